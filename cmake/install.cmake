@@ -1,0 +1,19 @@
+include(CMakePackageConfigHelpers)
+
+install(TARGETS nuqi nuqcore EXPORT nuqiTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+install(DIRECTORY include/nuqi include/nuqr DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}
+        FILES_MATCHING PATTERN "*.h")
+install(FILES ${NUQI_GENERATED_INCLUDE}/nuqi.h ${NUQI_GENERATED_INCLUDE}/nuqr.h nuqcore/nuqcore.h
+        DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
+
+set(package ${CMAKE_INSTALL_LIBDIR}/cmake/nuqi)
+install(EXPORT nuqiTargets NAMESPACE nuqi:: DESTINATION ${package})
+file(WRITE ${PROJECT_BINARY_DIR}/nuqiConfig.cmake
+     "include(\${CMAKE_CURRENT_LIST_DIR}/nuqiTargets.cmake)\n")
+write_basic_package_version_file(${PROJECT_BINARY_DIR}/nuqiConfigVersion.cmake
+                                 COMPATIBILITY SameMajorVersion)
+install(FILES ${PROJECT_BINARY_DIR}/nuqiConfig.cmake ${PROJECT_BINARY_DIR}/nuqiConfigVersion.cmake
+        DESTINATION ${package})
+
+configure_file(cmake/nuqi.pc.in ${PROJECT_BINARY_DIR}/nuqi.pc @ONLY)
+install(FILES ${PROJECT_BINARY_DIR}/nuqi.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)

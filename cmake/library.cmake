@@ -1,0 +1,48 @@
+# Our stand-in for the core library. Any library with these six functions can take its place.
+file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/nuqcore/*.cpp)
+add_library(nuqcore SHARED ${sources})
+target_include_directories(nuqcore PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/nuqcore>
+                                          $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}>)
+target_link_libraries(nuqcore PRIVATE $<BUILD_INTERFACE:nuqi_options>)
+target_compile_options(nuqcore PRIVATE -fno-exceptions -fno-rtti -fvisibility=hidden)
+target_link_options(nuqcore PRIVATE -Wl,--as-needed -Wl,-z,defs)
+
+# Sources are picked up by folder: a family adds files and touches nothing here.
+set(sources "")
+foreach(folder frame core data arith filter stats resize warp transform volume)
+  file(GLOB_RECURSE found CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.cpp)
+  list(APPEND sources ${found})
+endforeach()
+
+add_library(nuqi_objects OBJECT ${sources})
+target_include_directories(nuqi_objects PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include
+                                               ${NUQI_GENERATED_INCLUDE})
+target_link_libraries(nuqi_objects PUBLIC nuqcore PRIVATE nuqi_options nuqi_kernel_options)
+target_compile_options(nuqi_objects PRIVATE -fvisibility=hidden -fno-semantic-interposition)
+
+# The version script exports exactly the names of frame/exports.txt.
+set(exports ${PROJECT_SOURCE_DIR}/frame/exports.txt)
+set_property(DIRECTORY ${PROJECT_SOURCE_DIR} APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${exports})
+file(STRINGS ${exports} names)
+list(JOIN names ";\n    " names)
+file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/exports.map
+     CONTENT "{\n  global:\n    @names@;\n  local: *;\n};\n" @ONLY)
+
+add_library(nuqi SHARED $<TARGET_OBJECTS:nuqi_objects>)
+set_target_properties(nuqi PROPERTIES OUTPUT_NAME nuqiz3 LINK_DEPENDS
+                                                         ${PROJECT_BINARY_DIR}/exports.map)
+target_include_directories(
+  nuqi PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/include>
+              $<BUILD_INTERFACE:${NUQI_GENERATED_INCLUDE}>
+              $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}>)
+target_link_libraries(nuqi PRIVATE nuqcore $<BUILD_INTERFACE:nuqi_options>)
+# Only the C library, its maths part and nuqcore may remain as dependencies at run time.
+target_link_options(nuqi PRIVATE -Wl,--version-script=${PROJECT_BINARY_DIR}/exports.map
+                    -Wl,--as-needed -Wl,-Bsymbolic $<$<NOT:$<BOOL:${NUQI_SANITIZE}>>:-Wl,-z,defs>)
+target_link_libraries(nuqi PRIVATE m)
+
+# The same objects as an archive, for tests and benchmarks that look inside.
+add_library(nuqi_internal STATIC $<TARGET_OBJECTS:nuqi_objects>)
+target_include_directories(nuqi_internal PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include
+                                                ${NUQI_GENERATED_INCLUDE})
+target_link_libraries(nuqi_internal PUBLIC nuqcore m)

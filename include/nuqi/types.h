@@ -1,0 +1,367 @@
+/* Status values, sizes, codes and records that all functions share. */
+#ifndef NUQI_TYPES_H
+#define NUQI_TYPES_H
+
+#include <stdint.h>
+
+#if defined(__GNUC__)
+#define NUQI_API __attribute__((visibility("default")))
+#else
+#define NUQI_API
+#endif
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* ---- Status ----------------------------------------------------------------------------------
+ * What nearly every function returns: 0 for success, a negative value for an error after which
+ * nothing was written, a positive value for a warning after the work was done. */
+
+typedef int32_t NuqStatus;
+
+enum {
+  nuqOk = 0,
+
+  nuqWarnNoOperation = 1,
+  nuqWarnDivideByZero = 2,
+  nuqWarnSqrtNegative = 3,
+  nuqWarnLnZero = 7,
+  nuqWarnNotParallelogram = 28,
+  nuqWarnSourceOutside = 29,
+  nuqWarnQuadOutside = 30,
+  nuqWarnOddSize = 35,
+  nuqWarnEvenWeight = 39,
+  nuqWarnVolumeOutside = 40,
+  nuqWarnAntialiasingIgnored = 46,
+  nuqWarnAdjusted = 48,
+  nuqWarnAccuracyIgnored = 52,
+
+  nuqErrBadArgument = -5,
+  nuqErrSize = -6,
+  nuqErrRangeOrder = -7,
+  nuqErrNullPointer = -8,
+  nuqErrMemory = -9,
+  nuqErrDivideByZero = -10,
+  nuqErrOutOfRange = -11,
+  nuqErrEmptyRange = -12,
+  nuqErrSpecMismatch = -13,
+  nuqErrNotSupported = -14,
+  nuqErrStep = -16,
+  nuqErrFftOrder = -17,
+  nuqErrFftFlag = -18,
+  nuqErrThresholdOrder = -19,
+  nuqErrMomentZero = -21,
+  nuqErrMirrorAxis = -22,
+  nuqErrInterpolation = -23,
+  nuqErrResizeFactor = -24,
+  nuqErrMaskSize = -33,
+  nuqErrAnchor = -34,
+  nuqErrEpsilon = -36,
+  nuqErrStepTooSmall = -37,
+  nuqErrChannel = -47,
+  nuqErrAlphaOp = -50,
+  nuqErrFilterDivisor = -51,
+  nuqErrChannelCount = -53,
+  nuqErrCoefficients = -56,
+  nuqErrRectangle = -57,
+  nuqErrQuad = -58,
+  nuqErrDataType = -59,
+  nuqErrChannelOrder = -60,
+  nuqErrLutLevels = -106,
+  nuqErrHistogramLevels = -107,
+  nuqErrStepAlignment = -108,
+  nuqErrNoiseRange = -125,
+  nuqErrQualityDenominator = -210,
+  nuqErrWeight = -211,
+  nuqErrDecimateRatio = -212,
+  nuqErrRoundMode = -213,
+  nuqErrBorderType = -225,
+  nuqErrNotEven = -227,
+  nuqErrAlgorithmType = -228,
+  nuqErrWarpDirection = -231,
+  nuqErrSizeOverflow = -232,
+  nuqErrWarpTransform = -233
+};
+
+/* Further warnings of the 32f exponential: a result was too large, or too small, for a float. */
+typedef NuqStatus NuqVmStatus;
+
+enum {
+  nuqVmOverflow = 12,
+  nuqVmUnderflow = 17,
+  nuqVmSingularity = 18,
+  nuqVmDomain = 19
+};
+
+/* ---- Sizes and places, in pixels -------------------------------------------------------------
+ * The records ending in L serve the functions ending in _L. */
+
+typedef struct {
+  int32_t width, height;
+} NuqSize;
+
+typedef struct {
+  int64_t width, height;
+} NuqSizeL;
+
+typedef struct {
+  int32_t x, y;
+} NuqPoint;
+
+typedef struct {
+  int64_t x, y;
+} NuqPointL;
+
+typedef struct {
+  int32_t x, y, width, height;
+} NuqRect;
+
+typedef struct {
+  int64_t x, y, width, height;
+} NuqRectL;
+
+typedef struct {
+  int32_t width, height, depth;
+} NuqVolumeSize;
+
+typedef struct {
+  int64_t width, height, depth;
+} NuqVolumeSizeL;
+
+typedef struct {
+  int32_t x, y, z, width, height, depth;
+} NuqCuboid;
+
+typedef struct {
+  int32_t x, y, z;
+} NuqPoint3D;
+
+/* The pixels that an operation needs beyond each side of its source. */
+typedef struct {
+  uint32_t left, top, right, bottom;
+} NuqBorderSize;
+
+/* ---- Elements and coefficients --------------------------------------------------------------- */
+
+typedef struct {
+  float re, im;
+} NuqComplex32f;
+
+/* Four vertices in the order of a rectangle's corners: (x0,y0), (x1,y0), (x1,y1), (x0,y1). */
+typedef double NuqQuad[4][2];
+
+typedef double NuqAffineCoeffs[2][3];
+typedef double NuqPerspectiveCoeffs[3][3];
+/* x' = c[0][0]*x*y + c[0][1]*x + c[0][2]*y + c[0][3], and y' likewise with c[1]. */
+typedef double NuqBilinearCoeffs[2][4];
+typedef double NuqAffineCoeffs3D[3][4];
+
+/* The seven invariants h1 to h7. */
+typedef double NuqHuMoments[7];
+
+/* ---- Codes -----------------------------------------------------------------------------------
+ * Arguments are plain 32-bit integers, so that an unknown code is an error and not undefined. */
+
+typedef int32_t NuqDataType;
+enum {
+  nuqDataType8u = 1,
+  nuqDataType16u = 5,
+  nuqDataType16s = 7,
+  nuqDataType32u = 9,
+  nuqDataType32s = 11,
+  nuqDataType32f = 13,
+  nuqDataType64f = 19
+};
+
+typedef int32_t NuqChannelLayout;
+enum {
+  nuqChannelLayoutC1 = 1,
+  nuqChannelLayoutC3 = 3,
+  nuqChannelLayoutC4 = 4,
+  nuqChannelLayoutAC4 = 9
+};
+
+/* What lies beyond the edge of an image. The nuqBorderInMemory bits, added to a kind, say that the
+ * pixels beyond that side exist in memory and are read. */
+typedef int32_t NuqBorderType;
+enum {
+  nuqBorderReplicate = 1,
+  nuqBorderMirror = 3,
+  nuqBorderConstant = 6,
+  nuqBorderTransparent = 7
+};
+
+typedef int32_t NuqBorderInMemory;
+enum {
+  nuqBorderInMemoryTop = 0x10,
+  nuqBorderInMemoryBottom = 0x20,
+  nuqBorderInMemoryLeft = 0x40,
+  nuqBorderInMemoryRight = 0x80,
+  nuqBorderInMemoryAll = 0xF0,
+  nuqBorderInMemoryFront = 0x1000,
+  nuqBorderInMemoryBack = 0x2000,
+  nuqBorderInMemoryAll3D = 0x30F0
+};
+
+typedef int32_t NuqInterpolation;
+enum {
+  nuqInterNearest = 1,
+  nuqInterLinear = 2,
+  nuqInterLagrange = 4,
+  nuqInterBSpline = 5,
+  nuqInterCubic = 6,
+  nuqInterCubicB05C03 = 7,
+  nuqInterSuper = 8,
+  nuqInterLanczos = 16
+};
+/* A flag beside the code, for remap, bilinear warps and volumes. */
+#define nuqInterSmoothEdge ((NuqInterpolation)INT32_MIN)
+
+typedef int32_t NuqRoundMode;
+enum {
+  nuqRoundZero = 0,
+  nuqRoundNearestEven = 1,
+  nuqRoundHalfAwayFromZero = 2,
+  nuqRoundAccurate = 0x10
+};
+
+typedef int32_t NuqHint;
+enum {
+  nuqHintNone = 0,
+  nuqHintFast = 1,
+  nuqHintAccurate = 2
+};
+
+typedef int32_t NuqCompareOp;
+enum {
+  nuqCompareLess = 0,
+  nuqCompareLessEqual = 1,
+  nuqCompareEqual = 2,
+  nuqCompareGreaterEqual = 3,
+  nuqCompareGreater = 4
+};
+
+typedef int32_t NuqNormType;
+enum {
+  nuqNormL1 = 2,
+  nuqNormL2 = 4
+};
+
+typedef int32_t NuqMaskSize;
+enum {
+  nuqMask3x3 = 33,
+  nuqMask5x5 = 55
+};
+
+typedef int32_t NuqAxis;
+enum {
+  nuqAxisHorizontal = 0,
+  nuqAxisVertical = 1,
+  nuqAxisBoth = 2,
+  nuqAxisMainDiagonal = 3,
+  nuqAxisAntiDiagonal = 4
+};
+
+/* The last six take colours that are already multiplied by their alpha. */
+typedef int32_t NuqAlphaOp;
+enum {
+  nuqAlphaOver = 0,
+  nuqAlphaIn = 1,
+  nuqAlphaOut = 2,
+  nuqAlphaAtop = 3,
+  nuqAlphaXor = 4,
+  nuqAlphaPlus = 5,
+  nuqAlphaOverPremultiplied = 6,
+  nuqAlphaInPremultiplied = 7,
+  nuqAlphaOutPremultiplied = 8,
+  nuqAlphaAtopPremultiplied = 9,
+  nuqAlphaXorPremultiplied = 10,
+  nuqAlphaPlusPremultiplied = 11
+};
+
+/* Which results of a transform are divided by its length. */
+typedef int32_t NuqFftFlag;
+enum {
+  nuqFftDivideForward = 1,
+  nuqFftDivideInverse = 2,
+  nuqFftDivideBySqrt = 4,
+  nuqFftNoDivide = 8
+};
+
+/* One algorithm, one normalisation and one output shape, added together. */
+typedef int32_t NuqAlgorithmType;
+enum {
+  nuqAlgorithmAuto = 0,
+  nuqAlgorithmDirect = 1,
+  nuqAlgorithmFft = 2,
+  nuqNormalizeNone = 0,
+  nuqNormalizeByEnergy = 0x100,
+  nuqNormalizeCoefficient = 0x200,
+  nuqShapeFull = 0,
+  nuqShapeValid = 0x10000,
+  nuqShapeSame = 0x20000
+};
+
+typedef int32_t NuqWarpDirection;
+enum {
+  nuqWarpForward = 0,
+  nuqWarpBackward = 1
+};
+
+typedef int32_t NuqWarpTransform;
+enum {
+  nuqWarpAffine = 0,
+  nuqWarpPerspective = 1
+};
+
+/* Pixels out by pixels in. */
+typedef int32_t NuqDecimateRatio;
+enum {
+  nuqDecimate1by2 = 0,
+  nuqDecimate3by5 = 1,
+  nuqDecimate2by3 = 2,
+  nuqDecimate7by10 = 3,
+  nuqDecimate3by4 = 4
+};
+
+typedef int32_t NuqBilateralKind;
+enum {
+  nuqBilateralGauss = 100
+};
+
+/* How a managed copy treats the cache; the bits can be combined. */
+typedef int32_t NuqCopyMode;
+enum {
+  nuqCopyNonTemporal = 1,
+  nuqCopyNonTemporalLoad = 2
+};
+
+/* ---- Records of single families -------------------------------------------------------------- */
+
+/* The library that is loaded; its strings live as long as the library. */
+typedef struct {
+  int32_t major, minor, majorBuild, build;
+  char targetCpu[4];
+  const char* name;
+  const char* version;
+  const char* buildDate;
+} NuqVersion;
+
+/* The layout of a histogram-of-oriented-gradients descriptor; lengths in pixels. */
+typedef struct {
+  int32_t blockOrder; /* 0: the blocks of a window row by row, else column by column */
+  int32_t cellSize;
+  int32_t blockSize;
+  int32_t blockStride;
+  int32_t binCount;
+  float sigma;          /* of the Gaussian weight over a block */
+  float l2HysThreshold; /* where entries of a normalised block are clipped */
+  NuqSize windowSize;
+} NuqHogConfig;
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
