@@ -1,0 +1,60 @@
+// Images and regions as every family takes them in: widened to 64 bits once, at the entry point.
+#pragma once
+
+#include <nuqi/types.h>
+
+#include <cstddef>
+#include <cstdint>
+#include <type_traits>
+
+namespace nuqi {
+
+// An image: its first pixel and the signed distance between the starts of its rows, in bytes. Rows
+// may start at any address, also at one that is no multiple of the element's size.
+template <typename T>
+struct Image {
+  T* pixels;
+  int64_t step;
+
+  T* row(int64_t y) const {
+    using Byte = std::conditional_t<std::is_const_v<T>, const char, char>;
+    return reinterpret_cast<T*>(reinterpret_cast<Byte*>(pixels) + y * step);
+  }
+};
+
+// The size of the region that a call works on, in pixels.
+struct Region {
+  int64_t width = 0;
+  int64_t height = 0;
+  bool isLong = false;     // from a form with 64-bit sizes
+  bool isMissing = false;  // such a form was given no size at all
+
+  Region() = default;
+  Region(int64_t regionWidth, int64_t regionHeight) : width(regionWidth), height(regionHeight) {}
+  Region(NuqSize size) : width(size.width), height(size.height) {}
+  Region(NuqSizeL size) : width(size.width), height(size.height), isLong(true) {}
+  Region(const NuqSizeL* size) : isLong(true), isMissing(size == nullptr) {
+    if (size != nullptr) width = size->width, height = size->height;
+  }
+
+  bool isEmpty() const { return width < 1 || height < 1; }
+};
+
+// How pixels lie in memory. AC4 has four elements, of which the last, alpha, is not processed.
+enum class Layout {
+  C1,
+  C3,
+  C4,
+  AC4
+};
+
+constexpr int elementsOf(Layout layout) {
+  return layout == Layout::C1 ? 1 : layout == Layout::C3 ? 3 : 4;
+}
+
+// How many constants a call brings for the layout's channels.
+constexpr int processedChannels(Layout layout) {
+  return layout == Layout::AC4 ? 3 : elementsOf(layout);
+}
+
+}  // namespace nuqi

@@ -1,0 +1,227 @@
+// A 256-bit register of elements of one type, and the operations that kernels write with it.
+//
+// Widening takes the lower and the upper half of each 128-bit lane, and narrowing puts them back in
+// the same order, so no kernel needs to move elements across lanes.
+#pragma once
+
+#include <immintrin.h>
+
+#include <bit>
+#include <cstdint>
+#include <cstring>
+#include <type_traits>
+
+namespace nuqi {
+
+#define NUQI_INLINE inline __attribute__((always_inline))
+#define NUQI_INLINE_LAMBDA __attribute__((always_inline))
+
+// Elements at addresses that need not be aligned to their type.
+template <typename T>
+NUQI_INLINE T loadElement(const T* address) {
+  T value;
+  std::memcpy(&value, address, sizeof value);
+  return value;
+}
+
+template <typename T>
+NUQI_INLINE void storeElement(T* address, T value) {
+  std::memcpy(address, &value, sizeof value);
+}
+
+template <typename T>
+struct Register {
+  using Element = T;
+  static constexpr int count = 32 / static_cast<int>(sizeof(T));
+
+  __m256i bits;
+
+  static NUQI_INLINE Register load(const void* address) {
+    return {_mm256_loadu_si256(static_cast<const __m256i*>(address))};
+  }
+  NUQI_INLINE void store(void* address) const {
+    _mm256_storeu_si256(static_cast<__m256i*>(address), bits);
+  }
+  static NUQI_INLINE Register zero() { return {_mm256_setzero_si256()}; }
+  static NUQI_INLINE Register repeat(T value) {
+    if constexpr (sizeof(T) == 1) {
+      return {_mm256_set1_epi8(std::bit_cast<char>(value))};
+    } else if constexpr (sizeof(T) == 2) {
+      return {_mm256_set1_epi16(std::bit_cast<short>(value))};
+    } else if constexpr (sizeof(T) == 4) {
+      return {_mm256_set1_epi32(std::bit_cast<int>(value))};
+    } else {
+      return {_mm256_set1_epi64x(std::bit_cast<long long>(value))};
+    }
+  }
+
+  // The same bits as elements of another type.
+  template <typename Other>
+  NUQI_INLINE Register<Other> as() const {
+    return {bits};
+  }
+  NUQI_INLINE __m256 floats() const { return _mm256_castsi256_ps(bits); }
+  NUQI_INLINE __m256d doubles() const { return _mm256_castsi256_pd(bits); }
+};
+
+NUQI_INLINE Register<float> toRegister(__m256 floats) {
+  return {_mm256_castps_si256(floats)};
+}
+NUQI_INLINE Register<double> toRegister(__m256d doubles) {
+  return {_mm256_castpd_si256(doubles)};
+}
+
+// Floats as the processor computes them under the caller's control register; integers wrap around.
+template <typename T>
+NUQI_INLINE Register<T> operator+(Register<T> a, Register<T> b) {
+  if constexpr (std::is_same_v<T, float>) {
+    return toRegister(_mm256_add_ps(a.floats(), b.floats()));
+  } else if constexpr (std::is_same_v<T, double>) {
+    return toRegister(_mm256_add_pd(a.doubles(), b.doubles()));
+  } else if constexpr (sizeof(T) == 1) {
+    return {_mm256_add_epi8(a.bits, b.bits)};
+  } else if constexpr (sizeof(T) == 2) {
+    return {_mm256_add_epi16(a.bits, b.bits)};
+  } else {
+    return {_mm256_add_epi32(a.bits, b.bits)};
+  }
+}
+
+template <typename T>
+NUQI_INLINE Register<T> operator-(Register<T> a, Register<T> b) {
+  if constexpr (std::is_same_v<T, float>) {
+    return toRegister(_mm256_sub_ps(a.floats(), b.floats()));
+  } else if constexpr (std::is_same_v<T, double>) {
+    return toRegister(_mm256_sub_pd(a.doubles(), b.doubles()));
+  } else if constexpr (sizeof(T) == 1) {
+    return {_mm256_sub_epi8(a.bits, b.bits)};
+  } else if constexpr (sizeof(T) == 2) {
+    return {_mm256_sub_epi16(a.bits, b.bits)};
+  } else {
+    return {_mm256_sub_epi32(a.bits, b.bits)};
+  }
+}
+
+template <typename T>
+NUQI_INLINE Register<T> operator&(Register<T> a, Register<T> b) {
+  return {_mm256_and_si256(a.bits, b.bits)};
+}
+
+template <typename T>
+NUQI_INLINE Register<T> operator|(Register<T> a, Register<T> b) {
+  return {_mm256_or_si256(a.bits, b.bits)};
+}
+
+template <typename T>
+NUQI_INLINE Register<T> operator^(Register<T> a, Register<T> b) {
+  return {_mm256_xor_si256(a.bits, b.bits)};
+}
+
+// The sum clamped to the range of T: 8- and 16-bit integers.
+template <typename T>
+NUQI_INLINE Register<T> addSaturated(Register<T> a, Register<T> b) {
+  if constexpr (std::is_same_v<T, uint8_t>) {
+    return {_mm256_adds_epu8(a.bits, b.bits)};
+  } else if constexpr (std::is_same_v<T, uint16_t>) {
+    return {_mm256_adds_epu16(a.bits, b.bits)};
+  } else {
+    static_assert(std::is_same_v<T, int16_t>);
+    return {_mm256_adds_epi16(a.bits, b.bits)};
+  }
+}
+
+template <typename T>
+NUQI_INLINE Register<T> subtractSaturated(Register<T> a, Register<T> b) {
+  if constexpr (std::is_same_v<T, uint8_t>) {
+    return {_mm256_subs_epu8(a.bits, b.bits)};
+  } else if constexpr (std::is_same_v<T, uint16_t>) {
+    return {_mm256_subs_epu16(a.bits, b.bits)};
+  } else {
+    static_assert(std::is_same_v<T, int16_t>);
+    return {_mm256_subs_epi16(a.bits, b.bits)};
+  }
+}
+
+// Integers of 8, 16 and 32 bits.
+template <typename T>
+NUQI_INLINE Register<T> minimum(Register<T> a, Register<T> b) {
+  constexpr bool isSigned = std::is_signed_v<T>;
+  static_assert(std::is_integral_v<T>);
+  if constexpr (sizeof(T) == 1) {
+    return {isSigned ? _mm256_min_epi8(a.bits, b.bits) : _mm256_min_epu8(a.bits, b.bits)};
+  } else if constexpr (sizeof(T) == 2) {
+    return {isSigned ? _mm256_min_epi16(a.bits, b.bits) : _mm256_min_epu16(a.bits, b.bits)};
+  } else {
+    return {isSigned ? _mm256_min_epi32(a.bits, b.bits) : _mm256_min_epu32(a.bits, b.bits)};
+  }
+}
+
+template <typename T>
+NUQI_INLINE Register<T> maximum(Register<T> a, Register<T> b) {
+  constexpr bool isSigned = std::is_signed_v<T>;
+  static_assert(std::is_integral_v<T>);
+  if constexpr (sizeof(T) == 1) {
+    return {isSigned ? _mm256_max_epi8(a.bits, b.bits) : _mm256_max_epu8(a.bits, b.bits)};
+  } else if constexpr (sizeof(T) == 2) {
+    return {isSigned ? _mm256_max_epi16(a.bits, b.bits) : _mm256_max_epu16(a.bits, b.bits)};
+  } else {
+    return {isSigned ? _mm256_max_epi32(a.bits, b.bits) : _mm256_max_epu32(a.bits, b.bits)};
+  }
+}
+
+// Byte by byte: b where the mask's top bit is set, else a.
+template <typename T>
+NUQI_INLINE Register<T> select(Register<T> a, Register<T> b, __m256i mask) {
+  return {_mm256_blendv_epi8(a.bits, b.bits, mask)};
+}
+
+// The type twice as wide that holds sums and differences of two T exactly.
+template <typename T>
+using Wide = std::conditional_t<sizeof(T) == 1, int16_t, int32_t>;
+
+template <typename T>
+NUQI_INLINE Register<Wide<T>> widenLower(Register<T> a) {
+  const __m256i zero = _mm256_setzero_si256();
+  if constexpr (std::is_same_v<T, uint8_t>) {
+    return {_mm256_unpacklo_epi8(a.bits, zero)};
+  } else if constexpr (std::is_same_v<T, uint16_t>) {
+    return {_mm256_unpacklo_epi16(a.bits, zero)};
+  } else if constexpr (std::is_same_v<T, int8_t>) {
+    return {_mm256_srai_epi16(_mm256_unpacklo_epi8(zero, a.bits), 8)};
+  } else {
+    static_assert(std::is_same_v<T, int16_t>);
+    return {_mm256_srai_epi32(_mm256_unpacklo_epi16(zero, a.bits), 16)};
+  }
+}
+
+template <typename T>
+NUQI_INLINE Register<Wide<T>> widenUpper(Register<T> a) {
+  const __m256i zero = _mm256_setzero_si256();
+  if constexpr (std::is_same_v<T, uint8_t>) {
+    return {_mm256_unpackhi_epi8(a.bits, zero)};
+  } else if constexpr (std::is_same_v<T, uint16_t>) {
+    return {_mm256_unpackhi_epi16(a.bits, zero)};
+  } else if constexpr (std::is_same_v<T, int8_t>) {
+    return {_mm256_srai_epi16(_mm256_unpackhi_epi8(zero, a.bits), 8)};
+  } else {
+    static_assert(std::is_same_v<T, int16_t>);
+    return {_mm256_srai_epi32(_mm256_unpackhi_epi16(zero, a.bits), 16)};
+  }
+}
+
+// Two wide registers as one of T, clamped to the range of T.
+template <typename T>
+NUQI_INLINE Register<T> narrow(Register<Wide<T>> lower, Register<Wide<T>> upper) {
+  if constexpr (std::is_same_v<T, uint8_t>) {
+    return {_mm256_packus_epi16(lower.bits, upper.bits)};
+  } else if constexpr (std::is_same_v<T, int8_t>) {
+    return {_mm256_packs_epi16(lower.bits, upper.bits)};
+  } else if constexpr (std::is_same_v<T, uint16_t>) {
+    return {_mm256_packus_epi32(lower.bits, upper.bits)};
+  } else {
+    static_assert(std::is_same_v<T, int16_t>);
+    return {_mm256_packs_epi32(lower.bits, upper.bits)};
+  }
+}
+
+}  // namespace nuqi

@@ -1,0 +1,268 @@
+// The loops that run a kernel over the rows of a region.
+//
+// A kernel is a lambda over registers: given one register from each source, it returns the one to
+// store. mapPixels runs it over a region in any layout:
+//
+//   mapPixels<layout>(dst, region, [](auto a, auto b) { return addSaturated(a, b); }, src1, src2);
+//
+// Sources are images, or a Pattern of per-channel constants. No byte outside the region is read or
+// written, rows may be as short as one element and start at any address, and the destination may be
+// one of the sources: a row's last register is computed from the sources as they were before the
+// row, and stored after everything else, so there is no tail of single elements.
+#pragma once
+
+#include "core/image.h"
+#include "core/register.h"
+
+namespace nuqi {
+
+// Per-channel constants as a row that repeats them. 96 bytes are a whole number of registers and of
+// pixels with one, three and four elements of any type, so three registers hold every phase.
+template <typename T>
+class Pattern {
+ public:
+  static constexpr int period = 96;
+
+  // The constants are copied here, before a destination that may hold them is written.
+  Pattern(const T* values, int channels) {
+    for (int i = 0, channel = 0; i < count; ++i) {
+      elements_[i] = loadElement(values + channel);
+      if (++channel == channels) channel = 0;
+    }
+  }
+  explicit Pattern(T value) : Pattern(&value, 1) {}
+
+  // The constants of a layout; AC4 brings three, and its fourth element is given here.
+  template <Layout layout>
+  static Pattern of(const T* values, T alpha = T{}) {
+    if constexpr (layout == Layout::AC4) {
+      const T pixel[4] = {loadElement(values), loadElement(values + 1), loadElement(values + 2),
+                          alpha};
+      return Pattern(pixel, 4);
+    } else {
+      return Pattern(values, elementsOf(layout));
+    }
+  }
+
+  // The address of the constants for the element this many bytes into a row.
+  NUQI_INLINE const char* at(int64_t byte) const {
+    return reinterpret_cast<const char*>(elements_) + byte % period;
+  }
+
+ private:
+  static constexpr int count = (period + 32) / static_cast<int>(sizeof(T));
+  alignas(32) T elements_[count];
+};
+
+namespace rows {
+
+// One row of a source, as the loops see it.
+template <typename T>
+struct PixelRow {
+  using Element = std::remove_const_t<T>;
+  const char* bytes;
+  NUQI_INLINE const char* at(int64_t byte) const { return bytes + byte; }
+  template <int phase>
+  NUQI_INLINE const char* next(int64_t byte) const {
+    return bytes + byte;
+  }
+};
+
+template <typename T>
+struct PatternRow {
+  using Element = T;
+  const Pattern<T>& pattern;
+  NUQI_INLINE const char* at(int64_t byte) const { return pattern.at(byte); }
+  template <int phase>  // of the three registers that the pattern fills
+  NUQI_INLINE const char* next(int64_t) const {
+    return pattern.at(32 * phase);
+  }
+};
+
+template <typename T>
+NUQI_INLINE PixelRow<T> rowOf(const Image<T>& image, int64_t y) {
+  return {reinterpret_cast<const char*>(image.row(y))};
+}
+template <typename T>
+NUQI_INLINE PatternRow<T> rowOf(const Pattern<T>& pattern, int64_t) {
+  return {pattern};
+}
+
+// A row of 1 to 31 bytes, as two pieces that overlap or meet, repeated over the register. Every
+// lane holds an element of the row, so that none raises a floating-point flag of its own.
+NUQI_INLINE __m256i loadShort(const char* row, int64_t bytes) {
+  if (bytes >= 16) {
+    return _mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(row + bytes - 16),
+                               reinterpret_cast<const __m128i_u*>(row));
+  }
+  if (bytes >= 8) {
+    return _mm256_broadcastsi128_si256(
+        _mm_unpacklo_epi64(_mm_loadu_si64(row), _mm_loadu_si64(row + bytes - 8)));
+  }
+  const auto piece = [=]<typename Piece>(Piece) {
+    return static_cast<uint64_t>(loadElement(reinterpret_cast<const Piece*>(row))) |
+           static_cast<uint64_t>(
+               loadElement(reinterpret_cast<const Piece*>(row + bytes - sizeof(Piece))))
+               << (8 * sizeof(Piece));
+  };
+  if (bytes >= 4) return _mm256_set1_epi64x(static_cast<int64_t>(piece(uint32_t{})));
+  if (bytes >= 2) return _mm256_set1_epi32(static_cast<int32_t>(piece(uint16_t{})));
+  return _mm256_set1_epi8(*row);
+}
+
+NUQI_INLINE void storeShort(char* row, int64_t bytes, __m256i value) {
+  const __m128i low = _mm256_castsi256_si128(value);
+  if (bytes >= 16) {
+    _mm_storeu_si128(reinterpret_cast<__m128i_u*>(row), low);
+    _mm_storeu_si128(reinterpret_cast<__m128i_u*>(row + bytes - 16),
+                     _mm256_extracti128_si256(value, 1));
+  } else if (bytes >= 8) {
+    _mm_storeu_si64(row, low);
+    _mm_storeu_si64(row + bytes - 8, _mm_unpackhi_epi64(low, low));
+  } else {
+    const auto pieces = static_cast<uint64_t>(_mm_cvtsi128_si64(low));
+    const auto store = [=]<typename Piece>(Piece) {
+      storeElement(reinterpret_cast<Piece*>(row), static_cast<Piece>(pieces));
+      storeElement(reinterpret_cast<Piece*>(row + bytes - sizeof(Piece)),
+                   static_cast<Piece>(pieces >> (8 * sizeof(Piece))));
+    };
+    if (bytes >= 4) {
+      store(uint32_t{});
+    } else if (bytes >= 2) {
+      store(uint16_t{});
+    } else {
+      *row = static_cast<char>(pieces);
+    }
+  }
+}
+
+// The three colour elements of one pixel, repeated over the register. The fourth element may lie
+// outside the caller's memory; its place holds a colour element.
+template <typename T>
+NUQI_INLINE __m256i loadColours(const char* pixel) {
+  if constexpr (sizeof(T) == 2) {
+    const uint64_t two = loadElement(reinterpret_cast<const uint32_t*>(pixel));
+    const uint64_t third = loadElement(reinterpret_cast<const uint16_t*>(pixel + 4));
+    return _mm256_set1_epi64x(static_cast<int64_t>(two | third << 32 | third << 48));
+  } else {
+    const __m128i third = _mm_set1_epi32(loadElement(reinterpret_cast<const int32_t*>(pixel + 8)));
+    return _mm256_broadcastsi128_si256(_mm_unpacklo_epi64(_mm_loadu_si64(pixel), third));
+  }
+}
+
+// Stores the colour elements of the register's first pixels and leaves every fourth element alone.
+template <typename T>
+NUQI_INLINE void storeColours(char* pixel, __m256i value, int pixels) {
+  if constexpr (sizeof(T) == 2) {
+    const auto storePixel = [&](int64_t elements, int x) {
+      storeElement(reinterpret_cast<uint32_t*>(pixel + 8 * x), static_cast<uint32_t>(elements));
+      storeElement(reinterpret_cast<uint16_t*>(pixel + 8 * x + 4),
+                   static_cast<uint16_t>(elements >> 32));
+    };
+    storePixel(_mm256_extract_epi64(value, 0), 0);
+    if (pixels == 1) return;
+    storePixel(_mm256_extract_epi64(value, 1), 1);
+    storePixel(_mm256_extract_epi64(value, 2), 2);
+    storePixel(_mm256_extract_epi64(value, 3), 3);
+  } else {
+    const auto storePixel = [&](__m128i elements, int x) {
+      _mm_storeu_si64(pixel + 16 * x, elements);
+      storeElement(reinterpret_cast<int32_t*>(pixel + 16 * x + 8), _mm_extract_epi32(elements, 2));
+    };
+    storePixel(_mm256_castsi256_si128(value), 0);
+    if (pixels == 1) return;
+    storePixel(_mm256_extracti128_si256(value, 1), 1);
+  }
+}
+
+}  // namespace rows
+
+// One row of this many bytes, at least 1.
+template <typename T, typename Kernel, typename... Rows>
+NUQI_INLINE void mapRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sources) {
+  char* const out = reinterpret_cast<char*>(dst);
+  if (bytes < 32) {
+    rows::storeShort(
+        out, bytes,
+        kernel(Register<typename Rows::Element>{rows::loadShort(sources.at(0), bytes)}...).bits);
+    return;
+  }
+  const auto last = kernel(Register<typename Rows::Element>::load(sources.at(bytes - 32))...);
+  const auto step = [&]<int phase>(std::integral_constant<int, phase>, int64_t byte) {
+    kernel(Register<typename Rows::Element>::load(sources.template next<phase>(byte))...)
+        .store(out + byte);
+  };
+  constexpr std::integral_constant<int, 0> first;
+  constexpr std::integral_constant<int, 1> second;
+  constexpr std::integral_constant<int, 2> third;
+  int64_t byte = 0;
+  for (; byte + 96 < bytes; byte += 96) {
+    step(first, byte);
+    step(second, byte + 32);
+    step(third, byte + 64);
+  }
+  if (byte + 32 < bytes) step(first, byte);
+  if (byte + 64 < bytes) step(second, byte + 32);
+  last.store(out + bytes - 32);
+}
+
+// Every element of a region with this many elements a row. Not inlined, so that its arithmetic
+// can't move across a change of the floating-point control register in the caller.
+template <typename T, typename Kernel, typename... Sources>
+[[gnu::noinline]] void mapElements(Image<T> dst, int64_t elements, int64_t height, Kernel kernel,
+                                   const Sources&... sources) {
+  if (elements < 1) return;
+  const int64_t bytes = elements * static_cast<int64_t>(sizeof(T));
+  for (int64_t y = 0; y < height; ++y) {
+    mapRow(dst.row(y), bytes, kernel, rows::rowOf(sources, y)...);
+  }
+}
+
+// The colour elements of four-element pixels; every fourth element of the destination keeps its
+// value. With 8-bit elements it is read and stored back; wider ones are never touched.
+template <typename T, typename Kernel, typename... Sources>
+[[gnu::noinline]] void mapColours(Image<T> dst, int64_t width, int64_t height, Kernel kernel,
+                                  const Sources&... sources) {
+  if constexpr (sizeof(T) == 1) {
+    const __m256i alpha = _mm256_set1_epi32(static_cast<int>(0xFF000000));
+    const auto keepAlpha = [=](auto old, auto... elements) NUQI_INLINE_LAMBDA {
+      return select(kernel(elements...), old, alpha);
+    };
+    mapElements(dst, 4 * width, height, keepAlpha, dst, sources...);
+  } else {
+    constexpr int64_t pixelBytes = 4 * sizeof(T);
+    constexpr int perRegister = 32 / pixelBytes;
+    for (int64_t y = 0; y < height; ++y) {
+      char* const out = reinterpret_cast<char*>(dst.row(y));
+      const auto run = [&](const auto&... row) NUQI_INLINE_LAMBDA {
+        int64_t x = 0;
+        for (; x + perRegister < width; x += perRegister) {
+          const int64_t byte = x * pixelBytes;
+          const auto value =
+              kernel(Register<typename std::remove_cvref_t<decltype(row)>::Element>::load(
+                  row.at(byte))...);
+          rows::storeColours<T>(out + byte, value.bits, perRegister);
+        }
+        for (; x < width; ++x) {
+          const int64_t byte = x * pixelBytes;
+          const auto value = kernel(Register<typename std::remove_cvref_t<decltype(row)>::Element>{
+              rows::loadColours<T>(row.at(byte))}...);
+          rows::storeColours<T>(out + byte, value.bits, 1);
+        }
+      };
+      run(rows::rowOf(sources, y)...);
+    }
+  }
+}
+
+// The processed elements of a region, in any layout.
+template <Layout layout, typename T, typename Kernel, typename... Sources>
+void mapPixels(Image<T> dst, const Region& region, Kernel kernel, const Sources&... sources) {
+  if constexpr (layout == Layout::AC4) {
+    mapColours(dst, region.width, region.height, kernel, sources...);
+  } else {
+    mapElements(dst, region.width * elementsOf(layout), region.height, kernel, sources...);
+  }
+}
+
+}  // namespace nuqi

@@ -1,0 +1,353 @@
+// Images for tests, placed so that a byte too far shows.
+//
+// Every row ends at (or starts after) a page that can't be read, or lies at an odd address between
+// canaries. A test runs the library on one image and its plain rule on a copy, and compares the two
+// buffers whole, surroundings included.
+//
+//   for (const Geometry& geometry : geometries()) {
+//     TestImage<uint8_t> src(geometry, 1), dst(geometry, 1);
+//     TestImage<uint8_t> expected = dst;
+//     expected.forEach([&](int x, int y, int c) { expected.set(x, y, c, src.at(x, y, c)); });
+//     EXPECT_EQ(nuqiCopy_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size()),
+//     0); EXPECT_SAME_IMAGE(dst, expected) << geometry;
+//   }
+#pragma once
+
+#include <gtest/gtest.h>
+#include <nuqi/types.h>
+#include <sys/mman.h>
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <limits>
+#include <map>
+#include <new>
+#include <ostream>
+#include <random>
+#include <string>
+#include <tuple>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+namespace nuqi::test {
+
+// Where the rows lie.
+enum class Placement {
+  EndsAtGuard,    // an unreadable page behind every row
+  StartsAtGuard,  // an unreadable page in front of every row
+  OddAddress,     // at an odd address, with a few bytes between the rows
+  Contiguous,     // one row right behind the other
+  BottomUp,       // a negative step, an unreadable page behind every row
+};
+
+struct Geometry {
+  int width = 0;
+  int height = 0;
+  Placement placement = Placement::EndsAtGuard;
+};
+
+inline std::ostream& operator<<(std::ostream& out, const Geometry& geometry) {
+  const char* const names[] = {"rows end at a guard", "rows start at a guard", "odd addresses",
+                               "contiguous", "bottom-up"};
+  return out << geometry.width << " x " << geometry.height << ", "
+             << names[static_cast<int>(geometry.placement)];
+}
+
+// Widths around the sizes of registers and blocks, in every placement.
+inline std::vector<Geometry> geometries(const std::vector<int>& widths = {
+                                            1,  2,  3,  4,  5,  7,  8,  9,  11, 15, 16,  17,
+                                            23, 31, 32, 33, 47, 64, 65, 95, 96, 97, 100, 131}) {
+  std::vector<Geometry> all;
+  for (int width : widths) {
+    for (Placement placement :
+         {Placement::EndsAtGuard, Placement::StartsAtGuard, Placement::OddAddress,
+          Placement::Contiguous, Placement::BottomUp}) {
+      all.push_back({width, 3, placement});
+    }
+  }
+  return all;
+}
+
+// The same random numbers in every run; a test that needs others passes its own engine.
+inline std::mt19937& randomEngine() {
+  static std::mt19937 engine(20260401);
+  return engine;
+}
+
+// Random bytes from one long run of them, from another place each time.
+inline void copyRandomBytes(char* out, int64_t count) {
+  static const std::vector<uint32_t> pool = [] {
+    std::vector<uint32_t> words(1 << 16);
+    for (uint32_t& word : words) word = randomEngine()();
+    return words;
+  }();
+  constexpr int64_t poolBytes = sizeof(uint32_t) << 16;
+  while (count > 0) {
+    const int64_t start = randomEngine()() % (poolBytes / 2);
+    const int64_t piece = std::min(count, poolBytes - start);
+    std::memcpy(out, reinterpret_cast<const char*>(pool.data()) + start, piece);
+    out += piece;
+    count -= piece;
+  }
+}
+
+template <typename T>
+class TestImage {
+ public:
+  static constexpr int pageSize = 4096;
+
+  // Filled with random elements; every third integer is an extreme one, floats are moderate.
+  TestImage(Geometry geometry, int channels) : geometry_(geometry), channels_(channels) {
+    const int64_t rowBytes = int64_t{geometry.width} * channels * sizeof(T);
+    const int64_t pages = (rowBytes + pageSize - 1) / pageSize;
+    switch (geometry.placement) {
+      case Placement::EndsAtGuard:
+      case Placement::BottomUp:
+        step_ = (pages + 1) * pageSize;
+        first_ = pageSize + pages * pageSize - rowBytes;
+        break;
+      case Placement::StartsAtGuard:
+        step_ = (pages + 1) * pageSize;
+        first_ = pageSize;
+        break;
+      case Placement::OddAddress:
+        step_ = rowBytes + 5;
+        first_ = pageSize + 65;
+        break;
+      case Placement::Contiguous:
+        step_ = rowBytes;
+        first_ = pageSize + 64;
+        break;
+    }
+    const int64_t needed = first_ + step_ * geometry.height + 65;
+    size_ = (needed + pageSize - 1) / pageSize * pageSize + pageSize;
+    allocate();
+    for (const auto& [begin, end] : accessibleRanges()) {
+      copyRandomBytes(block_ + begin, end - begin);
+    }
+    if constexpr (std::is_integral_v<T>) {
+      using Limits = std::numeric_limits<T>;
+      const T extremes[] = {Limits::max(),        0,     Limits::min(),       1,
+                            T(Limits::max() - 1), T(-1), T(Limits::max() / 2)};
+      int count = 0;
+      forEach([&](int x, int y, int c) {
+        if (++count % 3 == 0) set(x, y, c, extremes[randomEngine()() % 7]);
+      });
+    }
+    if constexpr (std::is_floating_point_v<T>) {
+      std::uniform_real_distribution<T> numbers(-1000, 1000);
+      forEach([&](int x, int y, int c) { set(x, y, c, numbers(randomEngine())); });
+    }
+  }
+  TestImage(const TestImage& other)
+      : geometry_(other.geometry_),
+        channels_(other.channels_),
+        first_(other.first_),
+        step_(other.step_),
+        size_(other.size_) {
+    allocate();
+    for (const auto& [begin, end] : accessibleRanges()) {
+      std::memcpy(block_ + begin, other.block_ + begin, end - begin);
+    }
+  }
+  TestImage& operator=(const TestImage&) = delete;
+  ~TestImage() { freeBlocks()[blockKey()].push_back(block_); }
+
+  int width() const { return geometry_.width; }
+  int height() const { return geometry_.height; }
+  int channels() const { return channels_; }
+  NuqSize size() const { return {geometry_.width, geometry_.height}; }
+  NuqSizeL sizeL() const { return {geometry_.width, geometry_.height}; }
+
+  T* pixels() { return address(0, 0, 0); }
+  const T* pixels() const { return const_cast<TestImage*>(this)->pixels(); }
+  int step() const { return static_cast<int>(isBottomUp() ? -step_ : step_); }
+
+  T at(int x, int y, int channel = 0) const {
+    T value;
+    std::memcpy(&value, const_cast<TestImage*>(this)->address(x, y, channel), sizeof value);
+    return value;
+  }
+  void set(int x, int y, int channel, T value) {
+    std::memcpy(address(x, y, channel), &value, sizeof value);
+  }
+
+  // Calls function(x, y, channel) for every element, or for the first channels of each pixel only.
+  template <typename Function>
+  void forEach(Function function, int channels = 0) const {
+    for (int y = 0; y < height(); ++y) {
+      for (int x = 0; x < width(); ++x) {
+        for (int c = 0; c < (channels != 0 ? channels : channels_); ++c) function(x, y, c);
+      }
+    }
+  }
+
+  // Fills every element with the values in turn: the cases that matter, in every lane.
+  void fillWith(const std::vector<T>& values) {
+    size_t next = 0;
+    forEach([&](int x, int y, int c) { set(x, y, c, values[next++ % values.size()]); });
+  }
+
+  // Empty when both buffers are the same to the last byte, else where they differ first.
+  std::string differenceFrom(const TestImage& expected) const {
+    for (int y = 0; y < height(); ++y) {
+      for (int x = 0; x < width(); ++x) {
+        for (int c = 0; c < channels_; ++c) {
+          const T found = at(x, y, c), wanted = expected.at(x, y, c);
+          if (std::memcmp(&found, &wanted, sizeof found) != 0) {
+            return "pixel " + std::to_string(x) + ", " + std::to_string(y) + ", channel " +
+                   std::to_string(c) + ": " + std::to_string(+found) + " instead of " +
+                   std::to_string(+wanted);
+          }
+        }
+      }
+    }
+    for (const auto& [begin, end] : accessibleRanges()) {
+      for (int64_t byte = begin; byte < end; ++byte) {
+        if (block_[byte] != expected.block_[byte]) {
+          return "a byte outside the region was written, " + std::to_string(byte - first_) +
+                 " bytes from its first pixel; a row takes " +
+                 std::to_string(width() * channels_ * sizeof(T)) + " bytes, a step " +
+                 std::to_string(step_);
+        }
+      }
+    }
+    return "";
+  }
+
+ private:
+  bool isBottomUp() const { return geometry_.placement == Placement::BottomUp; }
+  bool hasGuards() const {
+    return geometry_.placement != Placement::OddAddress &&
+           geometry_.placement != Placement::Contiguous;
+  }
+
+  T* address(int x, int y, int channel) {
+    const int64_t row = isBottomUp() ? geometry_.height - 1 - y : y;
+    return reinterpret_cast<T*>(block_ + first_ + row * step_ +
+                                (int64_t{x} * channels_ + channel) * sizeof(T));
+  }
+
+  // The parts of the block that can be read: all but the first and last page and, where rows have
+  // guards, the page between two rows.
+  std::vector<std::pair<int64_t, int64_t>> accessibleRanges() const {
+    if (!hasGuards()) return {{pageSize, size_ - pageSize}};
+    std::vector<std::pair<int64_t, int64_t>> ranges;
+    for (int y = 0; y < geometry_.height; ++y) {
+      const int64_t begin = pageSize + y * step_;
+      ranges.emplace_back(begin, begin + step_ - pageSize);
+    }
+    return ranges;
+  }
+
+  // Blocks are kept for the next image of the same shape: mapping and protecting takes most of a
+  // test's time.
+  using BlockKey = std::array<int64_t, 5>;
+  BlockKey blockKey() const {
+    return {size_, first_, step_, geometry_.height, static_cast<int64_t>(geometry_.placement)};
+  }
+  static std::map<BlockKey, std::vector<char*>>& freeBlocks() {
+    static auto* const blocks = new std::map<BlockKey, std::vector<char*>>;
+    return *blocks;
+  }
+
+  void allocate() {
+    std::vector<char*>& blocks = freeBlocks()[blockKey()];
+    if (!blocks.empty()) {
+      block_ = blocks.back();
+      blocks.pop_back();
+      return;
+    }
+    void* const block =
+        mmap(nullptr, size_, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (block == MAP_FAILED) throw std::bad_alloc();
+    block_ = static_cast<char*>(block);
+    int64_t end = 0;
+    for (const auto& range : accessibleRanges()) {
+      mprotect(block_ + end, range.first - end, PROT_NONE);
+      end = range.second;
+    }
+    mprotect(block_ + end, size_ - end, PROT_NONE);
+  }
+
+  Geometry geometry_;
+  int channels_;
+  int64_t first_ = 0;  // byte of the topmost row in memory
+  int64_t step_ = 0;
+  int64_t size_ = 0;
+  char* block_ = nullptr;
+};
+
+template <typename T>
+testing::AssertionResult sameImage(const char*, const char*, const TestImage<T>& found,
+                                   const TestImage<T>& expected) {
+  const std::string difference = found.differenceFrom(expected);
+  return difference.empty() ? testing::AssertionSuccess()
+                            : testing::AssertionFailure() << difference;
+}
+
+// Compares whole buffers, the bytes around the region included.
+#define ASSERT_SAME_IMAGE(found, expected) \
+  ASSERT_PRED_FORMAT2(::nuqi::test::sameImage, found, expected)
+#define EXPECT_SAME_IMAGE(found, expected) \
+  EXPECT_PRED_FORMAT2(::nuqi::test::sameImage, found, expected)
+
+// Element-wise operations: runs call(dst, sources...) over images in every geometry, and expects
+// that it returns nuqOk, that the processed channels hold rule(channel, source elements...), and
+// that no other byte has changed. In place, the image itself is the last source.
+//
+//   expectElements<uint8_t, uint8_t>(
+//       {.channels = 3}, [&](int channel, int a) { return a & value[channel]; },
+//       [&](auto& dst, auto& src) {
+//         return nuqiAndC_8u_C3R(src.pixels(), src.step(), value, dst.pixels(), dst.step(),
+//                                dst.size());
+//       });
+struct Elements {
+  int channels = 1;
+  int processed = 0;  // of the channels; 0 for all
+  std::string name = {};
+  std::vector<Geometry> geometries = nuqi::test::geometries();
+};
+
+template <typename Destination, typename... Sources, typename Rule, typename Call>
+void expectElements(const Elements& elements, Rule rule, Call call) {
+  for (const Geometry& geometry : elements.geometries) {
+    std::tuple<TestImage<Sources>...> sources{TestImage<Sources>(geometry, elements.channels)...};
+    TestImage<Destination> dst(geometry, elements.channels), expected = dst;
+    const auto run = [&](auto&... source) {
+      expected.forEach(
+          [&](int x, int y, int c) {
+            expected.set(x, y, c, static_cast<Destination>(rule(c, source.at(x, y, c)...)));
+          },
+          elements.processed);
+      ASSERT_EQ(call(dst, source...), nuqOk) << elements.name << ", " << geometry;
+      ASSERT_SAME_IMAGE(dst, expected) << elements.name << ", " << geometry;
+    };
+    std::apply(run, sources);
+    if (testing::Test::HasFatalFailure()) return;
+  }
+}
+
+template <typename T, typename... Sources, typename Rule, typename Call>
+void expectElementsInPlace(const Elements& elements, Rule rule, Call call) {
+  for (const Geometry& geometry : elements.geometries) {
+    std::tuple<TestImage<Sources>...> sources{TestImage<Sources>(geometry, elements.channels)...};
+    TestImage<T> image(geometry, elements.channels), expected = image;
+    const auto run = [&](auto&... source) {
+      expected.forEach(
+          [&](int x, int y, int c) {
+            const auto value = rule(c, source.at(x, y, c)..., image.at(x, y, c));
+            expected.set(x, y, c, static_cast<T>(value));
+          },
+          elements.processed);
+      ASSERT_EQ(call(image, source...), nuqOk) << elements.name << " in place, " << geometry;
+      ASSERT_SAME_IMAGE(image, expected) << elements.name << " in place, " << geometry;
+    };
+    std::apply(run, sources);
+    if (testing::Test::HasFatalFailure()) return;
+  }
+}
+
+}  // namespace nuqi::test
