@@ -1,0 +1,64 @@
+// One-dimensional copies and fills. They move elements as bits, at any address.
+//
+// Results that would push everything else out of the cache are written past it; such stores are
+// fenced before the call returns. The named forms with Vec check their arguments, pointers first;
+// those with Mem take at least one element and check nothing. Counts are in elements.
+#pragma once
+
+#include "core/check.h"
+#include "core/rows.h"
+
+namespace nuqi {
+
+// Whether a copy or a fill of this many bytes should write past the cache: a copy when it is large
+// and at least half as large as the largest cache, a fill when it is larger than that cache. When
+// the cache's size is unknown, nothing does.
+bool copyBypassesCache(int64_t bytes);
+bool fillBypassesCache(int64_t bytes);
+
+// Orders streaming stores before whatever the caller writes next.
+inline void ownStoreFence() {
+  _mm_sfence();
+}
+
+// Rows written past the cache, at least 64 bytes each. The caller fences after the last.
+void ownMemCopyStream(const void* src, void* dst, int64_t bytes);
+void ownMemSetStream(const char* pattern, void* dst, int64_t bytes);  // as Pattern::at(0)
+
+void ownMemCopy(const void* src, void* dst, int64_t bytes);
+void ownMemZero(void* dst, int64_t bytes);
+
+template <typename T>
+void ownMemSet(const Pattern<T>& pattern, T* dst, int64_t count) {
+  const int64_t bytes = count * static_cast<int64_t>(sizeof(T));
+  if (fillBypassesCache(bytes)) {
+    ownMemSetStream(pattern.at(0), dst, bytes);
+    ownStoreFence();
+  } else {
+    mapRow(
+        dst, bytes, [](auto value) NUQI_INLINE_LAMBDA { return value; }, rows::rowOf(pattern, 0));
+  }
+}
+
+template <typename T>
+NuqStatus ownVecCopy(const T* src, T* dst, int64_t count) {
+  if (NuqStatus status = firstError(notNull(src, dst), atLeastOne(count))) return status;
+  ownMemCopy(src, dst, count * static_cast<int64_t>(sizeof(T)));
+  return nuqOk;
+}
+
+template <typename T>
+NuqStatus ownVecZero(T* dst, int64_t count) {
+  if (NuqStatus status = firstError(notNull(dst), atLeastOne(count))) return status;
+  ownMemZero(dst, count * static_cast<int64_t>(sizeof(T)));
+  return nuqOk;
+}
+
+template <typename T>
+NuqStatus ownVecSet(T value, T* dst, int64_t count) {
+  if (NuqStatus status = firstError(notNull(dst), atLeastOne(count))) return status;
+  ownMemSet(Pattern<T>(value), dst, count);
+  return nuqOk;
+}
+
+}  // namespace nuqi

@@ -1,0 +1,80 @@
+#include "core/memory.h"
+
+#include <nuqcore.h>
+
+#include <vector>
+
+#include "tests/support/test_image.h"
+
+// The test decides how large the cache is: this definition takes the place of the core library's.
+static int32_t cacheBytes = 0;
+int32_t nuqGetMaxCacheSizeB(int32_t* bytes) {
+  *bytes = cacheBytes;
+  return cacheBytes == 0;
+}
+
+namespace nuqi::test {
+namespace {
+
+// Through the cache and past it, large and small, at any address, without a byte too far.
+TEST(Memory, CopiesAndFillsWholeRanges) {
+  std::vector<char> src(0x400000 + 4096), dst(src.size()), expected;
+  copyRandomBytes(src.data(), static_cast<int64_t>(src.size()));
+  for (int32_t cache : {0, 0x10000, 0x7FFFFFFF}) {
+    cacheBytes = cache;
+    for (int64_t bytes :
+         {1, 2, 3, 7, 8, 31, 32, 33, 63, 64, 65, 97, 255, 0x400001, 0x400000 + 1000}) {
+      for (int offset : {0, 1, 31, 63}) {
+        std::fill(dst.begin(), dst.end(), 'x');
+        expected = dst;
+        std::copy_n(src.begin() + 5, bytes, expected.begin() + offset);
+        EXPECT_EQ(ownVecCopy(src.data() + 5, dst.data() + offset, bytes), nuqOk);
+        ASSERT_EQ(dst, expected) << bytes << " bytes to " << offset << ", cache " << cache;
+      }
+    }
+  }
+}
+
+template <typename T>
+void expectFills(const std::vector<T>& pixel) {
+  std::vector<char> dst(0x200000 + 4096), expected;
+  const int channels = static_cast<int>(pixel.size());
+  const Pattern<T> pattern(pixel.data(), channels);
+  for (int32_t cache : {0x10000, 0x7FFFFFFF}) {
+    cacheBytes = cache;
+    for (int64_t pixels : {1, 2, 5, 33, 1000, 0x200040}) {
+      const int64_t count = pixels / static_cast<int64_t>(pixels > 9999 ? sizeof(T) : 1);
+      for (int offset : {0, 1, 32, 63}) {
+        std::fill(dst.begin(), dst.end(), 'x');
+        expected = dst;
+        for (int64_t i = 0; i < count; ++i) {
+          std::memcpy(&expected[offset + i * sizeof(T)], &pixel[i % channels], sizeof(T));
+        }
+        ownMemSet(pattern, reinterpret_cast<T*>(dst.data() + offset), count);
+        ASSERT_TRUE(dst == expected) << count << " elements to " << offset << ", cache " << cache;
+      }
+    }
+  }
+}
+
+TEST(Memory, FillsWithPatternsOfAnyPeriod) {
+  expectFills<uint8_t>({7});
+  expectFills<uint8_t>({1, 2, 3});
+  expectFills<uint16_t>({0x1234, 0x5678, 0x9ABC, 0xDEF0});
+  expectFills<float>({-0.0f, 1.5f, 2.5f});
+  expectFills<double>({3.25});
+}
+
+TEST(Memory, ChecksPointersBeforeCounts) {
+  char byte = 1;
+  EXPECT_EQ(ownVecCopy<char>(nullptr, &byte, 0), nuqErrNullPointer);
+  EXPECT_EQ(ownVecCopy<char>(&byte, &byte, 0), nuqErrSize);
+  EXPECT_EQ(ownVecZero<char>(nullptr, 0), nuqErrNullPointer);
+  EXPECT_EQ(ownVecSet<char>(2, &byte, -1), nuqErrSize);
+  EXPECT_EQ(byte, 1);
+  EXPECT_EQ(ownVecZero(&byte, 1), nuqOk);
+  EXPECT_EQ(byte, 0);
+}
+
+}  // namespace
+}  // namespace nuqi::test
