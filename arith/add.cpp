@@ -65,16 +65,23 @@ template <typename Operation, Layout layout, typename T>
 NuqStatus combineScaled(Image<const T> src1, Image<const T> src2, Image<T> dst,
                         const Region& region, int32_t scaleFactor) {
   return combine<Operation, layout>(src1, src2, dst, region, [&] {
-    mapScaled<Operation, layout>(dst, region, scaleFactor, src1, src2);
+    mapScaled<Operation, flatLayout(layout)>(dst, flatRegion(layout, region), scaleFactor, src1,
+                                             src2);
   });
+}
+
+template <typename Operation, Layout layout>
+void mapFloats(Image<const float> src1, Image<const float> src2, Image<float> dst,
+               const Region& region) {
+  const auto kernel = [](auto a, auto b) NUQI_INLINE_LAMBDA { return Operation::exact(a, b); };
+  mapPixels<layout>(dst, region, kernel, src1, src2);
 }
 
 template <typename Operation, Layout layout>
 NuqStatus combineFloats(Image<const float> src1, Image<const float> src2, Image<float> dst,
                         const Region& region) {
   return combine<Operation, layout>(src1, src2, dst, region, [&] {
-    const auto kernel = [](auto a, auto b) NUQI_INLINE_LAMBDA { return Operation::exact(a, b); };
-    mapPixels<layout>(dst, region, kernel, src1, src2);
+    mapFloats<Operation, flatLayout(layout)>(src1, src2, dst, flatRegion(layout, region));
   });
 }
 

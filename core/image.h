@@ -57,4 +57,14 @@ constexpr int processedChannels(Layout layout) {
   return layout == Layout::AC4 ? 3 : elementsOf(layout);
 }
 
+// Images whose channels are all processed alike are single-channel images with longer rows.
+// Families reduce them before they choose a kernel, so that one kernel serves C1, C3 and C4.
+constexpr Layout flatLayout(Layout layout) {
+  return layout == Layout::AC4 ? Layout::AC4 : Layout::C1;
+}
+
+inline Region flatRegion(Layout layout, const Region& region) {
+  return layout == Layout::AC4 ? region : Region(region.width * elementsOf(layout), region.height);
+}
+
 }  // namespace nuqi
