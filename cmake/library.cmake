@@ -20,6 +20,16 @@ target_include_directories(nuqi_objects PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_S
 target_link_libraries(nuqi_objects PUBLIC nuqcore PRIVATE nuqi_options nuqi_kernel_options)
 target_compile_options(nuqi_objects PRIVATE -fvisibility=hidden -fno-semantic-interposition)
 
+# The version record. The timestamp follows SOURCE_DATE_EPOCH, for builds that can be repeated.
+string(TIMESTAMP build_date "%b %d %Y" UTC)
+string(REPLACE " 0" " " build_date ${build_date})
+set_source_files_properties(
+  ${PROJECT_SOURCE_DIR}/frame/version.cpp
+  PROPERTIES
+    COMPILE_DEFINITIONS
+    "NUQI_VERSION_MAJOR=${PROJECT_VERSION_MAJOR};NUQI_VERSION_MINOR=${PROJECT_VERSION_MINOR};NUQI_VERSION_PATCH=${PROJECT_VERSION_PATCH};NUQI_VERSION_BUILD=${PROJECT_VERSION_TWEAK};NUQI_BUILD_DATE=\"${build_date}\""
+)
+
 # The version script exports exactly the names of frame/exports.txt.
 set(exports ${PROJECT_SOURCE_DIR}/frame/exports.txt)
 set_property(DIRECTORY ${PROJECT_SOURCE_DIR} APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${exports})
@@ -29,8 +39,9 @@ file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/exports.map
      CONTENT "{\n  global:\n    @names@;\n  local: *;\n};\n" @ONLY)
 
 add_library(nuqi SHARED $<TARGET_OBJECTS:nuqi_objects>)
-set_target_properties(nuqi PROPERTIES OUTPUT_NAME nuqiz3 LINK_DEPENDS
-                                                         ${PROJECT_BINARY_DIR}/exports.map)
+# Installed, it finds nuqcore beside itself.
+set_target_properties(nuqi PROPERTIES OUTPUT_NAME nuqiz3 INSTALL_RPATH $ORIGIN
+                                      LINK_DEPENDS ${PROJECT_BINARY_DIR}/exports.map)
 target_include_directories(
   nuqi PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/include>
               $<BUILD_INTERFACE:${NUQI_GENERATED_INCLUDE}>

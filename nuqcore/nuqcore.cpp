@@ -1,7 +1,30 @@
 #include "nuqcore.h"
 
+#include <cpuid.h>
 #include <stdlib.h>
-#include <unistd.h>
+
+namespace {
+
+// The leaf that lists the caches has the same layout on the processors of all makers, but not the
+// same number.
+int32_t sizeOfLargestCache(unsigned leaf) {
+  int64_t largest = 0;
+  for (unsigned index = 0; index < 16; ++index) {
+    unsigned a = 0, b = 0, c = 0, d = 0;
+    if (!__get_cpuid_count(leaf, index, &a, &b, &c, &d) || (a & 31) == 0) break;
+    const int64_t lineBytes = (b & 0xFFF) + 1, partitions = ((b >> 12) & 0x3FF) + 1;
+    const int64_t ways = (b >> 22) + 1, sets = int64_t{c} + 1;
+    const int64_t bytes = lineBytes * partitions * ways * sets;
+    if (bytes > largest) largest = bytes;
+  }
+  return largest > INT32_MAX ? INT32_MAX : static_cast<int32_t>(largest);
+}
+
+// 0 until it is known. Asking the processor is slow on virtual machines, so it happens once;
+// threads that ask at the same time find the same answer.
+int32_t largestCache = 0;
+
+}  // namespace
 
 void* nuqMalloc_L(int64_t bytes) {
   if (bytes <= 0) return nullptr;
@@ -9,13 +32,23 @@ void* nuqMalloc_L(int64_t bytes) {
   return posix_memalign(&block, 64, static_cast<size_t>(bytes)) == 0 ? block : nullptr;
 }
 
-void* nuqMalloc(int32_t bytes) { return nuqMalloc_L(bytes); }
+void* nuqMalloc(int32_t bytes) {
+  return nuqMalloc_L(bytes);
+}
 
-void nuqFree(void* block) { free(block); }
+void nuqFree(void* block) {
+  free(block);
+}
 
 int32_t nuqGetMaxCacheSizeB(int32_t* bytes) {
-  *bytes = 0;
-  return 1;
+  int32_t size = __atomic_load_n(&largestCache, __ATOMIC_RELAXED);
+  if (size == 0) {
+    size = sizeOfLargestCache(4);
+    if (size == 0) size = sizeOfLargestCache(0x8000001D);
+    __atomic_store_n(&largestCache, size, __ATOMIC_RELAXED);
+  }
+  *bytes = size;
+  return size > 0 ? 0 : -1;
 }
 
 int32_t nuq_get_cache_line_size(int32_t* bytes) {
@@ -23,4 +56,7 @@ int32_t nuq_get_cache_line_size(int32_t* bytes) {
   return 0;
 }
 
-int32_t ownGetFeature(uint64_t) { return 0; }
+// Every feature that callers ask for is there on a processor that can run the library at all.
+int32_t ownGetFeature(uint64_t) {
+  return 1;
+}

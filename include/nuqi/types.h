@@ -148,6 +148,10 @@ typedef struct {
   float re, im;
 } NuqComplex32f;
 
+typedef struct {
+  int32_t re, im;
+} NuqComplex32s;
+
 /* Four vertices in the order of a rectangle's corners: (x0,y0), (x1,y0), (x1,y1), (x0,y1). */
 typedef double NuqQuad[4][2];
 

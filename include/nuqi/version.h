@@ -1,0 +1,17 @@
+/* Which release of the library is loaded. */
+#ifndef NUQI_VERSION_H
+#define NUQI_VERSION_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API const NuqVersion* nuqiGetLibVersion(void);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

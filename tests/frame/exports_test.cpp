@@ -1,0 +1,171 @@
+// Holds the built library against the list of its exports.
+#include <dlfcn.h>
+#include <elf.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <set>
+#include <sstream>
+#include <string>
+#include <vector>
+
+namespace nuqi::test {
+namespace {
+
+std::string textOf(const std::filesystem::path& path) {
+  std::ostringstream text;
+  text << std::ifstream(path, std::ios::binary).rdbuf();
+  return text.str();
+}
+
+std::vector<std::string> listedNames() {
+  std::vector<std::string> names;
+  std::ifstream list(NUQI_SOURCE_DIR "/frame/exports.txt");
+  for (std::string name; std::getline(list, name);) names.push_back(name);
+  return names;
+}
+
+// What the library file says of itself.
+struct Library {
+  std::set<std::string> exports;
+  std::set<std::string> needs;
+
+  Library() {
+    const std::string file = textOf(NUQI_LIBRARY);
+    const auto at = [&]<typename Record>(Record, uint64_t offset) {
+      Record record;
+      std::memcpy(&record, file.data() + offset, sizeof record);
+      return record;
+    };
+    const auto header = at(Elf64_Ehdr{}, 0);
+    for (int i = 0; i < header.e_shnum; ++i) {
+      const auto section = at(Elf64_Shdr{}, header.e_shoff + i * sizeof(Elf64_Shdr));
+      if (section.sh_type != SHT_DYNSYM && section.sh_type != SHT_DYNAMIC) continue;
+      const auto strings = at(Elf64_Shdr{}, header.e_shoff + section.sh_link * sizeof(Elf64_Shdr));
+      const auto text = [&](uint64_t offset) { return file.data() + strings.sh_offset + offset; };
+      for (uint64_t entry = 0; entry < section.sh_size; entry += section.sh_entsize) {
+        if (section.sh_type == SHT_DYNSYM) {
+          const auto symbol = at(Elf64_Sym{}, section.sh_offset + entry);
+          if (symbol.st_shndx != SHN_UNDEF) exports.insert(text(symbol.st_name));
+        } else {
+          const auto dynamic = at(Elf64_Dyn{}, section.sh_offset + entry);
+          if (dynamic.d_tag == DT_NEEDED) needs.insert(text(dynamic.d_un.d_val));
+        }
+      }
+    }
+  }
+};
+
+TEST(Exports, AreTheListedOnes) {
+  const std::vector<std::string> listed = listedNames();
+  ASSERT_EQ(listed.size(), 3399u);
+  EXPECT_TRUE(std::is_sorted(listed.begin(), listed.end()));
+
+  const std::set<std::string> names(listed.begin(), listed.end());
+  const Library library;
+  for (const std::string& name : library.exports) {
+    EXPECT_TRUE(names.count(name)) << name << " is exported but not listed";
+  }
+  std::cout << library.exports.size() << " of " << listed.size() << " exports are there\n";
+}
+
+TEST(Exports, HaveTheirPrototypes) {
+  std::string headers;
+  for (const auto& entry :
+       std::filesystem::recursive_directory_iterator(NUQI_SOURCE_DIR "/include")) {
+    if (entry.path().extension() == ".h") headers += textOf(entry.path());
+  }
+  for (const std::string& name : Library().exports) {
+    EXPECT_NE(headers.find(" " + name + "("), std::string::npos) << name;
+  }
+}
+
+TEST(Exports, NeedOnlyTheCLibraryAndNuqcore) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "sanitizers bring libraries of their own";
+#endif
+  const std::set<std::string> allowed = {"libc.so.6", "libm.so.6", "libnuqcore.so",
+                                         "ld-linux-x86-64.so.2"};
+  for (const std::string& needed : Library().needs) EXPECT_TRUE(allowed.count(needed)) << needed;
+}
+
+// Groups of names that run one body: a function pointer taken under one name is good for the
+// others.
+std::vector<std::vector<std::string>> sharedBodies() {
+  std::vector<std::vector<std::string>> groups;
+  for (const std::string operation : {"And", "Or", "Xor"}) {
+    for (const std::string place : {"IR", "R"}) {
+      groups.push_back(
+          {"nuqi" + operation + "_32s_C1" + place, "nuqi" + operation + "_8u_C4" + place});
+    }
+  }
+  for (const std::string layout :
+       {"AC4C3R", "AC4MR", "AC4R", "C1C3R", "C1C4R", "C1MR", "C1R", "C3AC4R", "C3C1R", "C3CR",
+        "C3P3R", "C3R", "C4C1R", "C4CR", "C4P4R", "C4R", "P4C4R"}) {
+    groups.push_back({"nuqiCopy_32f_" + layout, "nuqiCopy_32s_" + layout});
+  }
+  groups.push_back({"nuqiCopy_32f_C1R", "nuqiCopy_8u_C4R"});
+  for (const std::string layout : {"C3R", "AC4R", "AC4MR"}) {
+    groups.push_back({"nuqiSet_32f_" + layout, "nuqiSet_32s_" + layout});
+  }
+  for (const std::string layout : {"C3R", "C4R"}) {
+    groups.push_back({"nuqiCompColorKey_16s_" + layout, "nuqiCompColorKey_16u_" + layout});
+    groups.push_back({"nuqiConvert_8u16s_" + layout, "nuqiConvert_8u16u_" + layout});
+  }
+  groups.push_back({"nuqiSwapChannels_16s_C4C3R", "nuqiSwapChannels_16u_C4C3R"});
+  groups.push_back({"nuqiSwapChannels_32f_C4C3R", "nuqiSwapChannels_32s_C4C3R"});
+  groups.push_back({"nuqiTranspose_32f_C1IR", "nuqiTranspose_8u_C4IR"});
+  groups.push_back({"nuqiFilterPrewittHorizBorderGetBufferSize",
+                    "nuqiFilterPrewittVertBorderGetBufferSize",
+                    "nuqiFilterScharrHorizMaskBorderGetBufferSize",
+                    "nuqiFilterScharrVertMaskBorderGetBufferSize"});
+  groups.push_back({"nuqiFilterSobelHorizSecondBorderGetBufferSize",
+                    "nuqiFilterSobelNegVertBorderGetBufferSize",
+                    "nuqiFilterSobelVertSecondBorderGetBufferSize"});
+  groups.push_back({"nuqiMagnitudePackGetBufferSize_32f", "nuqiPhasePackGetBufferSize_32f"});
+  groups.push_back({"nuqiFilterBoxBorderGetBufferSize", "nuqiSumWindowGetBufferSize"});
+  groups.push_back({"nuqiWinBartlettGetBufferSize", "nuqiWinBartlettSepGetBufferSize",
+                    "nuqiWinHammingGetBufferSize", "nuqiWinHammingSepGetBufferSize"});
+  for (const std::string query :
+       {"GetBorderSize", "GetBufferSize", "GetSize", "GetSrcOffset", "GetSrcRoi", "CubicInit",
+        "LanczosInit", "NearestInit", "SuperInit"}) {
+    groups.push_back({"nuqiResize" + query + "_16s", "nuqiResize" + query + "_16u",
+                      "nuqiResize" + query + "_32f"});
+  }
+  groups.push_back({"nuqiResizeLinearInit_16s", "nuqiResizeLinearInit_32f"});
+  for (const std::string size : {"", "_L"}) {
+    for (const std::vector<std::string>& forms : std::vector<std::vector<std::string>>{
+             {"8u_C2", "16s_C1", "16u_C1"},
+             {"8u_C4", "8u_AC4", "16s_C2", "16u_C2", "32f_C1", "32s_C1"},
+             {"16s_C3", "16u_C3"},
+             {"16s_C4", "16s_AC4", "16u_C4", "16u_AC4", "32f_C2", "32s_C2", "32fc_C1", "32sc_C1"},
+             {"32f_C3", "32s_C3"},
+             {"32f_C4", "32f_AC4", "32s_C4", "32s_AC4", "32fc_C2", "32sc_C2"},
+             {"32fc_C3", "32sc_C3"},
+             {"32fc_C4", "32fc_AC4", "32sc_C4", "32sc_AC4"}}) {
+      std::vector<std::string> names;
+      for (const std::string& form : forms) names.push_back("nuqiMalloc_" + form + size);
+      groups.push_back(names);
+    }
+  }
+  return groups;
+}
+
+TEST(Exports, ShareBodies) {
+  void* const library = dlopen(NUQI_LIBRARY, RTLD_NOW | RTLD_LOCAL);
+  ASSERT_NE(library, nullptr) << dlerror();
+  const std::vector<std::string> listed = listedNames();
+  for (const std::vector<std::string>& group : sharedBodies()) {
+    void* const body = dlsym(library, group.front().c_str());
+    for (const std::string& name : group) {
+      EXPECT_TRUE(std::binary_search(listed.begin(), listed.end(), name)) << name;
+      EXPECT_EQ(dlsym(library, name.c_str()), body) << group.front() << " and " << name;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace nuqi::test

@@ -1,0 +1,30 @@
+#!/usr/bin/env bash
+# install_test.sh BUILD C-COMPILER C++-COMPILER: installs the build into a folder of its own and builds
+# a small C program against it, once with CMake and once with pkg-config.
+set -euo pipefail
+build=$1 cc=$2 cxx=$3
+sources=$(cd "$(dirname "$0")" && pwd)
+folder=$(mktemp -d)
+trap 'rm -rf "$folder"' EXIT
+
+cmake --install "$build" --prefix "$folder/nuqi" >/dev/null
+package=$(find "$folder/nuqi" -name nuqi.pc -printf %h)
+libraries=$(dirname "$package")
+warnings="-Wall -Wextra -pedantic -Werror"
+
+CC=$cc cmake -S "$sources/application" -B "$folder/cmake" -DCMAKE_PREFIX_PATH="$folder/nuqi" \
+  -DCMAKE_C_FLAGS="$warnings" >/dev/null
+cmake --build "$folder/cmake"
+"$folder/cmake/application"
+
+export PKG_CONFIG_PATH=$package
+"$cc" -std=c11 $warnings "$sources/application/application.c" -o "$folder/application" \
+  $(pkg-config --define-variable=prefix="$folder/nuqi" --cflags --libs nuqi) -Wl,-rpath,"$libraries"
+"$folder/application"
+
+for header in $(cd "$folder/nuqi/include" && find . -name '*.h'); do
+  echo "#include \"$header\"" >"$folder/header.c"
+  "$cc" -std=c11 $warnings -fsyntax-only -I"$folder/nuqi/include" "$folder/header.c"
+  "$cxx" -std=c++20 $warnings -fsyntax-only -I"$folder/nuqi/include" -x c++ "$folder/header.c"
+done
+echo "CMake, pkg-config and all headers: fine"
