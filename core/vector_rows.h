@@ -1,0 +1,42 @@
+// Arithmetic on contiguous rows of floats and complex floats. Each routine checks its pointers,
+// then its count of elements. Floats are computed under the caller's control register.
+#pragma once
+
+#include "core/memory.h"
+
+namespace nuqi {
+
+// dst = src2 - src1
+NuqStatus ownVecSub_32f(const float* src1, const float* src2, float* dst, int64_t count);
+// dst = src - value; subtracting 0 copies, NaNs and signed zeros included.
+NuqStatus ownVecSubC_32f(const float* src, float value, float* dst, int64_t count);
+// dst = value * src; 1 copies, and 0 writes +0 whatever the source holds.
+NuqStatus ownVecMulC_32f(const float* src, float value, float* dst, int64_t count);
+NuqStatus ownVecMulC_32f_I(float value, float* srcDst, int64_t count);
+
+// Complex products. In place, the elements that lie outside the aligned blocks of eight round the
+// other product of the imaginary part first, so their last bit can differ.
+NuqStatus ownVecMul_32fc(const NuqComplex32f* src1, const NuqComplex32f* src2, NuqComplex32f* dst,
+                         int64_t count);
+NuqStatus ownVecMul_32fc_I(const NuqComplex32f* src, NuqComplex32f* srcDst, int64_t count);
+
+// Flips the sign bit of every imaginary part.
+NuqStatus ownVecConj_32fc(const NuqComplex32f* src, NuqComplex32f* dst, int64_t count);
+
+// The same for pairs of 16-bit integers; -32768 becomes 32767. Source and destination may be the
+// same.
+void ownMemConj_16sc(const int16_t* src, int16_t* dst, int64_t count);
+
+// Reverses the order of the elements.
+NuqStatus ownVecFlip_32f(const float* src, float* dst, int64_t count);
+NuqStatus ownVecFlip_32f_I(float* srcDst, int64_t count);
+
+// dst = sqrt(x * x + y * y), the sum rounded once after the rounded square of y. Never traps.
+NuqStatus ownVecMagnitude_32f(const float* x, const float* y, float* dst, int64_t count);
+
+// Correctly rounded square roots; source and destination may be the same. Not 0 when some element
+// is below zero, whose root is a NaN. Takes any count and checks nothing. Never traps, and leaves
+// the caller's flags for invalid operations and division by zero.
+int32_t ownSqrt_32f(const float* src, float* dst, int64_t count);
+
+}  // namespace nuqi

@@ -1,0 +1,133 @@
+#include "core/vector_rows.h"
+
+#include <cmath>
+#include <vector>
+
+#include "core/float_environment.h"
+#include "tests/support/test_image.h"
+
+namespace nuqi::test {
+namespace {
+
+const std::vector<int> counts = {1, 2, 4, 7, 8, 9, 15, 16, 17, 20, 31, 32, 33, 48, 100};
+
+// One row, its end beside an unreadable page.
+template <typename T>
+TestImage<T> row(int count, int elements = 1) {
+  return TestImage<T>({count, 1, Placement::EndsAtGuard}, elements);
+}
+
+TEST(VectorRows, SubtractAndScale) {
+  for (int count : counts) {
+    auto a = row<float>(count), b = row<float>(count), dst = row<float>(count), expected = dst;
+    a.set(0, 0, 0, -0.0f);
+    const auto expect = [&](NuqStatus status, auto rule) {
+      EXPECT_EQ(status, nuqOk);
+      expected.forEach(
+          [&](int x, int, int) { expected.set(x, 0, 0, rule(a.at(x, 0), b.at(x, 0))); });
+      EXPECT_SAME_IMAGE(dst, expected) << count;
+    };
+    expect(ownVecSub_32f(a.pixels(), b.pixels(), dst.pixels(), count),
+           [](float x, float y) { return y - x; });
+    expect(ownVecSubC_32f(a.pixels(), 1.5f, dst.pixels(), count),
+           [](float x, float) { return x - 1.5f; });
+    expect(ownVecSubC_32f(a.pixels(), -0.0f, dst.pixels(), count),
+           [](float x, float) { return x; });
+    expect(ownVecMulC_32f(a.pixels(), 0.3f, dst.pixels(), count),
+           [](float x, float) { return x * 0.3f; });
+    expect(ownVecMulC_32f(a.pixels(), 0, dst.pixels(), count), [](float, float) { return 0.0f; });
+    expect(ownVecMulC_32f(a.pixels(), 1, dst.pixels(), count), [](float x, float) { return x; });
+    expect(ownVecFlip_32f(a.pixels(), dst.pixels(), count),
+           [&, x = count](float, float) mutable { return a.at(--x, 0); });
+    TestImage<float> flipped = dst;
+    EXPECT_EQ(ownVecFlip_32f(dst.pixels(), dst.pixels(), count), nuqOk);
+    EXPECT_EQ(ownVecFlip_32f_I(dst.pixels(), count), nuqOk);
+    EXPECT_SAME_IMAGE(dst, flipped) << count;
+  }
+}
+
+TEST(VectorRows, MultiplyComplexNumbers) {
+  const auto fused = [](float a, float b, float c) { return std::fma(a, b, c); };
+  for (int count : counts) {
+    for (int offset = 0; offset < 8; ++offset) {
+      alignas(32) float memory[2 * 110];
+      auto* const buffer = reinterpret_cast<NuqComplex32f*>(memory + offset);
+      auto a = row<float>(count, 2), b = row<float>(count, 2), dst = row<float>(count, 2);
+      std::memcpy(buffer, b.pixels(), count * sizeof *buffer);
+      const auto* const src = reinterpret_cast<const NuqComplex32f*>(a.pixels());
+      ASSERT_EQ(ownVecMul_32fc(src, reinterpret_cast<const NuqComplex32f*>(b.pixels()),
+                               reinterpret_cast<NuqComplex32f*>(dst.pixels()), count),
+                nuqOk);
+      ASSERT_EQ(ownVecMul_32fc_I(src, buffer, count), nuqOk);
+
+      // In place, blocks of eight start where the buffer is aligned.
+      const int head = (8 - offset) % 8 / 2;
+      const bool hasBlocks = offset % 2 == 0 && count >= head + 8;
+      const int blocksEnd = hasBlocks ? count - (count - head) % 8 : 0;
+      for (int i = 0; i < count; ++i) {
+        const float ar = a.at(i, 0, 0), ai = a.at(i, 0, 1), br = b.at(i, 0, 0), bi = b.at(i, 0, 1);
+        const float re = fused(br, ar, -(bi * ai));
+        const float im = fused(br, ai, bi * ar), singleIm = fused(ar, bi, ai * br);
+        ASSERT_EQ(dst.at(i, 0, 0), re) << i;
+        ASSERT_EQ(dst.at(i, 0, 1), im) << i;
+        ASSERT_EQ(buffer[i].re, re) << i;
+        ASSERT_EQ(buffer[i].im, hasBlocks && i >= head && i < blocksEnd ? im : singleIm)
+            << i << " of " << count << ", offset " << offset;
+      }
+    }
+  }
+}
+
+TEST(VectorRows, Conjugate) {
+  NuqComplex32f numbers[3] = {{1, 0.0f}, {-0.0f, -2}, {3, 4}}, conjugates[3];
+  EXPECT_EQ(ownVecConj_32fc(numbers, conjugates, 3), nuqOk);
+  EXPECT_TRUE(std::signbit(conjugates[0].im));
+  EXPECT_EQ(conjugates[1].im, 2);
+  EXPECT_EQ(conjugates[2].re, 3);
+  int16_t integers[6] = {-32768, -32768, 5, 7, -32768, 0};
+  ownMemConj_16sc(integers, integers, 3);
+  const int16_t expected[6] = {-32768, 32767, 5, -7, -32768, 0};
+  EXPECT_EQ(std::memcmp(integers, expected, sizeof expected), 0);
+}
+
+TEST(VectorRows, TakeRootsWithoutTraps) {
+  const std::vector<float> numbers = {4, 0.0f, -0.0f, 2, 1e-40f, INFINITY, 3, 1e30f, 5, 7};
+  const uint32_t caller = ownGetMxcsr();
+  for (int count : counts) {
+    auto x = row<float>(count), y = row<float>(count), dst = row<float>(count), expected = dst;
+    x.fillWith(numbers);
+    expected.forEach([&](int i, int, int) { expected.set(i, 0, 0, std::sqrt(x.at(i, 0))); });
+    ownSetMxcsr(0);  // every exception would trap
+    EXPECT_EQ(ownSqrt_32f(x.pixels(), dst.pixels(), count), 0);
+    EXPECT_EQ(ownGetMxcsr() & ~(mxcsr::overflowFlag | mxcsr::precisionFlag), 0u);
+    ownSetMxcsr(caller);
+    EXPECT_SAME_IMAGE(dst, expected) << count;
+
+    expected.forEach([&](int i, int, int) {
+      const float a = x.at(i, 0), b = y.at(i, 0);
+      expected.set(i, 0, 0, std::sqrt(std::fma(a, a, b * b)));
+    });
+    ownSetMxcsr(0);
+    EXPECT_EQ(ownVecMagnitude_32f(x.pixels(), y.pixels(), dst.pixels(), count), nuqOk);
+    ownSetMxcsr(caller);
+    EXPECT_SAME_IMAGE(dst, expected) << count;
+
+    x.set(count - 1, 0, 0, -1);
+    EXPECT_NE(ownSqrt_32f(x.pixels(), x.pixels(), count), 0);
+    EXPECT_TRUE(std::isnan(x.at(count - 1, 0)));
+  }
+  EXPECT_EQ(ownSqrt_32f(nullptr, nullptr, 0), 0);
+}
+
+TEST(VectorRows, CheckPointersBeforeCounts) {
+  float a = 1;
+  EXPECT_EQ(ownVecSub_32f(&a, nullptr, &a, 0), nuqErrNullPointer);
+  EXPECT_EQ(ownVecSubC_32f(&a, 0, &a, 0), nuqErrSize);
+  EXPECT_EQ(ownVecMulC_32f_I(1, nullptr, 1), nuqErrNullPointer);
+  EXPECT_EQ(ownVecMagnitude_32f(&a, &a, &a, -1), nuqErrSize);
+  EXPECT_EQ(ownVecFlip_32f(nullptr, nullptr, 0), nuqErrNullPointer);
+  EXPECT_EQ(a, 1);
+}
+
+}  // namespace
+}  // namespace nuqi::test
