@@ -19,6 +19,7 @@ extern "C" {
  * nothing was written, a positive value for a warning after the work was done. */
 
 typedef int32_t NuqStatus;
+typedef NuqStatus NuqVmStatus;
 
 enum {
   nuqOk = 0,
@@ -27,6 +28,10 @@ enum {
   nuqWarnDivideByZero = 2,
   nuqWarnSqrtNegative = 3,
   nuqWarnLnZero = 7,
+  nuqVmOverflow = 12,    /* of the 32f exponential: a result was too large for a float */
+  nuqVmUnderflow = 17,   /* a result was too small for a normal float */
+  nuqVmSingularity = 18, /* these two are the library's own */
+  nuqVmDomain = 19,
   nuqWarnNotParallelogram = 28,
   nuqWarnSourceOutside = 29,
   nuqWarnQuadOutside = 30,
@@ -82,16 +87,6 @@ enum {
   nuqErrWarpDirection = -231,
   nuqErrSizeOverflow = -232,
   nuqErrWarpTransform = -233
-};
-
-/* Further warnings of the 32f exponential: a result was too large, or too small, for a float. */
-typedef NuqStatus NuqVmStatus;
-
-enum {
-  nuqVmOverflow = 12,
-  nuqVmUnderflow = 17,
-  nuqVmSingularity = 18,
-  nuqVmDomain = 19
 };
 
 /* ---- Sizes and places, in pixels -------------------------------------------------------------

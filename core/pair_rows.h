@@ -1,0 +1,110 @@
+// Plain rows for pairs of elements and for quotients. They check nothing, and any count is valid.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <limits>
+
+#include "core/register.h"
+
+namespace nuqi {
+
+// The first, or the second, element of every pair: real and imaginary parts.
+template <int which, typename T>
+void ownVecPick(const T* pairs, T* dst, int64_t count) {
+  for (int64_t i = 0; i < count; ++i) storeElement(dst + i, loadElement(pairs + 2 * i + which));
+}
+
+// Pairs out of two rows.
+template <typename T>
+void ownVecJoin(const T* first, const T* second, T* pairs, int64_t count) {
+  for (int64_t i = 0; i < count; ++i) {
+    storeElement(pairs + 2 * i, loadElement(first + i));
+    storeElement(pairs + 2 * i + 1, loadElement(second + i));
+  }
+}
+
+// Pairs whose other element is 0.
+template <int which, typename T>
+void ownVecJoinZero(const T* src, T* pairs, int64_t count) {
+  for (int64_t i = 0; i < count; ++i) {
+    storeElement(pairs + 2 * i + which, loadElement(src + i));
+    storeElement(pairs + 2 * i + 1 - which, T{});
+  }
+}
+
+// sqrt(re * re + im * im) times 2 to the power of minus the scale factor, rounded and saturated.
+inline void ownVecMagnitude_16sc_Sfs(const int16_t* pairs, int16_t* dst, int64_t count,
+                                     int32_t scaleFactor) {
+  const int shift = std::clamp(scaleFactor, -100, 100);
+  for (int64_t i = 0; i < count; ++i) {
+    const double re = loadElement(pairs + 2 * i), im = loadElement(pairs + 2 * i + 1);
+    const double scaled = std::ldexp(std::sqrt(re * re + im * im), -shift);
+    storeElement(dst + i, static_cast<int16_t>(std::min(std::nearbyint(scaled), 32767.0)));
+  }
+}
+
+// The quotient rows return 1 when some divisor was 0.
+
+// value / src; a divisor of 0 gives an infinity with the value's sign, or a NaN when the value is 0
+// too.
+inline int ownVecDivCRev_32f(const float* src, float value, float* dst, int64_t count) {
+  int hasZero = 0;
+  for (int64_t i = 0; i < count; ++i) {
+    const float divisor = loadElement(src + i);
+    hasZero |= divisor == 0;
+    storeElement(dst + i, value / (divisor == 0 ? 0.0f : divisor));
+  }
+  return hasZero;
+}
+
+// src2 / src1, as the processor divides.
+inline int ownVecDiv_64f(const double* src1, const double* src2, double* dst, int64_t count) {
+  int hasZero = 0;
+  for (int64_t i = 0; i < count; ++i) {
+    const double divisor = loadElement(src1 + i);
+    hasZero |= divisor == 0;
+    storeElement(dst + i, loadElement(src2 + i) / divisor);
+  }
+  return hasZero;
+}
+
+// src2 / src1 for pairs of real and imaginary parts; a divisor of 0 gives two NaNs.
+template <typename T>
+int ownVecDivComplex(const T* src1, const T* src2, T* dst, int64_t count) {
+  int hasZero = 0;
+  for (int64_t i = 0; i < 2 * count; i += 2) {
+    const T ar = loadElement(src1 + i), ai = loadElement(src1 + i + 1);
+    const T br = loadElement(src2 + i), bi = loadElement(src2 + i + 1);
+    const T square = ar * ar + ai * ai;
+    hasZero |= square == 0;
+    const T inverse = square == 0 ? std::numeric_limits<T>::quiet_NaN() : 1 / square;
+    storeElement(dst + i, (br * ar + bi * ai) * inverse);
+    storeElement(dst + i + 1, (bi * ar - br * ai) * inverse);
+  }
+  return hasZero;
+}
+
+// src2 / src1 times 2 to the power of minus the scale factor, rounded in the current mode and
+// saturated. Any number but 0 over 0 is the end of the range on its side.
+inline int ownVecDiv_32s_Sfs(const int32_t* src1, const int32_t* src2, int32_t* dst, int64_t count,
+                             int32_t scaleFactor) {
+  constexpr double lowest = std::numeric_limits<int32_t>::min();
+  constexpr double highest = std::numeric_limits<int32_t>::max();
+  const int shift = std::clamp(scaleFactor, -100, 100);
+  int hasZero = 0;
+  for (int64_t i = 0; i < count; ++i) {
+    const double divisor = loadElement(src1 + i), dividend = loadElement(src2 + i);
+    hasZero |= divisor == 0;
+    const double quotient = divisor != 0    ? std::ldexp(dividend, -shift) / divisor
+                            : dividend == 0 ? 0
+                            : dividend > 0  ? highest
+                                            : lowest;
+    storeElement(dst + i,
+                 static_cast<int32_t>(std::nearbyint(std::clamp(quotient, lowest, highest))));
+  }
+  return hasZero;
+}
+
+}  // namespace nuqi

@@ -1,0 +1,75 @@
+// Elementary functions of whole rows, several elements at a time. A destination may be its source.
+//
+// They return 0, an error of their arguments (the count is looked at before the pointers), or the
+// NuqVmStatus code of the last element that had no ordinary result. They run in the caller's
+// rounding mode, never trap, and leave no flag but the one for inexact results.
+#pragma once
+
+#include <nuqi/types.h>
+
+#include <cstdint>
+
+namespace nuqi {
+
+int32_t ownVmSinEntry_32f(const float* src, float* dst, int32_t count);
+int32_t ownVmSinAccurateEntry_32f(const float* src, float* dst, int32_t count);
+int32_t ownVmCosAccurateEntry_32f(const float* src, float* dst, int32_t count);
+int32_t ownVmSinCosEntry_32f(const float* src, float* dstSin, float* dstCos, int32_t count);
+int32_t ownVmCosEntry_64f(const double* src, double* dst, int32_t count);
+int32_t ownVmExpEntry_32f(const float* src, float* dst, int32_t count);
+int32_t ownVmLnEntry_32f(const float* src, float* dst, int32_t count);
+// The angle of the point (src2, src1), from -pi to pi.
+int32_t ownVmAtan2Entry_32f(const float* src1, const float* src2, float* dst, int32_t count);
+
+// The kernels behind the entries. Each function has a default, an accurate and a fast one.
+enum class Accuracy {
+  standard,
+  accurate,
+  fast
+};
+
+template <Accuracy>
+int32_t ownVmSin_32f(const float* src, float* dst, int32_t count);
+template <Accuracy>
+int32_t ownVmCos_32f(const float* src, float* dst, int32_t count);
+template <Accuracy>
+int32_t ownVmSinCos_32f(const float* src, float* dstSin, float* dstCos, int32_t count);
+template <Accuracy>
+int32_t ownVmCos_64f(const double* src, double* dst, int32_t count);
+template <Accuracy>
+int32_t ownVmExp_32f(const float* src, float* dst, int32_t count);
+template <Accuracy>
+int32_t ownVmLn_32f(const float* src, float* dst, int32_t count);
+template <Accuracy>
+int32_t ownVmAtan2_32f(const float* src1, const float* src2, float* dst, int32_t count);
+
+// The three kernels of one function.
+template <typename Kernel>
+struct OwnVmRecord {
+  Kernel* kernels[3];
+  float figures[3];
+};
+
+using OwnVmUnary_32f = int32_t(const float*, float*, int32_t);
+using OwnVmUnary_64f = int32_t(const double*, double*, int32_t);
+using OwnVmBinary_32f = int32_t(const float*, const float*, float*, int32_t);
+using OwnVmPair_32f = int32_t(const float*, float*, float*, int32_t);
+
+// All functions; the entries take their kernels from here.
+struct OwnVmTable {
+  OwnVmRecord<OwnVmUnary_32f> sin;
+  OwnVmRecord<OwnVmBinary_32f> atan2;
+  OwnVmRecord<OwnVmUnary_32f> exp;
+  OwnVmRecord<OwnVmUnary_32f> ln;
+  OwnVmRecord<OwnVmPair_32f> sinCos;
+  OwnVmRecord<OwnVmUnary_64f> cos64;
+  OwnVmRecord<OwnVmUnary_32f> cos32;
+};
+extern const OwnVmTable ownVmTable;
+
+// Called for every element without an ordinary result, after it is stored. Does nothing: a place
+// for a breakpoint.
+void ownVmErrorHook(int32_t code, int32_t index, const void* src1, const void* src2, void* dst1,
+                    void* dst2, void* context);
+
+}  // namespace nuqi

@@ -1,0 +1,268 @@
+#include "core/vector_math/vector_math.h"
+
+#include <bit>
+#include <cfloat>
+#include <cmath>
+#include <functional>
+
+#include "core/float_environment.h"
+#include "tests/support/test_image.h"
+
+namespace nuqi::test {
+namespace {
+
+// The distance from the exact value in units of its last place.
+template <typename T>
+double errorInUlps(T found, long double exact) {
+  const T nearest = static_cast<T>(exact);
+  if (found == nearest) return 0;
+  const T size = std::fabs(nearest);
+  const long double unit = static_cast<long double>(std::nextafter(size, T(INFINITY))) - size;
+  return static_cast<double>(std::fabs(found - exact) / unit);
+}
+
+double absoluteError(float found, long double exact) {
+  return static_cast<double>(std::fabs(found - exact));
+}
+
+// The largest error over positive numbers whose bits are evenly spread between two, and their
+// negatives.
+template <typename T, typename Error>
+double largestError(int32_t (*function)(const T*, T*, int32_t), long double (*exact)(long double),
+                    T from, T to, Error error, bool hasNegatives = true) {
+  using Bits = std::conditional_t<sizeof(T) == 4, uint32_t, uint64_t>;
+  constexpr int count = 1 << 16;
+  std::vector<T> x(count), result(count);
+  const Bits first = std::bit_cast<Bits>(from), last = std::bit_cast<Bits>(to);
+  std::mt19937_64 engine(7);
+  for (int i = 0; i < count; ++i) {
+    x[i] = std::bit_cast<T>(static_cast<Bits>(first + engine() % (last - first + 1)));
+    if (hasNegatives && i % 2 == 1) x[i] = -x[i];
+  }
+  EXPECT_EQ(function(x.data(), result.data(), count), nuqOk);
+  double largest = 0;
+  for (int i = 0; i < count; ++i)
+    largest = std::max(largest, double(error(result[i], exact(x[i]))));
+  return largest;
+}
+
+TEST(VectorMath, SinesAndCosinesAreAccurate) {
+  using enum Accuracy;
+  const auto sin = [](long double x) { return sinl(x); };
+  const auto cos = [](long double x) { return cosl(x); };
+  const auto ulps = errorInUlps<float>;
+  EXPECT_LT(largestError<float>(ownVmSin_32f<standard>, sin, 0, 10000, ulps), 2.5);
+  EXPECT_LT(largestError<float>(ownVmSin_32f<accurate>, sin, 0, 10000, ulps), 0.65);
+  EXPECT_LT(largestError<float>(ownVmSin_32f<fast>, sin, 0, 10000, absoluteError), 1.6e-4);
+  EXPECT_LT(largestError<float>(ownVmCos_32f<standard>, cos, 0, 10000, absoluteError), 1.5e-7);
+  EXPECT_LT(largestError<float>(ownVmCos_32f<accurate>, cos, 0, 10000, ulps), 0.65);
+  EXPECT_LT(largestError<float>(ownVmCos_32f<fast>, cos, 0, 10000, absoluteError), 1.6e-4);
+  for (auto* function : {ownVmSin_32f<standard>, ownVmSin_32f<accurate>, ownVmSin_32f<fast>}) {
+    EXPECT_LT(largestError<float>(function, sin, 10001, FLT_MAX, ulps), 0.7);
+  }
+  for (auto* function : {ownVmCos_32f<standard>, ownVmCos_32f<accurate>, ownVmCos_32f<fast>}) {
+    EXPECT_LT(largestError<float>(function, cos, 10001, FLT_MAX, ulps), 0.7);
+  }
+  const auto longUlps = errorInUlps<double>;
+  EXPECT_LT(largestError<double>(ownVmCos_64f<standard>, cos, 0, 8e6, longUlps), 3);
+  EXPECT_LT(largestError<double>(ownVmCos_64f<accurate>, cos, 0, 8e6, longUlps), 0.55);
+  EXPECT_LT(largestError<double>(ownVmCos_64f<fast>, cos, 0, 8e6,
+                                 [](double a, long double b) { return std::fabs(a - b); }),
+            7e-9);
+  EXPECT_LT(largestError<double>(ownVmCos_64f<standard>, cos, 9e6, DBL_MAX, longUlps), 0.55);
+}
+
+TEST(VectorMath, ExponentialsAndLogarithmsAreAccurate) {
+  using enum Accuracy;
+  const auto exp = [](long double x) { return expl(x); };
+  const auto ln = [](long double x) { return logl(x); };
+  const auto ulps = errorInUlps<float>;
+  const auto relative = [](float a, long double b) { return std::fabs(a / b - 1); };
+  EXPECT_LT(largestError<float>(ownVmExp_32f<standard>, exp, 0, 87.3, ulps), 3);
+  EXPECT_LT(largestError<float>(ownVmExp_32f<accurate>, exp, 0, 87.3, ulps), 1);
+  EXPECT_LT(largestError<float>(ownVmExp_32f<fast>, exp, 0, 87.3, relative), 2e-4);
+  EXPECT_LT(largestError<float>(ownVmLn_32f<standard>, ln, FLT_MIN, FLT_MAX, ulps, false), 4);
+  EXPECT_LT(largestError<float>(ownVmLn_32f<accurate>, ln, FLT_MIN, FLT_MAX, ulps, false), 1);
+  EXPECT_LT(largestError<float>(ownVmLn_32f<standard>, ln, 0.5, 2, ulps, false), 4);
+  EXPECT_LT(largestError<float>(ownVmLn_32f<fast>, ln, FLT_MIN, FLT_MAX, absoluteError, false),
+            5e-5);
+  EXPECT_LT(largestError<float>(ownVmLn_32f<standard>, ln, 1e-45, FLT_MIN, ulps, false), 0.51);
+}
+
+TEST(VectorMath, AnglesAreAccurate) {
+  using enum Accuracy;
+  constexpr int count = 1 << 16;
+  std::vector<float> y(count), x(count), result(count);
+  std::mt19937 engine(3);
+  for (int range : {3, 120}) {  // binades around 1
+    std::uniform_real_distribution<float> exponents(-range, range);
+    for (int i = 0; i < count; ++i) {
+      y[i] = std::exp2(exponents(engine)) * (i % 2 ? 1 : -1);
+      x[i] = std::exp2(exponents(engine)) * (i % 4 > 1 ? 1 : -1);
+    }
+    const struct {
+      OwnVmBinary_32f* function;
+      double ulps, absolute;
+    } cases[] = {{ownVmAtan2_32f<standard>, 4, 1},
+                 {ownVmAtan2_32f<accurate>, 1, 1},
+                 {ownVmAtan2_32f<fast>, 1e9, 2e-4}};
+    for (const auto& c : cases) {
+      ASSERT_EQ(c.function(y.data(), x.data(), result.data(), count), nuqOk);
+      for (int i = 0; i < count; ++i) {
+        const long double exact = atan2l(y[i], x[i]);
+        if (std::fabs(exact) < FLT_MIN) continue;
+        ASSERT_LT(errorInUlps(result[i], exact), c.ulps) << y[i] << ", " << x[i];
+        ASSERT_LT(absoluteError(result[i], exact), c.absolute) << y[i] << ", " << x[i];
+      }
+    }
+  }
+}
+
+constexpr float inf = INFINITY;
+
+// The bits of results at the edges of the formulas.
+TEST(VectorMath, HasFixedResultsAtTheEdges) {
+  using enum Accuracy;
+  const struct {
+    OwnVmUnary_32f* function;
+    float x, expected;
+    int32_t status;
+  } cases[] = {
+      {ownVmSin_32f<standard>, -0.0f, -0.0f, 0},
+      {ownVmSin_32f<standard>, 1e-40f, 1e-40f, 0},
+      {ownVmSin_32f<standard>, 3.1415927f, -8.742278e-08f, 0},
+      {ownVmSin_32f<fast>, 3.1415927f, -8.741275e-08f, 0},
+      {ownVmSin_32f<standard>, inf, NAN, nuqVmDomain},
+      {ownVmSin_32f<standard>, NAN, NAN, 0},
+      {ownVmCos_32f<standard>, 0.0f, 1, 0},
+      {ownVmCos_32f<standard>, 1, 0.540302277f, 0},
+      {ownVmCos_32f<accurate>, 1, 0.540302336f, 0},
+      {ownVmCos_32f<fast>, 1, 0.540333509f, 0},
+      {ownVmCos_32f<standard>, 10000, -0.952155352f, 0},
+      {ownVmCos_32f<fast>, 10000, -0.952077389f, 0},
+      {ownVmCos_32f<fast>, 10000.0009765625f, -0.951856434f, 0},
+      {ownVmCos_32f<standard>, 1e6f, 0.936752141f, 0},
+      {ownVmCos_32f<standard>, -3e38f, -0.484294772f, 0},
+      {ownVmCos_32f<standard>, 0x1p-20f, 0.99999994f, 0},
+      {ownVmCos_32f<fast>, 0x1p-24f, 0.999997318f, 0},
+      {ownVmExp_32f<standard>, 0, 1, 0},
+      {ownVmExp_32f<standard>, 88.7228317f, 3.40279892e+38f, 0},
+      {ownVmExp_32f<standard>, 88.7228394f, inf, nuqVmOverflow},
+      {ownVmExp_32f<standard>, -87.3365402f, 1.17549968e-38f, 0},
+      {ownVmExp_32f<standard>, -88, 6.05460289e-39f, nuqVmUnderflow},
+      {ownVmExp_32f<standard>, -104, 0, nuqVmUnderflow},
+      {ownVmExp_32f<standard>, inf, inf, 0},
+      {ownVmExp_32f<standard>, -inf, 0, 0},
+      {ownVmExp_32f<accurate>, -88, 6.05460149e-39f, nuqVmUnderflow},
+      {ownVmLn_32f<standard>, 1, 0, 0},
+      {ownVmLn_32f<standard>, -0.0f, -inf, nuqVmSingularity},
+      {ownVmLn_32f<standard>, -1, NAN, nuqVmDomain},
+      {ownVmLn_32f<standard>, inf, inf, 0},
+      {ownVmLn_32f<standard>, 1e-40f, -92.1034088f, 0},
+  };
+  for (const auto& c : cases) {
+    float result = 5;
+    EXPECT_EQ(c.function(&c.x, &result, 1), c.status) << c.x;
+    if (std::isnan(c.expected)) {
+      EXPECT_TRUE(std::isnan(result)) << c.x;
+    } else {
+      EXPECT_EQ(std::bit_cast<uint32_t>(result), std::bit_cast<uint32_t>(c.expected))
+          << c.x << ": " << result << " instead of " << c.expected;
+    }
+  }
+
+  const struct {
+    OwnVmUnary_64f* function;
+    double x, expected;
+  } longCases[] = {
+      {ownVmCos_64f<standard>, -0.0, 1},
+      {ownVmCos_64f<standard>, 1, 0.5403023058681397},
+      {ownVmCos_64f<accurate>, 1, 0.5403023058681398},
+      {ownVmCos_64f<fast>, 1, 0.5403023086701383},
+      {ownVmCos_64f<standard>, 1e-8, 0.9999999999999999},
+      {ownVmCos_64f<standard>, 1.5707963267948966, 6.123233995736766e-17},
+      {ownVmCos_64f<standard>, 65536, -0.7218347509126644},
+      {ownVmCos_64f<accurate>, 65536, -0.7218347509126642},
+      {ownVmCos_64f<standard>, 8388609, -0.8509444499937001},
+      {ownVmCos_64f<standard>, 8388610, -0.017779823235824894},
+      {ownVmCos_64f<standard>, 1e300, -0.5753861119575491},
+      {ownVmCos_64f<accurate>, -DBL_MAX, -0.9999876894265599},
+  };
+  for (const auto& c : longCases) {
+    double result = 5;
+    EXPECT_EQ(c.function(&c.x, &result, 1), nuqOk);
+    EXPECT_EQ(result, c.expected) << c.x;
+  }
+
+  const float angles[][3] = {{0, 0, 0},
+                             {-0.0f, 0, -0.0f},
+                             {0, -0.0f, 3.14159274f},
+                             {-0.0f, -0.0f, -3.14159274f},
+                             {1, -0.0f, 1.57079637f},
+                             {0, -5, 3.14159274f},
+                             {-0.0f, 5, -0.0f},
+                             {inf, inf, 0.785398185f},
+                             {-inf, -inf, -2.3561945f},
+                             {2, -inf, 3.14159274f},
+                             {-2, inf, -0.0f},
+                             {1e-38f, 1e30f, 0},
+                             {3e-39f, 1, 3e-39f},
+                             {2e37f, 1e37f, 1.10714877f}};
+  for (const auto& [y, x, angle] : angles) {
+    float result = 5;
+    EXPECT_EQ(ownVmAtan2Entry_32f(&y, &x, &result, 1), nuqOk);
+    EXPECT_EQ(std::bit_cast<uint32_t>(result), std::bit_cast<uint32_t>(angle)) << y << ", " << x;
+  }
+}
+
+TEST(VectorMath, TakesRowsOfAnyLength) {
+  for (int count : {1, 2, 3, 4, 5, 7, 8, 9, 15, 33}) {
+    const Geometry geometry{count, 1, Placement::EndsAtGuard};
+    TestImage<float> x(geometry, 1), sine = x, cosine = x;
+    x.set(count - 1, 0, 0, 20000);
+    ASSERT_EQ(ownVmSinCosEntry_32f(x.pixels(), sine.pixels(), cosine.pixels(), count), nuqOk);
+    TestImage<double> wide(geometry, 1);
+    const double last = wide.at(count - 1, 0);
+    ASSERT_EQ(ownVmCosEntry_64f(wide.pixels(), wide.pixels(), count), nuqOk);
+    EXPECT_NEAR(wide.at(count - 1, 0), std::cos(last), 1e-15);
+    for (int i = 0; i < count; ++i) {
+      EXPECT_NEAR(sine.at(i, 0), std::sin(x.at(i, 0)), 2e-7) << i;
+      EXPECT_NEAR(cosine.at(i, 0), std::cos(x.at(i, 0)), 2e-7) << i;
+    }
+    // In place, the last element alone without a result.
+    x.set(count - 1, 0, 0, inf);
+    EXPECT_EQ(ownVmSinEntry_32f(x.pixels(), x.pixels(), count), nuqVmDomain);
+    for (int i = 0; i < count - 1; ++i) EXPECT_NEAR(x.at(i, 0), sine.at(i, 0), 2e-7) << i;
+  }
+}
+
+TEST(VectorMath, ReportsTheLastElementWithoutAResult) {
+  float x[20] = {};
+  x[3] = 100;
+  x[17] = -100;
+  EXPECT_EQ(ownVmExpEntry_32f(x, x, 20), nuqVmUnderflow);
+  EXPECT_EQ(x[3], inf);
+  EXPECT_EQ(x[19], 1);
+}
+
+TEST(VectorMath, NeverTrapsAndChecksCountsFirst) {
+  const uint32_t caller = ownGetMxcsr();
+  const float x[9] = {-1, 0, inf, NAN, 1e-40f, 100, -100, 1e30f, 3};
+  float result[9];
+  ownSetMxcsr(mxcsr::roundUp);  // every exception would trap
+  for (auto* entry : {ownVmSinEntry_32f, ownVmExpEntry_32f, ownVmLnEntry_32f}) entry(x, result, 9);
+  const uint32_t trapping = ownGetMxcsr();
+  ownSetMxcsr(mxcsr::allMasks | mxcsr::overflowFlag);
+  ownVmExpEntry_32f(x, result, 9);
+  const uint32_t masked = ownGetMxcsr();
+  ownSetMxcsr(caller);
+  EXPECT_EQ(trapping, mxcsr::roundUp);
+  EXPECT_EQ(masked & ~mxcsr::precisionFlag, mxcsr::allMasks);
+
+  EXPECT_EQ(ownVmSinEntry_32f(nullptr, nullptr, 0), nuqErrSize);
+  EXPECT_EQ(ownVmSinCosEntry_32f(x, result, nullptr, 1), nuqErrNullPointer);
+  EXPECT_EQ(ownVmAtan2Entry_32f(x, nullptr, result, 1), nuqErrNullPointer);
+}
+
+}  // namespace
+}  // namespace nuqi::test
