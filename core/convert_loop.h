@@ -1,207 +1,263 @@
 // The row loop between elements of different types: the sister of mapElements in core/rows.h.
 //
-// A kernel works on eight lanes at a time. Integers of up to 32 bits arrive as int32_t lanes,
-// floats as floats; what it returns is stored as the destination's type, integers saturated:
+// A kernel is a lambda over registers, and says by its first parameter on which lanes it works:
+// int16_t, int32_t, float or double, at least as wide as the elements of every image. Sources are
+// widened to such lanes; what the kernel returns is stored as the destination's type, integers
+// saturated and fractions cut off:
 //
-//   convertPixels<layout>(dst, region, [](Register<int32_t> a) { return toFloats(a); }, src);
+//   convertPixels<layout>(dst, region, [](Register<float> a) { return a; }, src);
 //
 // As there, no byte outside the rows is touched, rows may have any length and address, and a
-// destination that starts where its wider source starts is right.
+// destination that starts where a source of elements at least as wide starts is right.
 #pragma once
 
+#include <array>
+
+#include "core/memory.h"
 #include "core/rows.h"
 
 namespace nuqi {
 
-template <typename T>
-using Bits =
-    std::conditional_t<sizeof(T) == 1, int8_t,
-                       std::conditional_t<sizeof(T) == 2, int16_t,
-                                          std::conditional_t<sizeof(T) == 4, int32_t, int64_t>>>;
-
-template <typename T>
-using Lane = std::conditional_t<std::is_floating_point_v<T>, T, int32_t>;
-
-NUQI_INLINE Register<float> toFloats(Register<int32_t> a) {
-  return toRegister(_mm256_cvtepi32_ps(a.bits));
-}
-
 namespace lanes {
 
-// The first eight elements of a register of T; uint32_t keeps its bits.
-template <typename T>
-NUQI_INLINE Register<Lane<T>> widen(__m256i elements) {
+// The first elements of a register of T as lanes of W. Unsigned elements as wide as the lanes keep
+// their bits.
+template <typename W, typename T>
+NUQI_INLINE Register<W> widen(__m256i elements) {
+  constexpr bool isSigned = std::is_signed_v<T>;
   const __m128i low = _mm256_castsi256_si128(elements);
-  if constexpr (std::is_same_v<T, uint8_t>) {
-    return {_mm256_cvtepu8_epi32(low)};
-  } else if constexpr (std::is_same_v<T, int8_t>) {
-    return {_mm256_cvtepi8_epi32(low)};
-  } else if constexpr (std::is_same_v<T, uint16_t>) {
-    return {_mm256_cvtepu16_epi32(low)};
-  } else if constexpr (std::is_same_v<T, int16_t>) {
-    return {_mm256_cvtepi16_epi32(low)};
-  } else {
-    static_assert(sizeof(T) == 4);
+  if constexpr (std::is_floating_point_v<W> && std::is_integral_v<T>) {
+    static_assert(!std::is_same_v<T, uint32_t>, "no conversion keeps their values");
+    const __m256i integers = widen<int32_t, T>(elements).bits;
+    if constexpr (std::is_same_v<W, float>) return toRegister(_mm256_cvtepi32_ps(integers));
+    if constexpr (std::is_same_v<W, double>) {
+      return toRegister(_mm256_cvtepi32_pd(_mm256_castsi256_si128(integers)));
+    }
+  } else if constexpr (sizeof(T) == sizeof(W)) {
     return {elements};
+  } else if constexpr (std::is_same_v<W, double>) {
+    return toRegister(_mm256_cvtps_pd(_mm_castsi128_ps(low)));
+  } else if constexpr (sizeof(W) == 2) {
+    return {isSigned ? _mm256_cvtepi8_epi16(low) : _mm256_cvtepu8_epi16(low)};
+  } else if constexpr (sizeof(T) == 1) {
+    return {isSigned ? _mm256_cvtepi8_epi32(low) : _mm256_cvtepu8_epi32(low)};
+  } else {
+    static_assert(sizeof(W) == 4 && sizeof(T) == 2);
+    return {isSigned ? _mm256_cvtepi16_epi32(low) : _mm256_cvtepu16_epi32(low)};
   }
 }
 
-template <typename T>
-NUQI_INLINE __m256i loadEight(const char* address) {
-  if constexpr (sizeof(T) == 1) {
-    return _mm256_castsi128_si256(_mm_loadu_si64(address));
-  } else if constexpr (sizeof(T) == 2) {
-    return _mm256_castsi128_si256(_mm_loadu_si128(reinterpret_cast<const __m128i_u*>(address)));
+// Lanes that hold fractions as integers, the fractions cut off.
+template <typename T, typename W>
+NUQI_INLINE auto whole(Register<W> value) {
+  if constexpr (std::is_same_v<W, float> && std::is_integral_v<T>) {
+    return Register<int32_t>{_mm256_cvttps_epi32(value.floats())};
   } else {
-    return Register<T>::load(address).bits;
+    return value;
   }
 }
 
+// Four doubles as four lanes half as wide.
 template <typename T>
-NUQI_INLINE Register<Lane<T>> load(const char* address) {
-  return widen<T>(loadEight<T>(address));
+NUQI_INLINE __m128i halve(Register<double> value) {
+  if constexpr (std::is_integral_v<T>) return _mm256_cvttpd_epi32(value.doubles());
+  return _mm_castps_si128(_mm256_cvtpd_ps(value.doubles()));
 }
 
-// Eight lanes as the first eight elements of a register of T, saturated.
-template <typename T>
-NUQI_INLINE __m256i narrow(Register<Lane<T>> value) {
-  if constexpr (sizeof(T) == 4) {
-    return value.bits;
+// One register of lanes as the first elements of a register of T.
+template <typename T, typename W>
+NUQI_INLINE __m256i narrow(Register<W> value) {
+  if constexpr (std::is_same_v<W, double> && sizeof(T) < 8) {
+    return narrow<T>(Register<int32_t>{_mm256_castsi128_si256(halve<T>(value))});
   } else {
-    const __m128i low = _mm256_castsi256_si128(value.bits);
-    const __m128i high = _mm256_extracti128_si256(value.bits, 1);
-    if constexpr (std::is_same_v<T, uint16_t>) {
-      return _mm256_castsi128_si256(_mm_packus_epi32(low, high));
+    const __m256i bits = whole<T>(value).bits;
+    const __m128i low = _mm256_castsi256_si128(bits), high = _mm256_extracti128_si256(bits, 1);
+    if constexpr (sizeof(T) == sizeof(W)) {
+      return bits;
+    } else if constexpr (sizeof(T) == 2) {
+      return _mm256_castsi128_si256(std::is_signed_v<T> ? _mm_packs_epi32(low, high)
+                                                        : _mm_packus_epi32(low, high));
     } else {
-      const __m128i words = _mm_packs_epi32(low, high);
-      if constexpr (std::is_same_v<T, int16_t>) return _mm256_castsi128_si256(words);
-      if constexpr (std::is_same_v<T, int8_t>) {
-        return _mm256_castsi128_si256(_mm_packs_epi16(words, words));
-      }
-      return _mm256_castsi128_si256(_mm_packus_epi16(words, words));
+      const __m128i first = sizeof(W) == 2 ? low : _mm_packs_epi32(low, high);
+      const __m128i second = sizeof(W) == 2 ? high : first;
+      return _mm256_castsi128_si256(std::is_signed_v<T> ? _mm_packs_epi16(first, second)
+                                                        : _mm_packus_epi16(first, second));
     }
   }
 }
 
-template <typename T>
-NUQI_INLINE void storeEight(char* address, __m256i elements) {
+// A whole register of T out of as many registers of lanes as it takes.
+template <typename T, typename Lanes>
+NUQI_INLINE __m256i narrowBlock(Lanes lanes) {
+  using W = typename decltype(lanes(0))::Element;
+  if constexpr (sizeof(T) == sizeof(W)) {
+    return narrow<T>(lanes(0));
+  } else if constexpr (std::is_same_v<W, double>) {
+    return narrowBlock<T>([&](int i) NUQI_INLINE_LAMBDA {
+      const __m128i lower = halve<T>(lanes(2 * i)), upper = halve<T>(lanes(2 * i + 1));
+      return Register<int32_t>{_mm256_set_m128i(upper, lower)};
+    });
+  } else {
+    // Packing works within each half of a register, so the parts need to be put in order after it.
+    const auto bits = [&](int i) NUQI_INLINE_LAMBDA { return whole<T>(lanes(i)).bits; };
+    constexpr bool isSigned = std::is_signed_v<T>;
+    if constexpr (sizeof(T) == 2) {
+      const __m256i a = bits(0), b = bits(1);
+      return _mm256_permute4x64_epi64(
+          isSigned ? _mm256_packs_epi32(a, b) : _mm256_packus_epi32(a, b), 0xD8);
+    } else if constexpr (sizeof(W) == 2) {
+      const __m256i a = bits(0), b = bits(1);
+      return _mm256_permute4x64_epi64(
+          isSigned ? _mm256_packs_epi16(a, b) : _mm256_packus_epi16(a, b), 0xD8);
+    } else {
+      const __m256i a = _mm256_packs_epi32(bits(0), bits(1));
+      const __m256i b = _mm256_packs_epi32(bits(2), bits(3));
+      return _mm256_permutevar8x32_epi32(
+          isSigned ? _mm256_packs_epi16(a, b) : _mm256_packus_epi16(a, b),
+          _mm256_setr_epi32(0, 4, 1, 5, 2, 6, 3, 7));
+    }
+  }
+}
+
+// The first elements of a register in memory: 4, 8, 16 or 32 bytes.
+template <int bytes>
+NUQI_INLINE __m256i load(const void* address) {
+  if constexpr (bytes == 4) {
+    return _mm256_castsi128_si256(
+        _mm_cvtsi32_si128(loadElement(static_cast<const int32_t*>(address))));
+  } else if constexpr (bytes == 8) {
+    return _mm256_castsi128_si256(_mm_loadu_si64(address));
+  } else if constexpr (bytes == 16) {
+    return _mm256_castsi128_si256(_mm_loadu_si128(static_cast<const __m128i_u*>(address)));
+  } else {
+    return _mm256_loadu_si256(static_cast<const __m256i_u*>(address));
+  }
+}
+
+template <int bytes>
+NUQI_INLINE void store(void* address, __m256i elements) {
   const __m128i low = _mm256_castsi256_si128(elements);
-  if constexpr (sizeof(T) == 1) {
+  if constexpr (bytes == 4) {
+    storeElement(static_cast<int32_t*>(address), _mm_cvtsi128_si32(low));
+  } else if constexpr (bytes == 8) {
     _mm_storeu_si64(address, low);
-  } else if constexpr (sizeof(T) == 2) {
-    _mm_storeu_si128(reinterpret_cast<__m128i_u*>(address), low);
+  } else if constexpr (bytes == 16) {
+    _mm_storeu_si128(static_cast<__m128i_u*>(address), low);
   } else {
-    Register<T>{elements}.store(address);
+    _mm256_storeu_si256(static_cast<__m256i_u*>(address), elements);
   }
 }
 
-// A whole register of T out of as many groups of eight lanes as it takes.
-template <typename T, typename Group>
-NUQI_INLINE __m256i narrowBlock(Group group) {
-  if constexpr (sizeof(T) == 4) {
-    return group(0).bits;
-  } else if constexpr (sizeof(T) == 2) {
-    const __m256i a = group(0).bits, b = group(1).bits;
-    const __m256i mixed =
-        std::is_same_v<T, uint16_t> ? _mm256_packus_epi32(a, b) : _mm256_packs_epi32(a, b);
-    return _mm256_permute4x64_epi64(mixed, 0xD8);
-  } else {
-    const __m256i a = _mm256_packs_epi32(group(0).bits, group(1).bits);
-    const __m256i b = _mm256_packs_epi32(group(2).bits, group(3).bits);
-    const __m256i mixed =
-        std::is_same_v<T, uint8_t> ? _mm256_packus_epi16(a, b) : _mm256_packs_epi16(a, b);
-    return _mm256_permutevar8x32_epi32(mixed, _mm256_setr_epi32(0, 4, 1, 5, 2, 6, 3, 7));
-  }
-}
-
-// Where the fourth elements of pixels stand in a register.
-enum class AlphaAt {
-  none,        // all elements are processed
-  pixelStart,  // the register starts with a pixel
-  rowEnd,      // it ends with the third element of the last pixel
-  shortRow,    // two pixels without their last element, as loadShort brings them
-};
-
-template <typename T, AlphaAt place>
-constexpr auto alphaMask = [] {
-  struct {
-    alignas(32) T elements[32 / sizeof(T)];
-  } mask{};
-  for (int i = 0; i < static_cast<int>(32 / sizeof(T)); ++i) {
-    const bool isAlpha = place == AlphaAt::pixelStart ? i % 4 == 3
-                         : place == AlphaAt::rowEnd   ? i % 4 == 0
-                                                      : i == 3 || i == 4;
-    mask.elements[i] = std::bit_cast<T>(Bits<T>(isAlpha ? -1 : 0));
-  }
-  return mask;
+// A row of bytes that masks every fourth element.
+template <typename T>
+constexpr auto alphaRow = [] {
+  std::array<char, 32 + 3 * sizeof(T)> row{};
+  for (size_t i = 0; i < row.size(); ++i) row[i] = i / sizeof(T) % 4 == 3 ? -1 : 0;
+  return row;
 }();
 
-template <typename T, AlphaAt place>
-NUQI_INLINE __m256i keepAlpha(__m256i value, __m256i old) {
-  if constexpr (place == AlphaAt::none) return value;
-  const auto* const mask = reinterpret_cast<const __m256i*>(alphaMask<T, place>.elements);
-  return _mm256_blendv_epi8(value, old, _mm256_load_si256(mask));
-}
+// The lanes of a kernel's first parameter.
+template <typename Call>
+struct KernelLanes : KernelLanes<decltype(&Call::operator())> {};
+template <typename Kernel, typename Result, typename W, typename... Others>
+struct KernelLanes<Result (Kernel::*)(Register<W>, Others...) const> {
+  using Type = W;
+};
 
 }  // namespace lanes
 
-// One row of this many elements, at least 1. With alpha, the elements are those of whole pixels but
-// the last one's alpha, which may lie outside the caller's memory; the others are stored back as
-// they were.
-template <bool hasAlpha = false, typename T, typename S, typename Kernel>
-NUQI_INLINE void convertRow(const S* src, T* dst, int64_t count, Kernel kernel) {
-  using lanes::AlphaAt;
-  constexpr AlphaAt start = hasAlpha ? AlphaAt::pixelStart : AlphaAt::none;
-  constexpr AlphaAt end = hasAlpha ? AlphaAt::rowEnd : AlphaAt::none;
-  constexpr AlphaAt both = hasAlpha ? AlphaAt::shortRow : AlphaAt::none;
-  constexpr int block = 32 / static_cast<int>(sizeof(T));
-  constexpr int64_t in = sizeof(S), out = sizeof(T);
-  const char* const from = reinterpret_cast<const char*>(src);
-  char* const to = reinterpret_cast<char*>(dst);
+// What is special about the rows of a region.
+enum class RowKind {
+  plain,
+  // Every fourth element of the destination is stored back as it was. The row ends with the third
+  // element of its last pixel, since the fourth may lie outside the caller's memory.
+  keepsAlpha,
+  // Written past the cache. The caller fences after the last row; nothing may be in place.
+  bypassesCache
+};
 
-  const auto eight = [&](int64_t i)
-                         NUQI_INLINE_LAMBDA { return kernel(lanes::load<S>(from + i * in)); };
-  if (count >= block) {
-    const auto whole = [&]<AlphaAt place>(int64_t i) NUQI_INLINE_LAMBDA {
-      const __m256i value =
-          lanes::narrowBlock<T>([&](int group) NUQI_INLINE_LAMBDA { return eight(i + 8 * group); });
-      if constexpr (place == AlphaAt::none) return value;
-      return lanes::keepAlpha<T, place>(value, Register<T>::load(to + i * out).bits);
+// One row of this many elements, at least 1.
+template <RowKind kind = RowKind::plain, typename T, typename Kernel, typename... Sources>
+NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*... sources) {
+  using W = typename lanes::KernelLanes<Kernel>::Type;
+  static_assert(((sizeof(Sources) <= sizeof(W)) && ...) && sizeof(T) <= sizeof(W));
+  constexpr int group = Register<W>::count, block = Register<T>::count;
+
+  const auto lanesAt = [&](int64_t i) NUQI_INLINE_LAMBDA {
+    return kernel(lanes::widen<W, Sources>(lanes::load<group * sizeof(Sources)>(sources + i))...);
+  };
+  const auto blockAt = [&](int64_t i) NUQI_INLINE_LAMBDA {
+    return lanes::narrowBlock<T>([&](int part)
+                                     NUQI_INLINE_LAMBDA { return lanesAt(i + part * group); });
+  };
+  // Runs over the row in steps of this many elements.
+  const auto run = [&]<int step>(std::integral_constant<int, step>,
+                                 auto valueAt) NUQI_INLINE_LAMBDA {
+    constexpr int bytes = step * sizeof(T);
+    // The phase is where in a pixel the first element stands.
+    const auto resultAt = [&](int64_t i, int phase) NUQI_INLINE_LAMBDA {
+      const __m256i value = valueAt(i);
+      if constexpr (kind != RowKind::keepsAlpha) {
+        return value;
+      } else {
+        const __m256i mask = lanes::load<32>(lanes::alphaRow<T>.data() + phase * sizeof(T));
+        return _mm256_blendv_epi8(value, lanes::load<bytes>(dst + i), mask);
+      }
     };
-    const __m256i last = whole.template operator()<end>(count - block);
-    for (int64_t i = 0; i < count - block; i += block) {
-      Register<T>{whole.template operator()<start>(i)}.store(to + i * out);
+    const int64_t end = count - step;
+    const __m256i last = resultAt(end, 3);
+    for (int64_t i = 0; i < end; i += step) lanes::store<bytes>(dst + i, resultAt(i, 0));
+    lanes::store<bytes>(dst + end, last);
+  };
+
+  const int64_t unaligned = reinterpret_cast<intptr_t>(dst) & 31;
+  if (kind == RowKind::bypassesCache && count >= block && unaligned % sizeof(T) == 0) {
+    lanes::store<32>(dst, blockAt(0));
+    for (int64_t i = (32 - unaligned) / sizeof(T); i <= count - block; i += block) {
+      _mm256_stream_si256(reinterpret_cast<__m256i*>(dst + i), blockAt(i));
     }
-    Register<T>{last}.store(to + (count - block) * out);
-  } else if (count >= 8) {
-    const auto narrowed = [&]<AlphaAt place>(int64_t i) NUQI_INLINE_LAMBDA {
-      const __m256i value = lanes::narrow<T>(eight(i));
-      if constexpr (place == AlphaAt::none) return value;
-      return lanes::keepAlpha<T, place>(value, lanes::loadEight<T>(to + i * out));
-    };
-    const __m256i last = narrowed.template operator()<end>(count - 8);
-    for (int64_t i = 0; i < count - 8; i += 8) {
-      lanes::storeEight<T>(to + i * out, narrowed.template operator()<start>(i));
-    }
-    lanes::storeEight<T>(to + (count - 8) * out, last);
+    lanes::store<32>(dst + count - block, blockAt(count - block));
+  } else if (count >= block) {
+    run(std::integral_constant<int, block>{}, blockAt);
+  } else if (count >= group) {
+    run(std::integral_constant<int, group>{},
+        [&](int64_t i) NUQI_INLINE_LAMBDA { return lanes::narrow<T>(lanesAt(i)); });
   } else {
-    const __m256i value =
-        lanes::narrow<T>(kernel(lanes::widen<S>(rows::loadShort(from, count * in))));
-    const __m256i old = hasAlpha ? rows::loadShort(to, count * out) : value;
-    rows::storeShort(to, count * out, lanes::keepAlpha<T, both>(value, old));
+    const auto shortRow = [=]<typename E>(const E* row) NUQI_INLINE_LAMBDA {
+      return rows::loadShort(reinterpret_cast<const char*>(row), count * sizeof(E));
+    };
+    __m256i value = lanes::narrow<T>(kernel(lanes::widen<W, Sources>(shortRow(sources))...));
+    if constexpr (kind == RowKind::keepsAlpha) {
+      const __m256i mask = rows::loadShort(lanes::alphaRow<T>.data(), count * sizeof(T));
+      value = _mm256_blendv_epi8(value, shortRow(dst), mask);
+    }
+    rows::storeShort(reinterpret_cast<char*>(dst), count * sizeof(T), value);
   }
 }
 
 // Every processed element of a region, in any layout. Not inlined, so that its arithmetic can't
 // move across a change of the floating-point control register in the caller.
-template <Layout layout, typename T, typename S, typename Kernel>
+template <Layout layout, typename T, typename Kernel, typename... Sources>
 [[gnu::noinline]] void convertPixels(Image<T> dst, const Region& region, Kernel kernel,
-                                     Image<const S> src) {
+                                     const Image<Sources>&... sources) {
   constexpr bool hasAlpha = layout == Layout::AC4;
   const int64_t count = region.width * elementsOf(layout) - hasAlpha;
   if (count < 1) return;
-  for (int64_t y = 0; y < region.height; ++y) {
-    convertRow<hasAlpha>(src.row(y), dst.row(y), count, kernel);
+  const auto run = [&]<RowKind kind>(std::integral_constant<RowKind, kind>) NUQI_INLINE_LAMBDA {
+    for (int64_t y = 0; y < region.height; ++y) {
+      convertRow<kind>(dst.row(y), count, kernel, sources.row(y)...);
+    }
+  };
+  if constexpr (hasAlpha) {
+    run(std::integral_constant<RowKind, RowKind::keepsAlpha>{});
+  } else {
+    if constexpr (((sizeof(T) > sizeof(Sources)) && ...)) {
+      if (fillBypassesCache(sizeof(T) * count * region.height)) {
+        run(std::integral_constant<RowKind, RowKind::bypassesCache>{});
+        return ownStoreFence();
+      }
+    }
+    run(std::integral_constant<RowKind, RowKind::plain>{});
   }
 }
 
