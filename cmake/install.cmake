@@ -15,5 +15,7 @@ write_basic_package_version_file(${PROJECT_BINARY_DIR}/nuqiConfigVersion.cmake
 install(FILES ${PROJECT_BINARY_DIR}/nuqiConfig.cmake ${PROJECT_BINARY_DIR}/nuqiConfigVersion.cmake
         DESTINATION ${package})
 
+# The pkg-config file finds the prefix from where it lies, so that an installed copy can be moved.
+file(RELATIVE_PATH NUQI_PREFIX_FROM_PACKAGE /${CMAKE_INSTALL_LIBDIR}/pkgconfig /)
 configure_file(cmake/nuqi.pc.in ${PROJECT_BINARY_DIR}/nuqi.pc @ONLY)
 install(FILES ${PROJECT_BINARY_DIR}/nuqi.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)

@@ -20,9 +20,12 @@ int32_t sizeOfLargestCache(unsigned leaf) {
   return largest > INT32_MAX ? INT32_MAX : static_cast<int32_t>(largest);
 }
 
-// 0 until it is known. Asking the processor is slow on virtual machines, so it happens once;
-// threads that ask at the same time find the same answer.
-int32_t largestCache = 0;
+// Negative until it is known, 0 when the processor lists no caches. Asking the processor is slow on
+// virtual machines, so it happens once; threads that ask at the same time find the same answer.
+int32_t largestCache = -1;
+
+// The features that go with streaming stores. Every processor with AVX2 has them.
+constexpr uint64_t streamingFeatures = 0x10008000;
 
 }  // namespace
 
@@ -42,9 +45,9 @@ void nuqFree(void* block) {
 
 int32_t nuqGetMaxCacheSizeB(int32_t* bytes) {
   int32_t size = __atomic_load_n(&largestCache, __ATOMIC_RELAXED);
-  if (size == 0) {
-    size = sizeOfLargestCache(4);
-    if (size == 0) size = sizeOfLargestCache(0x8000001D);
+  if (size < 0) {
+    const int32_t intel = sizeOfLargestCache(4), amd = sizeOfLargestCache(0x8000001D);
+    size = intel > amd ? intel : amd;
     __atomic_store_n(&largestCache, size, __ATOMIC_RELAXED);
   }
   *bytes = size;
@@ -56,7 +59,6 @@ int32_t nuq_get_cache_line_size(int32_t* bytes) {
   return 0;
 }
 
-// Every feature that callers ask for is there on a processor that can run the library at all.
-int32_t ownGetFeature(uint64_t) {
-  return 1;
+int32_t ownGetFeature(uint64_t mask) {
+  return (mask & ~streamingFeatures) == 0;
 }

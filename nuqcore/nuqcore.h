@@ -24,7 +24,8 @@ NUQCORE_API void nuqFree(void* block);
 NUQCORE_API int32_t nuqGetMaxCacheSizeB(int32_t* bytes);
 /* Always writes the size in bytes of a cache line. */
 NUQCORE_API int32_t nuq_get_cache_line_size(int32_t* bytes);
-/* Not zero when the processor has every feature of the mask. */
+/* Not zero when the processor has every feature of the mask; a bit without a meaning here is a
+ * feature that it lacks. */
 NUQCORE_API int32_t ownGetFeature(uint64_t mask);
 
 #ifdef __cplusplus

@@ -4,9 +4,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cctype>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <iostream>
 #include <set>
 #include <sstream>
 #include <string>
@@ -28,13 +30,13 @@ std::vector<std::string> listedNames() {
   return names;
 }
 
-// What the library file says of itself.
+// What a library file says of itself.
 struct Library {
   std::set<std::string> exports;
   std::set<std::string> needs;
 
-  Library() {
-    const std::string file = textOf(NUQI_LIBRARY);
+  explicit Library(const char* path) {
+    const std::string file = textOf(path);
     const auto at = [&]<typename Record>(Record, uint64_t offset) {
       Record record;
       std::memcpy(&record, file.data() + offset, sizeof record);
@@ -65,7 +67,7 @@ TEST(Exports, AreTheListedOnes) {
   EXPECT_TRUE(std::is_sorted(listed.begin(), listed.end()));
 
   const std::set<std::string> names(listed.begin(), listed.end());
-  const Library library;
+  const Library library(NUQI_LIBRARY);
   for (const std::string& name : library.exports) {
     EXPECT_TRUE(names.count(name)) << name << " is exported but not listed";
   }
@@ -73,13 +75,20 @@ TEST(Exports, AreTheListedOnes) {
 }
 
 TEST(Exports, HaveTheirPrototypes) {
-  std::string headers;
+  // Every name that is followed by arguments.
+  std::set<std::string> prototypes;
   for (const auto& entry :
        std::filesystem::recursive_directory_iterator(NUQI_SOURCE_DIR "/include")) {
-    if (entry.path().extension() == ".h") headers += textOf(entry.path());
+    if (entry.path().extension() != ".h") continue;
+    std::string name;
+    for (const char c : textOf(entry.path())) {
+      if (c == '(') prototypes.insert(name);
+      const bool isLetter = std::isalnum(static_cast<unsigned char>(c)) || c == '_';
+      name = isLetter ? name + c : "";
+    }
   }
-  for (const std::string& name : Library().exports) {
-    EXPECT_NE(headers.find(" " + name + "("), std::string::npos) << name;
+  for (const std::string& name : Library(NUQI_LIBRARY).exports) {
+    EXPECT_TRUE(prototypes.count(name)) << name;
   }
 }
 
@@ -87,9 +96,14 @@ TEST(Exports, NeedOnlyTheCLibraryAndNuqcore) {
 #ifdef __SANITIZE_ADDRESS__
   GTEST_SKIP() << "sanitizers bring libraries of their own";
 #endif
-  const std::set<std::string> allowed = {"libc.so.6", "libm.so.6", "libnuqcore.so",
-                                         "ld-linux-x86-64.so.2"};
-  for (const std::string& needed : Library().needs) EXPECT_TRUE(allowed.count(needed)) << needed;
+  std::set<std::string> allowed = {"libc.so.6", "ld-linux-x86-64.so.2"};
+  for (const std::string& name : Library(NUQCORE_LIBRARY).needs) {
+    EXPECT_TRUE(allowed.count(name)) << "nuqcore needs " << name;
+  }
+  allowed.insert({"libm.so.6", "libnuqcore.so"});
+  for (const std::string& name : Library(NUQI_LIBRARY).needs) {
+    EXPECT_TRUE(allowed.count(name)) << name;
+  }
 }
 
 // Groups of names that run one body: a function pointer taken under one name is good for the
@@ -159,11 +173,12 @@ TEST(Exports, ShareBodies) {
   ASSERT_NE(library, nullptr) << dlerror();
   const std::vector<std::string> listed = listedNames();
   for (const std::vector<std::string>& group : sharedBodies()) {
-    void* const body = dlsym(library, group.front().c_str());
+    std::set<void*> bodies;
     for (const std::string& name : group) {
       EXPECT_TRUE(std::binary_search(listed.begin(), listed.end(), name)) << name;
-      EXPECT_EQ(dlsym(library, name.c_str()), body) << group.front() << " and " << name;
+      if (void* const body = dlsym(library, name.c_str())) bodies.insert(body);
     }
+    EXPECT_LE(bodies.size(), 1u) << group.front() << " and its like have different bodies";
   }
 }
 

@@ -3,7 +3,9 @@
 #include <nuqi/malloc.h>
 #include <nuqi/version.h>
 
+#include <algorithm>
 #include <cstring>
+#include <fstream>
 #include <string>
 #include <utility>
 
@@ -70,8 +72,23 @@ TEST(Nuqcore, KnowsTheCaches) {
   int32_t cache = 0, line = 0;
   ASSERT_EQ(nuqGetMaxCacheSizeB(&cache), 0);
   EXPECT_GE(cache, 0x10000);
+  // The kernel says the same, where it shows the caches.
+  int32_t largest = 0;
+  for (int index = 0; index < 8; ++index) {
+    std::ifstream size("/sys/devices/system/cpu/cpu0/cache/index" + std::to_string(index) +
+                       "/size");
+    if (int32_t kilobytes = 0; size >> kilobytes) largest = std::max(largest, kilobytes * 1024);
+  }
+  if (largest > 0) {
+    EXPECT_EQ(cache, largest);
+  }
   nuq_get_cache_line_size(&line);
   EXPECT_EQ(line, 64);
+}
+
+TEST(Nuqcore, KnowsTheFeaturesThatResizingAsksFor) {
+  EXPECT_NE(ownGetFeature(0x10008000), 0);
+  EXPECT_EQ(ownGetFeature(0x10008001), 0);
 }
 
 }  // namespace

@@ -13,13 +13,13 @@ libraries=$(dirname "$package")
 warnings="-Wall -Wextra -pedantic -Werror"
 
 CC=$cc cmake -S "$sources/application" -B "$folder/cmake" -DCMAKE_PREFIX_PATH="$folder/nuqi" \
-  -DCMAKE_C_FLAGS="$warnings" >/dev/null
+  -DCMAKE_C_FLAGS="-std=c11 $warnings" >/dev/null
 cmake --build "$folder/cmake"
 "$folder/cmake/application"
 
 export PKG_CONFIG_PATH=$package
 "$cc" -std=c11 $warnings "$sources/application/application.c" -o "$folder/application" \
-  $(pkg-config --define-variable=prefix="$folder/nuqi" --cflags --libs nuqi) -Wl,-rpath,"$libraries"
+  $(pkg-config --cflags --libs nuqi) -Wl,-rpath,"$libraries"
 "$folder/application"
 
 for header in $(cd "$folder/nuqi/include" && find . -name '*.h'); do
