@@ -1,0 +1,178 @@
+// Moving channels: any layout of pixels and planes into any other, as bits.
+//
+// A Channels value says which element of the source each element of the destination comes from:
+//
+//   constexpr Channels dropAlpha = {.source = 4, .destination = 3, .from = {0, 1, 2}};
+//   moveRow<dropAlpha, sizeof(uint8_t)>({src}, {dst}, width);
+//
+// Blocks of pixels go through byte shuffles whose tables the compiler makes out of that.
+#pragma once
+
+#include <utility>
+
+#include "core/register.h"
+
+namespace nuqi {
+
+struct Channels {
+  int sourcePlanes = 1;
+  int source = 1;  // elements of a pixel in each plane
+  int destinationPlanes = 1;
+  int destination = 1;
+  // For each element of the destination, plane by plane, the number of the source's, or -1 to keep
+  // it.
+  int from[4] = {0, 1, 2, 3};
+  // Whether elements that are kept may be stored back as they were read, with no change but for
+  // other threads. Otherwise pixels go one by one.
+  bool restoresKept = false;
+
+  constexpr bool keepsSome() const {
+    for (int i = 0; i < destinationPlanes * destination; ++i) {
+      if (from[i] < 0) return true;
+    }
+    return false;
+  }
+};
+
+template <Channels channels, int elementBytes>
+class PixelMover {
+ public:
+  static constexpr int sourceBytes = channels.source * elementBytes;
+  static constexpr int destinationBytes = channels.destination * elementBytes;
+
+  const char* src[channels.sourcePlanes];
+  char* dst[channels.destinationPlanes];
+
+  NUQI_INLINE void moveRow(int64_t width) const {
+    // The last pixel goes alone: of it, only the elements that are moved may be in the caller's
+    // memory.
+    int64_t x = 0;
+    if constexpr (!channels.keepsSome() || channels.restoresKept) {
+      const int64_t end = width - 1;
+      if (end >= 2 * group) {
+        for (; x + 2 * group < end; x += 2 * group) moveBlock<true>(x);
+        moveBlock<true>(end - 2 * group);
+        x = end;
+      } else if (end >= group) {
+        moveBlock<false>(0);
+        moveBlock<false>(end - group);
+        x = end;
+      }
+    }
+    for (; x < width; ++x) movePixel(x);
+  }
+
+ private:
+  // The fewest pixels that fill whole 16-byte pieces on both sides.
+  static constexpr int group = [] {
+    int pixels = 1;
+    while (pixels * sourceBytes % 16 != 0 || pixels * destinationBytes % 16 != 0) pixels *= 2;
+    return pixels;
+  }();
+  static constexpr int sourcePieces = group * sourceBytes / 16;
+  static constexpr int destinationPieces = group * destinationBytes / 16;
+
+  struct Table {
+    alignas(32) uint8_t bytes[32];
+    bool isUsed = false;
+  };
+
+  // How a piece of a destination plane takes its bytes from a piece of a source plane.
+  static constexpr Table tableOf(int plane, int piece, int sourcePlane, int sourcePiece) {
+    Table table{};
+    for (int i = 0; i < 16; ++i) {
+      const int place = 16 * piece + i, pixel = place / destinationBytes;
+      const int element = place % destinationBytes / elementBytes;
+      const int from = channels.from[plane * channels.destination + element];
+      const int sourcePlace =
+          pixel * sourceBytes + from % channels.source * elementBytes + place % elementBytes;
+      const bool isHere =
+          from >= 0 && from / channels.source == sourcePlane && sourcePlace / 16 == sourcePiece;
+      table.bytes[i] = table.bytes[i + 16] = static_cast<uint8_t>(isHere ? sourcePlace % 16 : 0x80);
+      table.isUsed |= isHere;
+    }
+    return table;
+  }
+
+  // The bytes that a piece keeps.
+  static constexpr Table keptOf(int plane, int piece) {
+    Table table{};
+    for (int i = 0; i < 16; ++i) {
+      const int element = (16 * piece + i) % destinationBytes / elementBytes;
+      const bool isKept = channels.from[plane * channels.destination + element] < 0;
+      table.bytes[i] = table.bytes[i + 16] = isKept ? 0xFF : 0;
+      table.isUsed |= isKept;
+    }
+    return table;
+  }
+
+  template <typename Function, int... indices>
+  static NUQI_INLINE void forEach(std::integer_sequence<int, indices...>, Function function) {
+    (function(std::integral_constant<int, indices>{}), ...);
+  }
+  template <int count, typename Function>
+  static NUQI_INLINE void forEach(Function function) {
+    forEach(std::make_integer_sequence<int, count>{}, function);
+  }
+
+  // Two groups at once, one in each half of the registers, or one group in the lower halves.
+  template <bool isWide>
+  NUQI_INLINE void moveBlock(int64_t x) const {
+    const auto load = [](const char* address, int64_t groupBytes) NUQI_INLINE_LAMBDA {
+      const auto* const low = reinterpret_cast<const __m128i_u*>(address);
+      if constexpr (isWide) {
+        return _mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(address + groupBytes), low);
+      } else {
+        return _mm256_castsi128_si256(_mm_loadu_si128(low));
+      }
+    };
+    __m256i pieces[channels.sourcePlanes][sourcePieces];
+    for (int plane = 0; plane < channels.sourcePlanes; ++plane) {
+      for (int piece = 0; piece < sourcePieces; ++piece) {
+        pieces[plane][piece] = load(src[plane] + x * sourceBytes + 16 * piece, group * sourceBytes);
+      }
+    }
+    forEach<channels.destinationPlanes>([&](auto plane) NUQI_INLINE_LAMBDA {
+      forEach<destinationPieces>([&](auto piece) NUQI_INLINE_LAMBDA {
+        char* const out = dst[plane] + x * destinationBytes + 16 * piece;
+        __m256i result = _mm256_setzero_si256();
+        forEach<channels.sourcePlanes>([&](auto sourcePlane) NUQI_INLINE_LAMBDA {
+          forEach<sourcePieces>([&](auto sourcePiece) NUQI_INLINE_LAMBDA {
+            static constexpr Table table = tableOf(plane, piece, sourcePlane, sourcePiece);
+            if constexpr (table.isUsed) {
+              const __m256i order =
+                  _mm256_load_si256(reinterpret_cast<const __m256i*>(table.bytes));
+              result = _mm256_or_si256(
+                  result, _mm256_shuffle_epi8(pieces[sourcePlane][sourcePiece], order));
+            }
+          });
+        });
+        static constexpr Table kept = keptOf(plane, piece);
+        if constexpr (kept.isUsed) {
+          const __m256i mask = _mm256_load_si256(reinterpret_cast<const __m256i*>(kept.bytes));
+          result = _mm256_blendv_epi8(result, load(out, group * destinationBytes), mask);
+        }
+        _mm_storeu_si128(reinterpret_cast<__m128i_u*>(out), _mm256_castsi256_si128(result));
+        if constexpr (isWide) {
+          _mm_storeu_si128(reinterpret_cast<__m128i_u*>(out + group * destinationBytes),
+                           _mm256_extracti128_si256(result, 1));
+        }
+      });
+    });
+  }
+
+  NUQI_INLINE void movePixel(int64_t x) const {
+    forEach<channels.destinationPlanes * channels.destination>([&](auto to) NUQI_INLINE_LAMBDA {
+      constexpr int from = channels.from[to];
+      if constexpr (from >= 0) {
+        std::memcpy(
+            dst[to / channels.destination] + x * destinationBytes +
+                to % channels.destination * elementBytes,
+            src[from / channels.source] + x * sourceBytes + from % channels.source * elementBytes,
+            elementBytes);
+      }
+    });
+  }
+};
+
+}  // namespace nuqi

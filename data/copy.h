@@ -1,0 +1,64 @@
+// Region copies and fills for other families: 64-bit sizes, no checks, elements moved as bits.
+#pragma once
+
+#include "core/memory.h"
+#include "core/move_pixels.h"
+
+namespace nuqi {
+
+// Copies the rows of a region; rows that lie back to back go as one.
+void ownCopy2D_8u(Image<const char> src, Image<char> dst, int64_t rowBytes, int64_t height);
+
+// Fills a region with a pattern that starts anew in every row.
+void ownSetRect_8u(const Pattern<char>& pattern, Image<char> dst, int64_t rowBytes, int64_t height);
+
+template <typename T>
+void copyRegion(Image<const T> src, Image<T> dst, int64_t elements, int64_t height) {
+  ownCopy2D_8u({reinterpret_cast<const char*>(src.pixels), src.step},
+               {reinterpret_cast<char*>(dst.pixels), dst.step},
+               elements * static_cast<int64_t>(sizeof(T)), height);
+}
+
+template <typename T>
+void setRegion(const Pattern<T>& pattern, Image<T> dst, int64_t elements, int64_t height) {
+  ownSetRect_8u(Pattern<char>(pattern.at(0), Pattern<char>::period),
+                {reinterpret_cast<char*>(dst.pixels), dst.step},
+                elements * static_cast<int64_t>(sizeof(T)), height);
+}
+
+// Moves channels of a region. Planes of one image share a step.
+template <Channels channels, int elementBytes>
+void moveRegion(const Image<const char> (&src)[channels.sourcePlanes],
+                const Image<char> (&dst)[channels.destinationPlanes], const Region& region) {
+  for (int64_t y = 0; y < region.height; ++y) {
+    PixelMover<channels, elementBytes> mover;
+    for (int i = 0; i < channels.sourcePlanes; ++i) mover.src[i] = src[i].row(y);
+    for (int i = 0; i < channels.destinationPlanes; ++i) mover.dst[i] = dst[i].row(y);
+    mover.moveRow(region.width);
+  }
+}
+
+// Copies the first three elements of four-element pixels. With 8- and 16-bit elements the fourth
+// ones are stored back as they were; the last pixel's is never touched.
+template <typename T>
+void copyColours(Image<const T> src, Image<T> dst, const Region& region) {
+  constexpr Channels colours = {
+      .source = 4, .destination = 4, .from = {0, 1, 2, -1}, .restoresKept = sizeof(T) < 4};
+  moveRegion<colours, sizeof(T)>({{reinterpret_cast<const char*>(src.pixels), src.step}},
+                                 {{reinterpret_cast<char*>(dst.pixels), dst.step}}, region);
+}
+
+// Writes the same elements into every pixel, and leaves those between them alone.
+template <int elements, int pixelElements, typename T>
+void setElements(const T* values, Image<T> dst, const Region& region) {
+  T pixel[elements];
+  std::memcpy(pixel, values, sizeof pixel);
+  for (int64_t y = 0; y < region.height; ++y) {
+    T* const row = dst.row(y);
+    for (int64_t x = 0; x < region.width; ++x) {
+      std::memcpy(row + x * pixelElements, pixel, sizeof pixel);
+    }
+  }
+}
+
+}  // namespace nuqi

@@ -1,0 +1,124 @@
+// Fills of image regions, of single channels, and under a mask.
+#include <nuqi/set.h>
+
+#include "core/check.h"
+#include "data/copy.h"
+#include "data/masked.h"
+#include "frame/alias.h"
+
+namespace nuqi {
+
+void ownSetRect_8u(const Pattern<char>& pattern, Image<char> dst, int64_t rowBytes,
+                   int64_t height) {
+  // Rows without gaps go as one when the pattern stays in phase.
+  if (dst.step == rowBytes && rowBytes % Pattern<char>::period == 0) {
+    rowBytes *= height;
+    height = 1;
+  }
+  if (rowBytes >= 256 && fillBypassesCache(rowBytes * height)) {
+    for (int64_t y = 0; y < height; ++y) ownMemSetStream(pattern.at(0), dst.row(y), rowBytes);
+    ownStoreFence();
+  } else {
+    mapElements(
+        dst, rowBytes, height, [](auto bytes) NUQI_INLINE_LAMBDA { return bytes; }, pattern);
+  }
+}
+
+namespace {
+
+template <Layout layout, typename T>
+NuqStatus set(const T* value, T* dst, int32_t dstStep, NuqSize size) {
+  if (NuqStatus status = firstError(notNull(dst, value), notEmpty(size))) return status;
+  if constexpr (layout == Layout::AC4) {
+    setElements<3, 4>(value, Image<T>{dst, dstStep}, size);
+  } else {
+    setRegion<T>(Pattern<T>::template of<layout>(value), {dst, dstStep},
+                 int64_t{size.width} * elementsOf(layout), size.height);
+  }
+  return nuqOk;
+}
+
+template <int pixelElements, typename T>
+NuqStatus setChannel(T value, T* dst, int32_t dstStep, NuqSize size) {
+  if (NuqStatus status = firstError(notNull(dst), notEmpty(size))) return status;
+  setElements<1, pixelElements>(&value, Image<T>{dst, dstStep}, size);
+  return nuqOk;
+}
+
+template <Layout layout, typename T>
+NuqStatus setMasked(const T* value, T* dst, int32_t dstStep, NuqSize size, const uint8_t* mask,
+                    int32_t maskStep) {
+  if (NuqStatus status = firstError(notNull(dst, mask, value), notEmpty(size))) return status;
+  constexpr int elements = elementsOf(layout), values = processedChannels(layout);
+  using Row = MaskedRow<elements * sizeof(T)>;
+  T pixels[Row::block * values];
+  for (int i = 0; i < Row::block * values; ++i) pixels[i] = loadElement(value + i % values);
+  for (int64_t y = 0; y < size.height; ++y) {
+    T* const row = Image<T>{dst, dstStep}.row(y);
+    const uint8_t* const selected = Image<const uint8_t>{mask, maskStep}.row(y);
+    if constexpr (layout == Layout::AC4) {
+      for (int64_t x = 0; x < size.width; ++x) {
+        if (selected[x] != 0) std::memcpy(row + 4 * x, pixels, 3 * sizeof(T));
+      }
+    } else {
+      Row::template copy<true>(reinterpret_cast<const char*>(pixels), reinterpret_cast<char*>(row),
+                               selected, size.width);
+    }
+  }
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+#define SCALAR_FORMS(type, T)                                                          \
+  NuqStatus nuqiSet_##type##_C1R(T value, T* dst, int32_t dstStep, NuqSize roiSize) {  \
+    return set<Layout::C1>(&value, dst, dstStep, roiSize);                             \
+  }                                                                                    \
+  NuqStatus nuqiSet_##type##_C1MR(T value, T* dst, int32_t dstStep, NuqSize roiSize,   \
+                                  const uint8_t* mask, int32_t maskStep) {             \
+    return setMasked<Layout::C1>(&value, dst, dstStep, roiSize, mask, maskStep);       \
+  }                                                                                    \
+  NuqStatus nuqiSet_##type##_C3CR(T value, T* dst, int32_t dstStep, NuqSize roiSize) { \
+    return setChannel<3>(value, dst, dstStep, roiSize);                                \
+  }                                                                                    \
+  NuqStatus nuqiSet_##type##_C4CR(T value, T* dst, int32_t dstStep, NuqSize roiSize) { \
+    return setChannel<4>(value, dst, dstStep, roiSize);                                \
+  }
+
+#define ARRAY_FORMS(type, T, layout)                                                \
+  NuqStatus nuqiSet_##type##_##layout##R(const T* value, T* dst, int32_t dstStep,   \
+                                         NuqSize roiSize) {                         \
+    return set<Layout::layout>(value, dst, dstStep, roiSize);                       \
+  }                                                                                 \
+  NuqStatus nuqiSet_##type##_##layout##MR(const T* value, T* dst, int32_t dstStep,  \
+                                          NuqSize roiSize, const uint8_t* mask,     \
+                                          int32_t maskStep) {                       \
+    return setMasked<Layout::layout>(value, dst, dstStep, roiSize, mask, maskStep); \
+  }
+
+#define TYPE(type, T)      \
+  SCALAR_FORMS(type, T)    \
+  ARRAY_FORMS(type, T, C3) \
+  ARRAY_FORMS(type, T, C4) \
+  ARRAY_FORMS(type, T, AC4)
+
+TYPE(8u, uint8_t)
+TYPE(16s, int16_t)
+TYPE(32s, int32_t)
+
+#define SAME_LAYOUT(type, as, layout) \
+  NUQI_ALIAS(nuqiSet_##type##_##layout, nuqiSet_##as##_##layout);
+#define SAME_ARRAY_FORMS(type, as)                                                   \
+  SAME_LAYOUT(type, as, C3R)                                                         \
+  SAME_LAYOUT(type, as, C3MR) SAME_LAYOUT(type, as, C4R) SAME_LAYOUT(type, as, C4MR) \
+      SAME_LAYOUT(type, as, AC4R) SAME_LAYOUT(type, as, AC4MR)
+
+// A float by value arrives in another register than an integer.
+SCALAR_FORMS(32f, float)
+SAME_ARRAY_FORMS(32f, 32s)
+SAME_ARRAY_FORMS(16u, 16s)
+SAME_LAYOUT(16u, 16s, C1R)
+SAME_LAYOUT(16u, 16s, C1MR) SAME_LAYOUT(16u, 16s, C3CR) SAME_LAYOUT(16u, 16s, C4CR)
