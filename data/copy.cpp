@@ -201,26 +201,39 @@ TYPE(16s, int16_t)
 TYPE(32s, int32_t)
 
 #define SAME_LAYOUT(type, as, layout) \
-  NUQI_ALIAS(nuqiCopy_##type##_##layout, nuqiCopy_##as##_##layout);
-#define SAME(type, as)                                                                          \
-  SAME_LAYOUT(type, as, C1R)                                                                    \
-  SAME_LAYOUT(type, as, C1R_L) SAME_LAYOUT(type, as, C3R) SAME_LAYOUT(type, as, C3R_L)          \
-      SAME_LAYOUT(type, as, C4R) SAME_LAYOUT(type, as, C4R_L) SAME_LAYOUT(type, as, AC4R)       \
-          SAME_LAYOUT(type, as, AC4R_L) SAME_LAYOUT(type, as, C3CR) SAME_LAYOUT(type, as, C4CR) \
-              SAME_LAYOUT(type, as, C3C1R) SAME_LAYOUT(type, as, C4C1R)                         \
-                  SAME_LAYOUT(type, as, C1C3R) SAME_LAYOUT(type, as, C1C4R)                     \
-                      SAME_LAYOUT(type, as, AC4C3R) SAME_LAYOUT(type, as, C3AC4R)               \
-                          SAME_LAYOUT(type, as, C3P3R) SAME_LAYOUT(type, as, C4P4R)             \
-                              SAME_LAYOUT(type, as, P3C3R) SAME_LAYOUT(type, as, P4C4R)         \
-                                  SAME_LAYOUT(type, as, C1MR) SAME_LAYOUT(type, as, C3MR)       \
-                                      SAME_LAYOUT(type, as, C4MR) SAME_LAYOUT(type, as, AC4MR)
+  NUQI_ALIAS(nuqiCopy_##type##_##layout, nuqiCopy_##as##_##layout)
+#define SAME(type, as)           \
+  SAME_LAYOUT(type, as, C1R);    \
+  SAME_LAYOUT(type, as, C1R_L);  \
+  SAME_LAYOUT(type, as, C3R);    \
+  SAME_LAYOUT(type, as, C3R_L);  \
+  SAME_LAYOUT(type, as, C4R);    \
+  SAME_LAYOUT(type, as, C4R_L);  \
+  SAME_LAYOUT(type, as, AC4R);   \
+  SAME_LAYOUT(type, as, AC4R_L); \
+  SAME_LAYOUT(type, as, C3CR);   \
+  SAME_LAYOUT(type, as, C4CR);   \
+  SAME_LAYOUT(type, as, C3C1R);  \
+  SAME_LAYOUT(type, as, C4C1R);  \
+  SAME_LAYOUT(type, as, C1C3R);  \
+  SAME_LAYOUT(type, as, C1C4R);  \
+  SAME_LAYOUT(type, as, AC4C3R); \
+  SAME_LAYOUT(type, as, C3AC4R); \
+  SAME_LAYOUT(type, as, C3P3R);  \
+  SAME_LAYOUT(type, as, C4P4R);  \
+  SAME_LAYOUT(type, as, P3C3R);  \
+  SAME_LAYOUT(type, as, P4C4R);  \
+  SAME_LAYOUT(type, as, C1MR);   \
+  SAME_LAYOUT(type, as, C3MR);   \
+  SAME_LAYOUT(type, as, C4MR);   \
+  SAME_LAYOUT(type, as, AC4MR)
 
 PLAIN(16s, int16_t, C4, 4)
 PLAIN(32s, int32_t, C4, 4)
 NUQI_ALIAS(nuqiCopy_8u_C4R, nuqiCopy_32s_C1R);
 NUQI_ALIAS(nuqiCopy_8u_C4R_L, nuqiCopy_32s_C1R_L);
-SAME(16u, 16s)
-SAME(32f, 32s)
+SAME(16u, 16s);
+SAME(32f, 32s);
 
 // The caller's choice of how the cache is used changes no byte; without one, the size decides.
 NuqStatus nuqiCopyManaged_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,

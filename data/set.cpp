@@ -109,16 +109,20 @@ TYPE(8u, uint8_t)
 TYPE(16s, int16_t)
 TYPE(32s, int32_t)
 
-#define SAME_LAYOUT(type, as, layout) \
-  NUQI_ALIAS(nuqiSet_##type##_##layout, nuqiSet_##as##_##layout);
-#define SAME_ARRAY_FORMS(type, as)                                                   \
-  SAME_LAYOUT(type, as, C3R)                                                         \
-  SAME_LAYOUT(type, as, C3MR) SAME_LAYOUT(type, as, C4R) SAME_LAYOUT(type, as, C4MR) \
-      SAME_LAYOUT(type, as, AC4R) SAME_LAYOUT(type, as, AC4MR)
+#define SAME_LAYOUT(type, as, layout) NUQI_ALIAS(nuqiSet_##type##_##layout, nuqiSet_##as##_##layout)
+#define SAME_ARRAY_FORMS(type, as) \
+  SAME_LAYOUT(type, as, C3R);      \
+  SAME_LAYOUT(type, as, C3MR);     \
+  SAME_LAYOUT(type, as, C4R);      \
+  SAME_LAYOUT(type, as, C4MR);     \
+  SAME_LAYOUT(type, as, AC4R);     \
+  SAME_LAYOUT(type, as, AC4MR)
 
 // A float by value arrives in another register than an integer.
 SCALAR_FORMS(32f, float)
-SAME_ARRAY_FORMS(32f, 32s)
-SAME_ARRAY_FORMS(16u, 16s)
-SAME_LAYOUT(16u, 16s, C1R)
-SAME_LAYOUT(16u, 16s, C1MR) SAME_LAYOUT(16u, 16s, C3CR) SAME_LAYOUT(16u, 16s, C4CR)
+SAME_ARRAY_FORMS(32f, 32s);
+SAME_ARRAY_FORMS(16u, 16s);
+SAME_LAYOUT(16u, 16s, C1R);
+SAME_LAYOUT(16u, 16s, C1MR);
+SAME_LAYOUT(16u, 16s, C3CR);
+SAME_LAYOUT(16u, 16s, C4CR);
