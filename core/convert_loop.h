@@ -1,11 +1,14 @@
 // The row loop between elements of different types: the sister of mapElements in core/rows.h.
 //
 // A kernel is a lambda over registers, and says by its first parameter on which lanes it works:
-// int16_t, int32_t, float or double, at least as wide as the elements of every image. Sources are
-// widened to such lanes; what the kernel returns is stored as the destination's type, integers
-// saturated and fractions cut off:
+// integers or floats at least as wide as the elements of every image. Sources are widened to such
+// lanes. What the kernel returns is stored as the destination's type, signed integers saturated and
+// fractions cut off; roundFloats rounds them otherwise.
 //
 //   convertPixels<layout>(dst, region, [](Register<float> a) { return a; }, src);
+//
+// Rows so large that they would push everything else out of the cache are written past it where
+// results are wider than their sources.
 //
 // As there, no byte outside the rows is touched, rows may have any length and address, and a
 // destination that starts where a source of elements at least as wide starts is right.
@@ -165,6 +168,18 @@ struct KernelLanes<Result (Kernel::*)(Register<W>, Others...) const> {
 };
 
 }  // namespace lanes
+
+// Floats as integers, under the processor's rounding to nearest. What is beyond the range of the
+// lanes, and NaNs, become the lowest integer.
+template <NuqRoundMode mode>
+NUQI_INLINE Register<int32_t> roundFloats(__m256 value) {
+  if constexpr (mode == nuqRoundZero) return {_mm256_cvttps_epi32(value)};
+  if constexpr (mode == nuqRoundNearestEven) return {_mm256_cvtps_epi32(value)};
+  // The largest float below a half: added to a half it gives 1, added to itself it stays below.
+  const __m256 sign = _mm256_and_ps(value, _mm256_set1_ps(-0.0f));
+  const __m256 half = _mm256_or_ps(sign, _mm256_set1_ps(0x1.fffffep-2f));
+  return {_mm256_cvttps_epi32(_mm256_add_ps(value, half))};
+}
 
 // What is special about the rows of a region.
 enum class RowKind {

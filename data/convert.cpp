@@ -2,39 +2,35 @@
 // integers to floats.
 #include <nuqi/convert.h>
 
-#include <limits>
-
 #include "core/convert_loop.h"
-#include "data/convert_checks.h"
+#include "data/convert_entry.h"
 #include "frame/alias.h"
 
 namespace nuqi {
 namespace {
 
-// Lanes of the wider type; where it is the destination's, they are signed as the source may be.
+// Exact but for one rounding, that of the sum.
+Register<float> NUQI_INLINE toFloats(Register<uint32_t> a) {
+  const __m256 upper = _mm256_cvtepi32_ps(_mm256_srli_epi32(a.bits, 16));
+  const __m256 lower = _mm256_cvtepi32_ps(_mm256_and_si256(a.bits, _mm256_set1_epi32(0xFFFF)));
+  return toRegister(_mm256_add_ps(_mm256_mul_ps(upper, _mm256_set1_ps(0x1p16f)), lower));
+}
+
 template <typename S, typename T>
-auto saturating() {
-  if constexpr (std::is_floating_point_v<T>) {
+auto conversionKernel() {
+  if constexpr (std::is_same_v<S, uint32_t>) {
+    return [](Register<uint32_t> a) NUQI_INLINE_LAMBDA { return toFloats(a); };
+  } else if constexpr (std::is_floating_point_v<T>) {
     return [](Register<T> a) NUQI_INLINE_LAMBDA { return a; };
-  } else if constexpr (sizeof(S) <= sizeof(T)) {
-    using W = std::make_signed_t<T>;
-    return [](Register<W> a) NUQI_INLINE_LAMBDA {
-      constexpr bool dropsNegatives = std::is_signed_v<S> && std::is_unsigned_v<T>;
-      return dropsNegatives ? maximum(a, Register<W>::zero()) : a;
-    };
   } else {
-    return [](Register<S> a) NUQI_INLINE_LAMBDA {
-      // Narrowing saturates signed lanes.
-      return std::is_signed_v<S> ? a
-                                 : minimum(a, Register<S>::repeat(std::numeric_limits<T>::max()));
-    };
+    return convert::saturationKernel<S, T>();
   }
 }
 
 template <convert::Checks checks, Layout layout, typename S, typename T>
 NuqStatus convertSaturated(Image<const S> src, Image<T> dst, const Region& region) {
   if (NuqStatus status = convert::check<checks, layout>(src, dst, region)) return status;
-  convertPixels<flatLayout(layout)>(dst, flatRegion(layout, region), saturating<S, T>(), src);
+  convertPixels<flatLayout(layout)>(dst, flatRegion(layout, region), conversionKernel<S, T>(), src);
   return nuqOk;
 }
 
@@ -42,13 +38,12 @@ NuqStatus convertSaturated(Image<const S> src, Image<T> dst, const Region& regio
 }  // namespace nuqi
 
 using namespace nuqi;
-using enum convert::Checks;
 
 #define CONVERT(types, S, T, layout, suffix, checks)                                      \
   NuqStatus nuqiConvert_##types##_##layout##suffix(const S* src, int32_t srcStep, T* dst, \
                                                    int32_t dstStep, NuqSize roiSize) {    \
-    return convertSaturated<checks, Layout::layout, S, T>({src, srcStep}, {dst, dstStep}, \
-                                                          roiSize);                       \
+    return convertSaturated<convert::Checks::checks, Layout::layout, S, T>(               \
+        {src, srcStep}, {dst, dstStep}, roiSize);                                         \
   }
 #define LAYOUTS(types, S, T, checks)  \
   CONVERT(types, S, T, C1, R, checks) \
@@ -79,6 +74,7 @@ CONVERT(16s16u, int16_t, uint16_t, C1, Rs, anyStep)
 CONVERT(16s32u, int16_t, uint32_t, C1, Rs, anyStep)
 CONVERT(32s32u, int32_t, uint32_t, C1, Rs, anyStep)
 CONVERT(32s32f, int32_t, float, C1, R, anyStep)
+CONVERT(32u32f, uint32_t, float, C1, R, anyStep)
 
 NUQI_ALIAS(nuqiConvert_8u16u_C1R, nuqiConvert_8u16s_C1R);
 NUQI_ALIAS(nuqiConvert_8u16u_C3R, nuqiConvert_8u16s_C3R);
