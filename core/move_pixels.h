@@ -5,7 +5,8 @@
 //   constexpr Channels dropAlpha = {.source = 4, .destination = 3, .from = {0, 1, 2}};
 //   moveRow<dropAlpha, sizeof(uint8_t)>({src}, {dst}, width);
 //
-// Blocks of pixels go through byte shuffles whose tables the compiler makes out of that.
+// Blocks of pixels go through byte shuffles whose tables the compiler makes out of that. A mover
+// can also reverse the order of the pixels.
 #pragma once
 
 #include <utility>
@@ -25,6 +26,19 @@ struct Channels {
   // Whether elements that are kept may be stored back as they were read, with no change but for
   // other threads. Otherwise pixels go one by one.
   bool restoresKept = false;
+  // Whether elements that are not moved are in memory all the same, also at the ends of a row.
+  bool isWhole = false;
+
+  // Whether a row's outermost pixels may lie only in part in the caller's memory.
+  constexpr bool hasOpenEnds() const {
+    if (isWhole) return false;
+    for (int element = 0; element < sourcePlanes * source; ++element) {
+      bool isMoved = false;
+      for (int i = 0; i < destinationPlanes * destination; ++i) isMoved |= from[i] == element;
+      if (!isMoved) return true;
+    }
+    return keepsSome();
+  }
 
   constexpr bool keepsSome() const {
     for (int i = 0; i < destinationPlanes * destination; ++i) {
@@ -34,7 +48,7 @@ struct Channels {
   }
 };
 
-template <Channels channels, int elementBytes>
+template <Channels channels, int elementBytes, bool isReversed = false>
 class PixelMover {
  public:
   static constexpr int sourceBytes = channels.source * elementBytes;
@@ -44,22 +58,22 @@ class PixelMover {
   char* dst[channels.destinationPlanes];
 
   NUQI_INLINE void moveRow(int64_t width) const {
-    // The last pixel goes alone: of it, only the elements that are moved may be in the caller's
-    // memory.
+    // Pixels at open ends go alone.
     int64_t x = 0;
     if constexpr (!channels.keepsSome() || channels.restoresKept) {
-      const int64_t end = width - 1;
-      if (end >= 2 * group) {
-        for (; x + 2 * group < end; x += 2 * group) moveBlock<true>(x);
-        moveBlock<true>(end - 2 * group);
+      const int64_t end = width - channels.hasOpenEnds();
+      if (isReversed && channels.hasOpenEnds() && end > group) movePixel(x++, width);
+      if (end - x >= 2 * group) {
+        for (; x + 2 * group < end; x += 2 * group) moveBlock<true>(x, width);
+        moveBlock<true>(end - 2 * group, width);
         x = end;
-      } else if (end >= group) {
-        moveBlock<false>(0);
-        moveBlock<false>(end - group);
+      } else if (end - x >= group) {
+        moveBlock<false>(x, width);
+        if (end - x > group) moveBlock<false>(end - group, width);
         x = end;
       }
     }
-    for (; x < width; ++x) movePixel(x);
+    for (; x < width; ++x) movePixel(x, width);
   }
 
  private:
@@ -81,7 +95,9 @@ class PixelMover {
   static constexpr Table tableOf(int plane, int piece, int sourcePlane, int sourcePiece) {
     Table table{};
     for (int i = 0; i < 16; ++i) {
-      const int place = 16 * piece + i, pixel = place / destinationBytes;
+      const int place = 16 * piece + i;
+      const int pixel =
+          isReversed ? group - 1 - place / destinationBytes : place / destinationBytes;
       const int element = place % destinationBytes / elementBytes;
       const int from = channels.from[plane * channels.destination + element];
       const int sourcePlace =
@@ -117,7 +133,7 @@ class PixelMover {
 
   // Two groups at once, one in each half of the registers, or one group in the lower halves.
   template <bool isWide>
-  NUQI_INLINE void moveBlock(int64_t x) const {
+  NUQI_INLINE void moveBlock(int64_t x, int64_t width) const {
     const auto load = [](const char* address, int64_t groupBytes) NUQI_INLINE_LAMBDA {
       const auto* const low = reinterpret_cast<const __m128i_u*>(address);
       if constexpr (isWide) {
@@ -126,10 +142,12 @@ class PixelMover {
         return _mm256_castsi128_si256(_mm_loadu_si128(low));
       }
     };
+    const int64_t from = (isReversed ? width - group - x : x) * sourceBytes;
+    constexpr int64_t nextGroup = (isReversed ? -group : group) * sourceBytes;
     __m256i pieces[channels.sourcePlanes][sourcePieces];
     for (int plane = 0; plane < channels.sourcePlanes; ++plane) {
       for (int piece = 0; piece < sourcePieces; ++piece) {
-        pieces[plane][piece] = load(src[plane] + x * sourceBytes + 16 * piece, group * sourceBytes);
+        pieces[plane][piece] = load(src[plane] + from + 16 * piece, nextGroup);
       }
     }
     forEach<channels.destinationPlanes>([&](auto plane) NUQI_INLINE_LAMBDA {
@@ -161,15 +179,16 @@ class PixelMover {
     });
   }
 
-  NUQI_INLINE void movePixel(int64_t x) const {
+  NUQI_INLINE void movePixel(int64_t x, int64_t width) const {
+    const int64_t fromPixel = isReversed ? width - 1 - x : x;
     forEach<channels.destinationPlanes * channels.destination>([&](auto to) NUQI_INLINE_LAMBDA {
       constexpr int from = channels.from[to];
       if constexpr (from >= 0) {
-        std::memcpy(
-            dst[to / channels.destination] + x * destinationBytes +
-                to % channels.destination * elementBytes,
-            src[from / channels.source] + x * sourceBytes + from % channels.source * elementBytes,
-            elementBytes);
+        std::memcpy(dst[to / channels.destination] + x * destinationBytes +
+                        to % channels.destination * elementBytes,
+                    src[from / channels.source] + fromPixel * sourceBytes +
+                        from % channels.source * elementBytes,
+                    elementBytes);
       }
     });
   }

@@ -260,16 +260,30 @@ class TestImage {
       blocks.pop_back();
       return;
     }
+    // A process has a limited number of mappings, and every guard takes some.
+    if (!map()) {
+      for (auto& [key, others] : freeBlocks()) {
+        for (char* other : others) munmap(other, key[0]);
+        others.clear();
+      }
+      if (!map()) throw std::bad_alloc();
+    }
+  }
+
+  bool map() {
     void* const block =
         mmap(nullptr, size_, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-    if (block == MAP_FAILED) throw std::bad_alloc();
+    if (block == MAP_FAILED) return false;
     block_ = static_cast<char*>(block);
+    bool isProtected = true;
     int64_t end = 0;
     for (const auto& range : accessibleRanges()) {
-      mprotect(block_ + end, range.first - end, PROT_NONE);
+      isProtected &= mprotect(block_ + end, range.first - end, PROT_NONE) == 0;
       end = range.second;
     }
-    mprotect(block_ + end, size_ - end, PROT_NONE);
+    isProtected &= mprotect(block_ + end, size_ - end, PROT_NONE) == 0;
+    if (!isProtected) munmap(block_, size_);
+    return isProtected;
   }
 
   Geometry geometry_;

@@ -1,0 +1,195 @@
+// Mirroring images about their axes and diagonals, copying and in place.
+#include <nuqi/mirror.h>
+
+#include <algorithm>
+
+#include "core/check.h"
+#include "data/copy.h"
+#include "data/transpose.h"
+#include "frame/alias.h"
+
+namespace nuqi {
+namespace {
+
+// How pixels move: whole, as one element of their size, or without their alpha.
+template <Layout layout, typename T>
+struct Pixel {
+  static constexpr int bytes = elementsOf(layout) * static_cast<int>(sizeof(T));
+  static constexpr Channels channels =
+      layout == Layout::AC4
+          ? Channels{.source = 4, .destination = 4, .from = {0, 1, 2, -1}, .restoresKept = true}
+          : Channels{};
+  static constexpr int elementBytes = layout == Layout::AC4 ? static_cast<int>(sizeof(T)) : bytes;
+
+  template <bool isReversed>
+  static void moveRow(const char* src, char* dst, int64_t width) {
+    PixelMover<channels, elementBytes, isReversed>{{src}, {dst}}.moveRow(width);
+  }
+};
+
+// The rows of an image from the last to the first.
+template <typename T>
+Image<T> bottomUp(Image<T> image, int64_t height) {
+  return {image.row(height - 1), -image.step};
+}
+
+template <typename P>
+void mirror(Image<const char> src, Image<char> dst, const Region& region, NuqAxis axis) {
+  if (axis != nuqAxisVertical) dst = bottomUp(dst, region.height);
+  if (axis == nuqAxisHorizontal) {
+    if constexpr (!P::channels.keepsSome()) {
+      return ownCopy2D_8u(src, dst, region.width * P::bytes, region.height);
+    }
+  }
+  for (int64_t y = 0; y < region.height; ++y) {
+    if (axis == nuqAxisHorizontal) {
+      P::template moveRow<false>(src.row(y), dst.row(y), region.width);
+    } else {
+      P::template moveRow<true>(src.row(y), dst.row(y), region.width);
+    }
+  }
+}
+
+// Two runs of pixels change places, in pieces that go through buffers.
+template <typename P, bool isReversed>
+void exchange(char* first, char* second, int64_t width) {
+  constexpr int64_t most = 1024 / P::bytes;
+  alignas(32) char firstPixels[most * P::bytes], secondPixels[most * P::bytes];
+  for (int64_t x = 0; x < width; x += most) {
+    const int64_t count = std::min(most, width - x);
+    char* const a = first + x * P::bytes;
+    char* const b = second + (isReversed ? width - count - x : x) * P::bytes;
+    // All but the last alpha, which may lie outside the caller's memory.
+    const int64_t bytes = count * P::bytes - (P::channels.keepsSome() ? P::elementBytes : 0);
+    std::memcpy(firstPixels, a, bytes);
+    std::memcpy(secondPixels, b, bytes);
+    P::template moveRow<isReversed>(secondPixels, a, count);
+    P::template moveRow<isReversed>(firstPixels, b, count);
+  }
+}
+
+template <typename P>
+void reverseRow(char* row, int64_t width) {
+  exchange<P, true>(row, row + (width - width / 2) * P::bytes, width / 2);
+}
+
+template <typename P>
+void mirrorInPlace(Image<char> image, const Region& region, NuqAxis axis) {
+  for (int64_t y = 0; y < region.height; ++y) {
+    const int64_t opposite = axis == nuqAxisVertical ? y : region.height - 1 - y;
+    if (y > opposite) break;
+    if (y == opposite) {
+      if (axis != nuqAxisHorizontal) reverseRow<P>(image.row(y), region.width);
+    } else if (axis == nuqAxisHorizontal) {
+      exchange<P, false>(image.row(y), image.row(opposite), region.width);
+    } else {
+      exchange<P, true>(image.row(y), image.row(opposite), region.width);
+    }
+  }
+}
+
+NuqStatus knownAxis(NuqAxis axis) {
+  return axis < nuqAxisHorizontal || axis > nuqAxisBoth ? nuqErrMirrorAxis : nuqOk;
+}
+
+template <typename P>
+NuqStatus callInPlace(void* image, int32_t step, NuqSize size, NuqAxis axis) {
+  if (NuqStatus status = firstError(notNull(image), notEmpty(size), knownAxis(axis))) return status;
+  mirrorInPlace<P>({static_cast<char*>(image), step}, size, axis);
+  return nuqOk;
+}
+
+// Whether a corner of the second image lies in a row of the first one.
+template <int pixelBytes>
+bool holdsCorner(Image<const char> image, const Region& region, Image<const char> other,
+                 const Region& otherRegion) {
+  const auto addressOf = [](const char* pixel) { return reinterpret_cast<uintptr_t>(pixel); };
+  const int64_t right = (otherRegion.width - 1) * pixelBytes;
+  const uintptr_t top = addressOf(other.pixels),
+                  bottom = addressOf(other.row(otherRegion.height - 1));
+  for (int64_t y = 0; y < region.height; ++y) {
+    const uintptr_t first = addressOf(image.row(y)), last = first + (region.width - 1) * pixelBytes;
+    for (uintptr_t corner : {top, top + right, bottom, bottom + right}) {
+      if (corner >= first && corner <= last) return true;
+    }
+  }
+  return false;
+}
+
+// About a diagonal: the size is the destination's. The second diagonal is the first one between
+// images that are read and written bottom-up.
+template <int pixelBytes>
+NuqStatus mirrorDiagonally(Image<const char> src, Image<char> dst, const Region& region,
+                           NuqAxis axis) {
+  if (NuqStatus status =
+          firstError(notNull(src.pixels, dst.pixels), positiveSteps(src.step, dst.step))) {
+    return status;
+  }
+  if (src.step % pixelBytes != 0 || dst.step % pixelBytes != 0) return nuqErrStep;
+  if (NuqStatus status = notEmpty(region)) return status;
+  const Region source(region.height, region.width);
+  const Image<const char> written{dst.pixels, dst.step};
+  if (holdsCorner<pixelBytes>(src, source, written, region) ||
+      holdsCorner<pixelBytes>(written, region, src, source)) {
+    return nuqErrNotSupported;
+  }
+  if (axis == nuqAxisMainDiagonal) {
+    transpose<pixelBytes>(src, dst, source);
+  } else {
+    transpose<pixelBytes>(bottomUp(src, source.height), bottomUp(dst, region.height), source);
+  }
+  return nuqOk;
+}
+
+template <Layout layout, typename T>
+NuqStatus call(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize size, NuqAxis axis) {
+  using P = Pixel<layout, T>;
+  const Image<const char> from{reinterpret_cast<const char*>(src), srcStep};
+  const Image<char> to{reinterpret_cast<char*>(dst), dstStep};
+  if constexpr (layout == Layout::C1) {
+    if (axis == nuqAxisMainDiagonal || axis == nuqAxisAntiDiagonal) {
+      return mirrorDiagonally<sizeof(T)>(from, to, size, axis);
+    }
+  }
+  if (src == dst && srcStep == dstStep) return callInPlace<P>(dst, dstStep, size, axis);
+  if (NuqStatus status = firstError(notNull(src, dst), notEmpty(size), knownAxis(axis)))
+    return status;
+  mirror<P>(from, to, size, axis);
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+#define LAYOUT(type, T, layout)                                                               \
+  NuqStatus nuqiMirror_##type##_##layout##R(const T* src, int32_t srcStep, T* dst,            \
+                                            int32_t dstStep, NuqSize roiSize, NuqAxis axis) { \
+    return call<Layout::layout>(src, srcStep, dst, dstStep, roiSize, axis);                   \
+  }                                                                                           \
+  NuqStatus nuqiMirror_##type##_##layout##IR(T* srcDst, int32_t srcDstStep, NuqSize roiSize,  \
+                                             NuqAxis axis) {                                  \
+    return callInPlace<Pixel<Layout::layout, T>>(srcDst, srcDstStep, roiSize, axis);          \
+  }
+#define TYPE(type, T) \
+  LAYOUT(type, T, C1) \
+  LAYOUT(type, T, C3) \
+  LAYOUT(type, T, C4) \
+  LAYOUT(type, T, AC4)
+
+TYPE(8u, uint8_t)
+TYPE(16u, uint16_t)
+TYPE(32s, int32_t)
+
+#define SAME_LAYOUT(type, as, layout)                                         \
+  NUQI_ALIAS(nuqiMirror_##type##_##layout##R, nuqiMirror_##as##_##layout##R); \
+  NUQI_ALIAS(nuqiMirror_##type##_##layout##IR, nuqiMirror_##as##_##layout##IR)
+SAME_LAYOUT(16s, 16u, C1);
+SAME_LAYOUT(16s, 16u, C3);
+SAME_LAYOUT(16s, 16u, C4);
+SAME_LAYOUT(16s, 16u, AC4);
+SAME_LAYOUT(32f, 32s, C1);
+SAME_LAYOUT(32f, 32s, C3);
+SAME_LAYOUT(32f, 32s, C4);
+SAME_LAYOUT(32f, 32s, AC4);
