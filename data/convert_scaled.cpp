@@ -9,71 +9,89 @@
 namespace nuqi {
 namespace {
 
-// Kernels scale magnitudes as unsigned integers, so that halves round alike on both sides of 0.
-template <typename S>
-NUQI_INLINE Register<uint32_t> magnitude(Register<int32_t> a) {
-  return {std::is_signed_v<S> ? _mm256_abs_epi32(a.bits) : a.bits};
+// Kernels scale magnitudes, so that halves round alike on both sides of 0. The lanes hold them as
+// unsigned integers, in 16 bits where source and destination have no more.
+template <typename S, typename T>
+using Magnitude = std::conditional_t<sizeof(S) <= 2 && sizeof(T) <= 2, uint16_t, uint32_t>;
+
+template <typename W>
+NUQI_INLINE Register<W> shiftRight(Register<W> a, __m128i shift) {
+  return {sizeof(W) == 2 ? _mm256_srl_epi16(a.bits, shift) : _mm256_srl_epi32(a.bits, shift)};
+}
+template <typename W>
+NUQI_INLINE Register<W> shiftLeft(Register<W> a, __m128i shift) {
+  return {sizeof(W) == 2 ? _mm256_sll_epi16(a.bits, shift) : _mm256_sll_epi32(a.bits, shift)};
+}
+template <typename W>
+NUQI_INLINE Register<W> isZero(Register<W> a) {
+  const __m256i zero = _mm256_setzero_si256();
+  return {sizeof(W) == 2 ? _mm256_cmpeq_epi16(a.bits, zero) : _mm256_cmpeq_epi32(a.bits, zero)};
 }
 
-// Gives the sign back. The loop saturates signed lanes to T as it narrows them, but takes unsigned
-// ones for signed.
-template <typename S, typename T>
-NUQI_INLINE Register<int32_t> withSignOf(Register<int32_t> a, Register<uint32_t> scaled) {
-  if constexpr (std::is_signed_v<S>) {
-    return {_mm256_sign_epi32(scaled.bits, a.bits)};
+// Runs a function on the magnitudes of elements and gives the signs back. The loop saturates signed
+// lanes to T as it narrows them, but would take large unsigned ones for negative.
+template <typename S, typename T, typename W, typename Scale>
+NUQI_INLINE Register<std::make_signed_t<W>> scaleMagnitude(Register<W> a, Scale scale) {
+  if constexpr (std::is_unsigned_v<S>) {
+    const auto highest = static_cast<W>(std::numeric_limits<T>::max());
+    return {minimum(scale(a), Register<W>::repeat(highest)).bits};
+  } else if constexpr (sizeof(W) == 2) {
+    return {_mm256_sign_epi16(scale(Register<W>{_mm256_abs_epi16(a.bits)}).bits, a.bits)};
   } else {
-    return minimum(scaled, Register<uint32_t>::repeat(std::numeric_limits<T>::max()))
-        .template as<int32_t>();
+    return {_mm256_sign_epi32(scale(Register<W>{_mm256_abs_epi32(a.bits)}).bits, a.bits)};
   }
 }
 
 template <typename S, typename T, NuqRoundMode mode>
 class DivideByPowerOfTwo {
  public:
+  using W = Magnitude<S, T>;
+
   explicit DivideByPowerOfTwo(int exponent)  // 1 to 33
       : shift_(_mm_cvtsi32_si128(exponent)),
         halfShift_(_mm_cvtsi32_si128(exponent - 1)),
-        belowHalf_(_mm256_set1_epi32(static_cast<int>((uint64_t{1} << (exponent - 1)) - 1))) {}
+        belowHalf_(Register<W>::repeat(static_cast<W>((uint64_t{1} << (exponent - 1)) - 1))) {}
 
-  NUQI_INLINE Register<int32_t> operator()(Register<int32_t> a) const {
-    const __m256i value = magnitude<S>(a).bits;
-    __m256i result = _mm256_srl_epi32(value, shift_);
-    if constexpr (mode != nuqRoundZero) {
-      __m256i half = _mm256_and_si256(_mm256_srl_epi32(value, halfShift_), _mm256_set1_epi32(1));
+  NUQI_INLINE auto operator()(Register<W> a) const {
+    return scaleMagnitude<S, T>(a, [this](Register<W> value) NUQI_INLINE_LAMBDA {
+      const Register<W> result = shiftRight(value, shift_);
+      if constexpr (mode == nuqRoundZero) return result;
+      Register<W> half = shiftRight(value, halfShift_) & Register<W>::repeat(1);
       if constexpr (mode == nuqRoundNearestEven) {
-        const __m256i isTie =
-            _mm256_cmpeq_epi32(_mm256_and_si256(value, belowHalf_), _mm256_setzero_si256());
-        half = _mm256_andnot_si256(_mm256_andnot_si256(result, isTie), half);
+        const __m256i isTie = isZero(value & belowHalf_).bits;
+        half.bits = _mm256_andnot_si256(_mm256_andnot_si256(result.bits, isTie), half.bits);
       }
-      result = _mm256_add_epi32(result, half);
-    }
-    return withSignOf<S, T>(a, {result});
+      return result + half;
+    });
   }
 
  private:
   __m128i shift_, halfShift_;
-  __m256i belowHalf_;
+  Register<W> belowHalf_;
 };
 
 template <typename S, typename T>
 class MultiplyByPowerOfTwo {
  public:
+  using W = Magnitude<S, T>;
+
   // Magnitudes from the limit on saturate, and the limit itself still fits the lanes when shifted.
   explicit MultiplyByPowerOfTwo(int exponent) {
     constexpr int digits = std::numeric_limits<T>::digits;
     const int shift = std::min(exponent, digits);
     shift_ = _mm_cvtsi32_si128(shift);
-    limit_ = Register<uint32_t>::repeat(uint32_t{1} << (digits - shift));
+    limit_ = Register<W>::repeat(static_cast<W>(1u << (digits - shift)));
   }
 
-  NUQI_INLINE Register<int32_t> operator()(Register<int32_t> a) const {
-    const Register<uint32_t> value = minimum(magnitude<S>(a), limit_);
-    return withSignOf<S, T>(a, {_mm256_sll_epi32(value.bits, shift_)});
+  NUQI_INLINE auto operator()(Register<W> a) const {
+    return scaleMagnitude<S, T>(a, [this](Register<W> value) NUQI_INLINE_LAMBDA {
+      return shiftLeft(minimum(value, limit_), shift_);
+    });
   }
 
  private:
   __m128i shift_;
-  Register<uint32_t> limit_;
+  Register<W> limit_;
 };
 
 // Above the largest scale factor everything becomes 0, and the source is not read.
