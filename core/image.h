@@ -22,6 +22,16 @@ struct Image {
   }
 };
 
+// An image as bytes, for what moves pixels without looking at them.
+template <typename T>
+Image<const char> bytesOf(const T* pixels, int64_t step) {
+  return {reinterpret_cast<const char*>(pixels), step};
+}
+template <typename T>
+Image<char> bytesOf(T* pixels, int64_t step) {
+  return {reinterpret_cast<char*>(pixels), step};
+}
+
 // The size of the region that a call works on, in pixels.
 struct Region {
   int64_t width = 0;

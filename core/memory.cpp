@@ -71,7 +71,7 @@ void ownMemCopy(const void* src, void* dst, int64_t bytes) {
     ownMemCopyStream(src, dst, bytes);
     ownStoreFence();
   } else {
-    std::memcpy(dst, src, static_cast<size_t>(bytes));
+    ownMemCopyRow(src, dst, bytes);
   }
 }
 

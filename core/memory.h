@@ -25,6 +25,25 @@ inline void ownStoreFence() {
 void ownMemCopyStream(const void* src, void* dst, int64_t bytes);
 void ownMemSetStream(const char* pattern, void* dst, int64_t bytes);  // as Pattern::at(0)
 
+// One row through the cache, with stores that are aligned to registers: the C library's copy can be
+// ten times slower where they are not.
+NUQI_INLINE void ownMemCopyRow(const void* src, void* dst, int64_t bytes) {
+  const char* const from = static_cast<const char*>(src);
+  char* const to = static_cast<char*>(dst);
+  if (bytes < 64) {
+    const auto same = [](auto value) NUQI_INLINE_LAMBDA { return value; };
+    mapRow(to, bytes, same, rows::PixelRow<const char>{from});
+    return;
+  }
+  const auto last = Register<char>::load(from + bytes - 32);
+  Register<char>::load(from).store(to);
+  int64_t i = 32 - (reinterpret_cast<intptr_t>(to) & 31);
+#pragma GCC unroll 4
+  for (; i + 32 < bytes; i += 32) Register<char>::load(from + i).store(to + i);
+  last.store(to + bytes - 32);
+}
+
+// One run, through the cache or past it.
 void ownMemCopy(const void* src, void* dst, int64_t bytes);
 void ownMemZero(void* dst, int64_t bytes);
 

@@ -59,22 +59,6 @@ struct Rows {
   BorderPixel border[32];
 };
 
-// Stores are aligned to registers, as the first pixel behind a border seldom is.
-NUQI_INLINE void copyBytes(const char* from, char* to, int64_t count) {
-  using Bytes = Register<char>;
-  if (count < 64) {
-    const auto same = [](auto bytes) NUQI_INLINE_LAMBDA { return bytes; };
-    mapRow(to, count, same, rows::PixelRow<const char>{from});
-    return;
-  }
-  const Bytes last = Bytes::load(from + count - 32);
-  Bytes::load(from).store(to);
-  int64_t i = 32 - (reinterpret_cast<intptr_t>(to) & 31);
-#pragma GCC unroll 4
-  for (; i + 32 < count; i += 32) Bytes::load(from + i).store(to + i);
-  last.store(to + count - 32);
-}
-
 // Pixels of one size. Of AC4 pixels, the last element stays as it is in the destination.
 template <int64_t bytes, int64_t movedBytes>
 struct Pixel {
@@ -82,7 +66,7 @@ struct Pixel {
 
   static NUQI_INLINE void copyRow(const char* from, char* to, int64_t width) {
     if constexpr (movedBytes == bytes) {
-      copyBytes(from, to, width * bytes);
+      ownMemCopyRow(from, to, width * bytes);
     } else {
       using Element = std::conditional_t<bytes == 4, uint8_t,
                                          std::conditional_t<bytes == 8, uint16_t, uint32_t>>;
@@ -250,15 +234,6 @@ void copyWhole(const PixelMoves& pixel, Kind kind, Image<const char> src, Image<
   if (isInPlace) return copyInPlace(pixel, kind, dst, frame, value);
   copyWhole(pixel, kind, src, dst, frame, value);
   return nuqOk;
-}
-
-template <typename T>
-Image<const char> bytesOf(const T* pixels, int64_t step) {
-  return {reinterpret_cast<const char*>(pixels), step};
-}
-template <typename T>
-Image<char> bytesOf(T* pixels, int64_t step) {
-  return {reinterpret_cast<char*>(pixels), step};
 }
 
 }  // namespace

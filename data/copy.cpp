@@ -13,30 +13,15 @@ namespace nuqi {
 void ownCopy2D_8u(Image<const char> src, Image<char> dst, int64_t rowBytes, int64_t height) {
   if (src.step == rowBytes && dst.step == rowBytes) {
     ownMemCopy(src.pixels, dst.pixels, rowBytes * height);
-  } else if (rowBytes < 256) {
-    // Shorter than the way into the C library's copy and back.
-    mapElements(
-        dst, rowBytes, height, [](auto bytes) NUQI_INLINE_LAMBDA { return bytes; }, src);
-  } else if (copyBypassesCache(rowBytes * height)) {
+  } else if (rowBytes >= 256 && copyBypassesCache(rowBytes * height)) {
     for (int64_t y = 0; y < height; ++y) ownMemCopyStream(src.row(y), dst.row(y), rowBytes);
     ownStoreFence();
   } else {
-    for (int64_t y = 0; y < height; ++y) {
-      std::memcpy(dst.row(y), src.row(y), static_cast<size_t>(rowBytes));
-    }
+    for (int64_t y = 0; y < height; ++y) ownMemCopyRow(src.row(y), dst.row(y), rowBytes);
   }
 }
 
 namespace {
-
-template <typename T>
-Image<const char> bytesOf(const T* pixels, int64_t step) {
-  return {reinterpret_cast<const char*>(pixels), step};
-}
-template <typename T>
-Image<char> bytesOf(T* pixels, int64_t step) {
-  return {reinterpret_cast<char*>(pixels), step};
-}
 
 template <typename T>
 NuqStatus copyPlain(const T* src, int64_t srcStep, T* dst, int64_t dstStep, const Region& region,
