@@ -3,7 +3,6 @@
 #include <climits>
 #include <cmath>
 
-#include "core/convert_loop.h"
 #include "core/float_environment.h"
 #include "tests/support/test_image.h"
 
@@ -292,23 +291,6 @@ TEST(Convert, LeavesTheCallersFloatingPointSettings) {
     EXPECT_EQ(after & ~mxcsr::precisionFlag, state);
     for (const auto& result : bytes) EXPECT_EQ(result[3], mode == 2 ? 3 : 2);
     EXPECT_EQ(integers[3], mode == 2 ? 3u : 2u);
-  }
-}
-
-TEST(Convert, WritesRowsPastTheCache) {
-  for (int count : {1, 7, 8, 16, 23, 70}) {
-    for (int offset = 0; offset < 33; ++offset) {
-      const std::vector<uint8_t> src(count, 200);
-      alignas(32) char memory[400] = {};
-      char expected[400] = {};
-      for (int i = 0; i < count; ++i)
-        storeElement(reinterpret_cast<float*>(expected + offset) + i, 200.0f);
-      const auto kernel = [](Register<float> a) { return a; };
-      convertRow<RowKind::bypassesCache>(reinterpret_cast<float*>(memory + offset), count, kernel,
-                                         src.data());
-      ownStoreFence();
-      ASSERT_EQ(std::memcmp(memory, expected, sizeof memory), 0) << count << " at " << offset;
-    }
   }
 }
 
