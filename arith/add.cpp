@@ -1,41 +1,13 @@
 // Addition and subtraction of two images. The difference is always the second image minus the
 // first; in place, the image that is overwritten is the second.
+#include "arith/add.h"
+
 #include <nuqi/add.h>
 
 #include "core/check.h"
-#include "core/scale_factor.h"
 
 namespace nuqi {
 namespace {
-
-struct Add {
-  // Scale factors above these turn every sum into 0.
-  template <typename T>
-  static constexpr int largestScaleFactor = std::is_same_v<T, int16_t> ? 16 : 8 * sizeof(T) + 1;
-
-  template <typename T>
-  static NUQI_INLINE Register<T> exact(Register<T> a, Register<T> b) {
-    return a + b;
-  }
-  template <typename T>
-  static NUQI_INLINE Register<T> saturated(Register<T> a, Register<T> b) {
-    return addSaturated(a, b);
-  }
-};
-
-struct Sub {
-  template <typename T>
-  static constexpr int largestScaleFactor = 8 * sizeof(T);
-
-  template <typename T>
-  static NUQI_INLINE Register<T> exact(Register<T> a, Register<T> b) {
-    return b - a;
-  }
-  template <typename T>
-  static NUQI_INLINE Register<T> saturated(Register<T> a, Register<T> b) {
-    return subtractSaturated(b, a);
-  }
-};
 
 // C3 and C4 look at the width before the pointers, 16u also at the height.
 template <Layout layout, typename T>

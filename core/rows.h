@@ -218,15 +218,28 @@ template <typename T, typename Kernel, typename... Sources>
   }
 }
 
+// What happens to the fourth elements of AC4 images: they are read and stored back, which costs
+// nothing and only another thread could notice, or they are never touched.
+enum class Alpha {
+  restored,
+  untouched
+};
+
+template <typename T>
+constexpr Alpha usualAlpha = sizeof(T) == 1 ? Alpha::restored : Alpha::untouched;
+
 // The colour elements of four-element pixels; every fourth element of the destination keeps its
-// value. With 8-bit elements it is read and stored back; wider ones are never touched.
-template <typename T, typename Kernel, typename... Sources>
+// value.
+template <Alpha alpha, typename T, typename Kernel, typename... Sources>
 [[gnu::noinline]] void mapColours(Image<T> dst, int64_t width, int64_t height, Kernel kernel,
                                   const Sources&... sources) {
-  if constexpr (sizeof(T) == 1) {
-    const __m256i alpha = _mm256_set1_epi32(static_cast<int>(0xFF000000));
+  if constexpr (alpha == Alpha::restored) {
+    const __m256i isAlpha = sizeof(T) == 1 ? _mm256_set1_epi32(static_cast<int>(0xFF000000))
+                            : sizeof(T) == 2
+                                ? _mm256_set1_epi64x(static_cast<int64_t>(0xFFFF) << 48)
+                                : _mm256_setr_epi32(0, 0, 0, -1, 0, 0, 0, -1);
     const auto keepAlpha = [=](auto old, auto... elements) NUQI_INLINE_LAMBDA {
-      return select(kernel(elements...), old, alpha);
+      return select(kernel(elements...), old, isAlpha);
     };
     mapElements(dst, 4 * width, height, keepAlpha, dst, sources...);
   } else {
@@ -256,13 +269,17 @@ template <typename T, typename Kernel, typename... Sources>
 }
 
 // The processed elements of a region, in any layout.
-template <Layout layout, typename T, typename Kernel, typename... Sources>
+template <Layout layout, Alpha alpha, typename T, typename Kernel, typename... Sources>
 void mapPixels(Image<T> dst, const Region& region, Kernel kernel, const Sources&... sources) {
   if constexpr (layout == Layout::AC4) {
-    mapColours(dst, region.width, region.height, kernel, sources...);
+    mapColours<alpha>(dst, region.width, region.height, kernel, sources...);
   } else {
     mapElements(dst, region.width * elementsOf(layout), region.height, kernel, sources...);
   }
+}
+template <Layout layout, typename T, typename Kernel, typename... Sources>
+void mapPixels(Image<T> dst, const Region& region, Kernel kernel, const Sources&... sources) {
+  mapPixels<layout, usualAlpha<T>>(dst, region, kernel, sources...);
 }
 
 }  // namespace nuqi

@@ -1,0 +1,109 @@
+#include <nuqi/add_constant.h>
+
+#include <climits>
+#include <cmath>
+
+#include "tests/support/scale_factor.h"
+#include "tests/support/test_image.h"
+
+namespace nuqi::test {
+namespace {
+
+// One type and layout: both operations, copying and in place, at each scale factor.
+#define EXPECT_SCALED(T, type, layout, channelCount, processedCount, constant)                  \
+  for (int scaleFactor : scaleFactors) {                                                        \
+    const T value[4] = {T(5), T(200), T(0), T(~T{0} / 2)};                                      \
+    const auto add = [&](int c, int64_t a) { return scaled<T>(a + value[c], scaleFactor); };    \
+    const auto sub = [&](int c, int64_t a) { return scaled<T>(a - value[c], scaleFactor); };    \
+    const Elements elements{channelCount, processedCount,                                       \
+                            #type "_" #layout ", scale factor " + std::to_string(scaleFactor)}; \
+    EXPECT_OPERATION(Add, add, T, type, layout, constant)                                       \
+    EXPECT_OPERATION(Sub, sub, T, type, layout, constant)                                       \
+  }
+#define EXPECT_OPERATION(operation, rule, T, type, layout, constant)                            \
+  expectElements<T, T>(elements, rule, [&](auto& dst, auto& src) {                              \
+    return nuqi##operation##C_##type##_##layout##RSfs(                                          \
+        src.pixels(), src.step(), constant, dst.pixels(), dst.step(), dst.size(), scaleFactor); \
+  });                                                                                           \
+  expectElementsInPlace<T>(elements, rule, [&](auto& image) {                                   \
+    return nuqi##operation##C_##type##_##layout##IRSfs(constant, image.pixels(), image.step(),  \
+                                                       image.size(), scaleFactor);              \
+  });
+
+#define EXPECT_TYPE(T, type)                 \
+  EXPECT_SCALED(T, type, C1, 1, 1, value[0]) \
+  EXPECT_SCALED(T, type, C3, 3, 3, value)    \
+  EXPECT_SCALED(T, type, C4, 4, 4, value)    \
+  EXPECT_SCALED(T, type, AC4, 4, 3, value)
+
+TEST(AddC, ScalesRoundsAndSaturates) {
+  const int scaleFactors[] = {INT_MIN, -16, -8, -7, 0, 1, 2, 8, 9, 10, 17, 18};
+  EXPECT_TYPE(uint8_t, 8u)
+  EXPECT_TYPE(uint16_t, 16u)
+  EXPECT_TYPE(int16_t, 16s)
+}
+
+#define EXPECT_FLOATS(operation, rule, layout, channels, processed, constant)                      \
+  expectElements<float, float>(                                                                    \
+      {channels, processed, #operation #layout}, rule, [&](auto& dst, auto& src) {                 \
+        return nuqi##operation##C_32f_##layout##R(src.pixels(), src.step(), constant,              \
+                                                  dst.pixels(), dst.step(), dst.size());           \
+      });                                                                                          \
+  expectElementsInPlace<float>({channels, processed, #operation #layout}, rule, [&](auto& image) { \
+    return nuqi##operation##C_32f_##layout##IR(constant, image.pixels(), image.step(),             \
+                                               image.size());                                      \
+  });
+
+TEST(AddC, AddsToFloats) {
+  const float value[4] = {0.1f, -3e38f, 1e-40f, INFINITY};
+  const auto add = [&](int c, float a) { return a + value[c]; };
+  const auto sub = [&](int c, float a) { return a - value[c]; };
+  EXPECT_FLOATS(Add, add, C1, 1, 1, value[0])
+  EXPECT_FLOATS(Add, add, C3, 3, 3, value)
+  EXPECT_FLOATS(Add, add, C4, 4, 4, value)
+  EXPECT_FLOATS(Add, add, AC4, 4, 3, value)
+  EXPECT_FLOATS(Sub, sub, C1, 1, 1, value[0])
+  EXPECT_FLOATS(Sub, sub, C3, 3, 3, value)
+  EXPECT_FLOATS(Sub, sub, C4, 4, 4, value)
+  EXPECT_FLOATS(Sub, sub, AC4, 4, 3, value)
+
+  float pixel[4] = {1, 1, 1, -0.0f};
+  EXPECT_EQ(nuqiSubC_32f_AC4IR(value, pixel, 16, {1, 1}), nuqOk);
+  EXPECT_TRUE(std::signbit(pixel[3]));
+  EXPECT_EQ(nuqiAddC_32f_AC4IR(value, pixel, 16, {1, 1}), nuqOk);
+  EXPECT_FALSE(std::signbit(pixel[3]));
+}
+
+TEST(AddC, SubtractsAnImagesOwnFirstPixel) {
+  uint16_t pixels[6] = {10, 20, 30, 15, 25, 35};
+  EXPECT_EQ(nuqiSubC_16u_C3IRSfs(pixels, pixels, 12, {2, 1}, 0), nuqOk);
+  EXPECT_EQ(pixels[0], 0);
+  EXPECT_EQ(pixels[3], 5);
+  EXPECT_EQ(pixels[5], 5);
+}
+
+TEST(AddC, ReadsNoSourceWhenTheResultIsKnown) {
+  void* const unreadable = mmap(nullptr, 4096, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  const auto* const src = static_cast<const uint8_t*>(unreadable);
+  uint8_t dst[4] = {1, 2, 3, 4};
+  EXPECT_EQ(nuqiAddC_8u_C1RSfs(src, 4, 5, dst, 4, {4, 1}, -8), nuqOk);
+  EXPECT_EQ(dst[0] & dst[1] & dst[2] & dst[3], 255);
+  EXPECT_EQ(nuqiSubC_8u_C1RSfs(src, 4, 5, dst, 4, {4, 1}, 9), nuqOk);
+  EXPECT_EQ(dst[0] | dst[1] | dst[2] | dst[3], 0);
+  munmap(unreadable, 4096);
+}
+
+TEST(AddC, ChecksItsArgumentsInOrder) {
+  uint8_t a[4] = {1, 2, 3, 4}, dst[4] = {9, 9, 9, 9};
+  EXPECT_EQ(nuqiAddC_8u_C3RSfs(a, 4, nullptr, dst, 4, {0, 0}, 0), nuqErrNullPointer);
+  EXPECT_EQ(nuqiAddC_8u_C3RSfs(a, 4, a, dst, 4, {1, 0}, 99), nuqErrSize);
+  EXPECT_EQ(nuqiSubC_8u_C1IRSfs(1, nullptr, 4, {1, 1}, 0), nuqErrNullPointer);
+  NuqSizeL size = {1, 0};
+  EXPECT_EQ(nuqiAddC_8u_C1RSfs_L(a, 4, 1, dst, 4, nullptr, 0), nuqErrNullPointer);
+  EXPECT_EQ(nuqiAddC_8u_C1RSfs_L(a, 4, 1, dst, 4, &size, 0), nuqErrSize);
+  EXPECT_EQ(nuqiAddC_8u_C1RSfs_L(a, 4, 1, dst, -0x7FFFFFFF, &size, 0), nuqOk);
+  EXPECT_EQ(dst[0], 9);
+}
+
+}  // namespace
+}  // namespace nuqi::test
