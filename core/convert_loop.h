@@ -170,14 +170,17 @@ struct KernelLanes<Result (Kernel::*)(Register<W>, Others...) const> {
 }  // namespace lanes
 
 // Floats as integers, under the processor's rounding to nearest. What is beyond the range of the
-// lanes, and NaNs, become the lowest integer.
-template <NuqRoundMode mode>
+// lanes, and NaNs, become the lowest integer. For unsigned T all that matters of negative values is
+// that they don't become positive.
+template <NuqRoundMode mode, typename T = int32_t>
 NUQI_INLINE Register<int32_t> roundFloats(__m256 value) {
   if constexpr (mode == nuqRoundZero) return {_mm256_cvttps_epi32(value)};
   if constexpr (mode == nuqRoundNearestEven) return {_mm256_cvtps_epi32(value)};
   // The largest float below a half: added to a half it gives 1, added to itself it stays below.
-  const __m256 sign = _mm256_and_ps(value, _mm256_set1_ps(-0.0f));
-  const __m256 half = _mm256_or_ps(sign, _mm256_set1_ps(0x1.fffffep-2f));
+  __m256 half = _mm256_set1_ps(0x1.fffffep-2f);
+  if constexpr (std::is_signed_v<T>) {
+    half = _mm256_or_ps(half, _mm256_and_ps(value, _mm256_set1_ps(-0.0f)));
+  }
   return {_mm256_cvttps_epi32(_mm256_add_ps(value, half))};
 }
 

@@ -31,9 +31,9 @@ NuqStatus convertRounded(Image<const float> src, Image<T> dst, const Region& reg
     const auto kernel = [](Register<float> x) NUQI_INLINE_LAMBDA {
       // A minimum returns its second operand for a NaN, and what passes here ends up lowest.
       const __m256 highest = _mm256_set1_ps(std::numeric_limits<T>::max());
-      return roundFloats<mode>(nanTo<T, layout, mode> == NanTo::highest
-                                   ? _mm256_min_ps(x.floats(), highest)
-                                   : _mm256_min_ps(highest, x.floats()));
+      return roundFloats<mode, T>(nanTo<T, layout, mode> == NanTo::highest
+                                      ? _mm256_min_ps(x.floats(), highest)
+                                      : _mm256_min_ps(highest, x.floats()));
     };
     convertPixels<flatLayout(layout)>(dst, flatRegion(layout, region), kernel, src);
   });
