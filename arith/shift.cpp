@@ -1,5 +1,8 @@
 // Shifts by constant counts, one for each channel. Unsigned elements shift zeros in, signed ones
 // copies of their sign; a count of all bits or more is valid.
+//
+// The processor shifts lanes of 8 and 16 bits only by one count for all, so a shift is a product
+// with a power of two, of which the lower or the upper part is kept.
 #include <nuqi/shift.h>
 
 #include <algorithm>
@@ -13,88 +16,62 @@ namespace {
 template <typename T>
 constexpr uint32_t bitsIn = 8 * sizeof(T);
 
-struct Left {
-  // The same count for every element.
-  template <typename T>
-  static auto kernel(uint32_t count) {
-    const __m128i shift = _mm_cvtsi32_si128(static_cast<int>(std::min(count, bitsIn<T>)));
-    const auto kept =
-        Register<T>::repeat(static_cast<T>(count < bitsIn<T> ? ~uint32_t{0} << count : 0));
-    return [=](Register<T> a) NUQI_INLINE_LAMBDA {
-      if constexpr (sizeof(T) == 4) {
-        return Register<T>{_mm256_sll_epi32(a.bits, shift)};
-      } else {
-        return Register<T>{_mm256_sll_epi16(a.bits, shift)} & kept;
-      }
-    };
-  }
+// Bytes are multiplied in pairs: this is the upper one of each.
+NUQI_INLINE __m256i upperBytes() {
+  return _mm256_set1_epi16(static_cast<short>(0xFF00));
+}
 
-  // Counts of their own are factors, 0 where nothing is left.
+struct Left {
   template <typename T>
-  static T constant(uint32_t count) {
-    if constexpr (sizeof(T) == 4) return static_cast<T>(std::min(count, bitsIn<T>));
+  static T factor(uint32_t count) {
     return count < bitsIn<T> ? static_cast<T>(1u << count) : T{0};
   }
-  static NUQI_INLINE Register<uint8_t> apply(Register<uint8_t> a, Register<uint8_t> factor) {
-    const __m256i mask = _mm256_set1_epi16(0xFF);
-    const auto half = [=](Register<int16_t> x, Register<int16_t> f) NUQI_INLINE_LAMBDA {
-      return Register<int16_t>{_mm256_and_si256(_mm256_mullo_epi16(x.bits, f.bits), mask)};
-    };
-    return narrow<uint8_t>(half(widenLower(a), widenLower(factor)),
-                           half(widenUpper(a), widenUpper(factor)));
-  }
-  static NUQI_INLINE Register<uint16_t> apply(Register<uint16_t> a, Register<uint16_t> factor) {
-    return {_mm256_mullo_epi16(a.bits, factor.bits)};
-  }
-  static NUQI_INLINE Register<int32_t> apply(Register<int32_t> a, Register<int32_t> count) {
-    return {_mm256_sllv_epi32(a.bits, count.bits)};
+
+  template <typename T>
+  static NUQI_INLINE Register<T> apply(Register<T> a, Register<T> factor) {
+    if constexpr (sizeof(T) == 4) {
+      return {_mm256_mullo_epi32(a.bits, factor.bits)};
+    } else if constexpr (sizeof(T) == 2) {
+      return {_mm256_mullo_epi16(a.bits, factor.bits)};
+    } else {
+      const __m256i lower = _mm256_mullo_epi16(a.bits, factor.bits);
+      const __m256i upper = _mm256_mullo_epi16(_mm256_and_si256(a.bits, upperBytes()),
+                                               _mm256_srli_epi16(factor.bits, 8));
+      return {_mm256_blendv_epi8(lower, upper, upperBytes())};
+    }
   }
 };
 
 struct Right {
+  // 2^7 shifted for 8 bits, 2^16 shifted for 16 bits; lanes of 32 bits take the count itself.
   template <typename T>
-  static auto kernel(uint32_t count) {
-    const __m128i shift = _mm_cvtsi32_si128(static_cast<int>(std::min(count, bitsIn<T>)));
-    const auto kept = Register<T>::repeat(static_cast<T>(count < bitsIn<T> ? 0xFFu >> count : 0));
-    return [=](Register<T> a) NUQI_INLINE_LAMBDA {
-      if constexpr (sizeof(T) == 1) {
-        return Register<T>{_mm256_srl_epi16(a.bits, shift)} & kept;
-      } else if constexpr (std::is_same_v<T, uint16_t>) {
-        return Register<T>{_mm256_srl_epi16(a.bits, shift)};
-      } else if constexpr (std::is_same_v<T, int16_t>) {
-        return Register<T>{_mm256_sra_epi16(a.bits, shift)};
-      } else {
-        return Register<T>{_mm256_sra_epi32(a.bits, shift)};
-      }
-    };
+  static T factor(uint32_t count) {
+    if constexpr (sizeof(T) == 1) return count < 8 ? static_cast<T>(0x80u >> count) : T{0};
+    const uint32_t most = std::min(count, bitsIn<T> - std::is_signed_v<T>);
+    return static_cast<T>(sizeof(T) == 2 ? 0x10000u >> most : most);
   }
 
-  // For 8 bits a factor to 2^7, for 32 a count. For 16 bits the count too: there the lanes are
-  // widened.
-  template <typename T>
-  static T constant(uint32_t count) {
-    if constexpr (sizeof(T) == 1) return count < 8 ? static_cast<T>(0x80u >> count) : T{0};
-    return static_cast<T>(std::min(count, bitsIn<T>));
-  }
+  // Products of bytes are 2^7 times too large; the upper ones have lost 8 bits already.
   static NUQI_INLINE Register<uint8_t> apply(Register<uint8_t> a, Register<uint8_t> factor) {
-    const auto half = [](Register<int16_t> x, Register<int16_t> f) NUQI_INLINE_LAMBDA {
-      const __m256i product = _mm256_mullo_epi16(_mm256_add_epi16(x.bits, x.bits), f.bits);
-      return Register<int16_t>{_mm256_srli_epi16(product, 8)};
-    };
-    return narrow<uint8_t>(half(widenLower(a), widenLower(factor)),
-                           half(widenUpper(a), widenUpper(factor)));
+    const __m256i lower = _mm256_mullo_epi16(_mm256_andnot_si256(upperBytes(), a.bits),
+                                             _mm256_andnot_si256(upperBytes(), factor.bits));
+    const __m256i upper = _mm256_mulhi_epu16(a.bits, _mm256_and_si256(factor.bits, upperBytes()));
+    return {_mm256_blendv_epi8(_mm256_srli_epi16(lower, 7), _mm256_add_epi16(upper, upper),
+                               upperBytes())};
   }
-  template <typename T>
-  static NUQI_INLINE Register<T> apply(Register<T> a, Register<T> count) {
-    if constexpr (sizeof(T) == 4) {
-      return {_mm256_srav_epi32(a.bits, count.bits)};
-    } else {
-      const auto half = [](Register<int32_t> x, Register<int32_t> c) NUQI_INLINE_LAMBDA {
-        return Register<int32_t>{_mm256_srav_epi32(x.bits, c.bits)};
-      };
-      return narrow<T>(half(widenLower(a), widenLower(count)),
-                       half(widenUpper(a), widenUpper(count)));
-    }
+  // A count of 0 has the factor 2^16, which wraps to 0.
+  static NUQI_INLINE Register<uint16_t> apply(Register<uint16_t> a, Register<uint16_t> factor) {
+    const __m256i isZero = _mm256_cmpeq_epi16(factor.bits, _mm256_setzero_si256());
+    return select(Register<uint16_t>{_mm256_mulhi_epu16(a.bits, factor.bits)}, a, isZero);
+  }
+  // Here 2^15 wraps too. Either factor is 2^16 too small, and its product by the element itself.
+  static NUQI_INLINE Register<int16_t> apply(Register<int16_t> a, Register<int16_t> factor) {
+    const __m256i fits = _mm256_cmpgt_epi16(factor.bits, _mm256_setzero_si256());
+    return Register<int16_t>{_mm256_mulhi_epi16(a.bits, factor.bits)} +
+           Register<int16_t>{_mm256_andnot_si256(fits, a.bits)};
+  }
+  static NUQI_INLINE Register<int32_t> apply(Register<int32_t> a, Register<int32_t> count) {
+    return {_mm256_srav_epi32(a.bits, count.bits)};
   }
 };
 
@@ -105,19 +82,22 @@ NuqStatus shift(const T* src, int32_t srcStep, const uint32_t* counts, T* dst, i
           firstError(notNull(src, counts, dst), positiveSteps(srcStep, dstStep), notEmpty(size))) {
     return status;
   }
-  const Image<const T> from{src, srcStep};
-  const Image<T> to{dst, dstStep};
-  constexpr Layout flat = flatLayout(layout);
   constexpr int channels = processedChannels(layout);
-  if (std::all_of(counts, counts + channels, [=](uint32_t count) { return count == counts[0]; })) {
-    mapPixels<flat, Alpha::restored>(to, flatRegion(layout, size),
-                                     Direction::template kernel<T>(counts[0]), from);
+  T factors[channels];
+  for (T& factor : factors) factor = Direction::template factor<T>(loadElement(counts++));
+
+  const auto run = [&](auto kernel, const auto&... sources) {
+    mapPixels<flatLayout(layout), Alpha::restored>(Image<T>{dst, dstStep}, flatRegion(layout, size),
+                                                   kernel, Image<const T>{src, srcStep},
+                                                   sources...);
+  };
+  if (std::count(factors, factors + channels, factors[0]) == channels) {
+    // One factor stays in a register, with all that is derived from it.
+    const auto factor = Register<T>::repeat(factors[0]);
+    run([=](auto a) NUQI_INLINE_LAMBDA { return Direction::apply(a, factor); });
   } else {
-    T constants[channels];
-    for (int i = 0; i < channels; ++i) constants[i] = Direction::template constant<T>(counts[i]);
-    const auto kernel = [](auto a, auto b) NUQI_INLINE_LAMBDA { return Direction::apply(a, b); };
-    mapPixels<flat, Alpha::restored>(to, flatRegion(layout, size), kernel, from,
-                                     Pattern<T>::template of<layout>(constants));
+    run([](auto a, auto factor) NUQI_INLINE_LAMBDA { return Direction::apply(a, factor); },
+        Pattern<T>::template of<layout>(factors));
   }
   return nuqOk;
 }

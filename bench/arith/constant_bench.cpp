@@ -28,6 +28,8 @@ BENCH(constant) {
   TIME(nuqiXorC_8u_C3R, uint8_t, 3, value)
   TIME(nuqiLShiftC_8u_C1R, uint8_t, 1, 2)
   TIME(nuqiLShiftC_8u_C3R, uint8_t, 3, counts)
+  TIME(nuqiRShiftC_8u_C1R, uint8_t, 1, 2)
+  TIME(nuqiRShiftC_8u_C3R, uint8_t, 3, counts)
   TIME(nuqiRShiftC_16s_C1R, int16_t, 1, 2)
   TIME(nuqiRShiftC_16s_C3R, int16_t, 3, counts)
 

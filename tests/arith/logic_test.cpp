@@ -58,10 +58,14 @@ const T value[4] = {T(0x5A), T(0x0F), T(~T{0}), T(0x33)};
     EXPECT_CONSTANT(operation, constant, T, type, AC4, 4, 3, value<T>)     \
   }
 
-TEST(Logic, CombinesBits){
-    EXPECT_OPERATION(And, &, uint8_t, 8u) EXPECT_OPERATION(Or, |, uint8_t, 8u)
-        EXPECT_OPERATION(Xor, ^, uint8_t, 8u) EXPECT_OPERATION(And, &, uint16_t, 16u)
-            EXPECT_OPERATION(Or, |, int32_t, 32s) EXPECT_OPERATION(Xor, ^, int32_t, 32s)}
+TEST(Logic, CombinesBits) {
+  EXPECT_OPERATION(And, &, uint8_t, 8u);
+  EXPECT_OPERATION(Or, |, uint8_t, 8u);
+  EXPECT_OPERATION(Xor, ^, uint8_t, 8u);
+  EXPECT_OPERATION(And, &, uint16_t, 16u);
+  EXPECT_OPERATION(Or, |, int32_t, 32s);
+  EXPECT_OPERATION(Xor, ^, int32_t, 32s);
+}
 
 TEST(Logic, Inverts) {
   uint8_t pixels[8] = {0, 1, 2, 3, 4, 5, 6, 7};
