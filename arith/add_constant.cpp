@@ -21,21 +21,23 @@ NuqStatus checked(const Region& region, Image<const T> src, const T* value, Imag
   return nuqOk;
 }
 
-// Adding to an unsigned element what is not 0, and multiplying by so much that nothing but the end
-// of the range can come out, takes no look at the source.
-template <typename Operation, typename T>
-bool isAlwaysHighest(T value, int32_t scaleFactor) {
-  return std::is_same_v<Operation, Add> && std::is_unsigned_v<T> && value != 0 &&
-         scaleFactor <= -8 * static_cast<int>(sizeof(T));
-}
-
 template <typename Operation, Layout layout, typename T>
 NuqStatus combineScaled(Image<const T> src, const T* value, Image<T> dst, const Region& region,
                         int32_t scaleFactor) {
   return checked<layout>(region, src, value, dst, [&](const Pattern<T>& constants) {
     constexpr Layout flat = flatLayout(layout);
     const Region flatRows = flatRegion(layout, region);
-    if (layout == Layout::C1 && isAlwaysHighest<Operation>(loadElement(value), scaleFactor)) {
+    constexpr int channels = processedChannels(layout);
+    int zeros = 0;
+    for (int i = 0; i < channels; ++i) zeros += loadElement(value + i) == 0;
+
+    // Adding nothing in place touches nothing: the image may be read-only.
+    const bool isInPlace = src.pixels == dst.pixels && src.step == dst.step;
+    if (isInPlace && zeros == channels && scaleFactor == 0) return;
+
+    // Unsigned sums that can't be 0 all reach the end of the range here: the source isn't read.
+    constexpr bool isPositive = std::is_same_v<Operation, Add> && std::is_unsigned_v<T>;
+    if (isPositive && zeros == 0 && scaleFactor <= -8 * static_cast<int>(sizeof(T))) {
       const auto highest = Register<T>::repeat(std::numeric_limits<T>::max());
       mapPixels<flat>(dst, flatRows, [=] { return highest; });
     } else {

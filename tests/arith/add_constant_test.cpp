@@ -12,7 +12,8 @@ namespace {
 // One type and layout: both operations, copying and in place, at each scale factor.
 #define EXPECT_SCALED(T, type, layout, channelCount, processedCount, constant)                  \
   for (int scaleFactor : scaleFactors) {                                                        \
-    const T value[4] = {T(5), T(200), T(0), T(~T{0} / 2)};                                      \
+    using Limits = std::numeric_limits<T>;                                                      \
+    const T value[4] = {T(5), Limits::min(), Limits::max(), T(200)};                            \
     const auto add = [&](int c, int64_t a) { return scaled<T>(a + value[c], scaleFactor); };    \
     const auto sub = [&](int c, int64_t a) { return scaled<T>(a - value[c], scaleFactor); };    \
     const Elements elements{channelCount, processedCount,                                       \
@@ -82,15 +83,32 @@ TEST(AddC, SubtractsAnImagesOwnFirstPixel) {
   EXPECT_EQ(pixels[5], 5);
 }
 
-TEST(AddC, ReadsNoSourceWhenTheResultIsKnown) {
-  void* const unreadable = mmap(nullptr, 4096, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-  const auto* const src = static_cast<const uint8_t*>(unreadable);
-  uint8_t dst[4] = {1, 2, 3, 4};
-  EXPECT_EQ(nuqiAddC_8u_C1RSfs(src, 4, 5, dst, 4, {4, 1}, -8), nuqOk);
-  EXPECT_EQ(dst[0] & dst[1] & dst[2] & dst[3], 255);
-  EXPECT_EQ(nuqiSubC_8u_C1RSfs(src, 4, 5, dst, 4, {4, 1}, 9), nuqOk);
-  EXPECT_EQ(dst[0] | dst[1] | dst[2] | dst[3], 0);
+TEST(AddC, TouchesNoMoreThanItNeeds) {
+  const auto page = [](int access) {
+    return static_cast<uint16_t*>(mmap(nullptr, 4096, access, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
+  };
+  uint16_t *const unreadable = page(PROT_NONE), *const readOnly = page(PROT_READ);
+  const uint16_t none[3] = {0, 0, 0}, five[3] = {5, 5, 5};
+  uint16_t dst[3] = {1, 2, 3};
+  EXPECT_EQ(nuqiAddC_16u_C1RSfs(unreadable, 6, 5, dst, 6, {3, 1}, -16), nuqOk);
+  EXPECT_EQ(dst[0] & dst[1] & dst[2], 65535);
+  EXPECT_EQ(nuqiSubC_16u_C1RSfs(unreadable, 6, 5, dst, 6, {3, 1}, 17), nuqOk);
+  EXPECT_EQ(dst[0] | dst[1] | dst[2], 0);
+  EXPECT_EQ(nuqiAddC_16u_C3RSfs(unreadable, 6, five, dst, 6, {1, 1}, -16), nuqOk);
+  EXPECT_EQ(dst[0] & dst[1] & dst[2], 65535);
+  EXPECT_EQ(nuqiAddC_16u_C1IRSfs(0, readOnly, 6, {3, 1}, 0), nuqOk);
+  EXPECT_EQ(nuqiSubC_16u_C3IRSfs(none, readOnly, 6, {1, 1}, 0), nuqOk);
   munmap(unreadable, 4096);
+  munmap(readOnly, 4096);
+}
+
+TEST(AddC, TakesLongSizes) {
+  const int16_t src[6] = {1, 2, 3, 4, 5, 6}, value[3] = {10, 20, 30};
+  int16_t dst[6] = {};
+  const NuqSizeL size = {1, 2};
+  EXPECT_EQ(nuqiSubC_16s_C3RSfs_L(src + 3, -6, value, dst, 6, &size, 0), nuqOk);
+  const int16_t expected[6] = {-6, -15, -24, -9, -18, -27};
+  EXPECT_EQ(std::memcmp(dst, expected, sizeof dst), 0);
 }
 
 TEST(AddC, ChecksItsArgumentsInOrder) {
