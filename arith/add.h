@@ -6,32 +6,44 @@
 
 namespace nuqi {
 
-struct Add {
+struct Sum {
+  static constexpr float neutral = 0;
+  template <typename T>
+  static constexpr bool checksHeightFirst = std::is_same_v<T, uint16_t>;
+};
+
+struct Add : Sum {
   // Scale factors above these turn every sum into 0.
   template <typename T>
   static constexpr int largestScaleFactor = std::is_same_v<T, int16_t> ? 16 : 8 * sizeof(T) + 1;
 
   template <typename T>
-  static NUQI_INLINE Register<T> exact(Register<T> a, Register<T> b) {
-    return a + b;
+  static NUQI_INLINE Halves<Wide<T>> exact(Register<T> a, Register<T> b) {
+    return widen(a) + widen(b);
   }
   template <typename T>
-  static NUQI_INLINE Register<T> saturated(Register<T> a, Register<T> b) {
-    return addSaturated(a, b);
+  static NUQI_INLINE Register<T> plain(Register<T> a, Register<T> b) {
+    if constexpr (std::is_same_v<T, float>)
+      return a + b;
+    else
+      return addSaturated(a, b);
   }
 };
 
-struct Sub {
+struct Sub : Sum {
   template <typename T>
   static constexpr int largestScaleFactor = 8 * sizeof(T);
 
   template <typename T>
-  static NUQI_INLINE Register<T> exact(Register<T> a, Register<T> b) {
-    return b - a;
+  static NUQI_INLINE Halves<Wide<T>> exact(Register<T> a, Register<T> b) {
+    return widen(b) - widen(a);
   }
   template <typename T>
-  static NUQI_INLINE Register<T> saturated(Register<T> a, Register<T> b) {
-    return subtractSaturated(b, a);
+  static NUQI_INLINE Register<T> plain(Register<T> a, Register<T> b) {
+    if constexpr (std::is_same_v<T, float>)
+      return b - a;
+    else
+      return subtractSaturated(b, a);
   }
 };
 

@@ -50,7 +50,7 @@ template <typename Operation, Layout layout>
 void mapFloats(Image<const float> src, const Pattern<float>& constants, Image<float> dst,
                const Region& region) {
   const auto kernel = [](auto constant, auto pixel)
-                          NUQI_INLINE_LAMBDA { return Operation::exact(constant, pixel); };
+                          NUQI_INLINE_LAMBDA { return Operation::plain(constant, pixel); };
   mapPixels<layout>(dst, region, kernel, constants, src);
 }
 

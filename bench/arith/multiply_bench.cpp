@@ -1,0 +1,31 @@
+#include <nuqi/multiply.h>
+
+#include "bench/support/bench.h"
+
+// Two images and a destination, then what the function takes beyond the size.
+#define TIME_IMAGES(function, T, channels, ...)                                      \
+  {                                                                                  \
+    auto src1 = bench.image<T>(channels), src2 = bench.image<T>(channels);           \
+    auto dst = bench.image<T>(channels);                                             \
+    bench.time(#function __VA_OPT__(", scale factor ") #__VA_ARGS__, [&] {           \
+      function(src1.pixels, src1.step, src2.pixels, src2.step, dst.pixels, dst.step, \
+               bench.size __VA_OPT__(, ) __VA_ARGS__);                               \
+    });                                                                              \
+  }
+
+BENCH(multiply) {
+  TIME_IMAGES(nuqiMul_8u_C1RSfs, uint8_t, 1, 0)
+  TIME_IMAGES(nuqiMul_8u_C1RSfs, uint8_t, 1, 8)
+  TIME_IMAGES(nuqiMul_8u_C1RSfs, uint8_t, 1, -2)
+  TIME_IMAGES(nuqiMul_8u_C3RSfs, uint8_t, 3, 8)
+  TIME_IMAGES(nuqiMul_8u_AC4RSfs, uint8_t, 4, 8)
+  TIME_IMAGES(nuqiMul_16s_C1RSfs, int16_t, 1, 0)
+  TIME_IMAGES(nuqiMul_16s_C1RSfs, int16_t, 1, 15)
+  TIME_IMAGES(nuqiMul_16s_C1RSfs, int16_t, 1, -2)
+  TIME_IMAGES(nuqiMul_16s_AC4RSfs, int16_t, 4, 15)
+  TIME_IMAGES(nuqiMul_16u_C1RSfs, uint16_t, 1, 0)
+  TIME_IMAGES(nuqiMul_16u_C1RSfs, uint16_t, 1, 16)
+  TIME_IMAGES(nuqiMul_16u_C1RSfs, uint16_t, 1, -2)
+  TIME_IMAGES(nuqiMul_32f_C1R, float, 1)
+  TIME_IMAGES(nuqiMul_32f_AC4R, float, 4)
+}
