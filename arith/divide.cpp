@@ -29,11 +29,12 @@ float scaleOf(int32_t scaleFactor) {
   return std::bit_cast<float>((127 - std::clamp(scaleFactor, -2 * bits, bits + 1)) << 23);
 }
 
-// Beyond every result, and small enough for integers of 32 bits.
-NUQI_INLINE __m256 clamped(__m256 value) {
-  const __m256 limit = _mm256_set1_ps(0x1p17f);
-  return _mm256_max_ps(_mm256_min_ps(value, limit), _mm256_sub_ps(_mm256_setzero_ps(), limit));
+NUQI_INLINE __m256 clamped(__m256 value, float limit) {
+  return _mm256_max_ps(_mm256_min_ps(value, _mm256_set1_ps(limit)), _mm256_set1_ps(-limit));
 }
+
+// Beyond every result, and small enough for integers of 32 bits.
+constexpr float beyondResults = 0x1p17f;
 
 // The quotient of integers as a float. It rounds like the exact quotient while that times the
 // divisor has no more than 20 bits, also where the processor cuts fractions off.
@@ -49,8 +50,8 @@ class DirectQuotient {
   __m256 scale_;
 };
 
-// A float on the same side of every integer and every half as the exact quotient, for all 16-bit
-// operands and scale factors.
+// A float on the same side of every integer and every half as the quotient of any 16-bit operands.
+// For the exact rule, scale factors must not be above 0.
 template <Rule rule>
 class CorrectedQuotient {
  public:
@@ -60,23 +61,27 @@ class CorrectedQuotient {
     const __m256 dividend = _mm256_mul_ps(integerDividend, scale_);
     // A multiple of a half next to the quotient: the sum has no room for smaller fractions.
     const __m256 large = _mm256_set1_ps(0x1.8p22f);
-    const __m256 sum = _mm256_add_ps(clamped(_mm256_div_ps(dividend, divisor)), large);
+    const __m256 sum =
+        _mm256_add_ps(clamped(_mm256_div_ps(dividend, divisor), beyondResults), large);
     const __m256 near = _mm256_sub_ps(sum, large);
     // What it leaves of the dividend is exact, and tells on which side of it the quotient lies.
     const __m256 rest = _mm256_fnmadd_ps(near, divisor, dividend);
-    const __m256 sign = _mm256_set1_ps(-0.0f);
-    const __m256 side =
-        _mm256_or_ps(_mm256_and_ps(sign, _mm256_xor_ps(rest, divisor)), _mm256_set1_ps(0.125f));
-    return _mm256_add_ps(near, _mm256_and_ps(side, isBeside(rest, divisor)));
+    return _mm256_add_ps(near, sideOf(rest, divisor));
   }
 
  private:
-  static NUQI_INLINE __m256 isBeside(__m256 rest, __m256 divisor) {
+  // A step of no more than 1/8 towards the quotient.
+  static NUQI_INLINE __m256 sideOf(__m256 rest, __m256 divisor) {
     if constexpr (rule == Rule::exact) {
-      return _mm256_cmp_ps(rest, _mm256_setzero_ps(), _CMP_NEQ_OQ);
+      // Dividend and divisor are integers, so what is left is 0 or at least 1/2.
+      return clamped(_mm256_mul_ps(rest, divisor), 0.125f);
     } else {
-      const __m256 distance = _mm256_andnot_ps(_mm256_set1_ps(-0.0f), rest);
-      return _mm256_cmp_ps(distance, _mm256_mul_ps(divisor, _mm256_set1_ps(0x1p-16f)), _CMP_GE_OQ);
+      const __m256 sign = _mm256_set1_ps(-0.0f);
+      const __m256 isBeside =
+          _mm256_cmp_ps(_mm256_andnot_ps(sign, rest),
+                        _mm256_mul_ps(divisor, _mm256_set1_ps(0x1p-16f)), _CMP_GE_OQ);
+      const __m256 side = _mm256_or_ps(_mm256_and_ps(sign, rest), _mm256_set1_ps(0.125f));
+      return _mm256_and_ps(side, isBeside);
     }
   }
 
@@ -253,8 +258,9 @@ void multiplyByReciprocal(Image<const T> src, T value, Image<T> dst, const Regio
                           int32_t scaleFactor) {
   const __m256 reciprocal = _mm256_set1_ps(scaleOf<T>(scaleFactor) / value);
   const auto kernel = [=](auto dividend) NUQI_INLINE_LAMBDA {
-    const auto product = [=](__m256 x)
-                             NUQI_INLINE_LAMBDA { return clamped(_mm256_mul_ps(x, reciprocal)); };
+    const auto product = [=](__m256 x) NUQI_INLINE_LAMBDA {
+      return clamped(_mm256_mul_ps(x, reciprocal), beyondResults);
+    };
     return throughFloats<T>(product, dividend);
   };
   mapPixels<Layout::C1>(dst, region, kernel, src);
