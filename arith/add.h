@@ -7,12 +7,15 @@
 namespace nuqi {
 
 struct Sum {
-  static constexpr float neutral = 0;
+  static constexpr int neutral = 0;
+  static constexpr bool isZeroWithZero = false;
   template <typename T>
   static constexpr bool checksHeightFirst = std::is_same_v<T, uint16_t>;
 };
 
 struct Add : Sum {
+  static constexpr bool growsFromConstant = true;
+
   // Scale factors above these turn every sum into 0.
   template <typename T>
   static constexpr int largestScaleFactor = std::is_same_v<T, int16_t> ? 16 : 8 * sizeof(T) + 1;
@@ -23,14 +26,17 @@ struct Add : Sum {
   }
   template <typename T>
   static NUQI_INLINE Register<T> plain(Register<T> a, Register<T> b) {
-    if constexpr (std::is_same_v<T, float>)
+    if constexpr (std::is_same_v<T, float>) {
       return a + b;
-    else
+    } else {
       return addSaturated(a, b);
+    }
   }
 };
 
 struct Sub : Sum {
+  static constexpr bool growsFromConstant = false;
+
   template <typename T>
   static constexpr int largestScaleFactor = 8 * sizeof(T);
 
@@ -40,10 +46,11 @@ struct Sub : Sum {
   }
   template <typename T>
   static NUQI_INLINE Register<T> plain(Register<T> a, Register<T> b) {
-    if constexpr (std::is_same_v<T, float>)
+    if constexpr (std::is_same_v<T, float>) {
       return b - a;
-    else
+    } else {
       return subtractSaturated(b, a);
+    }
   }
 };
 

@@ -1,8 +1,10 @@
-// Multiplication of two images.
+// Multiplication of two images, and of an image by constants of its own type.
 #include "arith/multiply.h"
 
 #include <nuqi/multiply.h>
 
+#include "arith/image_and_constants.h"
 #include "arith/two_images.h"
 
 NUQI_TWO_IMAGES(Mul)
+NUQI_IMAGE_AND_CONSTANTS(Mul)

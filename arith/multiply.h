@@ -6,7 +6,8 @@
 namespace nuqi {
 
 struct Mul {
-  static constexpr float neutral = 1;
+  static constexpr int neutral = 1;
+  static constexpr bool isZeroWithZero = true, growsFromConstant = false;
   template <typename T>
   static constexpr bool checksHeightFirst = false;
 

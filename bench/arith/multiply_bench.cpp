@@ -13,6 +13,16 @@
     });                                                                              \
   }
 
+#define TIME_CONSTANTS(function, T, channels, constant, ...)             \
+  {                                                                      \
+    auto src = bench.image<T>(channels), dst = bench.image<T>(channels); \
+    const T value[4] = {3, 5, 7, 9};                                     \
+    bench.time(#function, [&] {                                          \
+      function(src.pixels, src.step, constant, dst.pixels, dst.step,     \
+               bench.size __VA_OPT__(, ) __VA_ARGS__);                   \
+    });                                                                  \
+  }
+
 BENCH(multiply) {
   TIME_IMAGES(nuqiMul_8u_C1RSfs, uint8_t, 1, 0)
   TIME_IMAGES(nuqiMul_8u_C1RSfs, uint8_t, 1, 8)
@@ -28,4 +38,13 @@ BENCH(multiply) {
   TIME_IMAGES(nuqiMul_16u_C1RSfs, uint16_t, 1, -2)
   TIME_IMAGES(nuqiMul_32f_C1R, float, 1)
   TIME_IMAGES(nuqiMul_32f_AC4R, float, 4)
+  TIME_CONSTANTS(nuqiMulC_8u_C1RSfs, uint8_t, 1, *value, 4)
+  TIME_CONSTANTS(nuqiMulC_8u_C3RSfs, uint8_t, 3, value, 4)
+  TIME_CONSTANTS(nuqiMulC_8u_AC4RSfs, uint8_t, 4, value, 4)
+  TIME_CONSTANTS(nuqiMulC_16s_C1RSfs, int16_t, 1, *value, 4)
+  TIME_CONSTANTS(nuqiMulC_16s_C3RSfs, int16_t, 3, value, 4)
+  TIME_CONSTANTS(nuqiMulC_16u_C1RSfs, uint16_t, 1, *value, 4)
+  TIME_CONSTANTS(nuqiMulC_16u_C3RSfs, uint16_t, 3, value, 4)
+  TIME_CONSTANTS(nuqiMulC_32f_C1R, float, 1, *value)
+  TIME_CONSTANTS(nuqiMulC_32f_C3R, float, 3, value)
 }

@@ -1,10 +1,12 @@
-/* Multiplication of two images, element by element.
+/* Multiplication of two images, and of an image by constants.
  *
- *   nuqiMul: dst = src1 * src2        in place: srcDst = src * srcDst
+ *   nuqiMul:  dst = src1 * src2        in place: srcDst = src * srcDst
+ *   nuqiMulC: dst = src * value
  *
- * The integer forms multiply the exact product by 2 to the power of minus scaleFactor, round it
- * half to even and saturate it. Any scale factor and any step is valid. AC4 leaves the fourth
- * channel as it is; only the in-place 32f forms multiply it by 1. */
+ * Constants come one per channel, for AC4 three. The integer forms multiply the exact product by 2
+ * to the power of minus scaleFactor, round it half to even and saturate it. Any scale factor and
+ * any step is valid. AC4 leaves the fourth channel as it is; only the in-place 32f forms multiply
+ * it by 1. */
 #ifndef NUQI_MULTIPLY_H
 #define NUQI_MULTIPLY_H
 
@@ -186,6 +188,163 @@ NUQI_API NuqStatus nuqiMul_32f_AC4R_L(const float* src1, int64_t src1Step, const
                                       const NuqSizeL* roiSize);
 NUQI_API NuqStatus nuqiMul_32f_AC4IR_L(const float* src, int64_t srcStep, float* srcDst,
                                        int64_t srcDstStep, const NuqSizeL* roiSize);
+
+NUQI_API NuqStatus nuqiMulC_8u_C1RSfs(const uint8_t* src, int32_t srcStep, uint8_t value,
+                                      uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+                                      int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_C1IRSfs(uint8_t value, uint8_t* srcDst, int32_t srcDstStep,
+                                       NuqSize roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_C1RSfs_L(const uint8_t* src, int64_t srcStep, uint8_t value,
+                                        uint8_t* dst, int64_t dstStep, const NuqSizeL* roiSize,
+                                        int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_C1IRSfs_L(uint8_t value, uint8_t* srcDst, int64_t srcDstStep,
+                                         const NuqSizeL* roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_C3RSfs(const uint8_t* src, int32_t srcStep, const uint8_t* value,
+                                      uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+                                      int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_C3IRSfs(const uint8_t* value, uint8_t* srcDst, int32_t srcDstStep,
+                                       NuqSize roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_C3RSfs_L(const uint8_t* src, int64_t srcStep, const uint8_t* value,
+                                        uint8_t* dst, int64_t dstStep, const NuqSizeL* roiSize,
+                                        int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_C3IRSfs_L(const uint8_t* value, uint8_t* srcDst, int64_t srcDstStep,
+                                         const NuqSizeL* roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_C4RSfs(const uint8_t* src, int32_t srcStep, const uint8_t* value,
+                                      uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+                                      int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_C4IRSfs(const uint8_t* value, uint8_t* srcDst, int32_t srcDstStep,
+                                       NuqSize roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_C4RSfs_L(const uint8_t* src, int64_t srcStep, const uint8_t* value,
+                                        uint8_t* dst, int64_t dstStep, const NuqSizeL* roiSize,
+                                        int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_C4IRSfs_L(const uint8_t* value, uint8_t* srcDst, int64_t srcDstStep,
+                                         const NuqSizeL* roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_AC4RSfs(const uint8_t* src, int32_t srcStep, const uint8_t* value,
+                                       uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+                                       int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_AC4IRSfs(const uint8_t* value, uint8_t* srcDst, int32_t srcDstStep,
+                                        NuqSize roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_AC4RSfs_L(const uint8_t* src, int64_t srcStep, const uint8_t* value,
+                                         uint8_t* dst, int64_t dstStep, const NuqSizeL* roiSize,
+                                         int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_8u_AC4IRSfs_L(const uint8_t* value, uint8_t* srcDst, int64_t srcDstStep,
+                                          const NuqSizeL* roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_C1RSfs(const uint16_t* src, int32_t srcStep, uint16_t value,
+                                       uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                       int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_C1IRSfs(uint16_t value, uint16_t* srcDst, int32_t srcDstStep,
+                                        NuqSize roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_C1RSfs_L(const uint16_t* src, int64_t srcStep, uint16_t value,
+                                         uint16_t* dst, int64_t dstStep, const NuqSizeL* roiSize,
+                                         int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_C1IRSfs_L(uint16_t value, uint16_t* srcDst, int64_t srcDstStep,
+                                          const NuqSizeL* roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_C3RSfs(const uint16_t* src, int32_t srcStep, const uint16_t* value,
+                                       uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                       int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_C3IRSfs(const uint16_t* value, uint16_t* srcDst, int32_t srcDstStep,
+                                        NuqSize roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_C3RSfs_L(const uint16_t* src, int64_t srcStep,
+                                         const uint16_t* value, uint16_t* dst, int64_t dstStep,
+                                         const NuqSizeL* roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_C3IRSfs_L(const uint16_t* value, uint16_t* srcDst,
+                                          int64_t srcDstStep, const NuqSizeL* roiSize,
+                                          int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_C4RSfs(const uint16_t* src, int32_t srcStep, const uint16_t* value,
+                                       uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                       int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_C4IRSfs(const uint16_t* value, uint16_t* srcDst, int32_t srcDstStep,
+                                        NuqSize roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_C4RSfs_L(const uint16_t* src, int64_t srcStep,
+                                         const uint16_t* value, uint16_t* dst, int64_t dstStep,
+                                         const NuqSizeL* roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_C4IRSfs_L(const uint16_t* value, uint16_t* srcDst,
+                                          int64_t srcDstStep, const NuqSizeL* roiSize,
+                                          int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_AC4RSfs(const uint16_t* src, int32_t srcStep, const uint16_t* value,
+                                        uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                        int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_AC4IRSfs(const uint16_t* value, uint16_t* srcDst,
+                                         int32_t srcDstStep, NuqSize roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_AC4RSfs_L(const uint16_t* src, int64_t srcStep,
+                                          const uint16_t* value, uint16_t* dst, int64_t dstStep,
+                                          const NuqSizeL* roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16u_AC4IRSfs_L(const uint16_t* value, uint16_t* srcDst,
+                                           int64_t srcDstStep, const NuqSizeL* roiSize,
+                                           int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_C1RSfs(const int16_t* src, int32_t srcStep, int16_t value,
+                                       int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                       int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_C1IRSfs(int16_t value, int16_t* srcDst, int32_t srcDstStep,
+                                        NuqSize roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_C1RSfs_L(const int16_t* src, int64_t srcStep, int16_t value,
+                                         int16_t* dst, int64_t dstStep, const NuqSizeL* roiSize,
+                                         int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_C1IRSfs_L(int16_t value, int16_t* srcDst, int64_t srcDstStep,
+                                          const NuqSizeL* roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_C3RSfs(const int16_t* src, int32_t srcStep, const int16_t* value,
+                                       int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                       int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_C3IRSfs(const int16_t* value, int16_t* srcDst, int32_t srcDstStep,
+                                        NuqSize roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_C3RSfs_L(const int16_t* src, int64_t srcStep, const int16_t* value,
+                                         int16_t* dst, int64_t dstStep, const NuqSizeL* roiSize,
+                                         int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_C3IRSfs_L(const int16_t* value, int16_t* srcDst, int64_t srcDstStep,
+                                          const NuqSizeL* roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_C4RSfs(const int16_t* src, int32_t srcStep, const int16_t* value,
+                                       int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                       int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_C4IRSfs(const int16_t* value, int16_t* srcDst, int32_t srcDstStep,
+                                        NuqSize roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_C4RSfs_L(const int16_t* src, int64_t srcStep, const int16_t* value,
+                                         int16_t* dst, int64_t dstStep, const NuqSizeL* roiSize,
+                                         int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_C4IRSfs_L(const int16_t* value, int16_t* srcDst, int64_t srcDstStep,
+                                          const NuqSizeL* roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_AC4RSfs(const int16_t* src, int32_t srcStep, const int16_t* value,
+                                        int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                        int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_AC4IRSfs(const int16_t* value, int16_t* srcDst, int32_t srcDstStep,
+                                         NuqSize roiSize, int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_AC4RSfs_L(const int16_t* src, int64_t srcStep, const int16_t* value,
+                                          int16_t* dst, int64_t dstStep, const NuqSizeL* roiSize,
+                                          int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_16s_AC4IRSfs_L(const int16_t* value, int16_t* srcDst,
+                                           int64_t srcDstStep, const NuqSizeL* roiSize,
+                                           int32_t scaleFactor);
+NUQI_API NuqStatus nuqiMulC_32f_C1R(const float* src, int32_t srcStep, float value, float* dst,
+                                    int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_C1IR(float value, float* srcDst, int32_t srcDstStep,
+                                     NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_C1R_L(const float* src, int64_t srcStep, float value, float* dst,
+                                      int64_t dstStep, const NuqSizeL* roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_C1IR_L(float value, float* srcDst, int64_t srcDstStep,
+                                       const NuqSizeL* roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_C3R(const float* src, int32_t srcStep, const float* value,
+                                    float* dst, int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_C3IR(const float* value, float* srcDst, int32_t srcDstStep,
+                                     NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_C3R_L(const float* src, int64_t srcStep, const float* value,
+                                      float* dst, int64_t dstStep, const NuqSizeL* roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_C3IR_L(const float* value, float* srcDst, int64_t srcDstStep,
+                                       const NuqSizeL* roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_C4R(const float* src, int32_t srcStep, const float* value,
+                                    float* dst, int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_C4IR(const float* value, float* srcDst, int32_t srcDstStep,
+                                     NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_C4R_L(const float* src, int64_t srcStep, const float* value,
+                                      float* dst, int64_t dstStep, const NuqSizeL* roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_C4IR_L(const float* value, float* srcDst, int64_t srcDstStep,
+                                       const NuqSizeL* roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_AC4R(const float* src, int32_t srcStep, const float* value,
+                                     float* dst, int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_AC4IR(const float* value, float* srcDst, int32_t srcDstStep,
+                                      NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_AC4R_L(const float* src, int64_t srcStep, const float* value,
+                                       float* dst, int64_t dstStep, const NuqSizeL* roiSize);
+NUQI_API NuqStatus nuqiMulC_32f_AC4IR_L(const float* value, float* srcDst, int64_t srcDstStep,
+                                        const NuqSizeL* roiSize);
 
 #ifdef __cplusplus
 }

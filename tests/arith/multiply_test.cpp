@@ -131,5 +131,85 @@ TEST(Mul, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(dst[3], 16);
 }
 
+// One type and layout, copying and in place. C1 takes its constant by value.
+#define EXPECT_CONSTANTS(T, type, layout, channels, processed, constant, Sfs, ...)                \
+  {                                                                                               \
+    const Elements elements{channels, processed, "MulC_" #type "_" #layout};                      \
+    expectElements<T, T>(elements, rule, [&](auto& dst, auto& src) {                              \
+      return nuqiMulC_##type##_##layout##R##Sfs(src.pixels(), src.step(), constant, dst.pixels(), \
+                                                dst.step(),                                       \
+                                                dst.size() __VA_OPT__(, ) __VA_ARGS__);           \
+    });                                                                                           \
+    expectElementsInPlace<T>(elements, rule, [&](auto& image) {                                   \
+      return nuqiMulC_##type##_##layout##IR##Sfs(constant, image.pixels(), image.step(),          \
+                                                 image.size() __VA_OPT__(, ) __VA_ARGS__);        \
+    });                                                                                           \
+  }
+#define EXPECT_SCALED_CONSTANTS(T, type)                                                      \
+  for (int scaleFactor : {INT_MIN, -2, 0, 5, 33}) {                                           \
+    const T value[4] = {T(-3), 1, 0, T(1) << (8 * sizeof(T) - 2)};                            \
+    const auto rule = [&](int c, int64_t a) { return scaled<T>(a * value[c], scaleFactor); }; \
+    EXPECT_CONSTANTS(T, type, C1, 1, 1, value[0], Sfs, scaleFactor)                           \
+    EXPECT_CONSTANTS(T, type, C3, 3, 3, value, Sfs, scaleFactor)                              \
+    EXPECT_CONSTANTS(T, type, C4, 4, 4, value, Sfs, scaleFactor)                              \
+    EXPECT_CONSTANTS(T, type, AC4, 4, 3, value, Sfs, scaleFactor)                             \
+  }
+
+TEST(MulC, MultipliesInAllTypesAndLayouts) {
+  EXPECT_SCALED_CONSTANTS(uint8_t, 8u)
+  EXPECT_SCALED_CONSTANTS(uint16_t, 16u)
+  EXPECT_SCALED_CONSTANTS(int16_t, 16s)
+
+  const float value[4] = {0.1f, 1, -0.0f, 1e30f};
+  const auto rule = [&](int c, float a) { return a * value[c]; };
+  EXPECT_CONSTANTS(float, 32f, C1, 1, 1, value[0], )
+  EXPECT_CONSTANTS(float, 32f, C3, 3, 3, value, )
+  EXPECT_CONSTANTS(float, 32f, C4, 4, 4, value, )
+  EXPECT_CONSTANTS(float, 32f, AC4, 4, 3, value, )
+}
+
+TEST(MulC, TouchesNoMoreThanItNeeds) {
+  const auto page = [](int access) {
+    return static_cast<uint16_t*>(mmap(nullptr, 4096, access, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
+  };
+  uint16_t *const unreadable = page(PROT_NONE), *const readOnly = page(PROT_READ);
+  const uint16_t zeros[3] = {0, 0, 0}, ones[3] = {1, 1, 1};
+  uint16_t dst[4] = {1, 2, 3, 4};
+  EXPECT_EQ(nuqiMulC_16u_AC4RSfs(unreadable, 8, zeros, dst, 8, {1, 1}, -100), nuqOk);
+  EXPECT_EQ(dst[0] | dst[1] | dst[2], 0);
+  EXPECT_EQ(dst[3], 4);
+  EXPECT_EQ(nuqiMulC_16u_C1RSfs(unreadable, 8, 9, dst, 8, {4, 1}, 33), nuqOk);
+  EXPECT_EQ(dst[3], 0);
+  EXPECT_EQ(nuqiMulC_16u_C1IRSfs(1, readOnly, 8, {4, 1}, 0), nuqOk);
+  EXPECT_EQ(nuqiMulC_16u_C3IRSfs(ones, readOnly, 8, {1, 1}, 0), nuqOk);
+  munmap(unreadable, 4096);
+  munmap(readOnly, 4096);
+}
+
+TEST(MulC, ComputesWithEveryFloat) {
+  const float infinity = std::numeric_limits<float>::infinity();
+  const float src[3] = {infinity, -2, 3};
+  float dst[3], pixel[4] = {1, 2, 3, 0};
+  EXPECT_EQ(nuqiMulC_32f_C1R(src, 12, 0, dst, 12, {3, 1}), nuqOk);
+  EXPECT_TRUE(std::isnan(dst[0]));
+  EXPECT_TRUE(std::signbit(dst[1]));
+  std::memcpy(&pixel[3], &signalling, 4);
+  EXPECT_EQ(nuqiMulC_32f_AC4IR(src, pixel, 16, {1, 1}), nuqOk);
+  EXPECT_EQ(pixel[2], 9);
+  EXPECT_EQ(std::memcmp(&pixel[3], &quiet, 4), 0);
+}
+
+TEST(MulC, ChecksItsArgumentsInOrder) {
+  const int16_t value[3] = {1, 2, 3};
+  int16_t image[3] = {9, 9, 9};
+  EXPECT_EQ(nuqiMulC_16s_C1RSfs(nullptr, 6, 0, image, 6, {0, 1}, 0), nuqErrNullPointer);
+  EXPECT_EQ(nuqiMulC_16s_C3RSfs(image, 6, nullptr, image, 6, {0, 1}, 0), nuqErrNullPointer);
+  EXPECT_EQ(nuqiMulC_16s_C3IRSfs(value, image, 6, {1, 0}, 0), nuqErrSize);
+  const NuqSizeL empty = {4, 0};
+  EXPECT_EQ(nuqiMulC_16s_C3IRSfs_L(value, image, 6, &empty, 0), nuqErrSize);
+  EXPECT_EQ(nuqiMulC_16s_C3IRSfs_L(value, image, int64_t{1} << 31, &empty, 0), nuqOk);
+  for (int16_t element : image) EXPECT_EQ(element, 9);
+}
+
 }  // namespace
 }  // namespace nuqi::test
