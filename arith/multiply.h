@@ -41,4 +41,7 @@ struct Mul {
   }
 };
 
+// srcDst = src * srcDst, for a row of floats. Checks the pointers, then the count.
+NuqStatus ownVecMul_32f_I(const float* src, float* srcDst, int64_t count);
+
 }  // namespace nuqi

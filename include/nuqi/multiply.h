@@ -1,12 +1,23 @@
 /* Multiplication of two images, and of an image by constants.
  *
- *   nuqiMul:  dst = src1 * src2        in place: srcDst = src * srcDst
- *   nuqiMulC: dst = src * value
+ *   nuqiMul:       dst = src1 * src2                in place: srcDst = src * srcDst
+ *   nuqiMulC:      dst = src * value
+ *   nuqiMulC64f:   dst = src * value, the values in double precision
+ *   nuqiMulScale:  dst = src1 * src2 / largest      in place: srcDst = src * srcDst / largest
+ *   nuqiMulCScale: dst = src * value / largest
  *
- * Constants come one per channel, for AC4 three. The integer forms multiply the exact product by 2
- * to the power of minus scaleFactor, round it half to even and saturate it. Any scale factor and
- * any step is valid. AC4 leaves the fourth channel as it is; only the in-place 32f forms multiply
- * it by 1. */
+ * There is one value per channel, for AC4 three. AC4 leaves the fourth channel as it is; only the
+ * in-place 32f forms multiply it by 1. Any step is valid but in nuqiMulScale and nuqiMulCScale,
+ * whose steps are positive.
+ *
+ * The Sfs forms multiply the exact product by 2 to the power of minus scaleFactor, round it half to
+ * even and saturate it; any scale factor is valid. The normalised forms divide by the largest value
+ * of the type, which so stands for 1, and cut the fraction off.
+ *
+ * nuqiMulC64f computes in single precision, with nuqHintAccurate in double precision, and rounds by
+ * roundMode; modes that it doesn't know leave the processor's own in force. For
+ * nuqRoundHalfAwayFromZero it computes in double precision whatever the hint, and rounds to single
+ * precision before it rounds to integers. */
 #ifndef NUQI_MULTIPLY_H
 #define NUQI_MULTIPLY_H
 
@@ -345,6 +356,144 @@ NUQI_API NuqStatus nuqiMulC_32f_AC4R_L(const float* src, int64_t srcStep, const 
                                        float* dst, int64_t dstStep, const NuqSizeL* roiSize);
 NUQI_API NuqStatus nuqiMulC_32f_AC4IR_L(const float* value, float* srcDst, int64_t srcDstStep,
                                         const NuqSizeL* roiSize);
+
+NUQI_API NuqStatus nuqiMulC64f_8u_C1R(const uint8_t* src, int32_t srcStep, const double* value,
+                                      uint8_t* dst, int32_t dstStep, NuqSize roiSize, NuqHint hint,
+                                      NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep, const double* value,
+                                       NuqSize roiSize, NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_8u_C3R(const uint8_t* src, int32_t srcStep, const double* value,
+                                      uint8_t* dst, int32_t dstStep, NuqSize roiSize, NuqHint hint,
+                                      NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_8u_C3IR(uint8_t* srcDst, int32_t srcDstStep, const double* value,
+                                       NuqSize roiSize, NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_8u_C4R(const uint8_t* src, int32_t srcStep, const double* value,
+                                      uint8_t* dst, int32_t dstStep, NuqSize roiSize, NuqHint hint,
+                                      NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_8u_C4IR(uint8_t* srcDst, int32_t srcDstStep, const double* value,
+                                       NuqSize roiSize, NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_16u_C1R(const uint16_t* src, int32_t srcStep, const double* value,
+                                       uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                       NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_16u_C1IR(uint16_t* srcDst, int32_t srcDstStep, const double* value,
+                                        NuqSize roiSize, NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_16u_C3R(const uint16_t* src, int32_t srcStep, const double* value,
+                                       uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                       NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_16u_C3IR(uint16_t* srcDst, int32_t srcDstStep, const double* value,
+                                        NuqSize roiSize, NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_16u_C4R(const uint16_t* src, int32_t srcStep, const double* value,
+                                       uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                       NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_16u_C4IR(uint16_t* srcDst, int32_t srcDstStep, const double* value,
+                                        NuqSize roiSize, NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_16s_C1R(const int16_t* src, int32_t srcStep, const double* value,
+                                       int16_t* dst, int32_t dstStep, NuqSize roiSize, NuqHint hint,
+                                       NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_16s_C1IR(int16_t* srcDst, int32_t srcDstStep, const double* value,
+                                        NuqSize roiSize, NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_16s_C3R(const int16_t* src, int32_t srcStep, const double* value,
+                                       int16_t* dst, int32_t dstStep, NuqSize roiSize, NuqHint hint,
+                                       NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_16s_C3IR(int16_t* srcDst, int32_t srcDstStep, const double* value,
+                                        NuqSize roiSize, NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_16s_C4R(const int16_t* src, int32_t srcStep, const double* value,
+                                       int16_t* dst, int32_t dstStep, NuqSize roiSize, NuqHint hint,
+                                       NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_16s_C4IR(int16_t* srcDst, int32_t srcDstStep, const double* value,
+                                        NuqSize roiSize, NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_32f_C1R(const float* src, int32_t srcStep, const double* value,
+                                       float* dst, int32_t dstStep, NuqSize roiSize, NuqHint hint,
+                                       NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_32f_C1IR(float* srcDst, int32_t srcDstStep, const double* value,
+                                        NuqSize roiSize, NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_32f_C3R(const float* src, int32_t srcStep, const double* value,
+                                       float* dst, int32_t dstStep, NuqSize roiSize, NuqHint hint,
+                                       NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_32f_C3IR(float* srcDst, int32_t srcDstStep, const double* value,
+                                        NuqSize roiSize, NuqHint hint, NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_32f_C4R(const float* src, int32_t srcStep, const double* value,
+                                       float* dst, int32_t dstStep, NuqSize roiSize, NuqHint hint,
+                                       NuqRoundMode roundMode);
+NUQI_API NuqStatus nuqiMulC64f_32f_C4IR(float* srcDst, int32_t srcDstStep, const double* value,
+                                        NuqSize roiSize, NuqHint hint, NuqRoundMode roundMode);
+
+NUQI_API NuqStatus nuqiMulScale_8u_C1R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
+                                       int32_t src2Step, uint8_t* dst, int32_t dstStep,
+                                       NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_8u_C1IR(const uint8_t* src, int32_t srcStep, uint8_t* srcDst,
+                                        int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_8u_C3R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
+                                       int32_t src2Step, uint8_t* dst, int32_t dstStep,
+                                       NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_8u_C3IR(const uint8_t* src, int32_t srcStep, uint8_t* srcDst,
+                                        int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_8u_C4R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
+                                       int32_t src2Step, uint8_t* dst, int32_t dstStep,
+                                       NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_8u_C4IR(const uint8_t* src, int32_t srcStep, uint8_t* srcDst,
+                                        int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_8u_AC4R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
+                                        int32_t src2Step, uint8_t* dst, int32_t dstStep,
+                                        NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_8u_AC4IR(const uint8_t* src, int32_t srcStep, uint8_t* srcDst,
+                                         int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_16u_C1R(const uint16_t* src1, int32_t src1Step,
+                                        const uint16_t* src2, int32_t src2Step, uint16_t* dst,
+                                        int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_16u_C1IR(const uint16_t* src, int32_t srcStep, uint16_t* srcDst,
+                                         int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_16u_C3R(const uint16_t* src1, int32_t src1Step,
+                                        const uint16_t* src2, int32_t src2Step, uint16_t* dst,
+                                        int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_16u_C3IR(const uint16_t* src, int32_t srcStep, uint16_t* srcDst,
+                                         int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_16u_C4R(const uint16_t* src1, int32_t src1Step,
+                                        const uint16_t* src2, int32_t src2Step, uint16_t* dst,
+                                        int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_16u_C4IR(const uint16_t* src, int32_t srcStep, uint16_t* srcDst,
+                                         int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_16u_AC4R(const uint16_t* src1, int32_t src1Step,
+                                         const uint16_t* src2, int32_t src2Step, uint16_t* dst,
+                                         int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulScale_16u_AC4IR(const uint16_t* src, int32_t srcStep, uint16_t* srcDst,
+                                          int32_t srcDstStep, NuqSize roiSize);
+
+NUQI_API NuqStatus nuqiMulCScale_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t value,
+                                        uint8_t* dst, int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_8u_C1IR(uint8_t value, uint8_t* srcDst, int32_t srcDstStep,
+                                         NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_8u_C3R(const uint8_t* src, int32_t srcStep, const uint8_t* value,
+                                        uint8_t* dst, int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_8u_C3IR(const uint8_t* value, uint8_t* srcDst, int32_t srcDstStep,
+                                         NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_8u_C4R(const uint8_t* src, int32_t srcStep, const uint8_t* value,
+                                        uint8_t* dst, int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_8u_C4IR(const uint8_t* value, uint8_t* srcDst, int32_t srcDstStep,
+                                         NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_8u_AC4R(const uint8_t* src, int32_t srcStep, const uint8_t* value,
+                                         uint8_t* dst, int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_8u_AC4IR(const uint8_t* value, uint8_t* srcDst, int32_t srcDstStep,
+                                          NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t value,
+                                         uint16_t* dst, int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_16u_C1IR(uint16_t value, uint16_t* srcDst, int32_t srcDstStep,
+                                          NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_16u_C3R(const uint16_t* src, int32_t srcStep,
+                                         const uint16_t* value, uint16_t* dst, int32_t dstStep,
+                                         NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_16u_C3IR(const uint16_t* value, uint16_t* srcDst,
+                                          int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_16u_C4R(const uint16_t* src, int32_t srcStep,
+                                         const uint16_t* value, uint16_t* dst, int32_t dstStep,
+                                         NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_16u_C4IR(const uint16_t* value, uint16_t* srcDst,
+                                          int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_16u_AC4R(const uint16_t* src, int32_t srcStep,
+                                          const uint16_t* value, uint16_t* dst, int32_t dstStep,
+                                          NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulCScale_16u_AC4IR(const uint16_t* value, uint16_t* srcDst,
+                                           int32_t srcDstStep, NuqSize roiSize);
 
 #ifdef __cplusplus
 }

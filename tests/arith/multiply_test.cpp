@@ -1,5 +1,8 @@
+#include "arith/multiply.h"
+
 #include <nuqi/multiply.h>
 
+#include <cfenv>
 #include <climits>
 
 #include "tests/support/scale_factor.h"
@@ -26,9 +29,9 @@ std::vector<T> factors() {
   return values;
 }
 
-// Every product of two factors, at every scale factor that makes a difference.
-template <typename T, typename Multiply>
-void expectProducts(Multiply multiply) {
+// Every product of two factors: call(src1, src2, dst, step, size) against rule(a, b).
+template <typename T, typename Call, typename Rule>
+void expectProducts(Call call, Rule rule) {
   const std::vector<T> values = factors<T>();
   const int count = static_cast<int>(values.size()), step = count * static_cast<int>(sizeof(T));
   std::vector<T> rows, columns, products(count * count);
@@ -36,23 +39,30 @@ void expectProducts(Multiply multiply) {
     rows.insert(rows.end(), count, row);
     columns.insert(columns.end(), values.begin(), values.end());
   }
+  ASSERT_EQ(call(rows.data(), columns.data(), products.data(), step, NuqSize{count, count}), nuqOk);
+  for (int i = 0; i < count * count; ++i) {
+    ASSERT_EQ(products[i], rule(rows[i], columns[i])) << +rows[i] << " * " << +columns[i];
+  }
+}
+
+template <typename T, typename Multiply>
+void expectScaledProducts(Multiply multiply) {
   std::vector<int> scaleFactors = {INT_MIN, INT_MIN + 1, -100, 100, INT_MAX};
   for (int i = -18; i <= 34; ++i) scaleFactors.push_back(i);
   for (int scaleFactor : scaleFactors) {
-    ASSERT_EQ(multiply(rows.data(), step, columns.data(), step, products.data(), step,
-                       {count, count}, scaleFactor),
-              nuqOk);
-    for (int i = 0; i < count * count; ++i) {
-      ASSERT_EQ(products[i], scaled<T>(int64_t{rows[i]} * columns[i], scaleFactor))
-          << +rows[i] << " * " << +columns[i] << ", scale factor " << scaleFactor;
-    }
+    SCOPED_TRACE(scaleFactor);
+    expectProducts<T>(
+        [&](const T* a, const T* b, T* dst, int step, NuqSize size) {
+          return multiply(a, step, b, step, dst, step, size, scaleFactor);
+        },
+        [&](int64_t a, int64_t b) { return scaled<T>(a * b, scaleFactor); });
   }
 }
 
 TEST(Mul, ScalesRoundsAndSaturates) {
-  expectProducts<uint8_t>(nuqiMul_8u_C1RSfs);
-  expectProducts<uint16_t>(nuqiMul_16u_C1RSfs);
-  expectProducts<int16_t>(nuqiMul_16s_C1RSfs);
+  expectScaledProducts<uint8_t>(nuqiMul_8u_C1RSfs);
+  expectScaledProducts<uint16_t>(nuqiMul_16u_C1RSfs);
+  expectScaledProducts<int16_t>(nuqiMul_16s_C1RSfs);
 }
 
 #define EXPECT_SCALED(T, type, layout, channels, processed)                                     \
@@ -113,6 +123,16 @@ TEST(Mul, MultipliesTheAlphaOfFloatsInPlaceByOne) {
   EXPECT_EQ(image[2], 21);
   EXPECT_EQ(std::memcmp(&image[3], &quiet, 4), 0);
   EXPECT_EQ(std::memcmp(&other[3], &signalling, 4), 0);
+}
+
+TEST(Mul, MultipliesRowsOfFloats) {
+  const float src[5] = {1, 2, 3, 4, 5};
+  float row[6] = {2, 2, 2, 2, 2, 2};
+  EXPECT_EQ(ownVecMul_32f_I(src, row, 5), nuqOk);
+  EXPECT_EQ(row[4], 10);
+  EXPECT_EQ(row[5], 2);
+  EXPECT_EQ(ownVecMul_32f_I(nullptr, row, 0), nuqErrNullPointer);
+  EXPECT_EQ(ownVecMul_32f_I(src, row, 0), nuqErrSize);
 }
 
 TEST(Mul, ChecksItsArgumentsInOrder) {
@@ -209,6 +229,199 @@ TEST(MulC, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(nuqiMulC_16s_C3IRSfs_L(value, image, 6, &empty, 0), nuqErrSize);
   EXPECT_EQ(nuqiMulC_16s_C3IRSfs_L(value, image, int64_t{1} << 31, &empty, 0), nuqOk);
   for (int16_t element : image) EXPECT_EQ(element, 9);
+}
+
+TEST(MulScale, DividesByTheLargestValue) {
+  const auto call = [](auto function) {
+    return [=](auto* a, auto* b, auto* dst, int step, NuqSize size) {
+      return function(a, step, b, step, dst, step, size);
+    };
+  };
+  expectProducts<uint8_t>(call(nuqiMulScale_8u_C1R), [](int a, int b) { return a * b / 255; });
+  expectProducts<uint16_t>(call(nuqiMulScale_16u_C1R),
+                           [](int64_t a, int64_t b) { return a * b / 65535; });
+}
+
+// Without negative steps, which these functions refuse.
+std::vector<Geometry> topDown() {
+  std::vector<Geometry> all = geometries();
+  std::erase_if(all, [](const Geometry& g) { return g.placement == Placement::BottomUp; });
+  return all;
+}
+
+// Images and constants, copying and in place.
+#define EXPECT_NORMALISED(T, type, layout, channels, processed, constant)                         \
+  {                                                                                               \
+    const Elements elements{channels, processed, #type "_" #layout, topDown()};                   \
+    const auto product = [=](int, int64_t a, int64_t b) { return a * b / T(-1); };                \
+    const auto multiple = [&](int c, int64_t a) { return a * value[c] / T(-1); };                 \
+    expectElements<T, T, T>(elements, product, [](auto& dst, auto& a, auto& b) {                  \
+      return nuqiMulScale_##type##_##layout##R(a.pixels(), a.step(), b.pixels(), b.step(),        \
+                                               dst.pixels(), dst.step(), dst.size());             \
+    });                                                                                           \
+    expectElementsInPlace<T, T>(elements, product, [](auto& image, auto& src) {                   \
+      return nuqiMulScale_##type##_##layout##IR(src.pixels(), src.step(), image.pixels(),         \
+                                                image.step(), image.size());                      \
+    });                                                                                           \
+    expectElements<T, T>(elements, multiple, [&](auto& dst, auto& src) {                          \
+      return nuqiMulCScale_##type##_##layout##R(src.pixels(), src.step(), constant, dst.pixels(), \
+                                                dst.step(), dst.size());                          \
+    });                                                                                           \
+    expectElementsInPlace<T>(elements, multiple, [&](auto& image) {                               \
+      return nuqiMulCScale_##type##_##layout##IR(constant, image.pixels(), image.step(),          \
+                                                 image.size());                                   \
+    });                                                                                           \
+  }
+#define EXPECT_NORMALISED_TYPE(T, type)            \
+  {                                                \
+    const T value[4] = {T(-1), T(-2), 0, 3};       \
+    EXPECT_NORMALISED(T, type, C1, 1, 1, value[0]) \
+    EXPECT_NORMALISED(T, type, C3, 3, 3, value)    \
+    EXPECT_NORMALISED(T, type, C4, 4, 4, value)    \
+    EXPECT_NORMALISED(T, type, AC4, 4, 3, value)   \
+  }
+
+TEST(MulScale, MultipliesInAllLayouts){// Steps must be positive here.
+                                       EXPECT_NORMALISED_TYPE(uint8_t, 8u)
+                                           EXPECT_NORMALISED_TYPE(uint16_t, 16u)}
+
+TEST(MulScale, ChecksItsArgumentsInOrder) {
+  const uint8_t a[4] = {1, 2, 3, 4};
+  uint8_t dst[4] = {9, 9, 9, 9};
+  EXPECT_EQ(nuqiMulScale_8u_C1R(nullptr, 0, a, 4, dst, 4, {0, 1}), nuqErrNullPointer);
+  EXPECT_EQ(nuqiMulScale_8u_AC4R(a, 4, a, 0, dst, 4, {1, 0}), nuqErrStep);
+  EXPECT_EQ(nuqiMulScale_8u_C3R(nullptr, 0, a, 4, dst, 4, {1, 0}), nuqErrSize);
+  EXPECT_EQ(nuqiMulScale_8u_C4R(nullptr, 0, a, 4, dst, 4, {1, 1}), nuqErrNullPointer);
+  EXPECT_EQ(nuqiMulScale_8u_C4IR(a, 4, dst, -4, {1, 1}), nuqErrStep);
+  EXPECT_EQ(nuqiMulCScale_8u_C3R(a, 0, nullptr, dst, 4, {0, 1}), nuqErrNullPointer);
+  EXPECT_EQ(nuqiMulCScale_8u_C3R(a, 0, a, dst, 4, {0, 1}), nuqErrStep);
+  EXPECT_EQ(nuqiMulCScale_8u_C1IR(3, dst, 4, {0, 1}), nuqErrSize);
+  for (uint8_t element : dst) EXPECT_EQ(element, 9);
+}
+
+// What the processor's rounding mode is for one calculation.
+template <typename Calculation>
+auto rounding(int mode, Calculation calculation) {
+  const int previous = std::fegetround();
+  std::fesetround(mode);
+  const auto result = calculation();
+  std::fesetround(previous);
+  return result;
+}
+
+template <typename T>
+T saturated(double value) {
+  using Limits = std::numeric_limits<T>;
+  if (std::is_same_v<T, float>) return static_cast<T>(value);
+  if (std::isnan(value)) return 0;
+  return static_cast<T>(std::max<double>(Limits::lowest(), std::min<double>(Limits::max(), value)));
+}
+
+// Volatile, so that every step is rounded on its own and in the mode of the moment.
+template <typename T>
+T timesDouble(T pixel, double value, NuqHint hint, NuqRoundMode roundMode) {
+  constexpr bool isFloat = std::is_same_v<T, float>;
+  if (roundMode == nuqRoundHalfAwayFromZero) {
+    volatile const float single = static_cast<float>(pixel * value);
+    return isFloat ? single : saturated<T>(std::round(single));
+  }
+  const int mode = roundMode == nuqRoundZero          ? FE_TOWARDZERO
+                   : roundMode == nuqRoundNearestEven ? FE_TONEAREST
+                                                      : std::fegetround();
+  return rounding(mode, [=] {
+    volatile double product;
+    if (hint == nuqHintAccurate) {
+      volatile const double factor = value;
+      product = pixel * factor;
+    } else {
+      volatile const float factor = static_cast<float>(value);
+      product = static_cast<float>(pixel) * factor;
+    }
+    volatile const T result =
+        isFloat ? static_cast<T>(product) : saturated<T>(std::nearbyint(product));
+    return T{result};
+  });
+}
+
+#define EXPECT_DOUBLES(T, type, channels)                                                       \
+  {                                                                                             \
+    const Elements elements{channels, 0,                                                        \
+                            #type "_C" #channels ", hint " + std::to_string(hint) + ", mode " + \
+                                std::to_string(roundMode),                                      \
+                            geometries({1, 2, 3, 5, 7, 8, 9, 31, 32, 33, 500})};                \
+    const auto rule = [&](int c, T a) { return timesDouble(a, value[c], hint, roundMode); };    \
+    expectElements<T, T>(elements, rule, [&](auto& dst, auto& src) {                            \
+      return nuqiMulC64f_##type##_C##channels##R(src.pixels(), src.step(), value, dst.pixels(), \
+                                                 dst.step(), dst.size(), hint, roundMode);      \
+    });                                                                                         \
+    expectElementsInPlace<T>(elements, rule, [&](auto& image) {                                 \
+      return nuqiMulC64f_##type##_C##channels##IR(image.pixels(), image.step(), value,          \
+                                                  image.size(), hint, roundMode);               \
+    });                                                                                         \
+  }
+#define EXPECT_DOUBLES_TYPE(T, type) \
+  EXPECT_DOUBLES(T, type, 1)         \
+  EXPECT_DOUBLES(T, type, 3)         \
+  EXPECT_DOUBLES(T, type, 4)
+
+TEST(MulC64f, MultipliesInEveryPrecisionAndRounding) {
+  const double value[4] = {2.4999999999, -0.5, 1.0 / 3, 1.5};
+  for (NuqHint hint : {nuqHintNone, nuqHintAccurate}) {
+    for (NuqRoundMode roundMode : {0, 1, 2, 7}) {
+      EXPECT_DOUBLES_TYPE(uint8_t, 8u)
+      EXPECT_DOUBLES_TYPE(uint16_t, 16u)
+      EXPECT_DOUBLES_TYPE(int16_t, 16s)
+      EXPECT_DOUBLES_TYPE(float, 32f)
+    }
+  }
+}
+
+TEST(MulC64f, SaturatesWhateverTheConstant) {
+  const double infinity = std::numeric_limits<double>::infinity();
+  const int16_t src[5] = {0, 1, -1, 32767, -32768};
+  for (double value : {1e6, -1e6, 1e300, -1e300, infinity, -infinity, double(NAN)}) {
+    for (NuqHint hint : {nuqHintFast, nuqHintAccurate}) {
+      for (NuqRoundMode roundMode : {0, 1, 2}) {
+        int16_t signedProducts[5];
+        uint16_t products[5];
+        EXPECT_EQ(nuqiMulC64f_16s_C1R(src, 10, &value, signedProducts, 10, {5, 1}, hint, roundMode),
+                  nuqOk);
+        EXPECT_EQ(nuqiMulC64f_16u_C1R(reinterpret_cast<const uint16_t*>(src), 10, &value, products,
+                                      10, {5, 1}, hint, roundMode),
+                  nuqOk);
+        for (int i = 0; i < 5; ++i) {
+          EXPECT_EQ(signedProducts[i], saturated<int16_t>(src[i] * value)) << value;
+          EXPECT_EQ(products[i], saturated<uint16_t>(uint16_t(src[i]) * value)) << value;
+        }
+      }
+    }
+  }
+}
+
+TEST(MulC64f, UsesAndKeepsTheCallersRounding) {
+  const uint8_t src[2] = {5, 7};
+  const double half = 0.5;
+  uint8_t dst[2];
+  const auto multiply = [&](NuqRoundMode roundMode) {
+    const int after = rounding(FE_UPWARD, [&] {
+      nuqiMulC64f_8u_C1R(src, 2, &half, dst, 2, {2, 1}, nuqHintNone, roundMode);
+      return std::fegetround();
+    });
+    EXPECT_EQ(after, FE_UPWARD);
+    return dst[0] * 10 + dst[1];
+  };
+  EXPECT_EQ(multiply(nuqRoundZero), 23);
+  EXPECT_EQ(multiply(nuqRoundNearestEven), 24);
+  EXPECT_EQ(multiply(nuqRoundHalfAwayFromZero), 34);
+  EXPECT_EQ(multiply(7), 34);
+}
+
+TEST(MulC64f, ChecksItsArgumentsInOrder) {
+  float image[3] = {9, 9, 9};
+  const double value = 2;
+  EXPECT_EQ(nuqiMulC64f_32f_C3IR(image, 12, nullptr, {0, 1}, 0, 0), nuqErrNullPointer);
+  EXPECT_EQ(nuqiMulC64f_32f_C1R(image, 12, &value, image, 12, {1, 0}, 0, 0), nuqErrSize);
+  EXPECT_EQ(image[0], 9);
 }
 
 }  // namespace
