@@ -11,6 +11,8 @@
 // row, and stored after everything else, so there is no tail of single elements.
 #pragma once
 
+#include <array>
+
 #include "core/image.h"
 #include "core/register.h"
 
@@ -30,18 +32,29 @@ class Pattern {
       if (++channel == channels) channel = 0;
     }
   }
-  explicit Pattern(T value) : Pattern(&value, 1) {}
+  explicit Pattern(T value) {
+    const auto repeated = Register<T>::repeat(value);
+    for (int i = 0; i < count; i += Register<T>::count) repeated.store(elements_ + i);
+  }
 
-  // The constants of a layout; AC4 brings three, and its fourth element is given here.
+  // The constants of a layout; AC4 brings three, and its fourth element is given here. Whole
+  // registers are put together, since calls on small images take less time than single elements.
   template <Layout layout>
   static Pattern of(const T* values, T alpha = T{}) {
-    if constexpr (layout == Layout::AC4) {
-      const T pixel[4] = {loadElement(values), loadElement(values + 1), loadElement(values + 2),
-                          alpha};
-      return Pattern(pixel, 4);
-    } else {
-      return Pattern(values, elementsOf(layout));
+    static_assert(elementsOf(layout) * sizeof(T) <= 16);
+    if constexpr (layout == Layout::C1) return Pattern(loadElement(values));
+    T pixel[16 / sizeof(T)] = {};
+    for (int i = 0; i < processedChannels(layout); ++i) pixel[i] = loadElement(values + i);
+    if constexpr (layout == Layout::AC4) pixel[3] = alpha;
+    const __m256i bytes =
+        _mm256_broadcastsi128_si256(_mm_loadu_si128(reinterpret_cast<const __m128i_u*>(pixel)));
+    Pattern pattern;
+    for (int i = 0; i < count; i += Register<T>::count) {
+      const auto places =
+          Register<T>::load(placesInPixel<elementsOf(layout) * sizeof(T)>.data() + i * sizeof(T));
+      Register<T>{_mm256_shuffle_epi8(bytes, places.bits)}.store(pattern.elements_ + i);
     }
+    return pattern;
   }
 
   // The address of the constants for the element this many bytes into a row.
@@ -51,20 +64,44 @@ class Pattern {
 
  private:
   static constexpr int count = (period + 32) / static_cast<int>(sizeof(T));
+
+  // Which byte of a pixel each byte of the pattern is.
+  template <int pixelBytes>
+  static constexpr auto placesInPixel = [] {
+    std::array<uint8_t, period + 32> places{};
+    for (int i = 0; i < period + 32; ++i) places[i] = i % pixelBytes;
+    return places;
+  }();
+
+  Pattern() = default;
+
   alignas(32) T elements_[count];
 };
 
 namespace rows {
 
-// One row of a source, as the loops see it.
+// One row of a source, as the loops see it: the address of any byte, and, once held, the register
+// that a loop comes to, in the phase of the three registers that a pattern fills.
 template <typename T>
 struct PixelRow {
   using Element = std::remove_const_t<T>;
   const char* bytes;
   NUQI_INLINE const char* at(int64_t byte) const { return bytes + byte; }
+  NUQI_INLINE PixelRow held() const { return *this; }
   template <int phase>
-  NUQI_INLINE const char* next(int64_t byte) const {
-    return bytes + byte;
+  NUQI_INLINE Register<Element> next(int64_t byte) const {
+    return Register<Element>::load(bytes + byte);
+  }
+};
+
+// In memory, which the destination might overlap, constants and all that a kernel derives from them
+// would be loaded and computed again in each turn of a loop.
+template <typename T>
+struct HeldPattern {
+  Register<T> registers[3];
+  template <int phase>
+  NUQI_INLINE Register<T> next(int64_t) const {
+    return registers[phase];
   }
 };
 
@@ -73,9 +110,8 @@ struct PatternRow {
   using Element = T;
   const Pattern<T>& pattern;
   NUQI_INLINE const char* at(int64_t byte) const { return pattern.at(byte); }
-  template <int phase>  // of the three registers that the pattern fills
-  NUQI_INLINE const char* next(int64_t) const {
-    return pattern.at(32 * phase);
+  NUQI_INLINE HeldPattern<T> held() const {
+    return {{Register<T>::load(at(0)), Register<T>::load(at(32)), Register<T>::load(at(64))}};
   }
 };
 
@@ -188,21 +224,23 @@ NUQI_INLINE void mapRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sou
     return;
   }
   const auto last = kernel(Register<typename Rows::Element>::load(sources.at(bytes - 32))...);
-  const auto step = [&]<int phase>(std::integral_constant<int, phase>, int64_t byte) {
-    kernel(Register<typename Rows::Element>::load(sources.template next<phase>(byte))...)
-        .store(out + byte);
+  const auto run = [&](const auto&... held) NUQI_INLINE_LAMBDA {
+    const auto step =
+        [&]<int phase>(std::integral_constant<int, phase>, int64_t byte)
+            NUQI_INLINE_LAMBDA { kernel(held.template next<phase>(byte)...).store(out + byte); };
+    constexpr std::integral_constant<int, 0> first;
+    constexpr std::integral_constant<int, 1> second;
+    constexpr std::integral_constant<int, 2> third;
+    int64_t byte = 0;
+    for (; byte + 96 < bytes; byte += 96) {
+      step(first, byte);
+      step(second, byte + 32);
+      step(third, byte + 64);
+    }
+    if (byte + 32 < bytes) step(first, byte);
+    if (byte + 64 < bytes) step(second, byte + 32);
   };
-  constexpr std::integral_constant<int, 0> first;
-  constexpr std::integral_constant<int, 1> second;
-  constexpr std::integral_constant<int, 2> third;
-  int64_t byte = 0;
-  for (; byte + 96 < bytes; byte += 96) {
-    step(first, byte);
-    step(second, byte + 32);
-    step(third, byte + 64);
-  }
-  if (byte + 32 < bytes) step(first, byte);
-  if (byte + 64 < bytes) step(second, byte + 32);
+  run(sources.held()...);
   last.store(out + bytes - 32);
 }
 
