@@ -82,23 +82,13 @@ NuqStatus shift(const T* src, int32_t srcStep, const uint32_t* counts, T* dst, i
           firstError(notNull(src, counts, dst), positiveSteps(srcStep, dstStep), notEmpty(size))) {
     return status;
   }
-  constexpr int channels = processedChannels(layout);
-  T factors[channels];
+  T factors[processedChannels(layout)];
   for (T& factor : factors) factor = Direction::template factor<T>(loadElement(counts++));
-
-  const auto run = [&](auto kernel, const auto&... sources) {
-    mapPixels<flatLayout(layout), Alpha::restored>(Image<T>{dst, dstStep}, flatRegion(layout, size),
-                                                   kernel, Image<const T>{src, srcStep},
-                                                   sources...);
-  };
-  if (std::count(factors, factors + channels, factors[0]) == channels) {
-    // One factor stays in a register, with all that is derived from it.
-    const auto factor = Register<T>::repeat(factors[0]);
-    run([=](auto a) NUQI_INLINE_LAMBDA { return Direction::apply(a, factor); });
-  } else {
-    run([](auto a, auto factor) NUQI_INLINE_LAMBDA { return Direction::apply(a, factor); },
-        Pattern<T>::template of<layout>(factors));
-  }
+  const auto kernel = [](auto a, auto factor)
+                          NUQI_INLINE_LAMBDA { return Direction::apply(a, factor); };
+  mapPixels<flatLayout(layout), Alpha::restored>(Image<T>{dst, dstStep}, flatRegion(layout, size),
+                                                 kernel, Image<const T>{src, srcStep},
+                                                 Pattern<T>::template of<layout>(factors));
   return nuqOk;
 }
 
