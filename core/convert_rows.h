@@ -18,7 +18,8 @@ enum class NanTo {
   highest
 };
 
-// One rounding mode as a kernel for convertRow. Every mode but 0 and 1 rounds half away from zero.
+// One rounding mode as a kernel for convertRow, under the processor's rounding to nearest. Every
+// mode but 0 and 1 rounds half away from zero.
 template <typename T, NuqRoundMode mode, NanTo nanTo, bool isScaled>
 class RoundFloats {
  public:
@@ -34,29 +35,11 @@ class RoundFloats {
   NUQI_INLINE Register<int32_t> operator()(Register<float> x) const {
     __m256 value = x.floats();
     if constexpr (isScaled) value = _mm256_mul_ps(_mm256_mul_ps(value, first_), second_);
-    // The second operand is what a minimum or maximum returns for a NaN.
-    const __m256 lowest = _mm256_set1_ps(std::numeric_limits<T>::lowest());
+    // A minimum returns its second operand for a NaN, and what passes here ends up lowest, as does
+    // all that lies below the range.
     const __m256 highest = _mm256_set1_ps(std::numeric_limits<T>::max());
-    if constexpr (nanTo == NanTo::highest) {
-      value = _mm256_max_ps(_mm256_min_ps(value, highest), lowest);
-    } else {
-      value = _mm256_min_ps(_mm256_max_ps(value, lowest), highest);
-    }
-    if constexpr (mode == nuqRoundZero) {
-      return {_mm256_cvttps_epi32(value)};
-    } else if constexpr (mode == nuqRoundNearestEven) {
-      constexpr int nearest = _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC;
-      return {_mm256_cvttps_epi32(_mm256_round_ps(value, nearest))};
-    } else {
-      // What is left after truncation is exact, so 0.49999997 stays below a half.
-      constexpr int towardZero = _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC;
-      const __m256 whole = _mm256_round_ps(value, towardZero);
-      const __m256 sign = _mm256_set1_ps(-0.0f);
-      const __m256 rest = _mm256_andnot_ps(sign, _mm256_sub_ps(value, whole));
-      const __m256 isHalf = _mm256_cmp_ps(rest, _mm256_set1_ps(0.5f), _CMP_GE_OQ);
-      const __m256 one = _mm256_or_ps(_mm256_and_ps(sign, value), _mm256_set1_ps(1));
-      return {_mm256_cvttps_epi32(_mm256_add_ps(whole, _mm256_and_ps(isHalf, one)))};
-    }
+    return roundFloats<mode, T>(nanTo == NanTo::highest ? _mm256_min_ps(value, highest)
+                                                        : _mm256_min_ps(highest, value));
   }
 
  private:

@@ -15,26 +15,14 @@ using convert::Checks;
 
 // 8 and 16 bits without a scale factor. Here NaNs become the highest value, but 0 in 16u; in 8u
 // they become 0 where all channels are converted and the mode is 0 or 1.
-template <typename T, Layout layout, NuqRoundMode mode>
-constexpr NanTo nanTo = std::is_same_v<T, uint16_t> ||
-                                (std::is_same_v<T, uint8_t> && layout != Layout::AC4 &&
-                                 mode != nuqRoundHalfAwayFromZero)
-                            ? NanTo::lowest
-                            : NanTo::highest;
-
 template <Checks checks, Layout layout, typename T>
 NuqStatus convertRounded(Image<const float> src, Image<T> dst, const Region& region,
-                         NuqRoundMode roundMode) {
+                         NuqRoundMode mode) {
+  constexpr bool is8u = std::is_same_v<T, uint8_t>, is16u = std::is_same_v<T, uint16_t>;
+  constexpr NanTo halfAway = is16u ? NanTo::lowest : NanTo::highest;
+  constexpr NanTo others = is8u && layout != Layout::AC4 ? NanTo::lowest : halfAway;
   if (NuqStatus status = convert::check<checks, layout>(src, dst, region)) return status;
-  const FloatScope scope(ignoreInvalid | toNearest);
-  convert::withRoundMode(roundMode, [&]<NuqRoundMode mode>(convert::RoundMode<mode>) {
-    const auto kernel = [](Register<float> x) NUQI_INLINE_LAMBDA {
-      // A minimum returns its second operand for a NaN, and what passes here ends up lowest.
-      const __m256 highest = _mm256_set1_ps(std::numeric_limits<T>::max());
-      return roundFloats<mode, T>(nanTo<T, layout, mode> == NanTo::highest
-                                      ? _mm256_min_ps(x.floats(), highest)
-                                      : _mm256_min_ps(highest, x.floats()));
-    };
+  withRounding<T, others, halfAway>(mode, 0, [&](auto kernel) {
     convertPixels<flatLayout(layout)>(dst, flatRegion(layout, region), kernel, src);
   });
   return nuqOk;
