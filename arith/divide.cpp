@@ -131,25 +131,21 @@ NUQI_INLINE Register<float> overZero(Register<float> dividend) {
   return toRegister(_mm256_blendv_ps(_mm256_or_ps(infinity, sign), nan, isNan));
 }
 
-// One bit for each byte of a register that belongs to a processed element.
-template <Layout layout, typename T>
-constexpr uint32_t processedBytes = layout != Layout::AC4 ? 0xFFFFFFFF
-                                    : sizeof(T) == 1      ? 0x77777777
-                                    : sizeof(T) == 2      ? 0x3F3F3F3F
-                                                          : 0x0FFF0FFF;
-
 // Divides a region by images or constants. The kernel sees a 1 where a divisor is 0.
 template <Layout layout, typename T, typename Divisors, typename Kernel>
 NuqStatus divide(const Divisors& divisors, Image<const T> dividends, Image<T> dst,
                  const Region& region, Kernel kernel) {
-  uint32_t zeros = 0;
+  int zeros = 0;
   const auto one = Register<T>::repeat(1);
-  const auto watched = [=, &zeros](auto divisor, auto dividend) NUQI_INLINE_LAMBDA {
+  const auto watched = [=, &zeros](auto divisor, auto dividend,
+                                   auto isProcessed) NUQI_INLINE_LAMBDA {
     const Register<T> zero = isZero(divisor);
-    zeros |= static_cast<uint32_t>(_mm256_movemask_epi8(zero.bits)) & processedBytes<layout, T>;
+    zeros |= _mm256_movemask_epi8(_mm256_and_si256(zero.bits, isProcessed.bits));
     return select(kernel(select(divisor, one, zero.bits), dividend), overZero(dividend), zero.bits);
   };
-  mapPixels<layout>(dst, region, watched, divisors, dividends);
+  constexpr T processed[] = {allBits<T>, allBits<T>, allBits<T>, allBits<T>};
+  mapPixels<layout>(dst, region, watched, divisors, dividends,
+                    Pattern<T>::template of<layout>(processed));
   return zeros != 0 ? nuqWarnDivideByZero : nuqOk;
 }
 

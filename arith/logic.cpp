@@ -22,7 +22,7 @@ struct Xor {
 template <typename Operation, Layout layout, typename T, typename Second>
 void mapLogic(Image<const T> src, const Second& second, Image<T> dst, const Region& region) {
   const auto kernel = [](auto a, auto b) NUQI_INLINE_LAMBDA { return Operation::apply(a, b); };
-  mapPixels<layout, Alpha::restored>(dst, region, kernel, src, second);
+  mapPixels<layout>(dst, region, kernel, src, second);
 }
 
 template <typename Operation, Layout layout, typename T>

@@ -86,9 +86,9 @@ NuqStatus shift(const T* src, int32_t srcStep, const uint32_t* counts, T* dst, i
   for (T& factor : factors) factor = Direction::template factor<T>(loadElement(counts++));
   const auto kernel = [](auto a, auto factor)
                           NUQI_INLINE_LAMBDA { return Direction::apply(a, factor); };
-  mapPixels<flatLayout(layout), Alpha::restored>(Image<T>{dst, dstStep}, flatRegion(layout, size),
-                                                 kernel, Image<const T>{src, srcStep},
-                                                 Pattern<T>::template of<layout>(factors));
+  mapPixels<flatLayout(layout)>(Image<T>{dst, dstStep}, flatRegion(layout, size), kernel,
+                                Image<const T>{src, srcStep},
+                                Pattern<T>::template of<layout>(factors));
   return nuqOk;
 }
 

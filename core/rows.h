@@ -12,6 +12,7 @@
 #pragma once
 
 #include <array>
+#include <bit>
 
 #include "core/image.h"
 #include "core/register.h"
@@ -172,45 +173,6 @@ NUQI_INLINE void storeShort(char* row, int64_t bytes, __m256i value) {
   }
 }
 
-// The three colour elements of one pixel, repeated over the register. The fourth element may lie
-// outside the caller's memory; its place holds a colour element.
-template <typename T>
-NUQI_INLINE __m256i loadColours(const char* pixel) {
-  if constexpr (sizeof(T) == 2) {
-    const uint64_t two = loadElement(reinterpret_cast<const uint32_t*>(pixel));
-    const uint64_t third = loadElement(reinterpret_cast<const uint16_t*>(pixel + 4));
-    return _mm256_set1_epi64x(static_cast<int64_t>(two | third << 32 | third << 48));
-  } else {
-    const __m128i third = _mm_set1_epi32(loadElement(reinterpret_cast<const int32_t*>(pixel + 8)));
-    return _mm256_broadcastsi128_si256(_mm_unpacklo_epi64(_mm_loadu_si64(pixel), third));
-  }
-}
-
-// Stores the colour elements of the register's first pixels and leaves every fourth element alone.
-template <typename T>
-NUQI_INLINE void storeColours(char* pixel, __m256i value, int pixels) {
-  if constexpr (sizeof(T) == 2) {
-    const auto storePixel = [&](int64_t elements, int x) {
-      storeElement(reinterpret_cast<uint32_t*>(pixel + 8 * x), static_cast<uint32_t>(elements));
-      storeElement(reinterpret_cast<uint16_t*>(pixel + 8 * x + 4),
-                   static_cast<uint16_t>(elements >> 32));
-    };
-    storePixel(_mm256_extract_epi64(value, 0), 0);
-    if (pixels == 1) return;
-    storePixel(_mm256_extract_epi64(value, 1), 1);
-    storePixel(_mm256_extract_epi64(value, 2), 2);
-    storePixel(_mm256_extract_epi64(value, 3), 3);
-  } else {
-    const auto storePixel = [&](__m128i elements, int x) {
-      _mm_storeu_si64(pixel + 16 * x, elements);
-      storeElement(reinterpret_cast<int32_t*>(pixel + 16 * x + 8), _mm_extract_epi32(elements, 2));
-    };
-    storePixel(_mm256_castsi256_si128(value), 0);
-    if (pixels == 1) return;
-    storePixel(_mm256_extracti128_si256(value, 1), 1);
-  }
-}
-
 }  // namespace rows
 
 // One row of this many bytes, at least 1.
@@ -256,68 +218,28 @@ template <typename T, typename Kernel, typename... Sources>
   }
 }
 
-// What happens to the fourth elements of AC4 images: they are read and stored back, which costs
-// nothing and only another thread could notice, or they are never touched.
-enum class Alpha {
-  restored,
-  untouched
-};
-
 template <typename T>
-constexpr Alpha usualAlpha = sizeof(T) == 1 ? Alpha::restored : Alpha::untouched;
+constexpr T allBits = [] {
+  std::array<char, sizeof(T)> bytes;
+  bytes.fill(-1);
+  return std::bit_cast<T>(bytes);
+}();
 
-// The colour elements of four-element pixels; every fourth element of the destination keeps its
-// value.
-template <Alpha alpha, typename T, typename Kernel, typename... Sources>
-[[gnu::noinline]] void mapColours(Image<T> dst, int64_t width, int64_t height, Kernel kernel,
-                                  const Sources&... sources) {
-  if constexpr (alpha == Alpha::restored) {
-    const __m256i isAlpha = sizeof(T) == 1 ? _mm256_set1_epi32(static_cast<int>(0xFF000000))
-                            : sizeof(T) == 2
-                                ? _mm256_set1_epi64x(static_cast<int64_t>(0xFFFF) << 48)
-                                : _mm256_setr_epi32(0, 0, 0, -1, 0, 0, 0, -1);
-    const auto keepAlpha = [=](auto old, auto... elements) NUQI_INLINE_LAMBDA {
-      return select(kernel(elements...), old, isAlpha);
-    };
-    mapElements(dst, 4 * width, height, keepAlpha, dst, sources...);
-  } else {
-    constexpr int64_t pixelBytes = 4 * sizeof(T);
-    constexpr int perRegister = 32 / pixelBytes;
-    for (int64_t y = 0; y < height; ++y) {
-      char* const out = reinterpret_cast<char*>(dst.row(y));
-      const auto run = [&](const auto&... row) NUQI_INLINE_LAMBDA {
-        int64_t x = 0;
-        for (; x + perRegister < width; x += perRegister) {
-          const int64_t byte = x * pixelBytes;
-          const auto value =
-              kernel(Register<typename std::remove_cvref_t<decltype(row)>::Element>::load(
-                  row.at(byte))...);
-          rows::storeColours<T>(out + byte, value.bits, perRegister);
-        }
-        for (; x < width; ++x) {
-          const int64_t byte = x * pixelBytes;
-          const auto value = kernel(Register<typename std::remove_cvref_t<decltype(row)>::Element>{
-              rows::loadColours<T>(row.at(byte))}...);
-          rows::storeColours<T>(out + byte, value.bits, 1);
-        }
-      };
-      run(rows::rowOf(sources, y)...);
-    }
-  }
-}
-
-// The processed elements of a region, in any layout.
-template <Layout layout, Alpha alpha, typename T, typename Kernel, typename... Sources>
-void mapPixels(Image<T> dst, const Region& region, Kernel kernel, const Sources&... sources) {
-  if constexpr (layout == Layout::AC4) {
-    mapColours<alpha>(dst, region.width, region.height, kernel, sources...);
-  } else {
-    mapElements(dst, region.width * elementsOf(layout), region.height, kernel, sources...);
-  }
-}
+// The processed elements of a region, in any layout. The fourth elements of AC4 images are stored
+// back as they were, but for the last one of each row, which may lie outside the caller's memory.
 template <Layout layout, typename T, typename Kernel, typename... Sources>
 void mapPixels(Image<T> dst, const Region& region, Kernel kernel, const Sources&... sources) {
-  mapPixels<layout, usualAlpha<T>>(dst, region, kernel, sources...);
+  const int64_t elements = region.width * elementsOf(layout);
+  if constexpr (layout == Layout::AC4) {
+    constexpr T colours[3] = {};
+    const auto keepAlpha = [=](auto isAlpha, auto old, auto... elements) NUQI_INLINE_LAMBDA {
+      return select(kernel(elements...), old, isAlpha.bits);
+    };
+    mapElements(dst, elements - 1, region.height, keepAlpha,
+                Pattern<T>::template of<Layout::AC4>(colours, allBits<T>), dst, sources...);
+  } else {
+    mapElements(dst, elements, region.height, kernel, sources...);
+  }
 }
 
 }  // namespace nuqi

@@ -36,11 +36,9 @@ uint16_t fixedPointQuotient(uint64_t dividend, uint64_t divisor, int scaleFactor
   return std::min<uint64_t>((fixed + 0x7FFF + 2 * ((fixed >> 16) & 1)) >> 16, 65535);
 }
 
-// Bottom-up images have negative steps, which all but the 16u forms refuse.
-std::vector<Geometry> topDown() {
-  std::vector<Geometry> all = geometries({1, 2, 3, 5, 8, 11, 16, 17, 31, 32, 33, 64, 97});
-  std::erase_if(all, [](const Geometry& g) { return g.placement == Placement::BottomUp; });
-  return all;
+// All but the 16u forms refuse negative steps.
+std::vector<Geometry> fewWidths() {
+  return topDownGeometries(geometries({1, 2, 3, 5, 8, 11, 16, 17, 31, 32, 33, 64, 97}));
 }
 
 // nuqOk where the status tells truly whether a processed divisor is 0.
@@ -82,8 +80,8 @@ void expectConstants(const Elements& elements, Rule rule, Value value,
   });
 }
 
-#define EXPECT_IMAGES(name, layout, suffix, channels, processed, rule, ...)                    \
-  expectImages({channels, processed, #name #layout, topDown()}, rule, name##_##layout##suffix, \
+#define EXPECT_IMAGES(name, layout, suffix, channels, processed, rule, ...)                      \
+  expectImages({channels, processed, #name #layout, fewWidths()}, rule, name##_##layout##suffix, \
                name##_##layout##I##suffix __VA_OPT__(, ) __VA_ARGS__);
 #define EXPECT_LAYOUTS(name, suffix, rule, alphaRule, ...)               \
   EXPECT_IMAGES(name, C1, suffix, 1, 1, rule __VA_OPT__(, ) __VA_ARGS__) \
@@ -243,7 +241,7 @@ TEST(Divide, WarnsOfAZeroAnywhere) {
 }
 
 #define EXPECT_CONSTANTS(name, layout, suffix, channels, processed, value, rule, ...) \
-  expectConstants({channels, processed, #name #layout, topDown()}, rule, value,       \
+  expectConstants({channels, processed, #name #layout, fewWidths()}, rule, value,     \
                   name##_##layout##suffix, name##_##layout##I##suffix __VA_OPT__(, ) __VA_ARGS__);
 #define EXPECT_CONSTANT_LAYOUTS(name, T, suffix, single, several, ...)                  \
   {                                                                                     \

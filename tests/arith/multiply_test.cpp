@@ -242,17 +242,10 @@ TEST(MulScale, DividesByTheLargestValue) {
                            [](int64_t a, int64_t b) { return a * b / 65535; });
 }
 
-// Without negative steps, which these functions refuse.
-std::vector<Geometry> topDown() {
-  std::vector<Geometry> all = geometries();
-  std::erase_if(all, [](const Geometry& g) { return g.placement == Placement::BottomUp; });
-  return all;
-}
-
 // Images and constants, copying and in place.
 #define EXPECT_NORMALISED(T, type, layout, channels, processed, constant)                         \
   {                                                                                               \
-    const Elements elements{channels, processed, #type "_" #layout, topDown()};                   \
+    const Elements elements{channels, processed, #type "_" #layout, topDownGeometries()};         \
     const auto product = [=](int, int64_t a, int64_t b) { return a * b / T(-1); };                \
     const auto multiple = [&](int c, int64_t a) { return a * value[c] / T(-1); };                 \
     expectElements<T, T, T>(elements, product, [](auto& dst, auto& a, auto& b) {                  \

@@ -26,11 +26,7 @@ enum Steps {
 };
 
 std::vector<Geometry> geometriesFor(Steps steps) {
-  std::vector<Geometry> all = geometries();
-  if (steps == Refused) {
-    std::erase_if(all, [](const Geometry& g) { return g.placement == Placement::BottomUp; });
-  }
-  return all;
+  return steps == Refused ? topDownGeometries() : geometries();
 }
 
 template <typename S, typename T, typename Call>

@@ -70,6 +70,12 @@ inline std::vector<Geometry> geometries(const std::vector<int>& widths = {
   return all;
 }
 
+// The same without bottom-up images: their steps are negative, which many functions refuse.
+inline std::vector<Geometry> topDownGeometries(std::vector<Geometry> all = geometries()) {
+  std::erase_if(all, [](const Geometry& g) { return g.placement == Placement::BottomUp; });
+  return all;
+}
+
 // The same random numbers in every run; a test that needs others passes its own engine.
 inline std::mt19937& randomEngine() {
   static std::mt19937 engine(20260401);
