@@ -46,42 +46,39 @@ void expectSteps(Steps steps, const char* name, Call call) {
         return nuqiConvert_##types##_##layout##suffix(src.pixels(), src.step(), dst.pixels(), \
                                                       dst.step(), dst.size());                \
       });                                                                                     \
-  expectSteps<S, T>(steps, #types "_" #layout, nuqiConvert_##types##_##layout##suffix);
+  expectSteps<S, T>(steps, #types "_" #layout, nuqiConvert_##types##_##layout##suffix)
 #define EXPECT_SATURATED_LAYOUTS(types, S, T, steps) \
-  EXPECT_SATURATED(types, S, T, C1, R, 1, 1, steps)  \
-  EXPECT_SATURATED(types, S, T, C3, R, 3, 3, steps)  \
-  EXPECT_SATURATED(types, S, T, C4, R, 4, 4, steps)  \
+  EXPECT_SATURATED(types, S, T, C1, R, 1, 1, steps); \
+  EXPECT_SATURATED(types, S, T, C3, R, 3, 3, steps); \
+  EXPECT_SATURATED(types, S, T, C4, R, 4, 4, steps); \
   EXPECT_SATURATED(types, S, T, AC4, R, 4, 3, steps)
 
-TEST(Convert, KeepsWhatFitsAndSaturatesTheRest){
-    EXPECT_SATURATED_LAYOUTS(8u16s, uint8_t, int16_t, Refused) EXPECT_SATURATED_LAYOUTS(
-        8u16u, uint8_t, uint16_t, Refused) EXPECT_SATURATED_LAYOUTS(8u32s, uint8_t, int32_t,
-                                                                    Refused)
-        EXPECT_SATURATED_LAYOUTS(8u32f, uint8_t, float, Refused) EXPECT_SATURATED_LAYOUTS(
-            8s32s, int8_t, int32_t, Refused) EXPECT_SATURATED_LAYOUTS(8s32f, int8_t, float, Refused)
-            EXPECT_SATURATED_LAYOUTS(16u8u, uint16_t, uint8_t, Refused) EXPECT_SATURATED_LAYOUTS(
-                16u32s, uint16_t, int32_t, Any) EXPECT_SATURATED_LAYOUTS(16u32f, uint16_t, float,
-                                                                         Refused)
-                EXPECT_SATURATED_LAYOUTS(16s8u, int16_t, uint8_t, Refused) EXPECT_SATURATED_LAYOUTS(
-                    16s32s, int16_t, int32_t, Any) EXPECT_SATURATED_LAYOUTS(16s32f, int16_t, float,
-                                                                            Refused)
-                    EXPECT_SATURATED_LAYOUTS(32s8u, int32_t, uint8_t, Refused)
-                        EXPECT_SATURATED_LAYOUTS(32s8s, int32_t, int8_t, Refused) EXPECT_SATURATED(
-                            8s8u, int8_t, uint8_t, C1, Rs, 1, 1,
-                            Any) EXPECT_SATURATED(8s16u, int8_t, uint16_t, C1, Rs, 1, 1, Any)
-                            EXPECT_SATURATED(8s16s, int8_t, int16_t, C1, R, 1, 1, Any)
-                                EXPECT_SATURATED(8s32u, int8_t, uint32_t, C1, Rs, 1, 1, Any)
-                                    EXPECT_SATURATED(8s64f, int8_t, double, C1, R, 1, 1, Refused)
-                                        EXPECT_SATURATED(16u32u, uint16_t, uint32_t, C1, R, 1, 1,
-                                                         Any)
-                                            EXPECT_SATURATED(16s16u, int16_t, uint16_t, C1, Rs, 1,
-                                                             1, Any)
-                                                EXPECT_SATURATED(16s32u, int16_t, uint32_t, C1, Rs,
-                                                                 1, 1, Any)
-                                                    EXPECT_SATURATED(32s32u, int32_t, uint32_t, C1,
-                                                                     Rs, 1, 1, Any)
-                                                        EXPECT_SATURATED(32s32f, int32_t, float, C1,
-                                                                         R, 1, 1, Any)}
+TEST(Convert, KeepsWhatFitsAndSaturatesTheRest) {
+  EXPECT_SATURATED_LAYOUTS(8u16s, uint8_t, int16_t, Refused);
+  EXPECT_SATURATED_LAYOUTS(8u16u, uint8_t, uint16_t, Refused);
+  EXPECT_SATURATED_LAYOUTS(8u32s, uint8_t, int32_t, Refused);
+  EXPECT_SATURATED_LAYOUTS(8u32f, uint8_t, float, Refused);
+  EXPECT_SATURATED_LAYOUTS(8s32s, int8_t, int32_t, Refused);
+  EXPECT_SATURATED_LAYOUTS(8s32f, int8_t, float, Refused);
+  EXPECT_SATURATED_LAYOUTS(16u8u, uint16_t, uint8_t, Refused);
+  EXPECT_SATURATED_LAYOUTS(16u32s, uint16_t, int32_t, Any);
+  EXPECT_SATURATED_LAYOUTS(16u32f, uint16_t, float, Refused);
+  EXPECT_SATURATED_LAYOUTS(16s8u, int16_t, uint8_t, Refused);
+  EXPECT_SATURATED_LAYOUTS(16s32s, int16_t, int32_t, Any);
+  EXPECT_SATURATED_LAYOUTS(16s32f, int16_t, float, Refused);
+  EXPECT_SATURATED_LAYOUTS(32s8u, int32_t, uint8_t, Refused);
+  EXPECT_SATURATED_LAYOUTS(32s8s, int32_t, int8_t, Refused);
+  EXPECT_SATURATED(8s8u, int8_t, uint8_t, C1, Rs, 1, 1, Any);
+  EXPECT_SATURATED(8s16u, int8_t, uint16_t, C1, Rs, 1, 1, Any);
+  EXPECT_SATURATED(8s16s, int8_t, int16_t, C1, R, 1, 1, Any);
+  EXPECT_SATURATED(8s32u, int8_t, uint32_t, C1, Rs, 1, 1, Any);
+  EXPECT_SATURATED(8s64f, int8_t, double, C1, R, 1, 1, Refused);
+  EXPECT_SATURATED(16u32u, uint16_t, uint32_t, C1, R, 1, 1, Any);
+  EXPECT_SATURATED(16s16u, int16_t, uint16_t, C1, Rs, 1, 1, Any);
+  EXPECT_SATURATED(16s32u, int16_t, uint32_t, C1, Rs, 1, 1, Any);
+  EXPECT_SATURATED(32s32u, int32_t, uint32_t, C1, Rs, 1, 1, Any);
+  EXPECT_SATURATED(32s32f, int32_t, float, C1, R, 1, 1, Any);
+}
 
 TEST(Convert, RoundsLargeIntegersInTheCallersMode) {
   const std::vector<uint32_t> unsignedSrc = {(1 << 24) + 1, (1 << 24) + 3, UINT_MAX, 1u << 31};
@@ -194,22 +191,24 @@ const std::vector<float> floats = {
                                                    dst.step(), dst.size(), mode);             \
       });
 
-TEST(Convert, RoundsFloats){
-    EXPECT_ROUNDED(8u, uint8_t, C1, 1, 1, 0, 255) EXPECT_ROUNDED(8u, uint8_t, C3, 3, 3, 0, 255)
-        EXPECT_ROUNDED(8u, uint8_t, C4, 4, 4, 0, 255) EXPECT_ROUNDED(8u, uint8_t, AC4, 4, 3, 255,
-                                                                     255)
-            EXPECT_ROUNDED(8s, int8_t, C1, 1, 1, 127, 127) EXPECT_ROUNDED(8s, int8_t, C3, 3, 3, 127,
-                                                                          127)
-                EXPECT_ROUNDED(8s, int8_t, C4, 4, 4, 127, 127) EXPECT_ROUNDED(8s, int8_t, AC4, 4,
-                                                                              3, 127, 127)
-                    EXPECT_ROUNDED(16u, uint16_t, C1, 1, 1, 0, 0) EXPECT_ROUNDED(16u, uint16_t, C3,
-                                                                                 3, 3, 0, 0)
-                        EXPECT_ROUNDED(16u, uint16_t, C4, 4, 4, 0, 0)
-                            EXPECT_ROUNDED(16u, uint16_t, AC4, 4, 3, 0, 0)
-                                EXPECT_ROUNDED(16s, int16_t, C1, 1, 1, 32767, 32767)
-                                    EXPECT_ROUNDED(16s, int16_t, C3, 3, 3, 32767, 32767)
-                                        EXPECT_ROUNDED(16s, int16_t, C4, 4, 4, 32767, 32767)
-                                            EXPECT_ROUNDED(16s, int16_t, AC4, 4, 3, 32767, 32767)}
+TEST(Convert, RoundsFloats) {
+  EXPECT_ROUNDED(8u, uint8_t, C1, 1, 1, 0, 255);
+  EXPECT_ROUNDED(8u, uint8_t, C3, 3, 3, 0, 255);
+  EXPECT_ROUNDED(8u, uint8_t, C4, 4, 4, 0, 255);
+  EXPECT_ROUNDED(8u, uint8_t, AC4, 4, 3, 255, 255);
+  EXPECT_ROUNDED(8s, int8_t, C1, 1, 1, 127, 127);
+  EXPECT_ROUNDED(8s, int8_t, C3, 3, 3, 127, 127);
+  EXPECT_ROUNDED(8s, int8_t, C4, 4, 4, 127, 127);
+  EXPECT_ROUNDED(8s, int8_t, AC4, 4, 3, 127, 127);
+  EXPECT_ROUNDED(16u, uint16_t, C1, 1, 1, 0, 0);
+  EXPECT_ROUNDED(16u, uint16_t, C3, 3, 3, 0, 0);
+  EXPECT_ROUNDED(16u, uint16_t, C4, 4, 4, 0, 0);
+  EXPECT_ROUNDED(16u, uint16_t, AC4, 4, 3, 0, 0);
+  EXPECT_ROUNDED(16s, int16_t, C1, 1, 1, 32767, 32767);
+  EXPECT_ROUNDED(16s, int16_t, C3, 3, 3, 32767, 32767);
+  EXPECT_ROUNDED(16s, int16_t, C4, 4, 4, 32767, 32767);
+  EXPECT_ROUNDED(16s, int16_t, AC4, 4, 3, 32767, 32767);
+}
 // NaNs become the lowest value, but in some conversions the highest where halves go away from zero.
 #define EXPECT_NUMBERS_SCALED(types, S, T, values, nanHalfAway)      \
   EXPECT_SCALED(types, S, T, values,                                 \
