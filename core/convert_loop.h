@@ -189,7 +189,7 @@ enum class RowKind {
   plain,
   // Every fourth element of the destination is stored back as it was. The row ends with the third
   // element of its last pixel, since the fourth may lie outside the caller's memory.
-  keepsAlpha,
+  restoresAlpha,
   // Written past the cache. The caller fences after the last row; nothing may be in place.
   bypassesCache
 };
@@ -215,7 +215,7 @@ NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*
     // The phase is where in a pixel the first element stands.
     const auto resultAt = [&](int64_t i, int phase) NUQI_INLINE_LAMBDA {
       const __m256i value = valueAt(i);
-      if constexpr (kind != RowKind::keepsAlpha) {
+      if constexpr (kind != RowKind::restoresAlpha) {
         return value;
       } else {
         const __m256i mask = lanes::load<32>(lanes::alphaRow<T>.data() + phase * sizeof(T));
@@ -245,12 +245,29 @@ NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*
       return rows::loadShort(reinterpret_cast<const char*>(row), count * sizeof(E));
     };
     __m256i value = lanes::narrow<T>(kernel(lanes::widen<W, Sources>(shortRow(sources))...));
-    if constexpr (kind == RowKind::keepsAlpha) {
+    if constexpr (kind == RowKind::restoresAlpha) {
       const __m256i mask = rows::loadShort(lanes::alphaRow<T>.data(), count * sizeof(T));
       value = _mm256_blendv_epi8(value, shortRow(dst), mask);
     }
     rows::storeShort(reinterpret_cast<char*>(dst), count * sizeof(T), value);
   }
+}
+
+// One row of this many pixels whose fourth elements stay untouched.
+template <typename T, typename Kernel, typename... Sources>
+NUQI_INLINE void convertColours(T* dst, int64_t width, Kernel kernel, const Sources*... sources) {
+  using W = typename lanes::KernelLanes<Kernel>::Type;
+  constexpr int block = Register<T>::count, group = Register<W>::count;
+  int64_t i = 0;
+  for (; i + block < 4 * width; i += block) {
+    const __m256i value = lanes::narrowBlock<T>([&](int part) NUQI_INLINE_LAMBDA {
+      const int64_t first = i + part * group;
+      return kernel(
+          lanes::widen<W, Sources>(lanes::load<group * sizeof(Sources)>(sources + first))...);
+    });
+    rows::storeColours<T>(reinterpret_cast<char*>(dst + i), value);
+  }
+  for (; i < 4 * width; i += 4) convertRow(dst + i, 3, kernel, (sources + i)...);
 }
 
 // Every processed element of a region, in any layout. Not inlined, so that its arithmetic can't
@@ -266,8 +283,12 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
       convertRow<kind>(dst.row(y), count, kernel, sources.row(y)...);
     }
   };
-  if constexpr (hasAlpha) {
-    run(std::integral_constant<RowKind, RowKind::keepsAlpha>{});
+  if constexpr (hasAlpha && !restoresAlpha<T>) {
+    for (int64_t y = 0; y < region.height; ++y) {
+      convertColours(dst.row(y), region.width, kernel, sources.row(y)...);
+    }
+  } else if constexpr (hasAlpha) {
+    run(std::integral_constant<RowKind, RowKind::restoresAlpha>{});
   } else {
     if constexpr (((sizeof(T) > sizeof(Sources)) && ...)) {
       if (fillBypassesCache(sizeof(T) * count * region.height)) {

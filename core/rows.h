@@ -173,6 +173,29 @@ NUQI_INLINE void storeShort(char* row, int64_t bytes, __m256i value) {
   }
 }
 
+// Stores the colour elements of a register of pixels, and leaves every fourth element alone.
+template <typename T>
+NUQI_INLINE void storeColours(char* pixels, __m256i value) {
+  if constexpr (sizeof(T) == 2) {
+    const auto storePixel = [&](int64_t elements, int x) NUQI_INLINE_LAMBDA {
+      storeElement(reinterpret_cast<uint32_t*>(pixels + 8 * x), static_cast<uint32_t>(elements));
+      storeElement(reinterpret_cast<uint16_t*>(pixels + 8 * x + 4),
+                   static_cast<uint16_t>(elements >> 32));
+    };
+    storePixel(_mm256_extract_epi64(value, 0), 0);
+    storePixel(_mm256_extract_epi64(value, 1), 1);
+    storePixel(_mm256_extract_epi64(value, 2), 2);
+    storePixel(_mm256_extract_epi64(value, 3), 3);
+  } else {
+    const auto storePixel = [&](__m128i elements, int x) NUQI_INLINE_LAMBDA {
+      _mm_storeu_si64(pixels + 16 * x, elements);
+      storeElement(reinterpret_cast<int32_t*>(pixels + 16 * x + 8), _mm_extract_epi32(elements, 2));
+    };
+    storePixel(_mm256_castsi256_si128(value), 0);
+    storePixel(_mm256_extracti128_si256(value, 1), 1);
+  }
+}
+
 }  // namespace rows
 
 // One row of this many bytes, at least 1.
@@ -225,20 +248,49 @@ constexpr T allBits = [] {
   return std::bit_cast<T>(bytes);
 }();
 
-// The processed elements of a region, in any layout. The fourth elements of AC4 images are stored
-// back as they were, but for the last one of each row, which may lie outside the caller's memory.
+// What happens to the fourth elements of AC4 images. Of 8 bits, they are read and stored back,
+// which costs little. Wider ones are never touched: another thread may be writing them.
+template <typename T>
+constexpr bool restoresAlpha = sizeof(T) == 1;
+
+// The processed elements of a region, in any layout. AC4 images need no fourth element in the last
+// pixel of a row.
 template <Layout layout, typename T, typename Kernel, typename... Sources>
-void mapPixels(Image<T> dst, const Region& region, Kernel kernel, const Sources&... sources) {
+[[gnu::noinline]] void mapPixels(Image<T> dst, const Region& region, Kernel kernel,
+                                 const Sources&... sources) {
   const int64_t elements = region.width * elementsOf(layout);
-  if constexpr (layout == Layout::AC4) {
+  if constexpr (layout != Layout::AC4) {
+    mapElements(dst, elements, region.height, kernel, sources...);
+  } else if constexpr (restoresAlpha<T>) {
     constexpr T colours[3] = {};
-    const auto keepAlpha = [=](auto isAlpha, auto old, auto... elements) NUQI_INLINE_LAMBDA {
-      return select(kernel(elements...), old, isAlpha.bits);
+    const auto keepAlpha = [=](auto isAlpha, auto old, auto... others) NUQI_INLINE_LAMBDA {
+      return select(kernel(others...), old, isAlpha.bits);
     };
     mapElements(dst, elements - 1, region.height, keepAlpha,
                 Pattern<T>::template of<Layout::AC4>(colours, allBits<T>), dst, sources...);
   } else {
-    mapElements(dst, elements, region.height, kernel, sources...);
+    constexpr int64_t pixelBytes = 4 * sizeof(T);
+    constexpr int perRegister = 32 / pixelBytes;
+    for (int64_t y = 0; y < region.height; ++y) {
+      char* const out = reinterpret_cast<char*>(dst.row(y));
+      const auto run = [&](const auto&... row) NUQI_INLINE_LAMBDA {
+        int64_t x = 0;
+        for (; x + perRegister < region.width; x += perRegister) {
+          const int64_t byte = x * pixelBytes;
+          const auto value =
+              kernel(Register<typename std::remove_cvref_t<decltype(row)>::Element>::load(
+                  row.at(byte))...);
+          rows::storeColours<T>(out + byte, value.bits);
+        }
+        for (; x < region.width; ++x) {
+          const int64_t byte = x * pixelBytes;
+          const auto value = kernel(Register<typename std::remove_cvref_t<decltype(row)>::Element>{
+              rows::loadShort(row.at(byte), 3 * sizeof(T))}...);
+          rows::storeShort(out + byte, 3 * sizeof(T), value.bits);
+        }
+      };
+      run(rows::rowOf(sources, y)...);
+    }
   }
 }
 
