@@ -6,10 +6,12 @@
 //   struct Ln {
 //     using Element = float;
 //     static constexpr int inputs = 1, outputs = 1;
-//     static void compute(const __m256* x, __m256* result);     // the formula, for every lane
-//     static int marked(const __m256* x);                       // a bit for each lane that it
-//     doesn't cover static int32_t special(const float* x, float* result);    // one such element,
-//     and its status code
+//     // The formula, for every lane.
+//     static void compute(const __m256* x, __m256* result);
+//     // A bit for each lane that the formula doesn't cover.
+//     static int marked(const __m256* x);
+//     // One such element, and its status code.
+//     static int32_t special(const float* x, float* result);
 //   };
 //   return runVectorMath<Ln>({src}, {dst}, count);
 #pragma once
@@ -23,7 +25,6 @@
 namespace nuqi {
 
 // ---- Formulas: vectors of floats or doubles, with numbers in the place of any operand
-// ----------------
 
 NUQI_INLINE __m256 toVector(__m256 x) {
   return x;
@@ -100,20 +101,19 @@ constexpr float floatShifter = 0x1.8p23f;
 constexpr double doubleShifter = 0x1.8p52;
 
 // ---- The frame
-// ---------------------------------------------------------------------------------------
 
 template <typename Function>
 struct VectorMathCall {
   using T = typename Function::Element;
-  using V = std::conditional_t<std::is_same_v<T, float>, __m256, __m256d>;
+  using V = decltype(toVector(T{}));
   static constexpr int lanes = 32 / sizeof(T);
   static constexpr int inputs = Function::inputs, outputs = Function::outputs;
 
   const T* src[inputs];
   T* dst[outputs];
 
-  // Elements that the formula does not cover, in order. The hook's last argument is a word that
-  // each function owns.
+  // Elements that the formula does not cover, in order. The hook finds its element stored and may
+  // change it there; its last argument is a word that each function owns.
   [[gnu::noinline]] int32_t repair(const V* x, V* result, int marked, int32_t index) const {
     static uint32_t context;
     alignas(32) T in[inputs][lanes], out[outputs][lanes];
@@ -128,8 +128,10 @@ struct VectorMathCall {
       for (int i = 0; i < outputs; ++i) out[i][lane] = results[i];
       if (code == nuqOk) continue;
       status = code;
-      ownVmErrorHook(code, index + lane, src[0], src[inputs - 1], dst[0], dst[outputs - 1],
-                     &context);
+      const int32_t element = index + lane;
+      for (int i = 0; i < outputs; ++i) std::memcpy(dst[i] + element, &out[i][lane], sizeof(T));
+      ownVmErrorHook(code, element, src[0], src[inputs - 1], dst[0], dst[outputs - 1], &context);
+      for (int i = 0; i < outputs; ++i) std::memcpy(&out[i][lane], dst[i] + element, sizeof(T));
     }
     for (int i = 0; i < outputs; ++i) std::memcpy(&result[i], out[i], sizeof(V));
     return status;
@@ -156,17 +158,21 @@ struct VectorMathCall {
       for (int i = 0; i < outputs; ++i) std::memcpy(dst[i] + index, &result[i], sizeof(V));
     }
     if (index < count) {
-      // The lanes hold the elements in order, some of them twice.
-      const int64_t bytes = (count - index) * static_cast<int64_t>(sizeof(T));
+      // The other lanes hold a number that every formula covers.
+      const int words = (count - index) * static_cast<int>(sizeof(T) / 4);
+      const __m256i active =
+          _mm256_cmpgt_epi32(_mm256_set1_epi32(words), _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
       V x[inputs], result[outputs];
       for (int i = 0; i < inputs; ++i) {
         const __m256i elements =
-            rows::loadShort(reinterpret_cast<const char*>(src[i] + index), bytes);
-        std::memcpy(&x[i], &elements, sizeof(V));
+            _mm256_maskload_epi32(reinterpret_cast<const int*>(src[i] + index), active);
+        const __m256i filled =
+            _mm256_blendv_epi8(bitsOf(toVector(static_cast<T>(0.75))), elements, active);
+        std::memcpy(&x[i], &filled, sizeof(V));
       }
       step(x, result, index);
       for (int i = 0; i < outputs; ++i) {
-        rows::storeShort(reinterpret_cast<char*>(dst[i] + index), bytes, bitsOf(result[i]));
+        _mm256_maskstore_epi32(reinterpret_cast<int*>(dst[i] + index), active, bitsOf(result[i]));
       }
     }
     return status;

@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "core/float_environment.h"
+#include "core/vector_math/frame.h"
 #include "tests/support/test_image.h"
 
 namespace nuqi::test {
@@ -233,6 +234,32 @@ TEST(VectorMath, TakesRowsOfAnyLength) {
     x.set(count - 1, 0, 0, inf);
     EXPECT_EQ(ownVmSinEntry_32f(x.pixels(), x.pixels(), count), nuqVmDomain);
     for (int i = 0; i < count - 1; ++i) EXPECT_NEAR(x.at(i, 0), sine.at(i, 0), 2e-7) << i;
+  }
+}
+
+// Covers only positive numbers, and notes which others it is asked for.
+struct Noting {
+  using Element = float;
+  static constexpr int inputs = 1, outputs = 1;
+  static inline std::vector<float> noted;
+
+  static void compute(const __m256* x, __m256* result) { *result = *x; }
+  static int marked(const __m256* x) { return _mm256_movemask_ps(*x); }
+  static int32_t special(const float* x, float* result) {
+    noted.push_back(*x);
+    *result = -*x;
+    return nuqVmDomain;
+  }
+};
+
+TEST(VectorMath, HandlesEachUncoveredElementOnceAndInOrder) {
+  for (int count = 1; count <= 17; ++count) {
+    std::vector<float> x(count), result(count);
+    for (int i = 0; i < count; ++i) x[i] = static_cast<float>(-1 - i);
+    Noting::noted.clear();
+    EXPECT_EQ(runVectorMath<Noting>({{x.data()}, {result.data()}}, count), nuqVmDomain);
+    EXPECT_EQ(Noting::noted, x);
+    for (int i = 0; i < count; ++i) EXPECT_EQ(result[i], i + 1);
   }
 }
 
