@@ -1,4 +1,5 @@
 // Each row function beside the C library's function called for every element.
+#include <algorithm>
 #include <cmath>
 
 #include "bench/support/bench.h"
@@ -32,6 +33,10 @@ BENCH(vectorMath) {
   bench.time("arctangent 32f, C library", [&] {
     for (int i = 0; i < count; ++i) first.pixels[i] = atan2f(y.pixels[i], x.pixels[i]);
   });
+  auto flat = bench.image<float>(1);
+  std::fill_n(flat.pixels, count, 0.0f);
+  bench.time("arctangent 32f, of zeros",
+             [&] { ownVmAtan2Entry_32f(flat.pixels, flat.pixels, first.pixels, count); });
   bench.time("sine and cosine 32f",
              [&] { ownVmSinCosEntry_32f(x.pixels, first.pixels, second.pixels, count); });
   bench.time("sine and cosine 32f, C library", [&] {

@@ -18,7 +18,9 @@ struct Atan2 {
   static NUQI_INLINE void compute(const __m256* source, __m256* result) {
     const __m256 y = absolute(source[0]), x = absolute(source[1]);
     const __m256 xSign = signOf(source[1]), ySign = signOf(source[0]);
-    const __m256 isLeft = _mm256_cmp_ps(source[1], toVector(0.0f), _CMP_LT_OQ);
+    // By the sign bit, which tells the two zeros apart.
+    const __m256 isLeft = floatsOf(_mm256_srai_epi32(bitsOf(source[1]), 31));
+    __m256 size;
     if constexpr (accuracy == Accuracy::accurate) {
       // Five intervals, each with an angle of its own from which the small rest is measured.
       struct Interval {
@@ -51,7 +53,7 @@ struct Atan2 {
       const __m256 q =
           polynomial(square, 0x1.5C2652p-4f, -0x1.1E9C9Cp-3f, 0x1.995476p-3f, -0x1.5554D8p-2f);
       const __m256 angle = high + (t + fma(t, square * q, correction));
-      *result = flip(flip(angle, xSign) + _mm256_and_ps(isLeft, toVector(0x1.921FC0p+1f)), ySign);
+      size = flip(angle, xSign) + _mm256_and_ps(isLeft, toVector(0x1.921FC0p+1f));
     } else {
       const __m256 isLow = _mm256_cmp_ps(y, x, _CMP_LT_OQ);
       const __m256 numerator = _mm256_blendv_ps(flip(x, toVector(-0.0f)), y, isLow);
@@ -70,12 +72,18 @@ struct Atan2 {
         p = polynomial(square, -0x1.649040p-5f, 0x1.3C9036p-3f, -0x1.4D5146p-2f, 0x1.FFE28Ap-1f);
       }
       const __m256 angle = fma(t, p, base);
-      *result = flip(flip(angle, xSign) + _mm256_and_ps(isLeft, toVector(pi)), ySign);
+      size = flip(angle, xSign) + _mm256_and_ps(isLeft, toVector(pi));
     }
+    if (extremes(source) != 0) [[unlikely]] {
+      const __m256 onAxis = _mm256_blendv_ps(_mm256_and_ps(isLeft, toVector(pi)), toVector(halfPi),
+                                             _mm256_cmp_ps(y, x, _CMP_GT_OQ));
+      size = _mm256_blendv_ps(size, onAxis, isOnAxis(source));
+    }
+    *result = flip(size, ySign);
   }
 
   // Where a quotient could leave the normal numbers, zeros, infinities and NaNs.
-  static NUQI_INLINE int marked(const __m256* source) {
+  static NUQI_INLINE int extremes(const __m256* source) {
     const auto isExtreme = [](__m256 x) NUQI_INLINE_LAMBDA {
       const __m256i moved =
           _mm256_sub_epi32(bitsOf(absolute(x)), _mm256_set1_epi32(static_cast<int>(0x81000000)));
@@ -83,6 +91,20 @@ struct Atan2 {
     };
     return _mm256_movemask_ps(
         floatsOf(_mm256_or_si256(isExtreme(source[0]), isExtreme(source[1]))));
+  }
+
+  // A zero beside anything but a NaN. Flat parts of an image have nothing but such gradients, so
+  // they are not left to the slow way.
+  static NUQI_INLINE __m256 isOnAxis(const __m256* source) {
+    const __m256 zero = toVector(0.0f);
+    const __m256 hasZero = _mm256_or_ps(_mm256_cmp_ps(source[0], zero, _CMP_EQ_OQ),
+                                        _mm256_cmp_ps(source[1], zero, _CMP_EQ_OQ));
+    return _mm256_and_ps(hasZero, _mm256_cmp_ps(source[0], source[1], _CMP_ORD_Q));
+  }
+
+  static NUQI_INLINE int marked(const __m256* source) {
+    const int lanes = extremes(source);
+    return lanes == 0 ? 0 : lanes & ~_mm256_movemask_ps(isOnAxis(source));
   }
 
   // The wider type is exact enough to be rounded once. It turns any NaN into a quiet one.

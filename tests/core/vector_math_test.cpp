@@ -216,6 +216,43 @@ TEST(VectorMath, HasFixedResultsAtTheEdges) {
   }
 }
 
+// Side by side in one register with a NaN and with numbers that take the slow way.
+TEST(VectorMath, AnglesOnTheAxesAreFixed) {
+  using enum Accuracy;
+  constexpr float pi = 3.14159274f, halfPi = 1.57079637f;
+  const float cases[][3] = {{0, 0, 0},
+                            {-0.0f, 0, -0.0f},
+                            {0, -0.0f, pi},
+                            {-0.0f, -0.0f, -pi},
+                            {1e-40f, -0.0f, halfPi},
+                            {-inf, 0, -halfPi},
+                            {NAN, 0, NAN},
+                            {2e37f, 1e37f, 1.10714877f},
+                            {0, -1e-45f, pi},
+                            {-0.0f, -inf, -pi},
+                            {0, inf, 0},
+                            {3, -0.0f, halfPi}};
+  constexpr int count = std::size(cases);
+  float y[count], x[count], result[count];
+  for (int i = 0; i < count; ++i) {
+    y[i] = cases[i][0];
+    x[i] = cases[i][1];
+  }
+  for (auto* function :
+       {ownVmAtan2_32f<standard>, ownVmAtan2_32f<accurate>, ownVmAtan2_32f<fast>}) {
+    EXPECT_EQ(function(y, x, result, count), nuqOk);
+    for (int i = 0; i < count; ++i) {
+      const float angle = cases[i][2];
+      if (std::isnan(angle)) {
+        EXPECT_TRUE(std::isnan(result[i]));
+      } else {
+        EXPECT_EQ(std::bit_cast<uint32_t>(result[i]), std::bit_cast<uint32_t>(angle))
+            << y[i] << ", " << x[i];
+      }
+    }
+  }
+}
+
 TEST(VectorMath, TakesRowsOfAnyLength) {
   for (int count : {1, 2, 3, 4, 5, 7, 8, 9, 15, 33}) {
     const Geometry geometry{count, 1, Placement::EndsAtGuard};
