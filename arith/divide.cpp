@@ -8,8 +8,8 @@
 #include <limits>
 
 #include "core/check.h"
-#include "core/convert_loop.h"
 #include "core/float_environment.h"
+#include "core/float_lanes.h"
 
 namespace nuqi {
 namespace {
@@ -88,21 +88,6 @@ class CorrectedQuotient {
   __m256 scale_;
 };
 
-// Runs a kernel over floats on registers of integers; what it returns is rounded and saturated.
-template <typename T, NuqRoundMode mode = nuqRoundNearestEven, typename Kernel, typename... Sources>
-NUQI_INLINE Register<T> throughFloats(Kernel kernel, Register<Sources>... sources) {
-  if constexpr (sizeof(T) == 1) {
-    return narrow<T>(
-        throughFloats<int16_t, mode>(kernel, widenLower(sources).template as<uint16_t>()...),
-        throughFloats<int16_t, mode>(kernel, widenUpper(sources).template as<uint16_t>()...));
-  } else {
-    const auto rounded = [&](auto... integers) NUQI_INLINE_LAMBDA {
-      return roundFloats<mode, T>(kernel(_mm256_cvtepi32_ps(integers.bits)...));
-    };
-    return narrow<T>(rounded(widenLower(sources)...), rounded(widenUpper(sources)...));
-  }
-}
-
 template <typename T>
 NUQI_INLINE Register<T> isZero(Register<T> a) {
   if constexpr (std::is_same_v<T, float>) {
@@ -143,9 +128,7 @@ NuqStatus divide(const Divisors& divisors, Image<const T> dividends, Image<T> ds
     zeros |= _mm256_movemask_epi8(_mm256_and_si256(zero.bits, isProcessed.bits));
     return select(kernel(select(divisor, one, zero.bits), dividend), overZero(dividend), zero.bits);
   };
-  constexpr T processed[] = {allBits<T>, allBits<T>, allBits<T>, allBits<T>};
-  mapPixels<layout>(dst, region, watched, divisors, dividends,
-                    Pattern<T>::template of<layout>(processed));
+  mapPixels<layout>(dst, region, watched, divisors, dividends, processedElements<layout, T>());
   return zeros != 0 ? nuqWarnDivideByZero : nuqOk;
 }
 

@@ -248,6 +248,14 @@ constexpr T allBits = [] {
   return std::bit_cast<T>(bytes);
 }();
 
+// All bits set in the elements that a layout processes: a source for kernels that watch for special
+// elements, and must not see them in alpha.
+template <Layout layout, typename T>
+Pattern<T> processedElements() {
+  constexpr T colours[] = {allBits<T>, allBits<T>, allBits<T>, allBits<T>};
+  return Pattern<T>::template of<layout>(colours);
+}
+
 // What happens to the fourth elements of AC4 images. Of 8 bits, they are read and stored back,
 // which costs little. Wider ones are never touched: another thread may be writing them.
 template <typename T>

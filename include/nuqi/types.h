@@ -28,8 +28,11 @@ enum {
   nuqWarnDivideByZero = 2,
   nuqWarnSqrtNegative = 3,
   nuqWarnLnZero = 7,
-  nuqVmOverflow = 12,    /* of the 32f exponential: a result was too large for a float */
-  nuqVmUnderflow = 17,   /* a result was too small for a normal float */
+  nuqWarnLnNegative = 8,
+  nuqWarnOverflow = 12,  /* of the 32f exponential: a result was too large for a float */
+  nuqWarnUnderflow = 17, /* a result was too small for a normal float */
+  nuqVmOverflow = nuqWarnOverflow,
+  nuqVmUnderflow = nuqWarnUnderflow,
   nuqVmSingularity = 18, /* these two are the library's own */
   nuqVmDomain = 19,
   nuqWarnNotParallelogram = 28,

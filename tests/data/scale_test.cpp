@@ -31,13 +31,6 @@ T scaledByConstants(S element, double multiplier, double offset, NuqHint hint) {
   return nearest<T>(value, std::min<double>(std::numeric_limits<T>::max(), 2147483520));
 }
 
-// Rows that begin a whole number of elements apart.
-std::vector<Geometry> wholeSteps() {
-  std::vector<Geometry> all = topDownGeometries(geometries({1, 3, 8, 33, 70}));
-  std::erase_if(all, [](const Geometry& g) { return g.placement == Placement::OddAddress; });
-  return all;
-}
-
 #define EXPECT_SCALED(types, S, T)                                                        \
   for (NuqHint hint : {nuqHintNone, nuqHintAccurate}) {                                   \
     for (auto [multiplier, offset] : {std::pair{0.1, 3.7},                                \
@@ -48,7 +41,7 @@ std::vector<Geometry> wholeSteps() {
                                       {1.0, nan}}) {                                      \
       const std::string name = std::string(#types) + " * " + std::to_string(multiplier);  \
       expectElements<T, S>(                                                               \
-          {1, 1, name, wholeSteps()},                                                     \
+          {1, 1, name, wholeStepGeometries({1, 3, 8, 33, 70})},                           \
           [&](int, S a) { return scaledByConstants<S, T>(a, multiplier, offset, hint); }, \
           [&](auto& dst, auto& src) {                                                     \
             return nuqiScaleC_##types##_C1R(src.pixels(), src.step(), multiplier, offset, \

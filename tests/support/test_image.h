@@ -76,6 +76,14 @@ inline std::vector<Geometry> topDownGeometries(std::vector<Geometry> all = geome
   return all;
 }
 
+// The same with rows that begin a whole number of elements apart, of any type: some functions round
+// steps down to that.
+inline std::vector<Geometry> wholeStepGeometries(const std::vector<int>& widths) {
+  std::vector<Geometry> all = topDownGeometries(geometries(widths));
+  std::erase_if(all, [](const Geometry& g) { return g.placement == Placement::OddAddress; });
+  return all;
+}
+
 // The same random numbers in every run; a test that needs others passes its own engine.
 inline std::mt19937& randomEngine() {
   static std::mt19937 engine(20260401);
