@@ -1,0 +1,57 @@
+/* Adaptive thresholds: each pixel is compared with the mean of its neighbourhood.
+ *
+ *   dst = src > mean - delta ? valGT : valLE
+ *
+ * The mean is that of a square with maskSize pixels a side, plain (Box) or weighted (Gauss). Ask
+ * for the sizes first, with the region and mask of the calls to come, and bring a buffer of that
+ * size; calls at the same time need a buffer each. A Gauss spec is built once, is used where it was
+ * built, and serves any region; a sigma that isn't positive stands for one that suits the mask.
+ *
+ * Beyond the edges, pixels are nuqBorderReplicate, nuqBorderConstant or, with the nuqBorderInMemory
+ * bits, those in memory. Images have one 8u channel. */
+#ifndef NUQI_THRESHOLD_ADAPTIVE_H
+#define NUQI_THRESHOLD_ADAPTIVE_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqiThresholdAdaptiveBoxGetBufferSize(NuqSize size, NuqSize maskSize,
+                                                         NuqDataType dataType, int32_t numChannels,
+                                                         int32_t* bufferSize);
+NUQI_API NuqStatus nuqiThresholdAdaptiveBox_8u_C1R(const uint8_t* src, int32_t srcStep,
+                                                   uint8_t* dst, int32_t dstStep, NuqSize size,
+                                                   NuqSize maskSize, float delta, uint8_t valGT,
+                                                   uint8_t valLE, NuqBorderType borderType,
+                                                   uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiThresholdAdaptiveBox_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep,
+                                                    NuqSize size, NuqSize maskSize, float delta,
+                                                    uint8_t valGT, uint8_t valLE,
+                                                    NuqBorderType borderType, uint8_t borderValue,
+                                                    uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiThresholdAdaptiveGaussGetBufferSize(NuqSize size, NuqSize maskSize,
+                                                           NuqDataType dataType,
+                                                           int32_t numChannels, int32_t* specSize,
+                                                           int32_t* bufferSize);
+NUQI_API NuqStatus nuqiThresholdAdaptiveGaussInit(NuqSize size, NuqSize maskSize,
+                                                  NuqDataType dataType, int32_t numChannels,
+                                                  float sigma, uint8_t* spec);
+NUQI_API NuqStatus nuqiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStep,
+                                                     uint8_t* dst, int32_t dstStep, NuqSize size,
+                                                     float delta, uint8_t valGT, uint8_t valLE,
+                                                     NuqBorderType borderType, uint8_t borderValue,
+                                                     const uint8_t* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiThresholdAdaptiveGauss_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep,
+                                                      NuqSize size, float delta, uint8_t valGT,
+                                                      uint8_t valLE, NuqBorderType borderType,
+                                                      uint8_t borderValue, const uint8_t* spec,
+                                                      uint8_t* buffer);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
