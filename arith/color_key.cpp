@@ -1,0 +1,150 @@
+// Compositing by a colour key: where the first image has the key's colour, the second shows.
+#include <nuqi/alpha.h>
+#include <nuqi/compare.h>
+
+#include <algorithm>
+
+#include "arith/composite.h"
+#include "core/float_lanes.h"
+#include "data/masked.h"
+
+namespace nuqi {
+namespace {
+
+using namespace alpha;
+using namespace composite;
+
+template <typename T>
+NuqStatus check(Image<const T> src1, Image<const T> src2, Image<T> dst, const T* key,
+                const Region& region) {
+  return firstError(notNull(src1.pixels, src2.pixels, dst.pixels, key), notEmpty(region),
+                    positiveSteps(src1.step, src2.step, dst.step));
+}
+
+template <typename T>
+NUQI_INLINE __m256i areEqual(Register<T> a, Register<T> b) {
+  if constexpr (sizeof(T) == 1) return _mm256_cmpeq_epi8(a.bits, b.bits);
+  if constexpr (sizeof(T) == 2) return _mm256_cmpeq_epi16(a.bits, b.bits);
+  if constexpr (sizeof(T) == 4) return _mm256_cmpeq_epi32(a.bits, b.bits);
+  if constexpr (sizeof(T) == 8) return _mm256_cmpeq_epi64(a.bits, b.bits);
+}
+
+// Pixels that one element holds.
+template <typename Pixel, typename T>
+NuqStatus replaceKey(Image<const T> src1, Image<const T> src2, Image<T> dst, const Region& region,
+                     const T* key) {
+  if (NuqStatus status = check(src1, src2, dst, key, region)) return status;
+  const auto keys = Register<Pixel>::repeat(loadElement(reinterpret_cast<const Pixel*>(key)));
+  const auto kernel = [=](Register<Pixel> a, Register<Pixel> b)
+                          NUQI_INLINE_LAMBDA { return select(a, b, areEqual(a, keys)); };
+  const auto pixels = []<typename E>(Image<E> image) {
+    using P = std::conditional_t<std::is_const_v<E>, const Pixel, Pixel>;
+    return Image<P>{reinterpret_cast<P*>(image.pixels), image.step};
+  };
+  mapElements(pixels(dst), region.width, region.height, kernel, pixels(src1), pixels(src2));
+  return nuqOk;
+}
+
+// Pixels of three elements, in pieces under a mask. Both sources of a piece are read before it is
+// written.
+template <typename T, typename Compare>
+NuqStatus replaceKeyOfThree(Image<const T> src1, Image<const T> src2, Image<T> dst,
+                            const Region& region, const T* key, Compare compare) {
+  if (NuqStatus status = check(src1, src2, dst, key, region)) return status;
+  constexpr int pieceWidth = 256, pixelBytes = 3 * sizeof(T);
+  alignas(32) char pixels[pieceWidth * pixelBytes];
+  uint8_t mask[pieceWidth];
+  for (int64_t y = 0; y < region.height; ++y) {
+    for (int64_t x = 0; x < region.width; x += pieceWidth) {
+      const int width = static_cast<int>(std::min<int64_t>(pieceWidth, region.width - x));
+      const T* const first = src1.row(y) + 3 * x;
+      compare(first, 1, key, mask, 1, {width, 1}, nuqCompareEqual);
+      std::memcpy(pixels, first, width * pixelBytes);
+      MaskedRow<pixelBytes>::template copy<false>(
+          reinterpret_cast<const char*>(src2.row(y) + 3 * x), pixels, mask, width);
+      std::memcpy(dst.row(y) + 3 * x, pixels, width * pixelBytes);
+    }
+  }
+  return nuqOk;
+}
+
+// ---- Compositing of the other pixels, with constant alphas
+// ---------------------------------------
+
+// scale * (a * weightA + weightB * b), and the key's pixels as they are.
+struct Weights {
+  float scale, a, b;
+};
+
+Weights weightsOf(NuqAlphaOp code, float alpha1, float alpha2) {
+  constexpr float perAlpha = 1 / 255.0f, perAlphas = 1 / 65025.0f;
+  const float clear1 = 255 - alpha1, clear2 = 255 - alpha2;
+  if (code == nuqAlphaIn) return {1, alpha1 * perAlphas * alpha2, 0};
+  if (code == nuqAlphaOut) return {1, alpha1 * perAlphas * clear2, 0};
+  if (code == nuqAlphaAtop) return {perAlphas, alpha1 * alpha2, alpha2 * clear1};
+  if (code == nuqAlphaXor) return {perAlphas, alpha1 * clear2, clear1 * alpha2};
+  return {perAlpha, alpha1, alpha2};
+}
+
+NuqStatus compositeWithKey(Image<const uint8_t> src1, uint8_t alpha1, Image<const uint8_t> src2,
+                           uint8_t alpha2, Image<uint8_t> dst, const Region& region,
+                           const uint8_t* key, NuqAlphaOp code) {
+  if (NuqStatus status =
+          firstError(notNull(src1.pixels, src2.pixels, dst.pixels, key), notEmpty(region),
+                     code >= 0 && code <= nuqAlphaPlus ? nuqOk : nuqErrAlphaOp)) {
+    return status;
+  }
+  const auto keys = Register<uint32_t>::repeat(loadElement(reinterpret_cast<const uint32_t*>(key)));
+  // The key has an alpha too, so the kernel needs whole pixels.
+  const auto map = [&](auto composite) {
+    const auto kernel = [=](Register<uint8_t> a, Register<uint8_t> b, Register<uint8_t> old)
+                            NUQI_INLINE_LAMBDA {
+                              const __m256i isKey = areEqual(a.as<uint32_t>(), keys);
+                              return withAlpha(select(composite(a, b), b, isKey), old);
+                            };
+    mapPixels<Layout::C4>(dst, region, kernel, src1, src2, dst);
+  };
+  if (code == nuqAlphaOver) {
+    const auto alphas1 = Register<uint8_t>::repeat(alpha1);
+    const auto alphas2 = Register<uint8_t>::repeat(alpha2);
+    map([=](auto a, auto b) NUQI_INLINE_LAMBDA {
+      return inLanes<uint8_t>(compositeBytes<over>, a, alphas1, b, alphas2);
+    });
+  } else {
+    const Weights weights = weightsOf(code, alpha1, alpha2);
+    const auto sum = [=](__m256 a, __m256 b) NUQI_INLINE_LAMBDA {
+      return weights.scale * _mm256_fmadd_ps(a, _mm256_set1_ps(weights.a), weights.b * b);
+    };
+    map([=](auto a, auto b) NUQI_INLINE_LAMBDA { return throughFloats<uint8_t>(sum, a, b); });
+  }
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+#define KEY(type, T, layout, Key, key, function, ...)                                             \
+  NuqStatus nuqiCompColorKey_##type##_##layout##R(const T* src1, int32_t src1Step, const T* src2, \
+                                                  int32_t src2Step, T* dst, int32_t dstStep,      \
+                                                  NuqSize roiSize, Key colorKey) {                \
+    return function({src1, src1Step}, {src2, src2Step}, {dst, dstStep}, roiSize,                  \
+                    key __VA_OPT__(, ) __VA_ARGS__);                                              \
+  }
+#define KEYS(type, T, FourElements)                                                     \
+  KEY(type, T, C1, T, &colorKey, (replaceKey<T, T>))                                    \
+  KEY(type, T, C3, const T*, colorKey, replaceKeyOfThree<T>, nuqiCompareC_##type##_C3R) \
+  KEY(type, T, C4, const T*, colorKey, (replaceKey<FourElements, T>))
+
+KEYS(8u, uint8_t, uint32_t)
+KEYS(16u, uint16_t, uint64_t)
+KEYS(16s, int16_t, uint64_t)
+
+NuqStatus nuqiAlphaCompColorKey_8u_AC4R(const uint8_t* src1, int32_t src1Step, uint8_t alpha1,
+                                        const uint8_t* src2, int32_t src2Step, uint8_t alpha2,
+                                        uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+                                        const uint8_t colorKey[4], NuqAlphaOp alphaOp) {
+  return compositeWithKey({src1, src1Step}, alpha1, {src2, src2Step}, alpha2, {dst, dstStep},
+                          roiSize, colorKey, alphaOp);
+}

@@ -1,0 +1,120 @@
+// The frame of the twelve operations that composite two images.
+#pragma once
+
+#include <utility>
+
+#include "arith/alpha.h"
+
+namespace nuqi::composite {
+
+using namespace alpha;
+
+// The codes of straight colours, which kernels weight by alpha; those of premultiplied ones are 6
+// higher.
+enum Operation {
+  over,
+  in,
+  out,
+  atop,
+  exclusive,
+  plus
+};
+
+template <int code>
+constexpr Operation operationOf = static_cast<Operation>(code % 6);
+template <int code>
+constexpr bool isPremultiplied = code >= 6;
+
+// Whether only the first source counts.
+constexpr bool isMasking(Operation operation) {
+  return operation == in || operation == out;
+}
+
+inline bool isKnown(NuqAlphaOp code) {
+  return code >= nuqAlphaOver && code <= nuqAlphaPlusPremultiplied;
+}
+
+// Runs a call with a known code as a constant.
+template <typename Run>
+void withOperation(NuqAlphaOp code, Run run) {
+  const auto runIf = [&]<int constant>(std::integral_constant<int, constant> operation) {
+    if (code == constant) run(operation);
+  };
+  [&]<int... codes>(std::integer_sequence<int, codes...>) {
+    (runIf(std::integral_constant<int, codes>{}), ...);
+  }
+  (std::make_integer_sequence<int, 12>{});
+}
+
+template <typename T>
+NuqStatus check(const T* src1, const T* src2, T* dst, const Region& region, NuqAlphaOp code) {
+  return firstError(notNull(src1, src2, dst), notEmpty(region),
+                    isKnown(code) ? nuqOk : nuqErrAlphaOp);
+}
+
+template <typename T>
+NUQI_INLINE __m256i transparency(__m256i alphas) {
+  return _mm256_sub_epi16(_mm256_set1_epi16(static_cast<T>(~T{0})), alphas);
+}
+
+// Divided by 65025 in 16 bits. The quotient of a value that lies near a half may be one off, always
+// in the same way: the results are part of the library's interface.
+NUQI_INLINE __m256i over65025(Product p) {
+  __m256i high = _mm256_add_epi16(p.high, _mm256_srli_epi16(p.low, 15));
+  high = _mm256_add_epi16(high, _mm256_srli_epi16(high, 7));
+  const __m256i rest = _mm256_subs_epu16(
+      _mm256_add_epi16(_mm256_slli_epi16(high, 9), _mm256_srli_epi16(p.low, 7)), high);
+  return _mm256_sub_epi16(high, isBeyond(p.low, rest));
+}
+
+template <Operation operation>
+NUQI_INLINE __m256i compositeBytes(__m256i a, __m256i alphaA, __m256i b, __m256i alphaB) {
+  const __m256i clearA = transparency<uint8_t>(alphaA), clearB = transparency<uint8_t>(alphaB);
+  const __m256i weightedA = _mm256_mullo_epi16(a, alphaA);
+  const __m256i weightedB = _mm256_mullo_epi16(b, alphaB);
+  if constexpr (operation == over) {
+    // A byte in both halves of a lane turns the division by 255 into one by 65535.
+    const __m256i wide = _mm256_or_si256(clearA, _mm256_slli_epi16(clearA, 8));
+    return over255(addSaturated(weightedA, over65535(multiply(weightedB, wide))));
+  }
+  if constexpr (operation == in) return over65025(multiply(weightedA, alphaB));
+  if constexpr (operation == out) return over65025(multiply(weightedA, clearB));
+  if constexpr (operation == atop) {
+    return over65025(multiply(weightedA, alphaB) + multiply(weightedB, clearA));
+  }
+  if constexpr (operation == exclusive) {
+    return over65025(multiply(weightedA, clearB) + multiply(weightedB, clearA));
+  }
+  if constexpr (operation == plus) return over255(addSaturated(weightedA, weightedB));
+}
+
+}  // namespace nuqi::composite
+
+// The forms of one layout with the alphas of the pixels (nuqiAlphaComp), and with constants
+// (nuqiAlphaCompC). In place, the image that is overwritten is the one that lies below.
+#define NUQI_COMPOSITE(type, T, layout, function)                                              \
+  NuqStatus nuqiAlphaComp_##type##_##layout##R(const T* src1, int32_t src1Step, const T* src2, \
+                                               int32_t src2Step, T* dst, int32_t dstStep,      \
+                                               NuqSize roiSize, NuqAlphaOp alphaOp) {          \
+    return function<T>({src1, src1Step}, {src2, src2Step}, {dst, dstStep}, roiSize, alphaOp);  \
+  }
+#define NUQI_COMPOSITE_IN_PLACE(type, T, layout, function)                                  \
+  NuqStatus nuqiAlphaComp_##type##_##layout##IR(const T* src, int32_t srcStep, T* srcDst,   \
+                                                int32_t srcDstStep, NuqSize roiSize,        \
+                                                NuqAlphaOp alphaOp) {                       \
+    return function<T>({src, srcStep}, {srcDst, srcDstStep}, {srcDst, srcDstStep}, roiSize, \
+                       alphaOp);                                                            \
+  }
+#define NUQI_COMPOSITE_CONSTANTS(type, T, layout, function)                                        \
+  NuqStatus nuqiAlphaCompC_##type##_##layout##R(                                                   \
+      const T* src1, int32_t src1Step, T alpha1, const T* src2, int32_t src2Step, T alpha2,        \
+      T* dst, int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp) {                              \
+    return function<nuqi::Layout::layout, T>({src1, src1Step}, alpha1, {src2, src2Step}, alpha2,   \
+                                             {dst, dstStep}, roiSize, alphaOp);                    \
+  }                                                                                                \
+  NuqStatus nuqiAlphaCompC_##type##_##layout##IR(const T* src, int32_t srcStep, T alpha1,          \
+                                                 T* srcDst, int32_t srcDstStep, T alpha2,          \
+                                                 NuqSize roiSize, NuqAlphaOp alphaOp) {            \
+    return function<nuqi::Layout::layout, T>({src, srcStep}, alpha1, {srcDst, srcDstStep}, alpha2, \
+                                             {srcDst, srcDstStep}, roiSize, alphaOp);              \
+  }

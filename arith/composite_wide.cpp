@@ -1,0 +1,482 @@
+// Alpha compositing of 16s, 32s, 32u and 32f images. How each step rounds is part of the results,
+// and differs between types, and between alphas of pixels and constant ones.
+#include <nuqi/alpha.h>
+
+#include <limits>
+
+#include "arith/composite.h"
+
+namespace nuqi {
+namespace {
+
+using namespace alpha;
+using namespace composite;
+
+// ---- Lanes: half a register of elements, as real numbers and as integers with room for products
+// ---
+
+using Int8 [[gnu::vector_size(32)]] = int32_t;
+using Int4 [[gnu::vector_size(32)]] = int64_t;
+using Uint4 [[gnu::vector_size(32)]] = uint64_t;
+
+NUQI_INLINE __m256 fma(__m256 a, __m256 b, __m256 c) {
+  return _mm256_fmadd_ps(a, b, c);
+}
+NUQI_INLINE __m256d fma(__m256d a, __m256d b, __m256d c) {
+  return _mm256_fmadd_pd(a, b, c);
+}
+
+template <typename T>
+struct Lanes;
+
+template <>
+struct Lanes<int16_t> {
+  using Integers = Int8;
+  using Reals = __m256;
+  static constexpr int32_t full = 32767;
+  // The nearest to 1 / full and to its square.
+  static constexpr float perAlpha = 0x1.0002p-15f, perAlphas = 0x1.0004p-30f;
+
+  static NUQI_INLINE Reals toReals(Integers a) {
+    return _mm256_cvtepi32_ps(reinterpret_cast<__m256i>(a));
+  }
+  static NUQI_INLINE Integers round(Reals a) {
+    return reinterpret_cast<Integers>(_mm256_cvtps_epi32(a));
+  }
+  static NUQI_INLINE Integers roundWhole(Reals a) { return round(a); }
+  static NUQI_INLINE Integers whole(Integers a) { return a; }
+  static NUQI_INLINE Integers saturate(Integers a) {
+    a = a > 32767 ? Integers{} + 32767 : a;
+    return a < -32768 ? Integers{} - 32768 : a;
+  }
+  static NUQI_INLINE Integers saturate(Reals a) {
+    return round(_mm256_max_ps(_mm256_min_ps(a, _mm256_set1_ps(32767)), _mm256_set1_ps(-32768)));
+  }
+
+  // Divided by full, halves up.
+  static NUQI_INLINE Integers overFull(Integers product) {
+    return (product + ((product + 16384) >> 15) + 16384) >> 15;
+  }
+  static NUQI_INLINE Integers overFull(Reals a, Reals b) {
+    const Integers sum = round(fma(a, b, _mm256_set1_ps(16384)));
+    return (sum + (sum >> 15)) >> 15;
+  }
+};
+
+template <>
+struct Lanes<int32_t> {
+  using Integers = Int4;
+  using Reals = __m256d;
+  static constexpr int64_t full = 2147483647;
+  static constexpr double perAlpha = 0x1.00000002p-31, perAlphas = 0x1.00000004p-62;
+
+  static NUQI_INLINE Reals toReals(Integers a) { return toDoubles(a); }
+  // Of numbers with less than 52 bits.
+  static NUQI_INLINE Integers round(Reals a) {
+    const Reals shift = _mm256_set1_pd(0x1.8p52);
+    return reinterpret_cast<Integers>(a + shift) - reinterpret_cast<Integers>(shift);
+  }
+  // What is beyond 32 bits becomes the lowest integer.
+  static NUQI_INLINE Integers roundWhole(Reals a) {
+    return reinterpret_cast<Integers>(_mm256_cvtepi32_epi64(_mm256_cvtpd_epi32(a)));
+  }
+  static NUQI_INLINE Integers whole(Integers a) {
+    const Integers lowest = Integers{} + std::numeric_limits<int32_t>::min();
+    return a > full ? lowest : a < lowest ? lowest : a;
+  }
+  static NUQI_INLINE Integers saturate(Integers a) {
+    const Integers lowest = Integers{} + std::numeric_limits<int32_t>::min();
+    a = a > full ? Integers{} + full : a;
+    return a < lowest ? lowest : a;
+  }
+  static NUQI_INLINE Integers saturate(Reals a) {
+    return round(
+        _mm256_max_pd(_mm256_min_pd(a, _mm256_set1_pd(0x1.fffffffcp30)), _mm256_set1_pd(-0x1p31)));
+  }
+
+  static NUQI_INLINE Integers overFull(Integers product) {
+    const Integers sum = product + (1 << 30);
+    return (sum + (sum >> 31)) >> 31;
+  }
+  static NUQI_INLINE Integers overFull(Reals a, Reals b) {
+    const Integers sum = toIntegers(fma(a, b, _mm256_set1_pd(0x1p30)));
+    return (sum + (sum >> 31)) >> 31;
+  }
+
+  // Whole numbers of any size.
+  static NUQI_INLINE Integers toIntegers(Reals a) {
+    return __builtin_convertvector(_mm256_round_pd(a, _MM_FROUND_CUR_DIRECTION), Integers);
+  }
+
+ private:
+  // Of 33 bits.
+  static NUQI_INLINE Reals toDoubles(Integers a) {
+    const Reals shift = _mm256_set1_pd(0x1.8p52);
+    return reinterpret_cast<Reals>(a + reinterpret_cast<Integers>(shift)) - shift;
+  }
+};
+
+template <>
+struct Lanes<uint32_t> {
+  using Integers = Uint4;
+  using Reals = __m256d;
+  static constexpr uint64_t full = 4294967295;
+  static constexpr double perAlpha = 0x1.00000001p-32, perAlphas = 0x1.00000002p-64;
+
+  static NUQI_INLINE Reals toReals(Integers a) {
+    const Reals shift = _mm256_set1_pd(0x1p52);
+    return reinterpret_cast<Reals>(a | reinterpret_cast<Integers>(shift)) - shift;
+  }
+  static NUQI_INLINE Integers round(Reals a) {
+    return reinterpret_cast<Integers>(Lanes<int32_t>::round(a));
+  }
+  static NUQI_INLINE Integers roundWhole(Reals a) { return round(a); }
+  static NUQI_INLINE Integers whole(Integers a) { return a; }
+  static NUQI_INLINE Integers saturate(Integers a) {
+    return (a >> 32) != 0 ? Integers{} + full : a;
+  }
+  static NUQI_INLINE Integers saturate(Reals a) {
+    return round(_mm256_min_pd(a, _mm256_set1_pd(full)));
+  }
+
+  static NUQI_INLINE Integers overFull(Integers product) {
+    const Integers sum = product + (uint64_t{1} << 31);
+    return (sum + (sum >> 32) + 1) >> 32;
+  }
+};
+
+// An element as both; what isn't used costs nothing.
+template <typename T>
+struct Value {
+  typename Lanes<T>::Integers whole;
+  typename Lanes<T>::Reals real = Lanes<T>::toReals(whole);
+
+  // Its distance from the full scale, which may have one bit more.
+  NUQI_INLINE Value complement() const { return {Lanes<T>::full - whole}; }
+};
+
+// Runs a kernel over the halves of registers; the low bits of its results are kept.
+template <typename Kernel, typename... Elements>
+NUQI_INLINE Register<int16_t> inHalves(Kernel kernel, Register<int16_t> first, Elements... others) {
+  const auto half = [&](auto widen) NUQI_INLINE_LAMBDA {
+    const auto valueOf = [&](Register<int16_t> a) NUQI_INLINE_LAMBDA {
+      return Value<int16_t>{reinterpret_cast<Int8>(widen(a).bits)};
+    };
+    const Int8 low = kernel(valueOf(first), valueOf(others)...) & 0xFFFF;
+    return reinterpret_cast<__m256i>(low);
+  };
+  return {_mm256_packus_epi32(half([](auto a) NUQI_INLINE_LAMBDA { return widenLower(a); }),
+                              half([](auto a) NUQI_INLINE_LAMBDA { return widenUpper(a); }))};
+}
+
+template <typename Kernel, typename T, typename... Elements>
+NUQI_INLINE Register<T> inHalves(Kernel kernel, Register<T> first, Elements... others) {
+  const auto half = [&](auto part) NUQI_INLINE_LAMBDA {
+    const auto valueOf = [&](Register<T> a) NUQI_INLINE_LAMBDA {
+      const __m128i elements = _mm256_extracti128_si256(a.bits, decltype(part)::value);
+      return Value<T>{reinterpret_cast<typename Lanes<T>::Integers>(
+          std::is_signed_v<T> ? _mm256_cvtepi32_epi64(elements) : _mm256_cvtepu32_epi64(elements))};
+    };
+    return reinterpret_cast<__m256>(kernel(valueOf(first), valueOf(others)...));
+  };
+  const __m256 low = _mm256_shuffle_ps(half(std::integral_constant<int, 0>{}),
+                                       half(std::integral_constant<int, 1>{}), 0x88);
+  return {_mm256_permute4x64_epi64(_mm256_castps_si256(low), 0xD8)};
+}
+
+// ---- Integers ----------------------------------------------------------------------------------
+
+// A colour. Sums of products are fused: the first product is exact, the second is rounded.
+template <int code, bool isConstant, typename T>
+NUQI_INLINE auto compositeColour(Value<T> a, Value<T> alphaA, Value<T> b, Value<T> alphaB) {
+  using L = Lanes<T>;
+  constexpr bool is16s = sizeof(T) == 2;
+  constexpr bool isOldForm = is16s && !isConstant;
+  constexpr auto k = L::perAlpha, kk = L::perAlphas;
+  const auto A = a.real, B = b.real, a1 = alphaA.real, a2 = alphaB.real;
+  const auto c1 = alphaA.complement().real, c2 = alphaB.complement().real;
+  if constexpr (code == nuqAlphaOver) {
+    if constexpr (isConstant) return L::roundWhole(k * fma(A, a1, k * c1 * a2 * B));
+    if constexpr (is16s) return L::roundWhole(k * (a1 * A + a2 * c1 * k * B));
+    return L::roundWhole(k * fma(a1, A, a2 * c1 * k * B));
+  } else if constexpr (isMasking(operationOf<code>) && !isPremultiplied<code>) {
+    const auto weight = code == nuqAlphaIn ? a2 : c2;
+    return L::roundWhole(isConstant ? a1 * kk * weight * A : kk * A * a1 * weight);
+  } else if constexpr (code == nuqAlphaAtop) {
+    if constexpr (isConstant) return L::round(kk * fma(A, a1 * a2, a2 * c1 * B));
+    if constexpr (is16s) return L::round(fma(A, a1, c1 * B) * a2 * kk);
+    if constexpr (std::is_signed_v<T>) return L::round(fma(A, a1, c1 * B) * (a2 * kk));
+    return L::round(fma(B, c1, a1 * A) * (a2 * kk));
+  } else if constexpr (code == nuqAlphaXor) {
+    if constexpr (isOldForm) {
+      return L::roundWhole(kk * fma(a1, fma(c2, A, -(a2 * B)), 32767.0f * a2 * B));
+    }
+    return L::roundWhole(kk * fma(A, a1 * c2, c1 * a2 * B));
+  } else if constexpr (code == nuqAlphaPlus) {
+    return L::saturate(k * fma(A, a1, a2 * B));
+  } else if constexpr (code == nuqAlphaOverPremultiplied) {
+    return L::saturate(a.whole + L::overFull(b.whole * alphaA.complement().whole));
+  } else if constexpr (code == nuqAlphaInPremultiplied) {
+    return L::overFull(a.whole * alphaB.whole);
+  } else if constexpr (code == nuqAlphaOutPremultiplied) {
+    return L::overFull(a.whole * alphaB.complement().whole);
+  } else if constexpr (code == nuqAlphaAtopPremultiplied) {
+    return L::saturate(k * (isOldForm ? fma(B, c1, A * a2) : fma(A, a2, c1 * B)));
+  } else if constexpr (code == nuqAlphaXorPremultiplied) {
+    return L::saturate(k * (isOldForm ? fma(c1, B, A * c2) : fma(A, c2, c1 * B)));
+  } else {
+    return L::saturate(a.whole + b.whole);
+  }
+}
+
+// The alpha of a pixel. Straight colours go with rounded products where there are any.
+template <int code, typename T>
+NUQI_INLINE auto compositeAlpha(Value<T> alphaA, Value<T> alphaB) {
+  using L = Lanes<T>;
+  constexpr Operation operation = operationOf<code>;
+  constexpr bool isRounded = !isPremultiplied<code> && std::is_signed_v<T>;
+  const auto clearA = alphaA.complement(), clearB = alphaB.complement();
+  const auto product = [](Value<T> a, Value<T> b) NUQI_INLINE_LAMBDA {
+    if constexpr (isRounded) {
+      return L::overFull(a.real, b.real);
+    } else {
+      return L::overFull(a.whole * b.whole);
+    }
+  };
+  if constexpr (operation == over) {
+    const auto sum = alphaA.whole + product(clearA, alphaB);
+    return isRounded ? L::whole(sum) : sum;
+  }
+  if constexpr (operation == in) {
+    return isRounded ? L::whole(product(alphaA, alphaB)) : product(alphaA, alphaB);
+  }
+  if constexpr (operation == out) {
+    return isRounded ? L::whole(product(alphaA, clearB)) : product(alphaA, clearB);
+  }
+  if constexpr (operation == atop) return alphaB.whole;
+  if constexpr (operation == exclusive) {
+    const auto rest = clearA.real * alphaB.real;
+    constexpr bool isFused = isPremultiplied<code> && sizeof(T) == 4;
+    return L::roundWhole(L::perAlpha * (isFused ? fma(clearB.real, alphaA.real, rest)
+                                                : clearB.real * alphaA.real + rest));
+  }
+  if constexpr (operation == plus) return L::saturate(alphaA.whole + alphaB.whole);
+}
+
+// Images of nothing but alphas.
+NUQI_INLINE Int4 overFullToZero(Int4 product) {
+  // Negative products only come from alphas out of range. They are cut off, where others are
+  // rounded.
+  const Int4 result = Lanes<int32_t>::overFull(product);
+  if (_mm256_movemask_pd(reinterpret_cast<__m256d>(product)) == 0) return result;
+  return product < 0 ? (product + (1 << 30)) / Lanes<int32_t>::full : result;
+}
+
+template <Operation operation, typename T>
+NUQI_INLINE auto compositeOnlyAlphas(Value<T> a, Value<T> b) {
+  const Value<T> clearA = a.complement(), clearB = b.complement();
+  if constexpr (operation == exclusive && std::is_same_v<T, int16_t>) {
+    const __m256 half = _mm256_set1_ps(16384);
+    const Int8 sum = Lanes<T>::round(fma(b.real, clearA.real, fma(a.real, clearB.real, half)));
+    return (sum + (sum >> 15)) >> 15;
+  } else if constexpr (operation == exclusive && std::is_same_v<T, int32_t>) {
+    const __m256d first = a.real * clearB.real, second = clearA.real * b.real;
+    const Int4 sum = Lanes<T>::toIntegers(second + (first + _mm256_set1_pd(0x1p30)));
+    const auto isNegative = reinterpret_cast<Int4>(first + second < _mm256_setzero_pd());
+    const Int4 result = (sum + (sum >> 31)) >> 31;
+    if (_mm256_testz_si256(reinterpret_cast<__m256i>(isNegative),
+                           reinterpret_cast<__m256i>(isNegative))) {
+      return result;
+    }
+    return isNegative ? sum / Lanes<T>::full : result;
+  } else if constexpr (std::is_same_v<T, int32_t> && operation == over) {
+    return a.whole + overFullToZero(clearA.whole * b.whole);
+  } else if constexpr (std::is_same_v<T, int32_t> && operation == in) {
+    return overFullToZero(a.whole * b.whole);
+  } else if constexpr (std::is_same_v<T, int32_t> && operation == out) {
+    return overFullToZero(a.whole * clearB.whole);
+  } else {
+    return compositeAlpha<operation + 6>(a, b);
+  }
+}
+
+// ---- Floats: products in single precision, sums with them in double
+// --------------------------------
+
+NUQI_INLINE __m256d wide(__m128 a) {
+  return _mm256_cvtps_pd(a);
+}
+NUQI_INLINE __m128 single(__m256d a) {
+  return _mm256_cvtpd_ps(a);
+}
+
+template <int code, bool isConstant>
+NUQI_INLINE __m128 compositeFloats(__m128 a, __m128 alphaA, __m128 b, __m128 alphaB) {
+  constexpr Operation operation = operationOf<code>;
+  constexpr bool isStraight = !isPremultiplied<code>;
+  const __m256d one = _mm256_set1_pd(1);
+  const __m256d clearA = one - wide(alphaA), clearB = one - wide(alphaB);
+  const __m128 colourA = isStraight ? alphaA * a : a, colourB = isStraight ? alphaB * b : b;
+  if constexpr (operation == over) return single(fma(wide(colourB), clearA, wide(colourA)));
+  if constexpr (operation == in) return isStraight ? alphaA * alphaB * a : alphaB * a;
+  if constexpr (operation == out) {
+    if constexpr (isConstant) return single(clearB * wide(colourA));
+    return single(fma(-wide(colourA), wide(alphaB), wide(colourA)));
+  }
+  if constexpr (operation == atop) {
+    const __m128 upper = isStraight ? alphaA * alphaB * a : alphaB * a;
+    return single(fma(wide(colourB), clearA, wide(upper)));
+  }
+  if constexpr (operation == exclusive) {
+    if constexpr (isConstant) {
+      return single(fma(wide(colourA), clearB, clearA * wide(colourB)));
+    }
+    const __m256d sum = fma(wide(colourA), clearB, wide(colourB));
+    return single(fma(-wide(colourB), wide(alphaA), sum));
+  }
+  if constexpr (operation == plus) return isStraight ? _mm_fmadd_ps(alphaA, a, colourB) : a + b;
+}
+
+template <Operation operation, bool isPixel>
+NUQI_INLINE __m128 compositeFloatAlphas(__m128 a, __m128 b) {
+  const __m256d one = _mm256_set1_pd(1), wideA = wide(a), wideB = wide(b);
+  if constexpr (operation == over) return single(fma(wideB, one - wideA, wideA));
+  if constexpr (operation == in) return a * b;
+  if constexpr (operation == out) return single(fma(-wideA, wideB, wideA));
+  if constexpr (operation == atop) return b;
+  if constexpr (operation == exclusive) {
+    if constexpr (isPixel) return single(fma(-wideA, wideB - (one - wideB), wideB));
+    return single(fma(-wideB, wideA + wideA, wideA + wideB));
+  }
+  if constexpr (operation == plus) return a + b;
+}
+
+template <typename Kernel, typename... Elements>
+NUQI_INLINE Register<float> inHalves(Kernel kernel, Register<float> first, Elements... others) {
+  return toRegister(_mm256_set_m128(
+      kernel(_mm256_extractf128_ps(first.floats(), 1),
+             _mm256_extractf128_ps(others.floats(), 1)...),
+      kernel(_mm256_castps256_ps128(first.floats()), _mm256_castps256_ps128(others.floats())...)));
+}
+
+// ---- Registers of any type ---------------------------------------------------------------------
+
+template <int code, bool isConstant, typename T>
+NUQI_INLINE Register<T> colours(Register<T> a, Register<T> alphaA, Register<T> b,
+                                Register<T> alphaB) {
+  const auto kernel = [](auto... elements) NUQI_INLINE_LAMBDA {
+    if constexpr (std::is_same_v<T, float>) {
+      return compositeFloats<code, isConstant>(elements...);
+    } else {
+      return compositeColour<code, isConstant>(elements...);
+    }
+  };
+  return inHalves(kernel, a, alphaA, b, alphaB);
+}
+
+template <int code, typename T>
+NUQI_INLINE Register<T> alphas(Register<T> a, Register<T> b) {
+  const auto kernel = [](auto... elements) NUQI_INLINE_LAMBDA {
+    if constexpr (std::is_same_v<T, float>) {
+      return compositeFloatAlphas<operationOf<code>, true>(elements...);
+    } else {
+      return compositeAlpha<code>(elements...);
+    }
+  };
+  return inHalves(kernel, a, b);
+}
+
+template <Operation operation, typename T>
+NUQI_INLINE Register<T> onlyAlphas(Register<T> a, Register<T> b) {
+  const auto kernel = [](auto... elements) NUQI_INLINE_LAMBDA {
+    if constexpr (std::is_same_v<T, float>) {
+      return compositeFloatAlphas<operation, false>(elements...);
+    } else {
+      return compositeOnlyAlphas<operation>(elements...);
+    }
+  };
+  return inHalves(kernel, a, b);
+}
+
+// ---- Images ------------------------------------------------------------------------------------
+
+// Single channels are composited strictly from left to right, which shows where a destination
+// begins inside a source.
+template <typename T, typename Kernel>
+void mapInOrder(Image<T> dst, const Region& region, Kernel kernel, Image<const T> src1,
+                Image<const T> src2) {
+  for (int64_t y = 0; y < region.height; ++y) {
+    const Image<const T> row1{src1.row(y), 0}, row2{src2.row(y), 0};
+    const Image<T> out{dst.row(y), 0};
+    const auto beginsInside = [&](const T* src) {
+      const auto distance =
+          reinterpret_cast<uintptr_t>(out.pixels) - reinterpret_cast<uintptr_t>(src);
+      return distance != 0 && distance < region.width * sizeof(T);
+    };
+    if (beginsInside(row1.pixels) || beginsInside(row2.pixels)) {
+      for (int64_t x = 0; x < region.width; ++x) {
+        mapElements(Image<T>{out.pixels + x, 0}, 1, 1, kernel, Image<const T>{row1.pixels + x, 0},
+                    Image<const T>{row2.pixels + x, 0});
+      }
+    } else {
+      mapElements(out, region.width, 1, kernel, row1, row2);
+    }
+  }
+}
+
+template <typename T>
+NuqStatus compositeAlphas(Image<const T> src1, Image<const T> src2, Image<T> dst,
+                          const Region& region, NuqAlphaOp code) {
+  if (NuqStatus status = check(src1.pixels, src2.pixels, dst.pixels, region, code)) return status;
+  withOperation(code % 6, [&]<int constant>(std::integral_constant<int, constant>) {
+    const auto kernel = [](auto a, auto b)
+                            NUQI_INLINE_LAMBDA { return onlyAlphas<operationOf<constant>>(a, b); };
+    mapInOrder(dst, region, kernel, src1, src2);
+  });
+  return nuqOk;
+}
+
+template <typename T>
+NuqStatus compositeImages(Image<const T> src1, Image<const T> src2, Image<T> dst,
+                          const Region& region, NuqAlphaOp code) {
+  if (NuqStatus status = check(src1.pixels, src2.pixels, dst.pixels, region, code)) return status;
+  withOperation(code, [&]<int constant>(std::integral_constant<int, constant>) {
+    const auto kernel = [](auto a, auto b) NUQI_INLINE_LAMBDA {
+      const auto alphaA = alphaOf(a), alphaB = alphaOf(b);
+      return withAlpha(colours<constant, false>(a, alphaA, b, alphaB),
+                       alphas<constant>(alphaA, alphaB));
+    };
+    mapPixels<Layout::C4>(dst, region, kernel, src1, src2);
+  });
+  return nuqOk;
+}
+
+template <Layout layout, typename T>
+NuqStatus compositeWithConstants(Image<const T> src1, T alpha1, Image<const T> src2, T alpha2,
+                                 Image<T> dst, const Region& region, NuqAlphaOp code) {
+  if (NuqStatus status = check(src1.pixels, src2.pixels, dst.pixels, region, code)) return status;
+  const auto alphas1 = Register<T>::repeat(alpha1), alphas2 = Register<T>::repeat(alpha2);
+  withOperation(code, [&]<int constant>(std::integral_constant<int, constant>) {
+    const auto kernel = [=](auto a, auto b) NUQI_INLINE_LAMBDA {
+      return colours<constant, true>(a, alphas1, b, alphas2);
+    };
+    mapInOrder(dst, region, kernel, src1, isMasking(operationOf<constant>) ? src1 : src2);
+  });
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+#define ALL(type, T)                                     \
+  NUQI_COMPOSITE(type, T, AC1, compositeAlphas)          \
+  NUQI_COMPOSITE(type, T, AC4, compositeImages)          \
+  NUQI_COMPOSITE_IN_PLACE(type, T, AC4, compositeImages) \
+  NUQI_COMPOSITE_CONSTANTS(type, T, C1, compositeWithConstants)
+
+ALL(16s, int16_t)
+ALL(32s, int32_t)
+ALL(32u, uint32_t)
+ALL(32f, float)
