@@ -7,6 +7,7 @@
 #include "arith/composite.h"
 #include "core/float_lanes.h"
 #include "data/masked.h"
+#include "frame/alias.h"
 
 namespace nuqi {
 namespace {
@@ -132,14 +133,17 @@ using namespace nuqi;
     return function({src1, src1Step}, {src2, src2Step}, {dst, dstStep}, roiSize,                  \
                     key __VA_OPT__(, ) __VA_ARGS__);                                              \
   }
+#define KEY_OF_ONE(type, T) KEY(type, T, C1, T, &colorKey, (replaceKey<T, T>))
 #define KEYS(type, T, FourElements)                                                     \
-  KEY(type, T, C1, T, &colorKey, (replaceKey<T, T>))                                    \
+  KEY_OF_ONE(type, T)                                                                   \
   KEY(type, T, C3, const T*, colorKey, replaceKeyOfThree<T>, nuqiCompareC_##type##_C3R) \
   KEY(type, T, C4, const T*, colorKey, (replaceKey<FourElements, T>))
 
 KEYS(8u, uint8_t, uint32_t)
-KEYS(16u, uint16_t, uint64_t)
 KEYS(16s, int16_t, uint64_t)
+KEY_OF_ONE(16u, uint16_t)
+NUQI_ALIAS(nuqiCompColorKey_16u_C3R, nuqiCompColorKey_16s_C3R);
+NUQI_ALIAS(nuqiCompColorKey_16u_C4R, nuqiCompColorKey_16s_C4R);
 
 NuqStatus nuqiAlphaCompColorKey_8u_AC4R(const uint8_t* src1, int32_t src1Step, uint8_t alpha1,
                                         const uint8_t* src2, int32_t src2Step, uint8_t alpha2,
