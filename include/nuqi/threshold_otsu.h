@@ -1,0 +1,20 @@
+/* The level that divides an image best into dark and bright pixels, by Otsu's method: the variance
+ * between the two classes is largest. Pixels above it are bright. It is 0 where all pixels are the
+ * same. */
+#ifndef NUQI_THRESHOLD_OTSU_H
+#define NUQI_THRESHOLD_OTSU_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqiComputeThreshold_Otsu_8u_C1R(const uint8_t* src, int32_t srcStep,
+                                                    NuqSize size, uint8_t* threshold);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
