@@ -10,8 +10,8 @@ struct Picture {
   int step = 0;
   uint8_t* pixels;
 
-  Picture(int width, int height)
-      : size{width, height}, pixels(nuqiMalloc_8u_C3(width, height, &step)) {}
+  explicit Picture(NuqSize pictureSize)
+      : size(pictureSize), pixels(nuqiMalloc_8u_C3(size.width, size.height, &step)) {}
   ~Picture() { nuqiFree(pixels); }
   Picture(const Picture&) = delete;
   Picture& operator=(const Picture&) = delete;
@@ -30,28 +30,28 @@ static void write(const Picture& picture, const std::string& path) {
 
 int main(int argc, char** argv) {
   const std::string folder = argc > 1 ? argv[1] : ".";
-  Picture sky(640, 400), sun(640, 400), result(640, 400);
+  const NuqSize size = {640, 400};
+  Picture rings(size), sky(size), result(size);
 
-  // A sky that brightens towards the ground, and the glow of a sun.
-  for (int y = 0; y < sky.size.height; ++y) {
-    for (int x = 0; x < sky.size.width; ++x) {
-      uint8_t* const blue = sky.pixels + y * sky.step + 3 * x;
-      uint8_t* const glow = sun.pixels + y * sun.step + 3 * x;
-      const int dx = x - 420, dy = y - 150, light = 3900000 / (dx * dx + dy * dy + 14000);
-      blue[0] = 20 + y / 4, blue[1] = 60 + y / 3, blue[2] = 120 + y / 4;
-      glow[0] = light * 9 / 10, glow[1] = light * 7 / 10, glow[2] = light * 3 / 10;
-    }
-  }
+  // Rings that get finer outwards, to see what a filter does to small details.
+  nuqiImageJaehne_8u_C3R(rings.pixels, rings.step, size);
+  write(rings, folder + "/rings.ppm");
+
+  // A grey that brightens downwards, multiplied by a colour: 255 stands for 1.
+  const uint8_t blue[3] = {80, 150, 255};
+  nuqiImageRamp_8u_C3R(sky.pixels, sky.step, size, 40, 0.5f, nuqAxisVertical);
+  nuqiMulCScale_8u_C3IR(blue, sky.pixels, sky.step, size);
   write(sky, folder + "/sky.ppm");
-  write(sun, folder + "/sun.ppm");
 
-  // Light adds up, and stops at white.
-  nuqiAdd_8u_C3RSfs(sky.pixels, sky.step, sun.pixels, sun.step, result.pixels, result.step,
-                    sky.size, 0);
-  write(result, folder + "/sunny.ppm");
+  // The rings as a veil over the sky.
+  nuqiAlphaCompC_8u_C3R(rings.pixels, rings.step, 90, sky.pixels, sky.step, 255, result.pixels,
+                        result.step, size, nuqAlphaOver);
+  write(result, folder + "/veil.ppm");
 
-  // With a scale factor of 1 the sum is halved: the mean of both.
-  nuqiAdd_8u_C3RSfs(sky.pixels, sky.step, sun.pixels, sun.step, result.pixels, result.step,
-                    sky.size, 1);
-  write(result, folder + "/mean.ppm");
+  // Dark parts become navy, bright ones yellow, and the rest stays.
+  const uint8_t dark[3] = {90, 90, 90}, navy[3] = {0, 20, 80};
+  const uint8_t bright[3] = {170, 170, 170}, yellow[3] = {255, 220, 60};
+  nuqiThreshold_LTValGTVal_8u_C3R(rings.pixels, rings.step, result.pixels, result.step, size, dark,
+                                  navy, bright, yellow);
+  write(result, folder + "/levels.ppm");
 }
