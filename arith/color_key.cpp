@@ -22,14 +22,6 @@ NuqStatus check(Image<const T> src1, Image<const T> src2, Image<T> dst, const T*
                     positiveSteps(src1.step, src2.step, dst.step));
 }
 
-template <typename T>
-NUQI_INLINE __m256i areEqual(Register<T> a, Register<T> b) {
-  if constexpr (sizeof(T) == 1) return _mm256_cmpeq_epi8(a.bits, b.bits);
-  if constexpr (sizeof(T) == 2) return _mm256_cmpeq_epi16(a.bits, b.bits);
-  if constexpr (sizeof(T) == 4) return _mm256_cmpeq_epi32(a.bits, b.bits);
-  if constexpr (sizeof(T) == 8) return _mm256_cmpeq_epi64(a.bits, b.bits);
-}
-
 // Pixels that one element holds.
 template <typename Pixel, typename T>
 NuqStatus replaceKey(Image<const T> src1, Image<const T> src2, Image<T> dst, const Region& region,
@@ -37,7 +29,7 @@ NuqStatus replaceKey(Image<const T> src1, Image<const T> src2, Image<T> dst, con
   if (NuqStatus status = check(src1, src2, dst, key, region)) return status;
   const auto keys = Register<Pixel>::repeat(loadElement(reinterpret_cast<const Pixel*>(key)));
   const auto kernel = [=](Register<Pixel> a, Register<Pixel> b)
-                          NUQI_INLINE_LAMBDA { return select(a, b, areEqual(a, keys)); };
+                          NUQI_INLINE_LAMBDA { return select(a, b, areEqual(a, keys).bits); };
   const auto pixels = []<typename E>(Image<E> image) {
     using P = std::conditional_t<std::is_const_v<E>, const Pixel, Pixel>;
     return Image<P>{reinterpret_cast<P*>(image.pixels), image.step};
@@ -100,7 +92,7 @@ NuqStatus compositeWithKey(Image<const uint8_t> src1, uint8_t alpha1, Image<cons
   const auto map = [&](auto composite) {
     const auto kernel = [=](Register<uint8_t> a, Register<uint8_t> b, Register<uint8_t> old)
                             NUQI_INLINE_LAMBDA {
-                              const __m256i isKey = areEqual(a.as<uint32_t>(), keys);
+                              const __m256i isKey = areEqual(a.as<uint32_t>(), keys).bits;
                               return withAlpha(select(composite(a, b), b, isKey), old);
                             };
     mapPixels<Layout::C4>(dst, region, kernel, src1, src2, dst);

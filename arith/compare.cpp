@@ -17,13 +17,6 @@ constexpr int constantTests[] = {_CMP_LT_OS, _CMP_LE_OS, _CMP_EQ_OQ, _CMP_NLT_US
 // Between two images no test holds for a NaN.
 constexpr int imageTests[] = {_CMP_LT_OS, _CMP_LE_OS, _CMP_EQ_OQ, _CMP_GE_OS, _CMP_GT_OS};
 
-template <typename T>
-NUQI_INLINE Register<T> areEqual(Register<T> a, Register<T> b) {
-  if constexpr (sizeof(T) == 1) return {_mm256_cmpeq_epi8(a.bits, b.bits)};
-  if constexpr (sizeof(T) == 2) return {_mm256_cmpeq_epi16(a.bits, b.bits)};
-  if constexpr (sizeof(T) == 4) return {_mm256_cmpeq_epi32(a.bits, b.bits)};
-}
-
 template <NuqCompareOp op, bool isConstant, typename T>
 NUQI_INLINE auto compare(Register<T> a, Register<T> b) {
   if constexpr (std::is_same_v<T, float>) {

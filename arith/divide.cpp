@@ -93,8 +93,7 @@ NUQI_INLINE Register<T> isZero(Register<T> a) {
   if constexpr (std::is_same_v<T, float>) {
     return toRegister(_mm256_cmp_ps(a.floats(), _mm256_setzero_ps(), _CMP_EQ_OQ));
   } else {
-    const __m256i zero = _mm256_setzero_si256();
-    return {sizeof(T) == 1 ? _mm256_cmpeq_epi8(a.bits, zero) : _mm256_cmpeq_epi16(a.bits, zero)};
+    return areEqual(a, Register<T>::zero());
   }
 }
 

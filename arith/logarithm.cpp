@@ -62,9 +62,7 @@ NuqStatus firstWarning(Image<const T> src, const Region& region) {
     for (; x + count <= region.width; x += count) {
       const auto a = Register<T>::load(row + x);
       const auto clamped = std::is_signed_v<T> ? maximum(a, Register<T>::zero()) : a;
-      const __m256i zero = _mm256_setzero_si256();
-      const __m256i isOutside = sizeof(T) == 1 ? _mm256_cmpeq_epi8(clamped.bits, zero)
-                                               : _mm256_cmpeq_epi16(clamped.bits, zero);
+      const __m256i isOutside = areEqual(clamped, Register<T>::zero()).bits;
       if (const uint32_t mask = _mm256_movemask_epi8(isOutside)) {
         return statusOf(loadElement(row + x + std::countr_zero(mask) / sizeof(T)));
       }

@@ -7,18 +7,13 @@
 namespace nuqi {
 namespace {
 
-template <typename T>
-NUQI_INLINE __m256i areEqual(Register<T> a, Register<T> b) {
-  return sizeof(T) == 1 ? _mm256_cmpeq_epi8(a.bits, b.bits) : _mm256_cmpeq_epi16(a.bits, b.bits);
-}
-
 // The mask of the elements that are not above their level. NaNs are above nothing.
 template <typename T>
 NUQI_INLINE __m256i areNotAbove(Register<T> elements, Register<T> level) {
   if constexpr (std::is_same_v<T, float>) {
     return toRegister(_mm256_cmp_ps(elements.floats(), level.floats(), _CMP_NGT_UQ)).bits;
   } else {
-    return areEqual(minimum(elements, level), elements);
+    return areEqual(minimum(elements, level), elements).bits;
   }
 }
 
@@ -30,7 +25,7 @@ NUQI_INLINE __m256i areNotBelow(Register<T> elements, Register<T> level) {
     constexpr int comparison = nanIsBelow ? _CMP_GE_OQ : _CMP_NLT_UQ;
     return toRegister(_mm256_cmp_ps(elements.floats(), level.floats(), comparison)).bits;
   } else {
-    return areEqual(maximum(elements, level), elements);
+    return areEqual(maximum(elements, level), elements).bits;
   }
 }
 

@@ -169,6 +169,16 @@ NUQI_INLINE Register<T> maximum(Register<T> a, Register<T> b) {
   }
 }
 
+// All bits set in integers that are equal.
+template <typename T>
+NUQI_INLINE Register<T> areEqual(Register<T> a, Register<T> b) {
+  static_assert(std::is_integral_v<T>);
+  if constexpr (sizeof(T) == 1) return {_mm256_cmpeq_epi8(a.bits, b.bits)};
+  if constexpr (sizeof(T) == 2) return {_mm256_cmpeq_epi16(a.bits, b.bits)};
+  if constexpr (sizeof(T) == 4) return {_mm256_cmpeq_epi32(a.bits, b.bits)};
+  if constexpr (sizeof(T) == 8) return {_mm256_cmpeq_epi64(a.bits, b.bits)};
+}
+
 // Byte by byte: b where the mask's top bit is set, else a.
 template <typename T>
 NUQI_INLINE Register<T> select(Register<T> a, Register<T> b, __m256i mask) {

@@ -83,9 +83,7 @@ NUQI_INLINE auto isNotAbove(Register<T> value, Register<T> threshold) {
     return toRegister(_mm256_cmp_ps(value.floats(), threshold.floats(), comparison))
         .template as<int32_t>();
   } else {
-    const __m256i lower = minimum(value, threshold).bits;
-    return Register<std::make_signed_t<T>>{sizeof(T) == 1 ? _mm256_cmpeq_epi8(lower, value.bits)
-                                                          : _mm256_cmpeq_epi16(lower, value.bits)};
+    return areEqual(minimum(value, threshold), value).template as<std::make_signed_t<T>>();
   }
 }
 

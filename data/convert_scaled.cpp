@@ -22,12 +22,6 @@ template <typename W>
 NUQI_INLINE Register<W> shiftLeft(Register<W> a, __m128i shift) {
   return {sizeof(W) == 2 ? _mm256_sll_epi16(a.bits, shift) : _mm256_sll_epi32(a.bits, shift)};
 }
-template <typename W>
-NUQI_INLINE Register<W> isZero(Register<W> a) {
-  const __m256i zero = _mm256_setzero_si256();
-  return {sizeof(W) == 2 ? _mm256_cmpeq_epi16(a.bits, zero) : _mm256_cmpeq_epi32(a.bits, zero)};
-}
-
 // Runs a function on the magnitudes of elements and gives the signs back. The loop saturates signed
 // lanes to T as it narrows them, but would take large unsigned ones for negative.
 template <typename S, typename T, typename W, typename Scale>
@@ -58,7 +52,7 @@ class DivideByPowerOfTwo {
       if constexpr (mode == nuqRoundZero) return result;
       Register<W> half = shiftRight(value, halfShift_) & Register<W>::repeat(1);
       if constexpr (mode == nuqRoundNearestEven) {
-        const __m256i isTie = isZero(value & belowHalf_).bits;
+        const __m256i isTie = areEqual(value & belowHalf_, Register<W>::zero()).bits;
         half.bits = _mm256_andnot_si256(_mm256_andnot_si256(result.bits, isTie), half.bits);
       }
       return result + half;
