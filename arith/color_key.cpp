@@ -61,8 +61,7 @@ NuqStatus replaceKeyOfThree(Image<const T> src1, Image<const T> src2, Image<T> d
   return nuqOk;
 }
 
-// ---- Compositing of the other pixels, with constant alphas
-// ---------------------------------------
+// ---- Compositing of the other pixels, with constant alphas --------------------------------------
 
 // scale * (a * weightA + weightB * b), and the key's pixels as they are.
 struct Weights {

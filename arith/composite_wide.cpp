@@ -12,8 +12,7 @@ namespace {
 using namespace alpha;
 using namespace composite;
 
-// ---- Lanes: half a register of elements, as real numbers and as integers with room for products
-// ---
+// ---- Lanes: half a register of elements, as real numbers and as integers with room for products -
 
 using Int8 [[gnu::vector_size(32)]] = int32_t;
 using Int4 [[gnu::vector_size(32)]] = int64_t;
@@ -300,8 +299,7 @@ NUQI_INLINE auto compositeOnlyAlphas(Value<T> a, Value<T> b) {
   }
 }
 
-// ---- Floats: products in single precision, sums with them in double
-// --------------------------------
+// ---- Floats: products in single precision, sums with them in double -----------------------------
 
 NUQI_INLINE __m256d wide(__m128 a) {
   return _mm256_cvtps_pd(a);

@@ -15,8 +15,7 @@ constexpr float largest = 10000;
 constexpr float pi1 = 0x1.921FB6p+1f, pi2 = -0x1.777A5Cp-24f, pi3 = -0x1.EE59DAp-49f;
 constexpr double longPi1 = 0x1.921FB5444p+1, longPi2 = 0x1.68C234C4C6629p-38;
 
-// ---- Large arguments
-// ---------------------------------------------------------------------------------
+// ---- Large arguments ----------------------------------------------------------------------------
 
 // One of 256 angles around the circle. The cosine is a power of two, by which a product is exact,
 // and the rest.
@@ -121,8 +120,7 @@ int32_t ownVmSinSpecial_32f(const float* x, float* result) {
   return nuqVmDomain;
 }
 
-// ---- Ordinary arguments
-// ------------------------------------------------------------------------------
+// ---- Ordinary arguments -------------------------------------------------------------------------
 
 int beyondLargest(__m256 x) {
   return _mm256_movemask_ps(_mm256_cmp_ps(absolute(x), toVector(largest), _CMP_NLE_UQ));
