@@ -15,14 +15,13 @@
 #include <limits>
 
 #include "core/check.h"
-#include "core/rows.h"
+#include "core/convert_loop.h"
 #include "core/scalar_math.h"
-#include "data/border.h"
 
 namespace nuqi {
 namespace {
 
-// Pixels are processed this many at a time, as 32-bit lanes.
+// Registers hold this many floats.
 constexpr int64_t block = 8;
 
 template <typename Size>
@@ -45,7 +44,8 @@ struct Call {
   int64_t mask;  // pixels a side
   float delta;
   uint8_t valueAbove, valueElse;
-  Border<uint8_t> border;
+  NuqBorderType borderType;
+  uint8_t borderValue;
   char* buffer;
 
   int64_t radius() const { return mask / 2; }
@@ -53,16 +53,14 @@ struct Call {
   bool isWide() const { return region.width >= 32; }
 
   // How far from a side the mask reaches pixels that must be made.
-  int64_t marginAt(NuqBorderInMemory side) const {
-    return (border.type & side) != 0 ? 0 : radius();
-  }
+  int64_t marginAt(NuqBorderInMemory side) const { return (borderType & side) != 0 ? 0 : radius(); }
   int64_t firstInside() const { return marginAt(nuqBorderInMemoryTop); }
   int64_t firstBelow() const { return region.height - marginAt(nuqBorderInMemoryBottom); }
 
   bool hasRowsFirst() const {
     const bool isCovered = mask > region.width || mask > region.height;
     return (isWide() || isInPlace()) &&
-           (!isCovered || (border.type & nuqBorderInMemoryAll) == nuqBorderInMemoryAll);
+           (!isCovered || (borderType & nuqBorderInMemoryAll) == nuqBorderInMemoryAll);
   }
 
   // The columns of a row where means are formed rows first.
@@ -98,13 +96,29 @@ class Window {
     char* const entering = row(0);
     std::memmove(table_, table_ + sizeof(char*), (call_.mask - 1) * sizeof(char*));
     place(call_.mask - 1, entering);
-    const int64_t radius = call_.radius();
-    ownCopyBorderPart<Layout::C1>(call_.src, call_.region, call_.border,
-                                  {-radius, y, call_.region.width + 2 * radius, 1},
-                                  reinterpret_cast<uint8_t*>(entering));
+    copyRow(y, entering);
   }
 
  private:
+  // A row with its borders. Called for every row of small images, too, this has to be quicker than
+  // the general copy of borders.
+  void copyRow(int64_t y, char* row) const {
+    const int64_t radius = call_.radius(), bytes = call_.region.width + 2 * radius;
+    const int64_t left = call_.marginAt(nuqBorderInMemoryLeft);
+    const int64_t right = call_.marginAt(nuqBorderInMemoryRight);
+    const int64_t nearest =
+        std::clamp(y, call_.firstInside() - radius, call_.firstBelow() + radius - 1);
+    const bool isConstant = (call_.borderType & ~nuqBorderInMemoryAll) == nuqBorderConstant;
+    if (isConstant && nearest != y) {
+      std::memset(row, call_.borderValue, bytes);
+      return;
+    }
+    char* const end = row + bytes - right;
+    std::memcpy(row + left, call_.src.row(nearest) + left - radius, bytes - left - right);
+    std::memset(row, isConstant ? call_.borderValue : row[left], left);
+    std::memset(end, isConstant ? call_.borderValue : end[-1], right);
+  }
+
   // The table of rows may lie at any address.
   char* row(int64_t i) const { return loadElement(reinterpret_cast<char* const*>(table_) + i); }
   void place(int64_t i, char* row) { storeElement(reinterpret_cast<char**>(table_) + i, row); }
@@ -114,54 +128,64 @@ class Window {
   char* table_;
 };
 
-NUQI_INLINE __m256i loadPixels(const uint8_t* pixels) {
-  return _mm256_cvtepu8_epi32(_mm_loadu_si64(pixels));
-}
-NUQI_INLINE __m256 loadFloats(const char* floats) {
-  return _mm256_loadu_ps(reinterpret_cast<const float*>(floats));
+// Pixels as lanes, as many as fit a register.
+template <typename T>
+NUQI_INLINE Register<T> loadPixels(const uint8_t* pixels) {
+  return lanes::widen<T, uint8_t>(lanes::load<Register<T>::count>(pixels));
 }
 
-// Writes the results of a row's columns; isAbove gives the mask of the block at a column.
+// Writes the results of a row's columns; isAbove gives the masks of the lanes from a column on.
 template <typename IsAbove>
 NUQI_INLINE void writeResults(const Call& call, int64_t y, Columns columns, IsAbove isAbove) {
-  const __m128i valueAbove = _mm_set1_epi8(static_cast<char>(call.valueAbove));
-  const __m128i valueElse = _mm_set1_epi8(static_cast<char>(call.valueElse));
+  constexpr int count = decltype(isAbove(0))::count;
+  const auto valueAbove = Register<uint8_t>::repeat(call.valueAbove);
+  const auto valueElse = Register<uint8_t>::repeat(call.valueElse);
   uint8_t* const dst = call.dst.row(y);
-  for (int64_t x = columns.begin; x < columns.end; x += block) {
-    const __m256i mask = isAbove(x);
-    const __m128i words =
-        _mm_packs_epi32(_mm256_castsi256_si128(mask), _mm256_extracti128_si256(mask, 1));
-    const __m128i results = _mm_blendv_epi8(valueElse, valueAbove, _mm_packs_epi16(words, words));
-    if (x + block <= columns.end) {
-      _mm_storeu_si64(dst + x, results);
+  for (int64_t x = columns.begin; x < columns.end; x += count) {
+    const __m256i results = select(valueElse, valueAbove, lanes::narrow<int8_t>(isAbove(x))).bits;
+    if (x + count <= columns.end) {
+      lanes::store<count>(dst + x, results);
     } else {
       std::memcpy(dst + x, &results, columns.end - x);
     }
   }
 }
 
-// ---- Plain means
-// ---------------------------------------------------------------------------------
+// Plain means: the largest masks whose sums, less delta, fit 16 and 32 bits.
+constexpr int64_t largest16BitMask = 7, largest32BitMask = 2051;
 
-// The largest mask whose sums, less delta, fit 32 bits.
-constexpr int64_t largestExactMask = 2051;
+// The last element of each half, or of the register, in all places.
+template <typename T>
+NUQI_INLINE Register<T> repeatLastOfHalves(__m256i elements) {
+  return {_mm256_shuffle_epi8(
+      elements, sizeof(T) == 2 ? _mm256_set1_epi16(0x0F0E) : _mm256_set1_epi32(0x0F0E0D0C))};
+}
+template <typename T>
+NUQI_INLINE Register<T> repeatLast(Register<T> elements) {
+  return repeatLastOfHalves<T>(_mm256_permute4x64_epi64(elements.bits, 0xFF));
+}
+
+// Each element with all in front of it added.
+template <typename T>
+NUQI_INLINE Register<T> accumulate(Register<T> a) {
+  if constexpr (sizeof(T) == 2) a = a + Register<T>{_mm256_slli_si256(a.bits, 2)};
+  a = a + Register<T>{_mm256_slli_si256(a.bits, 4)};
+  a = a + Register<T>{_mm256_slli_si256(a.bits, 8)};
+  return a + repeatLastOfHalves<T>(_mm256_permute2x128_si256(a.bits, a.bits, 0x08));
+}
 
 // Sums of as many neighbours as the mask is wide, for each column of a bordered row.
+template <typename T>
 void sumNeighbours(const uint8_t* pixels, int64_t mask, int64_t width, char* sums) {
-  int32_t first = 0;
-  for (int64_t i = 0; i < mask - 1; ++i) first += pixels[i];
-  // What the sum in front of a block's first column keeps when it moves there.
-  __m256i kept = _mm256_set1_epi32(first);
-  for (int64_t x = 0; x < width; x += block) {
-    const __m256i leaving = loadPixels(pixels + x);
-    __m256i change = _mm256_sub_epi32(loadPixels(pixels + x + mask - 1), leaving);
-    change = _mm256_add_epi32(change, _mm256_slli_si256(change, 4));
-    change = _mm256_add_epi32(change, _mm256_slli_si256(change, 8));
-    const __m256i lowerHalf = _mm256_permute2x128_si256(change, change, 0x08);
-    change = _mm256_add_epi32(change, _mm256_shuffle_epi32(lowerHalf, 0xFF));
-    const __m256i changed = _mm256_add_epi32(kept, change);
-    Register<int32_t>{_mm256_add_epi32(changed, leaving)}.store(sums + 4 * x);
-    kept = _mm256_permutevar8x32_epi32(changed, _mm256_set1_epi32(7));
+  T first = 0;
+  for (int64_t i = 0; i < mask - 1; ++i) first = static_cast<T>(first + pixels[i]);
+  // The sum at the column in front, without the pixel that leaves there.
+  auto kept = Register<T>::repeat(first);
+  for (int64_t x = 0; x < width; x += Register<T>::count) {
+    const auto leaving = loadPixels<T>(pixels + x);
+    const auto change = accumulate(loadPixels<T>(pixels + x + mask - 1) - leaving);
+    (kept + change + leaving).store(sums + x * sizeof(T));
+    kept = kept + repeatLast(change);
   }
 }
 
@@ -175,49 +199,56 @@ class Totals {
       : call_(call), window_(window), memory_(memory) {
     const float area = static_cast<float>(call.mask * call.mask);
     const float offset = call.delta * area;
-    if constexpr (isExact) {
-      area_ = {_mm256_cvtps_epi32(_mm256_set1_ps(area))};
-      first_ = {_mm256_cvtps_epi32(_mm256_set1_ps(-std::ceil(offset)))};
-    } else {
-      area_ = Register<T>::repeat(area);
-      first_ = Register<T>::repeat(-offset);
-    }
+    area_ = repeat(area);
+    first_ = repeat(isExact ? -std::ceil(offset) : -offset);
   }
 
   // The sums of all rows but the last.
   void start(Columns columns) {
-    for (int64_t x = columns.begin; x < columns.end; x += block) {
+    for (int64_t x = columns.begin; x < columns.end; x += count) {
       Register<T> total = first_;
       for (int64_t i = 0; i < call_.mask - 1; ++i) total = total + sumsAt(i, x);
-      total.store(memory_ + 4 * x);
+      total.store(at(x));
     }
   }
   void dropFirstRow(Columns columns) {
-    for (int64_t x = columns.begin; x < columns.end; x += block) {
-      (totalAt(x) - sumsAt(0, x)).store(memory_ + 4 * x);
+    for (int64_t x = columns.begin; x < columns.end; x += count) {
+      (Register<T>::load(at(x)) - sumsAt(0, x)).store(at(x));
     }
   }
   void addLastRow(Columns columns, int64_t y) {
     const uint8_t* const pixels = window_.pixels(call_.radius()) + call_.radius();
     writeResults(call_, y, columns, [&](int64_t x) NUQI_INLINE_LAMBDA {
-      const Register<T> total = totalAt(x) + sumsAt(call_.mask - 1, x);
-      total.store(memory_ + 4 * x);
-      const __m256i pixel = loadPixels(pixels + x);
-      if constexpr (isExact) {
-        return _mm256_cmpgt_epi32(_mm256_mullo_epi32(pixel, area_.bits), total.bits);
-      } else {
-        const __m256 scaled = _mm256_mul_ps(_mm256_cvtepi32_ps(pixel), area_.floats());
-        return _mm256_castps_si256(_mm256_cmp_ps(scaled, total.floats(), _CMP_GT_OQ));
-      }
+      const auto total = Register<T>::load(at(x)) + sumsAt(call_.mask - 1, x);
+      total.store(at(x));
+      return isAbove(loadPixels<T>(pixels + x), total);
     });
   }
 
  private:
-  static constexpr bool isExact = std::is_same_v<T, int32_t>;
+  static constexpr bool isExact = std::is_integral_v<T>;
+  static constexpr int count = Register<T>::count;
+  using Sum = std::conditional_t<isExact, T, int32_t>;
 
-  NUQI_INLINE Register<T> totalAt(int64_t x) const { return Register<T>::load(memory_ + 4 * x); }
+  static Register<T> repeat(float value) {
+    if constexpr (!isExact) return Register<T>::repeat(value);
+    const __m256i integers = _mm256_cvtps_epi32(_mm256_set1_ps(value));
+    return {sizeof(T) == 2 ? _mm256_packs_epi32(integers, integers) : integers};
+  }
+  NUQI_INLINE Register<Sum> isAbove(Register<T> pixels, Register<T> total) const {
+    if constexpr (!isExact) {
+      const __m256 scaled = _mm256_mul_ps(pixels.floats(), area_.floats());
+      return {_mm256_castps_si256(_mm256_cmp_ps(scaled, total.floats(), _CMP_GT_OQ))};
+    } else if constexpr (sizeof(T) == 2) {
+      return {_mm256_cmpgt_epi16(_mm256_mullo_epi16(pixels.bits, area_.bits), total.bits)};
+    } else {
+      return {_mm256_cmpgt_epi32(_mm256_mullo_epi32(pixels.bits, area_.bits), total.bits)};
+    }
+  }
+
+  NUQI_INLINE char* at(int64_t x) const { return memory_ + x * sizeof(T); }
   NUQI_INLINE Register<T> sumsAt(int64_t row, int64_t x) const {
-    const auto sums = Register<int32_t>::load(window_.sums(row) + 4 * x);
+    const auto sums = Register<Sum>::load(window_.sums(row) + x * sizeof(Sum));
     if constexpr (isExact)
       return sums;
     else
@@ -230,25 +261,24 @@ class Totals {
   Register<T> area_, first_;
 };
 
-void thresholdBox(const Call& call) {
+// Sums are of type T. Where rows come first, totals may be rounded.
+template <typename T>
+void thresholdBox(const Call& call, bool isRounded) {
   const int64_t width = call.region.width, radius = call.radius();
-  const bool isRounded = call.mask > largestExactMask ||
-                         (call.hasRowsFirst() && call.mask >= (call.isWide() ? 13 : 7));
-
   Window window(call, true);
   char* const exactTotals = window.end() + (isRounded ? padded(4 * width) : 0);
   Totals<float> rounded(call, window, window.end());
-  // A block at the end of the left columns must not reach into the totals of the right ones.
-  Totals<int32_t> left(call, window, exactTotals), right(call, window, exactTotals + 4 * block);
+  // Registers at the end of the left columns must not reach into the totals of the right ones.
+  Totals<T> left(call, window, exactTotals), right(call, window, exactTotals + sizeof(__m256i));
 
   const auto enter = [&](int64_t y) {
     window.enter(y);
-    sumNeighbours(window.pixels(call.mask - 1), call.mask, width, window.sums(call.mask - 1));
+    sumNeighbours<T>(window.pixels(call.mask - 1), call.mask, width, window.sums(call.mask - 1));
   };
   for (int64_t y = -radius; y < radius; ++y) enter(y);
   for (int64_t y = 0; y < call.region.height; ++y) {
     Columns inside = isRounded ? call.rowsFirstAt(y) : Columns{0, 0};
-    if (call.mask > largestExactMask) inside = {0, width};
+    if (call.mask > largest32BitMask) inside = {0, width};
     const auto forAllColumns = [&](auto step) {
       step(rounded, inside.withWholeBlock());
       step(left, Columns{0, inside.begin});
@@ -264,8 +294,15 @@ void thresholdBox(const Call& call) {
   }
 }
 
-// ---- Weighted means
-// ------------------------------------------------------------------------------
+void thresholdBox(const Call& call) {
+  const bool isRounded = call.mask > largest32BitMask ||
+                         (call.hasRowsFirst() && call.mask >= (call.isWide() ? 13 : 7));
+  if (call.mask <= largest16BitMask && !isRounded) {
+    thresholdBox<int16_t>(call, false);
+  } else {
+    thresholdBox<int32_t>(call, isRounded);
+  }
+}
 
 // The spec of a Gaussian mask. It begins at the first multiple of 8 bytes behind the first byte of
 // the caller's buffer, which tells the distance.
@@ -326,15 +363,18 @@ class GaussMeans {
   }
 
  private:
+  NUQI_INLINE static __m256 loadFloats(const char* floats) {
+    return Register<float>::load(floats).floats();
+  }
   NUQI_INLINE static __m256 pixelsAt(const uint8_t* pixels) {
-    return _mm256_cvtepi32_ps(loadPixels(pixels));
+    return loadPixels<float>(pixels).floats();
   }
   NUQI_INLINE static __m256 pairAt(const uint8_t* a, const uint8_t* b) {
-    return _mm256_cvtepi32_ps(_mm256_add_epi32(loadPixels(a), loadPixels(b)));
+    return _mm256_cvtepi32_ps((loadPixels<int32_t>(a) + loadPixels<int32_t>(b)).bits);
   }
-  NUQI_INLINE __m256i isAbove(int64_t x, __m256 level) const {
+  NUQI_INLINE Register<int32_t> isAbove(int64_t x, __m256 level) const {
     const __m256 pixels = pixelsAt(window_.pixels(radius_) + radius_ + x);
-    return _mm256_castps_si256(_mm256_cmp_ps(pixels, level, _CMP_GT_OQ));
+    return {_mm256_castps_si256(_mm256_cmp_ps(pixels, level, _CMP_GT_OQ))};
   }
 
   void enter(int64_t y) {
@@ -343,7 +383,7 @@ class GaussMeans {
     const uint8_t* const pixels = window_.pixels(call_.mask - 1) + radius_;
     char* const sums = window_.sums(call_.mask - 1);
     for (int64_t x = 0; x < call_.region.width; x += block) {
-      _mm256_storeu_ps(reinterpret_cast<float*>(sums + 4 * x), rowMean(pixels + x));
+      toRegister(rowMean(pixels + x)).store(sums + 4 * x);
     }
   }
 
@@ -406,7 +446,7 @@ class GaussMeans {
           [&](int64_t distance) NUQI_INLINE_LAMBDA {
             return pairAt(pixelsOf(radius_ - distance), pixelsOf(radius_ + distance));
           });
-      _mm256_storeu_ps(reinterpret_cast<float*>(means + 4 * x), mean);
+      toRegister(mean).store(means + 4 * x);
     }
     writeResults(call_, y, columns, [&](int64_t x) NUQI_INLINE_LAMBDA {
       const char* const centre = means + 4 * (x + radius_);
@@ -427,9 +467,6 @@ class GaussMeans {
   bool hasPairs_;
   Window window_;
 };
-
-// ---- Checks
-// --------------------------------------------------------------------------------------
 
 NuqStatus checkMask(NuqSize mask) {
   return mask.width == mask.height && mask.width > 0 && mask.width % 2 == 1 ? nuqOk
@@ -570,7 +607,8 @@ NuqStatus nuqiThresholdAdaptiveBox_8u_C1R(const uint8_t* src, int32_t srcStep, u
                     delta,
                     valGT,
                     valLE,
-                    {borderType, &borderValue},
+                    borderType,
+                    borderValue,
                     reinterpret_cast<char*>(buffer)});
 }
 
@@ -600,7 +638,8 @@ NuqStatus nuqiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStep,
                     delta,
                     valGT,
                     valLE,
-                    {borderType, &borderValue},
+                    borderType,
+                    borderValue,
                     reinterpret_cast<char*>(buffer)},
                    record->weights);
 }
