@@ -1,0 +1,156 @@
+// Pixels compared with the mean of their neighbourhood.
+//
+// One loop goes down the rows. It keeps the rows that the mask covers, with their borders, in the
+// caller's buffer, and copies each one in before the destination's row there is written, so that a
+// call in place sees unchanged pixels.
+//
+// Means are formed in one of two orders. Where a pixel lies within the rounding of its mean, the
+// result depends on that order, so which one holds where is fixed: the rows-first order in regions
+// at least 32 pixels wide, but for the pixels near the left and right edges, and in the inside of
+// narrower regions that are changed in place.
+#pragma once
+
+#include <algorithm>
+
+#include "core/convert_loop.h"
+
+namespace nuqi::adaptive {
+
+// Registers hold this many floats.
+constexpr int64_t block = Register<float>::count;
+
+// Rows of the buffer take whole registers.
+template <typename Size>
+constexpr Size padded(Size bytes) {
+  return (bytes + 31) / 32 * 32;
+}
+
+struct Columns {
+  int64_t begin, end;
+
+  // With all of the first block, so that no block reaches beyond a padded row. The columns in front
+  // get their own results afterwards.
+  Columns withWholeBlock() const { return {begin / block * block, end}; }
+};
+
+// The arguments of a call, checked.
+struct Call {
+  Image<const uint8_t> src;
+  Image<uint8_t> dst;
+  Region region;
+  int64_t mask;  // pixels a side
+  float delta;
+  uint8_t valueAbove, valueElse;
+  NuqBorderType borderType;
+  uint8_t borderValue;
+  char* buffer;
+
+  int64_t radius() const { return mask / 2; }
+  bool isInPlace() const { return src.pixels == dst.pixels && src.step == dst.step; }
+  bool isWide() const { return region.width >= 32; }
+
+  // How far from a side the mask reaches pixels that must be made.
+  int64_t marginAt(NuqBorderInMemory side) const { return (borderType & side) != 0 ? 0 : radius(); }
+  int64_t firstInside() const { return marginAt(nuqBorderInMemoryTop); }
+  int64_t firstBelow() const { return region.height - marginAt(nuqBorderInMemoryBottom); }
+
+  bool hasRowsFirst() const {
+    const bool isCovered = mask > region.width || mask > region.height;
+    return (isWide() || isInPlace()) &&
+           (!isCovered || (borderType & nuqBorderInMemoryAll) == nuqBorderInMemoryAll);
+  }
+
+  // The columns of a row where means are formed rows first.
+  Columns rowsFirstAt(int64_t y) const {
+    if (!hasRowsFirst()) return {0, 0};
+    if (y >= firstInside() && y < firstBelow()) {
+      return {marginAt(nuqBorderInMemoryLeft), region.width - marginAt(nuqBorderInMemoryRight)};
+    }
+    return {0, isWide() ? region.width : 0};
+  }
+};
+
+// The rows that the mask covers, from top to bottom. Each has the region's pixels and a radius more
+// on both sides, and after them room for one 32-bit sum per column of the region.
+class Window {
+ public:
+  Window(const Call& call, bool hasSums)
+      : call_(call),
+        sums_(padded(call.region.width + call.mask - 1)),
+        table_(call.buffer + call.mask * (sums_ + (hasSums ? padded(4 * call.region.width) : 0))) {
+    const int64_t rowBytes = (table_ - call.buffer) / call.mask;
+    for (int64_t i = 0; i < call.mask; ++i) place(i, call.buffer + i * rowBytes);
+  }
+
+  const uint8_t* pixels(int64_t i) const { return reinterpret_cast<const uint8_t*>(row(i)); }
+  char* sums(int64_t i) const { return row(i) + sums_; }
+
+  // The buffer behind the rows.
+  char* end() const { return table_ + call_.mask * sizeof(char*); }
+
+  // Moves the window down: the region's row y replaces the topmost one.
+  void enter(int64_t y) {
+    char* const entering = row(0);
+    std::memmove(table_, table_ + sizeof(char*), (call_.mask - 1) * sizeof(char*));
+    place(call_.mask - 1, entering);
+    copyRow(y, entering);
+  }
+
+ private:
+  // A row with its borders. Called for every row of small images, too, this has to be quicker than
+  // the general copy of borders.
+  void copyRow(int64_t y, char* row) const {
+    const int64_t radius = call_.radius(), bytes = call_.region.width + 2 * radius;
+    const int64_t left = call_.marginAt(nuqBorderInMemoryLeft);
+    const int64_t right = call_.marginAt(nuqBorderInMemoryRight);
+    const int64_t nearest =
+        std::clamp(y, call_.firstInside() - radius, call_.firstBelow() + radius - 1);
+    const bool isConstant = (call_.borderType & ~nuqBorderInMemoryAll) == nuqBorderConstant;
+    if (isConstant && nearest != y) {
+      std::memset(row, call_.borderValue, bytes);
+      return;
+    }
+    char* const end = row + bytes - right;
+    std::memcpy(row + left, call_.src.row(nearest) + left - radius, bytes - left - right);
+    std::memset(row, isConstant ? call_.borderValue : row[left], left);
+    std::memset(end, isConstant ? call_.borderValue : end[-1], right);
+  }
+
+  // The table of rows may lie at any address.
+  char* row(int64_t i) const { return loadElement(reinterpret_cast<char* const*>(table_) + i); }
+  void place(int64_t i, char* row) { storeElement(reinterpret_cast<char**>(table_) + i, row); }
+
+  const Call& call_;
+  int64_t sums_;
+  char* table_;
+};
+
+// Pixels as lanes, as many as fit a register.
+template <typename T>
+NUQI_INLINE Register<T> loadPixels(const uint8_t* pixels) {
+  return lanes::widen<T, uint8_t>(lanes::load<Register<T>::count>(pixels));
+}
+
+// Writes the results of a row's columns; isAbove gives the masks of the lanes from a column on.
+template <typename IsAbove>
+NUQI_INLINE void writeResults(const Call& call, int64_t y, Columns columns, IsAbove isAbove) {
+  constexpr int count = decltype(isAbove(0))::count;
+  const auto valueAbove = Register<uint8_t>::repeat(call.valueAbove);
+  const auto valueElse = Register<uint8_t>::repeat(call.valueElse);
+  uint8_t* const dst = call.dst.row(y);
+  for (int64_t x = columns.begin; x < columns.end; x += count) {
+    const auto results = select(valueElse, valueAbove, lanes::narrow<int8_t>(isAbove(x)));
+    if (x + count <= columns.end) {
+      lanes::store<count>(dst + x, results.bits);
+    } else {
+      uint8_t last[sizeof results];
+      results.store(last);
+      std::memcpy(dst + x, last, columns.end - x);
+    }
+  }
+}
+
+void thresholdBox(const Call& call);
+void thresholdGauss(const Call& call, const float* weights);
+
+}  // namespace nuqi::adaptive

@@ -1,0 +1,166 @@
+// Plain means, from running sums, so that the time hardly depends on the mask.
+#include <cmath>
+
+#include "arith/threshold_adaptive.h"
+
+namespace nuqi::adaptive {
+namespace {
+
+// The largest masks whose sums, less delta, fit 16 and 32 bits, and the largest one
+// for which a row's sum fits 16 bits.
+constexpr int64_t largest16BitMask = 7, largest32BitMask = 2051, largest16BitRow = 257;
+
+// The last element of each half, or of the register, in all places.
+template <typename T>
+NUQI_INLINE Register<T> repeatLastOfHalves(__m256i elements) {
+  return {_mm256_shuffle_epi8(
+      elements, sizeof(T) == 2 ? _mm256_set1_epi16(0x0F0E) : _mm256_set1_epi32(0x0F0E0D0C))};
+}
+template <typename T>
+NUQI_INLINE Register<T> repeatLast(Register<T> elements) {
+  return repeatLastOfHalves<T>(_mm256_permute4x64_epi64(elements.bits, 0xFF));
+}
+
+// Each element with all in front of it added.
+template <typename T>
+NUQI_INLINE Register<T> accumulate(Register<T> a) {
+  if constexpr (sizeof(T) == 2) a = a + Register<T>{_mm256_slli_si256(a.bits, 2)};
+  a = a + Register<T>{_mm256_slli_si256(a.bits, 4)};
+  a = a + Register<T>{_mm256_slli_si256(a.bits, 8)};
+  return a + repeatLastOfHalves<T>(_mm256_permute2x128_si256(a.bits, a.bits, 0x08));
+}
+
+// Sums of as many neighbours as the mask is wide, for each column of a bordered row.
+template <typename T>
+void sumNeighbours(const uint8_t* pixels, int64_t mask, int64_t width, char* sums) {
+  T first = 0;
+  for (int64_t i = 0; i < mask - 1; ++i) first = static_cast<T>(first + pixels[i]);
+  // The sum at the column in front, without the pixel that leaves there.
+  auto kept = Register<T>::repeat(first);
+  for (int64_t x = 0; x < width; x += Register<T>::count) {
+    const auto leaving = loadPixels<T>(pixels + x);
+    const auto change = accumulate(loadPixels<T>(pixels + x + mask - 1) - leaving);
+    (kept + change + leaving).store(sums + x * sizeof(T));
+    kept = kept + repeatLast(change);
+  }
+}
+
+// The sums of whole neighbourhoods, less delta, for some columns of a row. As the window moves
+// down, the topmost row's sums are taken off and the next row's are added. Totals are exact
+// integers, or floats that keep the rounding of each step.
+template <typename T, typename Sum>
+class Totals {
+ public:
+  Totals(const Call& call, const Window& window, char* memory)
+      : call_(call), window_(window), memory_(memory) {
+    const float area = static_cast<float>(call.mask * call.mask);
+    const float offset = call.delta * area;
+    area_ = repeat(area);
+    first_ = repeat(isExact ? -std::ceil(offset) : -offset);
+  }
+
+  // The sums of all rows but the last.
+  void start(Columns columns) {
+    for (int64_t x = columns.begin; x < columns.end; x += count) {
+      Register<T> total = first_;
+      for (int64_t i = 0; i < call_.mask - 1; ++i) total = total + sumsAt(i, x);
+      total.store(at(x));
+    }
+  }
+  void dropFirstRow(Columns columns) {
+    for (int64_t x = columns.begin; x < columns.end; x += count) {
+      (Register<T>::load(at(x)) - sumsAt(0, x)).store(at(x));
+    }
+  }
+  void addLastRow(Columns columns, int64_t y) {
+    const uint8_t* const pixels = window_.pixels(call_.radius()) + call_.radius();
+    writeResults(call_, y, columns, [&](int64_t x) NUQI_INLINE_LAMBDA {
+      const auto total = Register<T>::load(at(x)) + sumsAt(call_.mask - 1, x);
+      total.store(at(x));
+      return isAbove(loadPixels<T>(pixels + x), total);
+    });
+  }
+
+ private:
+  static constexpr bool isExact = std::is_integral_v<T>;
+  static constexpr int count = Register<T>::count;
+
+  static Register<T> repeat(float value) {
+    if constexpr (!isExact) return Register<T>::repeat(value);
+    const __m256i integers = _mm256_cvtps_epi32(_mm256_set1_ps(value));
+    return {sizeof(T) == 2 ? _mm256_packs_epi32(integers, integers) : integers};
+  }
+  NUQI_INLINE auto isAbove(Register<T> pixels, Register<T> total) const {
+    if constexpr (!isExact) {
+      const __m256 scaled = _mm256_mul_ps(pixels.floats(), area_.floats());
+      return toRegister(_mm256_cmp_ps(scaled, total.floats(), _CMP_GT_OQ)).template as<int32_t>();
+    } else if constexpr (sizeof(T) == 2) {
+      return Register<T>{
+          _mm256_cmpgt_epi16(_mm256_mullo_epi16(pixels.bits, area_.bits), total.bits)};
+    } else {
+      return Register<T>{
+          _mm256_cmpgt_epi32(_mm256_mullo_epi32(pixels.bits, area_.bits), total.bits)};
+    }
+  }
+
+  NUQI_INLINE char* at(int64_t x) const { return memory_ + x * sizeof(T); }
+  NUQI_INLINE Register<T> sumsAt(int64_t row, int64_t x) const {
+    const char* const sums = window_.sums(row) + x * sizeof(Sum);
+    return lanes::widen<T, Sum>(lanes::load<count * sizeof(Sum)>(sums));
+  }
+
+  const Call& call_;
+  const Window& window_;
+  char* memory_;
+  Register<T> area_, first_;
+};
+
+// Where rows come first, totals may be rounded.
+template <typename T, typename Sum>
+void thresholdBox(const Call& call, bool isRounded) {
+  const int64_t width = call.region.width, radius = call.radius();
+  Window window(call, true);
+  char* const exactTotals = window.end() + (isRounded ? padded(4 * width) : 0);
+  Totals<float, Sum> rounded(call, window, window.end());
+  // Registers at the end of the left columns must not reach into the totals of the right ones.
+  Totals<T, Sum> left(call, window, exactTotals);
+  Totals<T, Sum> right(call, window, exactTotals + sizeof(__m256i));
+
+  const auto enter = [&](int64_t y) {
+    window.enter(y);
+    sumNeighbours<Sum>(window.pixels(call.mask - 1), call.mask, width, window.sums(call.mask - 1));
+  };
+  for (int64_t y = -radius; y < radius; ++y) enter(y);
+  for (int64_t y = 0; y < call.region.height; ++y) {
+    Columns inside = isRounded ? call.rowsFirstAt(y) : Columns{0, 0};
+    if (call.mask > largest32BitMask) inside = {0, width};
+    const auto forAllColumns = [&](auto step) {
+      step(rounded, inside.withWholeBlock());
+      step(left, Columns{0, inside.begin});
+      step(right, Columns{inside.end, width});
+    };
+    const bool starts = y == 0 || y == call.firstInside() || y == call.firstBelow();
+    if (!starts) {
+      forAllColumns([](auto& totals, Columns columns) { totals.dropFirstRow(columns); });
+    }
+    enter(y + radius);
+    if (starts) forAllColumns([](auto& totals, Columns columns) { totals.start(columns); });
+    forAllColumns([&](auto& totals, Columns columns) { totals.addLastRow(columns, y); });
+  }
+}
+
+}  // namespace
+
+void thresholdBox(const Call& call) {
+  const bool isRounded = call.mask > largest32BitMask ||
+                         (call.hasRowsFirst() && call.mask >= (call.isWide() ? 13 : 7));
+  if (call.mask <= largest16BitMask && !isRounded) {
+    thresholdBox<int16_t, uint16_t>(call, false);
+  } else if (call.mask <= largest16BitRow) {
+    thresholdBox<int32_t, uint16_t>(call, isRounded);
+  } else {
+    thresholdBox<int32_t, int32_t>(call, isRounded);
+  }
+}
+
+}  // namespace nuqi::adaptive
