@@ -52,9 +52,11 @@ struct Lanes<int16_t> {
     return round(_mm256_max_ps(_mm256_min_ps(a, _mm256_set1_ps(32767)), _mm256_set1_ps(-32768)));
   }
 
-  // Divided by full, halves up.
+  // Divided by full, halves up. Alphas out of range need the upper bits apart: the sum with them
+  // would overflow.
   static NUQI_INLINE Integers overFull(Integers product) {
-    return (product + ((product + 16384) >> 15) + 16384) >> 15;
+    const Integers sum = product + 16384, upper = sum >> 15;
+    return upper + (((sum & 32767) + upper) >> 15);
   }
   static NUQI_INLINE Integers overFull(Reals a, Reals b) {
     const Integers sum = round(fma(a, b, _mm256_set1_ps(16384)));
@@ -70,10 +72,12 @@ struct Lanes<int32_t> {
   static constexpr double perAlpha = 0x1.00000002p-31, perAlphas = 0x1.00000004p-62;
 
   static NUQI_INLINE Reals toReals(Integers a) { return toDoubles(a); }
-  // Of numbers with less than 52 bits.
+  // Of numbers with less than 52 bits. The sum alone would round negative ones down where the
+  // caller's mode is towards zero.
   static NUQI_INLINE Integers round(Reals a) {
     const Reals shift = _mm256_set1_pd(0x1.8p52);
-    return reinterpret_cast<Integers>(a + shift) - reinterpret_cast<Integers>(shift);
+    const Reals whole = _mm256_round_pd(a, _MM_FROUND_CUR_DIRECTION);
+    return reinterpret_cast<Integers>(whole + shift) - reinterpret_cast<Integers>(shift);
   }
   // What is beyond 32 bits becomes the lowest integer.
   static NUQI_INLINE Integers roundWhole(Reals a) {
@@ -94,12 +98,12 @@ struct Lanes<int32_t> {
   }
 
   static NUQI_INLINE Integers overFull(Integers product) {
-    const Integers sum = product + (1 << 30);
-    return (sum + (sum >> 31)) >> 31;
+    const Integers sum = product + (1 << 30), upper = sum >> 31;
+    return upper + (((sum & full) + upper) >> 31);
   }
   static NUQI_INLINE Integers overFull(Reals a, Reals b) {
-    const Integers sum = toIntegers(fma(a, b, _mm256_set1_pd(0x1p30)));
-    return (sum + (sum >> 31)) >> 31;
+    const Integers sum = toIntegers(fma(a, b, _mm256_set1_pd(0x1p30))), upper = sum >> 31;
+    return upper + (((sum & full) + upper) >> 31);
   }
 
   // Whole numbers of any size.

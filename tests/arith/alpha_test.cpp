@@ -1,5 +1,6 @@
 #include <nuqi/alpha.h>
 
+#include <cfenv>
 #include <cmath>
 
 #include "tests/support/test_image.h"
@@ -212,6 +213,38 @@ TEST(AlphaComposite, RoundsAsItAlwaysDid) {
   EXPECT_EQ(pixel[3], 32768);
   EXPECT_EQ(nuqiAlphaComp_16u_AC1R(half + 3, 2, half + 3, 2, pixel, 2, {1, 1}, nuqAlphaXor), nuqOk);
   EXPECT_EQ(pixel[0], 32767);
+}
+
+// Alphas out of range make products that need all bits of 32 or 64.
+TEST(AlphaComposite, SaturatesWithTheLowestAlpha) {
+  const int16_t lowest[4] = {-32768, -32768, -32768, -32768};
+  int16_t pixel[4];
+  EXPECT_EQ(
+      nuqiAlphaComp_16s_AC4R(lowest, 8, lowest, 8, pixel, 8, {1, 1}, nuqAlphaOverPremultiplied),
+      nuqOk);
+  EXPECT_EQ(pixel[0], -32768);
+  const int32_t low = std::numeric_limits<int32_t>::min();
+  int32_t element;
+  EXPECT_EQ(nuqiAlphaCompC_32s_C1R(&low, 4, low, &low, 4, low, &element, 4, {1, 1},
+                                   nuqAlphaOverPremultiplied),
+            nuqOk);
+  EXPECT_EQ(element, low);
+}
+
+TEST(AlphaComposite, RoundsAsTheCallerWants) {
+  const int32_t above = -5, below = 0, half = 1 << 30;
+  const auto [down, towardsZero] = [&] {
+    int32_t results[2];
+    for (int i = 0; i < 2; ++i) {
+      std::fesetround(i == 0 ? FE_DOWNWARD : FE_TOWARDZERO);
+      nuqiAlphaCompC_32s_C1R(&above, 4, half, &below, 4, half, &results[i], 4, {1, 1},
+                             nuqAlphaPlus);
+    }
+    std::fesetround(FE_TONEAREST);
+    return std::pair(results[0], results[1]);
+  }();
+  EXPECT_EQ(down, -3);
+  EXPECT_EQ(towardsZero, -2);
 }
 
 TEST(AlphaComposite, WorksFromLeftToRightInSingleChannels) {
