@@ -68,13 +68,6 @@ NuqStatus checkSide(NuqCompareOp side) {
   return side == nuqCompareLess || side == nuqCompareGreater ? nuqOk : nuqErrNotSupported;
 }
 
-// Some forms advance by whole elements where a step is no multiple of them.
-template <typename T>
-Image<T> withWholeSteps(Image<T> image) {
-  constexpr int64_t size = sizeof(T);
-  return {image.pixels, image.step / size * size};
-}
-
 template <Layout layout, typename T>
 NuqStatus clamp(Image<const T> src, Image<T> dst, const Region& region, const T* level,
                 NuqCompareOp side) {

@@ -14,11 +14,6 @@
 
 namespace nuqi::unary {
 
-template <typename T>
-Image<T> atElements(Image<T> image) {
-  return {image.pixels, image.step - image.step % static_cast<int64_t>(sizeof(T))};
-}
-
 template <typename Operation, Layout layout, typename T>
 NuqStatus apply(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize size,
                 int32_t scaleFactor = 0) {
@@ -30,8 +25,8 @@ NuqStatus apply(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize 
   Image<T> destination{dst, dstStep};
   if constexpr (Operation::template startsAtElements<T> &&
                 (layout == Layout::C1 || layout == Layout::C3)) {
-    source = atElements(source);
-    destination = atElements(destination);
+    source = withWholeSteps(source);
+    destination = withWholeSteps(destination);
   }
   return Operation::template apply<flatLayout(layout)>(source, destination,
                                                        flatRegion(layout, size), scaleFactor);

@@ -62,11 +62,8 @@ NuqStatus scale(const S* src, int32_t srcStep, double multiplier, double offset,
           firstError(notNull(src, dst), notEmpty(size), positiveSteps(srcStep, dstStep))) {
     return status;
   }
-  // Rows begin at whole elements, whatever the step.
-  const Image<const S> source{
-      src, srcStep / static_cast<int32_t>(sizeof(S)) * static_cast<int32_t>(sizeof(S))};
-  const Image<T> destination{
-      dst, dstStep / static_cast<int32_t>(sizeof(T)) * static_cast<int32_t>(sizeof(T))};
+  const Image<const S> source = withWholeSteps(Image<const S>{src, srcStep});
+  const Image<T> destination = withWholeSteps(Image<T>{dst, dstStep});
   const auto run = [&] {
     constexpr bool isDouble = std::is_same_v<S, double> && std::is_same_v<T, double>;
     if (isDouble || hint == nuqHintAccurate) {

@@ -11,7 +11,7 @@ extern "C" {
 #endif
 
 NUQI_API NuqStatus nuqiComputeThreshold_Otsu_8u_C1R(const uint8_t* src, int32_t srcStep,
-                                                    NuqSize size, uint8_t* threshold);
+                                                    NuqSize roiSize, uint8_t* threshold);
 
 #ifdef __cplusplus
 }
