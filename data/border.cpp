@@ -195,7 +195,7 @@ struct Frame {
 };
 
 NuqStatus fits(const Frame& frame) {
-  return !frame.region.isEmpty() && frame.top >= 0 && frame.left >= 0 &&
+  return !frame.region.isEmpty() && !frame.image.isEmpty() && frame.top >= 0 && frame.left >= 0 &&
                  frame.image.width - frame.left >= frame.region.width &&
                  frame.image.height - frame.top >= frame.region.height
              ? nuqOk

@@ -158,6 +158,8 @@ NuqStatus swap(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize s
   if (NuqStatus status = check(sizeFirst, size, srcStep, dstStep, channelOrder, src, dst))
     return status;
   if (NuqStatus status = within(channelOrder, channels, channels - 1)) return status;
+  // The layout that looks at the size first works in place on equal pointers, whatever the steps.
+  if (sizeFirst && src == dst) srcStep = dstStep;
   int order[channels];
   std::copy_n(channelOrder, channels, order);
   ChannelOrder<channels, channels, T>(order, T{}).moveRows({src, srcStep}, {dst, dstStep}, size);
@@ -204,8 +206,7 @@ using namespace nuqi;
 #define TYPE(type, T, c3SizeFirst)                                                                 \
   NuqStatus nuqiSwapChannels_##type##_C3R(const T* src, int32_t srcStep, T* dst, int32_t dstStep,  \
                                           NuqSize roiSize, const int32_t channelOrder[3]) {        \
-    return swap<3>(src, c3SizeFirst && src == dst ? dstStep : srcStep, dst, dstStep, roiSize,      \
-                   channelOrder, c3SizeFirst);                                                     \
+    return swap<3>(src, srcStep, dst, dstStep, roiSize, channelOrder, c3SizeFirst);                \
   }                                                                                                \
   NuqStatus nuqiSwapChannels_##type##_C4R(const T* src, int32_t srcStep, T* dst, int32_t dstStep,  \
                                           NuqSize roiSize, const int32_t channelOrder[4]) {        \

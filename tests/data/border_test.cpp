@@ -176,11 +176,13 @@ TEST(Border, ChecksItsArgumentsInOrder) {
   struct {
     NuqSizeL region, image;
     int64_t top, left;
-  } const badSizes[] = {
-      {{0, 1}, {4, 4}, 0, 0},         {{1, 0}, {4, 4}, 0, 0},        {{1, 1}, {0, 4}, 0, 0},
-      {{1, 1}, {4, -1}, 0, 0},        {{1, 1}, {4, 4}, -1, 0},       {{1, 1}, {4, 4}, 0, -1},
-      {{2, 1}, {4, 4}, 0, 3},         {{1, 2}, {4, 4}, 3, 0},        {{1, 1}, {4, 4}, INT64_MAX, 0},
-      {{1, 1}, {4, 4}, 0, INT64_MAX}, {{INT64_MAX, 1}, {4, 4}, 0, 1}};
+  } const badSizes[] = {{{0, 1}, {4, 4}, 0, 0},         {{1, 0}, {4, 4}, 0, 0},
+                        {{1, 1}, {0, 4}, 0, 0},         {{1, 1}, {4, -1}, 0, 0},
+                        {{1, 1}, {4, 4}, -1, 0},        {{1, 1}, {4, 4}, 0, -1},
+                        {{2, 1}, {4, 4}, 0, 3},         {{1, 2}, {4, 4}, 3, 0},
+                        {{1, 1}, {4, 4}, INT64_MAX, 0}, {{1, 1}, {4, 4}, 0, INT64_MAX},
+                        {{INT64_MAX, 1}, {4, 4}, 0, 1}, {{1, 1}, {-7, 4}, 0, INT64_MAX},
+                        {{1, 1}, {4, -7}, INT64_MAX, 0}};
   for (const auto& [region, image, top, left] : badSizes) {
     EXPECT_EQ(nuqiCopyReplicateBorder_32s_C1R_L(src, 4, region, dst, 16, image, top, left),
               nuqErrSize);

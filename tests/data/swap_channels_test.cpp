@@ -85,6 +85,7 @@ TEST(SwapChannels, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(nuqiSwapChannels_16u_C3R(wide, 6, other, 6, {1, 1}, nullptr), nuqErrNullPointer);
   EXPECT_EQ(nuqiSwapChannels_8u_C3R(a, 0, b, 3, {0, 1}, order), nuqErrSize);
   EXPECT_EQ(nuqiSwapChannels_8u_C3R(a, 0, b, 3, {1, 1}, order), nuqErrStep);
+  EXPECT_EQ(nuqiSwapChannels_8u_C3R(a, 0, a, 3, {1, 1}, order), nuqErrStep);
   EXPECT_EQ(nuqiSwapChannels_8u_C4R(a, 4, b, 4, {1, 1}, order), nuqErrChannelOrder);
   EXPECT_EQ(nuqiSwapChannels_8u_C3C4R(a, 3, b, 4, {1, 1}, negative, 1), nuqErrChannelOrder);
   EXPECT_EQ(nuqiSwapChannels_8u_C4IR(a, 0, {0, 0}, nullptr), nuqErrNullPointer);
