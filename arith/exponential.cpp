@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "arith/unary.h"
+#include "core/float_environment.h"
 #include "core/scalar_math.h"
 #include "core/vector_math/vector_math.h"
 
@@ -17,7 +18,8 @@ namespace {
 template <typename T>
 class ScaledExp {
  public:
-  explicit ScaledExp(int32_t scaleFactor) {
+  // Not inlined, so that its arithmetic stays in the scope that the caller opens.
+  [[gnu::noinline]] explicit ScaledExp(int32_t scaleFactor) {
     // Infinite beyond the range of doubles; then everything saturates, also 0 times infinity.
     const double scale = std::ldexp(1, -std::clamp(scaleFactor, -3000, 3000));
     constexpr double ln2 = 0.693147180559945;
@@ -70,7 +72,12 @@ struct Exp {
     if constexpr (std::is_same_v<T, float>) {
       return unary::firstRowStatus(src, dst, region, ownVmExpEntry_32f);
     } else {
-      const ScaledExp<T> exp(scaleFactor);
+      const auto exp = [=] {
+        // Integers don't depend on the caller's modes, and leave no trap or flag behind.
+        constexpr uint32_t wholeRegister = 0xFFFF;
+        const FloatScope scope({mxcsr::allMasks, wholeRegister, wholeRegister});
+        return ScaledExp<T>(scaleFactor);
+      }();
       mapElements(
           dst, region.width, region.height, [=](auto a) NUQI_INLINE_LAMBDA { return exp(a); }, src);
       return nuqOk;
