@@ -96,9 +96,9 @@ NuqStatus copyColoursMasked(const T* src, int32_t srcStep, T* dst, int32_t dstSt
     const T* const from = Image<const T>{src, srcStep}.row(y);
     T* const to = Image<T>{dst, dstStep}.row(y);
     const uint8_t* const selected = Image<const uint8_t>{mask, maskStep}.row(y);
-    for (int64_t x = 0; x < size.width; ++x) {
-      if (selected[x] != 0) std::memcpy(to + 4 * x, from + 4 * x, 3 * sizeof(T));
-    }
+    forSelected(selected, size.width, [&](int64_t x) NUQI_INLINE_LAMBDA {
+      std::memcpy(to + 4 * x, from + 4 * x, 3 * sizeof(T));
+    });
   }
   return nuqOk;
 }

@@ -1,29 +1,53 @@
 // Copies and fills under a mask: a pixel is written where its mask byte is not 0.
 #pragma once
 
+#include <bit>
+#include <cstring>
+
 #include "core/image.h"
 #include "core/register.h"
 
 namespace nuqi {
+
+// One bit for each of 32 pixels.
+NUQI_INLINE uint32_t selectedPixels(const uint8_t* mask) {
+  const __m256i isKept =
+      _mm256_cmpeq_epi8(Register<uint8_t>::load(mask).bits, _mm256_setzero_si256());
+  return ~static_cast<uint32_t>(_mm256_movemask_epi8(isKept));
+}
+
+// Calls a function with the number of each selected pixel of a row. It has no branch for each
+// pixel, since masks are hard to predict.
+template <typename Function>
+NUQI_INLINE void forSelected(const uint8_t* mask, int64_t width, Function function) {
+  int64_t x = 0;
+  for (; x + 32 <= width; x += 32) {
+    for (uint32_t selected = selectedPixels(mask + x); selected != 0; selected &= selected - 1) {
+      function(x + std::countr_zero(selected));
+    }
+  }
+  for (; x < width; ++x) {
+    if (mask[x] != 0) function(x);
+  }
+}
 
 template <int pixelBytes>
 class MaskedRow {
  public:
   static constexpr int block = 32;  // pixels, and bytes of the mask
 
-  // One row. A fill passes a block of equal pixels as its source, which then stands still.
+  // One row. A fill passes a block of equal pixels as its source, which then stands still. Not
+  // inlined, since the loops over rows around it would leave too few registers.
   template <bool isFill>
-  static void copy(const char* src, char* dst, const uint8_t* mask, int64_t width) {
-    const auto from = [&](int64_t x) { return src + (isFill ? 0 : x * pixelBytes); };
-    if (width < block) {
-      for (int64_t x = 0; x < width; ++x) {
-        if (mask[x] != 0) std::memcpy(dst + x * pixelBytes, from(x), pixelBytes);
-      }
-      return;
-    }
+  [[gnu::noinline]] static void copy(const char* src, char* dst, const uint8_t* mask,
+                                     int64_t width) {
+    if (width < block) return copySelected(src, dst, mask, width);
+    const auto copyAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
+      copyBlock(src + (isFill ? 0 : x * pixelBytes), dst + x * pixelBytes, mask + x);
+    };
     const int64_t last = width - block;
-    for (int64_t x = 0; x < last; x += block) copyBlock(from(x), dst + x * pixelBytes, mask + x);
-    copyBlock(from(last), dst + last * pixelBytes, mask + last);
+    for (int64_t x = 0; x < last; x += block) copyAt(x);
+    copyAt(last);
   }
 
  private:
@@ -38,10 +62,33 @@ class MaskedRow {
     return table;
   }();
 
+  static NUQI_INLINE void copySelected(const char* src, char* dst, const uint8_t* mask,
+                                       int64_t width) {
+    forSelected(mask, width, [=](int64_t x) NUQI_INLINE_LAMBDA {
+      std::memcpy(dst + x * pixelBytes, src + x * pixelBytes, pixelBytes);
+    });
+  }
+
+  // Where only some pixels are selected, those of 8 bytes and more are written one by one. Smaller
+  // ones are blended in whole registers, which stores their neighbours back as they were.
   static NUQI_INLINE void copyBlock(const char* src, char* dst, const uint8_t* mask) {
+    const uint32_t selected = selectedPixels(mask);
+    if (selected == 0) return;
+    if (selected == ~uint32_t{0}) {
+#pragma GCC unroll 16
+      for (int i = 0; i < pixelBytes; ++i) {
+        Register<uint8_t>::load(src + 32 * i).store(dst + 32 * i);
+      }
+    } else if constexpr (pixelBytes >= 8) {
+      copySelected(src, dst, mask, block);
+    } else {
+      blendBlock(src, dst, mask);
+    }
+  }
+
+  static NUQI_INLINE void blendBlock(const char* src, char* dst, const uint8_t* mask) {
     const __m256i isKept =
         _mm256_cmpeq_epi8(Register<uint8_t>::load(mask).bits, _mm256_setzero_si256());
-    if (_mm256_movemask_epi8(isKept) == -1) return;
     const __m256i first = _mm256_permute2x128_si256(isKept, isKept, 0x00);
     const __m256i second = _mm256_permute2x128_si256(isKept, isKept, 0x11);
 #pragma GCC unroll 16

@@ -57,9 +57,9 @@ NuqStatus setMasked(const T* value, T* dst, int32_t dstStep, NuqSize size, const
     T* const row = Image<T>{dst, dstStep}.row(y);
     const uint8_t* const selected = Image<const uint8_t>{mask, maskStep}.row(y);
     if constexpr (layout == Layout::AC4) {
-      for (int64_t x = 0; x < size.width; ++x) {
-        if (selected[x] != 0) std::memcpy(row + 4 * x, pixels, 3 * sizeof(T));
-      }
+      forSelected(selected, size.width, [&](int64_t x) NUQI_INLINE_LAMBDA {
+        std::memcpy(row + 4 * x, pixels, 3 * sizeof(T));
+      });
     } else {
       Row::template copy<true>(reinterpret_cast<const char*>(pixels), reinterpret_cast<char*>(row),
                                selected, size.width);

@@ -152,7 +152,45 @@ void expectMasked(const char* name, int channels, int processed, Copy copy, Set 
   expectMasked<T>(#type " C4", 4, 4, nuqiCopy_##type##_C4MR, nuqiSet_##type##_C4MR);              \
   expectMasked<T>(#type " AC4", 4, 3, nuqiCopy_##type##_AC4MR, nuqiSet_##type##_AC4MR);
 
-TEST(Copy, CopiesAndFillsUnderAMask){MASKED(uint8_t, 8u) MASKED(int16_t, 16s) MASKED(float, 32f)}
+TEST(Copy, CopiesAndFillsUnderAMask) {
+  MASKED(uint8_t, 8u) MASKED(int16_t, 16s) MASKED(float, 32f)
+}
+
+// Another thread may be writing the other pixels, so they must not even be stored back: here they
+// lie on a page that can't be written.
+template <typename T, typename Copy, typename Set>
+void expectOnlySelectedAreWritten(int channels, int processed, Copy copy, Set set) {
+  constexpr int pageSize = 4096, width = 64;
+  auto* const pages = static_cast<char*>(
+      mmap(nullptr, 2 * pageSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
+  ASSERT_EQ(mprotect(pages + pageSize, pageSize, PROT_READ), 0);
+  const int pixelBytes = channels * static_cast<int>(sizeof(T)), writable = 15;
+  T* const dst = reinterpret_cast<T*>(pages + pageSize - writable * pixelBytes);
+  std::vector<T> src(width * channels, T(7));
+  std::vector<uint8_t> mask(width);
+  for (int x = 0; x < writable; x += 2) mask[x] = 1;
+  const T value[4] = {T(9), T(9), T(9), T(9)};
+  const auto expectPixels = [&](T selected) {
+    for (int i = 0; i < writable * channels; ++i) {
+      const bool isWritten = mask[i / channels] != 0 && i % channels < processed;
+      EXPECT_EQ(dst[i], isWritten ? selected : T(0)) << i;
+    }
+  };
+  EXPECT_EQ(copy(src.data(), 0, dst, 0, {width, 1}, mask.data(), 0), nuqOk);
+  expectPixels(T(7));
+  EXPECT_EQ(set(value, dst, 0, {width, 1}, mask.data(), 0), nuqOk);
+  expectPixels(T(9));
+  munmap(pages, 2 * pageSize);
+}
+
+TEST(Copy, WritesOnlySelectedWidePixelsAndColours) {
+  expectOnlySelectedAreWritten<int16_t>(4, 4, nuqiCopy_16s_C4MR, nuqiSet_16s_C4MR);
+  expectOnlySelectedAreWritten<int32_t>(3, 3, nuqiCopy_32s_C3MR, nuqiSet_32s_C3MR);
+  expectOnlySelectedAreWritten<int32_t>(4, 4, nuqiCopy_32s_C4MR, nuqiSet_32s_C4MR);
+  expectOnlySelectedAreWritten<uint8_t>(4, 3, nuqiCopy_8u_AC4MR, nuqiSet_8u_AC4MR);
+  expectOnlySelectedAreWritten<int32_t>(4, 3, nuqiCopy_32s_AC4MR, nuqiSet_32s_AC4MR);
+}
+
 #define FILLS(T, type, layout, channels, processed, setValue, ...)                          \
   expectElements<T>(                                                                        \
       {channels, processed, "nuqiSet_" #type "_" #layout}, [&](int c) { return value[c]; }, \
