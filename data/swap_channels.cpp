@@ -43,7 +43,7 @@ class ChannelOrder {
   }
 
   // The destination may be the source when pixels have the same size.
-  void moveRows(Image<const T> src, Image<T> dst, const Region& region) const {
+  NUQI_INLINE void moveRows(Image<const T> src, Image<T> dst, const Region& region) const {
     for (int64_t y = 0; y < region.height; ++y) {
       moveRow(reinterpret_cast<const char*>(src.row(y)), reinterpret_cast<char*>(dst.row(y)),
               region.width);
@@ -63,13 +63,14 @@ class ChannelOrder {
   static constexpr int sourcePieces = group * sourceBytes / 16;
   static constexpr int destinationPieces = group * destinationBytes / 16;
 
-  void moveRow(const char* src, char* dst, int64_t width) const {
-    // The last pixel goes alone: its fourth element may lie outside the caller's memory.
-    const int64_t end = width - 1;
+  NUQI_INLINE void moveRow(const char* src, char* dst, int64_t width) const {
+    // The last pixel goes alone when its fourth element may lie outside the caller's memory.
+    const int64_t end = width - (sourceChannels == 4 || destinationChannels == 4);
     int64_t x = 0;
     if (end >= group) {
       __m128i last[destinationPieces];
       combine(src + (end - group) * sourceBytes, dst + (end - group) * destinationBytes, last);
+#pragma GCC unroll 2
       for (; x + group < end; x += group) {
         __m128i pieces[destinationPieces];
         combine(src + x * sourceBytes, dst + x * destinationBytes, pieces);
@@ -135,66 +136,42 @@ NuqStatus noZero(auto... steps) {
   return ((steps == 0) || ...) ? nuqErrStep : nuqOk;
 }
 
-NuqStatus within(const int32_t* order, int entries, int32_t largest) {
-  for (int i = 0; i < entries; ++i) {
-    if (order[i] < 0 || order[i] > largest) return nuqErrChannelOrder;
-  }
-  return nuqOk;
-}
+// What a layout's order must be like. Most layouts look at the steps before the size, and at the
+// order's pointer after both.
+struct Rules {
+  int entries;
+  int32_t largest;
+  bool sizeFirst = false;
+};
 
-// Most layouts look at the steps before the size, and at the order's pointer after both.
 template <typename... Pointers>
-NuqStatus check(bool sizeFirst, NuqSize size, int32_t srcStep, int32_t dstStep,
+NuqStatus check(const Rules& rules, NuqSize size, int32_t srcStep, int32_t dstStep,
                 const int32_t* order, const Pointers*... pixels) {
-  if (sizeFirst) {
-    return firstError(notNull(pixels...), notNull(order), notEmpty(size), noZero(srcStep, dstStep));
+  if (NuqStatus status = rules.sizeFirst ? firstError(notNull(pixels..., order), notEmpty(size),
+                                                      noZero(srcStep, dstStep))
+                                         : firstError(notNull(pixels...), noZero(srcStep, dstStep),
+                                                      notEmpty(size), notNull(order))) {
+    return status;
   }
-  return firstError(notNull(pixels...), noZero(srcStep, dstStep), notEmpty(size), notNull(order));
+  for (int i = 0; i < rules.entries; ++i) {
+    if (order[i] < 0 || order[i] > rules.largest) return nuqErrChannelOrder;
+  }
+  return nuqOk;
 }
 
-template <int channels, typename T>
-NuqStatus swap(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize size,
-               const int32_t* channelOrder, bool sizeFirst) {
-  if (NuqStatus status = check(sizeFirst, size, srcStep, dstStep, channelOrder, src, dst))
+// Channels without an entry keep their values.
+template <int sourceChannels, int destinationChannels, typename T>
+NuqStatus swap(const Rules& rules, const T* src, int32_t srcStep, T* dst, int32_t dstStep,
+               NuqSize size, const int32_t* channelOrder, T fillValue = {}) {
+  if (NuqStatus status = check(rules, size, srcStep, dstStep, channelOrder, src, dst)) {
     return status;
-  if (NuqStatus status = within(channelOrder, channels, channels - 1)) return status;
-  // The layout that looks at the size first works in place on equal pointers, whatever the steps.
-  if (sizeFirst && src == dst) srcStep = dstStep;
-  int order[channels];
-  std::copy_n(channelOrder, channels, order);
-  ChannelOrder<channels, channels, T>(order, T{}).moveRows({src, srcStep}, {dst, dstStep}, size);
-  return nuqOk;
-}
-
-template <typename T>
-NuqStatus swapColours(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize size,
-                      const int32_t* channelOrder) {
-  if (NuqStatus status = check(false, size, srcStep, dstStep, channelOrder, src, dst))
-    return status;
-  if (NuqStatus status = within(channelOrder, 3, 2)) return status;
-  const int order[4] = {channelOrder[0], channelOrder[1], channelOrder[2], keep};
-  ChannelOrder<4, 4, T>(order, T{}).moveRows({src, srcStep}, {dst, dstStep}, size);
-  return nuqOk;
-}
-
-template <typename T>
-NuqStatus dropChannel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize size,
-                      const int32_t* channelOrder) {
-  if (NuqStatus status = check(true, size, srcStep, dstStep, channelOrder, src, dst)) return status;
-  if (NuqStatus status = within(channelOrder, 3, 3)) return status;
-  const int order[3] = {channelOrder[0], channelOrder[1], channelOrder[2]};
-  ChannelOrder<4, 3, T>(order, T{}).moveRows({src, srcStep}, {dst, dstStep}, size);
-  return nuqOk;
-}
-
-template <typename T>
-NuqStatus addChannel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize size,
-                     const int32_t* channelOrder, T value) {
-  if (NuqStatus status = check(true, size, srcStep, dstStep, channelOrder, src, dst)) return status;
-  if (NuqStatus status = within(channelOrder, 4, INT32_MAX)) return status;
-  int order[4];
-  for (int i = 0; i < 4; ++i) order[i] = std::min(channelOrder[i], keep);
-  ChannelOrder<3, 4, T>(order, value).moveRows({src, srcStep}, {dst, dstStep}, size);
+  }
+  int order[destinationChannels];
+  for (int i = 0; i < destinationChannels; ++i) {
+    order[i] = i < rules.entries ? std::min(channelOrder[i], keep) : keep;
+  }
+  ChannelOrder<sourceChannels, destinationChannels, T>(order, fillValue)
+      .moveRows({src, srcStep}, {dst, dstStep}, size);
   return nuqOk;
 }
 
@@ -203,49 +180,61 @@ NuqStatus addChannel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, Nuq
 
 using namespace nuqi;
 
-#define TYPE(type, T, c3SizeFirst)                                                                 \
-  NuqStatus nuqiSwapChannels_##type##_C3R(const T* src, int32_t srcStep, T* dst, int32_t dstStep,  \
-                                          NuqSize roiSize, const int32_t channelOrder[3]) {        \
-    return swap<3>(src, srcStep, dst, dstStep, roiSize, channelOrder, c3SizeFirst);                \
-  }                                                                                                \
+#define TYPE(type, T)                                                                              \
   NuqStatus nuqiSwapChannels_##type##_C4R(const T* src, int32_t srcStep, T* dst, int32_t dstStep,  \
                                           NuqSize roiSize, const int32_t channelOrder[4]) {        \
-    return swap<4>(src, srcStep, dst, dstStep, roiSize, channelOrder, false);                      \
+    return swap<4, 4>({4, 3}, src, srcStep, dst, dstStep, roiSize, channelOrder);                  \
   }                                                                                                \
   NuqStatus nuqiSwapChannels_##type##_AC4R(const T* src, int32_t srcStep, T* dst, int32_t dstStep, \
                                            NuqSize roiSize, const int32_t channelOrder[3]) {       \
-    return swapColours(src, srcStep, dst, dstStep, roiSize, channelOrder);                         \
+    return swap<4, 4>({3, 2}, src, srcStep, dst, dstStep, roiSize, channelOrder);                  \
   }                                                                                                \
   NuqStatus nuqiSwapChannels_##type##_C4C3R(const T* src, int32_t srcStep, T* dst,                 \
                                             int32_t dstStep, NuqSize roiSize,                      \
                                             const int32_t channelOrder[3]) {                       \
-    return dropChannel(src, srcStep, dst, dstStep, roiSize, channelOrder);                         \
-  }                                                                                                \
-  NuqStatus nuqiSwapChannels_##type##_C3C4R(const T* src, int32_t srcStep, T* dst,                 \
-                                            int32_t dstStep, NuqSize roiSize,                      \
-                                            const int32_t channelOrder[4], T value) {              \
-    return addChannel(src, srcStep, dst, dstStep, roiSize, channelOrder, value);                   \
+    return swap<4, 3>({3, 3, true}, src, srcStep, dst, dstStep, roiSize, channelOrder);            \
+  }
+#define C3(type, T)                                                                               \
+  NuqStatus nuqiSwapChannels_##type##_C3R(const T* src, int32_t srcStep, T* dst, int32_t dstStep, \
+                                          NuqSize roiSize, const int32_t channelOrder[3]) {       \
+    return swap<3, 3>({3, 2}, src, srcStep, dst, dstStep, roiSize, channelOrder);                 \
+  }
+// The fill value comes by value, a float in another register than an integer.
+#define C3C4(type, T)                                                                          \
+  NuqStatus nuqiSwapChannels_##type##_C3C4R(const T* src, int32_t srcStep, T* dst,             \
+                                            int32_t dstStep, NuqSize roiSize,                  \
+                                            const int32_t channelOrder[4], T value) {          \
+    return swap<3, 4>({4, INT32_MAX, true}, src, srcStep, dst, dstStep, roiSize, channelOrder, \
+                      value);                                                                  \
   }
 
-TYPE(8u, uint8_t, true)
-TYPE(16u, uint16_t, false)
-TYPE(32s, int32_t, false)
+TYPE(8u, uint8_t)
+TYPE(16u, uint16_t)
+TYPE(32s, int32_t)
+C3(16u, uint16_t)
+C3(32s, int32_t)
+C3C4(8u, uint8_t)
+C3C4(16u, uint16_t)
+C3C4(32s, int32_t)
+C3C4(32f, float)
+
+// In place when the pointers are equal: the source's step is then checked, but not used.
+NuqStatus nuqiSwapChannels_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                  int32_t dstStep, NuqSize roiSize, const int32_t channelOrder[3]) {
+  if (src == dst && srcStep != 0) srcStep = dstStep;
+  return swap<3, 3>({3, 2, true}, src, srcStep, dst, dstStep, roiSize, channelOrder);
+}
 
 NuqStatus nuqiSwapChannels_8u_C3IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
                                    const int32_t channelOrder[3]) {
-  return swap<3>(srcDst, srcDstStep, srcDst, srcDstStep, roiSize, channelOrder, false);
+  return swap<3, 3>({3, 2}, srcDst, srcDstStep, srcDst, srcDstStep, roiSize, channelOrder);
 }
 
 // This form looks at the order together with the image.
 NuqStatus nuqiSwapChannels_8u_C4IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
                                    const int32_t channelOrder[4]) {
   if (NuqStatus status = notNull(srcDst, channelOrder)) return status;
-  return swap<4>(srcDst, srcDstStep, srcDst, srcDstStep, roiSize, channelOrder, false);
-}
-
-NuqStatus nuqiSwapChannels_32f_C3C4R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
-                                     NuqSize roiSize, const int32_t channelOrder[4], float value) {
-  return addChannel(src, srcStep, dst, dstStep, roiSize, channelOrder, value);
+  return swap<4, 4>({4, 3}, srcDst, srcDstStep, srcDst, srcDstStep, roiSize, channelOrder);
 }
 
 #define SAME_LAYOUT(type, as, layout) \
