@@ -161,11 +161,25 @@ NUQI_INLINE __m256 inDoubles(__m256 a, __m256 b, Function function) {
 
 constexpr float fast0 = 0x1.FFF0F8p-1f, fast2 = 0x1.F08A48p-8f;
 
-template <Accuracy accuracy>
-struct Sine {
+// The sine so many directions further on, where the formulas do not reach.
+template <int directions>
+struct LargeSine {
   using Element = float;
   static constexpr int inputs = 1, outputs = 1;
 
+  static NUQI_INLINE int marked(const __m256* x) { return beyondLargest(*x); }
+
+  static int32_t special(const float* x, float* result) {
+    if (!isFinite(*x)) return ownVmSinSpecial_32f(x, result);
+    const Reduced reduced = ownVmReduceLarge_32f(*x);
+    *result =
+        ownVmSinFromRow_32f<false>(reduced.direction + directions, reduced.rest, reduced.tail);
+    return nuqOk;
+  }
+};
+
+template <Accuracy accuracy>
+struct Sine : LargeSine<0> {
   static NUQI_INLINE void compute(const __m256* x, __m256* result) {
     const __m256 size = absolute(*x);
     const __m256 shifted = fma(size, onePerPi, floatShifter);
@@ -189,23 +203,11 @@ struct Sine {
       }
     }
   }
-
-  static NUQI_INLINE int marked(const __m256* x) { return beyondLargest(*x); }
-
-  static int32_t special(const float* x, float* result) {
-    if (!isFinite(*x)) return ownVmSinSpecial_32f(x, result);
-    const Reduced reduced = ownVmReduceLarge_32f(*x);
-    *result = ownVmSinFromRow_32f<false>(reduced.direction, reduced.rest, reduced.tail);
-    return nuqOk;
-  }
 };
 
 // The sine of x + pi/2, reduced by odd multiples of pi/2.
 template <Accuracy accuracy>
-struct Cosine {
-  using Element = float;
-  static constexpr int inputs = 1, outputs = 1;
-
+struct Cosine : LargeSine<64> {
   static NUQI_INLINE void compute(const __m256* x, __m256* result) {
     constexpr float halfPi = 0x1.921FB6p+0f;
     const __m256 y = *x + halfPi;
@@ -231,15 +233,6 @@ struct Cosine {
       const __m256 isTiny = _mm256_cmp_ps(y, toVector(halfPi), _CMP_EQ_OQ);
       *result = _mm256_blendv_ps(cosine, toVector(1.0f), isTiny);
     }
-  }
-
-  static NUQI_INLINE int marked(const __m256* x) { return beyondLargest(*x); }
-
-  static int32_t special(const float* x, float* result) {
-    if (!isFinite(*x)) return ownVmSinSpecial_32f(x, result);
-    const Reduced reduced = ownVmReduceLarge_32f(*x);
-    *result = ownVmSinFromRow_32f<false>(reduced.direction + 64, reduced.rest, reduced.tail);
-    return nuqOk;
   }
 };
 
