@@ -173,6 +173,17 @@ NUQI_INLINE void storeShort(char* row, int64_t bytes, __m256i value) {
   }
 }
 
+// A register of pixels. Floats have a colour in the place of alpha, which must not raise flags.
+template <typename Row>
+NUQI_INLINE Register<typename Row::Element> loadColours(const Row& row, int64_t byte) {
+  const auto pixels = Register<typename Row::Element>::load(row.at(byte));
+  if constexpr (std::is_same_v<typename Row::Element, float>) {
+    return toRegister(_mm256_permute_ps(pixels.floats(), 0x24));
+  } else {
+    return pixels;
+  }
+}
+
 // Stores the colour elements of a register of pixels, and leaves every fourth element alone.
 template <typename T>
 NUQI_INLINE void storeColours(char* pixels, __m256i value) {
@@ -285,9 +296,7 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
         int64_t x = 0;
         for (; x + perRegister < region.width; x += perRegister) {
           const int64_t byte = x * pixelBytes;
-          const auto value =
-              kernel(Register<typename std::remove_cvref_t<decltype(row)>::Element>::load(
-                  row.at(byte))...);
+          const auto value = kernel(rows::loadColours(row, byte)...);
           rows::storeColours<T>(out + byte, value.bits);
         }
         for (; x < region.width; ++x) {

@@ -256,6 +256,14 @@ TEST(Unary, LooksForNegativeRootsInColoursOnly) {
   EXPECT_EQ(nuqiSqrt_32f_C4IR(floats, 48, {3, 1}), nuqWarnSqrtNegative);
 }
 
+TEST(Unary, RaisesNoFlagsForAlpha) {
+  float pixels[] = {1, 2, 3, 1e30f, 1, 2, 3, 1e30f, 1, 2, 3, 1e30f, 1, 2, 3, 1e30f};
+  std::feclearexcept(FE_ALL_EXCEPT);
+  EXPECT_EQ(nuqiSqr_32f_AC4IR(pixels, 64, {4, 1}), nuqOk);
+  EXPECT_FALSE(std::fetestexcept(FE_OVERFLOW));
+  EXPECT_EQ(pixels[2], 9);
+}
+
 TEST(Unary, ReportsTheFirstFault) {
   int16_t pixel = 1;
   EXPECT_EQ(nuqiAbs_16s_C1R(nullptr, 0, &pixel, 0, {0, 1}), nuqErrNullPointer);
