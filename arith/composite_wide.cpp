@@ -2,6 +2,7 @@
 // and differs between types, and between alphas of pixels and constant ones.
 #include <nuqi/alpha.h>
 
+#include <concepts>
 #include <limits>
 
 #include "arith/composite.h"
@@ -12,7 +13,7 @@ namespace {
 using namespace alpha;
 using namespace composite;
 
-// ---- Lanes: half a register of elements, as real numbers and as integers with room for products -
+// ---- Lanes: every second element, as real numbers and as integers with room for products --------
 
 using Int8 [[gnu::vector_size(32)]] = int32_t;
 using Int4 [[gnu::vector_size(32)]] = int64_t;
@@ -43,7 +44,6 @@ struct Lanes<int16_t> {
     return reinterpret_cast<Integers>(_mm256_cvtps_epi32(a));
   }
   static NUQI_INLINE Integers roundWhole(Reals a) { return round(a); }
-  static NUQI_INLINE Integers whole(Integers a) { return a; }
   static NUQI_INLINE Integers saturate(Integers a) {
     a = a > 32767 ? Integers{} + 32767 : a;
     return a < -32768 ? Integers{} - 32768 : a;
@@ -62,6 +62,18 @@ struct Lanes<int16_t> {
     const Integers sum = round(fma(a, b, _mm256_set1_ps(16384)));
     return (sum + (sum >> 15)) >> 15;
   }
+
+  static NUQI_INLINE Integers multiply(Integers a, Integers b) { return a * b; }
+  static NUQI_INLINE Integers multiplyByRest(Integers a, Integers alpha) {
+    return a * (full - alpha);
+  }
+
+  static NUQI_INLINE Integers upperElements(__m256i a) {
+    return reinterpret_cast<Integers>(_mm256_srai_epi32(a, 16));
+  }
+  static NUQI_INLINE Integers lowerElements(__m256i a) {
+    return upperElements(_mm256_slli_epi32(a, 16));
+  }
 };
 
 template <>
@@ -71,21 +83,21 @@ struct Lanes<int32_t> {
   static constexpr int64_t full = 2147483647;
   static constexpr double perAlpha = 0x1.00000002p-31, perAlphas = 0x1.00000004p-62;
 
-  static NUQI_INLINE Reals toReals(Integers a) { return toDoubles(a); }
-  // Of numbers with less than 52 bits. The sum alone would round negative ones down where the
-  // caller's mode is towards zero.
+  // The lower half, moved up by 2^31, is the end of a real number from 2^52 on.
+  static NUQI_INLINE Reals toReals(Integers a) {
+    const __m256i exponent = _mm256_set1_epi64x(0x4330000000000000);
+    const __m256i bits = _mm256_blend_epi32(reinterpret_cast<__m256i>(a), exponent, 0xAA);
+    const __m256i positive = _mm256_xor_si256(bits, _mm256_set1_epi64x(0x80000000));
+    return _mm256_castsi256_pd(positive) - (0x1p52 + 0x1p31);
+  }
+  // The lower 32 bits of a whole number below 2^51. The sum alone would round negative ones down
+  // where the caller's mode is towards zero.
   static NUQI_INLINE Integers round(Reals a) {
-    const Reals shift = _mm256_set1_pd(0x1.8p52);
-    const Reals whole = _mm256_round_pd(a, _MM_FROUND_CUR_DIRECTION);
-    return reinterpret_cast<Integers>(whole + shift) - reinterpret_cast<Integers>(shift);
+    return reinterpret_cast<Integers>(_mm256_round_pd(a, _MM_FROUND_CUR_DIRECTION) + 0x1.8p52);
   }
   // What is beyond 32 bits becomes the lowest integer.
   static NUQI_INLINE Integers roundWhole(Reals a) {
     return reinterpret_cast<Integers>(_mm256_cvtepi32_epi64(_mm256_cvtpd_epi32(a)));
-  }
-  static NUQI_INLINE Integers whole(Integers a) {
-    const Integers lowest = Integers{} + std::numeric_limits<int32_t>::min();
-    return a > full ? lowest : a < lowest ? lowest : a;
   }
   static NUQI_INLINE Integers saturate(Integers a) {
     const Integers lowest = Integers{} + std::numeric_limits<int32_t>::min();
@@ -93,29 +105,46 @@ struct Lanes<int32_t> {
     return a < lowest ? lowest : a;
   }
   static NUQI_INLINE Integers saturate(Reals a) {
-    return round(
+    return roundWhole(
         _mm256_max_pd(_mm256_min_pd(a, _mm256_set1_pd(0x1.fffffffcp30)), _mm256_set1_pd(-0x1p31)));
   }
 
+  // The sum is kept positive, since registers have no signed shift of 64 bits.
   static NUQI_INLINE Integers overFull(Integers product) {
-    const Integers sum = product + (1 << 30), upper = sum >> 31;
-    return upper + (((sum & full) + upper) >> 31);
+    constexpr uint64_t half = 1 << 30, lowest = uint64_t{1} << 63;
+    const Uint4 sum = reinterpret_cast<Uint4>(product) + (half + lowest), upper = sum >> 31;
+    const Uint4 quotient = upper + (((sum & full) + upper) >> 31);
+    return reinterpret_cast<Integers>(quotient - ((lowest >> 31) + 2));
   }
-  static NUQI_INLINE Integers overFull(Reals a, Reals b) {
-    const Integers sum = toIntegers(fma(a, b, _mm256_set1_pd(0x1p30))), upper = sum >> 31;
-    return upper + (((sum & full) + upper) >> 31);
+  // The same steps in real numbers, which are exact but for the first.
+  static NUQI_INLINE Reals overFull(Reals a, Reals b) {
+    const Reals sum = _mm256_round_pd(fma(a, b, _mm256_set1_pd(0x1p30)), _MM_FROUND_CUR_DIRECTION);
+    const Reals upper = _mm256_floor_pd(sum * 0x1p-31);
+    const Reals lower = fma(upper, _mm256_set1_pd(-0x1p31), sum);
+    return upper + _mm256_floor_pd((lower + upper) * 0x1p-31);
+  }
+
+  static NUQI_INLINE Integers multiply(Integers a, Integers b) {
+    return reinterpret_cast<Integers>(
+        _mm256_mul_epi32(reinterpret_cast<__m256i>(a), reinterpret_cast<__m256i>(b)));
+  }
+  // What is left of the full scale may have 33 bits.
+  static NUQI_INLINE Integers multiplyByRest(Integers a, Integers alpha) {
+    return (a << 31) - a - multiply(a, alpha);
+  }
+
+  static NUQI_INLINE Integers upperElements(__m256i a) {
+    return reinterpret_cast<Integers>(
+        _mm256_blend_epi32(_mm256_srli_epi64(a, 32), _mm256_srai_epi32(a, 31), 0xAA));
+  }
+  static NUQI_INLINE Integers lowerElements(__m256i a) {
+    return reinterpret_cast<Integers>(
+        _mm256_blend_epi32(a, _mm256_srai_epi32(_mm256_slli_epi64(a, 32), 31), 0xAA));
   }
 
   // Whole numbers of any size.
   static NUQI_INLINE Integers toIntegers(Reals a) {
     return __builtin_convertvector(_mm256_round_pd(a, _MM_FROUND_CUR_DIRECTION), Integers);
-  }
-
- private:
-  // Of 33 bits.
-  static NUQI_INLINE Reals toDoubles(Integers a) {
-    const Reals shift = _mm256_set1_pd(0x1.8p52);
-    return reinterpret_cast<Reals>(a + reinterpret_cast<Integers>(shift)) - shift;
   }
 };
 
@@ -130,11 +159,9 @@ struct Lanes<uint32_t> {
     const Reals shift = _mm256_set1_pd(0x1p52);
     return reinterpret_cast<Reals>(a | reinterpret_cast<Integers>(shift)) - shift;
   }
-  static NUQI_INLINE Integers round(Reals a) {
-    return reinterpret_cast<Integers>(Lanes<int32_t>::round(a));
-  }
+  // The lower 32 bits.
+  static NUQI_INLINE Integers round(Reals a) { return reinterpret_cast<Integers>(a + 0x1p52); }
   static NUQI_INLINE Integers roundWhole(Reals a) { return round(a); }
-  static NUQI_INLINE Integers whole(Integers a) { return a; }
   static NUQI_INLINE Integers saturate(Integers a) {
     return (a >> 32) != 0 ? Integers{} + full : a;
   }
@@ -146,6 +173,21 @@ struct Lanes<uint32_t> {
     const Integers sum = product + (uint64_t{1} << 31);
     return (sum + (sum >> 32) + 1) >> 32;
   }
+
+  static NUQI_INLINE Integers multiply(Integers a, Integers b) {
+    return reinterpret_cast<Integers>(
+        _mm256_mul_epu32(reinterpret_cast<__m256i>(a), reinterpret_cast<__m256i>(b)));
+  }
+  static NUQI_INLINE Integers multiplyByRest(Integers a, Integers alpha) {
+    return multiply(a, full - alpha);
+  }
+
+  static NUQI_INLINE Integers upperElements(__m256i a) {
+    return reinterpret_cast<Integers>(_mm256_srli_epi64(a, 32));
+  }
+  static NUQI_INLINE Integers lowerElements(__m256i a) {
+    return reinterpret_cast<Integers>(_mm256_blend_epi32(a, _mm256_setzero_si256(), 0xAA));
+  }
 };
 
 // An element as both; what isn't used costs nothing.
@@ -154,37 +196,37 @@ struct Value {
   typename Lanes<T>::Integers whole;
   typename Lanes<T>::Reals real = Lanes<T>::toReals(whole);
 
-  // Its distance from the full scale, which may have one bit more.
-  NUQI_INLINE Value complement() const { return {Lanes<T>::full - whole}; }
+  // What is left of the full scale.
+  NUQI_INLINE auto rest() const { return Lanes<T>::full - real; }
 };
 
-// Runs a kernel over the halves of registers; the low bits of its results are kept.
-template <typename Kernel, typename... Elements>
-NUQI_INLINE Register<int16_t> inHalves(Kernel kernel, Register<int16_t> first, Elements... others) {
-  const auto half = [&](auto widen) NUQI_INLINE_LAMBDA {
-    const auto valueOf = [&](Register<int16_t> a) NUQI_INLINE_LAMBDA {
-      return Value<int16_t>{reinterpret_cast<Int8>(widen(a).bits)};
-    };
-    const Int8 low = kernel(valueOf(first), valueOf(others)...) & 0xFFFF;
-    return reinterpret_cast<__m256i>(low);
-  };
-  return {_mm256_packus_epi32(half([](auto a) NUQI_INLINE_LAMBDA { return widenLower(a); }),
-                              half([](auto a) NUQI_INLINE_LAMBDA { return widenUpper(a); }))};
+// The alpha of each pixel or of an image, repeated in all elements, once for all lanes.
+template <typename T>
+NUQI_INLINE Value<T> alphaValue(Register<T> alphas) {
+  return {Lanes<T>::upperElements(alphas.bits)};
+}
+NUQI_INLINE Register<float> alphaValue(Register<float> alphas) {
+  return alphas;
 }
 
-template <typename Kernel, typename T, typename... Elements>
-NUQI_INLINE Register<T> inHalves(Kernel kernel, Register<T> first, Elements... others) {
-  const auto half = [&](auto part) NUQI_INLINE_LAMBDA {
-    const auto valueOf = [&](Register<T> a) NUQI_INLINE_LAMBDA {
-      const __m128i elements = _mm256_extracti128_si256(a.bits, decltype(part)::value);
-      return Value<T>{reinterpret_cast<typename Lanes<T>::Integers>(
-          std::is_signed_v<T> ? _mm256_cvtepi32_epi64(elements) : _mm256_cvtepu32_epi64(elements))};
-    };
-    return reinterpret_cast<__m256>(kernel(valueOf(first), valueOf(others)...));
-  };
-  const __m256 low = _mm256_shuffle_ps(half(std::integral_constant<int, 0>{}),
-                                       half(std::integral_constant<int, 1>{}), 0x88);
-  return {_mm256_permute4x64_epi64(_mm256_castps_si256(low), 0xD8)};
+// Results in the upper halves of their lanes.
+template <typename T>
+NUQI_INLINE __m256i toUpper(auto results) {
+  const auto bits = reinterpret_cast<__m256i>(results);
+  return sizeof(T) == 2 ? _mm256_slli_epi32(bits, 16) : _mm256_slli_epi64(bits, 32);
+}
+
+// Runs a kernel over registers, one half of each lane after the other; the low bits of its results
+// are kept.
+template <typename Kernel, std::integral T>
+NUQI_INLINE Register<T> inHalves(Kernel kernel, Register<T> a, Register<T> b) {
+  using L = Lanes<T>;
+  const auto lower = reinterpret_cast<__m256i>(
+      kernel(Value<T>{L::lowerElements(a.bits)}, Value<T>{L::lowerElements(b.bits)}));
+  const __m256i upper =
+      toUpper<T>(kernel(Value<T>{L::upperElements(a.bits)}, Value<T>{L::upperElements(b.bits)}));
+  return {sizeof(T) == 2 ? _mm256_blend_epi16(lower, upper, 0xAA)
+                         : _mm256_blend_epi32(lower, upper, 0xAA)};
 }
 
 // ---- Integers ----------------------------------------------------------------------------------
@@ -197,7 +239,7 @@ NUQI_INLINE auto compositeColour(Value<T> a, Value<T> alphaA, Value<T> b, Value<
   constexpr bool isOldForm = is16s && !isConstant;
   constexpr auto k = L::perAlpha, kk = L::perAlphas;
   const auto A = a.real, B = b.real, a1 = alphaA.real, a2 = alphaB.real;
-  const auto c1 = alphaA.complement().real, c2 = alphaB.complement().real;
+  const auto c1 = alphaA.rest(), c2 = alphaB.rest();
   if constexpr (code == nuqAlphaOver) {
     if constexpr (isConstant) return L::roundWhole(k * fma(A, a1, k * c1 * a2 * B));
     if constexpr (is16s) return L::roundWhole(k * (a1 * A + a2 * c1 * k * B));
@@ -218,11 +260,11 @@ NUQI_INLINE auto compositeColour(Value<T> a, Value<T> alphaA, Value<T> b, Value<
   } else if constexpr (code == nuqAlphaPlus) {
     return L::saturate(k * fma(A, a1, a2 * B));
   } else if constexpr (code == nuqAlphaOverPremultiplied) {
-    return L::saturate(a.whole + L::overFull(b.whole * alphaA.complement().whole));
+    return L::saturate(a.whole + L::overFull(L::multiplyByRest(b.whole, alphaA.whole)));
   } else if constexpr (code == nuqAlphaInPremultiplied) {
-    return L::overFull(a.whole * alphaB.whole);
+    return L::overFull(L::multiply(a.whole, alphaB.whole));
   } else if constexpr (code == nuqAlphaOutPremultiplied) {
-    return L::overFull(a.whole * alphaB.complement().whole);
+    return L::overFull(L::multiplyByRest(a.whole, alphaB.whole));
   } else if constexpr (code == nuqAlphaAtopPremultiplied) {
     return L::saturate(k * (isOldForm ? fma(B, c1, A * a2) : fma(A, a2, c1 * B)));
   } else if constexpr (code == nuqAlphaXorPremultiplied) {
@@ -237,33 +279,30 @@ template <int code, typename T>
 NUQI_INLINE auto compositeAlpha(Value<T> alphaA, Value<T> alphaB) {
   using L = Lanes<T>;
   constexpr Operation operation = operationOf<code>;
-  constexpr bool isRounded = !isPremultiplied<code> && std::is_signed_v<T>;
-  const auto clearA = alphaA.complement(), clearB = alphaB.complement();
-  const auto product = [](Value<T> a, Value<T> b) NUQI_INLINE_LAMBDA {
-    if constexpr (isRounded) {
-      return L::overFull(a.real, b.real);
-    } else {
-      return L::overFull(a.whole * b.whole);
-    }
-  };
-  if constexpr (operation == over) {
-    const auto sum = alphaA.whole + product(clearA, alphaB);
-    return isRounded ? L::whole(sum) : sum;
-  }
-  if constexpr (operation == in) {
-    return isRounded ? L::whole(product(alphaA, alphaB)) : product(alphaA, alphaB);
-  }
-  if constexpr (operation == out) {
-    return isRounded ? L::whole(product(alphaA, clearB)) : product(alphaA, clearB);
-  }
-  if constexpr (operation == atop) return alphaB.whole;
-  if constexpr (operation == exclusive) {
-    const auto rest = clearA.real * alphaB.real;
+  if constexpr (operation == atop) {
+    return alphaB.whole;
+  } else if constexpr (operation == plus) {
+    return L::saturate(alphaA.whole + alphaB.whole);
+  } else if constexpr (operation == exclusive) {
+    const auto second = alphaA.rest() * alphaB.real;
     constexpr bool isFused = isPremultiplied<code> && sizeof(T) == 4;
-    return L::roundWhole(L::perAlpha * (isFused ? fma(clearB.real, alphaA.real, rest)
-                                                : clearB.real * alphaA.real + rest));
+    return L::roundWhole(L::perAlpha * (isFused ? fma(alphaB.rest(), alphaA.real, second)
+                                                : alphaB.rest() * alphaA.real + second));
+  } else if constexpr (!isPremultiplied<code> && std::is_same_v<T, int32_t>) {
+    if constexpr (operation == in) return L::roundWhole(L::overFull(alphaA.real, alphaB.real));
+    if constexpr (operation == out) return L::roundWhole(L::overFull(alphaA.real, alphaB.rest()));
+    return L::roundWhole(alphaA.real + L::overFull(alphaA.rest(), alphaB.real));
+  } else if constexpr (!isPremultiplied<code> && std::is_same_v<T, int16_t>) {
+    if constexpr (operation == in) return L::overFull(alphaA.real, alphaB.real);
+    if constexpr (operation == out) return L::overFull(alphaA.real, alphaB.rest());
+    return alphaA.whole + L::overFull(alphaA.rest(), alphaB.real);
+  } else {
+    if constexpr (operation == in) return L::overFull(L::multiply(alphaA.whole, alphaB.whole));
+    if constexpr (operation == out) {
+      return L::overFull(L::multiplyByRest(alphaA.whole, alphaB.whole));
+    }
+    return alphaA.whole + L::overFull(L::multiplyByRest(alphaB.whole, alphaA.whole));
   }
-  if constexpr (operation == plus) return L::saturate(alphaA.whole + alphaB.whole);
 }
 
 // Images of nothing but alphas.
@@ -277,13 +316,13 @@ NUQI_INLINE Int4 overFullToZero(Int4 product) {
 
 template <Operation operation, typename T>
 NUQI_INLINE auto compositeOnlyAlphas(Value<T> a, Value<T> b) {
-  const Value<T> clearA = a.complement(), clearB = b.complement();
+  using L = Lanes<T>;
   if constexpr (operation == exclusive && std::is_same_v<T, int16_t>) {
     const __m256 half = _mm256_set1_ps(16384);
-    const Int8 sum = Lanes<T>::round(fma(b.real, clearA.real, fma(a.real, clearB.real, half)));
+    const Int8 sum = Lanes<T>::round(fma(b.real, a.rest(), fma(a.real, b.rest(), half)));
     return (sum + (sum >> 15)) >> 15;
   } else if constexpr (operation == exclusive && std::is_same_v<T, int32_t>) {
-    const __m256d first = a.real * clearB.real, second = clearA.real * b.real;
+    const __m256d first = a.real * b.rest(), second = a.rest() * b.real;
     const Int4 sum = Lanes<T>::toIntegers(second + (first + _mm256_set1_pd(0x1p30)));
     const auto isNegative = reinterpret_cast<Int4>(first + second < _mm256_setzero_pd());
     const Int4 result = (sum + (sum >> 31)) >> 31;
@@ -293,11 +332,11 @@ NUQI_INLINE auto compositeOnlyAlphas(Value<T> a, Value<T> b) {
     }
     return isNegative ? sum / Lanes<T>::full : result;
   } else if constexpr (std::is_same_v<T, int32_t> && operation == over) {
-    return a.whole + overFullToZero(clearA.whole * b.whole);
+    return a.whole + overFullToZero(L::multiplyByRest(b.whole, a.whole));
   } else if constexpr (std::is_same_v<T, int32_t> && operation == in) {
-    return overFullToZero(a.whole * b.whole);
+    return overFullToZero(L::multiply(a.whole, b.whole));
   } else if constexpr (std::is_same_v<T, int32_t> && operation == out) {
-    return overFullToZero(a.whole * clearB.whole);
+    return overFullToZero(L::multiplyByRest(a.whole, b.whole));
   } else {
     return compositeAlpha<operation + 6>(a, b);
   }
@@ -364,28 +403,35 @@ NUQI_INLINE Register<float> inHalves(Kernel kernel, Register<float> first, Eleme
 // ---- Registers of any type ---------------------------------------------------------------------
 
 template <int code, bool isConstant, typename T>
-NUQI_INLINE Register<T> colours(Register<T> a, Register<T> alphaA, Register<T> b,
-                                Register<T> alphaB) {
+NUQI_INLINE Register<T> colours(Register<T> a, Value<T> alphaA, Register<T> b, Value<T> alphaB) {
+  const auto kernel = [=](Value<T> a, Value<T> b) NUQI_INLINE_LAMBDA {
+    return compositeColour<code, isConstant>(a, alphaA, b, alphaB);
+  };
+  return inHalves(kernel, a, b);
+}
+template <int code, bool isConstant>
+NUQI_INLINE Register<float> colours(Register<float> a, Register<float> alphaA, Register<float> b,
+                                    Register<float> alphaB) {
   const auto kernel = [](auto... elements) NUQI_INLINE_LAMBDA {
-    if constexpr (std::is_same_v<T, float>) {
-      return compositeFloats<code, isConstant>(elements...);
-    } else {
-      return compositeColour<code, isConstant>(elements...);
-    }
+    return compositeFloats<code, isConstant>(elements...);
   };
   return inHalves(kernel, a, alphaA, b, alphaB);
 }
 
+// The alphas of pixels, in the fourth elements alone.
 template <int code, typename T>
-NUQI_INLINE Register<T> alphas(Register<T> a, Register<T> b) {
-  const auto kernel = [](auto... elements) NUQI_INLINE_LAMBDA {
-    if constexpr (std::is_same_v<T, float>) {
-      return compositeFloatAlphas<operationOf<code>, true>(elements...);
-    } else {
-      return compositeAlpha<code>(elements...);
-    }
+NUQI_INLINE Register<T> alphas(Value<T> a, Value<T> b) {
+  return {toUpper<T>(compositeAlpha<code>(a, b))};
+}
+template <int code>
+NUQI_INLINE Register<float> alphas(Register<float> a, Register<float> b) {
+  // Two pixels in one half.
+  const auto both = [](Register<float> alphas) NUQI_INLINE_LAMBDA {
+    return _mm_shuffle_ps(_mm256_castps256_ps128(alphas.floats()),
+                          _mm256_extractf128_ps(alphas.floats(), 1), 0);
   };
-  return inHalves(kernel, a, b);
+  const __m128 result = compositeFloatAlphas<operationOf<code>, true>(both(a), both(b));
+  return {_mm256_permute4x64_epi64(_mm256_castps_si256(_mm256_castps128_ps256(result)), 0x50)};
 }
 
 template <Operation operation, typename T>
@@ -444,9 +490,15 @@ NuqStatus compositeImages(Image<const T> src1, Image<const T> src2, Image<T> dst
   if (NuqStatus status = check(src1.pixels, src2.pixels, dst.pixels, region, code)) return status;
   withOperation(code, [&]<int constant>(std::integral_constant<int, constant>) {
     const auto kernel = [](auto a, auto b) NUQI_INLINE_LAMBDA {
-      const auto alphaA = alphaOf(a), alphaB = alphaOf(b);
-      return withAlpha(colours<constant, false>(a, alphaA, b, alphaB),
-                       alphas<constant>(alphaA, alphaB));
+      const auto alphaA = alphaValue(alphaOf(a)), alphaB = alphaValue(alphaOf(b));
+      const auto result = colours<constant, false>(a, alphaA, b, alphaB);
+      // Alphas count as colours that are multiplied by themselves already.
+      if constexpr (isPremultiplied<constant> &&
+                    (isMasking(operationOf<constant>) || operationOf<constant> == plus)) {
+        return result;
+      } else {
+        return withAlpha(result, alphas<constant>(alphaA, alphaB));
+      }
     };
     mapPixels<Layout::C4>(dst, region, kernel, src1, src2);
   });
@@ -457,7 +509,8 @@ template <Layout layout, typename T>
 NuqStatus compositeWithConstants(Image<const T> src1, T alpha1, Image<const T> src2, T alpha2,
                                  Image<T> dst, const Region& region, NuqAlphaOp code) {
   if (NuqStatus status = check(src1.pixels, src2.pixels, dst.pixels, region, code)) return status;
-  const auto alphas1 = Register<T>::repeat(alpha1), alphas2 = Register<T>::repeat(alpha2);
+  const auto alphas1 = alphaValue(Register<T>::repeat(alpha1));
+  const auto alphas2 = alphaValue(Register<T>::repeat(alpha2));
   withOperation(code, [&]<int constant>(std::integral_constant<int, constant>) {
     const auto kernel = [=](auto a, auto b) NUQI_INLINE_LAMBDA {
       return colours<constant, true>(a, alphas1, b, alphas2);
