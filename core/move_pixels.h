@@ -48,6 +48,13 @@ struct Channels {
   }
 };
 
+// The fewest pixels that fill whole 16-byte pieces on both sides.
+constexpr int pixelsInWholePieces(int sourceBytes, int destinationBytes) {
+  int pixels = 1;
+  while (pixels * sourceBytes % 16 != 0 || pixels * destinationBytes % 16 != 0) pixels *= 2;
+  return pixels;
+}
+
 template <Channels channels, int elementBytes, bool isReversed = false>
 class PixelMover {
  public:
@@ -77,12 +84,7 @@ class PixelMover {
   }
 
  private:
-  // The fewest pixels that fill whole 16-byte pieces on both sides.
-  static constexpr int group = [] {
-    int pixels = 1;
-    while (pixels * sourceBytes % 16 != 0 || pixels * destinationBytes % 16 != 0) pixels *= 2;
-    return pixels;
-  }();
+  static constexpr int group = pixelsInWholePieces(sourceBytes, destinationBytes);
   static constexpr int sourcePieces = group * sourceBytes / 16;
   static constexpr int destinationPieces = group * destinationBytes / 16;
 
