@@ -1,6 +1,9 @@
 #include <nuqcore.h>
 #include <nuqi/copy.h>
 #include <nuqi/set.h>
+#include <unistd.h>
+
+#include <numeric>
 
 #include "tests/support/test_image.h"
 
@@ -225,6 +228,47 @@ TEST(Copy, WritesLargeImagesPastTheCache) {
   EXPECT_EQ(nuqiSet_8u_C3R(value, dst.pixels(), dst.step(), dst.size()), nuqOk);
   EXPECT_SAME_IMAGE(dst, expected);
   cacheBytes = 0x7FFFFFFF;
+}
+
+// 2 GiB of addresses that show the same 16 MiB over and over, and a page of its own behind them.
+class LongMemory {
+ public:
+  static constexpr int64_t size = int64_t{1} << 31, window = 1 << 24, pageSize = 4096;
+
+  LongMemory() {
+    bytes_ = static_cast<char*>(mmap(nullptr, size + pageSize, PROT_READ | PROT_WRITE,
+                                     MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0));
+    const int file = memfd_create("nuqi", 0);
+    EXPECT_EQ(ftruncate(file, window), 0);
+    for (int64_t i = 0; i < size; i += window) {
+      EXPECT_NE(mmap(bytes_ + i, window, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_FIXED, file, 0),
+                MAP_FAILED);
+    }
+    close(file);
+  }
+  LongMemory(const LongMemory&) = delete;
+  ~LongMemory() { munmap(bytes_, size + pageSize); }
+
+  int32_t* begin() const { return reinterpret_cast<int32_t*>(bytes_); }
+  int32_t* end() const { return reinterpret_cast<int32_t*>(bytes_ + size); }
+
+ private:
+  char* bytes_;
+};
+
+TEST(Copy, ReachesTheLastPixelBeyond2GiB) {
+  constexpr int pixels = LongMemory::size / 16, width = 1 << 13;
+  const LongMemory src, dst;
+  const int32_t value[4] = {5, 6, 7, 8};
+  std::iota(src.end(), src.end() + 8, 1);
+  const auto expectEnd = [&](std::vector<int32_t> expected) {
+    EXPECT_EQ(std::vector<int32_t>(dst.end(), dst.end() + 5), expected);
+  };
+  EXPECT_EQ(nuqiCopy_32s_C4R(src.begin(), 0, dst.begin(), 0, {pixels + 1, 1}), nuqOk);
+  expectEnd({1, 2, 3, 4, 0});
+  // An image without gaps that ends with the same pixel.
+  EXPECT_EQ(nuqiSet_32s_C4R(value, dst.begin() + 4, 16 * width, {width, pixels / width}), nuqOk);
+  expectEnd({5, 6, 7, 8, 0});
 }
 
 TEST(Copy, ChecksPointersBeforeSizes) {
