@@ -52,15 +52,16 @@ struct Lanes<int16_t> {
     return round(_mm256_max_ps(_mm256_min_ps(a, _mm256_set1_ps(32767)), _mm256_set1_ps(-32768)));
   }
 
-  // Divided by full, halves up. Alphas out of range need the upper bits apart: the sum with them
-  // would overflow.
-  static NUQI_INLINE Integers overFull(Integers product) {
-    const Integers sum = product + 16384, upper = sum >> 15;
-    return upper + (((sum & 32767) + upper) >> 15);
-  }
+  // Divided by full, halves up.
+  static NUQI_INLINE Integers overFull(Integers product) { return sumOverFull(product + 16384); }
   static NUQI_INLINE Integers overFull(Reals a, Reals b) {
-    const Integers sum = round(fma(a, b, _mm256_set1_ps(16384)));
-    return (sum + (sum >> 15)) >> 15;
+    return sumOverFull(round(fma(a, b, _mm256_set1_ps(16384))));
+  }
+  // A sum that includes the half. Alphas out of range need the upper bits apart: the sum with them
+  // would overflow.
+  static NUQI_INLINE Integers sumOverFull(Integers sum) {
+    const Integers upper = sum >> 15;
+    return upper + (((sum & 32767) + upper) >> 15);
   }
 
   static NUQI_INLINE Integers multiply(Integers a, Integers b) { return a * b; }
@@ -319,13 +320,13 @@ NUQI_INLINE auto compositeOnlyAlphas(Value<T> a, Value<T> b) {
   using L = Lanes<T>;
   if constexpr (operation == exclusive && std::is_same_v<T, int16_t>) {
     const __m256 half = _mm256_set1_ps(16384);
-    const Int8 sum = Lanes<T>::round(fma(b.real, a.rest(), fma(a.real, b.rest(), half)));
-    return (sum + (sum >> 15)) >> 15;
+    return L::sumOverFull(L::round(fma(b.real, a.rest(), fma(a.real, b.rest(), half))));
   } else if constexpr (operation == exclusive && std::is_same_v<T, int32_t>) {
     const __m256d first = a.real * b.rest(), second = a.rest() * b.real;
     const Int4 sum = Lanes<T>::toIntegers(second + (first + _mm256_set1_pd(0x1p30)));
     const auto isNegative = reinterpret_cast<Int4>(first + second < _mm256_setzero_pd());
-    const Int4 result = (sum + (sum >> 31)) >> 31;
+    const Uint4 positive = reinterpret_cast<Uint4>(sum);
+    const Int4 result = reinterpret_cast<Int4>((positive + (positive >> 31)) >> 31);
     if (_mm256_testz_si256(reinterpret_cast<__m256i>(isNegative),
                            reinterpret_cast<__m256i>(isNegative))) {
       return result;
