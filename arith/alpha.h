@@ -42,7 +42,7 @@ NUQI_INLINE __m256i over65535(Product p) {
   return addSaturated(high, _mm256_srli_epi16(isBeyond(p.low, high), 15));
 }
 
-// Divided by 255 and rounded to the nearest; no more than 255. Operands may have saturated.
+// Divided by 255 and rounded to the nearest.
 NUQI_INLINE __m256i over255(__m256i value) {
   return _mm256_mulhi_epu16(addSaturated(value, _mm256_set1_epi16(128)), _mm256_set1_epi16(257));
 }
@@ -57,7 +57,8 @@ struct Weighted<uint8_t> {
     return over255(_mm256_mullo_epi16(a, alpha));
   }
   static NUQI_INLINE __m256i sum(__m256i a, __m256i alphaA, __m256i b, __m256i alphaB) {
-    return over255(addSaturated(_mm256_mullo_epi16(a, alphaA), _mm256_mullo_epi16(b, alphaB)));
+    const __m256i sum = addSaturated(_mm256_mullo_epi16(a, alphaA), _mm256_mullo_epi16(b, alphaB));
+    return over255(_mm256_min_epu16(sum, _mm256_set1_epi16(static_cast<short>(255 * 255))));
   }
 };
 
@@ -69,29 +70,45 @@ struct Weighted<uint16_t> {
   }
 };
 
-// Runs a kernel over lanes of 16 bits; bytes are saturated.
+// Bytes in even and in odd places, as lanes of 16 bits. What has such lanes already serves both.
+NUQI_INLINE __m256i evenLanes(Register<uint8_t> a) {
+  return _mm256_and_si256(a.bits, _mm256_set1_epi16(255));
+}
+NUQI_INLINE __m256i oddLanes(Register<uint8_t> a) {
+  return _mm256_srli_epi16(a.bits, 8);
+}
+NUQI_INLINE __m256i evenLanes(Register<uint16_t> a) {
+  return a.bits;
+}
+NUQI_INLINE __m256i oddLanes(Register<uint16_t> a) {
+  return a.bits;
+}
+
+// Runs a kernel over lanes of 16 bits. It returns elements of T, which are no larger.
 template <typename T, typename Kernel>
 NUQI_INLINE Register<T> inLanes(Kernel kernel, auto... elements) {
   if constexpr (sizeof(T) == 2) {
     return {kernel(elements.bits...)};
   } else {
-    return narrow<T>(Register<int16_t>{kernel(widenLower(elements).bits...)},
-                     Register<int16_t>{kernel(widenUpper(elements).bits...)});
+    const __m256i even = kernel(evenLanes(elements)...), odd = kernel(oddLanes(elements)...);
+    return {_mm256_or_si256(even, _mm256_slli_epi16(odd, 8))};
   }
 }
 
 // ---- Pixels of four elements, the last one alpha; a register holds whole pixels -----------------
 
-// The alpha of each pixel in all its elements.
+// The alpha of each pixel in all its elements, those of bytes in lanes of 16 bits.
 template <typename T>
-NUQI_INLINE Register<T> alphaOf(Register<T> pixels) {
+NUQI_INLINE auto alphaOf(Register<T> pixels) {
   if constexpr (sizeof(T) == 4) {
-    return {_mm256_shuffle_epi32(pixels.bits, 0xFF)};
+    return Register<T>{_mm256_shuffle_epi32(pixels.bits, 0xFF)};
   } else if constexpr (sizeof(T) == 2) {
-    return {_mm256_shufflehi_epi16(_mm256_shufflelo_epi16(pixels.bits, 0xFF), 0xFF)};
+    return Register<T>{_mm256_shufflehi_epi16(_mm256_shufflelo_epi16(pixels.bits, 0xFF), 0xFF)};
   } else {
-    const __m128i places = _mm_setr_epi8(3, 3, 3, 3, 7, 7, 7, 7, 11, 11, 11, 11, 15, 15, 15, 15);
-    return {_mm256_shuffle_epi8(pixels.bits, _mm256_broadcastsi128_si256(places))};
+    const __m128i places =
+        _mm_setr_epi8(3, -1, 3, -1, 7, -1, 7, -1, 11, -1, 11, -1, 15, -1, 15, -1);
+    return Register<uint16_t>{
+        _mm256_shuffle_epi8(pixels.bits, _mm256_broadcastsi128_si256(places))};
   }
 }
 

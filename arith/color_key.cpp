@@ -97,8 +97,8 @@ NuqStatus compositeWithKey(Image<const uint8_t> src1, uint8_t alpha1, Image<cons
     mapPixels<Layout::C4>(dst, region, kernel, src1, src2, dst);
   };
   if (code == nuqAlphaOver) {
-    const auto alphas1 = Register<uint8_t>::repeat(alpha1);
-    const auto alphas2 = Register<uint8_t>::repeat(alpha2);
+    const auto alphas1 = Register<uint16_t>::repeat(alpha1);
+    const auto alphas2 = Register<uint16_t>::repeat(alpha2);
     map([=](auto a, auto b) NUQI_INLINE_LAMBDA {
       return inLanes<uint8_t>(compositeBytes<over>, a, alphas1, b, alphas2);
     });

@@ -11,17 +11,25 @@ namespace {
 using namespace alpha;
 using namespace composite;
 
-// ---- Premultiplied colours, in lanes of 16 bits ------------------------------------------------
+// ---- Premultiplied colours ---------------------------------------------------------------------
 
 template <Operation operation, typename T>
-NUQI_INLINE __m256i compositePremultiplied(__m256i a, __m256i alphaA, __m256i b, __m256i alphaB) {
-  const __m256i clearA = transparency<T>(alphaA), clearB = transparency<T>(alphaB);
-  if constexpr (operation == over) return addSaturated(a, Weighted<T>::one(b, clearA));
-  if constexpr (operation == in) return Weighted<T>::one(a, alphaB);
-  if constexpr (operation == out) return Weighted<T>::one(a, clearB);
-  if constexpr (operation == atop) return Weighted<T>::sum(a, alphaB, b, clearA);
-  if constexpr (operation == exclusive) return Weighted<T>::sum(a, clearB, b, clearA);
+NUQI_INLINE Register<T> compositePremultiplied(Register<T> a, auto alphaA, Register<T> b,
+                                               auto alphaB) {
+  const auto weighted = [](__m256i x, __m256i alphas)
+                            NUQI_INLINE_LAMBDA { return Weighted<T>::one(x, alphas); };
+  const auto masked = [](__m256i x, __m256i alphas) NUQI_INLINE_LAMBDA {
+    return Weighted<T>::one(x, transparency<T>(alphas));
+  };
+  const auto sum = [](__m256i x, __m256i alphaX, __m256i y, __m256i alphaY) NUQI_INLINE_LAMBDA {
+    const __m256i weight = operation == atop ? alphaY : transparency<T>(alphaY);
+    return Weighted<T>::sum(x, weight, y, transparency<T>(alphaX));
+  };
+  if constexpr (operation == over) return addSaturated(a, inLanes<T>(masked, b, alphaA));
+  if constexpr (operation == in) return inLanes<T>(weighted, a, alphaB);
+  if constexpr (operation == out) return inLanes<T>(masked, a, alphaB);
   if constexpr (operation == plus) return addSaturated(a, b);
+  return inLanes<T>(sum, a, alphaA, b, alphaB);
 }
 
 // ---- Straight colours of 16 bits ---------------------------------------------------------------
@@ -48,12 +56,12 @@ NUQI_INLINE __m256 compositeFloats(__m256 a, __m256 alphaA, __m256 b, __m256 alp
 
 // ---- One register ------------------------------------------------------------------------------
 
-template <int code, bool isPlane = true, typename T>
-NUQI_INLINE Register<T> compositeElements(Register<T> a, Register<T> alphaA, Register<T> b,
-                                          Register<T> alphaB) {
+template <int code, bool isPlane = true, typename T, typename Alphas>
+NUQI_INLINE Register<T> compositeElements(Register<T> a, Alphas alphaA, Register<T> b,
+                                          Alphas alphaB) {
   constexpr Operation operation = operationOf<code>;
   if constexpr (isPremultiplied<code>) {
-    return inLanes<T>(compositePremultiplied<operation, T>, a, alphaA, b, alphaB);
+    return compositePremultiplied<operation>(a, alphaA, b, alphaB);
   } else if constexpr (sizeof(T) == 1) {
     return inLanes<T>(compositeBytes<operation>, a, alphaA, b, alphaB);
   } else if constexpr (operation == plus) {
@@ -164,7 +172,8 @@ NuqStatus compositeWithConstants(Image<const T> src1, T alpha1, Image<const T> s
     constexpr Operation operation = operationOf<constant>;
     const Image<const T> below = isMasking(operation) ? src1 : src2;
     if constexpr (sizeof(T) == 1 || isPremultiplied<constant> || operation == plus) {
-      const auto alphas1 = Register<T>::repeat(alpha1), alphas2 = Register<T>::repeat(alpha2);
+      const auto alphas1 = Register<uint16_t>::repeat(alpha1);
+      const auto alphas2 = Register<uint16_t>::repeat(alpha2);
       const auto kernel = [=](auto a, auto b) NUQI_INLINE_LAMBDA {
         return compositeElements<constant>(a, alphas1, b, alphas2);
       };

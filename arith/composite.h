@@ -70,22 +70,27 @@ NUQI_INLINE __m256i over65025(Product p) {
 template <Operation operation>
 NUQI_INLINE __m256i compositeBytes(__m256i a, __m256i alphaA, __m256i b, __m256i alphaB) {
   const __m256i clearA = transparency<uint8_t>(alphaA), clearB = transparency<uint8_t>(alphaB);
-  const __m256i weightedA = _mm256_mullo_epi16(a, alphaA);
-  const __m256i weightedB = _mm256_mullo_epi16(b, alphaB);
+  const auto product = [](__m256i x, __m256i y)
+                           NUQI_INLINE_LAMBDA { return _mm256_mullo_epi16(x, y); };
   if constexpr (operation == over) {
-    // A byte in both halves of a lane turns the division by 255 into one by 65535.
-    const __m256i wide = _mm256_or_si256(clearA, _mm256_slli_epi16(clearA, 8));
-    return over255(addSaturated(weightedA, over65535(multiply(weightedB, wide))));
+    // What shows of b, times 255, is split into a whole number and a rest of 0 to 255, so that only
+    // the rest's share needs to be rounded.
+    const __m256i visible = product(clearA, alphaB);
+    const __m256i whole = _mm256_mulhi_epu16(visible, _mm256_set1_epi16(257));
+    const __m256i rest = _mm256_and_si256(_mm256_add_epi16(visible, whole), _mm256_set1_epi16(255));
+    const __m256i colours = _mm256_add_epi16(product(a, alphaA), product(b, whole));
+    return over255(_mm256_add_epi16(colours, over255(product(b, rest))));
   }
-  if constexpr (operation == in) return over65025(multiply(weightedA, alphaB));
-  if constexpr (operation == out) return over65025(multiply(weightedA, clearB));
+  // Alphas are multiplied first: there are fewer of them than of colours.
+  if constexpr (operation == in) return over65025(multiply(a, product(alphaA, alphaB)));
+  if constexpr (operation == out) return over65025(multiply(a, product(alphaA, clearB)));
   if constexpr (operation == atop) {
-    return over65025(multiply(weightedA, alphaB) + multiply(weightedB, clearA));
+    return over65025(multiply(a, product(alphaA, alphaB)) + multiply(b, product(clearA, alphaB)));
   }
   if constexpr (operation == exclusive) {
-    return over65025(multiply(weightedA, clearB) + multiply(weightedB, clearA));
+    return over65025(multiply(a, product(alphaA, clearB)) + multiply(b, product(clearA, alphaB)));
   }
-  if constexpr (operation == plus) return over255(addSaturated(weightedA, weightedB));
+  if constexpr (operation == plus) return Weighted<uint8_t>::sum(a, alphaA, b, alphaB);
 }
 
 }  // namespace nuqi::composite

@@ -12,7 +12,7 @@ namespace {
 using namespace alpha;
 
 template <typename T>
-NUQI_INLINE Register<T> weighted(Register<T> a, Register<T> alphas) {
+NUQI_INLINE Register<T> weighted(Register<T> a, auto alphas) {
   return inLanes<T>(Weighted<T>::one, a, alphas);
 }
 
@@ -57,7 +57,7 @@ template <Layout layout, typename T>
 NuqStatus multiplyByAlpha(const T* src, int32_t srcStep, T value, T* dst, int32_t dstStep,
                           NuqSize size) {
   if (NuqStatus status = check(src, dst, size)) return status;
-  const auto alphas = Register<T>::repeat(value);
+  const auto alphas = Register<uint16_t>::repeat(value);
   const auto kernel = [=](Register<T> a) NUQI_INLINE_LAMBDA {
     // The fourth element of AC4 becomes the alpha itself.
     return weighted(layout == Layout::AC4 ? withAlpha(a, opaque<T>()) : a, alphas);
