@@ -9,7 +9,7 @@ namespace nuqi {
 // Copies the rows of a region; rows that lie back to back go as one.
 void ownCopy2D_8u(Image<const char> src, Image<char> dst, int64_t rowBytes, int64_t height);
 
-// Fills a region with a pattern that starts anew in every row.
+// Fills a region with a pattern. Rows hold whole pixels, so those that lie back to back go as one.
 void ownSetRect_8u(const Pattern<char>& pattern, Image<char> dst, int64_t rowBytes, int64_t height);
 
 template <typename T>

@@ -9,11 +9,14 @@
 
 namespace nuqi {
 
+// For 32 pixels, a byte with all bits set where one keeps its value.
+NUQI_INLINE __m256i keptPixels(const uint8_t* mask) {
+  return _mm256_cmpeq_epi8(Register<uint8_t>::load(mask).bits, _mm256_setzero_si256());
+}
+
 // One bit for each of 32 pixels.
 NUQI_INLINE uint32_t selectedPixels(const uint8_t* mask) {
-  const __m256i isKept =
-      _mm256_cmpeq_epi8(Register<uint8_t>::load(mask).bits, _mm256_setzero_si256());
-  return ~static_cast<uint32_t>(_mm256_movemask_epi8(isKept));
+  return ~static_cast<uint32_t>(_mm256_movemask_epi8(keptPixels(mask)));
 }
 
 // Calls a function with the number of each selected pixel of a row. It has no branch for each
@@ -87,8 +90,7 @@ class MaskedRow {
   }
 
   static NUQI_INLINE void blendBlock(const char* src, char* dst, const uint8_t* mask) {
-    const __m256i isKept =
-        _mm256_cmpeq_epi8(Register<uint8_t>::load(mask).bits, _mm256_setzero_si256());
+    const __m256i isKept = keptPixels(mask);
     const __m256i first = _mm256_permute2x128_si256(isKept, isKept, 0x00);
     const __m256i second = _mm256_permute2x128_si256(isKept, isKept, 0x11);
 #pragma GCC unroll 16

@@ -10,8 +10,7 @@ namespace nuqi {
 
 void ownSetRect_8u(const Pattern<char>& pattern, Image<char> dst, int64_t rowBytes,
                    int64_t height) {
-  // Rows without gaps go as one when the pattern stays in phase.
-  if (dst.step == rowBytes && rowBytes % Pattern<char>::period == 0) {
+  if (dst.step == rowBytes) {
     rowBytes *= height;
     height = 1;
   }
