@@ -1,12 +1,11 @@
 // Compositing by a colour key: where the first image has the key's colour, the second shows.
 #include <nuqi/alpha.h>
-#include <nuqi/compare.h>
 
-#include <algorithm>
+#include <bit>
+#include <cstring>
 
 #include "arith/composite.h"
 #include "core/float_lanes.h"
-#include "data/masked.h"
 #include "frame/alias.h"
 
 namespace nuqi {
@@ -38,25 +37,70 @@ NuqStatus replaceKey(Image<const T> src1, Image<const T> src2, Image<T> dst, con
   return nuqOk;
 }
 
-// Pixels of three elements, in pieces under a mask. Both sources of a piece are read before it is
-// written.
-template <typename T, typename Compare>
+// Pixels of three elements: each half of a register holds 12 bytes of them, 4 of 8 bits or 2 of 16,
+// and the first 4 bytes of what follows.
+template <typename T>
+class KeyOfThree {
+ public:
+  explicit KeyOfThree(const T* key) {
+    T pixel[4] = {};
+    std::memcpy(pixel, key, 3 * sizeof(T));
+    keys_ = Register<Pixel>::repeat(std::bit_cast<Pixel>(pixel));
+  }
+
+  void replace(const char* src1, const char* src2, char* dst, int64_t bytes) const {
+    int64_t i = 0;
+    for (; i + 28 <= bytes; i += 24) replaceBlock(src1 + i, src2 + i, dst + i);
+    if (i == bytes) return;
+    const size_t rest = bytes - i;
+    char first[52] = {}, second[52] = {};
+    std::memcpy(first, src1 + i, rest);
+    std::memcpy(second, src2 + i, rest);
+    replaceBlock(first, second, first);
+    replaceBlock(first + 24, second + 24, first + 24);
+    std::memcpy(dst + i, first, rest);
+  }
+
+ private:
+  using Pixel = std::conditional_t<sizeof(T) == 1, uint32_t, uint64_t>;
+
+  static NUQI_INLINE __m256i load(const char* pixels) {
+    return _mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(pixels + 12),
+                               reinterpret_cast<const __m128i_u*>(pixels));
+  }
+
+  NUQI_INLINE void replaceBlock(const char* src1, const char* src2, char* dst) const {
+    // Where the bytes of three elements go among those of four, and where they come back from.
+    const __m128i four = sizeof(T) == 1
+                             ? _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1)
+                             : _mm_setr_epi8(0, 1, 2, 3, 4, 5, -1, -1, 6, 7, 8, 9, 10, 11, -1, -1);
+    const __m128i three = sizeof(T) == 1
+                              ? _mm_setr_epi8(0, 0, 0, 4, 4, 4, 8, 8, 8, 12, 12, 12, -1, -1, -1, -1)
+                              : _mm_setr_epi8(0, 0, 0, 0, 0, 0, 8, 8, 8, 8, 8, 8, -1, -1, -1, -1);
+    const __m256i a = load(src1), b = load(src2);
+    const Register<Pixel> pixels{_mm256_shuffle_epi8(a, _mm256_broadcastsi128_si256(four))};
+    const __m256i isKey =
+        _mm256_shuffle_epi8(areEqual(pixels, keys_).bits, _mm256_broadcastsi128_si256(three));
+    const __m256i result = _mm256_blendv_epi8(a, b, isKey);
+    // The second half overwrites what the first has stored beyond its pixels.
+    const __m128i upper = _mm256_extracti128_si256(result, 1);
+    _mm_storeu_si128(reinterpret_cast<__m128i_u*>(dst), _mm256_castsi256_si128(result));
+    _mm_storeu_si64(dst + 12, upper);
+    storeElement(reinterpret_cast<int32_t*>(dst + 20), _mm_extract_epi32(upper, 2));
+  }
+
+  Register<Pixel> keys_;
+};
+
+template <typename T>
 NuqStatus replaceKeyOfThree(Image<const T> src1, Image<const T> src2, Image<T> dst,
-                            const Region& region, const T* key, Compare compare) {
+                            const Region& region, const T* key) {
   if (NuqStatus status = check(src1, src2, dst, key, region)) return status;
-  constexpr int pieceWidth = 256, pixelBytes = 3 * sizeof(T);
-  alignas(32) char pixels[pieceWidth * pixelBytes];
-  uint8_t mask[pieceWidth];
+  const KeyOfThree<T> keys(key);
   for (int64_t y = 0; y < region.height; ++y) {
-    for (int64_t x = 0; x < region.width; x += pieceWidth) {
-      const int width = static_cast<int>(std::min<int64_t>(pieceWidth, region.width - x));
-      const T* const first = src1.row(y) + 3 * x;
-      compare(first, 1, key, mask, 1, {width, 1}, nuqCompareEqual);
-      std::memcpy(pixels, first, width * pixelBytes);
-      MaskedRow<pixelBytes>::template copy<false>(
-          reinterpret_cast<const char*>(src2.row(y) + 3 * x), pixels, mask, width);
-      std::memcpy(dst.row(y) + 3 * x, pixels, width * pixelBytes);
-    }
+    keys.replace(reinterpret_cast<const char*>(src1.row(y)),
+                 reinterpret_cast<const char*>(src2.row(y)), reinterpret_cast<char*>(dst.row(y)),
+                 region.width * 3 * sizeof(T));
   }
   return nuqOk;
 }
@@ -117,17 +161,16 @@ NuqStatus compositeWithKey(Image<const uint8_t> src1, uint8_t alpha1, Image<cons
 
 using namespace nuqi;
 
-#define KEY(type, T, layout, Key, key, function, ...)                                             \
+#define KEY(type, T, layout, Key, key, function)                                                  \
   NuqStatus nuqiCompColorKey_##type##_##layout##R(const T* src1, int32_t src1Step, const T* src2, \
                                                   int32_t src2Step, T* dst, int32_t dstStep,      \
                                                   NuqSize roiSize, Key colorKey) {                \
-    return function({src1, src1Step}, {src2, src2Step}, {dst, dstStep}, roiSize,                  \
-                    key __VA_OPT__(, ) __VA_ARGS__);                                              \
+    return function({src1, src1Step}, {src2, src2Step}, {dst, dstStep}, roiSize, key);            \
   }
 #define KEY_OF_ONE(type, T) KEY(type, T, C1, T, &colorKey, (replaceKey<T, T>))
-#define KEYS(type, T, FourElements)                                                     \
-  KEY_OF_ONE(type, T)                                                                   \
-  KEY(type, T, C3, const T*, colorKey, replaceKeyOfThree<T>, nuqiCompareC_##type##_C3R) \
+#define KEYS(type, T, FourElements)                          \
+  KEY_OF_ONE(type, T)                                        \
+  KEY(type, T, C3, const T*, colorKey, replaceKeyOfThree<T>) \
   KEY(type, T, C4, const T*, colorKey, (replaceKey<FourElements, T>))
 
 KEYS(8u, uint8_t, uint32_t)

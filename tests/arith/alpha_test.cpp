@@ -335,22 +335,27 @@ TEST(AlphaPremultiply, TreatsTheFourthPlaneAsAlpha) {
 
 // ---- Colour keys -------------------------------------------------------------------------------
 
-#define EXPECT_KEYED(type, T, layout, channels, key)                                           \
-  for (const Geometry& geometry : topDownGeometries()) {                                       \
-    TestImage<T> src1(geometry, channels), src2(geometry, channels), dst(geometry, channels);  \
-    src1.fillWith({1, 2, 3, 4, 1, 2, 3, 5, 4, 2, 3, 4, 9});                                    \
-    const T keys[4] = {1, 2, 3, 4};                                                            \
-    TestImage<T> expected = dst;                                                               \
-    expected.forEach([&](int x, int y, int c) {                                                \
-      bool isKey = true;                                                                       \
-      for (int i = 0; i < channels; ++i) isKey &= src1.at(x, y, i) == keys[i];                 \
-      expected.set(x, y, c, isKey ? src2.at(x, y, c) : src1.at(x, y, c));                      \
-    });                                                                                        \
-    EXPECT_EQ(nuqiCompColorKey_##type##_##layout##R(src1.pixels(), src1.step(), src2.pixels(), \
-                                                    src2.step(), dst.pixels(), dst.step(),     \
-                                                    dst.size(), key),                          \
-              nuqOk);                                                                          \
-    ASSERT_SAME_IMAGE(dst, expected) << #type #layout << ", " << geometry;                     \
+#define EXPECT_KEYED(type, T, layout, channels, key)                                               \
+  for (const Geometry& geometry : topDownGeometries()) {                                           \
+    TestImage<T> src1(geometry, channels), src2(geometry, channels), dst(geometry, channels);      \
+    src1.fillWith({1, 2, 3, 4, 1, 2, 3, 5, 4, 2, 3, 4, 9});                                        \
+    const T keys[4] = {1, 2, 3, 4};                                                                \
+    TestImage<T> expected = dst;                                                                   \
+    expected.forEach([&](int x, int y, int c) {                                                    \
+      bool isKey = true;                                                                           \
+      for (int i = 0; i < channels; ++i) isKey &= src1.at(x, y, i) == keys[i];                     \
+      expected.set(x, y, c, isKey ? src2.at(x, y, c) : src1.at(x, y, c));                          \
+    });                                                                                            \
+    EXPECT_EQ(nuqiCompColorKey_##type##_##layout##R(src1.pixels(), src1.step(), src2.pixels(),     \
+                                                    src2.step(), dst.pixels(), dst.step(),         \
+                                                    dst.size(), key),                              \
+              nuqOk);                                                                              \
+    ASSERT_SAME_IMAGE(dst, expected) << #type #layout << ", " << geometry;                         \
+    EXPECT_EQ(nuqiCompColorKey_##type##_##layout##R(src1.pixels(), src1.step(), src2.pixels(),     \
+                                                    src2.step(), src2.pixels(), src2.step(),       \
+                                                    src2.size(), key),                             \
+              nuqOk);                                                                              \
+    src2.forEach([&](int x, int y, int c) { ASSERT_EQ(src2.at(x, y, c), expected.at(x, y, c)); }); \
   }
 #define EXPECT_KEYED_TYPE(type, T)       \
   EXPECT_KEYED(type, T, C1, 1, keys[0]); \
