@@ -48,6 +48,13 @@ struct Channels {
   }
 };
 
+// The fewest pixels that fill whole 16-byte pieces on both sides.
+constexpr int pixelsInWholePieces(int sourceBytes, int destinationBytes) {
+  int pixels = 1;
+  while (pixels * sourceBytes % 16 != 0 || pixels * destinationBytes % 16 != 0) pixels *= 2;
+  return pixels;
+}
+
 template <Channels channels, int elementBytes, bool isReversed = false>
 class PixelMover {
  public:
@@ -73,16 +80,16 @@ class PixelMover {
         x = end;
       }
     }
-    for (; x < width; ++x) movePixel(x, width);
+#pragma GCC unroll 4
+    for (; x < width; ++x) {
+      movePixel(x, width);
+      // GCC would load whole registers here, only to take them apart again.
+      asm("");
+    }
   }
 
  private:
-  // The fewest pixels that fill whole 16-byte pieces on both sides.
-  static constexpr int group = [] {
-    int pixels = 1;
-    while (pixels * sourceBytes % 16 != 0 || pixels * destinationBytes % 16 != 0) pixels *= 2;
-    return pixels;
-  }();
+  static constexpr int group = pixelsInWholePieces(sourceBytes, destinationBytes);
   static constexpr int sourcePieces = group * sourceBytes / 16;
   static constexpr int destinationPieces = group * destinationBytes / 16;
 
@@ -134,25 +141,32 @@ class PixelMover {
   // Two groups at once, one in each half of the registers, or one group in the lower halves.
   template <bool isWide>
   NUQI_INLINE void moveBlock(int64_t x, int64_t width) const {
-    const auto load = [](const char* address, int64_t groupBytes) NUQI_INLINE_LAMBDA {
+    const auto load = []<int64_t nextGroup>(
+                          const char* address,
+                          std::integral_constant<int64_t, nextGroup>) NUQI_INLINE_LAMBDA {
       const auto* const low = reinterpret_cast<const __m128i_u*>(address);
-      if constexpr (isWide) {
-        return _mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(address + groupBytes), low);
-      } else {
+      if constexpr (!isWide) {
         return _mm256_castsi128_si256(_mm_loadu_si128(low));
+      } else if constexpr (nextGroup == 16) {
+        return _mm256_loadu_si256(reinterpret_cast<const __m256i_u*>(address));
+      } else {
+        return _mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(address + nextGroup), low);
       }
     };
     const int64_t from = (isReversed ? width - group - x : x) * sourceBytes;
-    constexpr int64_t nextGroup = (isReversed ? -group : group) * sourceBytes;
+    constexpr std::integral_constant<int64_t, (isReversed ? -group : group) * sourceBytes>
+        nextSource;
+    constexpr std::integral_constant<int64_t, group * destinationBytes> nextDestination;
     __m256i pieces[channels.sourcePlanes][sourcePieces];
     for (int plane = 0; plane < channels.sourcePlanes; ++plane) {
       for (int piece = 0; piece < sourcePieces; ++piece) {
-        pieces[plane][piece] = load(src[plane] + from + 16 * piece, nextGroup);
+        pieces[plane][piece] = load(src[plane] + from + 16 * piece, nextSource);
       }
     }
     forEach<channels.destinationPlanes>([&](auto plane) NUQI_INLINE_LAMBDA {
+      char* const out = dst[plane] + x * destinationBytes;
+      __m256i results[destinationPieces];
       forEach<destinationPieces>([&](auto piece) NUQI_INLINE_LAMBDA {
-        char* const out = dst[plane] + x * destinationBytes + 16 * piece;
         __m256i result = _mm256_setzero_si256();
         forEach<channels.sourcePlanes>([&](auto sourcePlane) NUQI_INLINE_LAMBDA {
           forEach<sourcePieces>([&](auto sourcePiece) NUQI_INLINE_LAMBDA {
@@ -168,27 +182,51 @@ class PixelMover {
         static constexpr Table kept = keptOf(plane, piece);
         if constexpr (kept.isUsed) {
           const __m256i mask = _mm256_load_si256(reinterpret_cast<const __m256i*>(kept.bytes));
-          result = _mm256_blendv_epi8(result, load(out, group * destinationBytes), mask);
+          result = _mm256_blendv_epi8(result, load(out + 16 * piece, nextDestination), mask);
         }
-        _mm_storeu_si128(reinterpret_cast<__m128i_u*>(out), _mm256_castsi256_si128(result));
-        if constexpr (isWide) {
-          _mm_storeu_si128(reinterpret_cast<__m128i_u*>(out + group * destinationBytes),
-                           _mm256_extracti128_si256(result, 1));
+        results[piece] = result;
+      });
+      // In memory, the pieces of the first group come before those of the second.
+      forEach<destinationPieces>([&](auto i) NUQI_INLINE_LAMBDA {
+        if constexpr (!isWide) {
+          _mm_storeu_si128(reinterpret_cast<__m128i_u*>(out + 16 * i),
+                           _mm256_castsi256_si128(results[i]));
+        } else if constexpr (destinationPieces == 1) {
+          _mm256_storeu_si256(reinterpret_cast<__m256i_u*>(out), results[0]);
+        } else {
+          constexpr int first = 2 * i, second = first + 1;
+          constexpr int halves = first / destinationPieces | (2 + second / destinationPieces) << 4;
+          _mm256_storeu_si256(
+              reinterpret_cast<__m256i_u*>(out + 32 * i),
+              _mm256_permute2x128_si256(results[first % destinationPieces],
+                                        results[second % destinationPieces], halves));
         }
       });
     });
+  }
+
+  // Whether an element and the one before it are neighbours on both sides, so that they move as
+  // one.
+  static constexpr bool isJoined(int to) {
+    return to % channels.destination != 0 && channels.from[to] % channels.source != 0 &&
+           channels.from[to - 1] == channels.from[to] - 1;
+  }
+  static constexpr int joinedElements(int to) {
+    int count = 1;
+    while (isJoined(to + count)) ++count;
+    return count;
   }
 
   NUQI_INLINE void movePixel(int64_t x, int64_t width) const {
     const int64_t fromPixel = isReversed ? width - 1 - x : x;
     forEach<channels.destinationPlanes * channels.destination>([&](auto to) NUQI_INLINE_LAMBDA {
       constexpr int from = channels.from[to];
-      if constexpr (from >= 0) {
+      if constexpr (from >= 0 && !isJoined(to)) {
         std::memcpy(dst[to / channels.destination] + x * destinationBytes +
                         to % channels.destination * elementBytes,
                     src[from / channels.source] + fromPixel * sourceBytes +
                         from % channels.source * elementBytes,
-                    elementBytes);
+                    joinedElements(to) * elementBytes);
       }
     });
   }

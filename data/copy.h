@@ -55,6 +55,7 @@ void setElements(const T* values, Image<T> dst, const Region& region) {
   std::memcpy(pixel, values, sizeof pixel);
   for (int64_t y = 0; y < region.height; ++y) {
     T* const row = dst.row(y);
+#pragma GCC unroll 4
     for (int64_t x = 0; x < region.width; ++x) {
       std::memcpy(row + x * pixelElements, pixel, sizeof pixel);
     }
