@@ -5,8 +5,7 @@
 #include <algorithm>
 
 #include "core/check.h"
-#include "core/register.h"
-#include "core/rows.h"
+#include "core/move_pixels.h"
 #include "frame/alias.h"
 
 namespace nuqi {
@@ -54,12 +53,7 @@ class ChannelOrder {
   static constexpr int elementBytes = sizeof(T);
   static constexpr int sourceBytes = sourceChannels * elementBytes;
   static constexpr int destinationBytes = destinationChannels * elementBytes;
-  // The fewest pixels that fill whole pieces on both sides.
-  static constexpr int group = [] {
-    int pixels = 1;
-    while (pixels * sourceBytes % 16 != 0 || pixels * destinationBytes % 16 != 0) pixels *= 2;
-    return pixels;
-  }();
+  static constexpr int group = pixelsInWholePieces(sourceBytes, destinationBytes);
   static constexpr int sourcePieces = group * sourceBytes / 16;
   static constexpr int destinationPieces = group * destinationBytes / 16;
 
