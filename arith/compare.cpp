@@ -3,6 +3,8 @@
 #include <nuqi/compare.h>
 
 #include <algorithm>
+#include <array>
+#include <cstring>
 
 #include "core/check.h"
 #include "core/convert_loop.h"
@@ -34,80 +36,171 @@ NUQI_INLINE auto compare(Register<T> a, Register<T> b) {
 
 // ---- From elements to pixels -------------------------------------------------------------------
 
-// Pixels with several channels go through memory in pieces: one byte for each element, then one for
-// each pixel.
-constexpr int pieceWidth = 256;
+// Pixels with several channels are tested eight at a time: up to four registers of elements, whose
+// results become bytes, and then one 32-bit lane for each pixel.
+template <Layout layout, typename T>
+struct EightPixels {
+  static constexpr int channels = elementsOf(layout);
+  static constexpr int bytes = 8 * channels * sizeof(T);
+  static constexpr int parts = (bytes + 31) / 32;
 
-// Three bytes of each pixel as four, for whole blocks of 8 pixels.
-void spreadPixels(const int8_t* bytes, int8_t* words, int width) {
-  const __m256i places = _mm256_broadcastsi128_si256(
-      _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1));
-  for (int x = 0; x < width; x += 8) {
-    const __m256i pixels =
-        _mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(bytes + 3 * x + 12),
-                            reinterpret_cast<const __m128i_u*>(bytes + 3 * x));
-    _mm256_store_si256(reinterpret_cast<__m256i*>(words + 4 * x),
-                       _mm256_shuffle_epi8(pixels, places));
+  static NUQI_INLINE Register<T> load(const T* pixels, int part) {
+    const char* const address = reinterpret_cast<const char*>(pixels) + 32 * part;
+    const int rest = bytes - 32 * part;
+    return rest < 32 ? Register<T>{rows::loadShort(address, rest)} : Register<T>::load(address);
+  }
+
+  // Packing works within each half of a register. This is where it leaves each four elements, in
+  // the order that brings four whole pixels into each half.
+  static constexpr auto order = [] {
+    std::array<int32_t, 8> all{};
+    constexpr int perHalf = 4 / sizeof(T);
+    for (int i = 0; i < 8; ++i) {
+      const int four = i / 4 * channels + i % 4, half = four / perHalf;
+      all[i] = half % 2 * 4 + half / 2 * perHalf + four % perHalf;
+    }
+    return all;
+  }();
+
+  // Where in its half each channel of a pixel is then, or -1 if it isn't processed. Single bytes
+  // aren't packed; with three channels their halves overlap, and the upper one starts 4 bytes
+  // early.
+  static constexpr auto places = [] {
+    std::array<int8_t, 32> all{};
+    for (int i = 0; i < 32; ++i) {
+      const int pixel = i / 4 % 4, channel = i % 4, start = bytes == 24 && i >= 16 ? 4 : 0;
+      all[i] = channel < processedChannels(layout) ? start + pixel * channels + channel : -1;
+    }
+    return all;
+  }();
+};
+
+NUQI_INLINE __m128i load128(const char* address) {
+  return _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(address));
+}
+
+template <Layout layout, typename T>
+struct ImageRow {
+  using Eight = EightPixels<layout, T>;
+  const T* elements;
+
+  // A part of the eight pixels from x on, of which the row may have fewer left. The last alpha
+  // element of a row may lie outside the caller's memory.
+  NUQI_INLINE Register<T> part(int i, int64_t x, int64_t left) const {
+    constexpr bool hasAlpha = layout == Layout::AC4;
+    const T* const pixels = elements + Eight::channels * x;
+    if (left < 8) {
+      T copy[8 * Eight::channels] = {};
+      std::memcpy(copy, pixels, (Eight::channels * left - hasAlpha) * sizeof(T));
+      return Eight::load(copy, i);
+    }
+    if (hasAlpha && left == 8 && i == Eight::parts - 1) {
+      const char* const end = reinterpret_cast<const char*>(pixels) + Eight::bytes;
+      const __m128i upper = load128(end - 16 - sizeof(T));
+      return {_mm256_set_m128i(_mm_srli_si128(upper, sizeof(T)), load128(end - 32))};
+    }
+    return Eight::load(pixels, i);
+  }
+};
+
+// Constants are the same for any eight pixels.
+template <Layout layout, typename T>
+struct ConstantRow {
+  Register<T> parts[4];
+
+  explicit ConstantRow(const T* values) {
+    const auto pattern = Pattern<T>::template of<layout>(values);
+    const ImageRow<layout, T> row{reinterpret_cast<const T*>(pattern.at(0))};
+    for (int i = 0; i < EightPixels<layout, T>::parts; ++i) parts[i] = row.part(i, 0, 9);
+  }
+  NUQI_INLINE Register<T> part(int i, int64_t, int64_t) const { return parts[i]; }
+};
+
+// All bits set in the lanes of pixels whose processed channels all pass.
+template <Layout layout, typename T, typename ResultOf>
+NUQI_INLINE Register<int32_t> combineChannels(ResultOf resultOf) {
+  using Eight = EightPixels<layout, T>;
+  __m256i bytes;
+  if constexpr (sizeof(T) == 1) {
+    bytes = resultOf(0).bits;
+  } else {
+    const auto words = [&](int i) NUQI_INLINE_LAMBDA {
+      if constexpr (sizeof(T) == 2) return resultOf(i).template as<int16_t>();
+      if constexpr (sizeof(T) == 4) {
+        return narrow<int16_t>(resultOf(2 * i), resultOf(std::min(2 * i + 1, Eight::parts - 1)));
+      }
+    };
+    bytes = _mm256_permutevar8x32_epi32(narrow<int8_t>(words(0), words(1)).bits,
+                                        lanes::load<32>(Eight::order.data()));
+  }
+  if constexpr (layout == Layout::C4) {
+    return areEqual<int32_t>({bytes}, Register<int32_t>::repeat(-1));
+  } else {
+    return areEqual<int32_t>({_mm256_shuffle_epi8(bytes, lanes::load<32>(Eight::places.data()))},
+                             Register<int32_t>::repeat(0x00FFFFFF));
   }
 }
 
-// The second operand is given by pieces: the address of its elements for a pixel.
 template <Layout layout, typename T, typename Test, typename Second>
-[[gnu::noinline]] void comparePixels(Image<const T> src, Second second, Image<int8_t> dst,
-                                     const Region& region, Test test) {
-  constexpr int channels = elementsOf(layout);
-  alignas(32) int8_t elements[4 * pieceWidth + 32] = {}, spread[4 * pieceWidth];
-  constexpr bool isSpread = layout == Layout::C3;
-  const auto* const pixels = reinterpret_cast<const int32_t*>(isSpread ? spread : elements);
-  // What isn't a processed channel passes.
-  const auto others =
-      Register<int32_t>::repeat(layout == Layout::C4 ? 0 : static_cast<int32_t>(0xFF000000));
-  const auto allPass = [=](Register<int32_t> pixel) NUQI_INLINE_LAMBDA {
-    return areEqual(pixel | others, Register<int32_t>::repeat(-1));
+NUQI_INLINE void compareRow(int8_t* dst, int64_t width, Test test, ImageRow<layout, T> first,
+                            const Second& second) {
+  const auto eightAt = [&](int64_t x, int64_t left) NUQI_INLINE_LAMBDA {
+    return combineChannels<layout, T>([&](int i) NUQI_INLINE_LAMBDA {
+      return test(first.part(i, x, left), second.part(i, x, left));
+    });
   };
-  for (int64_t y = 0; y < region.height; ++y) {
-    for (int64_t x = 0; x < region.width; x += pieceWidth) {
-      const int width = static_cast<int>(std::min<int64_t>(pieceWidth, region.width - x));
-      // The last alpha element of a row may lie outside the caller's memory.
-      const int count = channels * width - (layout == Layout::AC4);
-      convertRow(elements, count, test, src.row(y) + channels * x, second(x, y));
-      if constexpr (isSpread) spreadPixels(elements, spread, width);
-      convertRow(dst.row(y) + x, width, allPass, pixels);
+  // The row's last pixels are done before the mask could overwrite them, but not at first: memory
+  // that isn't in the cache is best read in order.
+  const auto run = [&]<int step>(std::integral_constant<int, step>, auto maskAt)
+                       NUQI_INLINE_LAMBDA {
+                         const int64_t end = width - step;
+                         int64_t x = 0;
+                         for (; x + step < end; x += step)
+                           lanes::store<step>(dst + x, maskAt(x, step + 1));
+                         const __m256i last = maskAt(end, step);
+                         if (x < end) lanes::store<step>(dst + x, maskAt(x, step + 1));
+                         lanes::store<step>(dst + end, last);
+                       };
+  if (width >= 32) {
+    run(std::integral_constant<int, 32>{}, [&](int64_t x, int64_t left) NUQI_INLINE_LAMBDA {
+      return lanes::narrowBlock<int8_t>(
+          [&](int i) NUQI_INLINE_LAMBDA { return eightAt(x + 8 * i, left - 8 * i); });
+    });
+  } else if (width >= 8) {
+    run(std::integral_constant<int, 8>{}, [&](int64_t x, int64_t left) NUQI_INLINE_LAMBDA {
+      return lanes::narrow<int8_t>(eightAt(x, left));
+    });
+  } else {
+    const __m256i mask = lanes::narrow<int8_t>(eightAt(0, width));
+    std::memcpy(dst, &mask, width);
+  }
+}
+
+template <Layout layout, typename T, typename Test>
+[[gnu::noinline]] void compareImages(Image<int8_t> dst, const Region& region, Test test,
+                                     Image<const T> src1, Image<const T> src2) {
+  if constexpr (layout == Layout::C1) {
+    convertPixels<layout>(dst, region, test, src1, src2);
+  } else {
+    for (int64_t y = 0; y < region.height; ++y) {
+      compareRow(dst.row(y), region.width, test, ImageRow<layout, T>{src1.row(y)},
+                 ImageRow<layout, T>{src2.row(y)});
     }
   }
 }
 
 template <Layout layout, typename T, typename Test>
-void compareImages(Image<const T> src1, Image<const T> src2, Image<int8_t> dst,
-                   const Region& region, Test test) {
-  if constexpr (layout == Layout::C1) {
-    convertPixels<Layout::C1>(dst, region, test, src1, src2);
-  } else {
-    const auto second = [=](int64_t x, int64_t y) { return src2.row(y) + elementsOf(layout) * x; };
-    comparePixels<layout>(src1, second, dst, region, test);
-  }
-}
-
-template <Layout layout, typename T, typename Test>
-void compareWithConstants(Image<const T> src, const T* values, Image<int8_t> dst,
-                          const Region& region, Test test) {
+[[gnu::noinline]] void compareWithConstants(Image<int8_t> dst, const Region& region, Test test,
+                                            Image<const T> src, const T* values) {
   if constexpr (layout == Layout::C1) {
     const auto constant = Register<T>::repeat(*values);
     const auto kernel = [=](Register<T> a) NUQI_INLINE_LAMBDA { return test(a, constant); };
-    convertPixels<Layout::C1>(dst, region, kernel, src);
+    convertPixels<layout>(dst, region, kernel, src);
   } else {
-    constexpr int channels = elementsOf(layout);
-    T constants[channels * pieceWidth];
-    const int64_t width = std::min<int64_t>(pieceWidth, region.width);
-    for (int64_t x = 0; x < width; ++x) {
-      for (int i = 0; i < processedChannels(layout); ++i) {
-        constants[channels * x + i] = loadElement(values + i);
-      }
-      if constexpr (layout == Layout::AC4) constants[channels * x + 3] = 0;
+    const ConstantRow<layout, T> constants(values);
+    for (int64_t y = 0; y < region.height; ++y) {
+      compareRow(dst.row(y), region.width, test, ImageRow<layout, T>{src.row(y)}, constants);
     }
-    const T* const first = constants;
-    comparePixels<layout>(
-        src, [=](int64_t, int64_t) { return first; }, dst, region, test);
   }
 }
 
@@ -159,21 +252,21 @@ using namespace nuqi;
       return status;                                                                             \
     }                                                                                            \
     return with(parameter, [&](auto test) {                                                      \
-      compareImages<Layout::layout, T>({src1, src1Step}, {src2, src2Step}, maskOf(dst, dstStep), \
-                                       roiSize, test);                                           \
+      compareImages<Layout::layout, T>(maskOf(dst, dstStep), roiSize, test, {src1, src1Step},    \
+                                       {src2, src2Step});                                        \
     });                                                                                          \
   }
-#define CONSTANTS(name, T, layout, Value, values, Parameter, parameter, with)                     \
-  NuqStatus name(const T* src, int32_t srcStep, Value value, uint8_t* dst, int32_t dstStep,       \
-                 NuqSize roiSize, Parameter parameter) {                                          \
-    if (NuqStatus status = firstError(notNull(values, src, dst), positiveSteps(srcStep, dstStep), \
-                                      notEmpty(roiSize))) {                                       \
-      return status;                                                                              \
-    }                                                                                             \
-    return with(parameter, [&](auto test) {                                                       \
-      compareWithConstants<Layout::layout, T>({src, srcStep}, values, maskOf(dst, dstStep),       \
-                                              roiSize, test);                                     \
-    });                                                                                           \
+#define CONSTANTS(name, T, layout, Value, values, Parameter, parameter, with)                      \
+  NuqStatus name(const T* src, int32_t srcStep, Value value, uint8_t* dst, int32_t dstStep,        \
+                 NuqSize roiSize, Parameter parameter) {                                           \
+    if (NuqStatus status = firstError(notNull(values, src, dst), positiveSteps(srcStep, dstStep),  \
+                                      notEmpty(roiSize))) {                                        \
+      return status;                                                                               \
+    }                                                                                              \
+    return with(parameter, [&](auto test) {                                                        \
+      compareWithConstants<Layout::layout, T>(maskOf(dst, dstStep), roiSize, test, {src, srcStep}, \
+                                              values);                                             \
+    });                                                                                            \
   }
 
 #define COMPARE(type, T, layout, Value, values)                                                   \

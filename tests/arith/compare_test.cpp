@@ -38,7 +38,7 @@ bool passes(NuqCompareOp op, T a, T b, bool isConstant) {
 template <typename T, typename Test, typename Run>
 void expectMask(const std::string& name, int channels, int processed, const T* constants, Test test,
                 Run run) {
-  for (const Geometry& geometry : topDownGeometries(geometries({1, 7, 8, 33, 100, 300}))) {
+  for (const Geometry& geometry : topDownGeometries(geometries({1, 7, 8, 23, 32, 33, 100}))) {
     TestImage<T> src1(geometry, channels), src2(geometry, channels);
     src1.fillWith(values<T>);
     src2.fillWith({values<T>[3], values<T>[4], values<T>[2], values<T>[6], values<T>[0]});
@@ -112,6 +112,24 @@ TEST(Compare, ToleratesDifferences) {
   EXPECT_TOLERATED(C3, 3, 3, constants);
   EXPECT_TOLERATED(C4, 4, 4, constants);
   EXPECT_TOLERATED(AC4, 4, 3, constants);
+}
+
+TEST(Compare, NeedsNoAlphaInTheLastPixel) {
+  for (int width : {1, 8, 9, 33}) {
+    const Geometry untilAlpha = {4 * width - 1, 1, Placement::EndsAtGuard};
+    const TestImage<uint8_t> bytes(untilAlpha, 1);
+    const TestImage<uint16_t> words(untilAlpha, 1);
+    const TestImage<float> floats(untilAlpha, 1);
+    const auto expectEqual = [=](auto compare, const auto& src) {
+      std::vector<uint8_t> dst(width);
+      compare(src.pixels(), src.step(), src.pixels(), src.step(), dst.data(), width, {width, 1},
+              nuqCompareEqual);
+      EXPECT_EQ(dst, std::vector<uint8_t>(width, 255)) << width;
+    };
+    expectEqual(nuqiCompare_8u_AC4R, bytes);
+    expectEqual(nuqiCompare_16u_AC4R, words);
+    expectEqual(nuqiCompare_32f_AC4R, floats);
+  }
 }
 
 TEST(Compare, ReportsTheFirstFaultAndIgnoresUnknownOperations) {
