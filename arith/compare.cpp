@@ -149,8 +149,8 @@ NUQI_INLINE void compareRow(int8_t* dst, int64_t width, Test test, ImageRow<layo
       return test(first.part(i, x, left), second.part(i, x, left));
     });
   };
-  // The row's last pixels are done before the mask could overwrite them, but not at first: memory
-  // that isn't in the cache is best read in order.
+  // The row's last pixels are done before the mask could overwrite them. Doing them before all
+  // others is right, too, but measures slower here.
   const auto run = [&]<int step>(std::integral_constant<int, step>, auto maskAt)
                        NUQI_INLINE_LAMBDA {
                          const int64_t end = width - step;
