@@ -134,6 +134,9 @@ NuqStatus divide(const Divisors& divisors, Image<const T> dividends, Image<T> ds
 template <Layout layout, NuqRoundMode mode, Rule rule, typename T, typename Divisors>
 NuqStatus divideIntegers(const Divisors& divisors, Image<const T> dividends, Image<T> dst,
                          const Region& region, int32_t scaleFactor) {
+  // Only exact quotients that can exceed a half follow the caller's rounding mode.
+  const bool isFixed = rule != Rule::exact || scaleFactor > std::numeric_limits<T>::digits;
+  const FloatScope scope(isFixed ? toNearest : FloatSetting{});
   const auto divideBy = [&](auto quotient) {
     const auto kernel = [=](auto divisor, auto dividend) NUQI_INLINE_LAMBDA {
       return throughFloats<T, mode>(quotient, divisor, dividend);

@@ -326,6 +326,28 @@ TEST(Divide, RoundsWhateverTheCallersMode) {
   std::fesetround(FE_TONEAREST);
 }
 
+// Other quotients of nuqiDiv and nuqiDivC follow the caller's mode.
+TEST(Divide, RoundsFixedPointAndTinyQuotientsToNearest) {
+  const uint16_t divisors[4] = {2, 3, 3, 1}, dividends[4] = {5, 7, 8, 1};
+  const int16_t one = 1, negative = -32768, positive = 32767;
+  for (int callersMode : {FE_TONEAREST, FE_DOWNWARD, FE_UPWARD, FE_TOWARDZERO}) {
+    std::fesetround(callersMode);
+    uint16_t byImage[4], byConstants[4];
+    nuqiDiv_16u_AC4RSfs(divisors, 8, dividends, 8, byImage, 8, {1, 1}, 0);
+    nuqiDivC_16u_C4RSfs(dividends, 8, divisors, byConstants, 8, {1, 1}, 0);
+    int16_t below = 9, above = 9;
+    nuqiDiv_16s_C1RSfs(&one, 2, &negative, 2, &below, 2, {1, 1}, 16);
+    nuqiDiv_16s_C1RSfs(&one, 2, &positive, 2, &above, 2, {1, 1}, 16);
+    EXPECT_EQ(std::fegetround(), callersMode);
+    std::fesetround(FE_TONEAREST);
+    const uint16_t expected[3] = {2, 2, 3};
+    EXPECT_TRUE(std::equal(expected, expected + 3, byImage)) << callersMode;
+    EXPECT_TRUE(std::equal(expected, expected + 3, byConstants)) << callersMode;
+    EXPECT_EQ(below, 0) << callersMode;
+    EXPECT_EQ(above, 0) << callersMode;
+  }
+}
+
 TEST(Divide, ChecksItsArgumentsInOrder) {
   const uint8_t a[4] = {1, 2, 3, 0};
   const uint16_t a16[4] = {1, 2, 3, 0};
