@@ -29,7 +29,7 @@ NuqStatus convertRounded(Image<const float> src, Image<T> dst, const Region& reg
 }
 
 // Multiplies by a power of two from 2^-250 to 2^250, in two steps, since floats don't hold all of
-// them. Only products too small to matter are rounded.
+// them. Only products too small to matter are rounded. From 2^-276 down the second factor is 0.
 class PowerOfTwo {
  public:
   explicit PowerOfTwo(int exponent) {
@@ -68,12 +68,15 @@ class To32s {
   PowerOfTwo scale_;
 };
 
-// Scale factors below -159 saturate whatever is above 0.
+// Scale factors below -159 saturate whatever is above 0. Those above 128 multiply by 0: infinity
+// then turns into a NaN, of which the maximum with 0 makes 0.
 template <NuqRoundMode mode>
 class To32u {
  public:
   explicit To32u(int32_t scaleFactor)
-      : scale_(scaleFactor < -159 ? 250 : -std::min(scaleFactor, 250)) {
+      : scale_(scaleFactor < -159  ? 250
+               : scaleFactor > 128 ? -300
+                                   : -scaleFactor) {
     const bool isNanZero =
         scaleFactor < -159 || (mode == nuqRoundZero && scaleFactor != 0 && scaleFactor <= 128);
     forNan_ = _mm256_set1_ps(isNanZero ? 0 : 0x1p32f);

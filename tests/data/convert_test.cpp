@@ -233,6 +233,7 @@ TEST(Convert, ScalesFloatsTo32Bits) {
                                   : INT_MAX)
   const auto to32u = [](float a, int mode, int scaleFactor) -> uint32_t {
     if (scaleFactor < -159) return a > 0 ? UINT_MAX : 0;
+    if (scaleFactor > 128 && std::isinf(a)) return 0;
     if (!std::isnan(a)) return rounded<uint32_t>(a, mode, scaleFactor);
     return mode == 0 && scaleFactor != 0 && scaleFactor <= 128 ? 0 : UINT_MAX;
   };
