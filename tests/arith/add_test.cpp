@@ -1,6 +1,10 @@
 #include <nuqi/add.h>
+#include <nuqi/add_constant.h>
 
+#include <bit>
 #include <climits>
+#include <cstring>
+#include <vector>
 
 #include "tests/support/scale_factor.h"
 #include "tests/support/test_image.h"
@@ -84,6 +88,19 @@ TEST(Add, AddsZeroToTheAlphaOfFloatsInPlace) {
   EXPECT_TRUE(std::signbit(difference[3]));
   EXPECT_EQ(sum[7], 9);
   EXPECT_EQ(difference[7], 9);
+}
+
+TEST(Add, KeepsTheSameOfTwoNaNsInTheWholeRow) {
+  constexpr int width = 37;
+  const float first = std::bit_cast<float>(0x7FC00001), second = std::bit_cast<float>(0x7FC00002);
+  const std::vector<float> src1(width, first), src2(width, second);
+  std::vector<float> copied(width), inPlace = src2, withConstant = src2;
+  EXPECT_EQ(nuqiAdd_32f_C1R(src1.data(), 0, src2.data(), 0, copied.data(), 0, {width, 1}), nuqOk);
+  EXPECT_EQ(nuqiAdd_32f_C1IR(src1.data(), 0, inPlace.data(), 0, {width, 1}), nuqOk);
+  EXPECT_EQ(nuqiAddC_32f_C1IR(first, withConstant.data(), 0, {width, 1}), nuqOk);
+  for (const auto& row : {copied, inPlace, withConstant}) {
+    EXPECT_EQ(std::memcmp(row.data(), src2.data(), width * sizeof(float)), 0);
+  }
 }
 
 TEST(Add, FollowsAnyStepFromTopToBottom) {
