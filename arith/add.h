@@ -6,15 +6,6 @@
 
 namespace nuqi {
 
-// Of two NaNs the processor keeps the first, and compilers swap the operands of a sum as they like,
-// differently in a row's loop and at its end. In this order the pixel's NaN stays, not the
-// constant's, and an image's own stays in place.
-NUQI_INLINE Register<float> addInOrder(Register<float> first, Register<float> second) {
-  __m256 sum;
-  asm("vaddps %2, %1, %0" : "=x"(sum) : "x"(first.floats()), "xm"(second.floats()));
-  return toRegister(sum);
-}
-
 struct Sum {
   static constexpr int neutral = 0;
   static constexpr bool isZeroWithZero = false;
@@ -36,6 +27,7 @@ struct Add : Sum {
   template <typename T>
   static NUQI_INLINE Register<T> plain(Register<T> a, Register<T> b) {
     if constexpr (std::is_same_v<T, float>) {
+      // The pixel's NaN stays, not the constant's, and an image's own stays in place.
       return addInOrder(b, a);
     } else {
       return addSaturated(a, b);

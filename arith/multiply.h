@@ -34,7 +34,7 @@ struct Mul {
   template <typename T>
   static NUQI_INLINE Register<T> plain(Register<T> a, Register<T> b) {
     if constexpr (std::is_same_v<T, float>) {
-      return toRegister(_mm256_mul_ps(a.floats(), b.floats()));
+      return multiplyInOrder(b, a);
     } else {
       return narrow<T>(exact(a, b));
     }

@@ -102,6 +102,19 @@ NUQI_INLINE Register<T> operator-(Register<T> a, Register<T> b) {
   }
 }
 
+// Of two NaNs the processor keeps the first, and compilers swap the operands of sums and products
+// as they like, differently in a row's loop and at its end. These keep their order.
+NUQI_INLINE Register<float> addInOrder(Register<float> first, Register<float> second) {
+  __m256 sum;
+  asm("vaddps %2, %1, %0" : "=x"(sum) : "x"(first.floats()), "xm"(second.floats()));
+  return toRegister(sum);
+}
+NUQI_INLINE Register<float> multiplyInOrder(Register<float> first, Register<float> second) {
+  __m256 product;
+  asm("vmulps %2, %1, %0" : "=x"(product) : "x"(first.floats()), "xm"(second.floats()));
+  return toRegister(product);
+}
+
 template <typename T>
 NUQI_INLINE Register<T> operator&(Register<T> a, Register<T> b) {
   return {_mm256_and_si256(a.bits, b.bits)};

@@ -2,6 +2,7 @@
 
 #include <nuqi/multiply.h>
 
+#include <bit>
 #include <cfenv>
 #include <climits>
 
@@ -57,6 +58,17 @@ void expectScaledProducts(Multiply multiply) {
         },
         [&](int64_t a, int64_t b) { return scaled<T>(a * b, scaleFactor); });
   }
+}
+
+TEST(Multiply, KeepsTheSameOfTwoNaNsInTheWholeRow) {
+  constexpr int width = 37;
+  const float first = std::bit_cast<float>(0x7FC00001), second = std::bit_cast<float>(0x7FC00002);
+  const std::vector<float> src(width, first), own(width, second);
+  std::vector<float> inPlace = own, withConstant = own;
+  EXPECT_EQ(nuqiMul_32f_C1IR(src.data(), 0, inPlace.data(), 0, {width, 1}), nuqOk);
+  EXPECT_EQ(nuqiMulC_32f_C1IR(first, withConstant.data(), 0, {width, 1}), nuqOk);
+  EXPECT_EQ(std::memcmp(inPlace.data(), own.data(), width * sizeof(float)), 0);
+  EXPECT_EQ(std::memcmp(withConstant.data(), own.data(), width * sizeof(float)), 0);
 }
 
 TEST(Mul, ScalesRoundsAndSaturates) {
