@@ -20,8 +20,7 @@ NUQI_INLINE __m256i areInRange(Register<T> elements, Register<T> lower, Register
     const __m256 isNotAbove = _mm256_cmp_ps(elements.floats(), upper.floats(), _CMP_LE_OQ);
     return _mm256_castps_si256(_mm256_and_ps(isNotBelow, isNotAbove));
   } else {
-    const Register<T> nearest = minimum(maximum(elements, lower), upper);
-    return _mm256_cmpeq_epi8(nearest.bits, elements.bits);
+    return areEqual(minimum(maximum(elements, lower), upper), elements).bits;
   }
 }
 

@@ -165,14 +165,6 @@ NuqStatus fillWithZeros(Image<T> dst, const Region& region) {
   return nuqOk;
 }
 
-// Whether a 64-bit call has a step or an image that its 32-bit form could not take.
-template <typename... Steps>
-bool isBeyond31Bits(const Region& region, int64_t pixelBytes, Steps... steps) {
-  const __int128 bytes = static_cast<__int128>(region.width) * region.height * pixelBytes;
-  const auto isBeyond = [](auto value) { return value >= 0x7FFFFFFF || value <= -0x7FFFFFFF; };
-  return region.isLong && (isBeyond(bytes) || ... || isBeyond(steps));
-}
-
 // Runs a division over the region as its kernels see it, after the checks that all divisions share.
 // Beyond 31 bits an empty region is a success and steps may be anything.
 template <Layout layout, typename T, typename Run, typename... Steps>

@@ -15,7 +15,7 @@ struct OverLargest {
   NUQI_INLINE scales::Scaled<W> operator()(Register<W> product) const {
     constexpr int bits = 4 * sizeof(W);
     const auto one = Register<W>::repeat(1);
-    return {scales::shiftRight(product + scales::shiftRight(product, bits) + one, bits).bits};
+    return {shiftRight(product + shiftRight(product, bits) + one, bits).bits};
   }
 };
 

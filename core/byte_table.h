@@ -1,8 +1,6 @@
 // Functions of one byte as a table of their 256 values, looked up in registers.
 #pragma once
 
-#include <utility>
-
 #include "core/rows.h"
 
 namespace nuqi {

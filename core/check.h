@@ -34,16 +34,19 @@ constexpr NuqStatus firstError(NuqStatus first, Statuses... others) {
   }
 }
 
-// The 64-bit forms of the arithmetic families agree with their 32-bit forms wherever those could
-// take the call. Where a step or the whole image is beyond 31 bits they check nothing before there
-// is a pixel to process, so that an empty region is a success: true here means "return nuqOk".
+// Whether a 64-bit call has a step or an image that its 32-bit form could not take. The arithmetic
+// families then check nothing before there is a pixel to process, so that an empty region is a
+// success; wherever the 32-bit form could take the call, both agree.
 template <typename... Steps>
-inline bool isEmptyBeyond31Bits(const Region& region, int64_t pixelBytes, Steps... steps) {
-  if (!region.isLong || !region.isEmpty()) return false;
+bool isBeyond31Bits(const Region& region, int64_t pixelBytes, Steps... steps) {
   constexpr int64_t limit = 0x7FFFFFFF;
   const __int128 bytes = static_cast<__int128>(region.width) * region.height * pixelBytes;
   const auto isBeyond = [](auto value) { return value >= limit || value <= -limit; };
-  return (isBeyond(steps) || ...) || isBeyond(bytes);
+  return region.isLong && (isBeyond(bytes) || ... || isBeyond(steps));
+}
+template <typename... Steps>
+bool isEmptyBeyond31Bits(const Region& region, int64_t pixelBytes, Steps... steps) {
+  return region.isEmpty() && isBeyond31Bits(region, pixelBytes, steps...);
 }
 
 }  // namespace nuqi

@@ -184,6 +184,22 @@ NUQI_INLINE Register<int32_t> roundFloats(__m256 value) {
   return {_mm256_cvttps_epi32(_mm256_add_ps(value, half))};
 }
 
+template <NuqRoundMode mode>
+using RoundMode = std::integral_constant<NuqRoundMode, mode>;
+
+// Runs a call with a rounding mode as a constant. Every mode but 0 and 1 rounds half away from
+// zero.
+template <typename Run>
+void withRoundMode(NuqRoundMode mode, Run run) {
+  if (mode == nuqRoundZero) {
+    run(RoundMode<nuqRoundZero>{});
+  } else if (mode == nuqRoundNearestEven) {
+    run(RoundMode<nuqRoundNearestEven>{});
+  } else {
+    run(RoundMode<nuqRoundHalfAwayFromZero>{});
+  }
+}
+
 // What is special about the rows of a region.
 enum class RowKind {
   plain,

@@ -54,13 +54,11 @@ class RoundFloats {
 template <typename T, NanTo truncatingOrNearest, NanTo halfAway, typename Run>
 void withRounding(NuqRoundMode mode, int32_t scaleFactor, Run run) {
   const auto choose = [&]<bool isScaled>(std::bool_constant<isScaled>) {
-    if (mode == nuqRoundZero) {
-      run(RoundFloats<T, nuqRoundZero, truncatingOrNearest, isScaled>(scaleFactor));
-    } else if (mode == nuqRoundNearestEven) {
-      run(RoundFloats<T, nuqRoundNearestEven, truncatingOrNearest, isScaled>(scaleFactor));
-    } else {
-      run(RoundFloats<T, nuqRoundHalfAwayFromZero, halfAway, isScaled>(scaleFactor));
-    }
+    withRoundMode(mode, [&]<NuqRoundMode constant>(RoundMode<constant>) {
+      constexpr bool isHalfAway = constant == nuqRoundHalfAwayFromZero;
+      constexpr NanTo nanTo = isHalfAway ? halfAway : truncatingOrNearest;
+      run(RoundFloats<T, constant, nanTo, isScaled>(scaleFactor));
+    });
   };
   const FloatScope scope(ignoreInvalid | toNearest);
   if (scaleFactor == 0) {

@@ -182,6 +182,27 @@ NUQI_INLINE Register<T> maximum(Register<T> a, Register<T> b) {
   }
 }
 
+// Integers of 16 and 32 bits. Signed ones are filled with their sign from the left.
+template <typename T>
+NUQI_INLINE Register<T> shiftRight(Register<T> a, __m128i count) {
+  constexpr bool isSigned = std::is_signed_v<T>;
+  if constexpr (sizeof(T) == 2) {
+    return {isSigned ? _mm256_sra_epi16(a.bits, count) : _mm256_srl_epi16(a.bits, count)};
+  } else {
+    static_assert(sizeof(T) == 4);
+    return {isSigned ? _mm256_sra_epi32(a.bits, count) : _mm256_srl_epi32(a.bits, count)};
+  }
+}
+template <typename T>
+NUQI_INLINE Register<T> shiftRight(Register<T> a, int count) {
+  return shiftRight(a, _mm_cvtsi32_si128(count));
+}
+template <typename T>
+NUQI_INLINE Register<T> shiftLeft(Register<T> a, __m128i count) {
+  static_assert(sizeof(T) == 2 || sizeof(T) == 4);
+  return {sizeof(T) == 2 ? _mm256_sll_epi16(a.bits, count) : _mm256_sll_epi32(a.bits, count)};
+}
+
 // All bits set in integers that are equal.
 template <typename T>
 NUQI_INLINE Register<T> areEqual(Register<T> a, Register<T> b) {

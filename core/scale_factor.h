@@ -39,18 +39,6 @@ namespace scales {
 template <typename W>
 using Scaled = Register<std::make_signed_t<W>>;
 
-template <typename W>
-NUQI_INLINE Register<W> shiftRight(Register<W> value, int shift) {
-  const __m128i count = _mm_cvtsi32_si128(shift);
-  if constexpr (sizeof(W) == 2) {
-    return {std::is_signed_v<W> ? _mm256_sra_epi16(value.bits, count)
-                                : _mm256_srl_epi16(value.bits, count)};
-  } else {
-    return {std::is_signed_v<W> ? _mm256_sra_epi32(value.bits, count)
-                                : _mm256_srl_epi32(value.bits, count)};
-  }
-}
-
 // Scale factor 0: unsigned lanes beyond the signed ones are beyond T as well.
 struct Unscaled {
   template <typename W>
@@ -98,9 +86,7 @@ struct Multiplied {
     if constexpr (std::is_signed_v<W>) {
       clamped = maximum(clamped, Register<W>::repeat(static_cast<W>(~highest)));
     }
-    const __m128i count = _mm_cvtsi32_si128(shift);
-    return {sizeof(W) == 2 ? _mm256_sll_epi16(clamped.bits, count)
-                           : _mm256_sll_epi32(clamped.bits, count)};
+    return {shiftLeft(clamped, _mm_cvtsi32_si128(shift)).bits};
   }
 };
 

@@ -23,21 +23,6 @@ NuqStatus check(Image<const S> src, Image<T> dst, const Region& region) {
                     checks == Checks::anyStep ? nuqOk : positiveSteps(src.step, dst.step));
 }
 
-template <NuqRoundMode mode>
-using RoundMode = std::integral_constant<NuqRoundMode, mode>;
-
-// Every mode but 0 and 1 rounds half away from zero.
-template <typename Run>
-void withRoundMode(NuqRoundMode mode, Run run) {
-  if (mode == nuqRoundZero) {
-    run(RoundMode<nuqRoundZero>{});
-  } else if (mode == nuqRoundNearestEven) {
-    run(RoundMode<nuqRoundNearestEven>{});
-  } else {
-    run(RoundMode<nuqRoundHalfAwayFromZero>{});
-  }
-}
-
 // Integers to the nearest one that the destination's type has.
 template <typename S, typename T>
 auto saturationKernel() {

@@ -137,7 +137,7 @@ NuqStatus convertScaled(Image<const S> src, Image<T> dst, const Region& region, 
   } else {
     // Doubles bring their own rounding.
     const FloatScope scope(std::is_same_v<S, double> ? ignoreInvalid : ignoreInvalid | toNearest);
-    convert::withRoundMode(mode, [&]<NuqRoundMode mode>(convert::RoundMode<mode>) {
+    withRoundMode(mode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
       using Kernel =
           std::conditional_t<std::is_same_v<S, double>, FromDoubles<T, mode>,
                              std::conditional_t<std::is_signed_v<T>, To32s<mode>, To32u<mode>>>;

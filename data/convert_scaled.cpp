@@ -14,14 +14,6 @@ namespace {
 template <typename S, typename T>
 using Magnitude = std::conditional_t<sizeof(S) <= 2 && sizeof(T) <= 2, uint16_t, uint32_t>;
 
-template <typename W>
-NUQI_INLINE Register<W> shiftRight(Register<W> a, __m128i shift) {
-  return {sizeof(W) == 2 ? _mm256_srl_epi16(a.bits, shift) : _mm256_srl_epi32(a.bits, shift)};
-}
-template <typename W>
-NUQI_INLINE Register<W> shiftLeft(Register<W> a, __m128i shift) {
-  return {sizeof(W) == 2 ? _mm256_sll_epi16(a.bits, shift) : _mm256_sll_epi32(a.bits, shift)};
-}
 // Runs a function on the magnitudes of elements and gives the signs back. The loop saturates signed
 // lanes to T as it narrows them, but would take large unsigned ones for negative.
 template <typename S, typename T, typename W, typename Scale>
@@ -101,7 +93,7 @@ NuqStatus convertScaled(Image<const S> src, Image<T> dst, const Region& region,
   } else if (scaleFactor > largestScaleFactor) {
     mapPixels<Layout::C1>(dst, region, [] { return Register<T>::zero(); });
   } else if (scaleFactor > 0) {
-    convert::withRoundMode(roundMode, [&]<NuqRoundMode mode>(convert::RoundMode<mode>) {
+    withRoundMode(roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
       run(DivideByPowerOfTwo<S, T, mode>(scaleFactor));
     });
   } else {

@@ -11,7 +11,7 @@ namespace nuqi {
 
 // For 32 pixels, a byte with all bits set where one keeps its value.
 NUQI_INLINE __m256i keptPixels(const uint8_t* mask) {
-  return _mm256_cmpeq_epi8(Register<uint8_t>::load(mask).bits, _mm256_setzero_si256());
+  return areEqual(Register<uint8_t>::load(mask), Register<uint8_t>::zero()).bits;
 }
 
 // One bit for each of 32 pixels.

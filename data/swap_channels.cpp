@@ -11,8 +11,8 @@
 namespace nuqi {
 namespace {
 
-constexpr int fill = 3,
-              keep = 4;  // entries of an order that name no channel of a three-channel source
+// Entries of an order that name no channel of a three-channel source.
+constexpr int fill = 3, keep = 4;
 
 // Moves pixels of some channels into pixels of some others. Blocks of 16-byte pieces are loaded
 // whole, and each piece of the result is put together from all of them.
