@@ -20,6 +20,16 @@ int32_t sizeOfLargestCache(unsigned leaf) {
   return largest > INT32_MAX ? INT32_MAX : static_cast<int32_t>(largest);
 }
 
+// Some virtual machines hide those leaves but not an older one, which every maker's processors
+// have.
+int32_t sizeOfOldestLeaf() {
+  unsigned a = 0, b = 0, secondLevel = 0, thirdLevel = 0;
+  if (!__get_cpuid(0x80000006, &a, &b, &secondLevel, &thirdLevel)) return 0;
+  const int64_t second = int64_t{secondLevel >> 16} << 10, third = int64_t{thirdLevel >> 18} << 19;
+  const int64_t largest = second > third ? second : third;
+  return largest > INT32_MAX ? INT32_MAX : static_cast<int32_t>(largest);
+}
+
 // Negative until it is known, 0 when the processor lists no caches. Asking the processor is slow on
 // virtual machines, so it happens once; threads that ask at the same time find the same answer.
 int32_t largestCache = -1;
@@ -48,6 +58,7 @@ int32_t nuqGetMaxCacheSizeB(int32_t* bytes) {
   if (size < 0) {
     const int32_t intel = sizeOfLargestCache(4), amd = sizeOfLargestCache(0x8000001D);
     size = intel > amd ? intel : amd;
+    if (size == 0) size = sizeOfOldestLeaf();
     __atomic_store_n(&largestCache, size, __ATOMIC_RELAXED);
   }
   *bytes = size;

@@ -1,0 +1,105 @@
+// Work buffers and specs: memory that the caller brings, in the size that the library told.
+//
+// The query and the call that uses the buffer run the same description, so that they can't
+// disagree:
+//
+//   struct Areas {
+//     float* sums;
+//     uint8_t* rows;
+//     Areas(BufferAreas& areas, const Region& region, const Mask& mask)
+//         : sums(areas.take<float>(region.width)),
+//           rows(areas.take<uint8_t>(ByteCount(region.width) * mask.height)) {}
+//   };
+//
+//   BufferAreas areas;                     // in the query: adds them up
+//   Areas(areas, region, mask);
+//   return reportSize(areas.bytes(), bufferSize);
+//
+//   BufferAreas areas(buffer);             // in the call: carves them out
+//   const Areas work(areas, region, mask);
+//
+// Where a family has always reported a certain size, that number holds: it is computed as a
+// ByteCount, and the areas must fit into it.
+#pragma once
+
+#include <cstdint>
+#include <limits>
+
+#include "core/image.h"
+
+namespace nuqi {
+
+// A number of bytes or elements that stops at the largest one instead of wrapping around, so that
+// absurd sizes are refused and not taken for small ones. It is never negative.
+class ByteCount {
+ public:
+  static constexpr int64_t tooMany = std::numeric_limits<int64_t>::max();
+
+  constexpr ByteCount(int64_t count) : count_(count) {}
+
+  friend constexpr ByteCount operator+(ByteCount a, ByteCount b) {
+    int64_t sum;
+    return __builtin_add_overflow(a.count_, b.count_, &sum) ? tooMany : sum;
+  }
+  friend constexpr ByteCount operator*(ByteCount a, ByteCount b) {
+    int64_t product;
+    return __builtin_mul_overflow(a.count_, b.count_, &product) ? tooMany : product;
+  }
+  friend constexpr ByteCount max(ByteCount a, ByteCount b) { return a.count_ > b.count_ ? a : b; }
+
+  // Up to the next multiple of a power of two.
+  constexpr ByteCount roundedUp(int64_t multiple) const {
+    const ByteCount end = *this + (multiple - 1);
+    return end.isTooMany() ? end : ByteCount(end.count_ & -multiple);
+  }
+
+  constexpr bool isTooMany() const { return count_ == tooMany; }
+  constexpr int64_t value() const { return count_; }
+
+ private:
+  int64_t count_;
+};
+
+// Tells the caller a size, or writes nothing where its type can't hold it.
+template <typename Size>
+NuqStatus reportSize(ByteCount bytes, Size* size) {
+  if (bytes.isTooMany() || bytes.value() > std::numeric_limits<Size>::max()) {
+    return nuqErrSizeOverflow;
+  }
+  *size = static_cast<Size>(bytes.value());
+  return nuqOk;
+}
+
+// The first address at or after this one that is a multiple of a power of two.
+template <typename T = char>
+T* alignedUp(const void* address, int64_t alignment) {
+  const auto start = reinterpret_cast<uintptr_t>(address);
+  const auto multiple = static_cast<uintptr_t>(alignment);
+  return reinterpret_cast<T*>((start + multiple - 1) & -multiple);
+}
+
+// The areas of a buffer, one after the other. Each begins at a multiple of its alignment from the
+// start, which is the caller's address or, for elements that need it, the first aligned one after
+// it: the reported size then includes the bytes that this may skip.
+class BufferAreas {
+ public:
+  BufferAreas() = default;
+  explicit BufferAreas(void* buffer, int64_t alignment = 1)
+      : start_(alignedUp(buffer, alignment)) {}
+
+  // The next area; null while sizes are only added up.
+  template <typename T>
+  T* take(ByteCount elements, int64_t alignment = alignof(T)) {
+    const ByteCount begin = bytes_.roundedUp(alignment);
+    bytes_ = begin + elements * static_cast<int64_t>(sizeof(T));
+    return start_ == nullptr ? nullptr : reinterpret_cast<T*>(start_ + begin.value());
+  }
+
+  ByteCount bytes() const { return bytes_; }
+
+ private:
+  char* start_ = nullptr;
+  ByteCount bytes_ = 0;
+};
+
+}  // namespace nuqi
