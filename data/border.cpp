@@ -1,11 +1,12 @@
-// Copies of a region into a larger image, whose border is made of a constant or of the region's own
-// pixels. The kinds of border differ in where a place beyond the region takes its pixel; the rest
-// is one walk over rows of pixels that move as bits.
+// Rows that a border continues, and copies of a region into a larger image, whose border is made of
+// a constant or of the region's own pixels. The kinds of border differ in where a place beyond the
+// region takes its pixel; the rest is one walk over rows of pixels that move as bits.
 #include "data/border.h"
 
 #include <nuqi/copy_border.h>
 
 #include <algorithm>
+#include <array>
 
 #include "core/check.h"
 #include "core/rows.h"
@@ -15,15 +16,12 @@
 namespace nuqi {
 namespace {
 
-enum class Kind {
-  Const,
-  Replicate,
-  Mirror,
-  Wrap
-};
+using borders::End;
+using borders::Kind;
+using borders::Rows;
 
 // The place inside a region whose pixel another place along the same axis takes.
-int64_t sourceOf(Kind kind, int64_t place, int64_t size) {
+int64_t placeInside(Kind kind, int64_t place, int64_t size) {
   if (place >= 0 && place < size) return place;
   if (kind == Kind::Const || kind == Kind::Replicate) return place < 0 ? 0 : size - 1;
   // A mirrored region repeats after it has gone there and back.
@@ -44,21 +42,6 @@ struct Span {
   }
 };
 
-// Where a pixel of the border comes from and goes to, in bytes from the row's first pixels inside.
-struct BorderPixel {
-  int64_t from, to;
-};
-
-// Rows of the pixels inside the region, and of a few border pixels beside them.
-struct Rows {
-  Image<const char> src;
-  Image<const char> borderSrc;  // as src, or a constant
-  Image<char> dst;
-  int64_t width, height;
-  int borderWidth;  // a multiple of 4
-  BorderPixel border[32];
-};
-
 // Pixels of one size. Of AC4 pixels, the last element stays as it is in the destination.
 template <int64_t bytes, int64_t movedBytes>
 struct Pixel {
@@ -75,116 +58,209 @@ struct Pixel {
     }
   }
 
+  // Fills a row with one pixel. Most of a long row is copied from its beginning.
+  static void fillRow(const char* pixel, char* row, int64_t width) {
+    int64_t done = std::min<int64_t>(width, 16);
+    for (int64_t x = 0; x < done; ++x) copy(pixel, row + x * bytes);
+    for (; done < width; done *= 2) {
+      copyRow(row, row + done * bytes, std::min(done, width - done));
+    }
+  }
+
+  static NUQI_INLINE void copyEnd(const Rows& rows, const End& end, const char* from, char* to) {
+    const char* const pixel = rows.kind == Kind::Const ? rows.constant : from + end.from;
+    to += end.to;
+    switch (end.way) {
+      case End::None:
+        return;
+      case End::Shuffled: {
+        const auto beside = _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(from + end.from));
+        _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to),
+                         _mm_or_si128(_mm_shuffle_epi8(beside, end.order), end.constant));
+        return;
+      }
+      case End::Stepped:
+        for (int64_t x = 0; x < end.width; ++x) copy(pixel + x * end.step, to + x * bytes);
+        return;
+      case End::Filled:
+        return fillRow(pixel, to, end.width);
+      case End::Folded:
+        for (int64_t x = 0; x < end.width; ++x) {
+          const int64_t column = placeInside(rows.kind, end.column + x, rows.region.width);
+          copy(from + column * bytes, to + x * bytes);
+        }
+    }
+  }
+
   // In place, the pixels inside are where they belong. What the loop needs stands in variables, as
   // the compiler must assume that a pixel may overwrite the record.
-  static void copyRows(const Rows& rows) {
-    const char* from = rows.src.pixels;
-    const char* borderFrom = rows.borderSrc.pixels;
-    char* to = rows.dst.pixels;
-    const int64_t step = rows.src.step, borderStep = rows.borderSrc.step, toStep = rows.dst.step;
-    const int64_t width = from == to ? 0 : rows.width;
-    const BorderPixel* const borderEnd = rows.border + rows.borderWidth;
-    for (int64_t y = rows.height; y > 0; --y) {
-      if (width > 0) copyRow(from, to, width);
-      for (const BorderPixel* four = rows.border; four != borderEnd; four += 4) {
-        for (int i = 0; i < 4; ++i) copy(borderFrom + four[i].from, to + four[i].to);
-      }
-      from += step;
-      borderFrom += borderStep;
-      to += toStep;
+  static void copyRows(const Rows& rows, Image<const char> src, int64_t height, Image<char> dst) {
+    const End left = rows.left, right = rows.right;
+    const int64_t insideFrom = rows.insideFrom, insideTo = rows.insideTo;
+    const int64_t width = src.pixels + insideFrom == dst.pixels + insideTo ? 0 : rows.insideWidth;
+    for (int64_t y = 0; y < height; ++y) {
+      const char* const from = src.row(y);
+      char* const to = dst.row(y);
+      if (width > 0) copyRow(from + insideFrom, to + insideTo, width);
+      copyEnd(rows, left, from, to);
+      copyEnd(rows, right, from, to);
     }
   }
 
-  // Fills each row with one pixel. Most of a long row is copied from its beginning.
-  static void fillRows(Image<const char> src, Image<char> dst, const Region& region) {
-    for (int64_t y = 0; y < region.height; ++y) {
-      char* const row = dst.row(y);
-      int64_t done = std::min<int64_t>(region.width, 16);
-      for (int64_t x = 0; x < done; ++x) copy(src.row(y), row + x * bytes);
-      for (; done < region.width; done *= 2) {
-        copyRow(row, row + done * bytes, std::min(done, region.width - done));
-      }
-    }
-  }
+  // Which byte of its pixel each byte of a row is.
+  static constexpr auto places = [] {
+    std::array<uint8_t, 32> all{};
+    for (int i = 0; i < 32; ++i) all[i] = i % bytes;
+    return all;
+  }();
 };
 
-struct PixelMoves {
+}  // namespace
+
+struct borders::PixelMoves {
   int64_t bytes, movedBytes;
-  void (*copyRows)(const Rows&);
-  void (*fillRows)(Image<const char>, Image<char>, const Region&);
+  const uint8_t* places;
+  void (*copyRows)(const Rows&, Image<const char>, int64_t, Image<char>);
+  void (*fillRow)(const char*, char*, int64_t);
 };
+
+namespace {
+
+using borders::PixelMoves;
 
 template <int64_t bytes, int64_t movedBytes = bytes>
-constexpr PixelMoves movesOfSize{bytes, movedBytes, Pixel<bytes, movedBytes>::copyRows,
-                                 Pixel<bytes, movedBytes>::fillRows};
+constexpr PixelMoves movesOfSize{bytes, movedBytes, Pixel<bytes, movedBytes>::places.data(),
+                                 Pixel<bytes, movedBytes>::copyRows,
+                                 Pixel<bytes, movedBytes>::fillRow};
 
 template <typename T, Layout layout>
 constexpr const PixelMoves& movesOf =
     movesOfSize<elementsOf(layout) * sizeof(T), processedChannels(layout) * sizeof(T)>;
 
-// Copies a part that may reach beyond the region on any side; its place is counted from the
-// region's first pixel.
-void copyPart(const PixelMoves& pixel, Kind kind, Image<const char> src, const Region& region,
-              const char* value, const NuqRectL& part, Image<char> dst) {
-  const bool isConst = kind == Kind::Const;
-  char constant[16];  // not the caller's, which may lie in the destination
-  if (isConst) std::memcpy(constant, value, static_cast<size_t>(pixel.movedBytes));
+// A narrow border is made in one register, out of the 16 bytes at its end of the region. Those that
+// lie beside the border are stored once more where they are.
+void shuffleEnd(const Rows& rows, End& end) {
+  const bool isLeft = end.column < 0;
+  const int64_t pixel = rows.moves->bytes, bytes = end.width * pixel;
+  const auto repeat = [](int64_t value) { return _mm_set1_epi8(static_cast<char>(value)); };
+  const __m128i place = _mm_setr_epi8(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15);
+  const __m128i isBorder =
+      isLeft ? _mm_cmpgt_epi8(repeat(bytes), place) : _mm_cmpgt_epi8(place, repeat(15 - bytes));
+  // Pixels begin at the first of the 16 bytes, or end at the last.
+  const auto* const places = rows.moves->places + (isLeft ? 0 : (pixel - 16 % pixel) % pixel);
+  const __m128i inPixel = _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(places));
 
-  const Span columns(part.x, part.width, region.width), rows(part.y, part.height, region.height);
-  const int64_t firstRight = columns.before + columns.inside;
-  const int64_t firstBelow = rows.before + rows.inside;
-  const int64_t insideFrom = (part.x + columns.before) * pixel.bytes;
-  const int64_t insideTo = columns.before * pixel.bytes;
+  __m128i border = _mm_add_epi8(inPixel, repeat(isLeft ? 0 : 16 - pixel));
+  if (rows.kind == Kind::Mirror) {
+    const __m128i first = repeat(isLeft ? bytes : 32 - 2 * pixel - bytes);
+    border = _mm_add_epi8(_mm_sub_epi8(first, place), _mm_add_epi8(inPixel, inPixel));
+  } else if (rows.kind == Kind::Const) {
+    const auto constant = _mm_load_si128(reinterpret_cast<const __m128i*>(rows.constant));
+    end.constant = _mm_and_si128(_mm_shuffle_epi8(constant, inPixel), isBorder);
+    border = repeat(-1);
+  }
+  end.order =
+      _mm_blendv_epi8(_mm_add_epi8(place, repeat(isLeft ? -bytes : bytes)), border, isBorder);
+  end.from = isLeft ? 0 : rows.region.width * pixel - 16;
+  end.to = isLeft ? 0 : rows.part.width * pixel - 16;
+  end.way = End::Shuffled;
+}
 
-  // Long runs of one pixel are filled, other border pixels are copied one by one.
-  int64_t borderWidth = columns.before + columns.after;
-  const bool fillsRuns = borderWidth > 32 && (isConst || kind == Kind::Replicate);
-  if (fillsRuns) borderWidth = 0;
+// The pixels beyond the region from this column on.
+End endAt(const Rows& rows, int64_t column, int64_t width) {
+  End end;
+  if (width == 0) return end;
+  const int64_t pixel = rows.moves->bytes;
+  end.width = width;
+  end.column = column;
+  const int64_t shuffled = (rows.kind == Kind::Mirror ? width + 1 : width) * pixel;
+  if (shuffled <= 16 && rows.insideWidth * pixel >= 16 && rows.kind != Kind::Wrap &&
+      rows.moves->movedBytes == pixel) {
+    shuffleEnd(rows, end);
+    return end;
+  }
+  const int64_t first = placeInside(rows.kind, column, rows.region.width);
+  end.from = first * pixel;
+  end.to = (column - rows.part.x) * pixel;
+  if (rows.kind == Kind::Const || rows.kind == Kind::Replicate) {
+    end.way = width > 16 ? End::Filled : End::Stepped;
+  } else {
+    const int64_t last = placeInside(rows.kind, column + width - 1, rows.region.width);
+    const int64_t step = rows.kind == Kind::Mirror ? -1 : 1;
+    end.way = last - first == step * (width - 1) ? End::Stepped : End::Folded;
+    end.step = step * pixel;
+  }
+  return end;
+}
 
-  Rows copy;
-  copy.src.step = src.step;
-  copy.borderSrc.step = isConst ? 0 : src.step;
-  copy.dst.step = dst.step;
-  copy.width = columns.inside;
-  const auto copyRows = [&](int64_t y, int64_t height) {
-    const char* const from = src.row(sourceOf(kind, part.y + y, region.height));
-    char* const to = dst.row(y);
-    copy.src.pixels = from + insideFrom;
-    copy.borderSrc.pixels = isConst ? constant : from + insideFrom;
-    copy.dst.pixels = to + insideTo;
-    copy.height = height;
-    pixel.copyRows(copy);
-    if (fillsRuns) {
-      const char* const last = from + (region.width - 1) * pixel.bytes;
-      pixel.fillRows({isConst ? constant : from, copy.borderSrc.step}, {to, dst.step},
-                     {columns.before, height});
-      pixel.fillRows({isConst ? constant : last, copy.borderSrc.step},
-                     {to + firstRight * pixel.bytes, dst.step}, {columns.after, height});
+}  // namespace
+
+borders::Rows::Rows(const PixelMoves& pixelMoves, Kind borderKind, Image<const char> source,
+                    const Region& sourceRegion, const char* value, const NuqRectL& wholePart)
+    : moves(&pixelMoves), kind(borderKind), src(source), region(sourceRegion), part(wholePart) {
+  // Not the caller's constant, which may lie in the destination.
+  if (kind == Kind::Const) std::memcpy(constant, value, static_cast<size_t>(moves->movedBytes));
+  const Span columns(part.x, part.width, region.width);
+  insideFrom = (part.x + columns.before) * moves->bytes;
+  insideTo = columns.before * moves->bytes;
+  insideWidth = columns.inside;
+  left = endAt(*this, part.x, columns.before);
+  right = endAt(*this, part.x + columns.before + columns.inside, columns.after);
+}
+
+void borders::Rows::copy(int64_t y, int64_t height, Image<char> dst) const {
+  const Span rows(y, height, region.height);
+  const auto copyBeyond = [&](int64_t begin, int64_t end) {
+    for (int64_t i = begin; i < end; ++i) {
+      if (kind == Kind::Const) {
+        moves->fillRow(constant, dst.row(i), part.width);
+      } else {
+        const int64_t from = placeInside(kind, y + i, region.height);
+        moves->copyRows(*this, {src.row(from), 0}, 1, {dst.row(i), 0});
+      }
     }
   };
-
-  int64_t done = 0;
-  do {
-    const int64_t count = std::min<int64_t>(borderWidth - done, 32);
-    copy.borderWidth = static_cast<int>(count + 3) / 4 * 4;
-    for (int64_t i = 0; i < copy.borderWidth; ++i) {
-      const int64_t place = done + std::min(i, count - 1);
-      const int64_t x = place < columns.before ? place : place + columns.inside;
-      const int64_t from = sourceOf(kind, part.x + x, region.width) * pixel.bytes - insideFrom;
-      copy.border[i] = {isConst ? 0 : from, x * pixel.bytes - insideTo};
-    }
-    for (int64_t y = 0; y < rows.before && !isConst; ++y) copyRows(y, 1);
-    copyRows(rows.before, rows.inside);
-    for (int64_t y = firstBelow; y < part.height && !isConst; ++y) copyRows(y, 1);
-    done += count;
-    copy.width = 0;
-  } while (done < borderWidth);
-
-  if (isConst) {
-    pixel.fillRows({constant, 0}, dst, {part.width, rows.before});
-    pixel.fillRows({constant, 0}, {dst.row(firstBelow), dst.step}, {part.width, rows.after});
-  }
+  copyBeyond(0, rows.before);
+  moves->copyRows(*this, {src.row(y + rows.before), src.step}, rows.inside,
+                  {dst.row(rows.before), dst.step});
+  copyBeyond(rows.before + rows.inside, height);
 }
+
+int64_t borders::Rows::repeatedRow(int64_t y) const {
+  return kind == Kind::Const ? y : placeInside(kind, y, region.height);
+}
+
+borders::Rows borders::rowsOf(int64_t pixelBytes, Image<const char> src, Region region,
+                              NuqBorderType type, const char* value, NuqRectL part) {
+  constexpr const PixelMoves* sizes[] = {&movesOfSize<1>,  &movesOfSize<2>, &movesOfSize<3>,
+                                         &movesOfSize<4>,  &movesOfSize<6>, &movesOfSize<8>,
+                                         &movesOfSize<12>, &movesOfSize<16>};
+  const PixelMoves* const* moves = sizes;
+  while ((*moves)->bytes != pixelBytes) ++moves;
+
+  // On sides in memory, the region grows to hold the part.
+  const int64_t left = (type & nuqBorderInMemoryLeft) != 0 ? std::max<int64_t>(-part.x, 0) : 0;
+  const int64_t top = (type & nuqBorderInMemoryTop) != 0 ? std::max<int64_t>(-part.y, 0) : 0;
+  if ((type & nuqBorderInMemoryRight) != 0) {
+    region.width = std::max(region.width, part.x + part.width);
+  }
+  if ((type & nuqBorderInMemoryBottom) != 0) {
+    region.height = std::max(region.height, part.y + part.height);
+  }
+  src.pixels = src.row(-top) - left * pixelBytes;
+  region.width += left;
+  region.height += top;
+  part.x += left;
+  part.y += top;
+
+  const NuqBorderType base = type & ~nuqBorderInMemoryAll;
+  const Kind kind = base == nuqBorderMirror     ? Kind::Mirror
+                    : base == nuqBorderConstant ? Kind::Const
+                                                : Kind::Replicate;
+  return Rows(**moves, kind, src, region, value, part);
+}
+
+namespace {
 
 // The sizes that a call brings: the region, the image around it, and its place in there.
 struct Frame {
@@ -204,8 +280,9 @@ NuqStatus fits(const Frame& frame) {
 
 void copyWhole(const PixelMoves& pixel, Kind kind, Image<const char> src, Image<char> dst,
                const Frame& frame, const char* value) {
-  copyPart(pixel, kind, src, frame.region, value,
-           {-frame.left, -frame.top, frame.image.width, frame.image.height}, dst);
+  const Rows rows(pixel, kind, src, frame.region, value,
+                  {-frame.left, -frame.top, frame.image.width, frame.image.height});
+  rows.copy(-frame.top, frame.image.height, dst);
 }
 
 // A constant border brings its value; for others there is none.
@@ -237,50 +314,6 @@ void copyWhole(const PixelMoves& pixel, Kind kind, Image<const char> src, Image<
 }
 
 }  // namespace
-
-NuqStatus borders::copyPart(int64_t pixelBytes, Image<const char> src, Region region,
-                            NuqBorderType type, const char* value, NuqRectL part, Image<char> dst) {
-  constexpr const PixelMoves* sizes[] = {&movesOfSize<1>,  &movesOfSize<2>, &movesOfSize<3>,
-                                         &movesOfSize<4>,  &movesOfSize<6>, &movesOfSize<8>,
-                                         &movesOfSize<12>, &movesOfSize<16>};
-  const PixelMoves* const* pixel = sizes;
-  while ((*pixel)->bytes != pixelBytes) ++pixel;
-
-  if (NuqStatus status =
-          firstError(notNull(src.pixels, dst.pixels), positiveSteps(src.step, dst.step),
-                     notEmpty(region), notEmpty({part.width, part.height}))) {
-    return status;
-  }
-
-  // On sides in memory, the region grows to hold the part.
-  const int64_t left = (type & nuqBorderInMemoryLeft) != 0 ? std::max<int64_t>(-part.x, 0) : 0;
-  const int64_t top = (type & nuqBorderInMemoryTop) != 0 ? std::max<int64_t>(-part.y, 0) : 0;
-  if ((type & nuqBorderInMemoryRight) != 0) {
-    region.width = std::max(region.width, part.x + part.width);
-  }
-  if ((type & nuqBorderInMemoryBottom) != 0) {
-    region.height = std::max(region.height, part.y + part.height);
-  }
-  src.pixels = src.row(-top) - left * pixelBytes;
-  region.width += left;
-  region.height += top;
-  part.x += left;
-  part.y += top;
-
-  const bool isInside = part.x >= 0 && part.y >= 0 && part.x + part.width <= region.width &&
-                        part.y + part.height <= region.height;
-  const NuqBorderType base = isInside ? nuqBorderReplicate : type & ~nuqBorderInMemoryAll;
-  if (base == nuqBorderReplicate) {
-    nuqi::copyPart(**pixel, Kind::Replicate, src, region, value, part, dst);
-  } else if (base == nuqBorderMirror) {
-    nuqi::copyPart(**pixel, Kind::Mirror, src, region, value, part, dst);
-  } else if (base == nuqBorderConstant) {
-    nuqi::copyPart(**pixel, Kind::Const, src, region, value, part, dst);
-  } else {
-    return nuqErrBorderType;
-  }
-  return nuqOk;
-}
 
 }  // namespace nuqi
 

@@ -1,11 +1,14 @@
-// Parts of an image as a border continues it, for filters that need pixels beyond the edges.
+// Pixels as a border continues them, for filters that look beyond the edges of a region.
 //
 // A filter of radius 1 computes the first row of its results from three rows, of which the topmost
 // is made:
 //
 //   const Border<uint8_t> border{borderType, &borderValue};
-//   const Image<uint8_t> strip{buffer, region.width + 2};
-//   ownCopyBorderPart<Layout::C1>(src, region, border, {-1, -1, region.width + 2, 3}, strip);
+//   const BorderedRows<uint8_t> rows(Layout::C1, src, region, border,
+//                                    {-1, -1, region.width + 2, region.height + 2});
+//   for (int y = -1; y <= 1; ++y) rows.copy(y, buffer + (y + 1) * (region.width + 2));
+//
+// filter/mask_rows.h and filter/parts.h stand on this; most filters need only these.
 #pragma once
 
 #include "core/image.h"
@@ -21,91 +24,104 @@ struct Border {
   NuqBorderType type;
   // For nuqBorderConstant: one element for each processed channel, or null for zeros.
   const T* value = nullptr;
-
-  Border with(NuqBorderInMemory sides) const {
-    return {(type & ~nuqBorderInMemoryAll) | sides, value};
-  }
 };
 
 namespace borders {
 
-// Pixels of 1, 2, 3, 4, 6, 8, 12 or 16 bytes, whatever they mean.
-NuqStatus copyPart(int64_t pixelBytes, Image<const char> src, Region region, NuqBorderType type,
-                   const char* value, NuqRectL part, Image<char> dst);
+enum class Kind {
+  Const,
+  Replicate,
+  Mirror,
+  Wrap
+};
+
+// The pixels beyond one end of a row.
+struct End {
+  enum Way {
+    None,
+    Shuffled,  // made with 16 bytes of the row beside them
+    Stepped,   // one by one, from places at equal distances
+    Filled,    // one pixel many times
+    Folded     // each from its own place, as the region is narrower than the border
+  } way = None;
+  int64_t width = 0;            // pixels
+  int64_t column = 0;           // of the first one, counted from the region's
+  int64_t from = 0, to = 0;     // bytes from the first pixel of the region, and of the result
+  int64_t step = 0;             // bytes between the sources of two pixels
+  __m128i order{}, constant{};  // for Shuffled
+};
+
+struct PixelMoves;
+
+// Rows of a part, prepared. Pixels have 1, 2, 3, 4, 6, 8, 12 or 16 bytes, whatever they mean.
+struct Rows {
+  const PixelMoves* moves;
+  Kind kind;
+  Image<const char> src;
+  Region region;
+  NuqRectL part;
+  int64_t insideFrom = 0, insideTo = 0;  // bytes
+  int64_t insideWidth = 0;               // pixels
+  End left, right;
+  alignas(16) char constant[16] = {};
+
+  Rows(const PixelMoves& pixelMoves, Kind borderKind, Image<const char> source,
+       const Region& sourceRegion, const char* value, const NuqRectL& wholePart);
+
+  // Rows y and the next ones of the part, counted from the region's first row.
+  void copy(int64_t y, int64_t height, Image<char> dst) const;
+
+  // The row of the region that row y repeats, or y itself.
+  int64_t repeatedRow(int64_t y) const;
+};
+
+// The same for a border as filters bring it. Rows are then counted from the part's first one.
+Rows rowsOf(int64_t pixelBytes, Image<const char> src, Region region, NuqBorderType type,
+            const char* value, NuqRectL part);
 
 }  // namespace borders
 
-// Copies a rectangle that may reach beyond the region on any side; its place is counted from the
-// region's first pixel. On a side in memory, the region goes on to the end of the rectangle, and
-// what is made on the other sides continues that. All four elements of AC4 pixels are copied; the
-// fourth of a constant is 0.
+// Rows of a part of an image, which may reach beyond the region on any side; places are counted
+// from the region's first pixel. On a side in memory, the region goes on to the end of the part,
+// and what is made on the other sides continues that. All four elements of AC4 pixels are copied;
+// the fourth of a constant is 0. Steps may have any sign.
 //
-// Null pointers, steps below 1, an empty region or rectangle, and an unknown kind where pixels must
-// be made are errors. Nothing is written then.
-template <Layout layout, typename T>
-NuqStatus ownCopyBorderPart(Image<const T> src, const Region& region, const Border<T>& border,
-                            const NuqRectL& part, Image<T> dst) {
-  T value[4] = {};
-  for (int i = 0; border.value != nullptr && i < processedChannels(layout); ++i) {
-    value[i] = loadElement(border.value + i);
+// The border's kind must be known unless the part lies in memory.
+template <typename T>
+class BorderedRows {
+ public:
+  BorderedRows(Layout layout, Image<const T> src, const Region& region, const Border<T>& border,
+               const NuqRectL& part)
+      : rows_(borders::rowsOf(
+            elementsOf(layout) * int64_t{sizeof(T)}, bytesOf(src.pixels, src.step), region,
+            border.type, reinterpret_cast<const char*>(Constant(layout, border).elements), part)),
+        first_(part.y) {}
+
+  // Copies one row of the part, or all.
+  void copy(int64_t y, T* dst) const { rows_.copy(y - first_ + rows_.part.y, 1, bytesOf(dst, 0)); }
+  // The row whose pixels a row has that lies beyond the region; the row itself inside, and where it
+  // is a constant.
+  int64_t repeatedRow(int64_t y) const {
+    const int64_t offset = rows_.part.y - first_;
+    return rows_.repeatedRow(y + offset) - offset;
   }
-  return borders::copyPart(elementsOf(layout) * sizeof(T),
-                           {reinterpret_cast<const char*>(src.pixels), src.step}, region,
-                           border.type, reinterpret_cast<const char*>(value), part,
-                           {reinterpret_cast<char*>(dst.pixels), dst.step});
-}
 
-// The following write rows that lie one right behind the other.
-template <Layout layout, typename T>
-NuqStatus ownCopyBorderPart(Image<const T> src, const Region& region, const Border<T>& border,
-                            const NuqRectL& part, T* dst) {
-  const int64_t step = part.width * elementsOf(layout) * static_cast<int64_t>(sizeof(T));
-  return ownCopyBorderPart<layout>(src, region, border, part, Image<T>{dst, step});
-}
+  void copyAll(Image<T> dst) const {
+    rows_.copy(rows_.part.y, rows_.part.height, bytesOf(dst.pixels, dst.step));
+  }
 
-// The whole region with a border around it, this many rows down and pixels across in an image of
-// the given size.
-template <Layout layout, typename T>
-NuqStatus ownCopyBorderByType(Image<const T> src, const Region& region, const Border<T>& border,
-                              const Region& dstRegion, int64_t top, int64_t left, T* dst) {
-  return ownCopyBorderPart<layout>(src, region, border,
-                                   {-left, -top, dstRegion.width, dstRegion.height}, dst);
-}
+ private:
+  struct Constant {
+    T elements[4] = {};
+    Constant(Layout layout, const Border<T>& border) {
+      for (int i = 0; border.value != nullptr && i < processedChannels(layout); ++i) {
+        elements[i] = loadElement(border.value + i);
+      }
+    }
+  };
 
-// What a filter needs for its results within a radius of one edge: three radii of pixels, of which
-// one lies beyond that edge, and a radius more at both ends. The strips at the top and the bottom
-// come first. Those at the left and the right are for the rows between these, and read the rows
-// above and below.
-template <Layout layout, typename T>
-NuqStatus ownCopyBorderStripTop(Image<const T> src, const Region& region, const Border<T>& border,
-                                int64_t radius, T* strip) {
-  return ownCopyBorderPart<layout>(
-      src, region, border.with(border.type & (nuqBorderInMemoryLeft | nuqBorderInMemoryRight)),
-      {-radius, -radius, region.width + 2 * radius, 3 * radius}, strip);
-}
-
-template <Layout layout, typename T>
-NuqStatus ownCopyBorderStripBottom(Image<const T> src, const Region& region,
-                                   const Border<T>& border, int64_t radius, T* strip) {
-  return ownCopyBorderPart<layout>(
-      src, region, border.with(border.type & (nuqBorderInMemoryLeft | nuqBorderInMemoryRight)),
-      {-radius, region.height - 2 * radius, region.width + 2 * radius, 3 * radius}, strip);
-}
-
-template <Layout layout, typename T>
-NuqStatus ownCopyBorderStripLeft(Image<const T> src, const Region& region, const Border<T>& border,
-                                 int64_t radius, T* strip) {
-  return ownCopyBorderPart<layout>(
-      src, region, border.with(nuqBorderInMemoryTop | nuqBorderInMemoryBottom),
-      {-radius, -radius, 3 * radius, region.height + 2 * radius}, strip);
-}
-
-template <Layout layout, typename T>
-NuqStatus ownCopyBorderStripRight(Image<const T> src, const Region& region, const Border<T>& border,
-                                  int64_t radius, T* strip) {
-  return ownCopyBorderPart<layout>(
-      src, region, border.with(nuqBorderInMemoryTop | nuqBorderInMemoryBottom),
-      {region.width - 2 * radius, -radius, 3 * radius, region.height + 2 * radius}, strip);
-}
+  borders::Rows rows_;
+  int64_t first_;
+};
 
 }  // namespace nuqi

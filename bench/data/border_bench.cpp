@@ -27,4 +27,16 @@ BENCH(border) {
   TIME(Mirror, uint8_t, 8u, C3, 3)
   TIME(Mirror, float, 32f, C1, 1)
   TIME(Wrap, float, 32f, C1, 1)
+
+  // A wide border, and a single row, as filters ask for.
+  const NuqSize wide = {bench.size.width + 16, bench.size.height + 16};
+  auto src = bench.image<uint8_t>(1), dst = bench.image<uint8_t>(1, wide);
+  bench.time("nuqiCopyReplicateBorder_8u_C1R, 8 pixels", [&] {
+    nuqiCopyReplicateBorder_8u_C1R(src.pixels, src.step, bench.size, dst.pixels, dst.step, wide, 8,
+                                   8);
+  });
+  bench.time("nuqiCopyReplicateBorder_8u_C1R, a row", [&] {
+    nuqiCopyReplicateBorder_8u_C1R(src.pixels, src.step, {bench.size.width, 1}, dst.pixels,
+                                   dst.step, {bench.size.width + 4, 1}, 0, 2);
+  });
 }

@@ -285,9 +285,8 @@ void expectParts() {
           expected.set(x, y, c, source.expected(kind, sides, part, x, y, c, constant));
         });
         const Border<T> border{type | sides, value};
-        ASSERT_EQ(ownCopyBorderPart<layout>(source.pixels(), source.region, border, part,
-                                            Image<T>{found.pixels(), found.step()}),
-                  nuqOk);
+        BorderedRows<T>(layout, source.pixels(), source.region, border, part)
+            .copyAll({found.pixels(), found.step()});
         ASSERT_SAME_IMAGE(found, expected) << "type " << border.type << ", part " << part.x << ", "
                                            << part.y << ", " << part.width << " x " << part.height;
       }
@@ -295,7 +294,7 @@ void expectParts() {
   }
 }
 
-TEST(BorderPart, ContinuesTheRegion) {
+TEST(BorderedRows, ContinueTheRegion) {
   expectParts<Layout::C1, uint8_t>();
   expectParts<Layout::C3, uint8_t>();
   expectParts<Layout::C1, uint16_t>();
@@ -305,64 +304,6 @@ TEST(BorderPart, ContinuesTheRegion) {
   expectParts<Layout::C3, float>();
   expectParts<Layout::AC4, float>();
   expectParts<Layout::C1, double>();
-}
-
-TEST(BorderPart, IsAStripAlongEachEdge) {
-  constexpr int radius = 2, width = 6, height = 5;
-  constexpr int leftAndRight = nuqBorderInMemoryLeft | nuqBorderInMemoryRight;
-  constexpr int topAndBottom = nuqBorderInMemoryTop | nuqBorderInMemoryBottom;
-  Surrounded<uint8_t> source(width, height, 1);
-  const uint8_t value = 7;
-  // The sides that a strip reads from memory: those that are there at its ends.
-  struct {
-    decltype(&ownCopyBorderStripTop<Layout::C1, uint8_t>) build;
-    NuqRectL part;
-    int existing, considered;
-  } const strips[] = {
-      {ownCopyBorderStripTop<Layout::C1, uint8_t>, {-2, -2, 10, 6}, 0, leftAndRight},
-      {ownCopyBorderStripBottom<Layout::C1, uint8_t>, {-2, 1, 10, 6}, 0, leftAndRight},
-      {ownCopyBorderStripLeft<Layout::C1, uint8_t>, {-2, -2, 6, 9}, topAndBottom, 0},
-      {ownCopyBorderStripRight<Layout::C1, uint8_t>, {2, -2, 6, 9}, topAndBottom, 0}};
-  for (const auto& [kind, type] : kinds) {
-    for (int sides = 0; sides <= nuqBorderInMemoryAll; sides += nuqBorderInMemoryTop) {
-      for (const auto& strip : strips) {
-        TestImage<uint8_t> found({static_cast<int>(strip.part.width),
-                                  static_cast<int>(strip.part.height), Placement::Contiguous},
-                                 1);
-        TestImage<uint8_t> expected = found;
-        expected.forEach([&](int x, int y, int c) {
-          expected.set(x, y, c,
-                       source.expected(kind, strip.existing | (strip.considered & sides),
-                                       strip.part, x, y, c, value));
-        });
-        ASSERT_EQ(strip.build(source.pixels(), source.region, {type | sides, &value}, radius,
-                              found.pixels()),
-                  nuqOk);
-        ASSERT_SAME_IMAGE(found, expected)
-            << "type " << (type | sides) << ", part " << strip.part.x;
-      }
-    }
-  }
-}
-
-TEST(BorderPart, NeedsAKindOnlyWherePixelsAreMade) {
-  const uint8_t src[4] = {1, 2, 3, 4};
-  uint8_t dst[9] = {9, 9, 9, 9, 9, 9, 9, 9, 9};
-  const Image<const uint8_t> image{src, 2};
-  const auto copy = [&](NuqBorderType type, int size) {
-    return ownCopyBorderByType<Layout::C1, uint8_t>(image, {2, 2}, {type}, {size, size}, 0, 0, dst);
-  };
-  EXPECT_EQ(copy(nuqBorderTransparent, 3), nuqErrBorderType);
-  EXPECT_EQ(copy(0, 3), nuqErrBorderType);
-  EXPECT_EQ(
-      (ownCopyBorderStripTop<Layout::C1, uint8_t>(image, {2, 2}, {nuqBorderConstant}, 0, dst)),
-      nuqErrSize);
-  EXPECT_EQ(dst[0], 9);
-  EXPECT_EQ(copy(nuqBorderInMemoryAll, 2), nuqOk);
-  EXPECT_EQ(dst[3], 4);
-  EXPECT_EQ(copy(nuqBorderConstant, 3), nuqOk);
-  EXPECT_EQ(dst[2] | dst[8], 0);
-  EXPECT_EQ(dst[4], 4);
 }
 
 }  // namespace

@@ -1,0 +1,40 @@
+// The rectangle of pixels that a filter looks at for each of its results, and the borders that it
+// accepts.
+#pragma once
+
+#include "core/check.h"
+
+namespace nuqi {
+
+struct Mask {
+  int64_t width, height;
+  // The result's pixel, counted from the mask's first column and row. Masks of an even width or
+  // height reach one pixel further to the right or down.
+  int64_t left, top;
+
+  constexpr Mask(int64_t maskWidth, int64_t maskHeight)
+      : width(maskWidth),
+        height(maskHeight),
+        left((maskWidth - 1) / 2),
+        top((maskHeight - 1) / 2) {}
+  constexpr Mask(NuqSize size) : Mask(size.width, size.height) {}
+
+  constexpr int64_t right() const { return width - 1 - left; }
+  constexpr int64_t below() const { return height - 1 - top; }
+};
+
+// A border is one of the kinds that a family knows, with any sides in memory, or
+// nuqBorderInMemoryAll alone.
+template <typename... Kinds>
+constexpr NuqStatus knownBorder(NuqBorderType type, Kinds... kinds) {
+  const bool isKnown =
+      type == nuqBorderInMemoryAll ||
+      (((type & ~nuqBorderInMemoryAll) == static_cast<NuqBorderType>(kinds)) || ...);
+  return isKnown ? nuqOk : nuqErrBorderType;
+}
+
+constexpr bool isAllInMemory(NuqBorderType type) {
+  return (type & nuqBorderInMemoryAll) == nuqBorderInMemoryAll;
+}
+
+}  // namespace nuqi

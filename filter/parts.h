@@ -1,0 +1,128 @@
+// The cut of a region into its inside and its edges, for filters whose results depend on it: sums
+// of floats that run along a row or down a column begin afresh in every part.
+//
+// The inside is read where it lies. The windows of the edges reach beyond the region, so their
+// pixels are copied with a border first, one part after the other into the same memory:
+//
+//   filterParts(Layout::C1, src, region, border, mask, strips,
+//               [&](Image<const float> window, const NuqRectL& part) {
+//                 // window: the pixel under the mask's first place for the part's first result
+//               });
+#pragma once
+
+#include "core/buffer.h"
+#include "data/border.h"
+#include "filter/mask.h"
+
+namespace nuqi {
+
+// What families cut differently.
+struct Cut {
+  // The inside keeps its distance from all edges. Otherwise it and the parts beside it go on to the
+  // edges beyond which pixels are in memory.
+  bool separatesSidesInMemory = false;
+  // Regions narrower or lower than this are not cut; 0: those that the mask is not smaller than.
+  int64_t smallest = 0;
+};
+
+namespace parts {
+
+// A part of the results, and whether its windows need pixels that don't exist.
+struct Part {
+  NuqRectL place;
+  bool needsBorder;
+};
+
+struct Parts {
+  Part all[5];
+  int count = 0;
+
+  Parts(const Region& region, const Mask& mask, NuqBorderType type, const Cut& cut) {
+    const int64_t width = region.width, height = region.height;
+    const auto isInMemory = [=](NuqBorderInMemory side, int64_t reach) {
+      return (type & side) != 0 || reach == 0;
+    };
+    const bool top = isInMemory(nuqBorderInMemoryTop, mask.top);
+    const bool bottom = isInMemory(nuqBorderInMemoryBottom, mask.below());
+    const bool left = isInMemory(nuqBorderInMemoryLeft, mask.left);
+    const bool right = isInMemory(nuqBorderInMemoryRight, mask.right());
+    const bool isSmall = cut.smallest > 0 ? width < cut.smallest || height < cut.smallest
+                                          : mask.width >= width || mask.height >= height;
+    const bool isWhole = top && bottom && left && right;
+    if (isWhole || isSmall) {
+      add(0, 0, width, height, !isWhole);
+      return;
+    }
+    // A mirror needs two pixels: where a mask of two reaches one pixel further, the part has two.
+    const bool isMirror = (type & ~nuqBorderInMemoryAll) == nuqBorderMirror;
+    const auto reach = [=](int64_t size, int64_t pixels) {
+      return isMirror && size == 2 ? 2 : pixels;
+    };
+    const int64_t firstRow = top ? 0 : mask.top, firstColumn = left ? 0 : mask.left;
+    const int64_t endRow = height - (bottom ? 0 : reach(mask.height, mask.below()));
+    const int64_t endColumn = width - (right ? 0 : reach(mask.width, mask.right()));
+
+    int64_t insideTop = firstRow, insideBottom = endRow, insideLeft = firstColumn,
+            insideRight = endColumn;
+    if (cut.separatesSidesInMemory) {
+      insideTop = mask.top, insideLeft = mask.left;
+      if (bottom) insideBottom = height - mask.below();
+      if (right) insideRight = width - mask.right();
+    }
+    // Above and below, edges that are made take the corners, and those in memory leave them.
+    const auto addRows = [&](int64_t begin, int64_t end, bool isMade) {
+      const int64_t x = isMade ? 0 : insideLeft, xEnd = isMade ? width : insideRight;
+      add(x, begin, xEnd - x, end - begin, isMade);
+    };
+    addRows(0, insideTop, !top);
+    addRows(insideBottom, height, !bottom);
+    add(0, firstRow, insideLeft, endRow - firstRow, !left);
+    add(insideRight, firstRow, width - insideRight, endRow - firstRow, !right);
+    add(insideLeft, insideTop, insideRight - insideLeft, insideBottom - insideTop, false);
+  }
+
+ private:
+  void add(int64_t x, int64_t y, int64_t width, int64_t height, bool needsBorder) {
+    if (width > 0 && height > 0) all[count++] = {{x, y, width, height}, needsBorder};
+  }
+};
+
+// A copy of a part's windows, or where they begin in the image.
+template <typename T>
+Image<const T> windowsOf(Layout layout, Image<const T> src, const Region& region,
+                         const Border<T>& border, const Mask& mask, const Part& part, T* strip) {
+  const int64_t elements = elementsOf(layout);
+  const NuqRectL windows = {part.place.x - mask.left, part.place.y - mask.top,
+                            part.place.width + mask.width - 1, part.place.height + mask.height - 1};
+  if (!part.needsBorder) return {src.row(windows.y) + windows.x * elements, src.step};
+  const int64_t step = windows.width * elements * int64_t{sizeof(T)};
+  BorderedRows<T>(layout, src, region, border, windows).copyAll({strip, step});
+  return {strip, step};
+}
+
+}  // namespace parts
+
+// The elements that the largest copy of an edge takes.
+inline ByteCount elementsOfStrips(Layout layout, const Region& region, const Mask& mask,
+                                  NuqBorderType type, const Cut& cut = {}) {
+  ByteCount most = 0;
+  const parts::Parts parts(region, mask, type, cut);
+  for (int i = 0; i < parts.count; ++i) {
+    const auto& [place, needsBorder] = parts.all[i];
+    if (!needsBorder) continue;
+    most = max(most, ByteCount(place.width + mask.width - 1) * (place.height + mask.height - 1));
+  }
+  return most * elementsOf(layout);
+}
+
+template <typename T, typename Kernel>
+void filterParts(Layout layout, Image<const T> src, const Region& region, const Border<T>& border,
+                 const Mask& mask, T* strips, Kernel kernel, const Cut& cut = {}) {
+  const parts::Parts parts(region, mask, border.type, cut);
+  for (int i = 0; i < parts.count; ++i) {
+    kernel(parts::windowsOf(layout, src, region, border, mask, parts.all[i], strips),
+           parts.all[i].place);
+  }
+}
+
+}  // namespace nuqi
