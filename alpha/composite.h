@@ -3,7 +3,7 @@
 
 #include <utility>
 
-#include "arith/alpha.h"
+#include "alpha/alpha.h"
 
 namespace nuqi::composite {
 

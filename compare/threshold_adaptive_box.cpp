@@ -1,7 +1,7 @@
 // Plain means, from running sums, so that the time hardly depends on the mask.
 #include <cmath>
 
-#include "arith/threshold_adaptive.h"
+#include "compare/threshold_adaptive.h"
 
 namespace nuqi::adaptive {
 namespace {

@@ -1,5 +1,5 @@
 // The entry points of adaptive thresholds: sizes, specs and checks.
-#include "arith/threshold_adaptive.h"
+#include "compare/threshold_adaptive.h"
 
 #include <nuqi/threshold_adaptive.h>
 

@@ -3,7 +3,7 @@
 
 #include <limits>
 
-#include "arith/alpha.h"
+#include "alpha/alpha.h"
 #include "data/copy.h"
 
 namespace nuqi {

@@ -5,7 +5,7 @@
 #include <concepts>
 #include <limits>
 
-#include "arith/composite.h"
+#include "alpha/composite.h"
 
 namespace nuqi {
 namespace {

@@ -1,5 +1,5 @@
 // Alpha compositing of 8u and 16u images.
-#include "arith/composite.h"
+#include "alpha/composite.h"
 
 #include <nuqi/alpha.h>
 

@@ -1,5 +1,5 @@
 // Weighted means. The order of the operations is part of the result.
-#include "arith/threshold_adaptive.h"
+#include "compare/threshold_adaptive.h"
 
 namespace nuqi::adaptive {
 namespace {

@@ -4,7 +4,7 @@
 #include <bit>
 #include <cstring>
 
-#include "arith/composite.h"
+#include "alpha/composite.h"
 #include "core/float_lanes.h"
 #include "frame/alias.h"
 
