@@ -134,6 +134,7 @@ TEST(Compare, NeedsNoAlphaInTheLastPixel) {
 
 TEST(Compare, ReportsTheFirstFaultAndIgnoresUnknownOperations) {
   const uint8_t src[3] = {};
+  const uint8_t* const none = nullptr;
   const float floats[1] = {};
   uint8_t dst = 7;
   const auto compare = [&](const uint8_t* values, int step, int width, NuqCompareOp op) {
@@ -142,6 +143,8 @@ TEST(Compare, ReportsTheFirstFaultAndIgnoresUnknownOperations) {
   EXPECT_EQ(compare(nullptr, 0, 0, 0), nuqErrNullPointer);
   EXPECT_EQ(compare(src, 0, 0, 0), nuqErrStep);
   EXPECT_EQ(compare(src, 3, 0, 0), nuqErrSize);
+  EXPECT_EQ(nuqiCompare_8u_C1R(none, 1, src, 1, &dst, 1, {1, 1}, 0), nuqErrNullPointer);
+  EXPECT_EQ(nuqiCompare_8u_C1R(src, 1, none, 1, &dst, 1, {1, 1}, 0), nuqErrNullPointer);
   EXPECT_EQ(compare(src, 3, 1, 5), nuqOk);
   EXPECT_EQ(compare(src, 3, 1, -1), nuqOk);
   EXPECT_EQ(nuqiCompareEqualEpsC_32f_C1R(floats, 4, 0, &dst, 1, {0, 1}, -1), nuqErrSize);

@@ -76,7 +76,11 @@ TEST(CountInRange, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(nuqiCountInRange_8u_C1R(src, 4, {4, 1}, nullptr, 0, 1), nuqErrNullPointer);
   EXPECT_EQ(nuqiCountInRange_8u_C3R(src, 0, {0, 1}, counts, lower, upper), nuqErrStep);
   EXPECT_EQ(nuqiCountInRange_8u_C3R(src, 1, {0, 1}, counts, lower, upper), nuqErrSize);
-  EXPECT_EQ(nuqiCountInRange_8u_C3R(src, 1, {1, 1}, counts, lower, upper), nuqErrRangeOrder);
+  for (int c = 0; c < 3; ++c) {
+    uint8_t lowest[3] = {1, 2, 2};
+    ++lowest[c];
+    EXPECT_EQ(nuqiCountInRange_8u_C3R(src, 1, {1, 1}, counts, lowest, upper), nuqErrRangeOrder);
+  }
   EXPECT_EQ(counts[0] & counts[1] & counts[2], 9);
 }
 

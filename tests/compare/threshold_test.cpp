@@ -174,10 +174,15 @@ TEST(Threshold, ChecksItsArgumentsInOrder) {
             nuqErrThresholdOrder);
   EXPECT_EQ(nuqiThreshold_LTValGTVal_8u_AC4R(a, 9, dst, 9, {1, 1}, level, level, level, none),
             nuqErrNullPointer);
-  const int16_t lower[3] = {0, 5, 20}, upper[3] = {10, 5, 19};
-  int16_t image[3] = {1, 5, 20};
-  EXPECT_EQ(nuqiThreshold_LTValGTVal_16s_C3IR(image, 6, {1, 1}, lower, lower, upper, upper),
-            nuqErrThresholdOrder);
+  for (int c = 0; c < 3; ++c) {
+    const int16_t upper[3] = {5, 5, 5};
+    int16_t lower[3] = {5, 5, 5}, image[4] = {};
+    lower[c] = 6;
+    EXPECT_EQ(nuqiThreshold_LTValGTVal_16s_C3IR(image, 6, {1, 1}, lower, lower, upper, upper),
+              nuqErrThresholdOrder);
+    EXPECT_EQ(nuqiThreshold_LTValGTVal_16s_AC4IR(image, 8, {1, 1}, lower, lower, upper, upper),
+              nuqErrThresholdOrder);
+  }
   EXPECT_EQ(dst[0] & dst[1] & dst[2], 9);
 }
 
