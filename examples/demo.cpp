@@ -4,7 +4,8 @@
 #include <cstdio>
 #include <string>
 
-// A colour image with rows on 64-byte boundaries.
+// A colour image. Its channels are blue, green and red, and its rows end on whole words, as in a
+// BMP file.
 struct Picture {
   NuqSize size;
   int step = 0;
@@ -20,9 +21,14 @@ struct Picture {
 static void write(const Picture& picture, const std::string& path) {
   FILE* const file = std::fopen(path.c_str(), "wb");
   if (file == nullptr) return std::perror(path.c_str());
-  std::fprintf(file, "P6\n%d %d\n255\n", picture.size.width, picture.size.height);
-  for (int y = 0; y < picture.size.height; ++y) {
-    std::fwrite(picture.pixels + y * picture.step, 3, picture.size.width, file);
+  const auto [width, height] = picture.size;
+  const int rowBytes = (3 * width + 3) / 4 * 4, headerBytes = 54, bitsPerPixel = 24;
+  const int32_t header[13] = {headerBytes + rowBytes * height, 0, headerBytes, 40, width, height,
+                              1 | bitsPerPixel << 16};
+  std::fwrite("BM", 1, 2, file);
+  std::fwrite(header, sizeof(header), 1, file);
+  for (int y = height - 1; y >= 0; --y) {
+    std::fwrite(picture.pixels + y * picture.step, 1, rowBytes, file);
   }
   std::fclose(file);
   std::printf("%s\n", path.c_str());
@@ -35,23 +41,23 @@ int main(int argc, char** argv) {
 
   // Rings that get finer outwards, to see what a filter does to small details.
   nuqiImageJaehne_8u_C3R(rings.pixels, rings.step, size);
-  write(rings, folder + "/rings.ppm");
+  write(rings, folder + "/rings.bmp");
 
   // A grey that brightens downwards, multiplied by a colour: 255 stands for 1.
-  const uint8_t blue[3] = {80, 150, 255};
+  const uint8_t blue[3] = {255, 150, 80};
   nuqiImageRamp_8u_C3R(sky.pixels, sky.step, size, 40, 0.5f, nuqAxisVertical);
   nuqiMulCScale_8u_C3IR(blue, sky.pixels, sky.step, size);
-  write(sky, folder + "/sky.ppm");
+  write(sky, folder + "/sky.bmp");
 
   // The rings as a veil over the sky.
   nuqiAlphaCompC_8u_C3R(rings.pixels, rings.step, 90, sky.pixels, sky.step, 255, result.pixels,
                         result.step, size, nuqAlphaOver);
-  write(result, folder + "/veil.ppm");
+  write(result, folder + "/veil.bmp");
 
   // Dark parts become navy, bright ones yellow, and the rest stays.
-  const uint8_t dark[3] = {90, 90, 90}, navy[3] = {0, 20, 80};
-  const uint8_t bright[3] = {170, 170, 170}, yellow[3] = {255, 220, 60};
+  const uint8_t dark[3] = {90, 90, 90}, navy[3] = {80, 20, 0};
+  const uint8_t bright[3] = {170, 170, 170}, yellow[3] = {60, 220, 255};
   nuqiThreshold_LTValGTVal_8u_C3R(rings.pixels, rings.step, result.pixels, result.step, size, dark,
                                   navy, bright, yellow);
-  write(result, folder + "/levels.ppm");
+  write(result, folder + "/levels.bmp");
 }
