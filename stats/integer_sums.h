@@ -1,0 +1,195 @@
+// Sums of integers and of their squares, exact up to 2^53.
+#pragma once
+
+#include <functional>
+#include <limits>
+
+#include "stats/fold.h"
+
+namespace nuqi {
+
+// Adds up unsigned integers of 8 and 16 bits. For every two neighbours there are two lanes twice as
+// wide: one takes both as a single number, the other the second alone.
+template <typename T, Layout>
+class PlainSums {
+ public:
+  // How many blocks fit into the lanes.
+  static constexpr int64_t room = (int64_t{1} << (8 * sizeof(T))) + 1;
+
+  template <int place>
+  NUQI_INLINE void add(Register<T> elements) {
+    const Register<Pair> pairs = elements.template as<Pair>();
+    pairs_[place] = pairs_[place] + pairs;
+    seconds_[place] = seconds_[place] + second(pairs);
+  }
+
+  // The sums by place: whole pixels.
+  std::array<uint64_t, blockBytes / sizeof(T)> byPlace() const {
+    constexpr int count = blockBytes / sizeof(Pair);
+    Pair pairs[count], seconds[count];
+    std::memcpy(pairs, pairs_, blockBytes);
+    std::memcpy(seconds, seconds_, blockBytes);
+    std::array<uint64_t, 2 * count> sums;
+    for (int i = 0; i < count; ++i) {
+      sums[2 * i] = static_cast<Pair>(pairs[i] - (seconds[i] << (8 * sizeof(T))));
+      sums[2 * i + 1] = seconds[i];
+    }
+    return sums;
+  }
+
+ private:
+  using Pair = std::conditional_t<sizeof(T) == 1, uint16_t, uint32_t>;
+
+  static NUQI_INLINE Register<Pair> second(Register<Pair> pairs) {
+    return {sizeof(T) == 1 ? _mm256_srli_epi16(pairs.bits, 8) : _mm256_srli_epi32(pairs.bits, 16)};
+  }
+
+  Register<Pair> pairs_[blockRegisters] = {}, seconds_[blockRegisters] = {};
+};
+
+// Adds up their squares. Those of 16 bits are added up in halves.
+template <typename T, Layout layout>
+class SquareSums {
+ public:
+  static constexpr int64_t room = PlainSums<uint16_t, layout>::room;
+
+  template <int place>
+  NUQI_INLINE void add(Register<uint16_t> elements) {
+    lower_.template add<place>({_mm256_mullo_epi16(elements.bits, elements.bits)});
+    upper_.template add<place>({_mm256_mulhi_epu16(elements.bits, elements.bits)});
+  }
+
+  auto byPlace() const {
+    auto sums = lower_.byPlace();
+    const auto upper = upper_.byPlace();
+    for (size_t i = 0; i < sums.size(); ++i) sums[i] += upper[i] << 16;
+    return sums;
+  }
+
+ private:
+  PlainSums<uint16_t, layout> lower_, upper_;
+};
+
+// Those of bytes, which come in pairs of 16-bit lanes, can be added up two at once where both
+// belong to one channel. In pixels of four they do once the halves of two pixels are exchanged.
+template <Layout layout>
+class SquareSums<uint8_t, layout> {
+ public:
+  static constexpr int64_t room = 33025;  // of two squares up to 255 * 255 in 32 bits
+
+  template <int place>
+  NUQI_INLINE void add(Register<uint8_t> elements) {
+    __m256i bytes = elements.bits;
+    if (layout == Layout::C4) {
+      bytes = _mm256_shuffle_epi8(
+          bytes, _mm256_setr_epi8(0, 1, 4, 5, 2, 3, 6, 7, 8, 9, 12, 13, 10, 11, 14, 15,  //
+                                  0, 1, 4, 5, 2, 3, 6, 7, 8, 9, 12, 13, 10, 11, 14, 15));
+    }
+    const __m256i first = _mm256_and_si256(bytes, _mm256_set1_epi16(0xFF));
+    const __m256i second = _mm256_srli_epi16(bytes, 8);
+    sums_[0][place] = _mm256_add_epi32(sums_[0][place], _mm256_madd_epi16(first, first));
+    sums_[1][place] = _mm256_add_epi32(sums_[1][place], _mm256_madd_epi16(second, second));
+  }
+
+  auto byPlace() const {
+    uint32_t lanes[2][blockBytes / 4];
+    std::memcpy(lanes, sums_, sizeof lanes);
+    std::array<uint64_t, blockBytes / 2> sums;
+    for (size_t i = 0; i < sums.size(); ++i) sums[i] = lanes[i % 2][i / 2];
+    return sums;
+  }
+
+ private:
+  __m256i sums_[2][blockRegisters] = {};
+};
+
+// In pixels of three, neighbours never belong together.
+template <>
+class SquareSums<uint8_t, Layout::C3> {
+ public:
+  static constexpr int64_t room = PlainSums<uint16_t, Layout::C3>::room;
+
+  template <int place>
+  NUQI_INLINE void add(Register<uint8_t> elements) {
+    const __m256i first = _mm256_and_si256(elements.bits, _mm256_set1_epi16(0xFF));
+    const __m256i second = _mm256_srli_epi16(elements.bits, 8);
+    firsts_.template add<place>({_mm256_mullo_epi16(first, first)});
+    seconds_.template add<place>({_mm256_mullo_epi16(second, second)});
+  }
+
+  auto byPlace() const {
+    const auto firsts = firsts_.byPlace(), seconds = seconds_.byPlace();
+    std::array<uint64_t, blockBytes> sums;
+    for (size_t i = 0; i < sums.size(); ++i) sums[i] = (i % 2 == 0 ? firsts : seconds)[i / 2];
+    return sums;
+  }
+
+ private:
+  PlainSums<uint16_t, Layout::C3> firsts_, seconds_;
+};
+
+// Brings the lanes together by channel. One function for all that is summed.
+template <Layout layout, typename Sums>
+[[gnu::noinline]] void addSums(const Sums& sums, std::array<uint64_t, elementsOf(layout)>& totals) {
+  auto byPlace = sums.byPlace();
+  foldLanes<elementsOf(layout)>(byPlace, std::plus<uint64_t>());
+  for (size_t c = 0; c < totals.size(); ++c) totals[c] += byPlace[c];
+}
+
+// Sums of what Of::terms gives, one for each quantity.
+template <typename Of, typename T, typename Sums, int quantities>
+struct SumLanes {
+  std::array<Sums, quantities> sums;
+
+  template <int place, typename... Elements>
+  NUQI_INLINE void add(Register<char> areNew, Elements... elements) {
+    const auto terms = Of::terms(elements...);
+    unroll<quantities>([&](auto q) NUQI_INLINE_LAMBDA {
+      sums[q].template add<place>(terms[q] & areNew.template as<T>());
+    });
+  }
+};
+
+// The sum of each quantity, unsigned integers, in each channel of a region.
+template <typename Of, template <typename, Layout> typename Sums, Layout layout, typename... T>
+auto sumIntegers(const Region& region, const Image<const T>&... images) {
+  using Term = TermOf<Of, T...>;
+  constexpr int quantities = std::tuple_size_v<TermsOf<Of, T...>>;
+  constexpr int channels = elementsOf(layout);
+  constexpr int64_t room = Sums<Term, layout>::room;
+  // As many squares of 16 bits fit into a total.
+  constexpr int64_t mostPixels = std::numeric_limits<int64_t>::max() / (int64_t{65535} * 65535);
+
+  std::array<std::array<double, channels>, quantities> results{};
+  const int64_t bandHeight = mostPixels / region.width;
+  for (int64_t top = 0; top < region.height; top += bandHeight) {
+    int64_t rows = std::min(bandHeight, region.height - top);
+    int64_t rowBytes = region.width * channels * static_cast<int64_t>(sizeof(Term));
+    if (((images.step == rowBytes) && ...)) rowBytes *= rows, rows = 1;  // without gaps: one row
+
+    std::array<std::array<uint64_t, channels>, quantities> totals{};
+    SumLanes<Of, Term, Sums<Term, layout>, quantities> lanes{};
+    int64_t roomLeft = room;
+    const auto empty = [&] {
+      for (int q = 0; q < quantities; ++q) addSums<layout>(lanes.sums[q], totals[q]);
+      lanes = {};
+      roomLeft = room;
+    };
+    for (int64_t y = top; y < top + rows; ++y) {
+      for (int64_t byte = 0; byte < rowBytes; byte += room * blockBytes) {
+        const int64_t bytes = std::min(rowBytes - byte, room * blockBytes);
+        const int64_t blocks = (bytes + blockBytes - 1) / blockBytes;
+        if (blocks > roomLeft) empty();
+        roomLeft -= blocks;
+        foldRow(lanes, bytes, images.row(y) + byte / sizeof(T)...);
+      }
+    }
+    empty();
+    for (int q = 0; q < quantities; ++q) {
+      for (int c = 0; c < channels; ++c) results[q][c] += static_cast<double>(totals[q][c]);
+    }
+  }
+  return results;
+}
+
+}  // namespace nuqi
