@@ -1,0 +1,134 @@
+// The smallest or largest value of each channel of a region, and the first row that holds it.
+//
+// Lanes begin with a value that has to be beaten, so a row holds something better exactly when a
+// lane has changed at its end. Only then are the lanes brought together.
+#pragma once
+
+#include <limits>
+
+#include "stats/fold.h"
+
+namespace nuqi {
+
+enum class Extreme {
+  Smallest,
+  Largest
+};
+
+// The held value unless the other one is better, so a NaN never replaces a number.
+template <Extreme extreme, typename T>
+NUQI_INLINE T better(T held, T value) {
+  return (extreme == Extreme::Smallest ? value < held : value > held) ? value : held;
+}
+template <Extreme extreme, typename T>
+NUQI_INLINE Register<T> better(Register<T> held, Register<T> value) {
+  constexpr bool isSmallest = extreme == Extreme::Smallest;
+  if constexpr (std::is_same_v<T, float>) {
+    return toRegister(isSmallest ? _mm256_min_ps(value.floats(), held.floats())
+                                 : _mm256_max_ps(value.floats(), held.floats()));
+  } else {
+    return isSmallest ? minimum(held, value) : maximum(held, value);
+  }
+}
+
+// The end of a type's range that nothing beats, and the one that everything else beats.
+template <Extreme extreme, typename T>
+constexpr T best = [] {
+  using Limits = std::numeric_limits<T>;
+  const T last = std::is_integral_v<T> ? Limits::max() : Limits::infinity();
+  const T first = std::is_integral_v<T> ? Limits::min() : -Limits::infinity();
+  return extreme == Extreme::Smallest ? first : last;
+}();
+template <Extreme extreme, typename T>
+constexpr T worst = best<extreme == Extreme::Smallest ? Extreme::Largest : Extreme::Smallest, T>;
+
+// For each channel the extreme value and the first row that holds it.
+template <Layout layout, typename T>
+struct ChannelExtremes {
+  std::array<T, elementsOf(layout)> values;
+  std::array<int64_t, elementsOf(layout)> rows{};
+
+  bool areAll(T value) const {
+    return std::all_of(values.begin(), values.begin() + processedChannels(layout),
+                       [=](T held) { return held == value; });
+  }
+};
+
+// The lanes for several extremes, of a quantity each or all of the only one.
+template <typename Of, typename T, Extreme... extremes>
+struct ExtremeLanes {
+  static constexpr int count = sizeof...(extremes);
+  static constexpr Extreme kinds[] = {extremes...};
+
+  Register<T> values[count][blockRegisters];
+
+  template <int place, typename... Elements>
+  NUQI_INLINE void add(Register<char> areNew, Elements... elements) {
+    const auto terms = Of::terms(elements...);
+    unroll<count>([&](auto i) NUQI_INLINE_LAMBDA {
+      const Register<T> held = values[i][place];
+      values[i][place] = select(held, better<kinds[i]>(held, terms[i % terms.size()]), areNew.bits);
+    });
+  }
+
+  bool operator==(const ExtremeLanes& other) const {
+    auto differences = Register<T>::zero();
+    for (int i = 0; i < count; ++i) {
+      for (int place = 0; place < blockRegisters; ++place) {
+        differences = differences | (values[i][place] ^ other.values[i][place]);
+      }
+    }
+    return _mm256_testz_si256(differences.bits, differences.bits);
+  }
+};
+
+// Finds the values of a region that beat the ones given. Stops after a row that leaves none to
+// find; for the smallest and the largest float together these are the finite ones.
+template <typename Of, Extreme... extremes, Layout layout, typename Term, typename... T>
+void findExtremes(std::array<ChannelExtremes<layout, Term>, sizeof...(extremes)>& found,
+                  const Region& region, const Image<const T>&... images) {
+  using Lanes = ExtremeLanes<Of, Term, extremes...>;
+  Lanes lanes, beaten;
+  const auto fillLanes = [&] {
+    unroll<Lanes::count>([&](auto i) {
+      // Nothing beats alpha.
+      const auto pattern =
+          Pattern<Term>::template of<layout>(found[i].values.data(), best<Lanes::kinds[i], Term>);
+      for (int place = 0; place < blockRegisters; ++place) {
+        lanes.values[i][place] = Register<Term>::load(pattern.at(32 * place));
+      }
+    });
+    beaten = lanes;
+  };
+  // Brings the lanes together after a row, and says whether there can be more.
+  const auto update = [&](int64_t y) {
+    bool isLast = true;
+    unroll<Lanes::count>([&](auto i) {
+      constexpr Extreme extreme = Lanes::kinds[i];
+      std::array<Term, blockBytes / sizeof(Term)> row;
+      std::memcpy(row.data(), lanes.values[i], blockBytes);
+      foldLanes<elementsOf(layout)>(row, [](Term a, Term b) { return better<extreme>(a, b); });
+      for (int c = 0; c < processedChannels(layout); ++c) {
+        if (row[c] == found[i].values[c]) continue;
+        found[i].values[c] = row[c];
+        found[i].rows[c] = y;
+      }
+      constexpr Term end = std::is_integral_v<Term> || Lanes::count == 1 ? best<extreme, Term>
+                           : extreme == Extreme::Smallest ? std::numeric_limits<Term>::lowest()
+                                                          : std::numeric_limits<Term>::max();
+      isLast &= found[i].areAll(end);
+    });
+    return isLast;
+  };
+
+  const int64_t rowBytes = region.width * elementsOf(layout) * static_cast<int64_t>(sizeof(Term));
+  fillLanes();
+  for (int64_t y = 0; y < region.height; ++y) {
+    foldRow(lanes, rowBytes, images.row(y)...);
+    if (lanes == beaten) continue;
+    if (update(y)) return;
+    fillLanes();
+  }
+}
+
+}  // namespace nuqi
