@@ -1,0 +1,421 @@
+#include <nuqi/norm.h>
+#include <nuqi/norm_diff.h>
+#include <nuqi/norm_rel.h>
+
+#include <cmath>
+
+#include "stats/sum_squares.h"
+#include "tests/support/test_image.h"
+
+namespace nuqi::test {
+namespace {
+
+enum Norm {
+  Inf,
+  L1,
+  L2
+};
+
+// What is measured of one channel: the elements of an image or the differences of two, row by row.
+using Rows = std::vector<std::vector<double>>;
+
+template <typename T>
+Rows rowsOf(const TestImage<T>& image, int channel) {
+  Rows rows(image.height(), std::vector<double>(image.width()));
+  image.forEach([&](int x, int y, int) { rows[y][x] = image.at(x, y, channel); }, 1);
+  return rows;
+}
+
+Rows differenceOf(const Rows& a, const Rows& b, bool isRounded) {
+  Rows rows = a;
+  for (size_t y = 0; y < a.size(); ++y) {
+    for (size_t x = 0; x < a[y].size(); ++x) {
+      rows[y][x] = a[y][x] - b[y][x];
+      if (isRounded) rows[y][x] = static_cast<float>(rows[y][x]);
+    }
+  }
+  return rows;
+}
+
+// The largest magnitude, the sum of magnitudes, or of squares, of integers: exact in any order.
+double exactly(Norm norm, const Rows& rows) {
+  double result = 0;
+  for (const auto& row : rows) {
+    for (double value : row) {
+      if (norm == Inf) result = std::max(result, std::fabs(value));
+      if (norm == L1) result += std::fabs(value);
+      if (norm == L2) result += value * value;
+    }
+  }
+  return result;
+}
+
+// The order of floats in single precision: so many pixels of a channel have lanes of their own. Of
+// a row, two such groups at a time are added to each other first, or go to two sets of lanes; one
+// group that remains, and less than one, always go to the first set.
+struct Order {
+  size_t lanes;
+  enum {
+    Alone,
+    Joined,
+    Apart
+  } groups;
+  bool isFused = false;  // squares of whole groups; those of the rest always are
+};
+
+double inSingle(Norm norm, const Rows& rows, Order order) {
+  float first[8] = {}, second[8] = {};
+  const auto fold = [&](float a, float b) { return norm == Inf ? std::max(a, b) : a + b; };
+  const auto add = [&](float& lane, float value, bool isFused) {
+    if (norm == L2) {
+      lane = isFused ? std::fma(value, value, lane) : lane + value * value;
+    } else {
+      lane = fold(lane, std::fabs(value));
+    }
+  };
+  for (const auto& row : rows) {
+    const size_t step = order.groups == Order::Alone ? order.lanes : 2 * order.lanes;
+    size_t x = 0;
+    for (; x + step <= row.size(); x += step) {
+      for (size_t i = 0; i < order.lanes; ++i) {
+        if (order.groups == Order::Joined) {
+          float sum = 0;
+          add(sum, row[x + i], false);
+          add(sum, row[x + order.lanes + i], true);
+          first[i] += sum;
+        } else {
+          add(first[i], row[x + i], order.isFused);
+          if (order.groups == Order::Apart) add(second[i], row[x + order.lanes + i], order.isFused);
+        }
+      }
+    }
+    for (size_t i = 0; x < row.size(); ++x, ++i) add(first[i % order.lanes], row[x], true);
+  }
+  for (size_t i = 0; i < order.lanes; ++i) first[i] = fold(first[i], second[i]);
+  if (order.lanes == 1) return first[0];
+  if (order.lanes == 2) return fold(first[0], first[1]);
+  return fold(fold(fold(first[0], first[4]), fold(first[2], first[6])),
+              fold(fold(first[1], first[5]), fold(first[3], first[7])));
+}
+
+// Double precision, one channel: even and odd columns apart. Of each, the first multiple of eight
+// in a row go to eight lanes that begin with the total, the others follow one by one.
+double inEvenAndOddColumns(Norm norm, const Rows& rows) {
+  double totals[2] = {};
+  for (const auto& row : rows) {
+    const size_t pairs = row.size() / 2, inLanes = pairs / 8 * 8;
+    for (int odd : {0, 1}) {
+      const auto add = [&](double& lane, size_t pair) {
+        const double value = row[2 * pair + odd];
+        lane = norm == L2 ? std::fma(value, value, lane) : lane + std::fabs(value);
+      };
+      double lanes[8] = {totals[odd]};
+      for (size_t pair = 0; pair < inLanes; ++pair) add(lanes[pair % 8], pair);
+      totals[odd] = ((lanes[0] + lanes[4]) + (lanes[2] + lanes[6])) +
+                    ((lanes[1] + lanes[5]) + (lanes[3] + lanes[7]));
+      for (size_t pair = inLanes; 2 * pair + odd < row.size(); ++pair) add(totals[odd], pair);
+    }
+  }
+  return totals[1] + totals[0];
+}
+
+// Three and four channels: the first multiple of a group in a row go to four lanes, the others to a
+// total.
+double inFourLanes(Norm norm, const Rows& rows, size_t group) {
+  double lanes[4] = {}, total = 0;
+  for (const auto& row : rows) {
+    for (size_t x = 0; x < row.size(); ++x) {
+      double& sum = x < row.size() / group * group ? lanes[x % 4] : total;
+      sum = norm == L2 ? std::fma(row[x], row[x], sum) : sum + std::fabs(row[x]);
+    }
+  }
+  return total + ((lanes[0] + lanes[2]) + (lanes[1] + lanes[3]));
+}
+
+// One channel in blocks of eight: lanes over the whole image and a total of rounded squares apart,
+// or lanes that begin with the total in every row.
+double inBlocks(Norm norm, const Rows& rows, bool isByRow) {
+  double lanes[8] = {}, total = 0;
+  const auto fold = [&] {
+    return ((lanes[0] + lanes[4]) + (lanes[2] + lanes[6])) +
+           ((lanes[1] + lanes[5]) + (lanes[3] + lanes[7]));
+  };
+  for (const auto& row : rows) {
+    const size_t inLanes = row.size() / 8 * 8;
+    if (isByRow) std::fill_n(lanes, 8, 0.0), lanes[0] = total;
+    for (size_t x = 0; x < inLanes; ++x) {
+      double& lane = lanes[x % 8];
+      lane = norm == L2 ? std::fma(row[x], row[x], lane) : lane + std::fabs(row[x]);
+    }
+    if (isByRow) total = fold();
+    for (size_t x = inLanes; x < row.size(); ++x) {
+      total = norm == L1 ? total + std::fabs(row[x])
+              : isByRow  ? std::fma(row[x], row[x], total)
+                         : total + row[x] * row[x];
+    }
+  }
+  return isByRow ? total : fold() + total;
+}
+
+// What each family measures of floats. The roots of squares are taken later.
+double ofImage(Norm norm, int channels, bool isAccurate, const Rows& rows) {
+  if (isAccurate && channels == 1) return inEvenAndOddColumns(norm, rows);
+  if (isAccurate) return inFourLanes(norm, rows, norm == L1 && channels == 3 ? 8 : 4);
+  if (channels == 3) return inSingle(norm, rows, {8, Order::Alone, true});
+  return inSingle(norm, rows, {channels == 1 ? 8u : 2u, norm == L1 ? Order::Joined : Order::Apart});
+}
+
+double ofDifference(Norm norm, int channels, bool isAccurate, const Rows& rows) {
+  if (isAccurate && channels > 1) return inFourLanes(norm, rows, 4);
+  if (isAccurate) return norm == L1 ? inEvenAndOddColumns(norm, rows) : inBlocks(norm, rows, false);
+  if (channels == 3) return inSingle(norm, rows, {8, Order::Alone, true});
+  return inSingle(norm, rows, {channels == 1 ? 8u : 2u, norm == L2 ? Order::Alone : Order::Apart});
+}
+
+// Both parts of a quotient, where they are measured together.
+double ofQuotient(Norm norm, int channels, bool isAccurate, const Rows& rows) {
+  if (isAccurate) return inBlocks(norm, rows, true);
+  if (channels == 1) return inSingle(norm, rows, {8, Order::Alone, true});
+  return inSingle(norm, rows, {1, norm == Inf ? Order::Alone : Order::Joined});
+}
+
+template <typename T, typename CallNorm, typename CallDiff, typename CallRel>
+void expectNorms(Norm norm, int channels, bool isAccurate, CallNorm callNorm, CallDiff callDiff,
+                 CallRel callRel) {
+  constexpr bool areFloats = std::is_same_v<T, float>;
+  for (const Geometry& geometry :
+       wholeStepGeometries({1, 2, 3, 4, 5, 7, 8, 9, 11, 15, 16, 17, 23, 31, 33, 47, 63, 97, 131})) {
+    TestImage<T> a(geometry, channels), b(geometry, channels);
+    if constexpr (areFloats) {  // of many sizes, so that every rounding shows
+      b.forEach(
+          [&](int x, int y, int c) { b.set(x, y, c, std::ldexp(b.at(x, y, c), -2 * (x % 20))); });
+    }
+    double ofB[5], ofBoth[5], quotients[5];
+    ofB[channels] = ofBoth[channels] = quotients[channels] = 77;
+    ASSERT_EQ(callNorm(b.pixels(), b.step(), b.size(), ofB), nuqOk);
+    ASSERT_EQ(callDiff(a.pixels(), a.step(), b.pixels(), b.step(), a.size(), ofBoth), nuqOk);
+    const NuqStatus status =
+        callRel(a.pixels(), a.step(), b.pixels(), b.step(), a.size(), quotients);
+    EXPECT_EQ(ofB[channels] + ofBoth[channels] + quotients[channels], 3 * 77);
+
+    bool hasZero = false;
+    for (int c = 0; c < channels; ++c) {
+      const Rows second = rowsOf(b, c);
+      const Rows difference =
+          differenceOf(rowsOf(a, c), second, areFloats && !(isAccurate && norm == L2));
+      const auto measure = [&](auto rule, const Rows& rows) {
+        return areFloats ? rule(norm, channels, isAccurate, rows) : exactly(norm, rows);
+      };
+      const auto rootOf = [&](double sum) { return norm == L2 ? std::sqrt(sum) : sum; };
+      const double expectedOfB = rootOf(measure(ofImage, second));
+      const double expectedOfBoth = rootOf(measure(ofDifference, difference));
+      // One root of the quotient of squares, or the quotient of two.
+      const bool areTogether = channels == 1 || (areFloats && channels == 4 && !isAccurate);
+      const double expected =
+          areTogether ? rootOf(measure(ofQuotient, difference) / measure(ofQuotient, second))
+                      : expectedOfBoth / expectedOfB;
+      hasZero |= expectedOfB == 0;
+      const auto where = [&] {
+        return testing::Message() << "norm " << norm << ", channel " << c << " of " << channels
+                                  << ", " << geometry << (isAccurate ? ", accurate" : "");
+      };
+      ASSERT_EQ(ofB[c], expectedOfB) << where();
+      ASSERT_EQ(ofBoth[c], expectedOfBoth) << where();
+      if (expectedOfB == 0) continue;
+      ASSERT_EQ(quotients[c], expected) << where();
+    }
+    ASSERT_EQ(status, hasZero ? nuqWarnDivideByZero : nuqOk);
+  }
+}
+
+#define EXPECT_LAYOUT(norm, code, T, layout, channels, isAccurate, ...)                  \
+  expectNorms<T>(                                                                        \
+      norm, channels, isAccurate,                                                        \
+      [](auto... a) {                                                                    \
+        return nuqiNorm_##norm##_##code##_##layout(a... __VA_OPT__(, ) __VA_ARGS__);     \
+      },                                                                                 \
+      [](auto... a) {                                                                    \
+        return nuqiNormDiff_##norm##_##code##_##layout(a... __VA_OPT__(, ) __VA_ARGS__); \
+      },                                                                                 \
+      [](auto... a) {                                                                    \
+        return nuqiNormRel_##norm##_##code##_##layout(a... __VA_OPT__(, ) __VA_ARGS__);  \
+      });
+#define EXPECT_NORMS(norm, code, T, isAccurate, ...)                          \
+  EXPECT_LAYOUT(norm, code, T, C1R, 1, isAccurate __VA_OPT__(, ) __VA_ARGS__) \
+  EXPECT_LAYOUT(norm, code, T, C3R, 3, isAccurate __VA_OPT__(, ) __VA_ARGS__) \
+  EXPECT_LAYOUT(norm, code, T, C4R, 4, isAccurate __VA_OPT__(, ) __VA_ARGS__)
+
+TEST(Norm, MeasuresIntegersExactly){
+    EXPECT_NORMS(Inf, 8u, uint8_t, false) EXPECT_NORMS(Inf, 16u, uint16_t, false)
+        EXPECT_NORMS(Inf, 16s, int16_t, false) EXPECT_NORMS(L1, 8u, uint8_t, false)
+            EXPECT_NORMS(L1, 16u, uint16_t, false) EXPECT_NORMS(L1, 16s, int16_t, false)
+                EXPECT_NORMS(L2, 8u, uint8_t, false) EXPECT_NORMS(L2, 16u, uint16_t, false)
+                    EXPECT_NORMS(L2, 16s, int16_t, false)}
+
+TEST(Norm, AddsFloatsInAFixedOrder){
+    EXPECT_NORMS(Inf, 32f, float, false) EXPECT_NORMS(L1, 32f, float, false, 7)
+        EXPECT_NORMS(L2, 32f, float, false, nuqHintFast)
+            EXPECT_NORMS(L1, 32f, float, true, nuqHintAccurate)
+                EXPECT_NORMS(L2, 32f, float, true, nuqHintAccurate)}
+
+TEST(Norm, AddsSquaresOfARow) {
+  const TestImage<float> row({100, 1, Placement::EndsAtGuard}, 1);
+  for (int count = 1; count <= row.width(); ++count) {
+    const float* const src = row.pixels() + row.width() - count;
+    float lanes[8] = {};
+    const auto add = [&](int lane, int i) { lanes[lane] += src[i] * src[i]; };
+    int i = 0;
+    for (; i < count / 8 * 8; ++i) add(i % 8, i);
+    // The rest in groups of four, two and one that all begin with the first lane.
+    for (int group : {4, 2, 1}) {
+      if ((count & group) == 0) continue;
+      for (int lane = 0; lane < group; ++lane) add(lane, i++);
+    }
+    const auto pair = [&](int lane) { return lanes[lane] + lanes[lane + 4]; };
+    ASSERT_EQ(ownSumSqr_32f(src, count), (pair(1) + pair(3)) + (pair(0) + pair(2))) << count;
+  }
+}
+
+// Rows may overlap, so that large images take little memory.
+TEST(Norm, HoldsLargeSums) {
+  const std::vector<int16_t> lowest(280600, -32768), highest(280600, 32767);
+  const std::vector<uint16_t> ones(280600, 65535);
+  const std::vector<uint8_t> bytes(280600, 255), zeros(280600, 0);
+  const NuqSize size = {70000, 300}, wide = {280000, 90};
+  const double count = 70000 * 300, wideCount = 280000 * 90;
+  double norms[4];
+  ASSERT_EQ(nuqiNorm_L1_16s_C1R(lowest.data(), 2, wide, norms), nuqOk);
+  EXPECT_EQ(norms[0], 32768 * wideCount);
+  ASSERT_EQ(nuqiNormRel_L1_16s_C4R(highest.data(), 1, lowest.data(), 1, size, norms), nuqOk);
+  for (double norm : norms) EXPECT_EQ(norm, 65535.0 / 32768);
+  ASSERT_EQ(nuqiNormDiff_L1_8u_C4R(bytes.data(), 1, zeros.data(), 1, size, norms), nuqOk);
+  for (double norm : norms) EXPECT_EQ(norm, 255 * count);
+  ASSERT_EQ(nuqiNormDiff_L2_8u_C4R(bytes.data(), 1, zeros.data(), 1, size, norms), nuqOk);
+  for (double norm : norms) EXPECT_EQ(norm, std::sqrt(255 * 255 * count));
+  ASSERT_EQ(nuqiNormDiff_L2_8u_C3R(bytes.data(), 1, zeros.data(), 1, size, norms), nuqOk);
+  EXPECT_EQ(norms[2], std::sqrt(255 * 255 * count));
+  // Above 2^53 the sum is rounded once.
+  ASSERT_EQ(nuqiNorm_L2_16u_C1R(ones.data(), 2, wide, norms), nuqOk);
+  EXPECT_EQ(norms[0], std::sqrt(65535.0 * 65535 * wideCount));
+}
+
+// Just before sums in 32 bits would overflow.
+TEST(Norm, EmptiesLanesInTime) {
+  const int width = 6300000;
+  const std::vector<uint8_t> highest(width, 255), zeros(width, 0);
+  const auto words = reinterpret_cast<const uint16_t*>(highest.data());
+  double norms[4];
+  ASSERT_EQ(nuqiNormDiff_L2_8u_C1R(highest.data(), 1, zeros.data(), 1, {width, 1}, norms), nuqOk);
+  EXPECT_EQ(norms[0], std::sqrt(255.0 * 255 * width));
+  ASSERT_EQ(nuqiNormDiff_L2_8u_C3R(highest.data(), 1, zeros.data(), 1, {width / 3, 1}, norms),
+            nuqOk);
+  EXPECT_EQ(norms[2], std::sqrt(255.0 * 255 * (width / 3)));
+  ASSERT_EQ(nuqiNorm_L1_16u_C1R(words, 1, {width / 2, 1}, norms), nuqOk);
+  EXPECT_EQ(norms[0], 65535.0 * (width / 2));
+}
+
+TEST(Norm, SquaresPartsOfWideImagesAgain) {
+  int visible = 0;
+  for (int height = 1; height <= 8; ++height) {
+    const TestImage<uint8_t> image({40000, height, Placement::Contiguous}, 4);
+    double norms[4];
+    ASSERT_EQ(nuqiNorm_L2_8u_C4R(image.pixels(), image.step(), image.size(), norms), nuqOk);
+    for (int c = 0; c < 4; ++c) {
+      Rows left = rowsOf(image, c), right;
+      const double together = exactly(L2, left);
+      for (auto& row : left) {
+        right.emplace_back(row.begin() + 32768, row.end());
+        row.resize(32768);
+      }
+      const double first = std::sqrt(exactly(L2, left)), second = std::sqrt(exactly(L2, right));
+      ASSERT_EQ(norms[c], std::sqrt(std::fma(second, second, first * first)));
+      visible += norms[c] != std::sqrt(together);
+    }
+  }
+  EXPECT_GT(visible, 0);
+}
+
+TEST(Norm, RoundsStepsDownToElements) {
+  const int16_t integers[] = {1, 2, 4, 8};
+  const float floats[] = {1, 2, 4, 8};
+  double norm;
+  ASSERT_EQ(nuqiNorm_L1_16s_C1R(integers, 5, {1, 2}, &norm), nuqOk);
+  EXPECT_EQ(norm, 1 + 4);
+  ASSERT_EQ(nuqiNorm_L1_32f_C1R(floats, 11, {1, 2}, &norm, nuqHintFast), nuqOk);
+  EXPECT_EQ(norm, 1 + 4);
+  // In double precision rows begin where the step says.
+  char bytes[9];
+  std::memcpy(bytes, &floats[0], 4);
+  std::memcpy(bytes + 5, &floats[3], 4);
+  ASSERT_EQ(nuqiNorm_L1_32f_C1R(reinterpret_cast<float*>(bytes), 5, {1, 2}, &norm, nuqHintAccurate),
+            nuqOk);
+  EXPECT_EQ(norm, 1 + 8);
+}
+
+const float nan = std::numeric_limits<float>::quiet_NaN();
+const double infinity = std::numeric_limits<double>::infinity();
+
+TEST(Norm, DividesByNothing) {
+  const uint8_t some[] = {3, 0, 5}, none[] = {0, 0, 10};
+  double quotients[4];
+  const auto defaultNan = [](double value) {
+    uint64_t bits;
+    std::memcpy(&bits, &value, sizeof bits);
+    return bits == uint64_t{0xFFF8} << 48;
+  };
+  ASSERT_EQ(nuqiNormRel_L2_8u_C3R(some, 3, none, 3, {1, 1}, quotients), nuqWarnDivideByZero);
+  EXPECT_EQ(quotients[0], infinity);
+  EXPECT_TRUE(defaultNan(quotients[1]));
+  EXPECT_EQ(quotients[2], 0.5);
+
+  // A reference that is a NaN counts as 0, but not as the largest element of a single channel.
+  const float numbers[8] = {1, 2, 3, 4, 5, 6, 7, nan}, tiny[8] = {1e-40f};
+  ASSERT_EQ(nuqiNormRel_Inf_32f_C1R(tiny, 32, tiny + 1, 32, {1, 1}, quotients),
+            nuqWarnDivideByZero);
+  EXPECT_EQ(quotients[0], infinity);
+  ASSERT_EQ(nuqiNormRel_Inf_32f_C1R(tiny + 1, 32, tiny, 32, {1, 1}, quotients), nuqOk);
+  EXPECT_EQ(quotients[0], 1);
+  ASSERT_EQ(nuqiNormRel_L1_32f_C1R(numbers, 32, numbers, 32, {8, 1}, quotients, nuqHintFast),
+            nuqWarnDivideByZero);
+  EXPECT_EQ(quotients[0], infinity);
+  ASSERT_EQ(nuqiNormRel_Inf_32f_C1R(numbers, 32, numbers, 32, {8, 1}, quotients), nuqOk);
+  EXPECT_TRUE(std::isnan(quotients[0]));
+  const float pixel[4] = {nan, nan, nan, nan};
+  ASSERT_EQ(nuqiNormRel_Inf_32f_C4R(pixel, 16, pixel, 16, {1, 1}, quotients), nuqWarnDivideByZero);
+  for (double quotient : quotients) EXPECT_EQ(quotient, infinity);
+}
+
+// A NaN takes the place of what its lane held, and the next element takes the place of the NaN.
+TEST(Norm, LosesWhatStoodBeforeANan) {
+  const float zeros[16] = {};
+  float image[16] = {9, 1, 1, 1, 1, 1, 1, 1, nan, 2, 2, 2, 2, 2, 2, nan};
+  double norms[4];
+  ASSERT_EQ(nuqiNormDiff_Inf_32f_C1R(image, 64, zeros, 64, {16, 1}, norms), nuqOk);
+  EXPECT_EQ(norms[0], 2);
+  ASSERT_EQ(nuqiNormDiff_Inf_32f_C4R(image, 64, zeros, 64, {4, 1}, norms), nuqOk);
+  EXPECT_EQ(norms[0], 2);
+  EXPECT_TRUE(std::isnan(norms[3]));
+  ASSERT_EQ(nuqiNormDiff_L1_32f_C4R(image, 64, zeros, 64, {4, 1}, norms, nuqHintFast), nuqOk);
+  EXPECT_EQ(norms[1], 6);
+  EXPECT_TRUE(std::isnan(norms[3]));
+}
+
+TEST(Norm, ChecksItsArgumentsInOrder) {
+  const uint8_t bytes[4] = {1};
+  const uint16_t words[4] = {1};
+  const float floats[4] = {1};
+  double norm = 77;
+  EXPECT_EQ(nuqiNorm_L2_8u_C1R(bytes, 0, {0, 1}, nullptr), nuqErrNullPointer);
+  EXPECT_EQ(nuqiNorm_L2_8u_C1R(bytes, 0, {0, 1}, &norm), nuqErrSize);
+  EXPECT_EQ(nuqiNorm_L2_8u_C1R(bytes, -4, {1, 1}, &norm), nuqErrStep);
+  EXPECT_EQ(nuqiNorm_Inf_16u_C3R(words, 0, {0, 1}, &norm), nuqErrStep);
+  EXPECT_EQ(nuqiNorm_Inf_16u_C3R(words, 1, {1, 0}, &norm), nuqErrSize);
+  EXPECT_EQ(nuqiNormDiff_L1_32f_C1R(floats, 4, nullptr, 4, {1, 1}, &norm, 0), nuqErrNullPointer);
+  EXPECT_EQ(nuqiNormDiff_L1_32f_C1R(floats, 4, floats, 0, {1, 0}, &norm, 0), nuqErrSize);
+  EXPECT_EQ(nuqiNormRel_L1_16u_C1R(words, 4, words, 0, {1, 0}, &norm), nuqErrStep);
+  EXPECT_EQ(nuqiNormRel_L1_8u_C1R(bytes, 4, bytes, 0, {1, 1}, &norm), nuqErrStep);
+  EXPECT_EQ(norm, 77);
+}
+
+}  // namespace
+}  // namespace nuqi::test
