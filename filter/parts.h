@@ -23,6 +23,9 @@ struct Cut {
   bool separatesSidesInMemory = false;
   // Regions narrower or lower than this are not cut; 0: those that the mask is not smaller than.
   int64_t smallest = 0;
+  // A mirror repeats the last but one row or column, which a mask of two needs once more. The part
+  // at that edge then has two results across.
+  bool widensMirroredPairs = true;
 };
 
 namespace parts {
@@ -53,10 +56,10 @@ struct Parts {
       add(0, 0, width, height, !isWhole);
       return;
     }
-    // A mirror needs two pixels: where a mask of two reaches one pixel further, the part has two.
-    const bool isMirror = (type & ~nuqBorderInMemoryAll) == nuqBorderMirror;
+    const bool isWidened =
+        cut.widensMirroredPairs && (type & ~nuqBorderInMemoryAll) == nuqBorderMirror;
     const auto reach = [=](int64_t size, int64_t pixels) {
-      return isMirror && size == 2 ? 2 : pixels;
+      return isWidened && size == 2 ? 2 : pixels;
     };
     const int64_t firstRow = top ? 0 : mask.top, firstColumn = left ? 0 : mask.left;
     const int64_t endRow = height - (bottom ? 0 : reach(mask.height, mask.below()));

@@ -1,0 +1,310 @@
+// The largest or smallest pixel under a mask. Rows come first: each is reduced once, into a ring of
+// as many rows as the mask has, which are then reduced into a row of results.
+//
+// Of equal floats, and where one is a NaN, the later one stays. That makes the order visible: along
+// a row from left to right, then through the ring from its first place on, afresh in every part of
+// the region. Integers have no such order, so running extremes serve large masks of them.
+#include <nuqi/extremum.h>
+
+#include "data/copy.h"
+#include "filter/parts.h"
+
+namespace nuqi {
+namespace {
+
+struct Largest {
+  template <typename T>
+  NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
+    if constexpr (std::is_same_v<T, float>) {
+      return toRegister(_mm256_max_ps(a.floats(), b.floats()));
+    } else if constexpr (std::is_same_v<T, double>) {
+      return toRegister(_mm256_max_pd(a.doubles(), b.doubles()));
+    } else {
+      return maximum(a, b);
+    }
+  }
+};
+
+struct Smallest {
+  template <typename T>
+  NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
+    if constexpr (std::is_same_v<T, float>) {
+      return toRegister(_mm256_min_ps(a.floats(), b.floats()));
+    } else if constexpr (std::is_same_v<T, double>) {
+      return toRegister(_mm256_min_pd(a.doubles(), b.doubles()));
+    } else {
+      return minimum(a, b);
+    }
+  }
+};
+
+// The extreme of rows that lie at equal distances, element by element, from the first to the last.
+// The result may take the place of the first row if the others begin behind it. Loops over as many
+// rows as masks mostly have are written out by the compiler.
+template <typename T, typename Extreme, int64_t fixedCount>
+void foldRows(char* dst, int64_t bytes, const char* first, int64_t distance, int64_t anyCount) {
+  const int64_t count = fixedCount > 0 ? fixedCount : anyCount;
+  const auto fold = [=](auto load) NUQI_INLINE_LAMBDA {
+    Register<T> extreme = load(first);
+    for (int64_t i = 1; i < count; ++i) extreme = Extreme()(extreme, load(first + i * distance));
+    return extreme;
+  };
+  const auto at = [=](int64_t byte) NUQI_INLINE_LAMBDA {
+    return fold([=](const char* row) NUQI_INLINE_LAMBDA { return Register<T>::load(row + byte); });
+  };
+  if (bytes < 32) {
+    const auto load = [=](const char* row) { return Register<T>{rows::loadShort(row, bytes)}; };
+    rows::storeShort(dst, bytes, fold(load).bits);
+    return;
+  }
+  const Register<T> last = at(bytes - 32);
+#pragma GCC unroll 4
+  for (int64_t byte = 0; byte + 32 < bytes; byte += 32) at(byte).store(dst + byte);
+  last.store(dst + bytes - 32);
+}
+
+template <typename T, typename Extreme>
+void fold(char* dst, int64_t bytes, const char* first, int64_t distance, int64_t count) {
+  constexpr decltype(&fold<T, Extreme>) byCount[] = {
+      foldRows<T, Extreme, 0>, foldRows<T, Extreme, 1>, foldRows<T, Extreme, 2>,
+      foldRows<T, Extreme, 3>, foldRows<T, Extreme, 4>, foldRows<T, Extreme, 5>};
+  byCount[count < 6 ? count : 0](dst, bytes, first, distance, count);
+}
+
+// Integers under larger masks have running extremes, in both directions.
+constexpr int64_t largestFolded = 5;
+
+// The areas of the work buffer: a row of the source with its ends, and the ring. A mask of one row
+// is worked off in place.
+struct Areas {
+  char* row;
+  char* ring;
+  char* running;
+  int64_t ringStep;
+
+  Areas(void* buffer, int64_t pixelBytes, const Region& region, const Mask& mask)
+      : ringStep(ByteCount(region.width * pixelBytes).roundedUp(32).value()) {
+    BufferAreas areas(buffer, 32);
+    row = areas.take<char>((region.width + mask.width - 1) * pixelBytes, 32);
+    ring = mask.height == 1 ? row : areas.take<char>(mask.height * ringStep, 32);
+    running = mask.height > largestFolded ? areas.take<char>(ringStep, 32) : nullptr;
+  }
+};
+
+template <Layout layout, typename T, typename Extreme>
+class ExtremumFilter {
+ public:
+  ExtremumFilter(Image<const T> src, Image<T> dst, const Region& region, const Mask& mask,
+                 const Border<T>& border, void* buffer)
+      : src_(src),
+        dst_(dst),
+        region_(region),
+        mask_(mask),
+        border_(border),
+        areas_(buffer, pixelBytes, region, mask) {}
+
+  void run() {
+    if constexpr (std::is_integral_v<T>) {
+      filter({0, 0, region_.width, region_.height});
+    } else {
+      const parts::Parts parts(region_, mask_, border_.type, {.widensMirroredPairs = false});
+      for (int i = 0; i < parts.count; ++i) filter(parts.all[i].place);
+    }
+  }
+
+ private:
+  static constexpr int64_t pixelBytes = elementsOf(layout) * int64_t{sizeof(T)};
+
+  // A mirrored pair at the end of the region has its pixels the other way round: they are taken as
+  // they lie in the image.
+  bool isReversedPair(int64_t begin, int64_t size, int64_t maskSize, NuqBorderInMemory end) const {
+    return border_.type == (border_.type & ~end) && maskSize == 2 && size > 1 &&
+           begin == size - 1 && (border_.type & ~nuqBorderInMemoryAll) == nuqBorderMirror;
+  }
+
+  void filter(const NuqRectL& part) {
+    const int64_t height = mask_.height, bytes = part.width * pixelBytes;
+    const NuqRectL windows = {part.x - mask_.left, part.y - mask_.top, part.width + mask_.width - 1,
+                              part.height + height - 1};
+    const BorderedRows<T> source(layout, src_, region_, border_, windows);
+    const bool reversesColumns =
+        isReversedPair(part.x, region_.width, mask_.width, nuqBorderInMemoryRight);
+    int64_t place = isReversedPair(part.y, region_.height, height, nuqBorderInMemoryBottom);
+    for (int64_t i = 0; i < windows.height; ++i) {
+      source.copy(windows.y + i, reinterpret_cast<T*>(areas_.row));
+      reduceRow(areas_.ring + place * areas_.ringStep, part.width, reversesColumns);
+      if (isRunning(height)) updateRunning(place, bytes);
+      const int64_t y = part.y + i - (height - 1);
+      if (y >= part.y) store(dst_.row(y) + part.x * elementsOf(layout), place, part.width);
+      if (++place == height) place = 0;
+    }
+  }
+
+  static constexpr bool isRunning(int64_t maskSize) {
+    return std::is_integral_v<T> && maskSize > largestFolded;
+  }
+
+  // The extremes along the row in the buffer, which is changed.
+  void reduceRow(char* reduced, int64_t width, bool isReversed) {
+    char* const row = areas_.row;
+    const int64_t maskWidth = mask_.width, bytes = width * pixelBytes;
+    if (isReversed) return fold<T, Extreme>(reduced, bytes, row + pixelBytes, -pixelBytes, 2);
+    if (!isRunning(maskWidth)) return fold<T, Extreme>(reduced, bytes, row, pixelBytes, maskWidth);
+    // Twice as many pixels with each step, until two overlapping extremes cover the mask.
+    int64_t covered = 1;
+    for (; 2 * covered < maskWidth; covered *= 2) {
+      const int64_t rest = width + maskWidth - 2 * covered;
+      fold<T, Extreme>(row, rest * pixelBytes, row, covered * pixelBytes, 2);
+    }
+    fold<T, Extreme>(reduced, bytes, row, (maskWidth - covered) * pixelBytes, 2);
+  }
+
+  // A row of results, after the row at this place has entered the ring.
+  void store(T* results, int64_t place, int64_t width) {
+    const char* first = areas_.ring;
+    int64_t distance = areas_.ringStep, count = mask_.height;
+    if (isRunning(count)) {
+      // All rows are in one of two extremes, or in the first one when the ring is just full.
+      const char* const replaced = first + (place + 1) * distance;
+      count = place + 1 == count ? 1 : 2;
+      if (count == 2) first = areas_.running, distance = replaced - first;
+    }
+    if constexpr (layout == Layout::AC4) {
+      fold<T, Extreme>(areas_.row, width * pixelBytes, first, distance, count);
+      copyColours<T>({reinterpret_cast<const T*>(areas_.row), 0}, {results, 0}, {width, 1});
+    } else {
+      fold<T, Extreme>(reinterpret_cast<char*>(results), width * pixelBytes, first, distance,
+                       count);
+    }
+  }
+
+  // The ring is filled again and again. The rows that this time has brought have one running
+  // extreme; the others were replaced, when the ring was full, by the extremes from each of them
+  // on.
+  void updateRunning(int64_t place, int64_t bytes) {
+    const int64_t step = areas_.ringStep;
+    char* const entered = areas_.ring + place * step;
+    if (place == 0) {
+      std::memcpy(areas_.running, entered, static_cast<size_t>(bytes));
+    } else if (place < mask_.height - 1) {
+      fold<T, Extreme>(areas_.running, bytes, areas_.running, entered - areas_.running, 2);
+    } else {
+      for (char* row = entered - step; row >= areas_.ring; row -= step) {
+        fold<T, Extreme>(row, bytes, row, step, 2);
+      }
+    }
+  }
+
+  Image<const T> src_;
+  Image<T> dst_;
+  Region region_;
+  Mask mask_;
+  Border<T> border_;
+  Areas areas_;
+};
+
+NuqStatus checkMask(const Mask& mask) {
+  return mask.width < 1 || mask.height < 1 ? nuqErrMaskSize : nuqOk;
+}
+
+template <typename Extreme, Layout layout, typename T>
+NuqStatus filterExtremum(Image<const T> src, Image<T> dst, const Region& region, const Mask& mask,
+                         NuqBorderType type, const T* value, uint8_t* buffer) {
+  const bool isConstant = (type & ~nuqBorderInMemoryAll) == nuqBorderConstant;
+  if (NuqStatus status =
+          firstError(notNull(src.pixels, dst.pixels, buffer), notEmpty(region), checkMask(mask),
+                     knownBorder(type, nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant),
+                     isConstant ? notNull(value) : nuqOk)) {
+    return status;
+  }
+  ExtremumFilter<layout, T, Extreme>(src, dst, region, mask, {type, value}, buffer).run();
+  return nuqOk;
+}
+
+// The pixels around the region exist, and the steps are used as whole elements.
+template <typename Extreme>
+NuqStatus filter3x3(Image<const double> src, Image<double> dst, const Region& region) {
+  constexpr int64_t pixel = sizeof(double);
+  if (NuqStatus status = firstError(notNull(src.pixels, dst.pixels),
+                                    positiveSteps(src.step, dst.step), notEmpty(region))) {
+    return status;
+  }
+  if (src.step < (region.width + 2) * pixel || dst.step < region.width * pixel) {
+    return nuqErrStepTooSmall;
+  }
+  src = withWholeSteps(src);
+  const auto at = [=](int64_t x, int64_t y) {
+    return Image<const double>{src.row(y) + x, src.step};
+  };
+  const auto extreme = [](auto first, auto... others) NUQI_INLINE_LAMBDA {
+    ((first = Extreme()(first, others)), ...);
+    return first;
+  };
+  mapPixels<Layout::C1>(withWholeSteps(dst), region, extreme, at(-1, -1), at(0, -1), at(1, -1),
+                        at(-1, 0), at(0, 0), at(1, 0), at(-1, 1), at(0, 1), at(1, 1));
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+// The size that has always been reported: room for bordered copies of the edges, for the ring, and
+// some more.
+NuqStatus nuqiFilterMaxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, NuqDataType dataType,
+                                           int32_t numChannels, int32_t* bufferSize) {
+  const Region region(roiSize);
+  const Mask mask(maskSize);
+  if (NuqStatus status = firstError(notNull(bufferSize), notEmpty(region), checkMask(mask))) {
+    return status;
+  }
+  if (numChannels != 1 && numChannels != 3 && numChannels != 4) return nuqErrChannelCount;
+  const int64_t elementBytes = dataType == nuqDataType8u                                  ? 1
+                               : dataType == nuqDataType16u || dataType == nuqDataType16s ? 2
+                               : dataType == nuqDataType32f                               ? 4
+                                                                                          : 0;
+  if (elementBytes == 0) return nuqErrDataType;
+
+  const int64_t pixelBytes = elementBytes * numChannels;
+  const int64_t width = region.width + mask.width - 1, height = region.height + mask.height - 1;
+  const auto depth = [](int64_t size) { return size == 1 ? 0 : size - 1 + size / 2; };
+  const bool isWhole = mask.width >= region.width || mask.height >= region.height;
+  const ByteCount edges =
+      isWhole ? ByteCount(width) * height
+              : max(ByteCount(width) * depth(mask.height), ByteCount(height) * depth(mask.width));
+  return reportSize((edges * pixelBytes).roundedUp(32) +
+                        ByteCount(mask.width * pixelBytes).roundedUp(32) +
+                        ByteCount(region.width * pixelBytes).roundedUp(32) * mask.height +
+                        (dataType == nuqDataType32f ? 96 : 32),
+                    bufferSize);
+}
+NuqStatus nuqiFilterMinBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, NuqDataType dataType,
+                                           int32_t numChannels, int32_t* bufferSize) {
+  return nuqiFilterMaxBorderGetBufferSize(roiSize, maskSize, dataType, numChannels, bufferSize);
+}
+
+#define FORM(name, Extreme, code, T, layout, Value, address)                                     \
+  NuqStatus nuqiFilter##name##Border_##code##_##layout##R(                                       \
+      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize, \
+      NuqBorderType borderType, Value borderValue, uint8_t* buffer) {                            \
+    return filterExtremum<Extreme, Layout::layout, T>({src, srcStep}, {dst, dstStep}, roiSize,   \
+                                                      maskSize, borderType, address, buffer);    \
+  }
+#define TYPE(name, Extreme, code, T)                      \
+  FORM(name, Extreme, code, T, C1, T, &borderValue)       \
+  FORM(name, Extreme, code, T, C3, const T*, borderValue) \
+  FORM(name, Extreme, code, T, C4, const T*, borderValue) \
+  FORM(name, Extreme, code, T, AC4, const T*, borderValue)
+#define FAMILY(name, Extreme, name3x3)                                                  \
+  TYPE(name, Extreme, 8u, uint8_t)                                                      \
+  TYPE(name, Extreme, 16u, uint16_t)                                                    \
+  TYPE(name, Extreme, 16s, int16_t)                                                     \
+  TYPE(name, Extreme, 32f, float)                                                       \
+  NuqStatus nuqi##name3x3##3x3_64f_C1R(const double* src, int32_t srcStep, double* dst, \
+                                       int32_t dstStep, NuqSize roiSize) {              \
+    return filter3x3<Extreme>({src, srcStep}, {dst, dstStep}, roiSize);                 \
+  }
+
+FAMILY(Max, Largest, Dilate)
+FAMILY(Min, Smallest, Erode)

@@ -1,0 +1,208 @@
+#include <nuqi/bilateral.h>
+
+#include <cmath>
+
+#include "core/scalar_math.h"
+#include "tests/support/exact_buffer.h"
+#include "tests/support/neighbourhood.h"
+
+namespace nuqi::test {
+namespace {
+
+struct Setting {
+  int radius;
+  float valueVariance, positionVariance;
+};
+
+template <typename Size, typename Count>
+struct Filter {
+  std::unique_ptr<ExactBuffer> spec, buffer;
+  Count specSize = 0, bufferSize = 0;
+
+  Filter(NuqSize region, const Setting& setting, NuqDataType type, int channels) {
+    const NuqSizeL sizeL = {region.width, region.height};
+    const auto build = [&](auto getSizes, auto init, auto size) {
+      EXPECT_EQ(getSizes(nuqBilateralGauss, size, setting.radius, type, channels, nuqNormL1,
+                         &specSize, &bufferSize),
+                nuqOk);
+      spec = std::make_unique<ExactBuffer>(specSize);
+      buffer = std::make_unique<ExactBuffer>(bufferSize);
+      EXPECT_EQ(init(nuqBilateralGauss, size, setting.radius, type, channels, nuqNormL1,
+                     setting.valueVariance, setting.positionVariance, spec->data()),
+                nuqOk);
+    };
+    if constexpr (std::is_same_v<Count, int32_t>) {
+      build(nuqiFilterBilateralBorderGetBufferSize, nuqiFilterBilateralBorderInit, region);
+    } else {
+      build(nuqiFilterBilateralBorderGetBufferSize_L, nuqiFilterBilateralBorderInit_L, &sizeL);
+    }
+  }
+};
+using PlainFilter = Filter<NuqSize, int32_t>;
+using LongFilter = Filter<NuqSizeL, int64_t>;
+
+// The weighted mean in double precision.
+template <typename At>
+double weightedMean(const Setting& setting, int channels, int channel, At at) {
+  double sum = 0, weights = 0;
+  for (int y = -setting.radius; y <= setting.radius; ++y) {
+    for (int x = -setting.radius; x <= setting.radius; ++x) {
+      if (x * x + y * y > setting.radius * setting.radius) continue;
+      double difference = 0;
+      for (int c = 0; c < channels; ++c) difference += std::abs(at(x, y, c) - at(0, 0, c));
+      const double exponent = -difference * difference / (2 * setting.valueVariance);
+      const double weight = (exponent > -25 ? std::exp(exponent) : 0) *
+                            std::exp(-(x * x + y * y) / (2.0 * setting.positionVariance));
+      weights += weight;
+      sum += weight * at(x, y, channel);
+    }
+  }
+  return sum / weights;
+}
+
+// Runs over borders and sizes. The last bits of the sums are free, so a result may be that of
+// either side of a half.
+template <typename T, int channels, typename AnyFilter, typename Call>
+void expectMeans(NuqDataType type, Call call) {
+  for (const Setting& setting : {Setting{1, 800, 1}, {2, 2000, 2}, {4, 5000, 9}}) {
+    const Mask mask(2 * setting.radius + 1, 2 * setting.radius + 1);
+    for (NuqSize size : {NuqSize{1, 1}, {3, 11}, {9, 9}, {15, 4}, {27, 10}}) {
+      for (NuqBorderType kind : {nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant}) {
+        for (int sides : {0, 0x50, 0xA0, 0xF0}) {
+          const Geometry geometry{size.width, size.height,
+                                  sides == 0x50 ? Placement::BottomUp : Placement::EndsAtGuard};
+          Neighbourhood<T> src(geometry, channels, mask, kind | sides);
+          TestImage<T> dst({size.width, size.height, Placement::OddAddress}, channels);
+          TestImage<T> before = dst;
+          AnyFilter filter(size, setting, type, channels);
+          ASSERT_EQ(call(src, dst, filter), nuqOk);
+          dst.forEach([&](int x, int y, int c) {
+            const double mean =
+                weightedMean(setting, channels, c, [&](int dx, int dy, int channel) {
+                  return static_cast<double>(src.at(x + dx, y + dy, channel));
+                });
+            const double found = dst.at(x, y, c);
+            const double error = std::is_same_v<T, uint8_t> ? 0.5001 : 1e-3;
+            EXPECT_NEAR(found, mean, error)
+                << size.width << " x " << size.height << ", border " << src.type() << ", radius "
+                << setting.radius << ", pixel " << x << ", " << y;
+            before.set(x, y, c, dst.at(x, y, c));
+          });
+          ASSERT_SAME_IMAGE(dst, before);
+          if (testing::Test::HasFailure()) return;
+        }
+      }
+    }
+  }
+}
+
+#define EXPECT_FORM(code, T, channels, AnyFilter, suffix, size)                                   \
+  expectMeans<T, channels, AnyFilter>(nuqDataType##code, [](auto& src, auto& dst, auto& filter) { \
+    const NuqSizeL sizeL = dst.sizeL();                                                           \
+    (void)sizeL;                                                                                  \
+    return nuqiFilterBilateralBorder_##code##_C##channels##R##suffix(                             \
+        src.pixels(), src.step(), dst.pixels(), dst.step(), size, src.type(), src.value(),        \
+        filter.spec->data(), filter.buffer->data());                                              \
+  });
+
+TEST(Bilateral, WeightsTheDiscByDistanceAndValue){
+    EXPECT_FORM(8u, uint8_t, 1, PlainFilter, , dst.size())
+        EXPECT_FORM(8u, uint8_t, 3, PlainFilter, , dst.size())
+            EXPECT_FORM(32f, float, 1, PlainFilter, , dst.size())
+                EXPECT_FORM(32f, float, 3, PlainFilter, , dst.size())
+                    EXPECT_FORM(8u, uint8_t, 1, LongFilter, _L, &sizeL)
+                        EXPECT_FORM(8u, uint8_t, 3, LongFilter, _L, &sizeL)}
+
+// Every mean of this chessboard is a whole number and a half, as the four neighbours together weigh
+// as much as the centre.
+TEST(Bilateral, RoundsHalvesUpAtTheSidesAndInNarrowRegions) {
+  float variance = 0.36067376f;
+  for (int i = 0; i < 20 && ownScalarExp_32f(-1 / (variance + variance)) != 0.25f; ++i) {
+    variance = std::nextafter(i == 0 ? 0.3606735f : variance, 1.0f);
+  }
+  ASSERT_EQ(ownScalarExp_32f(-1 / (variance + variance)), 0.25f);
+  for (int width : {2, 15, 16, 21}) {
+    const int height = 7;
+    TestImage<uint8_t> src({width, height, Placement::EndsAtGuard}, 1), dst = src, expected = src;
+    src.forEach([&](int x, int y, int) { src.set(x, y, 0, 100 + (x + y) % 2); });
+    expected.forEach([&](int x, int y, int) {
+      const bool isSide = (x == 0 || x == width - 1) && y > 0 && y < height - 1;
+      expected.set(x, y, 0, width < 16 || isSide ? 101 : 100);
+    });
+    PlainFilter filter(src.size(), {1, 1e30f, variance}, nuqDataType8u, 1);
+    EXPECT_EQ(nuqiFilterBilateralBorder_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
+                                               dst.size(), nuqBorderMirror, nullptr,
+                                               filter.spec->data(), filter.buffer->data()),
+              nuqOk);
+    EXPECT_SAME_IMAGE(dst, expected);
+  }
+}
+
+TEST(Bilateral, TellsTheSizesOfItsBuffers) {
+  const struct {
+    NuqSize region;
+    int radius;
+    NuqDataType type;
+    int channels, spec, buffer;
+  } known[] = {{{640, 480}, 3, nuqDataType8u, 1, 1180, 12544},
+               {{10, 10}, 5, nuqDataType8u, 3, 3436, 1216},
+               {{100, 50}, 1, nuqDataType32f, 1, 48, 3360},
+               {{100, 50}, 2, nuqDataType32f, 3, 56, 15552},
+               {{9, 9}, 1, nuqDataType8u, 1, 1068, 192}};
+  for (const auto& [region, radius, type, channels, spec, buffer] : known) {
+    int32_t specSize, bufferSize;
+    EXPECT_EQ(nuqiFilterBilateralBorderGetBufferSize(nuqBilateralGauss, region, radius, type,
+                                                     channels, nuqNormL1, &specSize, &bufferSize),
+              nuqOk);
+    EXPECT_EQ(specSize, spec);
+    EXPECT_EQ(bufferSize, buffer);
+  }
+  int64_t specSize = 1, bufferSize = 1;
+  const auto query = [&](NuqBilateralKind kind, NuqSizeL region, int radius, NuqDataType type,
+                         int channels) {
+    return nuqiFilterBilateralBorderGetBufferSize_L(kind, &region, radius, type, channels,
+                                                    nuqNormL1, &specSize, &bufferSize);
+  };
+  EXPECT_EQ(query(101, {0, 1}, 0, 1, 1), nuqErrSize);
+  EXPECT_EQ(query(101, {1, 1}, 0, 1, 1), nuqErrMaskSize);
+  EXPECT_EQ(query(101, {1, 1}, 1, 16, 2), nuqErrNotSupported);
+  EXPECT_EQ(query(100, {1, 1}, 1, 16, 2), nuqErrDataType);
+  EXPECT_EQ(query(100, {1, 1}, 1, 1, 2), nuqErrChannelCount);
+  EXPECT_EQ(query(100, {1, 1}, 30000, 1, 1), nuqErrSizeOverflow);  // the spec alone
+  EXPECT_EQ(bufferSize, 1);
+  EXPECT_EQ(query(100, {int64_t{1} << 62, 9}, 1, 1, 1), nuqErrSizeOverflow);
+  EXPECT_EQ(specSize, 1076);
+  EXPECT_EQ(bufferSize, 0);
+}
+
+TEST(Bilateral, RefusesOtherSpecs) {
+  uint8_t pixels[9] = {}, result = 7;
+  const NuqSizeL size = {1, 1};
+  const Setting setting = {1, 1, 1};
+  PlainFilter plain({1, 1}, setting, nuqDataType8u, 1);
+  LongFilter other({1, 1}, setting, nuqDataType8u, 1);
+  PlainFilter coloured({1, 1}, setting, nuqDataType8u, 3);
+  const auto filter = [&](uint8_t* spec, NuqBorderType type) {
+    return nuqiFilterBilateralBorder_8u_C1R(pixels + 4, 3, &result, 1, {1, 1}, type, nullptr, spec,
+                                            plain.buffer->data());
+  };
+  EXPECT_EQ(filter(other.spec->data(), 1), nuqErrSpecMismatch);
+  EXPECT_EQ(filter(coloured.spec->data(), 1), nuqErrSpecMismatch);
+  EXPECT_EQ(nuqiFilterBilateralBorder_8u_C1R_L(pixels + 4, 3, &result, 1, &size, 1, nullptr,
+                                               plain.spec->data(), plain.buffer->data()),
+            nuqErrSpecMismatch);
+  EXPECT_EQ(nuqiFilterBilateralBorder_8u_C1R_L(pixels + 4, 3, &result, 1, nullptr, 1, nullptr,
+                                               plain.spec->data(), plain.buffer->data()),
+            nuqErrNullPointer);
+  for (NuqBorderType type : {0x10, 7, 0x101, -15}) {
+    EXPECT_EQ(filter(plain.spec->data(), type), nuqErrBorderType);
+  }
+  uint8_t garbage[64] = {200};
+  EXPECT_EQ(filter(garbage, 1), nuqErrSpecMismatch);
+  EXPECT_EQ(result, 7);
+  EXPECT_EQ(filter(plain.spec->data(), 1), nuqOk);
+  EXPECT_EQ(result, 0);
+}
+
+}  // namespace
+}  // namespace nuqi::test
