@@ -82,8 +82,10 @@ NUQI_INLINE Register<T> operator+(Register<T> a, Register<T> b) {
     return {_mm256_add_epi8(a.bits, b.bits)};
   } else if constexpr (sizeof(T) == 2) {
     return {_mm256_add_epi16(a.bits, b.bits)};
-  } else {
+  } else if constexpr (sizeof(T) == 4) {
     return {_mm256_add_epi32(a.bits, b.bits)};
+  } else {
+    return {_mm256_add_epi64(a.bits, b.bits)};
   }
 }
 
@@ -97,8 +99,10 @@ NUQI_INLINE Register<T> operator-(Register<T> a, Register<T> b) {
     return {_mm256_sub_epi8(a.bits, b.bits)};
   } else if constexpr (sizeof(T) == 2) {
     return {_mm256_sub_epi16(a.bits, b.bits)};
-  } else {
+  } else if constexpr (sizeof(T) == 4) {
     return {_mm256_sub_epi32(a.bits, b.bits)};
+  } else {
+    return {_mm256_sub_epi64(a.bits, b.bits)};
   }
 }
 
@@ -155,12 +159,16 @@ NUQI_INLINE Register<T> subtractSaturated(Register<T> a, Register<T> b) {
   }
 }
 
-// Integers of 8, 16 and 32 bits.
+// Integers of 8, 16 and 32 bits, and floats. Of equal floats, and where one is a NaN, the second is
+// taken.
 template <typename T>
 NUQI_INLINE Register<T> minimum(Register<T> a, Register<T> b) {
   constexpr bool isSigned = std::is_signed_v<T>;
-  static_assert(std::is_integral_v<T>);
-  if constexpr (sizeof(T) == 1) {
+  if constexpr (std::is_same_v<T, float>) {
+    return toRegister(_mm256_min_ps(a.floats(), b.floats()));
+  } else if constexpr (std::is_same_v<T, double>) {
+    return toRegister(_mm256_min_pd(a.doubles(), b.doubles()));
+  } else if constexpr (sizeof(T) == 1) {
     return {isSigned ? _mm256_min_epi8(a.bits, b.bits) : _mm256_min_epu8(a.bits, b.bits)};
   } else if constexpr (sizeof(T) == 2) {
     return {isSigned ? _mm256_min_epi16(a.bits, b.bits) : _mm256_min_epu16(a.bits, b.bits)};
@@ -172,8 +180,11 @@ NUQI_INLINE Register<T> minimum(Register<T> a, Register<T> b) {
 template <typename T>
 NUQI_INLINE Register<T> maximum(Register<T> a, Register<T> b) {
   constexpr bool isSigned = std::is_signed_v<T>;
-  static_assert(std::is_integral_v<T>);
-  if constexpr (sizeof(T) == 1) {
+  if constexpr (std::is_same_v<T, float>) {
+    return toRegister(_mm256_max_ps(a.floats(), b.floats()));
+  } else if constexpr (std::is_same_v<T, double>) {
+    return toRegister(_mm256_max_pd(a.doubles(), b.doubles()));
+  } else if constexpr (sizeof(T) == 1) {
     return {isSigned ? _mm256_max_epi8(a.bits, b.bits) : _mm256_max_epu8(a.bits, b.bits)};
   } else if constexpr (sizeof(T) == 2) {
     return {isSigned ? _mm256_max_epi16(a.bits, b.bits) : _mm256_max_epu16(a.bits, b.bits)};
@@ -211,6 +222,16 @@ NUQI_INLINE Register<T> areEqual(Register<T> a, Register<T> b) {
   if constexpr (sizeof(T) == 2) return {_mm256_cmpeq_epi16(a.bits, b.bits)};
   if constexpr (sizeof(T) == 4) return {_mm256_cmpeq_epi32(a.bits, b.bits)};
   if constexpr (sizeof(T) == 8) return {_mm256_cmpeq_epi64(a.bits, b.bits)};
+}
+
+// All bits set in signed integers that are greater than the second ones.
+template <typename T>
+NUQI_INLINE __m256i isGreater(Register<T> a, Register<T> b) {
+  static_assert(std::is_integral_v<T> && std::is_signed_v<T>);
+  if constexpr (sizeof(T) == 1) return _mm256_cmpgt_epi8(a.bits, b.bits);
+  if constexpr (sizeof(T) == 2) return _mm256_cmpgt_epi16(a.bits, b.bits);
+  if constexpr (sizeof(T) == 4) return _mm256_cmpgt_epi32(a.bits, b.bits);
+  if constexpr (sizeof(T) == 8) return _mm256_cmpgt_epi64(a.bits, b.bits);
 }
 
 // Byte by byte: b where the mask's top bit is set, else a.

@@ -15,26 +15,13 @@ namespace {
 struct Largest {
   template <typename T>
   NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
-    if constexpr (std::is_same_v<T, float>) {
-      return toRegister(_mm256_max_ps(a.floats(), b.floats()));
-    } else if constexpr (std::is_same_v<T, double>) {
-      return toRegister(_mm256_max_pd(a.doubles(), b.doubles()));
-    } else {
-      return maximum(a, b);
-    }
+    return maximum(a, b);
   }
 };
-
 struct Smallest {
   template <typename T>
   NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
-    if constexpr (std::is_same_v<T, float>) {
-      return toRegister(_mm256_min_ps(a.floats(), b.floats()));
-    } else if constexpr (std::is_same_v<T, double>) {
-      return toRegister(_mm256_min_pd(a.doubles(), b.doubles()));
-    } else {
-      return minimum(a, b);
-    }
+    return minimum(a, b);
   }
 };
 

@@ -83,17 +83,24 @@ class MaskRows {
   char* memory_;
 };
 
+constexpr int64_t rowMemoryBytes = 24 * 1024;
+
+// How many columns of results filterRows can work off at once under a mask.
+template <typename T>
+int64_t columnsOfRows(Layout layout, const Mask& mask) {
+  const int64_t pixelBytes = elementsOf(layout) * int64_t{sizeof(T)};
+  const int64_t rowBytes = rowMemoryBytes / mask.height / 32 * 32 - MaskRows<T>::readableBeyond;
+  return rowBytes / pixelBytes - (mask.width - 1);
+}
+
 // Runs a kernel over the results of a region that isn't filtered in place. The rows lie on the
-// stack, so masks must be small; wide regions are worked off in columns, which keeps the rows in
-// the innermost cache.
+// stack, so the mask must leave some columns; wide regions are worked off piece by piece, which
+// keeps the rows in the innermost cache.
 template <typename T, typename Kernel>
 void filterRows(Layout layout, Image<const T> src, const Region& region, const Border<T>& border,
                 const Mask& mask, Kernel kernel) {
-  constexpr int64_t memoryBytes = 24 * 1024;
-  alignas(32) char memory[memoryBytes];
-  const int64_t pixelBytes = elementsOf(layout) * int64_t{sizeof(T)};
-  const int64_t rowBytes = memoryBytes / mask.height / 32 * 32 - MaskRows<T>::readableBeyond;
-  const int64_t mostColumns = rowBytes / pixelBytes - (mask.width - 1);
+  alignas(32) char memory[rowMemoryBytes];
+  const int64_t mostColumns = columnsOfRows<T>(layout, mask);
   const int64_t tiles = (region.width + mostColumns - 1) / mostColumns;
   const int64_t columns = std::min((region.width / tiles + 32) / 32 * 32, mostColumns);
   for (int64_t x = 0; x < region.width; x += columns) {

@@ -79,6 +79,9 @@ struct Filtered {
   int processed = 0;  // of the channels; 0 for all
   std::string name = {};
   std::vector<NuqSize> sizes = {{1, 1}, {2, 3}, {3, 1}, {5, 4}, {17, 6}, {33, 9}, {70, 11}};
+  std::vector<Placement> placements = {Placement::EndsAtGuard, Placement::OddAddress,
+                                       Placement::StartsAtGuard, Placement::Contiguous,
+                                       Placement::BottomUp};
 };
 
 // Sides in memory as callers have them: none, tiles at the edges of an image, all.
@@ -94,15 +97,13 @@ inline const int sidesInMemory[] = {0,
 // The rule is given a function that returns pixels, and the place of a result.
 template <typename Source, typename Destination, typename Rule, typename Call>
 void expectFiltered(const Filtered& filtered, Rule rule, Call call) {
-  const Placement placements[] = {Placement::EndsAtGuard, Placement::OddAddress,
-                                  Placement::StartsAtGuard, Placement::Contiguous,
-                                  Placement::BottomUp};
   size_t turn = 0;
   for (const NuqSize& size : filtered.sizes) {
     for (NuqBorderType kind : filtered.kinds) {
       for (int sides : sidesInMemory) {
         // The placements take turns; each meets every kind of border.
-        const Geometry geometry{size.width, size.height, placements[turn++ % 5]};
+        const Geometry geometry{size.width, size.height,
+                                filtered.placements[turn++ % filtered.placements.size()]};
         Neighbourhood<Source> src(geometry, filtered.channels, filtered.mask, kind | sides);
         TestImage<Destination> dst(
             {size.width, size.height,

@@ -1,0 +1,329 @@
+#include <nuqi/median.h>
+
+#include <bit>
+#include <cmath>
+
+#include "tests/support/exact_buffer.h"
+#include "tests/support/neighbourhood.h"
+
+namespace nuqi::test {
+namespace {
+
+template <typename At>
+auto medianAt(const Mask& mask, At at) {
+  std::vector<decltype(at(0, 0))> values;
+  for (int y = 0; y < mask.height; ++y) {
+    for (int x = 0; x < mask.width; ++x) {
+      values.push_back(at(x - static_cast<int>(mask.left), y - static_cast<int>(mask.top)));
+    }
+  }
+  const auto middle = values.begin() + static_cast<int64_t>(values.size()) / 2;
+  std::nth_element(values.begin(), middle, values.end());
+  return *middle;
+}
+
+const Mask masks[] = {{1, 1}, {1, 3}, {3, 1}, {1, 5}, {5, 1},   {3, 3},
+                      {5, 5}, {3, 5}, {7, 7}, {1, 9}, {13, 11}, {17, 1}};
+
+template <typename T, int channels, int processed, typename Call>
+void expectMedians(const char* name, NuqDataType type, Call call) {
+  // With one channel, steps must be whole elements.
+  std::vector<Placement> placements = {Placement::EndsAtGuard, Placement::Contiguous,
+                                       Placement::BottomUp};
+  if (channels > 1 || sizeof(T) == 1) placements.push_back(Placement::OddAddress);
+  for (const Mask& mask : masks) {
+    expectFiltered<T, T>(
+        {.mask = mask,
+         .kinds = {nuqBorderReplicate, nuqBorderConstant},
+         .channels = channels,
+         .processed = processed,
+         .name = name + std::to_string(mask.width) + " x " + std::to_string(mask.height),
+         .sizes = {{1, 1}, {2, 3}, {5, 4}, {17, 9}, {70, 12}},
+         .placements = placements},
+        [&](const auto& at, int x, int y, int c) {
+          return medianAt(mask, [&](int dx, int dy) { return at(x + dx, y + dy, c); });
+        },
+        [&](auto& src, auto& dst) {
+          const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
+          int32_t size = 0;
+          EXPECT_EQ(
+              nuqiFilterMedianBorderGetBufferSize(dst.size(), maskSize, type, channels, &size),
+              nuqOk);
+          ExactBuffer buffer(size);
+          return call(src, dst, maskSize, buffer.data());
+        });
+    if (testing::Test::HasFatalFailure()) return;
+  }
+}
+
+#define EXPECT_FORM(code, T, layout, channels, processed, border)                                  \
+  expectMedians<T, channels, processed>(                                                           \
+      #code " " #layout ", ", nuqDataType##code,                                                   \
+      [](auto& src, auto& dst, NuqSize maskSize, uint8_t* buffer) {                                \
+        return nuqiFilterMedianBorder_##code##_##layout##R(src.pixels(), src.step(), dst.pixels(), \
+                                                           dst.step(), dst.size(), maskSize,       \
+                                                           src.type(), border, buffer);            \
+      });
+#define EXPECT_TYPE(code, T)                     \
+  EXPECT_FORM(code, T, C1, 1, 1, src.value()[0]) \
+  EXPECT_FORM(code, T, C3, 3, 3, src.value())    \
+  EXPECT_FORM(code, T, C4, 4, 4, src.value())    \
+  EXPECT_FORM(code, T, AC4, 4, 3, src.value())
+
+TEST(Median, IsTheMiddleOfTheValuesUnderTheMask) {
+  EXPECT_TYPE(8u, uint8_t)
+  EXPECT_TYPE(16u, uint16_t)
+  EXPECT_TYPE(16s, int16_t)
+  EXPECT_FORM(32f, float, C1, 1, 1, src.value()[0])
+}
+
+template <typename T, typename Call>
+void expectInPlace(NuqDataType type, Call call) {
+  for (const Mask& mask : masks) {
+    for (NuqSize size : {NuqSize{1, 1}, {3, 9}, {40, 13}}) {
+      Neighbourhood<T> src({size.width, size.height, Placement::EndsAtGuard}, 1, mask,
+                           nuqBorderReplicate);
+      TestImage<T> expected = src.image();
+      expected.forEach([&](int x, int y, int) {
+        expected.set(x, y, 0,
+                     medianAt(mask, [&](int dx, int dy) { return src.at(x + dx, y + dy); }));
+      });
+      const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
+      int32_t bytes = 0;
+      nuqiFilterMedianBorderGetBufferSize(size, maskSize, type, 1, &bytes);
+      ExactBuffer buffer(bytes);
+      T* const pixels = src.image().pixels();
+      EXPECT_EQ(call(pixels, src.step(), pixels, src.step(), size, maskSize, nuqBorderReplicate, 0,
+                     buffer.data()),
+                nuqOk);
+      ASSERT_SAME_IMAGE(src.image(), expected)
+          << mask.width << " x " << mask.height << ", " << size.width << " x " << size.height;
+    }
+  }
+}
+
+TEST(Median, OneChannelIsFilteredInPlace) {
+  expectInPlace<uint8_t>(nuqDataType8u, nuqiFilterMedianBorder_8u_C1R);
+  expectInPlace<uint16_t>(nuqDataType16u, nuqiFilterMedianBorder_16u_C1R);
+  expectInPlace<float>(nuqDataType32f, nuqiFilterMedianBorder_32f_C1R);
+}
+
+// Runs a filter whose pixels all are in memory.
+template <typename T, int channels, int processed = channels, typename Rule, typename Call>
+void expectInMemory(const Mask& mask, Rule rule, Call call, NuqStatus status = nuqOk) {
+  for (NuqSize size : {NuqSize{1, 1}, {2, 3}, {21, 4}, {70, 5}}) {
+    Neighbourhood<T> src({size.width, size.height, Placement::EndsAtGuard}, channels, mask,
+                         nuqBorderInMemoryAll);
+    TestImage<T> dst({size.width, size.height, Placement::EndsAtGuard}, channels), expected = dst;
+    expected.forEach(
+        [&](int x, int y, int c) {
+          expected.set(
+              x, y, c,
+              rule([&](int dx, int dy, int channel) { return src.at(x + dx, y + dy, channel); },
+                   c));
+        },
+        processed);
+    EXPECT_EQ(call(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size()), status);
+    ASSERT_SAME_IMAGE(dst, expected) << size.width << " x " << size.height;
+  }
+}
+
+template <typename T, int channels, typename GetSize, typename Call>
+void expectAtAnchors(GetSize getSize, Call call) {
+  for (Mask mask : masks) {
+    for (NuqPoint anchor : {NuqPoint{0, 0}, {static_cast<int>(mask.width) - 1, 0}}) {
+      mask.left = anchor.x;
+      mask.top = anchor.y;
+      const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
+      int32_t bytes = 0;
+      EXPECT_EQ(getSize({1, 1}, maskSize, channels, &bytes), nuqOk);
+      ExactBuffer buffer(bytes);
+      expectInMemory<T, channels>(
+          mask,
+          [&](auto at, int c) {
+            return medianAt(mask, [&](int dx, int dy) { return at(dx, dy, c); });
+          },
+          [&](auto... arguments) { return call(arguments..., maskSize, anchor, buffer.data()); });
+    }
+  }
+}
+
+TEST(Median, HasAnAnchorWhereAllPixelsAreInMemory) {
+  expectAtAnchors<float, 3>(nuqiFilterMedianGetBufferSize_32f, nuqiFilterMedian_32f_C3R);
+  expectAtAnchors<float, 4>(nuqiFilterMedianGetBufferSize_32f, nuqiFilterMedian_32f_C4R);
+  expectAtAnchors<double, 1>(nuqiFilterMedianGetBufferSize_64f, nuqiFilterMedian_64f_C1R);
+}
+
+template <typename T, int channels, int processed, typename Call>
+void expectCrosses(Call call) {
+  for (int reach : {1, 2}) {
+    expectInMemory<T, channels, processed>(
+        Mask(2 * reach + 1, 2 * reach + 1),
+        [&](auto at, int c) {
+          std::vector<T> values = {at(0, 0, c)};
+          for (int i = 1; i <= reach; ++i) {
+            values.insert(values.end(), {at(i, 0, c), at(-i, 0, c), at(0, i, c), at(0, -i, c)});
+          }
+          std::sort(values.begin(), values.end());
+          return values[values.size() / 2];
+        },
+        [&](auto... arguments) {
+          return call(arguments..., reach == 1 ? nuqMask3x3 : nuqMask5x5);
+        });
+  }
+}
+
+TEST(Median, OfACross) {
+  expectCrosses<uint8_t, 1, 1>(nuqiFilterMedianCross_8u_C1R);
+  expectCrosses<uint8_t, 4, 3>(nuqiFilterMedianCross_8u_AC4R);
+  expectCrosses<int16_t, 3, 3>(nuqiFilterMedianCross_16s_C3R);
+  expectCrosses<uint16_t, 4, 3>(nuqiFilterMedianCross_16u_AC4R);
+}
+
+TEST(Median, CountsItsCentreSeveralTimes) {
+  for (int weight : {1, 2, 3, 4, 5, 7, 8, 9, 10, 100}) {
+    expectInMemory<uint8_t, 1>(
+        Mask(3, 3),
+        [&](auto at, int) {
+          std::vector<uint8_t> values((weight - 1) | 1, at(0, 0, 0));
+          for (int i = 0; i < 9; ++i) {
+            if (i != 4) values.push_back(at(i % 3 - 1, i / 3 - 1, 0));
+          }
+          std::sort(values.begin(), values.end());
+          return values[values.size() / 2];
+        },
+        [&](auto... arguments) {
+          return nuqiFilterMedianWeightedCenter3x3_8u_C1R(arguments..., weight);
+        },
+        weight % 2 == 0 ? nuqWarnEvenWeight : nuqOk);
+  }
+}
+
+template <typename T, int channels, typename Call>
+void expectNearestColour(Call call) {
+  for (int side : {3, 5}) {
+    expectInMemory<T, channels, 3>(
+        Mask(side, side),
+        [&](auto at, int channel) {
+          const int reach = side / 2;
+          const auto channelOf = [&](int place, int c) {
+            return static_cast<double>(at(place % side - reach, place / side - reach, c));
+          };
+          const auto distance = [&](int a, int b) {
+            double sum = 0;
+            for (int c = 0; c < 3; ++c) sum += std::abs(channelOf(a, c) - channelOf(b, c));
+            return sum;
+          };
+          int nearest = 0;
+          double smallest = 1e30;
+          for (int a = 0; a < side * side; ++a) {
+            double sum = 0;
+            for (int b = 0; b < side * side; ++b) sum += distance(a, b);
+            if (sum < smallest) smallest = sum, nearest = a;
+          }
+          return at(nearest % side - reach, nearest / side - reach, channel);
+        },
+        [&](auto... arguments) { return call(arguments..., side == 3 ? nuqMask3x3 : nuqMask5x5); });
+  }
+}
+
+TEST(MedianColor, IsTheColourNearestToAllOthers) {
+  expectNearestColour<uint8_t, 3>(nuqiFilterMedianColor_8u_C3R);
+  expectNearestColour<uint8_t, 4>(nuqiFilterMedianColor_8u_AC4R);
+  expectNearestColour<int16_t, 3>(nuqiFilterMedianColor_16s_C3R);
+  expectNearestColour<float, 4>(nuqiFilterMedianColor_32f_AC4R);
+}
+
+// A column of huge values leaves its rounding in the sums that are carried on. They choose another
+// pixel of the row's last window than its own sums do.
+TEST(MedianColor, CarriesSumsOfFloatsAlongARow) {
+  const float values[3][5] = {{1e8f, 0, 3, 0, 0}, {2e8f, 2, 1, 1, 4}, {3e8f, 4, 3, 4, 2}};
+  float image[3][5][3] = {}, alone[3], carried[3][3];
+  for (int i = 0; i < 15; ++i) image[i / 5][i % 5][0] = values[i / 5][i % 5];
+  constexpr int step = sizeof image[0];
+  nuqiFilterMedianColor_32f_C3R(image[1][3], step, alone, step, {1, 1}, nuqMask3x3);
+  nuqiFilterMedianColor_32f_C3R(image[1][1], step, carried[0], step, {3, 1}, nuqMask3x3);
+  EXPECT_EQ(alone[0], 2);
+  EXPECT_EQ(carried[2][0], 1);
+}
+
+TEST(Median, TellsTheSizeOfItsBuffer) {
+  const auto sizeOf = [](NuqSize region, NuqSize mask, NuqDataType type, int channels) {
+    int32_t size = -1;
+    const NuqStatus status =
+        nuqiFilterMedianBorderGetBufferSize(region, mask, type, channels, &size);
+    return status == nuqOk ? size : status;
+  };
+  EXPECT_EQ(sizeOf({100, 100}, {3, 3}, nuqDataType8u, 1), 1696);
+  EXPECT_EQ(sizeOf({100, 100}, {3, 3}, nuqDataType8u, 3), 928);
+  // Kernels of 49, 81 and 625 floats have work areas of their own.
+  const int others = sizeOf({1, 1}, {7, 7}, nuqDataType32f, 1) - (4 * 16 + 12 * 64);
+  EXPECT_EQ(others, 14 * 32 + 224);
+  EXPECT_EQ(sizeOf({1, 1}, {9, 9}, nuqDataType32f, 1), 22144 + 18 * 32 + 352);
+  EXPECT_EQ(sizeOf({1, 1}, {25, 25}, nuqDataType32f, 1), 8 * 640 + 28672 + 50 * 32 + 2528);
+  EXPECT_EQ(sizeOf({0, 1}, {2, 3}, nuqDataType8u, 1), nuqErrSize);
+  EXPECT_EQ(sizeOf({1, 1}, {2, 3}, nuqDataType8u, 2), nuqErrMaskSize);
+  EXPECT_EQ(sizeOf({1, 1}, {3, 3}, nuqDataType64f, 2), nuqErrChannelCount);
+  EXPECT_EQ(sizeOf({1, 1}, {3, 3}, nuqDataType32f, 3), nuqErrDataType);
+  EXPECT_EQ(sizeOf({1 << 30, 1}, {3, 3}, nuqDataType8u, 1), nuqErrSizeOverflow);
+  int32_t size = 0;
+  EXPECT_EQ(nuqiFilterMedianGetBufferSize_32f({1, 1}, {3, 3}, 1, &size), nuqOk);
+  EXPECT_EQ(size, 36);
+  EXPECT_EQ(nuqiFilterMedianGetBufferSize_64f({1, 1}, {3, 3}, 1, &size), nuqOk);
+  EXPECT_EQ(size, 1424);
+  EXPECT_EQ(nuqiFilterMedianGetBufferSize_64f({1, 1}, {5, 5}, 1, &size), nuqOk);
+  EXPECT_EQ(size, 3600);
+  EXPECT_EQ(nuqiFilterMedianGetBufferSize_32f({1, 1}, {32769, 32769}, 1, &size),
+            nuqErrSizeOverflow);
+  EXPECT_EQ(size, 3600);
+}
+
+TEST(Median, ChecksItsArgumentsInOrder) {
+  int16_t pixels[64] = {}, dst = 7;
+  const int16_t value[4] = {};
+  uint8_t buffer[1024];
+  const auto one = [&](int step, NuqSize region, NuqSize mask, NuqBorderType type) {
+    return nuqiFilterMedianBorder_16s_C1R(pixels + 30, step, &dst, 2, region, mask, type, 0,
+                                          buffer);
+  };
+  EXPECT_EQ(one(3, {0, 1}, {2, 3}, 3), nuqErrSize);
+  EXPECT_EQ(one(3, {1, 1}, {2, 3}, 3), nuqErrStepAlignment);
+  EXPECT_EQ(one(2, {1, 1}, {2, 3}, 3), nuqErrMaskSize);
+  for (NuqBorderType type : {nuqBorderMirror + 0, 0x10, 0x13, 0x101, -15}) {
+    EXPECT_EQ(one(2, {1, 1}, {1, 1}, type), nuqErrBorderType) << type;
+  }
+  const auto three = [&](const int16_t* border, NuqBorderType type) {
+    return nuqiFilterMedianBorder_16s_C3R(pixels + 30, 9, pixels, 9, {1, 1}, {3, 1}, type, border,
+                                          buffer);
+  };
+  EXPECT_EQ(three(nullptr, nuqBorderConstant), nuqErrNullPointer);
+  EXPECT_EQ(three(nullptr, nuqBorderReplicate), nuqOk);
+  EXPECT_EQ(three(value, nuqBorderConstant), nuqOk);
+
+  double doubles[9] = {}, result = 7;
+  const auto anchored = [&](int step, NuqSize mask, NuqPoint anchor, uint8_t* work) {
+    return nuqiFilterMedian_64f_C1R(doubles + 4, step, &result, 8, {1, 1}, mask, anchor, work);
+  };
+  EXPECT_EQ(anchored(0, {2, 3}, {3, 0}, nullptr), nuqErrNullPointer);
+  EXPECT_EQ(anchored(0, {2, 3}, {3, 0}, buffer), nuqErrStep);
+  EXPECT_EQ(anchored(24, {2, 3}, {3, 0}, buffer), nuqErrMaskSize);
+  EXPECT_EQ(anchored(24, {3, 3}, {3, 0}, buffer), nuqErrAnchor);
+  float floats[27] = {}, found[3];
+  EXPECT_EQ(nuqiFilterMedian_32f_C3R(floats, 35, found, 12, {1, 1}, {3, 3}, {0, 0}, nullptr),
+            nuqErrStep);
+  EXPECT_EQ(nuqiFilterMedian_32f_C3R(floats, 36, found, 12, {1, 1}, {3, 3}, {0, 0}, nullptr),
+            nuqOk);
+  EXPECT_EQ(nuqiFilterMedian_32f_C3R(floats, 1 << 30, found, 12, {1, 1}, {7, 1}, {0, 0}, nullptr),
+            nuqErrNullPointer);
+  EXPECT_EQ(nuqiFilterMedian_32f_C3R(floats, 8, found, 12, {357913942, 1}, {1, 1}, {0, 0}, nullptr),
+            nuqErrStep);
+  uint8_t byte = 7;
+  EXPECT_EQ(nuqiFilterMedianCross_8u_C1R(buffer + 9, 0, &byte, 1, {1, 1}, 35), nuqErrStep);
+  EXPECT_EQ(nuqiFilterMedianCross_8u_C1R(buffer + 9, 3, &byte, 1, {1, 1}, 35), nuqErrMaskSize);
+  EXPECT_EQ(nuqiFilterMedianWeightedCenter3x3_8u_C1R(buffer + 9, 3, &byte, 1, {1, 1}, 0),
+            nuqErrWeight);
+  EXPECT_EQ(byte, 7);
+}
+
+}  // namespace
+}  // namespace nuqi::test
