@@ -19,7 +19,9 @@ add_library(nuqi_objects OBJECT ${sources})
 target_include_directories(nuqi_objects PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include
                                                ${NUQI_GENERATED_INCLUDE})
 target_link_libraries(nuqi_objects PUBLIC nuqcore PRIVATE nuqi_options nuqi_kernel_options)
-target_compile_options(nuqi_objects PRIVATE -fvisibility=hidden -fno-semantic-interposition)
+# Distributions build with link-time optimisation, which would lose the aliases of frame/alias.h. There
+# is little to gain from it: every loop stands whole in its file.
+target_compile_options(nuqi_objects PRIVATE -fvisibility=hidden -fno-semantic-interposition -fno-lto)
 
 # The version record. The timestamp follows SOURCE_DATE_EPOCH, for builds that can be repeated.
 string(TIMESTAMP build_date "%b %d %Y" UTC)
