@@ -1,9 +1,9 @@
 // Transposing images, copying and in place.
 //
-// Images are cut into square tiles of one cache line a row. A tile is gathered into a buffer,
-// transposed there and written out by whole lines again, so that rows which lie a power of two
-// apart, and share their places in the cache, cost no more than others. Pixels of 3, 6 and 12 bytes
-// get a fourth element on the way in, which they lose on the way out.
+// Images are cut into square tiles whose rows fill whole cache lines. A tile is transposed into a
+// buffer and written out by whole lines, so that rows which lie a power of two apart, and share
+// their places in the cache, cost little more than others. Pixels of 3, 6 and 12 bytes get a fourth
+// element on the way in, which they lose on the way out.
 #include "data/transpose.h"
 
 #include <nuqi/transpose.h>
@@ -11,75 +11,89 @@
 #include <algorithm>
 
 #include "core/check.h"
+#include "core/memory.h"
 #include "core/move_pixels.h"
 #include "frame/alias.h"
 
 namespace nuqi {
 namespace {
 
-constexpr int line = 64;
-
 template <int pixelBytes>
 class Tile {
- public:
   static constexpr bool isPadded = pixelBytes % 3 == 0;
   static constexpr int unit = isPadded ? pixelBytes / 3 * 4 : pixelBytes;
-  static constexpr int side = line / unit;  // pixels
+  // One cache line, or three with the fourth elements.
+  static constexpr int rowBytes = isPadded ? 256 : 64;
 
-  void load(const char* src, int64_t step, int width, int height) {
-    for (int y = 0; y < height; ++y, src += step) {
-      char* const row = pixels_ + y * line;
-      if constexpr (isPadded) {
-        constexpr Channels pad = {.source = 3, .destination = 4, .from = {0, 1, 2, 0}};
-        PixelMover<pad, pixelBytes / 3>{{src}, {row}}.moveRow(width);
-      } else {
-        copyLine(src, row, width);
-      }
+ public:
+  static constexpr int side = rowBytes / unit;  // pixels
+
+  // Takes in the transposed pixels of this part of an image.
+  void loadTransposed(Image<const char> src, int width, int height) {
+    if (isReadInPlace && width == side && height == side) {
+      transposeFrom(src, side, side);
+    } else {
+      gather(src, width, height);
+      transposeFrom({gathered_, rowBytes}, width, height);
     }
   }
 
-  void store(char* dst, int64_t step, int width, int height) const {
-    for (int y = 0; y < height; ++y, dst += step) {
-      const char* const row = pixels_ + y * line;
+  void store(Image<char> dst, int width, int height) const {
+    for (int y = 0; y < height; ++y) {
+      const char* const row = pixels_ + y * rowBytes;
       if constexpr (isPadded) {
         constexpr Channels unpad = {.source = 4, .destination = 3, .isWhole = true};
-        PixelMover<unpad, pixelBytes / 3>{{row}, {dst}}.moveRow(width);
+        PixelMover<unpad, pixelBytes / 3>{{row}, {dst.row(y)}}.moveRow(width);
       } else {
-        copyLine(row, dst, width);
-      }
-    }
-  }
-
-  // The pixels of this tile, transposed, as far as this many of its rows and columns are in use.
-  void transposeInto(Tile& other, int width, int height) const {
-    for (int y = 0; y < height; y += 2 * block) {
-      for (int x = 0; x < width; x += block) {
-        transposeBlock(pixels_ + y * line + x * unit, other.pixels_ + x * line + y * unit);
+        copyRow(row, dst.row(y), width);
       }
     }
   }
 
  private:
   static constexpr int block = 16 / unit;  // pixels in half a register
+  // Where few enough rows are read at once to stay in the cache side by side.
+  static constexpr bool isReadInPlace = !isPadded && 2 * block <= 8;
 
-  static NUQI_INLINE void copyLine(const char* from, char* to, int width) {
+  void gather(Image<const char> src, int width, int height) {
+    for (int y = 0; y < height; ++y) {
+      char* const row = gathered_ + y * rowBytes;
+      if constexpr (isPadded) {
+        constexpr Channels pad = {.source = 3, .destination = 4, .from = {0, 1, 2, 0}};
+        PixelMover<pad, pixelBytes / 3>{{src.row(y)}, {row}}.moveRow(width);
+      } else {
+        copyRow(src.row(y), row, width);
+      }
+    }
+  }
+
+  static NUQI_INLINE void copyRow(const char* from, char* to, int width) {
     if (width == side) {
       const auto first = Register<char>::load(from), second = Register<char>::load(from + 32);
       first.store(to);
       second.store(to + 32);
     } else {
-      std::memcpy(to, from, width * unit);
+      ownMemCopyRow(from, to, width * unit);
+    }
+  }
+
+  // Reads whole blocks, of which this many rows and columns are in use.
+  NUQI_INLINE void transposeFrom(Image<const char> src, int width, int height) {
+    for (int y = 0; y < height; y += 2 * block) {
+      for (int x = 0; x < width; x += block) {
+        transposeBlock({src.row(y) + x * unit, src.step}, pixels_ + x * rowBytes + y * unit);
+      }
     }
   }
 
   // Two square blocks, one below the other, in the halves of the registers. Interleaving the first
   // half of the rows with the second, as often as it takes to bring one row's neighbours together,
   // transposes them.
-  static NUQI_INLINE void transposeBlock(const char* in, char* out) {
+  static NUQI_INLINE void transposeBlock(Image<const char> src, char* out) {
     __m256i rows[block];
     for (int i = 0; i < block; ++i) {
-      rows[i] = _mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(in + (i + block) * line),
-                                    reinterpret_cast<const __m128i_u*>(in + i * line));
+      rows[i] = _mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(src.row(i + block)),
+                                    reinterpret_cast<const __m128i_u*>(src.row(i)));
     }
 #pragma GCC unroll 4
     for (int stage = 1; stage < block; stage *= 2) {
@@ -91,7 +105,7 @@ class Tile {
       }
       std::copy_n(mixed, block, rows);
     }
-    for (int i = 0; i < block; ++i) Register<char>{rows[i]}.store(out + i * line);
+    for (int i = 0; i < block; ++i) Register<char>{rows[i]}.store(out + i * rowBytes);
   }
 
   template <bool upper>
@@ -107,36 +121,40 @@ class Tile {
     }
   }
 
-  alignas(line) char pixels_[line * side];
+  alignas(64) char gathered_[rowBytes * side];
+  alignas(64) char pixels_[rowBytes * side];
 };
 
-// Calls a function with the place and the size of every tile.
+// Calls a function with the place and the size of every tile, down the columns: the destination is
+// then written along its rows.
 template <int side, typename Function>
 NUQI_INLINE void forEachTile(int64_t width, int64_t height, Function function) {
-  for (int64_t y = 0; y < height; y += side) {
-    for (int64_t x = 0; x < width; x += side) {
+  for (int64_t x = 0; x < width; x += side) {
+    for (int64_t y = 0; y < height; y += side) {
       function(x, y, static_cast<int>(std::min<int64_t>(side, width - x)),
                static_cast<int>(std::min<int64_t>(side, height - y)));
     }
   }
 }
 
+// The image from this pixel on.
+template <int pixelBytes, typename Byte>
+Image<Byte> from(Image<Byte> image, int64_t x, int64_t y) {
+  return {image.row(y) + x * pixelBytes, image.step};
+}
+
 // Two tiles change places across the diagonal.
 template <int pixelBytes>
 void transposeInPlace(Image<char> image, int64_t size) {
-  Tile<pixelBytes> above, below, transposed;
+  Tile<pixelBytes> above, below;
   forEachTile<Tile<pixelBytes>::side>(size, size, [&](int64_t x, int64_t y, int width, int height) {
     if (x < y) return;
-    char* const aboveAt = image.row(y) + x * pixelBytes;
-    char* const belowAt = image.row(x) + y * pixelBytes;
-    above.load(aboveAt, image.step, width, height);
-    if (x != y) {
-      below.load(belowAt, image.step, height, width);
-      below.transposeInto(transposed, height, width);
-      transposed.store(aboveAt, image.step, width, height);
-    }
-    above.transposeInto(transposed, width, height);
-    transposed.store(belowAt, image.step, height, width);
+    const Image<char> aboveAt = from<pixelBytes>(image, x, y);
+    const Image<char> belowAt = from<pixelBytes>(image, y, x);
+    above.loadTransposed({aboveAt.pixels, image.step}, width, height);
+    below.loadTransposed({belowAt.pixels, image.step}, height, width);
+    below.store(aboveAt, width, height);
+    above.store(belowAt, height, width);
   });
 }
 
@@ -144,12 +162,11 @@ void transposeInPlace(Image<char> image, int64_t size) {
 
 template <int pixelBytes>
 void transpose(Image<const char> src, Image<char> dst, const Region& region) {
-  Tile<pixelBytes> tile, transposed;
+  Tile<pixelBytes> tile;
   forEachTile<Tile<pixelBytes>::side>(
       region.width, region.height, [&](int64_t x, int64_t y, int width, int height) {
-        tile.load(src.row(y) + x * pixelBytes, src.step, width, height);
-        tile.transposeInto(transposed, width, height);
-        transposed.store(dst.row(x) + y * pixelBytes, dst.step, height, width);
+        tile.loadTransposed(from<pixelBytes>(src, x, y), width, height);
+        tile.store(from<pixelBytes>(dst, y, x), height, width);
       });
 }
 
