@@ -21,13 +21,15 @@ int32_t sizeOfLargestCache(unsigned leaf) {
 }
 
 // Some virtual machines hide those leaves but not an older one, which every maker's processors
-// have.
+// have. It counts the third level of a whole package, of which a core uses a part.
+constexpr int64_t largestPart = int64_t{32} << 20;
+
 int32_t sizeOfOldestLeaf() {
   unsigned a = 0, b = 0, secondLevel = 0, thirdLevel = 0;
   if (!__get_cpuid(0x80000006, &a, &b, &secondLevel, &thirdLevel)) return 0;
   const int64_t second = int64_t{secondLevel >> 16} << 10, third = int64_t{thirdLevel >> 18} << 19;
   const int64_t largest = second > third ? second : third;
-  return largest > INT32_MAX ? INT32_MAX : static_cast<int32_t>(largest);
+  return static_cast<int32_t>(largest > largestPart ? largestPart : largest);
 }
 
 // Negative until it is known, 0 when the processor lists no caches. Asking the processor is slow on
