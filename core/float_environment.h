@@ -64,6 +64,11 @@ constexpr FloatSetting smallToZero = {
 constexpr FloatSetting ignoreInvalid = {mxcsr::invalidMask, mxcsr::invalidMask | mxcsr::invalidFlag,
                                         mxcsr::invalidMask | mxcsr::invalidFlag};
 
+// For the duration of a call nothing traps. Afterwards the caller finds its own settings and flags,
+// but the overflow and precision flags as the arithmetic left them.
+constexpr FloatSetting quietRoots = {mxcsr::allMasks, mxcsr::allMasks,
+                                     0xFFFF & ~(mxcsr::overflowFlag | mxcsr::precisionFlag)};
+
 constexpr FloatSetting operator|(FloatSetting a, FloatSetting b) {
   return {a.value | b.value, a.mask | b.mask, a.restored | b.restored};
 }

@@ -29,11 +29,6 @@ NUQI_INLINE __m256 multiplyFour(__m256 a, __m256 b) {
   return _mm256_fmaddsub_ps(_mm256_moveldup_ps(b), a, rounded);
 }
 
-// For the duration of a call nothing traps. Afterwards the caller finds its own settings and flags,
-// but the overflow and precision flags as the arithmetic left them.
-constexpr FloatSetting quietRoots = {mxcsr::allMasks, mxcsr::allMasks,
-                                     0xFFFF & ~(mxcsr::overflowFlag | mxcsr::precisionFlag)};
-
 }  // namespace
 
 NuqStatus ownVecSub_32f(const float* src1, const float* src2, float* dst, int64_t count) {

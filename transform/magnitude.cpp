@@ -1,0 +1,134 @@
+#include "transform/magnitude.h"
+
+#include <nuqi/magnitude.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/check.h"
+#include "core/float_environment.h"
+#include "core/pair_rows.h"
+#include "core/vector_math/vector_math.h"
+
+namespace nuqi {
+namespace {
+
+// Rows of phases and of polar values are worked off in pieces of this many, on the stack.
+constexpr int64_t piece = 128;
+
+// Eight complex values as their real and their imaginary parts.
+struct Parts {
+  __m256 re, im;
+
+  static NUQI_INLINE Parts load(const NuqComplex32f* values) {
+    const __m256 a = Register<float>::load(values).floats();
+    const __m256 b = Register<float>::load(values + 4).floats();
+    // Both come out in the order 0 1 4 5 2 3 6 7.
+    const auto inOrder = [](__m256 mixed) NUQI_INLINE_LAMBDA {
+      return _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_castps_pd(mixed), 0xD8));
+    };
+    return {inOrder(_mm256_shuffle_ps(a, b, 0x88)), inOrder(_mm256_shuffle_ps(a, b, 0xDD))};
+  }
+};
+
+// In whole blocks of sixteen both squares are rounded, and then their sum. The rest of a row rounds
+// one square and the sum, and takes sums too small for a normal number for 0.
+[[gnu::noinline]] void magnitudes(const NuqComplex32f* src, float* dst, int64_t count) {
+  const int64_t inBlocks = count / 16 * 16;
+  for (int64_t i = 0; i < inBlocks; i += 8) {
+    const auto [re, im] = Parts::load(src + i);
+    const __m256 sum = _mm256_add_ps(_mm256_mul_ps(re, re), _mm256_mul_ps(im, im));
+    toRegister(_mm256_sqrt_ps(sum)).store(dst + i);
+  }
+  if (inBlocks == count) return;
+  NuqComplex32f last[16] = {};
+  alignas(32) float roots[16];
+  const auto lastCount = static_cast<size_t>(count - inBlocks);
+  std::memcpy(last, src + inBlocks, lastCount * sizeof *src);
+  for (int i = 0; i < 16; i += 8) {
+    const auto [re, im] = Parts::load(last + i);
+    const __m256 sum = _mm256_fmadd_ps(re, re, _mm256_mul_ps(im, im));
+    const __m256 isTiny = _mm256_cmp_ps(sum, _mm256_set1_ps(0x1p-126f), _CMP_LT_OQ);
+    toRegister(_mm256_sqrt_ps(_mm256_andnot_ps(isTiny, sum))).store(roots + i);
+  }
+  std::memcpy(dst + inBlocks, roots, lastCount * sizeof *dst);
+}
+
+void polarToComplex(const float* magnitude, const float* phase, NuqComplex32f* dst, int64_t count) {
+  alignas(32) float sines[piece], cosines[piece];
+  for (int64_t i = 0; i < count; i += piece) {
+    const int64_t size = std::min(piece, count - i);
+    ownVmSinCosEntry_32f(phase + i, sines, cosines, static_cast<int32_t>(size));
+    for (int64_t j = 0; j < size; ++j) {
+      const float length = loadElement(magnitude + i + j);
+      sines[j] *= length;
+      cosines[j] *= length;
+    }
+    ownVecJoin(cosines, sines, &dst[i].re, size);
+  }
+}
+
+template <int channels, typename Source, typename Run>
+NuqStatus forRows(Image<const Source> src, Image<float> dst, const Region& region, Run run) {
+  if (NuqStatus status = firstError(notNull(src.pixels, dst.pixels), notEmpty(region),
+                                    positiveSteps(src.step, dst.step))) {
+    return status;
+  }
+  for (int64_t y = 0; y < region.height; ++y) run(src.row(y), dst.row(y), region.width * channels);
+  return nuqOk;
+}
+
+template <int channels>
+NuqStatus polarToCart(Image<const float> magnitude, const float* phase, const Region& region,
+                      Image<NuqComplex32f> dst) {
+  if (NuqStatus status = firstError(notNull(magnitude.pixels, phase, dst.pixels), notEmpty(region),
+                                    positiveSteps(magnitude.step, dst.step))) {
+    return status;
+  }
+  for (int64_t y = 0; y < region.height; ++y) {
+    polarToComplex(magnitude.row(y), Image<const float>{phase, magnitude.step}.row(y), dst.row(y),
+                   region.width * channels);
+  }
+  return nuqOk;
+}
+
+}  // namespace
+
+void ownMagnitude_32fc(const NuqComplex32f* src, float* dst, int64_t count) {
+  const FloatScope scope(quietRoots);
+  magnitudes(src, dst, count);
+}
+
+void ownPhase_32fc(const NuqComplex32f* src, float* dst, int64_t count) {
+  alignas(32) float re[piece], im[piece];
+  for (int64_t i = 0; i < count; i += piece) {
+    const int64_t size = std::min(piece, count - i);
+    ownVecPick<0>(&src[i].re, re, size);
+    ownVecPick<1>(&src[i].re, im, size);
+    ownVmAtan2Entry_32f(im, re, dst + i, static_cast<int32_t>(size));
+  }
+}
+
+}  // namespace nuqi
+
+using namespace nuqi;
+
+#define FORMS(layout, channels)                                                                    \
+  NuqStatus nuqiMagnitude_32fc32f_##layout##R(const NuqComplex32f* src, int32_t srcStep,           \
+                                              float* dst, int32_t dstStep, NuqSize roiSize) {      \
+    return forRows<channels, NuqComplex32f>({src, srcStep}, {dst, dstStep}, roiSize,               \
+                                            ownMagnitude_32fc);                                    \
+  }                                                                                                \
+  NuqStatus nuqiPhase_32fc32f_##layout##R(const NuqComplex32f* src, int32_t srcStep, float* dst,   \
+                                          int32_t dstStep, NuqSize roiSize) {                      \
+    return forRows<channels, NuqComplex32f>({src, srcStep}, {dst, dstStep}, roiSize,               \
+                                            ownPhase_32fc);                                        \
+  }                                                                                                \
+  NuqStatus nuqiPolarToCart_32fc_##layout##R(const float* srcMagnitude, const float* srcPhase,     \
+                                             int32_t srcStep, NuqSize roiSize, NuqComplex32f* dst, \
+                                             int32_t dstStep) {                                    \
+    return polarToCart<channels>({srcMagnitude, srcStep}, srcPhase, roiSize, {dst, dstStep});      \
+  }
+
+FORMS(C1, 1)
+FORMS(C3, 3)
