@@ -8,6 +8,7 @@
 
 #include "data/copy.h"
 #include "filter/parts.h"
+#include "frame/alias.h"
 
 namespace nuqi {
 namespace {
@@ -266,10 +267,7 @@ NuqStatus nuqiFilterMaxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, Nu
                         (dataType == nuqDataType32f ? 96 : 32),
                     bufferSize);
 }
-NuqStatus nuqiFilterMinBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, NuqDataType dataType,
-                                           int32_t numChannels, int32_t* bufferSize) {
-  return nuqiFilterMaxBorderGetBufferSize(roiSize, maskSize, dataType, numChannels, bufferSize);
-}
+NUQI_ALIAS(nuqiFilterMinBorderGetBufferSize, nuqiFilterMaxBorderGetBufferSize);
 
 #define FORM(name, Extreme, code, T, layout, Value, address)                                     \
   NuqStatus nuqiFilter##name##Border_##code##_##layout##R(                                       \

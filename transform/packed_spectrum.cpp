@@ -12,6 +12,7 @@
 #include "core/buffer.h"
 #include "core/check.h"
 #include "core/register.h"
+#include "frame/alias.h"
 #include "transform/magnitude.h"
 
 namespace nuqi {
@@ -255,7 +256,4 @@ NuqStatus nuqiMagnitudePackGetBufferSize_32f(int32_t numChannels, NuqSize roiSiz
   const ByteCount bytes = ByteCount(roiSize.width) * (8 * numChannels) + 64;
   return reportSize(bytes, bufferSize) == nuqOk ? nuqOk : nuqErrSize;
 }
-NuqStatus nuqiPhasePackGetBufferSize_32f(int32_t numChannels, NuqSize roiSize,
-                                         int32_t* bufferSize) {
-  return nuqiMagnitudePackGetBufferSize_32f(numChannels, roiSize, bufferSize);
-}
+NUQI_ALIAS(nuqiPhasePackGetBufferSize_32f, nuqiMagnitudePackGetBufferSize_32f);

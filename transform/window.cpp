@@ -9,6 +9,7 @@
 #include "core/check.h"
 #include "core/convert_loop.h"
 #include "core/vector_math/vector_math.h"
+#include "frame/alias.h"
 
 namespace nuqi {
 namespace {
@@ -184,11 +185,6 @@ NuqStatus nuqiWinBartlettGetBufferSize(NuqDataType dataType, NuqSize roiSize, in
   return reportSize(bytes, bufferSize) == nuqOk ? nuqOk : nuqErrSize;
 }
 
-#define SAME_SIZE(name)                                                         \
-  NuqStatus nuqiWin##name##GetBufferSize(NuqDataType dataType, NuqSize roiSize, \
-                                         int32_t* bufferSize) {                 \
-    return nuqiWinBartlettGetBufferSize(dataType, roiSize, bufferSize);         \
-  }
 #define FORM(name, kind, isRadial, code, T)                                                      \
   NuqStatus nuqiWin##name##_##code##_C1R(const T* src, int32_t srcStep, T* dst, int32_t dstStep, \
                                          NuqSize roiSize, uint8_t* buffer) {                     \
@@ -204,9 +200,9 @@ NuqStatus nuqiWinBartlettGetBufferSize(NuqDataType dataType, NuqSize roiSize, in
   FORM(name, kind, isRadial, 16u, uint16_t) \
   FORM(name, kind, isRadial, 32f, float)
 
-SAME_SIZE(BartlettSep)
-SAME_SIZE(Hamming)
-SAME_SIZE(HammingSep)
+NUQI_ALIAS(nuqiWinBartlettSepGetBufferSize, nuqiWinBartlettGetBufferSize);
+NUQI_ALIAS(nuqiWinHammingGetBufferSize, nuqiWinBartlettGetBufferSize);
+NUQI_ALIAS(nuqiWinHammingSepGetBufferSize, nuqiWinBartlettGetBufferSize);
 FORMS(Bartlett, Kind::Bartlett, true)
 FORMS(BartlettSep, Kind::Bartlett, false)
 FORMS(Hamming, Kind::Hamming, true)
