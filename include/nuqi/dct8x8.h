@@ -1,0 +1,55 @@
+/* Cosine transforms of single blocks of 8 x 8 elements, as block codecs use them, and the zigzag
+ * order of their coefficients.
+ *
+ * A block of equal values k has the first coefficient 8 k and no others. Forms without R take
+ * blocks of 64 elements that lie one behind the other; with R, the image's side of the block has
+ * rows a step apart. LS shifts the level of the samples by addVal, Clip limits them. The forms for
+ * 2 x 2 and 4 x 4 take the coefficients in the upper left corner for the only ones; those to 2 x 2
+ * and 4 x 4 give the means of as many parts of the block. A10 has one more bit for large samples,
+ * and one less for small ones. */
+#ifndef NUQI_DCT8X8_H
+#define NUQI_DCT8X8_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqiDCT8x8Fwd_16s_C1(const int16_t* src, int16_t* dst);
+NUQI_API NuqStatus nuqiDCT8x8Fwd_16s_C1I(int16_t* srcDst);
+NUQI_API NuqStatus nuqiDCT8x8Fwd_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst);
+NUQI_API NuqStatus nuqiDCT8x8Fwd_8u16s_C1R(const uint8_t* src, int32_t srcStep, int16_t* dst);
+NUQI_API NuqStatus nuqiDCT8x8FwdLS_8u16s_C1R(const uint8_t* src, int32_t srcStep, int16_t* dst,
+                                             int16_t addVal);
+
+NUQI_API NuqStatus nuqiDCT8x8Inv_16s_C1(const int16_t* src, int16_t* dst);
+NUQI_API NuqStatus nuqiDCT8x8Inv_16s_C1I(int16_t* srcDst);
+NUQI_API NuqStatus nuqiDCT8x8Inv_2x2_16s_C1(const int16_t* src, int16_t* dst);
+NUQI_API NuqStatus nuqiDCT8x8Inv_2x2_16s_C1I(int16_t* srcDst);
+NUQI_API NuqStatus nuqiDCT8x8Inv_4x4_16s_C1(const int16_t* src, int16_t* dst);
+NUQI_API NuqStatus nuqiDCT8x8Inv_4x4_16s_C1I(int16_t* srcDst);
+NUQI_API NuqStatus nuqiDCT8x8Inv_A10_16s_C1(const int16_t* src, int16_t* dst);
+NUQI_API NuqStatus nuqiDCT8x8Inv_A10_16s_C1I(int16_t* srcDst);
+NUQI_API NuqStatus nuqiDCT8x8To2x2Inv_16s_C1(const int16_t* src, int16_t* dst);
+NUQI_API NuqStatus nuqiDCT8x8To2x2Inv_16s_C1I(int16_t* srcDst);
+NUQI_API NuqStatus nuqiDCT8x8To4x4Inv_16s_C1(const int16_t* src, int16_t* dst);
+NUQI_API NuqStatus nuqiDCT8x8To4x4Inv_16s_C1I(int16_t* srcDst);
+NUQI_API NuqStatus nuqiDCT8x8Inv_16s_C1R(const int16_t* src, int16_t* dst, int32_t dstStep);
+NUQI_API NuqStatus nuqiDCT8x8Inv_16s8u_C1R(const int16_t* src, uint8_t* dst, int32_t dstStep);
+NUQI_API NuqStatus nuqiDCT8x8InvLSClip_16s8u_C1R(const int16_t* src, uint8_t* dst, int32_t dstStep,
+                                                 int16_t addVal, uint8_t clipMin, uint8_t clipMax);
+
+NUQI_API NuqStatus nuqiDCT8x8Fwd_32f_C1(const float* src, float* dst);
+NUQI_API NuqStatus nuqiDCT8x8Fwd_32f_C1I(float* srcDst);
+NUQI_API NuqStatus nuqiDCT8x8Inv_32f_C1(const float* src, float* dst);
+NUQI_API NuqStatus nuqiDCT8x8Inv_32f_C1I(float* srcDst);
+
+NUQI_API NuqStatus nuqiZigzagFwd8x8_16s_C1(const int16_t* src, int16_t* dst);
+NUQI_API NuqStatus nuqiZigzagInv8x8_16s_C1(const int16_t* src, int16_t* dst);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
