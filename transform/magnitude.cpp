@@ -64,7 +64,7 @@ void polarToComplex(const float* magnitude, const float* phase, NuqComplex32f* d
       sines[j] *= length;
       cosines[j] *= length;
     }
-    ownVecJoin(cosines, sines, &dst[i].re, size);
+    ownVecJoin(cosines, sines, reinterpret_cast<float*>(dst + i), size);
   }
 }
 
@@ -103,8 +103,8 @@ void ownPhase_32fc(const NuqComplex32f* src, float* dst, int64_t count) {
   alignas(32) float re[piece], im[piece];
   for (int64_t i = 0; i < count; i += piece) {
     const int64_t size = std::min(piece, count - i);
-    ownVecPick<0>(&src[i].re, re, size);
-    ownVecPick<1>(&src[i].re, im, size);
+    ownVecPick<0>(reinterpret_cast<const float*>(src + i), re, size);
+    ownVecPick<1>(reinterpret_cast<const float*>(src + i), im, size);
     ownVmAtan2Entry_32f(im, re, dst + i, static_cast<int32_t>(size));
   }
 }

@@ -1,0 +1,70 @@
+/* One level of a wavelet transform with the caller's filters: an image becomes four of half its
+ * width and height, and back.
+ *
+ * Filters have at least 2 taps. A filter t with the anchor a gives at place n the sum of all t[m]
+ * times the element n + a - m. The horizontal detail is low-pass along the rows and high-pass down
+ * the columns, the vertical detail the other way round. No borders are made: every pixel that the
+ * filters reach must exist.
+ *
+ * Ask for the sizes, build a spec in a buffer of the reported size, and use it any number of times,
+ * also by several threads, each with a work buffer of its own. */
+#ifndef NUQI_WAVELET_H
+#define NUQI_WAVELET_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+typedef struct NuqWaveletSpec NuqWaveletSpec;
+
+NUQI_API NuqStatus nuqiWTFwdGetSize_32f(int32_t numChannels, int32_t lenLow, int32_t anchorLow,
+                                        int32_t lenHigh, int32_t anchorHigh, int32_t* specSize,
+                                        int32_t* bufferSize);
+NUQI_API NuqStatus nuqiWTFwdInit_32f_C1R(NuqWaveletSpec* spec, const float* tapsLow, int32_t lenLow,
+                                         int32_t anchorLow, const float* tapsHigh, int32_t lenHigh,
+                                         int32_t anchorHigh);
+NUQI_API NuqStatus nuqiWTFwdInit_32f_C3R(NuqWaveletSpec* spec, const float* tapsLow, int32_t lenLow,
+                                         int32_t anchorLow, const float* tapsHigh, int32_t lenHigh,
+                                         int32_t anchorHigh);
+NUQI_API NuqStatus nuqiWTFwd_32f_C1R(const float* src, int32_t srcStep, float* approxDst,
+                                     int32_t approxStep, float* horzDetailDst,
+                                     int32_t horzDetailStep, float* vertDetailDst,
+                                     int32_t vertDetailStep, float* diagDetailDst,
+                                     int32_t diagDetailStep, NuqSize dstRoiSize,
+                                     const NuqWaveletSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiWTFwd_32f_C3R(const float* src, int32_t srcStep, float* approxDst,
+                                     int32_t approxStep, float* horzDetailDst,
+                                     int32_t horzDetailStep, float* vertDetailDst,
+                                     int32_t vertDetailStep, float* diagDetailDst,
+                                     int32_t diagDetailStep, NuqSize dstRoiSize,
+                                     const NuqWaveletSpec* spec, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiWTInvGetSize_32f(int32_t numChannels, int32_t lenLow, int32_t anchorLow,
+                                        int32_t lenHigh, int32_t anchorHigh, int32_t* specSize,
+                                        int32_t* bufferSize);
+NUQI_API NuqStatus nuqiWTInvInit_32f_C1R(NuqWaveletSpec* spec, const float* tapsLow, int32_t lenLow,
+                                         int32_t anchorLow, const float* tapsHigh, int32_t lenHigh,
+                                         int32_t anchorHigh);
+NUQI_API NuqStatus nuqiWTInvInit_32f_C3R(NuqWaveletSpec* spec, const float* tapsLow, int32_t lenLow,
+                                         int32_t anchorLow, const float* tapsHigh, int32_t lenHigh,
+                                         int32_t anchorHigh);
+NUQI_API NuqStatus nuqiWTInv_32f_C1R(const float* approxSrc, int32_t approxStep,
+                                     const float* horzDetailSrc, int32_t horzDetailStep,
+                                     const float* vertDetailSrc, int32_t vertDetailStep,
+                                     const float* diagDetailSrc, int32_t diagDetailStep,
+                                     NuqSize srcRoiSize, float* dst, int32_t dstStep,
+                                     const NuqWaveletSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiWTInv_32f_C3R(const float* approxSrc, int32_t approxStep,
+                                     const float* horzDetailSrc, int32_t horzDetailStep,
+                                     const float* vertDetailSrc, int32_t vertDetailStep,
+                                     const float* diagDetailSrc, int32_t diagDetailStep,
+                                     NuqSize srcRoiSize, float* dst, int32_t dstStep,
+                                     const NuqWaveletSpec* spec, uint8_t* buffer);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
