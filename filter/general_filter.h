@@ -1,0 +1,63 @@
+// What the general filter's entry points and its kernels have in common: the spec, and the contract
+// of a kernel.
+//
+// A region is cut into parts (filter/parts.h), and one kernel call filters one part. The part's
+// width decides how some kernels add and round, so parts must not be merged.
+#pragma once
+
+#include <nuqi/general_filter.h>
+
+#include "core/image.h"
+#include "filter/mask.h"
+
+namespace nuqi {
+
+// The spec: this record at the first multiple of 64 bytes in the caller's memory, with the
+// coefficients behind it, row by row in the caller's order.
+struct alignas(64) FilterSpec {
+  int32_t id;  // written last
+  NuqDataType dataType;
+  NuqDataType coefficientType;  // 16s for whole coefficients with a divisor, 32f or 64f
+  int32_t channels;
+  int32_t maskWidth, maskHeight;
+  NuqRoundMode roundMode;  // without nuqRoundAccurate
+  bool isAccurate;         // whole coefficients only
+  bool hasSafePairs;       // whole coefficients only: all lie between -32767 and 32766
+  int32_t divisor;         // whole coefficients only: any but 0
+  float reciprocal;        // of the divisor, in single precision
+  int32_t offset;          // is added to every result
+  float offsetOfSum;       // is added to a sum that is divided afterwards: offset times divisor
+
+  Mask mask() const { return {maskWidth, maskHeight}; }
+
+  // Rows of whole coefficients have an even length, with a 0 at the end of odd ones, so that two
+  // neighbours can be loaded as a pair.
+  int64_t coefficientsPerRow() const {
+    return coefficientType == nuqDataType16s ? (int64_t{maskWidth} + 1) & ~1 : maskWidth;
+  }
+  template <typename C>
+  const C* coefficients(int64_t row) const {
+    return reinterpret_cast<const C*>(this + 1) + row * coefficientsPerRow();
+  }
+};
+
+// Kernels: each filters one part of the region, from 1 x 1 pixels on.
+//
+// windows is the pixel under the mask's first coefficient for the part's first result. The windows
+// may end at an unreadable page, so nothing is read after the last pixel of the last window, and
+// exactly the part is written. Rows of both images may start at any address. Sums are kept in
+// registers: there is no work memory.
+//
+// Each file of kernels instantiates its own with `template void ownFilterBorder...<...>(...)`.
+
+// Whole coefficients: 8u with 1, 3 and 4 channels, 16s with one.
+template <typename T, int channels>
+void ownFilterBorder(Image<const T> windows, Image<T> dst, const Region& part,
+                     const FilterSpec& spec);
+
+// Coefficients of 32f: 8u, 16s, 16u and 32f with 1, 3 and 4 channels.
+template <typename T, int channels>
+void ownFilterBorder32f(Image<const T> windows, Image<T> dst, const Region& part,
+                        const FilterSpec& spec);
+
+}  // namespace nuqi

@@ -1,0 +1,112 @@
+/* The general filter: each result is the sum of the pixels around it, each multiplied by its own
+ * coefficient. The mask has any size; its middle, or the pixel above and left of it where a size is
+ * even, lies on the result's place.
+ *
+ * Ask nuqiFilterBorderGetSize for the sizes, build the spec in memory of the reported size with the
+ * function for the coefficients' type, and use it any number of times, also by several threads,
+ * each with a work buffer of its own. A spec stays where it was built.
+ *
+ * Whole coefficients come with a divisor. Results of integer images are rounded as the spec says
+ * and saturated. The border is replicated, mirrored or constant, with any sides in memory, or
+ * nuqBorderInMemoryAll. The destination must not overlap the source. */
+#ifndef NUQI_GENERAL_FILTER_H
+#define NUQI_GENERAL_FILTER_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+typedef struct NuqFilterBorderSpec NuqFilterBorderSpec;
+
+NUQI_API NuqStatus nuqiFilterBorderGetSize(NuqSize kernelSize, NuqSize roiSize,
+                                           NuqDataType dataType, NuqDataType kernelType,
+                                           int32_t numChannels, int32_t* specSize,
+                                           int32_t* bufferSize);
+
+/* nuqRoundAccurate may be added to the rounding mode of whole coefficients, for images of 8u and of
+ * one channel of 16s under masks of more than one row and two columns. Elsewhere it is ignored with
+ * a warning. */
+NUQI_API NuqStatus nuqiFilterBorderInit_16s(const int16_t* kernel, NuqSize kernelSize,
+                                            int32_t divisor, NuqDataType dataType,
+                                            int32_t numChannels, NuqRoundMode roundMode,
+                                            NuqFilterBorderSpec* spec);
+NUQI_API NuqStatus nuqiFilterBorderInit_32f(const float* kernel, NuqSize kernelSize,
+                                            NuqDataType dataType, int32_t numChannels,
+                                            NuqRoundMode roundMode, NuqFilterBorderSpec* spec);
+NUQI_API NuqStatus nuqiFilterBorderInit_64f(const double* kernel, NuqSize kernelSize,
+                                            NuqDataType dataType, int32_t numChannels,
+                                            NuqRoundMode roundMode, NuqFilterBorderSpec* spec);
+
+/* nuqHintAccurate asks for accurate rounding, every other hint ends it. The offset is added to the
+ * results of 8u and 16u images. */
+NUQI_API NuqStatus nuqiFilterBorderSetMode(NuqHint hint, int32_t offset, NuqFilterBorderSpec* spec);
+
+NUQI_API NuqStatus nuqiFilterBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                           int32_t dstStep, NuqSize roiSize,
+                                           NuqBorderType borderType, const uint8_t* borderValue,
+                                           const NuqFilterBorderSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                           int32_t dstStep, NuqSize roiSize,
+                                           NuqBorderType borderType, const uint8_t* borderValue,
+                                           const NuqFilterBorderSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                           int32_t dstStep, NuqSize roiSize,
+                                           NuqBorderType borderType, const uint8_t* borderValue,
+                                           const NuqFilterBorderSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst,
+                                            int32_t dstStep, NuqSize roiSize,
+                                            NuqBorderType borderType, const int16_t* borderValue,
+                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
+                                            int32_t dstStep, NuqSize roiSize,
+                                            NuqBorderType borderType, const int16_t* borderValue,
+                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
+                                            int32_t dstStep, NuqSize roiSize,
+                                            NuqBorderType borderType, const int16_t* borderValue,
+                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
+                                            int32_t dstStep, NuqSize roiSize,
+                                            NuqBorderType borderType, const uint16_t* borderValue,
+                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
+                                            int32_t dstStep, NuqSize roiSize,
+                                            NuqBorderType borderType, const uint16_t* borderValue,
+                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_16u_C4R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
+                                            int32_t dstStep, NuqSize roiSize,
+                                            NuqBorderType borderType, const uint16_t* borderValue,
+                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                            int32_t dstStep, NuqSize roiSize,
+                                            NuqBorderType borderType, const float* borderValue,
+                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_32f_C3R(const float* src, int32_t srcStep, float* dst,
+                                            int32_t dstStep, NuqSize roiSize,
+                                            NuqBorderType borderType, const float* borderValue,
+                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_32f_C4R(const float* src, int32_t srcStep, float* dst,
+                                            int32_t dstStep, NuqSize roiSize,
+                                            NuqBorderType borderType, const float* borderValue,
+                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_64f_C1R(const double* src, int32_t srcStep, double* dst,
+                                            int32_t dstStep, NuqSize roiSize,
+                                            NuqBorderType borderType, const double* borderValue,
+                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+
+/* Without a border: all pixels under the mask must exist. The mask is turned by half a circle, as
+ * convolution has it: kernel[i][j] is multiplied by the pixel (anchor.x - j, anchor.y - i) from the
+ * result's place. The anchor may lie outside the mask, and the buffer may be null. */
+NUQI_API NuqStatus nuqiFilterGetBufSize_64f_C1R(NuqSize kernelSize, int32_t roiWidth,
+                                                int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilter_64f_C1R(const double* src, int32_t srcStep, double* dst,
+                                      int32_t dstStep, NuqSize roiSize, const double* kernel,
+                                      NuqSize kernelSize, NuqPoint anchor, uint8_t* buffer);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
