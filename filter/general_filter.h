@@ -15,18 +15,19 @@ namespace nuqi {
 // The spec: this record at the first multiple of 64 bytes in the caller's memory, with the
 // coefficients behind it, row by row in the caller's order.
 struct alignas(64) FilterSpec {
-  int32_t id;  // written last
+  int32_t id = 0;  // written last
   NuqDataType dataType;
   NuqDataType coefficientType;  // 16s for whole coefficients with a divisor, 32f or 64f
   int32_t channels;
   int32_t maskWidth, maskHeight;
   NuqRoundMode roundMode;  // without nuqRoundAccurate
-  bool isAccurate;         // whole coefficients only
-  bool hasSafePairs;       // whole coefficients only: all lie between -32767 and 32766
-  int32_t divisor;         // whole coefficients only: any but 0
-  float reciprocal;        // of the divisor, in single precision
-  int32_t offset;          // is added to every result
-  float offsetOfSum;       // is added to a sum that is divided afterwards: offset times divisor
+  int32_t offset = 0;      // is added to every result; 0 but for 8u and 16u
+  float offsetOfSum = 0;   // is added to a sum that is divided afterwards: offset times divisor
+  // For whole coefficients only.
+  bool isAccurate = false;
+  bool hasSafePairs = false;  // all coefficients lie between -32767 and 32766
+  int32_t divisor = 1;        // any but 0
+  float reciprocal = 1;       // of the divisor, in single precision
 
   Mask mask() const { return {maskWidth, maskHeight}; }
 
@@ -59,5 +60,12 @@ void ownFilterBorder(Image<const T> windows, Image<T> dst, const Region& part,
 template <typename T, int channels>
 void ownFilterBorder32f(Image<const T> windows, Image<T> dst, const Region& part,
                         const FilterSpec& spec);
+
+// Doubles of one channel. The coefficients follow one another forwards (1) or backwards (-1), the
+// window's first one first. With a work buffer, which isn't used, columns are summed in another
+// order.
+void ownFilterCore_64f(Image<const double> windows, Image<double> dst, const Region& part,
+                       const Mask& mask, const double* coefficients, int64_t direction,
+                       bool hasBuffer);
 
 }  // namespace nuqi
