@@ -200,9 +200,9 @@ NuqStatus filterBorder(Image<const T> src, Image<T> dst, const Region& region, N
                                     spec.coefficients<double>(0), 1, true);
                 } else {
                   if constexpr (takesWholeCoefficients) {
-                    if (isWhole) return ownFilterBorder<T, channels>(windows, results, part, spec);
+                    if (isWhole) return ownFilterBorder(windows, results, part, channels, spec);
                   }
-                  ownFilterBorder32f<T, channels>(windows, results, part, spec);
+                  ownFilterBorder32f(windows, results, part, channels, spec);
                 }
               });
   return nuqOk;

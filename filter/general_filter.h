@@ -42,24 +42,25 @@ struct alignas(64) FilterSpec {
   }
 };
 
-// Kernels: each filters one part of the region, from 1 x 1 pixels on.
+// A kernel filters one part of the region, from 1 x 1 pixels on.
 //
 // windows is the pixel under the mask's first coefficient for the part's first result. The windows
 // may end at an unreadable page, so nothing is read after the last pixel of the last window, and
 // exactly the part is written. Rows of both images may start at any address. Sums are kept in
 // registers: there is no work memory.
-//
-// Each file of kernels instantiates its own with `template void ownFilterBorder...<...>(...)`.
-
-// Whole coefficients: 8u with 1, 3 and 4 channels, 16s with one.
-template <typename T, int channels>
-void ownFilterBorder(Image<const T> windows, Image<T> dst, const Region& part,
-                     const FilterSpec& spec);
-
-// Coefficients of 32f: 8u, 16s, 16u and 32f with 1, 3 and 4 channels.
-template <typename T, int channels>
-void ownFilterBorder32f(Image<const T> windows, Image<T> dst, const Region& part,
+template <typename T>
+using PartFilter = void(Image<const T> windows, Image<T> dst, const Region& part, int channels,
                         const FilterSpec& spec);
+
+// With whole coefficients: 8u with 1, 3 and 4 channels, 16s with one.
+PartFilter<uint8_t> ownFilterBorder;
+PartFilter<int16_t> ownFilterBorder;
+
+// With coefficients of 32f, and 1, 3 and 4 channels.
+PartFilter<uint8_t> ownFilterBorder32f;
+PartFilter<int16_t> ownFilterBorder32f;
+PartFilter<uint16_t> ownFilterBorder32f;
+PartFilter<float> ownFilterBorder32f;
 
 // Doubles of one channel. The coefficients follow one another forwards (1) or backwards (-1), the
 // window's first one first. With a work buffer, which isn't used, columns are summed in another
