@@ -1,0 +1,302 @@
+// Sums of products whose last bit is fixed. Floats round after every operation, so the order in
+// which products are put together is part of the result. It changes with the number of taps, and
+// along a row with the step in which a pixel is computed.
+//
+// Orders are written as text, one for each kind of step, with spaces between them:
+//
+//   "201"        product 2, rounded, onto which 0 and then 1 are added with a single rounding each
+//   "(s3+64)+5"  "s" is the sum so far, "z" is zero, and "+" adds what stands on its two sides
+//
+// Products beyond 9 are called a to f.
+#pragma once
+
+#include <algorithm>
+#include <iterator>
+#include <type_traits>
+#include <utility>
+
+#include "core/image.h"
+#include "core/register.h"
+
+namespace nuqi {
+
+struct Orders {
+  char text[100] = {};
+
+  constexpr Orders() = default;
+  template <size_t size>
+  constexpr Orders(const char (&orders)[size]) {
+    std::copy_n(orders, size, text);
+  }
+
+  constexpr bool isEmpty() const { return text[0] == 0; }
+  constexpr int begin(int kind) const {
+    int i = 0;
+    for (; kind > 0; ++i) kind -= text[i] == ' ';
+    return i;
+  }
+  constexpr int end(int kind) const {
+    int i = begin(kind);
+    while (text[i] != ' ' && text[i] != 0) ++i;
+    return i;
+  }
+  // The last plus outside all brackets, or -1.
+  constexpr int plus(int begin, int end) const {
+    int depth = 0;
+    for (int i = end - 1; i >= begin; --i) {
+      depth += (text[i] == ')') - (text[i] == '(');
+      if (depth == 0 && text[i] == '+') return i;
+    }
+    return -1;
+  }
+  constexpr int product(int i) const { return text[i] <= '9' ? text[i] - '0' : text[i] - 'a' + 10; }
+};
+
+// ---- Vectors -----------------------------------------------------------------------------------
+
+template <typename T>
+using Vector = std::conditional_t<std::is_same_v<T, float>, __m256, __m256d>;
+
+NUQI_INLINE __m256 multiplyAdd(__m256 a, __m256 b, __m256 sum) {
+  return _mm256_fmadd_ps(a, b, sum);
+}
+NUQI_INLINE __m256d multiplyAdd(__m256d a, __m256d b, __m256d sum) {
+  return _mm256_fmadd_pd(a, b, sum);
+}
+
+template <typename T>
+NUQI_INLINE Vector<T> repeat(const T* element) {
+  const T value = loadElement(element);
+  if constexpr (sizeof(T) == 4) return _mm256_set1_ps(value);
+  if constexpr (sizeof(T) == 8) return _mm256_set1_pd(value);
+}
+
+// The first elements of a vector. Nothing else is read or written.
+template <typename T>
+NUQI_INLINE Vector<T> loadFirst(const char* pixels, int64_t elements) {
+  static constexpr int32_t masks[16] = {-1, -1, -1, -1, -1, -1, -1, -1};
+  const int64_t words = elements * int64_t{sizeof(T) / 4};
+  const auto* const floats = reinterpret_cast<const float*>(pixels);
+  return std::bit_cast<Vector<T>>(
+      words == 8 ? _mm256_loadu_ps(floats)
+                 : _mm256_maskload_ps(floats, Register<int32_t>::load(masks + 8 - words).bits));
+}
+template <typename T>
+NUQI_INLINE void storeFirst(T* dst, int64_t elements, Vector<T> value) {
+  std::memcpy(dst, &value, elements * sizeof(T));
+}
+
+// ---- Sums --------------------------------------------------------------------------------------
+
+// What lies under a mask, and the mask's coefficients, line by line.
+template <typename T>
+struct Window {
+  const char* pixels;
+  int64_t lines, lineStep;  // bytes from one line to the next
+  int64_t taps, pixelStep;  // of a line; bytes from one pixel to the next
+  const T* coefficients;
+  int64_t direction = 1;  // -1: they lie backwards in memory
+
+  NUQI_INLINE Window from(int64_t line, int64_t tap) const {
+    Window moved = *this;
+    moved.pixels += line * lineStep + tap * pixelStep;
+    moved.coefficients += (line * taps + tap) * direction;
+    return moved;
+  }
+  NUQI_INLINE Vector<T> coefficient(int64_t tap) const {
+    return repeat(coefficients + tap * direction);
+  }
+};
+
+// The products of one line, for a vector of results.
+template <typename T, int elements, int pixelDistance, bool isInside>
+struct Products {
+  const Window<T>& window;
+  int64_t offset;  // bytes
+
+  template <int tap>
+  NUQI_INLINE Vector<T> pixels() const {
+    constexpr int bytes = tap * pixelDistance * int{sizeof(T)};
+    const char* const first = window.pixels + offset;
+    if constexpr (pixelDistance == 0) {
+      return loadFirst<T>(first + tap * window.pixelStep, elements);
+    } else if constexpr (isInside && bytes % 16 != 0) {
+      // Two loads serve all taps between them: loads that cross a cache line are what would limit
+      // the loop.
+      const char* const aligned = first + bytes / 16 * 16;
+      return std::bit_cast<Vector<T>>(_mm256_alignr_epi8(
+          Register<T>::load(aligned + 16).bits, Register<T>::load(aligned).bits, bytes % 16));
+    } else {
+      return loadFirst<T>(first + bytes, elements);
+    }
+  }
+  template <int tap>
+  NUQI_INLINE Vector<T> product() const {
+    return pixels<tap>() * window.coefficient(tap);
+  }
+  template <int tap>
+  NUQI_INLINE Vector<T> addProduct(Vector<T> sum) const {
+    return multiplyAdd(pixels<tap>(), window.coefficient(tap), sum);
+  }
+};
+
+template <const Orders& orders, int begin, int end, typename Products, typename V>
+NUQI_INLINE V sumInOrder(const Products& products, V sum) {
+  constexpr int plus = orders.plus(begin, end), last = end - 1;
+  constexpr char symbol = orders.text[last];
+  if constexpr (plus >= 0) {
+    return sumInOrder<orders, begin, plus>(products, sum) +
+           sumInOrder<orders, plus + 1, end>(products, sum);
+  } else if constexpr (symbol == ')') {
+    return sumInOrder<orders, begin + 1, last>(products, sum);
+  } else if constexpr (symbol == 's') {
+    return sum;
+  } else if constexpr (symbol == 'z') {
+    return V{};
+  } else if constexpr (begin == last) {
+    return products.template product<orders.product(last)>();
+  } else {
+    return products.template addProduct<orders.product(last)>(
+        sumInOrder<orders, begin, last>(products, sum));
+  }
+}
+template <const Orders& orders, int kind, typename Products, typename V>
+NUQI_INLINE V sumInOrder(const Products& products, V sum) {
+  return sumInOrder<orders, orders.begin(kind), orders.end(kind)>(products, sum);
+}
+
+// ---- Long sums ---------------------------------------------------------------------------------
+
+template <bool isFused, typename T>
+NUQI_INLINE Vector<T> addTap(const Window<T>& line, int64_t tap, int64_t elements, Vector<T> sum) {
+  const Vector<T> pixels = loadFirst<T>(line.pixels + tap * line.pixelStep, elements);
+  return isFused ? multiplyAdd(pixels, line.coefficient(tap), sum)
+                 : sum + pixels * line.coefficient(tap);
+}
+
+// Lane i adds up every lanes-th product from the i-th on, the first one on top of the sum.
+template <typename T, int lanes, bool isFused>
+struct Lanes {
+  const Window<T>& line;
+  int64_t taps, elements;
+  Vector<T> sum;
+
+  template <int lane>
+  NUQI_INLINE Vector<T> product() const {
+    Vector<T> chain = lane == 0 ? sum : Vector<T>{};
+    for (int64_t tap = lane; tap < taps; tap += lanes) {
+      chain = addTap<isFused>(line, tap, elements, chain);
+    }
+    return chain;
+  }
+};
+
+// Adds taps from the start of a line, as many as fill all lanes, and leaves the line without them.
+// The order says how the lanes come together.
+template <const Orders& order, int lanes, bool isFused, typename T>
+NUQI_INLINE Vector<T> addInLanes(Window<T>& line, int64_t elements, Vector<T> sum) {
+  const int64_t taps = line.taps / lanes * lanes;
+  if (taps == 0) return sum;
+  sum = sumInOrder<order, 0>(Lanes<T, lanes, isFused>{line, taps, elements, sum}, sum);
+  line = line.from(0, taps);
+  line.taps -= taps;
+  return sum;
+}
+
+// ---- Rows of sums ------------------------------------------------------------------------------
+
+template <int count, typename Function>
+NUQI_INLINE void forEachIndex(Function function) {
+  [&]<int... i>(std::integer_sequence<int, i...>) NUQI_INLINE_LAMBDA {
+    (function(std::integral_constant<int, i>()), ...);
+  }
+  (std::make_integer_sequence<int, count>());
+}
+
+// A step along a row of results: its vectors, the elements of each, and the kind of their orders.
+struct Step {
+  int pixels;
+  int vectors;
+  int elements[4];
+  int kinds[4];
+  int following = 0;  // pixels that the row must have behind it
+
+  constexpr int offsetOf(int vector) const {
+    int offset = 0;
+    for (int i = 0; i < vector; ++i) offset += elements[i % vectors];
+    return offset;
+  }
+};
+
+// How a group of products begins a sum, and how it is added to one.
+struct GroupOrders {
+  Orders first, later;
+};
+
+// A family of sums says how its rows are cut into steps and how many products make which groups.
+struct SumRule {
+  // Neighbours in a line: elements from one to the next, or 0 where they lie a row apart.
+  static constexpr int pixelDistance = 1;
+  // So many of the first steps are computed at once, as long as there are as many.
+  static constexpr int copies = 1;
+  // Steps that rows of a certain length leave out.
+  static constexpr bool isSkipped(int /*step*/, int /*taps*/, int64_t /*width*/) { return false; }
+};
+
+template <typename Rule, int taps, const Step& step, int copies, typename T>
+NUQI_INLINE void addStep(const Window<T>& window, int64_t groups, bool isFirst, T* dst) {
+  constexpr const GroupOrders& orders = Rule::orders[taps];
+  constexpr int vectors = step.vectors * copies;
+  Vector<T> sums[vectors];
+  const auto addGroup = [&]<const Orders & order>(const Window<T>& group) NUQI_INLINE_LAMBDA {
+    forEachIndex<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
+      constexpr int i = v % step.vectors;
+      constexpr int64_t offset = step.offsetOf(v) * int64_t{sizeof(T)};
+      const Products<T, step.elements[i], Rule::pixelDistance, (copies > 1)> products{group,
+                                                                                      offset};
+      sums[v] = sumInOrder<order, step.kinds[i]>(products, sums[v]);
+    });
+  };
+  int64_t group = 0;
+  if (!isFirst) {
+    forEachIndex<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
+      sums[v] = loadFirst<T>(reinterpret_cast<const char*>(dst + step.offsetOf(v)),
+                             step.elements[v % step.vectors]);
+    });
+  } else if constexpr (!orders.first.isEmpty()) {
+    addGroup.template operator()<orders.first>(window.from(0, taps * group++));
+  }
+  if constexpr (!orders.later.isEmpty()) {
+    for (int64_t line = 0; line < window.lines; ++line, group = 0) {
+      for (; group < groups; ++group) {
+        addGroup.template operator()<orders.later>(window.from(line, taps * group));
+      }
+    }
+  }
+  forEachIndex<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
+    storeFirst(dst + step.offsetOf(v), step.elements[v % step.vectors], sums[v]);
+  });
+}
+
+// Adds up the products of groups of taps, which follow one another in each line, for a row of
+// results. The sums begin with the first group, or with what the row holds.
+template <typename Rule, int taps, typename T>
+void addGroups(Window<T> window, int64_t groups, bool isFirst, T* dst, int64_t width) {
+  constexpr int distance = std::max(Rule::pixelDistance, 1);
+  const auto run = [&]<const Step & step, int copies>(int following) NUQI_INLINE_LAMBDA {
+    for (; width >= copies * step.pixels + following; width -= copies * step.pixels) {
+      addStep<Rule, taps, step, copies>(window, groups, isFirst, dst);
+      dst += copies * step.pixels * distance;
+      window.pixels += copies * step.pixels * distance * int64_t{sizeof(T)};
+    }
+  };
+  forEachIndex<std::size(Rule::steps)>([&](auto i) NUQI_INLINE_LAMBDA {
+    constexpr const Step& step = Rule::steps[i];
+    if (Rule::isSkipped(i, taps, width)) return;
+    // Several steps at once load up to 12 bytes more than they need.
+    if constexpr (i == 0) run.template operator()<step, Rule::copies>(std::max(step.following, 3));
+    run.template operator()<step, 1>(step.following);
+  });
+}
+
+}  // namespace nuqi
