@@ -1,0 +1,537 @@
+#include "filter/general_filter.h"
+
+#include <cmath>
+#include <functional>
+
+#include "tests/support/exact_buffer.h"
+#include "tests/support/neighbourhood.h"
+
+namespace nuqi::test {
+namespace {
+
+template <typename T>
+constexpr NuqDataType dataType = sizeof(T) == 4 ? nuqDataType32f : nuqDataType64f;
+
+NuqStatus build(const float* kernel, NuqSize mask, int channels, NuqFilterBorderSpec* spec) {
+  return nuqiFilterBorderInit_32f(kernel, mask, nuqDataType32f, channels, nuqRoundNearestEven,
+                                  spec);
+}
+NuqStatus build(const double* kernel, NuqSize mask, int channels, NuqFilterBorderSpec* spec) {
+  return nuqiFilterBorderInit_64f(kernel, mask, nuqDataType64f, channels, nuqRoundNearestEven,
+                                  spec);
+}
+
+// A filter with memory of exactly the reported sizes.
+template <typename T>
+struct Filter {
+  Filter(const std::vector<T>& kernel, NuqSize mask, NuqSize region, int channels)
+      : Filter(sizes(mask, region, channels)) {
+    EXPECT_EQ(build(kernel.data(), mask, channels, spec()), nuqOk);
+  }
+
+  NuqFilterBorderSpec* spec() { return memory.data<NuqFilterBorderSpec>(); }
+
+  ExactBuffer memory, buffer;
+
+ private:
+  using Sizes = std::pair<int32_t, int32_t>;
+  static Sizes sizes(NuqSize mask, NuqSize region, int channels) {
+    Sizes sizes;
+    EXPECT_EQ(nuqiFilterBorderGetSize(mask, region, dataType<T>, dataType<T>, channels,
+                                      &sizes.first, &sizes.second),
+              nuqOk);
+    return sizes;
+  }
+  explicit Filter(Sizes sizes) : memory(sizes.first), buffer(sizes.second) {}
+};
+
+// ---- Places ------------------------------------------------------------------------------------
+
+// Sums of whole numbers are exact, in whatever order they are added up. The sign of a zero isn't.
+template <typename T>
+T whole(T value) {
+  return std::round(value) == 0 ? 1 : std::round(value);
+}
+
+template <typename T, typename Call>
+void expectWeightedSums(int channels, Call call) {
+  for (NuqSize size : {NuqSize{1, 1},
+                       {3, 3},
+                       {2, 2},
+                       {1, 4},
+                       {6, 1},
+                       {5, 7},
+                       {8, 2},
+                       {1, 9},
+                       {19, 1},
+                       {11, 3},
+                       {16, 2}}) {
+    const Mask mask(size);
+    const int left = static_cast<int>(mask.left), top = static_cast<int>(mask.top);
+    std::vector<T> kernel;
+    for (int i = 0; i < size.width * size.height; ++i) kernel.push_back(i * 7 % 15 - 6);
+    expectFiltered<T, T>(
+        {.mask = mask,
+         .channels = channels,
+         .name = std::to_string(size.width) + " x " + std::to_string(size.height),
+         .sizes = {{1, 1}, {2, 5}, {7, 3}, {12, 9}, {23, 4}, {70, 11}},
+         .placements = {Placement::EndsAtGuard, Placement::OddAddress, Placement::StartsAtGuard,
+                        Placement::Contiguous}},
+        [&](const auto& at, int x, int y, int c) {
+          T sum = 0;
+          for (int i = 0; i < size.height; ++i) {
+            for (int j = 0; j < size.width; ++j) {
+              sum += kernel[i * size.width + j] * whole(at(x - left + j, y - top + i, c));
+            }
+          }
+          return sum;
+        },
+        [&](auto& src, auto& dst) {
+          src.image().forEach([&](int x, int y, int c) {
+            src.image().set(x, y, c, whole(src.image().at(x, y, c)));
+          });
+          Filter<T> filter(kernel, size, dst.size(), channels);
+          return call(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), src.type(),
+                      src.value(), filter.spec(), filter.buffer.data());
+        });
+  }
+}
+
+TEST(GeneralFilter, WeighsEveryPixelUnderTheMask) {
+  expectWeightedSums<float>(1, nuqiFilterBorder_32f_C1R);
+  expectWeightedSums<float>(3, nuqiFilterBorder_32f_C3R);
+  expectWeightedSums<float>(4, nuqiFilterBorder_32f_C4R);
+  expectWeightedSums<double>(1, nuqiFilterBorder_64f_C1R);
+}
+
+// ---- Orders ------------------------------------------------------------------------------------
+
+// The products of one result, in the order of the mask.
+template <typename T>
+struct Products {
+  std::vector<T> pixels, coefficients;
+
+  T operator[](int tap) const { return pixels[tap] * coefficients[tap]; }
+  // Adds products one after the other, each with a single rounding.
+  T onto(T sum, std::initializer_list<int> taps) const {
+    for (int tap : taps) sum = std::fma(pixels[tap], coefficients[tap], sum);
+    return sum;
+  }
+};
+
+template <typename T>
+struct Order {
+  int channels;
+  NuqSize mask;
+  int width, x, channel;
+  NuqBorderType type;
+  std::function<T(const Products<T>&)> sum;
+};
+
+template <typename T, typename Call>
+void expectOrder(const Order<T>& order, Call call) {
+  const auto& [channels, size, width, x, channel, type, sum] = order;
+  const Mask mask(size);
+  // One pair of roundings in a few differs, so that several images must agree.
+  for (int turn = 0; turn < 20; ++turn) {
+    const Geometry geometry = {width, 5, Placement::EndsAtGuard};
+    const int y = 2;
+    Neighbourhood<T> src(geometry, channels, mask, type);
+    TestImage<T> dst(geometry, channels);
+    const TestImage<T> numbers({size.width, size.height, Placement::Contiguous}, 1);
+    Products<T> products;
+    for (int i = 0; i < size.height; ++i) {
+      for (int j = 0; j < size.width; ++j) {
+        products.coefficients.push_back(numbers.at(j, i));
+        products.pixels.push_back(src.at(x - static_cast<int>(mask.left) + j,
+                                         y - static_cast<int>(mask.top) + i, channel));
+      }
+    }
+    Filter<T> filter(products.coefficients, size, dst.size(), channels);
+    EXPECT_EQ(call(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), type,
+                   src.value(), filter.spec(), filter.buffer.data()),
+              nuqOk);
+    ASSERT_EQ(dst.at(x, y, channel), sum(products))
+        << channels << " channels, " << size.width << " x " << size.height << ", pixel " << x
+        << " of " << width;
+  }
+}
+
+// One case for each rule that chooses an order.
+TEST(GeneralFilter, KeepsTheOrderOfFloats) {
+  constexpr NuqBorderType inMemory = nuqBorderInMemoryAll, replicated = nuqBorderReplicate;
+  using P = Products<float>;
+  const Order<float> orders[] = {
+      // Steps of 8, 4 and 1 pixels; short rows have none of 8.
+      {1,
+       {3, 1},
+       16,
+       7,
+       0,
+       inMemory,
+       [](const P& p) {
+         return p.onto(p[0], {2, 1});
+       }},
+      {1,
+       {3, 1},
+       15,
+       7,
+       0,
+       inMemory,
+       [](const P& p) {
+         return p.onto(p[1], {0, 2});
+       }},
+      {1, {3, 1}, 17, 16, 0, inMemory, [](const P& p) { return (p[0] + p[2]) + p[1]; }},
+      // Narrow parts: one by one.
+      {1, {3, 1}, 7, 3, 0, inMemory, [](const P& p) { return (p[0] + p[1]) + p[2]; }},
+      // Edges are parts of their own, and the inside begins afresh behind them.
+      {1, {3, 1}, 18, 0, 0, replicated, [](const P& p) { return (p[0] + p[1]) + p[2]; }},
+      {1,
+       {3, 1},
+       18,
+       1,
+       0,
+       replicated,
+       [](const P& p) {
+         return p.onto(p[0], {2, 1});
+       }},
+      {1,
+       {3, 1},
+       17,
+       1,
+       0,
+       replicated,
+       [](const P& p) {
+         return p.onto(p[1], {0, 2});
+       }},
+      // The second line is added to the first one; the ninth column comes after all groups of 8.
+      {1,
+       {3, 2},
+       24,
+       3,
+       0,
+       inMemory,
+       [](const P& p) {
+         return p.onto(p.onto(p[0], {2, 1}), {3, 5, 4});
+       }},
+      {1,
+       {9, 2},
+       24,
+       3,
+       0,
+       inMemory,
+       [](const P& p) {
+         const float first =
+             (p.onto(p[6], {3}) + p.onto(p[7], {5})) + (p.onto(p[0], {2}) + p.onto(p[4], {1}));
+         const float both = (p.onto(first, {15, 12}) + p.onto(p[16], {14})) +
+                            (p.onto(p[9], {11}) + p.onto(p[13], {10}));
+         return p.onto(both, {8, 17});
+       }},
+      {1,
+       {1, 4},
+       9,
+       7,
+       0,
+       inMemory,
+       [](const P& p) { return p.onto(p[1], {0}) + p.onto(p[3], {2}); }},
+      {1, {1, 4}, 9, 8, 0, inMemory, [](const P& p) { return (p[0] + p[1]) + (p[2] + p[3]); }},
+      // The last 4 floats of a step of 4 pixels, and the third and fourth pixel of a step of 8.
+      {3,
+       {6, 1},
+       12,
+       11,
+       2,
+       inMemory,
+       [](const P& p) {
+         return p.onto(p[0], {2, 1, 3, 4, 5});
+       }},
+      {4,
+       {8, 1},
+       8,
+       2,
+       3,
+       inMemory,
+       [](const P& p) {
+         return p.onto(p[6], {7, 2}) + p.onto(p[1], {0, 4, 5, 3});
+       }},
+  };
+  for (const Order<float>& order : orders) {
+    expectOrder(order, order.channels == 1   ? nuqiFilterBorder_32f_C1R
+                       : order.channels == 3 ? nuqiFilterBorder_32f_C3R
+                                             : nuqiFilterBorder_32f_C4R);
+  }
+}
+
+TEST(GeneralFilter, KeepsTheOrderOfDoubles) {
+  constexpr NuqBorderType inMemory = nuqBorderInMemoryAll;
+  using P = Products<double>;
+  const Order<double> orders[] = {
+      {1,
+       {5, 1},
+       9,
+       7,
+       0,
+       inMemory,
+       [](const P& p) {
+         return p.onto(p[2], {0, 1, 3, 4});
+       }},
+      {1,
+       {6, 1},
+       9,
+       7,
+       0,
+       inMemory,
+       [](const P& p) { return (((p[0] + p[1]) + p[3]) + (p[2] + p[4])) + p[5]; }},
+      // The last 4 pixels before the end take the second line as pairs do.
+      {1,
+       {3, 2},
+       9,
+       3,
+       0,
+       inMemory,
+       [](const P& p) {
+         return p.onto(p.onto(p[2], {0, 1}), {3, 5, 4});
+       }},
+      {1,
+       {3, 2},
+       9,
+       7,
+       0,
+       inMemory,
+       [](const P& p) {
+         return p.onto(p.onto(p[2], {0, 1}), {3, 4, 5});
+       }},
+      {1,
+       {1, 3},
+       16,
+       3,
+       0,
+       inMemory,
+       [](const P& p) {
+         return p.onto(p[1], {0, 2});
+       }},
+      {1, {1, 3}, 15, 3, 0, inMemory, [](const P& p) { return p.onto(p[0] + p[1], {2}); }},
+  };
+  for (const Order<double>& order : orders) expectOrder(order, nuqiFilterBorder_64f_C1R);
+}
+
+// ---- Specs, sizes and arguments ----------------------------------------------------------------
+
+TEST(GeneralFilter, TellsItsSizes) {
+  struct Case {
+    NuqSize mask, region;
+    NuqDataType dataType, kernelType;
+    int channels, specSize, bufferSize;
+  };
+  for (const auto& [mask, region, dataType, kernelType, channels, specSize, bufferSize] : {
+           Case{{2, 2}, {10, 10}, nuqDataType32f, nuqDataType32f, 1, 319, 511},
+           {{3, 2}, {100, 50}, nuqDataType16s, nuqDataType16s, 1, 383, 1375},
+           // Whole coefficients that are kept as floats.
+           {{2, 5}, {100, 50}, nuqDataType16s, nuqDataType16s, 1, 447, 3231},
+           {{2, 5}, {100, 50}, nuqDataType16s, nuqDataType32f, 1, 447, 3231},
+           // A mask as wide as the region: a copy of all of it.
+           {{9, 3}, {9, 100}, nuqDataType8u, nuqDataType16s, 2, 767, 3583},
+           {{1, 3}, {16, 9}, nuqDataType64f, nuqDataType64f, 1, 255, 638},
+       }) {
+    int32_t spec = 0, buffer = 0;
+    EXPECT_EQ(nuqiFilterBorderGetSize(mask, region, dataType, kernelType, channels, &spec, &buffer),
+              nuqOk);
+    EXPECT_EQ(spec, specSize) << mask.width << " x " << mask.height;
+    EXPECT_EQ(buffer, bufferSize) << mask.width << " x " << mask.height;
+  }
+}
+
+TEST(GeneralFilter, RefusesSizesBeyond31Bits) {
+  constexpr int32_t most = 0x7FFFFFFF;
+  for (NuqDataType type : {nuqDataType32f, nuqDataType64f}) {
+    for (const auto& [mask, region] : {std::pair(NuqSize{1, 1}, NuqSize{1, most}),
+                                       {{most, most}, {1, 1}},
+                                       {{3, 3}, {most, 9}}}) {
+      int32_t spec = 7, buffer = 7;
+      EXPECT_EQ(nuqiFilterBorderGetSize(mask, region, type, type, 1, &spec, &buffer),
+                nuqErrSizeOverflow);
+      EXPECT_EQ(spec, 7);
+      EXPECT_EQ(buffer, 0);
+    }
+  }
+  int32_t size = 7;
+  EXPECT_EQ(nuqiFilterGetBufSize_64f_C1R({1, most}, 16, &size), nuqErrSizeOverflow);
+  EXPECT_EQ(size, 7);
+}
+
+TEST(GeneralFilter, ChecksTheSizesBeforeThePointers) {
+  const auto query = [](NuqSize region, NuqDataType dataType, NuqDataType kernelType,
+                        int channels) {
+    return nuqiFilterBorderGetSize({3, 3}, region, dataType, kernelType, channels, nullptr,
+                                   nullptr);
+  };
+  EXPECT_EQ(query({5, 0}, 0, 0, 0), nuqErrSize);
+  EXPECT_EQ(query({5, 5}, nuqDataType64f, nuqDataType32f, 0), nuqErrDataType);
+  EXPECT_EQ(query({5, 5}, nuqDataType32f, nuqDataType64f, 3), nuqErrDataType);
+  EXPECT_EQ(query({5, 5}, nuqDataType64f, nuqDataType64f, 3), nuqErrChannel);
+  EXPECT_EQ(query({5, 5}, nuqDataType8u, nuqDataType16s, 5), nuqErrChannel);
+  EXPECT_EQ(query({5, 5}, nuqDataType8u, nuqDataType16s, 2), nuqErrNullPointer);
+}
+
+struct SpecMemory {
+  alignas(64) uint8_t bytes[1024] = {};
+  NuqFilterBorderSpec* address() { return reinterpret_cast<NuqFilterBorderSpec*>(bytes); }
+  const FilterSpec& content() const { return *reinterpret_cast<const FilterSpec*>(bytes); }
+};
+
+TEST(GeneralFilter, KeepsWholeCoefficientsWhereTheyServe) {
+  const int16_t kernel[9] = {1, -3, 5, 7, 32766, -32767, 2, 4, 6};
+  const auto init = [&](SpecMemory& spec, NuqSize mask, NuqDataType type, int channels,
+                        NuqRoundMode mode) {
+    return nuqiFilterBorderInit_16s(kernel, mask, 3, type, channels, mode, spec.address());
+  };
+  constexpr NuqRoundMode accurate = nuqRoundNearestEven | nuqRoundAccurate;
+  SpecMemory spec;
+  EXPECT_EQ(init(spec, {3, 3}, nuqDataType16s, 1, accurate), nuqOk);
+  EXPECT_EQ(spec.content().coefficientType, nuqDataType16s);
+  EXPECT_TRUE(spec.content().isAccurate);
+  EXPECT_TRUE(spec.content().hasSafePairs);
+  const int16_t secondLine[4] = {7, 32766, -32767, 0};
+  EXPECT_EQ(std::memcmp(spec.content().coefficients<int16_t>(1), secondLine, 8), 0);
+
+  EXPECT_EQ(init(spec, {2, 3}, nuqDataType16s, 1, accurate), nuqWarnAccuracyIgnored);
+  EXPECT_EQ(spec.content().coefficientType, nuqDataType32f);
+  EXPECT_FALSE(spec.content().isAccurate);
+  EXPECT_EQ(spec.content().coefficients<float>(0)[0], static_cast<float>(1.0 / 3));
+  EXPECT_EQ(spec.content().coefficients<float>(0)[1], -1);
+
+  EXPECT_EQ(init(spec, {3, 3}, nuqDataType16s, 3, nuqRoundZero), nuqOk);
+  EXPECT_EQ(spec.content().coefficientType, nuqDataType32f);
+  EXPECT_EQ(init(spec, {3, 3}, nuqDataType16u, 1, accurate), nuqWarnAccuracyIgnored);
+  EXPECT_EQ(spec.content().coefficientType, nuqDataType32f);
+  EXPECT_EQ(init(spec, {1, 1}, nuqDataType8u, 3, accurate), nuqOk);
+  EXPECT_EQ(spec.content().coefficientType, nuqDataType16s);
+}
+
+TEST(GeneralFilter, SetsItsMode) {
+  const float kernel = 1;
+  const int16_t wholeKernel = 1;
+  SpecMemory spec;
+  EXPECT_EQ(nuqiFilterBorderSetMode(nuqHintNone, 0, nullptr), nuqErrNullPointer);
+  EXPECT_EQ(nuqiFilterBorderSetMode(nuqHintNone, 0, spec.address()), nuqErrSpecMismatch);
+
+  nuqiFilterBorderInit_32f(&kernel, {1, 1}, nuqDataType32f, 1, 1, spec.address());
+  EXPECT_EQ(nuqiFilterBorderSetMode(nuqHintAccurate, 5, spec.address()), nuqErrNotSupported);
+  EXPECT_EQ(nuqiFilterBorderSetMode(nuqHintAccurate, 0, spec.address()), nuqOk);
+  EXPECT_FALSE(spec.content().isAccurate);
+
+  nuqiFilterBorderInit_16s(&wholeKernel, {1, 1}, 1 << 30, nuqDataType8u, 1, 1, spec.address());
+  EXPECT_EQ(nuqiFilterBorderSetMode(nuqHintAccurate, 5, spec.address()), nuqOk);
+  EXPECT_TRUE(spec.content().isAccurate);
+  EXPECT_EQ(spec.content().offset, 5);
+  EXPECT_EQ(spec.content().offsetOfSum, 5.0f * (1 << 30));
+  EXPECT_EQ(nuqiFilterBorderSetMode(nuqHintFast, 0, spec.address()), nuqOk);
+  EXPECT_FALSE(spec.content().isAccurate);
+}
+
+TEST(GeneralFilter, ChecksItsArgumentsInOrder) {
+  const int16_t kernel[9] = {};
+  SpecMemory spec;
+  const auto init = [&](NuqSize mask, int divisor, NuqDataType type, int channels,
+                        NuqRoundMode mode) {
+    return nuqiFilterBorderInit_16s(kernel, mask, divisor, type, channels, mode, spec.address());
+  };
+  EXPECT_EQ(nuqiFilterBorderInit_16s(nullptr, {0, 0}, 0, 0, 0, 9, spec.address()),
+            nuqErrNullPointer);
+  EXPECT_EQ(init({0, 3}, 0, 0, 0, 9), nuqErrSize);
+  EXPECT_EQ(init({3, 3}, 0, nuqDataType32f, 0, 9), nuqErrDataType);
+  EXPECT_EQ(init({3, 3}, 0, nuqDataType8u, 5, 9), nuqErrChannel);
+  EXPECT_EQ(init({3, 3}, 0, nuqDataType8u, 2, 0x13), nuqErrRoundMode);
+  EXPECT_EQ(init({3, 3}, 0, nuqDataType8u, 2, 0x12), nuqErrFilterDivisor);
+  const double one = 1;
+  EXPECT_EQ(nuqiFilterBorderInit_64f(&one, {1, 1}, nuqDataType64f, 1, 0, spec.address()),
+            nuqErrRoundMode);
+  EXPECT_EQ(spec.content().id, 0);
+
+  float pixels[64] = {}, result[12], value[3] = {};
+  uint8_t buffer[512];
+  const auto filter = [&](int srcStep, int dstStep, NuqSize region, int type, const float* border) {
+    return nuqiFilterBorder_32f_C3R(pixels + 20, srcStep, result, dstStep, region, type, border,
+                                    spec.address(), buffer);
+  };
+  EXPECT_EQ(filter(0, 0, {0, 1}, 0x106, nullptr), nuqErrNullPointer);
+  EXPECT_EQ(filter(0, 0, {0, 1}, 0x106, value), nuqErrSize);
+  EXPECT_EQ(filter(0, 12, {1, 1}, 0x106, value), nuqErrStep);
+  EXPECT_EQ(filter(12, 11, {1, 1}, 0x106, value), nuqErrStep);
+  EXPECT_EQ(filter(12, -1, {1, 1}, 0x106, value), nuqErrStep);
+  EXPECT_EQ(filter(12, 12, {1 << 30, 1}, 0x106, value), nuqErrStep);
+  for (int type : {0x106, 0x10, 0, 7}) {
+    EXPECT_EQ(filter(12, 12, {1, 1}, type, value), nuqErrBorderType);
+  }
+  EXPECT_EQ(filter(12, 12, {1, 1}, 0xF0, nullptr), nuqErrSpecMismatch);
+  // Specs for other images.
+  init({3, 3}, 1, nuqDataType8u, 3, 1);
+  EXPECT_EQ(filter(12, 12, {1, 1}, 0xF0, nullptr), nuqErrSpecMismatch);
+  init({3, 3}, 1, nuqDataType16s, 1, 1);
+  int16_t words[3] = {}, results[3];
+  EXPECT_EQ(nuqiFilterBorder_16s_C3R(words, 6, results, 6, {1, 1}, nuqBorderReplicate, nullptr,
+                                     spec.address(), buffer),
+            nuqErrSpecMismatch);
+}
+
+// ---- Without a border --------------------------------------------------------------------------
+
+TEST(GeneralFilter64f, ConvolvesAroundAnyAnchor) {
+  const NuqSize region = {19, 5};
+  for (NuqSize size : {NuqSize{3, 3}, {1, 4}, {7, 1}, {10, 2}}) {
+    for (NuqPoint anchor : {NuqPoint{0, 0}, {1, 1}, {5, -3}}) {
+      // The image is what lies under the mask, no more.
+      TestImage<double> src({region.width + size.width - 1, region.height + size.height - 1}, 1);
+      TestImage<double> dst({region.width, region.height}, 1), expected = dst;
+      src.forEach([&](int x, int y, int) { src.set(x, y, 0, std::round(src.at(x, y))); });
+      std::vector<double> kernel;
+      for (int i = 0; i < size.width * size.height; ++i) kernel.push_back(i * 7 % 15 - 6);
+      expected.forEach([&](int x, int y, int) {
+        double sum = 0;
+        for (int i = 0; i < size.height; ++i) {
+          for (int j = 0; j < size.width; ++j) {
+            sum += kernel[i * size.width + j] *
+                   src.at(x + size.width - 1 - j, y + size.height - 1 - i);
+          }
+        }
+        expected.set(x, y, 0, sum);
+      });
+      const double* const centre = reinterpret_cast<const double*>(
+          reinterpret_cast<const char*>(src.pixels() + (size.width - 1 - anchor.x)) +
+          int64_t{src.step()} * (size.height - 1 - anchor.y));
+      EXPECT_EQ(nuqiFilter_64f_C1R(centre, src.step(), dst.pixels(), dst.step(), region,
+                                   kernel.data(), size, anchor, nullptr),
+                nuqOk);
+      EXPECT_SAME_IMAGE(dst, expected) << size.width << " x " << size.height;
+    }
+  }
+}
+
+TEST(GeneralFilter64f, ChecksItsArgumentsInOrder) {
+  const double pixels[9] = {}, kernel[4] = {};
+  double result[4];
+  const auto filter = [&](int srcStep, int dstStep, NuqSize region, NuqSize mask) {
+    return nuqiFilter_64f_C1R(pixels, srcStep, result, dstStep, region, kernel, mask, {1, 1},
+                              nullptr);
+  };
+  EXPECT_EQ(nuqiFilter_64f_C1R(pixels, 0, result, 0, {0, 1}, nullptr, {0, 1}, {0, 0}, nullptr),
+            nuqErrNullPointer);
+  EXPECT_EQ(filter(0, 0, {0, 1}, {2, 2}), nuqErrSize);
+  EXPECT_EQ(filter(0, 0, {2, 1}, {0, 2}), nuqErrSize);
+  EXPECT_EQ(filter(23, 16, {2, 1}, {2, 2}), nuqErrStep);
+  EXPECT_EQ(filter(24, 15, {2, 1}, {2, 2}), nuqErrStep);
+  EXPECT_EQ(filter(-24, 16, {2, 1}, {2, 2}), nuqErrStep);
+  EXPECT_EQ(filter(24, 16, {1 << 29, 1}, {2, 2}), nuqErrStep);
+
+  int32_t size = 7;
+  EXPECT_EQ(nuqiFilterGetBufSize_64f_C1R({0, 0}, 0, nullptr), nuqErrNullPointer);
+  EXPECT_EQ(nuqiFilterGetBufSize_64f_C1R({1, 3}, 0, &size), nuqErrSize);
+  for (const auto& [mask, width, expected] :
+       {std::tuple(NuqSize{1, 3}, 16, 96), {{1, 2}, 16, 0}, {{1, 3}, 15, 0}, {{3, 3}, 16, 0}}) {
+    EXPECT_EQ(nuqiFilterGetBufSize_64f_C1R(mask, width, &size), nuqOk);
+    EXPECT_EQ(size, expected);
+  }
+}
+
+}  // namespace
+}  // namespace nuqi::test
