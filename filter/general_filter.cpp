@@ -123,49 +123,32 @@ constexpr NuqDataType dataTypeOf = std::is_same_v<T, uint8_t>    ? nuqDataType8u
                                    : std::is_same_v<T, float>    ? nuqDataType32f
                                                                  : nuqDataType64f;
 
+// What the initialisations have in common. Coefficients are converted from those that are given.
 template <typename C, typename Given, typename Convert>
-FilterSpec& buildSpec(const Given* kernel, const Mask& mask, NuqDataType dataType, int32_t channels,
-                      NuqRoundMode roundMode, NuqFilterBorderSpec* memory, Convert convert) {
-  auto* const spec = alignedUp<FilterSpec>(memory, alignof(FilterSpec));
-  *spec = {.dataType = dataType,
-           .coefficientType = dataTypeOf<C>,
-           .channels = channels,
-           .maskWidth = static_cast<int32_t>(mask.width),
-           .maskHeight = static_cast<int32_t>(mask.height),
-           .roundMode = roundMode & ~nuqRoundAccurate};
-  C* coefficient = reinterpret_cast<C*>(spec + 1);
+void buildSpec(const Given* kernel, const Mask& mask, int32_t divisor, NuqDataType dataType,
+               int32_t channels, NuqRoundMode roundMode, NuqFilterBorderSpec* memory,
+               Convert convert) {
+  constexpr bool isWhole = std::is_same_v<C, int16_t>;
+  FilterSpec& spec = *alignedUp<FilterSpec>(memory, alignof(FilterSpec));
+  spec = {.dataType = dataType,
+          .coefficientType = dataTypeOf<C>,
+          .channels = channels,
+          .maskWidth = static_cast<int32_t>(mask.width),
+          .maskHeight = static_cast<int32_t>(mask.height),
+          .roundMode = roundMode & ~nuqRoundAccurate,
+          .isAccurate = isWhole && (roundMode & nuqRoundAccurate) != 0,
+          .hasSafePairs = isWhole,
+          .divisor = divisor,
+          .reciprocal = 1 / static_cast<float>(divisor)};
+  C* coefficient = reinterpret_cast<C*>(&spec + 1);
   for (int64_t row = 0; row < mask.height; ++row) {
-    for (int64_t column = 0; column < mask.width; ++column) {
-      *coefficient++ = convert(loadElement(kernel++));
+    for (int64_t column = 0; column < mask.width; ++column, ++coefficient) {
+      *coefficient = convert(loadElement(kernel++));
+      if constexpr (isWhole) spec.hasSafePairs &= *coefficient >= -32767 && *coefficient < 32767;
     }
-    if (spec->coefficientsPerRow() > mask.width) *coefficient++ = 0;
+    if (spec.coefficientsPerRow() > mask.width) *coefficient++ = 0;
   }
-  spec->id = filterSpecId;
-  return *spec;
-}
-
-NuqStatus buildWholeSpec(const int16_t* kernel, const Mask& mask, int32_t divisor,
-                         NuqDataType dataType, int32_t channels, NuqRoundMode roundMode,
-                         NuqFilterBorderSpec* memory) {
-  const bool isAccurate = (roundMode & nuqRoundAccurate) != 0;
-  if (!keepsWholeCoefficients(dataType, channels, mask)) {
-    const double reciprocal = 1.0 / divisor;
-    buildSpec<float>(kernel, mask, dataType, channels, roundMode, memory, [=](int16_t coefficient) {
-      return static_cast<float>(reciprocal * coefficient);
-    });
-    return isAccurate ? nuqWarnAccuracyIgnored : nuqOk;
-  }
-  bool hasSafePairs = true;
-  FilterSpec& spec = buildSpec<int16_t>(
-      kernel, mask, dataType, channels, roundMode, memory, [&](int16_t coefficient) {
-        hasSafePairs &= coefficient >= -32767 && coefficient < 32767;
-        return coefficient;
-      });
-  spec.isAccurate = isAccurate;
-  spec.hasSafePairs = hasSafePairs;
-  spec.divisor = divisor;
-  spec.reciprocal = 1 / static_cast<float>(divisor);
-  return isAccurate && dataType == nuqDataType16s && channels == 2 ? nuqWarnAccuracyIgnored : nuqOk;
+  spec.id = filterSpecId;
 }
 
 // ---- Calls -------------------------------------------------------------------------------------
@@ -245,7 +228,19 @@ NuqStatus nuqiFilterBorderInit_16s(const int16_t* kernel, NuqSize kernelSize, in
                      divisor == 0 ? nuqErrFilterDivisor : nuqOk)) {
     return status;
   }
-  return buildWholeSpec(kernel, kernelSize, divisor, dataType, numChannels, roundMode, spec);
+  const Mask mask(kernelSize);
+  const bool isWhole = keepsWholeCoefficients(dataType, numChannels, mask);
+  if (isWhole) {
+    buildSpec<int16_t>(kernel, mask, divisor, dataType, numChannels, roundMode, spec,
+                       std::identity());
+  } else {
+    buildSpec<float>(kernel, mask, 1, dataType, numChannels, roundMode, spec,
+                     [reciprocal = 1.0 / divisor](int16_t coefficient) {
+                       return static_cast<float>(reciprocal * coefficient);
+                     });
+  }
+  const bool canBeAccurate = isWhole && (dataType == nuqDataType8u || numChannels == 1);
+  return (roundMode & nuqRoundAccurate) != 0 && !canBeAccurate ? nuqWarnAccuracyIgnored : nuqOk;
 }
 
 NuqStatus nuqiFilterBorderInit_32f(const float* kernel, NuqSize kernelSize, NuqDataType dataType,
@@ -256,7 +251,7 @@ NuqStatus nuqiFilterBorderInit_32f(const float* kernel, NuqSize kernelSize, NuqD
                      knownTypes(dataType, nuqDataType32f, numChannels), knownRounding(roundMode))) {
     return status;
   }
-  buildSpec<float>(kernel, kernelSize, dataType, numChannels, roundMode, spec, std::identity());
+  buildSpec<float>(kernel, kernelSize, 1, dataType, numChannels, roundMode, spec, std::identity());
   return (roundMode & nuqRoundAccurate) != 0 ? nuqWarnAccuracyIgnored : nuqOk;
 }
 
@@ -269,7 +264,7 @@ NuqStatus nuqiFilterBorderInit_64f(const double* kernel, NuqSize kernelSize, Nuq
                                     isNearest ? nuqOk : nuqErrRoundMode)) {
     return status;
   }
-  buildSpec<double>(kernel, kernelSize, dataType, numChannels, roundMode, spec, std::identity());
+  buildSpec<double>(kernel, kernelSize, 1, dataType, numChannels, roundMode, spec, std::identity());
   return nuqOk;
 }
 
@@ -279,11 +274,11 @@ NuqStatus nuqiFilterBorderSetMode(NuqHint hint, int32_t offset, NuqFilterBorderS
   if (spec.id != filterSpecId) return nuqErrSpecMismatch;
   const bool takesOffset = spec.dataType == nuqDataType8u || spec.dataType == nuqDataType16u;
   if (offset != 0 && !takesOffset) return nuqErrNotSupported;
-  const bool isWhole = spec.coefficientType == nuqDataType16s;
-  const bool takesAccuracy = isWhole && (spec.dataType == nuqDataType8u || spec.channels == 1);
-  spec.isAccurate = hint == nuqHintAccurate && (spec.isAccurate || takesAccuracy);
+  const bool canBeAccurate = spec.coefficientType == nuqDataType16s &&
+                             (spec.dataType == nuqDataType8u || spec.channels == 1);
+  spec.isAccurate = hint == nuqHintAccurate && (spec.isAccurate || canBeAccurate);
   spec.offset = offset;
-  spec.offsetOfSum = static_cast<float>(int64_t{offset} * (isWhole ? spec.divisor : 1));
+  spec.offsetOfSum = static_cast<float>(int64_t{offset} * spec.divisor);
   return nuqOk;
 }
 

@@ -101,7 +101,8 @@ struct Column : SumRule {
 // of each.
 template <typename Rule, int rest>
 void filterRows(Window<float> window, Image<float> dst, const Region& part) {
-  for (int64_t y = 0; y < part.height; ++y, window.pixels += window.lineStep) {
+  for (int64_t y = 0; y < part.height;
+       ++y, window.pixels = movedBy(window.lineStep, window.pixels)) {
     float* const row = dst.row(y);
     const int64_t groups = window.taps / 8;
     if (groups > 0) addGroups<Rule, 8>(window, groups, true, row, part.width);
@@ -125,16 +126,17 @@ constexpr Orders eightLanes = "((0+4)+(2+6))+((1+5)+(3+7))";
 template <int channels>
 void filterNarrowRows(Window<float> window, Image<float> dst, const Region& part) {
   const int64_t width = part.width * channels;
-  for (int64_t y = 0; y < part.height; ++y, window.pixels += window.lineStep) {
+  for (int64_t y = 0; y < part.height;
+       ++y, window.pixels = movedBy(window.lineStep, window.pixels)) {
     for (int64_t x = 0; x < width; x += 8) {
       const int64_t elements = std::min<int64_t>(width - x, 8);
       __m256 sum = {};
       for (int64_t i = 0; i < window.lines; ++i) {
         Window<float> line = window.from(i, 0);
-        line.pixels += x * int64_t{sizeof(float)};
+        line.pixels += x;
         if constexpr (channels == 1) sum = addInLanes<sixteenLanes, 16, true>(line, elements, sum);
         if constexpr (channels == 3) sum = addInLanes<eightLanes, 8, true>(line, elements, sum);
-        for (int64_t tap = 0; tap < line.taps; ++tap) sum = addTap<false>(line, tap, elements, sum);
+        sum = addTaps<false>(line, elements, sum);
       }
       storeFirst(dst.row(y) + x, elements, sum);
     }
@@ -146,12 +148,8 @@ void filterNarrowRows(Window<float> window, Image<float> dst, const Region& part
 void ownFilterBorder32f(Image<const float> windows, Image<float> dst, const Region& part,
                         int channels, const FilterSpec& spec) {
   const int64_t pixelStep = channels * int64_t{sizeof(float)};
-  Window<float> window = {reinterpret_cast<const char*>(windows.pixels),
-                          spec.maskHeight,
-                          windows.step,
-                          spec.maskWidth,
-                          pixelStep,
-                          spec.coefficients<float>(0)};
+  Window<float> window = {windows.pixels, spec.maskHeight, windows.step,
+                          spec.maskWidth, pixelStep,       spec.coefficients<float>(0)};
   if (part.width < 8 && channels == 1) return filterNarrowRows<1>(window, dst, part);
   if (part.width < 8 && channels == 3) return filterNarrowRows<3>(window, dst, part);
   if (spec.maskWidth == 1 && spec.maskHeight > 1) {

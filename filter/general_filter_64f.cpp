@@ -76,15 +76,9 @@ void filterVectors(const Window<double>& window, double* dst, int64_t width, Sum
   for (int64_t x = 0; x < width; x += 4) {
     const int64_t elements = std::min<int64_t>(width - x, 4);
     Window<double> line = window;
-    line.pixels += x * int64_t{sizeof(double)};
+    line.pixels += x;
     storeFirst(dst + x, elements, sum(line, elements));
   }
-}
-
-template <bool isFused>
-__m256d addTaps(const Window<double>& line, int64_t elements, __m256d sum) {
-  for (int64_t tap = 0; tap < line.taps; ++tap) sum = addTap<isFused>(line, tap, elements, sum);
-  return sum;
 }
 
 void filterRow(const Window<double>& row, double* dst, int64_t width) {
@@ -98,7 +92,7 @@ void filterRow(const Window<double>& row, double* dst, int64_t width) {
     });
   }
   filterVectors(row, dst, width, [&](Window<double> line, int64_t elements) {
-    __m256d sum = loadFirst<double>(line.pixels, elements) * line.coefficient(0);
+    __m256d sum = loadFirst(line.pixels, elements) * line.coefficient(0);
     line = line.from(0, 1), --line.taps;
     sum = addInLanes<sixteenLanes, 16, true>(line, elements, sum);
     sum = addInLanes<fourLanes, 4, false>(line, elements, sum);
@@ -151,16 +145,11 @@ void filterPlane(const Window<double>& window, double* dst, int64_t width) {
 void ownFilterCore_64f(Image<const double> windows, Image<double> dst, const Region& part,
                        const Mask& mask, const double* coefficients, int64_t direction,
                        bool hasBuffer) {
-  Window<double> window = {reinterpret_cast<const char*>(windows.pixels),
-                           mask.height,
-                           windows.step,
-                           mask.width,
-                           sizeof(double),
-                           coefficients,
-                           direction};
+  Window<double> window = {windows.pixels, mask.height,  windows.step, mask.width,
+                           sizeof(double), coefficients, direction};
   const bool isColumn = mask.width == 1;
   if (isColumn) window.lines = 1, window.taps = mask.height, window.pixelStep = windows.step;
-  for (int64_t y = 0; y < part.height; ++y, window.pixels += windows.step) {
+  for (int64_t y = 0; y < part.height; ++y, window.pixels = windows.row(y)) {
     if (isColumn) {
       filterColumn(window, dst.row(y), part.width, hasBuffer);
     } else if (mask.height == 1) {

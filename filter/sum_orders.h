@@ -73,7 +73,7 @@ NUQI_INLINE Vector<T> repeat(const T* element) {
 
 // The first elements of a vector. Nothing else is read or written.
 template <typename T>
-NUQI_INLINE Vector<T> loadFirst(const char* pixels, int64_t elements) {
+NUQI_INLINE Vector<T> loadFirst(const T* pixels, int64_t elements) {
   static constexpr int32_t masks[16] = {-1, -1, -1, -1, -1, -1, -1, -1};
   const int64_t words = elements * int64_t{sizeof(T) / 4};
   const auto* const floats = reinterpret_cast<const float*>(pixels);
@@ -86,12 +86,17 @@ NUQI_INLINE void storeFirst(T* dst, int64_t elements, Vector<T> value) {
   std::memcpy(dst, &value, elements * sizeof(T));
 }
 
-// ---- Sums --------------------------------------------------------------------------------------
+// ---- Products ----------------------------------------------------------------------------------
+
+template <typename T>
+NUQI_INLINE const T* movedBy(int64_t bytes, const T* pixels) {
+  return reinterpret_cast<const T*>(reinterpret_cast<const char*>(pixels) + bytes);
+}
 
 // What lies under a mask, and the mask's coefficients, line by line.
 template <typename T>
 struct Window {
-  const char* pixels;
+  const T* pixels;
   int64_t lines, lineStep;  // bytes from one line to the next
   int64_t taps, pixelStep;  // of a line; bytes from one pixel to the next
   const T* coefficients;
@@ -99,7 +104,7 @@ struct Window {
 
   NUQI_INLINE Window from(int64_t line, int64_t tap) const {
     Window moved = *this;
-    moved.pixels += line * lineStep + tap * pixelStep;
+    moved.pixels = movedBy(line * lineStep + tap * pixelStep, pixels);
     moved.coefficients += (line * taps + tap) * direction;
     return moved;
   }
@@ -108,26 +113,27 @@ struct Window {
   }
 };
 
-// The products of one line, for a vector of results.
+// The products of one line, for a vector of results. Pixels of a line lie some elements apart, or,
+// if that is 0, in rows of their own. Inside a row, up to 12 bytes behind the last pixel are
+// loaded.
 template <typename T, int elements, int pixelDistance, bool isInside>
 struct Products {
   const Window<T>& window;
-  int64_t offset;  // bytes
+  int64_t offset;  // of the vector in the row
 
   template <int tap>
   NUQI_INLINE Vector<T> pixels() const {
     constexpr int bytes = tap * pixelDistance * int{sizeof(T)};
-    const char* const first = window.pixels + offset;
+    const T* const first = window.pixels + offset;
     if constexpr (pixelDistance == 0) {
-      return loadFirst<T>(first + tap * window.pixelStep, elements);
+      return loadFirst(movedBy(tap * window.pixelStep, first), elements);
     } else if constexpr (isInside && bytes % 16 != 0) {
-      // Two loads serve all taps between them: loads that cross a cache line are what would limit
-      // the loop.
-      const char* const aligned = first + bytes / 16 * 16;
+      // Two loads serve all taps between them. One for each would cross cache lines too often.
+      const T* const before = movedBy(bytes / 16 * 16, first);
       return std::bit_cast<Vector<T>>(_mm256_alignr_epi8(
-          Register<T>::load(aligned + 16).bits, Register<T>::load(aligned).bits, bytes % 16));
+          Register<T>::load(movedBy(16, before)).bits, Register<T>::load(before).bits, bytes % 16));
     } else {
-      return loadFirst<T>(first + bytes, elements);
+      return loadFirst(first + tap * pixelDistance, elements);
     }
   }
   template <int tap>
@@ -140,6 +146,7 @@ struct Products {
   }
 };
 
+// Follows the text between two places.
 template <const Orders& orders, int begin, int end, typename Products, typename V>
 NUQI_INLINE V sumInOrder(const Products& products, V sum) {
   constexpr int plus = orders.plus(begin, end), last = end - 1;
@@ -165,55 +172,17 @@ NUQI_INLINE V sumInOrder(const Products& products, V sum) {
   return sumInOrder<orders, orders.begin(kind), orders.end(kind)>(products, sum);
 }
 
-// ---- Long sums ---------------------------------------------------------------------------------
-
-template <bool isFused, typename T>
-NUQI_INLINE Vector<T> addTap(const Window<T>& line, int64_t tap, int64_t elements, Vector<T> sum) {
-  const Vector<T> pixels = loadFirst<T>(line.pixels + tap * line.pixelStep, elements);
-  return isFused ? multiplyAdd(pixels, line.coefficient(tap), sum)
-                 : sum + pixels * line.coefficient(tap);
-}
-
-// Lane i adds up every lanes-th product from the i-th on, the first one on top of the sum.
-template <typename T, int lanes, bool isFused>
-struct Lanes {
-  const Window<T>& line;
-  int64_t taps, elements;
-  Vector<T> sum;
-
-  template <int lane>
-  NUQI_INLINE Vector<T> product() const {
-    Vector<T> chain = lane == 0 ? sum : Vector<T>{};
-    for (int64_t tap = lane; tap < taps; tap += lanes) {
-      chain = addTap<isFused>(line, tap, elements, chain);
-    }
-    return chain;
-  }
-};
-
-// Adds taps from the start of a line, as many as fill all lanes, and leaves the line without them.
-// The order says how the lanes come together.
-template <const Orders& order, int lanes, bool isFused, typename T>
-NUQI_INLINE Vector<T> addInLanes(Window<T>& line, int64_t elements, Vector<T> sum) {
-  const int64_t taps = line.taps / lanes * lanes;
-  if (taps == 0) return sum;
-  sum = sumInOrder<order, 0>(Lanes<T, lanes, isFused>{line, taps, elements, sum}, sum);
-  line = line.from(0, taps);
-  line.taps -= taps;
-  return sum;
-}
-
 // ---- Rows of sums ------------------------------------------------------------------------------
 
 template <int count, typename Function>
 NUQI_INLINE void forEachIndex(Function function) {
-  [&]<int... i>(std::integer_sequence<int, i...>) NUQI_INLINE_LAMBDA {
+  const auto call = [&]<int... i>(std::integer_sequence<int, i...>) NUQI_INLINE_LAMBDA {
     (function(std::integral_constant<int, i>()), ...);
-  }
-  (std::make_integer_sequence<int, count>());
+  };
+  call(std::make_integer_sequence<int, count>());
 }
 
-// A step along a row of results: its vectors, the elements of each, and the kind of their orders.
+// A step along a row of results: its vectors, the elements of each, and the kind of its order.
 struct Step {
   int pixels;
   int vectors;
@@ -228,18 +197,20 @@ struct Step {
   }
 };
 
-// How a group of products begins a sum, and how it is added to one.
+// How a group of products begins a sum, and how it is added to one. Empty where that never happens.
 struct GroupOrders {
   Orders first, later;
 };
 
-// A family of sums says how its rows are cut into steps and how many products make which groups.
+// A family of sums derives from this and adds
+//   steps   which are taken along a row one after the other, each as often as it fits,
+//   orders  of groups, by the number of products.
 struct SumRule {
-  // Neighbours in a line: elements from one to the next, or 0 where they lie a row apart.
+  // From one pixel of a line to the next: elements, or 0 where they lie in rows of their own.
   static constexpr int pixelDistance = 1;
-  // So many of the first steps are computed at once, as long as there are as many.
+  // So many of the first steps are taken at once while there are as many.
   static constexpr int copies = 1;
-  // Steps that rows of a certain length leave out.
+  // Steps that rows of a certain width leave out.
   static constexpr bool isSkipped(int /*step*/, int /*taps*/, int64_t /*width*/) { return false; }
 };
 
@@ -248,29 +219,25 @@ NUQI_INLINE void addStep(const Window<T>& window, int64_t groups, bool isFirst, 
   constexpr const GroupOrders& orders = Rule::orders[taps];
   constexpr int vectors = step.vectors * copies;
   Vector<T> sums[vectors];
-  const auto addGroup = [&]<const Orders & order>(const Window<T>& group) NUQI_INLINE_LAMBDA {
+  const auto addGroup = [&](auto isLater, const Window<T>& group) NUQI_INLINE_LAMBDA {
+    constexpr const Orders& order = isLater ? orders.later : orders.first;
     forEachIndex<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
       constexpr int i = v % step.vectors;
-      constexpr int64_t offset = step.offsetOf(v) * int64_t{sizeof(T)};
-      const Products<T, step.elements[i], Rule::pixelDistance, (copies > 1)> products{group,
-                                                                                      offset};
-      sums[v] = sumInOrder<order, step.kinds[i]>(products, sums[v]);
+      using GroupProducts = Products<T, step.elements[i], Rule::pixelDistance, (copies > 1)>;
+      sums[v] = sumInOrder<order, step.kinds[i]>(GroupProducts{group, step.offsetOf(v)}, sums[v]);
     });
   };
   int64_t group = 0;
   if (!isFirst) {
     forEachIndex<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
-      sums[v] = loadFirst<T>(reinterpret_cast<const char*>(dst + step.offsetOf(v)),
-                             step.elements[v % step.vectors]);
+      sums[v] = loadFirst(dst + step.offsetOf(v), step.elements[v % step.vectors]);
     });
   } else if constexpr (!orders.first.isEmpty()) {
-    addGroup.template operator()<orders.first>(window.from(0, taps * group++));
+    addGroup(std::false_type(), window.from(0, taps * group++));
   }
   if constexpr (!orders.later.isEmpty()) {
     for (int64_t line = 0; line < window.lines; ++line, group = 0) {
-      for (; group < groups; ++group) {
-        addGroup.template operator()<orders.later>(window.from(line, taps * group));
-      }
+      for (; group < groups; ++group) addGroup(std::true_type(), window.from(line, taps * group));
     }
   }
   forEachIndex<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
@@ -282,21 +249,63 @@ NUQI_INLINE void addStep(const Window<T>& window, int64_t groups, bool isFirst, 
 // results. The sums begin with the first group, or with what the row holds.
 template <typename Rule, int taps, typename T>
 void addGroups(Window<T> window, int64_t groups, bool isFirst, T* dst, int64_t width) {
-  constexpr int distance = std::max(Rule::pixelDistance, 1);
-  const auto run = [&]<const Step & step, int copies>(int following) NUQI_INLINE_LAMBDA {
-    for (; width >= copies * step.pixels + following; width -= copies * step.pixels) {
-      addStep<Rule, taps, step, copies>(window, groups, isFirst, dst);
-      dst += copies * step.pixels * distance;
-      window.pixels += copies * step.pixels * distance * int64_t{sizeof(T)};
-    }
-  };
   forEachIndex<std::size(Rule::steps)>([&](auto i) NUQI_INLINE_LAMBDA {
     constexpr const Step& step = Rule::steps[i];
+    const auto take = [&](auto copies, int following) NUQI_INLINE_LAMBDA {
+      constexpr int pixels = copies * step.pixels;
+      constexpr int elements = pixels * std::max(Rule::pixelDistance, 1);
+      for (; width >= pixels + following; width -= pixels) {
+        addStep<Rule, taps, step, copies>(window, groups, isFirst, dst);
+        dst += elements;
+        window.pixels += elements;
+      }
+    };
     if (Rule::isSkipped(i, taps, width)) return;
-    // Several steps at once load up to 12 bytes more than they need.
-    if constexpr (i == 0) run.template operator()<step, Rule::copies>(std::max(step.following, 3));
-    run.template operator()<step, 1>(step.following);
+    if constexpr (i == 0) {
+      // Pixels behind these steps are loaded with them.
+      take(std::integral_constant<int, Rule::copies>(), std::max(step.following, 3));
+    }
+    take(std::integral_constant<int, 1>(), step.following);
   });
+}
+
+// ---- Long sums ---------------------------------------------------------------------------------
+
+// One tap after the other, from a certain one on, for a vector of results.
+template <bool isFused, typename T>
+NUQI_INLINE Vector<T> addTaps(const Window<T>& line, int64_t elements, Vector<T> sum,
+                              int64_t tap = 0, int64_t distance = 1) {
+  for (; tap < line.taps; tap += distance) {
+    const Vector<T> pixels = loadFirst(movedBy(tap * line.pixelStep, line.pixels), elements);
+    const Vector<T> coefficient = line.coefficient(tap);
+    sum = isFused ? multiplyAdd(pixels, coefficient, sum) : sum + pixels * coefficient;
+  }
+  return sum;
+}
+
+// Lane i adds up every lanes-th product from the i-th on, the first one on top of the sum.
+template <typename T, int lanes, bool isFused>
+struct Lanes {
+  const Window<T>& line;
+  int64_t elements;
+  Vector<T> sum;
+
+  template <int lane>
+  NUQI_INLINE Vector<T> product() const {
+    return addTaps<isFused>(line, elements, lane == 0 ? sum : Vector<T>{}, lane, lanes);
+  }
+};
+
+// Adds taps from the start of a line, as many as fill all lanes, and leaves the line without them.
+// The order says how the lanes come together.
+template <const Orders& order, int lanes, bool isFused, typename T>
+NUQI_INLINE Vector<T> addInLanes(Window<T>& line, int64_t elements, Vector<T> sum) {
+  Window<T> filled = line;
+  filled.taps -= line.taps % lanes;
+  if (filled.taps == 0) return sum;
+  line = line.from(0, filled.taps);
+  line.taps -= filled.taps;
+  return sumInOrder<order, 0>(Lanes<T, lanes, isFused>{filled, elements, sum}, sum);
 }
 
 }  // namespace nuqi
