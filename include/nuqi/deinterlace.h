@@ -1,0 +1,23 @@
+/* Makes a whole frame of an interlaced one: even rows stay as they are, and odd rows are computed
+ * from the rows around them. */
+#ifndef NUQI_DEINTERLACE_H
+#define NUQI_DEINTERLACE_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* Where odd rows differ from one another by less than the threshold, results stay between the two
+ * pixels above and below: 0 never limits them, 2041 always does. The height must be even and at
+ * least 8, and the destination must not overlap the source. */
+NUQI_API NuqStatus nuqiDeinterlaceFilterCAVT_8u_C1R(const uint8_t* src, int32_t srcStep,
+                                                    uint8_t* dst, int32_t dstStep,
+                                                    uint16_t threshold, NuqSize roiSize);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
