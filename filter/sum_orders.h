@@ -15,8 +15,7 @@
 #include <type_traits>
 #include <utility>
 
-#include "core/image.h"
-#include "core/register.h"
+#include "core/convert_loop.h"
 
 namespace nuqi {
 
@@ -81,6 +80,19 @@ NUQI_INLINE Vector<T> loadFirst(const T* pixels, int64_t elements) {
       words == 8 ? _mm256_loadu_ps(floats)
                  : _mm256_maskload_ps(floats, Register<int32_t>::load(masks + 8 - words).bits));
 }
+
+// The same number of integers, converted.
+template <typename T, int elements, typename Pixel>
+NUQI_INLINE Vector<T> loadConverted(const Pixel* pixels) {
+  constexpr int bytes = elements * sizeof(Pixel);
+  if constexpr (bytes >= 4) {
+    return lanes::widen<T, Pixel>(lanes::load<bytes>(pixels)).floats();
+  } else {
+    Pixel copy[4 / sizeof(Pixel)] = {};
+    std::memcpy(copy, pixels, bytes);
+    return lanes::widen<T, Pixel>(lanes::load<4>(copy)).floats();
+  }
+}
 template <typename T>
 NUQI_INLINE void storeFirst(T* dst, int64_t elements, Vector<T> value) {
   std::memcpy(dst, &value, elements * sizeof(T));
@@ -93,10 +105,11 @@ NUQI_INLINE const T* movedBy(int64_t bytes, const T* pixels) {
   return reinterpret_cast<const T*>(reinterpret_cast<const char*>(pixels) + bytes);
 }
 
-// What lies under a mask, and the mask's coefficients, line by line.
-template <typename T>
+// What lies under a mask, and the mask's coefficients, line by line. Integers are converted for
+// sums of floats.
+template <typename T, typename Pixel = T>
 struct Window {
-  const T* pixels;
+  const Pixel* pixels;
   int64_t lines, lineStep;  // bytes from one line to the next
   int64_t taps, pixelStep;  // of a line; bytes from one pixel to the next
   const T* coefficients;
@@ -114,26 +127,37 @@ struct Window {
 };
 
 // The products of one line, for a vector of results. Pixels of a line lie some elements apart, or,
-// if that is 0, in rows of their own. Inside a row, up to 12 bytes behind the last pixel are
+// if that is 0, in rows of their own. Inside a row, up to 3 elements behind the last pixel are
 // loaded.
-template <typename T, int elements, int pixelDistance, bool isInside>
+template <typename T, typename Pixel, int elements, int pixelDistance, bool isInside>
 struct Products {
-  const Window<T>& window;
+  const Window<T, Pixel>& window;
   int64_t offset;  // of the vector in the row
 
   template <int tap>
   NUQI_INLINE Vector<T> pixels() const {
     constexpr int bytes = tap * pixelDistance * int{sizeof(T)};
-    const T* const first = window.pixels + offset;
+    const Pixel* const first = window.pixels + offset;
     if constexpr (pixelDistance == 0) {
-      return loadFirst(movedBy(tap * window.pixelStep, first), elements);
+      return loadPixels<elements>(movedBy(tap * window.pixelStep, first));
     } else if constexpr (isInside && bytes % 16 != 0) {
-      // Two loads serve all taps between them. One for each would cross cache lines too often.
-      const T* const before = movedBy(bytes / 16 * 16, first);
-      return std::bit_cast<Vector<T>>(_mm256_alignr_epi8(
-          Register<T>::load(movedBy(16, before)).bits, Register<T>::load(before).bits, bytes % 16));
+      // Two loads serve all taps between them. One for each would cross cache lines too often, and
+      // convert integers once more.
+      constexpr int lane = 16 / sizeof(T);
+      const Pixel* const before = first + bytes / 16 * lane;
+      return std::bit_cast<Vector<T>>(
+          _mm256_alignr_epi8(std::bit_cast<__m256i>(loadPixels<elements>(before + lane)),
+                             std::bit_cast<__m256i>(loadPixels<elements>(before)), bytes % 16));
     } else {
-      return loadFirst(first + tap * pixelDistance, elements);
+      return loadPixels<elements>(first + tap * pixelDistance);
+    }
+  }
+  template <int count>
+  NUQI_INLINE static Vector<T> loadPixels(const Pixel* pixels) {
+    if constexpr (std::is_same_v<T, Pixel>) {
+      return loadFirst(pixels, count);
+    } else {
+      return loadConverted<T, count>(pixels);
     }
   }
   template <int tap>
@@ -214,16 +238,16 @@ struct SumRule {
   static constexpr bool isSkipped(int /*step*/, int /*taps*/, int64_t /*width*/) { return false; }
 };
 
-template <typename Rule, int taps, const Step& step, int copies, typename T>
-NUQI_INLINE void addStep(const Window<T>& window, int64_t groups, bool isFirst, T* dst) {
+template <typename Rule, int taps, const Step& step, int copies, typename T, typename Pixel>
+NUQI_INLINE void addStep(const Window<T, Pixel>& window, int64_t groups, bool isFirst, T* dst) {
   constexpr const GroupOrders& orders = Rule::orders[taps];
   constexpr int vectors = step.vectors * copies;
   Vector<T> sums[vectors];
-  const auto addGroup = [&](auto isLater, const Window<T>& group) NUQI_INLINE_LAMBDA {
+  const auto addGroup = [&](auto isLater, const Window<T, Pixel>& group) NUQI_INLINE_LAMBDA {
     constexpr const Orders& order = isLater ? orders.later : orders.first;
     forEachIndex<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
       constexpr int i = v % step.vectors;
-      using GroupProducts = Products<T, step.elements[i], Rule::pixelDistance, (copies > 1)>;
+      using GroupProducts = Products<T, Pixel, step.elements[i], Rule::pixelDistance, (copies > 1)>;
       sums[v] = sumInOrder<order, step.kinds[i]>(GroupProducts{group, step.offsetOf(v)}, sums[v]);
     });
   };
@@ -246,15 +270,17 @@ NUQI_INLINE void addStep(const Window<T>& window, int64_t groups, bool isFirst, 
 }
 
 // Adds up the products of groups of taps, which follow one another in each line, for a row of
-// results. The sums begin with the first group, or with what the row holds.
-template <typename Rule, int taps, typename T>
-void addGroups(Window<T> window, int64_t groups, bool isFirst, T* dst, int64_t width) {
+// results. The sums begin with the first group, or with what the row holds. Where the results are
+// only a piece of a row, more pixels follow behind them.
+template <typename Rule, int taps, typename T, typename Pixel>
+void addGroups(Window<T, Pixel> window, int64_t groups, bool isFirst, T* dst, int64_t width,
+               int64_t behind = 0) {
   forEachIndex<std::size(Rule::steps)>([&](auto i) NUQI_INLINE_LAMBDA {
     constexpr const Step& step = Rule::steps[i];
     const auto take = [&](auto copies, int following) NUQI_INLINE_LAMBDA {
       constexpr int pixels = copies * step.pixels;
       constexpr int elements = pixels * std::max(Rule::pixelDistance, 1);
-      for (; width >= pixels + following; width -= pixels) {
+      for (; width >= pixels && width + behind >= pixels + following; width -= pixels) {
         addStep<Rule, taps, step, copies>(window, groups, isFirst, dst);
         dst += elements;
         window.pixels += elements;
