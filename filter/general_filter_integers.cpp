@@ -1,0 +1,279 @@
+// The general filter for integer images under masks of floats.
+//
+// Sums are floats, so the order of the products can be part of the results. It is for some masks:
+// these are added up by the texts below. All others only keep the order of their lines, and of
+// groups of 8 columns.
+//
+// Parts that are narrower than 8 pixels are added up tap by tap, and alone follow the spec's
+// rounding mode: all others are rounded as the caller's thread does.
+#include <array>
+#include <limits>
+
+#include "core/convert_loop.h"
+#include "filter/general_filter.h"
+#include "filter/register_sums.h"
+#include "filter/sum_orders.h"
+
+namespace nuqi {
+namespace {
+
+// Makes results of sums, as the thread rounds. A sum that is not a number becomes 0 in 16u images,
+// and the largest value in others.
+template <typename T>
+struct Round {
+  Register<float> offset;
+
+  explicit Round(const FilterSpec& spec)
+      : offset(Register<float>::repeat(static_cast<float>(spec.offset))) {}
+
+  NUQI_INLINE Register<int32_t> operator()(Register<float> sum) const {
+    sum = sum + offset;
+    if constexpr (std::is_same_v<T, uint16_t>) sum = maximum(sum, Register<float>::zero());
+    const auto most = Register<float>::repeat(std::numeric_limits<T>::max());
+    return {_mm256_cvtps_epi32(minimum(sum, most).floats())};
+  }
+};
+
+// ---- Any order ---------------------------------------------------------------------------------
+
+template <typename T>
+struct FloatSums {
+  using Coefficient = float;
+  static constexpr int taps = 1, parts = 4 / sizeof(T), atOnce = sizeof(T);
+  static constexpr int64_t group = 8;
+  using Floats = std::array<__m256, parts>;
+
+  Floats sums;
+
+  NUQI_INLINE void start(const Round<T>&) { sums.fill(_mm256_setzero_ps()); }
+  NUQI_INLINE static __m256 factors(const float* coefficient) {
+    return _mm256_broadcast_ss(coefficient);
+  }
+  template <typename Row>
+  NUQI_INLINE static Floats pixels(Row row, const T* place, int64_t) {
+    T copy[Register<T>::count];
+    if constexpr (std::is_same_v<Row, registers::ShortRow<T>>) {
+      row.load(place).store(copy);
+      place = copy;
+    }
+    Floats floats;
+    for (int i = 0; i < parts; ++i) {
+      floats[i] = lanes::widen<float, T>(lanes::load<8 * sizeof(T)>(place + 8 * i)).floats();
+    }
+    return floats;
+  }
+  NUQI_INLINE void add(const Floats& pixels, __m256 coefficient) {
+    for (int i = 0; i < parts; ++i) sums[i] = _mm256_fmadd_ps(pixels[i], coefficient, sums[i]);
+  }
+  NUQI_INLINE Register<T> results(const Round<T>& round) const {
+    return {lanes::narrowBlock<T>([&](int i)
+                                      NUQI_INLINE_LAMBDA { return round(toRegister(sums[i])); })};
+  }
+};
+
+// ---- Fixed orders ------------------------------------------------------------------------------
+
+// Bytes have one for groups of 8 taps, signed words for all masks of a single row or column, and
+// unsigned words none.
+template <typename T>
+bool hasFixedOrder(int channels, const FilterSpec& spec) {
+  const bool isColumn = spec.maskWidth == 1;
+  if (sizeof(T) == 1) {
+    return isColumn ? spec.maskHeight >= 8 : channels == 1 && spec.maskWidth >= 8;
+  }
+  return isColumn || (channels == 1 && spec.maskHeight == 1);
+}
+
+// Rows of one channel. The last whole step has an order of its own under some masks.
+struct Row : SumRule {
+  static constexpr int copies = 4;
+  static constexpr Step steps[] = {
+      {8, 1, {8}, {0}, 8}, {8, 1, {8}, {1}}, {4, 1, {4}, {2}}, {1, 1, {1}, {3}}};
+  static constexpr GroupOrders orders[] = {
+      {},
+      {"0 0 0 0", "s0 s0 s0 s0"},
+      {"01 01 10 10", "s01 (0+s)1 s01 s01"},
+      {"120 012 102 102", "s012 s012 s201 s201"},
+      {"12+03 0312 21+30 21+30", "12+s03 12+s03 s21+30 s21+30"},
+      {"40312 40312 041+32 10234", "s40312 s40312 024+s31 s43201"},
+      {"403125 403125 032154 421+530", "432+s501 432+s501 (052+s43)1 035+s124"},
+      {"(53+64)+012 (53+64)+012 431+0652 (46+35)+102",
+       "(s53+64)+012 (s53+64)+012 (042+s65)+31 (s46+35)+102"},
+      {"(54+67)+(32+01) (54+67)+(32+01) (075+64)+321 (57+46)+(03+12)",
+       "(s54+67)+(32+01) (s54+67)+(32+01) (075+s64)+321 (s57+46)+(03+12)"},
+  };
+};
+
+// Masks of one column. The last element of an odd row has an order of its own.
+struct Column : SumRule {
+  static constexpr int pixelDistance = 0, copies = 4;
+  static constexpr Step steps[] = {
+      {8, 1, {8}, {0}}, {4, 1, {4}, {0}}, {2, 1, {2}, {0}}, {1, 1, {1}, {1}}};
+  static constexpr GroupOrders orders[] = {
+      {},
+      {"0 0", "s0 s0"},
+      {"10 10", "s10 s01"},
+      {"102 102", "s210 s201"},
+      {"10+32 21+30", "s20+31 s21+30"},
+      {"43210 10234", "s43210 s43201"},
+      {"420+531 421+530", "420+s531 035+s124"},
+      {"(30+62)+541 (46+35)+102", "(s30+62)+541 (s46+35)+102"},
+      {"(62+73)+(40+51) (57+46)+(03+12)", "(s62+73)+(40+51) (s57+46)+(03+12)"},
+  };
+};
+
+// Groups of 8 taps come first, and then those that remain.
+template <typename Rule, typename T>
+void filterRowInOrder(Window<float, T> window, T* dst, int64_t width, Round<T> round) {
+  constexpr int64_t most = 192;
+  float sums[most];
+  const int64_t rest = window.taps % 8, whole = window.taps - rest;
+  for (int64_t x = 0; x < width; x += most, window.pixels += most) {
+    const int64_t piece = std::min(width - x, most), behind = width - x - piece;
+    if (whole > 0) addGroups<Rule, 8>(window, whole / 8, true, sums, piece, behind);
+    if constexpr (sizeof(T) == 1) {
+      if (rest > 0) addGroups<Rule, 1>(window.from(0, whole), rest, false, sums, piece, behind);
+    } else {
+      forEachIndex<8>([&](auto taps) {
+        if constexpr (taps > 0) {
+          if (taps != rest) return;
+          addGroups<Rule, taps>(window.from(0, whole), 1, whole == 0, sums, piece, behind);
+        }
+      });
+    }
+    convertRow(
+        dst + x, piece, [=](Register<float> sum) NUQI_INLINE_LAMBDA { return round(sum); },
+        static_cast<const float*>(sums));
+  }
+}
+
+template <typename T>
+void filterInOrder(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
+                   const FilterSpec& spec) {
+  const Round<T> round(spec);
+  const float* const coefficients = spec.coefficients<float>(0);
+  for (int64_t y = 0; y < part.height; ++y) {
+    const T* const row = windows.row(y);
+    if (spec.maskWidth == 1) {
+      filterRowInOrder<Column>({row, 1, 0, spec.maskHeight, windows.step, coefficients}, dst.row(y),
+                               part.width * channels, round);
+    } else {
+      filterRowInOrder<Row>(
+          {row, spec.maskHeight, windows.step, spec.maskWidth, sizeof(T), coefficients}, dst.row(y),
+          part.width, round);
+    }
+  }
+}
+
+// ---- Narrow parts ------------------------------------------------------------------------------
+
+constexpr int64_t mostNarrow = 256;  // elements at a time
+
+// Long lines fill lanes first, which then come together by halves.
+template <int channels, typename T>
+void addNarrowRow(Image<const T> windows, int64_t width, const FilterSpec& spec, float* sums) {
+  constexpr int lanes = channels == 1 ? 16 : 8;
+  const auto addProducts = [&](const T* pixels, float coefficient, float* to, auto isFused) {
+    for (int64_t x = 0; x < width; ++x) {
+      const float pixel = loadElement(pixels + x);
+      to[x] = isFused ? __builtin_fmaf(pixel, coefficient, to[x]) : to[x] + pixel * coefficient;
+    }
+  };
+  std::fill_n(sums, width, 0.0f);
+  for (int64_t line = 0; line < spec.maskHeight; ++line) {
+    const T* const pixels = windows.row(line);
+    const float* const coefficients = spec.coefficients<float>(line);
+    int64_t tap = 0;
+    if (spec.maskWidth >= lanes) {
+      float laneSums[lanes][mostNarrow] = {};
+      std::copy_n(sums, width, laneSums[0]);
+      for (; tap < spec.maskWidth / lanes * lanes; ++tap) {
+        addProducts(pixels + tap * channels, coefficients[tap], laneSums[tap % lanes],
+                    std::true_type());
+      }
+      for (int half = lanes / 2; half > 0; half /= 2) {
+        for (int lane = 0; lane < half; ++lane) {
+          for (int64_t x = 0; x < width; ++x) laneSums[lane][x] += laneSums[lane + half][x];
+        }
+      }
+      std::copy_n(laneSums[0], width, sums);
+    }
+    for (; tap < spec.maskWidth; ++tap) {
+      addProducts(pixels + tap * channels, coefficients[tap], sums,
+                  std::bool_constant<(channels > 1)>());
+    }
+  }
+}
+
+// Rounded whatever the thread's mode is.
+template <NuqRoundMode mode>
+NUQI_INLINE __m256 rounded(__m256 value) {
+  if constexpr (mode == nuqRoundNearestEven) {
+    return _mm256_round_ps(value, _MM_FROUND_TO_NEAREST_INT);
+  } else {
+    const __m256 whole = _mm256_round_ps(value, _MM_FROUND_TO_ZERO);
+    if constexpr (mode == nuqRoundZero) return whole;
+    const __m256 fraction = value - whole;
+    return whole + _mm256_round_ps(fraction + fraction, _MM_FROUND_TO_ZERO);
+  }
+}
+
+template <int channels, typename T>
+void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part,
+                  const FilterSpec& spec) {
+  const auto offset = Register<float>::repeat(static_cast<float>(spec.offset));
+  const auto least = Register<float>::repeat(std::numeric_limits<T>::min());
+  const auto most = Register<float>::repeat(std::numeric_limits<T>::max());
+  const auto filterRow = [&](Image<const T> row, T* results, int64_t width) {
+    float sums[mostNarrow];
+    addNarrowRow<channels>(row, width, spec, sums);
+    withRoundMode(spec.roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
+      convertRow(
+          results, width,
+          [=](Register<float> sum) NUQI_INLINE_LAMBDA {
+            sum = sum + offset;
+            const __m256 isNumber = _mm256_cmp_ps(sum.floats(), sum.floats(), _CMP_ORD_Q);
+            const auto number = toRegister(_mm256_and_ps(sum.floats(), isNumber));
+            return toRegister(rounded<mode>(minimum(maximum(number, least), most).floats()));
+          },
+          static_cast<const float*>(sums));
+    });
+  };
+  filterNarrowPart(windows, dst, part.width * channels, part.height,
+                   (part.width + spec.maskWidth - 1) * channels, filterRow);
+}
+
+template <typename T>
+void filter(Image<const T> windows, Image<T> dst, const Region& part, int channels,
+            const FilterSpec& spec) {
+  const bool isNarrow = part.width < 8 || (part.width == 8 && channels == 4 && sizeof(T) == 1);
+  if (isNarrow) {
+    if (channels == 1) return filterNarrow<1>(windows, dst, part, spec);
+    if (channels == 3) return filterNarrow<3>(windows, dst, part, spec);
+    return filterNarrow<4>(windows, dst, part, spec);
+  }
+  if constexpr (!std::is_same_v<T, uint16_t>) {
+    if (hasFixedOrder<T>(channels, spec)) return filterInOrder(windows, dst, part, channels, spec);
+  }
+  filterRegisters<FloatSums<T>>(
+      windows, dst, part, channels,
+      {spec.maskWidth, spec.maskHeight, spec.coefficients<float>(0), spec.coefficientsPerRow()},
+      Round<T>(spec));
+}
+
+}  // namespace
+
+void ownFilterBorder32f(Image<const uint8_t> windows, Image<uint8_t> dst, const Region& part,
+                        int channels, const FilterSpec& spec) {
+  filter(windows, dst, part, channels, spec);
+}
+void ownFilterBorder32f(Image<const int16_t> windows, Image<int16_t> dst, const Region& part,
+                        int channels, const FilterSpec& spec) {
+  filter(windows, dst, part, channels, spec);
+}
+void ownFilterBorder32f(Image<const uint16_t> windows, Image<uint16_t> dst, const Region& part,
+                        int channels, const FilterSpec& spec) {
+  filter(windows, dst, part, channels, spec);
+}
+
+}  // namespace nuqi

@@ -1,0 +1,363 @@
+// The general filter for 8u and 16s images under masks of whole coefficients.
+//
+// Sums are whole numbers, so it doesn't matter how they are added up. What matters is how they are
+// divided, which depends on the layout, on the mask's shape and on the width of the part. Most
+// divisions are fast: they multiply by the reciprocal in single precision, under a rounding mode
+// that the thread is given for them, or that it has. The accurate ones correct that by the
+// remainder, and small shapes are divided exactly.
+#include <algorithm>
+#include <array>
+#include <limits>
+
+#include "core/convert_loop.h"
+#include "core/float_environment.h"
+#include "filter/general_filter.h"
+#include "filter/register_sums.h"
+
+namespace nuqi {
+namespace {
+
+// ---- Quotients ---------------------------------------------------------------------------------
+
+using Sums = Register<int32_t>;
+
+NUQI_INLINE __m256 toFloats(Sums sum) {
+  return _mm256_cvtepi32_ps(sum.bits);
+}
+NUQI_INLINE Sums round(__m256 value) {
+  return {_mm256_cvtps_epi32(value)};
+}
+NUQI_INLINE Sums cut(__m256 value) {
+  return {_mm256_cvttps_epi32(value)};
+}
+
+bool isPowerOfTwo(int32_t divisor) {
+  return divisor > 0 && (divisor & (divisor - 1)) == 0;
+}
+
+// Divides by a power of two: downwards, and one more where the remainder is above the limit. With
+// half the divisor as the limit, to which odd quotients add themselves, halves become even.
+struct Shift {
+  __m128i count;
+  Sums remainder, odd, limit;
+
+  Shift(int32_t divisor, NuqRoundMode mode) {
+    const bool isEven = mode == nuqRoundNearestEven;
+    const int32_t half = std::max(divisor / 2, 1);
+    count = _mm_cvtsi32_si128(__builtin_ctz(static_cast<uint32_t>(divisor)));
+    remainder = Sums::repeat(divisor - 1);
+    odd = Sums::repeat(isEven);
+    limit = Sums::repeat(mode == nuqRoundZero ? divisor : isEven ? half : half - 1);
+  }
+  NUQI_INLINE Sums operator()(Sums sum) const {
+    const Sums quotient = shiftRight(sum, count);
+    return quotient - Sums{isGreater((sum & remainder) + (quotient & odd), limit)};
+  }
+};
+
+// Exact quotients, whatever the thread's rounding mode is: doubles are wide enough for that.
+template <typename T, NuqRoundMode mode>
+struct Exact {
+  __m256d divisor;
+
+  explicit Exact(const FilterSpec& spec) : divisor(_mm256_set1_pd(spec.divisor)) {}
+
+  NUQI_INLINE __m128i operator()(__m256d sum) const {
+    const __m256d least = _mm256_set1_pd(std::numeric_limits<T>::min());
+    const __m256d most = _mm256_set1_pd(std::numeric_limits<T>::max());
+    const __m256d value = _mm256_min_pd(_mm256_max_pd(sum / divisor, least), most);
+    if constexpr (mode == nuqRoundNearestEven) {
+      return _mm256_cvttpd_epi32(_mm256_round_pd(value, _MM_FROUND_TO_NEAREST_INT));
+    }
+    const __m128i whole = _mm256_cvttpd_epi32(value);
+    if constexpr (mode == nuqRoundZero) return whole;
+    const __m256d fraction = value - _mm256_cvtepi32_pd(whole);
+    return _mm_add_epi32(whole, _mm256_cvttpd_epi32(fraction + fraction));
+  }
+  NUQI_INLINE Sums operator()(Sums sum) const {
+    const __m128i low = _mm256_castsi256_si128(sum.bits);
+    const __m128i high = _mm256_extracti128_si256(sum.bits, 1);
+    return {_mm256_set_m128i((*this)(_mm256_cvtepi32_pd(high)), (*this)(_mm256_cvtepi32_pd(low)))};
+  }
+};
+
+// Multiplies by the reciprocal, and looks at the remainder where that isn't enough.
+template <typename Run>
+void withAccurateDivision(const FilterSpec& spec, __m256 floatDivisor, __m256 reciprocal, Run run) {
+  const Sums divisor = cut(floatDivisor), half{_mm256_srli_epi32(divisor.bits, 1)};
+  const bool isOdd = (_mm256_cvtsi256_si32(divisor.bits) & 1) != 0;
+  const bool isEven = spec.roundMode == nuqRoundNearestEven;  // where halves go
+  const auto multiple = [=](Sums quotient) NUQI_INLINE_LAMBDA {
+    return Sums{_mm256_mullo_epi32(quotient.bits, divisor.bits)};
+  };
+  if (spec.roundMode == nuqRoundZero) {
+    run([=](Sums sum) NUQI_INLINE_LAMBDA {
+      const Sums quotient = cut(toFloats(sum) * reciprocal);
+      return quotient - areEqual(sum, multiple(quotient) + divisor);
+    });
+  } else if (!isOdd) {
+    const Sums odd = Sums::repeat(isEven), limit = half - Sums::repeat(!isEven);
+    run([=](Sums sum) NUQI_INLINE_LAMBDA {
+      const Sums quotient = cut(toFloats(sum) * reciprocal);
+      return quotient - Sums{isGreater(sum, multiple(quotient) + limit - (quotient & odd))};
+    });
+  } else if (isEven) {
+    run([=](__m256 sum) NUQI_INLINE_LAMBDA { return round(sum * reciprocal); });
+  } else {
+    run([=](__m256 sum) NUQI_INLINE_LAMBDA {
+      return cut(_mm256_fmadd_ps(sum, reciprocal, _mm256_set1_ps(0.5f)));
+    });
+  }
+}
+
+enum class Division {
+  Fast,   // multiplies by the reciprocal; powers of two round halves to even in every mode
+  Fused,  // adds the offset before it rounds
+  Accurate,
+  AccurateShift,  // the same, but shifts by powers of two
+  Exact
+};
+
+// Calls run with a function from sums to results, which takes whole numbers or floats. Not inlined,
+// so that its arithmetic can't move out of the scope of a rounding mode.
+template <typename T, typename Run>
+[[gnu::noinline]] void withDivision(Division division, const FilterSpec& spec, Run run) {
+  const auto runWithOffset = [&](auto quotientOf) {
+    using Sum = std::conditional_t<std::is_invocable_v<decltype(quotientOf), __m256>, __m256, Sums>;
+    const Sums offset = Sums::repeat(spec.offset);
+    run([=](Sum sum) NUQI_INLINE_LAMBDA { return quotientOf(sum) + offset; });
+  };
+  const bool isFast = division == Division::Fast;
+
+  if (division == Division::Exact) {
+    withRoundMode(spec.roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
+      const Exact<T, mode> quotientOf(spec);
+      if constexpr (std::is_same_v<T, int16_t>) return run(quotientOf);
+      // The offset is added to the sum, as a float.
+      const __m256 offset = _mm256_set1_ps(spec.offsetOfSum);
+      run([=](__m256 sum) NUQI_INLINE_LAMBDA { return quotientOf(cut(sum + offset)); });
+    });
+  } else if (isPowerOfTwo(spec.divisor) && (isFast || division == Division::AccurateShift)) {
+    runWithOffset(Shift(spec.divisor, isFast ? nuqRoundNearestEven : spec.roundMode));
+  } else if (isFast) {
+    const __m256 reciprocal = _mm256_set1_ps(spec.reciprocal);
+    runWithOffset([=](__m256 sum) NUQI_INLINE_LAMBDA { return round(sum * reciprocal); });
+  } else if constexpr (std::is_same_v<T, uint8_t>) {
+    // The reciprocal is rounded as the thread does, too: toward zero, 9 / 3 becomes 2.
+    const __m256 divisor = _mm256_set1_ps(static_cast<float>(spec.divisor));
+    const __m256 reciprocal = _mm256_set1_ps(1) / divisor;
+    const __m256 offset = _mm256_set1_ps(static_cast<float>(spec.offset));
+    if (division == Division::Accurate || division == Division::AccurateShift) {
+      return withAccurateDivision(spec, divisor, reciprocal, runWithOffset);
+    }
+    run([=](__m256 sum)
+            NUQI_INLINE_LAMBDA { return round(_mm256_fmadd_ps(sum, reciprocal, offset)); });
+  }
+}
+
+// ---- Sums --------------------------------------------------------------------------------------
+
+template <typename Quotient>
+struct Finish {
+  Quotient quotientOf;
+  int32_t lowest;  // what sums of unsigned words begin with
+};
+
+// Neighbours are multiplied and added up in pairs. Bytes under masks that allow it have sums of 16
+// bits, which are moved into the range of unsigned words.
+template <typename T, typename Sum>
+struct PairSums {
+  using Coefficient = int16_t;
+  static constexpr int taps = 2, parts = sizeof(Sum) / sizeof(T) == 4 ? 4 : 2, atOnce = 4 / parts;
+  static constexpr int64_t group = 0;
+  using Pairs = std::array<Register<Sum>, parts>;
+
+  Pairs sums;
+
+  template <typename Quotient>
+  NUQI_INLINE void start(const Finish<Quotient>& finish) {
+    sums.fill(Register<Sum>::repeat(static_cast<Sum>(-finish.lowest)));
+  }
+
+  NUQI_INLINE static __m256i factors(const int16_t* pair) {
+    const __m256i words = _mm256_set1_epi32(loadElement(reinterpret_cast<const int32_t*>(pair)));
+    return sizeof(Sum) == 2 ? _mm256_packs_epi16(words, words) : words;
+  }
+
+  template <typename Row>
+  NUQI_INLINE static Pairs pixels(Row row, const T* place, int64_t distance) {
+    const __m256i a = row.load(place).bits, b = row.load(place + distance).bits;
+    if constexpr (sizeof(T) == 2) {
+      return {{{_mm256_unpacklo_epi16(a, b)}, {_mm256_unpackhi_epi16(a, b)}}};
+    } else {
+      const Register<T> lower{_mm256_unpacklo_epi8(a, b)}, upper{_mm256_unpackhi_epi8(a, b)};
+      if constexpr (parts == 2) return {{{lower.bits}, {upper.bits}}};
+      if constexpr (parts == 4) {
+        return {{{widenLower(lower).bits},
+                 {widenUpper(lower).bits},
+                 {widenLower(upper).bits},
+                 {widenUpper(upper).bits}}};
+      }
+    }
+  }
+
+  NUQI_INLINE void add(const Pairs& pairs, __m256i coefficients) {
+    for (int i = 0; i < parts; ++i) {
+      const __m256i products = sizeof(Sum) == 2 ? _mm256_maddubs_epi16(pairs[i].bits, coefficients)
+                                                : _mm256_madd_epi16(pairs[i].bits, coefficients);
+      sums[i] = sums[i] + Register<Sum>{products};
+    }
+  }
+
+  template <typename Quotient>
+  NUQI_INLINE Register<T> results(const Finish<Quotient>& finish) const {
+    const auto words = [&](int i) NUQI_INLINE_LAMBDA {
+      constexpr bool isUpper = true;
+      if constexpr (sizeof(Sum) == 2) {
+        return narrow<int16_t>(quotients<!isUpper>(sums[i], finish),
+                               quotients<isUpper>(sums[i], finish));
+      } else if constexpr (std::is_invocable_v<Quotient, __m256>) {
+        return narrow<int16_t>(finish.quotientOf(toFloats(sums[i])),
+                               finish.quotientOf(toFloats(sums[i + 1])));
+      } else {
+        return narrow<int16_t>(finish.quotientOf(sums[i]), finish.quotientOf(sums[i + 1]));
+      }
+    };
+    if constexpr (sizeof(T) == 2) return words(0);
+    if constexpr (sizeof(T) == 1) return narrow<T>(words(0), words(parts / 2));
+  }
+
+ private:
+  // With the upper half of 2^23 in front of it, a word is the float that many above 2^23.
+  template <bool isUpper, typename Quotient>
+  NUQI_INLINE static Sums quotients(Register<Sum> sum, const Finish<Quotient>& finish) {
+    if constexpr (std::is_invocable_v<Quotient, __m256>) {
+      constexpr float start = 0x1p23f;
+      const __m256i top = _mm256_set1_epi16(std::bit_cast<int32_t>(start) >> 16);
+      const __m256i bits =
+          isUpper ? _mm256_unpackhi_epi16(sum.bits, top) : _mm256_unpacklo_epi16(sum.bits, top);
+      return finish.quotientOf(_mm256_castsi256_ps(bits) -
+                               _mm256_set1_ps(start - static_cast<float>(finish.lowest)));
+    } else {
+      return finish.quotientOf((isUpper ? widenUpper(sum) : widenLower(sum)) +
+                               Sums::repeat(finish.lowest));
+    }
+  }
+};
+
+template <typename Sum, typename T, typename Quotient>
+void filterPairs(Image<const T> windows, Image<T> dst, const Region& part, int channels,
+                 const FilterSpec& spec, int32_t lowest, Quotient quotientOf) {
+  filterRegisters<PairSums<T, Sum>>(
+      windows, dst, part, channels,
+      {spec.maskWidth, spec.maskHeight, spec.coefficients<int16_t>(0), spec.coefficientsPerRow()},
+      Finish<Quotient>{quotientOf, lowest});
+}
+
+// Sums that need more than 32 bits, as doubles.
+void filterWideSums(Image<const int16_t> windows, Image<int16_t> dst, const Region& part,
+                    const FilterSpec& spec) {
+  constexpr int64_t most = 256;
+  for (int64_t y = 0; y < part.height; ++y) {
+    for (int64_t first = 0; first < part.width; first += most) {
+      const int64_t width = std::min(part.width - first, most);
+      double sums[most] = {};
+      for (int64_t line = 0; line < spec.maskHeight; ++line) {
+        for (int64_t column = 0; column < spec.maskWidth; ++column) {
+          const int16_t* const pixels = windows.row(y + line) + first + column;
+          const double coefficient = spec.coefficients<int16_t>(line)[column];
+          for (int64_t x = 0; x < width; ++x) sums[x] += coefficient * loadElement(pixels + x);
+        }
+      }
+      withRoundMode(spec.roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
+        const Exact<int16_t, mode> quotientOf(spec);
+        for (int64_t x = 0; x < width; x += 4) {
+          const __m128i results = quotientOf(_mm256_loadu_pd(sums + x));
+          const __m128i words = _mm_packs_epi32(results, results);
+          std::memcpy(dst.row(y) + first + x, &words, std::min<int64_t>(width - x, 4) * 2);
+        }
+      });
+    }
+  }
+}
+
+struct Magnitude {
+  int64_t positive = 0, negative = 0;  // sums of coefficients
+  int32_t largest = 0;
+
+  explicit Magnitude(const FilterSpec& spec) {
+    for (int64_t line = 0; line < spec.maskHeight; ++line) {
+      const int16_t* const coefficients = spec.coefficients<int16_t>(line);
+      for (int64_t column = 0; column < spec.maskWidth; ++column) {
+        const int32_t coefficient = coefficients[column];
+        (coefficient > 0 ? positive : negative) += coefficient;
+        largest = std::max(largest, std::abs(coefficient));
+      }
+    }
+  }
+  int64_t sum() const { return positive - negative; }
+};
+
+FloatSetting settingOf(NuqRoundMode mode) {
+  return mode == nuqRoundZero          ? towardZero
+         : mode == nuqRoundNearestEven ? toNearest
+                                       : FloatSetting{};
+}
+
+struct Way {
+  Division division;
+  FloatSetting setting = {};
+};
+
+Way wayOfBytes(const FilterSpec& spec, int64_t width, int channels) {
+  const bool isFast = spec.roundMode != nuqRoundHalfAwayFromZero && !spec.isAccurate;
+  if (channels == 4 && isFast && spec.roundMode == nuqRoundNearestEven && spec.hasSafePairs) {
+    return {Division::Fused};
+  }
+  if (spec.maskWidth == 1 && (spec.maskHeight < 3 || width * channels < 16)) {
+    return {Division::Exact};
+  }
+  if (spec.maskWidth == 1 || spec.maskHeight == 1) {
+    return {spec.isAccurate ? Division::Accurate : Division::Fast};
+  }
+  const int leastWidth = channels == 1 ? 1 : channels == 3 ? 5 : 4;
+  if (width < leastWidth || (channels > 1 && spec.maskWidth < 3) || !spec.hasSafePairs) {
+    return {Division::Exact};
+  }
+  return {!isFast         ? Division::AccurateShift
+          : channels == 1 ? Division::Fused
+                          : Division::Fast,
+          settingOf(spec.roundMode)};
+}
+
+}  // namespace
+
+void ownFilterBorder(Image<const uint8_t> windows, Image<uint8_t> dst, const Region& part,
+                     int channels, const FilterSpec& spec) {
+  const auto [division, setting] = wayOfBytes(spec, part.width, channels);
+  // Neither a sum of two products nor the span of all sums may leave 16 bits.
+  const Magnitude magnitude(spec);
+  const bool isSmall = magnitude.largest <= 64 && magnitude.sum() <= 257;
+  const auto lowest = static_cast<int32_t>(isSmall ? 255 * magnitude.negative : 0);
+  const FloatScope scope(setting);
+  withDivision<uint8_t>(division, spec, [&](auto quotientOf) {
+    if (isSmall) {
+      filterPairs<uint16_t>(windows, dst, part, channels, spec, lowest, quotientOf);
+    } else {
+      filterPairs<int32_t>(windows, dst, part, channels, spec, 0, quotientOf);
+    }
+  });
+}
+
+void ownFilterBorder(Image<const int16_t> windows, Image<int16_t> dst, const Region& part,
+                     int channels, const FilterSpec& spec) {
+  if (Magnitude(spec).sum() > 65534) return filterWideSums(windows, dst, part, spec);
+  const bool isFast = part.width >= 16 && spec.hasSafePairs && !spec.isAccurate &&
+                      spec.roundMode != nuqRoundHalfAwayFromZero;
+  const FloatScope scope(isFast ? settingOf(spec.roundMode) : FloatSetting{});
+  withDivision<int16_t>(isFast ? Division::Fast : Division::Exact, spec, [&](auto quotientOf) {
+    filterPairs<int32_t>(windows, dst, part, channels, spec, 0, quotientOf);
+  });
+}
+
+}  // namespace nuqi

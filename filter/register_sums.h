@@ -1,0 +1,177 @@
+// Filters that add up the products under a mask for whole registers of results, wherever the order
+// of the products leaves them the freedom.
+//
+// Two rows of results are computed at a time. They have all lines under their masks but one in
+// common, so that pixels are loaded and converted once for both. Nothing is read or written beyond
+// the rows, of which the last register may overlap the one before.
+//
+// A kind of sums says how pixels are multiplied:
+//
+//   struct Sums {                          // of a register of results
+//     using Coefficient = float;
+//     static constexpr int taps = 1;       // neighbours that are multiplied at once, 1 or 2
+//     static constexpr int atOnce = 1;     // registers that are worked off together
+//     static constexpr int64_t group = 8;  // columns that come first, for all lines; 0: no matter
+//     void start(const Finish&);
+//     static Factors factors(const Coefficient*);
+//     static Pixels pixels(row, const T* place, int64_t distance);  // to the neighbour, or 0
+//     void add(const Pixels&, const Factors&);
+//     Register<T> results(const Finish&) const;
+//   };
+#pragma once
+
+#include <algorithm>
+#include <utility>
+
+#include "core/rows.h"
+
+namespace nuqi {
+
+// Coefficients line by line. Those of pairs have an even number in each line.
+template <typename Coefficient>
+struct MaskCoefficients {
+  int64_t width, height;
+  const Coefficient* first;
+  int64_t step;  // from one line to the next
+};
+
+namespace registers {
+
+template <typename T>
+struct WholeRow {
+  NUQI_INLINE Register<T> load(const T* pixels) const { return Register<T>::load(pixels); }
+  NUQI_INLINE void store(T* pixels, Register<T> results) const { results.store(pixels); }
+};
+
+// A row shorter than a register. Its elements lie in the register in an order of their own.
+template <typename T>
+struct ShortRow {
+  int64_t bytes;
+  NUQI_INLINE Register<T> load(const T* pixels) const {
+    return {rows::loadShort(reinterpret_cast<const char*>(pixels), bytes)};
+  }
+  NUQI_INLINE void store(T* pixels, Register<T> results) const {
+    rows::storeShort(reinterpret_cast<char*>(pixels), bytes, results.bits);
+  }
+};
+
+template <typename Sums, int rows, int count, typename T, typename Finish, typename Row>
+NUQI_INLINE void filter(Image<const T> windows, Image<T> dst, int64_t channels,
+                        MaskCoefficients<typename Sums::Coefficient> mask, const Finish& finish,
+                        Row row) {
+  constexpr int elements = Register<T>::count;
+  Sums sums[rows][count];
+  for (auto& ofRow : sums) {
+    for (Sums& ofRegister : ofRow) ofRegister.start(finish);
+  }
+
+  // A line belongs to some of the rows. For the lower one it is the line before.
+  const auto addLine = [&]<int first, int end>(std::integer_sequence<int, first, end>, int64_t line,
+                                               int64_t firstTap,
+                                               int64_t endTap) NUQI_INLINE_LAMBDA {
+    const T* place = windows.row(line) + firstTap * channels;
+    const auto* const coefficients = mask.first + line * mask.step;
+    for (int64_t tap = firstTap; tap < endTap; tap += Sums::taps, place += Sums::taps * channels) {
+      // Behind the last pixel there may be none. Its neighbour has a coefficient of 0.
+      const int64_t distance = tap + 1 < endTap ? channels : 0;
+      decltype(Sums::factors(coefficients)) factors[rows];
+      for (int i = first; i < end; ++i) {
+        factors[i] = Sums::factors(coefficients - i * mask.step + tap);
+      }
+      for (int i = 0; i < count; ++i) {
+        const auto pixels = Sums::pixels(row, place + i * elements, distance);
+        for (int j = first; j < end; ++j) sums[j][i].add(pixels, factors[j]);
+      }
+    }
+  };
+  const auto addColumns = [&](int64_t first, int64_t end) NUQI_INLINE_LAMBDA {
+    if constexpr (rows == 2) addLine(std::integer_sequence<int, 0, 1>(), 0, first, end);
+    for (int64_t line = rows - 1; line < mask.height; ++line) {
+      addLine(std::integer_sequence<int, 0, rows>(), line, first, end);
+    }
+    if constexpr (rows == 2) addLine(std::integer_sequence<int, 1, 2>(), mask.height, first, end);
+  };
+  int64_t grouped = 0;
+  if constexpr (Sums::group > 0) {
+    grouped = mask.width / Sums::group * Sums::group;
+    if (grouped > 0) addColumns(0, grouped);
+  }
+  if (grouped < mask.width) addColumns(grouped, mask.width);
+
+  for (int i = 0; i < rows; ++i) {
+    for (int j = 0; j < count; ++j) {
+      row.store(dst.row(i) + j * elements, sums[i][j].results(finish));
+    }
+  }
+}
+
+}  // namespace registers
+
+// Calls filterRow(windows, results, width) for narrow parts. Copies of edges have no gaps between
+// their rows, so that several rows are filtered like a single one, and what lies between their
+// results is dropped. Widths are in elements, and windowsWidth is that of a row of windows.
+template <typename T, typename FilterRow>
+void filterNarrowPart(Image<const T> windows, Image<T> dst, int64_t width, int64_t height,
+                      int64_t windowsWidth, FilterRow filterRow) {
+  constexpr int64_t most = 256;
+  T results[most];
+  const bool hasGaps = windows.step != windowsWidth * int64_t{sizeof(T)};
+  const int64_t mostRows = hasGaps ? 1 : std::max<int64_t>(most / windowsWidth, 1);
+  for (int64_t y = 0; y < height; y += mostRows) {
+    const int64_t rows = std::min(height - y, mostRows);
+    filterRow(Image<const T>{windows.row(y), windows.step}, results,
+              (rows - 1) * windowsWidth + width);
+    for (int64_t i = 0; i < rows; ++i) {
+      T* const row = dst.row(y + i);
+      for (int64_t x = 0; x < width; ++x) storeElement(row + x, results[i * windowsWidth + x]);
+    }
+  }
+}
+
+template <typename Sums, typename T, typename Finish>
+void filterRegisters(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
+                     const MaskCoefficients<typename Sums::Coefficient>& mask,
+                     const Finish& finish) {
+  constexpr int64_t elements = Register<T>::count, most = Sums::atOnce * elements;
+  const auto filterRows = [&]<int rows>(std::integral_constant<int, rows>, Image<const T> source,
+                                        Image<T> results, int64_t width) {
+    const auto filter = [&]<int count>(std::integral_constant<int, count>, int64_t x,
+                                       auto row) NUQI_INLINE_LAMBDA {
+      registers::filter<Sums, rows, count>(Image<const T>{source.pixels + x, source.step},
+                                           Image<T>{results.pixels + x, results.step}, channels,
+                                           mask, finish, row);
+    };
+    constexpr std::integral_constant<int, 1> one;
+    if constexpr (rows == 1) {
+      if (width < elements) {
+        return filter(one, 0, registers::ShortRow<T>{width * int64_t{sizeof(T)}});
+      }
+    }
+    constexpr registers::WholeRow<T> whole;
+    int64_t x = 0;
+    if constexpr (rows == 2 && most > elements) {
+      for (; x + most <= width; x += most) {
+        filter(std::integral_constant<int, Sums::atOnce>(), x, whole);
+      }
+    }
+    for (; x < width; x += elements) filter(one, std::min(x, width - elements), whole);
+  };
+  constexpr std::integral_constant<int, 1> one;
+  constexpr std::integral_constant<int, 2> two;
+  const int64_t width = part.width * channels;
+  if (width < elements) {
+    return filterNarrowPart(windows, dst, width, part.height, width + (mask.width - 1) * channels,
+                            [&](Image<const T> source, T* results, int64_t count) {
+                              filterRows(one, source, Image<T>{results, 0}, count);
+                            });
+  }
+  int64_t y = 0;
+  const auto filterAt = [&](auto rows) {
+    filterRows(rows, Image<const T>{windows.row(y), windows.step}, Image<T>{dst.row(y), dst.step},
+               width);
+  };
+  for (; y + 2 <= part.height; y += 2) filterAt(two);
+  if (y < part.height) filterAt(one);
+}
+
+}  // namespace nuqi

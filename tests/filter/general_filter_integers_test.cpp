@@ -1,0 +1,610 @@
+#include <nuqi/general_filter.h>
+
+#include <cmath>
+#include <functional>
+
+#include "core/float_environment.h"
+#include "tests/support/exact_buffer.h"
+#include "tests/support/neighbourhood.h"
+
+namespace nuqi::test {
+namespace {
+
+template <typename T>
+constexpr NuqDataType dataType = std::is_same_v<T, uint8_t>   ? nuqDataType8u
+                                 : std::is_same_v<T, int16_t> ? nuqDataType16s
+                                                              : nuqDataType16u;
+
+template <typename T>
+auto filterOf(int channels) {
+#define FILTER(code)                              \
+  channels == 1   ? nuqiFilterBorder_##code##_C1R \
+  : channels == 3 ? nuqiFilterBorder_##code##_C3R \
+                  : nuqiFilterBorder_##code##_C4R
+  if constexpr (std::is_same_v<T, uint8_t>) {
+    return FILTER(8u);
+  } else if constexpr (std::is_same_v<T, int16_t>) {
+    return FILTER(16s);
+  } else {
+    return FILTER(16u);
+  }
+#undef FILTER
+}
+
+template <typename C>
+struct Kernel {
+  NuqSize size;
+  std::vector<C> coefficients = {};
+  int divisor = 1;
+  NuqRoundMode mode = nuqRoundNearestEven;
+  int offset = 0;
+  bool isAccurate = false;
+
+  C at(int column, int line) const { return coefficients[line * size.width + column]; }
+};
+
+// Filters with a spec and a buffer of exactly the reported sizes.
+template <typename T, typename C>
+NuqStatus filter(const Neighbourhood<T>& src, TestImage<T>& dst, const Kernel<C>& kernel) {
+  constexpr bool isWhole = std::is_same_v<C, int16_t>;
+  const int channels = dst.channels();
+  int32_t specSize = 0, bufferSize = 0;
+  EXPECT_EQ(nuqiFilterBorderGetSize(kernel.size, dst.size(), dataType<T>,
+                                    isWhole ? nuqDataType16s : nuqDataType32f, channels, &specSize,
+                                    &bufferSize),
+            nuqOk);
+  ExactBuffer memory(specSize), buffer(bufferSize);
+  auto* const spec = memory.data<NuqFilterBorderSpec>();
+  if constexpr (isWhole) {
+    nuqiFilterBorderInit_16s(kernel.coefficients.data(), kernel.size, kernel.divisor, dataType<T>,
+                             channels, kernel.mode, spec);
+  } else {
+    nuqiFilterBorderInit_32f(kernel.coefficients.data(), kernel.size, dataType<T>, channels,
+                             kernel.mode, spec);
+  }
+  EXPECT_EQ(nuqiFilterBorderSetMode(kernel.isAccurate ? nuqHintAccurate : nuqHintNone,
+                                    kernel.offset, spec),
+            nuqOk);
+  return filterOf<T>(channels)(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(),
+                               src.type(), src.value(), spec, buffer.data());
+}
+
+// ---- Places ------------------------------------------------------------------------------------
+
+// Sums of whole numbers are exact, in whatever order they are added up, and need no rounding.
+template <typename T, typename C>
+void expectWeightedSums(int channels) {
+  for (NuqSize size :
+       {NuqSize{1, 1}, {3, 3}, {2, 2}, {1, 4}, {6, 1}, {5, 7}, {8, 2}, {1, 11}, {19, 1}, {11, 3}}) {
+    Kernel<C> kernel = {.size = size};
+    for (int i = 0; i < size.width * size.height; ++i) {
+      kernel.coefficients.push_back(static_cast<C>(i * 7 % 15 - 6));
+    }
+    const Mask mask(size);
+    expectFiltered<T, T>(
+        {.mask = mask,
+         .channels = channels,
+         .name = std::to_string(size.width) + " x " + std::to_string(size.height),
+         .sizes = {{1, 1}, {2, 5}, {7, 3}, {12, 9}, {23, 4}, {70, 19}},
+         .placements = {Placement::EndsAtGuard, Placement::OddAddress, Placement::StartsAtGuard,
+                        Placement::Contiguous}},
+        [&](const auto& at, int x, int y, int c) {
+          double sum = 0;
+          for (int i = 0; i < size.height; ++i) {
+            for (int j = 0; j < size.width; ++j) {
+              sum += kernel.at(j, i) *
+                     at(x - static_cast<int>(mask.left) + j, y - static_cast<int>(mask.top) + i, c);
+            }
+          }
+          using Limits = std::numeric_limits<T>;
+          return std::clamp<double>(sum, Limits::min(), Limits::max());
+        },
+        [&](auto& src, auto& dst) { return filter(src, dst, kernel); });
+  }
+}
+
+TEST(GeneralFilterOfIntegers, WeighsEveryPixelUnderTheMask) {
+  for (int channels : {1, 3, 4}) {
+    expectWeightedSums<uint8_t, float>(channels);
+    expectWeightedSums<uint8_t, int16_t>(channels);
+    expectWeightedSums<int16_t, float>(channels);
+    expectWeightedSums<int16_t, int16_t>(channels);
+    expectWeightedSums<uint16_t, float>(channels);
+  }
+}
+
+// Masks that don't fit into one tile, in either direction.
+TEST(GeneralFilterOfIntegers, TakesLargeMasks) {
+  for (NuqSize size : {NuqSize{700, 3}, {3, 300}, {1, 500}, {70, 90}}) {
+    const Geometry geometry = {29, 18, Placement::EndsAtGuard};
+    const auto expectSums = [&]<typename T, typename C>(T, C, int scale) {
+      Neighbourhood<T> src(geometry, 1, size, nuqBorderReplicate);
+      TestImage<T> dst(geometry, 1), expected = dst;
+      Kernel<C> kernel = {.size = size};
+      for (int i = 0; i < size.width * size.height; ++i) {
+        kernel.coefficients.push_back(static_cast<C>(i % 101 == 0 ? scale * (i % 7 - 3) : 0));
+      }
+      const Mask mask(size);
+      expected.forEach([&](int x, int y, int) {
+        double sum = 0;
+        for (int i = 0; i < size.height; ++i) {
+          for (int j = 0; j < size.width; ++j) {
+            if (kernel.at(j, i) == 0) continue;
+            sum += kernel.at(j, i) *
+                   src.at(x - static_cast<int>(mask.left) + j, y - static_cast<int>(mask.top) + i);
+          }
+        }
+        using Limits = std::numeric_limits<T>;
+        expected.set(x, y, 0,
+                     static_cast<T>(std::clamp<double>(sum, Limits::min(), Limits::max())));
+      });
+      EXPECT_EQ(filter(src, dst, kernel), nuqOk);
+      EXPECT_SAME_IMAGE(dst, expected) << size.width << " x " << size.height;
+    };
+    expectSums(uint8_t(), float(), 1);
+    expectSums(uint8_t(), int16_t(), 1);
+    expectSums(uint8_t(), int16_t(), 100);
+    expectSums(int16_t(), int16_t(), 1);
+    expectSums(uint16_t(), float(), 1);
+  }
+}
+
+// ---- Whole coefficients ------------------------------------------------------------------------
+
+// The arithmetic stands in functions that the compiler knows nothing of, since they run under
+// several rounding modes.
+[[gnu::noipa]] float reciprocalOf(float divisor) {
+  return 1 / divisor;
+}
+[[gnu::noipa]] float product(int32_t sum, float factor) {
+  return static_cast<float>(sum) * factor;
+}
+[[gnu::noipa]] float fusedQuotient(int32_t sum, float reciprocal, float offset) {
+  return std::fma(static_cast<float>(sum), reciprocal, offset);
+}
+[[gnu::noipa]] int32_t roundAsSet(float value) {
+  return _mm_cvtss_si32(_mm_set_ss(value));
+}
+
+struct Divisor {
+  int32_t value;
+  float reciprocal = reciprocalOf(static_cast<float>(value));  // as the spec has it
+
+  int shift() const {
+    return value > 0 && (value & (value - 1)) == 0 ? __builtin_ctz(static_cast<uint32_t>(value))
+                                                   : 0;
+  }
+  bool isShift() const { return shift() > 0; }
+};
+
+int32_t shiftToEven(int32_t sum, int shift) {
+  const int64_t bias = int64_t{1} << (shift - 1);
+  return static_cast<int32_t>((sum + bias - 1 + ((sum >> shift) & 1)) >> shift);
+}
+
+int32_t fastQuotient(int32_t sum, Divisor divisor) {
+  if (divisor.isShift()) return shiftToEven(sum, divisor.shift());
+  return roundAsSet(product(sum, divisor.reciprocal));
+}
+
+int32_t accurateQuotient(int32_t sum, Divisor divisor, int mode, bool knowsShifts) {
+  if (knowsShifts && divisor.value == 1) return sum;
+  if (knowsShifts && divisor.isShift()) {
+    const int shift = divisor.shift();
+    if (mode == 1) return shiftToEven(sum, shift);
+    return mode == 0 ? sum >> shift : (sum + (1 << (shift - 1))) >> shift;
+  }
+  const int32_t d = divisor.value, half = static_cast<int32_t>(static_cast<uint32_t>(d) >> 1);
+  const float reciprocal = reciprocalOf(static_cast<float>(d));
+  if (d % 2 != 0 && mode == 1) return roundAsSet(product(sum, reciprocal));
+  if (d % 2 != 0 && mode == 2) {
+    return static_cast<int32_t>(fusedQuotient(sum, reciprocal, 0.5f));
+  }
+  const auto quotient = static_cast<int32_t>(product(sum, reciprocal));
+  const auto start = static_cast<uint32_t>(quotient) * static_cast<uint32_t>(d);
+  const auto above = [&](int32_t distance) {
+    return sum > static_cast<int32_t>(start + static_cast<uint32_t>(distance));
+  };
+  if (mode == 0) return quotient + (sum == static_cast<int32_t>(start + static_cast<uint32_t>(d)));
+  return quotient + above(mode == 1 ? half - (quotient & 1) : half - 1);
+}
+
+// Halves go to the even number (1), or away from zero (2).
+int64_t exactQuotient(int64_t sum, int64_t divisor, int mode) {
+  if (divisor < 0) sum = -sum, divisor = -divisor;
+  const int64_t magnitude = std::abs(sum), sign = sum < 0 ? -1 : 1;
+  const int64_t quotient = magnitude / divisor, twice = magnitude % divisor * 2;
+  const bool isUp =
+      mode != 0 && (twice > divisor || (twice == divisor && (mode == 2 || quotient % 2 != 0)));
+  return sign * (quotient + isUp);
+}
+
+FloatSetting settingOf(int mode) {
+  return mode == 0 ? towardZero : mode == 1 ? toNearest : FloatSetting{};
+}
+
+int64_t quotient8u(int32_t sum, const Kernel<int16_t>& kernel, int width, int channels) {
+  const auto& [size, coefficients, divisorValue, mode, offset, isAccurate] = kernel;
+  const Divisor divisor = {divisorValue};
+  const bool hasPairs = std::ranges::none_of(
+      coefficients, [](int value) { return value == 32767 || value == -32768; });
+  const bool isFast = mode < 2 && !isAccurate;
+  const auto fused = [&] {
+    return int64_t{roundAsSet(fusedQuotient(sum, reciprocalOf(static_cast<float>(divisorValue)),
+                                            static_cast<float>(offset)))};
+  };
+  const auto direct = [&] {
+    const float value =
+        static_cast<float>(sum) + static_cast<float>(int64_t{offset} * divisorValue);
+    return exactQuotient(_mm_cvttss_si32(_mm_set_ss(value)), divisorValue, mode);
+  };
+  if (channels == 4 && mode == 1 && isFast && hasPairs) return fused();
+  if (size.width == 1 && (size.height < 3 || width * channels < 16)) return direct();
+  if (size.width == 1 || size.height == 1) {
+    return offset + int64_t{isAccurate ? accurateQuotient(sum, divisor, mode, false)
+                                       : fastQuotient(sum, divisor)};
+  }
+  const bool isWide = channels == 1 || (size.width >= 3 && width >= (channels == 3 ? 5 : 4));
+  if (!isWide || !hasPairs) return direct();
+  const FloatScope scope(settingOf(mode));
+  if (channels == 1 && isFast) return fused();
+  return offset +
+         int64_t{isFast ? fastQuotient(sum, divisor) : accurateQuotient(sum, divisor, mode, true)};
+}
+
+int64_t quotient16s(int64_t sum, const Kernel<int16_t>& kernel, int width) {
+  int64_t magnitude = 0;
+  bool hasPairs = true;
+  for (int value : kernel.coefficients) {
+    magnitude += std::abs(value);
+    hasPairs &= value != 32767 && value != -32768;
+  }
+  if (width < 16 || !hasPairs || magnitude > 65534 || kernel.isAccurate || kernel.mode == 2) {
+    return exactQuotient(sum, kernel.divisor, kernel.mode);
+  }
+  const Divisor divisor = {kernel.divisor};
+  const FloatScope scope(settingOf(kernel.mode));
+  return fastQuotient(static_cast<int32_t>(sum), divisor);
+}
+
+template <typename T, typename Rule>
+void expectQuotients(const Kernel<int16_t>& kernel, int width, int channels, Rule rule) {
+  const Geometry geometry = {width, 3, Placement::EndsAtGuard};
+  const Mask mask(kernel.size);
+  const Neighbourhood<T> src(geometry, channels, mask, nuqBorderInMemoryAll);
+  TestImage<T> dst(geometry, channels), expected = dst;
+  expected.forEach([&](int x, int y, int c) {
+    int64_t sum = 0;
+    for (int i = 0; i < kernel.size.height; ++i) {
+      for (int j = 0; j < kernel.size.width; ++j) {
+        sum += kernel.at(j, i) *
+               src.at(x - static_cast<int>(mask.left) + j, y - static_cast<int>(mask.top) + i, c);
+      }
+    }
+    using Limits = std::numeric_limits<T>;
+    expected.set(x, y, c,
+                 static_cast<T>(std::clamp<int64_t>(rule(sum), Limits::min(), Limits::max())));
+  });
+  EXPECT_EQ(filter(src, dst, kernel), nuqOk);
+  ASSERT_SAME_IMAGE(dst, expected)
+      << kernel.size.width << " x " << kernel.size.height << ", " << channels << " channels, width "
+      << width << ", divisor " << kernel.divisor << ", mode " << kernel.mode << ", offset "
+      << kernel.offset << (kernel.isAccurate ? ", accurate" : "");
+}
+
+// Coefficients whose sums, divided, fill the range of the results.
+std::vector<int16_t> coefficientsFor(NuqSize size, int divisor, int largest) {
+  const int taps = size.width * size.height;
+  const int scale = std::clamp(2 * std::abs(divisor) / taps + 1, 1, largest);
+  std::vector<int16_t> coefficients;
+  for (int i = 0; i < taps; ++i) {
+    const int value = static_cast<int>(randomEngine()() % (2 * scale + 1)) - scale / 2;
+    coefficients.push_back(static_cast<int16_t>(divisor < 0 ? -value : value));
+  }
+  return coefficients;
+}
+
+TEST(GeneralFilterOfIntegers, DividesBytesByTheShapeOfTheMask) {
+  const int divisors[] = {1, 2, 16, 1 << 15, 3, 9, 6, 10, 250, 77777, -1, -3, -6, -8};
+  for (NuqSize size : {NuqSize{3, 3}, {1, 1}, {1, 2}, {1, 5}, {4, 1}, {2, 2}, {5, 2}}) {
+    for (int divisor : divisors) {
+      for (NuqRoundMode mode : {nuqRoundZero, nuqRoundNearestEven, nuqRoundHalfAwayFromZero}) {
+        for (bool isAccurate : {false, true}) {
+          for (int offset : {0, 11, -20}) {
+            Kernel<int16_t> kernel = {
+                size, coefficientsFor(size, divisor, 32766), divisor, mode, offset, isAccurate};
+            for (auto [width, channels] :
+                 {std::pair(40, 1), {15, 1}, {3, 1}, {17, 3}, {4, 3}, {20, 4}, {3, 4}}) {
+              expectQuotients<uint8_t>(kernel, width, channels, [&](int64_t sum) {
+                return quotient8u(static_cast<int32_t>(sum), kernel, width, channels);
+              });
+            }
+            kernel.coefficients[0] = offset < 0 ? 32767 : -32768;
+            for (int channels : {1, 3, 4}) {
+              expectQuotients<uint8_t>(kernel, 20, channels, [&](int64_t sum) {
+                return quotient8u(static_cast<int32_t>(sum), kernel, 20, channels);
+              });
+            }
+          }
+        }
+      }
+    }
+  }
+}
+
+TEST(GeneralFilterOfIntegers, DividesWordsByTheWidthOfTheRegion) {
+  for (NuqSize size : {NuqSize{3, 3}, {5, 2}, {9, 4}}) {
+    for (int divisor : {1, 2, 16, 3, 25, 1000, 1 << 17, -3, -8}) {
+      for (NuqRoundMode mode : {nuqRoundZero, nuqRoundNearestEven, nuqRoundHalfAwayFromZero}) {
+        for (bool isAccurate : {false, true}) {
+          Kernel<int16_t> kernel = {
+              size, coefficientsFor(size, divisor, 1700), divisor, mode, 0, isAccurate};
+          const auto expectWidths = [&] {
+            for (int width : {40, 16, 15, 1}) {
+              expectQuotients<int16_t>(
+                  kernel, width, 1, [&](int64_t sum) { return quotient16s(sum, kernel, width); });
+            }
+          };
+          expectWidths();
+          kernel.coefficients[1] = 32767;
+          expectWidths();
+          // Sums beyond 32 bits.
+          for (int16_t& coefficient : kernel.coefficients) coefficient = -32768;
+          expectWidths();
+        }
+      }
+    }
+  }
+}
+
+// The largest sums under masks whose pairs are added up in 16 bits, and just beyond.
+TEST(GeneralFilterOfIntegers, AddsBytesWithoutOverflow) {
+  for (const std::vector<int16_t>& coefficients : {std::vector<int16_t>{64, 64, 0, 64, 64, 1},
+                                                   {-64, -64, 0, -64, -64, -1},
+                                                   {64, -64, 0, 64, -64, 1},
+                                                   {64, 64, 1, 64, 64, 1},
+                                                   {65, 0, 0, 64, 0, 0},
+                                                   {-128, 0, 0, -1, 0, 0}}) {
+    int sum = 0;
+    for (int value : coefficients) sum += value;
+    const Kernel<int16_t> kernel = {{3, 2}, coefficients, sum < 0 ? -257 : 257};
+    const Geometry geometry = {40, 3, Placement::EndsAtGuard};
+    Neighbourhood<uint8_t> src(geometry, 1, Mask(3, 2), nuqBorderInMemoryAll);
+    src.image().fillWith({255});
+    TestImage<uint8_t> dst(geometry, 1), expected = dst;
+    expected.fillWith(
+        {static_cast<uint8_t>(std::min(255L, std::lround(255.0 * sum / kernel.divisor)))});
+    EXPECT_EQ(filter(src, dst, kernel), nuqOk);
+    EXPECT_SAME_IMAGE(dst, expected) << coefficients[0] << ", " << coefficients[1];
+  }
+}
+
+// Sums at the ends of 32 bits neither trap nor change their sign.
+TEST(GeneralFilterOfIntegers, DividesTheLargestSums) {
+  const auto expectEverywhere = []<typename T>(T pixel, T result, const Kernel<int16_t>& kernel) {
+    const Geometry geometry = {16, 2, Placement::EndsAtGuard};
+    Neighbourhood<T> src(geometry, 1, Mask(kernel.size), nuqBorderInMemoryAll);
+    src.image().fillWith({pixel});
+    TestImage<T> dst(geometry, 1), expected = dst;
+    expected.fillWith({result});
+    EXPECT_EQ(filter(src, dst, kernel), nuqOk);
+    EXPECT_SAME_IMAGE(dst, expected);
+  };
+  expectEverywhere(uint8_t{0}, uint8_t{255},
+                   {.size = {1, 1}, .coefficients = {1}, .divisor = -1, .offset = 0x7FFFFFFF});
+  expectEverywhere(
+      int16_t{-32768}, int16_t{16384},
+      {.size = {3, 2}, .coefficients = {-32767, -32767, 0, 0, 0, 0}, .divisor = 1 << 17});
+}
+
+// ---- Floats ------------------------------------------------------------------------------------
+
+// The products of one result, in the order of the mask.
+struct Products {
+  std::vector<float> pixels, coefficients;
+
+  float operator[](int tap) const { return pixels[tap] * coefficients[tap]; }
+  // Adds products one after the other, each with a single rounding.
+  float onto(float sum, std::initializer_list<int> taps) const {
+    for (int tap : taps) sum = std::fma(pixels[tap], coefficients[tap], sum);
+    return sum;
+  }
+};
+
+template <typename T>
+Products productsAt(const Neighbourhood<T>& src, const Kernel<float>& kernel, int x, int y, int c) {
+  const Mask mask(kernel.size);
+  Products products = {{}, kernel.coefficients};
+  for (int i = 0; i < kernel.size.height; ++i) {
+    for (int j = 0; j < kernel.size.width; ++j) {
+      products.pixels.push_back(
+          src.at(x - static_cast<int>(mask.left) + j, y - static_cast<int>(mask.top) + i, c));
+    }
+  }
+  return products;
+}
+
+struct Order {
+  NuqSize mask;
+  int channels, width, x;
+  std::function<float(const Products&)> sum;
+};
+
+// Another order shows only where a sum lies next to a half, about once in a thousand results. Large
+// sums with few bits behind the point help, for bytes with an offset that brings them back.
+template <typename T>
+void expectOrder(const Order& order) {
+  const auto& [size, channels, width, x, sum] = order;
+  const Geometry geometry = {width, 500, Placement::Contiguous};
+  const int taps = size.width * size.height;
+  constexpr bool isByte = sizeof(T) == 1;
+  std::uniform_real_distribution<float> numbers(0.5, 1.5);
+  for (int turn = 0; turn < 20; ++turn) {
+    Kernel<float> kernel = {.size = size};
+    for (int i = 0; i < taps; ++i) {
+      kernel.coefficients.push_back(numbers(randomEngine()) * (isByte ? 300 : 1) /
+                                    static_cast<float>(taps));
+    }
+    Neighbourhood<T> src(geometry, channels, Mask(size), nuqBorderInMemoryAll);
+    src.image().forEach([&](int column, int row, int c) {
+      const uint32_t number = randomEngine()();
+      src.image().set(column, row, c, static_cast<T>(isByte ? 200 + number % 2 : number % 20000));
+    });
+    if (isByte) {
+      kernel.offset = 128 - static_cast<int>(sum(productsAt(src, kernel, x, 0, 0)));
+    }
+    TestImage<T> dst(geometry, channels);
+    EXPECT_EQ(filter(src, dst, kernel), nuqOk);
+    const int c = channels - 1;
+    for (int y = 0; y < geometry.height; ++y) {
+      const float value = sum(productsAt(src, kernel, x, y, c)) + static_cast<float>(kernel.offset);
+      ASSERT_EQ(dst.at(x, y, c), std::clamp<float>(std::rint(value), 0, isByte ? 255 : 32767))
+          << size.width << " x " << size.height << ", pixel " << x << " of " << width << ", row "
+          << y;
+    }
+  }
+}
+
+TEST(GeneralFilterOfIntegers, KeepsFixedOrders) {
+  using P = const Products&;
+  const auto groupOf8 = [](P p) {
+    return (p.onto(p[5], {4}) + p.onto(p[6], {7})) + (p.onto(p[3], {2}) + p.onto(p[0], {1}));
+  };
+  // Rows have an order for the steps of 8 pixels, one for the last of them, and one for the pixels
+  // that remain.
+  const auto inside = [](P p) { return p.onto(p[1], {2, 0}); };
+  const auto last = [](P p) { return p.onto(p[0], {1, 2}); };
+  expectOrder<int16_t>({{3, 1}, 1, 24, 3, inside});
+  expectOrder<int16_t>({{3, 1}, 1, 24, 20, last});
+  expectOrder<int16_t>({{3, 1}, 1, 27, 25, [](P p) { return p.onto(p[1], {0, 2}); }});
+  expectOrder<int16_t>({{3, 1}, 1, 196, 186, last});
+  expectOrder<int16_t>({{3, 1}, 1, 208, 186, inside});
+  expectOrder<int16_t>({{10, 1}, 1, 16, 5, [&](P p) { return p.onto(groupOf8(p), {8, 9}); }});
+  expectOrder<int16_t>({{10, 1}, 1, 16, 9, [&](P p) { return p.onto(p[8] + groupOf8(p), {9}); }});
+  // The last element of an odd row is added up in another order than the others.
+  expectOrder<int16_t>(
+      {{1, 4}, 3, 10, 8, [](P p) { return p.onto(p[1], {0}) + p.onto(p[3], {2}); }});
+  expectOrder<int16_t>(
+      {{1, 4}, 3, 9, 8, [](P p) { return p.onto(p[2], {1}) + p.onto(p[3], {0}); }});
+
+  expectOrder<uint8_t>({{8, 1}, 1, 20, 9, groupOf8});
+  expectOrder<uint8_t>({{8, 1}, 1, 20, 17, [](P p) {
+                          return (p.onto(p[0], {7, 5}) + p.onto(p[6], {4})) + p.onto(p[3], {2, 1});
+                        }});
+  expectOrder<uint8_t>({{1, 8}, 1, 20, 9, [](P p) {
+                          return (p.onto(p[6], {2}) + p.onto(p[7], {3})) +
+                                 (p.onto(p[4], {0}) + p.onto(p[5], {1}));
+                        }});
+  // The ninth column comes after all groups of 8.
+  expectOrder<uint8_t>({{9, 2}, 1, 20, 9, [&](P p) {
+                          const float both = (p.onto(groupOf8(p), {14, 13}) + p.onto(p[15], {16})) +
+                                             (p.onto(p[12], {11}) + p.onto(p[9], {10}));
+                          return p.onto(both, {8, 17});
+                        }});
+}
+
+// Narrow regions are added up tap by tap, and alone follow the spec's rounding mode.
+template <typename T>
+void expectNarrow(int channels, int width, const Kernel<float>& kernel) {
+  const Geometry geometry = {width, 40, Placement::EndsAtGuard};
+  const Neighbourhood<T> src(geometry, channels, Mask(kernel.size), nuqBorderInMemoryAll);
+  TestImage<T> dst(geometry, channels), expected = dst;
+  const int lanes = channels == 1 ? 16 : 8;
+  expected.forEach([&](int x, int y, int c) {
+    const Products products = productsAt(src, kernel, x, y, c);
+    float sum = 0;
+    for (int line = 0; line < kernel.size.height; ++line) {
+      const int first = line * kernel.size.width;
+      int tap = 0;
+      if (kernel.size.width >= lanes) {
+        float sums[16] = {sum};
+        for (; tap < kernel.size.width / lanes * lanes; ++tap) {
+          sums[tap % lanes] = products.onto(sums[tap % lanes], {first + tap});
+        }
+        for (int half = lanes / 2; half > 0; half /= 2) {
+          for (int i = 0; i < half; ++i) sums[i] += sums[i + half];
+        }
+        sum = sums[0];
+      }
+      for (; tap < kernel.size.width; ++tap) {
+        sum = channels == 1 ? sum + products[first + tap] : products.onto(sum, {first + tap});
+      }
+    }
+    const double value = sum + static_cast<float>(kernel.offset);
+    const double result = kernel.mode == nuqRoundZero          ? std::trunc(value)
+                          : kernel.mode == nuqRoundNearestEven ? std::rint(value)
+                                                               : std::round(value);
+    using Limits = std::numeric_limits<T>;
+    expected.set(x, y, c, static_cast<T>(std::clamp<double>(result, Limits::min(), Limits::max())));
+  });
+  EXPECT_EQ(filter(src, dst, kernel), nuqOk);
+  ASSERT_SAME_IMAGE(dst, expected) << channels << " channels, width " << width << ", "
+                                   << kernel.size.width << " columns, mode " << kernel.mode;
+}
+
+TEST(GeneralFilterOfIntegers, RoundsNarrowRegionsAsTheSpecSays) {
+  for (NuqSize size : {NuqSize{1, 1}, {3, 3}, {9, 2}, {15, 1}, {35, 2}, {300, 2}}) {
+    for (NuqRoundMode mode : {nuqRoundZero, nuqRoundNearestEven, nuqRoundHalfAwayFromZero}) {
+      // Eighths make halves, others show the order of the sum.
+      for (bool hasHalves : {true, false}) {
+        Kernel<float> kernel = {.size = size, .mode = mode};
+        std::uniform_real_distribution<float> numbers(-0.5, 1);
+        for (int i = 0; i < size.width * size.height; ++i) {
+          const float number = numbers(randomEngine());
+          kernel.coefficients.push_back(hasHalves ? std::rint(number * 8) / 8 : number);
+        }
+        for (int channels : {1, 3, 4}) {
+          for (int width : {1, 2, 7}) {
+            kernel.offset = 0;
+            expectNarrow<int16_t>(channels, width, kernel);
+            kernel.offset = -13;
+            expectNarrow<uint8_t>(channels, width, kernel);
+            expectNarrow<uint16_t>(channels, width, kernel);
+          }
+        }
+        expectNarrow<uint8_t>(4, 8, kernel);
+      }
+    }
+  }
+}
+
+TEST(GeneralFilterOfIntegers, RoundsOthersAsTheThreadDoes) {
+  constexpr float notANumber = std::numeric_limits<float>::quiet_NaN();
+  struct Case {
+    float coefficient;
+    int offset, toNearest, towardZero;
+  };
+  const auto expectAll = [&]<typename T>(T, const std::vector<Case>& cases) {
+    for (const auto& [coefficient, offset, nearest, zero] : cases) {
+      for (NuqSize size : {NuqSize{1, 1}, {2, 2}}) {
+        Kernel<float> kernel = {.size = size, .mode = nuqRoundHalfAwayFromZero, .offset = offset};
+        kernel.coefficients.assign(size.width * size.height, 0);
+        kernel.coefficients[0] = coefficient;
+        const Geometry geometry = {9, 3, Placement::EndsAtGuard};
+        Neighbourhood<T> src(geometry, 1, Mask(size), nuqBorderInMemoryAll);
+        src.image().fillWith({5});
+        TestImage<T> dst(geometry, 1);
+        EXPECT_EQ(filter(src, dst, kernel), nuqOk);
+        EXPECT_EQ(dst.at(3, 1), static_cast<T>(nearest)) << coefficient;
+        const FloatScope scope(towardZero);
+        filter(src, dst, kernel);
+        EXPECT_EQ(dst.at(3, 1), static_cast<T>(zero)) << coefficient;
+      }
+    }
+  };
+  expectAll(uint8_t(), {{0.5, 0, 2, 2},
+                        {0.3, 10, 12, 11},
+                        {0.58, 0, 3, 2},
+                        {1e30, 0, 255, 255},
+                        {-1e30, 0, 0, 0},
+                        {notANumber, 0, 255, 255}});
+  expectAll(int16_t(), {{-0.58, 0, -3, -2},
+                        {1e30, 0, 32767, 32767},
+                        {-1e30, 0, -32768, -32768},
+                        {notANumber, 0, 32767, 32767}});
+  expectAll(uint16_t(),
+            {{0.58, -2, 1, 0}, {1e30, 0, 65535, 65535}, {-1e30, 0, 0, 0}, {notANumber, 0, 0, 0}});
+}
+
+}  // namespace
+}  // namespace nuqi::test
