@@ -1,4 +1,4 @@
-// Sums of integers and of their squares, exact up to 2^53.
+// Sums of integers, of their squares and of their products.
 #pragma once
 
 #include <functional>
@@ -47,16 +47,57 @@ class PlainSums {
   Register<Pair> pairs_[blockRegisters] = {}, seconds_[blockRegisters] = {};
 };
 
-// Adds up their squares. Those of 16 bits are added up in halves.
-template <typename T, Layout layout>
-class SquareSums {
+// Signed ones have their lanes apart. The sums by place are unsigned and wrap around; together they
+// are right.
+template <Layout layout>
+class PlainSums<int16_t, layout> {
  public:
-  static constexpr int64_t room = PlainSums<uint16_t, layout>::room;
+  static constexpr int64_t room = int64_t{1} << 16;
 
   template <int place>
-  NUQI_INLINE void add(Register<uint16_t> elements) {
-    lower_.template add<place>({_mm256_mullo_epi16(elements.bits, elements.bits)});
-    upper_.template add<place>({_mm256_mulhi_epu16(elements.bits, elements.bits)});
+  NUQI_INLINE void add(Register<int16_t> elements) {
+    const __m256i firsts = _mm256_madd_epi16(elements.bits, _mm256_set1_epi32(1));
+    sums_[0][place] = _mm256_add_epi32(sums_[0][place], firsts);
+    sums_[1][place] = _mm256_add_epi32(sums_[1][place], _mm256_srai_epi32(elements.bits, 16));
+  }
+
+  auto byPlace() const {
+    int32_t lanes[2][blockBytes / 4];
+    std::memcpy(lanes, sums_, sizeof lanes);
+    std::array<uint64_t, blockBytes / 2> sums;
+    for (size_t i = 0; i < sums.size(); ++i) sums[i] = static_cast<int64_t>(lanes[i % 2][i / 2]);
+    return sums;
+  }
+
+ private:
+  __m256i sums_[2][blockRegisters] = {};
+};
+
+// Two elements to be multiplied; one alone stands for its square.
+template <typename T>
+struct Factors {
+  using Element = T;
+  Register<T> first, second;
+
+  NUQI_INLINE Factors(Register<T> a, Register<T> b) : first(a), second(b) {}
+  NUQI_INLINE Factors(Register<T> a) : Factors(a, a) {}
+  friend NUQI_INLINE Factors operator&(Factors factors, Register<T> mask) {
+    return {factors.first & mask, factors.second};
+  }
+};
+
+// Adds up products. Those of 16 bits are added up in halves.
+template <typename T, Layout layout>
+class ProductSums {
+ public:
+  static constexpr int64_t room = PlainSums<T, layout>::room;
+
+  template <int place>
+  NUQI_INLINE void add(Factors<T> factors) {
+    const __m256i a = factors.first.bits, b = factors.second.bits;
+    lower_.template add<place>({_mm256_mullo_epi16(a, b)});
+    upper_.template add<place>(
+        {std::is_signed_v<T> ? _mm256_mulhi_epi16(a, b) : _mm256_mulhi_epu16(a, b)});
   }
 
   auto byPlace() const {
@@ -67,28 +108,25 @@ class SquareSums {
   }
 
  private:
-  PlainSums<uint16_t, layout> lower_, upper_;
+  PlainSums<uint16_t, layout> lower_;
+  PlainSums<T, layout> upper_;
 };
 
 // Those of bytes, which come in pairs of 16-bit lanes, can be added up two at once where both
 // belong to one channel. In pixels of four they do once the halves of two pixels are exchanged.
 template <Layout layout>
-class SquareSums<uint8_t, layout> {
+class ProductSums<uint8_t, layout> {
  public:
-  static constexpr int64_t room = 33025;  // of two squares up to 255 * 255 in 32 bits
+  static constexpr int64_t room = 33025;  // of two products up to 255 * 255 in 32 bits
 
   template <int place>
-  NUQI_INLINE void add(Register<uint8_t> elements) {
-    __m256i bytes = elements.bits;
-    if (layout == Layout::C4) {
-      bytes = _mm256_shuffle_epi8(
-          bytes, _mm256_setr_epi8(0, 1, 4, 5, 2, 3, 6, 7, 8, 9, 12, 13, 10, 11, 14, 15,  //
-                                  0, 1, 4, 5, 2, 3, 6, 7, 8, 9, 12, 13, 10, 11, 14, 15));
-    }
-    const __m256i first = _mm256_and_si256(bytes, _mm256_set1_epi16(0xFF));
-    const __m256i second = _mm256_srli_epi16(bytes, 8);
-    sums_[0][place] = _mm256_add_epi32(sums_[0][place], _mm256_madd_epi16(first, first));
-    sums_[1][place] = _mm256_add_epi32(sums_[1][place], _mm256_madd_epi16(second, second));
+  NUQI_INLINE void add(Factors<uint8_t> factors) {
+    const __m256i a = inPairs(factors.first.bits), b = inPairs(factors.second.bits);
+    const __m256i even = _mm256_set1_epi16(0xFF);
+    const __m256i firsts = _mm256_madd_epi16(_mm256_and_si256(a, even), _mm256_and_si256(b, even));
+    const __m256i seconds = _mm256_madd_epi16(_mm256_srli_epi16(a, 8), _mm256_srli_epi16(b, 8));
+    sums_[0][place] = _mm256_add_epi32(sums_[0][place], firsts);
+    sums_[1][place] = _mm256_add_epi32(sums_[1][place], seconds);
   }
 
   auto byPlace() const {
@@ -100,21 +138,30 @@ class SquareSums<uint8_t, layout> {
   }
 
  private:
+  static NUQI_INLINE __m256i inPairs(__m256i bytes) {
+    if (layout != Layout::C4) return bytes;
+    return _mm256_shuffle_epi8(
+        bytes, _mm256_setr_epi8(0, 1, 4, 5, 2, 3, 6, 7, 8, 9, 12, 13, 10, 11, 14, 15,  //
+                                0, 1, 4, 5, 2, 3, 6, 7, 8, 9, 12, 13, 10, 11, 14, 15));
+  }
+
   __m256i sums_[2][blockRegisters] = {};
 };
 
 // In pixels of three, neighbours never belong together.
 template <>
-class SquareSums<uint8_t, Layout::C3> {
+class ProductSums<uint8_t, Layout::C3> {
  public:
   static constexpr int64_t room = PlainSums<uint16_t, Layout::C3>::room;
 
   template <int place>
-  NUQI_INLINE void add(Register<uint8_t> elements) {
-    const __m256i first = _mm256_and_si256(elements.bits, _mm256_set1_epi16(0xFF));
-    const __m256i second = _mm256_srli_epi16(elements.bits, 8);
-    firsts_.template add<place>({_mm256_mullo_epi16(first, first)});
-    seconds_.template add<place>({_mm256_mullo_epi16(second, second)});
+  NUQI_INLINE void add(Factors<uint8_t> factors) {
+    const __m256i a = factors.first.bits, b = factors.second.bits;
+    const __m256i even = _mm256_set1_epi16(0xFF);
+    firsts_.template add<place>(
+        {_mm256_mullo_epi16(_mm256_and_si256(a, even), _mm256_and_si256(b, even))});
+    seconds_.template add<place>(
+        {_mm256_mullo_epi16(_mm256_srli_epi16(a, 8), _mm256_srli_epi16(b, 8))});
   }
 
   auto byPlace() const {
@@ -150,43 +197,55 @@ struct SumLanes {
   }
 };
 
-// The sum of each quantity, unsigned integers, in each channel of a region.
+// The exact sum of each quantity in each channel of a region, which must fit into 63 bits. Negative
+// ones wrap around.
 template <typename Of, template <typename, Layout> typename Sums, Layout layout, typename... T>
-auto sumIntegers(const Region& region, const Image<const T>&... images) {
+auto sumExactly(const Region& region, const Image<const T>&... images) {
   using Term = TermOf<Of, T...>;
   constexpr int quantities = std::tuple_size_v<TermsOf<Of, T...>>;
-  constexpr int channels = elementsOf(layout);
   constexpr int64_t room = Sums<Term, layout>::room;
+  int64_t rows = region.height;
+  int64_t rowBytes = region.width * elementsOf(layout) * static_cast<int64_t>(sizeof(Term));
+  if (((images.step == rowBytes) && ...)) rowBytes *= rows, rows = 1;  // without gaps: one row
+
+  std::array<std::array<uint64_t, elementsOf(layout)>, quantities> totals{};
+  SumLanes<Of, Term, Sums<Term, layout>, quantities> lanes{};
+  int64_t roomLeft = room;
+  const auto empty = [&] {
+    for (int q = 0; q < quantities; ++q) addSums<layout>(lanes.sums[q], totals[q]);
+    lanes = {};
+    roomLeft = room;
+  };
+  for (int64_t y = 0; y < rows; ++y) {
+    for (int64_t byte = 0; byte < rowBytes; byte += room * blockBytes) {
+      const int64_t bytes = std::min(rowBytes - byte, room * blockBytes);
+      const int64_t blocks = (bytes + blockBytes - 1) / blockBytes;
+      if (blocks > roomLeft) empty();
+      roomLeft -= blocks;
+      foldRow(lanes, bytes, images.row(y) + byte / sizeof(T)...);
+    }
+  }
+  empty();
+  return totals;
+}
+
+// The same for regions of any size.
+template <typename Of, template <typename, Layout> typename Sums, Layout layout, typename... T>
+auto sumIntegers(const Region& region, const Image<const T>&... images) {
+  constexpr int quantities = std::tuple_size_v<TermsOf<Of, T...>>;
   // As many squares of 16 bits fit into a total.
   constexpr int64_t mostPixels = std::numeric_limits<int64_t>::max() / (int64_t{65535} * 65535);
 
-  std::array<std::array<double, channels>, quantities> results{};
+  std::array<std::array<double, elementsOf(layout)>, quantities> results{};
   const int64_t bandHeight = mostPixels / region.width;
   for (int64_t top = 0; top < region.height; top += bandHeight) {
-    int64_t rows = std::min(bandHeight, region.height - top);
-    int64_t rowBytes = region.width * channels * static_cast<int64_t>(sizeof(Term));
-    if (((images.step == rowBytes) && ...)) rowBytes *= rows, rows = 1;  // without gaps: one row
-
-    std::array<std::array<uint64_t, channels>, quantities> totals{};
-    SumLanes<Of, Term, Sums<Term, layout>, quantities> lanes{};
-    int64_t roomLeft = room;
-    const auto empty = [&] {
-      for (int q = 0; q < quantities; ++q) addSums<layout>(lanes.sums[q], totals[q]);
-      lanes = {};
-      roomLeft = room;
-    };
-    for (int64_t y = top; y < top + rows; ++y) {
-      for (int64_t byte = 0; byte < rowBytes; byte += room * blockBytes) {
-        const int64_t bytes = std::min(rowBytes - byte, room * blockBytes);
-        const int64_t blocks = (bytes + blockBytes - 1) / blockBytes;
-        if (blocks > roomLeft) empty();
-        roomLeft -= blocks;
-        foldRow(lanes, bytes, images.row(y) + byte / sizeof(T)...);
-      }
-    }
-    empty();
+    const Region band(region.width, std::min(bandHeight, region.height - top));
+    const auto totals =
+        sumExactly<Of, Sums, layout>(band, Image<const T>{images.row(top), images.step}...);
     for (int q = 0; q < quantities; ++q) {
-      for (int c = 0; c < channels; ++c) results[q][c] += static_cast<double>(totals[q][c]);
+      for (size_t c = 0; c < totals[q].size(); ++c) {
+        results[q][c] += static_cast<double>(static_cast<int64_t>(totals[q][c]));
+      }
     }
   }
   return results;

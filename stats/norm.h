@@ -90,7 +90,7 @@ auto measureImages(const Region& region, NuqHint hint, const Image<const T>&... 
   } else if constexpr (measure == Measure::L1) {
     return sumIntegers<Of, PlainSums, layout>(region, withWholeSteps(images)...);
   } else if constexpr (measure == Measure::L2) {
-    return sumIntegers<Of, SquareSums, layout>(region, withWholeSteps(images)...);
+    return sumIntegers<Of, ProductSums, layout>(region, withWholeSteps(images)...);
   } else {
     constexpr int quantities = std::tuple_size_v<TermsOf<Of, T...>>;
     std::array<ChannelExtremes<layout, TermOf<Of, T...>>, quantities> found{};

@@ -8,21 +8,9 @@
 namespace nuqi {
 namespace {
 
-// Signed elements are added up as unsigned ones, which are larger by 32768.
-struct OfUnsigned : OfElements {
-  using OfElements::terms;
-  static NUQI_INLINE auto terms(Register<int16_t> elements) {
-    return std::array{(elements ^ Register<int16_t>::repeat(-32768)).as<uint16_t>()};
-  }
-};
-
 template <Layout layout, typename T>
 auto sumElements(const Image<const T>& src, const Region& region, NuqHint) {
-  auto sums = sumIntegers<OfUnsigned, PlainSums, layout>(region, withWholeSteps(src))[0];
-  if (std::is_signed_v<T>) {
-    for (double& sum : sums) sum -= 32768.0 * static_cast<double>(region.width * region.height);
-  }
-  return sums;
+  return sumIntegers<OfElements, PlainSums, layout>(region, withWholeSteps(src))[0];
 }
 
 // Floats have an order of their own in each layout. Narrow images are always added up in double
