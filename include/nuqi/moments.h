@@ -1,0 +1,60 @@
+/* The moments of an image: sums of x^p * y^q * I(x, y) with p + q up to 3, x and y counted from the
+ * first pixel of the region.
+ *
+ * Ask for the size of the state, initialise it, and let nuqiMoments64f fill it with the moments of
+ * each channel, as often as needed. The getters derive from them:
+ *
+ *   nuqiGetSpatialMoment_64f: the moment in the image that has its region at roiOffset
+ *   nuqiGetCentralMoment_64f: the moment around the centre of mass
+ *   Normalized: the same, divided by the sum of the pixels to the power of (p + q) / 2 + 1
+ *   nuqiGetHuMoments_64f:     seven invariants that turning, moving and scaling leaves alone
+ *
+ * All but the first need a sum of pixels that is not 0. The hint changes nothing. */
+#ifndef NUQI_MOMENTS_H
+#define NUQI_MOMENTS_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqiMomentGetStateSize_64f(NuqHint hint, int32_t* size);
+NUQI_API NuqStatus nuqiMomentInit_64f(void* state, NuqHint hint);
+
+NUQI_API NuqStatus nuqiMoments64f_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
+                                         void* state);
+NUQI_API NuqStatus nuqiMoments64f_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
+                                         void* state);
+NUQI_API NuqStatus nuqiMoments64f_8u_AC4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
+                                          void* state);
+NUQI_API NuqStatus nuqiMoments64f_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
+                                          void* state);
+NUQI_API NuqStatus nuqiMoments64f_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
+                                          void* state);
+NUQI_API NuqStatus nuqiMoments64f_16u_AC4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
+                                           void* state);
+NUQI_API NuqStatus nuqiMoments64f_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize,
+                                          void* state);
+NUQI_API NuqStatus nuqiMoments64f_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize,
+                                          void* state);
+NUQI_API NuqStatus nuqiMoments64f_32f_AC4R(const float* src, int32_t srcStep, NuqSize roiSize,
+                                           void* state);
+
+NUQI_API NuqStatus nuqiGetSpatialMoment_64f(const void* state, int32_t xOrder, int32_t yOrder,
+                                            int32_t channel, NuqPoint roiOffset, double* value);
+NUQI_API NuqStatus nuqiGetNormalizedSpatialMoment_64f(const void* state, int32_t xOrder,
+                                                      int32_t yOrder, int32_t channel,
+                                                      NuqPoint roiOffset, double* value);
+NUQI_API NuqStatus nuqiGetCentralMoment_64f(const void* state, int32_t xOrder, int32_t yOrder,
+                                            int32_t channel, double* value);
+NUQI_API NuqStatus nuqiGetNormalizedCentralMoment_64f(const void* state, int32_t xOrder,
+                                                      int32_t yOrder, int32_t channel,
+                                                      double* value);
+NUQI_API NuqStatus nuqiGetHuMoments_64f(const void* state, int32_t channel, NuqHuMoments hm);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

@@ -1,0 +1,272 @@
+// The spatial moments of an image up to the third order, and what is derived from them.
+#include <nuqi/moments.h>
+
+#include <cmath>
+#include <functional>
+
+#include "core/buffer.h"
+#include "core/check.h"
+#include "core/scalar_math.h"
+#include "stats/fold.h"
+
+namespace nuqi {
+namespace {
+
+// The caller's memory, at any address. moments[q][p] is the sum of x^p * y^q * I(x, y).
+using Moments = std::array<std::array<double, 4>, 4>;
+struct State {
+  static constexpr int32_t ownId = 33;
+  int32_t id, hint;
+  int32_t channels;  // -1 before there are moments
+  Moments moments[3];
+};
+static_assert(sizeof(State) == 400);
+
+// ---- Rows
+// ----------------------------------------------------------------------------------------
+
+// Lanes are as wide as sums of integers, or of floats, need them.
+template <typename T>
+using Lane = std::conditional_t<std::is_integral_v<T>, int32_t, double>;
+
+template <typename T>
+NUQI_INLINE Register<Lane<T>> loadLanes(const T* elements) {
+  if constexpr (std::is_same_v<T, float>) {
+    return toRegister(_mm256_cvtps_pd(_mm_loadu_ps(elements)));
+  } else if constexpr (sizeof(T) == 1) {
+    return {_mm256_cvtepu8_epi32(_mm_loadu_si64(elements))};
+  } else {
+    return {_mm256_cvtepu16_epi32(_mm_loadu_si128(reinterpret_cast<const __m128i_u*>(elements)))};
+  }
+}
+
+// The sums of I, x * I, x^2 * I and x^3 * I in each channel of a row.
+//
+// The row is taken in blocks, from the last to the first, and no element is multiplied: sums are
+// added to sums. So the element of block b is in the first of them once, in the second b times, in
+// the third b * (b - 1) / 2 times, and in the fourth b * (b - 1) * (b - 2) / 6 times.
+template <Layout layout, typename T>
+auto sumRow(const T* row, int64_t width) {
+  constexpr int channels = elementsOf(layout);
+  constexpr int lanes = blockRegisters * Register<Lane<T>>::count, pixels = lanes / channels;
+  constexpr int64_t mostBlocks = sizeof(T) == 2 ? 31 : 120;  // that 32 bits hold
+
+  static constexpr auto columns = [] {
+    std::array<double, lanes> places{};
+    for (int lane = 0; lane < lanes; ++lane) places[lane] = lane / channels;
+    return places;
+  }();
+
+  std::array<std::array<double, lanes>, 4> sums{};
+  for (int64_t start = 0; start < width; start += mostBlocks * pixels) {
+    Register<Lane<T>> counts[4][blockRegisters] = {};
+    const auto add = [&](const T* elements) NUQI_INLINE_LAMBDA {
+      for (int i = 0; i < blockRegisters; ++i) {
+        for (int j = 3; j > 0; --j) counts[j][i] = counts[j][i] + counts[j - 1][i];
+        counts[0][i] = counts[0][i] + loadLanes(elements + i * Register<Lane<T>>::count);
+      }
+    };
+    const T* const elements = row + start * channels;
+    const int64_t count = std::min(width - start, mostBlocks * pixels) * channels;
+    int64_t i = count - count % lanes;
+    if (i < count) {
+      // The last alpha of a row may lie beyond the image.
+      T last[lanes] = {};
+      std::memcpy(last, elements + i, (count - i - (layout == Layout::AC4 ? 1 : 0)) * sizeof(T));
+      add(last);
+    }
+    while (i > 0) add(elements + (i -= lanes));
+
+    Lane<T> byPlace[4][lanes];
+    std::memcpy(byPlace, counts, sizeof byPlace);
+    for (int lane = 0; lane < lanes; ++lane) {
+      // Sums of I * b^p, and of I * x^p with x = first + pixels * b.
+      const double b0 = byPlace[0][lane], b1 = byPlace[1][lane], twice = 2.0 * byPlace[2][lane];
+      const double b2 = twice + b1, b3 = 6.0 * byPlace[3][lane] + 3 * twice + b1;
+      const double first = static_cast<double>(start) + columns[lane];
+      constexpr double n = pixels;
+      sums[0][lane] += b0;
+      sums[1][lane] += first * b0 + n * b1;
+      sums[2][lane] += first * (first * b0 + 2 * n * b1) + n * n * b2;
+      sums[3][lane] +=
+          first * (first * (first * b0 + 3 * n * b1) + 3 * n * n * b2) + n * n * n * b3;
+    }
+  }
+  for (auto& byPlace : sums) foldLanes<channels>(byPlace, std::plus<double>());
+  return sums;
+}
+
+template <Layout layout, typename T>
+NuqStatus calculate(const Image<const T>& src, const Region& region, void* buffer) {
+  if (NuqStatus status = notNull(src.pixels, buffer)) return status;
+  auto* const address = static_cast<State*>(buffer);
+  State state = loadElement(address);
+  if (state.id != State::ownId) return nuqErrSpecMismatch;
+  if (NuqStatus status = firstError(positiveSteps(src.step), notEmpty(region))) return status;
+  constexpr int64_t pixelBytes = elementsOf(layout) * sizeof(T);
+  if (src.step < region.width * pixelBytes) return nuqErrStepTooSmall;
+
+  state.channels = processedChannels(layout);
+  for (Moments& moments : state.moments) moments = {};
+  for (int64_t row = 0; row < region.height; ++row) {
+    const auto sums = sumRow<layout>(src.row(row), region.width);
+    const auto y = static_cast<double>(row);
+    for (int c = 0; c < state.channels; ++c) {
+      double power = 1;
+      for (int q = 0; q < 4; ++q, power *= y) {
+        for (int p = 0; p + q < 4; ++p) state.moments[c][q][p] += power * sums[p][c];
+      }
+    }
+  }
+  storeElement(address, state);
+  return nuqOk;
+}
+
+// ---- Getters
+// -------------------------------------------------------------------------------------
+
+// Whether a result is divided by the first moment, which must not vanish then.
+enum class Divided {
+  No,
+  Yes
+};
+
+// Finds the moments of one channel.
+NuqStatus findMoments(const void* buffer, const double* result, int64_t orderX, int64_t orderY,
+                      int32_t channel, Divided divided, Moments& moments) {
+  if (NuqStatus status = notNull(buffer, result)) return status;
+  const State state = loadElement(static_cast<const State*>(buffer));
+  if (state.id != State::ownId) return nuqErrSpecMismatch;
+  if (orderX < 0 || orderY < 0 || orderX + orderY > 3) return nuqErrSize;
+  if (channel < 0 || channel >= state.channels) return nuqErrChannel;
+  moments = state.moments[channel];
+  const bool vanishes = !(std::abs(moments[0][0]) > 0x1p-52);
+  return divided == Divided::Yes && vanishes ? nuqErrMomentZero : nuqOk;
+}
+
+template <typename Rule>
+NuqStatus getMoment(const void* buffer, int32_t orderX, int32_t orderY, int32_t channel,
+                    Divided divided, double* result, Rule rule) {
+  Moments moments;
+  const NuqStatus status = findMoments(buffer, result, orderX, orderY, channel, divided, moments);
+  if (status == nuqOk) storeElement(result, rule(moments));
+  return status;
+}
+
+// The moment for columns and rows that are counted from somewhere else.
+double shiftedMoment(const Moments& moments, int orderX, int orderY, const NuqPoint& offset) {
+  constexpr double binomials[4][4] = {{1}, {1, 1}, {1, 2, 1}, {1, 3, 3, 1}};
+  const auto shifted = [&](int order, double distance, auto momentOf) {
+    double sum = momentOf(order), power = 1;
+    for (int i = 1; i <= order; ++i) {
+      power *= distance;
+      sum += binomials[order][i] * power * momentOf(order - i);
+    }
+    return sum;
+  };
+  return shifted(orderY, offset.y, [&](int q) {
+    return shifted(orderX, offset.x, [&](int p) { return moments[q][p]; });
+  });
+}
+
+// All moments around the centre.
+Moments centralMoments(const Moments& m) {
+  const double reciprocal = 1 / m[0][0], x = m[0][1] * reciprocal, y = m[1][0] * reciprocal;
+  Moments central{};
+  central[0][0] = m[0][0];
+  central[0][2] = std::fma(-x, m[0][1], m[0][2]);
+  central[1][1] = std::fma(-x, m[1][0], m[1][1]);
+  central[2][0] = std::fma(-y, m[1][0], m[2][0]);
+  central[0][3] = std::fma(2 * x * x, m[0][1], std::fma(-3 * x, m[0][2], m[0][3]));
+  central[3][0] = std::fma(2 * y * y, m[1][0], std::fma(-3 * y, m[2][0], m[3][0]));
+  central[1][2] =
+      std::fma(2 * x * x, m[1][0], std::fma(-2 * x, m[1][1], std::fma(-y, m[0][2], m[1][2])));
+  central[2][1] =
+      std::fma(2 * y * y, m[0][1], std::fma(-2 * y, m[1][1], std::fma(-x, m[2][0], m[2][1])));
+  return central;
+}
+
+// Independent of the size of what is seen.
+double normalised(double moment, int order, const Moments& moments) {
+  return moment * ownScalarPow_64f(moments[0][0], (order + 2) * -0.5);
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+NuqStatus nuqiMomentGetStateSize_64f(NuqHint, int32_t* size) {
+  if (NuqStatus status = notNull(size)) return status;
+  return reportSize(sizeof(State), size);
+}
+
+NuqStatus nuqiMomentInit_64f(void* state, NuqHint hint) {
+  if (NuqStatus status = notNull(state)) return status;
+  const int32_t start[] = {State::ownId, hint, -1};
+  std::memcpy(state, start, sizeof start);
+  return nuqOk;
+}
+
+#define NUQI_MOMENTS(code, T, layout)                                                           \
+  NuqStatus nuqiMoments64f_##code##_##layout##R(const T* src, int32_t srcStep, NuqSize roiSize, \
+                                                void* state) {                                  \
+    return calculate<Layout::layout, T>({src, srcStep}, roiSize, state);                        \
+  }
+#define NUQI_LAYOUTS(code, T) \
+  NUQI_MOMENTS(code, T, C1)   \
+  NUQI_MOMENTS(code, T, C3)   \
+  NUQI_MOMENTS(code, T, AC4)
+
+NUQI_LAYOUTS(8u, uint8_t)
+NUQI_LAYOUTS(16u, uint16_t)
+NUQI_LAYOUTS(32f, float)
+
+NuqStatus nuqiGetSpatialMoment_64f(const void* state, int32_t xOrder, int32_t yOrder,
+                                   int32_t channel, NuqPoint roiOffset, double* value) {
+  return getMoment(state, xOrder, yOrder, channel, Divided::No, value, [&](const Moments& moments) {
+    return shiftedMoment(moments, xOrder, yOrder, roiOffset);
+  });
+}
+
+NuqStatus nuqiGetNormalizedSpatialMoment_64f(const void* state, int32_t xOrder, int32_t yOrder,
+                                             int32_t channel, NuqPoint roiOffset, double* value) {
+  return getMoment(state, xOrder, yOrder, channel, Divided::Yes, value,
+                   [&](const Moments& moments) {
+                     return normalised(shiftedMoment(moments, xOrder, yOrder, roiOffset),
+                                       xOrder + yOrder, moments);
+                   });
+}
+
+NuqStatus nuqiGetCentralMoment_64f(const void* state, int32_t xOrder, int32_t yOrder,
+                                   int32_t channel, double* value) {
+  return getMoment(state, xOrder, yOrder, channel, Divided::Yes, value,
+                   [&](const Moments& moments) { return centralMoments(moments)[yOrder][xOrder]; });
+}
+
+NuqStatus nuqiGetNormalizedCentralMoment_64f(const void* state, int32_t xOrder, int32_t yOrder,
+                                             int32_t channel, double* value) {
+  return getMoment(
+      state, xOrder, yOrder, channel, Divided::Yes, value, [&](const Moments& moments) {
+        return normalised(centralMoments(moments)[yOrder][xOrder], xOrder + yOrder, moments);
+      });
+}
+
+NuqStatus nuqiGetHuMoments_64f(const void* state, int32_t channel, NuqHuMoments hm) {
+  Moments moments;
+  if (NuqStatus status = findMoments(state, hm, 0, 0, channel, Divided::Yes, moments))
+    return status;
+  const Moments central = centralMoments(moments);
+  const auto eta = [&](int p, int q) { return normalised(central[q][p], p + q, moments); };
+  const double eta11 = eta(1, 1), difference = eta(2, 0) - eta(0, 2);
+  const double a = eta(3, 0) - 3 * eta(1, 2), b = 3 * eta(2, 1) - eta(0, 3);
+  const double c = eta(3, 0) + eta(1, 2), d = eta(2, 1) + eta(0, 3);
+  const double cubicC = c * (c * c - 3 * d * d), cubicD = d * (3 * c * c - d * d);
+  const NuqHuMoments invariants = {
+      eta(2, 0) + eta(0, 2),   difference * difference + 4 * eta11 * eta11,
+      a * a + b * b,           c * c + d * d,
+      a * cubicC + b * cubicD, difference * (c * c - d * d) + 4 * eta11 * c * d,
+      b * cubicC - a * cubicD};
+  std::memcpy(hm, invariants, sizeof invariants);
+  return nuqOk;
+}
