@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "core/check.h"
+#include "core/convert_loop.h"
 #include "stats/float_sums.h"
 #include "stats/integer_sums.h"
 
@@ -51,15 +51,13 @@ NUQI_INLINE __m256d loadDoubles(const T* elements, int64_t count) {
   const auto* const floats = reinterpret_cast<const float*>(elements);
   const __m128 bits =
       count >= 4 ? floats::load<__m128>(floats) : floats::loadFirst<__m128>(floats, count);
-  if constexpr (std::is_same_v<T, float>) {
-    return _mm256_cvtps_pd(bits);
-  } else if constexpr (std::is_same_v<T, int32_t>) {
-    return _mm256_cvtepi32_pd(_mm_castps_si128(bits));
-  } else {
+  if constexpr (std::is_same_v<T, uint32_t>) {
     // As the lower half of the mantissa of 2^52.
     const __m256d start = _mm256_set1_pd(0x1p52);
     const __m256i wide = _mm256_cvtepu32_epi64(_mm_castps_si128(bits));
     return _mm256_or_pd(_mm256_castsi256_pd(wide), start) - start;
+  } else {
+    return lanes::widen<double, T>(_mm256_castsi128_si256(_mm_castps_si128(bits))).doubles();
   }
 }
 

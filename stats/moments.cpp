@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "core/buffer.h"
-#include "core/check.h"
+#include "core/convert_loop.h"
 #include "core/scalar_math.h"
 #include "stats/fold.h"
 
@@ -22,24 +22,6 @@ struct State {
 };
 static_assert(sizeof(State) == 400);
 
-// ---- Rows
-// ----------------------------------------------------------------------------------------
-
-// Lanes are as wide as sums of integers, or of floats, need them.
-template <typename T>
-using Lane = std::conditional_t<std::is_integral_v<T>, int32_t, double>;
-
-template <typename T>
-NUQI_INLINE Register<Lane<T>> loadLanes(const T* elements) {
-  if constexpr (std::is_same_v<T, float>) {
-    return toRegister(_mm256_cvtps_pd(_mm_loadu_ps(elements)));
-  } else if constexpr (sizeof(T) == 1) {
-    return {_mm256_cvtepu8_epi32(_mm_loadu_si64(elements))};
-  } else {
-    return {_mm256_cvtepu16_epi32(_mm_loadu_si128(reinterpret_cast<const __m128i_u*>(elements)))};
-  }
-}
-
 // The sums of I, x * I, x^2 * I and x^3 * I in each channel of a row.
 //
 // The row is taken in blocks, from the last to the first, and no element is multiplied: sums are
@@ -47,53 +29,54 @@ NUQI_INLINE Register<Lane<T>> loadLanes(const T* elements) {
 // the third b * (b - 1) / 2 times, and in the fourth b * (b - 1) * (b - 2) / 6 times.
 template <Layout layout, typename T>
 auto sumRow(const T* row, int64_t width) {
+  using Lane = std::conditional_t<std::is_integral_v<T>, int32_t, double>;
   constexpr int channels = elementsOf(layout);
-  constexpr int lanes = blockRegisters * Register<Lane<T>>::count, pixels = lanes / channels;
-  constexpr int64_t mostBlocks = sizeof(T) == 2 ? 31 : 120;  // that 32 bits hold
-
-  static constexpr auto columns = [] {
-    std::array<double, lanes> places{};
-    for (int lane = 0; lane < lanes; ++lane) places[lane] = lane / channels;
-    return places;
+  constexpr int group = Register<Lane>::count, block = blockRegisters * group;
+  constexpr int pixels = block / channels;
+  constexpr int64_t mostPixels = pixels * (sizeof(T) == 2 ? 31 : 120);  // that 32 bits hold
+  static constexpr auto places = [] {
+    std::array<double, block> pixelOf{};
+    for (int i = 0; i < block; ++i) pixelOf[i] = i / channels;
+    return pixelOf;
   }();
 
-  std::array<std::array<double, lanes>, 4> sums{};
-  for (int64_t start = 0; start < width; start += mostBlocks * pixels) {
-    Register<Lane<T>> counts[4][blockRegisters] = {};
+  std::array<std::array<double, block>, 4> results{};
+  for (int64_t start = 0; start < width; start += mostPixels) {
+    Register<Lane> sums[4][blockRegisters] = {};
     const auto add = [&](const T* elements) NUQI_INLINE_LAMBDA {
-      for (int i = 0; i < blockRegisters; ++i) {
-        for (int j = 3; j > 0; --j) counts[j][i] = counts[j][i] + counts[j - 1][i];
-        counts[0][i] = counts[0][i] + loadLanes(elements + i * Register<Lane<T>>::count);
+      for (int i = 0; i < blockRegisters; ++i, elements += group) {
+        for (int j = 3; j > 0; --j) sums[j][i] = sums[j][i] + sums[j - 1][i];
+        sums[0][i] = sums[0][i] + lanes::widen<Lane, T>(lanes::load<group * sizeof(T)>(elements));
       }
     };
     const T* const elements = row + start * channels;
-    const int64_t count = std::min(width - start, mostBlocks * pixels) * channels;
-    int64_t i = count - count % lanes;
+    const int64_t count = std::min(width - start, mostPixels) * channels;
+    int64_t i = count - count % block;
     if (i < count) {
       // The last alpha of a row may lie beyond the image.
-      T last[lanes] = {};
+      T last[block] = {};
       std::memcpy(last, elements + i, (count - i - (layout == Layout::AC4 ? 1 : 0)) * sizeof(T));
       add(last);
     }
-    while (i > 0) add(elements + (i -= lanes));
+    while (i > 0) add(elements + (i -= block));
 
-    Lane<T> byPlace[4][lanes];
-    std::memcpy(byPlace, counts, sizeof byPlace);
-    for (int lane = 0; lane < lanes; ++lane) {
-      // Sums of I * b^p, and of I * x^p with x = first + pixels * b.
-      const double b0 = byPlace[0][lane], b1 = byPlace[1][lane], twice = 2.0 * byPlace[2][lane];
-      const double b2 = twice + b1, b3 = 6.0 * byPlace[3][lane] + 3 * twice + b1;
-      const double first = static_cast<double>(start) + columns[lane];
+    Lane sum[4][block];
+    std::memcpy(sum, sums, sizeof sum);
+    for (int k = 0; k < block; ++k) {
+      // From the sums of I * b^p to those of I * x^p, where x = first + n * b.
+      const double b0 = sum[0][k], b1 = sum[1][k], twice = 2.0 * sum[2][k];
+      const double b2 = twice + b1, b3 = 6.0 * sum[3][k] + 3 * twice + b1;
+      const double first = static_cast<double>(start) + places[k];
       constexpr double n = pixels;
-      sums[0][lane] += b0;
-      sums[1][lane] += first * b0 + n * b1;
-      sums[2][lane] += first * (first * b0 + 2 * n * b1) + n * n * b2;
-      sums[3][lane] +=
+      results[0][k] += b0;
+      results[1][k] += first * b0 + n * b1;
+      results[2][k] += first * (first * b0 + 2 * n * b1) + n * n * b2;
+      results[3][k] +=
           first * (first * (first * b0 + 3 * n * b1) + 3 * n * n * b2) + n * n * n * b3;
     }
   }
-  for (auto& byPlace : sums) foldLanes<channels>(byPlace, std::plus<double>());
-  return sums;
+  for (auto& result : results) foldLanes<channels>(result, std::plus<double>());
+  return results;
 }
 
 template <Layout layout, typename T>
@@ -122,8 +105,7 @@ NuqStatus calculate(const Image<const T>& src, const Region& region, void* buffe
   return nuqOk;
 }
 
-// ---- Getters
-// -------------------------------------------------------------------------------------
+// ---- Getters ----------------------------------------------------------------------------------
 
 // Whether a result is divided by the first moment, which must not vanish then.
 enum class Divided {

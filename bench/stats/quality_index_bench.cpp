@@ -1,0 +1,20 @@
+#include <nuqi/quality_index.h>
+
+#include "bench/support/bench.h"
+
+#define TIME(code, T, layout, channels)                                                     \
+  {                                                                                         \
+    const auto src1 = bench.image<T>(channels), src2 = bench.image<T>(channels);            \
+    float values[3];                                                                        \
+    bench.time("nuqiQualityIndex_" #code "_" #layout "R", [&] {                             \
+      nuqiQualityIndex_##code##_##layout##R(src1.pixels, src1.step, src2.pixels, src2.step, \
+                                            bench.size, values, values);                    \
+    });                                                                                     \
+  }
+
+BENCH(qualityIndex) {
+  TIME(8u32f, uint8_t, C1, 1)
+  TIME(8u32f, uint8_t, C3, 3)
+  TIME(8u32f, uint8_t, AC4, 4)
+  TIME(32f, float, C1, 1)
+}

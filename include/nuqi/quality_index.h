@@ -1,0 +1,53 @@
+/* The universal quality index of two images, channel by channel: one float for C1, three for C3 and
+ * AC4.
+ *
+ *   4 * covariance * mean1 * mean2 / ((variance1 + variance2) * (mean1^2 + mean2^2))
+ *
+ * It is 1 for equal images and lies in -1 to 1. Where the denominator vanishes, as it does for two
+ * constant images, it is a NaN, and the status is nuqErrQualityDenominator. Steps must be positive.
+ */
+#ifndef NUQI_QUALITY_INDEX_H
+#define NUQI_QUALITY_INDEX_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqiQualityIndexGetBufferSize(NuqDataType srcType, NuqChannelLayout channels,
+                                                 NuqSize roiSize, int32_t* bufferSize);
+
+NUQI_API NuqStatus nuqiQualityIndex_8u32f_C1R(const uint8_t* src1, int32_t src1Step,
+                                              const uint8_t* src2, int32_t src2Step,
+                                              NuqSize roiSize, float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_8u32f_C3R(const uint8_t* src1, int32_t src1Step,
+                                              const uint8_t* src2, int32_t src2Step,
+                                              NuqSize roiSize, float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_8u32f_AC4R(const uint8_t* src1, int32_t src1Step,
+                                               const uint8_t* src2, int32_t src2Step,
+                                               NuqSize roiSize, float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_16u32f_C1R(const uint16_t* src1, int32_t src1Step,
+                                               const uint16_t* src2, int32_t src2Step,
+                                               NuqSize roiSize, float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_16u32f_C3R(const uint16_t* src1, int32_t src1Step,
+                                               const uint16_t* src2, int32_t src2Step,
+                                               NuqSize roiSize, float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_16u32f_AC4R(const uint16_t* src1, int32_t src1Step,
+                                                const uint16_t* src2, int32_t src2Step,
+                                                NuqSize roiSize, float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_32f_C1R(const float* src1, int32_t src1Step, const float* src2,
+                                            int32_t src2Step, NuqSize roiSize, float* value,
+                                            void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_32f_C3R(const float* src1, int32_t src1Step, const float* src2,
+                                            int32_t src2Step, NuqSize roiSize, float* value,
+                                            void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_32f_AC4R(const float* src1, int32_t src1Step, const float* src2,
+                                             int32_t src2Step, NuqSize roiSize, float* value,
+                                             void* buffer);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

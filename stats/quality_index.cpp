@@ -1,0 +1,149 @@
+// The universal quality index of two images: how far they agree in structure, mean and contrast.
+#include <nuqi/quality_index.h>
+#include <nuqi/sum.h>
+
+#include <bit>
+#include <cmath>
+#include <functional>
+
+#include "core/buffer.h"
+#include "core/check.h"
+#include "core/convert_loop.h"
+#include "stats/fold.h"
+#include "stats/mean_of_colours.h"
+
+namespace nuqi {
+namespace {
+
+// Whole pixels of every layout, as floats.
+constexpr int blockElements = 24;
+using Block = std::array<float, blockElements>;
+
+// For each channel of a row, the sums of the products of what lies above the means: first with
+// first, second with second, and first with second.
+template <Layout layout, typename T>
+auto sumProducts(const T* row1, const T* row2, int64_t count, const Block& means1,
+                 const Block& means2) {
+  __m256 sums[3][3] = {};
+  const auto add = [&](const T* a, const T* b, const Block& mean1,
+                       const Block& mean2) NUQI_INLINE_LAMBDA {
+    for (int i = 0; i < 3; ++i) {
+      const auto centred = [=](const T* elements, const Block& mean) NUQI_INLINE_LAMBDA {
+        const __m256i bits = lanes::load<8 * sizeof(T)>(elements + 8 * i);
+        return lanes::widen<float, T>(bits).floats() - _mm256_loadu_ps(mean.data() + 8 * i);
+      };
+      const __m256 value1 = centred(a, mean1), value2 = centred(b, mean2);
+      sums[0][i] = _mm256_fmadd_ps(value1, value1, sums[0][i]);
+      sums[1][i] = _mm256_fmadd_ps(value2, value2, sums[1][i]);
+      sums[2][i] = _mm256_fmadd_ps(value1, value2, sums[2][i]);
+    }
+  };
+  int64_t x = 0;
+  for (; x + blockElements <= count; x += blockElements) add(row1 + x, row2 + x, means1, means2);
+  if (x < count) {
+    T a[blockElements] = {}, b[blockElements] = {};
+    Block mean1{}, mean2{};
+    std::copy_n(row1 + x, count - x, a);
+    std::copy_n(row2 + x, count - x, b);
+    std::copy_n(means1.begin(), count - x, mean1.begin());
+    std::copy_n(means2.begin(), count - x, mean2.begin());
+    add(a, b, mean1, mean2);
+  }
+  std::array<Block, 3> results;
+  std::memcpy(results.data(), sums, sizeof results);
+  for (Block& result : results) foldLanes<elementsOf(layout)>(result, std::plus<float>());
+  return results;
+}
+
+// mean(src, step, means) finds the means of one image.
+template <Layout layout, typename T, typename Mean>
+NuqStatus qualityIndex(const Image<const T>& src1, const Image<const T>& src2, const Region& region,
+                       float* value, const void* buffer, Mean mean) {
+  if (NuqStatus status = firstError(notNull(src1.pixels, src2.pixels, value, buffer),
+                                    notEmpty(region), positiveSteps(src1.step, src2.step))) {
+    return status;
+  }
+  constexpr int channels = elementsOf(layout), processed = processedChannels(layout);
+  double means1[channels] = {}, means2[channels] = {};
+  mean(src1, means1);
+  mean(src2, means2);
+  Block block1, block2;
+  for (int i = 0; i < blockElements; ++i) {
+    block1[i] = static_cast<float>(means1[i % channels]);
+    block2[i] = static_cast<float>(means2[i % channels]);
+  }
+
+  float variances1[processed] = {}, variances2[processed] = {}, covariances[processed] = {};
+  const auto addSquare = [](float& variance, float squares) {
+    const auto norm = static_cast<float>(std::sqrt(static_cast<double>(squares)));
+    variance = std::fma(norm, norm, variance);
+  };
+  // As the means do, this reads rows a whole number of elements apart. The last alpha of a row may
+  // lie beyond the image.
+  const Image<const T> image1 = withWholeSteps(src1), image2 = withWholeSteps(src2);
+  const int64_t count = region.width * channels - (layout == Layout::AC4 ? 1 : 0);
+  for (int64_t y = 0; y < region.height; ++y) {
+    const auto sums = sumProducts<layout>(image1.row(y), image2.row(y), count, block1, block2);
+    for (int c = 0; c < processed; ++c) {
+      addSquare(variances1[c], sums[0][c]);
+      addSquare(variances2[c], sums[1][c]);
+      covariances[c] += sums[2][c];
+    }
+  }
+  NuqStatus status = nuqOk;
+  for (int c = 0; c < processed; ++c) {
+    const double mean1 = means1[c], mean2 = means2[c];
+    const double variance = variances1[c] + variances2[c];
+    const double denominator = variance * std::fma(mean1, mean1, mean2 * mean2);
+    if (denominator >= 0x1p-23) {
+      storeElement(value + c,
+                   static_cast<float>(4.0 * covariances[c] * mean1 * mean2 / denominator));
+    } else {
+      storeElement(value + c, std::bit_cast<float>(0xFFC00000));
+      status = nuqErrQualityDenominator;
+    }
+  }
+  return status;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+NuqStatus nuqiQualityIndexGetBufferSize(NuqDataType srcType, NuqChannelLayout channels,
+                                        NuqSize roiSize, int32_t* bufferSize) {
+  if (NuqStatus status = firstError(notNull(bufferSize), notEmpty(roiSize))) return status;
+  const bool is8u = srcType == nuqDataType8u, is16u = srcType == nuqDataType16u;
+  if (!is8u && !is16u && srcType != nuqDataType32f) return nuqErrDataType;
+  const bool isSingle = channels == nuqChannelLayoutC1;
+  if (!isSingle && channels != nuqChannelLayoutC3 && channels != nuqChannelLayoutAC4) {
+    return nuqErrChannel;
+  }
+  // Callers have always been told so much; nothing is written there any more.
+  const int64_t bytesOfColumn = isSingle ? 8 : is8u ? 27 : is16u ? 30 : 24;
+  return reportSize(ByteCount(roiSize.width).roundedUp(16) * bytesOfColumn + 64, bufferSize);
+}
+
+// The function that finds the means may take more arguments.
+#define NUQI_QUALITY_INDEX(name, T, layout, findMeans, ...)                                        \
+  NuqStatus nuqiQualityIndex_##name##_##layout##R(const T* src1, int32_t src1Step, const T* src2,  \
+                                                  int32_t src2Step, NuqSize roiSize, float* value, \
+                                                  void* buffer) {                                  \
+    const auto mean = [=](const Image<const T>& src, double* means) {                              \
+      findMeans(src.pixels, static_cast<int32_t>(src.step), roiSize,                               \
+                means __VA_OPT__(, ) __VA_ARGS__);                                                 \
+    };                                                                                             \
+    return qualityIndex<Layout::layout, T>({src1, src1Step}, {src2, src2Step}, roiSize, value,     \
+                                           buffer, mean);                                          \
+  }
+
+NUQI_QUALITY_INDEX(8u32f, uint8_t, C1, nuqiMean_8u_C1R)
+NUQI_QUALITY_INDEX(8u32f, uint8_t, C3, nuqiMean_8u_C3R)
+NUQI_QUALITY_INDEX(8u32f, uint8_t, AC4, ownMean_AC4, nuqHintFast)
+NUQI_QUALITY_INDEX(16u32f, uint16_t, C1, nuqiMean_16u_C1R)
+NUQI_QUALITY_INDEX(16u32f, uint16_t, C3, nuqiMean_16u_C3R)
+NUQI_QUALITY_INDEX(16u32f, uint16_t, AC4, ownMean_AC4, nuqHintFast)
+NUQI_QUALITY_INDEX(32f, float, C1, nuqiMean_32f_C1R, nuqHintFast)
+NUQI_QUALITY_INDEX(32f, float, C3, nuqiMean_32f_C3R, nuqHintFast)
+NUQI_QUALITY_INDEX(32f, float, AC4, ownMean_AC4, nuqHintFast)
