@@ -1,0 +1,41 @@
+/* The sum of absolute differences between a template and each part of an image where it fits in.
+ * The destination has srcRoiSize.width - tplRoiSize.width + 1 columns, and rows likewise; each
+ * element belongs to the part that begins at its place. It must not share memory with the source or
+ * the template.
+ *
+ * algType must be nuqShapeValid. Whole numbers are multiplied by 2^-scaleFactor, which is not
+ * negative, rounded half to even and saturated. No work buffer is needed: its size is 0. */
+#ifndef NUQI_SAD_H
+#define NUQI_SAD_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqiSADGetBufferSize(NuqSize srcRoiSize, NuqSize tplRoiSize,
+                                        NuqDataType dataType, int32_t numChannels,
+                                        NuqAlgorithmType algType, int32_t* bufferSize);
+
+NUQI_API NuqStatus nuqiSAD_8u32s_C1RSfs(const uint8_t* src, int32_t srcStep, NuqSize srcRoiSize,
+                                        const uint8_t* tpl, int32_t tplStep, NuqSize tplRoiSize,
+                                        int32_t* dst, int32_t dstStep, NuqAlgorithmType algType,
+                                        int32_t scaleFactor);
+NUQI_API NuqStatus nuqiSAD_16u32s_C1RSfs(const uint16_t* src, int32_t srcStep, NuqSize srcRoiSize,
+                                         const uint16_t* tpl, int32_t tplStep, NuqSize tplRoiSize,
+                                         int32_t* dst, int32_t dstStep, NuqAlgorithmType algType,
+                                         int32_t scaleFactor);
+NUQI_API NuqStatus nuqiSAD_16s32s_C1RSfs(const int16_t* src, int32_t srcStep, NuqSize srcRoiSize,
+                                         const int16_t* tpl, int32_t tplStep, NuqSize tplRoiSize,
+                                         int32_t* dst, int32_t dstStep, NuqAlgorithmType algType,
+                                         int32_t scaleFactor);
+NUQI_API NuqStatus nuqiSAD_32f_C1R(const float* src, int32_t srcStep, NuqSize srcRoiSize,
+                                   const float* tpl, int32_t tplStep, NuqSize tplRoiSize,
+                                   float* dst, int32_t dstStep, NuqAlgorithmType algType);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
