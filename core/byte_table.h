@@ -7,6 +7,9 @@ namespace nuqi {
 
 class ByteTable {
  public:
+  // Of the first values only, where no others are looked up.
+  ByteTable(const uint8_t* values, int count) : values_{} { std::memcpy(values_, values, count); }
+
   // Of a kernel from Register<uint8_t> to Register<uint8_t>.
   template <typename Kernel>
   explicit ByteTable(Kernel kernel) {
