@@ -42,18 +42,22 @@ class LevelSearch {
     }
   }
 
-  // Not so for NaNs.
-  NUQI_INLINE bool contains(Level value) const { return first_ <= value && value < end_; }
-
-  // The last interval that doesn't begin above a value that the levels contain.
-  NUQI_INLINE int64_t operator()(Level value) const {
-    int64_t interval = begins_[cellOf(value)];
-    for (int32_t count = choices_; count > 1;) {
-      const int32_t half = count / 2;
-      interval += loadElement(levels_ + interval + half) <= value ? half : 0;
-      count -= half;
+  // For each value the last interval that doesn't begin above it, or -1 when the levels don't
+  // contain it, as for NaNs.
+  void operator()(const Level* values, int64_t count, int32_t* intervals) const {
+    for (int64_t i = 0; i < count; ++i) intervals[i] = cellOf(values[i]);
+    for (int64_t i = 0; i < count; ++i) {
+      const Level value = values[i];
+      int32_t interval = begins_[intervals[i]];
+      for (int32_t choices = choices_; choices > 1;) {
+        const int32_t half = choices / 2;
+        int32_t isReached = loadElement(levels_ + interval + half) <= value;
+        asm("" : "+r"(isReached));  // or GCC would make it a branch, which goes either way
+        interval += half & -isReached;
+        choices -= half;
+      }
+      intervals[i] = first_ <= value && value < end_ ? interval : -1;
     }
-    return interval;
   }
 
  private:

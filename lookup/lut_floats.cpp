@@ -27,48 +27,64 @@ void fillTerms(LutSpec<float>& spec, const LutAreas& data, const Curve<float>* c
   }
 }
 
-// One channel of an image, whose elements are so far apart.
+// Finds intervals like a LevelSearch where levels aren't sorted: the first of those that overlap.
+struct FirstInterval {
+  const float* levels;
+  int64_t count;
+
+  void operator()(const float* elements, int64_t elementCount, int32_t* intervals) const {
+    for (int64_t i = 0; i < elementCount; ++i) {
+      intervals[i] = -1;
+      for (int32_t k = 0; k + 1 < count && intervals[i] < 0; ++k) {
+        if (levels[k] <= elements[i] && elements[i] < levels[k + 1]) intervals[i] = k;
+      }
+    }
+  }
+};
+
+// One channel of an image with so many elements in a pixel. valueIn(interval, element)
+// interpolates.
+template <typename Search, typename ValueIn>
 void lookUpChannel(const Image<const float>& src, const Image<float>& dst, const Region& region,
-                   int elements, const Curve<float>& curve, const double* terms,
-                   const LutSpec<float>& spec) {
+                   int elements, const Search& search, ValueIn valueIn) {
+  constexpr int64_t part = 512;
+  float values[part];
+  int32_t intervals[part];
+  for (int64_t y = 0; y < region.height; ++y) {
+    for (int64_t x = 0; x < region.width; x += part) {
+      const int64_t width = std::min(part, region.width - x);
+      const float* const from = src.row(y) + x * elements;
+      float* const to = dst.row(y) + x * elements;
+      for (int64_t i = 0; i < width; ++i) values[i] = loadElement(from + i * elements);
+      search(values, width, intervals);
+      for (int64_t i = 0; i < width; ++i) {
+        const int32_t interval = intervals[i];
+        storeElement(to + i * elements, interval < 0 ? values[i] : valueIn(interval, values[i]));
+      }
+    }
+  }
+}
+
+template <typename Search>
+void lookUpChannel(const Image<const float>& src, const Image<float>& dst, const Region& region,
+                   int elements, const Search& search, NuqInterpolation interpolation,
+                   const Curve<float>& curve, const double* terms) {
   const auto [levels, values, count] = curve;
-  const auto run = [&](auto find, auto valueIn) {
-    for (int64_t y = 0; y < region.height; ++y) {
-      const float* from = src.row(y);
-      float* to = dst.row(y);
-      for (int64_t x = 0; x < region.width; ++x, from += elements, to += elements) {
-        const float element = loadElement(from);
-        const int64_t interval = find(element);
-        storeElement(to, interval < 0 ? element : valueIn(interval, element));
-      }
-    }
+  const auto run = [&](auto valueIn) {
+    lookUpChannel(src, dst, region, elements, search, valueIn);
   };
-  const auto interpolate = [&, levels = levels, values = values, count = count](auto find) {
-    if (spec.interpolation == nuqInterNearest) {
-      run(find, [=](int64_t k, float) { return values[k]; });
-    } else if (spec.interpolation == nuqInterLinear) {
-      run(find, [=](int64_t k, float x) {
-        return static_cast<float>(std::fma(double{x - levels[k]}, terms[k], double{values[k]}));
-      });
-    } else {
-      run(find, [=](int64_t k, float x) {
-        const int64_t origin = cubicOrigin(k, count);
-        const double t = x - levels[origin], *const cubic = terms + 3 * k;
-        return static_cast<float>(std::fma(std::fma(std::fma(cubic[0], t, cubic[1]), t, cubic[2]),
-                                           t, double{values[origin]}));
-      });
-    }
-  };
-  if (spec.isSorted) {
-    const LevelSearch<float> search(levels, count, region.width * region.height);
-    interpolate([&](float x) { return search.contains(x) ? search(x) : -1; });
+  if (interpolation == nuqInterNearest) {
+    run([values = values](int32_t k, float) { return values[k]; });
+  } else if (interpolation == nuqInterLinear) {
+    run([=, levels = levels, values = values](int32_t k, float x) {
+      return static_cast<float>(std::fma(double{x - levels[k]}, terms[k], double{values[k]}));
+    });
   } else {
-    // Intervals can overlap; the first one counts.
-    interpolate([=, levels = levels, count = count](float x) {
-      for (int64_t k = 0; k + 1 < count; ++k) {
-        if (levels[k] <= x && x < levels[k + 1]) return k;
-      }
-      return int64_t{-1};
+    run([=, levels = levels, values = values, count = count](int32_t k, float x) {
+      const int64_t origin = cubicOrigin(k, count);
+      const double t = x - levels[origin], *const cubic = terms + int64_t{3} * k;
+      return static_cast<float>(std::fma(std::fma(std::fma(cubic[0], t, cubic[1]), t, cubic[2]), t,
+                                         double{values[origin]}));
     });
   }
 }
@@ -79,8 +95,16 @@ NuqStatus lookUpLut(const Image<const float>& src, const Image<float>& dst, cons
   LutSpec<float> spec;
   if (NuqStatus status = findSpec(buffer, layout, region, spec, src, dst)) return status;
   for (int c = 0; c < processedChannels(layout); ++c) {
-    lookUpChannel({src.pixels + c, src.step}, {dst.pixels + c, dst.step}, region,
-                  elementsOf(layout), spec.curves[c], spec.terms[c], spec);
+    const auto run = [&](const auto& search) {
+      lookUpChannel({src.pixels + c, src.step}, {dst.pixels + c, dst.step}, region,
+                    elementsOf(layout), search, spec.interpolation, spec.curves[c], spec.terms[c]);
+    };
+    const auto [levels, values, count] = spec.curves[c];
+    if (spec.isSorted) {
+      run(LevelSearch<float>(levels, count, region.width * region.height));
+    } else {
+      run(FirstInterval{levels, count});
+    }
   }
   return nuqOk;
 }

@@ -1,0 +1,298 @@
+// Histograms: how many elements lie between each two levels.
+#include <nuqi/histogram.h>
+
+#include <cmath>
+#include <limits>
+
+#include "core/buffer.h"
+#include "core/check.h"
+#include "lookup/level_search.h"
+
+namespace nuqi {
+namespace {
+
+// ---- Levels ------------------------------------------------------------------------------------
+
+// The header of a spec, at any address. The levels of all channels follow it: floats, or integers
+// of 32 bits for images of integers.
+struct Spec {
+  static constexpr uint32_t ownId = 0x74736968;
+  static constexpr int64_t headerBytes = 80;
+
+  uint32_t id;
+  int32_t isFloat;
+  int32_t channels;
+  int32_t counts[4];
+
+  template <typename Level, typename Buffer>
+  Level* levelsIn(Buffer* buffer, int channel) const {
+    int64_t before = 0;
+    for (int c = 0; c < channel; ++c) before += counts[c];
+    return Image<Level>{reinterpret_cast<Level*>(buffer), headerBytes}.row(1) + before;
+  }
+};
+static_assert(sizeof(Spec) <= Spec::headerBytes);
+
+bool isSupported(NuqDataType type) {
+  return type == nuqDataType8u || type == nuqDataType16u || type == nuqDataType16s ||
+         type == nuqDataType32f;
+}
+
+// Without its fraction, and cut off at the ends of the range. A NaN becomes the lowest integer.
+int32_t toInteger(double level) {
+  using Limits = std::numeric_limits<int32_t>;
+  const double lowest = Limits::min(), highest = Limits::max();
+  return static_cast<int32_t>(level > lowest ? std::min(level, highest) : lowest);
+}
+
+// Builds a spec with the levels levelOf(channel, k), and writes its id last.
+template <typename LevelOf>
+void writeSpec(void* buffer, NuqDataType type, const int32_t* counts, int channels,
+               LevelOf levelOf) {
+  Spec spec{0, type == nuqDataType32f, channels, {}};
+  std::copy_n(counts, channels, spec.counts);
+  std::memcpy(buffer, &spec, sizeof spec);
+  for (int c = 0; c < channels; ++c) {
+    for (int32_t k = 0; k < counts[c]; ++k) {
+      const double level = levelOf(c, k);
+      if (spec.isFloat) {
+        storeElement(spec.levelsIn<float>(buffer, c) + k, static_cast<float>(level));
+      } else {
+        storeElement(spec.levelsIn<int32_t>(buffer, c) + k, toInteger(level));
+      }
+    }
+  }
+  storeElement(static_cast<uint32_t*>(buffer), Spec::ownId);
+}
+
+// ---- Counting ----------------------------------------------------------------------------------
+
+// The counts of one channel, from a counter for each element from the lowest on.
+template <typename T>
+void sumCounters(const uint32_t* counters, const int32_t* levels, int32_t count, uint32_t* bins) {
+  constexpr int64_t lowest = std::numeric_limits<T>::min();
+  constexpr int64_t end = int64_t{std::numeric_limits<T>::max()} + 1;
+  for (int32_t k = 0; k + 1 < count; ++k) {
+    const auto placeOf = [=](int32_t level) {
+      return std::clamp<int64_t>(loadElement(levels + level), lowest, end) - lowest;
+    };
+    uint32_t sum = 0;
+    for (int64_t i = placeOf(k); i < placeOf(k + 1); ++i) sum += loadElement(counters + i);
+    storeElement(bins + k, sum);
+  }
+}
+
+// Counts each element of one channel in its interval.
+template <typename T, typename Level>
+void countBySearch(const Image<const T>& src, int elements, const Region& region,
+                   const Level* levels, int32_t count, uint32_t* bins) {
+  std::memset(bins, 0, (count - int64_t{1}) * sizeof *bins);
+  const LevelSearch<Level> search(levels, count, region.width * region.height);
+  constexpr int64_t part = 512;
+  Level values[part];
+  int32_t intervals[part];
+  for (int64_t y = 0; y < region.height; ++y) {
+    for (int64_t x = 0; x < region.width; x += part) {
+      const int64_t width = std::min(part, region.width - x);
+      const T* const first = src.row(y) + x * elements;
+      for (int64_t i = 0; i < width; ++i) values[i] = loadElement(first + i * elements);
+      search(values, width, intervals);
+      for (int64_t i = 0; i < width; ++i) {
+        if (intervals[i] < 0) continue;
+        uint32_t* const bin = bins + intervals[i];
+        storeElement(bin, loadElement(bin) + 1);
+      }
+    }
+  }
+}
+
+// Neighbouring bytes are often the same, and a counter can't be raised again at once; so four
+// pixels in turn have counters of their own.
+template <int channels>
+void countBytes(const Image<const uint8_t>& src, const Region& region,
+                uint32_t (&counters)[channels][256]) {
+  uint32_t inTurn[4][channels][256] = {};
+  for (int64_t y = 0; y < region.height; ++y) {
+    const uint8_t* pixel = src.row(y);
+    int64_t x = 0;
+    for (; x + 4 <= region.width; x += 4) {
+      for (int turn = 0; turn < 4; ++turn) {
+        for (int c = 0; c < channels; ++c) ++inTurn[turn][c][*pixel++];
+      }
+    }
+    for (; x < region.width; ++x) {
+      for (int c = 0; c < channels; ++c) ++inTurn[0][c][*pixel++];
+    }
+  }
+  for (int c = 0; c < channels; ++c) {
+    for (int i = 0; i < 256; ++i) {
+      counters[c][i] = inTurn[0][c][i] + inTurn[1][c][i] + inTurn[2][c][i] + inTurn[3][c][i];
+    }
+  }
+}
+
+// The counters are in a buffer that may lie at any address.
+template <int channels, typename T>
+void countWords(const Image<const T>& src, const Region& region, uint32_t* counters) {
+  constexpr int64_t count = 65536, lowest = std::numeric_limits<T>::min();
+  std::memset(counters, 0, channels * count * sizeof *counters);
+  for (int64_t y = 0; y < region.height; ++y) {
+    const T* pixel = src.row(y);
+    for (int64_t x = 0; x < region.width; ++x) {
+      for (int c = 0; c < channels; ++c) {
+        uint32_t* const counter = counters + c * count + (loadElement(pixel++) - lowest);
+        storeElement(counter, loadElement(counter) + 1);
+      }
+    }
+  }
+}
+
+template <typename T, int channels>
+NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_t* const* hist,
+                        const void* buffer, void* workBuffer) {
+  constexpr bool isFloat = std::is_same_v<T, float>;
+  if (NuqStatus status = notNull(src.pixels, hist, buffer, isFloat ? buffer : workBuffer)) {
+    return status;
+  }
+  for (int c = 0; c < channels; ++c) {
+    if (hist[c] == nullptr) return nuqErrNullPointer;
+  }
+  if (region.isEmpty()) return nuqErrSize;
+  if (src.step < region.width * static_cast<int64_t>(channels * sizeof(T))) return nuqErrStep;
+  if (loadElement(static_cast<const uint32_t*>(buffer)) != Spec::ownId) return nuqErrBadArgument;
+  const Spec spec = loadElement(static_cast<const Spec*>(buffer));
+
+  const auto forEachChannel = [&]<typename Level>(Level, auto count) {
+    for (int c = 0; c < channels; ++c) {
+      // A spec for fewer channels leaves the others alone.
+      if (spec.counts[c] > 1) count(c, spec.levelsIn<const Level>(buffer, c), spec.counts[c]);
+    }
+  };
+  if constexpr (sizeof(T) == 1) {
+    uint32_t counters[channels][256];
+    countBytes(src, region, counters);
+    forEachChannel(int32_t{}, [&](int c, const int32_t* levels, int32_t count) {
+      sumCounters<T>(counters[c], levels, count, hist[c]);
+    });
+    return nuqOk;
+  }
+  if constexpr (sizeof(T) == 2) {
+    // Small images don't repay so many counters.
+    if (region.width * region.height >= 16384) {
+      auto* const counters = static_cast<uint32_t*>(workBuffer);
+      countWords<channels>(src, region, counters);
+      forEachChannel(int32_t{}, [&](int c, const int32_t* levels, int32_t count) {
+        sumCounters<T>(counters + 65536 * c, levels, count, hist[c]);
+      });
+      return nuqOk;
+    }
+  }
+  using Level = std::conditional_t<isFloat, float, int32_t>;
+  forEachChannel(Level{}, [&](int c, const Level* levels, int32_t count) {
+    countBySearch<T>({src.pixels + c, src.step}, channels, region, levels, count, hist[c]);
+  });
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+NuqStatus nuqiHistogramGetBufferSize(NuqDataType dataType, NuqSize roiSize,
+                                     const int32_t levelCounts[], int32_t channels, int32_t,
+                                     int32_t* specSize, int32_t* bufferSize) {
+  if (NuqStatus status =
+          firstError(notNull(levelCounts, specSize, bufferSize), notEmpty(roiSize))) {
+    return status;
+  }
+  if (channels != 1 && channels != 3 && channels != 4) return nuqErrChannelCount;
+  ByteCount levels = 0;
+  for (int c = 0; c < channels; ++c) {
+    if (levelCounts[c] < 2) return nuqErrHistogramLevels;
+    levels = levels + levelCounts[c];
+  }
+  if (NuqStatus status = reportSize(levels * 4 + Spec::headerBytes, specSize)) return status;
+  const bool is16Bits = dataType == nuqDataType16u || dataType == nuqDataType16s;
+  *bufferSize = channels * (dataType == nuqDataType8u ? 1024 : is16Bits ? 262144 : 0);
+  return isSupported(dataType) ? nuqOk : nuqErrDataType;
+}
+
+NuqStatus nuqiHistogramInit(NuqDataType dataType, const float* const levels[],
+                            const int32_t levelCounts[], int32_t channels, void* spec) {
+  if (!isSupported(dataType)) return nuqErrDataType;
+  if (NuqStatus status = notNull(levels, levelCounts, spec)) return status;
+  if (channels != 1 && channels != 3 && channels != 4) return nuqErrChannelCount;
+  for (int c = 0; c < channels; ++c) {
+    if (levels[c] == nullptr) return nuqErrNullPointer;
+    if (levelCounts[c] < 2) return nuqErrHistogramLevels;
+    for (int32_t k = 1; k < levelCounts[c]; ++k) {
+      if (levels[c][k - 1] >= levels[c][k]) return nuqErrRangeOrder;
+    }
+  }
+  const bool isFloat = dataType == nuqDataType32f;
+  writeSpec(spec, dataType, levelCounts, channels,
+            [=](int c, int32_t k) { return isFloat ? levels[c][k] : std::ceil(levels[c][k]); });
+  return nuqOk;
+}
+
+NuqStatus nuqiHistogramUniformInit(NuqDataType dataType, const float lowerLevels[],
+                                   const float upperLevels[], const int32_t levelCounts[],
+                                   int32_t channels, void* spec) {
+  if (!isSupported(dataType)) return nuqErrDataType;
+  if (NuqStatus status = notNull(lowerLevels, upperLevels, levelCounts, spec)) return status;
+  if (channels != 1 && channels != 3 && channels != 4) return nuqErrChannelCount;
+  for (int c = 0; c < channels; ++c) {
+    if (levelCounts[c] < 2) return nuqErrHistogramLevels;
+    if (lowerLevels[c] >= upperLevels[c]) return nuqErrRangeOrder;
+  }
+  const auto stepOf = [=](int c) {
+    return (double{upperLevels[c]} - lowerLevels[c]) / (levelCounts[c] - 1);
+  };
+  writeSpec(spec, dataType, levelCounts, channels, [=](int c, int32_t k) {
+    return k + 1 == levelCounts[c] ? upperLevels[c] : std::fma(k, stepOf(c), lowerLevels[c]);
+  });
+  // Integers can't be told apart so finely.
+  for (int c = 0; c < channels && dataType != nuqDataType32f; ++c) {
+    if (stepOf(c) < 1) return nuqWarnAdjusted;
+  }
+  return nuqOk;
+}
+
+NuqStatus nuqiHistogramGetLevels(const void* spec, float* const levels[]) {
+  if (NuqStatus status = notNull(spec, levels)) return status;
+  if (loadElement(static_cast<const uint32_t*>(spec)) != Spec::ownId) return nuqErrBadArgument;
+  const Spec header = loadElement(static_cast<const Spec*>(spec));
+  for (int c = 0; c < header.channels; ++c) {
+    if (levels[c] == nullptr) return nuqErrNullPointer;
+  }
+  for (int c = 0; c < header.channels; ++c) {
+    for (int32_t k = 0; k < header.counts[c]; ++k) {
+      levels[c][k] =
+          header.isFloat
+              ? loadElement(header.levelsIn<const float>(spec, c) + k)
+              : static_cast<float>(loadElement(header.levelsIn<const int32_t>(spec, c) + k));
+    }
+  }
+  return nuqOk;
+}
+
+// One channel has an array of counts, several have a list of them.
+#define NUQI_HISTOGRAM(code, T)                                                                  \
+  NuqStatus nuqiHistogram_##code##_C1R(const T* src, int32_t srcStep, NuqSize roiSize,           \
+                                       uint32_t hist[], const void* spec, void* buffer) {        \
+    return countElements<T, 1>({src, srcStep}, roiSize, &hist, spec, buffer);                    \
+  }                                                                                              \
+  NuqStatus nuqiHistogram_##code##_C3R(const T* src, int32_t srcStep, NuqSize roiSize,           \
+                                       uint32_t* const hist[], const void* spec, void* buffer) { \
+    return countElements<T, 3>({src, srcStep}, roiSize, hist, spec, buffer);                     \
+  }                                                                                              \
+  NuqStatus nuqiHistogram_##code##_C4R(const T* src, int32_t srcStep, NuqSize roiSize,           \
+                                       uint32_t* const hist[], const void* spec, void* buffer) { \
+    return countElements<T, 4>({src, srcStep}, roiSize, hist, spec, buffer);                     \
+  }
+
+NUQI_HISTOGRAM(8u, uint8_t)
+NUQI_HISTOGRAM(16u, uint16_t)
+NUQI_HISTOGRAM(16s, int16_t)
+NUQI_HISTOGRAM(32f, float)

@@ -1,0 +1,237 @@
+#include <nuqi/histogram.h>
+
+#include <cmath>
+#include <memory>
+
+#include "tests/support/exact_buffer.h"
+#include "tests/support/test_image.h"
+
+namespace nuqi::test {
+namespace {
+
+using Levels = std::vector<std::vector<float>>;
+
+// A spec and a work buffer of the reported sizes.
+class Histogram {
+ public:
+  // The levels of each channel.
+  Histogram(NuqDataType type, const Levels& levels) {
+    allocate(type, levels);
+    std::vector<const float*> pointers;
+    for (const auto& list : levels) pointers.push_back(list.data());
+    EXPECT_EQ(nuqiHistogramInit(type, pointers.data(), counts_.data(), channels(), spec()), nuqOk);
+  }
+  // Their first and last levels, and how many there are.
+  Histogram(NuqDataType type, const std::vector<float>& lower, const std::vector<float>& upper,
+            int count, NuqStatus expected = nuqOk) {
+    allocate(type, Levels(lower.size(), std::vector<float>(count)));
+    EXPECT_EQ(nuqiHistogramUniformInit(type, lower.data(), upper.data(), counts_.data(), channels(),
+                                       spec()),
+              expected);
+  }
+
+  void* spec() { return spec_->data(); }
+  void* buffer() { return buffer_->data(); }
+  int channels() const { return static_cast<int>(counts_.size()); }
+
+  Levels levels() {
+    Levels levels;
+    std::vector<float*> pointers;
+    for (int count : counts_) levels.emplace_back(count);
+    for (auto& list : levels) pointers.push_back(list.data());
+    EXPECT_EQ(nuqiHistogramGetLevels(spec(), pointers.data()), nuqOk);
+    return levels;
+  }
+
+ private:
+  void allocate(NuqDataType type, const Levels& levels) {
+    for (const auto& list : levels) counts_.push_back(static_cast<int32_t>(list.size()));
+    int specSize = 0, bufferSize = 0;
+    EXPECT_EQ(nuqiHistogramGetBufferSize(type, {1, 1}, counts_.data(), channels(), 0, &specSize,
+                                         &bufferSize),
+              nuqOk);
+    spec_ = std::make_unique<ExactBuffer>(specSize);
+    buffer_ = std::make_unique<ExactBuffer>(bufferSize);
+  }
+
+  std::vector<int32_t> counts_;
+  std::unique_ptr<ExactBuffer> spec_, buffer_;
+};
+
+// Each element belongs to the interval that holds it.
+template <typename T, typename Call>
+void expectCounts(Histogram& histogram, const TestImage<T>& src, Call call) {
+  const Levels levels = histogram.levels();
+  std::vector<std::vector<uint32_t>> expected, found;
+  for (const auto& list : levels) {
+    expected.emplace_back(list.size());  // with one more, which stays as it is
+    expected.back().back() = 77;
+    found.emplace_back(list.size(), 77);
+  }
+  src.forEach([&](int x, int y, int c) {
+    const auto value = static_cast<float>(src.at(x, y, c));
+    for (size_t k = 0; k + 1 < levels[c].size(); ++k) {
+      expected[c][k] += levels[c][k] <= value && value < levels[c][k + 1];
+    }
+  });
+  std::vector<uint32_t*> hist;
+  for (auto& counts : found) hist.push_back(counts.data());
+  ASSERT_EQ(
+      call(src.pixels(), src.step(), src.size(), hist.data(), histogram.spec(), histogram.buffer()),
+      nuqOk);
+  ASSERT_EQ(found, expected) << src.width() << " x " << src.height();
+}
+
+// Explicit and even levels, a few and many of them, in small and in large images.
+template <typename T, typename Call>
+void expectHistograms(NuqDataType type, float lowest, float highest, int channels, Call call) {
+  const float size = highest - lowest;
+  const Levels levels = {{lowest, highest + 1},
+                         {lowest - 5, lowest + 0.3f * size, lowest + 0.31f * size, highest - 2.5f},
+                         {lowest + 10.2f, lowest + 20, lowest + 0.9f * size, highest, highest + 99},
+                         {highest + 5, highest + 6, highest + 7}};
+  const auto part = [&](float shift) {
+    std::vector<float> values;
+    for (int c = 0; c < channels; ++c) values.push_back(shift + static_cast<float>(c));
+    return values;
+  };
+  for (int repeat = 0; repeat < 3; ++repeat) {
+    // Every kind of levels for each channel.
+    Levels turned;
+    for (int c = 0; c < channels; ++c) turned.push_back(levels[(c + repeat) % 4]);
+    Histogram uneven(type, turned), even(type, part(lowest), part(highest + 1), 9 + 90 * repeat);
+    for (const Geometry& geometry : topDownGeometries(geometries({1, 3, 4, 7, 33, 700}))) {
+      const TestImage<T> src(geometry, channels);
+      ASSERT_NO_FATAL_FAILURE(expectCounts(uneven, src, call));
+      ASSERT_NO_FATAL_FAILURE(expectCounts(even, src, call));
+    }
+    const TestImage<T> large({200, 100, Placement::OddAddress}, channels);
+    ASSERT_NO_FATAL_FAILURE(expectCounts(uneven, large, call));
+    ASSERT_NO_FATAL_FAILURE(expectCounts(even, large, call));
+  }
+}
+
+// One channel has an array, not a list of arrays.
+template <typename Function>
+auto single(Function function) {
+  return [=](auto src, int step, NuqSize size, auto hist, const void* spec, void* buffer) {
+    return function(src, step, size, hist[0], spec, buffer);
+  };
+}
+
+#define EXPECT_HISTOGRAMS(code, T, lowest, highest)                                               \
+  expectHistograms<T>(nuqDataType##code, lowest, highest, 1, single(nuqiHistogram_##code##_C1R)); \
+  expectHistograms<T>(nuqDataType##code, lowest, highest, 3, nuqiHistogram_##code##_C3R);         \
+  expectHistograms<T>(nuqDataType##code, lowest, highest, 4, nuqiHistogram_##code##_C4R);
+
+TEST(Histogram, CountsElementsBetweenLevels){
+    EXPECT_HISTOGRAMS(8u, uint8_t, 0, 255) EXPECT_HISTOGRAMS(16u, uint16_t, 0, 65535)
+        EXPECT_HISTOGRAMS(16s, int16_t, -32768, 32767) EXPECT_HISTOGRAMS(32f, float, -1000, 1000)}
+
+// Also where an estimate from the even distance of the levels is off or has no number.
+TEST(Histogram, FindsTheIntervalsOfSpecialFloats) {
+  const struct {
+    float lower, upper;
+    int count;
+  } cases[] = {{0, 1, 11},       {0, 1e-40f, 5},     {1000000, 1000001, 11}, {-3e38f, 3e38f, 7},
+               {0, INFINITY, 3}, {1, 1.000001f, 30}, {0, 16777216, 3000}};
+  for (const auto& [lower, upper, count] : cases) {
+    Histogram histogram(nuqDataType32f, {lower}, {upper}, count);
+    std::vector<float> elements = {NAN, INFINITY, -INFINITY, -0.0f, upper, 1e-41f};
+    const Levels levels = histogram.levels();
+    for (float level : levels[0]) {
+      for (float to : {-INFINITY, INFINITY}) elements.push_back(std::nextafter(level, to));
+      elements.push_back(level);
+    }
+    for (int width : {static_cast<int>(elements.size()), 20000}) {  // a few, and very many
+      TestImage<float> src({width, 1, Placement::EndsAtGuard}, 1);
+      src.fillWith(elements);
+      ASSERT_NO_FATAL_FAILURE(expectCounts(histogram, src, single(nuqiHistogram_32f_C1R)))
+          << lower << " to " << upper;
+    }
+  }
+}
+
+TEST(Histogram, KeepsItsLevels) {
+  EXPECT_EQ(Histogram(nuqDataType8u, {{0.5, 10.2f, 20}}).levels()[0],
+            (std::vector<float>{1, 11, 20}));
+  EXPECT_EQ(Histogram(nuqDataType16s, {{-10.5, -3, 1e20f}}).levels()[0],
+            (std::vector<float>{-10, -3, 2147483648.0f}));
+  EXPECT_EQ(Histogram(nuqDataType32f, {{-10.5, 0.1f}, {1, 2}, {3, 4}}).levels(),
+            (Levels{{-10.5, 0.1f}, {1, 2}, {3, 4}}));
+  // Even ones lose their fractions, and warn where they lie closer than integers.
+  EXPECT_EQ(Histogram(nuqDataType16s, {-0.5}, {1.5}, 3).levels()[0], (std::vector<float>{0, 0, 1}));
+  EXPECT_EQ(Histogram(nuqDataType8u, {0}, {2}, 4, nuqWarnAdjusted).levels()[0],
+            (std::vector<float>{0, 0, 1, 2}));
+  const auto tenths = Histogram(nuqDataType32f, {0}, {1}, 11).levels()[0];
+  for (int k = 0; k < 11; ++k) EXPECT_EQ(tenths[k], static_cast<float>(k * 0.1));
+}
+
+// What a spec says nothing about stays as it is.
+TEST(Histogram, TakesASpecOfOtherImages) {
+  const uint16_t src[3] = {5, 5, 5};
+  uint32_t counts[3] = {7, 7, 7};
+  uint32_t* const hist[] = {&counts[0], &counts[1], &counts[2]};
+  Histogram single(nuqDataType16u, {{0, 10}}), floats(nuqDataType32f, {{-1, 1}, {-2, -1}, {3, 4}});
+  std::vector<uint32_t> buffer(3 * 65536);
+  ASSERT_EQ(nuqiHistogram_16u_C3R(src, 6, {1, 1}, hist, single.spec(), buffer.data()), nuqOk);
+  EXPECT_EQ(counts[0], 1);
+  EXPECT_EQ(counts[1], 7);
+  EXPECT_EQ(nuqiHistogram_16u_C3R(src, 6, {1, 1}, hist, floats.spec(), buffer.data()), nuqOk);
+}
+
+TEST(Histogram, ChecksItsArgumentsInOrder) {
+  int specSize = 77, bufferSize = 77;
+  const int32_t counts[] = {256, 2, 2}, few[] = {2, 1, 2}, huge[] = {1 << 30, 1 << 30, 2};
+  const auto query = nuqiHistogramGetBufferSize;
+  const NuqSize one = {1, 1};
+  EXPECT_EQ(query(0, {0, 0}, few, 2, 0, nullptr, &bufferSize), nuqErrNullPointer);
+  EXPECT_EQ(query(0, {0, 1}, few, 2, 0, &specSize, &bufferSize), nuqErrSize);
+  EXPECT_EQ(query(0, one, few, 2, 0, &specSize, &bufferSize), nuqErrChannelCount);
+  EXPECT_EQ(query(0, one, few, 3, 0, &specSize, &bufferSize), nuqErrHistogramLevels);
+  EXPECT_EQ(query(nuqDataType8u, one, huge, 3, 0, &specSize, &bufferSize), nuqErrSizeOverflow);
+  EXPECT_EQ(specSize + bufferSize, 77 + 77);
+  EXPECT_EQ(query(nuqDataType64f, one, counts, 1, 0, &specSize, &bufferSize), nuqErrDataType);
+  EXPECT_EQ(specSize, 1104);
+  EXPECT_EQ(bufferSize, 0);
+  EXPECT_EQ(query(nuqDataType16s, one, counts, 3, 0, &specSize, &bufferSize), nuqOk);
+  EXPECT_EQ(bufferSize, 786432);
+
+  char spec[200] = {};
+  const float rising[] = {1, 2}, same[] = {2, 2};
+  const float *const good[] = {rising, rising, rising}, *const bad[] = {same, nullptr, rising};
+  const auto init = nuqiHistogramInit;
+  EXPECT_EQ(init(nuqDataType64f, nullptr, few, 2, spec), nuqErrDataType);
+  EXPECT_EQ(init(nuqDataType8u, bad, few, 2, nullptr), nuqErrNullPointer);
+  EXPECT_EQ(init(nuqDataType8u, bad, few, 2, spec), nuqErrChannelCount);
+  EXPECT_EQ(init(nuqDataType8u, bad, few, 3, spec), nuqErrRangeOrder);
+  EXPECT_EQ(init(nuqDataType8u, bad + 1, few, 1, spec), nuqErrNullPointer);
+  EXPECT_EQ(init(nuqDataType8u, good, few, 3, spec), nuqErrHistogramLevels);
+  const auto initUniform = nuqiHistogramUniformInit;
+  EXPECT_EQ(initUniform(0, nullptr, same, few, 2, spec), nuqErrDataType);
+  EXPECT_EQ(initUniform(nuqDataType8u, nullptr, same, few, 2, spec), nuqErrNullPointer);
+  EXPECT_EQ(initUniform(nuqDataType8u, same, same, few, 2, spec), nuqErrChannelCount);
+  EXPECT_EQ(initUniform(nuqDataType8u, same, same, few + 1, 1, spec), nuqErrHistogramLevels);
+  EXPECT_EQ(initUniform(nuqDataType8u, same, same, few, 1, spec), nuqErrRangeOrder);
+  float level = 77;
+  float *const pointers[] = {&level}, *const none[] = {nullptr};
+  EXPECT_EQ(nuqiHistogramGetLevels(spec, pointers), nuqErrBadArgument);
+
+  const uint8_t src[6] = {};
+  uint32_t bin = 77;
+  uint32_t *const hist[] = {&bin, &bin, &bin}, *const lacking[] = {&bin, nullptr, &bin};
+  const auto count = nuqiHistogram_8u_C3R;
+  EXPECT_EQ(count(src, 0, {0, 0}, hist, spec, nullptr), nuqErrNullPointer);
+  EXPECT_EQ(count(src, 0, {0, 0}, lacking, spec, spec), nuqErrNullPointer);
+  EXPECT_EQ(count(src, 0, {0, 0}, hist, spec, spec), nuqErrSize);
+  EXPECT_EQ(count(src, 5, {2, 1}, hist, spec, spec), nuqErrStep);
+  EXPECT_EQ(count(src, 6, {2, 1}, hist, spec, spec), nuqErrBadArgument);
+  EXPECT_EQ(bin, 77);
+  ASSERT_EQ(init(nuqDataType8u, good, counts + 1, 1, spec), nuqOk);
+  EXPECT_EQ(nuqiHistogramGetLevels(spec, none), nuqErrNullPointer);
+  const float element = 1;
+  EXPECT_EQ(nuqiHistogram_32f_C1R(&element, 4, one, &bin, spec, nullptr), nuqOk);
+}
+
+}  // namespace
+}  // namespace nuqi::test
