@@ -1,0 +1,37 @@
+#include <nuqi/hog.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "bench/support/bench.h"
+
+// Windows of 64 x 128 pixels, or as many as there are, one beside the other.
+#define TIME(name, T, layout, channels, borderValue)                                             \
+  {                                                                                              \
+    const NuqSize window = {std::min(bench.size.width, 64), std::min(bench.size.height, 128)};   \
+    const NuqHogConfig config = {0, 8, 16, 8, 9, 8, 0.2f, window};                               \
+    std::vector<char> spec(4168), buffer(12 * bench.size.width * bench.size.height);             \
+    nuqiHOGInit(&config, spec.data());                                                           \
+    int32_t size = 0;                                                                            \
+    nuqiHOGGetDescriptorSize(spec.data(), &size);                                                \
+    std::vector<NuqPoint> places;                                                                \
+    for (int y = 0; y + window.height <= bench.size.height; y += window.height) {                \
+      for (int x = 0; x + window.width <= bench.size.width; x += window.width) {                 \
+        places.push_back({x, y});                                                                \
+      }                                                                                          \
+    }                                                                                            \
+    std::vector<float> descriptors(size / 4 * places.size());                                    \
+    const auto src = bench.image<T>(channels);                                                   \
+    const T border[3] = {};                                                                      \
+    bench.time("nuqiHOG_" #name "_" #layout "R", [&] {                                           \
+      nuqiHOG_##name##_##layout##R(src.pixels, src.step, bench.size, places.data(),              \
+                                   static_cast<int32_t>(places.size()), descriptors.data(),      \
+                                   spec.data(), nuqBorderReplicate, borderValue, buffer.data()); \
+    });                                                                                          \
+  }
+
+BENCH(hog) {
+  TIME(8u32f, uint8_t, C1, 1, border[0])
+  TIME(8u32f, uint8_t, C3, 3, border)
+  TIME(32f, float, C1, 1, border[0])
+}

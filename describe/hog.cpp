@@ -1,0 +1,375 @@
+// Histograms of oriented gradients. Each pixel votes for the direction of its gradient, opposite
+// ones being the same; a window is described by the votes in each of its cells, which are
+// normalised block by block.
+#include <nuqi/hog.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "core/convert_loop.h"
+#include "core/move_pixels.h"
+#include "core/scalar_math.h"
+#include "core/vector_rows.h"
+#include "filter/mask_rows.h"
+
+namespace nuqi {
+namespace {
+
+// ---- Spec --------------------------------------------------------------------------------------
+
+// A block has 2 x 2 cells. The header of a spec is followed by a weight of each of a block's pixels
+// for each of its cells, in the order top left, bottom left, top right, bottom right.
+struct Spec : NuqHogConfig {
+  static constexpr uint32_t ownId = 0x4B61738F;
+  static constexpr int64_t reportedHeaderBytes = 72;
+
+  uint32_t id;
+
+  int64_t blocksAcross() const { return (windowSize.width - blockSize) / blockStride + 1; }
+  int64_t blocksDown() const { return (windowSize.height - blockSize) / blockStride + 1; }
+  int64_t blockLength() const { return int64_t{4} * binCount; }
+  ByteCount descriptorLength() const {
+    return ByteCount(blocksAcross()) * blocksDown() * blockLength();
+  }
+};
+static_assert(sizeof(Spec) <= Spec::reportedHeaderBytes);
+
+__m128* weightsIn(void* spec) {
+  return reinterpret_cast<__m128*>(static_cast<char*>(spec) + sizeof(Spec));
+}
+const __m128* weightsIn(const void* spec) {
+  return weightsIn(const_cast<void*>(spec));
+}
+
+NuqStatus checkConfig(const NuqHogConfig& config) {
+  const int32_t cell = config.cellSize, block = config.blockSize, stride = config.blockStride;
+  if (cell < 2 || cell > 16 || block != 2 * cell || stride < 1 || stride % cell != 0 ||
+      config.binCount < 2 || config.binCount > 16 || !(config.sigma > 0) ||
+      !(config.l2HysThreshold > 0)) {
+    return nuqErrNotSupported;
+  }
+  const auto [width, height] = config.windowSize;
+  if (width < block || height < block || (width - block) % stride != 0 ||
+      (height - block) % stride != 0) {
+    return nuqErrSize;
+  }
+  int32_t bytes;
+  return reportSize(Spec{config, 0}.descriptorLength() * 4, &bytes);
+}
+
+// The weight of a block's pixel for its top left cell: it falls evenly from the centre of the cell
+// to that of the next one, and with the distance from the block's centre.
+float weightOf(const NuqHogConfig& config, int32_t x, int32_t y) {
+  const int32_t size = config.blockSize, end = size - config.cellSize / 2;
+  if (x >= end || y >= end) return 0;
+  const auto share = [&](int32_t place) {
+    const float cells = (static_cast<float>(place) + 0.5f) / static_cast<float>(config.cellSize);
+    return 1 - std::abs(cells - 0.5f);
+  };
+  const auto squaredDistance = [&](int32_t place) {
+    const float distance = static_cast<float>(place - size / 2) + 0.5f;
+    return distance * distance;
+  };
+  const float factor = 1 / (config.sigma * config.sigma * 2);
+  return share(y) * share(x) *
+         ownScalarExp_32f(-(squaredDistance(y) + squaredDistance(x)) * factor);
+}
+
+// ---- Votes -------------------------------------------------------------------------------------
+
+// The votes of a region's pixels: each goes to two neighbouring bins.
+struct Votes {
+  int64_t width;
+  uint32_t* bins;  // the lower one in the lower half
+  float* lower;
+  float* upper;
+
+  Votes(void* buffer, const Region& region) : width(region.width) {
+    BufferAreas areas(buffer);
+    const int64_t pixels = region.width * region.height;
+    bins = areas.take<uint32_t>(pixels);
+    lower = areas.take<float>(pixels);
+    upper = areas.take<float>(pixels);
+  }
+};
+
+// How many pixels of a row vote together.
+constexpr int64_t partWidth = 512;
+
+// The direction of a gradient in units of bins, of which half a turn has so many. The arc tangent
+// is an approximation.
+NUQI_INLINE Register<float> directionOf(Register<float> dx, Register<float> dy,
+                                        float binsPerRadian) {
+  const auto repeat = [](double value) { return _mm256_set1_ps(static_cast<float>(value)); };
+  const __m256 x = dx.floats(), y = dy.floats(), zero = _mm256_setzero_ps();
+  const __m256 squareX = x * x, squareY = y * y;
+  const __m256 isFlat = _mm256_cmp_ps(squareX, squareY, _CMP_GE_OQ);
+  const __m256 larger = _mm256_blendv_ps(squareY, squareX, isFlat);
+  const __m256 smaller = _mm256_blendv_ps(squareX, squareY, isFlat);
+  const __m256 tangent = x * y / (larger + repeat(0.28) * smaller + repeat(0x1p-52));
+
+  using std::numbers::pi;
+  const __m256 isLeft = _mm256_cmp_ps(x, zero, _CMP_LT_OQ);
+  const __m256 isDown = _mm256_cmp_ps(y, zero, _CMP_GE_OQ);
+  const __m256 flat =
+      _mm256_blendv_ps(_mm256_blendv_ps(repeat(2 * pi), zero, isDown), repeat(pi), isLeft);
+  const __m256 steep = _mm256_blendv_ps(repeat(1.5 * pi), repeat(0.5 * pi), isDown);
+  const __m256 angle = _mm256_blendv_ps(steep - tangent, flat + tangent, isFlat);
+  return toRegister(angle * repeat(binsPerRadian));
+}
+
+// The votes of a row of gradients, from this place in the region on.
+void vote(const float* dx, const float* dy, int64_t width, int32_t binCount, const Votes& votes,
+          int64_t place) {
+  float directions[partWidth], magnitudes[partWidth];
+  const auto binsPerRadian = static_cast<float>(binCount / std::numbers::pi);
+  convertRow(
+      directions, width,
+      [=](Register<float> x, Register<float> y)
+          NUQI_INLINE_LAMBDA { return directionOf(x, y, binsPerRadian); },
+      dx, dy);
+  ownVecMagnitude_32f(dy, dx, magnitudes, width);
+
+  // Bins are counted from their centres on. A direction may be any number when a pixel isn't
+  // finite.
+  const auto binBelow = [](Register<float> direction) NUQI_INLINE_LAMBDA {
+    return _mm256_floor_ps(direction.floats() - _mm256_set1_ps(0.5f));
+  };
+  const auto bins = [=](Register<float> direction) NUQI_INLINE_LAMBDA {
+    const auto zero = Register<int32_t>::zero(), count = Register<int32_t>::repeat(binCount);
+    const Register<int32_t> last = Register<int32_t>::repeat(binCount - 1);
+    const Register<int32_t> place = {_mm256_cvttps_epi32(binBelow(direction))};
+    const Register<int32_t> isNegative = {_mm256_cmpgt_epi32(zero.bits, place.bits)};
+    const Register<int32_t> isBeyond = {_mm256_cmpgt_epi32(place.bits, last.bits)};
+    const auto turned = place + (count & isNegative) - (count & isBeyond);
+    const auto lower = minimum(maximum(turned, zero), last);
+    const auto next = lower + Register<int32_t>::repeat(1);
+    const Register<int32_t> upper = {_mm256_andnot_si256(areEqual(next, count).bits, next.bits)};
+    return lower | Register<int32_t>{_mm256_slli_epi32(upper.bits, 16)};
+  };
+  const auto shareOfUpper = [=](Register<float> direction) NUQI_INLINE_LAMBDA {
+    return direction.floats() - _mm256_set1_ps(0.5f) - binBelow(direction);
+  };
+  const auto lower = [=](Register<float> direction, Register<float> magnitude) NUQI_INLINE_LAMBDA {
+    return toRegister(magnitude.floats() * (_mm256_set1_ps(1) - shareOfUpper(direction)));
+  };
+  const auto upper = [=](Register<float> direction, Register<float> magnitude) NUQI_INLINE_LAMBDA {
+    return toRegister(magnitude.floats() * shareOfUpper(direction));
+  };
+  convertRow(votes.bins + place, width, bins, directions);
+  convertRow(votes.lower + place, width, lower, directions, magnitudes);
+  convertRow(votes.upper + place, width, upper, directions, magnitudes);
+}
+
+// The square of a gradient's length.
+NUQI_INLINE __m256 squareOf(Register<float> dx, Register<float> dy) {
+  return _mm256_fmadd_ps(dx.floats(), dx.floats(), dy.floats() * dy.floats());
+}
+
+// Replaces the gradients of three channels by the largest, the first of equal ones.
+void keepLargest(float* dx, float* dy, int64_t width) {
+  constexpr Channels apart = {.source = 3, .destinationPlanes = 3};
+  float x[3][partWidth], y[3][partWidth];
+  const auto takeApart = [=](const float* pixels, float(&planes)[3][partWidth]) {
+    const auto bytes = [](auto* row) { return bytesOf(row, 0).pixels; };
+    const PixelMover<apart, sizeof(float)> mover = {
+        {bytes(pixels)}, {bytes(planes[0]), bytes(planes[1]), bytes(planes[2])}};
+    mover.moveRow(width);
+  };
+  takeApart(dx, x);
+  takeApart(dy, y);
+  const auto keep = [&](float* dst, auto valueOf) {
+    using Floats = Register<float>;
+    const auto kernel = [=](Floats x0, Floats y0, Floats x1, Floats y1, Floats x2,
+                            Floats y2) NUQI_INLINE_LAMBDA {
+      __m256 value = valueOf(x0, y0).floats(), largest = squareOf(x0, y0);
+      const auto compare = [&](Floats nextX, Floats nextY) NUQI_INLINE_LAMBDA {
+        const __m256 square = squareOf(nextX, nextY);
+        const __m256 isLarger = _mm256_cmp_ps(square, largest, _CMP_GT_OQ);
+        value = _mm256_blendv_ps(value, valueOf(nextX, nextY).floats(), isLarger);
+        largest = _mm256_blendv_ps(largest, square, isLarger);
+      };
+      compare(x1, y1);
+      compare(x2, y2);
+      return toRegister(value);
+    };
+    convertRow(dst, width, kernel, x[0], y[0], x[1], y[1], x[2], y[2]);
+  };
+  keep(dx, [](auto a, auto) NUQI_INLINE_LAMBDA { return a; });
+  keep(dy, [](auto, auto b) NUQI_INLINE_LAMBDA { return b; });
+}
+
+// The votes of all pixels.
+template <Layout layout, typename T>
+void voteAll(const Image<const T>& src, const Region& region, const Border<T>& border,
+             int32_t binCount, const Votes& votes) {
+  constexpr int channels = elementsOf(layout);
+  const auto difference = [](Register<float> next, Register<float> previous)
+                              NUQI_INLINE_LAMBDA { return next - previous; };
+  filterRows(layout, src, region, border, Mask(3, 3),
+             [&](const MaskRows<T>& rows, int64_t x, int64_t y, int64_t width) {
+               for (int64_t i = 0; i < width; i += partWidth) {
+                 const int64_t count = std::min(partWidth, width - i);
+                 const auto elementsAt = [&](int64_t row, int64_t column) {
+                   return rows.row(row) + (i + column) * channels;
+                 };
+                 float dx[channels * partWidth], dy[channels * partWidth];
+                 convertRow(dx, count * channels, difference, elementsAt(1, 2), elementsAt(1, 0));
+                 convertRow(dy, count * channels, difference, elementsAt(2, 1), elementsAt(0, 1));
+                 if constexpr (channels > 1) keepLargest(dx, dy, count);
+                 vote(dx, dy, count, binCount, votes, y * region.width + x + i);
+               }
+             });
+}
+
+// ---- Windows -----------------------------------------------------------------------------------
+
+// The descriptor of one block, whose first pixel has this place in the region.
+void describeBlock(const Spec& spec, const __m128* weights, const Votes& votes, int64_t place,
+                   float* dst) {
+  __m128 cells[16] = {};  // for each bin the votes of the four cells
+  const auto add = [&](uint32_t bin, __m128 weight, float share) NUQI_INLINE_LAMBDA {
+    cells[bin] = _mm_fmadd_ps(weight, _mm_set1_ps(share), cells[bin]);
+  };
+  for (int32_t y = 0; y < spec.blockSize; ++y, place += votes.width) {
+    for (int32_t x = 0; x < spec.blockSize; ++x) {
+      const __m128 weight = loadElement(weights++);
+      const uint32_t bins = loadElement(votes.bins + place + x);
+      add(bins & 0xFFFF, weight, loadElement(votes.lower + place + x));
+      add(bins >> 16, weight, loadElement(votes.upper + place + x));
+    }
+  }
+  // The length becomes 1, then again after what is above the threshold has been cut off.
+  constexpr float epsilon = 0x1p-23f;
+  const auto reciprocalLength = [&] {
+    __m128 squares = {};
+    for (int b = 0; b < spec.binCount; ++b) squares = _mm_fmadd_ps(cells[b], cells[b], squares);
+    const float sum = epsilon + ((squares[0] + squares[2]) + (squares[1] + squares[3]));
+    return _mm_set1_ps(1 / ownScalarSqrt_32f(epsilon + sum));
+  };
+  const __m128 first = reciprocalLength(), threshold = _mm_set1_ps(spec.l2HysThreshold);
+  for (int b = 0; b < spec.binCount; ++b) cells[b] = _mm_min_ps(first * cells[b], threshold);
+  const __m128 second = reciprocalLength();
+  for (int b = 0; b < spec.binCount; ++b) {
+    const __m128 bins = second * cells[b];
+    for (int cell = 0; cell < 4; ++cell) {
+      storeElement(dst + cell * spec.binCount + b, float{bins[cell]});
+    }
+  }
+}
+
+void describeWindow(const Spec& spec, const __m128* weights, const Votes& votes, int64_t place,
+                    float* dst) {
+  const int64_t across = spec.blocksAcross(), down = spec.blocksDown();
+  for (int64_t y = 0; y < down; ++y) {
+    for (int64_t x = 0; x < across; ++x) {
+      const int64_t block = spec.blockOrder == 0 ? y * across + x : x * down + y;
+      describeBlock(spec, weights, votes, place + (y * votes.width + x) * spec.blockStride,
+                    dst + block * spec.blockLength());
+    }
+  }
+}
+
+NuqStatus findSpec(const void* buffer, Spec& spec) {
+  std::memcpy(&spec, buffer, sizeof spec);
+  return spec.id == Spec::ownId ? nuqOk : nuqErrSpecMismatch;
+}
+
+template <Layout layout, typename T>
+NuqStatus describe(const Image<const T>& src, const Region& region, const NuqPoint* locations,
+                   int32_t locationCount, float* dst, const void* buffer, NuqBorderType borderType,
+                   const T* borderValue, void* workBuffer) {
+  if (NuqStatus status = notNull(buffer, src.pixels, dst, workBuffer, borderValue)) return status;
+  Spec spec;
+  if (NuqStatus status = firstError(findSpec(buffer, spec), positiveSteps(src.step))) return status;
+  if (src.step % static_cast<int64_t>(sizeof(T)) != 0) return nuqErrStepAlignment;
+  const auto [windowWidth, windowHeight] = spec.windowSize;
+  if (region.width < windowWidth || region.height < windowHeight) return nuqErrSize;
+  if (locationCount < 1) return nuqErrBadArgument;
+  if (locations == nullptr && locationCount > 1) return nuqErrNullPointer;
+  if (NuqStatus status =
+          knownBorder(borderType, nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant)) {
+    return status;
+  }
+  // Only what whole strides reach. The border begins there.
+  const auto reached = [&](int64_t size) {
+    return size - (size - spec.blockSize) % spec.blockStride;
+  };
+  const Region used(reached(region.width), reached(region.height));
+  const Votes votes(workBuffer, used);
+  voteAll<layout, T>(src, used, {borderType, borderValue}, spec.binCount, votes);
+  for (int32_t i = 0; i < locationCount; ++i) {
+    const NuqPoint place = locations == nullptr ? NuqPoint{0, 0} : loadElement(locations + i);
+    if (place.x < 0 || place.y < 0 || place.x > used.width - windowWidth ||
+        place.y > used.height - windowHeight) {
+      continue;
+    }
+    describeWindow(spec, weightsIn(buffer), votes, place.y * votes.width + place.x, dst);
+    dst += spec.descriptorLength().value();
+  }
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+NuqStatus nuqiHOGGetSize(const NuqHogConfig* config, int32_t* specSize) {
+  if (NuqStatus status = notNull(specSize, config)) return status;
+  if (NuqStatus status = checkConfig(*config)) return status;
+  *specSize = 16 * config->blockSize * config->blockSize + Spec::reportedHeaderBytes;
+  return nuqOk;
+}
+
+NuqStatus nuqiHOGInit(const NuqHogConfig* config, void* buffer) {
+  if (NuqStatus status = notNull(config, buffer)) return status;
+  if (NuqStatus status = checkConfig(*config)) return status;
+  const Spec spec{*config, Spec::ownId};
+  const int32_t last = spec.blockSize - 1;
+  __m128* weights = weightsIn(buffer);
+  for (int32_t y = 0; y <= last; ++y) {
+    for (int32_t x = 0; x <= last; ++x) {
+      const __m128 weight = {weightOf(spec, x, y), weightOf(spec, x, last - y),
+                             weightOf(spec, last - x, y), weightOf(spec, last - x, last - y)};
+      storeElement(weights++, weight);
+    }
+  }
+  std::memcpy(buffer, &spec, sizeof spec);
+  return nuqOk;
+}
+
+NuqStatus nuqiHOGGetDescriptorSize(const void* buffer, int32_t* descriptorSize) {
+  if (NuqStatus status = notNull(buffer, descriptorSize)) return status;
+  Spec spec;
+  if (NuqStatus status = findSpec(buffer, spec)) return status;
+  return reportSize(spec.descriptorLength() * 4, descriptorSize);
+}
+
+NuqStatus nuqiHOGGetBufferSize(const void* buffer, NuqSize roiSize, int32_t* bufferSize) {
+  if (NuqStatus status = notNull(buffer, bufferSize)) return status;
+  Spec spec;
+  if (NuqStatus status = findSpec(buffer, spec)) return status;
+  if (roiSize.width < spec.windowSize.width || roiSize.height < spec.windowSize.height) {
+    return nuqErrSize;
+  }
+  return reportSize(ByteCount(roiSize.width) * roiSize.height * 12, bufferSize);
+}
+
+// A single channel's border value comes by value.
+#define NUQI_HOG(name, T, layout, BorderValue, borderAddress)                                    \
+  NuqStatus nuqiHOG_##name##_##layout##R(const T* src, int32_t srcStep, NuqSize roiSize,         \
+                                         const NuqPoint* locations, int32_t locationCount,       \
+                                         float* dst, const void* spec, NuqBorderType borderType, \
+                                         BorderValue borderValue, void* buffer) {                \
+    return describe<Layout::layout, T>({src, srcStep}, roiSize, locations, locationCount, dst,   \
+                                       spec, borderType, borderAddress, buffer);                 \
+  }
+#define NUQI_TYPE(name, T)               \
+  NUQI_HOG(name, T, C1, T, &borderValue) \
+  NUQI_HOG(name, T, C3, const T*, borderValue)
+
+NUQI_TYPE(8u32f, uint8_t)
+NUQI_TYPE(16u32f, uint16_t)
+NUQI_TYPE(16s32f, int16_t)
+NUQI_TYPE(32f, float)
