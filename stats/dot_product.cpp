@@ -25,7 +25,7 @@ constexpr int64_t blockPixels = std::is_same_v<T, uint8_t>    ? 33025
                                                               : (int64_t{1} << 33) - 1;
 
 template <Layout layout, typename T>
-auto dotProducts(const Region& region, const Image<const T>& src1, const Image<const T>& src2) {
+auto addInBlocks(const Region& region, const Image<const T>& src1, const Image<const T>& src2) {
   std::array<double, elementsOf(layout)> sums{};
   const int64_t width = std::min(region.width, blockPixels<T>);
   const int64_t height = blockPixels<T> / width;
@@ -63,8 +63,7 @@ NUQI_INLINE __m256d loadDoubles(const T* elements, int64_t count) {
 
 // Elements of 32 bits go to the lanes in turn, in each row from the first lane on.
 template <Layout layout, typename T>
-requires(sizeof(T) == 4) auto dotProducts(const Region& region, const Image<const T>& src1,
-                                          const Image<const T>& src2) {
+auto addInLanes(const Region& region, const Image<const T>& src1, const Image<const T>& src2) {
   constexpr int channels = elementsOf(layout), lanes = layout == Layout::C3 ? 12 : 8;
   __m256d sums[lanes / 4] = {};
   const int64_t count = region.width * channels;
@@ -88,35 +87,26 @@ requires(sizeof(T) == 4) auto dotProducts(const Region& region, const Image<cons
 
 // The colours of pixels with alpha are added up one after the other.
 template <typename T>
-void addInOrder(std::array<double, 4>& sums, const Region& region, const Image<const T>& src1,
-                const Image<const T>& src2) {
+auto addInOrder(const Region& region, const Image<const T>& src1, const Image<const T>& src2) {
+  std::array<double, 4> sums{};
+  int64_t first = 0;
+  if constexpr (sizeof(T) < 4) {
+    // Up to 2^53 every order gives the same sum. The last alpha of a row may lie beyond the image.
+    const double pixels = static_cast<double>(region.width) * static_cast<double>(region.height);
+    if (region.width > 1 && pixels * (sizeof(T) == 1 ? 0x1p16 : 0x1p32) <= 0x1p53) {
+      first = region.width - 1;
+      sums = addInBlocks<Layout::C4>({first, region.height}, src1, src2);
+    }
+  }
   for (int64_t y = 0; y < region.height; ++y) {
-    const T *a = src1.row(y), *b = src2.row(y);
-    for (int64_t x = 0; x < region.width; ++x, a += 4, b += 4) {
+    for (int64_t x = first; x < region.width; ++x) {
+      const T *const a = src1.row(y) + 4 * x, *const b = src2.row(y) + 4 * x;
       for (int c = 0; c < 3; ++c) {
-        const auto factor1 = static_cast<double>(loadElement(a + c));
-        sums[c] = std::fma(factor1, static_cast<double>(loadElement(b + c)), sums[c]);
+        const auto factor = static_cast<double>(loadElement(a + c));
+        sums[c] = std::fma(factor, static_cast<double>(loadElement(b + c)), sums[c]);
       }
     }
   }
-}
-
-template <typename T>
-auto dotProductsOfColours(const Region& region, const Image<const T>& src1,
-                          const Image<const T>& src2) {
-  std::array<double, 4> sums{};
-  // Up to 2^53 every order gives the same sum. The last alpha of a row may lie beyond the image.
-  constexpr double largest = sizeof(T) == 1 ? 0x1p16 : sizeof(T) == 2 ? 0x1p32 : 0x1p64;
-  int64_t x = 0;
-  if constexpr (sizeof(T) < 4) {
-    const double pixels = static_cast<double>(region.width) * static_cast<double>(region.height);
-    if (region.width > 1 && pixels * largest <= 0x1p53) {
-      x = region.width - 1;
-      sums = dotProducts<Layout::C4>({x, region.height}, src1, src2);
-    }
-  }
-  addInOrder<T>(sums, {region.width - x, region.height}, {src1.pixels + 4 * x, src1.step},
-                {src2.pixels + 4 * x, src2.step});
   return sums;
 }
 
@@ -129,9 +119,11 @@ NuqStatus dotProduct(const Image<const T>& src1, const Image<const T>& src2, con
   if (src1.step == 0 || src2.step == 0) return nuqErrSize;
   const auto sums = [&] {
     if constexpr (layout == Layout::AC4) {
-      return dotProductsOfColours(region, src1, src2);
+      return addInOrder(region, src1, src2);
+    } else if constexpr (sizeof(T) < 4) {
+      return addInBlocks<layout>(region, withWholeSteps(src1), withWholeSteps(src2));
     } else {
-      return dotProducts<layout>(region, withWholeSteps(src1), withWholeSteps(src2));
+      return addInLanes<layout>(region, withWholeSteps(src1), withWholeSteps(src2));
     }
   }();
   for (int c = 0; c < processedChannels(layout); ++c) storeElement(results + c, sums[c]);

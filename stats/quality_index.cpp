@@ -55,7 +55,7 @@ auto sumProducts(const T* row1, const T* row2, int64_t count, const Block& means
   return results;
 }
 
-// mean(src, step, means) finds the means of one image.
+// mean(src, means) finds the means of one image.
 template <Layout layout, typename T, typename Mean>
 NuqStatus qualityIndex(const Image<const T>& src1, const Image<const T>& src2, const Region& region,
                        float* value, const void* buffer, Mean mean) {
