@@ -110,8 +110,8 @@ struct CubicTerms {
   }
 };
 
-// The point before which an interval's cubic begins: it goes through this one, the one before it
-// and the two behind it, and its x and y are counted from here.
+// The point from which the x and y of an interval's cubic are counted: it goes through this one,
+// the one before it and the two behind it.
 constexpr int64_t cubicOrigin(int64_t interval, int64_t count) {
   return std::clamp<int64_t>(interval - 1, 0, count - 4) + 1;
 }

@@ -15,7 +15,8 @@ void fillTerms(LutSpec<float>& spec, const LutAreas& data, const Curve<float>* c
     spec.terms[c] = terms;
     for (int64_t k = 0; k + 1 < count; ++k) {
       if (spec.interpolation == nuqInterLinear) {
-        *terms++ = (values[k + 1] - values[k]) / (levels[k + 1] - levels[k]);
+        const float range = levels[k + 1] - levels[k];
+        *terms++ = range == 0 ? 0 : (values[k + 1] - values[k]) / range;
       } else {
         const float* const x = levels + cubicOrigin(k, count);
         const float* const y = values + cubicOrigin(k, count);
