@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "compare/threshold_adaptive.h"
+#include "core/running_sums.h"
 
 namespace nuqi::adaptive {
 namespace {
@@ -9,41 +10,6 @@ namespace {
 // The largest masks whose sums, less delta, fit 16 and 32 bits, and the largest one
 // for which a row's sum fits 16 bits.
 constexpr int64_t largest16BitMask = 7, largest32BitMask = 2051, largest16BitRow = 257;
-
-// The last element of each half, or of the register, in all places.
-template <typename T>
-NUQI_INLINE Register<T> repeatLastOfHalves(__m256i elements) {
-  return {_mm256_shuffle_epi8(
-      elements, sizeof(T) == 2 ? _mm256_set1_epi16(0x0F0E) : _mm256_set1_epi32(0x0F0E0D0C))};
-}
-template <typename T>
-NUQI_INLINE Register<T> repeatLast(Register<T> elements) {
-  return repeatLastOfHalves<T>(_mm256_permute4x64_epi64(elements.bits, 0xFF));
-}
-
-// Each element with all in front of it added.
-template <typename T>
-NUQI_INLINE Register<T> accumulate(Register<T> a) {
-  if constexpr (sizeof(T) == 2) a = a + Register<T>{_mm256_slli_si256(a.bits, 2)};
-  a = a + Register<T>{_mm256_slli_si256(a.bits, 4)};
-  a = a + Register<T>{_mm256_slli_si256(a.bits, 8)};
-  return a + repeatLastOfHalves<T>(_mm256_permute2x128_si256(a.bits, a.bits, 0x08));
-}
-
-// Sums of as many neighbours as the mask is wide, for each column of a bordered row.
-template <typename T>
-void sumNeighbours(const uint8_t* pixels, int64_t mask, int64_t width, char* sums) {
-  T first = 0;
-  for (int64_t i = 0; i < mask - 1; ++i) first = static_cast<T>(first + pixels[i]);
-  // The sum at the column in front, without the pixel that leaves there.
-  auto kept = Register<T>::repeat(first);
-  for (int64_t x = 0; x < width; x += Register<T>::count) {
-    const auto leaving = loadPixels<T>(pixels + x);
-    const auto change = accumulate(loadPixels<T>(pixels + x + mask - 1) - leaving);
-    (kept + change + leaving).store(sums + x * sizeof(T));
-    kept = kept + repeatLast(change);
-  }
-}
 
 // The sums of whole neighbourhoods, less delta, for some columns of a row. As the window moves
 // down, the topmost row's sums are taken off and the next row's are added. Totals are exact
@@ -128,7 +94,8 @@ void thresholdBox(const Call& call, bool isRounded) {
 
   const auto enter = [&](int64_t y) {
     window.enter(y);
-    sumNeighbours<Sum>(window.pixels(call.mask - 1), call.mask, width, window.sums(call.mask - 1));
+    sumNeighbours(window.pixels(call.mask - 1), call.mask, width,
+                  reinterpret_cast<Sum*>(window.sums(call.mask - 1)));
   };
   for (int64_t y = -radius; y < radius; ++y) enter(y);
   for (int64_t y = 0; y < call.region.height; ++y) {
