@@ -51,7 +51,8 @@ struct Parts {
     const bool right = isInMemory(nuqBorderInMemoryRight, mask.right());
     const bool isSmall = cut.smallest > 0 ? width < cut.smallest || height < cut.smallest
                                           : mask.width >= width || mask.height >= height;
-    const bool isWhole = top && bottom && left && right;
+    const bool isWhole =
+        cut.separatesSidesInMemory ? isAllInMemory(type) : top && bottom && left && right;
     if (isWhole || isSmall) {
       add(0, 0, width, height, !isWhole);
       return;
