@@ -1,0 +1,193 @@
+// Sums of floats under a mask, one channel, times a scale.
+//
+// Each row under the masks is summed once. The sums of the rows that masks have not left yet are
+// kept, and beside them a running sum of all rows under a mask but the last one. Out of place, the
+// rows of the destination hold them until the results are there.
+#pragma once
+
+#include "filter/float_orders.h"
+#include "filter/window_call.h"
+
+namespace nuqi::windows {
+
+template <typename T, int count>
+struct Lanes {
+  using Vector [[gnu::vector_size(count * sizeof(T))]] = T;
+};
+template <typename T>
+struct Lanes<T, 1> {
+  using Vector = T;
+};
+
+// A row under the masks, and what its sums meet.
+template <typename T>
+struct RowOfSums {
+  Phase phase;
+  const T* pixels;
+  const T* running = nullptr;  // the sums of the rows before
+  T* next = nullptr;           // where they go on
+  T* kept = nullptr;
+  const T* leaving = nullptr;
+  T* results = nullptr;
+};
+
+template <typename T, typename Order>
+class FloatWindows {
+ public:
+  FloatWindows(const Order& order, T scale) : order_(order), scale_(scale) {}
+
+  // The window begins with the first pixel under the first mask. In place, the sums that are kept
+  // lie in a ring, which has room for as many rows as the mask has, or the region if it has less.
+  void filter(Image<const T> window, Image<T> dst, const Region& region, int64_t maskHeight,
+              T* ring) const {
+    const int64_t width = region.width, height = region.height, end = height + maskHeight - 1;
+    const auto sums = [&](int64_t y) {
+      return ring == nullptr ? dst.row(y) : ring + y % maskHeight * width;
+    };
+    const auto rowAt = [&](int64_t y) -> RowOfSums<T> {
+      const T* const pixels = window.row(y);
+      const int64_t result = y - (maskHeight - 1);
+      if (maskHeight == 1) return {.phase = Only, .pixels = pixels, .results = dst.row(y)};
+      if (result < 0) {
+        T* const running = sums(std::min(maskHeight, height) - 1);
+        if (y == 0) return {First, pixels, nullptr, running, sums(0)};
+        if (y >= height - 1) return {Accumulated, pixels, running, running};
+        return {Priming, pixels, running, running, sums(y)};
+      }
+      if (y >= height - 1) {
+        T* const running = sums(height - 1);
+        const Phase phase = y == end - 1 ? Last : Closing;
+        return {phase, pixels, running, running, nullptr, sums(result), dst.row(result)};
+      }
+      T* const running = sums(y);
+      return {Steady, pixels, running, sums(y + 1), running, sums(result), dst.row(result)};
+    };
+
+    // Sums that run along a row wait for each other, so some rows go together. In place, the last
+    // of their results must not replace pixels of the first row.
+    constexpr int count = Order::rowsAtOnce;
+    const bool areJoined = count > 1 && (ring == nullptr || maskHeight / 2 >= count);
+    for (int64_t y = 0; y < end;) {
+      const RowOfSums<T> row = rowAt(y);
+      const bool isJoined = areJoined && (row.phase == Steady || row.phase == Only) &&
+                            y + count <= end && rowAt(y + count - 1).phase == row.phase;
+      if (isJoined) {
+        [&]<int... i>(std::integer_sequence<int, i...>) {
+          addRows<count>({rowAt(y + i)...}, width);
+        }
+        (std::make_integer_sequence<int, count>());
+      } else {
+        addRows<1>({row}, width);
+      }
+      y += isJoined ? count : 1;
+    }
+  }
+
+ private:
+  static constexpr int lanes = Order::lanes;
+  using V = typename Lanes<T, lanes>::Vector;
+
+  // Most rows are steady ones, which have code of their own.
+  template <size_t count>
+  void addRows(const std::array<RowOfSums<T>, count>& rows, int64_t width) const {
+    if (rows[0].phase == Steady) {
+      addRows(rows, width, std::integral_constant<Phase, Steady>());
+    } else {
+      addRows(rows, width, rows[0].phase);
+    }
+  }
+
+  template <size_t count, typename ItsPhase>
+  [[gnu::noinline]] void addRows(const std::array<RowOfSums<T>, count>& givenRows, int64_t width,
+                                 ItsPhase phase) const {
+    constexpr bool hasParts = requires(Pixels<T, V> x) {
+      order_.first(Steady, x);
+    };
+    const std::array<RowOfSums<T>, count> rows = givenRows;  // which no store can change
+    const int64_t last = width / lanes * lanes - lanes;
+    std::array<V, count> parts{};
+    if constexpr (hasParts) {
+      for (size_t i = 0; i < count; ++i) {
+        parts[i] = order_.first(phase, Pixels<T, V>{rows[i].pixels});
+      }
+    }
+    for (int64_t x = 0; x < last; x += lanes) {
+      for (size_t i = 0; i < count; ++i) {
+        const auto sums = sumsAt({phase, Vector}, rows[i], x, parts[i]);
+        if constexpr (hasParts) {
+          const Group next = x + lanes == last ? LastVector : Vector;
+          parts[i] = order_.next(Place{phase, next}, Pixels<T, V>{rows[i].pixels + x}, sums.row);
+        }
+        store(phase, rows[i], x, sums);
+      }
+    }
+    for (size_t i = 0; i < count; ++i) {
+      const auto sums = sumsAt({phase, LastVector}, rows[i], last, parts[i]);
+      store(phase, rows[i], last, sums);
+      addRest(phase, rows[i], last, width, sums.row);
+    }
+  }
+
+  [[gnu::noinline]] void addRest(Phase phase, const RowOfSums<T>& row, int64_t last, int64_t width,
+                                 const V& lastSums) const {
+    T before[lanes];
+    std::memcpy(before, &lastSums, sizeof before);
+    const int rest = static_cast<int>(width % lanes);
+    for (int i = 0; i < rest; ++i) {
+      const int64_t x = last + lanes + i;
+      T part{};
+      if constexpr (requires(Pixels<T, T> pixels) { order_.rest(phase, i, pixels, T{}); }) {
+        part = order_.rest(phase, i, Pixels<T, T>{row.pixels + last + i}, before[i]);
+      }
+      const Group group = i < (rest & 4) ? Four : i < (rest & 6) ? Two : One;
+      store(phase, row, x, sumsAt({phase, group}, row, x, part));
+    }
+  }
+
+  template <typename W>
+  struct Sums {
+    W row, total, leaving;
+  };
+
+  // What isn't needed of the two kinds of sums, the compiler leaves out.
+  template <typename W>
+  NUQI_INLINE Sums<W> sumsAt(Place place, const RowOfSums<T>& row, int64_t x, W part) const {
+    const auto load = [=](const T* sums) NUQI_INLINE_LAMBDA {
+      return loadElement(reinterpret_cast<const W*>(sums + x));
+    };
+    const Phase phase = place.phase;
+    const Pixels<T, W> pixels{row.pixels + x};
+    const W sum = order_.sum(place, pixels, part);
+    if (phase == First || phase == Only) return {sum, sum, W{}};
+    const W running = load(row.running);
+    W total = running + sum;
+    if constexpr (requires { order_.total(place, pixels, part, running); }) {
+      if (!isKept(phase)) total = order_.total(place, pixels, part, running);
+    }
+    return {sum, total, phase == Steady || phase == Closing ? load(row.leaving) : W{}};
+  }
+
+  template <typename W>
+  NUQI_INLINE void store(Phase phase, const RowOfSums<T>& row, int64_t x,
+                         const Sums<W>& sums) const {
+    const auto storeAt = [=](T* to, W value) NUQI_INLINE_LAMBDA {
+      storeElement(reinterpret_cast<W*>(to + x), value);
+    };
+    if (isKept(phase)) storeAt(row.kept, sums.row);
+    if (phase >= Steady) storeAt(row.results, sums.total * scale_);
+    if (phase <= Accumulated) storeAt(row.next, sums.total);
+    if (phase == Steady || phase == Closing) storeAt(row.next, sums.total - sums.leaving);
+  }
+
+  static constexpr bool isKept(Phase phase) {
+    return phase == First || phase == Priming || phase == Steady;
+  }
+
+  Order order_;
+  T scale_;
+};
+
+// The sums under the masks of a region, or their means.
+void filterFloats(const Call<Layout::C1, float, float>& call, bool isMean);
+
+}  // namespace nuqi::windows
