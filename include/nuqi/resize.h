@@ -1,0 +1,107 @@
+/* What all resizes have in common: the sizes of their buffers, and which part of the source a part
+ * of the destination is made from.
+ *
+ * A resize works from a spec, which holds the tables for one source size and one destination size:
+ *
+ *   1. nuqiResizeGetSize tells the sizes of the spec and of a buffer that only its initialisation
+ *      needs. interpolation is nuqInterNearest, Linear, Cubic, Super or Lanczos; with antialiasing
+ *      not 0, they are those of an antialiasing resize.
+ *   2. nuqiResizeLinearInit and its like, in the header of each interpolation, build the spec.
+ *   3. nuqiResizeGetBufferSize tells the size of the work buffer for a tile: the whole destination
+ *      or any rectangle of it.
+ *   4. nuqiResizeLinear and its like make a tile, as often as needed, also on several threads, each
+ *      with a work buffer of its own.
+ *
+ * The source pointer of a tile points to the pixel that nuqiResizeGetSrcOffset tells for the tile's
+ * offset. nuqiResizeGetSrcRoi tells also how large its source is, without the pixels around it that
+ * a filter reads; nuqiResizeGetBorderSize tells how many these are on each side.
+ *
+ * The spec lies where it was built and can't be copied. Functions ending in _64f are for specs of
+ * nuqiResizeLinearInit_64f, and those ending in _L for specs of initialisations ending in _L. A
+ * tile that is larger than the destination is cut, with the warning nuqWarnAdjusted. */
+#ifndef NUQI_RESIZE_H
+#define NUQI_RESIZE_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqiResizeGetSize_8u(NuqSize srcSize, NuqSize dstSize,
+                                        NuqInterpolation interpolation, uint32_t antialiasing,
+                                        int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeGetSize_16u(NuqSize srcSize, NuqSize dstSize,
+                                         NuqInterpolation interpolation, uint32_t antialiasing,
+                                         int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeGetSize_16s(NuqSize srcSize, NuqSize dstSize,
+                                         NuqInterpolation interpolation, uint32_t antialiasing,
+                                         int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeGetSize_32f(NuqSize srcSize, NuqSize dstSize,
+                                         NuqInterpolation interpolation, uint32_t antialiasing,
+                                         int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeGetSize_64f(NuqSize srcSize, NuqSize dstSize,
+                                         NuqInterpolation interpolation, uint32_t antialiasing,
+                                         int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeGetSize_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
+                                       NuqDataType dataType, NuqInterpolation interpolation,
+                                       uint32_t antialiasing, int64_t* specSize,
+                                       int64_t* initBufferSize);
+
+NUQI_API NuqStatus nuqiResizeGetBufferSize_8u(const void* spec, NuqSize dstSize,
+                                              uint32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeGetBufferSize_16u(const void* spec, NuqSize dstSize,
+                                               uint32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeGetBufferSize_16s(const void* spec, NuqSize dstSize,
+                                               uint32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeGetBufferSize_32f(const void* spec, NuqSize dstSize,
+                                               uint32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeGetBufferSize_64f(const void* spec, NuqSize dstSize,
+                                               uint32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeGetBufferSize_L(const void* spec, const NuqSizeL* dstSize,
+                                             uint32_t numChannels, int64_t* bufferSize);
+
+NUQI_API NuqStatus nuqiResizeGetBorderSize_8u(const void* spec, NuqBorderSize* borderSize);
+NUQI_API NuqStatus nuqiResizeGetBorderSize_16u(const void* spec, NuqBorderSize* borderSize);
+NUQI_API NuqStatus nuqiResizeGetBorderSize_16s(const void* spec, NuqBorderSize* borderSize);
+NUQI_API NuqStatus nuqiResizeGetBorderSize_32f(const void* spec, NuqBorderSize* borderSize);
+NUQI_API NuqStatus nuqiResizeGetBorderSize_64f(const void* spec, NuqBorderSize* borderSize);
+NUQI_API NuqStatus nuqiResizeGetBorderSize_L(const void* spec, NuqBorderSize* borderSize);
+
+NUQI_API NuqStatus nuqiResizeGetSrcOffset_8u(const void* spec, NuqPoint dstOffset,
+                                             NuqPoint* srcOffset);
+NUQI_API NuqStatus nuqiResizeGetSrcOffset_16u(const void* spec, NuqPoint dstOffset,
+                                              NuqPoint* srcOffset);
+NUQI_API NuqStatus nuqiResizeGetSrcOffset_16s(const void* spec, NuqPoint dstOffset,
+                                              NuqPoint* srcOffset);
+NUQI_API NuqStatus nuqiResizeGetSrcOffset_32f(const void* spec, NuqPoint dstOffset,
+                                              NuqPoint* srcOffset);
+NUQI_API NuqStatus nuqiResizeGetSrcOffset_64f(const void* spec, NuqPoint dstOffset,
+                                              NuqPoint* srcOffset);
+NUQI_API NuqStatus nuqiResizeGetSrcOffset_L(const void* spec, const NuqPointL* dstOffset,
+                                            NuqPointL* srcOffset);
+
+NUQI_API NuqStatus nuqiResizeGetSrcRoi_8u(const void* spec, NuqPoint dstRoiOffset,
+                                          NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+                                          NuqSize* srcRoiSize);
+NUQI_API NuqStatus nuqiResizeGetSrcRoi_16u(const void* spec, NuqPoint dstRoiOffset,
+                                           NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+                                           NuqSize* srcRoiSize);
+NUQI_API NuqStatus nuqiResizeGetSrcRoi_16s(const void* spec, NuqPoint dstRoiOffset,
+                                           NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+                                           NuqSize* srcRoiSize);
+NUQI_API NuqStatus nuqiResizeGetSrcRoi_32f(const void* spec, NuqPoint dstRoiOffset,
+                                           NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+                                           NuqSize* srcRoiSize);
+NUQI_API NuqStatus nuqiResizeGetSrcRoi_64f(const void* spec, NuqPoint dstRoiOffset,
+                                           NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+                                           NuqSize* srcRoiSize);
+NUQI_API NuqStatus nuqiResizeGetSrcRoi_L(const void* spec, const NuqPointL* dstRoiOffset,
+                                         const NuqSizeL* dstRoiSize, NuqPointL* srcRoiOffset,
+                                         NuqSizeL* srcRoiSize);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

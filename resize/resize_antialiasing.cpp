@@ -1,0 +1,127 @@
+// Reducing with filters that are stretched to the size of a result.
+#include <nuqi/resize_antialiasing.h>
+
+#include "core/float_environment.h"
+#include "resize/spec.h"
+#include "resize/weights.h"
+
+namespace nuqi::resize {
+namespace {
+
+// ---- Weights -----------------------------------------------------------------------------------
+
+// A kernel, as a function of the distance in results, and how far it reaches.
+template <typename Function>
+struct Kernel {
+  NuqInterpolation interpolation;
+  int radius;
+  Function at;
+};
+
+float triangle(float distance) {
+  return distance < 1 ? 1 - distance : 0;
+}
+
+float sinc(float angle) {
+  return angle == 0 ? 1 : static_cast<float>(std::sin(double{angle}) / angle);
+}
+
+template <int lobes>
+float lanczos(float distance) {
+  constexpr float pi = 3.1415927f;
+  if (!(distance < lobes)) return 0;
+  // Rounded as it always was.
+  const float stretched = lobes == 2 ? distance * 1.5707964f : distance / 3 * pi;
+  return sinc(distance * pi) * sinc(stretched);
+}
+
+int64_t tapsFor(int64_t srcSize, int64_t dstSize, int radius) {
+  const double ratio = static_cast<double>(srcSize) / static_cast<double>(dstSize);
+  return 2 * (srcSize > dstSize ? static_cast<int64_t>(std::ceil(radius * ratio)) : radius);
+}
+
+template <typename Function>
+[[gnu::noinline]] void build(void* buffer, const Sizes& sizes, const Kernel<Function>& kernel) {
+  const Taps taps = {tapsFor(sizes.src.height, sizes.dst.height, kernel.radius),
+                     tapsFor(sizes.src.width, sizes.dst.width, kernel.radius)};
+  const Kind kind = {kernel.interpolation, nuqDataType32f, true};
+  buildSpec(buffer, sizes, kind, taps, [&](Axis& axis) {
+    const double reduction = std::min(1.0, static_cast<double>(axis.dstSize) / axis.srcSize);
+    placeResults(axis, [&](int32_t i, double fraction) {
+      float distance = static_cast<float>(1 - axis.taps / 2 - fraction), sum = 0;
+      for (int32_t k = 0; k < axis.taps; ++k, ++distance) {
+        const float value = kernel.at(static_cast<float>(std::abs(reduction * distance)));
+        sum += axis.weight(i, k) = static_cast<float>(reduction * value);
+      }
+      for (int32_t k = 0; k < axis.taps; ++k) axis.weight(i, k) /= sum;
+    });
+  });
+}
+
+NuqStatus check(const Sizes& sizes, NuqDataType type, const void* spec, const void* initBuffer,
+                uint32_t lobes = 2) {
+  return firstError(notNull(spec, initBuffer), sizes.check(),
+                    lobes == 2 || lobes == 3 ? nuqOk : nuqErrNotSupported, checkType(type),
+                    sizes.checkLimit());
+}
+
+NuqStatus initLinear(const Sizes& sizes, NuqDataType type, void* spec, void* initBuffer) {
+  if (NuqStatus status = check(sizes, type, spec, initBuffer)) return status;
+  const FloatScope scope(smallToZero);
+  build(spec, sizes, Kernel{nuqInterLinear, 1, triangle});
+  return nuqOk;
+}
+
+NuqStatus initCubic(const Sizes& sizes, NuqDataType type, float b, float c, void* spec,
+                    void* initBuffer) {
+  if (NuqStatus status = check(sizes, type, spec, initBuffer)) return status;
+  const Cubic cubic = cubicOf(b, c);
+  build(spec, sizes, Kernel{nuqInterCubic, 2, [&](float distance) {
+                              return static_cast<float>(cubic.at(distance));
+                            }});
+  return nuqOk;
+}
+
+NuqStatus initLanczos(const Sizes& sizes, NuqDataType type, uint32_t lobes, void* spec,
+                      void* initBuffer) {
+  if (NuqStatus status = check(sizes, type, spec, initBuffer, lobes)) return status;
+  if (lobes == 2) {
+    build(spec, sizes, Kernel{nuqInterCubic, 2, lanczos<2>});
+  } else {
+    build(spec, sizes, Kernel{nuqInterCubic, 3, lanczos<3>});
+  }
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi::resize
+
+using namespace nuqi;
+using namespace nuqi::resize;
+
+NuqStatus nuqiResizeAntialiasingLinearInit(NuqSize srcSize, NuqSize dstSize, void* spec,
+                                           void* initBuffer) {
+  return initLinear({srcSize, dstSize}, nuqDataType8u, spec, initBuffer);
+}
+NuqStatus nuqiResizeAntialiasingLinearInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
+                                             NuqDataType dataType, void* spec, void* initBuffer) {
+  return initLinear({srcSize, dstSize}, dataType, spec, initBuffer);
+}
+NuqStatus nuqiResizeAntialiasingCubicInit(NuqSize srcSize, NuqSize dstSize, float valueB,
+                                          float valueC, void* spec, void* initBuffer) {
+  return initCubic({srcSize, dstSize}, nuqDataType8u, valueB, valueC, spec, initBuffer);
+}
+NuqStatus nuqiResizeAntialiasingCubicInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
+                                            NuqDataType dataType, float valueB, float valueC,
+                                            void* spec, void* initBuffer) {
+  return initCubic({srcSize, dstSize}, dataType, valueB, valueC, spec, initBuffer);
+}
+NuqStatus nuqiResizeAntialiasingLanczosInit(NuqSize srcSize, NuqSize dstSize, uint32_t numLobes,
+                                            void* spec, void* initBuffer) {
+  return initLanczos({srcSize, dstSize}, nuqDataType8u, numLobes, spec, initBuffer);
+}
+NuqStatus nuqiResizeAntialiasingLanczosInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
+                                              NuqDataType dataType, uint32_t numLobes, void* spec,
+                                              void* initBuffer) {
+  return initLanczos({srcSize, dstSize}, dataType, numLobes, spec, initBuffer);
+}

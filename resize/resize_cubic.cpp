@@ -1,0 +1,49 @@
+// Resizing by cubic interpolation.
+#include <nuqi/resize_cubic.h>
+
+#include "core/float_environment.h"
+#include "frame/alias.h"
+#include "resize/spec.h"
+#include "resize/weights.h"
+
+namespace nuqi::resize {
+namespace {
+
+[[gnu::noinline]] void build(void* buffer, const Sizes& sizes, const Cubic& cubic) {
+  buildSpec(buffer, sizes, {nuqInterCubic}, {4, 4}, [&](Axis& axis) {
+    placeResults(axis, [&](int32_t i, double fraction) {
+      float weights[4];
+      cubicWeights(cubic, static_cast<float>(fraction), weights);
+      for (int k = 0; k < 4; ++k) axis.weight(i, k) = weights[k];
+    });
+  });
+}
+
+NuqStatus init(const Sizes& sizes, NuqDataType type, float b, float c, void* spec,
+               void* initBuffer) {
+  if (NuqStatus status = firstError(notNull(spec, initBuffer), sizes.check(), sizes.checkSource(4),
+                                    checkType(type), sizes.checkLimit())) {
+    return status;
+  }
+  const FloatScope scope(smallToZero);
+  build(spec, sizes, exactCubicOf(b, c));
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi::resize
+
+using namespace nuqi;
+
+NuqStatus nuqiResizeCubicInit_8u(NuqSize srcSize, NuqSize dstSize, float valueB, float valueC,
+                                 void* spec, void* initBuffer) {
+  return resize::init({srcSize, dstSize}, nuqDataType8u, valueB, valueC, spec, initBuffer);
+}
+NUQI_ALIAS(nuqiResizeCubicInit_16u, nuqiResizeCubicInit_8u);
+NUQI_ALIAS(nuqiResizeCubicInit_16s, nuqiResizeCubicInit_8u);
+NUQI_ALIAS(nuqiResizeCubicInit_32f, nuqiResizeCubicInit_8u);
+NuqStatus nuqiResizeCubicInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
+                                NuqDataType dataType, float valueB, float valueC, void* spec,
+                                void* initBuffer) {
+  return resize::init({srcSize, dstSize}, dataType, valueB, valueC, spec, initBuffer);
+}

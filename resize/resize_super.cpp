@@ -1,0 +1,57 @@
+// Reducing by super-sampling.
+#include <nuqi/resize_super.h>
+
+#include <algorithm>
+
+#include "frame/alias.h"
+#include "resize/spec.h"
+
+namespace nuqi::resize {
+namespace {
+
+// The pixels that each result of one period covers, and how much of them. Results that cover fewer
+// pixels than others have a last tap that weighs nothing.
+void placeCovered(Axis& axis) {
+  const double scale = axis.scale();
+  auto set = [&, entry = 0](int32_t pixel, double covered) mutable {
+    axis.index[entry] = std::min(pixel, axis.srcUnits - 1);
+    axis.weights[entry++] = covered > 1e-7 ? static_cast<float>(covered) : 0;
+  };
+  double first = 1;  // what the result before has left of its last pixel
+  for (int32_t i = 0; i < axis.dstUnits; ++i) {
+    int32_t pixel = static_cast<int32_t>(scale * i), tap = 1;
+    set(pixel++, first);
+    double rest = scale - first;
+    for (; tap < axis.taps - 1 && rest >= 1; ++tap, --rest) set(pixel++, 1);
+    for (first = 1 - rest; tap < axis.taps; ++tap, rest = 0) {
+      set(pixel, pixel < axis.srcUnits ? rest : 0);
+    }
+  }
+}
+
+NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
+  if (NuqStatus status = firstError(notNull(buffer), sizes.check(), sizes.checkReduced(),
+                                    sizes.checkLimit(), checkType(type))) {
+    return status;
+  }
+  const Taps taps = {superTaps(sizes.src.height, sizes.dst.height),
+                     superTaps(sizes.src.width, sizes.dst.width)};
+  buildSpec(buffer, sizes, {nuqInterSuper}, taps, placeCovered);
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi::resize
+
+using namespace nuqi;
+
+NuqStatus nuqiResizeSuperInit_8u(NuqSize srcSize, NuqSize dstSize, void* spec) {
+  return resize::init({srcSize, dstSize}, nuqDataType8u, spec);
+}
+NUQI_ALIAS(nuqiResizeSuperInit_16u, nuqiResizeSuperInit_8u);
+NUQI_ALIAS(nuqiResizeSuperInit_16s, nuqiResizeSuperInit_8u);
+NUQI_ALIAS(nuqiResizeSuperInit_32f, nuqiResizeSuperInit_8u);
+NuqStatus nuqiResizeSuperInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
+                                NuqDataType dataType, void* spec) {
+  return resize::init({srcSize, dstSize}, dataType, spec);
+}

@@ -1,0 +1,81 @@
+#include "resize/spec.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace nuqi::resize {
+
+NuqPointL Spec::sourceOf(const NuqPointL& place) const {
+  const auto along = [&](const Axis& axis, int64_t result) {
+    if (kind.interpolation != nuqInterSuper) {
+      return static_cast<int64_t>(std::floor(static_cast<double>(result) * axis.scale()));
+    }
+    const int64_t period = result / axis.dstUnits, phase = result % axis.dstUnits;
+    return period * axis.srcUnits + axis.index[phase * axis.taps];
+  };
+  return {along(x, place.x), along(y, place.y)};
+}
+
+NuqStatus Spec::checkPlace(const NuqPointL& place) const {
+  const bool isInside = place.x >= 0 && place.y >= 0 && place.x < x.dstSize && place.y < y.dstSize;
+  return isInside ? nuqOk : nuqErrOutOfRange;
+}
+
+Region Spec::cut(const NuqPointL& place, const Region& tile) const {
+  return {std::min(tile.width, x.dstSize - place.x), std::min(tile.height, y.dstSize - place.y)};
+}
+
+NuqStatus Spec::checkCut(const Region& tile) const {
+  return tile.width > x.dstSize || tile.height > y.dstSize ? nuqWarnAdjusted : nuqOk;
+}
+
+NuqStatus Sizes::check() const {
+  if (src.isMissing || dst.isMissing) return nuqErrNullPointer;
+  const int64_t all[] = {src.width, src.height, dst.width, dst.height};
+  if (std::count(std::begin(all), std::end(all), 0) > 0) return nuqWarnNoOperation;
+  return *std::min_element(std::begin(all), std::end(all)) < 0 ? nuqErrSize : nuqOk;
+}
+
+NuqStatus Sizes::checkSource(int64_t smallest) const {
+  return std::min(src.width, src.height) < smallest ? nuqErrSize : nuqOk;
+}
+
+NuqStatus Sizes::checkReduced() const {
+  return src.width < dst.width || src.height < dst.height ? nuqErrSize : nuqOk;
+}
+
+NuqStatus Sizes::checkLimit() const {
+  constexpr int64_t largest = (1 << 25) - 1;
+  const bool fits = std::max({src.width, src.height, dst.width, dst.height}) <= largest;
+  return src.isLong && !fits ? nuqErrSizeOverflow : nuqOk;
+}
+
+int64_t superTaps(int64_t srcSize, int64_t dstSize) {
+  const int64_t rest = srcSize % dstSize / std::gcd(srcSize, dstSize);
+  return srcSize / dstSize + std::min<int64_t>(rest, 2);
+}
+
+Spec& layOutSpec(void* buffer, const Sizes& sizes, const Kind& kind, const Taps& taps) {
+  BufferAreas areas(buffer, Spec::alignment);
+  Spec& spec = *areas.take<Spec>(1);
+  spec = {0, kind, Axis(sizes.src.height, sizes.dst.height, taps.y),
+          Axis(sizes.src.width, sizes.dst.width, taps.x)};
+  const bool isLinear = kind.interpolation == nuqInterLinear && !kind.isAntialiasing;
+  for (Axis* axis : {&spec.y, &spec.x}) {
+    // Super-sampling has a table of its own for each tap, but only for the results of one period.
+    const bool isSuper = kind.interpolation == nuqInterSuper;
+    const int64_t weights = int64_t{isSuper ? axis->dstUnits : axis->dstSize} * axis->taps;
+    axis->index = areas.take<int32_t>(isSuper ? weights : axis->dstSize);
+    if (isLinear) {
+      const int64_t bytes = kind.fractionType == nuqDataType8u    ? 2
+                            : kind.fractionType == nuqDataType32f ? 4
+                                                                  : 8;
+      axis->fractions = areas.take<char>(axis->dstSize * bytes, 32);
+    } else if (kind.interpolation != nuqInterNearest) {
+      axis->weights = areas.take<float>(weights, 32);
+    }
+  }
+  return spec;
+}
+
+}  // namespace nuqi::resize

@@ -1,0 +1,79 @@
+// The spec of a resize: the tables of both axes, for one source size and one destination size.
+//
+// It begins at the first multiple of 64 in the caller's buffer. An initialisation says how many
+// taps the axes have, and fills the tables of each:
+//
+//   buildSpec(buffer, sizes, {nuqInterCubic}, {4, 4}, [&](Axis& axis) {
+//     placeResults(axis, [&](int32_t i, double fraction) { axis.weight(i, 0) = ...; });
+//   });
+#pragma once
+
+#include "core/buffer.h"
+#include "core/check.h"
+#include "resize/axis.h"
+
+namespace nuqi::resize {
+
+// What a spec is for.
+struct Kind {
+  NuqInterpolation interpolation;
+  NuqDataType fractionType = nuqDataType32f;  // 8u stands for whole numbers, of which 16384 are 1
+  bool isAntialiasing = false;
+};
+
+struct Spec {
+  uint32_t id;
+  Kind kind;
+  Axis y, x;
+
+  // 32-bit and 64-bit functions don't take each other's specs.
+  static constexpr uint32_t idOf(bool isLong) { return isLong ? 0x4B61738C : 0x4B617389; }
+  static constexpr int64_t alignment = 64;
+  static const Spec& in(const void* buffer) { return *alignedUp<const Spec>(buffer, alignment); }
+
+  // The source pixel that the source pointer of a tile at this place points to.
+  NuqPointL sourceOf(const NuqPointL& place) const;
+
+  // Tiles may reach beyond the destination. It is a warning only when they are larger than it.
+  NuqStatus checkPlace(const NuqPointL& place) const;
+  Region cut(const NuqPointL& place, const Region& tile) const;
+  NuqStatus checkCut(const Region& tile) const;
+};
+
+// The sizes that an initialisation is given. Its checks come in pieces, as every function has an
+// order of its own.
+struct Sizes {
+  Region src, dst;
+
+  NuqStatus check() const;  // nothing to do is a warning
+  NuqStatus checkSource(int64_t smallest) const;
+  NuqStatus checkReduced() const;
+  NuqStatus checkLimit() const;  // of the 64-bit functions
+};
+
+// The images that a 64-bit initialisation is for.
+constexpr NuqStatus checkType(NuqDataType type) {
+  const bool isKnown = type == nuqDataType8u || type == nuqDataType16u || type == nuqDataType16s ||
+                       type == nuqDataType32f;
+  return isKnown ? nuqOk : nuqErrDataType;
+}
+
+struct Taps {
+  int64_t y, x;
+};
+
+// The most source pixels that a result of super-sampling covers, if only in part.
+int64_t superTaps(int64_t srcSize, int64_t dstSize);
+
+// Writes everything but the id and the contents of the tables.
+Spec& layOutSpec(void* buffer, const Sizes& sizes, const Kind& kind, const Taps& taps);
+
+template <typename Fill>
+void buildSpec(void* buffer, const Sizes& sizes, const Kind& kind, const Taps& taps, Fill fill) {
+  Spec& spec = layOutSpec(buffer, sizes, kind, taps);
+  fill(spec.y);
+  fill(spec.x);
+  spec.id = Spec::idOf(sizes.src.isLong);
+}
+
+}  // namespace nuqi::resize
