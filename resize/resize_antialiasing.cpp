@@ -42,8 +42,8 @@ int64_t tapsFor(int64_t srcSize, int64_t dstSize, int radius) {
 
 template <typename Function>
 [[gnu::noinline]] void build(void* buffer, const Sizes& sizes, const Kernel<Function>& kernel) {
-  const Taps taps = {tapsFor(sizes.src.height, sizes.dst.height, kernel.radius),
-                     tapsFor(sizes.src.width, sizes.dst.width, kernel.radius)};
+  const TapCounts taps = {tapsFor(sizes.src.height, sizes.dst.height, kernel.radius),
+                          tapsFor(sizes.src.width, sizes.dst.width, kernel.radius)};
   const Kind kind = {kernel.interpolation, nuqDataType32f, true};
   buildSpec(buffer, sizes, kind, taps, [&](Axis& axis) {
     const double reduction = std::min(1.0, static_cast<double>(axis.dstSize) / axis.srcSize);

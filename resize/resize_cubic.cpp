@@ -3,7 +3,7 @@
 
 #include "core/float_environment.h"
 #include "frame/alias.h"
-#include "resize/spec.h"
+#include "resize/separable.h"
 #include "resize/weights.h"
 
 namespace nuqi::resize {
@@ -30,14 +30,20 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, float b, float c, void* spe
   return nuqOk;
 }
 
+template <int channels, typename T>
+NuqStatus resizeImage(const Arguments<T>& call) {
+  return resizeTile(call, {nuqInterCubic}, resizeSeparably<T, channels, 4>);
+}
+
 }  // namespace
 }  // namespace nuqi::resize
 
 using namespace nuqi;
+using namespace nuqi::resize;
 
 NuqStatus nuqiResizeCubicInit_8u(NuqSize srcSize, NuqSize dstSize, float valueB, float valueC,
                                  void* spec, void* initBuffer) {
-  return resize::init({srcSize, dstSize}, nuqDataType8u, valueB, valueC, spec, initBuffer);
+  return init({srcSize, dstSize}, nuqDataType8u, valueB, valueC, spec, initBuffer);
 }
 NUQI_ALIAS(nuqiResizeCubicInit_16u, nuqiResizeCubicInit_8u);
 NUQI_ALIAS(nuqiResizeCubicInit_16s, nuqiResizeCubicInit_8u);
@@ -45,5 +51,29 @@ NUQI_ALIAS(nuqiResizeCubicInit_32f, nuqiResizeCubicInit_8u);
 NuqStatus nuqiResizeCubicInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
                                 NuqDataType dataType, float valueB, float valueC, void* spec,
                                 void* initBuffer) {
-  return resize::init({srcSize, dstSize}, dataType, valueB, valueC, spec, initBuffer);
+  return init({srcSize, dstSize}, dataType, valueB, valueC, spec, initBuffer);
 }
+
+#define FORM(code, T, channels)                                                                    \
+  NuqStatus nuqiResizeCubic_##code##_C##channels##R(                                               \
+      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
+      NuqBorderType borderType, const T*, const void* spec, void* buffer) {                        \
+    return resizeImage<channels, T>(                                                               \
+        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer, borderType});           \
+  }                                                                                                \
+  NuqStatus nuqiResizeCubic_##code##_C##channels##R_L(                                             \
+      const T* src, int64_t srcStep, T* dst, int64_t dstStep, const NuqPointL* dstOffset,          \
+      const NuqSizeL* dstSize, NuqBorderType borderType, const T*, const void* spec,               \
+      void* buffer) {                                                                              \
+    return resizeImage<channels, T>(                                                               \
+        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer, borderType});           \
+  }
+#define TYPE(code, T) \
+  FORM(code, T, 1)    \
+  FORM(code, T, 3)    \
+  FORM(code, T, 4)
+
+TYPE(8u, uint8_t)
+TYPE(16u, uint16_t)
+TYPE(16s, int16_t)
+TYPE(32f, float)

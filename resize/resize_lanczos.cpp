@@ -3,7 +3,7 @@
 
 #include "core/float_environment.h"
 #include "frame/alias.h"
-#include "resize/spec.h"
+#include "resize/separable.h"
 #include "resize/weights.h"
 
 namespace nuqi::resize {
@@ -31,14 +31,23 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, uint32_t lobes, void* spec,
   return nuqOk;
 }
 
+template <int channels, typename T>
+NuqStatus resizeImage(const Arguments<T>& call) {
+  return resizeTile(call, {nuqInterLanczos}, [](const Tile<T>& tile) {
+    if (tile.spec.x.taps == 4) return resizeSeparably<T, channels, 4>(tile);
+    return resizeSeparably<T, channels, 6>(tile);
+  });
+}
+
 }  // namespace
 }  // namespace nuqi::resize
 
 using namespace nuqi;
+using namespace nuqi::resize;
 
 NuqStatus nuqiResizeLanczosInit_8u(NuqSize srcSize, NuqSize dstSize, uint32_t numLobes, void* spec,
                                    void* initBuffer) {
-  return resize::init({srcSize, dstSize}, nuqDataType8u, numLobes, spec, initBuffer);
+  return init({srcSize, dstSize}, nuqDataType8u, numLobes, spec, initBuffer);
 }
 NUQI_ALIAS(nuqiResizeLanczosInit_16u, nuqiResizeLanczosInit_8u);
 NUQI_ALIAS(nuqiResizeLanczosInit_16s, nuqiResizeLanczosInit_8u);
@@ -46,5 +55,29 @@ NUQI_ALIAS(nuqiResizeLanczosInit_32f, nuqiResizeLanczosInit_8u);
 NuqStatus nuqiResizeLanczosInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
                                   NuqDataType dataType, uint32_t numLobes, void* spec,
                                   void* initBuffer) {
-  return resize::init({srcSize, dstSize}, dataType, numLobes, spec, initBuffer);
+  return init({srcSize, dstSize}, dataType, numLobes, spec, initBuffer);
 }
+
+#define FORM(code, T, channels)                                                                    \
+  NuqStatus nuqiResizeLanczos_##code##_C##channels##R(                                             \
+      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
+      NuqBorderType borderType, const T*, const void* spec, void* buffer) {                        \
+    return resizeImage<channels, T>(                                                               \
+        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer, borderType});           \
+  }                                                                                                \
+  NuqStatus nuqiResizeLanczos_##code##_C##channels##R_L(                                           \
+      const T* src, int64_t srcStep, T* dst, int64_t dstStep, const NuqPointL* dstOffset,          \
+      const NuqSizeL* dstSize, NuqBorderType borderType, const T*, const void* spec,               \
+      void* buffer) {                                                                              \
+    return resizeImage<channels, T>(                                                               \
+        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer, borderType});           \
+  }
+#define TYPE(code, T) \
+  FORM(code, T, 1)    \
+  FORM(code, T, 3)    \
+  FORM(code, T, 4)
+
+TYPE(8u, uint8_t)
+TYPE(16u, uint16_t)
+TYPE(16s, int16_t)
+TYPE(32f, float)

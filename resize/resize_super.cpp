@@ -34,8 +34,8 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
                                     sizes.checkLimit(), checkType(type))) {
     return status;
   }
-  const Taps taps = {superTaps(sizes.src.height, sizes.dst.height),
-                     superTaps(sizes.src.width, sizes.dst.width)};
+  const TapCounts taps = {superTaps(sizes.src.height, sizes.dst.height),
+                          superTaps(sizes.src.width, sizes.dst.width)};
   buildSpec(buffer, sizes, {nuqInterSuper}, taps, placeCovered);
   return nuqOk;
 }

@@ -55,7 +55,7 @@ int64_t superTaps(int64_t srcSize, int64_t dstSize) {
   return srcSize / dstSize + std::min<int64_t>(rest, 2);
 }
 
-Spec& layOutSpec(void* buffer, const Sizes& sizes, const Kind& kind, const Taps& taps) {
+Spec& layOutSpec(void* buffer, const Sizes& sizes, const Kind& kind, const TapCounts& taps) {
   BufferAreas areas(buffer, Spec::alignment);
   Spec& spec = *areas.take<Spec>(1);
   spec = {0, kind, Axis(sizes.src.height, sizes.dst.height, taps.y),

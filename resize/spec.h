@@ -58,7 +58,7 @@ constexpr NuqStatus checkType(NuqDataType type) {
   return isKnown ? nuqOk : nuqErrDataType;
 }
 
-struct Taps {
+struct TapCounts {
   int64_t y, x;
 };
 
@@ -66,10 +66,11 @@ struct Taps {
 int64_t superTaps(int64_t srcSize, int64_t dstSize);
 
 // Writes everything but the id and the contents of the tables.
-Spec& layOutSpec(void* buffer, const Sizes& sizes, const Kind& kind, const Taps& taps);
+Spec& layOutSpec(void* buffer, const Sizes& sizes, const Kind& kind, const TapCounts& taps);
 
 template <typename Fill>
-void buildSpec(void* buffer, const Sizes& sizes, const Kind& kind, const Taps& taps, Fill fill) {
+void buildSpec(void* buffer, const Sizes& sizes, const Kind& kind, const TapCounts& taps,
+               Fill fill) {
   Spec& spec = layOutSpec(buffer, sizes, kind, taps);
   fill(spec.y);
   fill(spec.x);

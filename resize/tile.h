@@ -5,6 +5,9 @@
 //                              [](const Tile<uint8_t>& tile) { ... });
 #pragma once
 
+#include <algorithm>
+#include <utility>
+
 #include "resize/spec.h"
 
 namespace nuqi::resize {
@@ -41,7 +44,40 @@ struct Tile {
   Region size;
   NuqBorderType border;
   void* buffer;
+
+  // Whether the source goes on beyond a side.
+  bool isInMemory(NuqBorderInMemory side) const { return (border & side) != 0; }
 };
+
+// Calls edge(part) for the parts of a tile that have taps outside the source, and inner(part) for
+// the rest. Which results belong to the edges doesn't depend on the tile. Each part is a rectangle
+// within the tile.
+template <typename T, typename Edge, typename Inner>
+void splitTile(const Tile<T>& tile, Edge edge, Inner inner) {
+  const auto count = [](const Axis& axis, int64_t place, int64_t size, bool isLowInMemory,
+                        bool isHighInMemory) {
+    const int64_t beyond = axis.dstSize - place - size;
+    const int64_t low = std::clamp<int64_t>(isLowInMemory ? 0 : axis.edgeLow - place, 0, size);
+    return std::pair(
+        low, std::clamp<int64_t>(isHighInMemory ? 0 : axis.edgeHigh - beyond, 0, size - low));
+  };
+  const auto [width, height] = std::pair(tile.size.width, tile.size.height);
+  const auto [top, bottom] =
+      count(tile.spec.y, tile.place.y, height, tile.isInMemory(nuqBorderInMemoryTop),
+            tile.isInMemory(nuqBorderInMemoryBottom));
+  const auto [left, right] =
+      count(tile.spec.x, tile.place.x, width, tile.isInMemory(nuqBorderInMemoryLeft),
+            tile.isInMemory(nuqBorderInMemoryRight));
+  const int64_t innerWidth = width - left - right, innerHeight = height - top - bottom;
+  const auto call = [](auto& resize, const NuqRectL& part) {
+    if (part.width > 0 && part.height > 0) resize(part);
+  };
+  call(edge, {0, 0, width, top});
+  call(edge, {0, top, left, innerHeight});
+  call(edge, {width - right, top, right, innerHeight});
+  call(edge, {0, height - bottom, width, bottom});
+  call(inner, {left, top, innerWidth, innerHeight});
+}
 
 // Checks all but the pointers, in the order that all resizes share.
 NuqStatus checkTile(const Spec& spec, const Kind& kind, const Place& place, const Region& size,

@@ -1,0 +1,121 @@
+// The order in which the products of a result are added. It decides the last bit, so it is part of
+// the result: most results have one order, those at the end of a row another one, and those near
+// the edges of the source a third one.
+//
+// s(k) is the product of tap k and its weight, rounded; s(k, sum) adds the product to a sum with a
+// single rounding.
+#pragma once
+
+#include <immintrin.h>
+
+#include <cmath>
+#include <type_traits>
+
+#include "core/register.h"
+
+namespace nuqi::resize {
+
+NUQI_INLINE float fusedAdd(float a, float b, float sum) {
+  return std::fma(a, b, sum);
+}
+NUQI_INLINE __m256 fusedAdd(__m256 a, __m256 b, __m256 sum) {
+  return _mm256_fmadd_ps(a, b, sum);
+}
+
+// One result, or eight of them.
+template <typename V, int taps>
+struct Products {
+  V tap[taps], weight[taps];
+
+  NUQI_INLINE V operator()(int k) const { return tap[k] * weight[k]; }
+  NUQI_INLINE V operator()(int k, V sum) const { return fusedAdd(tap[k], weight[k], sum); }
+};
+
+// Two taps are interpolated with the weight of the second one.
+template <typename V>
+NUQI_INLINE V interpolate(const Products<V, 2>& s) {
+  return fusedAdd(s.tap[1] - s.tap[0], s.weight[1], s.tap[0]);
+}
+
+// Where no tap lies outside the source.
+template <typename T, int channels, int taps>
+struct InnerSums {
+  template <typename V>
+  static NUQI_INLINE V along(const Products<V, taps>& s) {
+    constexpr bool isByte = std::is_same_v<T, uint8_t>, isFloat = std::is_same_v<T, float>;
+    if constexpr (taps == 2) {
+      return interpolate(s);
+    } else if constexpr (taps == 4) {
+      if constexpr (channels == 1) return (s(0) + s(1)) + (s(2) + s(3));
+      return s(0, s(3)) + s(1, s(2));
+    } else if constexpr (channels == 1) {
+      return s(4, s(0) + s(2)) + s(5, s(1) + s(3));
+    } else if constexpr (isFloat) {
+      return s(0, s(2, s(4))) + s(5, s(1, s(3)));
+    } else if constexpr (channels == 3) {
+      return s(5, s(4, s(0, s(2)) + s(3, s(1))));
+    } else if constexpr (isByte) {
+      return s(5, s(3, s(2, s(1, s(0, s(4))))));
+    } else {
+      return s(5, s(4, s(1, s(3)) + s(0, s(2))));
+    }
+  }
+
+  // Of the pixels left over from groups of four, and from pairs of pixels with several channels.
+  static constexpr int pixelsInGroup = channels == 1 ? 4 : 2;
+  template <typename V>
+  static NUQI_INLINE V alongLeftOver(const Products<V, taps>& s) {
+    if constexpr (taps == 2) {
+      if constexpr (channels > 1) return interpolate(s);
+      return s.tap[0] + (s.tap[1] - s.tap[0]) * s.weight[1];
+    } else if constexpr (taps == 4) {
+      if constexpr (channels == 1) return s(0, s(2)) + s(1, s(3));
+      if constexpr (channels == 3) return s(1, s(3, s(0, s(2))));
+      return s(1, s(2)) + s(3, s(0));
+    } else {
+      if constexpr (channels == 1) return (s(0, s(4)) + s(2)) + (s(1, s(5)) + s(3));
+      if constexpr (channels == 3) return s(0, s(2, s(3, s(4, s(5, s(1))))));
+      return s(1, s(3, s(5))) + s(0, s(2, s(4)));
+    }
+  }
+
+  template <typename V>
+  static NUQI_INLINE V down(const Products<V, taps>& s) {
+    if constexpr (taps == 2) return interpolate(s);
+    if constexpr (taps == 4) return s(0, s(1)) + s(2, s(3));
+    if constexpr (taps == 6) return s(0, s(2, s(4))) + s(1, s(3, s(5)));
+  }
+
+  // Of the elements left over from groups of four.
+  static constexpr int elementsInGroup = 4;
+  template <typename V>
+  static NUQI_INLINE V downLeftOver(const Products<V, taps>& s) {
+    if constexpr (taps == 2) return s.tap[0] + (s.tap[1] - s.tap[0]) * s.weight[1];
+    if constexpr (taps == 4) return (s(0) + s(1)) + (s(2) + s(3));
+    if constexpr (taps == 6) return ((s(0) + s(1)) + (s(2) + s(3))) + (s(4) + s(5));
+  }
+};
+
+// Where taps lie outside the source, of cubics and Lanczos filters.
+template <typename T, int channels, int taps>
+struct EdgeSums {
+  static constexpr int pixelsInGroup = 1, elementsInGroup = 1;
+
+  template <typename V>
+  static NUQI_INLINE V along(const Products<V, taps>& s) {
+    if constexpr (taps == 4) {
+      if constexpr (channels == 4 && !std::is_same_v<T, float>) return s(1, s(2)) + s(0, s(3));
+      return s(3, s(1)) + s(0, s(2));
+    } else {
+      if constexpr (channels == 1) return s(5, s(1, s(2))) + s(0, s(4, s(3)));
+      return s(1, s(2, s(4))) + s(0, s(3, s(5)));
+    }
+  }
+  template <typename V>
+  static NUQI_INLINE V down(const Products<V, taps>& s) {
+    if constexpr (taps == 4) return s(3, s(2, s(0, s(1))));
+    return s(5, s(3, s(0))) + s(4, s(2, s(1)));
+  }
+};
+
+}  // namespace nuqi::resize
