@@ -2,7 +2,9 @@
 #include <nuqi/resize_linear.h>
 
 #include "frame/alias.h"
-#include "resize/spec.h"
+#include "resize/byte_taps.h"
+#include "resize/halve.h"
+#include "resize/separable.h"
 
 namespace nuqi::resize {
 namespace {
@@ -39,14 +41,207 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
   return nuqOk;
 }
 
+// ---- Edges -------------------------------------------------------------------------------------
+
+// Between two pixels. Here bytes are rounded once, to the nearest, a half up, and just below a half
+// up as well when that gives an even result.
+uint8_t between(uint8_t a, uint8_t b, int16_t fraction) {
+  const int value = 16384 * a + (b - a) * fraction;
+  return static_cast<uint8_t>((value + 8192 + ((value >> 14) & 1)) >> 14);
+}
+float between(float a, float b, float fraction) {
+  return std::fma(b - a, fraction, a);
+}
+double between(double a, double b, double fraction) {
+  return std::fma(b - a, fraction, a);
+}
+template <typename T>
+T between(T a, T b, float fraction) {
+  return static_cast<T>(
+      std::lrint(between(static_cast<float>(a), static_cast<float>(b), fraction)));
+}
+
+// Beyond the source there is only one row or column to interpolate along.
+template <int channels, typename T, typename Weight>
+void resizeEdge(Image<const T> src, Image<T> dst, const Region& part, const Taps<Weight>& columns,
+                const Taps<Weight>& rows) {
+  for (int64_t y = 0; y < part.height; ++y) {
+    const T *const upper = src.row(rows.place(y, 0)), *const lower = src.row(rows.place(y, 1));
+    T* result = dst.row(y);
+    for (int64_t x = 0; x < part.width; ++x) {
+      const int64_t left = columns.place(x, 0) * channels, right = columns.place(x, 1) * channels;
+      const bool isAlongRow = upper == lower;
+      const T* const second = isAlongRow ? upper + right : lower + left;
+      const Weight fraction = isAlongRow ? columns.weights[x] : rows.weights[y];
+      for (int c = 0; c < channels; ++c) {
+        storeElement(result++,
+                     between(loadElement(upper + left + c), loadElement(second + c), fraction));
+      }
+    }
+  }
+}
+
+// ---- Bytes -------------------------------------------------------------------------------------
+
+// Filtered rows hold 64ths, of which a 16-bit lane takes in 255 * 64. Products of a difference and
+// a fraction in 16384ths are rounded with the multiplications that keep the upper half. Fractions
+// are negative there, and differences the other way round, since 16384 doubled is too large.
+template <int channels>
+class ByteRowFilter {
+ public:
+  ByteRowFilter(const Taps<int16_t>& columns, int64_t width, BufferAreas& areas)
+      : columns_(columns), width_(width), taps_(columns.index, columns.origin, width, areas) {
+    if (!taps_.isUsable()) return;
+    fractions_ = areas.take<int16_t>(width * channels);
+    for (int64_t x = 0; x < width; ++x) {
+      for (int c = 0; c < channels; ++c) {
+        fractions_[x * channels + c] = static_cast<int16_t>(-2 * columns.weights[x]);
+      }
+    }
+  }
+
+  void filter(const uint8_t* row, int16_t* out) const {
+    if (taps_.isUsable()) {
+      const __m256i difference = _mm256_set1_epi16(static_cast<int16_t>(0xC040));  // 64, -64
+      const __m256i first = _mm256_set1_epi16(64);                                 // 64, 0
+      return taps_.forEachGroup(row, [&](int64_t i, __m256i pairs) NUQI_INLINE_LAMBDA {
+        const __m256i fractions = Register<int16_t>::load(fractions_ + i).bits;
+        const __m256i added =
+            _mm256_mulhrs_epi16(_mm256_maddubs_epi16(pairs, difference), fractions);
+        Register<int16_t>{_mm256_add_epi16(_mm256_maddubs_epi16(pairs, first), added)}.store(out +
+                                                                                             i);
+      });
+    }
+    for (int64_t x = 0; x < width_; ++x) {
+      const uint8_t* const pixel = row + columns_.place(x, 0) * channels;
+      for (int c = 0; c < channels; ++c) {
+        const int sum = 16384 * pixel[c] + (pixel[channels + c] - pixel[c]) * columns_.weights[x];
+        *out++ = static_cast<int16_t>((sum + 128) >> 8);
+      }
+    }
+  }
+
+ private:
+  Taps<int16_t> columns_;
+  int64_t width_;
+  ByteTaps<channels, 2> taps_;
+  int16_t* fractions_ = nullptr;
+};
+
+template <int channels>
+void resizeInner(Image<const uint8_t> src, Image<uint8_t> dst, const Region& part,
+                 const Taps<int16_t>& columns, const Taps<int16_t>& rows, BufferAreas areas) {
+  const int64_t elements = part.width * channels;
+  const ByteRowFilter<channels> rowFilter(columns, part.width, areas);
+  resizeRows<2>(
+      rows, part.height, RowRing(areas.take<int16_t>(2 * elements), elements, 2),
+      [&](int64_t y, int16_t* filtered) { rowFilter.filter(src.row(y), filtered); },
+      [&](int64_t y, const int16_t* const(&held)[2]) {
+        const __m256i fraction = _mm256_set1_epi16(static_cast<int16_t>(-2 * rows.weights[y]));
+        const auto kernel = [=](Register<int16_t> upper, Register<int16_t> lower)
+                                NUQI_INLINE_LAMBDA {
+                                  const auto difference = upper - lower;
+                                  const Register<int16_t> added = {
+                                      _mm256_mulhi_epi16((difference + difference).bits, fraction)};
+                                  return Register<int16_t>{_mm256_srai_epi16(
+                                      (upper + added + Register<int16_t>::repeat(32)).bits, 6)};
+                                };
+        convertRow(dst.row(y), elements, kernel, held[0], held[1]);
+      });
+}
+
+// ---- Floats ------------------------------------------------------------------------------------
+
+template <int channels, typename T>
+void resizeInner(Image<const T> src, Image<T> dst, const Region& part, const Taps<float>& columns,
+                 const Taps<float>& rows, BufferAreas areas) {
+  resizePart<T, channels, 2, InnerSums<T, channels, 2>>(src, dst, part, columns, rows, areas);
+}
+
+// Of an odd number of doubles in a row, the last result is rounded once more, and of an odd number
+// of pixels with three channels the last filtered element.
+template <int channels>
+void resizeInner(Image<const double> src, Image<double> dst, const Region& part,
+                 const Taps<double>& columns, const Taps<double>& rows, BufferAreas areas) {
+  const int64_t elements = part.width * channels;
+  const auto roundedTwice = [](double a, double b, double fraction) {
+    return a + (b - a) * fraction;
+  };
+  resizeRows<2>(
+      rows, part.height, RowRing(areas.take<double>(2 * elements), elements, 2),
+      [&](int64_t y, double* filtered) {
+        const double* const row = src.row(y);
+        const double *first = row, *second = row;
+        for (int64_t x = 0; x < part.width; ++x) {
+          first = row + (columns.index[x] - columns.origin) * channels, second = first + channels;
+          for (int c = 0; c < channels; ++c) {
+            filtered[x * channels + c] =
+                between(loadElement(first + c), loadElement(second + c), columns.weights[x]);
+          }
+        }
+        if (channels == 3 && part.width % 2 == 1) {
+          filtered[elements - 1] = roundedTwice(loadElement(first + 2), loadElement(second + 2),
+                                                columns.weights[part.width - 1]);
+        }
+      },
+      [&](int64_t y, const double* const(&held)[2]) {
+        const double fraction = rows.weights[y];
+        const auto kernel = [=](Register<double> upper, Register<double> lower) NUQI_INLINE_LAMBDA {
+          return toRegister(_mm256_fmadd_pd((lower - upper).doubles(), _mm256_set1_pd(fraction),
+                                            upper.doubles()));
+        };
+        double* const results = dst.row(y);
+        convertRow(results, elements, kernel, held[0], held[1]);
+        if (elements % 2 == 1) {
+          const int64_t last = elements - 1;
+          storeElement(results + last, roundedTwice(held[0][last], held[1][last], fraction));
+        }
+      });
+}
+
+// ---- Tiles -------------------------------------------------------------------------------------
+
+constexpr bool isHalved(const Axis& axis) {
+  return axis.srcUnits == 2 && axis.dstUnits == 1;
+}
+
+template <int channels, typename T>
+NuqStatus resizeImage(const Arguments<T>& call) {
+  using Weight = std::conditional_t<sizeof(T) == 1, int16_t,
+                                    std::conditional_t<sizeof(T) == 8, double, float>>;
+  const Kind kind = {nuqInterLinear, sizeof(T) == 1   ? nuqDataType8u
+                                     : sizeof(T) == 8 ? nuqDataType64f
+                                                      : nuqDataType32f};
+  return resizeTile(call, kind, [](const Tile<T>& tile) {
+    if constexpr (sizeof(T) == 2) {
+      if (isHalved(tile.spec.x) && isHalved(tile.spec.y)) {
+        return halveImage<channels>(tile.src, tile.dst, tile.size);
+      }
+    }
+    const auto columns = columnsOf<Weight>(tile), rows = rowsOf<Weight>(tile);
+    splitTile(
+        tile,
+        [&](const NuqRectL& part) {
+          resizeEdge<channels>(tile.src, tile.dstAt(part, channels), {part.width, part.height},
+                               columns.from(part.x), rows.from(part.y));
+        },
+        [&](const NuqRectL& part) {
+          resizeInner<channels>(tile.src, tile.dstAt(part, channels), {part.width, part.height},
+                                columns.from(part.x), rows.from(part.y),
+                                BufferAreas(tile.buffer, Spec::alignment));
+        });
+  });
+}
+
 }  // namespace
 }  // namespace nuqi::resize
 
 using namespace nuqi;
+using namespace nuqi::resize;
 
 #define INIT(code)                                                                      \
   NuqStatus nuqiResizeLinearInit_##code(NuqSize srcSize, NuqSize dstSize, void* spec) { \
-    return resize::init({srcSize, dstSize}, nuqDataType##code, spec);                   \
+    return init({srcSize, dstSize}, nuqDataType##code, spec);                           \
   }
 INIT(8u)
 INIT(32f)
@@ -55,5 +250,30 @@ NUQI_ALIAS(nuqiResizeLinearInit_16u, nuqiResizeLinearInit_32f);
 NUQI_ALIAS(nuqiResizeLinearInit_16s, nuqiResizeLinearInit_32f);
 NuqStatus nuqiResizeLinearInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
                                  NuqDataType dataType, void* spec) {
-  return resize::init({srcSize, dstSize}, dataType, spec);
+  return init({srcSize, dstSize}, dataType, spec);
 }
+
+#define FORM(code, T, channels)                                                                    \
+  NuqStatus nuqiResizeLinear_##code##_C##channels##R(                                              \
+      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
+      NuqBorderType borderType, const T*, const void* spec, void* buffer) {                        \
+    return resizeImage<channels, T>(                                                               \
+        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer, borderType});           \
+  }                                                                                                \
+  NuqStatus nuqiResizeLinear_##code##_C##channels##R_L(                                            \
+      const T* src, int64_t srcStep, T* dst, int64_t dstStep, const NuqPointL* dstOffset,          \
+      const NuqSizeL* dstSize, NuqBorderType borderType, const T*, const void* spec,               \
+      void* buffer) {                                                                              \
+    return resizeImage<channels, T>(                                                               \
+        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer, borderType});           \
+  }
+#define TYPE(code, T) \
+  FORM(code, T, 1)    \
+  FORM(code, T, 3)    \
+  FORM(code, T, 4)
+
+TYPE(8u, uint8_t)
+TYPE(16u, uint16_t)
+TYPE(16s, int16_t)
+TYPE(32f, float)
+TYPE(64f, double)

@@ -5,6 +5,7 @@
 
 #include "core/memory.h"
 #include "frame/alias.h"
+#include "resize/byte_taps.h"
 #include "resize/tile.h"
 
 namespace nuqi::resize {
@@ -25,97 +26,6 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
   return nuqOk;
 }
 
-// ---- Rows --------------------------------------------------------------------------------------
-
-// The pixels of a row of results, as bytes from the source row's start.
-template <int pixelBytes>
-struct Columns {
-  const int32_t* index;
-  int64_t begin, width;
-
-  int64_t operator[](int64_t x) const { return (index[x] - begin) * pixelBytes; }
-  int64_t end() const { return (*this)[width - 1] + pixelBytes; }
-};
-
-template <int pixelBytes>
-void copyEach(Columns<pixelBytes> columns, const char* src, char* dst) {
-#pragma GCC unroll 8
-  for (int64_t x = 0; x < columns.width; ++x) {
-    std::memcpy(dst + x * pixelBytes, src + columns[x], pixelBytes);
-  }
-}
-
-// Copies small pixels 16 bytes at a time. In every row these come from the same places in one or a
-// few windows of the source, so that a row takes no more than a shuffle of each window.
-template <int pixelBytes>
-class Windows {
- public:
-  Windows(const Columns<pixelBytes>& columns, void* buffer) : bytes_(columns.width * pixelBytes) {
-    int64_t longest = 0;
-    for (int64_t to = 0; to < bytes_; to += 16) {
-      const int64_t last = std::min((to + 15) / pixelBytes, columns.width - 1);
-      longest = std::max(longest, columns[last] + pixelBytes - columns[to / pixelBytes]);
-    }
-    while (16 * count_ < longest) count_ *= 2;
-    if (!areUsed(columns)) return;
-    BufferAreas areas(buffer, Spec::alignment);
-    begins_ = areas.take<int32_t>((bytes_ + 15) / 16);
-    places_ = areas.take<uint8_t>((bytes_ + 15) & -16);
-    uint8_t* place = places_;
-    for (int64_t i = 0; 16 * i < bytes_; ++i) {
-      // The last 16 bytes may overlap those before, and no window reaches beyond the row's end.
-      const int64_t to = std::min(16 * i, bytes_ - 16);
-      const int64_t begin = std::min(columns[to / pixelBytes], columns.end() - 16 * count_);
-      begins_[i] = static_cast<int32_t>(begin);
-      for (int64_t byte = to; byte < to + 16; ++byte) {
-        const int64_t from = columns[byte / pixelBytes] + byte % pixelBytes;
-        *place++ = static_cast<uint8_t>(from - begin);
-      }
-    }
-  }
-
-  // Whether the row is long enough, and not reduced so much that most of what is loaded is left
-  // out.
-  bool areUsed(const Columns<pixelBytes>& columns) const {
-    return count_ <= 4 && bytes_ >= 16 && columns.end() - columns[0] >= 16 * count_;
-  }
-
-  void copy(const char* src, char* dst) const {
-    switch (count_) {
-      case 1:
-        return copy<1>(src, dst);
-      case 2:
-        return copy<2>(src, dst);
-      default:
-        return copy<4>(src, dst);
-    }
-  }
-
- private:
-  template <int count>
-  void copy(const char* src, char* dst) const {
-    for (int64_t i = 0; 16 * i < bytes_; ++i) {
-      const auto load = [](const void* address) {
-        return _mm_loadu_si128(static_cast<const __m128i_u*>(address));
-      };
-      const __m128i places = load(places_ + 16 * i);
-      __m128i pixels = _mm_shuffle_epi8(load(src + begins_[i]), places);
-      for (int window = 1; window < count; ++window) {
-        const __m128i others = _mm_shuffle_epi8(load(src + begins_[i] + 16 * window), places);
-        const __m128i isThere = _mm_cmpgt_epi8(places, _mm_set1_epi8(16 * window - 1));
-        pixels = _mm_blendv_epi8(pixels, others, isThere);
-      }
-      _mm_storeu_si128(reinterpret_cast<__m128i_u*>(dst + std::min(16 * i, bytes_ - 16)), pixels);
-    }
-  }
-
-  int64_t bytes_, count_ = 1;
-  int32_t* begins_;
-  uint8_t* places_;
-};
-
-// ---- Tiles -------------------------------------------------------------------------------------
-
 // Rows that repeat the one before are copied from the result.
 template <typename CopyRow>
 void copyRows(const Tile<char>& tile, int64_t rowBytes, CopyRow copyRow) {
@@ -131,16 +41,25 @@ void copyRows(const Tile<char>& tile, int64_t rowBytes, CopyRow copyRow) {
 
 template <int pixelBytes>
 void resizeNearest(const Tile<char>& tile) {
-  const Columns<pixelBytes> columns = {tile.spec.x.index + tile.place.x, tile.source.x,
-                                       tile.size.width};
-  const int64_t rowBytes = columns.width * pixelBytes;
+  const int32_t* const index = tile.spec.x.index + tile.place.x;
+  const int64_t origin = tile.source.x, width = tile.size.width;
   if constexpr (pixelBytes <= 3) {
-    const Windows<pixelBytes> windows(columns, tile.buffer);
-    if (windows.areUsed(columns)) {
-      return copyRows(tile, rowBytes, [&](const char* src, char* dst) { windows.copy(src, dst); });
+    BufferAreas areas(tile.buffer, Spec::alignment);
+    const ByteTaps<pixelBytes, 1> taps(index, origin, width, areas);
+    if (taps.isUsable()) {
+      return copyRows(tile, width * pixelBytes, [&](const char* src, char* dst) {
+        taps.forEachGroup(src, [=](int64_t first, __m256i bytes) NUQI_INLINE_LAMBDA {
+          Register<char>{bytes}.store(dst + first);
+        });
+      });
     }
   }
-  copyRows(tile, rowBytes, [&](const char* src, char* dst) { copyEach(columns, src, dst); });
+  copyRows(tile, width * pixelBytes, [=](const char* src, char* dst) {
+#pragma GCC unroll 8
+    for (int64_t x = 0; x < width; ++x) {
+      std::memcpy(dst + x * pixelBytes, src + (index[x] - origin) * pixelBytes, pixelBytes);
+    }
+  });
 }
 
 template <int channels, typename T>

@@ -12,21 +12,39 @@
 namespace nuqi::resize {
 
 // The taps of results along an axis, from some result on.
+template <typename Weight = float>
 struct Taps {
-  const int32_t* index;  // as in Axis, in rising or falling order
-  const float* weights;  // of the first tap; of two taps, only the second one's is used
-  int64_t step;          // from the weights of one tap to those of the next
+  const int32_t* index;   // as in Axis, in rising or falling order
+  const Weight* weights;  // of the first tap; of two taps, only the second one's is used
+  int64_t step;           // from the weights of one tap to those of the next
 
   int64_t origin;       // the pixel that the source pointer points to
   int64_t first, last;  // those that exist; what lies beyond repeats them
 
+  Taps(const Axis& axis, int64_t result, int64_t sourceOrigin, bool isLowInMemory,
+       bool isHighInMemory)
+      : index(axis.index + result),
+        weights((axis.weights == nullptr ? static_cast<const Weight*>(axis.fractions)
+                                         : reinterpret_cast<const Weight*>(axis.weights)) +
+                result),
+        step(axis.weights == nullptr ? 0 : axis.dstSize),
+        origin(sourceOrigin),
+        first(isLowInMemory ? -everywhere : 0),
+        last(isHighInMemory ? everywhere : axis.srcSize - 1) {}
+
   Taps from(int64_t result) const {
-    return {index + result, weights + result, step, origin, first, last};
+    Taps taps = *this;
+    taps.index += result, taps.weights += result;
+    return taps;
   }
-  // Where a pixel lies, counted from the index.
+
+  // The place of a pixel that lies this far from a result's index, counted from the origin.
   NUQI_INLINE int64_t place(int64_t result, int64_t offset) const {
     return std::clamp(index[result] + offset, first, last) - origin;
   }
+
+ private:
+  static constexpr int64_t everywhere = int64_t{1} << 40;
 };
 
 // A ring of filtered rows. Each keeps its place until another one needs it.
@@ -60,7 +78,7 @@ class RowRing {
 template <typename T, int channels, int taps, typename Sums>
 class RowFilter {
  public:
-  RowFilter(const Taps& columns, int64_t width) : columns_(columns), width_(width), end_(width) {
+  RowFilter(const Taps<>& columns, int64_t width) : columns_(columns), width_(width), end_(width) {
     const auto isInside = [&](int64_t x) {
       return columns.index[x] - before >= columns.first && columns.index[x] + after <= columns.last;
     };
@@ -181,7 +199,7 @@ class RowFilter {
     return _mm256_permute_ps(loadFours(first + place - 1, second + place - 1), 0x39);
   }
 
-  Taps columns_;
+  Taps<> columns_;
   int64_t width_, begin_ = 0, end_;
 };
 
@@ -221,51 +239,55 @@ void combineRows(T* dst, int64_t count, const float* const (&rows)[taps],
   (std::make_index_sequence<taps>{});
 }
 
-// The results of a rectangle. The memory takes in as many rows of floats as there are taps.
-template <typename T, int channels, int taps, typename Sums, Rounding rounding = Rounding::Current>
-void resizePart(Image<const T> src, Image<T> dst, const Region& part, const Taps& columns,
-                const Taps& rows, float* memory, int64_t step) {
-  constexpr int before = taps / 2 - 1, after = taps / 2;
-  const RowFilter<T, channels, taps, Sums> columnFilter(columns, part.width);
-  RowRing<float> ring(memory, step, taps);
-  for (int64_t y = 0; y < part.height; ++y) {
-    ring.hold(rows.place(y, -before), rows.place(y, after) + 1,
-              [&](int64_t row, float* filtered) { columnFilter.filter(src.row(row), filtered); });
-    const float* held[taps];
-    float weights[taps];
-    for (int k = 0; k < taps; ++k) {
-      held[k] = ring.row(rows.place(y, k - before));
-      weights[k] = rows.weights[k * rows.step + y];
-    }
-    combineRows<T, Sums, rounding>(dst.row(y), part.width * channels, held, weights);
+// Makes rows of results out of filtered rows: filter(source row, filtered row) makes one of these,
+// and combine(y, rows) a row of results.
+template <int taps, typename Element, typename Weight, typename Filter, typename Combine>
+void resizeRows(const Taps<Weight>& rows, int64_t height, RowRing<Element> ring, Filter filter,
+                Combine combine) {
+  constexpr int before = taps / 2 - 1;
+  for (int64_t y = 0; y < height; ++y) {
+    ring.hold(rows.place(y, -before), rows.place(y, taps / 2) + 1, filter);
+    const Element* held[taps];
+    for (int k = 0; k < taps; ++k) held[k] = ring.row(rows.place(y, k - before));
+    combine(y, held);
   }
+}
+
+// The results of a rectangle, through rows of floats.
+template <typename T, int channels, int taps, typename Sums, Rounding rounding = Rounding::Current>
+void resizePart(Image<const T> src, Image<T> dst, const Region& part, const Taps<>& columns,
+                const Taps<>& rows, BufferAreas areas) {
+  const int64_t elements = part.width * channels, step = (elements + 7) & -8;
+  const RowFilter<T, channels, taps, Sums> rowFilter(columns, part.width);
+  resizeRows<taps>(
+      rows, part.height, RowRing(areas.take<float>(step * taps), step, taps),
+      [&](int64_t y, float* filtered) { rowFilter.filter(src.row(y), filtered); },
+      [&](int64_t y, const float* const(&held)[taps]) {
+        float weights[taps];
+        for (int k = 0; k < taps; ++k) weights[k] = rows.weights[k * rows.step + y];
+        combineRows<T, Sums, rounding>(dst.row(y), elements, held, weights);
+      });
+}
+
+template <typename Weight, typename T>
+Taps<Weight> columnsOf(const Tile<T>& tile) {
+  return {tile.spec.x, tile.place.x, tile.source.x, tile.isInMemory(nuqBorderInMemoryLeft),
+          tile.isInMemory(nuqBorderInMemoryRight)};
+}
+template <typename Weight, typename T>
+Taps<Weight> rowsOf(const Tile<T>& tile) {
+  return {tile.spec.y, tile.place.y, tile.source.y, tile.isInMemory(nuqBorderInMemoryTop),
+          tile.isInMemory(nuqBorderInMemoryBottom)};
 }
 
 // A whole tile, whose parts differ in the order of their sums.
 template <typename T, int channels, int taps>
 void resizeSeparably(const Tile<T>& tile) {
-  const auto tapsOf = [&](const Axis& axis, int64_t place, int64_t origin, NuqBorderInMemory low,
-                          NuqBorderInMemory high) {
-    constexpr int64_t any = 1 << 30;
-    return Taps{axis.index,
-                axis.weights,
-                axis.dstSize,
-                origin,
-                tile.isInMemory(low) ? -any : 0,
-                tile.isInMemory(high) ? axis.srcSize + any : axis.srcSize - 1}
-        .from(place);
-  };
-  const Taps rows = tapsOf(tile.spec.y, tile.place.y, tile.source.y, nuqBorderInMemoryTop,
-                           nuqBorderInMemoryBottom);
-  const Taps columns = tapsOf(tile.spec.x, tile.place.x, tile.source.x, nuqBorderInMemoryLeft,
-                              nuqBorderInMemoryRight);
   const auto resize = [&]<typename Sums>(const NuqRectL& part, Sums) {
-    BufferAreas areas(tile.buffer, Spec::alignment);
-    const int64_t step = (part.width * channels + 7) & -8;
-    resizePart<T, channels, taps, Sums>(tile.src,
-                                        {tile.dst.row(part.y) + part.x * channels, tile.dst.step},
-                                        {part.width, part.height}, columns.from(part.x),
-                                        rows.from(part.y), areas.take<float>(step * taps), step);
+    resizePart<T, channels, taps, Sums>(
+        tile.src, tile.dstAt(part, channels), {part.width, part.height},
+        columnsOf<float>(tile).from(part.x), rowsOf<float>(tile).from(part.y),
+        BufferAreas(tile.buffer, Spec::alignment));
   };
   splitTile(
       tile, [&](const NuqRectL& part) { resize(part, EdgeSums<T, channels, taps>()); },

@@ -45,6 +45,10 @@ struct Tile {
   NuqBorderType border;
   void* buffer;
 
+  // The destination of a part of the tile.
+  Image<T> dstAt(const NuqRectL& part, int channels) const {
+    return {dst.row(part.y) + part.x * channels, dst.step};
+  }
   // Whether the source goes on beyond a side.
   bool isInMemory(NuqBorderInMemory side) const { return (border & side) != 0; }
 };

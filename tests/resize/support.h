@@ -195,7 +195,9 @@ void expectResized(const Interpolation& how, int channels, const std::vector<Rat
         NuqPoint offset;
         int32_t bytes = 0;
         ASSERT_EQ(nuqiResizeGetSrcOffset_8u(plain.data(), place, &offset), nuqOk);
-        ASSERT_EQ(nuqiResizeGetBufferSize_8u(plain.data(), found.size(), channels, &bytes), nuqOk);
+        ASSERT_EQ((sizeof(T) == 8 ? nuqiResizeGetBufferSize_64f : nuqiResizeGetBufferSize_8u)(
+                      plain.data(), found.size(), channels, &bytes),
+                  nuqOk);
         ExactBuffer buffer(bytes), bufferL(bytes, ExactBuffer::Guard::InFront);
         const T* const pixels = reinterpret_cast<const T*>(
             reinterpret_cast<const char*>(source.pixels() + offset.x * channels) +
