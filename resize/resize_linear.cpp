@@ -133,10 +133,11 @@ void resizeInner(Image<const uint8_t> src, Image<uint8_t> dst, const Region& par
                  const Taps<int16_t>& columns, const Taps<int16_t>& rows, BufferAreas areas) {
   const int64_t elements = part.width * channels;
   const ByteRowFilter<channels> rowFilter(columns, part.width, areas);
-  resizeRows<2>(
-      rows, part.height, RowRing(areas.take<int16_t>(2 * elements), elements, 2),
+  const int16_t* held[2];
+  resizeRows<int16_t>(
+      rows, part.height, RowRing(areas.take<int16_t>(2 * elements), elements, 2), held,
       [&](int64_t y, int16_t* filtered) { rowFilter.filter(src.row(y), filtered); },
-      [&](int64_t y, const int16_t* const(&held)[2]) {
+      [&](int64_t y) {
         const __m256i fraction = _mm256_set1_epi16(static_cast<int16_t>(-2 * rows.weights[y]));
         const auto kernel = [=](Register<int16_t> upper, Register<int16_t> lower)
                                 NUQI_INLINE_LAMBDA {
@@ -155,7 +156,7 @@ void resizeInner(Image<const uint8_t> src, Image<uint8_t> dst, const Region& par
 template <int channels, typename T>
 void resizeInner(Image<const T> src, Image<T> dst, const Region& part, const Taps<float>& columns,
                  const Taps<float>& rows, BufferAreas areas) {
-  resizePart<T, channels, 2, InnerSums<T, channels, 2>>(src, dst, part, columns, rows, areas);
+  resizePart<channels, 2, InnerSums<T, channels, 2>>(src, dst, part, columns, rows, areas);
 }
 
 // Of an odd number of doubles in a row, the last result is rounded once more, and of an odd number
@@ -167,8 +168,9 @@ void resizeInner(Image<const double> src, Image<double> dst, const Region& part,
   const auto roundedTwice = [](double a, double b, double fraction) {
     return a + (b - a) * fraction;
   };
-  resizeRows<2>(
-      rows, part.height, RowRing(areas.take<double>(2 * elements), elements, 2),
+  const double* held[2];
+  resizeRows<double>(
+      rows, part.height, RowRing(areas.take<double>(2 * elements), elements, 2), held,
       [&](int64_t y, double* filtered) {
         const double* const row = src.row(y);
         const double *first = row, *second = row;
@@ -184,7 +186,7 @@ void resizeInner(Image<const double> src, Image<double> dst, const Region& part,
                                                 columns.weights[part.width - 1]);
         }
       },
-      [&](int64_t y, const double* const(&held)[2]) {
+      [&](int64_t y) {
         const double fraction = rows.weights[y];
         const auto kernel = [=](Register<double> upper, Register<double> lower) NUQI_INLINE_LAMBDA {
           return toRegister(_mm256_fmadd_pd((lower - upper).doubles(), _mm256_set1_pd(fraction),

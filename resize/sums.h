@@ -96,14 +96,16 @@ struct InnerSums {
   }
 };
 
-// Where taps lie outside the source, of cubics and Lanczos filters.
+// Where taps lie outside the source.
 template <typename T, int channels, int taps>
 struct EdgeSums {
   static constexpr int pixelsInGroup = 1, elementsInGroup = 1;
 
   template <typename V>
   static NUQI_INLINE V along(const Products<V, taps>& s) {
-    if constexpr (taps == 4) {
+    if constexpr (taps == 2) {
+      return s(1, s(0));
+    } else if constexpr (taps == 4) {
       if constexpr (channels == 4 && !std::is_same_v<T, float>) return s(1, s(2)) + s(0, s(3));
       return s(3, s(1)) + s(0, s(2));
     } else {
@@ -113,8 +115,9 @@ struct EdgeSums {
   }
   template <typename V>
   static NUQI_INLINE V down(const Products<V, taps>& s) {
+    if constexpr (taps == 2) return s(1, s(0));
     if constexpr (taps == 4) return s(3, s(2, s(0, s(1))));
-    return s(5, s(3, s(0))) + s(4, s(2, s(1)));
+    if constexpr (taps == 6) return s(5, s(3, s(0))) + s(4, s(2, s(1)));
   }
 };
 

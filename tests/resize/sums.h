@@ -85,6 +85,121 @@ class PlainSum {
   float s_[6] = {}, w_[6] = {};
 };
 
+// A sum of 8 or more taps along a row of one channel, in the order for a result's place.
+template <typename T>
+float sumManyTaps(const std::vector<float>& t, const std::vector<float>& w, int x, int width) {
+  const int count = static_cast<int>(t.size()), eights = count / 8, left = count % 8;
+  const bool isBlock = x < width / 4 * 4, isPair = !isBlock && x < width / 2 * 2;
+  const bool isFloat = std::is_same_v<T, float>, isByte = std::is_same_v<T, uint8_t>;
+  const auto add = [&](int k, float sum) { return std::fma(t[k], w[k], sum); };
+  float a[8], b[4];
+  if (isFloat || (!isBlock && !isPair)) {
+    for (int m = 0; m < 4; ++m) {
+      for (int c = 0; c < eights; ++c) {
+        const float group = add(8 * c + m, t[8 * c + m + 4] * w[8 * c + m + 4]);
+        b[m] = c == 0 ? group : b[m] + group;
+      }
+      if (left >= 4) b[m] = add(8 * eights + m, b[m]);
+    }
+  } else {
+    for (int m = 0; m < 8; ++m) {
+      a[m] = t[m] * w[m];
+      for (int c = 1; c < eights; ++c) a[m] = add(8 * c + m, a[m]);
+    }
+    if (isByte && isBlock && count == 14) {
+      for (int m = 0; m < 6; ++m) a[m] = add(8 + m, a[m]);
+      return ((a[0] + a[4]) + (a[2] + a[6])) + ((a[1] + a[5]) + (a[3] + a[7]));
+    }
+    const bool isFourFirst = isPair && !isByte;
+    for (int m = 0; m < 4; ++m) {
+      if (left >= 4 && isFourFirst) a[m] = add(8 * eights + m, a[m]);
+      b[m] = a[m] + a[m + 4];
+      if (left >= 4 && !isFourFirst) b[m] = add(8 * eights + m, b[m]);
+    }
+  }
+  const bool hasTwo = count % 4 == 2;
+  if (isBlock) {
+    const float even = b[0] + b[2], odd = b[1] + b[3];
+    return hasTwo ? add(count - 2, even) + add(count - 1, odd) : even + odd;
+  }
+  if (hasTwo) b[0] = add(count - 2, b[0]), b[1] = add(count - 1, b[1]);
+  return (b[0] + b[2]) + (b[1] + b[3]);
+}
+
+// The same with several channels.
+template <typename T, int channels>
+float sumManyPixels(const std::vector<float>& t, const std::vector<float>& w, bool isLast) {
+  const int count = static_cast<int>(t.size());
+  const auto add = [&](int k, float sum) { return std::fma(t[k], w[k], sum); };
+  const auto product = [&](int k) { return t[k] * w[k]; };
+  float sum;
+  if (channels == 3) {
+    float a[4];
+    for (int m = 0; m < 4; ++m) {
+      a[m] = isLast ? add(m, 0.0f) : product(m);
+      for (int k = 4 + m; k < count / 4 * 4; k += 4) a[m] = add(k, a[m]);
+    }
+    sum = (a[0] + a[2]) + (a[1] + a[3]);
+  } else {
+    float first = 0, second = 0;
+    for (int k = 0; k + 4 <= count; k += 4) {
+      const float low = isLast                       ? add(k, product(k + 1))
+                        : std::is_same_v<T, uint8_t> ? add(k + 1, product(k))
+                                                     : add(k, product(k + 2));
+      const float high = isLast                       ? add(k + 2, product(k + 3))
+                         : std::is_same_v<T, uint8_t> ? add(k + 3, product(k + 2))
+                                                      : add(k + 1, product(k + 3));
+      const bool isFirst = k == 0 && !isLast;
+      first = isFirst ? low : first + low;
+      second = isFirst ? high : second + high;
+    }
+    sum = first + second;
+  }
+  return count % 4 == 2 ? add(count - 1, add(count - 2, sum)) : sum;
+}
+
+template <typename T>
+float sumManyRows(const std::vector<float>& r, const std::vector<float>& w, bool isLeftOver) {
+  const int count = static_cast<int>(r.size());
+  const auto p = [&](int k) { return r[k] * w[k]; };
+  const auto f = [&](int k, float sum) { return std::fma(w[k], r[k], sum); };
+  float s = 0;
+  if (std::is_same_v<T, float>) {
+    for (int k = 0; k < count; ++k) s = s + p(k);
+    return s;
+  }
+  s = isLeftOver ? (p(0) + p(1)) + (p(2) + p(3)) : f(0, p(1)) + f(2, p(3));
+  int k = 4;
+  for (; k + 4 <= count; k += 4) {
+    s = isLeftOver ? ((p(k) + p(k + 1)) + s) + (p(k + 2) + p(k + 3))
+                   : f(k, f(k + 1, s)) + f(k + 2, p(k + 3));
+  }
+  if (k < count) s = isLeftOver ? (p(k) + s) + p(k + 1) : f(k + 1, f(k, s));
+  return s;
+}
+
+inline float interpolate(const std::vector<float>& t, float fraction, bool isFused) {
+  const float difference = t[1] - t[0];
+  return isFused ? std::fma(difference, fraction, t[0]) : t[0] + difference * fraction;
+}
+
+// One result of a row, from all taps and weights.
+template <typename T, int channels>
+float sumAlongRow(const std::vector<float>& taps, const std::vector<float>& weights, int x,
+                  int width) {
+  const int count = static_cast<int>(taps.size());
+  if (count == 2) return interpolate(taps, weights[1], channels > 1 || x < width / 4 * 4);
+  if (count > 6) {
+    return channels == 1 ? sumManyTaps<T>(taps, weights, x, width)
+                         : sumManyPixels<T, channels>(taps, weights, x == width / 2 * 2);
+  }
+  const int inGroup = channels == 1 ? 4 : 2;
+  return PlainSum(
+             count, [&](int i) { return taps[i + count / 2 - 1]; },
+             [&](int i) { return weights[i]; })
+      .template alongRow<T>(count, channels, false, x >= width / inGroup * inGroup);
+}
+
 // One result of a filter of 4 or 6 taps.
 template <typename T, int channels, typename Pixel>
 T filteredResult(const TileCase& tile, Pixel pixel, int x, int y, int c) {

@@ -5,6 +5,7 @@
 #include <nuqi.h>
 
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -158,12 +159,26 @@ constexpr NuqDataType dataType = std::is_same_v<T, uint8_t>    ? nuqDataType8u
                                  : std::is_same_v<T, float>    ? nuqDataType32f
                                                                : nuqDataType64f;
 
+// What a rule can return where last bits are free.
+struct Near {
+  double value, tolerance;
+};
+template <typename T>
+T settled(T expected, T) {
+  return expected;
+}
+template <typename T>
+T settled(Near expected, T found) {
+  const bool isNear = std::abs(found - expected.value) <= expected.tolerance;
+  return isNear ? found : static_cast<T>(expected.value);
+}
+
 // Resizes whole images and tiles of them, with any sides in memory, and compares every byte with a
 // rule: rule(tile, pixel, x, y, channel) gives the result at a place in the tile out of the
 // source's pixel(column, row, channel).
 template <typename T, typename Rule>
 void expectResized(const Interpolation& how, int channels, const std::vector<Ratio>& ratios,
-                   const Form<T>& form, Rule rule) {
+                   const Form<T>& form, Rule rule, std::span<const int> allSides = sidesInMemory) {
   const Placement placements[] = {Placement::EndsAtGuard, Placement::StartsAtGuard,
                                   Placement::Contiguous, Placement::BottomUp};
   const bool hasBorder = how.code != nuqInterNearest && how.code != nuqInterSuper;
@@ -178,7 +193,7 @@ void expectResized(const Interpolation& how, int channels, const std::vector<Rat
         {0, 0, dst.width, dst.height},
         {half.width, half.height, dst.width - half.width, dst.height - half.height},
         {0, half.height, half.width + 1, 1}};
-    for (int sides : sidesInMemory) {
+    for (int sides : allSides) {
       if (!hasBorder && sides != 0) break;
       const NuqBorderType border = nuqBorderReplicate | sides;
       Neighbourhood<T> source({src.width, src.height, placements[turn++ % 4]}, channels, mask,
@@ -189,8 +204,6 @@ void expectResized(const Interpolation& how, int channels, const std::vector<Rat
         const TileCase tile = {spec, place, {width, height}, border};
         TestImage<T> found({width, height, placements[turn++ % 4]}, channels);
         TestImage<T> foundL = found, expected = found;
-        expected.forEach(
-            [&](int x, int y, int c) { expected.set(x, y, c, rule(tile, pixel, x, y, c)); });
 
         NuqPoint offset;
         int32_t bytes = 0;
@@ -210,6 +223,9 @@ void expectResized(const Interpolation& how, int channels, const std::vector<Rat
         ASSERT_EQ(form.withLongSizes(pixels, source.step(), foundL.pixels(), foundL.step(), &placeL,
                                      &sizeL, border, nullptr, withLongSizes.data(), bufferL.data()),
                   nuqOk);
+        expected.forEach([&](int x, int y, int c) {
+          expected.set(x, y, c, settled<T>(rule(tile, pixel, x, y, c), found.at(x, y, c)));
+        });
         ASSERT_SAME_IMAGE(found, expected)
             << how << ", type " << dataType<T> << ", " << channels << " channels, " << src.width
             << " x " << src.height << " to " << dst.width << " x " << dst.height << ", tile at "

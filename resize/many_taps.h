@@ -1,0 +1,202 @@
+// Sums of eight and more taps. The order in which they are added decides the last bit, as in
+// sums.h.
+#pragma once
+
+#include <cstring>
+
+#include "resize/separable.h"
+
+namespace nuqi::resize {
+
+// ---- Many taps along a row ---------------------------------------------------------------------
+
+NUQI_INLINE __m128 lowerHalf(__m256 a) {
+  return _mm256_castps256_ps128(a);
+}
+template <typename T>
+NUQI_INLINE __m128 loadFour(const T* elements) {
+  return lowerHalf(lanes::widen<float, T>(lanes::load<4 * sizeof(T)>(elements)).floats());
+}
+
+// Results of a row in groups: the order of a sum depends on them.
+enum class Group {
+  Four,
+  Pair,   // behind the last group of four
+  Single  // the last of an odd number
+};
+
+// Eight and more taps of a single channel are added up in lanes, which are then added themselves.
+template <Group group, typename T>
+float sumTaps(const T* taps, const float* weights, int64_t count) {
+  constexpr bool isByte = std::is_same_v<T, uint8_t>, isFloat = std::is_same_v<T, float>;
+  const int64_t eights = count & -8;
+  const auto addFour = [=](int64_t k, __m128 sum) NUQI_INLINE_LAMBDA {
+    return _mm_fmadd_ps(loadFour(taps + k), _mm_loadu_ps(weights + k), sum);
+  };
+  const auto addLastTwo = [=](__m128 sum) NUQI_INLINE_LAMBDA {
+    const T* const two = taps + count - 2;
+    return _mm_fmadd_ps(_mm_setr_ps(loadElement(two), loadElement(two + 1), 0, 0),
+                        _mm_castsi128_ps(_mm_loadu_si64(weights + count - 2)), sum);
+  };
+  bool hasFour = (count & 4) != 0, hasTwo = (count & 2) != 0;
+  __m128 sum;
+  if constexpr (isFloat || group == Group::Single) {
+    const auto addEight = [=](int64_t k) NUQI_INLINE_LAMBDA {
+      return addFour(k, loadFour(taps + k + 4) * _mm_loadu_ps(weights + k + 4));
+    };
+    sum = addEight(0);
+    for (int64_t k = 8; k < eights; k += 8) sum += addEight(k);
+  } else {
+    __m256 eight = loadEight(taps) * _mm256_loadu_ps(weights);
+    for (int64_t k = 8; k < eights; k += 8) {
+      eight = _mm256_fmadd_ps(loadEight(taps + k), _mm256_loadu_ps(weights + k), eight);
+    }
+    __m128 lower = lowerHalf(eight), upper = _mm256_extractf128_ps(eight, 1);
+    // In some cases what is left of the taps comes first.
+    const bool isAllFirst = isByte && group == Group::Four && count == 14;
+    if (hasFour && (isAllFirst || (!isByte && group == Group::Pair))) {
+      lower = addFour(eights, lower), hasFour = false;
+    }
+    if (isAllFirst) upper = addLastTwo(upper), hasTwo = false;
+    sum = lower + upper;
+  }
+  if (hasFour) sum = addFour(eights, sum);
+  if (hasTwo && group != Group::Four) sum = addLastTwo(sum);
+  sum += _mm_movehl_ps(sum, sum);
+  if (hasTwo && group == Group::Four) sum = addLastTwo(sum);
+  return sum[0] + sum[1];
+}
+
+// The channels of a pixel, side by side. The last of an odd number of pixels has an order of its
+// own.
+template <int channels, typename T>
+__m128 sumPixels(const T* taps, const float* weights, int64_t count, bool isLast) {
+  const auto tap = [=](int64_t k) NUQI_INLINE_LAMBDA {
+    const T* const pixel = taps + k * channels;
+    if (channels == 4 || k + 1 < count) return loadFour(pixel);
+    return _mm_permute_ps(loadFour(pixel - 1), 0x39);  // nothing is read behind the last tap
+  };
+  const auto product = [=](int64_t k)
+                           NUQI_INLINE_LAMBDA { return tap(k) * _mm_set1_ps(weights[k]); };
+  const auto add = [=](int64_t k, __m128 sum) NUQI_INLINE_LAMBDA {
+    return _mm_fmadd_ps(tap(k), _mm_set1_ps(weights[k]), sum);
+  };
+  const int64_t fours = count & -4;
+  __m128 sum;
+  if constexpr (channels == 3) {
+    __m128 sums[4] = {product(0), product(1), product(2), product(3)};
+    for (int64_t k = 4; k < fours; k += 4) {
+      for (int i = 0; i < 4; ++i) sums[i] = add(k + i, sums[i]);
+    }
+    sum = (sums[0] + sums[2]) + (sums[1] + sums[3]);
+  } else {
+    // Which two products of four are added first, and which other two.
+    const bool isByte = std::is_same_v<T, uint8_t>;
+    const int a = isLast ? 0 : isByte ? 1 : 0, b = isLast ? 1 : isByte ? 0 : 2;
+    const int c = isLast ? 2 : isByte ? 3 : 1, d = isLast || !isByte ? 3 : 2;
+    __m128 first = add(a, product(b)), second = add(c, product(d));
+    for (int64_t k = 4; k < fours; k += 4) {
+      first += add(k + a, product(k + b));
+      second += add(k + c, product(k + d));
+    }
+    sum = first + second;
+  }
+  if (fours < count) sum = add(count - 1, add(count - 2, sum));
+  return isLast ? sum + _mm_setzero_ps() : sum;  // which has no negative zeros
+}
+
+template <int channels, typename T>
+void filterManyTaps(const Columns& columns, int64_t count, const T* row, float* out) {
+  const auto& [taps, width, begin, end] = columns;
+  const int64_t before = count / 2 - 1;
+  for (int64_t x = 0; x < width; ++x) {
+    const float* const weights = &taps.weight(x, 0);
+    float* const sums = out + x * channels;
+    if (x < begin || x >= end) {
+      for (int c = 0; c < channels; ++c) {
+        sums[c] = 0;
+        for (int64_t k = 0; k < count; ++k) {
+          const T* const pixel = row + taps.place(x, k - before) * channels;
+          sums[c] = std::fma(static_cast<float>(loadElement(pixel + c)), weights[k], sums[c]);
+        }
+      }
+      continue;
+    }
+    const T* const first = row + (taps.index[x] - before - taps.origin) * channels;
+    if constexpr (channels == 1) {
+      *sums = x < (width & -4)   ? sumTaps<Group::Four>(first, weights, count)
+              : x < (width & -2) ? sumTaps<Group::Pair>(first, weights, count)
+                                 : sumTaps<Group::Single>(first, weights, count);
+    } else {
+      const __m128 sum = sumPixels<channels>(first, weights, count, x == (width & -2));
+      std::memcpy(sums, &sum, channels * sizeof(float));
+    }
+  }
+}
+
+// ---- Many taps down the rows -------------------------------------------------------------------
+
+NUQI_INLINE void load(const float* element, float& value) {
+  value = *element;
+}
+NUQI_INLINE void load(const float* elements, __m256& values) {
+  values = _mm256_loadu_ps(elements);
+}
+NUQI_INLINE void repeat(float weight, float& value) {
+  value = weight;
+}
+NUQI_INLINE void repeat(float weight, __m256& values) {
+  values = _mm256_set1_ps(weight);
+}
+
+// One element, or eight. The elements left over from groups of four round every product.
+template <typename T, typename V, bool isLeftOver = false>
+NUQI_INLINE V sumRows(const float* const* rows, const float* weights, int64_t count, int64_t i) {
+  const auto product = [=](int64_t k) NUQI_INLINE_LAMBDA {
+    V element, weight;
+    load(rows[k] + i, element), repeat(weights[k], weight);
+    return element * weight;
+  };
+  const auto add = [=](int64_t k, V sum) NUQI_INLINE_LAMBDA {
+    V element, weight;
+    load(rows[k] + i, element), repeat(weights[k], weight);
+    return isLeftOver ? sum + element * weight : fusedAdd(element, weight, sum);
+  };
+  if constexpr (std::is_same_v<T, float>) {
+    V sum = {};
+    for (int64_t k = 0; k < count; ++k) sum += product(k);
+    return sum;
+  } else {
+    V sum = add(0, product(1)) + add(2, product(3));
+    int64_t k = 4;
+    for (; k + 4 <= count; k += 4) {
+      const V second = add(k + 2, product(k + 3));
+      sum = (isLeftOver ? add(k, product(k + 1)) + sum : add(k, add(k + 1, sum))) + second;
+    }
+    return k < count ? add(k + 1, add(k, sum)) : sum;
+  }
+}
+
+template <Rounding rounding, typename T>
+void combineManyRows(T* dst, int64_t count, const float* const* rows, const float* weights,
+                     int64_t taps) {
+  constexpr int64_t most = 256;
+  alignas(32) float sums[most];
+  const int64_t inFours = count & -4;
+  for (int64_t from = 0; from < count; from += most) {
+    const int64_t end = std::min(from + most, count);
+    int64_t i = from;
+    for (; i + 8 <= std::min(end, inFours); i += 8) {
+      _mm256_store_ps(sums + i - from, sumRows<T, __m256>(rows, weights, taps, i));
+    }
+    for (; i < std::min(end, inFours); ++i)
+      sums[i - from] = sumRows<T, float>(rows, weights, taps, i);
+    for (; i < end; ++i) sums[i - from] = sumRows<T, float, true>(rows, weights, taps, i);
+    convertRow(
+        dst + from, end - from,
+        [](Register<float> sum) NUQI_INLINE_LAMBDA { return toStored<T, rounding>(sum.floats()); },
+        static_cast<const float*>(sums));
+  }
+}
+
+}  // namespace nuqi::resize

@@ -1,0 +1,70 @@
+// As in the library: registers lose an attribute as template arguments, which changes nothing.
+#pragma GCC diagnostic ignored "-Wignored-attributes"
+
+#include "resize/separable.h"
+
+#include "resize/many_taps.h"
+#include "tests/resize/sums.h"
+
+namespace nuqi::test {
+namespace {
+
+// Filtered rows hardly ever show the order of their sums in images of bytes.
+template <typename T, int channels>
+void expectFilteredRows(const Interpolation& how, int srcWidth, int dstWidth) {
+  SpecBuffer<> buffer({srcWidth, 9}, {dstWidth, 9}, how);
+  const resize::Axis& axis = buffer.spec().x;
+  const int margin = axis.taps;
+  TestImage<T> src({srcWidth + 2 * margin, 1}, channels);
+  const resize::Columns columns(resize::Taps<>(axis, 0, true, true), dstWidth, axis.taps);
+  std::vector<float> found(dstWidth * channels + 1, 77);
+  const T* const row = src.pixels() + margin * channels;
+  const auto filter = [&]<int taps>(std::integral_constant<int, taps>) {
+    resize::filterRow<channels, taps, resize::InnerSums<T, channels, taps>>(columns, row,
+                                                                            found.data());
+  };
+  if (axis.taps == 2) filter(std::integral_constant<int, 2>{});
+  if (axis.taps == 4) filter(std::integral_constant<int, 4>{});
+  if (axis.taps == 6) filter(std::integral_constant<int, 6>{});
+  if (axis.taps > 6) resize::filterManyTaps<channels>(columns, axis.taps, row, found.data());
+  for (int x = 0; x < dstWidth; ++x) {
+    for (int c = 0; c < channels; ++c) {
+      std::vector<float> taps, weights;
+      for (int k = 0; k < axis.taps; ++k) {
+        taps.push_back(src.at(axis.index[x] + k - (axis.taps / 2 - 1) + margin, 0, c));
+        weights.push_back(axis.weight(x, k));
+      }
+      ASSERT_EQ(found[x * channels + c], (sumAlongRow<T, channels>(taps, weights, x, dstWidth)))
+          << how << ", " << axis.taps << " taps, " << channels << " channels, type "
+          << dataType<T> << ", result " << x << " of " << dstWidth;
+    }
+  }
+  ASSERT_EQ(found.back(), 77);
+}
+
+template <typename T>
+void expectFilteredRows() {
+  for (const Interpolation& how : {Interpolation{nuqInterCubic},
+                                   {nuqInterLanczos, false, 3},
+                                   {nuqInterLinear, true},
+                                   {nuqInterCubic, true}}) {
+    for (int dstWidth : {13, 16, 19, 22, 71, 200}) {
+      for (double reduction : {0.6, 1.0, 1.9, 2.4, 3.0, 3.4, 4.9, 6.2, 7.0}) {
+        const int srcWidth = static_cast<int>(dstWidth * reduction);
+        expectFilteredRows<T, 1>(how, srcWidth, dstWidth);
+        expectFilteredRows<T, 3>(how, srcWidth, dstWidth);
+        expectFilteredRows<T, 4>(how, srcWidth, dstWidth);
+      }
+    }
+  }
+}
+
+TEST(SeparableResize, AddsTheTapsOfARowInOrder) {
+  expectFilteredRows<uint8_t>();
+  expectFilteredRows<uint16_t>();
+  expectFilteredRows<int16_t>();
+  expectFilteredRows<float>();
+}
+
+}  // namespace
+}  // namespace nuqi::test

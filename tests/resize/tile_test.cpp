@@ -1,0 +1,136 @@
+// What all resizes check, and in which order.
+#include "resize/tile.h"
+
+#include <limits>
+
+#include "tests/resize/support.h"
+
+namespace nuqi::test {
+namespace {
+
+const Interpolation nearest = {nuqInterNearest}, linear = {nuqInterLinear}, cubic = {nuqInterCubic},
+                    filtered = {nuqInterLinear, true};
+constexpr NuqSize src = {50, 40}, dst = {100, 80};
+
+// Arguments that are right until a case changes them.
+template <typename T>
+struct Call {
+  T* dst;
+  void* spec;
+  void* buffer;
+  const T* src;
+  NuqPointL offset = {0, 0};
+  NuqSizeL size = {1, 1};
+  NuqBorderType border = nuqBorderReplicate;
+  int srcStep = 50 * sizeof(T), dstStep = 100 * sizeof(T);
+
+  template <typename Function>
+  NuqStatus operator()(Function function) const {
+    if constexpr (std::is_same_v<Function, decltype(Form<T>::plain)>) {
+      const NuqPoint point = {static_cast<int>(offset.x), static_cast<int>(offset.y)};
+      const NuqSize region = {static_cast<int>(size.width), static_cast<int>(size.height)};
+      return function(src, srcStep, dst, dstStep, point, region, border, nullptr, spec, buffer);
+    } else {
+      return function(src, srcStep, dst, dstStep, &offset, &size, border, nullptr, spec, buffer);
+    }
+  }
+};
+
+TEST(ResizeTile, ChecksItsArgumentsInOrder) {
+  SpecBuffer<> right(src, dst, linear, nuqDataType16u), other(src, dst, cubic),
+      bytes(src, dst, linear), doubles(src, dst, linear, nuqDataType64f),
+      stretched(src, dst, filtered);
+  SpecBuffer<true> rightL(src, dst, linear, nuqDataType16u),
+      doublesL(src, dst, linear, nuqDataType64f);
+  std::vector<char> buffer(100000), garbage(1000);
+  std::vector<uint16_t> image(50 * 40, 9), result(100 * 80, 7);
+  Call<uint16_t> call = {result.data(), right.data(), buffer.data(), image.data()};
+  const auto plain = nuqiResizeLinear_16u_C1R;
+  const auto withLongSizes = nuqiResizeLinear_16u_C1R_L;
+
+  // Each case keeps what is wrong later on.
+  call.offset = {100, 0}, call.srcStep = 101, call.size = {0, -1}, call.spec = nullptr;
+  for (NuqBorderType border :
+       {0, 0x20, 6, 0x101, nuqBorderReplicate | std::numeric_limits<int>::min()}) {
+    call.border = border;
+    EXPECT_EQ(call(plain), nuqErrBorderType);
+  }
+  call.border = 0x21;
+  EXPECT_EQ(call(plain), nuqErrNullPointer);
+  EXPECT_EQ(withLongSizes(image.data(), 2, result.data(), 2, nullptr, nullptr, 1, nullptr,
+                          rightL.data(), buffer.data()),
+            nuqErrNullPointer);
+  call.spec = garbage.data();
+  EXPECT_EQ(call(plain), nuqWarnNoOperation);
+  call.size.width = 5;
+  EXPECT_EQ(call(plain), nuqErrSpecMismatch);
+  call.spec = rightL.data();
+  EXPECT_EQ(call(plain), nuqErrSpecMismatch);
+  call.spec = doublesL.data();
+  EXPECT_EQ(call(withLongSizes), nuqErrSpecMismatch);
+  call.spec = other.data();
+  EXPECT_EQ(call(withLongSizes), nuqErrSpecMismatch);
+  EXPECT_EQ(call(plain), nuqErrSize);
+  call.size.height = 5;
+  EXPECT_EQ(call(plain), nuqErrStep);
+  call.srcStep = -100;
+  EXPECT_EQ(call(plain), nuqErrOutOfRange);
+  call.srcStep = 100, call.offset = {99, 79};
+  EXPECT_EQ(call(plain), nuqErrSpecMismatch);
+  // The last one would have been found now.
+  for (void* spec : {bytes.data(), doubles.data()}) {
+    call.spec = spec;
+    EXPECT_EQ(call(plain), nuqErrSpecMismatch);
+  }
+  call.spec = stretched.data();
+  EXPECT_EQ(call(plain), nuqErrNotSupported);
+  EXPECT_EQ(call(nuqiResizeAntialiasing_16u_C1R), nuqOk);
+  call.spec = right.data();
+  EXPECT_EQ(call(nuqiResizeAntialiasing_16u_C1R), nuqErrNotSupported);
+  EXPECT_EQ(call(nuqiResizeCubic_16u_C1R), nuqErrSpecMismatch);
+  EXPECT_EQ(std::count(result.begin(), result.end(), 7), 100 * 80 - 1);  // by the one success
+}
+
+TEST(ResizeTile, RefusesSpecsForOtherImages) {
+  SpecBuffer<> floats(src, dst, linear, nuqDataType32f);
+  SpecBuffer<true> floatsL(src, dst, linear, nuqDataType32f);
+  std::vector<char> buffer(100000);
+  std::vector<double> image(50 * 40), result(100 * 80, 7);
+  Call<double> call = {result.data(), floats.data(), buffer.data(), image.data()};
+  call.size = {-1, 1};  // which comes later
+  EXPECT_EQ(call(nuqiResizeLinear_64f_C1R), nuqErrSpecMismatch);
+  call.spec = floatsL.data();
+  EXPECT_EQ(call(nuqiResizeLinear_64f_C1R_L), nuqErrSpecMismatch);
+}
+
+TEST(ResizeTile, IsCutToTheDestination) {
+  SpecBuffer<> buffer(src, dst, nearest);
+  SpecBuffer<true> bufferL(src, dst, nearest);
+  std::vector<char> workBuffer(10000);
+  std::vector<uint8_t> image(50 * 40, 9);
+  const int64_t endless = std::numeric_limits<int64_t>::max();
+  const struct {
+    NuqPointL offset;
+    NuqSizeL size;
+    int64_t written;
+    NuqStatus status;
+  } cases[] = {{{99, 79}, {5, 5}, 1, nuqOk},
+               {{50, 0}, {60, 1}, 50, nuqOk},
+               {{0, 0}, {101, 1}, 100, nuqWarnAdjusted},
+               {{90, 78}, {endless, endless}, 20, nuqWarnAdjusted}};
+  for (const auto& [offset, size, written, status] : cases) {
+    std::vector<uint8_t> result(100 * 80, 7);
+    Call<uint8_t> call = {result.data(), bufferL.data(), workBuffer.data(),
+                          image.data(),  offset,         size};
+    const Form<uint8_t> form =
+        formOf<uint8_t, nuqiResizeNearest_8u_C1R, nuqiResizeNearest_8u_C1R_L>();
+    EXPECT_EQ(call(form.withLongSizes), status);
+    EXPECT_EQ(std::count(result.begin(), result.end(), 9), written);
+    if (size.width == endless) continue;
+    call.spec = buffer.data();
+    EXPECT_EQ(call(form.plain), status);
+  }
+}
+
+}  // namespace
+}  // namespace nuqi::test
