@@ -1,0 +1,33 @@
+/* Resizing whole 8u images with a long, sharp filter: a sinc of three lobes under a window, in
+ * whole numbers. It has a spec of its own and no tiles.
+ *
+ * Ask for the size of the spec, build it for one source size and one destination size, and use it
+ * any number of times. A call works in the spec's memory, so that each thread needs its own. */
+#ifndef NUQI_RESIZE_FILTER_H
+#define NUQI_RESIZE_FILTER_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+typedef int32_t NuqResizeFilterType;
+enum {
+  nuqResizeFilterHann = 0,
+  nuqResizeFilterLanczos = 1
+};
+
+NUQI_API NuqStatus nuqiResizeFilterGetSize_8u_C1R(NuqSize srcSize, NuqSize dstSize,
+                                                  NuqResizeFilterType filter, int32_t* size);
+NUQI_API NuqStatus nuqiResizeFilterInit_8u_C1R(void* spec, NuqSize srcSize, NuqSize dstSize,
+                                               NuqResizeFilterType filter);
+NUQI_API NuqStatus nuqiResizeFilter_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize srcSize,
+                                           uint8_t* dst, int32_t dstStep, NuqSize dstSize,
+                                           void* spec);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
