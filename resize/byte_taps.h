@@ -14,11 +14,12 @@ namespace nuqi::resize {
 template <int pixelBytes, int taps>
 class ByteTaps {
  public:
-  // The first taps of the results, in rising or falling order; rows begin with the pixel `origin`.
-  // Takes up to 5 bytes for 4 taps, and 40 more.
-  ByteTaps(const int32_t* index, int64_t origin, int64_t width, BufferAreas& areas)
+  // The pixels under the first taps, in rising or falling order; rows begin with the pixel
+  // `origin`. Takes up to 5 bytes for 4 taps, and 40 more, of the room that there is.
+  ByteTaps(const int32_t* index, int64_t origin, int64_t width, BufferAreas& areas,
+           int64_t room = ByteCount::tooMany)
       : results_(width * pixelBytes) {
-    if (results_ < inGroup) return;
+    if (results_ < inGroup || results_ * taps * 5 / 4 + 40 > room) return;
     const auto byteOf = [=](int64_t x) { return (index[x] - origin) * pixelBytes; };
     struct Span {
       int64_t begin, end;

@@ -129,8 +129,9 @@ class ByteRowFilter {
 };
 
 template <int channels>
-void resizeInner(Image<const uint8_t> src, Image<uint8_t> dst, const Region& part,
-                 const Taps<int16_t>& columns, const Taps<int16_t>& rows, BufferAreas areas) {
+[[gnu::noinline]] void resizeInner(Image<const uint8_t> src, Image<uint8_t> dst, const Region& part,
+                                   const Taps<int16_t>& columns, const Taps<int16_t>& rows,
+                                   BufferAreas areas) {
   const int64_t elements = part.width * channels;
   const ByteRowFilter<channels> rowFilter(columns, part.width, areas);
   const int16_t* held[2];
@@ -138,32 +139,38 @@ void resizeInner(Image<const uint8_t> src, Image<uint8_t> dst, const Region& par
       rows, part.height, RowRing(areas.take<int16_t>(2 * elements), elements, 2), held,
       [&](int64_t y, int16_t* filtered) { rowFilter.filter(src.row(y), filtered); },
       [&](int64_t y) {
-        const __m256i fraction = _mm256_set1_epi16(static_cast<int16_t>(-2 * rows.weights[y]));
-        const auto kernel = [=](Register<int16_t> upper, Register<int16_t> lower)
-                                NUQI_INLINE_LAMBDA {
-                                  const auto difference = upper - lower;
-                                  const Register<int16_t> added = {
-                                      _mm256_mulhi_epi16((difference + difference).bits, fraction)};
-                                  return Register<int16_t>{_mm256_srai_epi16(
-                                      (upper + added + Register<int16_t>::repeat(32)).bits, 6)};
-                                };
-        convertRow(dst.row(y), elements, kernel, held[0], held[1]);
+        // Counted from the nearer row, the fraction is at most a half, and four times that still
+        // fits.
+        const int16_t fraction = rows.weights[y];
+        const bool isNearUpper = fraction <= 8192;
+        const auto weight = Register<int16_t>::repeat(
+            static_cast<int16_t>(-4 * (isNearUpper ? fraction : 16384 - fraction)));
+        const auto kernel = [=](Register<int16_t> nearer,
+                                Register<int16_t> other) NUQI_INLINE_LAMBDA {
+          const Register<int16_t> added = {_mm256_mulhi_epi16((nearer - other).bits, weight.bits)};
+          const auto rounded = nearer + added + Register<int16_t>::repeat(32);
+          return Register<int16_t>{_mm256_srai_epi16(rounded.bits, 6)};
+        };
+        convertRow(dst.row(y), elements, kernel, held[isNearUpper ? 0 : 1],
+                   held[isNearUpper ? 1 : 0]);
       });
 }
 
 // ---- Floats ------------------------------------------------------------------------------------
 
 template <int channels, typename T>
-void resizeInner(Image<const T> src, Image<T> dst, const Region& part, const Taps<float>& columns,
-                 const Taps<float>& rows, BufferAreas areas) {
+[[gnu::noinline]] void resizeInner(Image<const T> src, Image<T> dst, const Region& part,
+                                   const Taps<float>& columns, const Taps<float>& rows,
+                                   BufferAreas areas) {
   resizePart<channels, 2, InnerSums<T, channels, 2>>(src, dst, part, columns, rows, areas);
 }
 
 // Of an odd number of doubles in a row, the last result is rounded once more, and of an odd number
 // of pixels with three channels the last filtered element.
 template <int channels>
-void resizeInner(Image<const double> src, Image<double> dst, const Region& part,
-                 const Taps<double>& columns, const Taps<double>& rows, BufferAreas areas) {
+[[gnu::noinline]] void resizeInner(Image<const double> src, Image<double> dst, const Region& part,
+                                   const Taps<double>& columns, const Taps<double>& rows,
+                                   BufferAreas areas) {
   const int64_t elements = part.width * channels;
   const auto roundedTwice = [](double a, double b, double fraction) {
     return a + (b - a) * fraction;

@@ -43,9 +43,9 @@ template <int pixelBytes>
 void resizeNearest(const Tile<char>& tile) {
   const int32_t* const index = tile.spec.x.index + tile.place.x;
   const int64_t origin = tile.source.x, width = tile.size.width;
-  if constexpr (pixelBytes <= 3) {
+  if constexpr (pixelBytes <= 4) {
     BufferAreas areas(tile.buffer, Spec::alignment);
-    const ByteTaps<pixelBytes, 1> taps(index, origin, width, areas);
+    const ByteTaps<pixelBytes, 1> taps(index, origin, width, areas, 4 * (width + tile.size.height));
     if (taps.isUsable()) {
       return copyRows(tile, width * pixelBytes, [&](const char* src, char* dst) {
         taps.forEachGroup(src, [=](int64_t first, __m256i bytes) NUQI_INLINE_LAMBDA {

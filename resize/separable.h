@@ -124,28 +124,30 @@ void filterPixel(const Columns& columns, const T* row, int64_t x, float* out) {
 // that is not done.
 template <int taps, typename Sums, typename T>
 int64_t filterEights(const Columns& columns, const T* row, float* out) {
-  const auto [begin, end] = std::pair(columns.begin, columns.end);
-  const int32_t* const index = columns.taps.index;
+  const int64_t begin = columns.begin, end = columns.end;
   if (end - begin < 8) return begin;
-  const int64_t highest = std::max(index[begin], index[end - 1]);
-  if (highest - std::min(index[begin], index[end - 1]) < 7) return begin;
+  const int32_t* const index = columns.taps.index;
+  const float* const weights = columns.taps.weights;
+  const int64_t tapStep = columns.taps.tapStep;
+  // Where among eight results the first and the last pixel are found.
+  const int64_t near = index[begin] <= index[end - 1] ? 0 : 7, far = 7 - near;
+  const int64_t lastFrom = std::max(index[begin], index[end - 1]) - 7;
+  if (lastFrom < std::min(index[begin], index[end - 1])) return begin;
   row -= columns.taps.origin + (taps / 2 - 1);
   for (int64_t eight = begin; eight < end; eight += 8) {
     const int64_t x = std::min(eight, end - 8);
     // Each tap is picked out of eight neighbouring pixels, and out of the next eight where the
     // image is reduced.
-    const int64_t nearest = std::min(index[x], index[x + 7]);
-    const int64_t furthest = std::max(index[x], index[x + 7]);
-    int64_t from = std::min(nearest, highest - 7);
+    int64_t from = std::min<int64_t>(index[x + near], lastFrom);
     __m256i places = _mm256_sub_epi32(Register<int32_t>::load(index + x).bits,
                                       _mm256_set1_epi32(static_cast<int>(from)));
     Products<__m256, taps> s;
     for (int k = 0; k < taps; ++k) {
       s.tap[k] = _mm256_permutevar8x32_ps(loadEight(row + from + k), places);
-      s.weight[k] = _mm256_loadu_ps(&columns.taps.weight(x, k));
+      s.weight[k] = _mm256_loadu_ps(weights + k * tapStep + x);
     }
-    while (furthest - from > 7) {
-      const int64_t next = std::min(from + 8, highest - 7);
+    while (index[x + far] - from > 7) {
+      const int64_t next = std::min(from + 8, lastFrom);
       places = _mm256_sub_epi32(places, _mm256_set1_epi32(static_cast<int>(next - from)));
       from = next;
       for (int k = 0; k < taps; ++k) {
@@ -185,17 +187,21 @@ int64_t filterPairs(const Columns& columns, const T* row, float* out) {
   // A pair with three channels writes one element more.
   const int64_t end = std::min(columns.end, channels == 3 ? columns.width - 1 : columns.width);
   row -= (columns.taps.origin + (taps / 2 - 1)) * channels;
+  const int32_t* const index = columns.taps.index;
+  const float* const weights = columns.taps.weights;
+  const int64_t tapStep = columns.taps.tapStep;
   int64_t x = columns.begin;
   for (; x + 2 <= end; x += 2) {
-    const T* const first = row + columns.taps.index[x] * int64_t{channels};
-    const T* const second = row + columns.taps.index[x + 1] * int64_t{channels};
+    const T *const first = row + index[x] * int64_t{channels}, *const second =
+                                                                   row +
+                                                                   index[x + 1] * int64_t{channels};
     Products<__m256, taps> s;
     for (int k = 0; k < taps; ++k) {
       s.tap[k] = loadPair<channels>(first, second, k, k == taps - 1);
-      const __m256d weights =
-          _mm256_broadcast_sd(reinterpret_cast<const double*>(&columns.taps.weight(x, k)));
-      s.weight[k] = _mm256_permutevar_ps(_mm256_castpd_ps(weights),
-                                         _mm256_setr_epi32(0, 0, 0, 0, 1, 1, 1, 1));
+      const __m256d both =
+          _mm256_broadcast_sd(reinterpret_cast<const double*>(weights + k * tapStep + x));
+      s.weight[k] =
+          _mm256_permutevar_ps(_mm256_castpd_ps(both), _mm256_setr_epi32(0, 0, 0, 0, 1, 1, 1, 1));
     }
     const __m256 sum = Sums::along(s);
     _mm_storeu_ps(out + x * channels, _mm256_castps256_ps128(sum));
