@@ -4,6 +4,7 @@
 #pragma once
 
 #include <algorithm>
+#include <limits>
 
 #include "core/buffer.h"
 #include "core/register.h"
@@ -36,7 +37,8 @@ class ByteTaps {
     }
     while (16 * windows_ < longest) windows_ *= 2;
     const auto [rowBegin, rowEnd] = spanOf(0, results_ - 1);
-    isUsable_ = windows_ <= mostWindows && rowEnd - rowBegin >= 16 * windows_;
+    isUsable_ = windows_ <= mostWindows && rowEnd - rowBegin >= 16 * windows_ &&
+                rowEnd <= std::numeric_limits<int32_t>::max();
     if (!isUsable_) return;
 
     begins_ = areas.take<int32_t>(lanes);

@@ -1,5 +1,4 @@
-// Sums of eight and more taps. The order in which they are added decides the last bit, as in
-// sums.h.
+// Sums of eight and more taps. As in sums.h, the order of additions is part of the result.
 #pragma once
 
 #include <cstring>
@@ -67,8 +66,7 @@ float sumTaps(const T* taps, const float* weights, int64_t count) {
   return sum[0] + sum[1];
 }
 
-// The channels of a pixel, side by side. The last of an odd number of pixels has an order of its
-// own.
+// The channels of a pixel, side by side. The last of an odd number of pixels has its own order.
 template <int channels, typename T>
 __m128 sumPixels(const T* taps, const float* weights, int64_t count, bool isLast) {
   const auto tap = [=](int64_t k) NUQI_INLINE_LAMBDA {
@@ -136,31 +134,26 @@ void filterManyTaps(const Columns& columns, int64_t count, const T* row, float* 
 
 // ---- Many taps down the rows -------------------------------------------------------------------
 
-NUQI_INLINE void load(const float* element, float& value) {
-  value = *element;
+template <typename V>
+NUQI_INLINE V repeated(float value) {
+  if constexpr (std::is_same_v<V, float>) return value;
+  if constexpr (!std::is_same_v<V, float>) return _mm256_set1_ps(value);
 }
-NUQI_INLINE void load(const float* elements, __m256& values) {
-  values = _mm256_loadu_ps(elements);
-}
-NUQI_INLINE void repeat(float weight, float& value) {
-  value = weight;
-}
-NUQI_INLINE void repeat(float weight, __m256& values) {
-  values = _mm256_set1_ps(weight);
+template <typename V>
+NUQI_INLINE V elementsAt(const float* row) {
+  if constexpr (std::is_same_v<V, float>) return *row;
+  if constexpr (!std::is_same_v<V, float>) return _mm256_loadu_ps(row);
 }
 
 // One element, or eight. The elements left over from groups of four round every product.
 template <typename T, typename V, bool isLeftOver = false>
 NUQI_INLINE V sumRows(const float* const* rows, const float* weights, int64_t count, int64_t i) {
   const auto product = [=](int64_t k) NUQI_INLINE_LAMBDA {
-    V element, weight;
-    load(rows[k] + i, element), repeat(weights[k], weight);
-    return element * weight;
+    return elementsAt<V>(rows[k] + i) * repeated<V>(weights[k]);
   };
   const auto add = [=](int64_t k, V sum) NUQI_INLINE_LAMBDA {
-    V element, weight;
-    load(rows[k] + i, element), repeat(weights[k], weight);
-    return isLeftOver ? sum + element * weight : fusedAdd(element, weight, sum);
+    return isLeftOver ? sum + product(k)
+                      : fusedAdd(elementsAt<V>(rows[k] + i), repeated<V>(weights[k]), sum);
   };
   if constexpr (std::is_same_v<T, float>) {
     V sum = {};
@@ -189,9 +182,10 @@ void combineManyRows(T* dst, int64_t count, const float* const* rows, const floa
     for (; i + 8 <= std::min(end, inFours); i += 8) {
       _mm256_store_ps(sums + i - from, sumRows<T, __m256>(rows, weights, taps, i));
     }
-    for (; i < std::min(end, inFours); ++i)
-      sums[i - from] = sumRows<T, float>(rows, weights, taps, i);
-    for (; i < end; ++i) sums[i - from] = sumRows<T, float, true>(rows, weights, taps, i);
+    for (; i < end; ++i) {
+      sums[i - from] = i < inFours ? sumRows<T, float>(rows, weights, taps, i)
+                                   : sumRows<T, float, true>(rows, weights, taps, i);
+    }
     convertRow(
         dst + from, end - from,
         [](Register<float> sum) NUQI_INLINE_LAMBDA { return toStored<T, rounding>(sum.floats()); },

@@ -108,8 +108,9 @@ class ByteRowFilter {
         const __m256i fractions = Register<int16_t>::load(fractions_ + i).bits;
         const __m256i added =
             _mm256_mulhrs_epi16(_mm256_maddubs_epi16(pairs, difference), fractions);
-        Register<int16_t>{_mm256_add_epi16(_mm256_maddubs_epi16(pairs, first), added)}.store(out +
-                                                                                             i);
+        const Register<int16_t> sums = {
+            _mm256_add_epi16(_mm256_maddubs_epi16(pairs, first), added)};
+        sums.store(out + i);
       });
     }
     for (int64_t x = 0; x < width_; ++x) {

@@ -192,9 +192,8 @@ int64_t filterPairs(const Columns& columns, const T* row, float* out) {
   const int64_t tapStep = columns.taps.tapStep;
   int64_t x = columns.begin;
   for (; x + 2 <= end; x += 2) {
-    const T *const first = row + index[x] * int64_t{channels}, *const second =
-                                                                   row +
-                                                                   index[x + 1] * int64_t{channels};
+    const T* const first = row + index[x] * int64_t{channels};
+    const T* const second = row + index[x + 1] * int64_t{channels};
     Products<__m256, taps> s;
     for (int k = 0; k < taps; ++k) {
       s.tap[k] = loadPair<channels>(first, second, k, k == taps - 1);
@@ -226,8 +225,7 @@ void filterRow(const Columns& columns, const T* row, float* out) {
     filterPixel<channels, taps, false, Sums>(columns, row, x, out);
   }
   if constexpr (Sums::pixelsInGroup > 1) {
-    const int64_t leftOver = columns.width % Sums::pixelsInGroup;
-    for (int64_t x = columns.width - leftOver; x < columns.width; ++x) {
+    for (int64_t x = columns.width & -Sums::pixelsInGroup; x < columns.width; ++x) {
       filterPixel<channels, taps, true, Sums>(columns, row, x, out);
     }
   }
@@ -250,29 +248,36 @@ NUQI_INLINE auto toStored(__m256 sum) {
   }
 }
 
-// One row of results out of filtered rows of as many elements.
+template <size_t>
+using Floats = Register<float>;
+
+// The elements of one row of results from some element on, out of filtered rows of as many
+// elements.
+template <Rounding rounding, typename T, int taps, typename Add, size_t... k>
+NUQI_INLINE void combineFrom(int64_t first, T* dst, int64_t count, const float* const* rows,
+                             const Products<__m256, taps>& weighted, Add add,
+                             std::index_sequence<k...>) {
+  const auto kernel = [=](Floats<k>... elements) NUQI_INLINE_LAMBDA {
+    Products<__m256, taps> products = weighted;
+    ((products.tap[k] = elements.floats()), ...);
+    return toStored<T, rounding>(add(products));
+  };
+  convertRow(dst + first, count - first, kernel, rows[k] + first...);
+}
+
 template <int taps, typename Sums, Rounding rounding = Rounding::Current, typename T>
 void combineRows(T* dst, int64_t count, const float* const* rows, const Taps<>& weights,
                  int64_t y) {
-  [&]<size_t... k>(std::index_sequence<k...>) {
-    const __m256 weight[taps] = {_mm256_set1_ps(weights.weight(y, k))...};
-    const auto combine = [&](int64_t from, auto add) NUQI_INLINE_LAMBDA {
-      const auto kernel = [=](std::enable_if_t<k + 1 != 0, Register<float>>... elements)
-                              NUQI_INLINE_LAMBDA {
-                                return toStored<T, rounding>(add(Products<__m256, taps>{
-                                    {elements.floats()...}, {weight[k]...}}));
-                              };
-      convertRow(dst + from, count - from, kernel, rows[k] + from...);
-    };
-    combine(0, [](const auto& s) NUQI_INLINE_LAMBDA { return Sums::down(s); });
-    if constexpr (Sums::elementsInGroup > 1) {
-      if (const int64_t leftOver = count % Sums::elementsInGroup) {
-        combine(count - leftOver,
-                [](const auto& s) NUQI_INLINE_LAMBDA { return Sums::downLeftOver(s); });
-      }
-    }
+  constexpr std::make_index_sequence<taps> all;
+  Products<__m256, taps> weighted = {};
+  for (int k = 0; k < taps; ++k) weighted.weight[k] = _mm256_set1_ps(weights.weight(y, k));
+  const auto add = [](const auto& s) NUQI_INLINE_LAMBDA { return Sums::down(s); };
+  combineFrom<rounding>(0, dst, count, rows, weighted, add, all);
+  if constexpr (Sums::elementsInGroup > 1) {
+    const auto addLeftOver = [](const auto& s) NUQI_INLINE_LAMBDA { return Sums::downLeftOver(s); };
+    const int64_t first = count & -Sums::elementsInGroup;
+    if (first < count) combineFrom<rounding>(first, dst, count, rows, weighted, addLeftOver, all);
   }
-  (std::make_index_sequence<taps>{});
 }
 
 // Makes rows of results out of as many filtered rows each: filter(source row, filtered row) makes

@@ -91,19 +91,19 @@ NuqStatus checkBorder(NuqBorderType border);
 
 template <typename T, typename Resize>
 NuqStatus resizeTile(const Arguments<T>& call, const Kind& kind, Resize resize) {
-  const auto& [src, dst, place, size, buffer, workBuffer, border] = call;
+  const auto& [src, dst, place, size, specBuffer, buffer, border] = call;
   if (NuqStatus status =
-          firstError(checkBorder(border), notNull(src.pixels, dst.pixels, buffer, workBuffer),
+          firstError(checkBorder(border), notNull(src.pixels, dst.pixels, specBuffer, buffer),
                      place.isMissing || size.isMissing ? nuqErrNullPointer : nuqOk)) {
     return status;
   }
   if (size.width == 0 || size.height == 0) return nuqWarnNoOperation;
-  const Spec& spec = Spec::in(buffer);
+  const Spec& spec = Spec::in(specBuffer);
   if (NuqStatus status = checkTile(spec, kind, place, size, sizeof(T), src.step, dst.step)) {
     return status;
   }
-  resize(Tile<T>{spec, src, dst, place, spec.sourceOf(place), spec.cut(place, size), border,
-                 workBuffer});
+  resize(
+      Tile<T>{spec, src, dst, place, spec.sourceOf(place), spec.cut(place, size), border, buffer});
   return spec.checkCut(size);
 }
 

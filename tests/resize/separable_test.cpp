@@ -66,5 +66,45 @@ TEST(SeparableResize, AddsTheTapsOfARowInOrder) {
   expectFilteredRows<float>();
 }
 
+// Mirrored images, as warps need them, have falling tables. Widths are chosen so that no result is
+// left over from a group, whose sum would have another order.
+template <typename T, int channels>
+void expectMirrored(int srcSize, int dstSize) {
+  SpecBuffer<> buffer({srcSize, srcSize}, {dstSize, dstSize}, {nuqInterCubic});
+  const resize::Axis& rising = buffer.spec().x;
+  std::vector<int32_t> index(rising.index, rising.index + dstSize);
+  std::vector<float> weights(4 * dstSize);
+  std::reverse(index.begin(), index.end());
+  resize::Axis falling = rising;
+  falling.index = index.data(), falling.weights = weights.data();
+  for (int i = 0; i < dstSize; ++i) {
+    for (int k = 0; k < 4; ++k) falling.weight(dstSize - 1 - i, k) = rising.weight(i, k);
+  }
+
+  TestImage<T> src({srcSize, srcSize, Placement::EndsAtGuard}, channels);
+  TestImage<T> found({dstSize, dstSize}, channels), mirrored = found, expected = found;
+  std::vector<float> memory(4 * (dstSize * channels + 8) + 16);
+  const auto run = [&](const resize::Axis& axis, TestImage<T>& dst) {
+    const resize::Taps<> taps(axis, 0, false, false);
+    resize::resizePart<channels, 4, resize::InnerSums<T, channels, 4>>(
+        Image<const T>{src.pixels(), src.step()}, Image<T>{dst.pixels(), dst.step()}, dst.size(),
+        taps, taps, BufferAreas(memory.data(), 32));
+  };
+  run(rising, found);
+  run(falling, mirrored);
+  expected.forEach([&](int x, int y, int c) {
+    expected.set(x, y, c, found.at(dstSize - 1 - x, dstSize - 1 - y, c));
+  });
+  ASSERT_SAME_IMAGE(mirrored, expected) << srcSize << " to " << dstSize;
+}
+
+TEST(SeparableResize, TakesFallingTables) {
+  for (auto [srcSize, dstSize] : {std::pair(20, 48), {64, 24}, {8, 32}}) {
+    expectMirrored<uint8_t, 1>(srcSize, dstSize);
+    expectMirrored<float, 3>(srcSize, dstSize);
+    expectMirrored<int16_t, 4>(srcSize, dstSize);
+  }
+}
+
 }  // namespace
 }  // namespace nuqi::test
