@@ -3,6 +3,7 @@
 
 #include <cstdio>
 #include <string>
+#include <vector>
 
 // A colour image. Its channels are blue, green and red, and its rows end on whole words, as in a
 // BMP file.
@@ -34,6 +35,36 @@ static void write(const Picture& picture, const std::string& path) {
   std::printf("%s\n", path.c_str());
 }
 
+// Enlarges a part of a picture to a strip of another one.
+static void enlarge(const uint8_t* src, int srcStep, NuqSize srcSize, uint8_t* dst, int dstStep,
+                    NuqSize dstSize, NuqInterpolation interpolation) {
+  int specSize = 0, initBufferSize = 0, bufferSize = 0;
+  nuqiResizeGetSize_8u(srcSize, dstSize, interpolation, 0, &specSize, &initBufferSize);
+  std::vector<char> spec(specSize), initBuffer(initBufferSize);
+  const NuqPoint all = {0, 0};  // the tile that is made begins here
+  const auto workBuffer = [&] {
+    nuqiResizeGetBufferSize_8u(spec.data(), dstSize, 3, &bufferSize);
+    return std::vector<char>(bufferSize);
+  };
+  if (interpolation == nuqInterNearest) {
+    nuqiResizeNearestInit_8u(srcSize, dstSize, spec.data());
+    nuqiResizeNearest_8u_C3R(src, srcStep, dst, dstStep, all, dstSize, spec.data(),
+                             workBuffer().data());
+  } else if (interpolation == nuqInterLinear) {
+    nuqiResizeLinearInit_8u(srcSize, dstSize, spec.data());
+    nuqiResizeLinear_8u_C3R(src, srcStep, dst, dstStep, all, dstSize, nuqBorderReplicate, nullptr,
+                            spec.data(), workBuffer().data());
+  } else if (interpolation == nuqInterCubic) {
+    nuqiResizeCubicInit_8u(srcSize, dstSize, 0, 0.5f, spec.data(), initBuffer.data());
+    nuqiResizeCubic_8u_C3R(src, srcStep, dst, dstStep, all, dstSize, nuqBorderReplicate, nullptr,
+                           spec.data(), workBuffer().data());
+  } else {
+    nuqiResizeLanczosInit_8u(srcSize, dstSize, 3, spec.data(), initBuffer.data());
+    nuqiResizeLanczos_8u_C3R(src, srcStep, dst, dstStep, all, dstSize, nuqBorderReplicate, nullptr,
+                             spec.data(), workBuffer().data());
+  }
+}
+
 int main(int argc, char** argv) {
   const std::string folder = argc > 1 ? argv[1] : ".";
   const NuqSize size = {640, 400};
@@ -60,4 +91,17 @@ int main(int argc, char** argv) {
   nuqiThreshold_LTValGTVal_8u_C3R(rings.pixels, rings.step, result.pixels, result.step, size, dark,
                                   navy, bright, yellow);
   write(result, folder + "/levels.bmp");
+
+  // The same detail, ten times as large, with nearest, linear, cubic and Lanczos interpolation.
+  const NuqSize detail = {16, 40}, strip = {160, 400};
+  const uint8_t* const corner = result.pixels + 165 * result.step + 3 * 256;
+  Picture enlarged(size);
+  int column = 0;
+  for (NuqInterpolation interpolation :
+       {nuqInterNearest, nuqInterLinear, nuqInterCubic, nuqInterLanczos}) {
+    enlarge(corner, result.step, detail, enlarged.pixels + 3 * column, enlarged.step, strip,
+            interpolation);
+    column += strip.width;
+  }
+  write(enlarged, folder + "/enlarged.bmp");
 }

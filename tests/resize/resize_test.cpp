@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "core/float_environment.h"
+#include "resize/weights.h"
 #include "tests/resize/support.h"
 
 namespace nuqi::test {
@@ -204,6 +205,23 @@ TEST(Resize, WeighsTheTapsOfCubicsAndLanczosFilters) {
       EXPECT_NEAR(sum, 1, 3e-7);
     }
   }
+}
+
+// For volumes and other images, which have these two only.
+TEST(Resize, KnowsTheCubicsThroughFourPixels) {
+  const auto weights = [](const resize::Cubic& cubic, float fraction) {
+    std::vector<float> all(4);
+    resize::cubicWeights(cubic, fraction, all.data());
+    return all;
+  };
+  const float tiny = 0x1p-53f;
+  EXPECT_EQ(weights(resize::catmullRom, 0), std::vector<float>({0, 1, 0, 0}));
+  EXPECT_EQ(weights(resize::lagrange, 0), std::vector<float>({tiny, 1, tiny, 0}));
+  EXPECT_EQ(weights(resize::catmullRom, 0.25f),
+            std::vector<float>({-0.0703125f, 0.8671875f, 0.2265625f, -0.0234375f}));
+  EXPECT_EQ(weights(resize::lagrange, 0.25f),
+            std::vector<float>({-0.0546875f, 0.8203125f, 0.2734375f, -0.0390625f}));
+  EXPECT_EQ(weights(resize::catmullRom, std::nanf("")), std::vector<float>({1, 1, 1, 1}));
 }
 
 TEST(Resize, StretchesTheFiltersOfAntialiasing) {
