@@ -26,7 +26,7 @@ enum class Group {
 
 // Eight and more taps of a single channel are added up in lanes, which are then added themselves.
 template <Group group, typename T>
-float sumTaps(const T* taps, const float* weights, int64_t count) {
+NUQI_INLINE float sumTaps(const T* taps, const float* weights, int64_t count) {
   constexpr bool isByte = std::is_same_v<T, uint8_t>, isFloat = std::is_same_v<T, float>;
   const int64_t eights = count & -8;
   const auto addFour = [=](int64_t k, __m128 sum) NUQI_INLINE_LAMBDA {
@@ -68,7 +68,7 @@ float sumTaps(const T* taps, const float* weights, int64_t count) {
 
 // The channels of a pixel, side by side. The last of an odd number of pixels has its own order.
 template <int channels, typename T>
-__m128 sumPixels(const T* taps, const float* weights, int64_t count, bool isLast) {
+NUQI_INLINE __m128 sumPixels(const T* taps, const float* weights, int64_t count, bool isLast) {
   const auto tap = [=](int64_t k) NUQI_INLINE_LAMBDA {
     const T* const pixel = taps + k * channels;
     if (channels == 4 || k + 1 < count) return loadFour(pixel);

@@ -112,7 +112,7 @@ using SumsOf =
 template <int channels, bool isEdge, typename T>
 void resizePart(const Tile<T>& tile, const NuqRectL& part) {
   constexpr Rounding rounding = isEdge ? Rounding::TowardZero : Rounding::Current;
-  const int64_t elements = part.width * channels, step = (elements + 7) & -8;
+  const int64_t elements = part.width * channels;
   const int64_t tapsX = tile.spec.x.taps, tapsY = tile.spec.y.taps;
   const Columns columns(columnsOf<float>(tile).from(part.x), part.width, tapsX);
   const Taps<> rows = rowsOf<float>(tile).from(part.y);
@@ -121,7 +121,7 @@ void resizePart(const Tile<T>& tile, const NuqRectL& part) {
   BufferAreas areas(tile.buffer, Spec::alignment);
   const std::span held(areas.take<const float*>(tapsY), tapsY);
   resizeRows(
-      rows, part.height, RowRing(areas.take<float>(step * tapsY, 32), step, tapsY), held,
+      rows, part.height, ringFor<float>(dst.pixels, elements, tapsY, areas), held,
       [&](int64_t y, float* filtered) {
         const T* const row = tile.src.row(y);
         withFewTaps(tapsX, [&]<int taps>(std::integral_constant<int, taps>) {

@@ -137,7 +137,7 @@ template <int channels>
   const ByteRowFilter<channels> rowFilter(columns, part.width, areas);
   const int16_t* held[2];
   resizeRows<int16_t>(
-      rows, part.height, RowRing(areas.take<int16_t>(2 * elements), elements, 2), held,
+      rows, part.height, ringFor<int16_t>(dst.pixels, elements, 2, areas), held,
       [&](int64_t y, int16_t* filtered) { rowFilter.filter(src.row(y), filtered); },
       [&](int64_t y) {
         // Counted from the nearer row, the fraction is at most a half, and four times that still
@@ -152,8 +152,8 @@ template <int channels>
           const auto rounded = nearer + added + Register<int16_t>::repeat(32);
           return Register<int16_t>{_mm256_srai_epi16(rounded.bits, 6)};
         };
-        convertRow(dst.row(y), elements, kernel, held[isNearUpper ? 0 : 1],
-                   held[isNearUpper ? 1 : 0]);
+        storeRow(dst.row(y), elements, kernel, held[isNearUpper ? 0 : 1],
+                 held[isNearUpper ? 1 : 0]);
       });
 }
 
@@ -178,7 +178,7 @@ template <int channels>
   };
   const double* held[2];
   resizeRows<double>(
-      rows, part.height, RowRing(areas.take<double>(2 * elements), elements, 2), held,
+      rows, part.height, ringFor<double>(dst.pixels, elements, 2, areas), held,
       [&](int64_t y, double* filtered) {
         const double* const row = src.row(y);
         const double *first = row, *second = row;
@@ -201,7 +201,7 @@ template <int channels>
                                             upper.doubles()));
         };
         double* const results = dst.row(y);
-        convertRow(results, elements, kernel, held[0], held[1]);
+        storeRow(results, elements, kernel, held[0], held[1]);
         if (elements % 2 == 1) {
           const int64_t last = elements - 1;
           storeElement(results + last, roundedTwice(held[0][last], held[1][last], fraction));

@@ -78,6 +78,27 @@ class RowRing {
   int64_t step_, count_, begin_ = 0, end_ = 0;
 };
 
+// Room for filtered rows. Long ones begin as far from a cache line as the results do, so that both
+// can be loaded and stored without crossing one.
+constexpr int64_t longRow = 1024;
+template <typename Element, typename T>
+RowRing<Element> ringFor(const T* results, int64_t elements, int64_t count, BufferAreas& areas) {
+  constexpr int64_t line = 64 / sizeof(Element);
+  if (elements < longRow) return {areas.take<Element>(elements * count), elements, count};
+  const int64_t step = (elements + line - 1) & -line;
+  const int64_t lead = reinterpret_cast<intptr_t>(results) / int64_t{sizeof(T)} % line;
+  return {areas.take<Element>(step * count + line, 64) + lead, step, count};
+}
+
+// One row of results out of filtered rows.
+template <typename T, typename Kernel, typename... Elements>
+NUQI_INLINE void storeRow(T* results, int64_t count, Kernel kernel, const Elements*... rows) {
+  const int64_t lead = (-reinterpret_cast<intptr_t>(results) & 31) / int64_t{sizeof(T)};
+  if (count < longRow || lead == 0) return convertRow(results, count, kernel, rows...);
+  convertRow(results, Register<T>::count, kernel, rows...);
+  convertRow(results + lead, count - lead, kernel, (rows + lead)...);
+}
+
 // ---- Along a row -------------------------------------------------------------------------------
 
 // The columns of a part: the taps of its results, and which results, from begin to end, have none
@@ -262,7 +283,7 @@ NUQI_INLINE void combineFrom(int64_t first, T* dst, int64_t count, const float* 
     ((products.tap[k] = elements.floats()), ...);
     return toStored<T, rounding>(add(products));
   };
-  convertRow(dst + first, count - first, kernel, rows[k] + first...);
+  storeRow(dst + first, count - first, kernel, rows[k] + first...);
 }
 
 template <int taps, typename Sums, Rounding rounding = Rounding::Current, typename T>
@@ -297,11 +318,11 @@ void resizeRows(const Taps<Weight>& rows, int64_t height, RowRing<Element> ring,
 template <int channels, int taps, typename Sums, typename T>
 void resizePart(Image<const T> src, Image<T> dst, const Region& part, const Taps<>& columns,
                 const Taps<>& rows, BufferAreas areas) {
-  const int64_t elements = part.width * channels, step = (elements + 7) & -8;
+  const int64_t elements = part.width * channels;
   const Columns partColumns(columns, part.width, taps);
   const float* held[taps];
   resizeRows<float>(
-      rows, part.height, RowRing(areas.take<float>(step * taps), step, taps), held,
+      rows, part.height, ringFor<float>(dst.pixels, elements, taps, areas), held,
       [&](int64_t y, float* filtered) {
         filterRow<channels, taps, Sums>(partColumns, src.row(y), filtered);
       },

@@ -42,8 +42,7 @@ struct Resize {
   }
 };
 
-// TIME_RESIZE(nuqiResizeCubic, uint8_t, 8u, 3, 1.5, (nuqInterCubic), init) times the 8u function
-// for three channels; init builds the spec in image.spec.
+// Times one form; init builds the spec of `image`, and the last arguments are the border, if any.
 #define TIME_RESIZE(function, T, code, channels, factor, interpolation, init, ...)           \
   {                                                                                          \
     nuqi::bench::Resize<T> image(bench, channels, factor, interpolation);                    \

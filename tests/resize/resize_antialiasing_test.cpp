@@ -58,16 +58,17 @@ Near filteredResultNear(const TileCase& tile, Pixel pixel, int x, int y, int c) 
 // Enlargements, with the plain filters, and reductions to taps in all numbers from 4 to 24.
 const std::vector<Ratio> reductions = {
     {{9, 8}, {23, 13}}, {{31, 6}, {23, 6}},  {{41, 21}, {19, 9}}, {{47, 30}, {15, 10}},
-    {{90, 9}, {23, 9}}, {{70, 30}, {18, 9}}, {{5, 5}, {2, 2}}};
+    {{90, 9}, {23, 9}}, {{70, 30}, {18, 9}}, {{5, 5}, {2, 2}},    {{1400, 4}, {1030, 1}}};
 
 template <int channels, typename T>
 void expectFiltered(const Form<T>& form) {
   const auto rule = [](const TileCase& tile, auto pixel, int x, int y, int c) {
     return filteredResultNear<T, channels>(tile, pixel, x, y, c);
   };
+  const int someSides[] = {0, nuqBorderInMemoryTop | nuqBorderInMemoryLeft, nuqBorderInMemoryAll};
   expectResized({nuqInterLinear, true}, channels, reductions, form, rule);
-  expectResized({nuqInterCubic, true}, channels, reductions, form, rule);
-  expectResized({nuqInterLanczos, true, 3}, channels, reductions, form, rule);
+  expectResized({nuqInterCubic, true}, channels, reductions, form, rule, someSides);
+  expectResized({nuqInterLanczos, true, 3}, channels, reductions, form, rule, someSides);
 }
 
 TEST(ResizeAntialiasing, WeighsAllThePixelsUnderAResult) {

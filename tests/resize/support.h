@@ -211,7 +211,10 @@ void expectResized(const Interpolation& how, int channels, const std::vector<Rat
         ASSERT_EQ((sizeof(T) == 8 ? nuqiResizeGetBufferSize_64f : nuqiResizeGetBufferSize_8u)(
                       plain.data(), found.size(), channels, &bytes),
                   nuqOk);
-        ExactBuffer buffer(bytes), bufferL(bytes, ExactBuffer::Guard::InFront);
+        ExactBuffer buffer(bytes);
+        // The worst address that a buffer can begin at, 63 bytes before an aligned one.
+        std::vector<uint8_t> roomL(bytes + 192, 0xA5);
+        uint8_t* const bufferL = alignedUp<uint8_t>(roomL.data(), 64) + 1;
         const T* const pixels = reinterpret_cast<const T*>(
             reinterpret_cast<const char*>(source.pixels() + offset.x * channels) +
             int64_t{offset.y} * source.step());
@@ -221,7 +224,7 @@ void expectResized(const Interpolation& how, int channels, const std::vector<Rat
                              found.size(), border, nullptr, plain.data(), buffer.data()),
                   nuqOk);
         ASSERT_EQ(form.withLongSizes(pixels, source.step(), foundL.pixels(), foundL.step(), &placeL,
-                                     &sizeL, border, nullptr, withLongSizes.data(), bufferL.data()),
+                                     &sizeL, border, nullptr, withLongSizes.data(), bufferL),
                   nuqOk);
         expected.forEach([&](int x, int y, int c) {
           expected.set(x, y, c, settled<T>(rule(tile, pixel, x, y, c), found.at(x, y, c)));
@@ -231,6 +234,7 @@ void expectResized(const Interpolation& how, int channels, const std::vector<Rat
             << " x " << src.height << " to " << dst.width << " x " << dst.height << ", tile at "
             << left << ", " << top << " of " << width << " x " << height << ", border " << border;
         ASSERT_SAME_IMAGE(foundL, expected);
+        ASSERT_EQ(std::count(bufferL + bytes, bufferL + bytes + 64, 0xA5), 64) << how;
       }
     }
   }
