@@ -1,0 +1,211 @@
+// Short Fourier transforms of eight sequences at once, one in each lane of the registers.
+//
+// The order of the operations, and which of them are fused, is part of the result.
+#pragma once
+
+#include <numeric>
+#include <utility>
+
+#include "core/register.h"
+#include "transform/unit_root.h"
+
+namespace nuqi {
+
+// Eight complex numbers.
+struct Lanes {
+  __m256 re, im;
+
+  friend NUQI_INLINE Lanes operator+(Lanes a, Lanes b) { return {a.re + b.re, a.im + b.im}; }
+  friend NUQI_INLINE Lanes operator-(Lanes a, Lanes b) { return {a.re - b.re, a.im - b.im}; }
+};
+
+// a + ib and a - ib.
+NUQI_INLINE Lanes addTurned(Lanes a, Lanes b) {
+  return {a.re - b.im, a.im + b.re};
+}
+NUQI_INLINE Lanes subtractTurned(Lanes a, Lanes b) {
+  return {a.re + b.im, a.im - b.re};
+}
+
+// The product with exp(-it), for the cosine and the sine of t.
+NUQI_INLINE Lanes turn(Lanes a, __m256 cosine, __m256 sine) {
+  return {_mm256_fmadd_ps(a.re, cosine, a.im * sine), _mm256_fmsub_ps(a.im, cosine, a.re * sine)};
+}
+
+// Numbers still to be multiplied by a scale, which the first sums and differences do.
+struct ScaledLanes {
+  Lanes value;
+  __m256 scale;
+
+  NUQI_INLINE operator Lanes() const { return {value.re * scale, value.im * scale}; }
+  friend NUQI_INLINE Lanes operator+(ScaledLanes a, ScaledLanes b) {
+    return {_mm256_fmadd_ps(a.value.re, a.scale, b.value.re * a.scale),
+            _mm256_fmadd_ps(a.value.im, a.scale, b.value.im * a.scale)};
+  }
+  friend NUQI_INLINE Lanes operator-(ScaledLanes a, ScaledLanes b) {
+    return {_mm256_fmsub_ps(a.value.re, a.scale, b.value.re * a.scale),
+            _mm256_fmsub_ps(a.value.im, a.scale, b.value.im * a.scale)};
+  }
+};
+
+// Runs a function for every number below count, which it is given as a constant.
+template <int count, typename Function>
+NUQI_INLINE void unrolled(Function function) {
+  [&]<int... i>(std::integer_sequence<int, i...>) NUQI_INLINE_LAMBDA {
+    (function(std::integral_constant<int, i>()), ...);
+  }
+  (std::make_integer_sequence<int, count>());
+}
+
+constexpr float cosineOf(int n, int count) {
+  return static_cast<float>(unitRoot(n % count, count).re);
+}
+constexpr float sineOf(int n, int count) {
+  return static_cast<float>(unitRoot(n % count, count).im);
+}
+
+// The transform of as many numbers as its radix: y[k] is the sum of all x[n] exp(-2 pi i nk /
+// radix).
+template <int radix>
+struct Butterfly;
+
+template <>
+struct Butterfly<1> {
+  template <typename Input>
+  static NUQI_INLINE void run(const Input (&x)[1], Lanes (&y)[1]) {
+    y[0] = x[0];
+  }
+};
+
+template <>
+struct Butterfly<2> {
+  template <typename Input>
+  static NUQI_INLINE void run(const Input (&x)[2], Lanes (&y)[2]) {
+    y[0] = x[0] + x[1];
+    y[1] = x[0] - x[1];
+  }
+};
+
+template <>
+struct Butterfly<4> {
+  template <typename Input>
+  static NUQI_INLINE void run(const Input (&x)[4], Lanes (&y)[4]) {
+    const Lanes s02 = x[0] + x[2], d02 = x[0] - x[2], s13 = x[1] + x[3], d13 = x[1] - x[3];
+    y[0] = s02 + s13;
+    y[1] = subtractTurned(d02, d13);
+    y[2] = s02 - s13;
+    y[3] = addTurned(d02, d13);
+  }
+};
+
+template <>
+struct Butterfly<8> {
+  template <typename Input>
+  static NUQI_INLINE void run(const Input (&x)[8], Lanes (&y)[8]) {
+    const Lanes s04 = x[0] + x[4], d04 = x[0] - x[4], s26 = x[2] + x[6], d26 = x[2] - x[6];
+    const Lanes s15 = x[1] + x[5], d15 = x[1] - x[5], s37 = x[3] + x[7], d37 = x[3] - x[7];
+    const Lanes e0 = s04 + s26, e2 = s04 - s26, o0 = s15 + s37, o2 = s15 - s37;
+    y[0] = e0 + o0;
+    y[4] = e0 - o0;
+    y[2] = subtractTurned(e2, o2);
+    y[6] = addTurned(e2, o2);
+    const __m256 half = _mm256_set1_ps(0.70710677f);
+    const Lanes product = {d37.re * half, d37.im * half};
+    const Lanes r = {_mm256_fmsub_ps(d15.re, half, product.re),
+                     _mm256_fmsub_ps(d15.im, half, product.im)};
+    const Lanes v = {_mm256_fmadd_ps(d15.re, half, product.re),
+                     _mm256_fmadd_ps(d15.im, half, product.im)};
+    const Lanes a1 = d04 + r, a3 = d04 - r, b1 = d26 + v, b3 = d26 - v;
+    y[1] = subtractTurned(a1, b1);
+    y[7] = addTurned(a1, b1);
+    y[3] = addTurned(a3, b3);
+    y[5] = subtractTurned(a3, b3);
+  }
+};
+
+constexpr bool isPrime(int n) {
+  for (int i = 2; i * i <= n; ++i) {
+    if (n % i == 0) return false;
+  }
+  return true;
+}
+
+// Odd primes: sums and differences of mirrored numbers.
+template <int radix>
+requires(radix > 2 && isPrime(radix)) struct Butterfly<radix> {
+  template <typename Input>
+  static NUQI_INLINE void run(const Input (&x)[radix], Lanes (&y)[radix]) {
+    constexpr int half = radix / 2;
+    const Lanes first = x[0];
+    Lanes sums[half], differences[half];
+    Lanes total = first;
+    unrolled<half>([&](auto j) NUQI_INLINE_LAMBDA {
+      sums[j] = x[j + 1] + x[radix - 1 - j];
+      differences[j] = x[j + 1] - x[radix - 1 - j];
+      total = total + sums[j];
+    });
+    y[0] = total;
+    unrolled<half>([&](auto index) NUQI_INLINE_LAMBDA {
+      constexpr int k = index + 1;
+      Lanes a = first, b;
+      unrolled<half>([&](auto j) NUQI_INLINE_LAMBDA {
+        const __m256 cosine = _mm256_set1_ps(cosineOf(k * (j + 1), radix));
+        const __m256 sine = _mm256_set1_ps(sineOf(k * (j + 1), radix));
+        a = {_mm256_fmadd_ps(sums[j].re, cosine, a.re), _mm256_fmadd_ps(sums[j].im, cosine, a.im)};
+        b = j == 0 ? Lanes{differences[j].re * sine, differences[j].im * sine}
+                   : Lanes{_mm256_fmadd_ps(differences[j].re, sine, b.re),
+                           _mm256_fmadd_ps(differences[j].im, sine, b.im)};
+      });
+      y[k] = subtractTurned(a, b);
+      y[radix - k] = addTurned(a, b);
+    });
+  }
+};
+
+constexpr int firstFactor(int n) {
+  return n == 9 ? 3 : n == 12 || n == 16 ? 4 : n % 2 == 0 ? 2 : 3;
+}
+
+// Products: transforms of one factor, then of the other. Where they share no prime, an order of the
+// numbers exists in which nothing needs to be turned in between.
+template <int radix>
+requires(radix > 8 && !isPrime(radix)) || (radix == 6) struct Butterfly<radix> {
+  static constexpr int first = firstFactor(radix), second = radix / first;
+  static constexpr bool isCoprime = std::gcd(first, second) == 1;
+
+  static constexpr int inputAt(int i, int j) {
+    return isCoprime ? (second * i + first * j) % radix : second * i + j;
+  }
+  static constexpr int outputAt(int i, int j) {
+    if (!isCoprime) return i + first * j;
+    int k = 0;
+    while (k % first != i || k % second != j) ++k;
+    return k;
+  }
+
+  template <typename Input>
+  static NUQI_INLINE void run(const Input (&x)[radix], Lanes (&y)[radix]) {
+    Lanes middle[first][second];
+    unrolled<second>([&](auto j) NUQI_INLINE_LAMBDA {
+      Lanes results[first];
+      [&]<int... i>(std::integer_sequence<int, i...>) NUQI_INLINE_LAMBDA {
+        const Input column[first] = {x[inputAt(i, j)]...};
+        Butterfly<first>::run(column, results);
+      }
+      (std::make_integer_sequence<int, first>());
+      unrolled<first>([&](auto i) NUQI_INLINE_LAMBDA {
+        constexpr int n = i * j;
+        middle[i][j] = isCoprime || n == 0 ? results[i]
+                                           : turn(results[i], _mm256_set1_ps(cosineOf(n, radix)),
+                                                  _mm256_set1_ps(sineOf(n, radix)));
+      });
+    });
+    unrolled<first>([&](auto i) NUQI_INLINE_LAMBDA {
+      Lanes results[second];
+      Butterfly<second>::run(middle[i], results);
+      unrolled<second>([&](auto j) NUQI_INLINE_LAMBDA { y[outputAt(i, j)] = results[j]; });
+    });
+  }
+};
+
+}  // namespace nuqi

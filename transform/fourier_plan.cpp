@@ -1,0 +1,249 @@
+#include "transform/fourier_plan.h"
+
+#include <algorithm>
+#include <limits>
+#include <type_traits>
+
+#include "core/register.h"
+#include "transform/fourier_sizes.h"
+#include "transform/unit_root.h"
+
+namespace nuqi {
+namespace {
+
+NuqComplex32f toComplex(UnitRoot root) {
+  return {static_cast<float>(root.re), static_cast<float>(root.im)};
+}
+
+// The products of at least four numbers that lie a step apart with factors for the forward
+// direction, or with their conjugates. The destination may be the source.
+template <int step = 1>
+void multiply(const NuqComplex32f* src, const NuqComplex32f* factors,
+              Transform::Direction direction, NuqComplex32f* dst, int64_t count) {
+  const __m256 signs = _mm256_castsi256_ps(_mm256_set1_epi64x(
+      direction == Transform::Forward ? 0 : std::numeric_limits<int64_t>::min()));
+  const auto load = [](const NuqComplex32f* pairs) NUQI_INLINE_LAMBDA {
+    return _mm256_loadu_ps(reinterpret_cast<const float*>(pairs));
+  };
+  const auto store = [=](int64_t n, __m256 pairs) NUQI_INLINE_LAMBDA {
+    _mm256_storeu_ps(reinterpret_cast<float*>(dst + n), pairs);
+  };
+  const auto fourAt = [=](int64_t n) NUQI_INLINE_LAMBDA {
+    __m256 value = load(src + n * step);
+    if constexpr (step == 2) {
+      const __m256d low = _mm256_castps_pd(value), high = _mm256_castps_pd(load(src + n * 2 + 3));
+      value = _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_shuffle_pd(low, high, 0xA), 0xD8));
+    }
+    const __m256 factor = _mm256_xor_ps(load(factors + n), signs);
+    return _mm256_fmaddsub_ps(_mm256_moveldup_ps(value), factor,
+                              _mm256_movehdup_ps(value) * _mm256_permute_ps(factor, 0xB1));
+  };
+  const __m256 last = fourAt(count - 4);
+  for (int64_t n = 0; n + 4 < count; n += 4) store(n, fourAt(n));
+  store(count - 4, last);
+}
+
+// ---- Large prime factors -----------------------------------------------------------------------
+
+// With w[n] = exp(-pi i n n / length), a transform is w times the convolution of x w with the
+// conjugate of w, and a longer transform without large factors convolves. Even lengths are halved
+// first, which keeps the tables small.
+int64_t partsOf(int64_t length) {
+  return length % 2 == 0 ? 2 : 1;
+}
+
+// Powers of two from this on are transformed as cubes, whose tables are small.
+constexpr int64_t longLength = int64_t{1} << 19;
+
+void transformByConvolution(const FourierPlan& plan, const Transform& transform,
+                            const NuqComplex32f* src, NuqComplex32f* dst, void* work) {
+  const FourierPlan& longer = *plan.inner;
+  const int64_t parts = partsOf(plan.length), length = plan.length / parts;
+  const auto direction = transform.direction;
+  BufferAreas areas(work, 64);
+  auto* const padded = areas.take<NuqComplex32f>(longer.length, 64);
+  auto* const results = areas.take<NuqComplex32f>(plan.length, 64);
+  void* const innerWork = areas.take<char>(0, 64);
+  for (int64_t part = 0; part < parts; ++part) {
+    const auto load = parts == 1 ? multiply<1> : multiply<2>;
+    load(src + part, plan.chirp, direction, padded, length);
+    std::fill(padded + length, padded + longer.length, NuqComplex32f{0, 0});
+    transformRow(longer, {Transform::Forward, transform.scale}, padded, padded, innerWork);
+    multiply(padded, plan.filter, direction, padded, longer.length);
+    transformRow(longer, {Transform::Inverse, 1}, padded, padded, innerWork);
+    multiply(padded, plan.chirp, direction, parts == 1 ? dst : results + part * length, length);
+  }
+  if (parts == 1) return;
+  multiply(results + length, plan.halves, direction, results + length, length);
+  for (int64_t k = 0; k < length; ++k) {
+    const NuqComplex32f a = results[k], b = results[k + length];
+    storeElement(dst + k, {a.re + b.re, a.im + b.im});
+    storeElement(dst + k + length, {a.re - b.re, a.im - b.im});
+  }
+}
+
+// ---- Long powers of two ------------------------------------------------------------------------
+
+// A cube of numbers, with sides of 512 and the layers' height in between, is transformed in place
+// along each axis. In between, numbers are turned by the product of their frequency on one axis and
+// their place on the others, and at the end the first and the last axis change places.
+constexpr int64_t side = 512;
+
+// Each number of a row times exp(-2 pi i frequency place / count).
+void turnRow(NuqComplex32f* row, int64_t width, int64_t frequency, int64_t count,
+             Transform::Direction direction) {
+  UnitRoot turns[side] = {{1, 0}};
+  for (int64_t filled = 1; filled < side; filled *= 2) {
+    const UnitRoot turn = unitRoot(frequency * filled % count, count);
+    for (int64_t i = 0; i < filled; ++i) turns[filled + i] = turns[i] * turn;
+  }
+  NuqComplex32f factors[side];
+  for (int64_t x = 0; x < width; x += side) {
+    const UnitRoot start = unitRoot(frequency * x % count, count);
+    for (int64_t i = 0; i < side; ++i) {
+      const NuqComplex32f root = toComplex(start * turns[i]);
+      factors[i] = {root.re, -root.im};
+    }
+    multiply(row + x, factors, direction, row + x, side);
+  }
+}
+
+template <typename T>
+Image<T> asImage(T* pixels, int64_t width) {
+  return {pixels, width * static_cast<int64_t>(sizeof(T))};
+}
+
+void transformLong(const FourierPlan& plan, const Transform& transform, const NuqComplex32f* src,
+                   NuqComplex32f* dst, void* work) {
+  const FourierPlan &outer = plan.inner[0], &middle = plan.inner[1];
+  const int64_t height = middle.length, layer = height * side;
+  const Transform unscaled = {transform.direction, 1};
+  transformColumns(outer, transform, asImage(src, layer), asImage(dst, layer), {layer}, work);
+  for (int64_t i = 0; i < side; ++i) {
+    NuqComplex32f* const rows = dst + i * layer;
+    turnRow(rows, layer, i, plan.length, transform.direction);
+    transformColumns(middle, unscaled, asImage<const NuqComplex32f>(rows, side),
+                     asImage(rows, side), {side}, work);
+    for (int64_t j = 0; j < height; ++j) {
+      NuqComplex32f* const row = rows + j * side;
+      turnRow(row, side, j, layer, transform.direction);
+      transformRow(outer, unscaled, row, row, work);
+    }
+  }
+  constexpr int64_t tile = 8;
+  for (int64_t j = 0; j < height; ++j) {
+    const auto at = [&](int64_t a, int64_t b) -> NuqComplex32f* {
+      return dst + a * layer + j * side + b;
+    };
+    for (int64_t y = 0; y < side; y += tile) {
+      for (int64_t x = 0; x <= y; x += tile) {
+        for (int64_t a = y; a < y + tile; ++a) {
+          for (int64_t b = x; b < std::min(a, x + tile); ++b) {
+            const NuqComplex32f value = loadElement(at(a, b));
+            storeElement(at(a, b), loadElement(at(b, a)));
+            storeElement(at(b, a), value);
+          }
+        }
+      }
+    }
+  }
+}
+
+}  // namespace
+
+// ---- Plans -------------------------------------------------------------------------------------
+
+FourierPlan::FourierPlan(BufferAreas& areas, int64_t wholeLength, void* scratch)
+    : length(wholeLength) {
+  const bool isLong = length >= longLength && (length & (length - 1)) == 0;
+  if (!isLong && factors.find(length)) {
+    factors.takeTables(areas);
+    return;
+  }
+  factors.length = 0;
+  auto* const others = areas.take<FourierPlan>(isLong ? 2 : 1, 64);
+  const auto build = [&](int i, int64_t innerLength) {
+    const FourierPlan plan(areas, innerLength);
+    if (others != nullptr) others[i] = plan;
+    return plan;
+  };
+  inner = others;
+  if (isLong) {
+    build(0, side);
+    build(1, length / (side * side));
+    return;
+  }
+  const int64_t part = length / partsOf(length);
+  const FourierPlan longer = build(0, convolutionLength(part));
+  auto* const chirps = areas.take<NuqComplex32f>(part, 64);
+  auto* const spectrum = areas.take<NuqComplex32f>(longer.length, 64);
+  auto* const turns = areas.take<NuqComplex32f>(part == length ? 0 : part, 64);
+  chirp = chirps, filter = spectrum, halves = turns;
+  if (others == nullptr) return;
+  const UnitRoots roots(2 * part);
+  std::fill(spectrum, spectrum + longer.length, NuqComplex32f{0, 0});
+  for (int64_t n = 0, square = 0; n < part; ++n) {
+    const NuqComplex32f root = toComplex(roots[square]);
+    chirps[n] = {root.re, -root.im};
+    spectrum[n] = spectrum[(longer.length - n) % longer.length] = root;
+    square = (square + 2 * n + 1) % (2 * part);
+    if (part < length) {
+      const NuqComplex32f turn = toComplex(roots[n]);
+      turns[n] = {turn.re, -turn.im};
+    }
+  }
+  transformRow(longer, {Transform::Forward, 1 / static_cast<float>(longer.length)}, spectrum,
+               spectrum, scratch);
+}
+
+// ---- Calls -------------------------------------------------------------------------------------
+
+void transformRow(const FourierPlan& plan, Transform transform, const NuqComplex32f* src,
+                  NuqComplex32f* dst, void* work) {
+  if (plan.factors.length > 0) {
+    transformRow(plan.factors, transform, src, dst, work);
+  } else if (plan.chirp != nullptr) {
+    transformByConvolution(plan, transform, src, dst, work);
+  } else {
+    transformLong(plan, transform, src, dst, work);
+  }
+}
+
+void transformColumns(const FourierPlan& plan, Transform transform, Image<const NuqComplex32f> src,
+                      Image<NuqComplex32f> dst, PairColumns columns, void* work) {
+  BufferAreas areas(work, 64);
+  int64_t first = 0;
+  if (plan.factors.length > 0 && columns.stride == 1) {
+    for (; first + 8 <= columns.count; first += 8) {
+      transformEightColumns(plan.factors, transform, {src.pixels + first, src.step},
+                            {dst.pixels + first, dst.step}, areas.take<char>(0, 64));
+    }
+  }
+  // All others become rows, up to eight at a time.
+  auto* const rows = areas.take<NuqComplex32f>(8 * plan.length, 64);
+  void* const rowWork = areas.take<char>(0, 64);
+  for (; first < columns.count; first += 8) {
+    const int64_t count = std::min<int64_t>(columns.count - first, 8);
+    for (int64_t y = 0; y < plan.length; ++y) {
+      const auto* const row = reinterpret_cast<const float*>(src.row(y));
+      for (int64_t i = 0; i < count; ++i) {
+        const float* const pair = row + columns.placeOf(first + i);
+        rows[i * plan.length + y] = {loadElement(pair), loadElement(pair + columns.stride)};
+      }
+    }
+    for (int64_t i = 0; i < count; ++i) {
+      NuqComplex32f* const row = rows + i * plan.length;
+      transformRow(plan, transform, row, row, rowWork);
+    }
+    for (int64_t y = 0; y < plan.length; ++y) {
+      auto* const row = reinterpret_cast<float*>(dst.row(y));
+      for (int64_t i = 0; i < count; ++i) {
+        float* const pair = row + columns.placeOf(first + i);
+        storeElement(pair, rows[i * plan.length + y].re);
+        storeElement(pair + columns.stride, rows[i * plan.length + y].im);
+      }
+    }
+  }
+}
+
+}  // namespace nuqi
