@@ -1,0 +1,236 @@
+#include "transform/fourier_image.h"
+
+#include <algorithm>
+
+#include "core/check.h"
+#include "core/register.h"
+
+namespace nuqi {
+namespace {
+
+// ---- Real sequences ----------------------------------------------------------------------------
+
+// Two rows or columns of floats, the real and the imaginary parts of one complex sequence. Some
+// bytes lie between one float and the next. Of a line that is alone, both are the same: the first
+// is always written last.
+template <typename T>
+struct Lines {
+  T *a, *b;
+  int64_t distance;
+
+  static NUQI_INLINE T* at(T* line, int64_t n, int64_t distance) {
+    return Image<T>{line, distance}.row(n);
+  }
+  NUQI_INLINE T* inA(int64_t n) const { return at(a, n, distance); }
+  NUQI_INLINE T* inB(int64_t n) const { return at(b, n, distance); }
+  NUQI_INLINE NuqComplex32f operator[](int64_t n) const {
+    return {loadElement(inA(n)), loadElement(inB(n))};
+  }
+  NUQI_INLINE void set(int64_t n, float valueOfA, float valueOfB) const {
+    storeElement(inB(n), valueOfB);
+    storeElement(inA(n), valueOfA);
+  }
+  bool areContiguous() const { return distance == sizeof(float); }
+};
+
+int64_t pairsOf(int64_t length) {
+  return (length - 1) / 2;
+}
+
+NUQI_INLINE __m256 loadPairs(const NuqComplex32f* pairs) {
+  return _mm256_loadu_ps(reinterpret_cast<const float*>(pairs));
+}
+NUQI_INLINE void storePairs(NuqComplex32f* pairs, __m256 values) {
+  _mm256_storeu_ps(reinterpret_cast<float*>(pairs), values);
+}
+NUQI_INLINE __m256 conjugate(__m256 pairs) {
+  return _mm256_xor_ps(pairs, _mm256_setr_ps(0, -0.0f, 0, -0.0f, 0, -0.0f, 0, -0.0f));
+}
+NUQI_INLINE __m256 exchangeParts(__m256 pairs) {
+  return _mm256_permute_ps(pairs, 0xB1);
+}
+NUQI_INLINE __m256 reverse(__m256 pairs) {
+  return _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_castps_pd(pairs), 0x1B));
+}
+
+// Runs blocks of a size over a range, the last one where it just fits, or nothing.
+template <int size, typename Function>
+NUQI_INLINE bool runBlocks(int64_t first, int64_t end, Function function) {
+  if (end - first < size) return false;
+  for (; first + size < end; first += size) function(first);
+  function(end - size);
+  return true;
+}
+
+void interleave(const Lines<const float>& lines, NuqComplex32f* pairs, int64_t length) {
+  if (lines.areContiguous() && runBlocks<8>(0, length, [&](int64_t n) NUQI_INLINE_LAMBDA {
+        const __m256 re = _mm256_loadu_ps(lines.a + n), im = _mm256_loadu_ps(lines.b + n);
+        const __m256 low = _mm256_unpacklo_ps(re, im), high = _mm256_unpackhi_ps(re, im);
+        storePairs(pairs + n, _mm256_permute2f128_ps(low, high, 0x20));
+        storePairs(pairs + n + 4, _mm256_permute2f128_ps(low, high, 0x31));
+      })) {
+    return;
+  }
+  for (int64_t n = 0; n < length; ++n) pairs[n] = lines[n];
+}
+
+void separate(const NuqComplex32f* pairs, const Lines<float>& lines, int64_t length) {
+  if (lines.areContiguous() && runBlocks<8>(0, length, [&](int64_t n) NUQI_INLINE_LAMBDA {
+        const __m256 first = loadPairs(pairs + n), second = loadPairs(pairs + n + 4);
+        const __m256 low = _mm256_permute2f128_ps(first, second, 0x20);
+        const __m256 high = _mm256_permute2f128_ps(first, second, 0x31);
+        _mm256_storeu_ps(lines.b + n, _mm256_shuffle_ps(low, high, 0xDD));
+        _mm256_storeu_ps(lines.a + n, _mm256_shuffle_ps(low, high, 0x88));
+      })) {
+    return;
+  }
+  for (int64_t n = 0; n < length; ++n) lines.set(n, pairs[n].re, pairs[n].im);
+}
+
+// The packed spectra of both lines, out of half the spectrum of their complex sequence.
+void separateSpectra(const NuqComplex32f* sum, const Lines<float>& lines, int64_t length) {
+  lines.set(0, 2 * sum[0].re, 2 * sum[0].im);
+  if (length % 2 == 0) {
+    lines.set(length - 1, 2 * sum[length / 2].re, 2 * sum[length / 2].im);
+  }
+  const int64_t end = pairsOf(length) + 1;
+  if (lines.areContiguous() && runBlocks<4>(1, end, [&](int64_t k) NUQI_INLINE_LAMBDA {
+        const __m256 value = loadPairs(sum + k);
+        const __m256 mirrored = reverse(loadPairs(sum + length - k - 3));
+        _mm256_storeu_ps(lines.b + 2 * k - 1, exchangeParts(mirrored - conjugate(value)));
+        _mm256_storeu_ps(lines.a + 2 * k - 1, value + conjugate(mirrored));
+      })) {
+    return;
+  }
+  for (int64_t k = 1; k < end; ++k) {
+    const NuqComplex32f value = sum[k], mirrored = sum[length - k];
+    lines.set(2 * k - 1, value.re + mirrored.re, mirrored.im + value.im);
+    lines.set(2 * k, value.im - mirrored.im, mirrored.re - value.re);
+  }
+}
+
+void joinSpectra(const Lines<const float>& lines, NuqComplex32f* sum, int64_t length) {
+  sum[0] = lines[0];
+  if (length % 2 == 0) sum[length / 2] = lines[length - 1];
+  const int64_t end = pairsOf(length) + 1;
+  if (lines.areContiguous() && runBlocks<4>(1, end, [&](int64_t k) NUQI_INLINE_LAMBDA {
+        const __m256 a = _mm256_loadu_ps(lines.a + 2 * k - 1);
+        const __m256 b = exchangeParts(_mm256_loadu_ps(lines.b + 2 * k - 1));
+        storePairs(sum + k, _mm256_addsub_ps(a, b));
+        storePairs(sum + length - k - 3, reverse(conjugate(a) + b));
+      })) {
+    return;
+  }
+  for (int64_t k = 1; k < end; ++k) {
+    const NuqComplex32f re = lines[2 * k - 1], im = lines[2 * k];
+    sum[k] = {re.re - im.im, im.re + re.im};
+    sum[length - k] = {re.re + im.im, re.im - im.re};
+  }
+}
+
+void transformLines(const FourierPlan& plan, const Transform& transform,
+                    const Lines<const float>& src, const Lines<float>& dst, void* work) {
+  if (plan.length == 1) {
+    const NuqComplex32f values = src[0];
+    dst.set(0, values.re, values.im);
+    return;
+  }
+  BufferAreas areas(work, 64);
+  auto* const pairs = areas.take<NuqComplex32f>(plan.length, 64);
+  void* const rest = areas.take<char>(0, 64);
+  if (transform.direction == Transform::Forward) {
+    interleave(src, pairs, plan.length);
+    transformRow(plan, {Transform::Forward, transform.scale / 2}, pairs, pairs, rest);
+    separateSpectra(pairs, dst, plan.length);
+  } else {
+    joinSpectra(src, pairs, plan.length);
+    transformRow(plan, transform, pairs, pairs, rest);
+    separate(pairs, dst, plan.length);
+  }
+}
+
+// ---- Real images -------------------------------------------------------------------------------
+
+// Two rows at a time, channel by channel.
+void transformRows(const FourierPlan& plan, const Transform& transform, Layout layout,
+                   Image<const float> src, Image<float> dst, RowRange range, void* work) {
+  const int64_t distance = 4 * elementsOf(layout);
+  for (int64_t y = range.first; y < range.end; y += 2) {
+    const int64_t next = std::min(y + 1, range.end - 1);
+    for (int64_t c = 0; c < processedChannels(layout); ++c) {
+      transformLines(plan, transform, {src.row(y) + c, src.row(next) + c, distance},
+                     {dst.row(y) + c, dst.row(next) + c, distance}, work);
+    }
+  }
+}
+
+// Of a row's packed spectrum, the first number and, with an even width, the last one are real; the
+// others are pairs.
+void transformColumns(const FourierPlan& plan, const Transform& transform, Layout layout,
+                      Image<const float> src, Image<float> dst, int64_t width, void* work) {
+  const int64_t stride = elementsOf(layout), channels = processedChannels(layout);
+  const auto transformReal = [&](int64_t x) {
+    for (int64_t i = x * stride; i < x * stride + channels; ++i) {
+      transformLines(plan, transform, {src.pixels + i, src.pixels + i, src.step},
+                     {dst.pixels + i, dst.pixels + i, dst.step}, work);
+    }
+  };
+  transformReal(0);
+  if (width % 2 == 0) transformReal(width - 1);
+  transformColumns(plan, transform,
+                   {reinterpret_cast<const NuqComplex32f*>(src.pixels + stride), src.step},
+                   {reinterpret_cast<NuqComplex32f*>(dst.pixels + stride), dst.step},
+                   {pairsOf(width) * channels, channels, stride}, work);
+}
+
+Image<const float> asConst(Image<float> image) {
+  return {image.pixels, image.step};
+}
+
+}  // namespace
+
+void transformImage(const FourierSpec& spec, Transform::Direction direction,
+                    Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, void* work) {
+  const int64_t width = spec.rows.length, height = spec.columns.length;
+  for (int64_t y = 0; y < height; ++y) {
+    transformRow(spec.rows, spec.forRows(direction), src.row(y), dst.row(y), work);
+  }
+  if (height == 1) return;
+  transformColumns(spec.columns, spec.forColumns(direction), {dst.pixels, dst.step}, dst, {width},
+                   work);
+}
+
+void transformRealImage(const FourierSpec& spec, Layout layout, Image<const float> src,
+                        Image<float> dst, void* work) {
+  const int64_t width = spec.rows.length, height = spec.columns.length;
+  transformRows(spec.rows, spec.forRows(Transform::Forward), layout, src, dst, {0, height}, work);
+  if (height == 1) return;
+  transformColumns(spec.columns, spec.forColumns(Transform::Forward), layout, asConst(dst), dst,
+                   width, work);
+}
+
+void transformRealImage(const FourierSpec& spec, Image<const float> src, Image<float> dst,
+                        RowRange range, void* work) {
+  const int64_t width = spec.rows.length, height = spec.columns.length;
+  const auto clear = [&](int64_t y, int64_t end) {
+    for (; y < end; ++y) std::memset(dst.row(y), 0, 4 * width);
+  };
+  clear(0, range.first);
+  transformRows(spec.rows, spec.forRows(Transform::Forward), Layout::C1, src, dst, range, work);
+  clear(range.end, height);
+  transformColumns(spec.columns, spec.forColumns(Transform::Forward), Layout::C1, asConst(dst), dst,
+                   width, work);
+}
+
+void invertRealImage(const FourierSpec& spec, Layout layout, Image<const float> src,
+                     Image<float> dst, void* work) {
+  const int64_t width = spec.rows.length, height = spec.columns.length;
+  if (height > 1) {
+    transformColumns(spec.columns, spec.forColumns(Transform::Inverse), layout, src, dst, width,
+                     work);
+    src = asConst(dst);
+  }
+  transformRows(spec.rows, spec.forRows(Transform::Inverse), layout, src, dst, {0, height}, work);
+}
+
+}  // namespace nuqi
