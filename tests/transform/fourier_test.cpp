@@ -6,6 +6,7 @@
 
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
+#include "transform/fourier_plan.h"
 
 namespace nuqi::test {
 namespace {
@@ -47,8 +48,8 @@ NuqStatus Dft::init(bool isReal, NuqSize size, int flag, uint8_t* spec, uint8_t*
   return init(size, flag, nuqHintNone, spec, scratch);
 }
 
-// A spec and a work buffer of exactly the reported sizes. The buffer for the initialisation is gone
-// afterwards.
+// A spec and a work buffer of the reported sizes, at odd addresses. The buffer for the
+// initialisation is gone afterwards.
 template <typename Family>
 class Transform {
  public:
@@ -57,12 +58,16 @@ class Transform {
     EXPECT_EQ(Family::getSizes(isReal, size, flag, bytes), nuqOk);
     spec_ = std::make_unique<ExactBuffer>(bytes[0]);
     ExactBuffer scratch(bytes[1]);
-    EXPECT_EQ(Family::init(isReal, size, flag, spec_->data(), bytes[1] ? scratch.data() : nullptr),
+    EXPECT_EQ(Family::init(isReal, size, flag, spec_->data() + 1,
+                           bytes[1] > 0 ? scratch.data() + 1 : nullptr),
               nuqOk);
     work_ = std::make_unique<ExactBuffer>(bytes[2]);
   }
 
-  const typename Family::Spec* spec() const { return spec_->data<typename Family::Spec>(); }
+  const typename Family::Spec* spec() const {
+    return reinterpret_cast<const typename Family::Spec*>(spec_->data() + 1);
+  }
+  uint8_t* work() const { return work_->data() + 1; }
 
   // Calls one of the family's functions.
   template <typename Call, typename T>
@@ -72,7 +77,7 @@ class Transform {
                                                const typename Family::Spec*, uint8_t*>,
                            NuqComplex32f, float>;
     EXPECT_EQ(call(reinterpret_cast<const Element*>(src.pixels()), src.step(),
-                   reinterpret_cast<Element*>(dst.pixels()), dst.step(), spec(), work_->data()),
+                   reinterpret_cast<Element*>(dst.pixels()), dst.step(), spec(), work()),
               nuqOk);
   }
 
@@ -236,6 +241,219 @@ TEST(Fourier, TransformsRealImagesOfAnySize) {
                            {3, 3},   {5, 2},   {4, 4},   {17, 6},  {30, 18},
                            {36, 45}, {53, 22}, {22, 53}, {106, 5}, {67, 3}};
   for (NuqSize size : sizes) expectRealLayouts<Dft>(size, size);
+}
+
+// ---- Results to the last bit -------------------------------------------------------------------
+
+using Pair = std::complex<float>;
+
+Pair turned(Pair value, float sign) {  // times sign * i
+  return {-sign * value.imag(), sign * value.real()};
+}
+
+// Scaled sums and differences of numbers half the length apart.
+void firstLevel(const Pair* x, int step, int half, float scale, Pair* sums, Pair* differences) {
+  for (int m = 0; m < half; ++m) {
+    const Pair a = x[m * step], b = x[(m + half) * step] * scale;
+    sums[m] = {std::fma(a.real(), scale, b.real()), std::fma(a.imag(), scale, b.imag())};
+    differences[m] = {std::fma(a.real(), scale, -b.real()), std::fma(a.imag(), scale, -b.imag())};
+  }
+}
+
+void transformFour(const Pair* x, int step, float scale, float sign, Pair* y) {
+  Pair sums[2], differences[2];
+  firstLevel(x, step, 2, scale, sums, differences);
+  const Pair side = turned(differences[1], sign);
+  y[0] = sums[0] + sums[1], y[1] = differences[0] + side;
+  y[2] = sums[0] - sums[1], y[3] = differences[0] - side;
+}
+
+void transformEight(const Pair* x, int step, float scale, float sign, Pair* y) {
+  Pair p[4], q[4];
+  firstLevel(x, step, 4, scale, p, q);
+  const Pair a = p[0] + p[2], b = p[1] + p[3], c = p[0] - p[2], d = turned(p[1] - p[3], sign);
+  y[0] = a + b, y[4] = a - b, y[2] = c + d, y[6] = c - d;
+  const float root = std::sqrt(0.5f);
+  const Pair product = q[3] * root;
+  const auto fused = [&](float s) {
+    return Pair(std::fma(q[1].real(), root, s * product.real()),
+                std::fma(q[1].imag(), root, s * product.imag()));
+  };
+  const Pair r = fused(-1), v = fused(1);
+  const Pair b1 = turned(q[2] + v, sign), b3 = turned(q[2] - v, sign);
+  y[1] = q[0] + r + b1, y[7] = q[0] + r - b1, y[3] = q[0] - r - b3, y[5] = q[0] - r + b3;
+}
+
+// Sequences of 32 and 64 numbers: first those eight apart, then these results with each other.
+TEST(Fourier, ShortPowersOfTwoAreFixedToTheLastBit) {
+  for (int order : {5, 6}) {
+    const int length = 1 << order, inner = length / 8;
+    const Transform<Fft> transform(false, {order, 0}, nuqFftDivideBySqrt);
+    const TestImage<float> src({length, 1}, 2);
+    TestImage<float> dst({length, 1}, 2);
+    for (float sign : {-1.0f, 1.0f}) {
+      std::vector<Pair> x(length), middle(length), y(length);
+      for (int n = 0; n < length; ++n) x[n] = {src.at(n, 0, 0), src.at(n, 0, 1)};
+      const auto scale = static_cast<float>(1 / std::sqrt(length));
+      for (int j = 0; j < 8; ++j) {
+        (inner == 4 ? transformFour : transformEight)(&x[j], 8, scale, sign, &middle[j * inner]);
+        for (int k = 1; k < inner && j > 0; ++k) {
+          const Pair value = middle[j * inner + k];
+          const auto cosine = static_cast<float>(std::cos(2 * M_PI * j * k / length));
+          const auto sine = static_cast<float>(sign * std::sin(2 * M_PI * j * k / length));
+          middle[j * inner + k] = {std::fma(value.real(), cosine, -(value.imag() * sine)),
+                                   std::fma(value.imag(), cosine, value.real() * sine)};
+        }
+      }
+      for (int k = 0; k < inner; ++k) {
+        Pair results[8];
+        transformEight(&middle[k], inner, 1, sign, results);
+        for (int g = 0; g < 8; ++g) y[k + inner * g] = results[g];
+      }
+      transform.run(sign < 0 ? Fft::forward : Fft::inverse, src, dst);
+      dst.forEach([&](int n, int, int c) {
+        EXPECT_EQ(dst.at(n, 0, c), c == 0 ? y[n].real() : y[n].imag()) << length << ", " << n;
+      });
+    }
+  }
+}
+
+TEST(Fourier, RowsAndColumnsGiveTheSameBits) {
+  for (int64_t length : {8, 12, 30, 34, 53, 64, 125, 128, 210, 1000}) {
+    constexpr int64_t width = 11;  // columns that go together, and some that don't
+    BufferAreas counted;
+    FourierPlan(counted, length);
+    std::vector<uint8_t> spec(counted.bytes().value() + 64), work(1000 * length + 20000);
+    BufferAreas areas(spec.data(), 64);
+    const FourierPlan plan(areas, length, work.data());
+    std::vector<NuqComplex32f> image(width * length), results = image, row(length);
+    for (auto& value : image) value = {float(randomEngine()() % 1000), float(length)};
+    constexpr int64_t step = width * sizeof(NuqComplex32f);
+    transformColumns(plan, {nuqi::Transform::Inverse, 0.3f}, {image.data(), step},
+                     {results.data(), step}, {width}, work.data());
+    for (int64_t x = 0; x < width; ++x) {
+      for (int64_t y = 0; y < length; ++y) row[y] = image[y * width + x];
+      transformRow(plan, {nuqi::Transform::Inverse, 0.3f}, row.data(), row.data(), work.data());
+      for (int64_t y = 0; y < length; ++y) {
+        const NuqComplex32f value = results[y * width + x];
+        ASSERT_TRUE(row[y].re == value.re && row[y].im == value.im) << length << ", " << x;
+      }
+    }
+  }
+}
+
+// ---- Sizes and refusals ------------------------------------------------------------------------
+
+TEST(Fourier, ReportsTheSizesOfSpecsAndBuffers) {
+  struct Case {
+    bool isFft, isReal;
+    NuqSize axes;
+    int expected[3];
+  };
+  const Case cases[] = {
+      {true, false, {0, 0}, {448, 0, 128}},          {true, false, {7, 7}, {1728, 0, 9344}},
+      {true, false, {11, 7}, {20544, 2240, 16512}},  {true, true, {0, 0}, {704, 0, 128}},
+      {true, true, {8, 8}, {5440, 0, 18560}},        {false, false, {1, 1}, {960, 0, 128}},
+      {false, false, {210, 17}, {4160, 2112, 1984}}, {false, false, {53, 53}, {4800, 3712, 6912}},
+      {false, true, {1, 1}, {1792, 0, 128}},         {false, true, {30, 16}, {2752, 384, 1088}},
+  };
+  for (const auto& [isFft, isReal, axes, expected] : cases) {
+    int bytes[3] = {};
+    const auto getSizes = isFft ? Fft::getSizes : Dft::getSizes;
+    EXPECT_EQ(getSizes(isReal, axes, nuqFftDivideInverse, bytes), nuqOk);
+    for (int i = 0; i < 3; ++i) {
+      EXPECT_EQ(bytes[i], expected[i]) << axes.width << ", " << axes.height << ", size " << i;
+    }
+  }
+}
+
+TEST(Fourier, RefusesOrdersLengthsAndFlagsInTurn) {
+  struct Case {
+    bool isFft, isReal;
+    NuqSize axes;
+    int flag;
+    NuqStatus expected;
+  };
+  const Case cases[] = {
+      {true, false, {31, 2}, 3, nuqErrFftOrder},
+      {true, false, {-1, 2}, 1, nuqErrFftOrder},
+      {true, false, {29, 2}, 3, nuqErrFftFlag},
+      {true, false, {29, 2}, 1, nuqErrFftOrder},
+      {true, false, {2, 29}, 1, nuqErrFftOrder},
+      {true, true, {30, 2}, 1, nuqErrFftOrder},
+      {true, true, {2, 29}, 1, nuqErrFftOrder},
+      {false, false, {0, 2}, 3, nuqErrSize},
+      {false, true, {2, -1}, 1, nuqErrSize},
+      {false, true, {2, 3}, 0, nuqErrFftFlag},
+      {false, true, {2, 0x8000001}, 1, nuqErrSize},
+      // Sizes that an int can't hold.
+      {true, false, {2, 25}, 1, nuqErrSizeOverflow},
+      {true, true, {27, 2}, 1, nuqErrSizeOverflow},
+      {true, true, {29, 0}, 1, nuqErrSizeOverflow},
+      {false, false, {67108859, 1}, 1, nuqErrSizeOverflow},
+      {false, true, {1, 40000000}, 1, nuqErrSizeOverflow},
+  };
+  for (const auto& [isFft, isReal, axes, flag, expected] : cases) {
+    int bytes[3] = {7, 7, 7};
+    ExactBuffer spec(1024), scratch(64);
+    const auto getSizes = isFft ? Fft::getSizes : Dft::getSizes;
+    const auto init = isFft ? Fft::init : Dft::init;
+    EXPECT_EQ(getSizes(isReal, axes, flag, bytes), expected) << axes.width << ", " << axes.height;
+    for (int size : bytes) EXPECT_EQ(size, 7);
+    EXPECT_EQ(init(isReal, axes, flag, spec.data(), scratch.data()), expected)
+        << axes.width << ", " << axes.height;
+  }
+  int bytes[3];
+  EXPECT_EQ(nuqiFFTGetSize_C_32fc(31, 0, 1, nuqHintNone, bytes, nullptr, bytes), nuqErrNullPointer);
+  EXPECT_EQ(nuqiDFTGetSize_R_32f({0, 0}, 1, nuqHintNone, nullptr, bytes, bytes), nuqErrNullPointer);
+  EXPECT_EQ(Fft::init(true, {31, 0}, 1, nullptr, nullptr), nuqErrFftOrder);
+  EXPECT_EQ(Fft::init(true, {3, 0}, 3, nullptr, nullptr), nuqErrNullPointer);
+  EXPECT_EQ(Dft::init(true, {0, 0}, 1, nullptr, nullptr), nuqErrNullPointer);
+}
+
+template <typename Family>
+void expectRefusals(NuqSize axes, NuqSize axesWithScratch) {
+  const Transform<Family> real(true, axes), complex(false, axes);
+  NuqComplex32f pixel = {1, 2};
+  float value = 3;
+  uint8_t* const work = complex.work();
+  const auto run = [&](const auto* src, int srcStep, int dstStep, const auto* spec,
+                       uint8_t* buffer) {
+    return Family::forward(src, srcStep, &pixel, dstStep, spec, buffer);
+  };
+  EXPECT_EQ(run(&pixel, 0, 0, decltype(complex.spec())(nullptr), nullptr), nuqErrNullPointer);
+  const NuqComplex32f* const none = nullptr;
+  EXPECT_EQ(run(none, 8, 8, real.spec(), work), nuqErrSpecMismatch);
+  EXPECT_EQ(run(none, 0, 8, complex.spec(), work), nuqErrNullPointer);
+  EXPECT_EQ(run(&pixel, 8, 0, complex.spec(), nullptr), nuqErrStep);
+  EXPECT_EQ(run(&pixel, -8, 8, complex.spec(), work), nuqErrStep);
+  EXPECT_EQ(run(&pixel, 8, 8, complex.spec(), nullptr), nuqErrNullPointer);
+  EXPECT_EQ(Family::unpack(&value, 4, &value, 4, complex.spec(), work), nuqErrSpecMismatch);
+  // A spec whose initialisation failed, in memory that held another, is none.
+  int bytes[3];
+  ASSERT_EQ(Family::getSizes(false, axesWithScratch, 1, bytes), nuqOk);
+  ExactBuffer spec(bytes[0]);
+  ASSERT_EQ(Family::init(false, axes, 1, spec.data(), nullptr), nuqOk);
+  EXPECT_EQ(Family::init(false, axesWithScratch, 1, spec.data(), nullptr), nuqErrNullPointer);
+  EXPECT_EQ(run(&pixel, 8, 8, spec.data<typename Family::Spec>(), work), nuqErrSpecMismatch);
+  EXPECT_TRUE(pixel.re == 1 && pixel.im == 2 && value == 3);
+}
+
+TEST(Fourier, RefusesOtherSpecsAndMissingBuffers) {
+  expectRefusals<Fft>({0, 0}, {2, 11});
+  expectRefusals<Dft>({1, 1}, {8, 100});
+}
+
+TEST(Fourier, CopiesSinglePixels) {
+  const float smallest = std::numeric_limits<float>::denorm_min();
+  const Transform<Dft> transform(true, {1, 1}, nuqFftDivideBySqrt);
+  for (float value : {smallest, -0.0f, 3e38f}) {
+    float result = 1;
+    EXPECT_EQ(Dft::pack(&value, 4, &result, 4, transform.spec(), transform.work()), nuqOk);
+    EXPECT_EQ(std::memcmp(&result, &value, 4), 0);
+    EXPECT_EQ(Dft::unpack(&value, 4, &result, 4, transform.spec(), transform.work()), nuqOk);
+    EXPECT_EQ(std::memcmp(&result, &value, 4), 0);
+  }
 }
 
 }  // namespace
