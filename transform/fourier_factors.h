@@ -25,7 +25,7 @@ struct FactorPlan {
   static constexpr int64_t longestWithoutWork = 64;
 
   int64_t length = 0;
-  uint8_t radices[20] = {};  // that of the last pass comes first
+  uint8_t factors[20] = {};  // that of the last pass comes first
   const float* tables = nullptr;
 
   // Whether all prime factors are small enough.
@@ -37,8 +37,20 @@ struct FactorPlan {
 void transformRow(const FactorPlan& plan, Transform transform, const NuqComplex32f* src,
                   NuqComplex32f* dst, void* work);
 
-// Takes 64 bytes of work for each row.
-void transformEightColumns(const FactorPlan& plan, Transform transform,
-                           Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, void* work);
+// Columns of an image whose real and imaginary parts lie a stride apart, in floats. In pixels of
+// several channels, each channel has its own.
+struct PairColumns {
+  int64_t count;
+  int64_t channels = 1, stride = 1;
+
+  int64_t placeOf(int64_t column) const {
+    return column / channels * 2 * stride + column % channels;
+  }
+};
+
+// Takes 64 bytes of work for each row. Returns how many columns it has transformed: all but the few
+// that don't fill the lanes.
+int64_t transformMostColumns(const FactorPlan& plan, Transform transform, Image<const char> src,
+                             Image<char> dst, const PairColumns& columns, void* work);
 
 }  // namespace nuqi

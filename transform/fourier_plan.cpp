@@ -211,23 +211,23 @@ void transformRow(const FourierPlan& plan, Transform transform, const NuqComplex
 
 void transformColumns(const FourierPlan& plan, Transform transform, Image<const NuqComplex32f> src,
                       Image<NuqComplex32f> dst, PairColumns columns, void* work) {
-  BufferAreas areas(work, 64);
   int64_t first = 0;
-  if (plan.factors.length > 0 && columns.stride == 1) {
-    for (; first + 8 <= columns.count; first += 8) {
-      transformEightColumns(plan.factors, transform, {src.pixels + first, src.step},
-                            {dst.pixels + first, dst.step}, areas.take<char>(0, 64));
-    }
+  if (plan.factors.length > 0) {
+    first = transformMostColumns(plan.factors, transform, bytesOf(src.pixels, src.step),
+                                 bytesOf(dst.pixels, dst.step), columns, work);
   }
   // All others become rows, up to eight at a time.
+  BufferAreas areas(work, 64);
   auto* const rows = areas.take<NuqComplex32f>(8 * plan.length, 64);
   void* const rowWork = areas.take<char>(0, 64);
   for (; first < columns.count; first += 8) {
     const int64_t count = std::min<int64_t>(columns.count - first, 8);
+    int64_t places[8];
+    for (int64_t i = 0; i < count; ++i) places[i] = columns.placeOf(first + i);
     for (int64_t y = 0; y < plan.length; ++y) {
       const auto* const row = reinterpret_cast<const float*>(src.row(y));
       for (int64_t i = 0; i < count; ++i) {
-        const float* const pair = row + columns.placeOf(first + i);
+        const float* const pair = row + places[i];
         rows[i * plan.length + y] = {loadElement(pair), loadElement(pair + columns.stride)};
       }
     }
@@ -238,7 +238,7 @@ void transformColumns(const FourierPlan& plan, Transform transform, Image<const 
     for (int64_t y = 0; y < plan.length; ++y) {
       auto* const row = reinterpret_cast<float*>(dst.row(y));
       for (int64_t i = 0; i < count; ++i) {
-        float* const pair = row + columns.placeOf(first + i);
+        float* const pair = row + places[i];
         storeElement(pair, rows[i * plan.length + y].re);
         storeElement(pair + columns.stride, rows[i * plan.length + y].im);
       }

@@ -32,17 +32,6 @@ struct FourierPlan {
 void transformRow(const FourierPlan& plan, Transform transform, const NuqComplex32f* src,
                   NuqComplex32f* dst, void* work);
 
-// The columns of an image whose real and imaginary parts lie a stride apart, in floats. In pixels
-// of several channels, each channel has its own.
-struct PairColumns {
-  int64_t count;
-  int64_t channels = 1, stride = 1;
-
-  int64_t placeOf(int64_t column) const {
-    return column / channels * 2 * stride + column % channels;
-  }
-};
-
 void transformColumns(const FourierPlan& plan, Transform transform, Image<const NuqComplex32f> src,
                       Image<NuqComplex32f> dst, PairColumns columns, void* work);
 

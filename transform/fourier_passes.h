@@ -1,0 +1,362 @@
+// The passes that make up a Fourier transform with small factors, for eight sequences at a time.
+//
+// With a length of r m, the r sequences of every r-th number are transformed first, each into m
+// rows of lanes. A pass then turns number k of sequence l by lk / length of a circle, and combines
+// the r numbers k in a short transform. Twiddles, the cosines and sines for this, lie together for
+// eight successive k.
+#pragma once
+
+#include <algorithm>
+
+#include "core/image.h"
+#include "transform/butterfly.h"
+
+namespace nuqi::fourier {
+
+// ---- Rows of lanes -----------------------------------------------------------------------------
+
+// Where eight sequences, or fewer, lie while they are transformed. Row n holds the real parts of
+// all numbers n, then the imaginary ones.
+struct LaneRows {
+  float* first;
+  int64_t lanes;
+
+  LaneRows from(int64_t n) const { return {first + 2 * lanes * n, lanes}; }
+};
+
+NUQI_INLINE void storeFirst(float* address, __m256 values, int64_t count) {
+  __m128 rest = _mm256_castps256_ps128(values);
+  if (count & 4) {
+    _mm_storeu_ps(address, rest);
+    rest = _mm256_extractf128_ps(values, 1);
+    address += 4;
+  }
+  if (count & 2) {
+    _mm_storel_pi(reinterpret_cast<__m64*>(address), rest);
+    rest = _mm_movehl_ps(rest, rest);
+    address += 2;
+  }
+  if (count & 1) _mm_store_ss(address, rest);
+}
+
+// Whole rows have eight lanes. Of others, what is read behind the last lane stays without effect.
+template <bool isWhole>
+NUQI_INLINE Lanes load(const float* row, int64_t lanes) {
+  return {_mm256_loadu_ps(row), _mm256_loadu_ps(row + (isWhole ? 8 : lanes))};
+}
+template <bool isWhole>
+NUQI_INLINE void store(float* row, int64_t lanes, Lanes values) {
+  if constexpr (isWhole) {
+    _mm256_storeu_ps(row, values.re);
+    _mm256_storeu_ps(row + 8, values.im);
+  } else {
+    storeFirst(row, values.re, lanes);
+    storeFirst(row + lanes, values.im, lanes);
+  }
+}
+
+// ---- Numbers in images -------------------------------------------------------------------------
+
+// Eight neighbouring pairs of real and imaginary parts. They come apart in this order, and go back
+// out of it.
+constexpr int pairOfLane[8] = {0, 1, 4, 5, 2, 3, 6, 7};
+
+struct EightPairs {
+  static constexpr bool areWhole = true;
+  bool ownsRows() const { return true; }
+
+  NUQI_INLINE Lanes load(const char* address) const {
+    const auto* const pairs = reinterpret_cast<const float*>(address);
+    const __m256 a = _mm256_loadu_ps(pairs), b = _mm256_loadu_ps(pairs + 8);
+    return {_mm256_shuffle_ps(a, b, 0x88), _mm256_shuffle_ps(a, b, 0xDD)};
+  }
+  NUQI_INLINE void store(char* address, Lanes values) const {
+    auto* const pairs = reinterpret_cast<float*>(address);
+    _mm256_storeu_ps(pairs, _mm256_unpacklo_ps(values.re, values.im));
+    _mm256_storeu_ps(pairs + 8, _mm256_unpackhi_ps(values.re, values.im));
+  }
+};
+
+// Fewer of them, which keep their order.
+struct FewPairs {
+  static constexpr bool areWhole = false;
+
+  __m256i masks[2];
+
+  explicit FewPairs(int64_t count) {
+    const __m256i places = _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7);
+    for (int i = 0; i < 2; ++i) {
+      const auto rest = static_cast<int>(2 * count - 8 * i);
+      masks[i] = _mm256_cmpgt_epi32(_mm256_set1_epi32(rest), places);
+    }
+  }
+  NUQI_INLINE Lanes load(const char* address) const {
+    const auto* const pairs = reinterpret_cast<const float*>(address);
+    const auto inOrder = [](__m256 mixed) NUQI_INLINE_LAMBDA {
+      return _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_castps_pd(mixed), 0xD8));
+    };
+    const __m256 a = _mm256_maskload_ps(pairs, masks[0]);
+    const __m256 b = _mm256_maskload_ps(pairs + 8, masks[1]);
+    return {inOrder(_mm256_shuffle_ps(a, b, 0x88)), inOrder(_mm256_shuffle_ps(a, b, 0xDD))};
+  }
+};
+
+// Four pixels of three or four channels: the first and the third hold real parts, the others the
+// imaginary ones.
+template <int channels>
+struct FourPixels {
+  static constexpr bool areWhole = true;
+
+  int64_t pixelBytes;
+
+  // Whether nothing but these channels lies in between.
+  bool ownsRows() const { return pixelBytes == 4 * channels; }
+
+  NUQI_INLINE __m128 loadPixel(const char* address) const {
+    const auto* const pixel = reinterpret_cast<const float*>(address);
+    return channels == 4 ? _mm_loadu_ps(pixel)
+                         : _mm_maskload_ps(pixel, _mm_setr_epi32(-1, -1, -1, 0));
+  }
+  NUQI_INLINE void storePixel(char* address, __m128 values) const {
+    auto* const pixel = reinterpret_cast<float*>(address);
+    if constexpr (channels == 4) {
+      _mm_storeu_ps(pixel, values);
+    } else {
+      _mm_storel_pi(reinterpret_cast<__m64*>(pixel), values);
+      _mm_store_ss(pixel + 2, _mm_movehl_ps(values, values));
+    }
+  }
+  NUQI_INLINE Lanes load(const char* address) const {
+    const auto join = [&](int64_t first) NUQI_INLINE_LAMBDA {
+      return _mm256_insertf128_ps(_mm256_castps128_ps256(loadPixel(address + first * pixelBytes)),
+                                  loadPixel(address + (first + 2) * pixelBytes), 1);
+    };
+    return {join(0), join(1)};
+  }
+  NUQI_INLINE void store(char* address, Lanes values) const {
+    storePixel(address, _mm256_castps256_ps128(values.re));
+    storePixel(address + pixelBytes, _mm256_castps256_ps128(values.im));
+    storePixel(address + 2 * pixelBytes, _mm256_extractf128_ps(values.re, 1));
+    storePixel(address + 3 * pixelBytes, _mm256_extractf128_ps(values.im, 1));
+  }
+};
+
+// The inverse transform is the conjugate of the conjugate's: a sign is -0 for it, else 0.
+NUQI_INLINE Lanes withSign(Lanes values, __m256 sign) {
+  return {values.re, _mm256_xor_ps(values.im, sign)};
+}
+
+template <typename Format>
+struct Source {
+  Format format;
+  __m256 scale, sign;
+};
+
+// ---- Passes ------------------------------------------------------------------------------------
+
+constexpr int64_t twiddleFloats(int64_t radix, int64_t length) {
+  return (length + 7) / 8 * 16 * (radix - 1);
+}
+NUQI_INLINE const float* twiddlesOf(const float* tables, int64_t radix, int64_t k) {
+  return tables + k / 8 * 16 * (radix - 1) + k % 8;
+}
+NUQI_INLINE Lanes turnBy(Lanes values, const float* twiddles, int l) {
+  return l == 0 ? values
+                : turn(values, _mm256_set1_ps(twiddles[16 * l - 16]),
+                       _mm256_set1_ps(twiddles[16 * l - 8]));
+}
+
+// The first pass: `count` sequences of as many numbers as the radix, into rows.
+template <int radix, typename Format>
+void transformFirst(const Source<Format>& from, const char* address, int64_t jump, int64_t step,
+                    int64_t count, LaneRows rows) {
+  const Source<Format> source = from;
+  const int64_t lanes = Format::areWhole ? 8 : rows.lanes;
+  float* row = rows.first;
+  for (int64_t i = 0; i < count; ++i, address += jump, row += 2 * lanes * radix) {
+    ScaledLanes x[radix];
+    Lanes y[radix];
+    unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+      x[l] = {withSign(source.format.load(address + l * step), source.sign), source.scale};
+    });
+    Butterfly<radix>::run(x, y);
+    unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+      store<Format::areWhole>(row + 2 * lanes * l, lanes, y[l]);
+    });
+  }
+}
+
+// A pass in between, in place.
+template <int radix, bool isWhole>
+void combine(LaneRows rows, int64_t length, const float* tables) {
+  const int64_t lanes = isWhole ? 8 : rows.lanes, distance = 2 * lanes * length;
+  float* row = rows.first;
+  for (int64_t k = 0; k < length; ++k, row += 2 * lanes) {
+    const float* const twiddles = twiddlesOf(tables, radix, k);
+    Lanes x[radix], y[radix];
+    unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+      x[l] = turnBy(load<isWhole>(row + l * distance, lanes), twiddles, l);
+    });
+    Butterfly<radix>::run(x, y);
+    unrolled<radix>([&](auto l)
+                        NUQI_INLINE_LAMBDA { store<isWhole>(row + l * distance, lanes, y[l]); });
+  }
+}
+
+// The same for large prime factors, whose roots lie in front of the twiddles.
+constexpr int largestPrime = 149;
+
+template <bool isWhole>
+void combineMany(LaneRows rows, int64_t length, const float* tables, int radix) {
+  const int64_t lanes = isWhole ? 8 : rows.lanes, distance = 2 * lanes * length;
+  const int half = radix / 2;
+  float* row = rows.first;
+  for (int64_t k = 0; k < length; ++k, row += 2 * lanes) {
+    const float* const twiddles = twiddlesOf(tables + 2 * radix, radix, k);
+    const auto at = [&](int l) NUQI_INLINE_LAMBDA {
+      const Lanes value = load<isWhole>(row + l * distance, lanes);
+      return length == 1 ? value : turnBy(value, twiddles, l);
+    };
+    Lanes sums[largestPrime / 2], differences[largestPrime / 2];
+    const Lanes first = at(0);
+    Lanes total = first;
+    for (int j = 0; j < half; ++j) {
+      const Lanes a = at(j + 1), b = at(radix - 1 - j);
+      sums[j] = a + b;
+      differences[j] = a - b;
+      total = total + sums[j];
+    }
+    store<isWhole>(row, lanes, total);
+    for (int l = 1; l <= half; ++l) {
+      Lanes a = first, b = {_mm256_setzero_ps(), _mm256_setzero_ps()};
+      int angle = 0;
+      for (int j = 0; j < half; ++j) {
+        angle += l;
+        if (angle >= radix) angle -= radix;
+        const __m256 cosine = _mm256_set1_ps(tables[2 * angle]);
+        const __m256 sine = _mm256_set1_ps(tables[2 * angle + 1]);
+        a = {_mm256_fmadd_ps(sums[j].re, cosine, a.re), _mm256_fmadd_ps(sums[j].im, cosine, a.im)};
+        b = {_mm256_fmadd_ps(differences[j].re, sine, b.re),
+             _mm256_fmadd_ps(differences[j].im, sine, b.im)};
+      }
+      store<isWhole>(row + l * distance, lanes, subtractTurned(a, b));
+      store<isWhole>(row + (radix - l) * distance, lanes, addTurned(a, b));
+    }
+  }
+}
+
+// The last pass down columns, into an image.
+template <int radix, typename Format>
+void combineColumns(const float* row, int64_t length, const float* tables, Image<char> dst,
+                    const Source<Format>& like) {
+  const Format format = like.format;
+  const __m256 sign = like.sign;
+  for (int64_t k = 0; k < length; ++k, row += 16) {
+    const float* const twiddles = twiddlesOf(tables, radix, k);
+    Lanes x[radix], y[radix];
+    unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+      x[l] = turnBy(load<true>(row + 16 * l * length, 8), twiddles, l);
+    });
+    Butterfly<radix>::run(x, y);
+    unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+      format.store(dst.row(k + l * length), withSign(y[l], sign));
+    });
+  }
+}
+
+// Any pass down columns that stay in an image, one inner transform behind the other. It runs along
+// whole rows. The first one scales.
+template <int radix, bool isFirst, typename Format>
+void combineRows(Image<char> image, int64_t length, const float* tables, int64_t blocks,
+                 int64_t blockBytes, const Source<Format>& from) {
+  const Source<Format> source = from;
+  const int64_t distance = length * image.step;
+  for (int64_t k = 0; k < length; ++k) {
+    const float* const twiddles = twiddlesOf(tables, radix, k);
+    char* address = image.row(k);
+    for (int64_t block = 0; block < blocks; ++block, address += blockBytes) {
+      std::conditional_t<isFirst, ScaledLanes, Lanes> x[radix];
+      Lanes y[radix];
+      unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+        const Lanes values = withSign(source.format.load(address + l * distance), source.sign);
+        if constexpr (isFirst) {
+          x[l] = {values, source.scale};
+        } else {
+          x[l] = turnBy(values, twiddles, l);
+        }
+      });
+      Butterfly<radix>::run(x, y);
+      unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+        source.format.store(address + l * distance, withSign(y[l], source.sign));
+      });
+    }
+  }
+}
+
+// Eight rows of eight floats as columns.
+NUQI_INLINE void loadTurned(const float* const (&rows)[8], int64_t offset, __m256 (&columns)[8]) {
+  for (int half = 0; half < 2; ++half) {
+    __m256 pairs[4];
+    for (int i = 0; i < 4; ++i) {
+      const __m256 low = _mm256_castps128_ps256(_mm_loadu_ps(rows[i] + offset + 4 * half));
+      pairs[i] = _mm256_insertf128_ps(low, _mm_loadu_ps(rows[i + 4] + offset + 4 * half), 1);
+    }
+    const __m256 a = _mm256_unpacklo_ps(pairs[0], pairs[1]);
+    const __m256 b = _mm256_unpackhi_ps(pairs[0], pairs[1]);
+    const __m256 c = _mm256_unpacklo_ps(pairs[2], pairs[3]);
+    const __m256 d = _mm256_unpackhi_ps(pairs[2], pairs[3]);
+    columns[4 * half] = _mm256_shuffle_ps(a, c, 0x44);
+    columns[4 * half + 1] = _mm256_shuffle_ps(a, c, 0xEE);
+    columns[4 * half + 2] = _mm256_shuffle_ps(b, d, 0x44);
+    columns[4 * half + 3] = _mm256_shuffle_ps(b, d, 0xEE);
+  }
+}
+
+NUQI_INLINE void storePairs(NuqComplex32f* pairs, Lanes values, int64_t count) {
+  auto* const floats = reinterpret_cast<float*>(pairs);
+  const __m256 a = _mm256_unpacklo_ps(values.re, values.im);
+  const __m256 b = _mm256_unpackhi_ps(values.re, values.im);
+  const __m256 low = _mm256_permute2f128_ps(a, b, 0x20), high = _mm256_permute2f128_ps(a, b, 0x31);
+  if (count >= 8) {
+    _mm256_storeu_ps(floats, low);
+    _mm256_storeu_ps(floats + 8, high);
+  } else {
+    if (count >= 4) _mm256_storeu_ps(floats, low);
+    storeFirst(count >= 4 ? floats + 8 : floats, count >= 4 ? high : low, 2 * (count & 3));
+  }
+}
+
+// The last pass along a row. The lanes hold sequence l of its numbers, in blocks of eight that lie
+// one behind the other, and are combined with each other.
+template <int radix>
+void combineLanes(const float* blocks, int64_t length, const float* tables, NuqComplex32f* dst,
+                  __m256 sign) {
+  for (int64_t k = 0; k < length; k += 8) {
+    const float* const twiddles = twiddlesOf(tables, radix, k);
+    Lanes x[radix], y[radix];
+    unrolled<(radix + 7) / 8>([&](auto block) NUQI_INLINE_LAMBDA {
+      constexpr int lanes = std::min(radix - 8 * block, 8);
+      const float* rows[8];
+      for (int i = 0; i < 8; ++i) {
+        rows[i] = blocks + 16 * block * length + 2 * lanes * std::min(k + i, length - 1);
+      }
+      __m256 re[8], im[8];
+      loadTurned(rows, 0, re);
+      loadTurned(rows, lanes, im);
+      unrolled<lanes>([&](auto i) NUQI_INLINE_LAMBDA {
+        constexpr int l = 8 * block + (lanes == 8 ? pairOfLane[i] : i);
+        x[l] = {re[i], im[i]};
+        if constexpr (l > 0) {
+          x[l] = turn(x[l], _mm256_loadu_ps(twiddles + 16 * l - 16),
+                      _mm256_loadu_ps(twiddles + 16 * l - 8));
+        }
+      });
+    });
+    Butterfly<radix>::run(x, y);
+    unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+      storePairs(dst + k + l * length, withSign(y[l], sign), length - k);
+    });
+  }
+}
+
+}  // namespace nuqi::fourier
