@@ -55,8 +55,8 @@ struct Passes {
   int factor() const { return length == 1 ? 1 : *factors; }
   int64_t innerLength() const { return length / factor(); }
   int64_t tableFloats() const {
-    const int64_t roots = factor() > largestFactor ? 2 * factor() : 0;
-    return roots + (innerLength() > 1 ? twiddleFloats(factor(), innerLength()) : 0);
+    if (factor() > largestFactor) return 2 * factor() * (1 + innerLength());
+    return innerLength() > 1 ? twiddleFloats(factor(), innerLength()) : 0;
   }
   Passes inner() const {
     Passes passes = *this;
@@ -113,7 +113,7 @@ bool isCrowded(const Passes& passes, const Format& format, int64_t step) {
   const int64_t sharedBytes = step & -step;
   bool isPossible = format.ownsRows();
   for (Passes rest = passes; rest.length > 1; rest = rest.inner()) {
-    isPossible &= isInner(rest.factor());
+    isPossible &= rest.factor() <= 8;
   }
   return isPossible && passes.length * sharedBytes >= 1 << 20;
 }
@@ -197,19 +197,22 @@ constexpr auto shortTable = [] {
 void fillTables(const FactorPlan& plan, float* tables) {
   const UnitRoots roots(plan.length);
   for (Passes passes(plan); passes.length > 1; passes = passes.inner()) {
-    const int factor = passes.factor();
+    const int64_t factor = passes.factor(), inner = passes.innerLength();
+    const int64_t unit = plan.length / passes.length;
     float* next = tables + (passes.tables - plan.tables);
-    if (factor > largestFactor) {
-      for (int64_t n = 0; n < factor; ++n) {
-        const UnitRoot root = roots[n * (plan.length / factor)];
-        *next++ = static_cast<float>(root.re);
-        *next++ = static_cast<float>(root.im);
+    if (factor <= largestFactor) {
+      if (inner > 1) fillTwiddles(next, factor, inner, [&](int64_t n) { return roots[n * unit]; });
+      continue;
+    }
+    const auto add = [&](int64_t n) {
+      for (int64_t l = 0; l < factor; ++l, next += 2) {
+        const UnitRoot root = roots[l * n * unit];
+        next[0] = static_cast<float>(root.re);
+        next[1] = static_cast<float>(root.im);
       }
-    }
-    if (passes.innerLength() > 1) {
-      fillTwiddles(next, factor, passes.innerLength(),
-                   [&](int64_t n) { return roots[n * (plan.length / passes.length)]; });
-    }
+    };
+    add(inner);
+    for (int64_t k = 0; k < inner; ++k) add(k);
   }
 }
 
@@ -232,18 +235,23 @@ bool FactorPlan::find(int64_t wholeLength) {
     if (length % factor == 0 && lanesInUse(factor) > lanesInUse(best)) best = factor;
   }
   take(length <= largestFactor ? length : best);
-  for (int64_t prime : {13, 11, 7, 5}) {
+  int64_t large = rest;
+  for (int64_t prime : {2, 3, 5, 7, 11, 13}) {
+    while (large % prime == 0) large /= prime;
+  }
+  for (int64_t prime = length % 4 == 0 ? largestPrime : 47; prime > 13; prime -= 2) {
+    for (; large % prime == 0; large /= prime) take(prime);
+  }
+  if (large > 1) return false;
+  uint8_t* const small = next;
+  for (int64_t prime : {5, 7, 11, 13}) {
     while (rest % prime == 0) take(prime);
   }
-  while (rest % 2 == 0 || rest % 3 == 0) {
+  while (rest > 1) {
     const int twos = std::countr_zero(static_cast<uint64_t>(rest));
-    take(twos == 0 ? 3 : twos % 3 == 0 ? 8 : twos > 1 ? 4 : rest % 3 == 0 ? 6 : 2);
+    take(twos == 0 ? 3 : twos % 3 == 0 ? 8 : twos > 1 ? 4 : rest > 2 ? 6 : 2);
   }
-  const int64_t largest = length % 4 == 0 ? largestPrime : 47;
-  for (int64_t prime = 17; rest > 1; prime += 2) {
-    if (prime > largest) return false;
-    while (rest % prime == 0) take(prime);
-  }
+  std::sort(small, next);  // which takes the least room for tables
   return true;
 }
 

@@ -18,23 +18,53 @@ struct Lines {
   T *a, *b;
   int64_t distance;
 
-  static NUQI_INLINE T* at(T* line, int64_t n, int64_t distance) {
-    return Image<T>{line, distance}.row(n);
+  static T* at(T* line, int64_t n, int64_t distance) { return Image<T>{line, distance}.row(n); }
+  NuqComplex32f operator[](int64_t n) const {
+    return {loadElement(at(a, n, distance)), loadElement(at(b, n, distance))};
   }
-  NUQI_INLINE T* inA(int64_t n) const { return at(a, n, distance); }
-  NUQI_INLINE T* inB(int64_t n) const { return at(b, n, distance); }
-  NUQI_INLINE NuqComplex32f operator[](int64_t n) const {
-    return {loadElement(inA(n)), loadElement(inB(n))};
+  void set(int64_t n, float valueOfA, float valueOfB) const {
+    storeElement(at(b, n, distance), valueOfB);
+    storeElement(at(a, n, distance), valueOfA);
   }
-  NUQI_INLINE void set(int64_t n, float valueOfA, float valueOfB) const {
-    storeElement(inB(n), valueOfB);
-    storeElement(inA(n), valueOfA);
-  }
-  bool areContiguous() const { return distance == sizeof(float); }
 };
 
-int64_t pairsOf(int64_t length) {
-  return (length - 1) / 2;
+// Eight successive floats of a line that has them side by side, or not.
+struct Neighbours {
+  NUQI_INLINE __m256 load(const float* line, int64_t n) const { return _mm256_loadu_ps(line + n); }
+  NUQI_INLINE void store(float* line, int64_t n, __m256 values) const {
+    _mm256_storeu_ps(line + n, values);
+  }
+};
+struct Apart {
+  int64_t distance;
+
+  NUQI_INLINE __m256 load(const float* line, int64_t n) const {
+    const Image<const float> floats = {Image<const float>{line, distance}.row(n), distance};
+    const auto at = [=](int i) NUQI_INLINE_LAMBDA { return loadElement(floats.row(i)); };
+    return _mm256_setr_ps(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7));
+  }
+  NUQI_INLINE void store(float* line, int64_t n, __m256 values) const {
+    const Image<float> floats = {Image<float>{line, distance}.row(n), distance};
+    for (int i = 0; i < 8; ++i) storeElement(floats.row(i), values[i]);
+  }
+};
+
+// Runs blocks of a size over a range of lines, the last one where it just fits. Of fewer numbers,
+// each is run alone.
+template <int size, typename RunBlock, typename RunAlone>
+NUQI_INLINE void forRange(int64_t distance, int64_t first, int64_t end, RunBlock runBlock,
+                          RunAlone runAlone) {
+  const auto runBlocks = [&](auto access) {
+    for (int64_t n = first; n + size < end; n += size) runBlock(access, n);
+    runBlock(access, end - size);
+  };
+  if (end - first < size) {
+    for (; first < end; ++first) runAlone(first);
+  } else if (distance == sizeof(float)) {
+    runBlocks(Neighbours());
+  } else {
+    runBlocks(Apart{distance});
+  }
 }
 
 NUQI_INLINE __m256 loadPairs(const NuqComplex32f* pairs) {
@@ -53,79 +83,71 @@ NUQI_INLINE __m256 reverse(__m256 pairs) {
   return _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_castps_pd(pairs), 0x1B));
 }
 
-// Runs blocks of a size over a range, the last one where it just fits, or nothing.
-template <int size, typename Function>
-NUQI_INLINE bool runBlocks(int64_t first, int64_t end, Function function) {
-  if (end - first < size) return false;
-  for (; first + size < end; first += size) function(first);
-  function(end - size);
-  return true;
-}
-
 void interleave(const Lines<const float>& lines, NuqComplex32f* pairs, int64_t length) {
-  if (lines.areContiguous() && runBlocks<8>(0, length, [&](int64_t n) NUQI_INLINE_LAMBDA {
-        const __m256 re = _mm256_loadu_ps(lines.a + n), im = _mm256_loadu_ps(lines.b + n);
+  forRange<8>(
+      lines.distance, 0, length,
+      [&](const auto& access, int64_t n) NUQI_INLINE_LAMBDA {
+        const __m256 re = access.load(lines.a, n), im = access.load(lines.b, n);
         const __m256 low = _mm256_unpacklo_ps(re, im), high = _mm256_unpackhi_ps(re, im);
         storePairs(pairs + n, _mm256_permute2f128_ps(low, high, 0x20));
         storePairs(pairs + n + 4, _mm256_permute2f128_ps(low, high, 0x31));
-      })) {
-    return;
-  }
-  for (int64_t n = 0; n < length; ++n) pairs[n] = lines[n];
+      },
+      [&](int64_t n) { pairs[n] = lines[n]; });
 }
 
 void separate(const NuqComplex32f* pairs, const Lines<float>& lines, int64_t length) {
-  if (lines.areContiguous() && runBlocks<8>(0, length, [&](int64_t n) NUQI_INLINE_LAMBDA {
+  forRange<8>(
+      lines.distance, 0, length,
+      [&](const auto& access, int64_t n) NUQI_INLINE_LAMBDA {
         const __m256 first = loadPairs(pairs + n), second = loadPairs(pairs + n + 4);
         const __m256 low = _mm256_permute2f128_ps(first, second, 0x20);
         const __m256 high = _mm256_permute2f128_ps(first, second, 0x31);
-        _mm256_storeu_ps(lines.b + n, _mm256_shuffle_ps(low, high, 0xDD));
-        _mm256_storeu_ps(lines.a + n, _mm256_shuffle_ps(low, high, 0x88));
-      })) {
-    return;
-  }
-  for (int64_t n = 0; n < length; ++n) lines.set(n, pairs[n].re, pairs[n].im);
+        access.store(lines.b, n, _mm256_shuffle_ps(low, high, 0xDD));
+        access.store(lines.a, n, _mm256_shuffle_ps(low, high, 0x88));
+      },
+      [&](int64_t n) { lines.set(n, pairs[n].re, pairs[n].im); });
 }
 
-// The packed spectra of both lines, out of half the spectrum of their complex sequence.
+// The pairs of a packed spectrum, after its first number.
+int64_t pairsOf(int64_t length) {
+  return (length - 1) / 2;
+}
+
+// The packed spectra of both lines, out of the spectrum of their complex sequence.
 void separateSpectra(const NuqComplex32f* sum, const Lines<float>& lines, int64_t length) {
   lines.set(0, 2 * sum[0].re, 2 * sum[0].im);
-  if (length % 2 == 0) {
-    lines.set(length - 1, 2 * sum[length / 2].re, 2 * sum[length / 2].im);
-  }
-  const int64_t end = pairsOf(length) + 1;
-  if (lines.areContiguous() && runBlocks<4>(1, end, [&](int64_t k) NUQI_INLINE_LAMBDA {
+  if (length % 2 == 0) lines.set(length - 1, 2 * sum[length / 2].re, 2 * sum[length / 2].im);
+  forRange<4>(
+      lines.distance, 1, pairsOf(length) + 1,
+      [&](const auto& access, int64_t k) NUQI_INLINE_LAMBDA {
         const __m256 value = loadPairs(sum + k);
         const __m256 mirrored = reverse(loadPairs(sum + length - k - 3));
-        _mm256_storeu_ps(lines.b + 2 * k - 1, exchangeParts(mirrored - conjugate(value)));
-        _mm256_storeu_ps(lines.a + 2 * k - 1, value + conjugate(mirrored));
-      })) {
-    return;
-  }
-  for (int64_t k = 1; k < end; ++k) {
-    const NuqComplex32f value = sum[k], mirrored = sum[length - k];
-    lines.set(2 * k - 1, value.re + mirrored.re, mirrored.im + value.im);
-    lines.set(2 * k, value.im - mirrored.im, mirrored.re - value.re);
-  }
+        access.store(lines.b, 2 * k - 1, exchangeParts(mirrored - conjugate(value)));
+        access.store(lines.a, 2 * k - 1, value + conjugate(mirrored));
+      },
+      [&](int64_t k) {
+        const NuqComplex32f value = sum[k], mirrored = sum[length - k];
+        lines.set(2 * k - 1, value.re + mirrored.re, mirrored.im + value.im);
+        lines.set(2 * k, value.im - mirrored.im, mirrored.re - value.re);
+      });
 }
 
 void joinSpectra(const Lines<const float>& lines, NuqComplex32f* sum, int64_t length) {
   sum[0] = lines[0];
   if (length % 2 == 0) sum[length / 2] = lines[length - 1];
-  const int64_t end = pairsOf(length) + 1;
-  if (lines.areContiguous() && runBlocks<4>(1, end, [&](int64_t k) NUQI_INLINE_LAMBDA {
-        const __m256 a = _mm256_loadu_ps(lines.a + 2 * k - 1);
-        const __m256 b = exchangeParts(_mm256_loadu_ps(lines.b + 2 * k - 1));
+  forRange<4>(
+      lines.distance, 1, pairsOf(length) + 1,
+      [&](const auto& access, int64_t k) NUQI_INLINE_LAMBDA {
+        const __m256 a = access.load(lines.a, 2 * k - 1);
+        const __m256 b = exchangeParts(access.load(lines.b, 2 * k - 1));
         storePairs(sum + k, _mm256_addsub_ps(a, b));
         storePairs(sum + length - k - 3, reverse(conjugate(a) + b));
-      })) {
-    return;
-  }
-  for (int64_t k = 1; k < end; ++k) {
-    const NuqComplex32f re = lines[2 * k - 1], im = lines[2 * k];
-    sum[k] = {re.re - im.im, im.re + re.im};
-    sum[length - k] = {re.re + im.im, re.im - im.re};
-  }
+      },
+      [&](int64_t k) {
+        const NuqComplex32f re = lines[2 * k - 1], im = lines[2 * k];
+        sum[k] = {re.re - im.im, im.re + re.im};
+        sum[length - k] = {re.re + im.im, re.im - im.re};
+      });
 }
 
 void transformLines(const FourierPlan& plan, const Transform& transform,

@@ -24,6 +24,9 @@ struct LaneRows {
   LaneRows from(int64_t n) const { return {first + 2 * lanes * n, lanes}; }
 };
 
+NUQI_INLINE void storeTwo(float* address, __m128 values) {
+  storeElement(reinterpret_cast<double*>(address), _mm_cvtsd_f64(_mm_castps_pd(values)));
+}
 NUQI_INLINE void storeFirst(float* address, __m256 values, int64_t count) {
   __m128 rest = _mm256_castps256_ps128(values);
   if (count & 4) {
@@ -32,11 +35,11 @@ NUQI_INLINE void storeFirst(float* address, __m256 values, int64_t count) {
     address += 4;
   }
   if (count & 2) {
-    _mm_storel_pi(reinterpret_cast<__m64*>(address), rest);
+    storeTwo(address, rest);
     rest = _mm_movehl_ps(rest, rest);
     address += 2;
   }
-  if (count & 1) _mm_store_ss(address, rest);
+  if (count & 1) storeElement(address, _mm_cvtss_f32(rest));
 }
 
 // Whole rows have eight lanes. Of others, what is read behind the last lane stays without effect.
@@ -112,32 +115,29 @@ struct FourPixels {
   // Whether nothing but these channels lies in between.
   bool ownsRows() const { return pixelBytes == 4 * channels; }
 
-  NUQI_INLINE __m128 loadPixel(const char* address) const {
-    const auto* const pixel = reinterpret_cast<const float*>(address);
-    return channels == 4 ? _mm_loadu_ps(pixel)
-                         : _mm_maskload_ps(pixel, _mm_setr_epi32(-1, -1, -1, 0));
-  }
-  NUQI_INLINE void storePixel(char* address, __m128 values) const {
-    auto* const pixel = reinterpret_cast<float*>(address);
-    if constexpr (channels == 4) {
-      _mm_storeu_ps(pixel, values);
-    } else {
-      _mm_storel_pi(reinterpret_cast<__m64*>(pixel), values);
-      _mm_store_ss(pixel + 2, _mm_movehl_ps(values, values));
-    }
-  }
   NUQI_INLINE Lanes load(const char* address) const {
-    const auto join = [&](int64_t first) NUQI_INLINE_LAMBDA {
-      return _mm256_insertf128_ps(_mm256_castps128_ps256(loadPixel(address + first * pixelBytes)),
-                                  loadPixel(address + (first + 2) * pixelBytes), 1);
+    const auto pixel = [&](int64_t i) NUQI_INLINE_LAMBDA {
+      const auto* const floats = reinterpret_cast<const float*>(address + i * pixelBytes);
+      // Nothing need lie behind the last one.
+      return i < 3 || channels == 4 ? _mm_loadu_ps(floats)
+                                    : _mm_maskload_ps(floats, _mm_setr_epi32(-1, -1, -1, 0));
     };
-    return {join(0), join(1)};
+    return {_mm256_set_m128(pixel(2), pixel(0)), _mm256_set_m128(pixel(3), pixel(1))};
   }
   NUQI_INLINE void store(char* address, Lanes values) const {
-    storePixel(address, _mm256_castps256_ps128(values.re));
-    storePixel(address + pixelBytes, _mm256_castps256_ps128(values.im));
-    storePixel(address + 2 * pixelBytes, _mm256_extractf128_ps(values.re, 1));
-    storePixel(address + 3 * pixelBytes, _mm256_extractf128_ps(values.im, 1));
+    const __m128 pixels[4] = {_mm256_castps256_ps128(values.re), _mm256_castps256_ps128(values.im),
+                              _mm256_extractf128_ps(values.re, 1),
+                              _mm256_extractf128_ps(values.im, 1)};
+    unrolled<4>([&](auto i) NUQI_INLINE_LAMBDA {
+      auto* const floats = reinterpret_cast<float*>(address + i * pixelBytes);
+      // A float too many falls into the next pixel, where it is written over.
+      if (channels == 4 || (i < 3 && ownsRows())) {
+        _mm_storeu_ps(floats, pixels[i]);
+      } else {
+        storeTwo(floats, pixels[i]);
+        storeElement(floats + 2, pixels[i][2]);
+      }
+    });
   }
 };
 
@@ -203,7 +203,8 @@ void combine(LaneRows rows, int64_t length, const float* tables) {
   }
 }
 
-// The same for large prime factors, whose roots lie in front of the twiddles.
+// The same for large prime factors. Their tables are the factor's own roots, then the twiddles of
+// one k after the other.
 constexpr int largestPrime = 149;
 
 template <bool isWhole>
@@ -211,11 +212,11 @@ void combineMany(LaneRows rows, int64_t length, const float* tables, int radix) 
   const int64_t lanes = isWhole ? 8 : rows.lanes, distance = 2 * lanes * length;
   const int half = radix / 2;
   float* row = rows.first;
-  for (int64_t k = 0; k < length; ++k, row += 2 * lanes) {
-    const float* const twiddles = twiddlesOf(tables + 2 * radix, radix, k);
+  const float* twiddles = tables + 2 * radix;
+  for (int64_t k = 0; k < length; ++k, row += 2 * lanes, twiddles += 2 * radix) {
     const auto at = [&](int l) NUQI_INLINE_LAMBDA {
-      const Lanes value = load<isWhole>(row + l * distance, lanes);
-      return length == 1 ? value : turnBy(value, twiddles, l);
+      return turn(load<isWhole>(row + l * distance, lanes), _mm256_set1_ps(twiddles[2 * l]),
+                  _mm256_set1_ps(twiddles[2 * l + 1]));
     };
     Lanes sums[largestPrime / 2], differences[largestPrime / 2];
     const Lanes first = at(0);

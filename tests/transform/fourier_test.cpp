@@ -318,25 +318,36 @@ TEST(Fourier, ShortPowersOfTwoAreFixedToTheLastBit) {
   }
 }
 
+// Also where rows lie a large power of two apart, which columns take another way through.
 TEST(Fourier, RowsAndColumnsGiveTheSameBits) {
-  for (int64_t length : {8, 12, 30, 34, 53, 64, 125, 128, 210, 1000}) {
-    constexpr int64_t width = 11;  // columns that go together, and some that don't
+  constexpr int64_t width = 11;  // columns that go together, and some that don't
+  for (int64_t length : {8, 12, 30, 34, 53, 64, 125, 210, 256, 768, 1000}) {
     BufferAreas counted;
     FourierPlan(counted, length);
     std::vector<uint8_t> spec(counted.bytes().value() + 64), work(1000 * length + 20000);
     BufferAreas areas(spec.data(), 64);
     const FourierPlan plan(areas, length, work.data());
-    std::vector<NuqComplex32f> image(width * length), results = image, row(length);
-    for (auto& value : image) value = {float(randomEngine()() % 1000), float(length)};
-    constexpr int64_t step = width * sizeof(NuqComplex32f);
-    transformColumns(plan, {nuqi::Transform::Inverse, 0.3f}, {image.data(), step},
-                     {results.data(), step}, {width}, work.data());
-    for (int64_t x = 0; x < width; ++x) {
-      for (int64_t y = 0; y < length; ++y) row[y] = image[y * width + x];
-      transformRow(plan, {nuqi::Transform::Inverse, 0.3f}, row.data(), row.data(), work.data());
+    for (int64_t step : {100, 4096}) {
+      std::vector<uint8_t> pixels(step * length), results(step * length);
+      const Image<NuqComplex32f> image = {reinterpret_cast<NuqComplex32f*>(pixels.data()), step};
+      const Image<NuqComplex32f> dst = {reinterpret_cast<NuqComplex32f*>(results.data()), step};
       for (int64_t y = 0; y < length; ++y) {
-        const NuqComplex32f value = results[y * width + x];
-        ASSERT_TRUE(row[y].re == value.re && row[y].im == value.im) << length << ", " << x;
+        for (int64_t x = 0; x < width; ++x) image.row(y)[x] = {float(randomEngine()() % 999), 7};
+      }
+      const nuqi::Transform transform = {nuqi::Transform::Inverse, 0.3f};
+      transformColumns(plan, transform, {image.pixels, step}, dst, {width}, work.data());
+      std::vector<NuqComplex32f> rows(width * length);
+      for (int64_t x = 0; x < width; ++x) {
+        for (int64_t y = 0; y < length; ++y) rows[x * length + y] = image.row(y)[x];
+        transformRow(plan, transform, &rows[x * length], &rows[x * length], work.data());
+      }
+      transformColumns(plan, transform, {image.pixels, step}, image, {width}, work.data());
+      for (int64_t x = 0; x < width; ++x) {
+        for (int64_t y = 0; y < length; ++y) {
+          const NuqComplex32f a = rows[x * length + y], b = dst.row(y)[x], c = image.row(y)[x];
+          ASSERT_TRUE(a.re == b.re && a.im == b.im && a.re == c.re && a.im == c.im)
+              << "length " << length << ", step " << step << ", column " << x;
+        }
       }
     }
   }
