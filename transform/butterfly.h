@@ -64,10 +64,79 @@ constexpr float sineOf(int n, int count) {
   return static_cast<float>(unitRoot(n % count, count).im);
 }
 
-// The transform of as many numbers as its radix: y[k] is the sum of all x[n] exp(-2 pi i nk /
-// radix).
-template <int radix>
-struct Butterfly;
+// Odd primes: sums and differences of mirrored numbers.
+template <int length>
+struct PrimeButterfly {
+  template <typename Input>
+  static NUQI_INLINE void run(const Input (&x)[length], Lanes (&y)[length]) {
+    constexpr int half = length / 2;
+    const Lanes first = x[0];
+    Lanes total = first, sums[half], differences[half];
+    unrolled<half>([&](auto j) NUQI_INLINE_LAMBDA {
+      sums[j] = x[j + 1] + x[length - 1 - j];
+      differences[j] = x[j + 1] - x[length - 1 - j];
+      total = total + sums[j];
+    });
+    y[0] = total;
+    unrolled<half>([&](auto index) NUQI_INLINE_LAMBDA {
+      constexpr int k = index + 1;
+      Lanes a = first, b;
+      unrolled<half>([&](auto j) NUQI_INLINE_LAMBDA {
+        const __m256 cosine = _mm256_set1_ps(cosineOf(k * (j + 1), length));
+        const __m256 sine = _mm256_set1_ps(sineOf(k * (j + 1), length));
+        a = {_mm256_fmadd_ps(sums[j].re, cosine, a.re), _mm256_fmadd_ps(sums[j].im, cosine, a.im)};
+        b = j == 0 ? Lanes{differences[j].re * sine, differences[j].im * sine}
+                   : Lanes{_mm256_fmadd_ps(differences[j].re, sine, b.re),
+                           _mm256_fmadd_ps(differences[j].im, sine, b.im)};
+      });
+      y[k] = subtractTurned(a, b);
+      y[length - k] = addTurned(a, b);
+    });
+  }
+};
+
+// y[k] is the sum of all x[n] exp(-2 pi i nk / length).
+//
+// Products are transforms of one factor, then of the other. Where these share no prime, an order of
+// the numbers exists in which nothing needs to be turned in between.
+template <int length>
+struct Butterfly {
+  static constexpr int first = length % 4 == 0 ? 4 : length % 2 == 0 ? 2 : 3;
+  static constexpr int second = length / first;
+  static constexpr bool isCoprime = std::gcd(first, second) == 1;
+
+  static constexpr int inputAt(int i, int j) {
+    return isCoprime ? (second * i + first * j) % length : second * i + j;
+  }
+  static constexpr int outputAt(int i, int j) {
+    if (!isCoprime) return i + first * j;
+    int k = 0;
+    while (k % first != i || k % second != j) ++k;
+    return k;
+  }
+
+  template <typename Input>
+  static NUQI_INLINE void run(const Input (&x)[length], Lanes (&y)[length]) {
+    Lanes middle[first][second];
+    unrolled<second>([&](auto j) NUQI_INLINE_LAMBDA {
+      Input column[first];
+      Lanes results[first];
+      unrolled<first>([&](auto i) NUQI_INLINE_LAMBDA { column[i] = x[inputAt(i, j)]; });
+      Butterfly<first>::run(column, results);
+      unrolled<first>([&](auto i) NUQI_INLINE_LAMBDA {
+        constexpr int n = i * j;
+        middle[i][j] = isCoprime || n == 0 ? results[i]
+                                           : turn(results[i], _mm256_set1_ps(cosineOf(n, length)),
+                                                  _mm256_set1_ps(sineOf(n, length)));
+      });
+    });
+    unrolled<first>([&](auto i) NUQI_INLINE_LAMBDA {
+      Lanes results[second];
+      Butterfly<second>::run(middle[i], results);
+      unrolled<second>([&](auto j) NUQI_INLINE_LAMBDA { y[outputAt(i, j)] = results[j]; });
+    });
+  }
+};
 
 template <>
 struct Butterfly<1> {
@@ -85,6 +154,17 @@ struct Butterfly<2> {
     y[1] = x[0] - x[1];
   }
 };
+
+template <>
+struct Butterfly<3> : PrimeButterfly<3> {};
+template <>
+struct Butterfly<5> : PrimeButterfly<5> {};
+template <>
+struct Butterfly<7> : PrimeButterfly<7> {};
+template <>
+struct Butterfly<11> : PrimeButterfly<11> {};
+template <>
+struct Butterfly<13> : PrimeButterfly<13> {};
 
 template <>
 struct Butterfly<4> {
@@ -109,102 +189,17 @@ struct Butterfly<8> {
     y[4] = e0 - o0;
     y[2] = subtractTurned(e2, o2);
     y[6] = addTurned(e2, o2);
-    const __m256 half = _mm256_set1_ps(0.70710677f);
-    const Lanes product = {d37.re * half, d37.im * half};
-    const Lanes r = {_mm256_fmsub_ps(d15.re, half, product.re),
-                     _mm256_fmsub_ps(d15.im, half, product.im)};
-    const Lanes v = {_mm256_fmadd_ps(d15.re, half, product.re),
-                     _mm256_fmadd_ps(d15.im, half, product.im)};
+    const __m256 root = _mm256_set1_ps(cosineOf(1, 8));
+    const Lanes product = {d37.re * root, d37.im * root};
+    const Lanes r = {_mm256_fmsub_ps(d15.re, root, product.re),
+                     _mm256_fmsub_ps(d15.im, root, product.im)};
+    const Lanes v = {_mm256_fmadd_ps(d15.re, root, product.re),
+                     _mm256_fmadd_ps(d15.im, root, product.im)};
     const Lanes a1 = d04 + r, a3 = d04 - r, b1 = d26 + v, b3 = d26 - v;
     y[1] = subtractTurned(a1, b1);
     y[7] = addTurned(a1, b1);
     y[3] = addTurned(a3, b3);
     y[5] = subtractTurned(a3, b3);
-  }
-};
-
-constexpr bool isPrime(int n) {
-  for (int i = 2; i * i <= n; ++i) {
-    if (n % i == 0) return false;
-  }
-  return true;
-}
-
-// Odd primes: sums and differences of mirrored numbers.
-template <int radix>
-requires(radix > 2 && isPrime(radix)) struct Butterfly<radix> {
-  template <typename Input>
-  static NUQI_INLINE void run(const Input (&x)[radix], Lanes (&y)[radix]) {
-    constexpr int half = radix / 2;
-    const Lanes first = x[0];
-    Lanes sums[half], differences[half];
-    Lanes total = first;
-    unrolled<half>([&](auto j) NUQI_INLINE_LAMBDA {
-      sums[j] = x[j + 1] + x[radix - 1 - j];
-      differences[j] = x[j + 1] - x[radix - 1 - j];
-      total = total + sums[j];
-    });
-    y[0] = total;
-    unrolled<half>([&](auto index) NUQI_INLINE_LAMBDA {
-      constexpr int k = index + 1;
-      Lanes a = first, b;
-      unrolled<half>([&](auto j) NUQI_INLINE_LAMBDA {
-        const __m256 cosine = _mm256_set1_ps(cosineOf(k * (j + 1), radix));
-        const __m256 sine = _mm256_set1_ps(sineOf(k * (j + 1), radix));
-        a = {_mm256_fmadd_ps(sums[j].re, cosine, a.re), _mm256_fmadd_ps(sums[j].im, cosine, a.im)};
-        b = j == 0 ? Lanes{differences[j].re * sine, differences[j].im * sine}
-                   : Lanes{_mm256_fmadd_ps(differences[j].re, sine, b.re),
-                           _mm256_fmadd_ps(differences[j].im, sine, b.im)};
-      });
-      y[k] = subtractTurned(a, b);
-      y[radix - k] = addTurned(a, b);
-    });
-  }
-};
-
-constexpr int firstFactor(int n) {
-  return n == 9 ? 3 : n == 12 || n == 16 ? 4 : n % 2 == 0 ? 2 : 3;
-}
-
-// Products: transforms of one factor, then of the other. Where they share no prime, an order of the
-// numbers exists in which nothing needs to be turned in between.
-template <int radix>
-requires(radix > 8 && !isPrime(radix)) || (radix == 6) struct Butterfly<radix> {
-  static constexpr int first = firstFactor(radix), second = radix / first;
-  static constexpr bool isCoprime = std::gcd(first, second) == 1;
-
-  static constexpr int inputAt(int i, int j) {
-    return isCoprime ? (second * i + first * j) % radix : second * i + j;
-  }
-  static constexpr int outputAt(int i, int j) {
-    if (!isCoprime) return i + first * j;
-    int k = 0;
-    while (k % first != i || k % second != j) ++k;
-    return k;
-  }
-
-  template <typename Input>
-  static NUQI_INLINE void run(const Input (&x)[radix], Lanes (&y)[radix]) {
-    Lanes middle[first][second];
-    unrolled<second>([&](auto j) NUQI_INLINE_LAMBDA {
-      Lanes results[first];
-      [&]<int... i>(std::integer_sequence<int, i...>) NUQI_INLINE_LAMBDA {
-        const Input column[first] = {x[inputAt(i, j)]...};
-        Butterfly<first>::run(column, results);
-      }
-      (std::make_integer_sequence<int, first>());
-      unrolled<first>([&](auto i) NUQI_INLINE_LAMBDA {
-        constexpr int n = i * j;
-        middle[i][j] = isCoprime || n == 0 ? results[i]
-                                           : turn(results[i], _mm256_set1_ps(cosineOf(n, radix)),
-                                                  _mm256_set1_ps(sineOf(n, radix)));
-      });
-    });
-    unrolled<first>([&](auto i) NUQI_INLINE_LAMBDA {
-      Lanes results[second];
-      Butterfly<second>::run(middle[i], results);
-      unrolled<second>([&](auto j) NUQI_INLINE_LAMBDA { y[outputAt(i, j)] = results[j]; });
-    });
   }
 };
 

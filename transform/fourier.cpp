@@ -27,6 +27,14 @@ struct Axes {
   int32_t x, y;
 };
 
+NuqStatus checkOrders(Axes axes) {
+  const auto isOrder = [](int32_t order) { return order >= 0 && order <= 30; };
+  return isOrder(axes.x) && isOrder(axes.y) ? nuqOk : nuqErrFftOrder;
+}
+NuqStatus checkLengths(Axes axes) {
+  return notEmpty({axes.x, axes.y});
+}
+
 // The sizes that have always been reported: those of one-dimensional specs for rows, for columns of
 // their kind if they differ in length, and for the complex columns of real images. Without scratch
 // memory, the first one that needs some fails.
@@ -74,7 +82,10 @@ NuqStatus report(const FourierSizes& sizes, int32_t* spec, int32_t* scratch, int
 
 NuqStatus getSizes(const Family& family, bool isReal, Axes axes, NuqFftFlag flag, int32_t* specSize,
                    int32_t* initSize, int32_t* bufferSize) {
-  if (NuqStatus status = notNull(specSize, initSize, bufferSize)) return status;
+  if (NuqStatus status = firstError(notNull(specSize, initSize, bufferSize),
+                                    family.hasOrders ? nuqOk : checkLengths(axes))) {
+    return status;
+  }
   FourierSizes sizes;
   if (NuqStatus status = addSizes(family, isReal, axes, flag, true, &sizes)) return status;
   return report(sizes, specSize, initSize, bufferSize);
@@ -89,6 +100,10 @@ void setScales(NuqFftFlag flag, int64_t length, float (&scales)[2]) {
 
 NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag flag, uint8_t* buffer,
                     uint8_t* scratch) {
+  if (NuqStatus status = family.hasOrders ? firstError(checkOrders(axes), notNull(buffer))
+                                          : firstError(notNull(buffer), checkLengths(axes))) {
+    return status;
+  }
   BufferAreas areas(buffer, 64);
   FourierSpec* const spec = areas.take<FourierSpec>(1, 64);
   spec->id = 0;  // until everything is there
@@ -107,42 +122,37 @@ NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag fla
   return nuqOk;
 }
 
-NuqStatus checkOrders(Axes axes) {
-  const auto isOrder = [](int32_t order) { return order >= 0 && order <= 30; };
-  return isOrder(axes.x) && isOrder(axes.y) ? nuqOk : nuqErrFftOrder;
-}
-
-// Runs a transform with the spec, after its checks.
+// The checks of a transform, and then its call with the spec in the caller's buffer.
 template <typename T, typename Run>
-NuqStatus run(FourierSpec::Id id, Image<const T> src, Image<T> dst, const void* spec,
-              uint8_t* buffer, Run transform) {
-  if (spec == nullptr) return nuqErrNullPointer;
-  const FourierSpec& aligned = *alignedUp<const FourierSpec>(spec, 64);
-  if (aligned.id != id) return nuqErrSpecMismatch;
+NuqStatus transform(FourierSpec::Id id, Image<const T> src, Image<T> dst, const void* buffer,
+                    uint8_t* work, Run run) {
+  if (buffer == nullptr) return nuqErrNullPointer;
+  const FourierSpec& spec = *alignedUp<const FourierSpec>(buffer, 64);
+  if (spec.id != id) return nuqErrSpecMismatch;
   if (NuqStatus status = firstError(notNull(src.pixels, dst.pixels),
-                                    positiveSteps(src.step, dst.step), notNull(buffer))) {
+                                    positiveSteps(src.step, dst.step), notNull(work))) {
     return status;
   }
-  transform(aligned, src, dst, buffer);
+  run(spec);
   return nuqOk;
 }
 
-template <FourierSpec::Id id, Transform::Direction direction>
-NuqStatus transformPairs(Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, const void* spec,
-                         uint8_t* buffer) {
-  return run(id, src, dst, spec, buffer, [](const FourierSpec& aligned, auto... arguments) {
-    transformImage(aligned, direction, arguments...);
+template <FourierSpec::Id id, Fourier::Direction direction>
+NuqStatus transformPairs(Image<const NuqComplex32f> src, Image<NuqComplex32f> dst,
+                         const void* buffer, uint8_t* work) {
+  return transform(id, src, dst, buffer, work, [&](const FourierSpec& spec) {
+    transformImage(spec, direction, src, dst, work);
   });
 }
 
-template <FourierSpec::Id id, Transform::Direction direction, Layout layout>
-NuqStatus transformReal(Image<const float> src, Image<float> dst, const void* spec,
-                        uint8_t* buffer) {
-  return run(id, src, dst, spec, buffer, [](const FourierSpec& aligned, auto... arguments) {
-    if constexpr (direction == Transform::Forward) {
-      transformRealImage(aligned, layout, arguments...);
+template <FourierSpec::Id id, Fourier::Direction direction, Layout layout>
+NuqStatus transformReal(Image<const float> src, Image<float> dst, const void* buffer,
+                        uint8_t* work) {
+  return transform(id, src, dst, buffer, work, [&](const FourierSpec& spec) {
+    if constexpr (direction == Fourier::Forward) {
+      transformRealImage(spec, layout, src, {0, spec.columns.length}, dst, work);
     } else {
-      invertRealImage(aligned, layout, arguments...);
+      invertRealImage(spec, layout, src, dst, work);
     }
   });
 }
@@ -159,23 +169,16 @@ using namespace nuqi;
   }                                                                                            \
   NuqStatus nuqiFFTInit_##name(int32_t orderX, int32_t orderY, int32_t flag, NuqHint,          \
                                uint8_t* spec, uint8_t* initBuffer) {                           \
-    if (NuqStatus status = firstError(checkOrders({orderX, orderY}), notNull(spec)))           \
-      return status;                                                                           \
     return buildSpec(fft, isReal, {orderX, orderY}, flag, spec, initBuffer);                   \
   }
 #define DFT_SPEC(name, isReal)                                                               \
   NuqStatus nuqiDFTGetSize_##name(NuqSize roiSize, int32_t flag, NuqHint, int32_t* specSize, \
                                   int32_t* initSize, int32_t* bufferSize) {                  \
-    if (NuqStatus status =                                                                   \
-            firstError(notNull(specSize, initSize, bufferSize), notEmpty(roiSize))) {        \
-      return status;                                                                         \
-    }                                                                                        \
     return getSizes(dft, isReal, {roiSize.width, roiSize.height}, flag, specSize, initSize,  \
                     bufferSize);                                                             \
   }                                                                                          \
   NuqStatus nuqiDFTInit_##name(NuqSize roiSize, int32_t flag, NuqHint, uint8_t* spec,        \
                                uint8_t* initBuffer) {                                        \
-    if (NuqStatus status = firstError(notNull(spec), notEmpty(roiSize))) return status;      \
     return buildSpec(dft, isReal, {roiSize.width, roiSize.height}, flag, spec, initBuffer);  \
   }
 
@@ -190,18 +193,18 @@ using namespace nuqi;
   }
 #define REAL(name, Spec, id, direction, layout) \
   TRANSFORM(name, float, Spec, layout,          \
-            (transformReal<FourierSpec::id, Transform::direction, Layout::layout>))
+            (transformReal<FourierSpec::id, Fourier::direction, Layout::layout>))
 #define LAYOUTS(name, Spec, id, direction) \
   REAL(name, Spec, id, direction, C1)      \
   REAL(name, Spec, id, direction, C3)      \
   REAL(name, Spec, id, direction, C4)      \
   REAL(name, Spec, id, direction, AC4)
-#define TRANSFORMS(name, Spec, complexId, realId)                         \
-  TRANSFORM(name##Fwd_CToC_32fc, NuqComplex32f, Spec, C1,                 \
-            (transformPairs<FourierSpec::complexId, Transform::Forward>)) \
-  TRANSFORM(name##Inv_CToC_32fc, NuqComplex32f, Spec, C1,                 \
-            (transformPairs<FourierSpec::complexId, Transform::Inverse>)) \
-  LAYOUTS(name##Fwd_RToPack_32f, Spec, realId, Forward)                   \
+#define TRANSFORMS(name, Spec, complexId, realId)                       \
+  TRANSFORM(name##Fwd_CToC_32fc, NuqComplex32f, Spec, C1,               \
+            (transformPairs<FourierSpec::complexId, Fourier::Forward>)) \
+  TRANSFORM(name##Inv_CToC_32fc, NuqComplex32f, Spec, C1,               \
+            (transformPairs<FourierSpec::complexId, Fourier::Inverse>)) \
+  LAYOUTS(name##Fwd_RToPack_32f, Spec, realId, Forward)                 \
   LAYOUTS(name##Inv_PackToR_32f, Spec, realId, Inverse)
 
 FFT_SPEC(C_32fc, false)

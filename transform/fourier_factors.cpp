@@ -9,11 +9,11 @@
 namespace nuqi {
 namespace {
 
-using namespace fourier;
+using namespace passes;
 
 // ---- Passes by factor --------------------------------------------------------------------------
 
-// A function for each factor up to 16; larger ones share one.
+// A function for each factor up to 16.
 constexpr int largestFactor = 16;
 
 template <typename Entry>
@@ -24,18 +24,19 @@ constexpr auto forFactors(Entry entry) {
   (std::make_integer_sequence<int, largestFactor>());
 }
 
-// Only in the last pass are products taken as one factor: before, two passes are as fast.
-constexpr bool isInner(int factor) {
-  return factor <= 8 || factor == 11 || factor == 13;
+// Only the last pass takes products above 8 as one factor: before, two passes are as fast. There is
+// no code for those.
+constexpr int innerFactor(int factor) {
+  return factor <= 8 || factor == 11 || factor == 13 ? factor : 1;
 }
 
 template <typename Format>
 constexpr auto firstPasses = forFactors([](auto factor) {
-  return &transformFirst < isInner(factor) ? factor : 1, Format > ;
+  return &transformFirst<innerFactor(factor), Format>;
 });
 template <bool isWhole>
 constexpr auto innerPasses = forFactors([](auto factor) {
-  return &combine < isInner(factor) ? factor : 1, isWhole > ;
+  return &combine<innerFactor(factor), isWhole>;
 });
 template <typename Format>
 constexpr auto columnPasses = forFactors([](auto factor) {
@@ -88,8 +89,8 @@ void transformLanes(const Passes& passes, const Source<Format>& source, const ch
 }
 
 template <typename Format>
-Source<Format> sourceOf(const Transform& transform, Format format) {
-  const float sign = transform.direction == Transform::Forward ? 0.0f : -0.0f;
+Source<Format> sourceOf(const Fourier& transform, Format format) {
+  const float sign = transform.direction == Fourier::Forward ? 0.0f : -0.0f;
   return {format, _mm256_set1_ps(transform.scale), _mm256_set1_ps(sign)};
 }
 
@@ -155,7 +156,7 @@ void reorderRows(const Passes& passes, Image<const char> src, Image<char> dst, i
 
 template <typename Format, bool isFirst>
 constexpr auto rowPasses = forFactors([](auto factor) {
-  return &combineRows < isInner(factor) ? factor : 1, isFirst, Format > ;
+  return &combineRows<std::min<int>(factor, 8), isFirst, Format>;
 });
 
 template <typename Format>
@@ -275,7 +276,7 @@ void FactorPlan::takeTables(BufferAreas& areas) {
 
 // ---- Calls -------------------------------------------------------------------------------------
 
-void transformRow(const FactorPlan& plan, Transform transform, const NuqComplex32f* src,
+void transformRow(const FactorPlan& plan, Fourier transform, const NuqComplex32f* src,
                   NuqComplex32f* dst, void* work) {
   alignas(64) float ownWork[2 * FactorPlan::longestWithoutWork + 8];
   float* const blocks =
@@ -294,7 +295,7 @@ void transformRow(const FactorPlan& plan, Transform transform, const NuqComplex3
                          sourceOf(transform, EightPairs()).sign);
 }
 
-int64_t transformMostColumns(const FactorPlan& plan, Transform transform, Image<const char> src,
+int64_t transformMostColumns(const FactorPlan& plan, Fourier transform, Image<const char> src,
                              Image<char> dst, const PairColumns& columns, void* work) {
   const Passes passes(plan);
   const auto run = [&](auto format, int64_t columnsOfBlock, int64_t blockBytes) {

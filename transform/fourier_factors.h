@@ -12,7 +12,7 @@ namespace nuqi {
 
 // y[k] is the scale times the sum of all x[n] exp(-2 pi i nk / length), or exp(+2 pi i nk / length)
 // in the inverse direction.
-struct Transform {
+struct Fourier {
   enum Direction : bool {
     Forward,
     Inverse
@@ -34,7 +34,7 @@ struct FactorPlan {
 };
 
 // Takes 8 bytes of work for each number, and 32 more. The destination may be the source.
-void transformRow(const FactorPlan& plan, Transform transform, const NuqComplex32f* src,
+void transformRow(const FactorPlan& plan, Fourier transform, const NuqComplex32f* src,
                   NuqComplex32f* dst, void* work);
 
 // Columns of an image whose real and imaginary parts lie a stride apart, in floats. In pixels of
@@ -50,7 +50,7 @@ struct PairColumns {
 
 // Takes 64 bytes of work for each row. Returns how many columns it has transformed: all but the few
 // that don't fill the lanes.
-int64_t transformMostColumns(const FactorPlan& plan, Transform transform, Image<const char> src,
+int64_t transformMostColumns(const FactorPlan& plan, Fourier transform, Image<const char> src,
                              Image<char> dst, const PairColumns& columns, void* work);
 
 }  // namespace nuqi

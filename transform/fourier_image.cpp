@@ -150,7 +150,7 @@ void joinSpectra(const Lines<const float>& lines, NuqComplex32f* sum, int64_t le
       });
 }
 
-void transformLines(const FourierPlan& plan, const Transform& transform,
+void transformLines(const FourierPlan& plan, const Fourier& transform,
                     const Lines<const float>& src, const Lines<float>& dst, void* work) {
   if (plan.length == 1) {
     const NuqComplex32f values = src[0];
@@ -160,9 +160,9 @@ void transformLines(const FourierPlan& plan, const Transform& transform,
   BufferAreas areas(work, 64);
   auto* const pairs = areas.take<NuqComplex32f>(plan.length, 64);
   void* const rest = areas.take<char>(0, 64);
-  if (transform.direction == Transform::Forward) {
+  if (transform.direction == Fourier::Forward) {
     interleave(src, pairs, plan.length);
-    transformRow(plan, {Transform::Forward, transform.scale / 2}, pairs, pairs, rest);
+    transformRow(plan, {Fourier::Forward, transform.scale / 2}, pairs, pairs, rest);
     separateSpectra(pairs, dst, plan.length);
   } else {
     joinSpectra(src, pairs, plan.length);
@@ -174,7 +174,7 @@ void transformLines(const FourierPlan& plan, const Transform& transform,
 // ---- Real images -------------------------------------------------------------------------------
 
 // Two rows at a time, channel by channel.
-void transformRows(const FourierPlan& plan, const Transform& transform, Layout layout,
+void transformRows(const FourierPlan& plan, const Fourier& transform, Layout layout,
                    Image<const float> src, Image<float> dst, RowRange range, void* work) {
   const int64_t distance = 4 * elementsOf(layout);
   for (int64_t y = range.first; y < range.end; y += 2) {
@@ -188,7 +188,7 @@ void transformRows(const FourierPlan& plan, const Transform& transform, Layout l
 
 // Of a row's packed spectrum, the first number and, with an even width, the last one are real; the
 // others are pairs.
-void transformColumns(const FourierPlan& plan, const Transform& transform, Layout layout,
+void transformColumns(const FourierPlan& plan, const Fourier& transform, Layout layout,
                       Image<const float> src, Image<float> dst, int64_t width, void* work) {
   const int64_t stride = elementsOf(layout), channels = processedChannels(layout);
   const auto transformReal = [&](int64_t x) {
@@ -211,7 +211,7 @@ Image<const float> asConst(Image<float> image) {
 
 }  // namespace
 
-void transformImage(const FourierSpec& spec, Transform::Direction direction,
+void transformImage(const FourierSpec& spec, Fourier::Direction direction,
                     Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, void* work) {
   const int64_t width = spec.rows.length, height = spec.columns.length;
   for (int64_t y = 0; y < height; ++y) {
@@ -223,24 +223,16 @@ void transformImage(const FourierSpec& spec, Transform::Direction direction,
 }
 
 void transformRealImage(const FourierSpec& spec, Layout layout, Image<const float> src,
-                        Image<float> dst, void* work) {
+                        RowRange range, Image<float> dst, void* work) {
   const int64_t width = spec.rows.length, height = spec.columns.length;
-  transformRows(spec.rows, spec.forRows(Transform::Forward), layout, src, dst, {0, height}, work);
+  transformRows(spec.rows, spec.forRows(Fourier::Forward), layout, src, dst, range, work);
   if (height == 1) return;
-  transformColumns(spec.columns, spec.forColumns(Transform::Forward), layout, asConst(dst), dst,
-                   width, work);
-}
-
-void transformRealImage(const FourierSpec& spec, Image<const float> src, Image<float> dst,
-                        RowRange range, void* work) {
-  const int64_t width = spec.rows.length, height = spec.columns.length;
-  const auto clear = [&](int64_t y, int64_t end) {
-    for (; y < end; ++y) std::memset(dst.row(y), 0, 4 * width);
-  };
-  clear(0, range.first);
-  transformRows(spec.rows, spec.forRows(Transform::Forward), Layout::C1, src, dst, range, work);
-  clear(range.end, height);
-  transformColumns(spec.columns, spec.forColumns(Transform::Forward), Layout::C1, asConst(dst), dst,
+  for (int64_t y = 0; y < height; ++y) {
+    if (y < range.first || y >= range.end) {
+      std::memset(dst.row(y), 0, 4 * width * elementsOf(layout));
+    }
+  }
+  transformColumns(spec.columns, spec.forColumns(Fourier::Forward), layout, asConst(dst), dst,
                    width, work);
 }
 
@@ -248,11 +240,11 @@ void invertRealImage(const FourierSpec& spec, Layout layout, Image<const float> 
                      Image<float> dst, void* work) {
   const int64_t width = spec.rows.length, height = spec.columns.length;
   if (height > 1) {
-    transformColumns(spec.columns, spec.forColumns(Transform::Inverse), layout, src, dst, width,
+    transformColumns(spec.columns, spec.forColumns(Fourier::Inverse), layout, src, dst, width,
                      work);
     src = asConst(dst);
   }
-  transformRows(spec.rows, spec.forRows(Transform::Inverse), layout, src, dst, {0, height}, work);
+  transformRows(spec.rows, spec.forRows(Fourier::Inverse), layout, src, dst, {0, height}, work);
 }
 
 }  // namespace nuqi

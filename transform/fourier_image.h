@@ -19,27 +19,23 @@ struct FourierSpec {
   float rowScales[2], columnScales[2];  // forward and inverse
   FourierPlan rows, columns;
 
-  Transform forRows(Transform::Direction direction) const {
-    return {direction, rowScales[direction]};
-  }
-  Transform forColumns(Transform::Direction direction) const {
+  Fourier forRows(Fourier::Direction direction) const { return {direction, rowScales[direction]}; }
+  Fourier forColumns(Fourier::Direction direction) const {
     return {direction, columnScales[direction]};
   }
 };
 
-// The destination may be the source in all of them.
-void transformImage(const FourierSpec& spec, Transform::Direction direction,
+// The destination may be the source.
+void transformImage(const FourierSpec& spec, Fourier::Direction direction,
                     Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, void* work);
-void transformRealImage(const FourierSpec& spec, Layout layout, Image<const float> src,
-                        Image<float> dst, void* work);
-void invertRealImage(const FourierSpec& spec, Layout layout, Image<const float> src,
-                     Image<float> dst, void* work);
 
-// An image that is zero outside of these rows, where it need not even exist.
+// Rows of the source outside of the range count as zeros, and need not exist.
 struct RowRange {
   int64_t first, end;
 };
-void transformRealImage(const FourierSpec& spec, Image<const float> src, Image<float> dst,
-                        RowRange range, void* work);
+void transformRealImage(const FourierSpec& spec, Layout layout, Image<const float> src,
+                        RowRange range, Image<float> dst, void* work);
+void invertRealImage(const FourierSpec& spec, Layout layout, Image<const float> src,
+                     Image<float> dst, void* work);
 
 }  // namespace nuqi

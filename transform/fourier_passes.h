@@ -11,7 +11,7 @@
 #include "core/image.h"
 #include "transform/butterfly.h"
 
-namespace nuqi::fourier {
+namespace nuqi::passes {
 
 // ---- Rows of lanes -----------------------------------------------------------------------------
 
@@ -154,11 +154,11 @@ struct Source {
 
 // ---- Passes ------------------------------------------------------------------------------------
 
-constexpr int64_t twiddleFloats(int64_t radix, int64_t length) {
-  return (length + 7) / 8 * 16 * (radix - 1);
+constexpr int64_t twiddleFloats(int64_t factor, int64_t length) {
+  return (length + 7) / 8 * 16 * (factor - 1);
 }
-NUQI_INLINE const float* twiddlesOf(const float* tables, int64_t radix, int64_t k) {
-  return tables + k / 8 * 16 * (radix - 1) + k % 8;
+NUQI_INLINE const float* twiddlesOf(const float* tables, int64_t factor, int64_t k) {
+  return tables + k / 8 * 16 * (factor - 1) + k % 8;
 }
 NUQI_INLINE Lanes turnBy(Lanes values, const float* twiddles, int l) {
   return l == 0 ? values
@@ -166,40 +166,40 @@ NUQI_INLINE Lanes turnBy(Lanes values, const float* twiddles, int l) {
                        _mm256_set1_ps(twiddles[16 * l - 8]));
 }
 
-// The first pass: `count` sequences of as many numbers as the radix, into rows.
-template <int radix, typename Format>
+// The first pass: `count` sequences of as many numbers as the factor, into rows.
+template <int factor, typename Format>
 void transformFirst(const Source<Format>& from, const char* address, int64_t jump, int64_t step,
                     int64_t count, LaneRows rows) {
   const Source<Format> source = from;
   const int64_t lanes = Format::areWhole ? 8 : rows.lanes;
   float* row = rows.first;
-  for (int64_t i = 0; i < count; ++i, address += jump, row += 2 * lanes * radix) {
-    ScaledLanes x[radix];
-    Lanes y[radix];
-    unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+  for (int64_t i = 0; i < count; ++i, address += jump, row += 2 * lanes * factor) {
+    ScaledLanes x[factor];
+    Lanes y[factor];
+    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
       x[l] = {withSign(source.format.load(address + l * step), source.sign), source.scale};
     });
-    Butterfly<radix>::run(x, y);
-    unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+    Butterfly<factor>::run(x, y);
+    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
       store<Format::areWhole>(row + 2 * lanes * l, lanes, y[l]);
     });
   }
 }
 
 // A pass in between, in place.
-template <int radix, bool isWhole>
+template <int factor, bool isWhole>
 void combine(LaneRows rows, int64_t length, const float* tables) {
   const int64_t lanes = isWhole ? 8 : rows.lanes, distance = 2 * lanes * length;
   float* row = rows.first;
   for (int64_t k = 0; k < length; ++k, row += 2 * lanes) {
-    const float* const twiddles = twiddlesOf(tables, radix, k);
-    Lanes x[radix], y[radix];
-    unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+    const float* const twiddles = twiddlesOf(tables, factor, k);
+    Lanes x[factor], y[factor];
+    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
       x[l] = turnBy(load<isWhole>(row + l * distance, lanes), twiddles, l);
     });
-    Butterfly<radix>::run(x, y);
-    unrolled<radix>([&](auto l)
-                        NUQI_INLINE_LAMBDA { store<isWhole>(row + l * distance, lanes, y[l]); });
+    Butterfly<factor>::run(x, y);
+    unrolled<factor>([&](auto l)
+                         NUQI_INLINE_LAMBDA { store<isWhole>(row + l * distance, lanes, y[l]); });
   }
 }
 
@@ -208,12 +208,12 @@ void combine(LaneRows rows, int64_t length, const float* tables) {
 constexpr int largestPrime = 149;
 
 template <bool isWhole>
-void combineMany(LaneRows rows, int64_t length, const float* tables, int radix) {
+void combineMany(LaneRows rows, int64_t length, const float* tables, int factor) {
   const int64_t lanes = isWhole ? 8 : rows.lanes, distance = 2 * lanes * length;
-  const int half = radix / 2;
+  const int half = factor / 2;
   float* row = rows.first;
-  const float* twiddles = tables + 2 * radix;
-  for (int64_t k = 0; k < length; ++k, row += 2 * lanes, twiddles += 2 * radix) {
+  const float* twiddles = tables + 2 * factor;
+  for (int64_t k = 0; k < length; ++k, row += 2 * lanes, twiddles += 2 * factor) {
     const auto at = [&](int l) NUQI_INLINE_LAMBDA {
       return turn(load<isWhole>(row + l * distance, lanes), _mm256_set1_ps(twiddles[2 * l]),
                   _mm256_set1_ps(twiddles[2 * l + 1]));
@@ -222,7 +222,7 @@ void combineMany(LaneRows rows, int64_t length, const float* tables, int radix) 
     const Lanes first = at(0);
     Lanes total = first;
     for (int j = 0; j < half; ++j) {
-      const Lanes a = at(j + 1), b = at(radix - 1 - j);
+      const Lanes a = at(j + 1), b = at(factor - 1 - j);
       sums[j] = a + b;
       differences[j] = a - b;
       total = total + sums[j];
@@ -233,7 +233,7 @@ void combineMany(LaneRows rows, int64_t length, const float* tables, int radix) 
       int angle = 0;
       for (int j = 0; j < half; ++j) {
         angle += l;
-        if (angle >= radix) angle -= radix;
+        if (angle >= factor) angle -= factor;
         const __m256 cosine = _mm256_set1_ps(tables[2 * angle]);
         const __m256 sine = _mm256_set1_ps(tables[2 * angle + 1]);
         a = {_mm256_fmadd_ps(sums[j].re, cosine, a.re), _mm256_fmadd_ps(sums[j].im, cosine, a.im)};
@@ -241,25 +241,25 @@ void combineMany(LaneRows rows, int64_t length, const float* tables, int radix) 
              _mm256_fmadd_ps(differences[j].im, sine, b.im)};
       }
       store<isWhole>(row + l * distance, lanes, subtractTurned(a, b));
-      store<isWhole>(row + (radix - l) * distance, lanes, addTurned(a, b));
+      store<isWhole>(row + (factor - l) * distance, lanes, addTurned(a, b));
     }
   }
 }
 
 // The last pass down columns, into an image.
-template <int radix, typename Format>
+template <int factor, typename Format>
 void combineColumns(const float* row, int64_t length, const float* tables, Image<char> dst,
                     const Source<Format>& like) {
   const Format format = like.format;
   const __m256 sign = like.sign;
   for (int64_t k = 0; k < length; ++k, row += 16) {
-    const float* const twiddles = twiddlesOf(tables, radix, k);
-    Lanes x[radix], y[radix];
-    unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+    const float* const twiddles = twiddlesOf(tables, factor, k);
+    Lanes x[factor], y[factor];
+    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
       x[l] = turnBy(load<true>(row + 16 * l * length, 8), twiddles, l);
     });
-    Butterfly<radix>::run(x, y);
-    unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+    Butterfly<factor>::run(x, y);
+    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
       format.store(dst.row(k + l * length), withSign(y[l], sign));
     });
   }
@@ -267,18 +267,18 @@ void combineColumns(const float* row, int64_t length, const float* tables, Image
 
 // Any pass down columns that stay in an image, one inner transform behind the other. It runs along
 // whole rows. The first one scales.
-template <int radix, bool isFirst, typename Format>
+template <int factor, bool isFirst, typename Format>
 void combineRows(Image<char> image, int64_t length, const float* tables, int64_t blocks,
                  int64_t blockBytes, const Source<Format>& from) {
   const Source<Format> source = from;
   const int64_t distance = length * image.step;
   for (int64_t k = 0; k < length; ++k) {
-    const float* const twiddles = twiddlesOf(tables, radix, k);
+    const float* const twiddles = twiddlesOf(tables, factor, k);
     char* address = image.row(k);
     for (int64_t block = 0; block < blocks; ++block, address += blockBytes) {
-      std::conditional_t<isFirst, ScaledLanes, Lanes> x[radix];
-      Lanes y[radix];
-      unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+      std::conditional_t<isFirst, ScaledLanes, Lanes> x[factor];
+      Lanes y[factor];
+      unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
         const Lanes values = withSign(source.format.load(address + l * distance), source.sign);
         if constexpr (isFirst) {
           x[l] = {values, source.scale};
@@ -286,8 +286,8 @@ void combineRows(Image<char> image, int64_t length, const float* tables, int64_t
           x[l] = turnBy(values, twiddles, l);
         }
       });
-      Butterfly<radix>::run(x, y);
-      unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+      Butterfly<factor>::run(x, y);
+      unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
         source.format.store(address + l * distance, withSign(y[l], source.sign));
       });
     }
@@ -329,14 +329,14 @@ NUQI_INLINE void storePairs(NuqComplex32f* pairs, Lanes values, int64_t count) {
 
 // The last pass along a row. The lanes hold sequence l of its numbers, in blocks of eight that lie
 // one behind the other, and are combined with each other.
-template <int radix>
+template <int factor>
 void combineLanes(const float* blocks, int64_t length, const float* tables, NuqComplex32f* dst,
                   __m256 sign) {
   for (int64_t k = 0; k < length; k += 8) {
-    const float* const twiddles = twiddlesOf(tables, radix, k);
-    Lanes x[radix], y[radix];
-    unrolled<(radix + 7) / 8>([&](auto block) NUQI_INLINE_LAMBDA {
-      constexpr int lanes = std::min(radix - 8 * block, 8);
+    const float* const twiddles = twiddlesOf(tables, factor, k);
+    Lanes x[factor], y[factor];
+    unrolled<(factor + 7) / 8>([&](auto block) NUQI_INLINE_LAMBDA {
+      constexpr int lanes = std::min(factor - 8 * block, 8);
       const float* rows[8];
       for (int i = 0; i < 8; ++i) {
         rows[i] = blocks + 16 * block * length + 2 * lanes * std::min(k + i, length - 1);
@@ -353,11 +353,11 @@ void combineLanes(const float* blocks, int64_t length, const float* tables, NuqC
         }
       });
     });
-    Butterfly<radix>::run(x, y);
-    unrolled<radix>([&](auto l) NUQI_INLINE_LAMBDA {
+    Butterfly<factor>::run(x, y);
+    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
       storePairs(dst + k + l * length, withSign(y[l], sign), length - k);
     });
   }
 }
 
-}  // namespace nuqi::fourier
+}  // namespace nuqi::passes

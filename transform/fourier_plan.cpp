@@ -1,6 +1,7 @@
 #include "transform/fourier_plan.h"
 
 #include <algorithm>
+#include <initializer_list>
 #include <limits>
 #include <type_traits>
 
@@ -18,10 +19,10 @@ NuqComplex32f toComplex(UnitRoot root) {
 // The products of at least four numbers that lie a step apart with factors for the forward
 // direction, or with their conjugates. The destination may be the source.
 template <int step = 1>
-void multiply(const NuqComplex32f* src, const NuqComplex32f* factors,
-              Transform::Direction direction, NuqComplex32f* dst, int64_t count) {
-  const __m256 signs = _mm256_castsi256_ps(_mm256_set1_epi64x(
-      direction == Transform::Forward ? 0 : std::numeric_limits<int64_t>::min()));
+void multiply(const NuqComplex32f* src, const NuqComplex32f* factors, Fourier::Direction direction,
+              NuqComplex32f* dst, int64_t count) {
+  const __m256 signs = _mm256_castsi256_ps(
+      _mm256_set1_epi64x(direction == Fourier::Forward ? 0 : std::numeric_limits<int64_t>::min()));
   const auto load = [](const NuqComplex32f* pairs) NUQI_INLINE_LAMBDA {
     return _mm256_loadu_ps(reinterpret_cast<const float*>(pairs));
   };
@@ -46,16 +47,13 @@ void multiply(const NuqComplex32f* src, const NuqComplex32f* factors,
 // ---- Large prime factors -----------------------------------------------------------------------
 
 // With w[n] = exp(-pi i n n / length), a transform is w times the convolution of x w with the
-// conjugate of w, and a longer transform without large factors convolves. Even lengths are halved
-// first, which keeps the tables small.
+// conjugate of w. Longer transforms with small factors convolve. Even lengths are halved first,
+// which keeps the tables small.
 int64_t partsOf(int64_t length) {
   return length % 2 == 0 ? 2 : 1;
 }
 
-// Powers of two from this on are transformed as cubes, whose tables are small.
-constexpr int64_t longLength = int64_t{1} << 19;
-
-void transformByConvolution(const FourierPlan& plan, const Transform& transform,
+void transformByConvolution(const FourierPlan& plan, const Fourier& transform,
                             const NuqComplex32f* src, NuqComplex32f* dst, void* work) {
   const FourierPlan& longer = *plan.inner;
   const int64_t parts = partsOf(plan.length), length = plan.length / parts;
@@ -68,9 +66,9 @@ void transformByConvolution(const FourierPlan& plan, const Transform& transform,
     const auto load = parts == 1 ? multiply<1> : multiply<2>;
     load(src + part, plan.chirp, direction, padded, length);
     std::fill(padded + length, padded + longer.length, NuqComplex32f{0, 0});
-    transformRow(longer, {Transform::Forward, transform.scale}, padded, padded, innerWork);
+    transformRow(longer, {Fourier::Forward, transform.scale}, padded, padded, innerWork);
     multiply(padded, plan.filter, direction, padded, longer.length);
-    transformRow(longer, {Transform::Inverse, 1}, padded, padded, innerWork);
+    transformRow(longer, {Fourier::Inverse, 1}, padded, padded, innerWork);
     multiply(padded, plan.chirp, direction, parts == 1 ? dst : results + part * length, length);
   }
   if (parts == 1) return;
@@ -84,14 +82,15 @@ void transformByConvolution(const FourierPlan& plan, const Transform& transform,
 
 // ---- Long powers of two ------------------------------------------------------------------------
 
-// A cube of numbers, with sides of 512 and the layers' height in between, is transformed in place
-// along each axis. In between, numbers are turned by the product of their frequency on one axis and
-// their place on the others, and at the end the first and the last axis change places.
+// From 2^19 on, tables and work would take more than was ever reported. A cube of numbers, with
+// sides of 512 and the rest as its height, is transformed in place along each axis. In between,
+// numbers are turned by the product of their frequency on one axis and their place on the others,
+// and at the end the first and the last axis change places.
 constexpr int64_t side = 512;
 
 // Each number of a row times exp(-2 pi i frequency place / count).
 void turnRow(NuqComplex32f* row, int64_t width, int64_t frequency, int64_t count,
-             Transform::Direction direction) {
+             Fourier::Direction direction) {
   UnitRoot turns[side] = {{1, 0}};
   for (int64_t filled = 1; filled < side; filled *= 2) {
     const UnitRoot turn = unitRoot(frequency * filled % count, count);
@@ -113,11 +112,11 @@ Image<T> asImage(T* pixels, int64_t width) {
   return {pixels, width * static_cast<int64_t>(sizeof(T))};
 }
 
-void transformLong(const FourierPlan& plan, const Transform& transform, const NuqComplex32f* src,
+void transformLong(const FourierPlan& plan, const Fourier& transform, const NuqComplex32f* src,
                    NuqComplex32f* dst, void* work) {
   const FourierPlan &outer = plan.inner[0], &middle = plan.inner[1];
   const int64_t height = middle.length, layer = height * side;
-  const Transform unscaled = {transform.direction, 1};
+  const Fourier unscaled = {transform.direction, 1};
   transformColumns(outer, transform, asImage(src, layer), asImage(dst, layer), {layer}, work);
   for (int64_t i = 0; i < side; ++i) {
     NuqComplex32f* const rows = dst + i * layer;
@@ -155,50 +154,49 @@ void transformLong(const FourierPlan& plan, const Transform& transform, const Nu
 
 FourierPlan::FourierPlan(BufferAreas& areas, int64_t wholeLength, void* scratch)
     : length(wholeLength) {
-  const bool isLong = length >= longLength && (length & (length - 1)) == 0;
-  if (!isLong && factors.find(length)) {
+  const auto takeInner = [&](std::initializer_list<int64_t> lengths) {
+    auto* next = areas.take<FourierPlan>(static_cast<int64_t>(lengths.size()), 64);
+    inner = next;
+    for (int64_t innerLength : lengths) {
+      const FourierPlan plan(areas, innerLength);
+      if (next != nullptr) *next++ = plan;
+    }
+  };
+  if (length >= side * side * 2 && (length & (length - 1)) == 0) {
+    takeInner({side, length / (side * side)});
+    return;
+  }
+  if (factors.find(length)) {
     factors.takeTables(areas);
     return;
   }
-  factors.length = 0;
-  auto* const others = areas.take<FourierPlan>(isLong ? 2 : 1, 64);
-  const auto build = [&](int i, int64_t innerLength) {
-    const FourierPlan plan(areas, innerLength);
-    if (others != nullptr) others[i] = plan;
-    return plan;
-  };
-  inner = others;
-  if (isLong) {
-    build(0, side);
-    build(1, length / (side * side));
-    return;
-  }
-  const int64_t part = length / partsOf(length);
-  const FourierPlan longer = build(0, convolutionLength(part));
+  factors = {};
+  const int64_t part = length / partsOf(length), longer = convolutionLength(part);
+  takeInner({longer});
   auto* const chirps = areas.take<NuqComplex32f>(part, 64);
-  auto* const spectrum = areas.take<NuqComplex32f>(longer.length, 64);
-  auto* const turns = areas.take<NuqComplex32f>(part == length ? 0 : part, 64);
+  auto* const spectrum = areas.take<NuqComplex32f>(longer, 64);
+  auto* const turns = areas.take<NuqComplex32f>(length - part, 64);
   chirp = chirps, filter = spectrum, halves = turns;
-  if (others == nullptr) return;
+  if (inner == nullptr) return;
   const UnitRoots roots(2 * part);
-  std::fill(spectrum, spectrum + longer.length, NuqComplex32f{0, 0});
+  std::fill(spectrum, spectrum + longer, NuqComplex32f{0, 0});
   for (int64_t n = 0, square = 0; n < part; ++n) {
     const NuqComplex32f root = toComplex(roots[square]);
     chirps[n] = {root.re, -root.im};
-    spectrum[n] = spectrum[(longer.length - n) % longer.length] = root;
+    spectrum[n] = spectrum[(longer - n) % longer] = root;
     square = (square + 2 * n + 1) % (2 * part);
-    if (part < length) {
-      const NuqComplex32f turn = toComplex(roots[n]);
-      turns[n] = {turn.re, -turn.im};
-    }
   }
-  transformRow(longer, {Transform::Forward, 1 / static_cast<float>(longer.length)}, spectrum,
-               spectrum, scratch);
+  for (int64_t n = 0; n < length - part; ++n) {
+    const NuqComplex32f root = toComplex(roots[n]);
+    turns[n] = {root.re, -root.im};
+  }
+  transformRow(*inner, {Fourier::Forward, 1 / static_cast<float>(longer)}, spectrum, spectrum,
+               scratch);
 }
 
 // ---- Calls -------------------------------------------------------------------------------------
 
-void transformRow(const FourierPlan& plan, Transform transform, const NuqComplex32f* src,
+void transformRow(const FourierPlan& plan, Fourier transform, const NuqComplex32f* src,
                   NuqComplex32f* dst, void* work) {
   if (plan.factors.length > 0) {
     transformRow(plan.factors, transform, src, dst, work);
@@ -209,8 +207,8 @@ void transformRow(const FourierPlan& plan, Transform transform, const NuqComplex
   }
 }
 
-void transformColumns(const FourierPlan& plan, Transform transform, Image<const NuqComplex32f> src,
-                      Image<NuqComplex32f> dst, PairColumns columns, void* work) {
+void transformColumns(const FourierPlan& plan, Fourier transform, Image<const NuqComplex32f> src,
+                      Image<NuqComplex32f> dst, const PairColumns& columns, void* work) {
   int64_t first = 0;
   if (plan.factors.length > 0) {
     first = transformMostColumns(plan.factors, transform, bytesOf(src.pixels, src.step),

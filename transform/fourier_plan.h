@@ -1,13 +1,15 @@
-// Fourier transforms of complex numbers, of any length, which everything on spectra stands on.
+// Fourier transforms of any length, which everything on spectra stands on.
 //
-// A plan is built once in the caller's memory, and then only read. It is described like any buffer:
+// A plan is built once in the caller's memory, and then only read. Its tables are areas of a buffer
+// like any others:
 //
 //   BufferAreas areas(spec, 64);
 //   const FourierPlan plan(areas, length, scratch);
-//   transformRow(plan, {Transform::Forward, 1}, src, dst, work);
-//   transformColumns(plan, {Transform::Inverse, scale}, srcImage, dstImage, width, work);
+//   transformRow(plan, {Fourier::Forward, 1}, src, dst, work);
+//   transformColumns(plan, {Fourier::Inverse, scale}, srcImage, dstImage, {width}, work);
 //
-// A sequence gives the same bits as a row and as a column, in place and not, and at any address.
+// The destination may be the source. A sequence gives the same bits as a row and as a column, and
+// at any address and step.
 #pragma once
 
 #include "transform/fourier_factors.h"
@@ -17,22 +19,25 @@ namespace nuqi {
 struct FourierPlan {
   FourierPlan() = default;
 
-  // The scratch memory is needed for lengths with large prime factors: as much as a row's work.
+  // With a large prime factor, this transforms a row, and takes scratch memory for it.
   FourierPlan(BufferAreas& areas, int64_t length, void* scratch = nullptr);
 
   int64_t length = 0;
-  FactorPlan factors;  // without length where they are too large
+  FactorPlan factors;  // none where they are too large, or the length is
 
-  // Otherwise, other transforms lead to this one.
+  // Then others stand in.
   const FourierPlan* inner = nullptr;
   const NuqComplex32f *chirp = nullptr, *filter = nullptr, *halves = nullptr;
 };
 
-// A row takes 8 bytes of work for each number and 96 more; with a prime factor above 47, ...
-void transformRow(const FourierPlan& plan, Transform transform, const NuqComplex32f* src,
+// From a multiple of 64 on, takes 8 bytes of work for each number, and 32 more. With a prime factor
+// above 47, or above 149 where 4 divides the length, this is 24 bytes, and 16 for each number up to
+// convolutionLength().
+void transformRow(const FourierPlan& plan, Fourier transform, const NuqComplex32f* src,
                   NuqComplex32f* dst, void* work);
 
-void transformColumns(const FourierPlan& plan, Transform transform, Image<const NuqComplex32f> src,
-                      Image<NuqComplex32f> dst, PairColumns columns, void* work);
+// Takes 64 bytes of work for each row, and behind them what one column takes as a row.
+void transformColumns(const FourierPlan& plan, Fourier transform, Image<const NuqComplex32f> src,
+                      Image<NuqComplex32f> dst, const PairColumns& columns, void* work);
 
 }  // namespace nuqi

@@ -6,7 +6,8 @@
 
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
-#include "transform/fourier_plan.h"
+#include "transform/fourier_image.h"
+#include "transform/fourier_sizes.h"
 
 namespace nuqi::test {
 namespace {
@@ -177,6 +178,24 @@ TEST(Fourier, TransformsComplexImagesOfAnySize) {
   for (NuqSize size : sizes) expectComplex<Dft>(size, size, Placement::EndsAtGuard);
 }
 
+// Rows so long that they are transformed as a cube: a few numbers are waves in the spectrum.
+TEST(Fourier, TransformsVeryLongRows) {
+  constexpr int64_t length = 1 << 20;
+  const Transform<Fft> transform(false, {20, 0});
+  std::vector<NuqComplex32f> row(length);
+  const std::pair<int64_t, float> numbers[] = {{1, 3}, {777777, 1}, {524800, -2}};
+  for (const auto& [place, value] : numbers) row[place].re = value;
+  ASSERT_EQ(Fft::forwardInPlace(row.data(), 8, transform.spec(), transform.work()), nuqOk);
+  for (int64_t k = 0; k < length; k += 13) {
+    Complex expected = 0;
+    for (const auto& [place, value] : numbers) {
+      const auto turn = static_cast<double>(place * k % length) / length;
+      expected += std::polar<double>(value, -2 * M_PI * turn);
+    }
+    ASSERT_LT(std::abs(Complex(row[k].re, row[k].im) - expected), 1e-5) << k;
+  }
+}
+
 // ---- Real images -------------------------------------------------------------------------------
 
 // All layouts, forward and back, against each other and the plain rule.
@@ -241,6 +260,23 @@ TEST(Fourier, TransformsRealImagesOfAnySize) {
                            {3, 3},   {5, 2},   {4, 4},   {17, 6},  {30, 18},
                            {36, 45}, {53, 22}, {22, 53}, {106, 5}, {67, 3}};
   for (NuqSize size : sizes) expectRealLayouts<Dft>(size, size);
+}
+
+// Matching transforms images that are zero but for a few rows, and have no others in memory.
+TEST(Fourier, TransformsRowsOfAnOtherwiseEmptyImage) {
+  constexpr int size = 16, first = 5, end = 12;
+  const Transform<Fft> transform(true, {4, 4});
+  const TestImage<float> rows({size, end - first}, 1);
+  TestImage<float> whole({size, size}, 1), dst = whole;
+  whole.forEach([&](int x, int y, int) {
+    whole.set(x, y, 0, y >= first && y < end ? rows.at(x, y - first) : 0);
+  });
+  transform.run(Fft::pack, whole, whole);
+  const Image<const float> top = {rows.pixels(), rows.step()};
+  transformRealImage(*alignedUp<const FourierSpec>(transform.spec(), 64), Layout::C1,
+                     {top.row(-first), top.step}, {first, end}, {dst.pixels(), dst.step()},
+                     transform.work());
+  dst.forEach([&](int x, int y, int) { EXPECT_NEAR(dst.at(x, y), whole.at(x, y), 0.01); });
 }
 
 // ---- Results to the last bit -------------------------------------------------------------------
@@ -334,7 +370,7 @@ TEST(Fourier, RowsAndColumnsGiveTheSameBits) {
       for (int64_t y = 0; y < length; ++y) {
         for (int64_t x = 0; x < width; ++x) image.row(y)[x] = {float(randomEngine()() % 999), 7};
       }
-      const nuqi::Transform transform = {nuqi::Transform::Inverse, 0.3f};
+      const nuqi::Fourier transform = {nuqi::Fourier::Inverse, 0.3f};
       transformColumns(plan, transform, {image.pixels, step}, dst, {width}, work.data());
       std::vector<NuqComplex32f> rows(width * length);
       for (int64_t x = 0; x < width; ++x) {
@@ -375,6 +411,18 @@ TEST(Fourier, ReportsTheSizesOfSpecsAndBuffers) {
     for (int i = 0; i < 3; ++i) {
       EXPECT_EQ(bytes[i], expected[i]) << axes.width << ", " << axes.height << ", size " << i;
     }
+  }
+}
+
+// The sizes are older than the plans.
+TEST(Fourier, PlansOfAllLengthsFitIntoTheirReportedSize) {
+  for (int length = 1; length < 20000; ++length) {
+    int bytes[3];
+    ASSERT_EQ(Dft::getSizes(false, {length, length}, nuqFftDivideInverse, bytes), nuqOk);
+    BufferAreas areas;
+    areas.take<FourierSpec>(1, 64);
+    FourierPlan(areas, length);
+    ASSERT_LE(areas.bytes().value(), bytes[0] - 63) << length;
   }
 }
 
