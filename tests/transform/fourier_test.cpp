@@ -190,7 +190,7 @@ TEST(Fourier, TransformsVeryLongRows) {
     Complex expected = 0;
     for (const auto& [place, value] : numbers) {
       const auto turn = static_cast<double>(place * k % length) / length;
-      expected += std::polar<double>(value, -2 * M_PI * turn);
+      expected += double{value} * std::polar(1.0, -2 * M_PI * turn);
     }
     ASSERT_LT(std::abs(Complex(row[k].re, row[k].im) - expected), 1e-5) << k;
   }
