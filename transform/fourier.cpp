@@ -1,7 +1,6 @@
 // Specs and entry points of the Fourier transforms of images.
 #include <nuqi/fourier.h>
 
-#include <algorithm>
 #include <cmath>
 
 #include "core/check.h"

@@ -1,8 +1,8 @@
 #include "transform/fourier_image.h"
 
 #include <algorithm>
+#include <cstring>
 
-#include "core/check.h"
 #include "core/register.h"
 
 namespace nuqi {

@@ -246,7 +246,7 @@ void combineMany(LaneRows rows, int64_t length, const float* tables, int factor)
   }
 }
 
-// The last pass down columns, into an image.
+// The last pass down columns, into an image that is like the source.
 template <int factor, typename Format>
 void combineColumns(const float* row, int64_t length, const float* tables, Image<char> dst,
                     const Source<Format>& like) {

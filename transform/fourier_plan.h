@@ -30,9 +30,9 @@ struct FourierPlan {
   const NuqComplex32f *chirp = nullptr, *filter = nullptr, *halves = nullptr;
 };
 
-// From a multiple of 64 on, takes 8 bytes of work for each number, and 32 more. With a prime factor
-// above 47, or above 149 where 4 divides the length, this is 24 bytes, and 16 for each number up to
-// convolutionLength().
+// Takes 8 bytes of work for each number and 96 more. With a prime factor above 47, or above 149
+// where 4 divides the length, it also takes 16 bytes for each number of convolutionLength(), of the
+// length or of half an even one, and 128 more.
 void transformRow(const FourierPlan& plan, Fourier transform, const NuqComplex32f* src,
                   NuqComplex32f* dst, void* work);
 
