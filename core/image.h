@@ -57,6 +57,16 @@ struct Region {
   bool isEmpty() const { return width < 1 || height < 1; }
 };
 
+// Where a tile lies in its destination, in pixels.
+struct TilePlace : NuqPointL {
+  bool isMissing = false;  // a form with 64-bit sizes was given none
+
+  TilePlace(NuqPoint point) : NuqPointL{point.x, point.y} {}
+  TilePlace(const NuqPointL* point) : NuqPointL{0, 0}, isMissing(point == nullptr) {
+    if (point != nullptr) x = point->x, y = point->y;
+  }
+};
+
 // How pixels lie in memory. AC4 has four elements, of which the last, alpha, is not processed.
 enum class Layout {
   C1,

@@ -8,7 +8,7 @@ NuqStatus checkBorder(NuqBorderType border) {
   return knownBorder(border, nuqBorderReplicate);
 }
 
-NuqStatus checkTile(const Spec& spec, const Kind& kind, const Place& place, const Region& size,
+NuqStatus checkTile(const Spec& spec, const Kind& kind, const TilePlace& place, const Region& size,
                     int64_t elementBytes, int64_t srcStep, int64_t dstStep) {
   // Functions for doubles, and all 64-bit ones, tell specs for doubles from others at once.
   const bool isForDoubles = spec.kind.fractionType == nuqDataType64f;

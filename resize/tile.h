@@ -12,22 +12,12 @@
 
 namespace nuqi::resize {
 
-// Where a tile lies in the destination, from functions of either kind.
-struct Place : NuqPointL {
-  bool isMissing = false;
-
-  Place(NuqPoint point) : NuqPointL{point.x, point.y} {}
-  Place(const NuqPointL* point) : NuqPointL{0, 0}, isMissing(point == nullptr) {
-    if (point != nullptr) x = point->x, y = point->y;
-  }
-};
-
 // What a function was given.
 template <typename T>
 struct Arguments {
   Image<const T> src;
   Image<T> dst;
-  Place place;
+  TilePlace place;
   Region size;
   const void* spec;
   void* buffer;
@@ -84,7 +74,7 @@ void splitTile(const Tile<T>& tile, Edge edge, Inner inner) {
 }
 
 // Checks all but the pointers, in the order that all resizes share.
-NuqStatus checkTile(const Spec& spec, const Kind& kind, const Place& place, const Region& size,
+NuqStatus checkTile(const Spec& spec, const Kind& kind, const TilePlace& place, const Region& size,
                     int64_t elementBytes, int64_t srcStep, int64_t dstStep);
 // The border is checked first.
 NuqStatus checkBorder(NuqBorderType border);

@@ -1,0 +1,66 @@
+// How a warp draws: a rule gives the source points of neighbouring pixels, and a sampler reads
+// them.
+//
+//   return drawRuns(tile, Reach::Outer, AffinePoints<8>(spec), [&](const Run& run, auto& points) {
+//     ...
+//   });
+//
+// A row is drawn in up to three runs, those at the ends with points that may lie outside the
+// source. Sums of floats begin anew in each run, so the cut is part of the result.
+#pragma once
+
+#include "warp/tile.h"
+
+namespace nuqi::warp {
+
+struct Run {
+  int32_t x, y, count;
+  enum Place {
+    Left,    // at the beginning of a row or all of it
+    Inside,  // all points lie within the source, but for rounding
+    Right
+  } place;
+
+  bool isInside() const { return place == Inside; }
+};
+
+// Which pixels of a tile are drawn.
+enum class Reach {
+  Inner,  // whose points lie inside the source
+  Outer,  // those that the border's pixels reach
+  Tile
+};
+
+// Calls points.startAt(row) once, then for each row draw(run, points) for its runs, and
+// points.nextRow(). Returns nuqWarnQuadOutside when there was no run.
+template <typename Points, typename Draw>
+NuqStatus drawRuns(const Tile& tile, Reach reach, Points points, Draw draw) {
+  const RowTable& inner = tile.spec.inner;
+  const RowTable& drawn = reach == Reach::Inner ? inner : tile.spec.outer;
+  const Span rows = reach == Reach::Tile ? tile.rows : drawn.rows.within(tile.rows);
+  if (rows.isEmpty()) return nuqWarnQuadOutside;
+  NuqStatus status = nuqWarnQuadOutside;
+  points.startAt(rows.first);
+  for (int32_t y = rows.first; y <= rows.last; ++y, points.nextRow()) {
+    const Span all = reach == Reach::Tile ? tile.columns : drawn.of(y).within(tile.columns);
+    if (all.isEmpty()) continue;
+    status = nuqOk;
+    Span inside = inner.of(y);
+    if (inside.last > all.last) inside.last = all.last;
+    if (inside.isEmpty()) {
+      inside = {all.last + 1, all.last};
+    } else if (inside.first < all.first) {
+      inside.first = all.first;
+    }
+    const int32_t right = inside.isEmpty() ? inside.first : inside.last + 1;
+    const auto run = [&](int32_t first, int32_t end, Run::Place place) {
+      if (first < end) draw(Run{first, y, end - first, place}, points);
+    };
+    run(all.first, inside.first, Run::Left);
+    run(inside.first, right, Run::Inside);
+    run(right, all.last + 1, Run::Right);
+  }
+  return status;
+}
+
+}  // namespace nuqi::warp

@@ -1,0 +1,50 @@
+// Which pixels of a destination a warp draws: for each row, a span of columns.
+//
+// An initialisation maps a rectangle of the source into the destination and keeps the spans of the
+// quadrangle that it becomes. Drawing then meets no pixel whose source point lies elsewhere.
+#pragma once
+
+#include "core/image.h"
+#include "warp/quad.h"
+
+namespace nuqi::warp {
+
+// Inclusive; empty where first is beyond last.
+struct Span {
+  int32_t first, last;
+
+  bool isEmpty() const { return first > last; }
+  int64_t count() const { return isEmpty() ? 0 : int64_t{last} - first + 1; }
+  bool contains(int64_t x) const { return first <= x && x <= last; }
+  Span within(const Span& other) const {
+    return {first > other.first ? first : other.first, last < other.last ? last : other.last};
+  }
+};
+constexpr Span emptySpan = {0, -1};
+
+// Convex, and with up to eight vertices once it is clipped. Rounding can make others of quadrangles
+// at the edge of what is accepted; the room is for those.
+struct Polygon {
+  Point vertex[64];
+  int count = 0;
+
+  Polygon() = default;
+  explicit Polygon(const Quad& quad);
+};
+
+// Cuts off what lies beyond the outermost pixel centres.
+void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect);
+
+// The rows of a destination that an upright or mirrored polygon covers. Their spans are written
+// into a table, unless it is null. Without any, the result is empty.
+Span ownWarpQuadRowRanges(Polygon polygon, const Region& destination, bool isUpright, Span* table);
+
+// The spans of some rows.
+struct RowTable {
+  Span rows = emptySpan;
+  const Span* spans = nullptr;  // from rows.first on
+
+  Span of(int64_t y) const { return rows.contains(y) ? spans[y - rows.first] : emptySpan; }
+};
+
+}  // namespace nuqi::warp

@@ -1,0 +1,103 @@
+// One call of a warp: the part of the destination that it draws.
+//
+//   return warpAffine({src, srcStep, dst, dstStep, dstOffset, dstSize, spec, buffer},
+//                     {nuqInterLinear, nuqDataType8u, 1},
+//                     [](const Tile& tile) { ... });
+#pragma once
+
+#include "warp/spec.h"
+
+namespace nuqi::warp {
+
+// What a function is for. The spec must fit it.
+struct Form {
+  NuqInterpolation interpolation;
+  NuqDataType type;
+  int32_t channels;
+  // Whether a tile that the source doesn't reach is worth a warning, which then replaces the one
+  // that the tile was cut.
+  bool tellsOutside = false;
+
+  int32_t elementBytes() const {
+    return type == nuqDataType8u ? 1 : type == nuqDataType32f ? 4 : type == nuqDataType64f ? 8 : 2;
+  }
+};
+
+struct Arguments {
+  const void* src;
+  int64_t srcStep;
+  void* dst;
+  int64_t dstStep;
+  TilePlace place;
+  Region size;
+  const void* spec;
+  void* buffer;
+};
+
+// The same, checked and cut to the destination. Places are counted in the whole destination, so
+// that a pixel becomes the same however the caller cuts it into tiles.
+struct Tile {
+  const Spec& spec;
+  Image<const char> src;  // from the source's first pixel
+  Image<char> dst;        // from the first pixel of the whole destination, which may not exist
+  Span columns, rows;
+  int32_t pixelBytes;
+  void* buffer;
+  alignas(32) char borderPixel[32];  // rounded and saturated
+
+  Tile(const Spec& spec, const Form& form, const Arguments& call, const NuqPoint& sourcePlace = {});
+
+  char* at(int64_t x, int64_t y) const { return dst.row(y) + x * pixelBytes; }
+
+  // Rows more than 2 GB apart: sums of floats have then always been grouped in another way.
+  bool hasWideSteps() const {
+    const auto isWide = [](int64_t step) { return step > INT32_MAX || step < -INT32_MAX; };
+    return isWide(src.step) || isWide(dst.step);
+  }
+};
+
+void fillTile(const Tile& tile);
+
+// Draws a source that is only moved. nuqWarnQuadOutside when it misses the tile and the border
+// leaves everything as it is.
+NuqStatus drawTranslation(const Tile& tile);
+
+// Blends the pixels along the source's outline with those inside.
+void ownWarpSmoothEdge(const Tile& tile, NuqDataType type);
+
+// The checks that all warps end with. nuqWarnQuadOutside when there is nothing to draw anywhere.
+NuqStatus checkTile(const Arguments& call, const Spec& spec, int32_t elementBytes);
+
+inline bool isNothing(const Region& size) {
+  return (size.width == 0 && size.height >= 0) || (size.width > 0 && size.height == 0);
+}
+
+template <typename Draw>
+NuqStatus warpAffine(const Arguments& call, const Form& form, Draw draw) {
+  if (call.spec != nullptr) {
+    const auto id = loadElement(static_cast<const uint32_t*>(call.spec));
+    if (id != idOf(call.size.isLong)) return nuqErrSpecMismatch;
+  }
+  if (NuqStatus status =
+          firstError(notNull(call.src, call.dst, call.spec, call.buffer),
+                     call.place.isMissing || call.size.isMissing ? nuqErrNullPointer : nuqOk)) {
+    return status;
+  }
+  if (isNothing(call.size)) return nuqWarnNoOperation;
+  const Spec& spec = *static_cast<const Spec*>(call.spec);
+  if (!spec.isFor(nuqWarpAffine, form.interpolation, form.type, form.channels)) {
+    return nuqErrSpecMismatch;
+  }
+  if (NuqStatus status = checkTile(call, spec, form.elementBytes())) return status;
+
+  const Tile tile(spec, form, call);
+  // Translations and linear scalings fill what they don't draw.
+  const bool fillsItself =
+      spec.isTranslation || (spec.scaling != nullptr && form.interpolation == nuqInterLinear);
+  if (spec.border.is(nuqBorderConstant) && !fillsItself) fillTile(tile);
+  const NuqStatus drawn = spec.isTranslation ? drawTranslation(tile) : draw(tile);
+  if (spec.hasSmoothEdge && !spec.isTranslation) ownWarpSmoothEdge(tile, form.type);
+  return drawn != nuqOk && form.tellsOutside ? drawn : spec.checkCut(call.place, call.size);
+}
+
+}  // namespace nuqi::warp
