@@ -8,40 +8,53 @@
 namespace nuqi::warp {
 namespace {
 
-// Where the source pixels of some results lie. A point between two pixels belongs to the second,
-// one outside the source to its edge: 0.5 was added to all of them.
-class Offsets {
- public:
-  Offsets(const Tile& tile)
-      : last_{tile.spec.srcSize.width - 1, tile.spec.srcSize.height - 1},
-        step_(tile.src.step),
-        pixelBytes_(tile.pixelBytes) {}
+// The columns or rows that eight results take. A point between two pixels belongs to the second, as
+// 0.5 was added to all. Those of a run inside leave the source by rounding only; others may be
+// anywhere, infinite or no numbers, and take the nearest pixel of the edge, or the first.
+template <bool isInside>
+NUQI_INLINE __m256i nearest(const double* points, int32_t last) {
+  const auto convert = [=](int i) NUQI_INLINE_LAMBDA {
+    __m256d value = _mm256_load_pd(points + i);
+    if constexpr (!isInside) {
+      value = _mm256_min_pd(_mm256_max_pd(value, _mm256_setzero_pd()), _mm256_set1_pd(last));
+    }
+    return _mm256_cvttpd_epi32(value);
+  };
+  const __m256i index = _mm256_set_m128i(convert(4), convert(0));
+  if constexpr (!isInside) return index;
+  return _mm256_min_epi32(_mm256_max_epi32(index, _mm256_setzero_si256()), _mm256_set1_epi32(last));
+}
 
-  // Distances may be infinite, and points no numbers; these take the first pixel.
-  void find(const PointBlock& points, int32_t count) {
-    const auto limited = [](const double* coordinate, int32_t last) {
-      const __m256d value = _mm256_max_pd(_mm256_load_pd(coordinate), _mm256_setzero_pd());
-      return _mm256_cvttpd_epi32(_mm256_min_pd(value, _mm256_set1_pd(last)));
+// Offsets within most images fit into 32 bits, and are then computed eight at a time.
+template <int pixelBytes, bool isInside, bool isNear>
+void copyPixels(const Tile& tile, const PointBlock& block, int32_t count, char* dst) {
+  const auto [width, height] = tile.spec.srcSize;
+  const auto [src, step] = tile.src;
+  alignas(32) int32_t first[8], second[8];
+  for (int32_t i = 0; i < count; i += 8, dst += 8 * pixelBytes) {
+    const __m256i column = nearest<isInside>(block.x + i, width - 1);
+    const __m256i row = nearest<isInside>(block.y + i, height - 1);
+    if constexpr (isNear) {
+      const __m256i rowOffset = _mm256_mullo_epi32(row, _mm256_set1_epi32(static_cast<int>(step)));
+      const __m256i offset =
+          _mm256_add_epi32(rowOffset, _mm256_mullo_epi32(column, _mm256_set1_epi32(pixelBytes)));
+      _mm256_store_si256(reinterpret_cast<__m256i*>(first), offset);
+    } else {
+      _mm256_store_si256(reinterpret_cast<__m256i*>(first), column);
+      _mm256_store_si256(reinterpret_cast<__m256i*>(second), row);
+    }
+    const auto copy = [&, src = src, step = step](int k) NUQI_INLINE_LAMBDA {
+      const int64_t offset = isNear ? first[k] : second[k] * step + int64_t{first[k]} * pixelBytes;
+      std::memcpy(dst + k * pixelBytes, src + offset, pixelBytes);
     };
-    const __m256i lowStep = _mm256_set1_epi64x(step_ & 0xFFFFFFFF);
-    const __m256i highStep = _mm256_set1_epi64x(step_ >> 32);
-    for (int32_t i = 0; i < count; i += 4) {
-      const __m256i x = _mm256_cvtepi32_epi64(limited(points.x + i, last_.x));
-      const __m256i y = _mm256_cvtepi32_epi64(limited(points.y + i, last_.y));
-      const __m256i high = _mm256_slli_epi64(_mm256_mul_epu32(y, highStep), 32);
-      const __m256i row = _mm256_add_epi64(_mm256_mul_epu32(y, lowStep), high);
-      const __m256i column = _mm256_mul_epu32(x, _mm256_set1_epi64x(pixelBytes_));
-      _mm256_store_si256(reinterpret_cast<__m256i*>(bytes + i), _mm256_add_epi64(row, column));
+    if (i + 8 <= count) {
+#pragma GCC unroll 8
+      for (int k = 0; k < 8; ++k) copy(k);
+    } else {
+      for (int k = 0; i + k < count; ++k) copy(k);
     }
   }
-
-  alignas(32) int64_t bytes[PointBlock::size];
-
- private:
-  NuqPoint last_;
-  int64_t step_;
-  int32_t pixelBytes_;
-};
+}
 
 template <typename T, int channels>
 NuqStatus drawNearest(const Tile& tile) {
@@ -52,15 +65,15 @@ NuqStatus drawNearest(const Tile& tile) {
   const Reach reach = border.isAllInMemory() || border.is(nuqBorderTransparent) ? Reach::Inner
                       : border.is(nuqBorderConstant)                            ? Reach::Outer
                                                                                 : Reach::Tile;
-  Offsets offsets(tile);
+  const auto [width, height] = tile.spec.srcSize;
+  const bool isNear = std::abs(tile.src.step) <= (INT32_MAX - int64_t{width} * pixelBytes) / height;
   return drawRuns(tile, reach, AffinePoints(tile.spec), [&](const Run& run, const auto& points) {
-    char* dst = tile.at(run.x, run.y);
-    const auto copy = [&](const PointBlock& block, int32_t, int32_t count) {
-      offsets.find(block, count);
-#pragma GCC unroll 8
-      for (int32_t i = 0; i < count; ++i, dst += pixelBytes) {
-        std::memcpy(dst, tile.src.pixels + offsets.bytes[i], pixelBytes);
-      }
+    char* const dst = tile.at(run.x, run.y);
+    const auto copy = [&](const PointBlock& block, int32_t first, int32_t count) {
+      const auto copyBlock = !run.isInside() ? copyPixels<pixelBytes, false, false>
+                             : isNear        ? copyPixels<pixelBytes, true, true>
+                                             : copyPixels<pixelBytes, true, false>;
+      copyBlock(tile, block, count, dst + int64_t{first} * pixelBytes);
     };
     if (run.isInside()) {
       points.template forEachBlock<inside, Start::Pair>(run, 0.5, copy);

@@ -1,0 +1,159 @@
+// Warps for tests: specs and work buffers of exactly the reported sizes, whole images and tiles.
+#pragma once
+
+#include <gtest/gtest.h>
+#include <nuqi.h>
+
+#include <cmath>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "tests/support/exact_buffer.h"
+#include "tests/support/test_image.h"
+
+namespace nuqi::test {
+
+// An affine warp from destination to source. Coefficients with few bits make points exact, in
+// whatever order they are added up.
+struct AffineWarp {
+  NuqSize src, dst;
+  NuqAffineCoeffs coeffs;
+
+  double x(int dx, int dy) const { return coeffs[0][0] * dx + coeffs[0][1] * dy + coeffs[0][2]; }
+  double y(int dx, int dy) const { return coeffs[1][0] * dx + coeffs[1][1] * dy + coeffs[1][2]; }
+};
+
+inline std::ostream& operator<<(std::ostream& out, const AffineWarp& warp) {
+  out << warp.src.width << " x " << warp.src.height << " to " << warp.dst.width << " x "
+      << warp.dst.height << " {";
+  for (const auto& row : warp.coeffs) out << row[0] << ", " << row[1] << ", " << row[2] << "; ";
+  return out << "}";
+}
+
+// Turned, sheared, mirrored, enlarged, reduced, moved by whole pixels and by parts of them.
+inline const std::vector<AffineWarp> affineWarps = {
+    {{20, 15}, {43, 31}, {{0.75, 0.25, -4.5}, {-0.25, 0.5, 3.25}}},
+    {{33, 9}, {21, 40}, {{0.125, -0.875, 20}, {0.5, 0.125, -2}}},
+    {{12, 12}, {70, 5}, {{-0.25, 0, 13.5}, {0, 1.5, 2.25}}},
+    {{50, 40}, {17, 19}, {{3, 0.5, -2}, {-0.5, 2.5, 1}}},
+    {{9, 7}, {300, 6}, {{0.03125, 0, -0.25}, {0, 1, 0.5}}},
+    {{16, 16}, {20, 20}, {{1, 0, -3}, {0, 1, 4}}},
+    {{16, 16}, {20, 20}, {{1, 0, 17}, {0, 1, 4}}},
+    {{2, 2}, {11, 11}, {{0.25, 0, -0.75}, {0, 0.25, -0.5}}},
+};
+
+inline const std::vector<NuqBorderType> warpBorders = {nuqBorderTransparent, nuqBorderReplicate,
+                                                       nuqBorderConstant, nuqBorderInMemoryAll};
+
+// A spec in a buffer of the reported size.
+class WarpSpec {
+ public:
+  template <typename Init>
+  WarpSpec(const AffineWarp& warp, NuqDataType type, NuqInterpolation interpolation,
+           NuqBorderType border, Init init) {
+    int32_t bytes = 0, initBytes = 0;
+    status_ = nuqiWarpAffineGetSize(warp.src, warp.dst, type, warp.coeffs, interpolation,
+                                    nuqWarpBackward, border, &bytes, &initBytes);
+    EXPECT_GE(status_, 0) << warp;
+    buffer_ = std::make_unique<ExactBuffer>(bytes);
+    ExactBuffer initBuffer(initBytes);
+    EXPECT_EQ(init(buffer_->data(), initBuffer.data()), status_) << warp;
+  }
+
+  NuqStatus status() const { return status_; }
+  void* data() { return buffer_->data(); }
+
+ private:
+  NuqStatus status_;
+  std::unique_ptr<ExactBuffer> buffer_;
+};
+
+constexpr double warpBorderValue[4] = {7, 100, 33, 200};
+
+// What a family's rule is given for one channel of a result.
+template <typename T>
+struct WarpPoint {
+  double x, y;                       // in the source
+  NuqSize last;                      // column and row of the source
+  std::function<T(int, int)> pixel;  // of the source, as the border continues it
+};
+
+// Runs a warp over transforms, borders and tiles. The rule gives the results whose points lie in
+// the source or, with a constant border, at most `reach` pixels beside it; with a replicated one,
+// all. Others hold the border's value, or what they held before.
+template <typename T, int channels, typename Warp, typename Init, typename Rule>
+void expectAffineWarp(NuqDataType type, NuqInterpolation interpolation, double reach, Warp warp,
+                      Init init, Rule rule) {
+  for (const AffineWarp& affine : affineWarps) {
+    for (NuqBorderType border : warpBorders) {
+      WarpSpec spec(affine, type, interpolation, border, [&](void* buffer, void* initBuffer) {
+        return init(affine, type, channels, border, buffer, initBuffer);
+      });
+      int32_t bufferSize = 0;
+      ASSERT_EQ(nuqiWarpGetBufferSize(spec.data(), affine.dst, &bufferSize), nuqOk);
+      ExactBuffer buffer(bufferSize);
+      // Pixels in memory beside the source.
+      const int margin = border == nuqBorderInMemoryAll ? 3 : 0;
+      const TestImage<T> image({affine.src.width + 2 * margin, affine.src.height + 2 * margin},
+                               channels);
+      const auto* const src = reinterpret_cast<const T*>(
+          reinterpret_cast<const char*>(image.pixels() + margin * channels) +
+          margin * image.step());
+      const NuqSize last = {affine.src.width - 1, affine.src.height - 1};
+
+      // The whole destination, a part of it, and one that reaches beyond it.
+      const auto [width, height] = affine.dst;
+      for (const NuqRect& tile :
+           {NuqRect{0, 0, width, height}, NuqRect{width / 3, height / 4, width / 2, height / 2},
+            NuqRect{width / 2, 1, width, height}}) {
+        TestImage<T> dst({width, height}, channels), expected = dst;
+        expected.forEach([&](int x, int y, int c) {
+          const bool isInTile =
+              x >= tile.x && x < tile.x + tile.width && y >= tile.y && y < tile.y + tile.height;
+          if (!isInTile || spec.status() == nuqWarnQuadOutside) return;
+          const double sx = affine.x(x, y), sy = affine.y(x, y);
+          const auto isWithin = [&](double beyond) {
+            return sx >= -beyond && sy >= -beyond && sx <= last.width + beyond &&
+                   sy <= last.height + beyond;
+          };
+          const auto pixel = [&](int px, int py) -> T {
+            const int cx = std::clamp(px, 0, last.width), cy = std::clamp(py, 0, last.height);
+            if (margin == 0 && border == nuqBorderConstant && (px != cx || py != cy)) {
+              return static_cast<T>(warpBorderValue[c]);
+            }
+            return margin > 0 ? image.at(px + margin, py + margin, c) : image.at(cx, cy, c);
+          };
+          const bool isDrawn =
+              border == nuqBorderReplicate || isWithin(border == nuqBorderConstant ? reach : 0);
+          if (isDrawn) {
+            expected.set(x, y, c, rule(WarpPoint<T>{sx, sy, last, pixel}));
+          } else if (border == nuqBorderConstant) {
+            expected.set(x, y, c, static_cast<T>(warpBorderValue[c]));
+          }
+        });
+        T* const to = reinterpret_cast<T*>(
+            reinterpret_cast<char*>(dst.pixels() + tile.x * channels) + tile.y * dst.step());
+        const NuqStatus status = warp(src, image.step(), to, dst.step(), NuqPoint{tile.x, tile.y},
+                                      NuqSize{tile.width, tile.height}, spec.data(), buffer.data());
+        ASSERT_GE(status, 0);
+        ASSERT_SAME_IMAGE(dst, expected)
+            << affine << ", border " << border << ", tile " << tile.x << ", " << tile.y;
+      }
+    }
+  }
+}
+
+#define FOR_EACH_WARP(function, expect)                 \
+  FOR_EACH_WARP_LAYOUT(function, expect, 8u, uint8_t)   \
+  FOR_EACH_WARP_LAYOUT(function, expect, 16u, uint16_t) \
+  FOR_EACH_WARP_LAYOUT(function, expect, 16s, int16_t)  \
+  FOR_EACH_WARP_LAYOUT(function, expect, 32f, float)    \
+  FOR_EACH_WARP_LAYOUT(function, expect, 64f, double)
+#define FOR_EACH_WARP_LAYOUT(function, expect, code, T)     \
+  expect<T, 1>(nuqDataType##code, function##_##code##_C1R); \
+  expect<T, 3>(nuqDataType##code, function##_##code##_C3R); \
+  expect<T, 4>(nuqDataType##code, function##_##code##_C4R);
+
+}  // namespace nuqi::test
