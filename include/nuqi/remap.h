@@ -1,0 +1,128 @@
+/* Remap: each pixel of the destination takes the source's value at a point of its own. Two maps
+ * give the points, one with their columns and one with their rows: 0 is the centre of the first
+ * pixel, and fractions lie between pixels. The maps have one element for each pixel of the
+ * destination.
+ *
+ * Only points within the source region are sampled; the other pixels keep their values. The
+ * interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterCubic (Catmull-Rom)
+ * or nuqInterLanczos. With nuqInterSmoothEdge the region's edge fades into what the destination
+ * holds, over one pixel. A region that begins outside the image gives nuqWarnSourceOutside. */
+#ifndef NUQI_REMAP_H
+#define NUQI_REMAP_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqiRemap_8u_C1R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
+                                    NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                    const float* yMap, int32_t yMapStep, uint8_t* dst,
+                                    int32_t dstStep, NuqSize dstSize,
+                                    NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_8u_C3R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
+                                    NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                    const float* yMap, int32_t yMapStep, uint8_t* dst,
+                                    int32_t dstStep, NuqSize dstSize,
+                                    NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_8u_C4R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
+                                    NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                    const float* yMap, int32_t yMapStep, uint8_t* dst,
+                                    int32_t dstStep, NuqSize dstSize,
+                                    NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_8u_AC4R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
+                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                     const float* yMap, int32_t yMapStep, uint8_t* dst,
+                                     int32_t dstStep, NuqSize dstSize,
+                                     NuqInterpolation interpolation);
+
+NUQI_API NuqStatus nuqiRemap_16u_C1R(const uint16_t* src, NuqSize srcSize, int32_t srcStep,
+                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                     const float* yMap, int32_t yMapStep, uint16_t* dst,
+                                     int32_t dstStep, NuqSize dstSize,
+                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16u_C3R(const uint16_t* src, NuqSize srcSize, int32_t srcStep,
+                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                     const float* yMap, int32_t yMapStep, uint16_t* dst,
+                                     int32_t dstStep, NuqSize dstSize,
+                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16u_C4R(const uint16_t* src, NuqSize srcSize, int32_t srcStep,
+                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                     const float* yMap, int32_t yMapStep, uint16_t* dst,
+                                     int32_t dstStep, NuqSize dstSize,
+                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16u_AC4R(const uint16_t* src, NuqSize srcSize, int32_t srcStep,
+                                      NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                      const float* yMap, int32_t yMapStep, uint16_t* dst,
+                                      int32_t dstStep, NuqSize dstSize,
+                                      NuqInterpolation interpolation);
+
+NUQI_API NuqStatus nuqiRemap_16s_C1R(const int16_t* src, NuqSize srcSize, int32_t srcStep,
+                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                     const float* yMap, int32_t yMapStep, int16_t* dst,
+                                     int32_t dstStep, NuqSize dstSize,
+                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16s_C3R(const int16_t* src, NuqSize srcSize, int32_t srcStep,
+                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                     const float* yMap, int32_t yMapStep, int16_t* dst,
+                                     int32_t dstStep, NuqSize dstSize,
+                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16s_C4R(const int16_t* src, NuqSize srcSize, int32_t srcStep,
+                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                     const float* yMap, int32_t yMapStep, int16_t* dst,
+                                     int32_t dstStep, NuqSize dstSize,
+                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16s_AC4R(const int16_t* src, NuqSize srcSize, int32_t srcStep,
+                                      NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                      const float* yMap, int32_t yMapStep, int16_t* dst,
+                                      int32_t dstStep, NuqSize dstSize,
+                                      NuqInterpolation interpolation);
+
+NUQI_API NuqStatus nuqiRemap_32f_C1R(const float* src, NuqSize srcSize, int32_t srcStep,
+                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                     const float* yMap, int32_t yMapStep, float* dst,
+                                     int32_t dstStep, NuqSize dstSize,
+                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_32f_C3R(const float* src, NuqSize srcSize, int32_t srcStep,
+                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                     const float* yMap, int32_t yMapStep, float* dst,
+                                     int32_t dstStep, NuqSize dstSize,
+                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_32f_C4R(const float* src, NuqSize srcSize, int32_t srcStep,
+                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                     const float* yMap, int32_t yMapStep, float* dst,
+                                     int32_t dstStep, NuqSize dstSize,
+                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_32f_AC4R(const float* src, NuqSize srcSize, int32_t srcStep,
+                                      NuqRect srcRoi, const float* xMap, int32_t xMapStep,
+                                      const float* yMap, int32_t yMapStep, float* dst,
+                                      int32_t dstStep, NuqSize dstSize,
+                                      NuqInterpolation interpolation);
+
+NUQI_API NuqStatus nuqiRemap_64f_C1R(const double* src, NuqSize srcSize, int32_t srcStep,
+                                     NuqRect srcRoi, const double* xMap, int32_t xMapStep,
+                                     const double* yMap, int32_t yMapStep, double* dst,
+                                     int32_t dstStep, NuqSize dstSize,
+                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_64f_C3R(const double* src, NuqSize srcSize, int32_t srcStep,
+                                     NuqRect srcRoi, const double* xMap, int32_t xMapStep,
+                                     const double* yMap, int32_t yMapStep, double* dst,
+                                     int32_t dstStep, NuqSize dstSize,
+                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_64f_C4R(const double* src, NuqSize srcSize, int32_t srcStep,
+                                     NuqRect srcRoi, const double* xMap, int32_t xMapStep,
+                                     const double* yMap, int32_t yMapStep, double* dst,
+                                     int32_t dstStep, NuqSize dstSize,
+                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_64f_AC4R(const double* src, NuqSize srcSize, int32_t srcStep,
+                                      NuqRect srcRoi, const double* xMap, int32_t xMapStep,
+                                      const double* yMap, int32_t yMapStep, double* dst,
+                                      int32_t dstStep, NuqSize dstSize,
+                                      NuqInterpolation interpolation);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

@@ -1,0 +1,268 @@
+#include <nuqi/remap.h>
+
+#include <cmath>
+#include <optional>
+
+#include "tests/support/test_image.h"
+
+namespace nuqi::test {
+namespace {
+
+template <typename T>
+using RealOf = std::conditional_t<std::is_same_v<T, double>, double, float>;
+
+template <typename T>
+using Function = NuqStatus (*)(const T*, NuqSize, int32_t, NuqRect, const RealOf<T>*, int32_t,
+                               const RealOf<T>*, int32_t, T*, int32_t, NuqSize, NuqInterpolation);
+
+// What a rule is given: one channel of the source, the last column and row of the image and of the
+// source region, and a point within the region.
+template <typename T>
+struct Sample {
+  using Real = RealOf<T>;
+  const TestImage<T>& src;
+  int channel;
+  int lastColumn, lastRow;
+  int regionColumn, regionRow;
+  Real x, y;
+
+  T pixel(int column, int row) const {
+    EXPECT_TRUE(column >= 0 && column <= lastColumn && row >= 0 && row <= lastRow);
+    return src.at(column, row, channel);
+  }
+};
+
+// What a result may be: one value, or several where the order of sums is free.
+struct Range {
+  double lowest, highest;
+  Range(double value) : lowest(value), highest(value) {}
+  Range(double low, double high) : lowest(low), highest(high) {}
+};
+
+template <typename T>
+double converted(double value) {
+  if constexpr (std::is_integral_v<T>) {
+    using Limits = std::numeric_limits<T>;
+    return std::clamp<double>(std::nearbyint(value), Limits::min(), Limits::max());
+  } else {
+    return value;
+  }
+}
+
+// A value that is right but for its last digits, as sums of elements of this size are.
+template <typename T>
+Range about(double value, double size = 65536) {
+  const double error = 32 * size * std::numeric_limits<RealOf<T>>::epsilon();
+  return {converted<T>(value - error), converted<T>(value + error)};
+}
+
+template <typename T>
+std::vector<T> interestingPlaces(int first, int last, int size) {
+  const auto behind = [](T place) { return std::nextafter(place, T(1e9)); };
+  const auto before = [](T place) { return std::nextafter(place, T(-1e9)); };
+  const T a = static_cast<T>(first), b = static_cast<T>(last), end = static_cast<T>(size - 1);
+  return {a,
+          b,
+          a - 1,
+          b + 1,
+          before(a),
+          behind(b),
+          before(a - 1),
+          behind(b + 1),
+          a - T(0.25),
+          b + T(0.5),
+          (a + b) / 2,
+          end,
+          end - T(0.5),
+          end - T(1.25),
+          before(a + 1),
+          before(a + 2),
+          T(0.5),
+          T(1.5),
+          T(2.75),
+          std::numeric_limits<T>::quiet_NaN(),
+          std::numeric_limits<T>::infinity(),
+          T(-1e30),
+          T(3e9)};
+}
+
+struct Place {
+  NuqSize size;
+  NuqRect region;
+};
+// Whole images, regions within larger ones, one of a single column at the left edge, and one that
+// reaches beyond the image.
+const std::vector<Place> places = {{{40, 30}, {0, 0, 40, 30}}, {{33, 21}, {5, 4, 12, 9}},
+                                   {{9, 8}, {0, 0, 1, 8}},     {{9, 8}, {3, 7, 90, 1}},
+                                   {{6, 6}, {0, 0, 6, 6}},     {{4, 5}, {0, 0, 4, 5}},
+                                   {{2, 3}, {0, 0, 2, 3}}};
+
+template <typename T>
+struct Form {
+  int channels, processed;
+  Function<T> function;
+};
+
+// The pixel that the region's edge fades into, for points around the region.
+template <typename T>
+std::optional<Range> faded(const Sample<T>& sample, const NuqRect& region, T before) {
+  using Real = RealOf<T>;
+  if (std::isnan(sample.x) || std::isnan(sample.y)) return {};
+  const auto nearest = [](Real place, int first, int last) -> std::pair<int, Real> {
+    if (place < static_cast<Real>(first)) return {first, static_cast<Real>(first) - place};
+    if (place > static_cast<Real>(last)) return {last, place - static_cast<Real>(last)};
+    return {static_cast<int>(place), Real(0)};
+  };
+  const auto [column, x] = nearest(sample.x, region.x, sample.regionColumn);
+  const auto [row, y] = nearest(sample.y, region.y, sample.regionRow);
+  if (!(x <= 1 && y <= 1)) return {};
+  const double share = x > 0 && y > 0 ? 1 - (1 - double{x}) * (1 - double{y}) : double{x + y};
+  const double edge = static_cast<double>(sample.pixel(column, row));
+  return about<T>(edge + (static_cast<double>(before) - edge) * share);
+}
+
+template <typename T, typename Rule>
+void expectSampled(const Form<T>& form, NuqInterpolation interpolation, Rule rule) {
+  using Real = RealOf<T>;
+  for (const auto& [size, region] : places) {
+    for (const Geometry& geometry : topDownGeometries(geometries({1, 7, 8, 45}))) {
+      const TestImage<T> src({size.width, size.height, geometry.placement}, form.channels);
+      TestImage<Real> x(geometry, 1), y(geometry, 1);
+      const int right = std::min(region.x + region.width, size.width) - 1;
+      const int bottom = std::min(region.y + region.height, size.height) - 1;
+      const auto fill = [](TestImage<Real>& map, int first, int last, int length) {
+        const std::vector<Real> given = interestingPlaces<Real>(first, last, length);
+        std::uniform_real_distribution<Real> any(-1, static_cast<Real>(length));
+        std::uniform_real_distribution<Real> within(static_cast<Real>(first),
+                                                    static_cast<Real>(last));
+        map.forEach([&](int i, int j, int) {
+          const unsigned choice = randomEngine()() % 8;
+          map.set(i, j, 0,
+                  choice == 0   ? given[randomEngine()() % given.size()]
+                  : choice == 1 ? any(randomEngine())
+                  : choice == 2 ? std::round(within(randomEngine()))
+                                : within(randomEngine()));
+        });
+      };
+      fill(x, region.x, right, size.width);
+      fill(y, region.y, bottom, size.height);
+
+      TestImage<T> dst(geometry, form.channels), expected = dst;
+      ASSERT_EQ(
+          form.function(src.pixels(), size, src.step(), region, x.pixels(), x.step(), y.pixels(),
+                        y.step(), dst.pixels(), dst.step(), dst.size(), interpolation),
+          nuqOk);
+      expected.forEach(
+          [&](int i, int j, int c) {
+            const Sample<T> sample = {src,   c,      size.width - 1, size.height - 1,
+                                      right, bottom, x.at(i, j),     y.at(i, j)};
+            const bool isInside =
+                sample.x >= static_cast<Real>(region.x) && sample.x <= static_cast<Real>(right) &&
+                sample.y >= static_cast<Real>(region.y) && sample.y <= static_cast<Real>(bottom);
+            std::optional<Range> range;
+            if (isInside) {
+              range = rule(sample);
+            } else if ((interpolation & nuqInterSmoothEdge) != 0) {
+              range = faded(sample, region, expected.at(i, j, c));
+            }
+            if (!range) return;
+            const T found = dst.at(i, j, c);
+            EXPECT_TRUE(static_cast<double>(found) >= range->lowest &&
+                        static_cast<double>(found) <= range->highest)
+                << +found << " instead of " << range->lowest << " to " << range->highest << " at "
+                << sample.x << ", " << sample.y << ", " << size.width << " x " << size.height
+                << ", region " << region.x << ", " << region.y << " to " << right << ", " << bottom
+                << ", " << form.channels << " channels";
+            expected.set(i, j, c, found);
+          },
+          form.processed);
+      ASSERT_SAME_IMAGE(dst, expected) << geometry;
+      if (testing::Test::HasFailure()) return;
+    }
+  }
+}
+
+#define EXPECT_FORMS(code, T, interpolation, rule)                       \
+  expectSampled<T>({1, 1, nuqiRemap_##code##_C1R}, interpolation, rule); \
+  expectSampled<T>({3, 3, nuqiRemap_##code##_C3R}, interpolation, rule); \
+  expectSampled<T>({4, 4, nuqiRemap_##code##_C4R}, interpolation, rule); \
+  expectSampled<T>({4, 3, nuqiRemap_##code##_AC4R}, interpolation, rule)
+#define EXPECT_ALL_TYPES(interpolation, rule)       \
+  EXPECT_FORMS(8u, uint8_t, interpolation, rule);   \
+  EXPECT_FORMS(16u, uint16_t, interpolation, rule); \
+  EXPECT_FORMS(16s, int16_t, interpolation, rule);  \
+  EXPECT_FORMS(32f, float, interpolation, rule);    \
+  EXPECT_FORMS(64f, double, interpolation, rule)
+
+// ---- Nearest and linear ------------------------------------------------------------------------
+
+const auto nearestRule = [](const auto& s) {
+  using Real = decltype(s.x);
+  return Range(static_cast<double>(
+      s.pixel(static_cast<int>(s.x + Real(0.5)), static_cast<int>(s.y + Real(0.5)))));
+};
+
+// Cells end at the last pixel that a point may name.
+template <typename T>
+int cellOf(T place, int last) {
+  return std::max(std::min(static_cast<int>(place), last - 1), 0);
+}
+
+// To a tenth of an element of 16 bits, whatever the type's rule is.
+const auto linearRule = [](const auto& s) {
+  using T = decltype(s.pixel(0, 0));
+  const int i = cellOf(s.x, s.lastColumn), j = cellOf(s.y, s.lastRow);
+  const double x = s.x - i, y = s.y - j;
+  const auto row = [&](int k) {
+    return (1 - x) * static_cast<double>(s.pixel(i, k)) +
+           x * static_cast<double>(s.pixel(i + 1, k));
+  };
+  return about<T>((1 - y) * row(j) + y * row(j + 1));
+};
+
+TEST(Remap, NearestTakesThePixelAtThePoint) {
+  EXPECT_ALL_TYPES(nuqInterNearest, nearestRule);
+  EXPECT_ALL_TYPES(nuqInterNearest | nuqInterSmoothEdge, nearestRule);
+}
+
+TEST(Remap, LinearWeighsFourPixels) {
+  EXPECT_FORMS(16s, int16_t, nuqInterLinear, linearRule);
+  EXPECT_FORMS(64f, double, nuqInterLinear, linearRule);
+  EXPECT_ALL_TYPES(nuqInterLinear | nuqInterSmoothEdge, linearRule);
+}
+
+const auto linearBytesRule = [](const Sample<uint8_t>& s) {
+  const int i = cellOf(s.x, s.regionColumn), j = cellOf(s.y, s.regionRow);
+  const int x = static_cast<int>(std::lrint((s.x - static_cast<float>(i)) * 16384));
+  const int y = static_cast<int>(std::lrint((s.y - static_cast<float>(j)) * 16384));
+  const auto row = [&](int k) {
+    return (s.pixel(i, k) * (16384 - x) + s.pixel(i + 1, k) * x) >> 8;
+  };
+  return Range((row(j) * (16384 - y) + row(j + 1) * y + 33) >> 20);
+};
+
+TEST(Remap, LinearCutsFractionsOfBytesOff) {
+  EXPECT_FORMS(8u, uint8_t, nuqInterLinear, linearBytesRule);
+}
+
+// Sums of a single channel and of several are rounded differently.
+const auto exactLinearRule = [](const auto& s) {
+  using T = decltype(s.pixel(0, 0));
+  const int i = cellOf(s.x, s.regionColumn), j = cellOf(s.y, s.regionRow);
+  const float x = s.x - static_cast<float>(i), y = s.y - static_cast<float>(j);
+  const auto at = [&](int column, int row) { return static_cast<float>(s.pixel(column, row)); };
+  const float a = at(i, j), b = at(i + 1, j), c = at(i, j + 1), d = at(i + 1, j + 1);
+  if (s.src.channels() == 1) {
+    return Range(converted<T>((a * (1 - x) + b * x) * (1 - y) + (c * (1 - x) + d * x) * y));
+  }
+  const float top = (b - a) * x + a, bottom = (d - c) * x + c;
+  return Range(converted<T>((bottom - top) * y + top));
+};
+
+TEST(Remap, LinearRoundsFloatsInAFixedOrder) {
+  EXPECT_FORMS(16u, uint16_t, nuqInterLinear, exactLinearRule);
+  EXPECT_FORMS(32f, float, nuqInterLinear, exactLinearRule);
+}
+
+}  // namespace
+}  // namespace nuqi::test

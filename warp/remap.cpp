@@ -1,0 +1,180 @@
+// Remap: each result is the source sampled at a point that the caller's maps give for it. Results
+// whose points lie outside the source region keep their values.
+#include <nuqi/remap.h>
+
+#include "core/check.h"
+#include "warp/linear.h"
+#include "warp/nearest.h"
+#include "warp/sample_row.h"
+
+namespace nuqi::warp {
+namespace {
+
+template <typename T>
+struct Remap {
+  Image<const T> src;
+  Region srcSize;
+  NuqRect srcRegion;
+  Image<const RealOf<T>> mapX, mapY;
+  Image<T> dst;
+  Region region;
+  NuqInterpolation interpolation;
+
+  // The last column and row of the source region, which ends where the image does.
+  int32_t lastColumn() const {
+    return std::min<int64_t>(int64_t{srcRegion.x} + srcRegion.width, srcSize.width) - 1;
+  }
+  int32_t lastRow() const {
+    return std::min<int64_t>(int64_t{srcRegion.y} + srcRegion.height, srcSize.height) - 1;
+  }
+  bool isSmooth() const { return (interpolation & nuqInterSmoothEdge) != 0; }
+
+  NuqStatus check() const {
+    const auto& [x, y, width, height] = srcRegion;
+    return firstError(notNull(src.pixels, dst.pixels, mapX.pixels, mapY.pixels), notEmpty(srcSize),
+                      x < 0 || y < 0 ? nuqErrSize : nuqOk, notEmpty(Region(width, height)),
+                      notEmpty(region), checkInterpolation(),
+                      positiveSteps(src.step, dst.step, mapX.step, mapY.step),
+                      x >= srcSize.width || y >= srcSize.height ? nuqWarnSourceOutside : nuqOk);
+  }
+
+  // Small images don't have the pixels that the better interpolations need.
+  NuqInterpolation usableInterpolation() const {
+    const int64_t smaller = std::min(srcSize.width, srcSize.height);
+    NuqInterpolation usable = interpolation & ~nuqInterSmoothEdge;
+    if (usable == nuqInterLanczos && smaller < 6) usable = nuqInterLagrange;
+    if ((usable == nuqInterLagrange || usable == nuqInterCubic) && smaller < 4) {
+      usable = nuqInterLinear;
+    }
+    return smaller == 1 ? nuqInterNearest : usable;
+  }
+
+ private:
+  NuqStatus checkInterpolation() const {
+    switch (interpolation & ~nuqInterSmoothEdge) {
+      case nuqInterNearest:
+      case nuqInterLinear:
+      case nuqInterLagrange:
+      case nuqInterCubic:
+      case nuqInterLanczos:
+        return nuqOk;
+      default:
+        return nuqErrInterpolation;
+    }
+  }
+};
+
+// Points up to one pixel outside the source region: the region's nearest pixel, which fades into
+// what the result was before.
+template <typename T, Layout layout>
+struct FadingEdge {
+  using Real = RealOf<T>;
+  Image<const T> src;
+  NuqRect region;  // its last column and row in place of its size
+  Bounds<Real> inside;
+
+  void operator()(Reals<T> x, Reals<T> y, T* dst, int written) const {
+    written &= ~signBits(reinterpret_cast<Reals<T>>(inside.contains(x, y)));
+    forEachWritten<T>(written, [&](int i) {
+      const auto [column, distanceX] = nearest(x[i], region.x, region.width);
+      const auto [row, distanceY] = nearest(y[i], region.y, region.height);
+      const Real weight = distanceY == 0   ? distanceX
+                          : distanceX == 0 ? distanceY
+                                           : 1 - (1 - distanceX) * (1 - distanceY);
+      const T* const edge = src.row(row) + int64_t{column} * elementsOf(layout);
+      for (int c = 0; c < processedChannels(layout); ++c) {
+        T* const element = dst + i * elementsOf(layout) + c;
+        const Real from = static_cast<Real>(loadElement(edge + c));
+        const Real value = from + (static_cast<Real>(loadElement(element)) - from) * weight;
+        if constexpr (std::is_integral_v<T>) {
+          storeElement(element, static_cast<T>(std::lrint(value)));
+        } else {
+          storeElement(element, value);
+        }
+      }
+    });
+  }
+
+ private:
+  static std::pair<int32_t, Real> nearest(Real place, int32_t first, int32_t last) {
+    const Real behind = place - static_cast<Real>(last), before = static_cast<Real>(first) - place;
+    if (before > 0) return {first, before};
+    if (behind > 0) return {last, behind};
+    return {static_cast<int32_t>(place), Real(0)};
+  }
+};
+
+template <typename T, Layout layout, typename Sampler>
+void sampleRows(const Remap<T>& call, const Bounds<RealOf<T>>& bounds, const Sampler& sampler) {
+  for (int64_t y = 0; y < call.region.height; ++y) {
+    sampleRow<T, layout>(call.mapX.row(y), call.mapY.row(y), call.region.width, bounds,
+                         call.dst.row(y), sampler);
+  }
+}
+
+template <typename T, Layout layout>
+NuqStatus remap(const Remap<T>& call) {
+  if (NuqStatus status = call.check()) return status;
+  const Image<const T> src = call.src;
+  const int32_t x = call.srcRegion.x, y = call.srcRegion.y;
+  const int32_t lastColumn = call.lastColumn(), lastRow = call.lastRow();
+  const int32_t imageColumn = call.srcSize.width - 1, imageRow = call.srcSize.height - 1;
+  const Bounds<RealOf<T>> inside(x, y, lastColumn, lastRow);
+  if (call.isSmooth()) {
+    const Bounds<RealOf<T>> around(int64_t{x} - 1, int64_t{y} - 1, int64_t{lastColumn} + 1,
+                                   int64_t{lastRow} + 1);
+    sampleRows<T, layout>(call, around,
+                          FadingEdge<T, layout>{src, {x, y, lastColumn, lastRow}, inside});
+  }
+  const auto sample = [&](const auto& sampler) { sampleRows<T, layout>(call, inside, sampler); };
+  switch (call.usableInterpolation()) {
+    case nuqInterNearest:
+      sample(Nearest<T, layout>{src, lastColumn, lastRow});
+      break;
+    case nuqInterLinear:
+      if constexpr (std::is_same_v<T, int16_t> || std::is_same_v<T, double>) {
+        sample(Linear<Blend::Differences, T, layout>{src, imageColumn, imageRow});
+      } else if (call.isSmooth()) {
+        sample(Linear<Blend::Differences, T, layout>{src, imageColumn, imageRow});
+      } else {
+        constexpr Blend blend = sizeof(T) == 1         ? Blend::Whole
+                                : layout == Layout::C1 ? Blend::Sums
+                                                       : Blend::Differences;
+        sample(Linear<blend, T, layout>{src, lastColumn, lastRow});
+      }
+      break;
+  }
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi::warp
+
+using namespace nuqi;
+using namespace nuqi::warp;
+
+#define FORM(code, T, Real, layout)                                                     \
+  NuqStatus nuqiRemap_##code##_##layout##R(                                             \
+      const T* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const Real* xMap, \
+      int32_t xMapStep, const Real* yMap, int32_t yMapStep, T* dst, int32_t dstStep,    \
+      NuqSize dstSize, NuqInterpolation interpolation) {                                \
+    return remap<T, Layout::layout>({{src, srcStep},                                    \
+                                     srcSize,                                           \
+                                     srcRoi,                                            \
+                                     {xMap, xMapStep},                                  \
+                                     {yMap, yMapStep},                                  \
+                                     {dst, dstStep},                                    \
+                                     dstSize,                                           \
+                                     interpolation});                                   \
+  }
+#define TYPE(code, T, Real) \
+  FORM(code, T, Real, C1)   \
+  FORM(code, T, Real, C3)   \
+  FORM(code, T, Real, C4)   \
+  FORM(code, T, Real, AC4)
+
+TYPE(8u, uint8_t, float)
+TYPE(16u, uint16_t, float)
+TYPE(16s, int16_t, float)
+TYPE(32f, float, float)
+TYPE(64f, double, double)
