@@ -6,8 +6,6 @@
 #pragma once
 
 #include <algorithm>
-#include <array>
-#include <limits>
 #include <type_traits>
 
 #include "core/image.h"
@@ -15,39 +13,47 @@
 
 namespace nuqi::warp {
 
-template <typename Real>
-struct Lanes {
-  static constexpr int count = 32 / sizeof(Real);
-  typedef Real Reals __attribute__((vector_size(32)));
-  typedef int32_t Integers __attribute__((vector_size(4 * count)));
-};
-
 // What images of T are computed with, the coordinates of their points too.
 template <typename T>
 using RealOf = std::conditional_t<std::is_same_v<T, double>, double, float>;
 template <typename T>
-constexpr int lanesOf = Lanes<RealOf<T>>::count;
+constexpr int lanesOf = 32 / sizeof(RealOf<T>);
 template <typename T>
-using Reals = typename Lanes<RealOf<T>>::Reals;
+constexpr int allLanes = (1 << lanesOf<T>)-1;
+
 template <typename T>
-using Integers = typename Lanes<RealOf<T>>::Integers;
+using Reals = std::conditional_t<std::is_same_v<T, double>, __m256d, __m256>;
+// Columns and rows.
+template <typename T>
+using Integers = std::conditional_t<std::is_same_v<T, double>, __m128i, __m256i>;
 
-template <typename Result, typename Vector>
-NUQI_INLINE Result convert(Vector vector) {
-  return __builtin_convertvector(vector, Result);
+// Fractions are cut off.
+NUQI_INLINE __m256i toIntegers(__m256 reals) {
+  return _mm256_cvttps_epi32(reals);
+}
+NUQI_INLINE __m128i toIntegers(__m256d reals) {
+  return _mm256_cvttpd_epi32(reals);
+}
+NUQI_INLINE __m256 toReals(__m256i integers) {
+  return _mm256_cvtepi32_ps(integers);
+}
+NUQI_INLINE __m256d toReals(__m128i integers) {
+  return _mm256_cvtepi32_pd(integers);
 }
 
-template <typename Vector>
-NUQI_INLINE Vector limit(Vector value, int32_t lowest, int32_t highest) {
-  value = value > highest ? highest + Vector{} : value;
-  return value < lowest ? lowest + Vector{} : value;
+NUQI_INLINE __m256i limit(__m256i value, int32_t lowest, int32_t highest) {
+  return _mm256_max_epi32(_mm256_min_epi32(value, _mm256_set1_epi32(highest)),
+                          _mm256_set1_epi32(lowest));
+}
+NUQI_INLINE __m128i limit(__m128i value, int32_t lowest, int32_t highest) {
+  return _mm_max_epi32(_mm_min_epi32(value, _mm_set1_epi32(highest)), _mm_set1_epi32(lowest));
 }
 
-NUQI_INLINE int signBits(__m256 vector) {
-  return _mm256_movemask_ps(vector);
+NUQI_INLINE int signBits(__m256 reals) {
+  return _mm256_movemask_ps(reals);
 }
-NUQI_INLINE int signBits(__m256d vector) {
-  return _mm256_movemask_pd(vector);
+NUQI_INLINE int signBits(__m256d reals) {
+  return _mm256_movemask_pd(reals);
 }
 
 // Blocks of pixels, one for each point, by the addresses of their first pixels.
@@ -58,24 +64,18 @@ class Blocks {
 
   // Columns and rows are not negative.
   NUQI_INLINE Blocks(Image<const T> src, Integers<T> column, Integers<T> row) : step_(src.step) {
-    for (int i = 0; i < lanesOf<T>; i += 4) {
-      const auto four = [i](Integers<T> all) NUQI_INLINE_LAMBDA {
-        return _mm256_cvtepu32_epi64(_mm_setr_epi32(all[i], all[i + 1], all[i + 2], all[i + 3]));
-      };
-      const __m256i step = _mm256_set1_epi64x(src.step), y = four(row);
-      const __m256i x = _mm256_mul_epu32(four(column), _mm256_set1_epi64x(elements * sizeof(T)));
-      const __m256i offset =
-          _mm256_add_epi64(_mm256_mul_epu32(y, step),
-                           _mm256_slli_epi64(_mm256_mul_epu32(y, _mm256_srli_epi64(step, 32)), 32));
-      const __m256i first = _mm256_set1_epi64x(reinterpret_cast<int64_t>(src.pixels));
-      _mm256_store_si256(reinterpret_cast<__m256i*>(first_ + i),
-                         _mm256_add_epi64(first, _mm256_add_epi64(offset, x)));
+    if constexpr (lanesOf<T> == 4) {
+      setFour(src, column, row, first_);
+    } else {
+      setFour(src, _mm256_castsi256_si128(column), _mm256_castsi256_si128(row), first_);
+      setFour(src, _mm256_extracti128_si256(column, 1), _mm256_extracti128_si256(row, 1),
+              first_ + 4);
     }
   }
 
   const char* operator[](int i) const { return first_[i]; }
 
-  // Some pixels of each block's row. Element e of each is given as one vector.
+  // So many pixels of a row of each block.
   template <int pixels>
   class Row {
    public:
@@ -83,17 +83,27 @@ class Blocks {
       for (int i = 0; i < count; ++i) words_[i] = blocks.load<wordBytes>(row, placeOf(i));
     }
 
+    // One element of each block.
     NUQI_INLINE Reals<T> operator[](int element) const {
-      if constexpr (std::is_floating_point_v<T>) {
-        return reinterpret_cast<Reals<T>>(words_[element]);
+      if constexpr (std::is_same_v<T, double>) {
+        return _mm256_castsi256_pd(words_[element]);
+      } else if constexpr (std::is_same_v<T, float>) {
+        return _mm256_castsi256_ps(words_[element]);
       } else {
-        return convert<Reals<T>>(reinterpret_cast<Integers<T>>(integer(element)));
+        return toReals(integer(element));
       }
     }
 
-    // Two elements as the halves of 32 bits, the first one below.
+    // Two bytes of each block as 16 bits each.
     NUQI_INLINE __m256i pair(int first, int second) const {
-      return _mm256_or_si256(integer(first), _mm256_slli_epi32(integer(second), 16));
+      static_assert(sizeof(T) == 1);
+      const int firstWord = first / wordBytes, secondWord = second / wordBytes;
+      const int firstPlace = first - placeOf(firstWord), secondPlace = second - placeOf(secondWord);
+      if (firstWord == secondWord) {
+        return spread(words_[firstWord], firstPlace, secondPlace);
+      }
+      return _mm256_or_si256(spread(words_[firstWord], firstPlace, nothing),
+                             spread(words_[secondWord], nothing, secondPlace));
     }
 
    private:
@@ -112,10 +122,32 @@ class Blocks {
                                  : _mm256_srli_epi32(left, unused);
     }
 
+    static constexpr int nothing = 0x80;
+    static NUQI_INLINE __m256i spread(__m256i words, int lowByte, int highByte) {
+      const __m256i places =
+          _mm256_set1_epi32(static_cast<int>(0x80008000u | lowByte | highByte << 16));
+      const __m256i words4 =
+          _mm256_broadcastsi128_si256(_mm_setr_epi32(0, 0x04040404, 0x08080808, 0x0C0C0C0C));
+      return _mm256_shuffle_epi8(words, _mm256_or_si256(places, words4));
+    }
+
     __m256i words_[count];
   };
 
  private:
+  static NUQI_INLINE void setFour(Image<const T> src, __m128i column, __m128i row,
+                                  const char** first) {
+    const __m256i step = _mm256_set1_epi64x(src.step), y = _mm256_cvtepu32_epi64(row);
+    const __m256i offset =
+        _mm256_add_epi64(_mm256_mul_epu32(y, step),
+                         _mm256_slli_epi64(_mm256_mul_epu32(y, _mm256_srli_epi64(step, 32)), 32));
+    const __m256i x =
+        _mm256_mul_epu32(_mm256_cvtepu32_epi64(column), _mm256_set1_epi64x(elements * sizeof(T)));
+    const __m256i start = _mm256_set1_epi64x(reinterpret_cast<int64_t>(src.pixels));
+    _mm256_store_si256(reinterpret_cast<__m256i*>(first),
+                       _mm256_add_epi64(start, _mm256_add_epi64(offset, x)));
+  }
+
   template <int bytes>
   NUQI_INLINE __m256i load(int row, int byte) const {
     const int64_t offset = row * step_ + byte;
@@ -142,48 +174,57 @@ class Blocks {
 // Calls write(i) for each result whose bit is set.
 template <typename T, typename Write>
 NUQI_INLINE void forEachWritten(int written, Write write) {
-  constexpr int lanes = lanesOf<T>;
-  if (written == (1 << lanes) - 1) {
+  if (written == allLanes<T>) {
 #pragma GCC unroll 8
-    for (int i = 0; i < lanes; ++i) write(i);
+    for (int i = 0; i < lanesOf<T>; ++i) write(i);
   } else {
     for (; written != 0; written &= written - 1) write(std::countr_zero(unsigned(written)));
   }
 }
 
-// Rounded in the caller's rounding mode and saturated, unless elements are floats themselves.
+// What a channel comes to for each point, as elements of T. Reals are rounded in the caller's
+// rounding mode, integers saturated.
 template <typename T>
-NUQI_INLINE auto toElements(Reals<T> value) {
-  if constexpr (std::is_floating_point_v<T>) {
-    return value;
-  } else {
-    using Limits = std::numeric_limits<T>;
-    return limit(reinterpret_cast<Integers<T>>(_mm256_cvtps_epi32(value)), Limits::min(),
-                 Limits::max());
+struct Elements {
+  alignas(32) T values[lanesOf<T>];
+
+  NUQI_INLINE Elements(Reals<T> reals) {
+    if constexpr (std::is_floating_point_v<T>) {
+      std::memcpy(values, &reals, sizeof reals);
+    } else {
+      *this = _mm256_cvtps_epi32(reals);
+    }
   }
-}
-// Integers are in range already.
-template <typename T>
-NUQI_INLINE Integers<T> toElements(Integers<T> value) {
-  return value;
-}
+  NUQI_INLINE Elements(__m256i integers) {
+    const __m128i lower = _mm256_castsi256_si128(integers);
+    const __m128i upper = _mm256_extracti128_si256(integers, 1);
+    __m128i narrow = std::is_same_v<T, uint16_t> ? _mm_packus_epi32(lower, upper)
+                                                 : _mm_packs_epi32(lower, upper);
+    if (sizeof(T) == 1) narrow = _mm_packus_epi16(narrow, narrow);
+    std::memcpy(values, &narrow, std::min(sizeof values, sizeof narrow));
+  }
+};
 
 // Writes the channels that a layout processes; channel(c) computes one of them for all points.
 template <typename T, Layout layout, typename Channel>
 NUQI_INLINE void storePixels(T* dst, int written, Channel channel) {
-  constexpr int lanes = lanesOf<T>, channels = processedChannels(layout);
-  typedef T Elements __attribute__((vector_size(lanes * sizeof(T))));
-  Elements results[channels];
-#pragma GCC unroll 4
-  for (int c = 0; c < channels; ++c) results[c] = convert<Elements>(toElements<T>(channel(c)));
-  if (channels == 1 && written == (1 << lanes) - 1) {
-    std::memcpy(dst, results, sizeof results);
-    return;
+  if constexpr (layout == Layout::C1) {
+    const Elements<T> results = channel(0);
+    if (written == allLanes<T>) {
+      std::memcpy(dst, results.values, sizeof results.values);
+    } else {
+      forEachWritten<T>(written, [&](int i) { storeElement(dst + i, results.values[i]); });
+    }
+  } else {
+    const Elements<T> results[] = {channel(0), channel(1), channel(2),
+                                   channel(layout == Layout::C4 ? 3 : 2)};
+    forEachWritten<T>(written, [&](int i) NUQI_INLINE_LAMBDA {
+      T* const pixel = dst + i * elementsOf(layout);
+      for (int c = 0; c < processedChannels(layout); ++c) {
+        storeElement(pixel + c, results[c].values[i]);
+      }
+    });
   }
-  forEachWritten<T>(written, [&](int i) NUQI_INLINE_LAMBDA {
-    T* const pixel = dst + i * elementsOf(layout);
-    for (int c = 0; c < channels; ++c) storeElement(pixel + c, results[c][i]);
-  });
 }
 
 // Copies each block's first pixel.

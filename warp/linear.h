@@ -13,10 +13,10 @@ struct Cells {
   Reals<T> x, y;
 
   NUQI_INLINE Cells(Reals<T> pointX, Reals<T> pointY, int32_t lastColumn, int32_t lastRow)
-      : column(limit(convert<Integers<T>>(pointX), 0, lastColumn - 1)),
-        row(limit(convert<Integers<T>>(pointY), 0, lastRow - 1)),
-        x(pointX - convert<Reals<T>>(column)),
-        y(pointY - convert<Reals<T>>(row)) {}
+      : column(limit(toIntegers(pointX), 0, lastColumn - 1)),
+        row(limit(toIntegers(pointY), 0, lastRow - 1)),
+        x(pointX - toReals(column)),
+        y(pointY - toReals(row)) {}
 };
 
 // How the four pixels are brought together; the last bits of floats differ.
@@ -46,7 +46,7 @@ struct Linear {
         // An exact pixel may have lost up to 32 of these 20 digits; everything else is cut off.
         const __m256i sum =
             _mm256_add_epi32(_mm256_madd_epi16(both, weightsY), _mm256_set1_epi32(33));
-        return reinterpret_cast<Integers<T>>(_mm256_srai_epi32(sum, 20));
+        return _mm256_srai_epi32(sum, 20);
       });
     } else {
       storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {

@@ -13,7 +13,7 @@ struct Nearest {
 
   NUQI_INLINE void operator()(Reals<T> x, Reals<T> y, T* dst, int written) const {
     const auto nearest = [](Reals<T> place, int32_t last) NUQI_INLINE_LAMBDA {
-      return limit(convert<Integers<T>>(place + RealOf<T>(0.5)), 0, last);
+      return limit(toIntegers(place + RealOf<T>(0.5)), 0, last);
     };
     copyPixels(Blocks<T, layout>(src, nearest(x, lastColumn), nearest(y, lastRow)), dst, written);
   }

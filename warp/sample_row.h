@@ -38,9 +38,9 @@ struct Bounds {
 };
 
 template <typename T, Layout layout, typename Sampler>
-void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count,
-               const Bounds<RealOf<T>>& bounds, T* dst, const Sampler& sampler) {
-  constexpr int lanes = lanesOf<T>, all = (1 << lanes) - 1;
+void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count, Bounds<RealOf<T>> bounds,
+               T* dst, Sampler sampler) {
+  constexpr int lanes = lanesOf<T>;
   const auto load = [](const RealOf<T>* row, int64_t left) NUQI_INLINE_LAMBDA {
     Reals<T> some = {};
     if (left >= lanes) {
@@ -55,10 +55,10 @@ void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count,
     Reals<T> someX = load(x + i, left), someY = load(y + i, left);
     const auto within = bounds.contains(someX, someY);
     int written = signBits(reinterpret_cast<Reals<T>>(within));
-    if (left < lanes) written &= all >> (lanes - left);
+    if (left < lanes) written &= allLanes<T> >> (lanes - left);
     if (written == 0) continue;
     // The others are moved into the bounds: samplers read pixels for them too.
-    if (written != all) {
+    if (written != allLanes<T>) {
       someX = within ? someX : bounds.left + Reals<T>{};
       someY = within ? someY : bounds.top + Reals<T>{};
     }
