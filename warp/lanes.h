@@ -80,7 +80,16 @@ class Blocks {
   class Row {
    public:
     NUQI_INLINE Row(const Blocks& blocks, int row) {
-      for (int i = 0; i < count; ++i) words_[i] = blocks.load<wordBytes>(row, placeOf(i));
+      const int64_t offset = row * blocks.step_;
+#pragma GCC unroll 16
+      for (int i = 0; i < count; i += 2) {
+        if (i + 1 < whole) {
+          blocks.loadPairs<wordBytes>(offset + i * wordBytes, words_[i], words_[i + 1]);
+        } else {
+          words_[i] = blocks.load<wordBytes>(offset + placeOf(i));
+          if (i + 1 < count) words_[i + 1] = blocks.load<wordBytes>(offset + placeOf(i + 1));
+        }
+      }
     }
 
     // One element of each block.
@@ -109,10 +118,13 @@ class Blocks {
    private:
     static constexpr int bytes = pixels * elements * static_cast<int>(sizeof(T));
     static constexpr int wordBytes = std::min<int>(bytes, sizeof(RealOf<T>));
+    static constexpr int whole = bytes / wordBytes;
     static constexpr int count = (bytes + wordBytes - 1) / wordBytes;
 
     // The last word ends where the row does, and may overlap the one before it.
-    static constexpr int placeOf(int word) { return std::min(word * wordBytes, bytes - wordBytes); }
+    static constexpr int placeOf(int word) {
+      return std::min(word * wordBytes, bytes - wordBytes);
+    }
 
     NUQI_INLINE __m256i integer(int element) const {
       const int byte = element * static_cast<int>(sizeof(T)), word = byte / wordBytes;
@@ -148,9 +160,9 @@ class Blocks {
                        _mm256_add_epi64(start, _mm256_add_epi64(offset, x)));
   }
 
+  // A word from each block.
   template <int bytes>
-  NUQI_INLINE __m256i load(int row, int byte) const {
-    const int64_t offset = row * step_ + byte;
+  NUQI_INLINE __m256i load(int64_t offset) const {
     const auto at = [&]<typename Word>(int i, Word) NUQI_INLINE_LAMBDA {
       return loadElement(reinterpret_cast<const Word*>(first_[i] + offset));
     };
@@ -164,6 +176,28 @@ class Blocks {
       const short s = 0;
       return _mm256_cvtepu16_epi32(_mm_setr_epi16(at(0, s), at(1, s), at(2, s), at(3, s), at(4, s),
                                                   at(5, s), at(6, s), at(7, s)));
+    }
+  }
+
+  // Two words, one behind the other.
+  template <int bytes>
+  NUQI_INLINE void loadPairs(int64_t offset, __m256i& first, __m256i& second) const {
+    if constexpr (bytes == 8) {
+      const auto two = [&](int i) NUQI_INLINE_LAMBDA {
+        return _mm256_loadu2_m128i(reinterpret_cast<const __m128i*>(first_[i + 2] + offset),
+                                   reinterpret_cast<const __m128i*>(first_[i] + offset));
+      };
+      first = _mm256_unpacklo_epi64(two(0), two(1));
+      second = _mm256_unpackhi_epi64(two(0), two(1));
+    } else {
+      const auto four = [&](int i) NUQI_INLINE_LAMBDA {
+        const auto at = [&](int j) NUQI_INLINE_LAMBDA {
+          return loadElement(reinterpret_cast<const double*>(first_[j] + offset));
+        };
+        return _mm256_castpd_ps(_mm256_setr_pd(at(i), at(i + 1), at(i + 4), at(i + 5)));
+      };
+      first = _mm256_castps_si256(_mm256_shuffle_ps(four(0), four(2), 0x88));
+      second = _mm256_castps_si256(_mm256_shuffle_ps(four(0), four(2), 0xDD));
     }
   }
 
@@ -205,6 +239,44 @@ struct Elements {
   }
 };
 
+// The lower or the upper halves of two registers, units of so many bytes in turn.
+template <int bytes, bool isUpper>
+NUQI_INLINE __m128i interleave(__m128i a, __m128i b) {
+  if constexpr (bytes == 1) return isUpper ? _mm_unpackhi_epi8(a, b) : _mm_unpacklo_epi8(a, b);
+  if constexpr (bytes == 2) return isUpper ? _mm_unpackhi_epi16(a, b) : _mm_unpacklo_epi16(a, b);
+  if constexpr (bytes == 4) return isUpper ? _mm_unpackhi_epi32(a, b) : _mm_unpacklo_epi32(a, b);
+  if constexpr (bytes == 8) return isUpper ? _mm_unpackhi_epi64(a, b) : _mm_unpacklo_epi64(a, b);
+  if constexpr (bytes == 16) return isUpper ? b : a;
+}
+
+// Results of four channels as pixels of four elements.
+template <typename T>
+struct Pixels {
+  alignas(32) T elements[lanesOf<T>][4];
+
+  NUQI_INLINE Pixels(const Elements<T>& a, const Elements<T>& b, const Elements<T>& c,
+                     const Elements<T>& d) {
+    constexpr int size = sizeof(T), perRegister = 16 / size;
+#pragma GCC unroll 2
+    for (int i = 0; i < lanesOf<T>; i += perRegister) {
+      const auto load = [i](const Elements<T>& channel) NUQI_INLINE_LAMBDA {
+        return size == 1 ? _mm_loadu_si64(channel.values)
+                         : _mm_loadu_si128(reinterpret_cast<const __m128i*>(channel.values + i));
+      };
+      const auto half = [&]<bool isUpper>(std::bool_constant<isUpper>) NUQI_INLINE_LAMBDA {
+        const __m128i ab = interleave<size, isUpper>(load(a), load(b));
+        const __m128i cd = interleave<size, isUpper>(load(c), load(d));
+        auto* const pixels =
+            reinterpret_cast<__m128i*>(elements[i + (isUpper ? perRegister / 2 : 0)]);
+        _mm_store_si128(pixels, interleave<2 * size, false>(ab, cd));
+        _mm_store_si128(pixels + 1, interleave<2 * size, true>(ab, cd));
+      };
+      half(std::false_type());
+      if constexpr (size > 1) half(std::true_type());
+    }
+  }
+};
+
 // Writes the channels that a layout processes; channel(c) computes one of them for all points.
 template <typename T, Layout layout, typename Channel>
 NUQI_INLINE void storePixels(T* dst, int written, Channel channel) {
@@ -216,13 +288,13 @@ NUQI_INLINE void storePixels(T* dst, int written, Channel channel) {
       forEachWritten<T>(written, [&](int i) { storeElement(dst + i, results.values[i]); });
     }
   } else {
-    const Elements<T> results[] = {channel(0), channel(1), channel(2),
-                                   channel(layout == Layout::C4 ? 3 : 2)};
+    const Elements<T> a = channel(0), b = channel(1), c = channel(2);
+    const Pixels<T> pixels(a, b, c, layout == Layout::C4 ? Elements<T>(channel(3)) : c);
     forEachWritten<T>(written, [&](int i) NUQI_INLINE_LAMBDA {
-      T* const pixel = dst + i * elementsOf(layout);
-      for (int c = 0; c < processedChannels(layout); ++c) {
-        storeElement(pixel + c, results[c].values[i]);
-      }
+      // The fourth element lies where the next pixel is written.
+      const bool isWhole = layout == Layout::C4 ||
+                           (layout == Layout::C3 && written == allLanes<T> && i + 1 < lanesOf<T>);
+      std::memcpy(dst + i * elementsOf(layout), pixels.elements[i], (isWhole ? 4 : 3) * sizeof(T));
     });
   }
 }
