@@ -6,6 +6,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <type_traits>
 
 #include "core/image.h"
@@ -47,6 +48,11 @@ NUQI_INLINE __m256i limit(__m256i value, int32_t lowest, int32_t highest) {
 }
 NUQI_INLINE __m128i limit(__m128i value, int32_t lowest, int32_t highest) {
   return _mm_max_epi32(_mm_min_epi32(value, _mm_set1_epi32(highest)), _mm_set1_epi32(lowest));
+}
+
+// Integers of 16 bits, two by two, for sums of products. The first ones are below.
+NUQI_INLINE __m256i pairsOf(__m256i first, __m256i second) {
+  return _mm256_blend_epi16(first, _mm256_slli_epi32(second, 16), 0xAA);
 }
 
 NUQI_INLINE int signBits(__m256 reals) {

@@ -42,7 +42,7 @@ struct Linear {
           const __m256i both = row.pair(c, c + elementsOf(layout));
           return _mm256_srai_epi32(_mm256_madd_epi16(both, weightsX), 8);
         };
-        const __m256i both = _mm256_or_si256(along(upper), _mm256_slli_epi32(along(lower), 16));
+        const __m256i both = pairsOf(along(upper), along(lower));
         // An exact pixel may have lost up to 32 of these 20 digits; everything else is cut off.
         const __m256i sum =
             _mm256_add_epi32(_mm256_madd_epi16(both, weightsY), _mm256_set1_epi32(33));
@@ -68,8 +68,7 @@ struct Linear {
   // In 14 digits, the one of the farther pixel in the upper half.
   static NUQI_INLINE __m256i weightsOf(__m256 fraction) {
     const __m256i weight = _mm256_cvtps_epi32(fraction * 16384);
-    return _mm256_or_si256(_mm256_sub_epi32(_mm256_set1_epi32(16384), weight),
-                           _mm256_slli_epi32(weight, 16));
+    return pairsOf(_mm256_sub_epi32(_mm256_set1_epi32(16384), weight), weight);
   }
 };
 

@@ -3,6 +3,7 @@
 #include <nuqi/remap.h>
 
 #include "core/check.h"
+#include "warp/lagrange.h"
 #include "warp/linear.h"
 #include "warp/nearest.h"
 #include "warp/sample_row.h"
@@ -141,6 +142,17 @@ NuqStatus remap(const Remap<T>& call) {
                                 : layout == Layout::C1 ? Blend::Sums
                                                        : Blend::Differences;
         sample(Linear<blend, T, layout>{src, lastColumn, lastRow});
+      }
+      break;
+    case nuqInterLagrange:
+      if (std::is_same_v<T, uint8_t> && !call.isSmooth()) {
+        if constexpr (std::is_same_v<T, uint8_t>) {
+          sample(LagrangeOfBytes<layout>{src, imageColumn, imageRow});
+        }
+      } else if (std::is_same_v<T, float> && !call.isSmooth()) {
+        sample(Lagrange<Polynomial::Powers, T, layout>{src, imageColumn, imageRow});
+      } else {
+        sample(Lagrange<Polynomial::Factors, T, layout>{src, imageColumn, imageRow});
       }
       break;
   }

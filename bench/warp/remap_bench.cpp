@@ -56,4 +56,5 @@ struct Turn {
 BENCH(remap) {
   TIME_FORMS(Nearest)
   TIME_FORMS(Linear)
+  TIME_FORMS(Lagrange)
 }

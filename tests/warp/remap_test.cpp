@@ -264,5 +264,90 @@ TEST(Remap, LinearRoundsFloatsInAFixedOrder) {
   EXPECT_FORMS(32f, float, nuqInterLinear, exactLinearRule);
 }
 
+// ---- Lagrange ----------------------------------------------------------------------------------
+
+// Images too small for four pixels along each axis are interpolated linearly.
+template <typename Rule, typename Smaller>
+auto forFour(Rule rule, Smaller smaller) {
+  return
+      [=](const auto& s) { return std::min(s.lastColumn, s.lastRow) < 3 ? smaller(s) : rule(s); };
+}
+
+template <typename T>
+int firstOfFour(T place, int last) {
+  return std::max(std::min(static_cast<int>(place), last - 2) - 1, 0);
+}
+
+// The polynomial of the third degree through the pixels 0 to 3, for the one at node.
+double lagrangeWeight(int node, double place) {
+  double weight = 1;
+  for (int other = 0; other < 4; ++other) {
+    if (other != node) weight *= (place - other) / (node - other);
+  }
+  return weight;
+}
+
+const auto lagrangeRule = [](const auto& s) {
+  using T = decltype(s.pixel(0, 0));
+  const int i = firstOfFour(s.x, s.lastColumn), j = firstOfFour(s.y, s.lastRow);
+  double sum = 0;
+  for (int k = 0; k < 16; ++k) {
+    sum += static_cast<double>(s.pixel(i + k % 4, j + k / 4)) *
+           lagrangeWeight(k % 4, double{s.x} - i) * lagrangeWeight(k / 4, double{s.y} - j);
+  }
+  return about<T>(sum);
+};
+
+const auto lagrangeBytesRule = [](const Sample<uint8_t>& s) {
+  const int i = firstOfFour(s.x, s.lastColumn), j = firstOfFour(s.y, s.lastRow);
+  const auto weight = [](int node, float place) {
+    const double rounded = static_cast<double>(std::lrint(place * 512)) / 512;
+    return static_cast<int>(std::lrint(16384 * lagrangeWeight(node, rounded)));
+  };
+  int sum = 1 << 19;
+  for (int row = 0; row < 4; ++row) {
+    int along = 0;
+    for (int column = 0; column < 4; ++column) {
+      along += s.pixel(i + column, j + row) * weight(column, s.x - static_cast<float>(i));
+    }
+    sum += (along >> 8) * weight(row, s.y - static_cast<float>(j));
+  }
+  return Range(std::clamp(sum >> 20, 0, 255));
+};
+
+const auto lagrangeFloatsRule = [](const Sample<float>& s) {
+  const int i = firstOfFour(s.x, s.lastColumn), j = firstOfFour(s.y, s.lastRow);
+  const auto weights = [](float u) {
+    const float square = u * u, cube = u * square, third = 1.0f / 3, sixth = 1.0f / 6;
+    return std::array{(cube * -sixth + square * 0.5f) + (u * -third + 0.0f),
+                      (cube * 0.5f + square * -1.0f) + (u * -0.5f + 1.0f),
+                      (cube * -0.5f + square * 0.5f) + (u * 1.0f + 0.0f),
+                      (cube * sixth + square * 0.0f) + (u * -sixth + 0.0f)};
+  };
+  const auto x = weights(s.x - static_cast<float>(i) - 1);
+  const auto y = weights(s.y - static_cast<float>(j) - 1);
+  const auto row = [&](int k) {
+    return (s.pixel(i, j + k) * x[0] + s.pixel(i + 1, j + k) * x[1]) +
+           (s.pixel(i + 2, j + k) * x[2] + s.pixel(i + 3, j + k) * x[3]);
+  };
+  return Range((row(0) * y[0] + row(2) * y[2]) + (row(1) * y[1] + row(3) * y[3]));
+};
+
+TEST(Remap, LagrangeFollowsThePolynomialThroughFourPixels) {
+  const auto rule = forFour(lagrangeRule, linearRule);
+  EXPECT_FORMS(64f, double, nuqInterLagrange, rule);
+  EXPECT_FORMS(16s, int16_t, nuqInterLagrange, rule);
+  EXPECT_FORMS(16u, uint16_t, nuqInterLagrange, forFour(lagrangeRule, exactLinearRule));
+  EXPECT_ALL_TYPES(nuqInterLagrange | nuqInterSmoothEdge, rule);
+}
+
+TEST(Remap, LagrangeOfBytesTakesWeightsFromATable) {
+  EXPECT_FORMS(8u, uint8_t, nuqInterLagrange, forFour(lagrangeBytesRule, linearBytesRule));
+}
+
+TEST(Remap, LagrangeRoundsFloatsInAFixedOrder) {
+  EXPECT_FORMS(32f, float, nuqInterLagrange, forFour(lagrangeFloatsRule, exactLinearRule));
+}
+
 }  // namespace
 }  // namespace nuqi::test

@@ -1,0 +1,40 @@
+// Weighted sums of the square blocks of pixels around points: along each row, then of the rows.
+#pragma once
+
+#include "warp/lanes.h"
+
+namespace nuqi::warp {
+
+// One weight for each column or row of a block.
+template <typename T, int taps>
+using Weights = std::array<Reals<T>, taps>;
+
+// Neighbours are added in pairs, rows one apart: images of floats have this order.
+template <typename T, Layout layout, int taps>
+NUQI_INLINE void storeBlockSums(const Blocks<T, layout>& blocks, const Weights<T, taps>& weightsX,
+                                const Weights<T, taps>& weightsY, T* dst, int written) {
+  constexpr int elements = elementsOf(layout);
+  Reals<T> sums[processedChannels(layout)][taps];
+  for (int row = 0; row < taps; ++row) {
+    const typename Blocks<T, layout>::template Row<taps> pixels(blocks, row);
+    for (int c = 0; c < processedChannels(layout); ++c) {
+      const auto pair = [&](int i) NUQI_INLINE_LAMBDA {
+        return pixels[c + i * elements] * weightsX[i] +
+               pixels[c + (i + 1) * elements] * weightsX[i + 1];
+      };
+      Reals<T> sum = pair(0) + pair(2);
+      if constexpr (taps == 6) sum += pair(4);
+      sums[c][row] = sum * weightsY[row];
+    }
+  }
+  storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
+    const Reals<T>(&rows)[taps] = sums[c];
+    if constexpr (taps == 6) {
+      return (rows[0] + rows[2] + rows[4]) + (rows[1] + rows[3] + rows[5]);
+    } else {
+      return (rows[0] + rows[2]) + (rows[1] + rows[3]);
+    }
+  });
+}
+
+}  // namespace nuqi::warp
