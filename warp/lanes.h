@@ -55,6 +55,18 @@ NUQI_INLINE __m256i pairsOf(__m256i first, __m256i second) {
   return _mm256_blend_epi16(first, _mm256_slli_epi32(second, 16), 0xAA);
 }
 
+// A bit for each integer between two others or equal to one.
+NUQI_INLINE int bitsWithin(__m256i value, int32_t lowest, int32_t highest) {
+  const __m256i outside = _mm256_or_si256(_mm256_cmpgt_epi32(_mm256_set1_epi32(lowest), value),
+                                          _mm256_cmpgt_epi32(value, _mm256_set1_epi32(highest)));
+  return ~_mm256_movemask_ps(_mm256_castsi256_ps(outside));
+}
+NUQI_INLINE int bitsWithin(__m128i value, int32_t lowest, int32_t highest) {
+  const __m128i outside = _mm_or_si128(_mm_cmplt_epi32(value, _mm_set1_epi32(lowest)),
+                                       _mm_cmpgt_epi32(value, _mm_set1_epi32(highest)));
+  return ~_mm_movemask_ps(_mm_castsi128_ps(outside));
+}
+
 NUQI_INLINE int signBits(__m256 reals) {
   return _mm256_movemask_ps(reals);
 }

@@ -3,6 +3,7 @@
 #include <nuqi/remap.h>
 
 #include "core/check.h"
+#include "warp/convolution.h"
 #include "warp/lagrange.h"
 #include "warp/linear.h"
 #include "warp/nearest.h"
@@ -154,6 +155,9 @@ NuqStatus remap(const Remap<T>& call) {
       } else {
         sample(Lagrange<Polynomial::Factors, T, layout>{src, imageColumn, imageRow});
       }
+      break;
+    case nuqInterCubic:
+      sample(Convolution<CatmullRom, T, layout>{src, imageColumn, imageRow});
       break;
   }
   return nuqOk;

@@ -57,4 +57,5 @@ BENCH(remap) {
   TIME_FORMS(Nearest)
   TIME_FORMS(Linear)
   TIME_FORMS(Lagrange)
+  TIME_FORMS(Cubic)
 }

@@ -49,10 +49,13 @@ double converted(double value) {
   }
 }
 
-// A value that is right but for its last digits, as sums of elements of this size are.
+// A value that is right but for the last digits of its sums.
 template <typename T>
-Range about(double value, double size = 65536) {
-  const double error = 32 * size * std::numeric_limits<RealOf<T>>::epsilon();
+Range about(double value) {
+  const double largest = std::is_integral_v<T> ? double{std::numeric_limits<T>::max()} : 1000;
+  // Images of doubles have no better rule to be held against.
+  const double error =
+      largest * (std::is_same_v<T, double> ? 1e-13 : 8 * std::numeric_limits<float>::epsilon());
   return {converted<T>(value - error), converted<T>(value + error)};
 }
 
@@ -208,7 +211,6 @@ int cellOf(T place, int last) {
   return std::max(std::min(static_cast<int>(place), last - 1), 0);
 }
 
-// To a tenth of an element of 16 bits, whatever the type's rule is.
 const auto linearRule = [](const auto& s) {
   using T = decltype(s.pixel(0, 0));
   const int i = cellOf(s.x, s.lastColumn), j = cellOf(s.y, s.lastRow);
@@ -347,6 +349,47 @@ TEST(Remap, LagrangeOfBytesTakesWeightsFromATable) {
 
 TEST(Remap, LagrangeRoundsFloatsInAFixedOrder) {
   EXPECT_FORMS(32f, float, nuqInterLagrange, forFour(lagrangeFloatsRule, exactLinearRule));
+}
+
+// ---- Catmull-Rom and Lanczos -------------------------------------------------------------------
+
+// The source around a point, weighed by a kernel of the distance along each axis. The image's edge
+// goes on beyond it.
+template <typename T, typename Kernel>
+double convolve(const Sample<T>& s, int reach, Kernel kernel) {
+  const int i = static_cast<int>(s.x), j = static_cast<int>(s.y);
+  double sum = 0, weightsX = 0, weightsY = 0;
+  for (int row = j + 1 - reach; row <= j + reach; ++row) {
+    double along = 0;
+    weightsX = 0;
+    for (int column = i + 1 - reach; column <= i + reach; ++column) {
+      const double weight = kernel(std::abs(column - static_cast<double>(s.x)));
+      along += weight * static_cast<double>(s.pixel(std::clamp(column, 0, s.lastColumn),
+                                                    std::clamp(row, 0, s.lastRow)));
+      weightsX += weight;
+    }
+    const double weight = kernel(std::abs(row - static_cast<double>(s.y)));
+    sum += weight * along;
+    weightsY += weight;
+  }
+  return sum / weightsX / weightsY;
+}
+
+const auto catmullRomRule = [](const auto& s) {
+  using T = decltype(s.pixel(0, 0));
+  return about<T>(convolve(s, 2, [](double d) {
+    return d < 1 ? (1.5 * d - 2.5) * d * d + 1 : d < 2 ? ((-0.5 * d + 2.5) * d - 4) * d + 2 : 0;
+  }));
+};
+
+TEST(Remap, CatmullRomWeighsSixteenPixels) {
+  const auto rule = forFour(catmullRomRule, linearRule);
+  EXPECT_FORMS(8u, uint8_t, nuqInterCubic, forFour(catmullRomRule, linearBytesRule));
+  EXPECT_FORMS(16u, uint16_t, nuqInterCubic, forFour(catmullRomRule, exactLinearRule));
+  EXPECT_FORMS(16s, int16_t, nuqInterCubic, rule);
+  EXPECT_FORMS(32f, float, nuqInterCubic, forFour(catmullRomRule, exactLinearRule));
+  EXPECT_FORMS(64f, double, nuqInterCubic, rule);
+  EXPECT_ALL_TYPES(nuqInterCubic | nuqInterSmoothEdge, rule);
 }
 
 }  // namespace
