@@ -61,13 +61,10 @@ NuqStatus drawNearest(const Tile& tile) {
   constexpr int pixelBytes = channels * sizeof(T);
   constexpr int inside = pixelBytes < 24 ? 8 : 4;
   constexpr int ends = std::is_same_v<T, double> && channels == 1 ? 4 : 2;
-  const BorderWord border = tile.spec.border;
-  const Reach reach = border.isAllInMemory() || border.is(nuqBorderTransparent) ? Reach::Inner
-                      : border.is(nuqBorderConstant)                            ? Reach::Outer
-                                                                                : Reach::Tile;
+  const Reach reach = reachOf(tile.spec.border);
   const auto [width, height] = tile.spec.srcSize;
   const bool isNear = std::abs(tile.src.step) <= (INT32_MAX - int64_t{width} * pixelBytes) / height;
-  return drawRuns(tile, reach, AffinePoints(tile.spec), [&](const Run& run, const auto& points) {
+  return drawRuns(tile, reach, AffinePoints(tile.spec), [&](const Run& run, AffinePoints& points) {
     char* const dst = tile.at(run.x, run.y);
     const auto copy = [&](const PointBlock& block, int32_t first, int32_t count) {
       const auto copyBlock = !run.isInside() ? copyPixels<pixelBytes, false, false>
@@ -75,12 +72,14 @@ NuqStatus drawNearest(const Tile& tile) {
                                              : copyPixels<pixelBytes, true, false>;
       copyBlock(tile, block, count, dst + int64_t{first} * pixelBytes);
     };
-    if (run.isInside()) {
-      points.template forEachBlock<inside, Start::Pair>(run, 0.5, copy);
+    if (tile.hasWideSteps()) {
+      points.forEachBlock<1, Start::Carried>(run, 0.5, copy);
+    } else if (run.isInside()) {
+      points.forEachBlock<inside, Start::Pair>(run, 0.5, copy);
     } else if (run.place == Run::Left && reach == Reach::Tile) {
-      points.template forEachBlock<ends, Start::Sum>(run, 0.5, copy);
+      points.forEachBlock<ends, Start::Sum>(run, 0.5, copy);
     } else {
-      points.template forEachBlock<ends, Start::Single>(run, 0.5, copy);
+      points.forEachBlock<ends, Start::Single>(run, 0.5, copy);
     }
   });
 }
@@ -91,25 +90,10 @@ NuqStatus drawNearest(const Tile& tile) {
 using namespace nuqi;
 using namespace nuqi::warp;
 
-#define WARP(code, T, n)                                                                           \
-  NuqStatus nuqiWarpAffineNearest_##code##_C##n##R(                                                \
-      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
-      const void* spec, void* buffer) {                                                            \
-    return warpAffine({src, srcStep, dst, dstStep, dstOffset, dstSize, spec, buffer},              \
-                      {nuqInterNearest, nuqDataType##code, n}, drawNearest<T, n>);                 \
-  }                                                                                                \
-  NuqStatus nuqiWarpAffineNearest_##code##_C##n##R_L(                                              \
-      const T* src, int64_t srcStep, T* dst, int64_t dstStep, const NuqPointL* dstOffset,          \
-      const NuqSizeL* dstSize, const void* spec, void* buffer) {                                   \
-    return warpAffine({src, srcStep, dst, dstStep, dstOffset, dstSize, spec, buffer},              \
-                      {nuqInterNearest, nuqDataType##code, n}, drawNearest<T, n>);                 \
-  }
-#define LAYOUTS(code, T) \
-  WARP(code, T, 1)       \
-  WARP(code, T, 3)       \
-  WARP(code, T, 4)
-LAYOUTS(8u, uint8_t)
-LAYOUTS(16u, uint16_t)
-LAYOUTS(16s, int16_t)
-LAYOUTS(32f, float)
-LAYOUTS(64f, double)
+#define NEAREST(code, T, n, tellsOutside) \
+  WARP_AFFINE(Nearest, code, T, n, tellsOutside, (drawNearest<T, n>))
+WARP_AFFINE_LAYOUTS(NEAREST, 8u, uint8_t, false)
+WARP_AFFINE_LAYOUTS(NEAREST, 16u, uint16_t, false)
+WARP_AFFINE_LAYOUTS(NEAREST, 16s, int16_t, false)
+WARP_AFFINE_LAYOUTS(NEAREST, 32f, float, false)
+WARP_AFFINE_LAYOUTS(NEAREST, 64f, double, false)

@@ -24,12 +24,15 @@ struct PointBlock {
 enum class Start {
   Pair,    // the first two each from their column
   Single,  // the first from its column
-  Sum      // the same, the product rounded
+  Sum,     // the same, the product rounded
+  Carried  // only those of a row's first run; the others go on. For images with wide steps
 };
 
 class AffinePoints {
  public:
-  explicit AffinePoints(const Spec& spec) : x_{spec.toSource[0]}, y_{spec.toSource[1]} {}
+  // The beginnings of rows are added up too, or each computed from its row.
+  explicit AffinePoints(const Spec& spec, bool addsRows = true)
+      : x_{spec.toSource[0], addsRows}, y_{spec.toSource[1], addsRows} {}
 
   void startAt(int32_t row) {
     x_.startAt(row);
@@ -41,11 +44,11 @@ class AffinePoints {
   }
 
   // Calls use(block, first, count) for the pixels of a run from `first` on. Points are added up in
-  // groups; the offset is added to those that they begin with.
+  // groups; the offset is added to those that they begin with, or to all that are carried on.
   template <int group, Start start, typename Use>
-  void forEachBlock(const Run& run, double offset, Use use) const {
+  void forEachBlock(const Run& run, double offset, Use use) {
     PointBlock block;
-    Series<group> x(x_, start, run.x, offset), y(y_, start, run.x, offset);
+    Series<group, start> x(x_, run, offset), y(y_, run, offset);
     for (int32_t first = 0; first < run.count; first += PointBlock::size) {
       const int32_t count = std::min(run.count - first, PointBlock::size);
       x.write(block.x, count);
@@ -58,18 +61,36 @@ class AffinePoints {
   // One coordinate: row + column * step.
   struct Axis {
     const double* coefficients;
-    double row = 0;
+    bool addsRows;
+    int32_t y = 0;
+    double row = 0, carried = 0;
 
     double step() const { return coefficients[0]; }
-    void startAt(int32_t y) { row = std::fma(coefficients[1], y, coefficients[2]); }
-    void nextRow() { row += coefficients[1]; }
+    void startAt(int32_t first) {
+      y = first;
+      row = std::fma(coefficients[1], y, coefficients[2]);
+    }
+    void nextRow() {
+      if (addsRows) {
+        row += coefficients[1];
+      } else {
+        startAt(y + 1);
+      }
+    }
     double at(int32_t column) const { return std::fma(column, step(), row); }
   };
 
-  template <int group>
+  template <int group, Start start>
   class Series {
    public:
-    Series(const Axis& axis, Start start, int32_t column, double offset) : step_(axis.step()) {
+    Series(Axis& axis, const Run& run, double offset)
+        : axis_(axis), step_(axis.step()), offset_(offset) {
+      static_assert(start != Start::Carried || group == 1);
+      const int32_t column = run.x;
+      if constexpr (start == Start::Carried) {
+        next_[0] = run.isFirst ? axis.at(column) : axis.carried;
+        return;
+      }
       const double first = start == Start::Sum ? axis.row + step_ * column : axis.at(column);
       next_[0] = first + offset;
       if constexpr (group > 1) {
@@ -88,6 +109,14 @@ class AffinePoints {
     // Only the last block of a run may end within a group.
     void write(double* points, int32_t count) {
       int32_t i = 0;
+      if constexpr (start == Start::Carried) {
+        for (; i < count; ++i) {
+          points[i] = next_[0] + offset_;
+          next_[0] += step_;
+        }
+        axis_.carried = next_[0];
+        return;
+      }
       if constexpr (group >= 4) {
         const __m256d steps = _mm256_set1_pd(group * step_);
         __m256d next[group / 4];
@@ -119,7 +148,8 @@ class AffinePoints {
     }
 
    private:
-    double step_;
+    Axis& axis_;
+    double step_, offset_;
     double next_[group];
   };
 

@@ -20,6 +20,7 @@ struct Run {
     Inside,  // all points lie within the source, but for rounding
     Right
   } place;
+  bool isFirst;  // of its row
 
   bool isInside() const { return place == Inside; }
 };
@@ -30,6 +31,12 @@ enum class Reach {
   Outer,  // those that the border's pixels reach
   Tile
 };
+
+// Of interpolations that read no pixels beyond the source.
+inline Reach reachOf(const BorderWord& border) {
+  if (border.isAllInMemory() || border.is(nuqBorderTransparent)) return Reach::Inner;
+  return border.is(nuqBorderConstant) ? Reach::Outer : Reach::Tile;
+}
 
 // Calls points.startAt(row) once, then for each row draw(run, points) for its runs, and
 // points.nextRow(). Returns nuqWarnQuadOutside when there was no run.
@@ -54,7 +61,7 @@ NuqStatus drawRuns(const Tile& tile, Reach reach, Points points, Draw draw) {
     }
     const int32_t right = inside.isEmpty() ? inside.first : inside.last + 1;
     const auto run = [&](int32_t first, int32_t end, Run::Place place) {
-      if (first < end) draw(Run{first, y, end - first, place}, points);
+      if (first < end) draw(Run{first, y, end - first, place, first == all.first}, points);
     };
     run(all.first, inside.first, Run::Left);
     run(inside.first, right, Run::Inside);

@@ -100,4 +100,21 @@ NuqStatus warpAffine(const Arguments& call, const Form& form, Draw draw) {
   return drawn != nuqOk && form.tellsOutside ? drawn : spec.checkCut(call.place, call.size);
 }
 
+// Both functions of one type and number of channels.
+#define WARP_AFFINE(interpolation, code, T, n, tellsOutside, draw)                                 \
+  NuqStatus nuqiWarpAffine##interpolation##_##code##_C##n##R(                                      \
+      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
+      const void* spec, void* buffer) {                                                            \
+    return warpAffine({src, srcStep, dst, dstStep, dstOffset, dstSize, spec, buffer},              \
+                      {nuqInter##interpolation, nuqDataType##code, n, tellsOutside}, draw);        \
+  }                                                                                                \
+  NuqStatus nuqiWarpAffine##interpolation##_##code##_C##n##R_L(                                    \
+      const T* src, int64_t srcStep, T* dst, int64_t dstStep, const NuqPointL* dstOffset,          \
+      const NuqSizeL* dstSize, const void* spec, void* buffer) {                                   \
+    return warpAffine({src, srcStep, dst, dstStep, dstOffset, dstSize, spec, buffer},              \
+                      {nuqInter##interpolation, nuqDataType##code, n, tellsOutside}, draw);        \
+  }
+#define WARP_AFFINE_LAYOUTS(form, code, T, tellsOutside) \
+  form(code, T, 1, tellsOutside) form(code, T, 3, tellsOutside) form(code, T, 4, tellsOutside)
+
 }  // namespace nuqi::warp

@@ -21,6 +21,12 @@ struct AffineWarp {
   NuqSize src, dst;
   NuqAffineCoeffs coeffs;
 
+  // Whole pixels are copied, whatever the interpolation.
+  bool isTranslation() const {
+    const auto& [x, y] = coeffs;
+    return x[0] == 1 && x[1] == 0 && y[0] == 0 && y[1] == 1 && x[2] == std::floor(x[2]) &&
+           y[2] == std::floor(y[2]);
+  }
   double x(int dx, int dy) const { return coeffs[0][0] * dx + coeffs[0][1] * dy + coeffs[0][2]; }
   double y(int dx, int dy) const { return coeffs[1][0] * dx + coeffs[1][1] * dy + coeffs[1][2]; }
 };
@@ -75,8 +81,12 @@ constexpr double warpBorderValue[4] = {7, 100, 33, 200};
 // What a family's rule is given for one channel of a result.
 template <typename T>
 struct WarpPoint {
-  double x, y;                       // in the source
-  NuqSize last;                      // column and row of the source
+  double x, y;   // in the source
+  NuqSize last;  // column and row of the source
+  // Its run: the neighbours in the tile's row that lie in the source like it, or outside.
+  bool isInside;
+  int place, runLength;
+  int channel;
   std::function<T(int, int)> pixel;  // of the source, as the border continues it
 };
 
@@ -125,10 +135,22 @@ void expectAffineWarp(NuqDataType type, NuqInterpolation interpolation, double r
             }
             return margin > 0 ? image.at(px + margin, py + margin, c) : image.at(cx, cy, c);
           };
+          const auto isInside = [&](int column) {
+            const double px = affine.x(column, y), py = affine.y(column, y);
+            return px >= 0 && py >= 0 && px <= last.width && py <= last.height;
+          };
+          const bool inside = isInside(x);
+          int begin = x, end = x + 1;
+          while (begin > tile.x && isInside(begin - 1) == inside) --begin;
+          while (end < std::min(width, tile.x + tile.width) && isInside(end) == inside) ++end;
           const bool isDrawn =
               border == nuqBorderReplicate || isWithin(border == nuqBorderConstant ? reach : 0);
-          if (isDrawn) {
-            expected.set(x, y, c, rule(WarpPoint<T>{sx, sy, last, pixel}));
+          if (isDrawn && affine.isTranslation()) {
+            expected.set(x, y, c, pixel(static_cast<int>(sx), static_cast<int>(sy)));
+          } else if (isDrawn) {
+            expected.set(
+                x, y, c,
+                rule(WarpPoint<T>{sx, sy, last, inside, x - begin, end - begin, c, pixel}));
           } else if (border == nuqBorderConstant) {
             expected.set(x, y, c, static_cast<T>(warpBorderValue[c]));
           }

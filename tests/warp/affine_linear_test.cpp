@@ -1,0 +1,57 @@
+#include "tests/warp/support.h"
+
+namespace nuqi::test {
+namespace {
+
+// Floats are grouped by columns; what is left of a run's groups, and the pixels at its ends, in
+// other ways.
+template <typename T, int channels>
+T interpolate(const WarpPoint<T>& point) {
+  using Real = std::conditional_t<std::is_same_v<T, double>, double, float>;
+  const auto neighbour = [&](double at, int last) {
+    const int first = static_cast<int>(std::floor(at));
+    return point.isInside ? std::min(first, last - 1) : first;
+  };
+  const int px = neighbour(point.x, point.last.width), py = neighbour(point.y, point.last.height);
+  const Real fx = static_cast<Real>(point.x - px), fy = static_cast<Real>(point.y - py);
+  const Real tl = point.pixel(px, py), tr = point.pixel(px + 1, py);
+  const Real bl = point.pixel(px, py + 1), br = point.pixel(px + 1, py + 1);
+
+  const bool isDouble = std::is_same_v<T, double>;
+  const int group = (channels == 1 ? 8 : 4) / (isDouble ? 2 : 1);
+  const int rest = point.runLength % group, placeInRest = point.place - (point.runLength - rest);
+  const bool isFour = point.isInside && rest >= 4 && placeInRest >= 0 && placeInRest < 4;
+  const bool isSingle = !point.isInside || (rest % 2 == 1 && point.place == point.runLength - 1);
+  Real value;
+  if (isFour && channels == 1 && std::is_unsigned_v<T>) {
+    const Real top = std::fma(fx, tr - tl, tl), bottom = std::fma(fx, br - bl, bl);
+    value = std::fma(fy, bottom - top, top);
+  } else {
+    const Real left = std::fma(fy, bl - tl, tl), right = std::fma(fy, br - tr, tr);
+    const bool isRounded =
+        isSingle && (channels == 1 || (isDouble && channels == 3 && point.channel == 2));
+    value = isRounded ? left + (right - left) * fx : std::fma(fx, right - left, left);
+  }
+  if constexpr (std::is_integral_v<T>) {
+    return static_cast<T>(std::clamp<float>(std::nearbyint(value), std::numeric_limits<T>::min(),
+                                            std::numeric_limits<T>::max()));
+  }
+  return static_cast<T>(value);
+}
+
+template <typename T, int channels, typename Warp>
+void expectLinear(NuqDataType type, Warp warp) {
+  const auto init = [](const AffineWarp& affine, NuqDataType dataType, int count,
+                       NuqBorderType border, void* spec, void*) {
+    return nuqiWarpAffineLinearInit(affine.src, affine.dst, dataType, affine.coeffs,
+                                    nuqWarpBackward, count, border, warpBorderValue, 0, spec);
+  };
+  expectAffineWarp<T, channels>(type, nuqInterLinear, 1, warp, init, interpolate<T, channels>);
+}
+
+TEST(WarpAffineLinear, InterpolatesBetweenFourPixels) {
+  FOR_EACH_WARP(nuqiWarpAffineLinear, expectLinear)
+}
+
+}  // namespace
+}  // namespace nuqi::test
