@@ -8,8 +8,10 @@ namespace {
 
 template <typename Rect>
 Corners cornersOf(const Rect& rect) {
+  // Sums beyond 64 bits are far from any image.
   const auto last = [](int64_t first, int64_t size) {
-    return static_cast<double>(static_cast<__int128>(first) + size - 1);
+    int64_t sum;
+    return __builtin_add_overflow(first, size - 1, &sum) ? 0x1p63 : static_cast<double>(sum);
   };
   return {static_cast<double>(rect.x), static_cast<double>(rect.y), last(rect.x, rect.width),
           last(rect.y, rect.height)};
