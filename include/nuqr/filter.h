@@ -1,0 +1,29 @@
+/* A volume folded with a kernel of integers around any anchor, divided, rounded and saturated. All
+ * voxels under the kernel must exist. PV forms take arrays of plane addresses, also in front of and
+ * behind the volume's own planes, as far as the kernel reaches. */
+#ifndef NUQR_FILTER_H
+#define NUQR_FILTER_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqrFilterGetBufSize(NuqVolumeSize dstSize, NuqVolumeSize kernelSize,
+                                        int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqrFilter_16s_C1V(const int16_t* src, int32_t srcStep, int32_t srcPlaneStep,
+                                      int16_t* dst, int32_t dstStep, int32_t dstPlaneStep,
+                                      NuqVolumeSize dstSize, const int32_t* kernel,
+                                      NuqVolumeSize kernelSize, NuqPoint3D anchor, int32_t divisor,
+                                      uint8_t* buffer);
+NUQI_API NuqStatus nuqrFilter_16s_C1PV(const int16_t* const* src, int32_t srcStep,
+                                       int16_t* const* dst, int32_t dstStep, NuqVolumeSize dstSize,
+                                       const int32_t* kernel, NuqVolumeSize kernelSize,
+                                       NuqPoint3D anchor, int32_t divisor, uint8_t* buffer);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

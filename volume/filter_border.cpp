@@ -1,0 +1,393 @@
+// Weighted sums with borders. The order in which floats are added, and which products are fused
+// with their sums, is part of the result; each voxel of a register goes the same way.
+#include <nuqr/filter_border.h>
+
+#include <cmath>
+
+#include "core/buffer.h"
+#include "core/check.h"
+#include "volume/copy_border.h"
+#include "volume/kernel.h"
+
+// Lies at any address; the taps follow it.
+struct NuqVolumeFilterSpec {
+  int32_t code;  // of the types of data and taps
+  int32_t divisor;
+  int64_t width, height, depth;
+};
+
+namespace nuqi {
+namespace {
+
+template <typename T>
+constexpr NuqDataType dataTypeOf = std::is_same_v<T, uint8_t>    ? nuqDataType8u
+                                   : std::is_same_v<T, uint16_t> ? nuqDataType16u
+                                   : std::is_same_v<T, int16_t>  ? nuqDataType16s
+                                   : std::is_same_v<T, float>    ? nuqDataType32f
+                                                                 : nuqDataType64f;
+
+// The types of data that a type of taps serves, with their codes. Taps of 32 bits serve all types
+// of up to 32, whatever type they were given for.
+constexpr int32_t floatCode = 3, doubleCode = 7;
+constexpr int32_t codeOf(NuqDataType data, NuqDataType taps) {
+  if (taps == nuqDataType64f) return data == nuqDataType64f ? doubleCode : -1;
+  const int32_t code = data == nuqDataType8u    ? 0
+                       : data == nuqDataType16s ? 1
+                       : data == nuqDataType16u ? 2
+                       : data == nuqDataType32f ? 3
+                                                : -1;
+  if (taps == nuqDataType16s) return code < 3 ? code : -1;
+  return code < 0 ? -1 : floatCode + code;
+}
+
+// How far the kernel reaches in front of a voxel along each axis. Behind it is one less, or as
+// much.
+struct Reach {
+  int64_t left, top, front;
+
+  explicit Reach(const VolumeSize& kernel)
+      : left(kernel.width / 2), top(kernel.height / 2), front(kernel.depth / 2) {}
+};
+
+NUQI_INLINE __m256 fuse(__m256 a, __m256 b, __m256 c) {
+  return _mm256_fmadd_ps(a, b, c);
+}
+NUQI_INLINE __m256d fuse(__m256d a, __m256d b, __m256d c) {
+  return _mm256_fmadd_pd(a, b, c);
+}
+
+// ---- The sums of one kernel row -----------------------------------------------------------------
+// valueAt(i) and tapAt(i) give the voxels and the weight at a place in the row.
+
+// One after the other. In rows of an odd length, the last product is fused with the sum.
+struct InOrder {
+  template <typename V, typename ValueAt, typename TapAt>
+  NUQI_INLINE static void add(V& sum, int64_t width, ValueAt valueAt, TapAt tapAt) {
+    const int64_t end = width / 2 * 2;
+    for (int64_t i = 0; i < end; ++i) sum = sum + valueAt(i) * tapAt(i);
+    if (end < width) sum = fuse(valueAt(end), tapAt(end), sum);
+  }
+};
+
+// In eight parts, the first of which goes on from the sum so far; from 16 taps on in twice as many,
+// and with fused products.
+struct InEightParts {
+  template <typename ValueAt, typename TapAt>
+  NUQI_INLINE static void add(__m256& sum, int64_t width, ValueAt valueAt, TapAt tapAt) {
+    int64_t i = 0;
+    if (width >= 16) {
+      __m256 parts[16] = {sum};
+      for (; i + 16 <= width; i += 16) {
+        for (int k = 0; k < 16; ++k) parts[k] = fuse(valueAt(i + k), tapAt(i + k), parts[k]);
+      }
+      for (int k = 0; k < 8; ++k) parts[k] = parts[k] + parts[k + 8];
+      sum = together(parts);
+    }
+    if (i + 8 <= width) {
+      __m256 parts[8] = {sum};
+      for (; i + 8 <= width; i += 8) {
+        for (int k = 0; k < 8; ++k) parts[k] = parts[k] + valueAt(i + k) * tapAt(i + k);
+      }
+      sum = together(parts);
+    }
+    for (; i < width; ++i) sum = sum + valueAt(i) * tapAt(i);
+  }
+
+ private:
+  static NUQI_INLINE __m256 together(const __m256* p) {
+    return ((p[0] + p[4]) + (p[2] + p[6])) + ((p[1] + p[5]) + (p[3] + p[7]));
+  }
+};
+
+// Products are floats, and their sums doubles: the halves of eight voxels.
+struct Doubles {
+  __m256d low, high;
+
+  friend NUQI_INLINE Doubles operator+(const Doubles& a, const Doubles& b) {
+    return {a.low + b.low, a.high + b.high};
+  }
+  static NUQI_INLINE Doubles of(__m256 floats) {
+    return {_mm256_cvtps_pd(_mm256_castps256_ps128(floats)),
+            _mm256_cvtps_pd(_mm256_extractf128_ps(floats, 1))};
+  }
+};
+
+struct InDoubles {
+  template <typename ValueAt, typename TapAt>
+  NUQI_INLINE static void add(Doubles& sum, int64_t width, ValueAt valueAt, TapAt tapAt) {
+    const auto productAt = [&](int64_t i)
+                               NUQI_INLINE_LAMBDA { return Doubles::of(valueAt(i) * tapAt(i)); };
+    int64_t i = 0;
+    if (width >= 16) {
+      Doubles parts[16] = {sum};
+      for (; i + 16 <= width; i += 16) {
+        for (int k = 0; k < 16; ++k) parts[k] = parts[k] + productAt(i + k);
+      }
+      for (int k = 0; k < 4; ++k) {
+        parts[k] = ((parts[k] + parts[k + 4]) + parts[k + 8]) + parts[k + 12];
+      }
+      sum = (parts[0] + parts[2]) + (parts[1] + parts[3]);
+    }
+    for (; i < width; ++i) sum = sum + productAt(i);
+  }
+};
+
+// ---- Rows of results ----------------------------------------------------------------------------
+
+// The nearest integer, an even one in the middle, whatever the caller's rounding mode.
+template <typename T>
+T nearest(double value) {
+  using Limits = std::numeric_limits<T>;
+  if (!(value > Limits::min())) return Limits::min();
+  if (value >= Limits::max()) return Limits::max();
+  return static_cast<T>(_mm_cvtsd_f64(
+      _mm_round_pd(_mm_set_sd(value), _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC)));
+}
+
+// Floats are clamped before they lose their fractions; NaNs become 0.
+template <typename T>
+NUQI_INLINE void storeTruncated(__m256 sums, T* dst, int64_t count) {
+  const __m256 largest = _mm256_set1_ps(std::numeric_limits<T>::max());
+  const __m256 clamped = _mm256_min_ps(_mm256_max_ps(sums, _mm256_setzero_ps()), largest);
+  int32_t values[8];
+  _mm256_storeu_si256(reinterpret_cast<__m256i_u*>(values), _mm256_cvttps_epi32(clamped));
+  for (int64_t i = 0; i < count; ++i) storeElement(dst + i, static_cast<T>(values[i]));
+}
+
+template <typename Lane, typename Order, typename Sum, typename T, typename Tap, typename RowAt>
+NUQI_INLINE Sum sumFloats(const Kernel3D<Tap>& kernel, RowAt rowAt, int64_t x, int64_t count) {
+  const auto toVector = [](Register<Lane> lanes) NUQI_INLINE_LAMBDA {
+    if constexpr (std::is_same_v<Lane, float>) {
+      return lanes.floats();
+    } else {
+      return lanes.doubles();
+    }
+  };
+  Sum sum{};
+  for (int64_t plane = 0; plane < kernel.size.depth; ++plane) {
+    for (int64_t row = 0; row < kernel.size.height; ++row) {
+      const Tap* const taps = kernel.row(plane, row);
+      const T* const voxels = rowAt(plane, row) + x;
+      Order::add(
+          sum, kernel.size.width,
+          [&](int64_t i)
+              NUQI_INLINE_LAMBDA { return toVector(loadLanes<Lane>(voxels + i, count)); },
+          [&](int64_t i) NUQI_INLINE_LAMBDA {
+            return toVector(Register<Lane>::repeat(loadElement(taps + i)));
+          });
+    }
+  }
+  return sum;
+}
+
+template <typename T, typename RowAt>
+void filterRow(const Kernel3D<int16_t>& kernel, bool isSmall, int32_t divisor, RowAt rowAt, T* dst,
+               int64_t width) {
+  forPieces<8>(width, [&](int64_t x, int64_t count) {
+    int64_t sums[8];
+    sumIntegers<T>(kernel, isSmall, rowAt, x, count, sums);
+    for (int64_t i = 0; i < count; ++i) {
+      storeElement(dst + x + i, nearest<T>(static_cast<double>(sums[i]) / divisor));
+    }
+  });
+}
+
+template <typename T, typename RowAt>
+void filterRow(const Kernel3D<float>& kernel, RowAt rowAt, T* dst, int64_t width) {
+  forPieces<8>(width, [&](int64_t x, int64_t count) {
+    if constexpr (std::is_same_v<T, int16_t>) {
+      const auto sums = sumFloats<float, InDoubles, Doubles, T>(kernel, rowAt, x, count);
+      double values[8];
+      _mm256_storeu_pd(values, sums.low);
+      _mm256_storeu_pd(values + 4, sums.high);
+      for (int64_t i = 0; i < count; ++i) storeElement(dst + x + i, nearest<T>(values[i]));
+    } else if constexpr (std::is_same_v<T, float>) {
+      float sums[8];
+      toRegister(sumFloats<float, InOrder, __m256, T>(kernel, rowAt, x, count)).store(sums);
+      std::memcpy(dst + x, sums, static_cast<size_t>(count) * sizeof(float));
+    } else {
+      using Order = std::conditional_t<sizeof(T) == 1, InEightParts, InOrder>;
+      storeTruncated(sumFloats<float, Order, __m256, T>(kernel, rowAt, x, count), dst + x, count);
+    }
+  });
+}
+
+template <typename RowAt>
+void filterRow(const Kernel3D<double>& kernel, RowAt rowAt, double* dst, int64_t width) {
+  forPieces<4>(width, [&](int64_t x, int64_t count) {
+    double sums[4];
+    toRegister(sumFloats<double, InOrder, __m256d, double>(kernel, rowAt, x, count)).store(sums);
+    std::memcpy(dst + x, sums, static_cast<size_t>(count) * sizeof(double));
+  });
+}
+
+// ---- Calls -------------------------------------------------------------------------------------
+
+// The first voxel of the source is the kernel's first place for the first result.
+template <typename T>
+void filterVolume(const NuqVolumeFilterSpec& spec, const void* taps, const Volume<const T>& src,
+                  const Volume<T>& dst, const VolumeSize& size) {
+  const VolumeSize kernelSize(spec.width, spec.height, spec.depth);
+  const auto forRows = [&](auto filter) {
+    for (int64_t z = 0; z < size.depth; ++z) {
+      for (int64_t y = 0; y < size.height; ++y) {
+        filter([&](int64_t plane, int64_t row) { return src.plane(z + plane).row(y + row); },
+               dst.plane(z).row(y));
+      }
+    }
+  };
+  if constexpr (std::is_same_v<T, double>) {
+    const Kernel3D<double> kernel{static_cast<const double*>(taps), kernelSize};
+    forRows([&](auto rowAt, T* row) { filterRow(kernel, rowAt, row, size.width); });
+  } else {
+    if constexpr (std::is_integral_v<T>) {
+      if (spec.code < floatCode) {
+        const Kernel3D<int16_t> kernel{static_cast<const int16_t*>(taps), kernelSize};
+        const bool isSmall = hasSmallSums<T>(kernel);
+        return forRows([&](auto rowAt, T* row) {
+          filterRow<T>(kernel, isSmall, spec.divisor, rowAt, row, size.width);
+        });
+      }
+    }
+    const Kernel3D<float> kernel{static_cast<const float*>(taps), kernelSize};
+    forRows([&](auto rowAt, T* row) { filterRow<T>(kernel, rowAt, row, size.width); });
+  }
+}
+
+// Taps of floats serve every type but 64f.
+template <typename T>
+bool canServe(int32_t code) {
+  if (std::is_same_v<T, double>) return code == doubleCode;
+  return (code >= floatCode && code < doubleCode) ||
+         (std::is_integral_v<T> && code == codeOf(dataTypeOf<T>, nuqDataType16s));
+}
+
+template <typename T>
+NuqStatus filterWithBorder(const Volume<const T>& src, const Volume<T>& dst, const VolumeSize& size,
+                           NuqBorderType type, const T* value, const NuqVolumeFilterSpec* spec,
+                           uint8_t* buffer) {
+  const bool isKnown =
+      type == nuqBorderReplicate || type == nuqBorderConstant || type == nuqBorderInMemoryAll3D;
+  if (NuqStatus status =
+          firstError(notNull(src.voxels, dst.voxels), notNull(spec, buffer),
+                     positiveSteps(src.planeStep, src.rowStep, dst.planeStep, dst.rowStep),
+                     notEmpty(size.plane()), isKnown ? nuqOk : nuqErrBorderType,
+                     type == nuqBorderConstant ? notNull(value) : nuqOk)) {
+    return status;
+  }
+  const NuqVolumeFilterSpec record = loadElement(spec);
+  if (!canServe<T>(record.code)) return nuqErrSpecMismatch;
+  if (size.depth < 1) return nuqOk;
+  const void* const taps = reinterpret_cast<const char*>(spec) + sizeof record;
+  const Reach reach({record.width, record.height, record.depth});
+  const bool isCopied =
+      type != nuqBorderInMemoryAll3D && (record.width > 1 || record.height > 1 || record.depth > 1);
+  if (!isCopied) {
+    const Image<const T> first = src.plane(-reach.front);
+    filterVolume<T>(record, taps, {first.row(-reach.top) - reach.left, src.planeStep, src.rowStep},
+                    dst, size);
+    return nuqOk;
+  }
+  if (src.planeStep < src.rowStep) return nuqErrStep;
+  const VolumeSize bordered(size.width + record.width - 1, size.height + record.height - 1,
+                            size.depth + record.depth - 1);
+  const int64_t rowStep = bordered.width * int64_t{sizeof(T)};
+  const Volume<T> copy{alignedUp<T>(buffer, 32), bordered.height * rowStep, rowStep};
+  copyBordered(src, size, copy, bordered, reach.left, reach.top, reach.front,
+               type == nuqBorderConstant ? value : nullptr);
+  filterVolume<T>(record, taps, {copy.voxels, copy.planeStep, copy.rowStep}, dst, size);
+  return nuqOk;
+}
+
+ByteCount voxelsOf(ByteCount width, ByteCount height, ByteCount depth) {
+  return width * height * depth;
+}
+
+int64_t bytesOf(NuqDataType type) {
+  return type == nuqDataType8u ? 1 : type == nuqDataType32f ? 4 : type == nuqDataType64f ? 8 : 2;
+}
+
+template <typename Tap>
+NuqStatus buildSpec(const Tap* kernel, const VolumeSize& size, int32_t divisor, NuqDataType type,
+                    int32_t channels, NuqVolumeFilterSpec* spec) {
+  if (NuqStatus status = firstError(notNull(kernel), notNull(spec), notEmpty(size))) return status;
+  const int32_t code = codeOf(type, dataTypeOf<Tap>);
+  if (code < 0) return nuqErrDataType;
+  if (channels != 1) return nuqErrChannel;
+  if (divisor == 0) return nuqErrFilterDivisor;
+  const int64_t count = Kernel3D<Tap>{kernel, size}.count();
+  std::memcpy(reinterpret_cast<char*>(spec) + sizeof *spec, kernel,
+              static_cast<size_t>(count) * sizeof(Tap));
+  storeElement(spec, {code, divisor, size.width, size.height, size.depth});
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+// The sizes that have always been reported. The whole volume with its border fits into the buffer.
+NuqStatus nuqrFilterBorderGetSize_L(NuqVolumeSizeL kernelSize, NuqVolumeSizeL roiSize,
+                                    NuqDataType dataType, NuqDataType kernelType,
+                                    int32_t numChannels, int64_t* specSize, int64_t* bufferSize) {
+  const VolumeSize kernel(kernelSize), region(roiSize);
+  if (NuqStatus status =
+          firstError(notNull(specSize, bufferSize), notEmpty(kernel), notEmpty(region))) {
+    return status;
+  }
+  const bool isKnown = (kernelType == nuqDataType16s || kernelType == nuqDataType32f ||
+                        kernelType == nuqDataType64f) &&
+                       (codeOf(dataType, kernelType) >= 0 || dataType == nuqDataType32f) &&
+                       (kernelType == nuqDataType64f) == (dataType == nuqDataType64f);
+  if (!isKnown) return nuqErrDataType;
+  if (numChannels != 1) return nuqErrChannel;
+
+  const auto across = [](int64_t size, int64_t taps) { return ByteCount(size) + (taps - 1); };
+  const auto edge = [](int64_t taps) {
+    return taps - 1 + (taps == 2 ? 2 : taps - 1 - (taps - 1) / 2);
+  };
+  const ByteCount width = across(region.width, kernel.width);
+  const ByteCount height = across(region.height, kernel.height);
+  const ByteCount voxels = max(voxelsOf(width, height, across(region.depth, kernel.depth)),
+                               max(voxelsOf(region.depth, width, edge(kernel.height)),
+                                   voxelsOf(region.depth, height, edge(kernel.width))));
+  const ByteCount spec =
+      voxelsOf(kernel.width, kernel.height, kernel.depth) * bytesOf(kernelType) + 72;
+  const ByteCount buffer = (voxels * bytesOf(dataType)).roundedUp(64) + 32;
+  if (spec.isTooMany() || buffer.isTooMany()) return nuqErrSizeOverflow;
+  *specSize = spec.value();
+  *bufferSize = buffer.value();
+  return nuqOk;
+}
+
+NuqStatus nuqrFilterBorderInit_16s_L(const int16_t* kernel, NuqVolumeSizeL kernelSize,
+                                     int32_t divisor, NuqDataType dataType, int32_t numChannels,
+                                     NuqVolumeFilterSpec* spec) {
+  return buildSpec(kernel, kernelSize, divisor, dataType, numChannels, spec);
+}
+NuqStatus nuqrFilterBorderInit_32f_L(const float* kernel, NuqVolumeSizeL kernelSize,
+                                     NuqDataType dataType, int32_t numChannels,
+                                     NuqVolumeFilterSpec* spec) {
+  return buildSpec(kernel, kernelSize, 1, dataType, numChannels, spec);
+}
+NuqStatus nuqrFilterBorderInit_64f_L(const double* kernel, NuqVolumeSizeL kernelSize,
+                                     NuqDataType dataType, int32_t numChannels,
+                                     NuqVolumeFilterSpec* spec) {
+  return buildSpec(kernel, kernelSize, 1, dataType, numChannels, spec);
+}
+
+#define FORM(code, T)                                                                          \
+  NuqStatus nuqrFilterBorder_##code##_C1V_L(                                                   \
+      const T* src, int64_t srcPlaneStep, int64_t srcStep, T* dst, int64_t dstPlaneStep,       \
+      int64_t dstStep, NuqVolumeSizeL roiSize, NuqBorderType borderType, const T* borderValue, \
+      const NuqVolumeFilterSpec* spec, uint8_t* buffer) {                                      \
+    return filterWithBorder<T>({src, srcPlaneStep, srcStep}, {dst, dstPlaneStep, dstStep},     \
+                               roiSize, borderType, borderValue, spec, buffer);                \
+  }
+
+FORM(8u, uint8_t)
+FORM(16u, uint16_t)
+FORM(16s, int16_t)
+FORM(32f, float)
+FORM(64f, double)

@@ -1,0 +1,42 @@
+// Volumes as the families see them: planes of rows, whose addresses are formed in 64 bits.
+#pragma once
+
+#include "core/image.h"
+
+namespace nuqi {
+
+// Planes that lie a step apart.
+template <typename T>
+struct Volume {
+  T* voxels;
+  int64_t planeStep, rowStep;  // bytes
+
+  Image<T> plane(int64_t z) const { return {Image<T>{voxels, planeStep}.row(z), rowStep}; }
+};
+
+// Planes that lie anywhere.
+template <typename T>
+struct PlaneArray {
+  T* const* planes;
+  int64_t rowStep;
+
+  Image<T> plane(int64_t z) const { return {planes[z], rowStep}; }
+};
+
+struct VolumeSize {
+  int64_t width, height, depth;
+
+  VolumeSize(int64_t volumeWidth, int64_t volumeHeight, int64_t volumeDepth)
+      : width(volumeWidth), height(volumeHeight), depth(volumeDepth) {}
+  VolumeSize(const NuqVolumeSize& size) : VolumeSize(size.width, size.height, size.depth) {}
+  VolumeSize(const NuqVolumeSizeL& size) : VolumeSize(size.width, size.height, size.depth) {}
+
+  Region plane() const { return {width, height}; }
+  bool isEmpty() const { return width < 1 || height < 1 || depth < 1; }
+};
+
+inline NuqStatus notEmpty(const VolumeSize& size) {
+  return size.isEmpty() ? nuqErrSize : nuqOk;
+}
+
+}  // namespace nuqi
