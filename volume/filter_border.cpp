@@ -99,19 +99,7 @@ struct InEightParts {
   }
 };
 
-// Products are floats, and their sums doubles: the halves of eight voxels.
-struct Doubles {
-  __m256d low, high;
-
-  friend NUQI_INLINE Doubles operator+(const Doubles& a, const Doubles& b) {
-    return {a.low + b.low, a.high + b.high};
-  }
-  static NUQI_INLINE Doubles of(__m256 floats) {
-    return {_mm256_cvtps_pd(_mm256_castps256_ps128(floats)),
-            _mm256_cvtps_pd(_mm256_extractf128_ps(floats, 1))};
-  }
-};
-
+// Products are floats, and their sums doubles.
 struct InDoubles {
   template <typename ValueAt, typename TapAt>
   NUQI_INLINE static void add(Doubles& sum, int64_t width, ValueAt valueAt, TapAt tapAt) {
@@ -134,90 +122,50 @@ struct InDoubles {
 
 // ---- Rows of results ----------------------------------------------------------------------------
 
-// The nearest integer, an even one in the middle, whatever the caller's rounding mode.
+// Cut off, and saturated before that. NaNs become 0.
 template <typename T>
-T nearest(double value) {
-  using Limits = std::numeric_limits<T>;
-  if (!(value > Limits::min())) return Limits::min();
-  if (value >= Limits::max()) return Limits::max();
-  return static_cast<T>(_mm_cvtsd_f64(
-      _mm_round_pd(_mm_set_sd(value), _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC)));
-}
-
-// Floats are clamped before they lose their fractions; NaNs become 0.
-template <typename T>
-NUQI_INLINE void storeTruncated(__m256 sums, T* dst, int64_t count) {
+NUQI_INLINE void storeTruncated(T* dst, int64_t count, __m256 sums) {
   const __m256 largest = _mm256_set1_ps(std::numeric_limits<T>::max());
-  const __m256 clamped = _mm256_min_ps(_mm256_max_ps(sums, _mm256_setzero_ps()), largest);
-  int32_t values[8];
-  _mm256_storeu_si256(reinterpret_cast<__m256i_u*>(values), _mm256_cvttps_epi32(clamped));
-  for (int64_t i = 0; i < count; ++i) storeElement(dst + i, static_cast<T>(values[i]));
+  const __m256 inRange = _mm256_min_ps(_mm256_max_ps(sums, _mm256_setzero_ps()), largest);
+  storeLanes(dst, count, toRegister(inRange));
 }
 
-template <typename Lane, typename Order, typename Sum, typename T, typename Tap, typename RowAt>
+template <typename Order, typename Sum, typename T, typename Tap, typename RowAt>
 NUQI_INLINE Sum sumFloats(const Kernel3D<Tap>& kernel, RowAt rowAt, int64_t x, int64_t count) {
-  const auto toVector = [](Register<Lane> lanes) NUQI_INLINE_LAMBDA {
-    if constexpr (std::is_same_v<Lane, float>) {
+  const auto toVector = [](Register<Tap> lanes) NUQI_INLINE_LAMBDA {
+    if constexpr (std::is_same_v<Tap, float>) {
       return lanes.floats();
     } else {
       return lanes.doubles();
     }
   };
   Sum sum{};
-  for (int64_t plane = 0; plane < kernel.size.depth; ++plane) {
-    for (int64_t row = 0; row < kernel.size.height; ++row) {
-      const Tap* const taps = kernel.row(plane, row);
-      const T* const voxels = rowAt(plane, row) + x;
-      Order::add(
-          sum, kernel.size.width,
-          [&](int64_t i)
-              NUQI_INLINE_LAMBDA { return toVector(loadLanes<Lane>(voxels + i, count)); },
-          [&](int64_t i) NUQI_INLINE_LAMBDA {
-            return toVector(Register<Lane>::repeat(loadElement(taps + i)));
-          });
-    }
-  }
+  kernel.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
+    Order::add(
+        sum, kernel.size.width,
+        [&](int64_t i)
+            NUQI_INLINE_LAMBDA { return toVector(loadLanes<Tap>(voxels + x + i, count)); },
+        [&](int64_t i)
+            NUQI_INLINE_LAMBDA { return toVector(Register<Tap>::repeat(loadElement(taps + i))); });
+  });
   return sum;
 }
 
-template <typename T, typename RowAt>
-void filterRow(const Kernel3D<int16_t>& kernel, bool isSmall, int32_t divisor, RowAt rowAt, T* dst,
-               int64_t width) {
-  forPieces<8>(width, [&](int64_t x, int64_t count) {
-    int64_t sums[8];
-    sumIntegers<T>(kernel, isSmall, rowAt, x, count, sums);
-    for (int64_t i = 0; i < count; ++i) {
-      storeElement(dst + x + i, nearest<T>(static_cast<double>(sums[i]) / divisor));
-    }
-  });
-}
-
-template <typename T, typename RowAt>
-void filterRow(const Kernel3D<float>& kernel, RowAt rowAt, T* dst, int64_t width) {
-  forPieces<8>(width, [&](int64_t x, int64_t count) {
+template <typename T, typename Tap, typename RowAt>
+void filterRow(const Kernel3D<Tap>& kernel, RowAt rowAt, T* dst, int64_t width) {
+  forPieces<Register<Tap>::count>(width, [&](int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
     if constexpr (std::is_same_v<T, int16_t>) {
-      const auto sums = sumFloats<float, InDoubles, Doubles, T>(kernel, rowAt, x, count);
-      double values[8];
-      _mm256_storeu_pd(values, sums.low);
-      _mm256_storeu_pd(values + 4, sums.high);
-      for (int64_t i = 0; i < count; ++i) storeElement(dst + x + i, nearest<T>(values[i]));
+      storeNearest(dst + x, count, sumFloats<InDoubles, Doubles, T>(kernel, rowAt, x, count));
+    } else if constexpr (std::is_same_v<T, double>) {
+      storeLanes(dst + x, count,
+                 toRegister(sumFloats<InOrder, __m256d, T>(kernel, rowAt, x, count)));
     } else if constexpr (std::is_same_v<T, float>) {
-      float sums[8];
-      toRegister(sumFloats<float, InOrder, __m256, T>(kernel, rowAt, x, count)).store(sums);
-      std::memcpy(dst + x, sums, static_cast<size_t>(count) * sizeof(float));
+      storeLanes(dst + x, count,
+                 toRegister(sumFloats<InOrder, __m256, T>(kernel, rowAt, x, count)));
     } else {
       using Order = std::conditional_t<sizeof(T) == 1, InEightParts, InOrder>;
-      storeTruncated(sumFloats<float, Order, __m256, T>(kernel, rowAt, x, count), dst + x, count);
+      storeTruncated(dst + x, count, sumFloats<Order, __m256, T>(kernel, rowAt, x, count));
     }
-  });
-}
-
-template <typename RowAt>
-void filterRow(const Kernel3D<double>& kernel, RowAt rowAt, double* dst, int64_t width) {
-  forPieces<4>(width, [&](int64_t x, int64_t count) {
-    double sums[4];
-    toRegister(sumFloats<double, InOrder, __m256d, double>(kernel, rowAt, x, count)).store(sums);
-    std::memcpy(dst + x, sums, static_cast<size_t>(count) * sizeof(double));
   });
 }
 
@@ -231,27 +179,26 @@ void filterVolume(const NuqVolumeFilterSpec& spec, const void* taps, const Volum
   const auto forRows = [&](auto filter) {
     for (int64_t z = 0; z < size.depth; ++z) {
       for (int64_t y = 0; y < size.height; ++y) {
-        filter([&](int64_t plane, int64_t row) { return src.plane(z + plane).row(y + row); },
+        filter([&](int64_t plane, int64_t row)
+                   NUQI_INLINE_LAMBDA { return src.plane(z + plane).row(y + row); },
                dst.plane(z).row(y));
       }
     }
   };
-  if constexpr (std::is_same_v<T, double>) {
-    const Kernel3D<double> kernel{static_cast<const double*>(taps), kernelSize};
-    forRows([&](auto rowAt, T* row) { filterRow(kernel, rowAt, row, size.width); });
-  } else {
-    if constexpr (std::is_integral_v<T>) {
-      if (spec.code < floatCode) {
-        const Kernel3D<int16_t> kernel{static_cast<const int16_t*>(taps), kernelSize};
-        const bool isSmall = hasSmallSums<T>(kernel);
-        return forRows([&](auto rowAt, T* row) {
-          filterRow<T>(kernel, isSmall, spec.divisor, rowAt, row, size.width);
-        });
-      }
+  if constexpr (std::is_integral_v<T>) {
+    if (spec.code < floatCode) {
+      const IntegerKernel<T, int16_t> kernel({static_cast<const int16_t*>(taps), kernelSize});
+      return forRows([&](auto rowAt, T* dstRow) {
+        kernel.sumRow(rowAt, size.width,
+                      [&](int64_t x, int64_t count, const Doubles& sums) NUQI_INLINE_LAMBDA {
+                        storeNearest(dstRow + x, count, sums / spec.divisor);
+                      });
+      });
     }
-    const Kernel3D<float> kernel{static_cast<const float*>(taps), kernelSize};
-    forRows([&](auto rowAt, T* row) { filterRow<T>(kernel, rowAt, row, size.width); });
   }
+  using Tap = std::conditional_t<std::is_same_v<T, double>, double, float>;
+  const Kernel3D<Tap> kernel{static_cast<const Tap*>(taps), kernelSize};
+  forRows([&](auto rowAt, T* dstRow) { filterRow(kernel, rowAt, dstRow, size.width); });
 }
 
 // Taps of floats serve every type but 64f.

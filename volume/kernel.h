@@ -1,7 +1,8 @@
-// Weighted sums of the voxels under a kernel, some results at a time.
+// Weighted sums of the voxels under a kernel, a register of results at a time.
 #pragma once
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "core/convert_loop.h"
 #include "volume/volume.h"
@@ -15,87 +16,175 @@ struct Kernel3D {
   VolumeSize size;
 
   int64_t count() const { return size.width * size.height * size.depth; }
-  const Tap* row(int64_t plane, int64_t row) const {
-    return taps + (plane * size.height + row) * size.width;
+
+  // Calls function(taps, voxels) for each row of taps with the source row that it meets.
+  template <typename RowAt, typename Function>
+  NUQI_INLINE void forRows(RowAt rowAt, Function function) const {
+    const Tap* row = taps;
+    for (int64_t plane = 0; plane < size.depth; ++plane) {
+      for (int64_t y = 0; y < size.height; ++y, row += size.width) function(row, rowAt(plane, y));
+    }
   }
 };
 
-// Calls function(x, count) for pieces of a row as long as a register, and for a shorter last one.
-template <int64_t most, typename Function>
+// Calls function(x, count) for pieces of a row, all of the same length unless the row is shorter.
+// The last two may overlap.
+template <int64_t length, typename Function>
 NUQI_INLINE void forPieces(int64_t width, Function function) {
-  int64_t x = 0;
-  for (; x + most <= width; x += most) function(x, most);
-  if (x < width) function(x, width - x);
+  for (int64_t x = 0; x + length < width; x += length) function(x, length);
+  if (width >= length) {
+    function(width - length, length);
+  } else {
+    function(0, width);
+  }
 }
 
-// Some elements as lanes of another type. Nothing beyond them is read.
+// Some elements, at most a register full, as lanes of another type, and back. Nothing beyond them
+// is touched.
 template <typename Lane, typename T>
 NUQI_INLINE Register<Lane> loadLanes(const T* elements, int64_t count) {
-  constexpr int lanesCount = Register<Lane>::count;
-  if (count == lanesCount) {
-    return lanes::widen<Lane, T>(lanes::load<lanesCount * sizeof(T)>(elements));
-  }
-  T some[lanesCount] = {};
-  std::memcpy(some, elements, static_cast<size_t>(count) * sizeof(T));
-  return lanes::widen<Lane, T>(lanes::load<lanesCount * sizeof(T)>(some));
+  constexpr int all = Register<Lane>::count;
+  return lanes::widen<Lane, T>(
+      count == all
+          ? lanes::load<all * sizeof(T)>(elements)
+          : rows::loadShort(reinterpret_cast<const char*>(elements), count * int64_t{sizeof(T)}));
 }
-
-// Exact sums for 8 voxels from x on, given the rows under the kernel, in any order. While the taps
-// are small enough for 32 bits, all eight are formed at once.
-template <typename T, typename Tap, typename RowAt>
-void sumIntegers(const Kernel3D<Tap>& kernel, bool isSmall, RowAt rowAt, int64_t x, int64_t count,
-                 int64_t (&sums)[8]) {
-  if (isSmall) {
-    __m256i sum = _mm256_setzero_si256();
-    for (int64_t plane = 0; plane < kernel.size.depth; ++plane) {
-      for (int64_t row = 0; row < kernel.size.height; ++row) {
-        const Tap* const taps = kernel.row(plane, row);
-        const T* const voxels = rowAt(plane, row) + x;
-        for (int64_t i = 0; i < kernel.size.width; ++i) {
-          const __m256i tap = _mm256_set1_epi32(loadElement(taps + i));
-          const __m256i values = loadLanes<int32_t>(voxels + i, count).bits;
-          sum = _mm256_add_epi32(sum, _mm256_mullo_epi32(tap, values));
-        }
-      }
-    }
-    int32_t all[8];
-    _mm256_storeu_si256(reinterpret_cast<__m256i_u*>(all), sum);
-    for (int i = 0; i < 8; ++i) sums[i] = all[i];
-    return;
-  }
-  for (int64_t voxel = 0; voxel < count; ++voxel) {
-    int64_t sum = 0;
-    for (int64_t plane = 0; plane < kernel.size.depth; ++plane) {
-      for (int64_t row = 0; row < kernel.size.height; ++row) {
-        const Tap* const taps = kernel.row(plane, row);
-        const T* const voxels = rowAt(plane, row) + x + voxel;
-        for (int64_t i = 0; i < kernel.size.width; ++i) {
-          sum += int64_t{loadElement(taps + i)} * loadElement(voxels + i);
-        }
-      }
-    }
-    sums[voxel] = sum;
+template <typename T, typename Lane>
+NUQI_INLINE void storeLanes(T* elements, int64_t count, Register<Lane> values) {
+  constexpr int all = Register<Lane>::count;
+  const __m256i bits = lanes::narrow<T>(values);
+  if (count == all) {
+    lanes::store<all * sizeof(T)>(elements, bits);
+  } else {
+    rows::storeShort(reinterpret_cast<char*>(elements), count * int64_t{sizeof(T)}, bits);
   }
 }
 
-// Whether no sum of voxels of this type leaves 32 bits.
-template <typename T, typename Tap>
-bool hasSmallSums(const Kernel3D<Tap>& kernel) {
-  constexpr int64_t largest = std::is_same_v<T, uint8_t> ? 255
-                              : std::is_signed_v<T>      ? 32768
-                                                         : 65535;
-  int64_t sum = 0;
-  for (int64_t i = 0; i < kernel.count(); ++i) {
-    sum += std::abs(int64_t{loadElement(kernel.taps + i)});
-    if (sum > INT32_MAX / largest) return false;
-  }
-  return true;
-}
+// Eight voxels in double precision.
+struct Doubles {
+  __m256d low, high;
 
+  static NUQI_INLINE Doubles of(__m256 floats) {
+    return {_mm256_cvtps_pd(_mm256_castps256_ps128(floats)),
+            _mm256_cvtps_pd(_mm256_extractf128_ps(floats, 1))};
+  }
+  static NUQI_INLINE Doubles of(__m128i low, __m128i high) {
+    return {_mm256_cvtepi32_pd(low), _mm256_cvtepi32_pd(high)};
+  }
+  NUQI_INLINE __m256 floats() const {
+    return _mm256_set_m128(_mm256_cvtpd_ps(high), _mm256_cvtpd_ps(low));
+  }
+  friend NUQI_INLINE Doubles operator+(const Doubles& a, const Doubles& b) {
+    return {a.low + b.low, a.high + b.high};
+  }
+  friend NUQI_INLINE Doubles operator/(const Doubles& a, double b) {
+    const __m256d divisor = _mm256_set1_pd(b);
+    return {a.low / divisor, a.high / divisor};
+  }
+};
+
+// The nearest integers, even ones in the middle, whatever the caller's rounding mode; saturated.
+// NaNs become 0.
 template <typename T>
-T saturated(int64_t value) {
+NUQI_INLINE void storeNearest(T* dst, int64_t count, const Doubles& values) {
   using Limits = std::numeric_limits<T>;
-  return static_cast<T>(std::clamp<int64_t>(value, Limits::min(), Limits::max()));
+  const auto nearest = [](__m256d value) NUQI_INLINE_LAMBDA {
+    const __m256d number = _mm256_and_pd(value, _mm256_cmp_pd(value, value, _CMP_ORD_Q));
+    const __m256d inRange = _mm256_min_pd(_mm256_max_pd(number, _mm256_set1_pd(Limits::min())),
+                                          _mm256_set1_pd(Limits::max()));
+    return _mm256_cvttpd_epi32(
+        _mm256_round_pd(inRange, _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC));
+  };
+  const __m256i integers = _mm256_set_m128i(nearest(values.high), nearest(values.low));
+  storeLanes(dst, count, Register<int32_t>{integers});
 }
+
+// Exact sums of integers. Taps of 16 bits are taken in pairs, as long as no sum leaves 32 bits.
+template <typename T, typename Tap>
+class IntegerKernel {
+ public:
+  explicit IntegerKernel(const Kernel3D<Tap>& kernel) : kernel_(kernel) {
+    constexpr int64_t largest = std::is_signed_v<T> ? 32768 : std::numeric_limits<T>::max();
+    int64_t magnitude = 0, sum = 0;
+    for (int64_t i = 0; i < kernel.count() && isSmall_; ++i) {
+      const int64_t tap = loadElement(kernel.taps + i);
+      magnitude += std::abs(tap), sum += tap;
+      isSmall_ = magnitude <= INT32_MAX / largest;
+    }
+    if constexpr (std::is_same_v<T, uint16_t>) start_ = static_cast<uint32_t>(sum * 32768);
+  }
+
+  bool isSmall() const { return isSmall_; }
+
+  // Calls use(x, count, sums) for up to eight voxels at a time, given the rows under the kernel.
+  template <typename RowAt, typename Use>
+  NUQI_INLINE void sumRow(RowAt rowAt, int64_t width, Use use) const {
+    if constexpr (sizeof(Tap) == 2) {
+      if (isSmall_) return sumPairs(rowAt, width, use);
+    }
+    forPieces<8>(width, [&](int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
+      double sums[8] = {};
+      for (int64_t i = 0; i < count; ++i) {
+        sums[i] = static_cast<double>(sumOne(rowAt, x + i));
+      }
+      use(x, count, Doubles{_mm256_loadu_pd(sums), _mm256_loadu_pd(sums + 4)});
+    });
+  }
+
+ private:
+  template <typename RowAt>
+  int64_t sumOne(RowAt rowAt, int64_t x) const {
+    int64_t sum = 0;
+    kernel_.forRows(rowAt, [&](const Tap* taps, const T* voxels) {
+      for (int64_t i = 0; i < kernel_.size.width; ++i) {
+        sum += int64_t{loadElement(taps + i)} * loadElement(voxels + x + i);
+      }
+    });
+    return sum;
+  }
+
+  template <typename RowAt, typename Use>
+  NUQI_INLINE void sumPairs(RowAt rowAt, int64_t width, Use use) const {
+    // Unsigned voxels of 16 bits are taken as signed ones, 32768 lower.
+    const auto voxelsAt = [](const T* voxels, int64_t count) NUQI_INLINE_LAMBDA {
+      const __m256i bits = loadLanes<int16_t>(voxels, count).bits;
+      return std::is_same_v<T, uint16_t> ? _mm256_xor_si256(bits, _mm256_set1_epi16(INT16_MIN))
+                                         : bits;
+    };
+    const int64_t kernelWidth = kernel_.size.width;
+    forPieces<16>(width, [&](int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
+      __m256i lower = _mm256_set1_epi32(static_cast<int32_t>(start_)), upper = lower;
+      const auto add = [&](__m256i first, __m256i second, int32_t taps) NUQI_INLINE_LAMBDA {
+        const __m256i pair = _mm256_set1_epi32(taps);
+        lower =
+            _mm256_add_epi32(lower, _mm256_madd_epi16(_mm256_unpacklo_epi16(first, second), pair));
+        upper =
+            _mm256_add_epi32(upper, _mm256_madd_epi16(_mm256_unpackhi_epi16(first, second), pair));
+      };
+      kernel_.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
+        voxels += x;
+        int64_t i = 0;
+        for (; i + 2 <= kernelWidth; i += 2) {
+          add(voxelsAt(voxels + i, count), voxelsAt(voxels + i + 1, count),
+              loadElement(reinterpret_cast<const int32_t*>(taps + i)));
+        }
+        if (i < kernelWidth) {
+          const __m256i last = voxelsAt(voxels + i, count);
+          add(last, last, static_cast<uint16_t>(loadElement(taps + i)));
+        }
+      });
+      use(x, std::min<int64_t>(count, 8),
+          Doubles::of(_mm256_castsi256_si128(lower), _mm256_castsi256_si128(upper)));
+      if (count > 8) {
+        use(x + 8, count - 8,
+            Doubles::of(_mm256_extracti128_si256(lower, 1), _mm256_extracti128_si256(upper, 1)));
+      }
+    });
+  }
+
+  Kernel3D<Tap> kernel_;
+  bool isSmall_ = true;
+  uint32_t start_ = 0;  // of each sum, wrapping around
+};
 
 }  // namespace nuqi
