@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 
 #include "core/convert_loop.h"
 #include "volume/volume.h"
@@ -40,7 +41,7 @@ NUQI_INLINE void forPieces(int64_t width, Function function) {
 }
 
 // Some elements, at most a register full, as lanes of another type, and back. Nothing beyond them
-// is touched.
+// is touched. Fewer are spread over all lanes as loadShort has it, in the same way for every type.
 template <typename Lane, typename T>
 NUQI_INLINE Register<Lane> loadLanes(const T* elements, int64_t count) {
   constexpr int all = Register<Lane>::count;
@@ -122,13 +123,10 @@ class IntegerKernel {
     if constexpr (sizeof(Tap) == 2) {
       if (isSmall_) return sumPairs(rowAt, width, use);
     }
-    forPieces<8>(width, [&](int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
-      double sums[8] = {};
-      for (int64_t i = 0; i < count; ++i) {
-        sums[i] = static_cast<double>(sumOne(rowAt, x + i));
-      }
-      use(x, count, Doubles{_mm256_loadu_pd(sums), _mm256_loadu_pd(sums + 4)});
-    });
+    for (int64_t x = 0; x < width; ++x) {
+      const __m256d sum = _mm256_set1_pd(static_cast<double>(sumOne(rowAt, x)));
+      use(x, 1, Doubles{sum, sum});
+    }
   }
 
  private:
@@ -176,7 +174,7 @@ class IntegerKernel {
       use(x, std::min<int64_t>(count, 8),
           Doubles::of(_mm256_castsi256_si128(lower), _mm256_castsi256_si128(upper)));
       if (count > 8) {
-        use(x + 8, count - 8,
+        use(x + count - 8, 8,
             Doubles::of(_mm256_extracti128_si256(lower, 1), _mm256_extracti128_si256(upper, 1)));
       }
     });
