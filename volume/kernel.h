@@ -115,8 +115,6 @@ class IntegerKernel {
     if constexpr (std::is_same_v<T, uint16_t>) start_ = static_cast<uint32_t>(sum * 32768);
   }
 
-  bool isSmall() const { return isSmall_; }
-
   // Calls use(x, count, sums) for up to eight voxels at a time, given the rows under the kernel.
   template <typename RowAt, typename Use>
   NUQI_INLINE void sumRow(RowAt rowAt, int64_t width, Use use) const {

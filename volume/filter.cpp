@@ -1,0 +1,167 @@
+#include <nuqr/filter.h>
+
+#include <numeric>
+
+#include "core/buffer.h"
+#include "core/check.h"
+#include "volume/kernel.h"
+
+namespace nuqi {
+namespace {
+
+// How a sum becomes a voxel. Each way rounds in its own manner, and which one a call takes is part
+// of its result.
+enum class Way {
+  Exact,       // the quotient, half to even
+  Reciprocal,  // times a reciprocal in single precision, in the caller's rounding mode
+  Floats       // kernel rows added in single precision, then times the reciprocal, half to even
+};
+
+bool isPowerOfTwo(int32_t divisor) {
+  return divisor > 0 && (divisor & (divisor - 1)) == 0;
+}
+
+// Whether the taps can be kept in 16 bits.
+bool areShort(const Kernel3D<int32_t>& kernel) {
+  return std::all_of(kernel.taps, kernel.taps + kernel.count(),
+                     [](int32_t tap) { return tap >= -32767 && tap <= 32766; });
+}
+
+Way wayOf(const Kernel3D<int32_t>& kernel, bool isShort, int64_t width, int32_t divisor) {
+  const VolumeSize& size = kernel.size;
+  const bool isLight =
+      isShort && width >= 16 &&
+      std::accumulate(kernel.taps, kernel.taps + kernel.count(), int64_t{}) <= 98301;
+  const bool isCube = size.width == size.height && size.width == size.depth;
+  if (isCube && (size.width == 3 || size.width == 5) && !isLight) return Way::Floats;
+  const bool isThick = size.width >= 3 && size.height >= 3 && size.depth >= 3;
+  return isLight && isThick && !isPowerOfTwo(divisor) ? Way::Reciprocal : Way::Exact;
+}
+
+void storeTimes(int16_t* dst, int64_t count, const Doubles& sums, float reciprocal) {
+  const __m256 value = sums.floats() * _mm256_set1_ps(reciprocal);
+  const __m256 inRange =
+      _mm256_min_ps(_mm256_max_ps(value, _mm256_set1_ps(INT16_MIN)), _mm256_set1_ps(INT16_MAX));
+  storeLanes(dst, count, Register<int32_t>{_mm256_cvtps_epi32(inRange)});
+}
+
+// The sum of one kernel row is exact.
+template <typename Tap, typename RowAt>
+float sumAsFloats(const Kernel3D<Tap>& kernel, RowAt rowAt, int64_t x) {
+  float sum = 0;
+  kernel.forRows(rowAt, [&](const Tap* taps, const int16_t* voxels) {
+    int64_t row = 0;
+    for (int64_t i = 0; i < kernel.size.width; ++i) {
+      row += int64_t{loadElement(taps + i)} * loadElement(voxels + x + i);
+    }
+    sum += static_cast<float>(row);
+  });
+  return sum;
+}
+
+// The taps in the order in which they meet the voxels, the last one first.
+template <typename Tap>
+Kernel3D<Tap> reversed(const Kernel3D<int32_t>& kernel, uint8_t* buffer) {
+  Tap* const taps = alignedUp<Tap>(buffer, alignof(Tap));
+  const int64_t count = kernel.count();
+  for (int64_t i = 0; i < count; ++i) {
+    taps[i] = static_cast<Tap>(kernel.taps[count - 1 - i]);
+  }
+  return {taps, kernel.size};
+}
+
+// Volumes are of either kind.
+template <typename Tap, typename Source, typename Destination>
+void filterVolume(const Source& src, const Destination& dst, const VolumeSize& size,
+                  const Kernel3D<Tap>& kernel, const NuqPoint3D& anchor, Way way, int32_t divisor) {
+  const IntegerKernel<int16_t, Tap> integers(kernel);
+  const int64_t left = kernel.size.width - 1 - anchor.x, top = kernel.size.height - 1 - anchor.y,
+                front = kernel.size.depth - 1 - anchor.z;
+  const auto floatDivisor = static_cast<float>(divisor);
+  const float reciprocal = 1 / floatDivisor;
+  for (int64_t z = 0; z < size.depth; ++z) {
+    for (int64_t y = 0; y < size.height; ++y) {
+      int16_t* const row = dst.plane(z).row(y);
+      const auto rowAt = [&](int64_t plane, int64_t line) NUQI_INLINE_LAMBDA {
+        return src.plane(z - front + plane).row(y - top + line) - left;
+      };
+      if (way == Way::Floats) {
+        for (int64_t x = 0; x < size.width; ++x) {
+          const float value = sumAsFloats(kernel, rowAt, x) * reciprocal;
+          storeNearest(row + x, 1, Doubles::of(_mm256_set1_ps(value)));
+        }
+      } else {
+        integers.sumRow(rowAt, size.width,
+                        [&](int64_t x, int64_t count, const Doubles& sums) NUQI_INLINE_LAMBDA {
+                          if (way == Way::Exact) {
+                            storeNearest(row + x, count, sums / floatDivisor);
+                          } else {
+                            storeTimes(row + x, count, sums, reciprocal);
+                          }
+                        });
+      }
+    }
+  }
+}
+
+template <typename Source, typename Destination>
+NuqStatus filter(const Source& src, const Destination& dst, const VolumeSize& size,
+                 const Kernel3D<int32_t>& kernel, const NuqPoint3D& anchor, int32_t divisor,
+                 uint8_t* buffer) {
+  if (NuqStatus status = firstError(notNull(kernel.taps), notEmpty(size), notEmpty(kernel.size),
+                                    divisor == 0 ? nuqErrSize : nuqOk, notNull(buffer))) {
+    return status;
+  }
+  const bool isShort = areShort(kernel);
+  const Way way = wayOf(kernel, isShort, size.width, divisor);
+  if (isShort) {
+    filterVolume(src, dst, size, reversed<int16_t>(kernel, buffer), anchor, way, divisor);
+  } else {
+    filterVolume(src, dst, size, reversed<int32_t>(kernel, buffer), anchor, way, divisor);
+  }
+  return nuqOk;
+}
+
+// A whole number of voxels.
+int64_t wholeStep(int32_t step) {
+  return step & -2;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+// The size that has always been reported; reversed taps fit into it.
+NuqStatus nuqrFilterGetBufSize(NuqVolumeSize dstSize, NuqVolumeSize kernelSize, int32_t numChannels,
+                               int32_t* bufferSize) {
+  const VolumeSize kernel(kernelSize);
+  if (NuqStatus status =
+          firstError(notNull(bufferSize), notEmpty(VolumeSize(dstSize)), notEmpty(kernel),
+                     numChannels != 1 ? nuqErrChannelCount : nuqOk)) {
+    return status;
+  }
+  return reportSize(ByteCount(kernel.width).roundedUp(2) * kernel.height * kernel.depth * 16 +
+                        ByteCount(dstSize.width).roundedUp(16) * 4 + 64,
+                    bufferSize);
+}
+
+NuqStatus nuqrFilter_16s_C1V(const int16_t* src, int32_t srcStep, int32_t srcPlaneStep,
+                             int16_t* dst, int32_t dstStep, int32_t dstPlaneStep,
+                             NuqVolumeSize dstSize, const int32_t* kernel, NuqVolumeSize kernelSize,
+                             NuqPoint3D anchor, int32_t divisor, uint8_t* buffer) {
+  if (NuqStatus status = notNull(src, dst)) return status;
+  return filter(Volume<const int16_t>{src, srcPlaneStep, wholeStep(srcStep)},
+                Volume<int16_t>{dst, dstPlaneStep, wholeStep(dstStep)}, dstSize,
+                {kernel, kernelSize}, anchor, divisor, buffer);
+}
+
+NuqStatus nuqrFilter_16s_C1PV(const int16_t* const* src, int32_t srcStep, int16_t* const* dst,
+                              int32_t dstStep, NuqVolumeSize dstSize, const int32_t* kernel,
+                              NuqVolumeSize kernelSize, NuqPoint3D anchor, int32_t divisor,
+                              uint8_t* buffer) {
+  if (NuqStatus status = notNull(src, dst)) return status;
+  return filter(PlaneArray<const int16_t>{src, wholeStep(srcStep)},
+                PlaneArray<int16_t>{dst, wholeStep(dstStep)}, dstSize, {kernel, kernelSize}, anchor,
+                divisor, buffer);
+}
