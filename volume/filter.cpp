@@ -39,7 +39,9 @@ Way wayOf(const Kernel3D<int32_t>& kernel, bool isShort, int64_t width, int32_t 
 }
 
 void storeTimes(int16_t* dst, int64_t count, const Doubles& sums, float reciprocal) {
-  const __m256 value = sums.floats() * _mm256_set1_ps(reciprocal);
+  const __m256 floats =
+      _mm256_set_m128(_mm256_cvtpd_ps(sums.parts[1]), _mm256_cvtpd_ps(sums.parts[0]));
+  const __m256 value = floats * _mm256_set1_ps(reciprocal);
   const __m256 inRange =
       _mm256_min_ps(_mm256_max_ps(value, _mm256_set1_ps(INT16_MIN)), _mm256_set1_ps(INT16_MAX));
   storeLanes(dst, count, Register<int32_t>{_mm256_cvtps_epi32(inRange)});
@@ -79,6 +81,7 @@ void filterVolume(const Source& src, const Destination& dst, const VolumeSize& s
                 front = kernel.size.depth - 1 - anchor.z;
   const auto floatDivisor = static_cast<float>(divisor);
   const float reciprocal = 1 / floatDivisor;
+  const Divisor exactDivisor(static_cast<int64_t>(floatDivisor));
   for (int64_t z = 0; z < size.depth; ++z) {
     for (int64_t y = 0; y < size.height; ++y) {
       int16_t* const row = dst.plane(z).row(y);
@@ -87,14 +90,14 @@ void filterVolume(const Source& src, const Destination& dst, const VolumeSize& s
       };
       if (way == Way::Floats) {
         for (int64_t x = 0; x < size.width; ++x) {
-          const float value = sumAsFloats(kernel, rowAt, x) * reciprocal;
-          storeNearest(row + x, 1, Doubles::of(_mm256_set1_ps(value)));
+          const __m256d value = _mm256_set1_pd(sumAsFloats(kernel, rowAt, x) * reciprocal);
+          storeNearest(row + x, 1, Doubles{value, value});
         }
       } else {
         integers.sumRow(rowAt, size.width,
                         [&](int64_t x, int64_t count, const Doubles& sums) NUQI_INLINE_LAMBDA {
                           if (way == Way::Exact) {
-                            storeNearest(row + x, count, sums / floatDivisor);
+                            storeNearest(row + x, count, sums / exactDivisor);
                           } else {
                             storeTimes(row + x, count, sums, reciprocal);
                           }

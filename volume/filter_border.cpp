@@ -49,11 +49,17 @@ struct Reach {
       : left(kernel.width / 2), top(kernel.height / 2), front(kernel.depth / 2) {}
 };
 
-NUQI_INLINE __m256 fuse(__m256 a, __m256 b, __m256 c) {
-  return _mm256_fmadd_ps(a, b, c);
+template <int n>
+NUQI_INLINE Vectors<__m256, n> fuse(const Vectors<__m256, n>& a, __m256 b,
+                                    const Vectors<__m256, n>& c) {
+  return Vectors<__m256, n>::of(
+      [&](int i) NUQI_INLINE_LAMBDA { return _mm256_fmadd_ps(a.parts[i], b, c.parts[i]); });
 }
-NUQI_INLINE __m256d fuse(__m256d a, __m256d b, __m256d c) {
-  return _mm256_fmadd_pd(a, b, c);
+template <int n>
+NUQI_INLINE Vectors<__m256d, n> fuse(const Vectors<__m256d, n>& a, __m256d b,
+                                     const Vectors<__m256d, n>& c) {
+  return Vectors<__m256d, n>::of(
+      [&](int i) NUQI_INLINE_LAMBDA { return _mm256_fmadd_pd(a.parts[i], b, c.parts[i]); });
 }
 
 // ---- The sums of one kernel row -----------------------------------------------------------------
@@ -61,8 +67,11 @@ NUQI_INLINE __m256d fuse(__m256d a, __m256d b, __m256d c) {
 
 // One after the other. In rows of an odd length, the last product is fused with the sum.
 struct InOrder {
-  template <typename V, typename ValueAt, typename TapAt>
-  NUQI_INLINE static void add(V& sum, int64_t width, ValueAt valueAt, TapAt tapAt) {
+  template <typename V, int n>
+  using Sum = Vectors<V, n>;
+
+  template <typename Values, typename ValueAt, typename TapAt>
+  NUQI_INLINE static void add(Values& sum, int64_t width, ValueAt valueAt, TapAt tapAt) {
     const int64_t end = width / 2 * 2;
     for (int64_t i = 0; i < end; ++i) sum = sum + valueAt(i) * tapAt(i);
     if (end < width) sum = fuse(valueAt(end), tapAt(end), sum);
@@ -72,11 +81,14 @@ struct InOrder {
 // In eight parts, the first of which goes on from the sum so far; from 16 taps on in twice as many,
 // and with fused products.
 struct InEightParts {
-  template <typename ValueAt, typename TapAt>
-  NUQI_INLINE static void add(__m256& sum, int64_t width, ValueAt valueAt, TapAt tapAt) {
+  template <typename V, int n>
+  using Sum = Vectors<V, n>;
+
+  template <typename Values, typename ValueAt, typename TapAt>
+  NUQI_INLINE static void add(Values& sum, int64_t width, ValueAt valueAt, TapAt tapAt) {
     int64_t i = 0;
     if (width >= 16) {
-      __m256 parts[16] = {sum};
+      Values parts[16] = {sum};
       for (; i + 16 <= width; i += 16) {
         for (int k = 0; k < 16; ++k) parts[k] = fuse(valueAt(i + k), tapAt(i + k), parts[k]);
       }
@@ -84,7 +96,7 @@ struct InEightParts {
       sum = together(parts);
     }
     if (i + 8 <= width) {
-      __m256 parts[8] = {sum};
+      Values parts[8] = {sum};
       for (; i + 8 <= width; i += 8) {
         for (int k = 0; k < 8; ++k) parts[k] = parts[k] + valueAt(i + k) * tapAt(i + k);
       }
@@ -94,17 +106,26 @@ struct InEightParts {
   }
 
  private:
-  static NUQI_INLINE __m256 together(const __m256* p) {
+  template <typename Values>
+  static NUQI_INLINE Values together(const Values* p) {
     return ((p[0] + p[4]) + (p[2] + p[6])) + ((p[1] + p[5]) + (p[3] + p[7]));
   }
 };
 
 // Products are floats, and their sums doubles.
 struct InDoubles {
-  template <typename ValueAt, typename TapAt>
-  NUQI_INLINE static void add(Doubles& sum, int64_t width, ValueAt valueAt, TapAt tapAt) {
-    const auto productAt = [&](int64_t i)
-                               NUQI_INLINE_LAMBDA { return Doubles::of(valueAt(i) * tapAt(i)); };
+  template <typename V, int n>
+  using Sum = Vectors<__m256d, 2 * n>;
+
+  template <int n, typename ValueAt, typename TapAt>
+  NUQI_INLINE static void add(Vectors<__m256d, n>& sum, int64_t width, ValueAt valueAt,
+                              TapAt tapAt) {
+    using Doubles = Vectors<__m256d, n>;
+    const auto productAt = [&](int64_t i) NUQI_INLINE_LAMBDA {
+      const auto products = valueAt(i) * tapAt(i);
+      return Doubles::of(
+          [&](int k) NUQI_INLINE_LAMBDA { return toDoubles(products.parts[k / 2], k % 2); });
+    };
     int64_t i = 0;
     if (width >= 16) {
       Doubles parts[16] = {sum};
@@ -130,41 +151,38 @@ NUQI_INLINE void storeTruncated(T* dst, int64_t count, __m256 sums) {
   storeLanes(dst, count, toRegister(inRange));
 }
 
-template <typename Order, typename Sum, typename T, typename Tap, typename RowAt>
-NUQI_INLINE Sum sumFloats(const Kernel3D<Tap>& kernel, RowAt rowAt, int64_t x, int64_t count) {
-  const auto toVector = [](Register<Tap> lanes) NUQI_INLINE_LAMBDA {
-    if constexpr (std::is_same_v<Tap, float>) {
-      return lanes.floats();
-    } else {
-      return lanes.doubles();
-    }
-  };
-  Sum sum{};
-  kernel.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
-    Order::add(
-        sum, kernel.size.width,
-        [&](int64_t i)
-            NUQI_INLINE_LAMBDA { return toVector(loadLanes<Tap>(voxels + x + i, count)); },
-        [&](int64_t i)
-            NUQI_INLINE_LAMBDA { return toVector(Register<Tap>::repeat(loadElement(taps + i))); });
-  });
-  return sum;
-}
-
 template <typename T, typename Tap, typename RowAt>
 void filterRow(const Kernel3D<Tap>& kernel, RowAt rowAt, T* dst, int64_t width) {
-  forPieces<Register<Tap>::count>(width, [&](int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
-    if constexpr (std::is_same_v<T, int16_t>) {
-      storeNearest(dst + x, count, sumFloats<InDoubles, Doubles, T>(kernel, rowAt, x, count));
-    } else if constexpr (std::is_same_v<T, double>) {
-      storeLanes(dst + x, count,
-                 toRegister(sumFloats<InOrder, __m256d, T>(kernel, rowAt, x, count)));
-    } else if constexpr (std::is_same_v<T, float>) {
-      storeLanes(dst + x, count,
-                 toRegister(sumFloats<InOrder, __m256, T>(kernel, rowAt, x, count)));
-    } else {
-      using Order = std::conditional_t<sizeof(T) == 1, InEightParts, InOrder>;
-      storeTruncated(dst + x, count, sumFloats<Order, __m256, T>(kernel, rowAt, x, count));
+  using Order =
+      std::conditional_t<std::is_same_v<T, uint8_t>, InEightParts,
+                         std::conditional_t<std::is_same_v<T, int16_t>, InDoubles, InOrder>>;
+  using V = std::conditional_t<std::is_same_v<Tap, float>, __m256, __m256d>;
+  constexpr int length = Register<Tap>::count;
+  const auto toVector = [](Register<Tap> lanes)
+                            NUQI_INLINE_LAMBDA { return std::bit_cast<V>(lanes.bits); };
+  forPieces<length, 4>(width, [&]<int n>(Blocks<n>, int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
+    typename Order::template Sum<V, n> sum{};
+    kernel.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
+      Order::add(
+          sum, kernel.size.width,
+          [&](int64_t i) NUQI_INLINE_LAMBDA {
+            return Vectors<V, n>::of([&](int b) NUQI_INLINE_LAMBDA {
+              return toVector(loadLanes<Tap>(voxels + x + i + b * length, count));
+            });
+          },
+          [&](int64_t i) NUQI_INLINE_LAMBDA {
+            return toVector(Register<Tap>::repeat(loadElement(taps + i)));
+          });
+    });
+    for (int b = 0; b < n; ++b) {
+      T* const block = dst + x + b * length;
+      if constexpr (std::is_same_v<T, int16_t>) {
+        storeNearest(block, count, Doubles{sum.parts[2 * b], sum.parts[2 * b + 1]});
+      } else if constexpr (std::is_integral_v<T>) {
+        storeTruncated(block, count, sum.parts[b]);
+      } else {
+        storeLanes(block, count, toRegister(sum.parts[b]));
+      }
     }
   });
 }
@@ -188,11 +206,11 @@ void filterVolume(const NuqVolumeFilterSpec& spec, const void* taps, const Volum
   if constexpr (std::is_integral_v<T>) {
     if (spec.code < floatCode) {
       const IntegerKernel<T, int16_t> kernel({static_cast<const int16_t*>(taps), kernelSize});
+      const Divisor divisor(spec.divisor);
       return forRows([&](auto rowAt, T* dstRow) {
         kernel.sumRow(rowAt, size.width,
-                      [&](int64_t x, int64_t count, const Doubles& sums) NUQI_INLINE_LAMBDA {
-                        storeNearest(dstRow + x, count, sums / spec.divisor);
-                      });
+                      [&](int64_t x, int64_t count, const Doubles& sums)
+                          NUQI_INLINE_LAMBDA { storeNearest(dstRow + x, count, sums / divisor); });
       });
     }
   }

@@ -28,15 +28,19 @@ struct Kernel3D {
   }
 };
 
-// Calls function(x, count) for pieces of a row, all of the same length unless the row is shorter.
-// The last two may overlap.
-template <int64_t length, typename Function>
+template <int n>
+using Blocks = std::integral_constant<int, n>;
+
+// Calls function(blocks, x, count) for the pieces of a row: some blocks of this length at a time,
+// then single ones, the last of which may overlap the one before. Only a short row has a shorter
+// block.
+template <int length, int most, typename Function>
 NUQI_INLINE void forPieces(int64_t width, Function function) {
-  for (int64_t x = 0; x + length < width; x += length) function(x, length);
-  if (width >= length) {
-    function(width - length, length);
-  } else {
-    function(0, width);
+  int64_t x = 0;
+  for (; x + most * length <= width; x += most * length) function(Blocks<most>{}, x, length);
+  for (; x < width; x += length) {
+    const int64_t count = std::min<int64_t>(width, length);
+    function(Blocks<1>{}, std::min(x, width - count), count);
   }
 }
 
@@ -61,27 +65,53 @@ NUQI_INLINE void storeLanes(T* elements, int64_t count, Register<Lane> values) {
   }
 }
 
-// Eight voxels in double precision.
-struct Doubles {
-  __m256d low, high;
+// Some registers of floats that all go the same way.
+template <typename V, int n>
+struct Vectors {
+  V parts[n];
 
-  static NUQI_INLINE Doubles of(__m256 floats) {
-    return {_mm256_cvtps_pd(_mm256_castps256_ps128(floats)),
-            _mm256_cvtps_pd(_mm256_extractf128_ps(floats, 1))};
+  template <typename PartAt>
+  static NUQI_INLINE Vectors of(PartAt partAt) {
+    Vectors all;
+    for (int i = 0; i < n; ++i) all.parts[i] = partAt(i);
+    return all;
   }
-  static NUQI_INLINE Doubles of(__m128i low, __m128i high) {
-    return {_mm256_cvtepi32_pd(low), _mm256_cvtepi32_pd(high)};
+  friend NUQI_INLINE Vectors operator+(const Vectors& a, const Vectors& b) {
+    return of([&](int i) NUQI_INLINE_LAMBDA { return a.parts[i] + b.parts[i]; });
   }
-  NUQI_INLINE __m256 floats() const {
-    return _mm256_set_m128(_mm256_cvtpd_ps(high), _mm256_cvtpd_ps(low));
+  friend NUQI_INLINE Vectors operator*(const Vectors& a, V b) {
+    return of([&](int i) NUQI_INLINE_LAMBDA { return a.parts[i] * b; });
   }
-  friend NUQI_INLINE Doubles operator+(const Doubles& a, const Doubles& b) {
-    return {a.low + b.low, a.high + b.high};
+  friend NUQI_INLINE Vectors operator/(const Vectors& a, V b) {
+    return of([&](int i) NUQI_INLINE_LAMBDA { return a.parts[i] / b; });
   }
-  friend NUQI_INLINE Doubles operator/(const Doubles& a, double b) {
-    const __m256d divisor = _mm256_set1_pd(b);
-    return {a.low / divisor, a.high / divisor};
+};
+
+// Eight voxels in double precision.
+using Doubles = Vectors<__m256d, 2>;
+
+NUQI_INLINE __m256d toDoubles(__m256 floats, int half) {
+  return _mm256_cvtps_pd(half == 0 ? _mm256_castps256_ps128(floats)
+                                   : _mm256_extractf128_ps(floats, 1));
+}
+
+// Quotients of integers, exact enough to be rounded to a nearest integer of 16 bits. Halves appear
+// only where the divisor is even, so that others need no division; powers of two don't either.
+class Divisor {
+ public:
+  explicit Divisor(int64_t divisor)
+      : divisor_(static_cast<double>(divisor)),
+        reciprocal_(1 / divisor_),
+        isEasy_(divisor % 2 != 0 || (divisor & -divisor) == std::abs(divisor)) {}
+
+  friend NUQI_INLINE Doubles operator/(const Doubles& a, const Divisor& b) {
+    const __m256d factor = _mm256_set1_pd(b.isEasy_ ? b.reciprocal_ : b.divisor_);
+    return b.isEasy_ ? a * factor : a / factor;
   }
+
+ private:
+  double divisor_, reciprocal_;
+  bool isEasy_;
 };
 
 // The nearest integers, even ones in the middle, whatever the caller's rounding mode; saturated.
@@ -96,11 +126,13 @@ NUQI_INLINE void storeNearest(T* dst, int64_t count, const Doubles& values) {
     return _mm256_cvttpd_epi32(
         _mm256_round_pd(inRange, _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC));
   };
-  const __m256i integers = _mm256_set_m128i(nearest(values.high), nearest(values.low));
+  const __m256i integers = _mm256_set_m128i(nearest(values.parts[1]), nearest(values.parts[0]));
   storeLanes(dst, count, Register<int32_t>{integers});
 }
 
-// Exact sums of integers. Taps of 16 bits are taken in pairs, as long as no sum leaves 32 bits.
+// Exact sums of integers. Taps of 16 bits are taken in pairs, as long as no sum leaves 32 bits:
+// each register of voxels then adds to every second sum, and the one a voxel further on to the
+// others.
 template <typename T, typename Tap>
 class IntegerKernel {
  public:
@@ -119,7 +151,7 @@ class IntegerKernel {
   template <typename RowAt, typename Use>
   NUQI_INLINE void sumRow(RowAt rowAt, int64_t width, Use use) const {
     if constexpr (sizeof(Tap) == 2) {
-      if (isSmall_) return sumPairs(rowAt, width, use);
+      if (isSmall_ && width > 1) return sumPairs(rowAt, width, use);
     }
     for (int64_t x = 0; x < width; ++x) {
       const __m256d sum = _mm256_set1_pd(static_cast<double>(sumOne(rowAt, x)));
@@ -148,32 +180,48 @@ class IntegerKernel {
                                          : bits;
     };
     const int64_t kernelWidth = kernel_.size.width;
-    forPieces<16>(width, [&](int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
-      __m256i lower = _mm256_set1_epi32(static_cast<int32_t>(start_)), upper = lower;
-      const auto add = [&](__m256i first, __m256i second, int32_t taps) NUQI_INLINE_LAMBDA {
-        const __m256i pair = _mm256_set1_epi32(taps);
-        lower =
-            _mm256_add_epi32(lower, _mm256_madd_epi16(_mm256_unpacklo_epi16(first, second), pair));
-        upper =
-            _mm256_add_epi32(upper, _mm256_madd_epi16(_mm256_unpackhi_epi16(first, second), pair));
+    forPieces<16, 4>(width, [&]<int n>(Blocks<n>, int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
+      __m256i even[n], odd[n];
+      for (int b = 0; b < n; ++b) {
+        even[b] = odd[b] = _mm256_set1_epi32(static_cast<int32_t>(start_));
+      }
+      const auto add = [](__m256i& sums, __m256i voxels, __m256i taps) NUQI_INLINE_LAMBDA {
+        sums = _mm256_add_epi32(sums, _mm256_madd_epi16(voxels, taps));
       };
       kernel_.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
         voxels += x;
         int64_t i = 0;
         for (; i + 2 <= kernelWidth; i += 2) {
-          add(voxelsAt(voxels + i, count), voxelsAt(voxels + i + 1, count),
-              loadElement(reinterpret_cast<const int32_t*>(taps + i)));
+          const __m256i pair =
+              _mm256_set1_epi32(loadElement(reinterpret_cast<const int32_t*>(taps + i)));
+          for (int b = 0; b < n; ++b) {
+            add(even[b], voxelsAt(voxels + i + 16 * b, count), pair);
+            add(odd[b], voxelsAt(voxels + i + 16 * b + 1, count), pair);
+          }
         }
         if (i < kernelWidth) {
-          const __m256i last = voxelsAt(voxels + i, count);
-          add(last, last, static_cast<uint16_t>(loadElement(taps + i)));
+          const int32_t tap = loadElement(taps + i);
+          const __m256i first = _mm256_set1_epi32(tap & 0xFFFF),
+                        second = _mm256_slli_epi32(first, 16);
+          for (int b = 0; b < n; ++b) {
+            const __m256i last = voxelsAt(voxels + i + 16 * b, count);
+            add(even[b], last, first);
+            add(odd[b], last, second);
+          }
         }
       });
-      use(x, std::min<int64_t>(count, 8),
-          Doubles::of(_mm256_castsi256_si128(lower), _mm256_castsi256_si128(upper)));
-      if (count > 8) {
-        use(x + count - 8, 8,
-            Doubles::of(_mm256_extracti128_si256(lower, 1), _mm256_extracti128_si256(upper, 1)));
+      for (int b = 0; b < n; ++b) {
+        const __m256i lower = _mm256_unpacklo_epi32(even[b], odd[b]),
+                      upper = _mm256_unpackhi_epi32(even[b], odd[b]);
+        const int64_t at = x + 16 * b;
+        use(at, std::min<int64_t>(count, 8),
+            Doubles{_mm256_cvtepi32_pd(_mm256_castsi256_si128(lower)),
+                    _mm256_cvtepi32_pd(_mm256_castsi256_si128(upper))});
+        if (count > 8) {
+          use(at + count - 8, 8,
+              Doubles{_mm256_cvtepi32_pd(_mm256_extracti128_si256(lower, 1)),
+                      _mm256_cvtepi32_pd(_mm256_extracti128_si256(upper, 1))});
+        }
       }
     });
   }
