@@ -125,11 +125,6 @@ NuqStatus filter(const Source& src, const Destination& dst, const VolumeSize& si
   return nuqOk;
 }
 
-// A whole number of voxels.
-int64_t wholeStep(int32_t step) {
-  return step & -2;
-}
-
 }  // namespace
 }  // namespace nuqi
 
@@ -154,8 +149,8 @@ NuqStatus nuqrFilter_16s_C1V(const int16_t* src, int32_t srcStep, int32_t srcPla
                              NuqVolumeSize dstSize, const int32_t* kernel, NuqVolumeSize kernelSize,
                              NuqPoint3D anchor, int32_t divisor, uint8_t* buffer) {
   if (NuqStatus status = notNull(src, dst)) return status;
-  return filter(Volume<const int16_t>{src, srcPlaneStep, wholeStep(srcStep)},
-                Volume<int16_t>{dst, dstPlaneStep, wholeStep(dstStep)}, dstSize,
+  return filter(Volume<const int16_t>{src, srcPlaneStep, wholeStep<int16_t>(srcStep)},
+                Volume<int16_t>{dst, dstPlaneStep, wholeStep<int16_t>(dstStep)}, dstSize,
                 {kernel, kernelSize}, anchor, divisor, buffer);
 }
 
@@ -164,7 +159,7 @@ NuqStatus nuqrFilter_16s_C1PV(const int16_t* const* src, int32_t srcStep, int16_
                               NuqVolumeSize kernelSize, NuqPoint3D anchor, int32_t divisor,
                               uint8_t* buffer) {
   if (NuqStatus status = notNull(src, dst)) return status;
-  return filter(PlaneArray<const int16_t>{src, wholeStep(srcStep)},
-                PlaneArray<int16_t>{dst, wholeStep(dstStep)}, dstSize, {kernel, kernelSize}, anchor,
-                divisor, buffer);
+  return filter(PlaneArray<const int16_t>{src, wholeStep<int16_t>(srcStep)},
+                PlaneArray<int16_t>{dst, wholeStep<int16_t>(dstStep)}, dstSize,
+                {kernel, kernelSize}, anchor, divisor, buffer);
 }

@@ -23,6 +23,25 @@ struct PlaneArray {
   Image<T> plane(int64_t z) const { return {planes[z], rowStep}; }
 };
 
+// Either of them as seen from one of its voxels.
+template <typename Whole>
+struct VolumePart {
+  Whole whole;
+  int64_t x, y, z;
+
+  auto plane(int64_t k) const {
+    auto plane = whole.plane(z + k);
+    plane.pixels = plane.row(y) + x;
+    return plane;
+  }
+};
+
+// Some functions take steps as a whole number of elements, the next lower one.
+template <typename T>
+constexpr int64_t wholeStep(int64_t step) {
+  return step & -static_cast<int64_t>(sizeof(T));
+}
+
 struct VolumeSize {
   int64_t width, height, depth;
 
