@@ -46,14 +46,24 @@ class Cubic {
   }
 
   void resampleRow(const T* src, int64_t first, int64_t count, float* dst) const {
-    const int64_t groups = count & -4;
-    for (int64_t i = 0; i < count; ++i) {
-      const T* const s = src + x.index[first + i] - 1;
-      const float* const w = x.weights + taps * (first + i);
-      const float a = loadElement(s), b = loadElement(s + 1), c = loadElement(s + 2),
-                  d = loadElement(s + 3);
-      dst[i] = i < groups ? (w[0] * a + w[1] * b) + (w[2] * c + w[3] * d)
-                          : std::fma(w[0], a, w[2] * c) + std::fma(w[1], b, w[3] * d);
+    const int32_t* const index = x.index + first;
+    const float* const weights = x.weights + taps * first;
+    const auto products = [=](int64_t i) NUQI_INLINE_LAMBDA {
+      const __m256i four = lanes::load<4 * sizeof(T)>(src + index[i] - 1);
+      return _mm256_castps256_ps128(lanes::widen<float, T>(four).floats()) *
+             _mm_loadu_ps(weights + taps * i);
+    };
+    int64_t i = 0;
+    for (; i + 4 <= count; i += 4) {
+      const __m128 sums = _mm_hadd_ps(_mm_hadd_ps(products(i), products(i + 1)),
+                                      _mm_hadd_ps(products(i + 2), products(i + 3)));
+      _mm_storeu_ps(dst + i, sums);
+    }
+    for (; i < count; ++i) {
+      const T* const s = src + index[i] - 1;
+      const float* const w = weights + taps * i;
+      dst[i] = std::fma(w[0], loadElement(s), w[2] * loadElement(s + 2)) +
+               std::fma(w[1], loadElement(s + 1), w[3] * loadElement(s + 3));
     }
   }
 

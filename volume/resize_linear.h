@@ -150,9 +150,18 @@ class LinearBytes : public Linear<int16_t, int16_t> {
 
   template <int digits, typename Out>
   static void blend(const int16_t* const* sources, int32_t weight, int64_t count, Out* dst) {
-    for (int64_t i = 0; i < count; ++i) {
-      dst[i] = static_cast<Out>(between<digits>(sources[0][i], sources[1][i], weight));
-    }
+    const __m256i weights = _mm256_set1_epi32((16384 - weight) | weight << 16);
+    const auto sum = [=](__m256i pairs) NUQI_INLINE_LAMBDA {
+      const __m256i half = _mm256_set1_epi32(1 << (digits - 1));
+      return _mm256_srai_epi32(_mm256_add_epi32(_mm256_madd_epi16(pairs, weights), half), digits);
+    };
+    convertRow(
+        dst, count,
+        [=](Register<int16_t> a, Register<int16_t> b) NUQI_INLINE_LAMBDA {
+          return Register<int16_t>{_mm256_packs_epi32(sum(_mm256_unpacklo_epi16(a.bits, b.bits)),
+                                                      sum(_mm256_unpackhi_epi16(a.bits, b.bits)))};
+        },
+        sources[0], sources[1]);
   }
 };
 
