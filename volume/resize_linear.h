@@ -1,6 +1,7 @@
 // Linear resizes of volumes: in floats, and of bytes in whole numbers.
 #pragma once
 
+#include "resize/byte_taps.h"
 #include "volume/resize.h"
 
 namespace nuqi::resize3d {
@@ -112,9 +113,11 @@ class LinearFloats : public Linear<float, float> {
 class LinearBytes : public Linear<int16_t, int16_t> {
  public:
   LinearBytes(const Mapping& mapX, const Mapping& mapY, const Mapping& mapZ, BufferAreas& areas)
-      : Linear(mapX, mapY, mapZ, areas, [](double fraction, int16_t* weight) {
-          *weight = static_cast<int16_t>(fraction * 16384 + 1e-7);
-        }) {}
+      : Linear(mapX, mapY, mapZ, areas,
+               [](double fraction, int16_t* weight) {
+                 *weight = static_cast<int16_t>(fraction * 16384 + 1e-7);
+               }),
+        pairs_(x.index + x.innerBegin, 0, x.innerEnd - x.innerBegin, areas) {}
 
   template <typename Out>
   Out edge(Image<const uint8_t> src, int64_t column, int64_t row) const {
@@ -122,9 +125,20 @@ class LinearBytes : public Linear<int16_t, int16_t> {
   }
 
   void resampleRow(const uint8_t* src, int64_t first, int64_t count, int16_t* dst) const {
+    const int16_t* const weights = x.weights + first;
+    if (pairs_.isUsable()) {
+      return pairs_.forEachGroup(src, [=](int64_t i, __m256i pairs) NUQI_INLINE_LAMBDA {
+        const __m256i a = _mm256_and_si256(pairs, _mm256_set1_epi16(255));
+        const __m256i difference = _mm256_sub_epi16(_mm256_srli_epi16(pairs, 8), a);
+        // The multiplication drops 15 digits of its product, seven of them new ones.
+        const __m256i added = _mm256_mulhrs_epi16(_mm256_slli_epi16(difference, 7),
+                                                  Register<int16_t>::load(weights + i).bits);
+        Register<int16_t>{_mm256_add_epi16(_mm256_slli_epi16(a, 6), added)}.store(dst + i);
+      });
+    }
     for (int64_t i = 0; i < count; ++i) {
       const uint8_t* const pair = src + x.index[first + i];
-      dst[i] = static_cast<int16_t>(between<8>(pair[0], pair[1], x.weights[first + i]));
+      dst[i] = static_cast<int16_t>(between<8>(pair[0], pair[1], weights[i]));
     }
   }
 
@@ -163,6 +177,8 @@ class LinearBytes : public Linear<int16_t, int16_t> {
         },
         sources[0], sources[1]);
   }
+
+  resize::ByteTaps<1, 2> pairs_;
 };
 
 }  // namespace nuqi::resize3d
