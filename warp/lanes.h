@@ -91,6 +91,12 @@ class Blocks {
     }
   }
 
+  // Blocks anywhere: firstOf(i) is the address of one. Their rows lie a step apart.
+  template <typename FirstOf>
+  NUQI_INLINE Blocks(int64_t step, FirstOf firstOf) : step_(step) {
+    for (int i = 0; i < lanesOf<T>; ++i) first_[i] = reinterpret_cast<const char*>(firstOf(i));
+  }
+
   const char* operator[](int i) const { return first_[i]; }
 
   // So many pixels of a row of each block.
