@@ -4,10 +4,10 @@
 
 #include <algorithm>
 
-#include "core/check.h"
 #include "data/border.h"
 #include "data/copy.h"
 #include "frame/alias.h"
+#include "volume/check.h"
 
 namespace nuqi {
 

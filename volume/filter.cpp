@@ -3,7 +3,7 @@
 #include <numeric>
 
 #include "core/buffer.h"
-#include "core/check.h"
+#include "volume/check.h"
 #include "volume/kernel.h"
 
 namespace nuqi {

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "core/buffer.h"
-#include "core/check.h"
+#include "volume/check.h"
 #include "volume/copy_border.h"
 #include "volume/kernel.h"
 

@@ -2,9 +2,9 @@
 
 #include <nuqr/resize.h>
 
-#include "core/check.h"
 #include "core/float_environment.h"
 #include "core/memory.h"
+#include "volume/check.h"
 #include "volume/resize_cubic.h"
 #include "volume/resize_linear.h"
 
@@ -19,12 +19,6 @@ double endPlace(double to) {
   return std::trunc(0.5000000001 + to);
 }
 
-NuqStatus checkCuboid(const NuqCuboid& voi) {
-  const bool isFine =
-      voi.x >= 0 && voi.width > 0 && voi.y >= 0 && voi.height > 0 && voi.z >= 0 && voi.depth > 0;
-  return isFine ? nuqOk : nuqErrSize;
-}
-
 // Factors so small that their reciprocals are infinite are no factors.
 template <typename... Factors>
 NuqStatus checkFactors(Factors... factors) {
@@ -32,20 +26,6 @@ NuqStatus checkFactors(Factors... factors) {
     return factor > 0 && std::isfinite(factor) && std::isfinite(1 / factor);
   };
   return (isFine(factors) && ...) ? nuqOk : nuqErrResizeFactor;
-}
-
-NuqStatus checkInterpolation(NuqInterpolation interpolation) {
-  switch (interpolation) {
-    case nuqInterNearest:
-    case nuqInterLinear:
-    case nuqInterLagrange:
-    case nuqInterBSpline:
-    case nuqInterCubic:
-    case nuqInterCubicB05C03:
-      return nuqOk;
-    default:
-      return nuqErrInterpolation;
-  }
 }
 
 // What a call brings besides its volumes.
@@ -136,9 +116,7 @@ NuqStatus checkAndResize(const Source& src, const Destination& dst, const Reques
                      checkFactors(xFactor, yFactor, zFactor), checkInterpolation(interpolation))) {
     return status;
   }
-  if (from.x >= size.width || from.y >= size.height || from.z >= size.depth) {
-    return nuqWarnVolumeOutside;
-  }
+  if (beginsOutside(from, size)) return nuqWarnVolumeOutside;
   Mapping x, y, z;
   if (!mapAxis(size.width, from.x, from.width, to.x, to.width, xFactor, xShift, x) ||
       !mapAxis(size.height, from.y, from.height, to.y, to.height, yFactor, yShift, y) ||

@@ -11,6 +11,7 @@
 
 #include "core/buffer.h"
 #include "core/convert_loop.h"
+#include "volume/rounding.h"
 #include "volume/volume.h"
 
 namespace nuqi::resize3d {
@@ -162,17 +163,6 @@ void resizeVolume(const Method& method, const Source& src, const Destination& ds
             method.blendPlanes(inner, z, count, row + x);
           });
     }
-  }
-}
-
-// Halves, and what lies less than a ten-millionth below them, go up.
-template <typename T>
-T roundedUp(float value) {
-  if constexpr (std::is_same_v<T, float>) {
-    return value;
-  } else {
-    const double inRange = std::clamp<double>(value + 0.5000001, 0, std::numeric_limits<T>::max());
-    return static_cast<T>(inRange);
   }
 }
 

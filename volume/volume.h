@@ -54,8 +54,4 @@ struct VolumeSize {
   bool isEmpty() const { return width < 1 || height < 1 || depth < 1; }
 };
 
-inline NuqStatus notEmpty(const VolumeSize& size) {
-  return size.isEmpty() ? nuqErrSize : nuqOk;
-}
-
 }  // namespace nuqi

@@ -1,0 +1,292 @@
+// Volumes sampled at any points, eight at a time. Remaps and warps bring the points: as floats or
+// as doubles, which are compared and cut as such, while all else is computed in floats.
+//
+// Only points within a cuboid are sampled. The volume around it is there for cubic interpolation.
+#pragma once
+
+#include <cmath>
+
+#include "volume/check.h"
+#include "volume/cubic_table.h"
+#include "volume/kernel.h"
+#include "volume/rounding.h"
+#include "warp/lanes.h"
+
+namespace nuqi {
+
+// One coordinate of eight points: __m256 or Doubles.
+template <typename V>
+struct Points {
+  V x, y, z;
+};
+
+NUQI_INLINE __m256i together(__m128i low, __m128i high) {
+  return _mm256_set_m128i(high, low);
+}
+NUQI_INLINE __m256i cutOff(__m256 places) {
+  return _mm256_cvttps_epi32(places);
+}
+NUQI_INLINE __m256i cutOff(const Doubles& places) {
+  return together(_mm256_cvttpd_epi32(places.parts[0]), _mm256_cvttpd_epi32(places.parts[1]));
+}
+// In the caller's rounding mode.
+NUQI_INLINE __m256i nearest(__m256 places) {
+  return _mm256_cvtps_epi32(places);
+}
+NUQI_INLINE __m256i nearest(const Doubles& places) {
+  return together(_mm256_cvtpd_epi32(places.parts[0]), _mm256_cvtpd_epi32(places.parts[1]));
+}
+NUQI_INLINE __m256 toFloats(__m256 places) {
+  return places;
+}
+NUQI_INLINE __m256 toFloats(const Doubles& places) {
+  return _mm256_set_m128(_mm256_cvtpd_ps(places.parts[1]), _mm256_cvtpd_ps(places.parts[0]));
+}
+
+// The first and the last voxel along an axis.
+struct Span {
+  int32_t first, last;
+
+  // A bit for each place outside. What is no number is outside too, unless it is to be taken.
+  template <bool takesNaNs>
+  NUQI_INLINE int outside(__m256 places) const {
+    return _mm256_movemask_ps(
+        _mm256_or_ps(_mm256_cmp_ps(places, _mm256_set1_ps(static_cast<float>(first)),
+                                   takesNaNs ? _CMP_LT_OQ : _CMP_NGE_UQ),
+                     _mm256_cmp_ps(places, _mm256_set1_ps(static_cast<float>(last)),
+                                   takesNaNs ? _CMP_GT_OQ : _CMP_NLE_UQ)));
+  }
+  template <bool>
+  NUQI_INLINE int outside(const Doubles& places) const {
+    const auto bits = [this](__m256d part) NUQI_INLINE_LAMBDA {
+      return _mm256_movemask_pd(
+          _mm256_or_pd(_mm256_cmp_pd(part, _mm256_set1_pd(first), _CMP_NGE_UQ),
+                       _mm256_cmp_pd(part, _mm256_set1_pd(last), _CMP_NLE_UQ)));
+    };
+    return bits(places.parts[0]) | bits(places.parts[1]) << 4;
+  }
+};
+
+struct Bounds3D {
+  Span x, y, z;
+
+  // A cuboid that begins in the volume, cut to it.
+  Bounds3D(const NuqCuboid& voi, const VolumeSize& size)
+      : x(cut(voi.x, voi.width, size.width)),
+        y(cut(voi.y, voi.height, size.height)),
+        z(cut(voi.z, voi.depth, size.depth)) {}
+
+ private:
+  static Span cut(int32_t begin, int32_t count, int64_t size) {
+    return {begin, static_cast<int32_t>(std::min(int64_t{begin} + count, size) - 1)};
+  }
+};
+
+// The voxels that eight points begin with, whatever kind of volume they lie in.
+struct Cells {
+  alignas(32) int32_t x[8], y[8], z[8];
+
+  NUQI_INLINE Cells(__m256i column, __m256i row, __m256i plane) {
+    Register<int32_t>{column}.store(x);
+    Register<int32_t>{row}.store(y);
+    Register<int32_t>{plane}.store(z);
+  }
+
+  // As blocks in the planes at a distance from theirs.
+  template <typename T, typename Source>
+  NUQI_INLINE warp::Blocks<T, Layout::C1> blocks(const Source& src, int64_t distance) const {
+    return {src.rowStep,
+            [&](int i) NUQI_INLINE_LAMBDA { return src.plane(z[i] + distance).row(y[i]) + x[i]; }};
+  }
+};
+
+template <typename T, typename Source>
+struct Nearest3D {
+  static constexpr bool takesNaNs = false;
+  Source src;
+  Bounds3D bounds;
+
+  template <typename V>
+  NUQI_INLINE void operator()(const Points<V>& points, T* dst, int written) const {
+    const auto voxels = [](const V& places, const Span& span) NUQI_INLINE_LAMBDA {
+      return warp::limit(nearest(places), 0, span.last);
+    };
+    const Cells cells(voxels(points.x, bounds.x), voxels(points.y, bounds.y),
+                      voxels(points.z, bounds.z));
+    warp::copyPixels(cells.template blocks<T>(src, 0), dst, written);
+  }
+};
+
+template <typename T, typename Source>
+struct Linear3D {
+  static constexpr bool takesNaNs = false;
+  Source src;
+  Bounds3D bounds;
+
+  template <typename V>
+  NUQI_INLINE void operator()(const Points<V>& points, T* dst, int written) const {
+    const Pair<V> x(points.x, bounds.x), y(points.y, bounds.y), z(points.z, bounds.z);
+    const Cells cells(x.first, y.first, z.first);
+    const auto alongX = [&](const auto& blocks, int end) NUQI_INLINE_LAMBDA {
+      const typename warp::Blocks<T, Layout::C1>::template Row<2> row(blocks, end);
+      const __m256 a = x.ends[0] == 0 ? row[0] : row[1], b = x.ends[1] == 0 ? row[0] : row[1];
+      return _mm256_fmadd_ps(x.fraction, b, (1 - x.fraction) * a);
+    };
+    const auto alongY = [&](int end) NUQI_INLINE_LAMBDA {
+      const auto blocks = cells.template blocks<T>(src, end);
+      const __m256 a = alongX(blocks, y.ends[0]), b = alongX(blocks, y.ends[1]);
+      return _mm256_fmadd_ps(a, 1 - y.fraction, y.fraction * b);
+    };
+    const __m256 a = alongY(z.ends[0]), b = alongY(z.ends[1]);
+    const __m256 value = (1 - z.fraction) * a + z.fraction * b;
+    warp::storePixels<T, Layout::C1>(dst, written, [=](int) NUQI_INLINE_LAMBDA { return value; });
+  }
+
+ private:
+  // Two neighbouring voxels along an axis, and where between them the points lie. The last voxel is
+  // the end of the pair before it. In a cuboid one voxel thick, both ends are that voxel.
+  template <typename V>
+  struct Pair {
+    __m256i first;
+    __m256 fraction;
+    int ends[2] = {0, 1};
+
+    NUQI_INLINE Pair(const V& places, const Span& span)
+        : first(warp::limit(cutOff(places), 0, span.last - 1)),
+          fraction(toFloats(places) - _mm256_cvtepi32_ps(first)) {
+      if (span.first == span.last) ends[0] = ends[1] = span.last > 0;
+    }
+  };
+};
+
+// Points whose four voxels along each axis are all there are summed side by side. The others, at
+// the faces, are summed in another order, and rounded in another way.
+template <typename T, typename Source>
+struct Cubic3D {
+  static constexpr bool takesNaNs = true;
+  Source src;
+  Bounds3D bounds;
+  const CubicTable& table;
+
+  template <typename V>
+  NUQI_INLINE void operator()(const Points<V>& points, T* dst, int written) const {
+    const Axis x(table, cutOff(points.x), toFloats(points.x), bounds.x),
+        y(table, cutOff(points.y), toFloats(points.y), bounds.y),
+        z(table, cutOff(points.z), toFloats(points.z), bounds.z);
+    const int inner = written & x.inner & y.inner & z.inner;
+    if (inner != 0) sumInner(x, y, z, dst, inner);
+    if (inner != written) sumEdges(x, y, z, dst, written & ~inner);
+  }
+
+ private:
+  struct Axis {
+    __m256i place;
+    CubicWeights weights;
+    int32_t last;
+    int inner;  // bits
+
+    NUQI_INLINE Axis(const CubicTable& table, __m256i integers, __m256 floats, const Span& span)
+        : place(integers),
+          weights(table, floats - _mm256_cvtepi32_ps(integers)),
+          last(span.last),
+          inner(_mm256_movemask_ps(_mm256_castsi256_ps(
+              _mm256_and_si256(_mm256_cmpgt_epi32(integers, _mm256_setzero_si256()),
+                               _mm256_cmpgt_epi32(_mm256_set1_epi32(last - 1), integers))))) {}
+
+    // The first of the four voxels; for points that aren't inner ones, that of others.
+    NUQI_INLINE __m256i first() const {
+      return warp::limit(_mm256_sub_epi32(place, _mm256_set1_epi32(1)), 0, last - 3);
+    }
+  };
+
+  static NUQI_INLINE __m256 sum(const CubicWeights& weights, const __m256 (&values)[4]) {
+    const auto& w = weights.taps;
+    return (values[0] * w[0] + values[1] * w[1]) + (values[2] * w[2] + values[3] * w[3]);
+  }
+
+  NUQI_INLINE void sumInner(const Axis& x, const Axis& y, const Axis& z, T* dst,
+                            int written) const {
+    const Cells cells(x.first(), y.first(), z.first());
+    __m256 planes[4];
+    for (int k = 0; k < 4; ++k) {
+      const auto blocks = cells.template blocks<T>(src, k);
+      __m256 rows[4];
+      for (int j = 0; j < 4; ++j) {
+        const typename warp::Blocks<T, Layout::C1>::template Row<4> row(blocks, j);
+        rows[j] = sum(x.weights, {row[0], row[1], row[2], row[3]});
+      }
+      planes[k] = sum(y.weights, rows);
+    }
+    const auto& w = z.weights.taps;
+    const __m256 value = _mm256_fmadd_ps(planes[0], w[0], planes[2] * w[2]) +
+                         _mm256_fmadd_ps(planes[1], w[1], planes[3] * w[3]);
+    warp::storePixels<T, Layout::C1>(dst, written, [=](int) NUQI_INLINE_LAMBDA { return value; });
+  }
+
+  // In front of the volume the first voxel is repeated, behind the cuboid its last one.
+  void sumEdges(const Axis& x, const Axis& y, const Axis& z, T* dst, int written) const {
+    const Cells cells(x.place, y.place, z.place);
+    warp::forEachWritten<T>(written, [&](int i) {
+      const auto weight = [i](const Axis& axis, int k) { return axis.weights.taps[k][i]; };
+      const auto tap = [](int32_t place, const Axis& axis, int k) -> int64_t {
+        return place <= 0 ? std::max(k - 1, 0)
+                          : std::min(std::min(place, axis.last) - 1 + k, axis.last);
+      };
+      const auto sum = [&](const Axis& axis, auto valueAt) {
+        const float second = valueAt(1) * weight(axis, 1);
+        return std::fma(
+            valueAt(3), weight(axis, 3),
+            std::fma(valueAt(2), weight(axis, 2), std::fma(valueAt(0), weight(axis, 0), second)));
+      };
+      const float value = sum(z, [&](int k) {
+        const auto plane = src.plane(tap(cells.z[i], z, k));
+        return sum(y, [&](int j) {
+          const T* const row = plane.row(tap(cells.y[i], y, j));
+          const auto at = [&](int n) -> float { return loadElement(row + tap(cells.x[i], x, n)); };
+          return std::fma(at(1), weight(x, 1), at(2) * weight(x, 2)) +
+                 std::fma(at(0), weight(x, 0), at(3) * weight(x, 3));
+        });
+      });
+      storeElement(dst + i, roundedUp<T>(value));
+    });
+  }
+};
+
+// Samples a row of points; pointsAt(i, count) gives those from the i-th on. Results of points
+// outside the bounds stay as they are.
+template <typename T, typename Sampler, typename PointsAt>
+void sampleRow(const Sampler& sampler, int64_t width, PointsAt pointsAt, T* dst) {
+  const Bounds3D& bounds = sampler.bounds;
+  for (int64_t i = 0; i < width; i += 8) {
+    const int count = static_cast<int>(std::min<int64_t>(width - i, 8));
+    const auto points = pointsAt(i, count);
+    const int outside = bounds.x.template outside<Sampler::takesNaNs>(points.x) |
+                        bounds.y.template outside<Sampler::takesNaNs>(points.y) |
+                        bounds.z.template outside<Sampler::takesNaNs>(points.z);
+    const int written = ~outside & (255 >> (8 - count));
+    if (written != 0) sampler(points, dst + i, written);
+  }
+}
+
+// Small volumes don't have the voxels that the better interpolations need.
+inline NuqInterpolation usableInterpolation(NuqInterpolation interpolation,
+                                            const VolumeSize& size) {
+  const int64_t smallest = std::min({size.width, size.height, size.depth});
+  if (smallest < 2) return nuqInterNearest;
+  return smallest < 4 && interpolation != nuqInterNearest ? nuqInterLinear : interpolation;
+}
+
+// Calls use(sampler) with the sampler of an interpolation that the volume can serve.
+template <typename T, typename Source, typename Use>
+void withSampler(NuqInterpolation interpolation, const Source& src, const Bounds3D& bounds,
+                 Use use) {
+  if (interpolation == nuqInterNearest) {
+    use(Nearest3D<T, Source>{src, bounds});
+  } else if (interpolation == nuqInterLinear) {
+    use(Linear3D<T, Source>{src, bounds});
+  } else {
+    use(Cubic3D<T, Source>{src, bounds, cubicTableOf(interpolation)});
+  }
+}
+
+}  // namespace nuqi
