@@ -1,0 +1,165 @@
+#include <nuqr/warp_affine.h>
+
+#include "tests/volume/sampling.h"
+
+namespace nuqi::test {
+namespace {
+
+#define FORMS(code, T)                                                                         \
+  NuqStatus warp(TestVolume<T>& src, const NuqCuboid& from, TestVolume<T>& dst,                \
+                 const NuqCuboid& to, const NuqAffineCoeffs3D matrix,                          \
+                 NuqInterpolation interpolation) {                                             \
+    return nuqrWarpAffine_##code##_C1V(src.voxels(), src.size(), src.step(), src.planeStep(),  \
+                                       from, dst.voxels(), dst.step(), dst.planeStep(), to,    \
+                                       matrix, interpolation, nullptr);                        \
+  }                                                                                            \
+  NuqStatus warpPlanes(TestVolume<T>& src, const NuqCuboid& from, TestVolume<T>& dst,          \
+                       const NuqCuboid& to, const NuqAffineCoeffs3D matrix,                    \
+                       NuqInterpolation interpolation) {                                       \
+    const std::vector<T*> planes = src.planes(), results = dst.planes();                       \
+    return nuqrWarpAffine_##code##_C1PV(planes.data(), src.size(), src.step(), from,           \
+                                        results.data(), dst.step(), to, matrix, interpolation, \
+                                        nullptr);                                              \
+  }
+FORMS(8u, uint8_t)
+FORMS(16u, uint16_t)
+FORMS(32f, float)
+
+// Each difference of products has one rounding less, as has each sum of a product and something
+// else. The translation is found like the rest, and not from it.
+void invert(const NuqAffineCoeffs3D a, double (&b)[3][4]) {
+  const auto minor = [&](int row1, int row2, int column1, int column2) {
+    return std::fma(a[row1][column1], a[row2][column2], -(a[row1][column2] * a[row2][column1]));
+  };
+  const double x = minor(1, 2, 1, 2), y = minor(1, 2, 0, 2), z = minor(1, 2, 0, 1);
+  const double r = 1 / std::fma(a[0][2], z, std::fma(a[0][0], x, -(a[0][1] * y)));
+  const double k = minor(1, 2, 2, 3), p = minor(0, 2, 2, 3), q = minor(0, 1, 2, 3);
+  b[0][0] = x * r, b[1][0] = -(y * r), b[2][0] = z * r;
+  b[0][1] = -(minor(0, 2, 1, 2) * r), b[1][1] = minor(0, 2, 0, 2) * r;
+  b[2][1] = -(minor(0, 2, 0, 1) * r);
+  b[0][2] = minor(0, 1, 1, 2) * r, b[1][2] = -(minor(0, 1, 0, 2) * r);
+  b[2][2] = minor(0, 1, 0, 1) * r;
+  b[0][3] = std::fma(-std::fma(a[2][1], q, a[0][1] * k), r, (a[1][1] * p) * r);
+  b[1][3] = std::fma(std::fma(a[2][0], q, a[0][0] * k), r, -((a[1][0] * p) * r));
+  const double sum = std::fma(a[0][0], minor(1, 2, 1, 3), -(a[1][0] * minor(0, 2, 1, 3)));
+  b[2][3] = -(std::fma(a[2][0], minor(0, 1, 1, 3), sum) * r);
+}
+
+template <typename T>
+void draw(const TestVolume<T>& src, const NuqCuboid& from, TestVolume<T>& dst, const NuqCuboid& to,
+          const NuqAffineCoeffs3D matrix, NuqInterpolation interpolation, bool isFused) {
+  double b[3][4], plane[3], row[3], point[3];
+  invert(matrix, b);
+  for (int i = 0; i < 3; ++i) plane[i] = std::fma(b[i][1], to.y, std::fma(b[i][2], to.z, b[i][3]));
+  for (int z = to.z; z < to.z + to.depth; ++z) {
+    std::copy_n(plane, 3, row);
+    for (int y = to.y; y < to.y + to.height; ++y) {
+      for (int i = 0; i < 3; ++i) {
+        point[i] = isFused ? std::fma(to.x, b[i][0], row[i]) : row[i] + to.x * b[i][0];
+      }
+      for (int x = to.x; x < to.x + to.width; ++x) {
+        dst.set(x, y, z, sampleAt(src, from, interpolation, point, dst.at(x, y, z)));
+        for (int i = 0; i < 3; ++i) point[i] += b[i][0];
+      }
+      for (int i = 0; i < 3; ++i) row[i] += b[i][1];
+    }
+    for (int i = 0; i < 3; ++i) plane[i] += b[i][2];
+  }
+}
+
+const NuqAffineCoeffs3D identity = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};
+const NuqAffineCoeffs3D moved = {{1, 0, 0, 0.5}, {0, 1, 0, 2}, {0, 0, 1, -1.25}};
+const NuqAffineCoeffs3D turned = {
+    {1.3, 0.4, -0.2, 3.1}, {-0.35, 1.1, 0.15, 2.7}, {0.1, -0.25, 0.9, 1.9}};
+const NuqAffineCoeffs3D mirrored = {{-2, 0, 0, 30}, {0, 0.7, 0.1, 0}, {0, 0, 1.5, 0}};
+
+struct Case {
+  NuqVolumeSize size;
+  NuqCuboid from, to;
+  NuqInterpolation best = nuqInterCubicB05C03;
+};
+
+const Case cases[] = {
+    {{13, 9, 10}, {0, 0, 0, 13, 9, 10}, {0, 0, 0, 29, 9, 11}},
+    {{13, 9, 10}, {2, 1, 3, 9, 99, 5}, {3, 1, 2, 20, 8, 9}},
+    {{13, 3, 10}, {0, 0, 0, 13, 3, 10}, {0, 0, 0, 17, 5, 5}, nuqInterLinear},
+    {{13, 3, 10}, {0, 0, 0, 1, 3, 10}, {0, 0, 0, 17, 5, 5}, nuqInterLinear},
+};
+
+template <typename T>
+void expectWarped() {
+  for (const auto* matrix : {&identity, &moved, &turned, &mirrored}) {
+    for (const Case& c : cases) {
+      for (NuqInterpolation interpolation : {1, 2, 4, 5, 6, 7}) {
+        TestVolume<T> src(c.size, Placement::EndsAtGuard);
+        TestVolume<T> dst({c.to.x + c.to.width, c.to.y + c.to.height, c.to.z + c.to.depth},
+                          Placement::BottomUp);
+        TestVolume<T> expected = dst, planar = dst, expectedPlanar = dst;
+        const NuqInterpolation usable = std::min(interpolation, c.best);
+        draw(src, c.from, expected, c.to, *matrix, usable, usable != nuqInterCubicB05C03);
+        draw(src, c.from, expectedPlanar, c.to, *matrix, usable, false);
+        ASSERT_EQ(warp(src, c.from, dst, c.to, *matrix, interpolation), nuqOk);
+        ASSERT_SAME_VOLUME(dst, expected)
+            << "case " << &c - cases << ", interpolation " << interpolation << ", " << sizeof(T);
+        ASSERT_EQ(warpPlanes(src, c.from, planar, c.to, *matrix, interpolation), nuqOk);
+        ASSERT_SAME_VOLUME(planar, expectedPlanar) << "planes, case " << &c - cases;
+      }
+    }
+  }
+}
+
+TEST(VolumeWarpAffine, SamplesAtSteps) {
+  expectWarped<uint8_t>();
+  expectWarped<uint16_t>();
+  expectWarped<float>();
+}
+
+TEST(VolumeWarpAffine, TheIdentityCopies) {
+  TestVolume<uint16_t> src({9, 8, 7}, Placement::EndsAtGuard);
+  const NuqCuboid all = {0, 0, 0, 9, 8, 7};
+  for (NuqInterpolation interpolation : {1, 2, 4, 6}) {
+    TestVolume<uint16_t> dst(src.size(), Placement::EndsAtGuard), expected = dst;
+    expected.forEach([&](int x, int y, int z) { expected.set(x, y, z, src.at(x, y, z)); });
+    ASSERT_EQ(warp(src, all, dst, all, identity, interpolation), nuqOk);
+    ASSERT_SAME_VOLUME(dst, expected) << interpolation;
+  }
+}
+
+TEST(VolumeWarpAffine, RefusesMatricesAndArguments) {
+  TestVolume<uint8_t> src({4, 4, 4}, Placement::Contiguous), dst({4, 4, 4}, Placement::Contiguous);
+  const TestVolume<uint8_t> before = dst;
+  const NuqCuboid all = {0, 0, 0, 4, 4, 4}, outside = {4, 0, 0, 1, 1, 1},
+                  empty = {0, 0, 0, 4, 0, 4};
+  const auto expectStatus = [&](NuqStatus status, const NuqAffineCoeffs3D matrix,
+                                const NuqCuboid& from, NuqInterpolation interpolation) {
+    EXPECT_EQ(warp(src, from, dst, all, matrix, interpolation), status);
+    ASSERT_SAME_VOLUME(dst, before);
+  };
+  const NuqAffineCoeffs3D noDiagonal = {{0, 1, 0, 0}, {0, 0, 1, 0}, {1, 0, 0, 0}};
+  const NuqAffineCoeffs3D parallel = {{1, 0, 0, 0}, {1, 2, 3, 0}, {2, 4, 6, 0}};
+  const NuqAffineCoeffs3D dependent = {{0, 1, 1, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};
+  const NuqAffineCoeffs3D tiny = {{4e-4, 0, 0, 0}, {0, 4e-4, 0, 0}, {0, 0, 4e-4, 0}};
+  expectStatus(nuqErrNullPointer, nullptr, empty, 3);
+  expectStatus(nuqErrSize, noDiagonal, empty, 3);
+  expectStatus(nuqErrCoefficients, noDiagonal, outside, 3);
+  expectStatus(nuqErrCoefficients, parallel, outside, 3);
+  expectStatus(nuqErrInterpolation, dependent, outside, 3);
+  expectStatus(nuqErrInterpolation, identity, all, nuqInterCubic | nuqInterSmoothEdge);
+  expectStatus(nuqWarnVolumeOutside, dependent, outside, nuqInterLinear);
+  expectStatus(nuqErrCoefficients, dependent, all, nuqInterLinear);
+  expectStatus(nuqErrCoefficients, tiny, all, nuqInterLinear);
+
+  int32_t size = 7;
+  const auto query = [&](NuqVolumeSize volume, int channels, NuqInterpolation interpolation) {
+    return nuqrWarpAffineGetBufSize(volume, all, all, identity, channels, interpolation, &size);
+  };
+  EXPECT_EQ(query({4, 4, 0}, 3, 3), nuqErrSize);
+  EXPECT_EQ(query({4, 4, 4}, 3, 3), nuqErrChannelCount);
+  EXPECT_EQ(query({4, 4, 4}, 1, 3), nuqErrInterpolation);
+  EXPECT_EQ(size, 7);
+  EXPECT_EQ(query({4, 4, 4}, 1, nuqInterCubic), nuqOk);
+  EXPECT_EQ(size, 0);
+}
+
+}  // namespace
+}  // namespace nuqi::test
