@@ -11,7 +11,6 @@
 
 #include "core/buffer.h"
 #include "core/convert_loop.h"
-#include "volume/rounding.h"
 #include "volume/volume.h"
 
 namespace nuqi::resize3d {
@@ -163,6 +162,16 @@ void resizeVolume(const Method& method, const Source& src, const Destination& ds
             method.blendPlanes(inner, z, count, row + x);
           });
     }
+  }
+}
+
+// Halves, and what lies less than a ten-millionth below them, go up. Floats stay as they are.
+template <typename T>
+T roundedUp(float value) {
+  if constexpr (std::is_same_v<T, float>) {
+    return value;
+  } else {
+    return static_cast<T>(std::clamp<double>(value + 0.5000001, 0, std::numeric_limits<T>::max()));
   }
 }
 

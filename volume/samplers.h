@@ -4,12 +4,9 @@
 // Only points within a cuboid are sampled. The volume around it is there for cubic interpolation.
 #pragma once
 
-#include <cmath>
-
 #include "volume/check.h"
 #include "volume/cubic_table.h"
-#include "volume/kernel.h"
-#include "volume/rounding.h"
+#include "volume/vectors.h"
 #include "warp/lanes.h"
 
 namespace nuqi {
@@ -159,8 +156,8 @@ struct Linear3D {
   };
 };
 
-// Points whose four voxels along each axis are all there are summed side by side. The others, at
-// the faces, are summed in another order, and rounded in another way.
+// Points near the faces of the cuboid, which lack some of their four voxels along an axis, are
+// summed in another order than the inner ones, and rounded in another way.
 template <typename T, typename Source>
 struct Cubic3D {
   static constexpr bool takesNaNs = true;
@@ -173,82 +170,109 @@ struct Cubic3D {
     const Axis x(table, cutOff(points.x), toFloats(points.x), bounds.x),
         y(table, cutOff(points.y), toFloats(points.y), bounds.y),
         z(table, cutOff(points.z), toFloats(points.z), bounds.z);
-    const int inner = written & x.inner & y.inner & z.inner;
-    if (inner != 0) sumInner(x, y, z, dst, inner);
-    if (inner != written) sumEdges(x, y, z, dst, written & ~inner);
+    const int inner = written & x.inner & y.inner & z.inner, others = written & ~inner;
+    if (inner != 0) sum<false>(x, y, z, dst, inner);
+    if (others != 0) sum<true>(x, y, z, dst, others);
   }
 
  private:
   struct Axis {
-    __m256i place;
+    __m256i taps[4];
     CubicWeights weights;
-    int32_t last;
     int inner;  // bits
 
-    NUQI_INLINE Axis(const CubicTable& table, __m256i integers, __m256 floats, const Span& span)
-        : place(integers),
-          weights(table, floats - _mm256_cvtepi32_ps(integers)),
-          last(span.last),
-          inner(_mm256_movemask_ps(_mm256_castsi256_ps(
-              _mm256_and_si256(_mm256_cmpgt_epi32(integers, _mm256_setzero_si256()),
-                               _mm256_cmpgt_epi32(_mm256_set1_epi32(last - 1), integers))))) {}
-
-    // The first of the four voxels; for points that aren't inner ones, that of others.
-    NUQI_INLINE __m256i first() const {
-      return warp::limit(_mm256_sub_epi32(place, _mm256_set1_epi32(1)), 0, last - 3);
+    // In front of the volume the first voxel is repeated, behind the cuboid its last one.
+    NUQI_INLINE Axis(const CubicTable& table, __m256i place, __m256 floats, const Span& span)
+        : weights(table, floats - _mm256_cvtepi32_ps(place)) {
+      const __m256i last = _mm256_set1_epi32(span.last), one = _mm256_set1_epi32(1);
+      const __m256i isFirst = _mm256_cmpgt_epi32(one, place);
+      const __m256i isInner =
+          _mm256_andnot_si256(isFirst, _mm256_cmpgt_epi32(_mm256_sub_epi32(last, one), place));
+      inner = _mm256_movemask_ps(_mm256_castsi256_ps(isInner));
+      for (int k = 0; k < 4; ++k) {
+        const __m256i tap =
+            _mm256_add_epi32(_mm256_min_epi32(place, last), _mm256_set1_epi32(k - 1));
+        taps[k] = _mm256_blendv_epi8(_mm256_min_epi32(tap, last),
+                                     _mm256_set1_epi32(std::max(k - 1, 0)), isFirst);
+      }
     }
   };
 
-  static NUQI_INLINE __m256 sum(const CubicWeights& weights, const __m256 (&values)[4]) {
-    const auto& w = weights.taps;
-    return (values[0] * w[0] + values[1] * w[1]) + (values[2] * w[2] + values[3] * w[3]);
-  }
+  // Four voxels of a row that hold the taps, for each point.
+  struct Columns {
+    __m256i first, places[4];
 
-  NUQI_INLINE void sumInner(const Axis& x, const Axis& y, const Axis& z, T* dst,
-                            int written) const {
-    const Cells cells(x.first(), y.first(), z.first());
-    __m256 planes[4];
-    for (int k = 0; k < 4; ++k) {
-      const auto blocks = cells.template blocks<T>(src, k);
-      __m256 rows[4];
-      for (int j = 0; j < 4; ++j) {
-        const typename warp::Blocks<T, Layout::C1>::template Row<4> row(blocks, j);
-        rows[j] = sum(x.weights, {row[0], row[1], row[2], row[3]});
+    NUQI_INLINE Columns(const Axis& x, int32_t last)
+        : first(_mm256_min_epi32(x.taps[0], _mm256_set1_epi32(std::max(last - 3, 0)))) {
+      for (int k = 0; k < 4; ++k) places[k] = _mm256_sub_epi32(x.taps[k], first);
+    }
+
+    template <typename Row>
+    NUQI_INLINE __m256 tap(const Row& row, int k) const {
+      __m256 value = row[0];
+      for (int i = 1; i < 4; ++i) {
+        const __m256i isHere = _mm256_cmpeq_epi32(places[k], _mm256_set1_epi32(i));
+        value = _mm256_blendv_ps(value, row[i], _mm256_castsi256_ps(isHere));
       }
-      planes[k] = sum(y.weights, rows);
+      return value;
+    }
+  };
+
+  template <bool isEdge>
+  void sum(const Axis& x, const Axis& y, const Axis& z, T* dst, int written) const {
+    const Columns columns(x, bounds.x.last);
+    int64_t rows[4][8];
+    const T* planes[4][8];
+    for (int k = 0; k < 4; ++k) {
+      const Cells cells(columns.first, y.taps[k], z.taps[k]);
+      for (int i = 0; i < 8; ++i) {
+        rows[k][i] = cells.y[i] * src.rowStep + cells.x[i] * int64_t{sizeof(T)};
+        planes[k][i] = src.plane(cells.z[i]).pixels;
+      }
+    }
+    const auto& [w0, w1, w2, w3] = x.weights.taps;
+    __m256 sums[4];
+    for (int k = 0; k < 4; ++k) {
+      __m256 s[4];
+      for (int j = 0; j < 4; ++j) {
+        const warp::Blocks<T, Layout::C1> blocks(0, [&](int i) NUQI_INLINE_LAMBDA {
+          return reinterpret_cast<const char*>(planes[k][i]) + rows[j][i];
+        });
+        const typename warp::Blocks<T, Layout::C1>::template Row<4> row(blocks, 0);
+        if constexpr (isEdge) {
+          s[j] = _mm256_fmadd_ps(columns.tap(row, 1), w1, columns.tap(row, 2) * w2) +
+                 _mm256_fmadd_ps(columns.tap(row, 0), w0, columns.tap(row, 3) * w3);
+        } else {
+          s[j] = (row[0] * w0 + row[1] * w1) + (row[2] * w2 + row[3] * w3);
+        }
+      }
+      const auto& w = y.weights.taps;
+      sums[k] = isEdge ? inOrder(s, w) : (s[0] * w[0] + s[1] * w[1]) + (s[2] * w[2] + s[3] * w[3]);
     }
     const auto& w = z.weights.taps;
-    const __m256 value = _mm256_fmadd_ps(planes[0], w[0], planes[2] * w[2]) +
-                         _mm256_fmadd_ps(planes[1], w[1], planes[3] * w[3]);
-    warp::storePixels<T, Layout::C1>(dst, written, [=](int) NUQI_INLINE_LAMBDA { return value; });
+    warp::storePixels<T, Layout::C1>(dst, written, [&](int) NUQI_INLINE_LAMBDA {
+      if constexpr (!isEdge) {
+        return _mm256_fmadd_ps(sums[0], w[0], sums[2] * w[2]) +
+               _mm256_fmadd_ps(sums[1], w[1], sums[3] * w[3]);
+      } else if constexpr (std::is_floating_point_v<T>) {
+        return inOrder(sums, w);
+      } else {
+        return roundedUp(inOrder(sums, w));
+      }
+    });
   }
 
-  // In front of the volume the first voxel is repeated, behind the cuboid its last one.
-  void sumEdges(const Axis& x, const Axis& y, const Axis& z, T* dst, int written) const {
-    const Cells cells(x.place, y.place, z.place);
-    warp::forEachWritten<T>(written, [&](int i) {
-      const auto weight = [i](const Axis& axis, int k) { return axis.weights.taps[k][i]; };
-      const auto tap = [](int32_t place, const Axis& axis, int k) -> int64_t {
-        return place <= 0 ? std::max(k - 1, 0)
-                          : std::min(std::min(place, axis.last) - 1 + k, axis.last);
-      };
-      const auto sum = [&](const Axis& axis, auto valueAt) {
-        const float second = valueAt(1) * weight(axis, 1);
-        return std::fma(
-            valueAt(3), weight(axis, 3),
-            std::fma(valueAt(2), weight(axis, 2), std::fma(valueAt(0), weight(axis, 0), second)));
-      };
-      const float value = sum(z, [&](int k) {
-        const auto plane = src.plane(tap(cells.z[i], z, k));
-        return sum(y, [&](int j) {
-          const T* const row = plane.row(tap(cells.y[i], y, j));
-          const auto at = [&](int n) -> float { return loadElement(row + tap(cells.x[i], x, n)); };
-          return std::fma(at(1), weight(x, 1), at(2) * weight(x, 2)) +
-                 std::fma(at(0), weight(x, 0), at(3) * weight(x, 3));
-        });
-      });
-      storeElement(dst + i, roundedUp<T>(value));
-    });
+  static NUQI_INLINE __m256 inOrder(const __m256 (&s)[4], const __m256 (&w)[4]) {
+    return _mm256_fmadd_ps(s[3], w[3],
+                           _mm256_fmadd_ps(s[2], w[2], _mm256_fmadd_ps(s[0], w[0], s[1] * w[1])));
+  }
+
+  // Halves, and what lies less than a ten-millionth below them, go up.
+  static NUQI_INLINE __m256i roundedUp(__m256 values) {
+    const auto half = [=](int i) NUQI_INLINE_LAMBDA {
+      return _mm256_cvttpd_epi32(toDoubles(values, i) + 0.5000001);
+    };
+    return together(half(0), half(1));
   }
 };
 
