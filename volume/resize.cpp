@@ -3,7 +3,6 @@
 #include <nuqr/resize.h>
 
 #include "core/float_environment.h"
-#include "core/memory.h"
 #include "volume/check.h"
 #include "volume/resize_cubic.h"
 #include "volume/resize_linear.h"
@@ -11,11 +10,18 @@
 namespace nuqi::resize3d {
 namespace {
 
-// Exactly between two voxels, the cuboid begins at the first and ends behind it.
-double firstPlace(double from) {
+// A cuboid along one axis.
+struct Extent {
+  int32_t begin, count;
+  double end() const { return static_cast<double>(int64_t{begin} + count); }
+};
+
+// The first voxel that is written, and the one behind the last. Exactly between two voxels, the
+// image of the source begins at the first and ends behind it.
+double firstVoxel(double from) {
   return std::trunc(0.4999999999 + from);
 }
-double endPlace(double to) {
+double endVoxel(double to) {
   return std::trunc(0.5000000001 + to);
 }
 
@@ -38,12 +44,12 @@ struct Request {
 };
 
 // Whether there are results along an axis, and where they lie in the source.
-bool mapAxis(int64_t srcSize, int32_t srcBegin, int32_t srcCount, int32_t dstBegin,
-             int32_t dstCount, double factor, double shift, Mapping& mapping) {
-  const double srcEnd = static_cast<double>(std::min(srcSize, int64_t{srcBegin} + srcCount));
-  const double dstEnd = static_cast<double>(int64_t{dstBegin} + dstCount);
-  const double first = firstPlace(std::max(std::fma(factor, srcBegin, shift), double(dstBegin)));
-  const double end = endPlace(std::min(std::fma(factor, srcEnd, shift), dstEnd));
+bool mapAxis(int64_t srcSize, const Extent& src, const Extent& dst, double factor, double shift,
+             Mapping& mapping) {
+  const double srcEnd = std::min(static_cast<double>(srcSize), src.end());
+  const double first =
+      firstVoxel(std::max(std::fma(factor, src.begin, shift), static_cast<double>(dst.begin)));
+  const double end = endVoxel(std::min(std::fma(factor, srcEnd, shift), dst.end()));
   if (!(first < end)) return false;
   mapping = {srcSize, static_cast<int64_t>(first), static_cast<int64_t>(end - first), 1 / factor,
              -shift / factor};
@@ -118,9 +124,9 @@ NuqStatus checkAndResize(const Source& src, const Destination& dst, const Reques
   }
   if (beginsOutside(from, size)) return nuqWarnVolumeOutside;
   Mapping x, y, z;
-  if (!mapAxis(size.width, from.x, from.width, to.x, to.width, xFactor, xShift, x) ||
-      !mapAxis(size.height, from.y, from.height, to.y, to.height, yFactor, yShift, y) ||
-      !mapAxis(size.depth, from.z, from.depth, to.z, to.depth, zFactor, zShift, z)) {
+  if (!mapAxis(size.width, {from.x, from.width}, {to.x, to.width}, xFactor, xShift, x) ||
+      !mapAxis(size.height, {from.y, from.height}, {to.y, to.height}, yFactor, yShift, y) ||
+      !mapAxis(size.depth, {from.z, from.depth}, {to.z, to.depth}, zFactor, zShift, z)) {
     return nuqWarnNoOperation;
   }
   BufferAreas areas(buffer, alignof(float));
@@ -152,19 +158,18 @@ NuqStatus nuqrGetResizeCuboid(NuqCuboid srcVoi, NuqCuboid* dstCuboid, double xFa
     return status;
   }
   NuqCuboid cuboid;
-  const auto find = [](int32_t begin, int32_t size, double factor, double shift, int32_t& first,
+  const auto find = [](const Extent& src, double factor, double shift, int32_t& begin,
                        int32_t& count) {
-    const auto limited = [](double place) { return std::clamp<double>(place, 0, INT32_MAX); };
-    const double from = limited(firstPlace(std::fma(factor, begin, shift)));
-    const double to =
-        limited(endPlace(std::fma(factor, static_cast<double>(int64_t{begin} + size), shift)));
-    if (!(from < to)) return false;
-    first = static_cast<int32_t>(from), count = static_cast<int32_t>(to - from);
+    const auto limited = [](double voxel) { return std::clamp<double>(voxel, 0, INT32_MAX); };
+    const double first = limited(firstVoxel(std::fma(factor, src.begin, shift)));
+    const double end = limited(endVoxel(std::fma(factor, src.end(), shift)));
+    if (!(first < end)) return false;
+    begin = static_cast<int32_t>(first), count = static_cast<int32_t>(end - first);
     return true;
   };
-  if (!find(srcVoi.x, srcVoi.width, xFactor, xShift, cuboid.x, cuboid.width) ||
-      !find(srcVoi.y, srcVoi.height, yFactor, yShift, cuboid.y, cuboid.height) ||
-      !find(srcVoi.z, srcVoi.depth, zFactor, zShift, cuboid.z, cuboid.depth)) {
+  if (!find({srcVoi.x, srcVoi.width}, xFactor, xShift, cuboid.x, cuboid.width) ||
+      !find({srcVoi.y, srcVoi.height}, yFactor, yShift, cuboid.y, cuboid.height) ||
+      !find({srcVoi.z, srcVoi.depth}, zFactor, zShift, cuboid.z, cuboid.depth)) {
     return nuqWarnNoOperation;
   }
   *dstCuboid = cuboid;
