@@ -200,15 +200,18 @@ struct Cubic3D {
 
   // Four voxels of a row that hold the taps, for each point.
   struct Columns {
+    bool areInOrder;  // wherever it matters
     __m256i first, places[4];
 
-    NUQI_INLINE Columns(const Axis& x, int32_t last)
-        : first(_mm256_min_epi32(x.taps[0], _mm256_set1_epi32(std::max(last - 3, 0)))) {
+    NUQI_INLINE Columns(const Axis& x, int32_t last, int written)
+        : areInOrder((written & ~x.inner) == 0),
+          first(_mm256_min_epi32(x.taps[0], _mm256_set1_epi32(std::max(last - 3, 0)))) {
       for (int k = 0; k < 4; ++k) places[k] = _mm256_sub_epi32(x.taps[k], first);
     }
 
     template <typename Row>
     NUQI_INLINE __m256 tap(const Row& row, int k) const {
+      if (areInOrder) return row[k];
       __m256 value = row[0];
       for (int i = 1; i < 4; ++i) {
         const __m256i isHere = _mm256_cmpeq_epi32(places[k], _mm256_set1_epi32(i));
@@ -220,7 +223,7 @@ struct Cubic3D {
 
   template <bool isEdge>
   void sum(const Axis& x, const Axis& y, const Axis& z, T* dst, int written) const {
-    const Columns columns(x, bounds.x.last);
+    const Columns columns(x, bounds.x.last, written);
     int64_t rows[4][8];
     const T* planes[4][8];
     for (int k = 0; k < 4; ++k) {
