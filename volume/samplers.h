@@ -189,9 +189,10 @@ struct Cubic3D {
       const __m256i isInner =
           _mm256_andnot_si256(isFirst, _mm256_cmpgt_epi32(_mm256_sub_epi32(last, one), place));
       inner = _mm256_movemask_ps(_mm256_castsi256_ps(isInner));
+      // Points outside the cuboid have taps in it, too.
+      const __m256i limited = _mm256_min_epi32(place, _mm256_set1_epi32(std::max(span.last, 1)));
       for (int k = 0; k < 4; ++k) {
-        const __m256i tap =
-            _mm256_add_epi32(_mm256_min_epi32(place, last), _mm256_set1_epi32(k - 1));
+        const __m256i tap = _mm256_add_epi32(limited, _mm256_set1_epi32(k - 1));
         taps[k] = _mm256_blendv_epi8(_mm256_min_epi32(tap, last),
                                      _mm256_set1_epi32(std::max(k - 1, 0)), isFirst);
       }

@@ -38,7 +38,7 @@ float pointNear(int first, int count) {
     case 1:
       return static_cast<float>(first + random(count));
     case 2:
-      return random(2) == 0 ? NAN : -3e9f;
+      return std::vector<float>{NAN, -3e9f, static_cast<float>(first + count + 2)}[random(3)];
     case 3:
       return static_cast<float>(first + count - 1);
     default:
@@ -66,7 +66,9 @@ void expectRemapped() {
   for (const Case& c : cases) {
     for (NuqInterpolation interpolation : {1, 2, 4, 5, 6, 7}) {
       const NuqVolumeSize size = {37, 5, 3};
-      TestVolume<T> src(c.size, Placement::EndsAtGuard), dst(size, Placement::OddAddress);
+      TestVolume<T> src(c.size,
+                        interpolation % 2 == 0 ? Placement::EndsAtGuard : Placement::StartsAtGuard);
+      TestVolume<T> dst(size, Placement::OddAddress);
       TestVolume<T> expected = dst, planar = dst;
       TestVolume<float> map[] = {{size, Placement::StartsAtGuard},
                                  {size, Placement::StartsAtGuard},
