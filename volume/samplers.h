@@ -79,23 +79,36 @@ struct Bounds3D {
   }
 };
 
-// The voxels that eight points begin with, whatever kind of volume they lie in.
-struct Cells {
-  alignas(32) int32_t x[8], y[8], z[8];
+// The planes of eight voxels, and where in them they lie: together, their addresses.
+struct Planes {
+  alignas(32) int64_t addresses[8];
 
-  NUQI_INLINE Cells(__m256i column, __m256i row, __m256i plane) {
-    Register<int32_t>{column}.store(x);
-    Register<int32_t>{row}.store(y);
+  template <typename Source>
+  NUQI_INLINE Planes(const Source& src, __m256i plane) {
+    alignas(32) int32_t z[8];
     Register<int32_t>{plane}.store(z);
-  }
-
-  // As blocks in the planes at a distance from theirs.
-  template <typename T, typename Source>
-  NUQI_INLINE warp::Blocks<T, Layout::C1> blocks(const Source& src, int64_t distance) const {
-    return {src.rowStep,
-            [&](int i) NUQI_INLINE_LAMBDA { return src.plane(z[i] + distance).row(y[i]) + x[i]; }};
+    for (int i = 0; i < 8; ++i) addresses[i] = reinterpret_cast<int64_t>(src.plane(z[i]).pixels);
   }
 };
+struct Offsets {
+  alignas(32) int64_t bytes[8];
+
+  template <typename Source>
+  NUQI_INLINE Offsets(const Source& src, __m256i column, __m256i row) {
+    alignas(32) int32_t x[8], y[8];
+    Register<int32_t>{column}.store(x);
+    Register<int32_t>{row}.store(y);
+    constexpr int64_t size = sizeof(*src.plane(0).pixels);
+    for (int i = 0; i < 8; ++i) bytes[i] = x[i] * size + y[i] * src.rowStep;
+  }
+};
+template <typename T>
+NUQI_INLINE warp::Blocks<T, Layout::C1> blocksAt(const Planes& planes, const Offsets& offsets,
+                                                 int64_t rowStep) {
+  return {rowStep, [&](int i) NUQI_INLINE_LAMBDA {
+            return reinterpret_cast<const char*>(planes.addresses[i] + offsets.bytes[i]);
+          }};
+}
 
 template <typename T, typename Source>
 struct Nearest3D {
@@ -108,9 +121,9 @@ struct Nearest3D {
     const auto voxels = [](const V& places, const Span& span) NUQI_INLINE_LAMBDA {
       return warp::limit(nearest(places), 0, span.last);
     };
-    const Cells cells(voxels(points.x, bounds.x), voxels(points.y, bounds.y),
-                      voxels(points.z, bounds.z));
-    warp::copyPixels(cells.template blocks<T>(src, 0), dst, written);
+    const Planes planes(src, voxels(points.z, bounds.z));
+    const Offsets offsets(src, voxels(points.x, bounds.x), voxels(points.y, bounds.y));
+    warp::copyPixels(blocksAt<T>(planes, offsets, src.rowStep), dst, written);
   }
 };
 
@@ -123,14 +136,15 @@ struct Linear3D {
   template <typename V>
   NUQI_INLINE void operator()(const Points<V>& points, T* dst, int written) const {
     const Pair<V> x(points.x, bounds.x), y(points.y, bounds.y), z(points.z, bounds.z);
-    const Cells cells(x.first, y.first, z.first);
+    const Offsets offsets(src, x.first, y.first);
     const auto alongX = [&](const auto& blocks, int end) NUQI_INLINE_LAMBDA {
       const typename warp::Blocks<T, Layout::C1>::template Row<2> row(blocks, end);
       const __m256 a = x.ends[0] == 0 ? row[0] : row[1], b = x.ends[1] == 0 ? row[0] : row[1];
       return _mm256_fmadd_ps(x.fraction, b, (1 - x.fraction) * a);
     };
     const auto alongY = [&](int end) NUQI_INLINE_LAMBDA {
-      const auto blocks = cells.template blocks<T>(src, end);
+      const Planes planes(src, _mm256_add_epi32(z.first, _mm256_set1_epi32(end)));
+      const auto blocks = blocksAt<T>(planes, offsets, src.rowStep);
       const __m256 a = alongX(blocks, y.ends[0]), b = alongX(blocks, y.ends[1]);
       return _mm256_fmadd_ps(a, 1 - y.fraction, y.fraction * b);
     };
@@ -225,24 +239,16 @@ struct Cubic3D {
   template <bool isEdge>
   void sum(const Axis& x, const Axis& y, const Axis& z, T* dst, int written) const {
     const Columns columns(x, bounds.x.last, written);
-    int64_t rows[4][8];
-    const T* planes[4][8];
-    for (int k = 0; k < 4; ++k) {
-      const Cells cells(columns.first, y.taps[k], z.taps[k]);
-      for (int i = 0; i < 8; ++i) {
-        rows[k][i] = cells.y[i] * src.rowStep + cells.x[i] * int64_t{sizeof(T)};
-        planes[k][i] = src.plane(cells.z[i]).pixels;
-      }
-    }
+    const auto offsets = [&](int k) { return Offsets(src, columns.first, y.taps[k]); };
+    const Offsets rows[] = {offsets(0), offsets(1), offsets(2), offsets(3)};
     const auto& [w0, w1, w2, w3] = x.weights.taps;
     __m256 sums[4];
     for (int k = 0; k < 4; ++k) {
+      const Planes planes(src, z.taps[k]);
       __m256 s[4];
       for (int j = 0; j < 4; ++j) {
-        const warp::Blocks<T, Layout::C1> blocks(0, [&](int i) NUQI_INLINE_LAMBDA {
-          return reinterpret_cast<const char*>(planes[k][i]) + rows[j][i];
-        });
-        const typename warp::Blocks<T, Layout::C1>::template Row<4> row(blocks, 0);
+        const typename warp::Blocks<T, Layout::C1>::template Row<4> row(
+            blocksAt<T>(planes, rows[j], 0), 0);
         if constexpr (isEdge) {
           s[j] = _mm256_fmadd_ps(columns.tap(row, 1), w1, columns.tap(row, 2) * w2) +
                  _mm256_fmadd_ps(columns.tap(row, 0), w0, columns.tap(row, 3) * w3);
