@@ -108,11 +108,6 @@ NuqStatus findRows(const Request& request, const NuqAffineCoeffs toDestination,
   return nuqOk;
 }
 
-// What every table is counted with in the size of a spec.
-ByteCount bytesOf(const Span& rows) {
-  return ByteCount(16) + ByteCount(std::max<int64_t>(rows.count(), 1)) * sizeof(Span);
-}
-
 // Where the tables of a spec begin, and the pixels that they hold.
 struct Tables {
   Span inner = emptySpan, outer = emptySpan;
@@ -129,13 +124,13 @@ NuqStatus findTables(const Request& request, const NuqAffineCoeffs toDestination
           findRows(request, toDestination, parts.inner, mustBeConvex, spans, tables.inner)) {
     return status;
   }
-  tables.bytes = bytesOf(tables.inner);
+  tables.bytes = tableBytes(tables.inner);
   tables.hasOuter = parts.outer.has_value();
   if (!tables.hasOuter) return nuqOk;
   if (spans != nullptr) spans += tables.inner.count();
   const NuqStatus status =
       findRows(request, toDestination, *parts.outer, true, spans, tables.outer);
-  tables.bytes = tables.bytes + bytesOf(tables.outer);
+  tables.bytes = tables.bytes + tableBytes(tables.outer);
   return status;
 }
 
@@ -147,11 +142,6 @@ NuqStatus checkLimits(const Request& request) {
 }
 NuqStatus checkThickness(const Region& src) {
   return src.width == 1 || src.height == 1 ? nuqErrSize : nuqOk;
-}
-NuqStatus checkInterpolation(NuqInterpolation interpolation) {
-  const bool isKnown = interpolation == nuqInterNearest || interpolation == nuqInterLinear ||
-                       interpolation == nuqInterCubic;
-  return isKnown ? nuqOk : nuqErrInterpolation;
 }
 
 template <typename Size>

@@ -39,7 +39,8 @@ inline Reach reachOf(const BorderWord& border) {
 }
 
 // Calls points.startAt(row) once, then for each row draw(run, points) for its runs, and
-// points.nextRow(). Returns nuqWarnQuadOutside when there was no run.
+// points.nextRow(). Points that are found for a whole row at once are told its columns first, by
+// points.findRow(columns). Returns nuqWarnQuadOutside when there was no run.
 template <typename Points, typename Draw>
 NuqStatus drawRuns(const Tile& tile, Reach reach, Points points, Draw draw) {
   const RowTable& inner = tile.spec.inner;
@@ -52,6 +53,7 @@ NuqStatus drawRuns(const Tile& tile, Reach reach, Points points, Draw draw) {
     const Span all = reach == Reach::Tile ? tile.columns : drawn.of(y).within(tile.columns);
     if (all.isEmpty()) continue;
     status = nuqOk;
+    if constexpr (requires { points.findRow(all); }) points.findRow(all);
     Span inside = inner.of(y);
     if (inside.last > all.last) inside.last = all.last;
     if (inside.isEmpty()) {

@@ -22,11 +22,6 @@ Quad mapCorners(const Corners& c, Upper upper, Lower lower) {
   return {{upper(c.x0, c.y0), upper(c.x1, c.y0), lower(c.x1, c.y1), lower(c.x0, c.y1)}};
 }
 
-// a * b - c * d, the second product rounded.
-double fusedDifference(double a, double b, double c, double d) {
-  return std::fma(a, b, -(c * d));
-}
-
 }  // namespace
 
 Corners Corners::ofSize(int64_t width, int64_t height) {

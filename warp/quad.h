@@ -4,6 +4,7 @@
 #include <nuqi/types.h>
 
 #include <array>
+#include <cmath>
 #include <cstdint>
 
 namespace nuqi::warp {
@@ -11,6 +12,11 @@ namespace nuqi::warp {
 struct Point {
   double x, y;
 };
+
+// a * b - c * d, the second product rounded.
+inline double fusedDifference(double a, double b, double c, double d) {
+  return std::fma(a, b, -(c * d));
+}
 
 // The first and last column and row of a rectangle.
 struct Corners {

@@ -26,6 +26,8 @@ struct BorderWord {
   int32_t sidesInMemory() const { return word & nuqBorderInMemoryAll; }
   bool isAllInMemory() const { return sidesInMemory() == nuqBorderInMemoryAll; }
   bool is(NuqBorderType wanted) const { return kind() == wanted; }
+  // Whether pixels that the source doesn't reach stay as they are.
+  bool leavesPixels() const { return isAllInMemory() || is(nuqBorderTransparent); }
 
   NuqStatus check() const;
 };
@@ -78,6 +80,10 @@ struct Spec {
 // What sizes have always counted for it.
 constexpr int64_t specBytes = 336;
 static_assert(sizeof(Spec) <= specBytes);
+// And for each table behind it.
+inline ByteCount tableBytes(const Span& rows) {
+  return ByteCount(16) + ByteCount(rows.isEmpty() ? 1 : rows.count()) * sizeof(Span);
+}
 
 // Source and destination sides that the tables can hold.
 constexpr int64_t largestSide = 0x1FFFFFF;
@@ -92,6 +98,11 @@ constexpr NuqStatus checkType(NuqDataType type) {
 }
 constexpr NuqStatus checkDirection(NuqWarpDirection direction) {
   return direction == nuqWarpForward || direction == nuqWarpBackward ? nuqOk : nuqErrWarpDirection;
+}
+constexpr NuqStatus checkInterpolation(NuqInterpolation interpolation) {
+  const bool isKnown = interpolation == nuqInterNearest || interpolation == nuqInterLinear ||
+                       interpolation == nuqInterCubic;
+  return isKnown ? nuqOk : nuqErrInterpolation;
 }
 constexpr NuqStatus checkChannels(int32_t channels) {
   return channels == 1 || channels == 3 || channels == 4 ? nuqOk : nuqErrChannelCount;

@@ -47,6 +47,10 @@ struct Tile {
 
   Tile(const Spec& spec, const Form& form, const Arguments& call, const NuqPoint& sourcePlace = {});
 
+  template <typename T>
+  Image<const T> source() const {
+    return {reinterpret_cast<const T*>(src.pixels), src.step};
+  }
   char* at(int64_t x, int64_t y) const { return dst.row(y) + x * pixelBytes; }
 
   // Rows more than 2 GB apart: sums of floats have then always been grouped in another way.

@@ -1,0 +1,204 @@
+/* Perspective warps: destination pixel (x, y) shows the source at (X / w, Y / w), where (X, Y, w)
+ * is the matrix c times (x, y, 1).
+ *
+ *   1. nuqiWarpPerspectiveGetSize tells the sizes of the spec and of a buffer that only a cubic
+ *      initialisation needs.
+ *   2. An initialisation builds the spec, with coefficients from destination to source
+ *      (nuqWarpBackward) or from source to destination (nuqWarpForward).
+ *   3. nuqiWarpGetBufferSize tells the size of the work buffer.
+ *   4. nuqiWarpPerspectiveLinear and its like draw a tile: the whole destination or any rectangle
+ * of it, as often as needed, also on several threads, each with a work buffer of its own.
+ *
+ * srcRoi is the part of the source to be drawn, and src then points to its first pixel;
+ * nuqiWarpGetRectInfinite stands for the whole source. Part of a source has no border of its own:
+ * pixels that it doesn't reach stay as they are, and those around it are read where they exist.
+ *
+ * Tiles, borders, smooth edges and warnings are those of affine warps, and specs of affine warps
+ * are taken too. */
+#ifndef NUQI_WARP_PERSPECTIVE_H
+#define NUQI_WARP_PERSPECTIVE_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqRect nuqiWarpGetRectInfinite(void);
+
+NUQI_API NuqStatus nuqiWarpPerspectiveGetSize(NuqSize srcSize, const NuqRect* srcRoi,
+                                              NuqSize dstSize, NuqDataType dataType,
+                                              const NuqPerspectiveCoeffs coeffs,
+                                              NuqInterpolation interpolation,
+                                              NuqWarpDirection direction, NuqBorderType borderType,
+                                              int32_t* specSize, int32_t* initBufferSize);
+
+NUQI_API NuqStatus nuqiWarpPerspectiveNearestInit(
+    NuqSize srcSize, const NuqRect* srcRoi, NuqSize dstSize, NuqDataType dataType,
+    const NuqPerspectiveCoeffs coeffs, NuqWarpDirection direction, int32_t numChannels,
+    NuqBorderType borderType, const double* borderValue, int32_t smoothEdge, void* spec);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinearInit(
+    NuqSize srcSize, const NuqRect* srcRoi, NuqSize dstSize, NuqDataType dataType,
+    const NuqPerspectiveCoeffs coeffs, NuqWarpDirection direction, int32_t numChannels,
+    NuqBorderType borderType, const double* borderValue, int32_t smoothEdge, void* spec);
+/* Cubics by the two parameters of Mitchell and Netravali. */
+NUQI_API NuqStatus nuqiWarpPerspectiveCubicInit(NuqSize srcSize, const NuqRect* srcRoi,
+                                                NuqSize dstSize, NuqDataType dataType,
+                                                const NuqPerspectiveCoeffs coeffs,
+                                                NuqWarpDirection direction, int32_t numChannels,
+                                                double valueB, double valueC,
+                                                NuqBorderType borderType, const double* borderValue,
+                                                int32_t smoothEdge, void* spec, void* initBuffer);
+
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_8u_C1R(const uint8_t* src, int32_t srcStep,
+                                                     uint8_t* dst, int32_t dstStep,
+                                                     NuqPoint dstOffset, NuqSize dstSize,
+                                                     const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_8u_C3R(const uint8_t* src, int32_t srcStep,
+                                                     uint8_t* dst, int32_t dstStep,
+                                                     NuqPoint dstOffset, NuqSize dstSize,
+                                                     const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_8u_C4R(const uint8_t* src, int32_t srcStep,
+                                                     uint8_t* dst, int32_t dstStep,
+                                                     NuqPoint dstOffset, NuqSize dstSize,
+                                                     const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16u_C1R(const uint16_t* src, int32_t srcStep,
+                                                      uint16_t* dst, int32_t dstStep,
+                                                      NuqPoint dstOffset, NuqSize dstSize,
+                                                      const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16u_C3R(const uint16_t* src, int32_t srcStep,
+                                                      uint16_t* dst, int32_t dstStep,
+                                                      NuqPoint dstOffset, NuqSize dstSize,
+                                                      const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16u_C4R(const uint16_t* src, int32_t srcStep,
+                                                      uint16_t* dst, int32_t dstStep,
+                                                      NuqPoint dstOffset, NuqSize dstSize,
+                                                      const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16s_C1R(const int16_t* src, int32_t srcStep,
+                                                      int16_t* dst, int32_t dstStep,
+                                                      NuqPoint dstOffset, NuqSize dstSize,
+                                                      const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16s_C3R(const int16_t* src, int32_t srcStep,
+                                                      int16_t* dst, int32_t dstStep,
+                                                      NuqPoint dstOffset, NuqSize dstSize,
+                                                      const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16s_C4R(const int16_t* src, int32_t srcStep,
+                                                      int16_t* dst, int32_t dstStep,
+                                                      NuqPoint dstOffset, NuqSize dstSize,
+                                                      const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                                      int32_t dstStep, NuqPoint dstOffset,
+                                                      NuqSize dstSize, const void* spec,
+                                                      void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_32f_C3R(const float* src, int32_t srcStep, float* dst,
+                                                      int32_t dstStep, NuqPoint dstOffset,
+                                                      NuqSize dstSize, const void* spec,
+                                                      void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_32f_C4R(const float* src, int32_t srcStep, float* dst,
+                                                      int32_t dstStep, NuqPoint dstOffset,
+                                                      NuqSize dstSize, const void* spec,
+                                                      void* buffer);
+
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_8u_C1R(const uint8_t* src, int32_t srcStep,
+                                                    uint8_t* dst, int32_t dstStep,
+                                                    NuqPoint dstOffset, NuqSize dstSize,
+                                                    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_8u_C3R(const uint8_t* src, int32_t srcStep,
+                                                    uint8_t* dst, int32_t dstStep,
+                                                    NuqPoint dstOffset, NuqSize dstSize,
+                                                    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_8u_C4R(const uint8_t* src, int32_t srcStep,
+                                                    uint8_t* dst, int32_t dstStep,
+                                                    NuqPoint dstOffset, NuqSize dstSize,
+                                                    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16u_C1R(const uint16_t* src, int32_t srcStep,
+                                                     uint16_t* dst, int32_t dstStep,
+                                                     NuqPoint dstOffset, NuqSize dstSize,
+                                                     const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16u_C3R(const uint16_t* src, int32_t srcStep,
+                                                     uint16_t* dst, int32_t dstStep,
+                                                     NuqPoint dstOffset, NuqSize dstSize,
+                                                     const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16u_C4R(const uint16_t* src, int32_t srcStep,
+                                                     uint16_t* dst, int32_t dstStep,
+                                                     NuqPoint dstOffset, NuqSize dstSize,
+                                                     const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16s_C1R(const int16_t* src, int32_t srcStep,
+                                                     int16_t* dst, int32_t dstStep,
+                                                     NuqPoint dstOffset, NuqSize dstSize,
+                                                     const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16s_C3R(const int16_t* src, int32_t srcStep,
+                                                     int16_t* dst, int32_t dstStep,
+                                                     NuqPoint dstOffset, NuqSize dstSize,
+                                                     const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16s_C4R(const int16_t* src, int32_t srcStep,
+                                                     int16_t* dst, int32_t dstStep,
+                                                     NuqPoint dstOffset, NuqSize dstSize,
+                                                     const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                                     int32_t dstStep, NuqPoint dstOffset,
+                                                     NuqSize dstSize, const void* spec,
+                                                     void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_32f_C3R(const float* src, int32_t srcStep, float* dst,
+                                                     int32_t dstStep, NuqPoint dstOffset,
+                                                     NuqSize dstSize, const void* spec,
+                                                     void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_32f_C4R(const float* src, int32_t srcStep, float* dst,
+                                                     int32_t dstStep, NuqPoint dstOffset,
+                                                     NuqSize dstSize, const void* spec,
+                                                     void* buffer);
+
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_8u_C1R(const uint8_t* src, int32_t srcStep,
+                                                   uint8_t* dst, int32_t dstStep,
+                                                   NuqPoint dstOffset, NuqSize dstSize,
+                                                   const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_8u_C3R(const uint8_t* src, int32_t srcStep,
+                                                   uint8_t* dst, int32_t dstStep,
+                                                   NuqPoint dstOffset, NuqSize dstSize,
+                                                   const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_8u_C4R(const uint8_t* src, int32_t srcStep,
+                                                   uint8_t* dst, int32_t dstStep,
+                                                   NuqPoint dstOffset, NuqSize dstSize,
+                                                   const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16u_C1R(const uint16_t* src, int32_t srcStep,
+                                                    uint16_t* dst, int32_t dstStep,
+                                                    NuqPoint dstOffset, NuqSize dstSize,
+                                                    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16u_C3R(const uint16_t* src, int32_t srcStep,
+                                                    uint16_t* dst, int32_t dstStep,
+                                                    NuqPoint dstOffset, NuqSize dstSize,
+                                                    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16u_C4R(const uint16_t* src, int32_t srcStep,
+                                                    uint16_t* dst, int32_t dstStep,
+                                                    NuqPoint dstOffset, NuqSize dstSize,
+                                                    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16s_C1R(const int16_t* src, int32_t srcStep,
+                                                    int16_t* dst, int32_t dstStep,
+                                                    NuqPoint dstOffset, NuqSize dstSize,
+                                                    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16s_C3R(const int16_t* src, int32_t srcStep,
+                                                    int16_t* dst, int32_t dstStep,
+                                                    NuqPoint dstOffset, NuqSize dstSize,
+                                                    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16s_C4R(const int16_t* src, int32_t srcStep,
+                                                    int16_t* dst, int32_t dstStep,
+                                                    NuqPoint dstOffset, NuqSize dstSize,
+                                                    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                                    int32_t dstStep, NuqPoint dstOffset,
+                                                    NuqSize dstSize, const void* spec,
+                                                    void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_32f_C3R(const float* src, int32_t srcStep, float* dst,
+                                                    int32_t dstStep, NuqPoint dstOffset,
+                                                    NuqSize dstSize, const void* spec,
+                                                    void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_32f_C4R(const float* src, int32_t srcStep, float* dst,
+                                                    int32_t dstStep, NuqPoint dstOffset,
+                                                    NuqSize dstSize, const void* spec,
+                                                    void* buffer);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

@@ -1,0 +1,58 @@
+#include "tests/warp/perspective_support.h"
+
+namespace nuqi::test {
+namespace {
+
+template <typename T>
+T converted(float value) {
+  if constexpr (std::is_integral_v<T>) {
+    using Limits = std::numeric_limits<T>;
+    return static_cast<T>(std::clamp<float>(std::nearbyint(value), Limits::min(), Limits::max()));
+  } else {
+    return value;
+  }
+}
+
+template <typename T, typename Warp>
+void expectLinear(NuqDataType type, int channels, Warp warp) {
+  expectPerspectiveWarp<T>(
+      {type, channels, nuqInterLinear},
+      {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant, nuqBorderInMemoryAll,
+       withSides(nuqBorderConstant, nuqBorderInMemoryAll),
+       withSides(nuqBorderReplicate, nuqBorderInMemoryLeft)},
+      warp, [&](const PerspectiveSample<T>& sample) {
+        int index[2];
+        float fraction[2];
+        const double place[] = {sample.x, sample.y};
+        const int last[] = {sample.last.width, sample.last.height};
+        for (int i = 0; i < 2; ++i) {
+          if (sample.part == PixelPart::Edge) {
+            index[i] = static_cast<int>(sample.isConstant ? std::floor(place[i]) : place[i]);
+            fraction[i] = std::max(0.0f, static_cast<float>(place[i] - index[i]));
+          } else if (sizeof(T) == 1) {
+            const auto single = static_cast<float>(place[i]);
+            index[i] = std::min(static_cast<int>(single), last[i] - 1);
+            fraction[i] = single - static_cast<float>(index[i]);
+          } else {
+            index[i] = std::min(static_cast<int>(place[i]), last[i] - 1);
+            fraction[i] = static_cast<float>(place[i] - index[i]);
+          }
+        }
+        const auto column = [&](int i) {
+          const auto upper = static_cast<float>(sample.pixel(index[0] + i, index[1]));
+          const auto lower = static_cast<float>(sample.pixel(index[0] + i, index[1] + 1));
+          return std::fma(fraction[1], lower - upper, upper);
+        };
+        const float left = column(0), right = column(1);
+        const bool isFused = channels > 1 || sample.part == PixelPart::Inside;
+        return converted<T>(isFused ? std::fma(fraction[0], right - left, left)
+                                    : left + (right - left) * fraction[0]);
+      });
+}
+
+TEST(WarpPerspectiveLinear, InterpolatesBetweenFourPixels) {
+  FOR_EACH_PERSPECTIVE(nuqiWarpPerspectiveLinear, expectLinear)
+}
+
+}  // namespace
+}  // namespace nuqi::test

@@ -1,0 +1,26 @@
+#include "tests/warp/perspective_support.h"
+
+namespace nuqi::test {
+namespace {
+
+template <typename T, typename Warp>
+void expectNearest(NuqDataType type, int channels, Warp warp) {
+  expectPerspectiveWarp<T>(
+      {type, channels, nuqInterNearest},
+      {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant, nuqBorderInMemoryAll,
+       withSides(nuqBorderConstant, nuqBorderInMemoryAll)},
+      warp, [](const PerspectiveSample<T>& sample) {
+        const auto nearest = [](double place, int last) {
+          return std::clamp(static_cast<int>(place + 0.5), 0, last);
+        };
+        return sample.pixel(nearest(sample.x, sample.last.width),
+                            nearest(sample.y, sample.last.height));
+      });
+}
+
+TEST(WarpPerspectiveNearest, TakesTheNearestPixel) {
+  FOR_EACH_PERSPECTIVE(nuqiWarpPerspectiveNearest, expectNearest)
+}
+
+}  // namespace
+}  // namespace nuqi::test

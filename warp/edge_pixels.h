@@ -1,0 +1,74 @@
+// Pixels for points at the edge of a source or beyond it: one for each of eight points, which may
+// all lie elsewhere.
+#pragma once
+
+#include "warp/lanes.h"
+
+namespace nuqi::warp {
+
+// The pixels that may be read, counted from the source's first one.
+struct Readable {
+  int32_t left, top, right, bottom;
+};
+
+template <typename T, Layout layout>
+class EdgePixels {
+ public:
+  // Pixels beyond the readable ones are the border's, or, without one, the nearest of them.
+  EdgePixels(Image<const T> src, const Readable& readable, const T* border)
+      : src_{src.row(readable.top) + int64_t{readable.left} * elementsOf(layout), src.step},
+        readable_(readable),
+        border_(border) {}
+
+  class Pixels {
+   public:
+    NUQI_INLINE Pixels(const EdgePixels& from, __m256i column, __m256i row)
+        : border_(from.border_), blocks_(from.blocksAt(column, row)) {
+      if (border_ != nullptr) {
+        const auto& [left, top, right, bottom] = from.readable_;
+        const auto isWithin = [](__m256i value, int32_t lowest, int32_t highest)
+                                  NUQI_INLINE_LAMBDA {
+                                    return _mm256_cmpeq_epi32(value, limit(value, lowest, highest));
+                                  };
+        isRead_ = _mm256_castsi256_ps(
+            _mm256_and_si256(isWithin(column, left, right), isWithin(row, top, bottom)));
+      }
+    }
+
+    NUQI_INLINE __m256 operator[](int channel) const {
+      const auto at = [&](int i) NUQI_INLINE_LAMBDA {
+        return loadElement(reinterpret_cast<const T*>(blocks_[i]) + channel);
+      };
+      __m256 pixels;
+      if constexpr (std::is_same_v<T, float>) {
+        pixels = _mm256_setr_ps(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7));
+      } else {
+        pixels = toReals(_mm256_setr_epi32(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7)));
+      }
+      if (border_ == nullptr) return pixels;
+      return _mm256_blendv_ps(_mm256_set1_ps(border_[channel]), pixels, isRead_);
+    }
+
+   private:
+    const T* border_;
+    Blocks<T, layout> blocks_;
+    __m256 isRead_;
+  };
+
+  NUQI_INLINE Pixels at(__m256i column, __m256i row) const { return {*this, column, row}; }
+
+ private:
+  NUQI_INLINE Blocks<T, layout> blocksAt(__m256i column, __m256i row) const {
+    const auto from = [](__m256i value, int32_t lowest, int32_t highest) NUQI_INLINE_LAMBDA {
+      return _mm256_sub_epi32(limit(value, lowest, highest), _mm256_set1_epi32(lowest));
+    };
+    return {src_, from(column, readable_.left, readable_.right),
+            from(row, readable_.top, readable_.bottom)};
+  }
+
+  Image<const T> src_;  // from the first readable pixel
+  Readable readable_;
+  const T* border_;
+};
+
+}  // namespace nuqi::warp

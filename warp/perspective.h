@@ -1,0 +1,98 @@
+// One call of a perspective warp, and the entry points of an interpolation.
+//
+//   PERSPECTIVE_WARPS(Linear, drawLinear)
+//
+// makes them for all types and layouts, with drawLinear<T, layout>(tile) to draw.
+#pragma once
+
+#include <nuqi/warp_affine.h>
+#include <nuqi/warp_perspective.h>
+
+#include "warp/lanes.h"
+#include "warp/perspective_points.h"
+
+namespace nuqi::warp {
+
+// The perspective form of warpAffine. Given an affine spec, it is the affine warp of the same form.
+template <typename Affine, typename Draw>
+NuqStatus warpPerspective(const Arguments& call, const Form& form, Affine affine, Draw draw) {
+  if (NuqStatus status = notNull(call.src, call.dst, call.spec, call.buffer)) return status;
+  if (isNothing(call.size)) return nuqWarnNoOperation;
+  if (NuqStatus status = notEmpty(call.size)) return status;
+  const Spec& spec = *static_cast<const Spec*>(call.spec);
+  const bool isAffine = spec.transform == nuqWarpAffine;
+  if (!spec.isFor(isAffine ? nuqWarpAffine : nuqWarpPerspective, form.interpolation, form.type,
+                  form.channels)) {
+    return nuqErrSpecMismatch;
+  }
+  if (NuqStatus status = checkTile(call, spec, form.elementBytes())) return status;
+  if (isAffine) {
+    const Region size = spec.cut(call.place, call.size);
+    return affine(NuqSize{static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)});
+  }
+
+  const Tile tile(spec, form, call, {spec.srcRect.x, spec.srcRect.y});
+  if (spec.border.is(nuqBorderConstant) && !spec.hasSourceRect) fillTile(tile);
+  const NuqStatus drawn = draw(tile);
+  if (spec.hasSmoothEdge) ownWarpSmoothEdge(tile, form.type);
+  return drawn != nuqOk && spec.border.leavesPixels() ? drawn
+                                                      : spec.checkCut(call.place, call.size);
+}
+
+// Which pixels of a run are sampled. In floats, the last one of an odd number inside the source has
+// always been added up in another way.
+enum class Part {
+  Inside,
+  OddLast,
+  Edge
+};
+
+// Draws the runs of a tile: sampler.template sample<part>(x, y, dst, written) gets eight points at
+// a time, and a bit for each one that is written.
+template <typename T, Layout layout, typename Points, typename Sampler>
+NuqStatus drawPixels(const Tile& tile, Reach reach, const Points& source, const Sampler& sampler) {
+  return drawRuns(tile, reach, source, [&](const Run& run, const Points& points) {
+    const auto draw = [&]<Part part>(std::integral_constant<Part, part>, int32_t first,
+                                     int32_t count) {
+      T* const dst = reinterpret_cast<T*>(tile.at(run.x + first, run.y));
+      points.forEachEight(run.x + first, count,
+                          [&](const Coordinates& x, const Coordinates& y, int32_t i, int written)
+                              NUQI_INLINE_LAMBDA {
+                                sampler.template sample<part>(
+                                    x, y, dst + int64_t{i} * elementsOf(layout), written);
+                              });
+    };
+    const int32_t odd = run.count & 1;
+    if (run.isInside()) {
+      draw(std::integral_constant<Part, Part::Inside>(), 0, run.count - odd);
+      draw(std::integral_constant<Part, Part::OddLast>(), run.count - odd, odd);
+    } else {
+      draw(std::integral_constant<Part, Part::Edge>(), 0, run.count);
+    }
+  });
+}
+
+}  // namespace nuqi::warp
+
+#define PERSPECTIVE_WARP(Interpolation, draw, code, T, layout)                                     \
+  NuqStatus nuqiWarpPerspective##Interpolation##_##code##_##layout##R(                             \
+      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
+      const void* spec, void* buffer) {                                                            \
+    return nuqi::warp::warpPerspective(                                                            \
+        {src, srcStep, dst, dstStep, dstOffset, dstSize, spec, buffer},                            \
+        {nuqInter##Interpolation, nuqDataType##code, nuqi::elementsOf(nuqi::Layout::layout)},      \
+        [&](NuqSize size) {                                                                        \
+          return nuqiWarpAffine##Interpolation##_##code##_##layout##R(                             \
+              src, srcStep, dst, dstStep, dstOffset, size, spec, buffer);                          \
+        },                                                                                         \
+        draw<T, nuqi::Layout::layout>);                                                            \
+  }
+#define PERSPECTIVE_WARPS_OF(Interpolation, draw, code, T) \
+  PERSPECTIVE_WARP(Interpolation, draw, code, T, C1)       \
+  PERSPECTIVE_WARP(Interpolation, draw, code, T, C3)       \
+  PERSPECTIVE_WARP(Interpolation, draw, code, T, C4)
+#define PERSPECTIVE_WARPS(Interpolation, draw)             \
+  PERSPECTIVE_WARPS_OF(Interpolation, draw, 8u, uint8_t)   \
+  PERSPECTIVE_WARPS_OF(Interpolation, draw, 16u, uint16_t) \
+  PERSPECTIVE_WARPS_OF(Interpolation, draw, 16s, int16_t)  \
+  PERSPECTIVE_WARPS_OF(Interpolation, draw, 32f, float)

@@ -1,0 +1,119 @@
+#include "warp/perspective_points.h"
+
+#include <cmath>
+
+namespace nuqi::warp {
+namespace {
+
+// A value that grows by the same step from pixel to pixel, at four of them.
+struct Line {
+  __m256d values;
+  double step;
+
+  void advance(int pixels) { values += pixels * step; }
+};
+
+// The reciprocals of four denominators, with one division for each two of them, unless their
+// product is too small or too large for that.
+__m256d reciprocals(__m256d scale) {
+  const __m256d other = _mm256_permute2f128_pd(scale, scale, 1);
+  const __m256d product = scale * other;
+  const __m256d size = _mm256_andnot_pd(_mm256_set1_pd(-0.0), product);
+  const __m256d isNormal = _mm256_and_pd(_mm256_cmp_pd(size, _mm256_set1_pd(0x1p-1022), _CMP_GE_OQ),
+                                         _mm256_cmp_pd(size, _mm256_set1_pd(0x1p1022), _CMP_LE_OQ));
+  if (_mm256_movemask_pd(isNormal) != 0xF) return 1 / scale;
+  const __m128d shared = 1 / _mm256_castpd256_pd128(product);
+  return _mm256_set_m128d(shared, shared) * other;
+}
+
+double rowStart(const double (&line)[3], int32_t row) {
+  return std::fma(row, line[1], line[2]);
+}
+
+}  // namespace
+
+void PerspectivePoints::startAt(int32_t row) {
+  const auto& c = toSource_;
+  const double scale = rowStart(c[2], row);
+  row_ = {rowStart(c[0], row), rowStart(c[1], row), scale, scale + c[2][0]};
+}
+
+void PerspectivePoints::nextRow() {
+  const auto& c = toSource_;
+  row_ = {row_.x + c[0][1], row_.y + c[1][1], row_.scale + c[2][1], row_.nextScale + c[2][1]};
+}
+
+void PerspectivePoints::findRow(const Span& columns) {
+  first_ = columns.first;
+  const double start = first_;
+  const auto line = [](double first, double second, double step) {
+    return Line{_mm256_setr_pd(first, second, 2 * step + first, 2 * step + second), step};
+  };
+  const auto numerators = [&](double row, double step) {
+    const double first = std::fma(step, start, row);
+    return line(first, step + first, step);
+  };
+  Line x = numerators(row_.x, toSource_[0][0]), y = numerators(row_.y, toSource_[1][0]);
+  const double step = toSource_[2][0];
+  Line scale = line(std::fma(step, start, row_.scale), std::fma(step, start, row_.nextScale), step);
+
+  const int64_t count = columns.count();
+  int64_t i = 0;
+  for (; i + 4 < count; i += 4) {
+    const __m256d reciprocal = i == 0 ? 1 / scale.values : reciprocals(scale.values);
+    _mm256_storeu_pd(x_ + i, x.values * reciprocal);
+    _mm256_storeu_pd(y_ + i, y.values * reciprocal);
+    for (Line* each : {&x, &y, &scale}) each->advance(4);
+  }
+  // The last one to four go on in pairs.
+  for (; i < count; i += 2) {
+    const __m256d reciprocal = 1 / scale.values;
+    _mm_storeu_pd(x_ + i, _mm256_castpd256_pd128(x.values * reciprocal));
+    _mm_storeu_pd(y_ + i, _mm256_castpd256_pd128(y.values * reciprocal));
+    for (Line* each : {&x, &y, &scale}) each->advance(2);
+  }
+}
+
+void DividedPoints::startAt(int32_t row) {
+  for (int i = 0; i < 3; ++i) row_[i] = rowStart(toSource_[i], row);
+}
+
+void DividedPoints::nextRow() {
+  for (int i = 0; i < 3; ++i) row_[i] += toSource_[i][1];
+}
+
+void DividedPoints::findRow(const Span& columns) {
+  first_ = columns.first;
+  const auto count = static_cast<int32_t>(columns.count());
+  double next[3];
+  for (int i = 0; i < 3; ++i) next[i] = std::fma(toSource_[i][0], first_, row_[i]);
+  const auto findOne = [&](int32_t i) {
+    const double reciprocal = 1 / next[2];
+    x_[i] = next[0] * reciprocal;
+    y_[i] = next[1] * reciprocal;
+    for (int k = 0; k < 3; ++k) next[k] += toSource_[k][0];
+  };
+  // Long rows have always been divided so that their last group of four is whole.
+  const int32_t single = count < 423 ? 0 : -count & 3;
+  int32_t i = 0;
+  while (i < single) findOne(i++);
+  Line lines[3];
+  for (int k = 0; k < 3; ++k) {
+    const double step = toSource_[k][0];
+    const double start = std::fma(step, static_cast<double>(first_) + i + 1, -(step - row_[k]));
+    const auto at = [&](int j) { return std::fma(step, j, start); };
+    lines[k] = {_mm256_setr_pd(at(0), at(1), at(2), at(3)), step};
+  }
+  for (; i + 4 <= count; i += 4) {
+    const __m256d reciprocal = 1 / lines[2].values;
+    _mm256_storeu_pd(x_ + i, lines[0].values * reciprocal);
+    _mm256_storeu_pd(y_ + i, lines[1].values * reciprocal);
+    for (int k = 0; k < 3; ++k) {
+      lines[k].advance(4);
+      next[k] += 4 * lines[k].step;
+    }
+  }
+  while (i < count) findOne(i++);
+}
+
+}  // namespace nuqi::warp

@@ -1,0 +1,67 @@
+// The source points of a perspective warp.
+//
+// Numerators and denominators grow by additions. Where these sums begin, and which pixels share a
+// division, decides last bits, and to which pixel a point in the middle of two belongs, so it is
+// part of the result.
+#pragma once
+
+#include "core/buffer.h"
+#include "warp/coordinates.h"
+#include "warp/draw.h"
+
+namespace nuqi::warp {
+
+// The points of some neighbouring pixels of a row.
+class PointRow {
+ public:
+  // Calls use(x, y, i, written) for eight of these columns at a time, from the i-th one on, with a
+  // bit for each that is one of them.
+  template <typename Use>
+  void forEachEight(int32_t column, int32_t count, Use use) const {
+    const double *const x = x_ + (column - first_), *const y = y_ + (column - first_);
+    for (int32_t i = 0; i < count; i += 8) {
+      const int32_t left = count - i;
+      use(Coordinates(x + i), Coordinates(y + i), i, left < 8 ? 0xFF >> (8 - left) : 0xFF);
+    }
+  }
+
+ protected:
+  explicit PointRow(const Tile& tile)
+      : toSource_(tile.spec.toSource),
+        x_(alignedUp<double>(tile.buffer, 32)),
+        y_(x_ + (tile.columns.count() + 7) / 8 * 8) {}
+
+  const double (&toSource_)[3][3];
+  double *x_, *y_;  // room for whole groups of eight
+  int32_t first_ = 0;
+};
+
+class PerspectivePoints : public PointRow {
+ public:
+  explicit PerspectivePoints(const Tile& tile) : PointRow(tile) {}
+
+  void startAt(int32_t row);
+  void nextRow();
+  void findRow(const Span& columns);
+
+ private:
+  // At column 0; the denominator at column 1 has sums of its own.
+  struct {
+    double x, y, scale, nextScale;
+  } row_{};
+};
+
+// The same with a division for each pixel, for tiles that reach the horizon.
+class DividedPoints : public PointRow {
+ public:
+  explicit DividedPoints(const Tile& tile) : PointRow(tile) {}
+
+  void startAt(int32_t row);
+  void nextRow();
+  void findRow(const Span& columns);
+
+ private:
+  double row_[3] = {};  // at column 0
+};
+
+}  // namespace nuqi::warp
