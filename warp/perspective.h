@@ -8,6 +8,9 @@
 #include <nuqi/warp_affine.h>
 #include <nuqi/warp_perspective.h>
 
+#include <optional>
+
+#include "core/float_environment.h"
 #include "warp/lanes.h"
 #include "warp/perspective_points.h"
 
@@ -33,6 +36,9 @@ NuqStatus warpPerspective(const Arguments& call, const Form& form, Affine affine
 
   const Tile tile(spec, form, call, {spec.srcRect.x, spec.srcRect.y});
   if (spec.border.is(nuqBorderConstant) && !spec.hasSourceRect) fillTile(tile);
+  // Cubics have always taken the smallest results for 0.
+  std::optional<FloatScope> scope;
+  if (form.interpolation == nuqInterCubic) scope.emplace(smallToZero);
   const NuqStatus drawn = draw(tile);
   if (spec.hasSmoothEdge) ownWarpSmoothEdge(tile, form.type);
   return drawn != nuqOk && spec.border.leavesPixels() ? drawn

@@ -24,7 +24,7 @@ void expectLinear(NuqDataType type, int channels, Warp warp) {
         int index[2];
         float fraction[2];
         const double place[] = {sample.x, sample.y};
-        const int last[] = {sample.last.width, sample.last.height};
+        const int last[] = {sample.last.x, sample.last.y};
         for (int i = 0; i < 2; ++i) {
           if (sample.part == PixelPart::Edge) {
             index[i] = static_cast<int>(sample.isConstant ? std::floor(place[i]) : place[i]);

@@ -13,8 +13,7 @@ void expectNearest(NuqDataType type, int channels, Warp warp) {
         const auto nearest = [](double place, int last) {
           return std::clamp(static_cast<int>(place + 0.5), 0, last);
         };
-        return sample.pixel(nearest(sample.x, sample.last.width),
-                            nearest(sample.y, sample.last.height));
+        return sample.pixel(nearest(sample.x, sample.last.x), nearest(sample.y, sample.last.y));
       });
 }
 

@@ -147,9 +147,10 @@ template <typename T>
 struct PerspectiveSample {
   double x, y;
   PixelPart part;
-  NuqSize last;                      // column and row of the source
+  NuqPoint first, last;              // readable pixels
   std::function<T(int, int)> pixel;  // of the source, as the border continues it
-  bool isConstant;
+  warp::BorderWord border;
+  bool isConstant;  // and pixels beyond the readable ones are the border's
 };
 
 // The pixels in memory around a source: those that its border says, and no others.
@@ -204,6 +205,12 @@ void expectTiles(const PerspectiveWarp& warp, PerspectiveSpec& spec, const WarpF
   const bool isConstant = border.is(nuqBorderConstant) && !border.isAllInMemory();
   const bool isCubic = form.interpolation == nuqInterCubic;
   const bool isOuter = isConstant || (isCubic && !border.isAllInMemory());
+  const auto has = [&](NuqBorderType side) { return isCubic && (border.word & side) != 0; };
+  const bool isOpen = !isReplicated && !isConstant;
+  const NuqPoint first = {-(isOpen && has(nuqBorderInMemoryLeft)),
+                          -(isOpen && has(nuqBorderInMemoryTop))};
+  const NuqPoint last = {warp.src.width - !has(nuqBorderInMemoryRight),
+                         warp.src.height - !has(nuqBorderInMemoryBottom)};
   int32_t bufferSize = 0;
   ASSERT_EQ(nuqiWarpGetBufferSize(spec.data(), warp.dst, &bufferSize), nuqOk);
   ExactBuffer buffer(bufferSize);
@@ -241,23 +248,15 @@ void expectTiles(const PerspectiveWarp& warp, PerspectiveSpec& spec, const WarpF
                                                                                : PixelPart::Inside;
           set(x, y, [&](int c) {
             const auto pixel = [&](int px, int py) -> T {
-              const auto limit = [&](int at, int last, int before, int after) {
-                const bool isOpen = !isReplicated && !isConstant && isCubic;
-                return std::clamp(at, (border.word & before) != 0 && isOpen ? -1 : 0,
-                                  last + ((border.word & after) != 0 && isCubic ? 1 : 0));
-              };
-              const int cx =
-                  limit(px, warp.src.width - 1, nuqBorderInMemoryLeft, nuqBorderInMemoryRight);
-              const int cy =
-                  limit(py, warp.src.height - 1, nuqBorderInMemoryTop, nuqBorderInMemoryBottom);
+              const int cx = std::clamp(px, first.x, last.x), cy = std::clamp(py, first.y, last.y);
               if (isConstant && (px != cx || py != cy)) return borderAt(c);
               T value;
               std::memcpy(&value, src.at(cx, cy) + c, sizeof value);
               return value;
             };
             const warp::Point& at = row[x - all.first];
-            return rule(PerspectiveSample<T>{
-                at.x, at.y, part, {warp.src.width - 1, warp.src.height - 1}, pixel, isConstant});
+            return rule(
+                PerspectiveSample<T>{at.x, at.y, part, first, last, pixel, border, isConstant});
           });
         }
       }
