@@ -132,7 +132,7 @@ Plan::Plan(const Request& request)
 
 struct Tables {
   Span inner = emptySpan, outer = emptySpan;
-  bool drawsAllRows = false;
+  bool drawsAllRows = false;  // and each pixel is looked at by itself
   NuqStatus warning = nuqOk;
 };
 
@@ -177,7 +177,7 @@ NuqStatus findTables(const Request& request, const Plan& plan, Span* spans, Tabl
     return nuqErrCoefficients;
   }
   tables.outer = {0, request.dst.height - 1};
-  tables.drawsAllRows = true;
+  tables.drawsAllRows = request.interpolation == nuqInterNearest;
   tables.warning = nuqOk;
   if (!isCounted) std::fill_n(outerSpans, request.dst.height, Span{0, request.dst.width - 1});
   return nuqOk;

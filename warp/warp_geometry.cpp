@@ -42,11 +42,6 @@ NuqStatus getBound(const Rect& rect, double bound[2][2], const Coeffs* coeffs) {
   return statusOf(image);
 }
 
-// a * b - c * d, the second product rounded.
-double fusedDifference(double a, double b, double c, double d) {
-  return std::fma(a, b, -(c * d));
-}
-
 bool isParallelogram(const Quad& quad) {
   const auto& [a, b, c, d] = quad.vertex;
   const double m = (d.x - c.x) * (b.y - a.y), o = (b.x - a.x) * (d.y - c.y);

@@ -41,7 +41,7 @@ NUQI_API NuqStatus nuqiWarpPerspectiveLinearInit(
     NuqSize srcSize, const NuqRect* srcRoi, NuqSize dstSize, NuqDataType dataType,
     const NuqPerspectiveCoeffs coeffs, NuqWarpDirection direction, int32_t numChannels,
     NuqBorderType borderType, const double* borderValue, int32_t smoothEdge, void* spec);
-/* Cubics by the two parameters of Mitchell and Netravali. */
+/* B and C choose the cubic: (0, 0.5) is Catmull and Rom's. */
 NUQI_API NuqStatus nuqiWarpPerspectiveCubicInit(NuqSize srcSize, const NuqRect* srcRoi,
                                                 NuqSize dstSize, NuqDataType dataType,
                                                 const NuqPerspectiveCoeffs coeffs,

@@ -80,7 +80,8 @@ void expectCubic(NuqDataType type, int channels, Warp warp) {
     // Inner pixels need a whole block. With pixels in memory that the border hides, they may lie
     // before the first one.
     bool isEdge = sample.part == PixelPart::Edge;
-    const bool mayLackFirst = !sample.border.leavesPixels() && sample.border.sidesInMemory() != 0;
+    const bool mayLackFirst =
+        !sample.spec.border.leavesPixels() && sample.spec.border.sidesInMemory() != 0;
     for (int i = 0; i < 2; ++i) {
       if (last[i] - first[i] < 3 || (mayLackFirst && place[i] < 1)) isEdge = true;
     }
@@ -103,7 +104,7 @@ void expectCubic(NuqDataType type, int channels, Warp warp) {
     }
     const bool isOddLast = sample.part == PixelPart::OddLast;
     const bool isOfPowers = isEdge || (isOddLast && channels == 4 &&
-                                       (sizeof(T) == 2 || !sample.border.isAllInMemory()));
+                                       (sizeof(T) == 2 || !sample.spec.border.isAllInMemory()));
     const Four x = weightsAt(fraction[0], form, isOfPowers);
     const Four y = weightsAt(fraction[1], form, isOfPowers);
     const float sum = isEdge ? sumAtEdge(s, x, y, channels, sizeof(T), sample.isConstant)

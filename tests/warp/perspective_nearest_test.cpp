@@ -10,6 +10,11 @@ void expectNearest(NuqDataType type, int channels, Warp warp) {
       {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant, nuqBorderInMemoryAll,
        withSides(nuqBorderConstant, nuqBorderInMemoryAll)},
       warp, [](const PerspectiveSample<T>& sample) {
+        // Here pixels outside the source show its border.
+        if (sample.spec.drawsAllRows) {
+          return sample.pixel(static_cast<int>(std::floor(sample.x + 0.5)),
+                              static_cast<int>(std::floor(sample.y + 0.5)));
+        }
         const auto nearest = [](double place, int last) {
           return std::clamp(static_cast<int>(place + 0.5), 0, last);
         };

@@ -29,7 +29,8 @@ struct PerspectiveWarp {
   }
 };
 
-// Tilted, turned and mirrored, with long rows, small sources, and two without any perspective.
+// Tilted, turned and mirrored, with long rows, small sources, one without any perspective, and two
+// whose sources reach beyond the horizon: with a constant border, all of their pixels may show it.
 inline const std::vector<PerspectiveWarp> perspectiveWarps = {
     {{40, 30}, {43, 37}, {{0.91, 0.13, -3.2}, {-0.08, 0.85, 2.1}, {0.002, 0.003, 1}}},
     {{23, 50}, {61, 29}, {{-0.41, 0.07, 24.3}, {0.23, 1.9, -3.7}, {0.01, -0.004, 1.1}}},
@@ -37,6 +38,8 @@ inline const std::vector<PerspectiveWarp> perspectiveWarps = {
     {{2, 2}, {21, 17}, {{0.13, 0.03, -0.7}, {-0.02, 0.12, -0.3}, {0.003, 0.002, 0.8}}},
     {{3, 7}, {19, 25}, {{0.21, 0.01, -0.61}, {0.03, 0.37, -1.1}, {0, 0.001, 1}}},
     {{16, 16}, {35, 33}, {{0.5, 0, -0.5}, {0, 0.5, -0.25}, {0, 0, 1}}},
+    {{80, 30}, {40, 35}, {{1.03, 0.01, 0.2}, {0.02, 0.97, -0.3}, {0.02, 0, 1}}},
+    {{80, 30}, {440, 9}, {{1, 0, 0.5}, {0, 1, 0.5}, {0.015625, 0, 1}}},
 };
 
 struct WarpForm {
@@ -64,7 +67,8 @@ class PerspectiveSpec {
     int32_t bytes = 0, initBytes = 0;
     sizeStatus = nuqiWarpPerspectiveGetSize(src, &part, dst, type, coeffs, interpolation, direction,
                                             border, &bytes, &initBytes);
-    if (sizeStatus < 0) return;
+    status = sizeStatus;
+    if (status < 0) return;
     buffer_ = std::make_unique<ExactBuffer>(bytes);
     const auto init = interpolation == nuqInterNearest ? nuqiWarpPerspectiveNearestInit
                                                        : nuqiWarpPerspectiveLinearInit;
@@ -81,7 +85,7 @@ class PerspectiveSpec {
   const warp::Spec& operator*() { return *static_cast<const warp::Spec*>(data()); }
   const warp::Spec* operator->() { return &**this; }
 
-  NuqStatus sizeStatus = nuqErrNotSupported, status = nuqErrNotSupported;
+  NuqStatus sizeStatus, status;
 
  private:
   std::unique_ptr<ExactBuffer> buffer_;
@@ -95,6 +99,35 @@ class PlainPoints {
     x_ = at(0), y_ = at(1), scale_[0] = at(2), scale_[1] = at(2) + c_[2][0];
   }
   void nextRow() { x_ += c_[0][1], y_ += c_[1][1], scale_[0] += c_[2][1], scale_[1] += c_[2][1]; }
+
+  // With a division for each pixel. Long rows have a group of four at their end.
+  std::vector<warp::Point> dividedRow(int first, int last) const {
+    const int count = last - first + 1;
+    const int single = count < 423 ? 0 : (4 - count % 4) % 4;
+    const int grouped = single + (count - single) / 4 * 4;
+    const double rows[] = {x_, y_, scale_[0]};
+    std::vector<warp::Point> points;
+    double next[3];
+    for (int k = 0; k < 3; ++k) next[k] = std::fma(c_[k][0], first, rows[k]);
+    for (int i = 0; i < count; ++i) {
+      double value[3];
+      for (int k = 0; k < 3; ++k) {
+        const double step = c_[k][0];
+        value[k] = next[k];
+        if (i >= single && i < grouped) {
+          const double start = std::fma(step, first + single + 1, -(step - rows[k]));
+          value[k] = std::fma(step, (i - single) % 4, start);
+          for (int group = 0; group < (i - single) / 4; ++group) value[k] += 4 * step;
+          if ((i - single) % 4 == 3) next[k] += 4 * step;
+        } else {
+          next[k] += step;
+        }
+      }
+      const double reciprocal = 1 / value[2];
+      points.push_back({value[0] * reciprocal, value[1] * reciprocal});
+    }
+    return points;
+  }
 
   std::vector<warp::Point> row(int first, int last) const {
     const int beyond = last - first, grouped = beyond / 4 * 4;
@@ -149,7 +182,7 @@ struct PerspectiveSample {
   PixelPart part;
   NuqPoint first, last;              // readable pixels
   std::function<T(int, int)> pixel;  // of the source, as the border continues it
-  warp::BorderWord border;
+  const warp::Spec& spec;
   bool isConstant;  // and pixels beyond the readable ones are the border's
 };
 
@@ -180,7 +213,7 @@ void expectPerspectiveWarp(const WarpForm& form, const std::vector<NuqBorderType
          {nuqiWarpGetRectInfinite(), NuqRect{width / 3, height / 4, width / 2 + 1, height}}) {
       for (NuqBorderType border : borders) {
         PerspectiveSpec spec(warp, part, form, border);
-        // Too little of a source for anything.
+        // A source beyond the horizon is drawn with a constant border only.
         if (spec.status == nuqErrCoefficients) continue;
         ASSERT_GE(spec.status, 0);
         const bool isWhole = part.x < 0;
@@ -188,7 +221,8 @@ void expectPerspectiveWarp(const WarpForm& form, const std::vector<NuqBorderType
                                     isWhole ? Placement::EndsAtGuard : Placement::BottomUp);
         expectTiles<T>(warp, spec, form, src, function, rule);
         if (::testing::Test::HasFatalFailure()) {
-          FAIL() << "transform " << &warp - perspectiveWarps.data() << ", border " << std::hex
+          FAIL() << "type " << form.type << ", " << form.channels << " channels, "
+                 << "transform " << &warp - perspectiveWarps.data() << ", border " << std::hex
                  << border << (isWhole ? "" : ", part of the source");
         }
       }
@@ -202,7 +236,8 @@ void expectTiles(const PerspectiveWarp& warp, PerspectiveSpec& spec, const WarpF
   const auto [width, height] = warp.dst;
   const warp::BorderWord border = spec->border;
   const bool isReplicated = border.is(nuqBorderReplicate) && !border.isAllInMemory();
-  const bool isConstant = border.is(nuqBorderConstant) && !border.isAllInMemory();
+  const bool isConstant =
+      spec->drawsAllRows || (border.is(nuqBorderConstant) && !border.isAllInMemory());
   const bool isCubic = form.interpolation == nuqInterCubic;
   const bool isOuter = isConstant || (isCubic && !border.isAllInMemory());
   const auto has = [&](NuqBorderType side) { return isCubic && (border.word & side) != 0; };
@@ -241,7 +276,9 @@ void expectTiles(const PerspectiveWarp& warp, PerspectiveSpec& spec, const WarpF
         if (all.isEmpty()) continue;
         isDrawn = true;
         const warp::Span inside = spec->inner.of(y).within(all);
-        const std::vector<warp::Point> row = points.row(all.first, all.last);
+        const std::vector<warp::Point> row = spec->drawsAllRows
+                                                 ? points.dividedRow(all.first, all.last)
+                                                 : points.row(all.first, all.last);
         for (int x = all.first; x <= all.last; ++x) {
           const PixelPart part = !inside.contains(x)                           ? PixelPart::Edge
                                  : x == inside.last && inside.count() % 2 == 1 ? PixelPart::OddLast
@@ -256,7 +293,7 @@ void expectTiles(const PerspectiveWarp& warp, PerspectiveSpec& spec, const WarpF
             };
             const warp::Point& at = row[x - all.first];
             return rule(
-                PerspectiveSample<T>{at.x, at.y, part, first, last, pixel, border, isConstant});
+                PerspectiveSample<T>{at.x, at.y, part, first, last, pixel, *spec, isConstant});
           });
         }
       }
