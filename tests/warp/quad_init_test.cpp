@@ -1,0 +1,167 @@
+#include <nuqi/warp_quad.h>
+
+#include "tests/warp/perspective_support.h"
+
+namespace nuqi::test {
+namespace {
+
+struct QuadWarp {
+  NuqSize src = {100, 100};
+  NuqQuad srcQuad = {{0, 0}, {99, 0}, {99, 99}, {0, 99}};
+  const double (*srcPointer)[2] = srcQuad;
+  NuqSize dst = {100, 100};
+  NuqQuad dstQuad = {{0, 0}, {99, 0}, {99, 99}, {0, 99}};
+  NuqWarpTransform transform = nuqWarpAffine;
+  NuqDataType type = nuqDataType8u;
+  int32_t channels = 1;
+  NuqInterpolation interpolation = nuqInterNearest;
+  NuqBorderType border = nuqBorderTransparent;
+  int32_t smoothEdge = 0;
+
+  NuqStatus getSize(int32_t* bytes) const {
+    int32_t initBytes;
+    return nuqiWarpQuadGetSize(src, srcPointer, dst, dstQuad, transform, type, interpolation,
+                               border, bytes, &initBytes);
+  }
+  NuqStatus init(void* spec) const {
+    if (interpolation == nuqInterCubic) {
+      char initBuffer[64];
+      return nuqiWarpQuadCubicInit(src, srcPointer, dst, dstQuad, transform, type, channels, 0, 0.5,
+                                   border, warpBorderValue, smoothEdge, spec, initBuffer);
+    }
+    return (interpolation == nuqInterNearest ? nuqiWarpQuadNearestInit : nuqiWarpQuadLinearInit)(
+        src, srcPointer, dst, dstQuad, transform, type, channels, border, warpBorderValue,
+        smoothEdge, spec);
+  }
+};
+
+void set(NuqQuad quad, const NuqQuad values) {
+  std::copy_n(&values[0][0], 8, &quad[0][0]);
+}
+
+TEST(WarpQuad, TellsSizesAndWhatIsOutside) {
+  struct Case {
+    NuqQuad srcQuad, dstQuad;
+    NuqInterpolation interpolation;
+    int32_t bytes;
+    NuqStatus status;
+    NuqStatus warning;
+  };
+  const Case cases[] = {
+      {{{0, 0}, {99, 0}, {99, 99}, {0, 99}},
+       {{0, 0}, {99, 0}, {99, 99}, {0, 99}},
+       nuqInterNearest,
+       1152,
+       nuqOk,
+       nuqOk},
+      // Cubics have outer pixels too.
+      {{{0, 0}, {99, 0}, {99, 99}, {0, 99}},
+       {{0, 0}, {99, 0}, {99, 99}, {0, 99}},
+       nuqInterCubic,
+       1952,
+       nuqOk,
+       nuqOk},
+      // The fourth vertex continues the parallelogram.
+      {{{0, 0}, {99, 0}, {99, 99}, {0, 99}},
+       {{0, 0}, {99, 0}, {99, 99}, {0, 80}},
+       nuqInterNearest,
+       1152,
+       nuqWarnNotParallelogram,
+       nuqOk},
+      {{{0, 0}, {99, 0}, {99, 99}, {0, 99}},
+       {{200, 0}, {299, 0}, {299, 99}, {200, 99}},
+       nuqInterNearest,
+       360,
+       nuqWarnQuadOutside,
+       nuqWarnQuadOutside},
+      // Only the right half of the quadrangle has pixels.
+      {{{-64, 0}, {64, 0}, {64, 32}, {-64, 32}},
+       {{0, 0}, {64, 0}, {64, 32}, {0, 32}},
+       nuqInterLinear,
+       360 + 8 * 32,
+       nuqOk,
+       nuqOk},
+  };
+  for (const Case& each : cases) {
+    QuadWarp warp;
+    set(warp.srcQuad, each.srcQuad);
+    set(warp.dstQuad, each.dstQuad);
+    warp.interpolation = each.interpolation;
+    int32_t bytes = 0;
+    EXPECT_EQ(warp.getSize(&bytes), each.status);
+    ASSERT_EQ(bytes, each.bytes);
+    ExactBuffer spec(bytes);
+    EXPECT_EQ(warp.init(spec.data()), each.status);
+    EXPECT_EQ(spec.data<warp::Spec>()->warning, each.warning);
+  }
+}
+
+TEST(WarpQuad, ChecksItsArguments) {
+  const double nan = std::numeric_limits<double>::quiet_NaN();
+  struct Case {
+    NuqStatus sizeStatus, status;
+    std::function<void(QuadWarp&)> change;
+  };
+  const Case cases[] = {
+      {nuqErrBorderType, nuqErrBorderType, [](auto& a) { a.border = nuqBorderConstant; }},
+      {nuqErrBorderType, nuqErrBorderType, [](auto& a) { a.border = 0xF1; }},
+      {nuqErrBorderType, nuqOk, [](auto& a) { a.border = 0xF1, a.interpolation = nuqInterLinear; }},
+      {nuqErrNullPointer, nuqErrNullPointer, [](auto& a) { a.srcPointer = nullptr; }},
+      {nuqErrSize, nuqErrSize, [](auto& a) { a.dst.width = 0; }},
+      {nuqErrSizeOverflow, nuqErrSizeOverflow, [](auto& a) { a.dst.width = 0x2000000; }},
+      {nuqErrDataType, nuqErrDataType,
+       [](auto& a) { a.type = nuqDataType64f, a.transform = nuqWarpPerspective; }},
+      {nuqErrWarpTransform, nuqErrWarpTransform, [](auto& a) { a.transform = 2; }},
+      {nuqOk, nuqErrChannelCount, [](auto& a) { a.channels = 2; }},
+      {nuqOk, nuqErrNotSupported, [](auto& a) { a.smoothEdge = 1, a.border = 0xF6; }},
+      {nuqErrSize, nuqErrSize, [](auto& a) { a.src.width = 1; }},
+      {nuqErrQuad, nuqErrQuad, [](auto& a) { std::swap(a.srcQuad[0], a.srcQuad[1]); }},
+      {nuqErrQuad, nuqErrQuad, [=](auto& a) { a.dstQuad[2][0] = nan; }},
+  };
+  for (const Case& each : cases) {
+    QuadWarp warp;
+    each.change(warp);
+    int32_t bytes = 0;
+    ExactBuffer spec(4096);
+    EXPECT_EQ(warp.getSize(&bytes), each.sizeStatus) << "case " << &each - cases;
+    EXPECT_EQ(warp.init(spec.data()), each.status) << "case " << &each - cases;
+  }
+}
+
+// Vertices go onto vertices, and only the quadrangle is drawn.
+TEST(WarpQuad, PutsOneQuadrangleOntoAnother) {
+  const NuqQuad source = {{10, 5}, {30, 10}, {35, 40}, {5, 30}};
+  const NuqQuad image = {{5, 5}, {50, 10}, {45, 45}, {10, 40}};
+  const TestImage<uint8_t> src({60, 60}, 1);
+  std::vector<uint8_t> buffer(16384);
+  for (NuqWarpTransform transform : {nuqWarpAffine, nuqWarpPerspective}) {
+    QuadWarp warp;
+    set(warp.srcQuad, source);
+    set(warp.dstQuad, image);
+    warp.src = warp.dst = {60, 60};
+    warp.transform = transform;
+    warp.border = withSides(nuqBorderConstant, nuqBorderInMemoryAll);
+    int32_t bytes = 0;
+    const NuqStatus expected = transform == nuqWarpAffine ? nuqWarnNotParallelogram : nuqOk;
+    ASSERT_EQ(warp.getSize(&bytes), expected);
+    ExactBuffer spec(bytes);
+    ASSERT_EQ(warp.init(spec.data()), expected);
+    TestImage<uint8_t> dst({60, 60}, 1);
+    EXPECT_EQ(nuqiWarpPerspectiveNearest_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
+                                                {0, 0}, warp.dst, spec.data(), buffer.data()),
+              nuqOk);
+    const auto at = [&](const TestImage<uint8_t>& picture, const double(&vertex)[2]) {
+      return picture.at(static_cast<int>(vertex[0]), static_cast<int>(vertex[1]), 0);
+    };
+    // Rounding may leave a vertex outside.
+    for (int i = 0; i < (transform == nuqWarpAffine ? 3 : 4); ++i) {
+      const uint8_t value = at(dst, image[i]);
+      EXPECT_TRUE(value == at(src, source[i]) || value == warpBorderValue[0]) << "vertex " << i;
+    }
+    EXPECT_EQ(dst.at(2, 2, 0), warpBorderValue[0]);
+    EXPECT_EQ(dst.at(55, 30, 0), warpBorderValue[0]);
+  }
+}
+
+}  // namespace
+}  // namespace nuqi::test
