@@ -65,6 +65,28 @@ static void enlarge(const uint8_t* src, int srcStep, NuqSize srcSize, uint8_t* d
   }
 }
 
+// Lays a picture down like a floor, over what the other one holds.
+static void layDown(const Picture& src, const Picture& dst) {
+  const NuqSize size = src.size;
+  const double right = size.width - 1, bottom = size.height - 1;
+  const NuqQuad corners = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+  const NuqQuad floor = {{0.25 * right, 0.4 * bottom},
+                         {0.75 * right, 0.4 * bottom},
+                         {1.25 * right, bottom},
+                         {-0.25 * right, bottom}};
+  int specSize = 0, initBufferSize = 0, bufferSize = 0;
+  nuqiWarpQuadGetSize(size, corners, dst.size, floor, nuqWarpPerspective, nuqDataType8u,
+                      nuqInterLinear, nuqBorderTransparent, &specSize, &initBufferSize);
+  std::vector<char> spec(specSize);
+  const int smoothEdge = 1;
+  nuqiWarpQuadLinearInit(size, corners, dst.size, floor, nuqWarpPerspective, nuqDataType8u, 3,
+                         nuqBorderTransparent, nullptr, smoothEdge, spec.data());
+  nuqiWarpGetBufferSize(spec.data(), dst.size, &bufferSize);
+  std::vector<uint8_t> buffer(bufferSize);
+  nuqiWarpPerspectiveLinear_8u_C3R(src.pixels, src.step, dst.pixels, dst.step, {0, 0}, dst.size,
+                                   spec.data(), buffer.data());
+}
+
 int main(int argc, char** argv) {
   const std::string folder = argc > 1 ? argv[1] : ".";
   const NuqSize size = {640, 400};
@@ -104,4 +126,7 @@ int main(int argc, char** argv) {
     column += strip.width;
   }
   write(enlarged, folder + "/enlarged.bmp");
+
+  layDown(result, sky);
+  write(sky, folder + "/floor.bmp");
 }
