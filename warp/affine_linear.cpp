@@ -7,15 +7,8 @@
 namespace nuqi::warp {
 namespace {
 
-NUQI_INLINE __m256 fused(__m256 a, __m256 b, __m256 c) {
-  return _mm256_fmadd_ps(a, b, c);
-}
-NUQI_INLINE __m256d fused(__m256d a, __m256d b, __m256d c) {
-  return _mm256_fmadd_pd(a, b, c);
-}
-
 // Where a pixel lies decides how floats are grouped.
-enum class Part {
+enum class Place {
   Groups,  // of a run inside the source
   Four,    // and what is left of it: four pixels
   Single,  // and one
@@ -25,14 +18,14 @@ enum class Part {
   WideReplicated,
   WideConstant
 };
-constexpr bool isWide(Part part) {
-  return part >= Part::WideInside;
+constexpr bool isWide(Place place) {
+  return place >= Place::WideInside;
 }
-constexpr bool isInside(Part part) {
-  return part <= Part::Single || part == Part::WideInside;
+constexpr bool isInside(Place place) {
+  return place <= Place::Single || place == Place::WideInside;
 }
-constexpr bool isConstant(Part part) {
-  return part == Part::Constant || part == Part::WideConstant;
+constexpr bool isConstant(Place place) {
+  return place == Place::Constant || place == Place::WideConstant;
 }
 
 // Two pixels above one another are brought together first, or two beside one another.
@@ -44,17 +37,17 @@ enum class Order {
 };
 
 template <typename T, int channels>
-constexpr Order orderOf(Part part, int channel) {
+constexpr Order orderOf(Place place, int channel) {
   constexpr bool isDouble = std::is_same_v<T, double>;
   const bool isThirdOfThree = channels == 3 && channel == 2;
-  if (part == Part::WideConstant) {
+  if (place == Place::WideConstant) {
     const bool isByChange = channels == 1 || (channels == 3 && std::is_same_v<T, float>) ||
                             (isThirdOfThree && (isDouble || sizeof(T) == 1));
     return isByChange ? Order::RowsByChange : Order::Rows;
   }
-  if (isWide(part)) return Order::RowsByChange;
-  if (part == Part::Groups) return Order::Columns;
-  if (part == Part::Four) {
+  if (isWide(place)) return Order::RowsByChange;
+  if (place == Place::Groups) return Order::Columns;
+  if (place == Place::Four) {
     return channels == 1 && std::is_unsigned_v<T> ? Order::Rows : Order::Columns;
   }
   return channels == 1 || (isDouble && isThirdOfThree) ? Order::ColumnsRounded : Order::Columns;
@@ -74,7 +67,7 @@ NUQI_INLINE Real blend(Order order, Real tl, Real tr, Real bl, Real br, Real x, 
 }
 
 // Along one axis: the first of the two neighbours of some points, and how far a point is from it.
-template <typename T, Part part>
+template <typename T, Place place>
 struct Neighbours {
   Integers<T> index;
   Reals<T> fraction;
@@ -82,7 +75,7 @@ struct Neighbours {
   NUQI_INLINE Neighbours(const double* points, int32_t last) {
     if constexpr (std::is_same_v<T, double>) {
       find(points, last, index, fraction);
-    } else if constexpr (std::is_same_v<T, uint8_t> && part <= Part::Single) {
+    } else if constexpr (std::is_same_v<T, uint8_t> && place <= Place::Single) {
       const __m256 point = _mm256_set_m128(_mm256_cvtpd_ps(_mm256_load_pd(points + 4)),
                                            _mm256_cvtpd_ps(_mm256_load_pd(points)));
       index = limit(toIntegers(point), 0, last - 1);
@@ -95,7 +88,7 @@ struct Neighbours {
       index = _mm256_set_m128i(high, low);
       fraction = _mm256_set_m128(_mm256_cvtpd_ps(highFraction), _mm256_cvtpd_ps(lowFraction));
     }
-    if constexpr (part == Part::Replicated) fraction = fraction > 0 ? fraction : Reals<T>{};
+    if constexpr (place == Place::Replicated) fraction = fraction > 0 ? fraction : Reals<T>{};
   }
 
  private:
@@ -104,11 +97,11 @@ struct Neighbours {
   static NUQI_INLINE void find(const double* points, int32_t last, __m128i& index,
                                __m256d& fraction) {
     __m256d point = _mm256_load_pd(points);
-    if constexpr (isInside(part)) {
+    if constexpr (isInside(place)) {
       index = limit(toIntegers(point), 0, last - 1);
     } else {
       point = _mm256_min_pd(_mm256_max_pd(point, _mm256_set1_pd(-2)), _mm256_set1_pd(last + 2));
-      index = toIntegers(part == Part::Replicated ? point : _mm256_floor_pd(point));
+      index = toIntegers(place == Place::Replicated ? point : _mm256_floor_pd(point));
     }
     fraction = point - toReals(index);
   }
@@ -166,49 +159,50 @@ class EdgePixels {
 };
 
 // Draws lanes of pixels, those whose bit is set.
-template <typename T, int channels, Part part>
+template <typename T, int channels, Place place>
 NUQI_INLINE void drawLanes(const Tile& tile, const double* x, const double* y, T* dst,
                            int written) {
   constexpr Layout layout = channels == 1 ? Layout::C1 : channels == 3 ? Layout::C3 : Layout::C4;
   const int32_t lastColumn = tile.spec.srcSize.width - 1, lastRow = tile.spec.srcSize.height - 1;
-  const Neighbours<T, part> column(x, lastColumn), row(y, lastRow);
+  const Neighbours<T, place> column(x, lastColumn), row(y, lastRow);
   const Image<const T> src = {reinterpret_cast<const T*>(tile.src.pixels), tile.src.step};
   const Blocks<T, layout> blocks(src, limit(column.index, 0, lastColumn - 1),
                                  limit(row.index, 0, lastRow - 1));
   const typename Blocks<T, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
-  const EdgePixels<T, isConstant(part)> edge(column.index, row.index, lastColumn, lastRow);
+  const EdgePixels<T, isConstant(place)> edge(column.index, row.index, lastColumn, lastRow);
   storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
     Reals<T> tl = upper[c], tr = upper[c + channels], bl = lower[c], br = lower[c + channels];
-    if constexpr (!isInside(part)) {
+    if constexpr (!isInside(place)) {
       const auto value = loadElement(reinterpret_cast<const T*>(tile.borderPixel) + c);
       edge.move(tl, tr, bl, br, static_cast<RealOf<T>>(value) + Reals<T>{});
     }
-    return blend<T>(orderOf<T, channels>(part, c), tl, tr, bl, br, column.fraction, row.fraction);
+    return blend<T>(orderOf<T, channels>(place, c), tl, tr, bl, br, column.fraction, row.fraction);
   });
 }
 
-template <typename T, int channels, Part part>
+template <typename T, int channels, Place place>
 void drawBlock(const Tile& tile, const PointBlock& block, int32_t count, T* dst) {
   constexpr int lanes = lanesOf<T>;
   int32_t i = 0;
   for (; i + lanes <= count; i += lanes) {
-    drawLanes<T, channels, part>(tile, block.x + i, block.y + i, dst + i * channels, allLanes<T>);
+    drawLanes<T, channels, place>(tile, block.x + i, block.y + i, dst + i * channels, allLanes<T>);
   }
   const int left = count - i;
   if (left == 0) return;
-  const auto drawRest = [&]<Part rest>(std::integral_constant<Part, rest>, int written) {
+  const auto drawRest = [&]<Place rest>(std::integral_constant<Place, rest>, int written) {
     drawLanes<T, channels, rest>(tile, block.x + i, block.y + i, dst + i * channels, written);
   };
-  drawRest(std::integral_constant<Part, part>(), (1 << left) - 1);
+  drawRest(std::integral_constant<Place, place>(), (1 << left) - 1);
   // Pixels that are grouped in another way are drawn again.
   constexpr int lastChannel = channels - 1;
-  if constexpr (part == Part::Groups) {
+  if constexpr (place == Place::Groups) {
     constexpr auto order = orderOf<T, channels>;
-    if constexpr (order(Part::Four, 0) != order(part, 0)) {
-      if ((left & 4) != 0) drawRest(std::integral_constant<Part, Part::Four>(), 0x0F);
+    if constexpr (order(Place::Four, 0) != order(place, 0)) {
+      if ((left & 4) != 0) drawRest(std::integral_constant<Place, Place::Four>(), 0x0F);
     }
-    if constexpr (order(Part::Single, lastChannel) != order(part, lastChannel)) {
-      if ((left & 1) != 0) drawRest(std::integral_constant<Part, Part::Single>(), 1 << (left - 1));
+    if constexpr (order(Place::Single, lastChannel) != order(place, lastChannel)) {
+      if ((left & 1) != 0)
+        drawRest(std::integral_constant<Place, Place::Single>(), 1 << (left - 1));
     }
   }
 }
@@ -227,12 +221,12 @@ NuqStatus drawLinear(const Tile& tile) {
   return drawRuns(
       tile, reach, AffinePoints(tile.spec, !isDouble), [&](const Run& run, AffinePoints& points) {
         T* const dst = reinterpret_cast<T*>(tile.at(run.x, run.y));
-        const auto drawAs = [&]<Part part>(std::integral_constant<Part, part>) {
+        const auto drawAs = [&]<Place place>(std::integral_constant<Place, place>) {
           return [&tile, dst](const PointBlock& block, int32_t first, int32_t count) {
-            drawBlock<T, channels, part>(tile, block, count, dst + int64_t{first} * channels);
+            drawBlock<T, channels, place>(tile, block, count, dst + int64_t{first} * channels);
           };
         };
-#define AS(part) drawAs(std::integral_constant<Part, Part::part>())
+#define AS(place) drawAs(std::integral_constant<Place, Place::place>())
         if (tile.hasWideSteps()) {
           if (run.isInside()) {
             points.forEachBlock<1, Start::Carried>(run, 0, AS(WideInside));

@@ -44,11 +44,12 @@ class AffinePoints {
   }
 
   // Calls use(block, first, count) for the pixels of a run from `first` on. Points are added up in
-  // groups; the offset is added to those that they begin with, or to all that are carried on.
-  template <int group, Start start, typename Use>
+  // groups; the offset is added to those that they begin with, or to all that are carried on. What
+  // is left of the groups goes in halves, or is the beginning of another one.
+  template <int group, Start start, bool hasHalves = true, typename Use>
   void forEachBlock(const Run& run, double offset, Use use) {
     PointBlock block;
-    Series<group, start> x(x_, run, offset), y(y_, run, offset);
+    Series<group, start, hasHalves> x(x_, run, offset), y(y_, run, offset);
     for (int32_t first = 0; first < run.count; first += PointBlock::size) {
       const int32_t count = std::min(run.count - first, PointBlock::size);
       x.write(block.x, count);
@@ -80,7 +81,7 @@ class AffinePoints {
     double at(int32_t column) const { return std::fma(column, step(), row); }
   };
 
-  template <int group, Start start>
+  template <int group, Start start, bool hasHalves>
   class Series {
    public:
     Series(Axis& axis, const Run& run, double offset)
@@ -136,7 +137,11 @@ class AffinePoints {
           }
         }
       }
-      // What is left goes in halves, each from the first points of the one before.
+      if constexpr (!hasHalves) {
+        std::copy_n(next_, count - i, points + i);
+        return;
+      }
+      // Each half begins with the first points of the one before.
       for (int half = group / 2; half > 0; half /= 2) {
         if ((count & half) == 0) continue;
         for (int k = 0; k < half; ++k) {

@@ -1,52 +1,61 @@
-// Eight coordinates of source points in doubles, as pixels and fractions of a pixel.
+// Coordinates of eight source points in doubles, or of four for images of doubles, as pixels and
+// fractions of a pixel.
 //
 // Points may lie anywhere, be infinite or no numbers at all. They are limited so that the pixels
 // beside them can still be counted; one that is no number lies far to the left or above.
 #pragma once
 
-#include "core/register.h"
+#include "warp/lanes.h"
 
 namespace nuqi::warp {
 
-class Coordinates {
+template <typename T>
+class CoordinatesOf {
  public:
-  NUQI_INLINE explicit Coordinates(const double* places)
-      : lower_(limited(_mm256_loadu_pd(places))), upper_(limited(_mm256_loadu_pd(places + 4))) {}
+  NUQI_INLINE explicit CoordinatesOf(const double* places) {
+    for (int i = 0; i < parts; ++i) places_[i] = limited(_mm256_loadu_pd(places + 4 * i));
+  }
 
   // Whole pixels, whatever the rounding mode: fractions cut off,
-  NUQI_INLINE __m256i truncated() const {
+  NUQI_INLINE Integers<T> truncated() const {
     return pixels([](__m256d places) { return places; });
   }
   // the pixel at a point or before it,
-  NUQI_INLINE __m256i floor() const {
+  NUQI_INLINE Integers<T> floor() const {
     return pixels([](__m256d places) { return _mm256_floor_pd(places); });
   }
   // the same, but points on odd pixels lie at the end of the pixel before,
-  NUQI_INLINE __m256i before() const {
+  NUQI_INLINE Integers<T> before() const {
     return pixels([](__m256d places) { return rounded(places - 0.5); });
   }
   // and the nearest one, the second of two.
-  NUQI_INLINE __m256i nearest() const {
+  NUQI_INLINE Integers<T> nearest() const {
     return pixels([](__m256d places) {
       const __m256d nearest = rounded(places);
       return places - nearest == 0.5 ? nearest + 1 : nearest;
     });
   }
 
-  NUQI_INLINE __m256 inFloats() const { return joined(lower_, upper_); }
+  NUQI_INLINE __m256 inFloats() const { return joined(places_[0], places_[1]); }
 
   // How far the points lie behind these pixels.
-  NUQI_INLINE __m256 behind(__m256i pixels) const {
-    return joined(lower_ - _mm256_cvtepi32_pd(_mm256_castsi256_si128(pixels)),
-                  upper_ - _mm256_cvtepi32_pd(_mm256_extracti128_si256(pixels, 1)));
+  NUQI_INLINE Reals<T> behind(Integers<T> pixels) const {
+    if constexpr (parts == 1) {
+      return places_[0] - toReals(pixels);
+    } else {
+      return joined(places_[0] - toReals(_mm256_castsi256_si128(pixels)),
+                    places_[1] - toReals(_mm256_extracti128_si256(pixels, 1)));
+    }
   }
 
-  NUQI_INLINE Coordinates operator+(double distance) const {
-    return {lower_ + distance, upper_ + distance};
+  NUQI_INLINE CoordinatesOf operator+(double distance) const {
+    CoordinatesOf result = *this;
+    for (__m256d& places : result.places_) places += distance;
+    return result;
   }
 
  private:
-  NUQI_INLINE Coordinates(__m256d lower, __m256d upper) : lower_(lower), upper_(upper) {}
+  static constexpr int parts = lanesOf<T> / 4;
 
   static NUQI_INLINE __m256d limited(__m256d places) {
     constexpr double farthest = 0x1p30;
@@ -57,14 +66,20 @@ class Coordinates {
     return _mm256_round_pd(places, _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC);
   }
   template <typename Whole>
-  NUQI_INLINE __m256i pixels(Whole whole) const {
-    return _mm256_set_m128i(_mm256_cvttpd_epi32(whole(upper_)), _mm256_cvttpd_epi32(whole(lower_)));
+  NUQI_INLINE Integers<T> pixels(Whole whole) const {
+    if constexpr (parts == 1) {
+      return toIntegers(whole(places_[0]));
+    } else {
+      return _mm256_set_m128i(toIntegers(whole(places_[1])), toIntegers(whole(places_[0])));
+    }
   }
   static NUQI_INLINE __m256 joined(__m256d lower, __m256d upper) {
     return _mm256_set_m128(_mm256_cvtpd_ps(upper), _mm256_cvtpd_ps(lower));
   }
 
-  __m256d lower_, upper_;
+  __m256d places_[parts];
 };
+
+using Coordinates = CoordinatesOf<float>;
 
 }  // namespace nuqi::warp

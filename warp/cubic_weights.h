@@ -6,15 +6,17 @@
 #include <array>
 #include <cmath>
 
-#include "core/register.h"
+#include "warp/lanes.h"
 
 namespace nuqi::warp {
 
 // The polynomials' coefficients: a row for each power of the fraction, from its cube down to the
 // constant, a column for each pixel.
-using CubicCoefficients = float[4][4];
+template <typename Real>
+using CubicCoefficients = Real[4][4];
 
-inline void ownCubicBCCoeffs(double b, double c, CubicCoefficients table) {
+template <typename Real>
+void ownCubicBCCoeffs(double b, double c, CubicCoefficients<Real>& table) {
   constexpr double sixth = 1.0 / 6, third = 1.0 / 3;
   const double outerCube = std::fma(-sixth, b, -c), innerCube = std::fma(-1.5, b, 2) - c;
   const double outerSlope = std::fma(-0.5, b, -c);
@@ -23,36 +25,43 @@ inline void ownCubicBCCoeffs(double b, double c, CubicCoefficients table) {
       {c + std::fma(0.5, b, c), ((b - 3) + b) + c, -std::fma(2.5, b, c) - (c - 3), -c},
       {outerSlope, 0, -outerSlope, 0},
       {b * sixth, std::fma(-third, b, 1), b * sixth, 0}};
-  for (int i = 0; i < 16; ++i) table[i / 4][i % 4] = static_cast<float>(rows[i / 4][i % 4]);
+  for (int i = 0; i < 16; ++i) table[i / 4][i % 4] = static_cast<Real>(rows[i / 4][i % 4]);
 }
 
-// The weights for eight fractions.
-using CubicWeights = std::array<__m256, 4>;
-
+// How the polynomials are computed; last bits differ.
 enum class Polynomials {
   Nested,  // by Horner's rule
-  Powers   // the sum of powers; last bits differ
+  Powers   // the sum of powers
 };
 
-NUQI_INLINE CubicWeights cubicWeightsAt(__m256 fraction, const CubicCoefficients& table,
-                                        Polynomials polynomials) {
+// The weights for some fractions.
+NUQI_INLINE std::array<__m256, 4> cubicWeightsAt(__m256 fraction,
+                                                 const CubicCoefficients<float>& table,
+                                                 Polynomials polynomials) {
   const __m256 square = fraction * fraction, cube = fraction * square;
-  CubicWeights weights;
+  std::array<__m256, 4> weights;
   for (int i = 0; i < 4; ++i) {
-    const auto coefficient = [&](int row)
-                                 NUQI_INLINE_LAMBDA { return _mm256_set1_ps(table[row][i]); };
-    weights[i] =
-        polynomials == Polynomials::Nested
-            ? _mm256_fmadd_ps(
-                  _mm256_fmadd_ps(_mm256_fmadd_ps(coefficient(0), fraction, coefficient(1)),
-                                  fraction, coefficient(2)),
-                  fraction, coefficient(3))
-            : _mm256_fmadd_ps(
-                  cube, coefficient(0),
-                  _mm256_fmadd_ps(square, coefficient(1),
-                                  _mm256_fmadd_ps(fraction, coefficient(2), coefficient(3))));
+    const auto at = [&](int row) NUQI_INLINE_LAMBDA { return _mm256_set1_ps(table[row][i]); };
+    weights[i] = polynomials == Polynomials::Nested
+                     ? fused(fused(fused(at(0), fraction, at(1)), fraction, at(2)), fraction, at(3))
+                     : fused(cube, at(0), fused(square, at(1), fused(fraction, at(2), at(3))));
   }
   return weights;
+}
+
+// In doubles, powers are added up from the constant on, in an order of their own.
+NUQI_INLINE std::array<__m256d, 4> cubicWeightsAt(__m256d t, const CubicCoefficients<double>& table,
+                                                  Polynomials) {
+  const __m256d square = t * t, cube = t * square;
+  const auto at = [&](int row, int i) NUQI_INLINE_LAMBDA { return _mm256_set1_pd(table[row][i]); };
+  const auto rising = [&](int i) NUQI_INLINE_LAMBDA {
+    return fused(at(2, i), t, fused(at(1, i), square, fused(at(0, i), cube, at(3, i))));
+  };
+  const auto falling = [&](int i) NUQI_INLINE_LAMBDA {
+    const __m256d line = fused(-at(2, i), t, -at(3, i));
+    return fused(at(1, i), square, -line) + at(0, i) * cube;
+  };
+  return {rising(0), rising(1), falling(2), falling(3)};
 }
 
 }  // namespace nuqi::warp

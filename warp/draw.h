@@ -20,9 +20,18 @@ struct Run {
     Inside,  // all points lie within the source, but for rounding
     Right
   } place;
-  bool isFirst;  // of its row
+  bool isFirst;           // of its row
+  bool isAbove, isBelow;  // all rows with runs inside; without any, all are below
 
   bool isInside() const { return place == Inside; }
+};
+
+// Which pixels of a run are sampled: last bits of floats differ.
+enum class Part {
+  Inside,
+  OddLast,  // of an odd number inside the source
+  Edge,
+  EdgeBelow  // in the rows below all runs inside
 };
 
 // Which pixels of a tile are drawn.
@@ -48,6 +57,7 @@ NuqStatus drawRuns(const Tile& tile, Reach reach, Points points, Draw draw) {
   const Span rows = reach == Reach::Tile ? tile.rows : drawn.rows.within(tile.rows);
   if (rows.isEmpty()) return nuqWarnQuadOutside;
   NuqStatus status = nuqWarnQuadOutside;
+  const Span innerRows = inner.rows.within(rows);
   points.startAt(rows.first);
   for (int32_t y = rows.first; y <= rows.last; ++y, points.nextRow()) {
     const Span all = reach == Reach::Tile ? tile.columns : drawn.of(y).within(tile.columns);
@@ -63,7 +73,10 @@ NuqStatus drawRuns(const Tile& tile, Reach reach, Points points, Draw draw) {
     }
     const int32_t right = inside.isEmpty() ? inside.first : inside.last + 1;
     const auto run = [&](int32_t first, int32_t end, Run::Place place) {
-      if (first < end) draw(Run{first, y, end - first, place, first == all.first}, points);
+      if (first < end)
+        draw(Run{first, y, end - first, place, first == all.first,
+                 y<innerRows.first, y> innerRows.last},
+             points);
     };
     run(all.first, inside.first, Run::Left);
     run(inside.first, right, Run::Inside);

@@ -1,4 +1,4 @@
-// Pixels for points at the edge of a source or beyond it: one for each of eight points, which may
+// Pixels for points at the edge of a source or beyond it: one for each of some points, which may
 // all lie elsewhere.
 #pragma once
 
@@ -22,48 +22,44 @@ class EdgePixels {
 
   class Pixels {
    public:
-    NUQI_INLINE Pixels(const EdgePixels& from, __m256i column, __m256i row)
+    NUQI_INLINE Pixels(const EdgePixels& from, Integers<T> column, Integers<T> row)
         : border_(from.border_), blocks_(from.blocksAt(column, row)) {
-      if (border_ != nullptr) {
-        const auto& [left, top, right, bottom] = from.readable_;
-        const auto isWithin = [](__m256i value, int32_t lowest, int32_t highest)
-                                  NUQI_INLINE_LAMBDA {
-                                    return _mm256_cmpeq_epi32(value, limit(value, lowest, highest));
-                                  };
-        isRead_ = _mm256_castsi256_ps(
-            _mm256_and_si256(isWithin(column, left, right), isWithin(row, top, bottom)));
-      }
+      if (border_ == nullptr) return;
+      const auto& [left, top, right, bottom] = from.readable_;
+      const auto isWithin =
+          [](Integers<T> value, int32_t lowest, int32_t highest)
+              NUQI_INLINE_LAMBDA { return areEqual(value, limit(value, lowest, highest)); };
+      isRead_ = both(isWithin(column, left, right), isWithin(row, top, bottom));
     }
 
-    NUQI_INLINE __m256 operator[](int channel) const {
+    NUQI_INLINE Reals<T> operator[](int channel) const {
       const auto at = [&](int i) NUQI_INLINE_LAMBDA {
         return loadElement(reinterpret_cast<const T*>(blocks_[i]) + channel);
       };
-      __m256 pixels;
-      if constexpr (std::is_same_v<T, float>) {
+      Reals<T> pixels;
+      if constexpr (std::is_same_v<T, double>) {
+        pixels = _mm256_setr_pd(at(0), at(1), at(2), at(3));
+      } else if constexpr (std::is_same_v<T, float>) {
         pixels = _mm256_setr_ps(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7));
       } else {
         pixels = toReals(_mm256_setr_epi32(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7)));
       }
       if (border_ == nullptr) return pixels;
-      return _mm256_blendv_ps(_mm256_set1_ps(border_[channel]), pixels, isRead_);
+      return choose(isRead_, pixels, static_cast<RealOf<T>>(border_[channel]) + Reals<T>{});
     }
 
    private:
     const T* border_;
     Blocks<T, layout> blocks_;
-    __m256 isRead_;
+    Reals<T> isRead_{};
   };
 
-  NUQI_INLINE Pixels at(__m256i column, __m256i row) const { return {*this, column, row}; }
+  NUQI_INLINE Pixels at(Integers<T> column, Integers<T> row) const { return {*this, column, row}; }
 
  private:
-  NUQI_INLINE Blocks<T, layout> blocksAt(__m256i column, __m256i row) const {
-    const auto from = [](__m256i value, int32_t lowest, int32_t highest) NUQI_INLINE_LAMBDA {
-      return _mm256_sub_epi32(limit(value, lowest, highest), _mm256_set1_epi32(lowest));
-    };
-    return {src_, from(column, readable_.left, readable_.right),
-            from(row, readable_.top, readable_.bottom)};
+  NUQI_INLINE Blocks<T, layout> blocksAt(Integers<T> column, Integers<T> row) const {
+    return {src_, moved(limit(column, readable_.left, readable_.right), -readable_.left),
+            moved(limit(row, readable_.top, readable_.bottom), -readable_.top)};
   }
 
   Image<const T> src_;  // from the first readable pixel

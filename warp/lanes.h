@@ -50,6 +50,41 @@ NUQI_INLINE __m128i limit(__m128i value, int32_t lowest, int32_t highest) {
   return _mm_max_epi32(_mm_min_epi32(value, _mm_set1_epi32(highest)), _mm_set1_epi32(lowest));
 }
 
+NUQI_INLINE __m256i moved(__m256i value, int32_t distance) {
+  return _mm256_add_epi32(value, _mm256_set1_epi32(distance));
+}
+NUQI_INLINE __m128i moved(__m128i value, int32_t distance) {
+  return _mm_add_epi32(value, _mm_set1_epi32(distance));
+}
+
+// Masks are reals whose bits are all set or all clear.
+NUQI_INLINE __m256 areEqual(__m256i a, __m256i b) {
+  return _mm256_castsi256_ps(_mm256_cmpeq_epi32(a, b));
+}
+NUQI_INLINE __m256d areEqual(__m128i a, __m128i b) {
+  return _mm256_castsi256_pd(_mm256_cvtepi32_epi64(_mm_cmpeq_epi32(a, b)));
+}
+NUQI_INLINE __m256 both(__m256 a, __m256 b) {
+  return _mm256_and_ps(a, b);
+}
+NUQI_INLINE __m256d both(__m256d a, __m256d b) {
+  return _mm256_and_pd(a, b);
+}
+NUQI_INLINE __m256 choose(__m256 mask, __m256 chosen, __m256 other) {
+  return _mm256_blendv_ps(other, chosen, mask);
+}
+NUQI_INLINE __m256d choose(__m256d mask, __m256d chosen, __m256d other) {
+  return _mm256_blendv_pd(other, chosen, mask);
+}
+
+// a * b + c, rounded once.
+NUQI_INLINE __m256 fused(__m256 a, __m256 b, __m256 c) {
+  return _mm256_fmadd_ps(a, b, c);
+}
+NUQI_INLINE __m256d fused(__m256d a, __m256d b, __m256d c) {
+  return _mm256_fmadd_pd(a, b, c);
+}
+
 // Integers of 16 bits, two by two, for sums of products. The first ones are below.
 NUQI_INLINE __m256i pairsOf(__m256i first, __m256i second) {
   return _mm256_blend_epi16(first, _mm256_slli_epi32(second, 16), 0xAA);

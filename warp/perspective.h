@@ -45,14 +45,6 @@ NuqStatus warpPerspective(const Arguments& call, const Form& form, Affine affine
                                                       : spec.checkCut(call.place, call.size);
 }
 
-// Which pixels of a run are sampled. In floats, the last one of an odd number inside the source has
-// always been added up in another way.
-enum class Part {
-  Inside,
-  OddLast,
-  Edge
-};
-
 // Draws the runs of a tile: sampler.template sample<part>(x, y, dst, written) gets eight points at
 // a time, and a bit for each one that is written.
 template <typename T, Layout layout, typename Points, typename Sampler>

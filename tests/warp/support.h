@@ -60,12 +60,17 @@ class WarpSpec {
   WarpSpec(const AffineWarp& warp, NuqDataType type, NuqInterpolation interpolation,
            NuqBorderType border, Init init) {
     int32_t bytes = 0, initBytes = 0;
-    status_ = nuqiWarpAffineGetSize(warp.src, warp.dst, type, warp.coeffs, interpolation,
-                                    nuqWarpBackward, border, &bytes, &initBytes);
-    EXPECT_GE(status_, 0) << warp;
+    const NuqStatus warning =
+        nuqiWarpAffineGetSize(warp.src, warp.dst, type, warp.coeffs, interpolation, nuqWarpBackward,
+                              border, &bytes, &initBytes);
+    EXPECT_GE(warning, 0) << warp;
     buffer_ = std::make_unique<ExactBuffer>(bytes);
     ExactBuffer initBuffer(initBytes);
-    EXPECT_EQ(init(buffer_->data(), initBuffer.data()), status_) << warp;
+    status_ = init(buffer_->data(), initBuffer.data());
+    // The size of a cubic doesn't know whether it smooths, and so whether pixels are only moved.
+    if (interpolation != nuqInterCubic || !warp.isTranslation()) {
+      EXPECT_EQ(status_, warning) << warp;
+    }
   }
 
   NuqStatus status() const { return status_; }
@@ -87,6 +92,7 @@ struct WarpPoint {
   bool isInside;
   int place, runLength;
   int channel;
+  T found;                           // for rules that leave some room
   std::function<T(int, int)> pixel;  // of the source, as the border continues it
 };
 
@@ -95,7 +101,7 @@ struct WarpPoint {
 // all. Others hold the border's value, or what they held before.
 template <typename T, int channels, typename Warp, typename Init, typename Rule>
 void expectAffineWarp(NuqDataType type, NuqInterpolation interpolation, double reach, Warp warp,
-                      Init init, Rule rule) {
+                      Init init, Rule rule, bool copiesPixels = true) {
   for (const AffineWarp& affine : affineWarps) {
     for (NuqBorderType border : warpBorders) {
       WarpSpec spec(affine, type, interpolation, border, [&](void* buffer, void* initBuffer) {
@@ -119,6 +125,11 @@ void expectAffineWarp(NuqDataType type, NuqInterpolation interpolation, double r
            {NuqRect{0, 0, width, height}, NuqRect{width / 3, height / 4, width / 2, height / 2},
             NuqRect{width / 2, 1, width, height}}) {
         TestImage<T> dst({width, height}, channels), expected = dst;
+        T* const to = reinterpret_cast<T*>(
+            reinterpret_cast<char*>(dst.pixels() + tile.x * channels) + tile.y * dst.step());
+        const NuqStatus status = warp(src, image.step(), to, dst.step(), NuqPoint{tile.x, tile.y},
+                                      NuqSize{tile.width, tile.height}, spec.data(), buffer.data());
+        ASSERT_GE(status, 0);
         expected.forEach([&](int x, int y, int c) {
           const bool isInTile =
               x >= tile.x && x < tile.x + tile.width && y >= tile.y && y < tile.y + tile.height;
@@ -145,21 +156,16 @@ void expectAffineWarp(NuqDataType type, NuqInterpolation interpolation, double r
           while (end < std::min(width, tile.x + tile.width) && isInside(end) == inside) ++end;
           const bool isDrawn =
               border == nuqBorderReplicate || isWithin(border == nuqBorderConstant ? reach : 0);
-          if (isDrawn && affine.isTranslation()) {
+          if (isDrawn && copiesPixels && affine.isTranslation()) {
             expected.set(x, y, c, pixel(static_cast<int>(sx), static_cast<int>(sy)));
           } else if (isDrawn) {
-            expected.set(
-                x, y, c,
-                rule(WarpPoint<T>{sx, sy, last, inside, x - begin, end - begin, c, pixel}));
+            expected.set(x, y, c,
+                         rule(WarpPoint<T>{sx, sy, last, inside, x - begin, end - begin, c,
+                                           dst.at(x, y, c), pixel}));
           } else if (border == nuqBorderConstant) {
             expected.set(x, y, c, static_cast<T>(warpBorderValue[c]));
           }
         });
-        T* const to = reinterpret_cast<T*>(
-            reinterpret_cast<char*>(dst.pixels() + tile.x * channels) + tile.y * dst.step());
-        const NuqStatus status = warp(src, image.step(), to, dst.step(), NuqPoint{tile.x, tile.y},
-                                      NuqSize{tile.width, tile.height}, spec.data(), buffer.data());
-        ASSERT_GE(status, 0);
         ASSERT_SAME_IMAGE(dst, expected)
             << affine << ", border " << border << ", tile " << tile.x << ", " << tile.y;
       }

@@ -1,0 +1,76 @@
+#include "tests/warp/support.h"
+
+namespace nuqi::test {
+namespace {
+
+struct Filter {
+  double b, c;
+};
+
+double weightAt(const Filter& filter, double distance) {
+  const double x = std::abs(distance), b = filter.b, c = filter.c;
+  if (x < 1) {
+    return ((12 - 9 * b - 6 * c) * x * x * x + (-18 + 12 * b + 6 * c) * x * x + (6 - 2 * b)) / 6;
+  }
+  if (x >= 2) return 0;
+  return ((-b - 6 * c) * x * x * x + (6 * b + 30 * c) * x * x + (-12 * b - 48 * c) * x +
+          (8 * b + 24 * c)) /
+         6;
+}
+
+// The exact value. Sums of floats may differ from it by their last bits.
+template <typename T>
+double interpolate(const Filter& filter, const WarpPoint<T>& point) {
+  const int px = static_cast<int>(std::floor(point.x)), py = static_cast<int>(std::floor(point.y));
+  double sum = 0;
+  for (int y = py - 1; y <= py + 2; ++y) {
+    for (int x = px - 1; x <= px + 2; ++x) {
+      sum += weightAt(filter, x - point.x) * weightAt(filter, y - point.y) * point.pixel(x, y);
+    }
+  }
+  return sum;
+}
+
+template <typename T, int channels, typename Warp>
+void expectCubic(NuqDataType type, Warp warp, const Filter& filter) {
+  const auto init = [&](const AffineWarp& affine, NuqDataType dataType, int count,
+                        NuqBorderType border, void* spec, void* initBuffer) {
+    return nuqiWarpAffineCubicInit(affine.src, affine.dst, dataType, affine.coeffs, nuqWarpBackward,
+                                   count, filter.b, filter.c, border, warpBorderValue, 0, spec,
+                                   initBuffer);
+  };
+  expectAffineWarp<T, channels>(
+      type, nuqInterCubic, 2, warp, init,
+      [&](const WarpPoint<T>& point) {
+        const double exact = interpolate(filter, point);
+        const double room = std::is_same_v<T, double>  ? 1e-10
+                            : std::is_same_v<T, float> ? 2e-3
+                            : sizeof(T) == 1           ? 0.501
+                                                       : 0.6;
+        const double limited = std::is_floating_point_v<T>
+                                   ? exact
+                                   : std::clamp<double>(exact, std::numeric_limits<T>::lowest(),
+                                                        std::numeric_limits<T>::max());
+        return std::abs(point.found - limited) <= room ? point.found : static_cast<T>(limited);
+      },
+      filter.b == 0);
+}
+
+template <typename T, int channels, typename Warp>
+void expectCatmullRom(NuqDataType type, Warp warp) {
+  expectCubic<T, channels>(type, warp, {0, 0.5});
+}
+template <typename T, int channels, typename Warp>
+void expectSpline(NuqDataType type, Warp warp) {
+  expectCubic<T, channels>(type, warp, {1, 0});
+}
+
+TEST(WarpAffineCubic, WeightsSixteenPixels){FOR_EACH_WARP(nuqiWarpAffineCubic, expectCatmullRom)}
+
+TEST(WarpAffineCubic, Smooths) {
+  FOR_EACH_WARP_LAYOUT(nuqiWarpAffineCubic, expectSpline, 8u, uint8_t)
+  FOR_EACH_WARP_LAYOUT(nuqiWarpAffineCubic, expectSpline, 64f, double)
+}
+
+}  // namespace
+}  // namespace nuqi::test
