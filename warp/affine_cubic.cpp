@@ -4,6 +4,7 @@
 #include "core/float_environment.h"
 #include "warp/affine_points.h"
 #include "warp/cubic.h"
+#include "warp/scaling.h"
 
 namespace nuqi::warp {
 namespace {

@@ -6,7 +6,7 @@
 #include <cstring>
 #include <optional>
 
-#include "warp/spec.h"
+#include "warp/scaling.h"
 
 namespace nuqi::warp {
 namespace {
@@ -144,6 +144,11 @@ NuqStatus checkThickness(const Region& src) {
   return src.width == 1 || src.height == 1 ? nuqErrSize : nuqOk;
 }
 
+ScalingRequest scalingOf(const Request& request, const NuqAffineCoeffs toDestination) {
+  return {request.src,           request.dst,    request.type,
+          request.interpolation, request.border, toDestination};
+}
+
 template <typename Size>
 NuqStatus getSize(const Request& request, Size* specSize, Size* initBufferSize) {
   Matrices matrices;
@@ -162,6 +167,7 @@ NuqStatus getSize(const Request& request, Size* specSize, Size* initBufferSize) 
   const bool fillsAlone =
       request.border.sidesInMemory() == 0 && !request.border.is(nuqBorderTransparent);
   ByteCount bytes = specBytes;
+  ScalingSizes scaling = {0, 64};
   NuqStatus warning = nuqOk;
   const auto translation = translationOf(request);
   if (translation) bytes = bytes + translationBytes;
@@ -174,10 +180,15 @@ NuqStatus getSize(const Request& request, Size* specSize, Size* initBufferSize) 
       return status;
     if (tables.inner.isEmpty() && tables.outer.isEmpty() && !fillsAlone)
       warning = nuqWarnQuadOutside;
-    bytes = bytes + tables.bytes;
+    scaling = scalingSizes(scalingOf(request, matrices.toDestination));
+    bytes = bytes + tables.bytes + scaling.spec;
   }
-  if (NuqStatus status = reportSize(bytes, specSize)) return status;
-  *initBufferSize = 64;
+  Size needed;
+  if (NuqStatus status =
+          firstError(reportSize(bytes, &needed), reportSize(scaling.initBuffer, initBufferSize))) {
+    return status;
+  }
+  *specSize = needed;
   return warning;
 }
 
@@ -231,6 +242,8 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
     if (tables.hasOuter) spec.outer = {tables.outer, spans + tables.inner.count()};
     if (isOpen && tables.inner.isEmpty() && tables.outer.isEmpty())
       spec.warning = nuqWarnQuadOutside;
+    spec.scaling = buildScaling(scalingOf(request, matrices.toDestination), cubicB, cubicC,
+                                spans + tables.inner.count() + tables.outer.count());
     std::copy_n(&matrices.toSource[0][0], 6, &spec.toSource[0][0]);
     if (hasSmoothEdge) {
       spec.hasSmoothEdge = true;
@@ -260,7 +273,7 @@ NuqStatus getBufferSize(const void* buffer, const Region& dst, Size* bufferSize)
     return nuqWarnNoOperation;
   }
   const Spec& spec = *static_cast<const Spec*>(buffer);
-  ByteCount bytes = 128;
+  ByteCount bytes = spec.scaling != nullptr ? scalingBufferBytes(spec, dst) : 128;
   if (spec.transform == nuqWarpPerspective) {
     // The points of one row.
     const int64_t width = std::min<int64_t>(spec.dstSize.width, dst.width);

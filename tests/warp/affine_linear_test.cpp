@@ -32,6 +32,11 @@ T interpolate(const WarpPoint<T>& point) {
         isSingle && (channels == 1 || (isDouble && channels == 3 && point.channel == 2));
     value = isRounded ? left + (right - left) * fx : std::fma(fx, right - left, left);
   }
+  // Scalings are resizes, with an order of their own.
+  if (point.isScaled && (sizeof(T) == 2 || std::is_same_v<T, float>)) {
+    const double room = std::is_integral_v<T> ? 0.51 : 1e-3;
+    if (std::abs(point.found - value) <= room) return point.found;
+  }
   if constexpr (std::is_integral_v<T>) {
     return static_cast<T>(std::clamp<float>(std::nearbyint(value), std::numeric_limits<T>::min(),
                                             std::numeric_limits<T>::max()));

@@ -27,6 +27,7 @@ struct AffineWarp {
     return x[0] == 1 && x[1] == 0 && y[0] == 0 && y[1] == 1 && x[2] == std::floor(x[2]) &&
            y[2] == std::floor(y[2]);
   }
+  bool isScaling() const { return coeffs[0][1] == 0 && coeffs[1][0] == 0; }
   double x(int dx, int dy) const { return coeffs[0][0] * dx + coeffs[0][1] * dy + coeffs[0][2]; }
   double y(int dx, int dy) const { return coeffs[1][0] * dx + coeffs[1][1] * dy + coeffs[1][2]; }
 };
@@ -93,6 +94,7 @@ struct WarpPoint {
   int place, runLength;
   int channel;
   T found;                           // for rules that leave some room
+  bool isScaled;                     // by a warp that doesn't turn
   std::function<T(int, int)> pixel;  // of the source, as the border continues it
 };
 
@@ -161,7 +163,7 @@ void expectAffineWarp(NuqDataType type, NuqInterpolation interpolation, double r
           } else if (isDrawn) {
             expected.set(x, y, c,
                          rule(WarpPoint<T>{sx, sy, last, inside, x - begin, end - begin, c,
-                                           dst.at(x, y, c), pixel}));
+                                           dst.at(x, y, c), affine.isScaling(), pixel}));
           } else if (border == nuqBorderConstant) {
             expected.set(x, y, c, static_cast<T>(warpBorderValue[c]));
           }

@@ -1,0 +1,179 @@
+#include <gtest/gtest.h>
+#include <nuqi.h>
+
+#include <array>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+#include "tests/support/exact_buffer.h"
+
+namespace nuqi::test {
+namespace {
+
+constexpr double infinity = std::numeric_limits<double>::infinity();
+
+struct Matrix {
+  NuqAffineCoeffs c;
+};
+const Matrix identity = {{{1, 0, 0}, {0, 1, 0}}};
+const NuqSize src = {100, 80}, dst = {60, 60};
+
+TEST(WarpAffineGetSize, CountsTablesAndScalings) {
+  const struct {
+    Matrix matrix;
+    NuqSize dst;
+    NuqDataType type;
+    NuqInterpolation interpolation;
+    NuqBorderType border;
+    int specSize, initBufferSize;
+    NuqStatus status;
+  } cases[] = {
+      {identity, dst, nuqDataType8u, nuqInterNearest, 7, 416, 64, nuqOk},
+      {{{{1, 0, 200}, {0, 1, 0}}},
+       dst,
+       nuqDataType8u,
+       nuqInterNearest,
+       7,
+       416,
+       64,
+       nuqWarnQuadOutside},
+      {{{{1, 0, 200}, {0, 1, 0}}}, dst, nuqDataType8u, nuqInterNearest, 0x17, 416, 64, nuqOk},
+      // Not by whole pixels: a table of 80 rows, and with a constant border one of 82.
+      {{{{1, 0, 0.5}, {0, 1, 0.25}}},
+       {200, 200},
+       nuqDataType8u,
+       nuqInterLinear,
+       7,
+       336 + 8 * 78 + 24,
+       64,
+       nuqOk},
+      {{{{1, 0, 0.5}, {0, 1, 0.25}}},
+       {200, 200},
+       nuqDataType8u,
+       nuqInterLinear,
+       6,
+       336 + 8 * 78 + 24 + 8 * 80 + 24,
+       64,
+       nuqOk},
+      // A cubic can't know whether it moves whole pixels.
+      {identity, dst, nuqDataType64f, nuqInterCubic, 7, 416 + 8 * 58 + 24 + 8 * 59 + 24, 64, nuqOk},
+      // A resize, whose tables have room for whole registers.
+      {{{{2, 0, 0}, {0, 2, 0}}},
+       {200, 160},
+       nuqDataType32f,
+       nuqInterLinear,
+       1,
+       336 + 8 * 158 + 24 + 8 * (224 + 160) + 304,
+       64,
+       nuqOk},
+  };
+  for (const auto& test : cases) {
+    int32_t specSize = 0, initBufferSize = 0;
+    EXPECT_EQ(nuqiWarpAffineGetSize(src, test.dst, test.type, test.matrix.c, test.interpolation,
+                                    nuqWarpForward, test.border, &specSize, &initBufferSize),
+              test.status);
+    EXPECT_EQ(specSize, test.specSize);
+    EXPECT_EQ(initBufferSize, test.initBufferSize);
+  }
+}
+
+TEST(WarpAffineInit, RefusesWhatItCantDraw) {
+  const struct {
+    Matrix matrix;
+    NuqSize src, dst;
+    int32_t type, direction, channels, border, smoothEdge;
+    NuqStatus status;
+  } cases[] = {
+      {identity, src, dst, 1, 0, 1, 7, 1, nuqOk},
+      {identity, src, dst, 1, 0, 1, 3, 0, nuqErrBorderType},
+      {identity, src, dst, 1, 0, 1, 0x107, 0, nuqErrBorderType},
+      {identity, {0, 80}, dst, 2, 0, 1, 7, 0, nuqErrSize},
+      {identity, src, dst, 2, 5, 1, 7, 0, nuqErrDataType},
+      {identity, src, dst, 1, 5, 1, 7, 0, nuqErrWarpDirection},
+      {{{{1, 1, 0}, {1, 1, 0}}}, src, dst, 1, 0, 2, 7, 0, nuqErrCoefficients},
+      {{{{infinity, 0, 0}, {0, 1, 0}}}, src, dst, 1, 0, 1, 7, 0, nuqErrCoefficients},
+      {{{{1, 0, std::nan("")}, {0, 1, 0}}}, src, dst, 1, 1, 1, 7, 0, nuqErrCoefficients},
+      // Too small to be inverted in doubles.
+      {{{{1e-9, 0, 0}, {0, 1e-9, 0}}}, src, dst, 1, 0, 1, 7, 0, nuqErrCoefficients},
+      {identity, src, dst, 1, 0, 2, 7, 0, nuqErrChannelCount},
+      {identity, src, dst, 1, 0, 1, 1, 1, nuqErrNotSupported},
+      {identity, {1, 100}, dst, 1, 0, 1, 7, 0, nuqErrSize},
+      {identity, {1 << 25, 10}, dst, 1, 0, 1, 7, 0, nuqErrSizeOverflow},
+  };
+  std::vector<char> spec(4096);
+  for (const auto& test : cases) {
+    EXPECT_EQ(nuqiWarpAffineNearestInit(test.src, test.dst, test.type, test.matrix.c,
+                                        test.direction, test.channels, test.border, nullptr,
+                                        test.smoothEdge, spec.data()),
+              test.status);
+  }
+  EXPECT_EQ(nuqiWarpAffineNearestInit(src, dst, 1, identity.c, 0, 1, nuqBorderConstant, nullptr, 0,
+                                      spec.data()),
+            nuqErrNullPointer);
+}
+
+TEST(WarpAffine, ChecksSpecAndTile) {
+  std::vector<char> spec(416), specL(416), buffer(128);
+  std::vector<uint8_t> from(src.width * src.height, 7), to(dst.width * dst.height);
+  const NuqSizeL srcL = {src.width, src.height}, dstL = {dst.width, dst.height};
+  ASSERT_EQ(nuqiWarpAffineNearestInit(src, dst, 1, identity.c, 0, 1, 7, nullptr, 0, spec.data()),
+            0);
+  ASSERT_EQ(
+      nuqiWarpAffineNearestInit_L(&srcL, &dstL, 1, identity.c, 0, 1, 7, nullptr, 0, specL.data()),
+      0);
+  const auto warp = [&](NuqPoint place, NuqSize size, void* useSpec, void* useBuffer) {
+    return nuqiWarpAffineNearest_8u_C1R(from.data(), src.width, to.data(), dst.width, place, size,
+                                        useSpec, useBuffer);
+  };
+  EXPECT_EQ(warp({0, 0}, dst, specL.data(), buffer.data()), nuqErrSpecMismatch);
+  EXPECT_EQ(warp({0, 0}, dst, nullptr, buffer.data()), nuqErrNullPointer);
+  EXPECT_EQ(warp({0, 0}, dst, spec.data(), nullptr), nuqErrNullPointer);
+  EXPECT_EQ(warp({0, 0}, {0, 5}, spec.data(), buffer.data()), nuqWarnNoOperation);
+  EXPECT_EQ(warp({0, 0}, {0, -1}, spec.data(), buffer.data()), nuqErrSize);
+  EXPECT_EQ(warp({60, 0}, {1, 1}, spec.data(), buffer.data()), nuqErrOutOfRange);
+  EXPECT_EQ(warp({59, 59}, {2, 1}, spec.data(), buffer.data()), nuqWarnAdjusted);
+  EXPECT_EQ(nuqiWarpAffineLinear_8u_C1R(from.data(), 100, to.data(), 60, {0, 0}, dst, spec.data(),
+                                        buffer.data()),
+            nuqErrSpecMismatch);
+
+  int32_t size = -1;
+  int64_t sizeL = -1;
+  EXPECT_EQ(nuqiWarpGetBufferSize(spec.data(), dst, &size), nuqOk);
+  EXPECT_EQ(size, 128);
+  EXPECT_EQ(nuqiWarpGetBufferSize(spec.data(), {61, 60}, &size), nuqWarnAdjusted);
+  EXPECT_EQ(nuqiWarpGetBufferSize(spec.data(), {0, 60}, &size), nuqWarnNoOperation);
+  EXPECT_EQ(size, 0);
+  EXPECT_EQ(nuqiWarpGetBufferSize_L(spec.data(), &dstL, &sizeL), nuqErrSpecMismatch);
+}
+
+// A square turned by less than 45 degrees: pixels beside its outline are blended.
+TEST(WarpAffine, SmoothsEdges) {
+  const NuqAffineCoeffs toSource = {{1, 0.25, -3}, {0, 1, 0}};
+  const NuqSize size = {10, 10}, wide = {20, 10};
+  int32_t specSize = 0, initBufferSize = 0;
+  ASSERT_EQ(nuqiWarpAffineGetSize(size, wide, 1, toSource, nuqInterNearest, nuqWarpBackward, 7,
+                                  &specSize, &initBufferSize),
+            nuqOk);
+  ExactBuffer spec(specSize), buffer(128);
+  ASSERT_EQ(nuqiWarpAffineNearestInit(size, wide, 1, toSource, nuqWarpBackward, 1, 7, nullptr, 1,
+                                      spec.data()),
+            nuqOk);
+  const std::vector<uint8_t> from(100, 200);
+  std::vector<uint8_t> to(200, 0);
+  ASSERT_EQ(nuqiWarpAffineNearest_8u_C1R(from.data(), 10, to.data(), 20, {0, 0}, wide, spec.data(),
+                                         buffer.data()),
+            nuqOk);
+  // In row 1 the source reaches from 2.75 to 11.75.
+  EXPECT_EQ(to[20 + 2], 50);
+  EXPECT_EQ(to[20 + 3], 200);
+  EXPECT_EQ(to[20 + 11], 200);
+  EXPECT_EQ(to[20 + 12], 150);
+  EXPECT_EQ(to[20 + 13], 0);
+  // In row 4 it ends at pixels.
+  EXPECT_EQ(to[80 + 1], 0);
+  EXPECT_EQ(to[80 + 2], 200);
+}
+
+}  // namespace
+}  // namespace nuqi::test

@@ -1,0 +1,218 @@
+#include "warp/scaling.h"
+
+#include <cmath>
+
+#include "core/float_environment.h"
+#include "resize/weights.h"
+
+namespace nuqi::warp {
+namespace {
+
+bool isScaling(const ScalingRequest& request) {
+  const auto& [x, y] = reinterpret_cast<const NuqAffineCoeffs&>(*request.toDestination);
+  if (x[1] != 0 || y[0] != 0) return false;
+  const double factor = std::min(std::abs(x[0]), std::abs(y[1]));
+  if (request.interpolation == nuqInterLinear) {
+    return request.type == nuqDataType16u || request.type == nuqDataType16s ||
+           request.type == nuqDataType32f;
+  }
+  // Reducing by more would skip pixels.
+  return request.interpolation == nuqInterCubic && request.type != nuqDataType64f &&
+         factor >= 2.0 / 3;
+}
+
+// Where an axis of the source lies in the destination.
+struct Line {
+  double factor, shift;
+  int32_t dstSize;
+
+  struct Ends {
+    double low, high;
+  };
+  // Of the pixels from first to last, limited to the neighbourhood of the destination.
+  Ends between(double first, double last) const {
+    const auto at = [&](double pixel) {
+      return std::clamp(std::fma(factor, pixel, shift), -4.0, dstSize + 4.0);
+    };
+    return factor > 0 ? Ends{at(first), at(last)} : Ends{at(last), at(first)};
+  }
+  Span cut(double first, double last) const {
+    return Span{static_cast<int32_t>(first), static_cast<int32_t>(last)}.within({0, dstSize - 1});
+  }
+
+  // The results within, and those with others that rounding leaves just outside.
+  Span within(double first, double last) const {
+    const auto [low, high] = between(first, last);
+    return cut(std::ceil(low), std::floor(high));
+  }
+  Span covered(double first, double last) const {
+    const auto [low, high] = between(first, last);
+    const double begin = std::ceil(low), end = std::floor(high);
+    return cut(begin - (low - (begin - 1) < almostNothing), end + (1 - high + end < almostNothing));
+  }
+  // The results around, and one more where rounding may have moved an end.
+  Span around(double first, double last) const {
+    const auto [low, high] = between(first, last);
+    const double begin = std::floor(low), end = std::ceil(high);
+    return cut(begin - (1 - low + begin < almostNothing), end + (high - (end - 1) < almostNothing));
+  }
+
+  static constexpr double almostNothing = 1e-13;
+};
+
+Line columnsOf(const ScalingRequest& request) {
+  const auto* const row = request.toDestination[0];
+  return {row[0], row[2], static_cast<int32_t>(request.dst.width)};
+}
+Line rowsOf(const ScalingRequest& request) {
+  const auto* const row = request.toDestination[1];
+  return {row[1], row[2], static_cast<int32_t>(request.dst.height)};
+}
+
+struct Rect {
+  Span columns, rows;
+  bool isEmpty() const { return columns.isEmpty() || rows.isEmpty(); }
+};
+
+// Whether a cubic may read the pixel before a side. With a border of pixels it never has.
+bool readsBefore(const BorderWord& border, int32_t side) {
+  return border.leavesPixels() && (border.word & side) != 0;
+}
+
+// The results whose taps all lie in the source.
+Rect innerRect(const ScalingRequest& request) {
+  const auto& [src, dst, type, interpolation, border, toDestination] = request;
+  const Line x = columnsOf(request), y = rowsOf(request);
+  if (interpolation == nuqInterLinear) {
+    return {x.within(0, static_cast<double>(src.width - 2)),
+            y.within(0, static_cast<double>(src.height - 2))};
+  }
+  const auto lacks = [&](int32_t side) { return (border.word & side) == 0 ? 2 : 0; };
+  const auto first = [&](int32_t side) { return readsBefore(border, side) ? 0 : 1; };
+  return {x.within(first(nuqBorderInMemoryLeft),
+                   static_cast<double>(src.width - 1 - lacks(nuqBorderInMemoryRight))),
+          y.within(first(nuqBorderInMemoryTop),
+                   static_cast<double>(src.height - 1 - lacks(nuqBorderInMemoryBottom)))};
+}
+
+// The results that a linear warp draws; sizes count as many for a cubic.
+Rect drawnRect(const ScalingRequest& request) {
+  const auto& [src, dst, type, interpolation, border, toDestination] = request;
+  const Line x = columnsOf(request), y = rowsOf(request);
+  const auto lastX = static_cast<double>(src.width - 1),
+             lastY = static_cast<double>(src.height - 1);
+  if (border.word == nuqBorderReplicate) return {{0, x.dstSize - 1}, {0, y.dstSize - 1}};
+  if (border.word == nuqBorderConstant) {
+    const double reach = interpolation == nuqInterLinear ? 1 : 2;
+    return {x.around(-reach, lastX + reach), y.around(-reach, lastY + reach)};
+  }
+  return {x.covered(0, lastX), y.covered(0, lastY)};
+}
+
+// Tables of one axis: calls use(result, fraction) for each result with the part of its place that
+// lies behind the index.
+template <typename Use>
+void placeResults(resize::Axis& axis, const Line& line, int32_t first, int32_t lowest,
+                  int32_t highest, Use use) {
+  const double inverse = 1 / line.factor;
+  for (int32_t i = 0; i < axis.dstSize; ++i) {
+    const double place = inverse * (first + i - line.shift);
+    if (place < lowest) {
+      axis.index[i] = lowest;
+      use(i, 0);
+    } else if (place >= highest + 1) {
+      axis.index[i] = highest;
+      use(i, 1);
+    } else {
+      axis.index[i] = static_cast<int32_t>(std::floor(place));
+      use(i, static_cast<float>(place - axis.index[i]));
+    }
+  }
+}
+
+// Small weights become 0, as in resizes.
+[[gnu::noinline]] void fillCubic(const ScalingRequest& request, const resize::Cubic& cubic,
+                                 Scaling& scaling) {
+  const auto fill = [&](resize::Axis& axis, const Line& line, int32_t first, int32_t lowSide,
+                        int32_t highSide) {
+    const bool hasHigh = (request.border.word & highSide) != 0;
+    placeResults(axis, line, first, readsBefore(request.border, lowSide) ? 0 : 1,
+                 axis.srcSize - (hasHigh ? 2 : 3), [&](int32_t i, float fraction) {
+                   float weights[4];
+                   resize::cubicWeights(cubic, fraction, weights);
+                   for (int k = 0; k < 4; ++k) axis.weight(i, k) = weights[k];
+                 });
+  };
+  fill(scaling.x, columnsOf(request), scaling.columns.first, nuqBorderInMemoryLeft,
+       nuqBorderInMemoryRight);
+  fill(scaling.y, rowsOf(request), scaling.rows.first, nuqBorderInMemoryTop,
+       nuqBorderInMemoryBottom);
+}
+
+void fillLinear(const ScalingRequest& request, Scaling& scaling) {
+  // A constant border has a pixel on either side of the source.
+  const bool hasBorder = request.border.word == nuqBorderConstant;
+  const auto fill = [&](resize::Axis& axis, const Line& line, int32_t first) {
+    placeResults(
+        axis, line, first, hasBorder ? -1 : 0, axis.srcSize - (hasBorder ? 1 : 2),
+        [&](int32_t i, float fraction) { static_cast<float*>(axis.fractions)[i] = fraction; });
+  };
+  fill(scaling.x, columnsOf(request), scaling.columns.first);
+  fill(scaling.y, rowsOf(request), scaling.rows.first);
+}
+
+}  // namespace
+
+// Sizes are as they have always been told.
+ScalingSizes scalingSizes(const ScalingRequest& request) {
+  constexpr int64_t nothing = 64;
+  if (!isScaling(request) || innerRect(request).isEmpty()) return {0, nothing};
+  const Rect rect = drawnRect(request);
+  if (rect.isEmpty()) return {0, nothing};
+  const auto counts = [&](int64_t size, int64_t more) {
+    return ByteCount(size * rect.columns.count() + more).roundedUp(32) +
+           ByteCount(size * rect.rows.count() + more).roundedUp(32);
+  };
+  const ByteCount results = counts(1, 0);
+  if (request.interpolation == nuqInterLinear) return {results * 8 + 304, nothing};
+  return {results * 4 + counts(4, 96) * 4 + 304, results * 4 + nothing};
+}
+
+const Scaling* buildScaling(const ScalingRequest& request, double cubicB, double cubicC,
+                            void* memory) {
+  if (!isScaling(request)) return nullptr;
+  const Rect inner = innerRect(request);
+  if (inner.isEmpty()) return nullptr;
+  const bool isLinear = request.interpolation == nuqInterLinear;
+  const auto& [columns, rows] = isLinear ? drawnRect(request) : inner;
+  if (columns.isEmpty() || rows.isEmpty()) return nullptr;
+
+  const int64_t taps = isLinear ? 2 : 4;
+  auto& scaling = *new (memory) Scaling{{request.src.width, columns.count(), taps},
+                                        {request.src.height, rows.count(), taps},
+                                        columns,
+                                        rows};
+  BufferAreas areas(&scaling + 1);
+  for (resize::Axis* axis : {&scaling.x, &scaling.y}) {
+    axis->index = areas.take<int32_t>(axis->dstSize);
+    float* const weights = areas.take<float>(isLinear ? axis->dstSize : 4 * axis->dstSize);
+    (isLinear ? axis->fractions : reinterpret_cast<void*&>(axis->weights)) = weights;
+  }
+  if (isLinear) {
+    fillLinear(request, scaling);
+  } else {
+    const FloatScope scope(smallToZero);
+    fillCubic(request, resize::exactCubicOf(static_cast<float>(cubicB), static_cast<float>(cubicC)),
+              scaling);
+  }
+  return &scaling;
+}
+
+ByteCount scalingBufferBytes(const Spec& spec, const Region& tile) {
+  const auto bytesOf = [](int64_t elements) { return ByteCount(elements * 4).roundedUp(32); };
+  const int64_t rows = spec.interpolation == nuqInterLinear ? 2 : 4;
+  return bytesOf(tile.height) + bytesOf(tile.width) + bytesOf(tile.width * spec.channels) * rows +
+         128;
+}
+
+}  // namespace nuqi::warp
