@@ -50,8 +50,34 @@ void expectLinear(NuqDataType type, int channels, Warp warp) {
       });
 }
 
-TEST(WarpPerspectiveLinear, InterpolatesBetweenFourPixels) {
-  FOR_EACH_PERSPECTIVE(nuqiWarpPerspectiveLinear, expectLinear)
+TEST(WarpPerspectiveLinear,
+     InterpolatesBetweenFourPixels){FOR_EACH_PERSPECTIVE(nuqiWarpPerspectiveLinear, expectLinear)}
+
+// The outline fades into what lies around it; the picture itself is the same.
+TEST(WarpPerspectiveLinear, SmoothsItsEdge) {
+  const PerspectiveWarp& warp = perspectiveWarps[0];
+  const TestImage<uint8_t> src({warp.src.width, warp.src.height}, 1);
+  const TestImage<uint8_t> before({warp.dst.width, warp.dst.height}, 1);
+  const auto draw = [&](bool isSmooth) {
+    PerspectiveSpec spec(warp, nuqiWarpGetRectInfinite(), {nuqDataType8u, 1, nuqInterLinear},
+                         nuqBorderTransparent, isSmooth);
+    std::vector<uint8_t> buffer(8192);
+    TestImage<uint8_t> dst = before;
+    nuqiWarpPerspectiveLinear_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(), {0, 0},
+                                     warp.dst, spec.data(), buffer.data());
+    return dst;
+  };
+  const TestImage<uint8_t> hard = draw(false), smooth = draw(true);
+  int blended = 0;
+  smooth.forEach([&](int x, int y, int) {
+    if (smooth.at(x, y, 0) == hard.at(x, y, 0)) return;
+    ++blended;
+    const warp::Point at = warp.at(x, y);
+    const double distance =
+        std::max({-at.x, -at.y, at.x - (warp.src.width - 1), at.y - (warp.src.height - 1)});
+    EXPECT_TRUE(distance > 0 && distance < 2) << x << ", " << y;
+  });
+  EXPECT_GT(blended, 30);
 }
 
 }  // namespace
