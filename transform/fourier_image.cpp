@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "core/register.h"
+#include "transform/pairs.h"
 
 namespace nuqi {
 namespace {
@@ -65,22 +66,6 @@ NUQI_INLINE void forRange(int64_t distance, int64_t first, int64_t end, RunBlock
   } else {
     runBlocks(Apart{distance});
   }
-}
-
-NUQI_INLINE __m256 loadPairs(const NuqComplex32f* pairs) {
-  return _mm256_loadu_ps(reinterpret_cast<const float*>(pairs));
-}
-NUQI_INLINE void storePairs(NuqComplex32f* pairs, __m256 values) {
-  _mm256_storeu_ps(reinterpret_cast<float*>(pairs), values);
-}
-NUQI_INLINE __m256 conjugate(__m256 pairs) {
-  return _mm256_xor_ps(pairs, _mm256_setr_ps(0, -0.0f, 0, -0.0f, 0, -0.0f, 0, -0.0f));
-}
-NUQI_INLINE __m256 exchangeParts(__m256 pairs) {
-  return _mm256_permute_ps(pairs, 0xB1);
-}
-NUQI_INLINE __m256 reverse(__m256 pairs) {
-  return _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_castps_pd(pairs), 0x1B));
 }
 
 void interleave(const Lines<const float>& lines, NuqComplex32f* pairs, int64_t length) {

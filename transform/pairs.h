@@ -1,0 +1,34 @@
+// Four complex numbers in a register.
+#pragma once
+
+#include <nuqi/types.h>
+
+#include "core/register.h"
+
+namespace nuqi {
+
+NUQI_INLINE __m256 loadPairs(const NuqComplex32f* pairs) {
+  return _mm256_loadu_ps(reinterpret_cast<const float*>(pairs));
+}
+NUQI_INLINE void storePairs(NuqComplex32f* pairs, __m256 values) {
+  _mm256_storeu_ps(reinterpret_cast<float*>(pairs), values);
+}
+NUQI_INLINE __m256 conjugate(__m256 pairs) {
+  return _mm256_xor_ps(pairs, _mm256_setr_ps(0, -0.0f, 0, -0.0f, 0, -0.0f, 0, -0.0f));
+}
+NUQI_INLINE __m256 exchangeParts(__m256 pairs) {
+  return _mm256_permute_ps(pairs, 0xB1);
+}
+NUQI_INLINE __m256 reverse(__m256 pairs) {
+  return _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_castps_pd(pairs), 0x1B));
+}
+
+// The first and third numbers of two registers in turn, and the others.
+NUQI_INLINE __m256 firstOfTwo(__m256 a, __m256 b) {
+  return _mm256_castpd_ps(_mm256_unpacklo_pd(_mm256_castps_pd(a), _mm256_castps_pd(b)));
+}
+NUQI_INLINE __m256 secondOfTwo(__m256 a, __m256 b) {
+  return _mm256_castpd_ps(_mm256_unpackhi_pd(_mm256_castps_pd(a), _mm256_castps_pd(b)));
+}
+
+}  // namespace nuqi
