@@ -187,13 +187,49 @@ constexpr void fillTwiddles(float* tables, int64_t factor, int64_t length, const
 }
 
 // Those of short lengths, for which no room in specs was ever reported.
-template <int factor, int length>
+template <int factor, int... inner>
+constexpr int64_t fillPasses(float* tables) {
+  if constexpr (sizeof...(inner) == 0) {
+    return 0;
+  } else {
+    constexpr int64_t length = (inner * ...), floats = twiddleFloats(factor, length);
+    if (tables != nullptr) {
+      fillTwiddles(tables, factor, length, [](int64_t n) { return unitRoot(n, factor * length); });
+    }
+    return floats + fillPasses<inner...>(tables == nullptr ? nullptr : tables + floats);
+  }
+}
+template <int... factors>
 constexpr auto shortTable = [] {
-  std::array<float, twiddleFloats(factor, length)> table{};
-  fillTwiddles(table.data(), factor, length,
-               [](int64_t n) { return unitRoot(n, factor * length); });
+  std::array<float, fillPasses<factors...>(nullptr)> table{};
+  fillPasses<factors...>(table.data());
   return table;
 }();
+
+const float* findShortTable(int64_t length) {
+  switch (length) {
+    case 22:
+      return shortTable<11, 2>.data();
+    case 24:
+      return shortTable<8, 3>.data();
+    case 26:
+      return shortTable<13, 2>.data();
+    case 27:
+      return shortTable<9, 3>.data();
+    case 30:
+      return shortTable<15, 2>.data();
+    case 32:
+      return shortTable<8, 4>.data();
+    case 33:
+      return shortTable<11, 3>.data();
+    case 64:
+      return shortTable<8, 8>.data();
+    case 128:
+      return shortTable<8, 4, 4>.data();
+    default:
+      return length <= largestFactor ? shortTable<16, 1>.data() : nullptr;
+  }
+}
 
 void fillTables(const FactorPlan& plan, float* tables) {
   const UnitRoots roots(plan.length);
@@ -257,13 +293,8 @@ bool FactorPlan::find(int64_t wholeLength) {
 }
 
 void FactorPlan::takeTables(BufferAreas& areas) {
-  if (length <= largestFactor) {
-    tables = shortTable<16, 1>.data();
-  } else if (length == 32) {
-    tables = shortTable<8, 4>.data();
-  } else if (length == 64) {
-    tables = shortTable<8, 8>.data();
-  } else {
+  tables = findShortTable(length);
+  if (tables == nullptr) {
     int64_t floats = 0;
     for (Passes passes(*this); passes.length > 1; passes = passes.inner()) {
       floats += passes.tableFloats();
