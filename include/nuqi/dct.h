@@ -1,0 +1,50 @@
+/* Cosine transforms of images of any size, each channel on its own.
+ *
+ * The forward transform of an image with width W and height H is, for the column u and the row v,
+ * the sum of all pixels (x, y) times cos(pi (2x + 1) u / 2W) cos(pi (2y + 1) v / 2H), times the
+ * square root of 2 / W, or of 1 / W for u = 0, and the same for v. The inverse gives the image
+ * back. For blocks of 8 x 8, these are the transforms of dct8x8.h.
+ *
+ * Ask for the sizes, build a spec in a buffer of the reported size, and use it any number of times
+ * where it was built, also by several threads, each with a work buffer of its own. The buffer for
+ * the initialisation may be released after it. */
+#ifndef NUQI_DCT_H
+#define NUQI_DCT_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+typedef struct NuqDctSpec2D NuqDctSpec2D;
+
+NUQI_API NuqStatus nuqiDCTFwdGetSize_32f(NuqSize roiSize, int32_t* specSize, int32_t* initSize,
+                                         int32_t* bufferSize);
+NUQI_API NuqStatus nuqiDCTFwdInit_32f(NuqDctSpec2D* spec, NuqSize roiSize, uint8_t* initBuffer);
+NUQI_API NuqStatus nuqiDCTFwd_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                      int32_t dstStep, const NuqDctSpec2D* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiDCTFwd_32f_C3R(const float* src, int32_t srcStep, float* dst,
+                                      int32_t dstStep, const NuqDctSpec2D* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiDCTFwd_32f_C4R(const float* src, int32_t srcStep, float* dst,
+                                      int32_t dstStep, const NuqDctSpec2D* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiDCTFwd_32f_AC4R(const float* src, int32_t srcStep, float* dst,
+                                       int32_t dstStep, const NuqDctSpec2D* spec, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiDCTInvGetSize_32f(NuqSize roiSize, int32_t* specSize, int32_t* initSize,
+                                         int32_t* bufferSize);
+NUQI_API NuqStatus nuqiDCTInvInit_32f(NuqDctSpec2D* spec, NuqSize roiSize, uint8_t* initBuffer);
+NUQI_API NuqStatus nuqiDCTInv_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                      int32_t dstStep, const NuqDctSpec2D* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiDCTInv_32f_C3R(const float* src, int32_t srcStep, float* dst,
+                                      int32_t dstStep, const NuqDctSpec2D* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiDCTInv_32f_C4R(const float* src, int32_t srcStep, float* dst,
+                                      int32_t dstStep, const NuqDctSpec2D* spec, uint8_t* buffer);
+NUQI_API NuqStatus nuqiDCTInv_32f_AC4R(const float* src, int32_t srcStep, float* dst,
+                                       int32_t dstStep, const NuqDctSpec2D* spec, uint8_t* buffer);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
