@@ -1,0 +1,40 @@
+/* Undoes a known blur by dividing spectra.
+ *
+ * The blur is a convolution with a square kernel whose middle, or the element after it where the
+ * size is even, lies on the result's place. Beyond the region, the image is taken to fade out with
+ * the kernel. Frequencies of which the kernel leaves no more than the threshold stay as they are,
+ * and results up to the threshold become 0.
+ *
+ * Ask for the size, build a state in a buffer of that size, and use it any number of times where it
+ * was built, one call at a time: it holds the work memory too. The transforms have a width and a
+ * height of 2 to the power of fftOrder, which must have room for the region and kernelSize - 1 more
+ * pixels. With three channels, each has a kernel of its own, interleaved as the pixels are. */
+#ifndef NUQI_FOURIER_DECONVOLUTION_H
+#define NUQI_FOURIER_DECONVOLUTION_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+typedef struct NuqDeconvFftState NuqDeconvFftState;
+
+NUQI_API NuqStatus nuqiDeconvFFTGetSize_32f(int32_t numChannels, int32_t kernelSize,
+                                            int32_t fftOrder, int32_t* stateSize);
+NUQI_API NuqStatus nuqiDeconvFFTInit_32f_C1R(NuqDeconvFftState* state, const float* kernel,
+                                             int32_t kernelSize, int32_t fftOrder, float threshold);
+NUQI_API NuqStatus nuqiDeconvFFTInit_32f_C3R(NuqDeconvFftState* state, const float* kernel,
+                                             int32_t kernelSize, int32_t fftOrder, float threshold);
+NUQI_API NuqStatus nuqiDeconvFFT_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                         int32_t dstStep, NuqSize roiSize,
+                                         NuqDeconvFftState* state);
+NUQI_API NuqStatus nuqiDeconvFFT_32f_C3R(const float* src, int32_t srcStep, float* dst,
+                                         int32_t dstStep, NuqSize roiSize,
+                                         NuqDeconvFftState* state);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

@@ -1,0 +1,41 @@
+/* Undoes a known blur step by step, as Lucy and Richardson do.
+ *
+ * Each iteration blurs the estimate, divides the image by it, and multiplies the estimate by this
+ * ratio, convolved with the transposed kernel. The blur is a convolution with a square kernel whose
+ * middle, or the element before it where the size is even, lies on the result's place. Beyond the
+ * region, the image is taken to fade out with the kernel. Results and blurred estimates up to the
+ * threshold count as 0.
+ *
+ * Ask for the size, build a state in a buffer of that size, and use it any number of times where it
+ * was built, one call at a time: it holds the work memory too. maxRoi must have room for the region
+ * and kernelSize - 1 more pixels. With three channels, each has a kernel of its own, interleaved as
+ * the pixels are. */
+#ifndef NUQI_LUCY_RICHARDSON_H
+#define NUQI_LUCY_RICHARDSON_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+typedef struct NuqDeconvLrState NuqDeconvLrState;
+
+NUQI_API NuqStatus nuqiDeconvLRGetSize_32f(int32_t numChannels, int32_t kernelSize, NuqSize maxRoi,
+                                           int32_t* stateSize);
+NUQI_API NuqStatus nuqiDeconvLRInit_32f_C1R(NuqDeconvLrState* state, const float* kernel,
+                                            int32_t kernelSize, NuqSize maxRoi, float threshold);
+NUQI_API NuqStatus nuqiDeconvLRInit_32f_C3R(NuqDeconvLrState* state, const float* kernel,
+                                            int32_t kernelSize, NuqSize maxRoi, float threshold);
+NUQI_API NuqStatus nuqiDeconvLR_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                        int32_t dstStep, NuqSize roiSize, int32_t numIter,
+                                        NuqDeconvLrState* state);
+NUQI_API NuqStatus nuqiDeconvLR_32f_C3R(const float* src, int32_t srcStep, float* dst,
+                                        int32_t dstStep, NuqSize roiSize, int32_t numIter,
+                                        NuqDeconvLrState* state);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
