@@ -1,0 +1,66 @@
+/* The adaptive Wiener filter takes noise out of an image: the more of the variance under the mask
+ * is noise, the closer a pixel comes to the mean.
+ *
+ * The noise level of each channel is a part, from 0 to below 1, of the squared range of the data:
+ * of 255 and 65535, and for 32f of what the pixels under the masks have. If a level is 0, all are
+ * estimated from the mean variance, and written back.
+ *
+ * The anchor counts the pixels of the mask to the right of the result's place and below it. No
+ * border is made: all pixels under the masks must exist. The destination must not overlap them. The
+ * buffer for AC4 is that for 4 channels. */
+#ifndef NUQI_WIENER_H
+#define NUQI_WIENER_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqiFilterWienerGetBufferSize(NuqSize roiSize, NuqSize maskSize,
+                                                 int32_t channels, int32_t* bufferSize);
+
+NUQI_API NuqStatus nuqiFilterWiener_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                           int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
+                                           NuqPoint anchor, float* noise, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                           int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
+                                           NuqPoint anchor, float* noise, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                           int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
+                                           NuqPoint anchor, float* noise, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_8u_AC4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
+                                            NuqPoint anchor, float* noise, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterWiener_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst,
+                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
+                                            NuqPoint anchor, float* noise, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
+                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
+                                            NuqPoint anchor, float* noise, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
+                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
+                                            NuqPoint anchor, float* noise, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_16s_AC4R(const int16_t* src, int32_t srcStep, int16_t* dst,
+                                             int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
+                                             NuqPoint anchor, float* noise, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterWiener_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
+                                            NuqPoint anchor, float* noise, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_32f_C3R(const float* src, int32_t srcStep, float* dst,
+                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
+                                            NuqPoint anchor, float* noise, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_32f_C4R(const float* src, int32_t srcStep, float* dst,
+                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
+                                            NuqPoint anchor, float* noise, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_32f_AC4R(const float* src, int32_t srcStep, float* dst,
+                                             int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
+                                             NuqPoint anchor, float* noise, uint8_t* buffer);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

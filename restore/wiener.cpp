@@ -1,0 +1,407 @@
+// The sums of the values under the mask, and of their squares, pass from row to row and from pixel
+// to pixel: what leaves the mask is taken away, what enters it is added. With floats, the order of
+// these additions is part of the result.
+#include <nuqi/min_max.h>
+#include <nuqi/sum.h>
+#include <nuqi/wiener.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "core/buffer.h"
+#include "core/check.h"
+#include "core/convert_loop.h"
+#include "stats/mean_of_colours.h"
+
+namespace nuqi {
+namespace {
+
+struct Mask {
+  int64_t width, height;
+
+  int64_t pixels() const { return width * height; }
+  float reciprocal() const { return 1 / static_cast<float>(pixels()); }
+};
+
+// ---- Buffers -----------------------------------------------------------------------------------
+
+// The sums of values and those of squares, as integers or floats.
+struct Rows {
+  void* of[2];
+
+  template <typename Sum>
+  Sum* row(int power) const {
+    return static_cast<Sum*>(of[power]);
+  }
+};
+
+struct Work {
+  Rows rows[2];
+
+  Work(BufferAreas& areas, int64_t width, const Mask& mask, int64_t channels) {
+    const int64_t cells = (channels * width + (channels == 1 ? mask.width : 0) + 6) & ~int64_t{3};
+    for (Rows& row : rows) {
+      for (void*& power : row.of) power = areas.take<float>(cells);
+    }
+  }
+};
+
+// ---- Sums --------------------------------------------------------------------------------------
+
+constexpr int powers = 2;
+
+NUQI_INLINE Register<float> squareOf(Register<float> value) {
+  return toRegister(value.floats() * value.floats());
+}
+NUQI_INLINE Register<int32_t> squareOf(Register<int32_t> value) {
+  return {_mm256_mullo_epi32(value.bits, value.bits)};
+}
+
+template <typename Sum, typename T>
+Sum powerOf(int power, const T* element) {
+  const Sum value = loadElement(element);
+  return power == 0 ? value : value * value;
+}
+
+// The windows are the first pixel under the mask for the first result.
+template <typename Sum, Layout layout, typename T>
+void sumFirstRow(Image<const T> windows, const Mask& mask, int64_t width, const Rows& rows) {
+  constexpr int stride = elementsOf(layout), channels = processedChannels(layout);
+  for (int power = 0; power < powers; ++power) {
+    Sum* const sums = rows.row<Sum>(power);
+    const auto at = [=](int64_t y, int64_t i) { return powerOf<Sum>(power, windows.row(y) + i); };
+    for (int64_t i = 0; i < width * stride; ++i) {
+      if (i % stride >= channels) continue;
+      Sum sum = 0;
+      for (int64_t y = 0; y < mask.height; ++y) {
+        if (i < 4) {
+          for (int64_t x = 0; x < mask.width; ++x) sum += at(y, i + x * stride);
+        } else {
+          sum += at(y, i + (mask.width - 1) * stride) - at(y, i - stride);
+        }
+      }
+      sums[i] = i < 4 ? sum : sums[i - stride] + sum;
+    }
+  }
+}
+
+// What the row below the mask has more than that at its top.
+template <typename Sum, typename T>
+void getChanges(int power, const T* top, const T* below, int64_t count, Sum* changes) {
+  if (count < 1) return;
+  if (power == 0) {
+    convertRow(
+        changes, count, [](Register<Sum> a, Register<Sum> b) NUQI_INLINE_LAMBDA { return b - a; },
+        top, below);
+  } else {
+    convertRow(
+        changes, count,
+        [](Register<Sum> a, Register<Sum> b)
+            NUQI_INLINE_LAMBDA { return squareOf(b) - squareOf(a); },
+        top, below);
+  }
+}
+
+// Masks of 3 and 5 columns add up the changes of each column instead, in this order.
+template <typename Sum, typename T>
+void addNarrowMask(Image<const T> windows, const Mask& mask, int64_t width, const Rows& rows,
+                   const Rows& next) {
+  for (int power = 0; power < powers; ++power) {
+    Sum* const sums = next.row<Sum>(power);
+    getChanges(power, windows.row(0), windows.row(mask.height), width + mask.width - 1, sums);
+    const auto at = [](const Sum* first) { return Image<const Sum>{first, 0}; };
+    const Image<const Sum> old = at(rows.row<Sum>(power));
+    if (mask.width == 3) {
+      mapElements(
+          Image<Sum>{sums, 0}, width, 1,
+          [](auto a, auto b, auto c, auto sum) NUQI_INLINE_LAMBDA { return (a + b) + (c + sum); },
+          at(sums), at(sums + 1), at(sums + 2), old);
+    } else {
+      mapElements(
+          Image<Sum>{sums, 0}, width, 1,
+          [](auto a, auto b, auto c, auto d, auto e, auto sum)
+              NUQI_INLINE_LAMBDA { return (e + sum) + ((a + b) + (c + d)); },
+          at(sums), at(sums + 1), at(sums + 2), at(sums + 3), at(sums + 4), old);
+    }
+  }
+}
+
+// The sums of a pixel and, in the upper half, those of its squares.
+template <typename Sum>
+NUQI_INLINE Register<Sum> loadPixel(const Sum* sums, const Sum* squares) {
+  return {_mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(squares),
+                              reinterpret_cast<const __m128i_u*>(sums))};
+}
+
+template <typename Sum, Layout layout, typename T>
+void sumNextRow(Image<const T> windows, const Mask& mask, int64_t width, const Rows& rows,
+                const Rows& next) {
+  if (layout == Layout::C1 && (mask.width == 3 || mask.width == 5)) {
+    return addNarrowMask<Sum>(windows, mask, width, rows, next);
+  }
+  constexpr int stride = elementsOf(layout), channels = processedChannels(layout);
+  constexpr int64_t block = 504;  // whole pixels
+  const int64_t reach = mask.width * stride, count = width * stride - (stride - channels);
+  const T *const top = windows.row(0), *const below = windows.row(mask.height);
+  Sum first[powers][4] = {}, leaving[powers][block + 4], entering[powers][block + 4];
+  for (int power = 0; power < powers; ++power) {
+    for (int64_t i = 0; i < reach; ++i) {
+      if (i % stride >= channels) continue;
+      first[power][i % stride] += powerOf<Sum>(power, below + i) - powerOf<Sum>(power, top + i);
+    }
+  }
+  Register<Sum> changes = loadPixel(first[0], first[1]);
+  for (int64_t start = 0; start < count; start += block) {
+    const int64_t end = std::min(count - start, block);
+    for (int power = 0; power < powers; ++power) {
+      const T *const a = top + start, *const b = below + start;
+      getChanges(power, a, b, end, leaving[power]);
+      // Nothing enters behind the last pixel.
+      getChanges(power, a + reach, b + reach, std::min(end, count - stride - start),
+                 entering[power]);
+    }
+    for (int64_t i = 0; i < end; i += stride) {
+      // A pixel is taken for four elements. Those too many are written over by the next pixels, or
+      // lie behind the row.
+      const auto sums =
+          changes + loadPixel(rows.row<Sum>(0) + start + i, rows.row<Sum>(1) + start + i);
+      _mm256_storeu2_m128i(reinterpret_cast<__m128i_u*>(next.row<Sum>(1) + start + i),
+                           reinterpret_cast<__m128i_u*>(next.row<Sum>(0) + start + i), sums.bits);
+      changes = (changes + loadPixel(entering[0] + i, entering[1] + i)) -
+                loadPixel(leaving[0] + i, leaving[1] + i);
+    }
+  }
+}
+
+// Runs over the rows of a region with the sums of each.
+template <typename Sum, Layout layout, typename T, typename Run>
+void forRows(Image<const T> windows, const Mask& mask, const Region& region, const Work& work,
+             Run run) {
+  sumFirstRow<Sum, layout>(windows, mask, region.width, work.rows[0]);
+  for (int64_t y = 0; y < region.height; ++y) {
+    const Rows &rows = work.rows[y % 2], &next = work.rows[(y + 1) % 2];
+    if (y + 1 < region.height) {
+      sumNextRow<Sum, layout>(Image<const T>{windows.row(y), windows.step}, mask, region.width,
+                              rows, next);
+    }
+    run(y, rows);
+  }
+}
+
+// ---- The noise ---------------------------------------------------------------------------------
+
+NUQI_INLINE __m256 toFloats(Register<float> values) {
+  return values.floats();
+}
+NUQI_INLINE __m256 toFloats(Register<int32_t> values) {
+  return _mm256_cvtepi32_ps(values.bits);
+}
+
+// Replaces a row of squares by what a kernel makes of the variance, times the number of pixels and
+// at least the noise, and of the noise.
+template <typename Sum, typename Kernel>
+float* replaceSquares(const Rows& rows, int64_t count, float reciprocal,
+                      const Pattern<float>& noise, Kernel kernel) {
+  auto* const results = static_cast<float*>(rows.of[1]);
+  const auto fromSums = [=, factor = _mm256_set1_ps(reciprocal)](auto sum, auto square, auto power)
+                            NUQI_INLINE_LAMBDA {
+                              const __m256 value = toFloats(sum), least = power.floats();
+                              const __m256 variance = toFloats(square) - value * value * factor;
+                              return toRegister(kernel(_mm256_max_ps(variance, least), least));
+                            };
+  mapElements(Image<float>{results, 0}, count, 1, fromSums, Image<const Sum>{rows.row<Sum>(0), 0},
+              Image<const Sum>{rows.row<Sum>(1), 0}, noise);
+  return results;
+}
+
+// In single precision and 32 lanes, which are brought together after 8192 numbers.
+float meanOf(const float* values, int64_t count) {
+  double sum = 0;
+  for (int64_t first = 0; first < count; first += 8192) {
+    const int64_t end = std::min(count - first, int64_t{8192});
+    float lanes[32] = {};
+    int64_t i = 0;
+    for (; i + 32 <= end; i += 32) {
+      for (int lane = 0; lane < 32; ++lane) lanes[lane] += values[first + i + lane];
+    }
+    for (int lane = 0; i < end; ++i, ++lane) lanes[lane] += values[first + i];
+    for (int lane = 0; lane < 8; ++lane) {
+      sum += (lanes[lane] + lanes[lane + 16]) + (lanes[lane + 8] + lanes[lane + 24]);
+    }
+  }
+  return static_cast<float>(static_cast<double>(static_cast<float>(sum)) /
+                            static_cast<double>(count));
+}
+
+template <Layout layout>
+void getMeans(const float* values, int64_t width, double* means) {
+  const NuqSize row = {static_cast<int32_t>(width), 1};
+  const int32_t step = 4 * elementsOf(layout) * row.width;
+  if constexpr (layout == Layout::C1) means[0] = meanOf(values, width);
+  if constexpr (layout == Layout::C3) nuqiMean_32f_C3R(values, step, row, means, nuqHintFast);
+  if constexpr (layout == Layout::C4) nuqiMean_32f_C4R(values, step, row, means, nuqHintFast);
+  if constexpr (layout == Layout::AC4) ownMean_AC4(values, step, row, means, nuqHintFast);
+}
+
+// The square of the range of the data, which for floats is that of all pixels under the masks.
+template <Layout layout, typename T>
+float squaredRange(Image<const T> windows, const Mask& mask, const Region& region) {
+  if constexpr (sizeof(T) < 4) return sizeof(T) == 1 ? 65025.0f : 65535.0f * 65535.0f;
+  NuqSize size = {static_cast<int32_t>(region.width + mask.width - 1),
+                  static_cast<int32_t>(region.height + mask.height - 1)};
+  const auto step = static_cast<int32_t>(windows.step);
+  const auto* const pixels = reinterpret_cast<const float*>(windows.pixels);
+  float least[3] = {}, largest[3] = {};
+  if constexpr (layout == Layout::AC4) {
+    nuqiMinMax_32f_AC4R(pixels, step, size, least, largest);
+    least[0] = std::min({least[0], least[1], least[2]});
+    largest[0] = std::max({largest[0], largest[1], largest[2]});
+  } else {
+    size.width *= elementsOf(layout);
+    nuqiMinMax_32f_C1R(pixels, step, size, least, largest);
+  }
+  return (largest[0] - least[0]) * (largest[0] - least[0]);
+}
+
+// The mean variance of each channel.
+template <typename Sum, Layout layout, typename T>
+void estimateNoise(Image<const T> windows, const Mask& mask, const Region& region, const Work& work,
+                   float* noise) {
+  constexpr int channels = processedChannels(layout);
+  double sums[channels] = {};
+  forRows<Sum, layout>(windows, mask, region, work, [&](int64_t, const Rows& rows) {
+    const float* const variances = replaceSquares<Sum>(
+        rows, region.width * elementsOf(layout), mask.reciprocal(), Pattern<float>(0.0f),
+        [](__m256 variance, __m256) NUQI_INLINE_LAMBDA { return variance; });
+    double means[4];
+    getMeans<layout>(variances, region.width, means);
+    for (int c = 0; c < channels; ++c) sums[c] += means[c];
+  });
+  for (int c = 0; c < channels; ++c) {
+    noise[c] = static_cast<float>(sums[c] / static_cast<double>(region.height));
+  }
+}
+
+// ---- The filter --------------------------------------------------------------------------------
+
+template <typename Sum, Layout layout, typename T>
+void removeNoise(Image<const T> windows, Image<const T> src, Image<T> dst, const Region& region,
+                 const Mask& mask, const float* noise, const Work& work) {
+  const auto pattern = Pattern<float>::template of<layout>(noise);
+  forRows<Sum, layout>(windows, mask, region, work, [&](int64_t y, const Rows& rows) {
+    // How much of a pixel's distance from the mean is left.
+    const float* const gains =
+        replaceSquares<Sum>(rows, region.width * elementsOf(layout), mask.reciprocal(), pattern,
+                            [](__m256 variance, __m256 power)
+                                NUQI_INLINE_LAMBDA { return (variance - power) / variance; });
+    const auto restore = [factor = _mm256_set1_ps(mask.reciprocal())](
+                             Register<float> pixel, Register<float> sum, Register<float> gain)
+                             NUQI_INLINE_LAMBDA {
+                               const __m256 mean = sum.floats() * factor;
+                               const __m256 value = mean + (pixel.floats() - mean) * gain.floats();
+                               if constexpr (std::is_same_v<T, float>) {
+                                 return toRegister(value);
+                               } else {
+                                 return roundFloats<nuqRoundNearestEven>(value);
+                               }
+                             };
+    convertPixels<layout>(Image<T>{dst.row(y), 0}, {region.width, 1}, restore,
+                          Image<const T>{src.row(y), 0}, Image<const Sum>{rows.row<Sum>(0), 0},
+                          Image<const float>{gains, 0});
+  });
+}
+
+template <typename Sum, Layout layout, typename T>
+void filter(Image<const T> src, Image<T> dst, const Region& region, const Mask& mask,
+            NuqPoint anchor, float* levels, const Work& work) {
+  constexpr int channels = processedChannels(layout);
+  constexpr float epsilon = 0x1p-23f;
+  const Image<const T> windows = {
+      src.row(anchor.y + 1 - mask.height) + (anchor.x + 1 - mask.width) * elementsOf(layout),
+      src.step};
+  const float range = squaredRange<layout>(windows, mask, region);
+  float noise[channels];  // as a variance, times the number of pixels
+  if (std::any_of(levels, levels + channels,
+                  [](float level) { return std::abs(level) < epsilon; })) {
+    estimateNoise<Sum, layout>(windows, mask, region, work, noise);
+    for (int c = 0; c < channels; ++c) {
+      levels[c] = range == 0      ? 0
+                  : sizeof(T) < 4 ? noise[c] * (mask.reciprocal() * (1 / range))
+                                  : noise[c] * mask.reciprocal() / range;
+    }
+  } else {
+    for (int c = 0; c < channels; ++c) {
+      noise[c] = static_cast<float>(mask.pixels()) * range * levels[c];
+    }
+  }
+  if (std::any_of(noise, noise + channels, [](float power) { return power < epsilon; })) {
+    mapPixels<layout>(
+        dst, region, [](auto pixel) NUQI_INLINE_LAMBDA { return pixel; }, src);
+  } else {
+    removeNoise<Sum, layout>(windows, src, dst, region, mask, noise, work);
+  }
+}
+
+template <typename T, Layout layout>
+NuqStatus checkAndFilter(Image<const T> src, Image<T> dst, const Region& region, NuqSize maskSize,
+                         NuqPoint anchor, float* levels, uint8_t* buffer) {
+  const Mask mask = {maskSize.width, maskSize.height};
+  if (NuqStatus status = firstError(
+          notNull(src.pixels, dst.pixels, levels, buffer), notEmpty(region),
+          std::min(mask.width, mask.height) < 2 ? nuqErrMaskSize : nuqOk,
+          anchor.x < 0 || anchor.x >= mask.width || anchor.y < 0 || anchor.y >= mask.height
+              ? nuqErrAnchor
+              : nuqOk,
+          positiveSteps(src.step, dst.step))) {
+    return status;
+  }
+  const auto isWrong = [](float level) { return level < 0 || level >= 1; };
+  if (std::any_of(levels, levels + processedChannels(layout), isWrong)) return nuqErrNoiseRange;
+
+  BufferAreas areas(buffer, 16);
+  const Work work(areas, region.width, mask, elementsOf(layout));
+  // Squares of bytes add up to an int under masks that aren't huge.
+  if (sizeof(T) == 1 && mask.pixels() <= 33025) {
+    filter<std::conditional_t<sizeof(T) == 1, int32_t, float>, layout>(src, dst, region, mask,
+                                                                       anchor, levels, work);
+  } else {
+    filter<float, layout>(src, dst, region, mask, anchor, levels, work);
+  }
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+NuqStatus nuqiFilterWienerGetBufferSize(NuqSize roiSize, NuqSize maskSize, int32_t channels,
+                                        int32_t* bufferSize) {
+  if (NuqStatus status =
+          firstError(notNull(bufferSize), notEmpty(roiSize),
+                     channels != 1 && channels != 3 && channels != 4 ? nuqErrChannelCount : nuqOk,
+                     std::min(maskSize.width, maskSize.height) < 2 ? nuqErrMaskSize : nuqOk)) {
+    return status;
+  }
+  BufferAreas areas;
+  Work(areas, roiSize.width, {maskSize.width, maskSize.height}, channels);
+  return reportSize(areas.bytes() + 15, bufferSize);
+}
+
+#define WIENER(code, T, layout)                                                                  \
+  NuqStatus nuqiFilterWiener_##code##_##layout##R(                                               \
+      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize, \
+      NuqPoint anchor, float* noise, uint8_t* buffer) {                                          \
+    return checkAndFilter<T, Layout::layout>({src, srcStep}, {dst, dstStep}, roiSize, maskSize,  \
+                                             anchor, noise, buffer);                             \
+  }
+#define LAYOUTS(code, T) \
+  WIENER(code, T, C1)    \
+  WIENER(code, T, C3)    \
+  WIENER(code, T, C4)    \
+  WIENER(code, T, AC4)
+
+LAYOUTS(8u, uint8_t)
+LAYOUTS(16s, int16_t)
+LAYOUTS(32f, float)

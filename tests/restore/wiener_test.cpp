@@ -1,0 +1,286 @@
+#include <nuqi/wiener.h>
+
+#include <cmath>
+
+#include "tests/support/exact_buffer.h"
+#include "tests/support/test_image.h"
+
+namespace nuqi::test {
+namespace {
+
+template <typename T>
+using Filter = NuqStatus (*)(const T*, int, T*, int, NuqSize, NuqSize, NuqPoint, float*, uint8_t*);
+
+struct Case {
+  int channels, processed;
+  NuqSize mask;
+  NuqPoint anchor;
+};
+
+// ---- The plain rule ----------------------------------------------------------------------------
+
+// The sums of a row's elements and of their squares. Bytes add up exactly; the order in which
+// floats are added is fixed.
+template <typename T>
+struct Sums {
+  using Sum = std::conditional_t<sizeof(T) == 1, int64_t, float>;
+
+  const TestImage<T>& src;
+  const Case& which;
+  int width;
+  std::vector<Sum> values, squares;
+
+  Sum at(int power, int y, int i) const {
+    const Sum value = src.at(i / which.channels, y, i % which.channels);
+    return power == 0 ? value : value * value;
+  }
+
+  void start(int power, std::vector<Sum>& sums) {
+    const int step = which.channels;
+    sums.assign(width * step, 0);
+    for (int i = 0; i < width * step; ++i) {
+      for (int y = 0; y < which.mask.height; ++y) {
+        if (i >= 4) {
+          sums[i] += at(power, y, i + (which.mask.width - 1) * step) - at(power, y, i - step);
+          continue;
+        }
+        for (int x = 0; x < which.mask.width; ++x) sums[i] += at(power, y, i + x * step);
+      }
+      if (i >= 4) sums[i] = sums[i - step] + sums[i];
+    }
+  }
+
+  void advance(int power, int y, std::vector<Sum>& sums) {
+    const int step = which.channels, mask = which.mask.width;
+    const auto change = [&](int i) {
+      return at(power, y + which.mask.height, i) - at(power, y, i);
+    };
+    std::vector<Sum> changes(step);
+    for (int i = 0; i < width * step; ++i) {
+      if (step == 1 && mask == 3) {
+        sums[i] = (change(i) + change(i + 1)) + (change(i + 2) + sums[i]);
+      } else if (step == 1 && mask == 5) {
+        sums[i] = (change(i + 4) + sums[i]) +
+                  ((change(i) + change(i + 1)) + (change(i + 2) + change(i + 3)));
+      } else {
+        Sum& sum = changes[i % step];
+        if (i < step) {
+          for (int x = 0; x < mask; ++x) sum += change(i + x * step);
+        } else {
+          sum = (sum + change(i + (mask - 1) * step)) - change(i - step);
+        }
+        sums[i] += sum;
+      }
+    }
+  }
+};
+
+template <typename T>
+void filterPlainly(const TestImage<T>& src, const Case& which, const float* noise,
+                   TestImage<T>& dst) {
+  Sums<T> sums{src, which, dst.width(), {}, {}};
+  const float reciprocal = 1 / static_cast<float>(which.mask.width * which.mask.height);
+  for (int y = 0; y < dst.height(); ++y) {
+    if (y == 0) sums.start(0, sums.values), sums.start(1, sums.squares);
+    if (y > 0) sums.advance(0, y - 1, sums.values), sums.advance(1, y - 1, sums.squares);
+    for (int x = 0; x < dst.width(); ++x) {
+      for (int c = 0; c < which.processed; ++c) {
+        const int i = x * which.channels + c;
+        const auto sum = static_cast<float>(sums.values[i]);
+        const float mean = sum * reciprocal;
+        const float variance =
+            std::max(static_cast<float>(sums.squares[i]) - sum * sum * reciprocal, noise[c]);
+        const float pixel = src.at(x + which.mask.width - 1 - which.anchor.x,
+                                   y + which.mask.height - 1 - which.anchor.y, c);
+        const float result = mean + (pixel - mean) * ((variance - noise[c]) / variance);
+        if constexpr (std::is_same_v<T, float>) {
+          dst.set(x, y, c, result);
+        } else {
+          using Limits = std::numeric_limits<T>;
+          dst.set(x, y, c,
+                  static_cast<T>(
+                      std::clamp<float>(std::nearbyint(result), Limits::min(), Limits::max())));
+        }
+      }
+    }
+  }
+}
+
+// ---- Calls -------------------------------------------------------------------------------------
+
+template <typename T>
+NuqStatus run(Filter<T> filter, const TestImage<T>& src, const Case& which, float* levels,
+              TestImage<T>& dst) {
+  int bytes = 0;
+  EXPECT_EQ(nuqiFilterWienerGetBufferSize(dst.size(), which.mask, which.channels, &bytes), nuqOk);
+  ExactBuffer buffer(bytes);
+  const int64_t before = int64_t{which.mask.height - 1 - which.anchor.y} * src.step() +
+                         (which.mask.width - 1 - which.anchor.x) * which.channels * sizeof(T);
+  return filter(reinterpret_cast<const T*>(reinterpret_cast<const char*>(src.pixels()) + before),
+                src.step(), dst.pixels(), dst.step(), dst.size(), which.mask, which.anchor, levels,
+                buffer.data());
+}
+
+template <typename T>
+void expectFilter(Filter<T> filter, int channels, int processed) {
+  const Case cases[] = {{channels, processed, {3, 3}, {1, 1}},
+                        {channels, processed, {5, 2}, {0, 1}},
+                        {channels, processed, {2, 5}, {1, 0}},
+                        {channels, processed, {7, 4}, {6, 3}}};
+  for (const Case& which : cases) {
+    for (int width : {1, 2, 3, 4, 7, 8, 9, 16, 33, 600}) {
+      const Placement placement = width % 2 == 0 ? Placement::EndsAtGuard : Placement::OddAddress;
+      const Geometry geometry{width, 1 + width % 6, placement};
+      SCOPED_TRACE(testing::Message() << geometry << ", " << channels << " channels, mask "
+                                      << which.mask.width << " x " << which.mask.height);
+      const TestImage<T> src(
+          {width + which.mask.width - 1, geometry.height + which.mask.height - 1, placement},
+          channels);
+      TestImage<T> dst(geometry, channels), expected = dst;
+      float levels[4] = {0.05f, 0.2f, 0.1f, 0.3f}, noise[4], least = 0, largest = 255;
+      if (sizeof(T) == 2) largest = 65535;
+      if (sizeof(T) == 4) {
+        least = largest = src.at(0, 0);
+        src.forEach(
+            [&](int x, int y, int c) {
+              least = std::min<float>(least, src.at(x, y, c));
+              largest = std::max<float>(largest, src.at(x, y, c));
+            },
+            processed);
+      }
+      for (int c = 0; c < processed; ++c) {
+        noise[c] = static_cast<float>(which.mask.width * which.mask.height) *
+                   ((largest - least) * (largest - least)) * levels[c];
+      }
+      filterPlainly(src, which, noise, expected);
+      ASSERT_EQ(run(filter, src, which, levels, dst), nuqOk);
+      ASSERT_SAME_IMAGE(dst, expected);
+    }
+  }
+}
+
+TEST(Wiener, PullsPixelsToTheMean) {
+  expectFilter<uint8_t>(nuqiFilterWiener_8u_C1R, 1, 1);
+  expectFilter<uint8_t>(nuqiFilterWiener_8u_C3R, 3, 3);
+  expectFilter<uint8_t>(nuqiFilterWiener_8u_C4R, 4, 4);
+  expectFilter<uint8_t>(nuqiFilterWiener_8u_AC4R, 4, 3);
+  expectFilter<int16_t>(nuqiFilterWiener_16s_C1R, 1, 1);
+  expectFilter<int16_t>(nuqiFilterWiener_16s_C3R, 3, 3);
+  expectFilter<int16_t>(nuqiFilterWiener_16s_C4R, 4, 4);
+  expectFilter<int16_t>(nuqiFilterWiener_16s_AC4R, 4, 3);
+  expectFilter<float>(nuqiFilterWiener_32f_C1R, 1, 1);
+  expectFilter<float>(nuqiFilterWiener_32f_C3R, 3, 3);
+  expectFilter<float>(nuqiFilterWiener_32f_C4R, 4, 4);
+  expectFilter<float>(nuqiFilterWiener_32f_AC4R, 4, 3);
+}
+
+// Squares under it pass an int.
+TEST(Wiener, TakesHugeMasksOfBytes) {
+  const Case which = {1, 1, {200, 200}, {100, 100}};
+  TestImage<uint8_t> src({202, 201}, 1), dst({3, 2}, 1);
+  src.forEach([&](int x, int y, int) { src.set(x, y, 0, (x + y) % 2 == 0 ? 255 : 245); });
+  float level = 0.5f;
+  ASSERT_EQ(run(nuqiFilterWiener_8u_C1R, src, which, &level, dst), nuqOk);
+  dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), 250); });
+}
+
+// ---- The noise level ---------------------------------------------------------------------------
+
+template <typename T>
+void expectEstimate(Filter<T> filter, int channels, int processed, double range) {
+  SCOPED_TRACE(testing::Message() << sizeof(T) << " bytes, " << channels << " channels");
+  const Case which = {channels, processed, {4, 3}, {1, 1}};
+  const NuqSize size = {61, 20};
+  TestImage<T> src({size.width + 3, size.height + 2}, channels);
+  src.forEach([&](int x, int y, int c) {
+    src.set(x, y, c, static_cast<T>(20 + 3 * c + randomEngine()() % (20 + 10 * c)));
+  });
+  src.set(0, 0, 0, 0), src.set(1, 0, 0, 100);
+  TestImage<T> dst({size.width, size.height}, channels), again = dst;
+  float levels[4] = {0.5f, 0.5f, 0.5f, 0.5f};
+  levels[processed - 1] = 0x1p-24f;  // one that is next to 0 is enough
+  ASSERT_EQ(run(filter, src, which, levels, dst), nuqOk);
+  for (int c = 0; c < 4; ++c) {
+    double variances = 0;
+    for (int y = 0; y < size.height && c < processed; ++y) {
+      for (int x = 0; x < size.width; ++x) {
+        double sum = 0, squares = 0;
+        for (int i = 0; i < 12; ++i) {
+          const double value = src.at(x + i % 4, y + i / 4, c);
+          sum += value, squares += value * value;
+        }
+        variances += squares / 12 - sum * sum / 144;
+      }
+    }
+    const double expected = variances / (size.width * size.height) / (range * range);
+    EXPECT_NEAR(levels[c], c < processed ? expected : 0.5, 1e-5 * levels[c]) << c;
+  }
+  ASSERT_EQ(run(filter, src, which, levels, again), nuqOk);
+  again.forEach([&](int x, int y, int c) { EXPECT_NEAR(dst.at(x, y, c), again.at(x, y, c), 1); },
+                processed);
+}
+
+TEST(Wiener, EstimatesTheNoise) {
+  expectEstimate<uint8_t>(nuqiFilterWiener_8u_C1R, 1, 1, 255);
+  expectEstimate<uint8_t>(nuqiFilterWiener_8u_AC4R, 4, 3, 255);
+  expectEstimate<int16_t>(nuqiFilterWiener_16s_C3R, 3, 3, 65535);
+  expectEstimate<float>(nuqiFilterWiener_32f_C1R, 1, 1, 100);
+  expectEstimate<float>(nuqiFilterWiener_32f_C4R, 4, 4, 100);
+  expectEstimate<float>(nuqiFilterWiener_32f_AC4R, 4, 3, 100);
+}
+
+TEST(Wiener, CopiesFlatImages) {
+  const Case which = {4, 3, {3, 3}, {1, 1}};
+  TestImage<float> src({12, 6}, 4), dst({10, 4}, 4), expected = dst;
+  src.fillWith({7});
+  expected.forEach([&](int x, int y, int c) { expected.set(x, y, c, 7); }, 3);
+  float levels[4] = {0, 0.5f, 0.5f, 0.5f};
+  ASSERT_EQ(run(nuqiFilterWiener_32f_AC4R, src, which, levels, dst), nuqOk);
+  EXPECT_SAME_IMAGE(dst, expected);
+  for (int c = 0; c < 4; ++c) EXPECT_EQ(levels[c], c < 3 ? 0 : 0.5f);
+}
+
+// ---- Refusals ----------------------------------------------------------------------------------
+
+TEST(Wiener, ReportsBufferSizes) {
+  const struct {
+    NuqSize size, mask;
+    int channels;
+    NuqStatus status;
+    int bytes;
+  } cases[] = {{{10, 1}, {5, 2}, 1, nuqOk, 335},
+               {{10, 1}, {5, 2}, 3, nuqOk, 591},
+               {{10, 1}, {5, 2}, 4, nuqOk, 719},
+               {{0, 1}, {1, 1}, 2, nuqErrSize, 7},
+               {{1, 1}, {1, 1}, 9, nuqErrChannelCount, 7},
+               {{1, 1}, {1, 2}, 3, nuqErrMaskSize, 7},
+               {{1 << 27, 1}, {2, 2}, 1, nuqErrSizeOverflow, 7}};
+  for (const auto& [size, mask, channels, status, expected] : cases) {
+    int bytes = 7;
+    EXPECT_EQ(nuqiFilterWienerGetBufferSize(size, mask, channels, &bytes), status);
+    EXPECT_EQ(bytes, expected);
+  }
+}
+
+TEST(Wiener, RefusesArgumentsInOrder) {
+  const uint8_t src[16] = {};
+  uint8_t dst[16] = {}, buffer[1024];
+  const auto call = [&](int size, int mask, int anchor, int step, float second, uint8_t* work) {
+    float levels[3] = {0, second, 2};
+    const NuqStatus status =
+        nuqiFilterWiener_8u_C3R(src, step, dst, 6, {size, 1}, {2, mask}, {0, anchor}, levels, work);
+    EXPECT_EQ(levels[0], 0);
+    return status;
+  };
+  EXPECT_EQ(call(0, 1, 2, 0, 1, nullptr), nuqErrNullPointer);
+  EXPECT_EQ(call(0, 1, 2, 0, 1, buffer), nuqErrSize);
+  EXPECT_EQ(call(1, 1, 2, 0, 1, buffer), nuqErrMaskSize);
+  EXPECT_EQ(call(1, 2, 2, 0, 1, buffer), nuqErrAnchor);
+  EXPECT_EQ(call(1, 2, -1, 0, 1, buffer), nuqErrAnchor);
+  EXPECT_EQ(call(1, 2, 1, 0, 1, buffer), nuqErrStep);
+  EXPECT_EQ(call(1, 2, 1, 6, 1, buffer), nuqErrNoiseRange);
+  EXPECT_EQ(call(1, 2, 1, 6, -0.1f, buffer), nuqErrNoiseRange);
+}
+
+}  // namespace
+}  // namespace nuqi::test
