@@ -87,6 +87,30 @@ static void layDown(const Picture& src, const Picture& dst) {
                                    spec.data(), buffer.data());
 }
 
+// Blurs a picture, and takes the blur back in its right half.
+static void blurAndRestore(const Picture& src, const Picture& dst) {
+  const int side = 7, floatStep = 3 * src.size.width * static_cast<int>(sizeof(float));
+  const NuqSize mask = {side, side};
+  int bufferSize = 0, stateSize = 0;
+  nuqiFilterBoxBorderGetBufferSize(src.size, mask, nuqDataType8u, 3, &bufferSize);
+  std::vector<uint8_t> buffer(bufferSize);
+  nuqiFilterBoxBorder_8u_C3R(src.pixels, src.step, dst.pixels, dst.step, src.size, mask,
+                             nuqBorderReplicate, nullptr, buffer.data());
+
+  const NuqSize room = {src.size.width + side - 1, src.size.height + side - 1};
+  nuqiDeconvLRGetSize_32f(3, side, room, &stateSize);
+  std::vector<char> memory(stateSize);
+  auto* const state = reinterpret_cast<NuqDeconvLrState*>(memory.data());
+  const std::vector<float> kernel(3 * side * side, 1.0f / (side * side));
+  nuqiDeconvLRInit_32f_C3R(state, kernel.data(), side, room, 0.01f);
+  std::vector<float> image(3 * src.size.width * src.size.height);
+  nuqiConvert_8u32f_C3R(dst.pixels, dst.step, image.data(), floatStep, src.size);
+  nuqiDeconvLR_32f_C3R(image.data(), floatStep, image.data(), floatStep, src.size, 50, state);
+  const int left = src.size.width / 2;
+  nuqiConvert_32f8u_C3R(&image[3 * left], floatStep, dst.pixels + 3 * left, dst.step,
+                        {left, src.size.height}, nuqRoundNearestEven);
+}
+
 int main(int argc, char** argv) {
   const std::string folder = argc > 1 ? argv[1] : ".";
   const NuqSize size = {640, 400};
@@ -126,6 +150,11 @@ int main(int argc, char** argv) {
     column += strip.width;
   }
   write(enlarged, folder + "/enlarged.bmp");
+
+  // Out of focus on the left, and brought back on the right.
+  Picture restored(size);
+  blurAndRestore(result, restored);
+  write(restored, folder + "/restored.bmp");
 
   layDown(result, sky);
   write(sky, folder + "/floor.bmp");
