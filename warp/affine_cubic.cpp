@@ -2,7 +2,7 @@
 #include <nuqi/warp_affine.h>
 
 #include "core/float_environment.h"
-#include "warp/affine_points.h"
+#include "warp/affine_pixels.h"
 #include "warp/cubic.h"
 #include "warp/scaling.h"
 
@@ -48,62 +48,49 @@ constexpr CubicOrder orderOf(Part part, CubicBorder border) {
   return {false, border == CubicBorder::Constant ? down : fromSecond, halfRounded};
 }
 
-// Samples the points of a block. Only the last one of a run may have an odd number.
-template <typename T, Layout layout, Part part, typename Sampler>
-void sampleBlock(const Sampler& sampler, const PointBlock& block, int32_t count, T* dst) {
-  constexpr int lanes = lanesOf<T>;
-  for (int32_t i = 0; i < count; i += lanes, dst += lanes * elementsOf(layout)) {
-    const CoordinatesOf<RealOf<T>> x(block.x + i), y(block.y + i);
-    const int32_t left = count - i;
-    int written = left < lanes ? (1 << left) - 1 : allLanes<T>;
-    if (part == Part::Inside && left < lanes && left % 2 == 1) {
-      const int last = 1 << (left - 1);
-      sampler.template sample<Part::OddLast>(x, y, dst, last);
-      written &= ~last;
-    }
-    if (written != 0) sampler.template sample<part>(x, y, dst, written);
-  }
-}
-
 // Not inlined where the rounding of small numbers is set.
 template <typename T, Layout layout>
 __attribute__((noinline)) NuqStatus drawPixels(const Tile& tile) {
-  constexpr int group = (layout == Layout::C1 ? 4 : 2) / (std::is_same_v<T, double> ? 2 : 1);
-  const Reach reach = cubicReachOf(tile.spec.border);
-  const Cubic<T, layout, orderOf<T, layout>> sampler(tile);
-  return drawRuns(tile, reach, AffinePoints(tile.spec), [&](const Run& run, AffinePoints& points) {
-    T* const dst = reinterpret_cast<T*>(tile.at(run.x, run.y));
-    const auto sampleAs = [&]<Part part>(std::integral_constant<Part, part>) {
-      return [&, dst](const PointBlock& block, int32_t first, int32_t count) {
-        sampleBlock<T, layout, part>(sampler, block, count,
-                                     dst + int64_t{first} * elementsOf(layout));
-      };
-    };
-    const auto edge = sampleAs(std::integral_constant<Part, Part::Edge>());
-    const auto edgeBelow = sampleAs(std::integral_constant<Part, Part::EdgeBelow>());
-    if (run.isInside()) {
-      constexpr Start start = group > 1 ? Start::Pair : Start::Single;
-      points.forEachBlock<group, start, false>(
-          run, 0, sampleAs(std::integral_constant<Part, Part::Inside>()));
-    } else if (reach != Reach::Tile) {
-      run.isBelow ? points.forEachBlock<1, Start::Single>(run, 0, edgeBelow)
-                  : points.forEachBlock<1, Start::Single>(run, 0, edge);
-    } else if (run.isBelow) {
-      points.forEachBlock<1, Start::Sum>(run, 0, edgeBelow);
-    } else if (run.place == Run::Left && !run.isAbove && layout != Layout::C3) {
-      points.forEachBlock<1, Start::Sum>(run, 0, edge);
-    } else {
-      points.forEachBlock<1, Start::Single>(run, 0, edge);
-    }
-  });
+  constexpr AffineSums sums = {
+      .group = (layout == Layout::C1 ? 4 : 2) / (std::is_same_v<T, double> ? 2 : 1),
+      .hasHalves = false};
+  return drawAffinePixels<T, layout, sums>(
+      tile, cubicReachOf(tile.spec.border), Cubic<T, layout, orderOf<T, layout>>(tile),
+      [](const Run& run) {
+        const bool isLeft = run.place == Run::Left && !run.isAbove;
+        return run.isBelow || (isLeft && layout != Layout::C3);
+      });
+}
+
+// The results whose taps lie in the source are resized, and a frame around them is drawn. At the
+// sides it takes in their first and last column.
+template <typename T, Layout layout>
+__attribute__((noinline)) NuqStatus drawScaled(const Tile& tile) {
+  const auto& scaling = *static_cast<const Scaling*>(tile.spec.scaling);
+  const Span columns = scaling.columns.within(tile.columns), rows = scaling.rows.within(tile.rows);
+  if (columns.count() < 33 || rows.count() < 33) return drawPixels<T, layout>(tile);
+  resizeScaled<T, elementsOf(layout), 4>(tile, columns, rows);
+  const auto drawPart = [&](const Span& partColumns, const Span& partRows) {
+    if (partRows.isEmpty()) return;
+    Tile part = tile;
+    part.columns = partColumns, part.rows = partRows;
+    drawPixels<T, layout>(part);
+  };
+  drawPart(tile.columns, {tile.rows.first, rows.first - 1});
+  if (columns.first > tile.columns.first) drawPart({tile.columns.first, columns.first}, rows);
+  if (columns.last < tile.columns.last) drawPart({columns.last, tile.columns.last}, rows);
+  drawPart(tile.columns, {rows.last + 1, tile.rows.last});
+  return nuqOk;
 }
 
 template <typename T, int channels>
 NuqStatus drawCubic(const Tile& tile) {
+  constexpr Layout layout = channels == 1 ? Layout::C1 : channels == 3 ? Layout::C3 : Layout::C4;
   const FloatScope scope(smallToZero);
-  return drawPixels < T, channels == 1   ? Layout::C1
-                         : channels == 3 ? Layout::C3
-                                         : Layout::C4 > (tile);
+  if constexpr (!std::is_same_v<T, double>) {
+    if (tile.spec.scaling != nullptr) return drawScaled<T, layout>(tile);
+  }
+  return drawPixels<T, layout>(tile);
 }
 
 }  // namespace

@@ -91,6 +91,8 @@ class Cubic {
     mayLackFirst_ = !tile.spec.border.leavesPixels() && tile.spec.border.sidesInMemory() != 0;
   }
 
+  static constexpr bool hasFourLeft = false;
+
   template <Part part>
   NUQI_INLINE void sample(const CoordinatesOf<RealOf<T>>& x, const CoordinatesOf<RealOf<T>>& y,
                           T* dst, int written) const {

@@ -29,7 +29,8 @@ struct Run {
 // Which pixels of a run are sampled: last bits of floats differ.
 enum class Part {
   Inside,
-  OddLast,  // of an odd number inside the source
+  FourLeft,  // of a run inside the source, when there are less than eight
+  OddLast,   // of an odd number
   Edge,
   EdgeBelow  // in the rows below all runs inside
 };

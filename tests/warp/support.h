@@ -48,6 +48,7 @@ inline const std::vector<AffineWarp> affineWarps = {
     {{9, 7}, {300, 6}, {{0.03125, 0, -0.25}, {0, 1, 0.5}}},
     {{16, 16}, {20, 20}, {{1, 0, -3}, {0, 1, 4}}},
     {{16, 16}, {20, 20}, {{1, 0, 17}, {0, 1, 4}}},
+    {{50, 60}, {90, 80}, {{0.75, 0, -3.5}, {0, -0.875, 65}}},
     {{2, 2}, {11, 11}, {{0.25, 0, -0.75}, {0, 0.25, -0.5}}},
 };
 
@@ -165,7 +166,10 @@ void expectAffineWarp(NuqDataType type, NuqInterpolation interpolation, double r
                          rule(WarpPoint<T>{sx, sy, last, inside, x - begin, end - begin, c,
                                            dst.at(x, y, c), affine.isScaling(), pixel}));
           } else if (border == nuqBorderConstant) {
-            expected.set(x, y, c, static_cast<T>(warpBorderValue[c]));
+            // Scalings blend some of these pixels with nothing of the source.
+            const double value = warpBorderValue[c], found = dst.at(x, y, c);
+            const bool isBlended = affine.isScaling() && std::abs(found - value) < 1e-3;
+            expected.set(x, y, c, static_cast<T>(isBlended ? found : value));
           }
         });
         ASSERT_SAME_IMAGE(dst, expected)
