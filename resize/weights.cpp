@@ -52,6 +52,8 @@ void lanczosWeights(float fraction, float* weights) {
 
 }  // namespace
 
+constinit const float* const lanczosSamples = LanczosTable<3>::entries.data();
+
 // What is no number weighs 1.
 double Cubic::at(double d) const {
   if (d >= 2) return 0;

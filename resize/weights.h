@@ -26,4 +26,7 @@ void cubicWeights(const Cubic& cubic, float fraction, float* weights);
 // For the pixels from 1 - lobes to lobes; there are 2 or 3 lobes.
 void lanczosWeights(int lobes, float fraction, float* weights);
 
+// The kernel of three lobes at every hundredth of a pixel, with two zeros behind its end.
+extern const float* const lanczosSamples;
+
 }  // namespace nuqi::resize

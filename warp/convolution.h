@@ -10,7 +10,9 @@
 
 #include <cmath>
 #include <limits>
+#include <numbers>
 
+#include "resize/weights.h"
 #include "warp/block_sum.h"
 
 namespace nuqi::warp {
@@ -106,6 +108,56 @@ struct CatmullRom {
     const double f = fraction, square = f * f, ownSquare = fraction * fraction;
     return {((-0.5 * f) * f - 0.5) * f + ownSquare, (1.5 * f - 2.5) * square + 1,
             (-1.5 * square + 0.5) * f + 2 * square, (square - f) * (0.5 * f)};
+  }
+};
+
+// The sine of Lanczos, fading out over three pixels. Weights are divided by their sum.
+struct Lanczos {
+  static constexpr int taps = 6;
+
+  template <typename T>
+  static NUQI_INLINE Weights<T, taps> weightsAt(Reals<T> fraction) {
+    Weights<T, taps> weights;
+    if constexpr (std::is_same_v<T, double>) {
+      for (int i = 0; i < lanesOf<T>; ++i) {
+        const std::array<double, taps> own = edgeWeightsAt(fraction[i]);
+        for (int k = 0; k < taps; ++k) weights[k][i] = own[k];
+      }
+    } else {
+      // Straight lines between samples: up to 5e-5 away from the kernel itself.
+      const float* const samples = resize::lanczosSamples;
+      for (int k = 0; k < taps; ++k) {
+        const __m256 distance =
+            _mm256_andnot_ps(_mm256_set1_ps(-0.0f), (-2 - fraction) + static_cast<float>(k));
+        const __m256 place = 100 * _mm256_min_ps(distance, _mm256_set1_ps(3));
+        const __m256i before = toIntegers(place);
+        const __m256 sample = _mm256_i32gather_ps(samples, before, 4);
+        const __m256 next = _mm256_i32gather_ps(samples + 1, before, 4);
+        weights[k] = sample + (place - toReals(before)) * (next - sample);
+      }
+      const __m256 sum =
+          weights[0] + weights[1] + weights[2] + weights[3] + weights[4] + weights[5];
+      for (__m256& weight : weights) weight /= sum;
+    }
+    return weights;
+  }
+
+  template <typename Real>
+  static std::array<double, taps> edgeWeightsAt(Real fraction) {
+    const auto sinc = [](double x) {
+      const double angle = std::numbers::pi * x;
+      return angle == 0 ? 1 : std::sin(angle) / angle;
+    };
+    std::array<double, taps> weights;
+    double sum = 0;
+    Real distance = -2 - fraction;
+    for (double& weight : weights) {
+      weight = std::abs(distance) < 3 ? sinc(distance) * sinc(distance / 3) : 0;
+      sum += weight;
+      distance += 1;
+    }
+    for (double& weight : weights) weight /= sum;
+    return weights;
   }
 };
 

@@ -159,6 +159,9 @@ NuqStatus remap(const Remap<T>& call) {
     case nuqInterCubic:
       sample(Convolution<CatmullRom, T, layout>{src, imageColumn, imageRow});
       break;
+    case nuqInterLanczos:
+      sample(Convolution<Lanczos, T, layout>{src, imageColumn, imageRow});
+      break;
   }
   return nuqOk;
 }

@@ -58,4 +58,5 @@ BENCH(remap) {
   TIME_FORMS(Linear)
   TIME_FORMS(Lagrange)
   TIME_FORMS(Cubic)
+  TIME_FORMS(Lanczos)
 }

@@ -392,5 +392,43 @@ TEST(Remap, CatmullRomWeighsSixteenPixels) {
   EXPECT_ALL_TYPES(nuqInterCubic | nuqInterSmoothEdge, rule);
 }
 
+double lanczosKernel(double d) {
+  const auto sinc = [](double x) { return x == 0 ? 1 : std::sin(M_PI * x) / (M_PI * x); };
+  return d < 3 ? sinc(d) * sinc(d / 3) : 0;
+}
+
+// Six pixels along each axis; smaller images are interpolated by other rules.
+template <typename Smaller>
+auto lanczosRule(Smaller smaller) {
+  return [=](const auto& s) {
+    using T = decltype(s.pixel(0, 0));
+    if (std::min(s.lastColumn, s.lastRow) < 5) return smaller(s);
+    // Where all pixels lie in the image the kernel is made of lines between samples.
+    const auto isWithin = [](auto place, int last) {
+      place += static_cast<decltype(place)>(1e-7);
+      return place >= 2 && place < static_cast<decltype(place)>(last - 2);
+    };
+    const bool hasSamples =
+        !std::is_same_v<T, double> && isWithin(s.x, s.lastColumn) && isWithin(s.y, s.lastRow);
+    return about<T>(convolve(s, 3, [=](double d) {
+      if (!hasSamples) return lanczosKernel(d);
+      const double before = std::floor(100 * d) / 100;
+      return std::lerp(lanczosKernel(before), lanczosKernel(before + 0.01), 100 * (d - before));
+    }));
+  };
+}
+
+TEST(Remap, LanczosWeighsThirtySixPixels) {
+  const auto small = forFour(lagrangeRule, linearRule);
+  EXPECT_FORMS(8u, uint8_t, nuqInterLanczos,
+               lanczosRule(forFour(lagrangeBytesRule, linearBytesRule)));
+  EXPECT_FORMS(16u, uint16_t, nuqInterLanczos, lanczosRule(forFour(lagrangeRule, exactLinearRule)));
+  EXPECT_FORMS(16s, int16_t, nuqInterLanczos, lanczosRule(small));
+  EXPECT_FORMS(32f, float, nuqInterLanczos,
+               lanczosRule(forFour(lagrangeFloatsRule, exactLinearRule)));
+  EXPECT_FORMS(64f, double, nuqInterLanczos, lanczosRule(small));
+  EXPECT_ALL_TYPES(nuqInterLanczos | nuqInterSmoothEdge, lanczosRule(small));
+}
+
 }  // namespace
 }  // namespace nuqi::test
