@@ -2,20 +2,9 @@
 
 #include <array>
 #include <cmath>
-#include <numbers>
 
 namespace nuqi::resize {
 namespace {
-
-// sin(pi x) / (pi x), for tables that the compiler computes.
-constexpr double sinc(double x) {
-  if (x == 0) return 1;
-  const int nearest = static_cast<int>(x + 0.5);
-  const double angle = std::numbers::pi * (x - nearest);
-  double sum = 0;
-  for (int n = 20; n >= 0; n -= 2) sum = 1 - sum * angle * angle / ((n + 2) * (n + 3));
-  return (nearest % 2 == 0 ? sum : -sum) * angle / (std::numbers::pi * x);
-}
 
 // The kernel at equal distances, with two zeros behind its end, between which it is straight.
 template <int lobes>
@@ -51,8 +40,6 @@ void lanczosWeights(float fraction, float* weights) {
 }
 
 }  // namespace
-
-constinit const float* const lanczosSamples = LanczosTable<3>::entries.data();
 
 // What is no number weighs 1.
 double Cubic::at(double d) const {

@@ -2,6 +2,8 @@
 // place lies behind the pixel before it: 0 to 1.
 #pragma once
 
+#include <numbers>
+
 namespace nuqi::resize {
 
 // Cubic functions of the distance, one for distances below 1 and one for those below 2, as their
@@ -26,7 +28,14 @@ void cubicWeights(const Cubic& cubic, float fraction, float* weights);
 // For the pixels from 1 - lobes to lobes; there are 2 or 3 lobes.
 void lanczosWeights(int lobes, float fraction, float* weights);
 
-// The kernel of three lobes at every hundredth of a pixel, with two zeros behind its end.
-extern const float* const lanczosSamples;
+// sin(pi x) / (pi x), for tables that the compiler computes.
+constexpr double sinc(double x) {
+  if (x == 0) return 1;
+  const int nearest = static_cast<int>(x + 0.5);
+  const double angle = std::numbers::pi * (x - nearest);
+  double sum = 0;
+  for (int n = 20; n >= 0; n -= 2) sum = 1 - sum * angle * angle / ((n + 2) * (n + 3));
+  return (nearest % 2 == 0 ? sum : -sum) * angle / (std::numbers::pi * x);
+}
 
 }  // namespace nuqi::resize

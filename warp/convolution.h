@@ -12,6 +12,7 @@
 #include <limits>
 #include <numbers>
 
+#include "core/transpose_floats.h"
 #include "resize/weights.h"
 #include "warp/block_sum.h"
 
@@ -119,26 +120,26 @@ struct Lanczos {
   static NUQI_INLINE Weights<T, taps> weightsAt(Reals<T> fraction) {
     Weights<T, taps> weights;
     if constexpr (std::is_same_v<T, double>) {
-      for (int i = 0; i < lanesOf<T>; ++i) {
-        const std::array<double, taps> own = edgeWeightsAt(fraction[i]);
-        for (int k = 0; k < taps; ++k) weights[k][i] = own[k];
-      }
+      weights = sineWeightsAt(fraction);
     } else {
       // Straight lines between samples: up to 5e-5 away from the kernel itself.
-      const float* const samples = resize::lanczosSamples;
-      for (int k = 0; k < taps; ++k) {
-        const __m256 distance =
-            _mm256_andnot_ps(_mm256_set1_ps(-0.0f), (-2 - fraction) + static_cast<float>(k));
-        const __m256 place = 100 * _mm256_min_ps(distance, _mm256_set1_ps(3));
-        const __m256i before = toIntegers(place);
-        const __m256 sample = _mm256_i32gather_ps(samples, before, 4);
-        const __m256 next = _mm256_i32gather_ps(samples + 1, before, 4);
-        weights[k] = sample + (place - toReals(before)) * (next - sample);
+      const __m256 place = fraction * perPixel;
+      const __m256i before = toIntegers(place);
+      const __m256 rest = place - toReals(before);
+      int32_t sample[8];
+      std::memcpy(sample, &before, sizeof sample);
+      __m256 rows[8];
+      for (int i = 0; i < 8; ++i) {
+        const __m256 first = _mm256_load_ps(samples[sample[i]].data());
+        const __m256 next = _mm256_load_ps(samples[sample[i] + 1].data());
+        rows[i] = first + rest[i] * (next - first);
       }
-      const __m256 sum =
-          weights[0] + weights[1] + weights[2] + weights[3] + weights[4] + weights[5];
-      for (__m256& weight : weights) weight /= sum;
+      transposeFloats(rows);
+      std::copy_n(rows, taps, weights.begin());
     }
+    const auto [a, b, c, d, e, f] = weights;
+    const Reals<T> sum = (a + b) + (c + d) + (e + f);
+    for (Reals<T>& weight : weights) weight /= sum;
     return weights;
   }
 
@@ -157,6 +158,53 @@ struct Lanczos {
       distance += 1;
     }
     for (double& weight : weights) weight /= sum;
+    return weights;
+  }
+
+ private:
+  // The weights of all taps for each hundredth of a pixel behind the one before the point.
+  static constexpr int perPixel = 100;
+  alignas(32) static constexpr auto samples = [] {
+    std::array<std::array<float, 8>, perPixel + 1> all{};
+    for (int i = 0; i <= perPixel; ++i) {
+      for (int k = 0; k < taps; ++k) {
+        const int place = perPixel * (k - 2) - i;
+        const double distance = static_cast<double>(place < 0 ? -place : place) / perPixel;
+        all[i][k] = static_cast<float>(resize::sinc(distance) * resize::sinc(distance / 3));
+      }
+    }
+    return all;
+  }();
+
+  // Doubles take the sine itself, here by its series. All sines that the taps need follow from
+  // that of a third of the fraction, which is up to a half: beyond that the taps are mirrored.
+  static NUQI_INLINE Weights<double, taps> sineWeightsAt(__m256d fraction) {
+    const auto isFar = fraction > 0.5;
+    const __m256d near = isFar ? 1 - fraction : fraction;
+    const __m256d third = near * (std::numbers::pi / 3), square = third * third;
+    __m256d cosine = 1 + __m256d{}, sinc = cosine;  // the sine divided by its angle
+    for (int n = 16; n > 0; n -= 2) {
+      cosine = 1 - cosine * square * (1.0 / (n * (n - 1)));
+      sinc = 1 - sinc * square * (1.0 / (n * (n + 1)));
+    }
+    const __m256d sine = third * sinc, triple = 3 - 4 * sine * sine;  // sin(3a) = sine * triple
+    // Sines and cosines of -2 to 3 sixths of a turn.
+    constexpr double root = std::numbers::sqrt3 / 2;
+    constexpr double sines[] = {-root, -root, 0, root, root, 0};
+    constexpr double cosines[] = {-0.5, 0.5, 1, 0.5, -0.5, -1};
+    Weights<double, taps> weights;
+    for (int k = 0; k < taps; ++k) {
+      const __m256d distance = (k - 2) - near;
+      const __m256d product = sine * triple * (sines[k] * cosine - cosines[k] * sine);
+      const double factor = (k % 2 == 0 ? -3 : 3) / (std::numbers::pi * std::numbers::pi);
+      weights[k] =
+          k == 2 ? sinc * sinc * triple * (1.0 / 3) : product * factor / (distance * distance);
+    }
+    for (int k = 0; k < taps / 2; ++k) {
+      const __m256d first = weights[k], last = weights[taps - 1 - k];
+      weights[k] = isFar ? last : first;
+      weights[taps - 1 - k] = isFar ? first : last;
+    }
     return weights;
   }
 };
