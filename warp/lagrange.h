@@ -16,7 +16,8 @@ NUQI_INLINE Integers<T> firstOfFour(Reals<T> place, int32_t last) {
 // How the weights are computed; their last bits differ.
 enum class Polynomial {
   Factors,
-  Powers
+  Powers,
+  Table  // of whole numbers: only for bytes
 };
 
 template <Polynomial polynomial, typename T, Layout layout>
@@ -52,7 +53,7 @@ struct Lagrange {
 
 // Bytes are summed in whole numbers, with weights from a table.
 template <Layout layout>
-struct LagrangeOfBytes {
+struct Lagrange<Polynomial::Table, uint8_t, layout> {
   Image<const uint8_t> src;
   int32_t lastColumn, lastRow;
 

@@ -66,40 +66,44 @@ struct Remap {
   }
 };
 
-// Points up to one pixel outside the source region: the region's nearest pixel, which fades into
-// what the result was before.
+// Points up to one pixel outside the source region: the region's nearest pixel fades into what the
+// result was before.
 template <typename T, Layout layout>
 struct FadingEdge {
   using Real = RealOf<T>;
   Image<const T> src;
-  NuqRect region;  // its last column and row in place of its size
-  Bounds<Real> inside;
+  int32_t firstColumn, firstRow, lastColumn, lastRow;
+  bool sumsProducts;  // a weighted sum, in place of a part of the difference
+  Bounds<Real> inside = {firstColumn, firstRow, lastColumn, lastRow};
 
   void operator()(Reals<T> x, Reals<T> y, T* dst, int written) const {
     written &= ~signBits(reinterpret_cast<Reals<T>>(inside.contains(x, y)));
-    forEachWritten<T>(written, [&](int i) {
-      const auto [column, distanceX] = nearest(x[i], region.x, region.width);
-      const auto [row, distanceY] = nearest(y[i], region.y, region.height);
-      const Real weight = distanceY == 0   ? distanceX
-                          : distanceX == 0 ? distanceY
-                                           : 1 - (1 - distanceX) * (1 - distanceY);
+    for (; written != 0; written &= written - 1) {
+      const int i = std::countr_zero(static_cast<unsigned>(written));
+      const auto [column, distanceX] = nearest(x[i], firstColumn, lastColumn);
+      const auto [row, distanceY] = nearest(y[i], firstRow, lastRow);
+      // Beyond a corner both distances count.
+      const bool isCorner = distanceX > 0 && distanceY > 0;
+      const Real inner = (1 - distanceX) * (1 - distanceY);
+      const Real outer = isCorner ? 1 - inner : distanceX + distanceY;
       const T* const edge = src.row(row) + int64_t{column} * elementsOf(layout);
       for (int c = 0; c < processedChannels(layout); ++c) {
         T* const element = dst + i * elementsOf(layout) + c;
         const Real from = static_cast<Real>(loadElement(edge + c));
-        const Real value = from + (static_cast<Real>(loadElement(element)) - from) * weight;
+        const Real to = static_cast<Real>(loadElement(element));
+        const Real value = sumsProducts ? outer * to + inner * from : from + (to - from) * outer;
         if constexpr (std::is_integral_v<T>) {
           storeElement(element, static_cast<T>(std::lrint(value)));
         } else {
           storeElement(element, value);
         }
       }
-    });
+    }
   }
 
  private:
   static std::pair<int32_t, Real> nearest(Real place, int32_t first, int32_t last) {
-    const Real behind = place - static_cast<Real>(last), before = static_cast<Real>(first) - place;
+    const Real before = static_cast<Real>(first) - place, behind = place - static_cast<Real>(last);
     if (before > 0) return {first, before};
     if (behind > 0) return {last, behind};
     return {static_cast<int32_t>(place), Real(0)};
@@ -118,43 +122,51 @@ template <typename T, Layout layout>
 NuqStatus remap(const Remap<T>& call) {
   if (NuqStatus status = call.check()) return status;
   const Image<const T> src = call.src;
-  const int32_t x = call.srcRegion.x, y = call.srcRegion.y;
+  const int32_t firstColumn = call.srcRegion.x, firstRow = call.srcRegion.y;
   const int32_t lastColumn = call.lastColumn(), lastRow = call.lastRow();
-  const int32_t imageColumn = call.srcSize.width - 1, imageRow = call.srcSize.height - 1;
-  const Bounds<RealOf<T>> inside(x, y, lastColumn, lastRow);
+  const NuqInterpolation interpolation = call.usableInterpolation();
   if (call.isSmooth()) {
-    const Bounds<RealOf<T>> around(int64_t{x} - 1, int64_t{y} - 1, int64_t{lastColumn} + 1,
+    const Bounds<RealOf<T>> around(firstColumn - 1, firstRow - 1, int64_t{lastColumn} + 1,
                                    int64_t{lastRow} + 1);
-    sampleRows<T, layout>(call, around,
-                          FadingEdge<T, layout>{src, {x, y, lastColumn, lastRow}, inside});
+    const bool sumsProducts = std::is_same_v<T, double> && interpolation == nuqInterLanczos;
+    sampleRows<T, layout>(
+        call, around,
+        FadingEdge<T, layout>{src, firstColumn, firstRow, lastColumn, lastRow, sumsProducts});
   }
-  const auto sample = [&](const auto& sampler) { sampleRows<T, layout>(call, inside, sampler); };
-  switch (call.usableInterpolation()) {
+
+  const auto sample = [&]<typename Sampler>(const Sampler& sampler) {
+    sampleRows<T, layout>(call, {firstColumn, firstRow, lastColumn, lastRow}, sampler);
+  };
+  // Most samplers reach all pixels of the image.
+  const int32_t imageColumn = static_cast<int32_t>(call.srcSize.width - 1);
+  const int32_t imageRow = static_cast<int32_t>(call.srcSize.height - 1);
+  // Without smooth edges some types have a rounding of their own.
+  constexpr bool isByte = std::is_same_v<T, uint8_t>, isFloat = std::is_same_v<T, float>;
+  switch (interpolation) {
     case nuqInterNearest:
       sample(Nearest<T, layout>{src, lastColumn, lastRow});
       break;
     case nuqInterLinear:
-      if constexpr (std::is_same_v<T, int16_t> || std::is_same_v<T, double>) {
-        sample(Linear<Blend::Differences, T, layout>{src, imageColumn, imageRow});
-      } else if (call.isSmooth()) {
-        sample(Linear<Blend::Differences, T, layout>{src, imageColumn, imageRow});
-      } else {
-        constexpr Blend blend = sizeof(T) == 1         ? Blend::Whole
-                                : layout == Layout::C1 ? Blend::Sums
-                                                       : Blend::Differences;
-        sample(Linear<blend, T, layout>{src, lastColumn, lastRow});
+      if constexpr (isByte || isFloat || std::is_same_v<T, uint16_t>) {
+        if (!call.isSmooth()) {
+          constexpr Blend blend = isByte                 ? Blend::Whole
+                                  : layout == Layout::C1 ? Blend::Sums
+                                                         : Blend::Differences;
+          sample(Linear<blend, T, layout>{src, lastColumn, lastRow});
+          break;
+        }
       }
+      sample(Linear<Blend::Differences, T, layout>{src, imageColumn, imageRow});
       break;
     case nuqInterLagrange:
-      if (std::is_same_v<T, uint8_t> && !call.isSmooth()) {
-        if constexpr (std::is_same_v<T, uint8_t>) {
-          sample(LagrangeOfBytes<layout>{src, imageColumn, imageRow});
+      if constexpr (isByte || isFloat) {
+        if (!call.isSmooth()) {
+          constexpr Polynomial polynomial = isByte ? Polynomial::Table : Polynomial::Powers;
+          sample(Lagrange<polynomial, T, layout>{src, imageColumn, imageRow});
+          break;
         }
-      } else if (std::is_same_v<T, float> && !call.isSmooth()) {
-        sample(Lagrange<Polynomial::Powers, T, layout>{src, imageColumn, imageRow});
-      } else {
-        sample(Lagrange<Polynomial::Factors, T, layout>{src, imageColumn, imageRow});
       }
+      sample(Lagrange<Polynomial::Factors, T, layout>{src, imageColumn, imageRow});
       break;
     case nuqInterCubic:
       sample(Convolution<CatmullRom, T, layout>{src, imageColumn, imageRow});
