@@ -430,5 +430,117 @@ TEST(Remap, LanczosWeighsThirtySixPixels) {
   EXPECT_ALL_TYPES(nuqInterLanczos | nuqInterSmoothEdge, lanczosRule(small));
 }
 
+// Halfway between two integers: inside the image the even one is taken, at its edge the upper one.
+TEST(Remap, KernelsRoundHalvesAtTheImagesEdgeUpwards) {
+  for (int odd : {-5, -3, 1, 7}) {
+    TestImage<int16_t> src({12, 12}, 1), dst({2, 1}, 1);
+    src.forEach(
+        [&](int x, int y, int) { src.set(x, y, 0, static_cast<int16_t>(x < 6 ? 0 : odd)); });
+    const float x[] = {5.5f, 5.5f}, y[] = {5, 0};
+    nuqiRemap_16s_C1R(src.pixels(), src.size(), src.step(), {0, 0, 12, 12}, x, 8, y, 8,
+                      dst.pixels(), dst.step(), dst.size(), nuqInterCubic);
+    EXPECT_EQ(dst.at(0, 0), std::nearbyint(odd / 2.0));
+    EXPECT_EQ(dst.at(1, 0), std::floor(odd / 2.0 + 0.5));
+  }
+}
+
+TEST(Remap, KernelsTurnTinyFloatsAtTheImagesEdgeToZero) {
+  TestImage<float> src({8, 8}, 1), dst({2, 1}, 1);
+  src.fillWith({-1e-39f});
+  const float x[] = {3, 3}, y[] = {3, 0};
+  nuqiRemap_32f_C1R(src.pixels(), src.size(), src.step(), {0, 0, 8, 8}, x, 8, y, 8, dst.pixels(),
+                    dst.step(), dst.size(), nuqInterCubic);
+  EXPECT_EQ(dst.at(0, 0), -1e-39f);
+  EXPECT_EQ(std::bit_cast<uint32_t>(dst.at(1, 0)), 0u);
+}
+
+// ---- Sizes and errors --------------------------------------------------------------------------
+
+struct Call {
+  std::vector<uint8_t> pixels = std::vector<uint8_t>(100, 7);
+  std::vector<float> map = std::vector<float>(100, 2);
+  const uint8_t* src = pixels.data();
+  NuqSize srcSize = {10, 10};
+  NuqRect region = {0, 0, 10, 10};
+  int srcStep = 10, xStep = 40, yStep = 40, dstStep = 10;
+  NuqSize size = {10, 10};
+  NuqInterpolation interpolation = nuqInterLinear;
+  std::vector<uint8_t> dst = std::vector<uint8_t>(100, 9);
+
+  NuqStatus run() {
+    return nuqiRemap_8u_C1R(src, srcSize, srcStep, region, map.data(), xStep, map.data(), yStep,
+                            dst.data(), dstStep, size, interpolation);
+  }
+};
+
+TEST(Remap, ChecksItsArgumentsInOrder) {
+  // Each change adds to those before it, and is found first.
+  const std::pair<void (*)(Call&), NuqStatus> changes[] = {
+      {[](Call& call) { call.region.y = 10; }, nuqWarnSourceOutside},
+      {[](Call& call) { call.yStep = 0; }, nuqErrStep},
+      {[](Call& call) { call.interpolation = nuqInterSmoothEdge | 3; }, nuqErrInterpolation},
+      {[](Call& call) { call.size.width = 0; }, nuqErrSize},
+      {[](Call& call) { call.src = nullptr; }, nuqErrNullPointer}};
+  Call call;
+  for (const auto& [change, status] : changes) {
+    change(call);
+    EXPECT_EQ(call.run(), status);
+  }
+  EXPECT_EQ(call.dst, Call().dst);
+
+  const std::pair<void (*)(Call&), NuqStatus> others[] = {
+      {[](Call&) {}, nuqOk},
+      {[](Call& call) {
+         call.region = {9, 9, 5000, INT32_MAX};
+       },
+       nuqOk},
+      {[](Call& call) { call.region.x = 10; }, nuqWarnSourceOutside},
+      {[](Call& call) { call.region.x = -1; }, nuqErrSize},
+      {[](Call& call) { call.region.height = 0; }, nuqErrSize},
+      {[](Call& call) { call.srcSize.height = 0; }, nuqErrSize},
+      {[](Call& call) { call.srcStep = -10; }, nuqErrStep},
+      {[](Call& call) { call.xStep = 0; }, nuqErrStep},
+      {[](Call& call) { call.dstStep = 0; }, nuqErrStep},
+      {[](Call& call) { call.interpolation = nuqInterSuper; }, nuqErrInterpolation}};
+  for (const auto& [change, status] : others) {
+    Call other;
+    change(other);
+    EXPECT_EQ(other.run(), status);
+  }
+}
+
+// Floats have no odd numbers from 2^24 on: a region's last column must not grow by rounding.
+TEST(Remap, KeepsToTheLastColumnOfVeryWideImages) {
+  const int width = (1 << 24) + 4;
+  std::vector<uint8_t> src(width, 1);
+  src[width - 2] = 5;
+  const float x[] = {static_cast<float>(width - 2), static_cast<float>(width)}, y[] = {0, 0};
+  uint8_t dst[] = {9, 9};
+  EXPECT_EQ(nuqiRemap_8u_C1R(src.data(), {width, 1}, width, {0, 0, width, 1}, x, 8, y, 8, dst, 2,
+                             {2, 1}, nuqInterNearest),
+            nuqOk);
+  EXPECT_EQ(dst[0], 5);
+  EXPECT_EQ(dst[1], 9);
+}
+
+TEST(Remap, FindsRowsBeyondTwoGigabytes) {
+  const int64_t step = INT32_MAX - 4095, size = 9 * step;
+  void* const memory = mmap(nullptr, size, PROT_READ | PROT_WRITE,
+                            MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  if (memory == MAP_FAILED) GTEST_SKIP() << "no room for a large image";
+  uint8_t* const src = static_cast<uint8_t*>(memory);
+  for (int row = 0; row < 8; ++row) std::memset(src + row * step, 10 * row, 8);
+  for (NuqInterpolation interpolation :
+       {nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterCubic, nuqInterLanczos}) {
+    const float x[] = {3, 4}, y[] = {4, 7};
+    uint8_t dst[2] = {};
+    nuqiRemap_8u_C1R(src, {8, 8}, static_cast<int>(step), {0, 0, 8, 8}, x, 8, y, 8, dst, 2, {2, 1},
+                     interpolation);
+    EXPECT_EQ(dst[0], 40) << interpolation;
+    EXPECT_EQ(dst[1], 70) << interpolation;
+  }
+  munmap(memory, size);
+}
+
 }  // namespace
 }  // namespace nuqi::test
