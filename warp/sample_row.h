@@ -46,7 +46,7 @@ void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count, Bounds<Rea
     if (left >= lanes) {
       std::memcpy(&some, row, sizeof some);
     } else {
-      for (int i = 0; i < left; ++i) some[i] = row[i];
+      for (int i = 0; i < left; ++i) some[i] = loadElement(row + i);
     }
     return some;
   };
