@@ -43,7 +43,7 @@ struct Linear {
           return _mm256_srai_epi32(_mm256_madd_epi16(both, weightsX), 8);
         };
         const __m256i both = pairsOf(along(upper), along(lower));
-        // An exact pixel may have lost up to 32 of these 20 digits; everything else is cut off.
+        // Fractions are cut off, but for the last 33 of 2^20 parts below a whole number.
         const __m256i sum =
             _mm256_add_epi32(_mm256_madd_epi16(both, weightsY), _mm256_set1_epi32(33));
         return _mm256_srai_epi32(sum, 20);

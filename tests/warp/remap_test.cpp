@@ -106,9 +106,10 @@ struct Form {
   Function<T> function;
 };
 
-// The pixel that the region's edge fades into, for points around the region.
+// The region's edge, which fades into what the result was before.
 template <typename T>
-std::optional<Range> faded(const Sample<T>& sample, const NuqRect& region, T before) {
+std::optional<Range> faded(const Sample<T>& sample, const NuqRect& region, T before,
+                           NuqInterpolation interpolation) {
   using Real = RealOf<T>;
   if (std::isnan(sample.x) || std::isnan(sample.y)) return {};
   const auto nearest = [](Real place, int first, int last) -> std::pair<int, Real> {
@@ -119,9 +120,15 @@ std::optional<Range> faded(const Sample<T>& sample, const NuqRect& region, T bef
   const auto [column, x] = nearest(sample.x, region.x, sample.regionColumn);
   const auto [row, y] = nearest(sample.y, region.y, sample.regionRow);
   if (!(x <= 1 && y <= 1)) return {};
-  const double share = x > 0 && y > 0 ? 1 - (1 - double{x}) * (1 - double{y}) : double{x + y};
-  const double edge = static_cast<double>(sample.pixel(column, row));
-  return about<T>(edge + (static_cast<double>(before) - edge) * share);
+  const Real share = x > 0 && y > 0 ? 1 - (1 - x) * (1 - y) : x + y;
+  const Real from = static_cast<Real>(sample.pixel(column, row)), to = static_cast<Real>(before);
+  // Lanczos rounds doubles differently.
+  const bool isLanczos = interpolation == (nuqInterLanczos | nuqInterSmoothEdge) &&
+                         std::min(sample.lastColumn, sample.lastRow) >= 5;
+  if (std::is_same_v<T, double> && isLanczos) {
+    return Range(share * to + (1 - x) * (1 - y) * from);
+  }
+  return Range(converted<T>(from + (to - from) * share));
 }
 
 template <typename T, typename Rule>
@@ -166,7 +173,7 @@ void expectSampled(const Form<T>& form, NuqInterpolation interpolation, Rule rul
             if (isInside) {
               range = rule(sample);
             } else if ((interpolation & nuqInterSmoothEdge) != 0) {
-              range = faded(sample, region, expected.at(i, j, c));
+              range = faded(sample, region, expected.at(i, j, c), interpolation);
             }
             if (!range) return;
             const T found = dst.at(i, j, c);
@@ -245,6 +252,15 @@ const auto linearBytesRule = [](const Sample<uint8_t>& s) {
 
 TEST(Remap, LinearCutsFractionsOfBytesOff) {
   EXPECT_FORMS(8u, uint8_t, nuqInterLinear, linearBytesRule);
+
+  // 33 parts of 2^20 below 1 are taken for 1, 34 are not.
+  const uint8_t src[] = {0, 1, 1, 1};
+  const float x[] = {16200 / 16384.0f, 16200 / 16384.0f},
+              y[] = {16351 / 16384.0f, 16350 / 16384.0f};
+  uint8_t dst[] = {9, 9};
+  nuqiRemap_8u_C1R(src, {2, 2}, 2, {0, 0, 2, 2}, x, 8, y, 8, dst, 2, {2, 1}, nuqInterLinear);
+  EXPECT_EQ(dst[0], 1);
+  EXPECT_EQ(dst[1], 0);
 }
 
 // Sums of a single channel and of several are rounded differently.
