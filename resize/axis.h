@@ -23,8 +23,12 @@ struct Axis {
   // pixels from taps / 2 - 1 before that one to taps / 2 after it.
   //
   // Super-sampling has an index and a weight for each tap, result by result, of the first dstUnits
-  // results. Then all repeats, srcUnits pixels further on.
+  // results. Then all repeats, srcUnits pixels further on: pixel() finds a tap of any result.
   int32_t* index = nullptr;
+
+  int64_t pixel(int64_t result, int64_t tap) const {
+    return result / dstUnits * srcUnits + index[result % dstUnits * taps + tap];
+  }
 
   // Plain linear interpolation has only the weight of the second tap, of the type that the spec
   // tells. All others have floats, which weight() finds.

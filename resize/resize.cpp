@@ -196,9 +196,7 @@ NuqStatus getSrcOffset(const void* buffer, const Point* place, Point* srcOffset,
 // How far a tile's source reaches along an axis.
 int64_t srcEndOf(const Axis& axis, int64_t dstEnd, bool isSuper) {
   if (dstEnd == axis.dstSize) return axis.srcSize;
-  if (!isSuper) return axis.index[dstEnd - 1] + int64_t{1};
-  const int64_t period = dstEnd / axis.dstUnits, phase = dstEnd % axis.dstUnits;
-  return period * axis.srcUnits + (phase == 0 ? 0 : axis.index[phase * axis.taps - 1] + 1);
+  return (isSuper ? axis.pixel(dstEnd - 1, axis.taps - 1) : axis.index[dstEnd - 1]) + 1;
 }
 
 template <typename Point, typename Size>

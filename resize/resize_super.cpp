@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "frame/alias.h"
-#include "resize/spec.h"
+#include "resize/super.h"
 
 namespace nuqi::resize {
 namespace {
@@ -40,18 +40,47 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
   return nuqOk;
 }
 
+template <int channels, typename T>
+NuqStatus resizeImage(const Arguments<T>& call) {
+  return resizeTile(call, {nuqInterSuper}, resizeSuper<channels, T>);
+}
+
 }  // namespace
 }  // namespace nuqi::resize
 
 using namespace nuqi;
+using namespace nuqi::resize;
 
 NuqStatus nuqiResizeSuperInit_8u(NuqSize srcSize, NuqSize dstSize, void* spec) {
-  return resize::init({srcSize, dstSize}, nuqDataType8u, spec);
+  return init({srcSize, dstSize}, nuqDataType8u, spec);
 }
 NUQI_ALIAS(nuqiResizeSuperInit_16u, nuqiResizeSuperInit_8u);
 NUQI_ALIAS(nuqiResizeSuperInit_16s, nuqiResizeSuperInit_8u);
 NUQI_ALIAS(nuqiResizeSuperInit_32f, nuqiResizeSuperInit_8u);
 NuqStatus nuqiResizeSuperInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
                                 NuqDataType dataType, void* spec) {
-  return resize::init({srcSize, dstSize}, dataType, spec);
+  return init({srcSize, dstSize}, dataType, spec);
 }
+
+#define FORM(code, T, channels)                                                                    \
+  NuqStatus nuqiResizeSuper_##code##_C##channels##R(                                               \
+      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
+      const void* spec, void* buffer) {                                                            \
+    return resizeImage<channels, T>(                                                               \
+        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer});                       \
+  }                                                                                                \
+  NuqStatus nuqiResizeSuper_##code##_C##channels##R_L(                                             \
+      const T* src, int64_t srcStep, T* dst, int64_t dstStep, const NuqPointL* dstOffset,          \
+      const NuqSizeL* dstSize, const void* spec, void* buffer) {                                   \
+    return resizeImage<channels, T>(                                                               \
+        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer});                       \
+  }
+#define TYPE(code, T) \
+  FORM(code, T, 1)    \
+  FORM(code, T, 3)    \
+  FORM(code, T, 4)
+
+TYPE(8u, uint8_t)
+TYPE(16u, uint16_t)
+TYPE(16s, int16_t)
+TYPE(32f, float)

@@ -7,11 +7,8 @@ namespace nuqi::resize {
 
 NuqPointL Spec::sourceOf(const NuqPointL& place) const {
   const auto along = [&](const Axis& axis, int64_t result) {
-    if (kind.interpolation != nuqInterSuper) {
-      return static_cast<int64_t>(std::floor(static_cast<double>(result) * axis.scale()));
-    }
-    const int64_t period = result / axis.dstUnits, phase = result % axis.dstUnits;
-    return period * axis.srcUnits + axis.index[phase * axis.taps];
+    if (kind.interpolation == nuqInterSuper) return axis.pixel(result, 0);
+    return static_cast<int64_t>(std::floor(static_cast<double>(result) * axis.scale()));
   };
   return {along(x, place.x), along(y, place.y)};
 }

@@ -1,0 +1,439 @@
+#include "resize/super_row.h"
+
+#include <algorithm>
+
+#include "core/register.h"
+#include "resize/super_sum.h"
+
+namespace nuqi::resize {
+namespace {
+
+// ---- The order of sums -------------------------------------------------------------------------
+
+// The pixels of a period.
+constexpr Tap s0 = {1, 0}, s1 = {1, 1}, s2 = {1, 2}, s3 = {1, 3}, s4 = {1, 4}, s5 = {1, 5},
+              s6 = {1, 6}, s7 = {1, 7}, s8 = {1, 8}, s9 = {1, 9};
+
+// These are a bit below the nearest floats, which the tables have.
+constexpr float third = 0.3333333f, twoThirds = 0.6666666f;
+
+// Where a result stands. Whole periods of a tile are taken in groups, and those left over have an
+// order of their own.
+struct Phase {
+  int phase;
+  int64_t period, periods;  // among the whole ones
+  bool isWhole() const { return period >= 0 && period < periods; }
+  bool isInGroup(int size) const { return period < (periods & -size); }
+};
+
+Phase phaseOf(const SuperTile& tile, int64_t column) {
+  const int64_t units = tile.columns.dstUnits, result = tile.place + column;
+  const int64_t first = (tile.place + units - 1) / units;
+  return {static_cast<int>(result % units), result / units - first,
+          std::max<int64_t>((tile.place + tile.width) / units - first, 0)};
+}
+
+constexpr int64_t ratio(int64_t src, int64_t dst) {
+  return 16 * src + dst;
+}
+int64_t ratioOf(const Axis& axis) {
+  return ratio(axis.srcUnits, axis.dstUnits);
+}
+
+// Whether an image that is reduced in both directions has orders of its own for a ratio.
+bool hasOwnOrder(const SuperTile& tile) {
+  switch (ratioOf(tile.columns)) {
+    case ratio(2, 1):
+    case ratio(3, 2):
+    case ratio(4, 3):
+    case ratio(5, 4):
+    case ratio(6, 5):
+    case ratio(9, 8):
+    case ratio(3, 1):
+    case ratio(5, 2):
+    case ratio(5, 3):
+    case ratio(7, 3):
+    case ratio(4, 1):
+      return true;
+    case ratio(9, 4):
+    case ratio(10, 7):
+    case ratio(7, 2):
+    case ratio(8, 3):
+      return tile.channels != 3;
+    default:
+      return false;
+  }
+}
+
+// Of a period that the tile cuts, and of ratios without orders of their own.
+TapSum tableSum(const SuperTile& tile, int phase, float scale) {
+  const int taps = tile.columns.taps;
+  const auto tap = [&](int k) {
+    const int entry = phase * taps + k;
+    return Tap{tile.columns.weights[entry], tile.columns.index[entry]};
+  };
+  if (taps == 2) return scale * TapSum(fused(tap(0), tap(1)));
+  if (taps == 3 && tile.channels == 1) {
+    return fused(scale * fused(tap(1), tap(2)), scale * tap(0));
+  }
+  if (taps == 3) return scale * fused(tap(2), fused(tap(0), tap(1)));
+  if (!hasOwnOrder(tile)) {
+    return scale * fused(tap(3), fused(tap(2), fused(tap(0), tap(1))));
+  }
+  const TwoTaps start = tile.channels == 1 ? fused(tap(3), tap(2)) : fused(tap(2), tap(3));
+  return scale * fused(tap(1), fused(tap(0), start));
+}
+
+TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale) {
+  const bool isWhole = at.isWhole(), isSingle = tile.channels == 1, isByte = tile.elementBytes == 1;
+  const bool isC3 = tile.channels == 3, isC4 = tile.channels == 4;
+  const bool isInPair = at.isInGroup(2);
+  const auto choose = [&](auto... sums) {
+    const TapSum all[] = {TapSum(sums)...};
+    return scale * all[at.phase];
+  };
+  // Two ratios do without the tables in periods that the tile cuts.
+  switch (ratioOf(tile.columns)) {
+    case ratio(5, 2): {
+      const Tap half = 0.5f * s2;
+      if (!isWhole || (isC3 && channel > 0)) return choose((s0 + s1) + half, (half + s3) + s4);
+      if (isC3 || (isSingle && isInPair)) return choose((s0 + s1) + half, (s3 + s4) + half);
+      return choose((half + s1) + s0, (half + s4) + s3);
+    }
+    case ratio(7, 2): {
+      const Tap half = 0.5f * s3;
+      if (!isWhole || isC4) return choose((half + s0) + (s1 + s2), (half + s4) + (s5 + s6));
+      if (isInPair) return choose((s0 + s1) + (half + s2), (s4 + s5) + (half + s6));
+      return choose((half + s0) + (s1 + s2), (half + s6) + (s4 + s5));
+    }
+  }
+  if (!isWhole) return tableSum(tile, at.phase, scale);
+  switch (ratioOf(tile.columns)) {
+    case ratio(4, 3):
+      if (isC3 || (isSingle && at.isInGroup(4))) {
+        return choose(s0 + third * s1, fused(twoThirds * s1, twoThirds * s2),
+                      fused(third * s2, s3));
+      }
+      return choose(fused(third * s1, s0), twoThirds * (s1 + s2), fused(third * s2, s3));
+    case ratio(5, 4):
+      if (at.phase != 2 || isC3 || (isSingle && isInPair)) break;
+      return scale * TapSum(fused(0.75f * s3, 0.5f * s2));
+    case ratio(6, 5):
+      if (isC3 || (isSingle && (isInPair || at.phase % 2 == 1))) break;
+      return choose(fused(0.2f * s1, s0), 0.4f * fused(2 * s1, s2), 0.6f * (s2 + s3),
+                    0.4f * fused(2 * s4, s3), fused(0.2f * s4, s5));
+    case ratio(9, 8):
+      if (!isC4) break;
+      if (at.phase == 2) return scale * TapSum(0.375f * fused(2 * s2, s3));
+      if (at.phase == 5) return scale * TapSum(0.375f * fused(2 * s6, s5));
+      break;
+    case ratio(3, 1):
+      return choose((s0 + s1) + s2);
+    case ratio(5, 3): {
+      if (isC4) {
+        return choose(s0 + (1 - third) * s1, fused(third * (s1 + s3), s2), (1 - third) * s3 + s4);
+      }
+      const TapSum nested = fused(third * s3, fused(third * s1, s2));
+      const TapSum paired = fused(third * (s1 + s3), s2);
+      const TwoTaps last = fused(twoThirds * s3, s4);
+      if (isC3) return choose(s0 + twoThirds * s1, nested, last);
+      if (isByte && isInPair) return choose(s0 + twoThirds * s1, paired, last);
+      return choose(fused(twoThirds * s1, s0), isInPair ? nested : paired, last);
+    }
+    case ratio(7, 3):
+      if (isC4) {
+        return choose(fused(third * s2, s1) + s0, fused((1 - third) * (s2 + s4), s3),
+                      fused(third * s4, s6) + s5);
+      }
+      if (isC3 || isInPair) {
+        return choose(fused(third * s2, s0 + s1), fused(twoThirds * s4, fused(twoThirds * s2, s3)),
+                      fused(third * s4, s5) + s6);
+      }
+      return choose(fused(third * s2, s0) + s1, fused(twoThirds * (s2 + s4), s3),
+                    fused(third * s4, s6) + s5);
+    case ratio(9, 4): {
+      const float quarter = 0.25f, half = 0.5f, most = 0.75f;
+      if (isC4) {
+        return choose(fused(quarter * s2, s1) + s0, fused(most * s2, fused(half * s4, s3)),
+                      fused(most * s6, fused(half * s4, s5)), fused(quarter * s6, s8) + s7);
+      }
+      if (isInPair) {
+        return choose(fused(quarter * s2, s0 + s1), fused(half * s4, fused(most * s2, s3)),
+                      fused(most * s6, fused(half * s4, s5)), fused(quarter * s6, s7) + s8);
+      }
+      return choose(fused(quarter * s2, s0) + s1, fused(half * s4, fused(most * s2, s3)),
+                    fused(half * s4, fused(most * s6, s5)), fused(quarter * s6, s8) + s7);
+    }
+    case ratio(10, 7): {
+      const auto sevenths = [](int count) { return static_cast<float>(count) / 7; };
+      const float two = sevenths(2), three = sevenths(3), six = sevenths(6);
+      if (isC4) {
+        return choose(fused(three * s1, s0), fused(-three * s1, fused(six * s2, s1)),
+                      fused((1 - six) * s2, fused(two * s4, s3)),
+                      fused(-two * s5, s5) + fused(-two * s4, s4),
+                      fused((1 - six) * s7, fused(two * s5, s6)),
+                      fused(-three * s8, fused(six * s7, s8)), fused(three * s8, s9));
+      }
+      const float one = sevenths(1), four = sevenths(4), five = sevenths(5);
+      return choose(fused(three * s1, s0), fused(six * s2, four * s1),
+                    fused(one * s2, two * s4) + s3, fused(five * s5, five * s4),
+                    fused(two * s5, one * s7) + s6, fused(four * s8, six * s7), three * s8 + s9);
+    }
+    case ratio(4, 1): {
+      const bool isInFour = at.isInGroup(4);
+      if (isC4 && isByte && isInFour) return choose((s0 + s2) + (s1 + s3));
+      if (isSingle ? isInFour : isInPair) return choose((s0 + s1) + (s2 + s3));
+      return choose(fused(s3, (s0 + s1) + s2));
+    }
+    case ratio(8, 3):
+      if (isC4) {
+        return choose(fused(twoThirds * s2, s1) + s0, fused((1 - twoThirds) * (s2 + s5), s3 + s4),
+                      fused(twoThirds * s5, s7) + s6);
+      }
+      if (isInPair && at.period % 2 == 1) {
+        return choose(fused(twoThirds * s2, s0) + s1, (third * s2 + s3) + (third * s5 + s4),
+                      (twoThirds * s5 + s6) + s7);
+      }
+      return choose(fused(twoThirds * s2, s0) + s1,
+                    isInPair ? fused(third * s5, s3) + fused(third * s2, s4)
+                             : fused(third * (s2 + s5), s3 + s4),
+                    fused(twoThirds * s5, s6) + s7);
+  }
+  return tableSum(tile, at.phase, scale);
+}
+
+// ---- Many taps ---------------------------------------------------------------------------------
+
+// One result with a single channel covers eight pixels exactly. Their order depends on its place.
+const int32_t* eightPixels(const Phase& at) {
+  static constexpr int32_t orders[3][8] = {
+      {0, 1, 2, 3, 4, 5, 6, 7}, {0, 1, 4, 5, 2, 3, 6, 7}, {0, 4, 2, 6, 1, 5, 3, 7}};
+  return orders[!at.isInGroup(2) ? 2 : at.isInGroup(4) && at.period % 4 < 2 ? 0 : 1];
+}
+
+struct Taps {
+  const int32_t* index;
+  const float* weights;
+  int count;
+};
+
+// Adds the taps in lanes, and what is left over at both ends in turn. A block is 8 or 16 taps.
+template <int block, bool isRounded>
+float sumLanes(const float* sums, int channels, const Taps& taps, int lead) {
+  const auto& [index, weights, count] = taps;
+  const auto add = [&](int k, float sum) NUQI_INLINE_LAMBDA {
+    const float value = sums[index[k] * channels];
+    return isRounded ? weights[k] * value + sum : std::fma(weights[k], value, sum);
+  };
+  const auto addEight = [&](int k, __m256 sum) NUQI_INLINE_LAMBDA {
+    const __m256i places =
+        _mm256_mullo_epi32(Register<int32_t>::load(index + k).bits, _mm256_set1_epi32(channels));
+    return _mm256_fmadd_ps(_mm256_i32gather_ps(sums, places, 4), _mm256_loadu_ps(weights + k), sum);
+  };
+  float first = 0;
+  int k = 0;
+  for (; k < lead; ++k) first = add(k, first);
+  __m256 lanes = _mm256_setr_ps(first, 0, 0, 0, 0, 0, 0, 0), others = _mm256_setzero_ps();
+  for (; k + block <= count; k += block) {
+    lanes = addEight(k, lanes);
+    if (block == 16) others = addEight(k + 8, others);
+  }
+  lanes += others;
+  const __m128 four = _mm256_castps256_ps128(lanes) + _mm256_extractf128_ps(lanes, 1);
+  const __m128 two = four + _mm_movehl_ps(four, four);
+  float sum = two[0] + two[1];
+  for (; k < count; ++k) sum = add(k, sum);
+  return sum;
+}
+
+// ---- Eight results at a time -------------------------------------------------------------------
+
+// Up to 32 floats, out of which lanes pick theirs. Where eight results are spread wider, they are
+// gathered.
+template <int windows>
+struct Span {
+  __m256 parts[windows];
+  explicit Span(const float* from) {
+    for (int i = 0; i < windows; ++i) parts[i] = _mm256_loadu_ps(from + 8 * i);
+  }
+  NUQI_INLINE __m256 operator[](__m256i places) const {
+    // Bits 3 and 4 of a place say in which part it lies.
+    const auto pick = [&](int part) NUQI_INLINE_LAMBDA {
+      return _mm256_permutevar8x32_ps(parts[part], places);
+    };
+    const auto pickOfTwo = [&](int part) NUQI_INLINE_LAMBDA {
+      return _mm256_blendv_ps(pick(part), pick(part + 1),
+                              _mm256_castsi256_ps(_mm256_slli_epi32(places, 28)));
+    };
+    if constexpr (windows == 1) return pick(0);
+    if constexpr (windows == 2) return pickOfTwo(0);
+    if constexpr (windows == 4) {
+      return _mm256_blendv_ps(pickOfTwo(0), pickOfTwo(2),
+                              _mm256_castsi256_ps(_mm256_slli_epi32(places, 27)));
+    }
+  }
+};
+template <>
+struct Span<0> {
+  const float* from;
+  explicit Span(const float* first) : from(first) {}
+  NUQI_INLINE __m256 operator[](__m256i places) const {
+    return _mm256_i32gather_ps(from, places, 4);
+  }
+};
+
+}  // namespace
+
+// 3:1 has always been rounded in its own way.
+float SuperTile::scale() const {
+  if (ratioOf(columns) == ratio(3, 1) && channels != 3) return rowScale / 3;
+  return static_cast<float>(columns.dstUnits) / static_cast<float>(columns.srcUnits) * rowScale;
+}
+
+SuperColumns::SuperColumns(const SuperTile& tile, int64_t begin)
+    : tile_(tile), begin_(begin), taps_(tile.columns.taps) {
+  const bool isSingle = tile.channels == 1, isEightToOne = ratioOf(tile.columns) == ratio(8, 1);
+  const bool hasOrder = !tile.isFloat && tile.channels != 2 && !tile.keepsHeight;
+  if (taps_ >= (isSingle ? 16 : 8) || (hasOrder && isSingle && isEightToOne)) {
+    shape_ = Shape::Lanes;
+  } else if (hasOrder && taps_ <= 4 && (isSingle || hasOwnOrder(tile))) {
+    shape_ = taps_ == 2 ? Shape::Two : taps_ == 3 ? Shape::Three : Shape::Four;
+    taps_ = taps_ == 2 ? 2 : taps_ == 3 ? 4 : 5;
+  } else {
+    shape_ = tile.roundsProducts() ? Shape::Rounded : Shape::Fused;
+  }
+  const int64_t room =
+      shape_ == Shape::Lanes ? mostResults : std::min(mostResults, mostTaps / taps_ & -8);
+  width_ = std::min(room / tile.channels, tile.width - begin);
+  if (shape_ != Shape::Lanes) fill();
+}
+
+// Writes down the taps of every result.
+void SuperColumns::fill() {
+  const Axis& axis = tile_.columns;
+  const int channels = tile_.channels;
+  const float scale = tile_.scale();
+  const int64_t origin = axis.pixel(tile_.place + begin_, 0);
+  const int results = static_cast<int>(width_) * channels, groups = (results + 7) / 8;
+  for (int i = 0; i < 8 * groups; ++i) {
+    const int result = std::min(i, results - 1);
+    const Phase at = phaseOf(tile_, begin_ + result / channels);
+    const int channel = result % channels;
+    const int64_t period = (tile_.place + begin_ + result / channels) / axis.dstUnits;
+    const auto set = [&](int k, const Tap& tap) {
+      const int64_t pixel = period * axis.srcUnits + tap.pixel - origin;
+      const int entry = i / 8 * 8 * taps_ + 8 * k + i % 8;
+      places_[entry] = static_cast<int32_t>(pixel * channels + channel);
+      weights_[entry] = tap.weight;
+    };
+    if (shape_ == Shape::Fused || shape_ == Shape::Rounded) {
+      for (int k = 0; k < taps_; ++k) {
+        const int64_t entry = int64_t{at.phase} * taps_ + k;
+        set(k, {axis.weights[entry], axis.index[entry]});
+      }
+      scales_[i] = scale;
+      continue;
+    }
+    const TapSum sum = sumOf(tile_, at, channel, scale);
+    const Tap taps[] = {sum.start.first, sum.start.fused, sum.pair.pair.first, sum.pair.pair.fused,
+                        sum.last};
+    for (int k = 0; k < taps_; ++k) set(k, taps[k]);
+    factors_[i] = sum.pair.factor, scales_[i] = sum.scale;
+  }
+  int32_t longest = 0;
+  for (int i = 0; i < groups; ++i) {
+    int32_t* const places = places_ + 8 * taps_ * i;
+    const auto [first, last] = std::minmax_element(places, places + 8 * taps_);
+    begins_[i] = *first;
+    longest = std::max(longest, *last - *first + 1);
+    for (int k = 0; k < 8 * taps_; ++k) places[k] -= begins_[i];
+  }
+  windows_ = longest <= 8 ? 1 : longest <= 16 ? 2 : longest <= 32 ? 4 : 0;
+}
+
+template <SuperColumns::Shape shape, int windows>
+void SuperColumns::add(const float* sums, float* results) const {
+  const int count = static_cast<int>(width_) * tile_.channels;
+  const int taps = shape == Shape::Two     ? 2
+                   : shape == Shape::Three ? 4
+                   : shape == Shape::Four  ? 5
+                                           : taps_;
+  for (int i = 0; i < count; i += 8) {
+    const Span<windows> span(sums + begins_[i / 8]);
+    const auto tap = [&](int k) NUQI_INLINE_LAMBDA {
+      return span[Register<int32_t>::load(places_ + i * taps + 8 * k).bits];
+    };
+    const auto weight = [&](int k) NUQI_INLINE_LAMBDA {
+      return _mm256_load_ps(weights_ + i * taps + 8 * k);
+    };
+    const auto fuse = [&](int k, __m256 sum)
+                          NUQI_INLINE_LAMBDA { return _mm256_fmadd_ps(tap(k), weight(k), sum); };
+    __m256 sum = tap(0) * weight(0);
+    if constexpr (shape == Shape::Fused || shape == Shape::Rounded) {
+      for (int k = 1; k < taps; ++k) {
+        sum = shape == Shape::Fused ? fuse(k, sum) : sum + tap(k) * weight(k);
+      }
+    } else {
+      sum = fuse(1, sum);
+      if constexpr (shape != Shape::Two) {
+        const __m256 pair = fuse(3, tap(2) * weight(2));
+        sum = _mm256_fmadd_ps(_mm256_load_ps(factors_ + i), pair, sum);
+      }
+      if constexpr (shape == Shape::Four) sum = fuse(4, sum);
+    }
+    _mm256_storeu_ps(results + i, _mm256_load_ps(scales_ + i) * sum);
+  }
+}
+
+template <SuperColumns::Shape shape>
+void SuperColumns::add(const float* sums, float* results) const {
+  if (windows_ == 1) return add<shape, 1>(sums, results);
+  if (windows_ == 2) return add<shape, 2>(sums, results);
+  if (windows_ == 4) return add<shape, 4>(sums, results);
+  add<shape, 0>(sums, results);
+}
+
+void SuperColumns::addLanes(const float* sums, float* results) const {
+  const Axis& axis = tile_.columns;
+  const int channels = tile_.channels;
+  const float scale = tile_.scale();
+  const int64_t origin = axis.pixel(tile_.place + begin_, 0);
+  const bool isEightToOne = taps_ == 8 && channels == 1;
+  constexpr float ones[8] = {1, 1, 1, 1, 1, 1, 1, 1};
+  for (int64_t x = 0; x < width_; ++x) {
+    const int64_t column = tile_.place + begin_ + x, phase = column % axis.dstUnits;
+    const int64_t period = column / axis.dstUnits * axis.srcUnits - origin;
+    Taps taps = {axis.index + phase * taps_, axis.weights + phase * taps_, taps_};
+    if (isEightToOne) taps = {eightPixels(phaseOf(tile_, begin_ + x)), ones, 8};
+    // Very long sums begin where the table of weights has a multiple of eight.
+    const bool isVeryLong = taps_ >= (channels == 1 ? 57 : 1200);
+    const int lead = isVeryLong ? static_cast<int>(-phase * taps_ & 7) : 0;
+    for (int c = 0; c < channels; ++c) {
+      const float* const first = sums + period * channels + c;
+      const float sum = channels == 1 && !isEightToOne
+                            ? sumLanes<16, true>(first, channels, taps, lead)
+                        : tile_.roundsProducts() ? sumLanes<8, true>(first, channels, taps, lead)
+                                                 : sumLanes<8, false>(first, channels, taps, lead);
+      results[x * channels + c] = scale * sum;
+    }
+  }
+}
+
+void SuperColumns::operator()(const float* sums, float* results) const {
+  switch (shape_) {
+    case Shape::Two:
+      return add<Shape::Two>(sums, results);
+    case Shape::Three:
+      return add<Shape::Three>(sums, results);
+    case Shape::Four:
+      return add<Shape::Four>(sums, results);
+    case Shape::Fused:
+      return add<Shape::Fused>(sums, results);
+    case Shape::Rounded:
+      return add<Shape::Rounded>(sums, results);
+    case Shape::Lanes:
+      return addLanes(sums, results);
+  }
+}
+
+}  // namespace nuqi::resize

@@ -1,0 +1,72 @@
+// Super-sampling along a row: results out of floats, each the sum of the source's pixels that lie
+// under a result in one column.
+#pragma once
+
+#include "resize/axis.h"
+
+namespace nuqi::resize {
+
+// What decides how the taps of a result are added, and with it the last bit.
+struct SuperTile {
+  const Axis& columns;
+  int64_t place, width;  // in the destination
+  int channels;
+  int elementBytes;
+  bool isSigned, isFloat;
+  bool keepsHeight;
+  float rowScale;  // results for each source row
+
+  float scale() const;
+  // Whether products are rounded before they are added, in sums without an order of their own.
+  bool roundsProducts() const {
+    return !isFloat && (channels == 1 || (channels == 3 && isSigned && !keepsHeight));
+  }
+};
+
+// The results of some neighbouring columns of a tile: what their sums are made of, worked out once
+// for all rows.
+class SuperColumns {
+ public:
+  // As many columns as there is room for, from one of the tile's on.
+  SuperColumns(const SuperTile& tile, int64_t begin);
+
+  int64_t width() const { return width_; }
+
+  // The sums begin with the first pixel under the first column. Up to 31 floats behind them are
+  // read, but don't matter.
+  void operator()(const float* sums, float* results) const;
+
+  // Results are written eight at a time.
+  static constexpr int mostResults = 1024;
+
+ private:
+  enum class Shape {
+    Two,  // of 2 to 4 taps, as TapSum says
+    Three,
+    Four,
+    Fused,    // in turn
+    Rounded,  // in turn, each product rounded
+    Lanes     // so many that they are added in lanes
+  };
+
+  void fill();
+  template <Shape shape>
+  void add(const float* sums, float* results) const;
+  template <Shape shape, int windows>
+  void add(const float* sums, float* results) const;
+  void addLanes(const float* sums, float* results) const;
+
+  SuperTile tile_;
+  int64_t begin_, width_;
+  Shape shape_;
+  int taps_, windows_;
+
+  // Of eight results at a time: where their pixels begin, and for each tap their places from there
+  // on and their weights.
+  static constexpr int mostTaps = 2048;
+  int32_t begins_[mostResults / 8];
+  alignas(32) int32_t places_[mostTaps];
+  alignas(32) float weights_[mostTaps], factors_[mostResults], scales_[mostResults];
+};
+
+}  // namespace nuqi::resize
