@@ -124,9 +124,10 @@ TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale) {
                     0.4f * fused(2 * s4, s3), fused(0.2f * s4, s5));
     case ratio(9, 8):
       if (!isC4) break;
-      if (at.phase == 2) return scale * TapSum(0.375f * fused(2 * s2, s3));
-      if (at.phase == 5) return scale * TapSum(0.375f * fused(2 * s6, s5));
-      break;
+      return choose(fused(0.125f * s1, s0), 0.25f * fused(3.5f * s1, s2),
+                    0.375f * fused(2 * s2, s3), 0.5f * fused(1.25f * s3, s4),
+                    0.5f * fused(1.25f * s5, s4), 0.375f * fused(2 * s6, s5),
+                    0.25f * fused(3.5f * s7, s6), fused(0.125f * s7, s8));
     case ratio(3, 1):
       return choose((s0 + s1) + s2);
     case ratio(5, 3): {

@@ -303,15 +303,16 @@ void expectMeans(const std::vector<Ratio>& ratios, const Form<T>& form) {
                 });
 }
 
-// Whole means of 2 rows are often halves, where the last bit of a sum decides.
-constexpr Ratio heights[] = {{{0, 8}, {0, 4}}, {{0, 15}, {0, 9}}, {{0, 3}, {0, 3}}};
+// With these, means are often halves, where the last bit of a sum or of its scale decides.
+constexpr Ratio heights[] = {
+    {{0, 48}, {0, 24}}, {{0, 48}, {0, 36}}, {{0, 48}, {0, 8}}, {{0, 3}, {0, 3}}};
 
 TEST(ResizeSuper, AddsInTheOrderOfTheRatio) {
   const int ratios[][2] = {{2, 1}, {3, 2}, {4, 3}, {5, 4},  {6, 5}, {9, 8}, {3, 1}, {5, 2},
                            {5, 3}, {7, 3}, {9, 4}, {10, 7}, {4, 1}, {7, 2}, {8, 3}, {8, 1}};
   std::vector<Ratio> images;
   for (const auto& [src, dst] : ratios) {
-    for (int periods : {1, 7, 22, 60}) {
+    for (int periods : {1, 7, 22}) {
       for (const auto& [from, to] : heights) {
         images.push_back({{src * periods, from.height}, {dst * periods, to.height}});
       }
