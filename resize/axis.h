@@ -43,6 +43,7 @@ struct Axis {
         taps(static_cast<int32_t>(tapCount)) {}
 
   double scale() const { return static_cast<double>(srcUnits) / dstUnits; }
+  bool isHalved() const { return srcUnits == 2 && dstUnits == 1; }
 
   // A few taps have a row of weights each, so that a register holds those of eight results. Of more
   // taps, the weights of one result lie side by side.

@@ -1,5 +1,7 @@
-// Images of 16-bit integers at half their width and height.
+// Images of 8- and 16-bit integers at half their width and height.
 #pragma once
+
+#include <array>
 
 #include "core/image.h"
 #include "core/register.h"
@@ -10,40 +12,52 @@ namespace nuqi::resize {
 // of the destination.
 template <int channels, typename T>
 void halveImage(Image<const T> src, Image<T> dst, const Region& size) {
-  static_assert(sizeof(T) == 2);
+  constexpr int bytes = sizeof(T);
+  static_assert(bytes <= 2);
+  using Sum = Wide<std::make_signed_t<T>>;
   const auto mean = [](auto sum) NUQI_INLINE_LAMBDA {
     const auto one = decltype(sum)::repeat(1);
     return shiftRight(sum + one + (shiftRight(sum, 2) & one), 2);
   };
-  // Puts the two elements side by side that are added in a lane.
-  const auto pair = [](int result) {
-    const int first = channels == 1 ? 4 * result : 2 * (result % channels);
-    return (0x100 | first * 0x101) | (0x100 | (first + 2 * channels) * 0x101) << 16;
-  };
-  const __m256i pairs =
-      _mm256_broadcastsi128_si256(_mm_setr_epi32(pair(0), pair(1), pair(2), pair(3)));
-  // Unsigned elements are moved into the range of signed ones.
+  // Puts the two elements of 16 bytes side by side that are added in a lane.
+  constexpr auto pairs = [] {
+    std::array<uint8_t, 16> places{};
+    for (int i = 0; i < 16; ++i) {
+      const int result = i / (2 * bytes), isSecond = i / bytes % 2;
+      const int pixel = result / channels * 2 + isSecond;
+      places[i] = static_cast<uint8_t>((pixel * channels + result % channels) * bytes + i % bytes);
+    }
+    return places;
+  }();
+  const __m256i places =
+      _mm256_broadcastsi128_si256(_mm_loadu_si128(reinterpret_cast<const __m128i*>(&pairs)));
+  // Unsigned elements of 16 bits are moved into the range of signed ones.
   const __m256i sign = _mm256_set1_epi16(std::is_signed_v<T> ? 0 : -0x8000);
 
-  // Three channels fill three lanes of four, and reach one element into the next pixel.
-  constexpr int inHalf = channels == 3 ? 3 : 4, beyond = channels == 3 ? 1 : 0;
+  // Three channels fill three lanes of four, and reach beyond them into the next pixels.
+  constexpr int lanes = 8 / bytes, inHalf = channels == 3 ? lanes * 3 / 4 : lanes;
   const int64_t count = size.width * channels;
   for (int64_t y = 0; y < size.height; ++y) {
     const T *const upper = src.row(2 * y), *const lower = src.row(2 * y + 1);
     T* const results = dst.row(y);
     int64_t i = 0;
-    for (; i + 2 * inHalf + beyond <= count; i += 2 * inHalf) {
+    for (; i + inHalf + lanes <= count; i += 2 * inHalf) {
       const auto sums = [&](const T* row) NUQI_INLINE_LAMBDA {
         const auto* const first = reinterpret_cast<const __m128i_u*>(row + 2 * i);
         const auto* const second = reinterpret_cast<const __m128i_u*>(row + 2 * (i + inHalf));
-        const __m256i elements = _mm256_shuffle_epi8(_mm256_loadu2_m128i(second, first), pairs);
-        return Register<int32_t>{
-            _mm256_madd_epi16(_mm256_xor_si256(elements, sign), _mm256_set1_epi16(1))};
+        const __m256i elements = _mm256_shuffle_epi8(_mm256_loadu2_m128i(second, first), places);
+        if constexpr (bytes == 1) {
+          return Register<Sum>{_mm256_maddubs_epi16(elements, _mm256_set1_epi8(1))};
+        } else {
+          return Register<Sum>{
+              _mm256_madd_epi16(_mm256_xor_si256(elements, sign), _mm256_set1_epi16(1))};
+        }
       };
       const __m256i means = mean(sums(upper) + sums(lower)).bits;
-      const __m128i narrow = _mm_xor_si128(
-          _mm_packs_epi32(_mm256_castsi256_si128(means), _mm256_extracti128_si256(means, 1)),
-          _mm256_castsi256_si128(sign));
+      const __m128i low = _mm256_castsi256_si128(means), high = _mm256_extracti128_si256(means, 1);
+      const __m128i narrow =
+          bytes == 1 ? _mm_packus_epi16(low, high)
+                     : _mm_xor_si128(_mm_packs_epi32(low, high), _mm256_castsi256_si128(sign));
       _mm_storeu_si64(results + i, narrow);
       _mm_storeu_si64(results + i + inHalf, _mm_unpackhi_epi64(narrow, narrow));
     }

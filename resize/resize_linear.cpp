@@ -211,10 +211,6 @@ template <int channels>
 
 // ---- Tiles -------------------------------------------------------------------------------------
 
-constexpr bool isHalved(const Axis& axis) {
-  return axis.srcUnits == 2 && axis.dstUnits == 1;
-}
-
 template <int channels, typename T>
 NuqStatus resizeImage(const Arguments<T>& call) {
   using Weight = std::conditional_t<sizeof(T) == 1, int16_t,
@@ -224,7 +220,7 @@ NuqStatus resizeImage(const Arguments<T>& call) {
                                                       : nuqDataType32f};
   return resizeTile(call, kind, [](const Tile<T>& tile) {
     if constexpr (sizeof(T) == 2) {
-      if (isHalved(tile.spec.x) && isHalved(tile.spec.y)) {
+      if (tile.spec.x.isHalved() && tile.spec.y.isHalved()) {
         return halveImage<channels>(tile.src, tile.dst, tile.size);
       }
     }

@@ -6,7 +6,9 @@
 #include <utility>
 
 #include "core/convert_loop.h"
+#include "core/float_environment.h"
 #include "data/copy.h"
+#include "resize/halve.h"
 #include "resize/separable.h"
 #include "resize/super_row.h"
 
@@ -60,6 +62,14 @@ void resizeSuper(const Tile<T>& tile) {
   const bool keepsWidth = columns.srcUnits == 1, keepsHeight = rows.srcUnits == 1;
   if (keepsWidth && keepsHeight) {
     return copyRegion(tile.src, tile.dst, width * channels, height);
+  }
+  if constexpr (std::is_integral_v<T>) {
+    // Bytes of several channels are rounded as the caller's thread rounds.
+    const bool roundsToNearest =
+        sizeof(T) == 2 || channels == 1 || (ownGetMxcsr() & mxcsr::rounding) == mxcsr::roundNearest;
+    if (columns.isHalved() && rows.isHalved() && roundsToNearest) {
+      return halveImage<channels>(tile.src, tile.dst, tile.size);
+    }
   }
   const float rowScale = static_cast<float>(rows.dstUnits) / static_cast<float>(rows.srcUnits);
   BufferAreas areas(tile.buffer, Spec::alignment);
