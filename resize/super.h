@@ -102,7 +102,7 @@ void resizeSuper(const Tile<T>& tile) {
     const int64_t end = columns.pixel(tile.place.x + x + part.width() - 1, columns.taps - 1) + 1;
     const Image<const T> src = {tile.src.pixels + (first - tile.source.x) * channels,
                                 tile.src.step};
-    alignas(32) float results[SuperColumns::mostResults];
+    alignas(32) float results[SuperColumns::mostLanes];
     for (int64_t y = 0; y < height; ++y) {
       sumRows(rows, tile.place.y + y, src, tile.source.y, (end - first) * channels, sums);
       part(sums, results);

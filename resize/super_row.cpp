@@ -96,8 +96,13 @@ TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale) {
   switch (ratioOf(tile.columns)) {
     case ratio(5, 2): {
       const Tap half = 0.5f * s2;
-      if (!isWhole || (isC3 && channel > 0)) return choose((s0 + s1) + half, (half + s3) + s4);
-      if (isC3 || (isSingle && isInPair)) return choose((s0 + s1) + half, (s3 + s4) + half);
+      if (isC3 && isWhole && at.phase == 1) {
+        // The first channel has an order of its own, but all have their taps in the same places.
+        return scale * (channel == 0 ? fused(s4, s3) + fused(0 * s3, half)
+                                     : fused(s4, 0 * s3) + fused(s3, half));
+      }
+      if (!isWhole || isC3) return choose((s0 + s1) + half, (half + s3) + s4);
+      if (isSingle && isInPair) return choose((s0 + s1) + half, (s3 + s4) + half);
       return choose((half + s1) + s0, (half + s4) + s3);
     }
     case ratio(7, 2): {
@@ -218,22 +223,20 @@ struct Taps {
   int count;
 };
 
-// Adds the taps in lanes, and what is left over at both ends in turn. A block is 8 or 16 taps.
-template <int block, bool isRounded>
-float sumLanes(const float* sums, int channels, const Taps& taps, int lead) {
+// Many taps of a single channel are added in lanes, and what is left over at both ends in turn. A
+// block is 8 or 16 taps.
+template <int block>
+float sumLanes(const float* sums, const Taps& taps, int lead) {
   const auto& [index, weights, count] = taps;
-  const auto add = [&](int k, float sum) NUQI_INLINE_LAMBDA {
-    const float value = sums[index[k] * channels];
-    return isRounded ? weights[k] * value + sum : std::fma(weights[k], value, sum);
-  };
   const auto addEight = [&](int k, __m256 sum) NUQI_INLINE_LAMBDA {
-    const __m256i places =
-        _mm256_mullo_epi32(Register<int32_t>::load(index + k).bits, _mm256_set1_epi32(channels));
-    return _mm256_fmadd_ps(_mm256_i32gather_ps(sums, places, 4), _mm256_loadu_ps(weights + k), sum);
+    const bool isRun = block == 16 && index[k + 7] == index[k] + 7;  // or the last tap is a filler
+    const __m256 values = isRun ? _mm256_loadu_ps(sums + index[k])
+                                : _mm256_i32gather_ps(sums, Register<int>::load(index + k).bits, 4);
+    return _mm256_fmadd_ps(values, _mm256_loadu_ps(weights + k), sum);
   };
   float first = 0;
   int k = 0;
-  for (; k < lead; ++k) first = add(k, first);
+  for (; k < lead; ++k) first += weights[k] * sums[index[k]];
   __m256 lanes = _mm256_setr_ps(first, 0, 0, 0, 0, 0, 0, 0), others = _mm256_setzero_ps();
   for (; k + block <= count; k += block) {
     lanes = addEight(k, lanes);
@@ -243,43 +246,75 @@ float sumLanes(const float* sums, int channels, const Taps& taps, int lead) {
   const __m128 four = _mm256_castps256_ps128(lanes) + _mm256_extractf128_ps(lanes, 1);
   const __m128 two = four + _mm_movehl_ps(four, four);
   float sum = two[0] + two[1];
+  for (; k < count; ++k) sum += weights[k] * sums[index[k]];
+  return sum;
+}
+
+// The same for pixels of several channels, which lie side by side.
+template <bool isRounded>
+__m128 sumPixels(const float* sums, int channels, const Taps& taps, int lead) {
+  const auto& [index, weights, count] = taps;
+  const auto fuse = [&](int k, __m128 sum) NUQI_INLINE_LAMBDA {
+    return _mm_fmadd_ps(_mm_loadu_ps(sums + index[k] * channels), _mm_set1_ps(weights[k]), sum);
+  };
+  const auto add = [&](int k, __m128 sum) NUQI_INLINE_LAMBDA {
+    return isRounded ? sum + fuse(k, _mm_setzero_ps()) : fuse(k, sum);
+  };
+  __m128 s[8] = {};
+  int k = 0;
+  for (; k < lead; ++k) s[0] = add(k, s[0]);
+  for (; k + 8 <= count; k += 8) {
+    for (int i = 0; i < 8; ++i) s[i] = fuse(k + i, s[i]);
+  }
+  __m128 sum = ((s[0] + s[4]) + (s[2] + s[6])) + ((s[1] + s[5]) + (s[3] + s[7]));
   for (; k < count; ++k) sum = add(k, sum);
   return sum;
 }
 
 // ---- Eight results at a time -------------------------------------------------------------------
 
-// Up to 32 floats, out of which lanes pick theirs. Where eight results are spread wider, they are
-// gathered.
-template <int windows>
-struct Span {
-  __m256 parts[windows];
-  explicit Span(const float* from) {
-    for (int i = 0; i < windows; ++i) parts[i] = _mm256_loadu_ps(from + 8 * i);
+// Where lanes find their taps: among so many times eight floats, or else they are gathered. Pixels
+// of three and four channels lie in four lanes.
+constexpr int gathered = 0, inPixels = -1;
+
+template <int reach>
+struct TapReader {
+  __m256 parts[reach];
+  explicit TapReader(const float* from) {
+    for (int i = 0; i < reach; ++i) parts[i] = _mm256_loadu_ps(from + 8 * i);
   }
-  NUQI_INLINE __m256 operator[](__m256i places) const {
-    // Bits 3 and 4 of a place say in which part it lies.
+  NUQI_INLINE __m256 operator()(const int32_t* eightPlaces) const {
+    const __m256i places = Register<int32_t>::load(eightPlaces).bits;
     const auto pick = [&](int part) NUQI_INLINE_LAMBDA {
       return _mm256_permutevar8x32_ps(parts[part], places);
     };
-    const auto pickOfTwo = [&](int part) NUQI_INLINE_LAMBDA {
-      return _mm256_blendv_ps(pick(part), pick(part + 1),
-                              _mm256_castsi256_ps(_mm256_slli_epi32(places, 28)));
+    // Where the bit of a place is set, it lies further on.
+    const auto choose = [&](__m256 near, __m256 far, int bit) NUQI_INLINE_LAMBDA {
+      const __m256i top = _mm256_slli_epi32(places, 31 - bit);
+      return _mm256_blendv_ps(near, far, _mm256_castsi256_ps(top));
     };
-    if constexpr (windows == 1) return pick(0);
-    if constexpr (windows == 2) return pickOfTwo(0);
-    if constexpr (windows == 4) {
-      return _mm256_blendv_ps(pickOfTwo(0), pickOfTwo(2),
-                              _mm256_castsi256_ps(_mm256_slli_epi32(places, 27)));
+    if constexpr (reach == 1) return pick(0);
+    if constexpr (reach == 2) return choose(pick(0), pick(1), 3);
+    if constexpr (reach == 3) return choose(choose(pick(0), pick(1), 3), pick(2), 4);
+    if constexpr (reach == 4) {
+      return choose(choose(pick(0), pick(1), 3), choose(pick(2), pick(3), 3), 4);
     }
   }
 };
 template <>
-struct Span<0> {
+struct TapReader<gathered> {
   const float* from;
-  explicit Span(const float* first) : from(first) {}
-  NUQI_INLINE __m256 operator[](__m256i places) const {
-    return _mm256_i32gather_ps(from, places, 4);
+  explicit TapReader(const float* first) : from(first) {}
+  NUQI_INLINE __m256 operator()(const int32_t* places) const {
+    return _mm256_i32gather_ps(from, Register<int32_t>::load(places).bits, 4);
+  }
+};
+template <>
+struct TapReader<inPixels> {
+  const float* from;
+  explicit TapReader(const float* first) : from(first) {}
+  NUQI_INLINE __m256 operator()(const int32_t* places) const {
+    return _mm256_loadu2_m128(from + places[4], from + places[0]);
   }
 };
 
@@ -303,9 +338,8 @@ SuperColumns::SuperColumns(const SuperTile& tile, int64_t begin)
   } else {
     shape_ = tile.roundsProducts() ? Shape::Rounded : Shape::Fused;
   }
-  const int64_t room =
-      shape_ == Shape::Lanes ? mostResults : std::min(mostResults, mostTaps / taps_ & -8);
-  width_ = std::min(room / tile.channels, tile.width - begin);
+  const int room = shape_ == Shape::Lanes ? mostLanes : std::min(mostLanes, mostTaps / taps_ & -8);
+  width_ = std::min<int64_t>(room / lanesInPixel(), tile.width - begin);
   if (shape_ != Shape::Lanes) fill();
 }
 
@@ -315,12 +349,14 @@ void SuperColumns::fill() {
   const int channels = tile_.channels;
   const float scale = tile_.scale();
   const int64_t origin = axis.pixel(tile_.place + begin_, 0);
-  const int results = static_cast<int>(width_) * channels, groups = (results + 7) / 8;
+  const int perPixel = lanesInPixel();
+  const int groups = (static_cast<int>(width_) * perPixel + 7) / 8;
   for (int i = 0; i < 8 * groups; ++i) {
-    const int result = std::min(i, results - 1);
-    const Phase at = phaseOf(tile_, begin_ + result / channels);
-    const int channel = result % channels;
-    const int64_t period = (tile_.place + begin_ + result / channels) / axis.dstUnits;
+    // Lanes without a result repeat others.
+    const int64_t column = begin_ + std::min<int64_t>(i / perPixel, width_ - 1);
+    const int channel = std::min(i % perPixel, channels - 1);
+    const Phase at = phaseOf(tile_, column);
+    const int64_t period = (tile_.place + column) / axis.dstUnits;
     const auto set = [&](int k, const Tap& tap) {
       const int64_t pixel = period * axis.srcUnits + tap.pixel - origin;
       const int entry = i / 8 * 8 * taps_ + 8 * k + i % 8;
@@ -349,21 +385,19 @@ void SuperColumns::fill() {
     longest = std::max(longest, *last - *first + 1);
     for (int k = 0; k < 8 * taps_; ++k) places[k] -= begins_[i];
   }
-  windows_ = longest <= 8 ? 1 : longest <= 16 ? 2 : longest <= 32 ? 4 : 0;
+  reach_ = channels > 2 ? inPixels : longest <= 32 ? (longest + 7) / 8 : gathered;
 }
 
-template <SuperColumns::Shape shape, int windows>
+template <SuperColumns::Shape shape, int reach>
 void SuperColumns::add(const float* sums, float* results) const {
-  const int count = static_cast<int>(width_) * tile_.channels;
+  const int lanes = static_cast<int>(width_) * lanesInPixel();
   const int taps = shape == Shape::Two     ? 2
                    : shape == Shape::Three ? 4
                    : shape == Shape::Four  ? 5
                                            : taps_;
-  for (int i = 0; i < count; i += 8) {
-    const Span<windows> span(sums + begins_[i / 8]);
-    const auto tap = [&](int k) NUQI_INLINE_LAMBDA {
-      return span[Register<int32_t>::load(places_ + i * taps + 8 * k).bits];
-    };
+  for (int i = 0; i < lanes; i += 8) {
+    const TapReader<reach> read(sums + begins_[i / 8]);
+    const auto tap = [&](int k) NUQI_INLINE_LAMBDA { return read(places_ + i * taps + 8 * k); };
     const auto weight = [&](int k) NUQI_INLINE_LAMBDA {
       return _mm256_load_ps(weights_ + i * taps + 8 * k);
     };
@@ -382,16 +416,31 @@ void SuperColumns::add(const float* sums, float* results) const {
       }
       if constexpr (shape == Shape::Four) sum = fuse(4, sum);
     }
-    _mm256_storeu_ps(results + i, _mm256_load_ps(scales_ + i) * sum);
+    sum *= _mm256_load_ps(scales_ + i);
+    if (reach == inPixels && tile_.channels == 3) {
+      _mm256_storeu2_m128(results + i / 4 * 3 + 3, results + i / 4 * 3, sum);
+    } else {
+      _mm256_storeu_ps(results + i, sum);
+    }
   }
 }
 
 template <SuperColumns::Shape shape>
 void SuperColumns::add(const float* sums, float* results) const {
-  if (windows_ == 1) return add<shape, 1>(sums, results);
-  if (windows_ == 2) return add<shape, 2>(sums, results);
-  if (windows_ == 4) return add<shape, 4>(sums, results);
-  add<shape, 0>(sums, results);
+  switch (reach_) {
+    case 1:
+      return add<shape, 1>(sums, results);
+    case 2:
+      return add<shape, 2>(sums, results);
+    case 3:
+      return add<shape, 3>(sums, results);
+    case 4:
+      return add<shape, 4>(sums, results);
+    case inPixels:
+      return add<shape, inPixels>(sums, results);
+    default:
+      return add<shape, gathered>(sums, results);
+  }
 }
 
 void SuperColumns::addLanes(const float* sums, float* results) const {
@@ -409,13 +458,14 @@ void SuperColumns::addLanes(const float* sums, float* results) const {
     // Very long sums begin where the table of weights has a multiple of eight.
     const bool isVeryLong = taps_ >= (channels == 1 ? 57 : 1200);
     const int lead = isVeryLong ? static_cast<int>(-phase * taps_ & 7) : 0;
-    for (int c = 0; c < channels; ++c) {
-      const float* const first = sums + period * channels + c;
-      const float sum = channels == 1 && !isEightToOne
-                            ? sumLanes<16, true>(first, channels, taps, lead)
-                        : tile_.roundsProducts() ? sumLanes<8, true>(first, channels, taps, lead)
-                                                 : sumLanes<8, false>(first, channels, taps, lead);
-      results[x * channels + c] = scale * sum;
+    const float* const first = sums + period * channels;
+    if (channels == 1) {
+      results[x] =
+          scale * (isEightToOne ? sumLanes<8>(first, taps, lead) : sumLanes<16>(first, taps, lead));
+    } else {
+      const __m128 sum = tile_.roundsProducts() ? sumPixels<true>(first, channels, taps, lead)
+                                                : sumPixels<false>(first, channels, taps, lead);
+      _mm_storeu_ps(results + x * channels, _mm_set1_ps(scale) * sum);
     }
   }
 }

@@ -36,8 +36,8 @@ class SuperColumns {
   // read, but don't matter.
   void operator()(const float* sums, float* results) const;
 
-  // Results are written eight at a time.
-  static constexpr int mostResults = 1024;
+  // Room for results: they are written eight at a time, and pixels of three channels as four.
+  static constexpr int mostLanes = 1024;
 
  private:
   enum class Shape {
@@ -49,24 +49,25 @@ class SuperColumns {
     Lanes     // so many that they are added in lanes
   };
 
+  int lanesInPixel() const { return tile_.channels == 3 ? 4 : tile_.channels; }
   void fill();
   template <Shape shape>
   void add(const float* sums, float* results) const;
-  template <Shape shape, int windows>
+  template <Shape shape, int reach>
   void add(const float* sums, float* results) const;
   void addLanes(const float* sums, float* results) const;
 
   SuperTile tile_;
   int64_t begin_, width_;
   Shape shape_;
-  int taps_, windows_;
+  int taps_, reach_;
 
   // Of eight results at a time: where their pixels begin, and for each tap their places from there
   // on and their weights.
   static constexpr int mostTaps = 2048;
-  int32_t begins_[mostResults / 8];
+  int32_t begins_[mostLanes / 8];
   alignas(32) int32_t places_[mostTaps];
-  alignas(32) float weights_[mostTaps], factors_[mostResults], scales_[mostResults];
+  alignas(32) float weights_[mostTaps], factors_[mostLanes], scales_[mostLanes];
 };
 
 }  // namespace nuqi::resize
