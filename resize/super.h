@@ -14,19 +14,23 @@
 
 namespace nuqi::resize {
 
-template <size_t, typename T>
-using RowOf = const T*;
-
-// Adds weighted rows to sums.
+// Adds weighted rows to sums, or begins with them.
 template <typename T, size_t... k>
-void addRows(float* sums, int64_t count, const T* const* rows, const float* weights,
+void addRows(float* sums, int64_t count, bool isFirst, const T* const* rows, const float* weights,
              std::index_sequence<k...>) {
-  const auto kernel = [=](Register<float> sum, Floats<k>... elements) NUQI_INLINE_LAMBDA {
-    __m256 added = sum.floats();
-    ((added = _mm256_fmadd_ps(elements.floats(), _mm256_set1_ps(weights[k]), added)), ...);
-    return toRegister(added);
+  const auto add = [=](__m256 sum, auto... elements) NUQI_INLINE_LAMBDA {
+    ((sum = _mm256_fmadd_ps(elements.floats(), _mm256_set1_ps(weights[k]), sum)), ...);
+    return toRegister(sum);
   };
-  convertRow(sums, count, kernel, static_cast<const float*>(sums), rows[k]...);
+  if (isFirst) {
+    const auto kernel = [=](Floats<k>... elements)
+                            NUQI_INLINE_LAMBDA { return add(_mm256_setzero_ps(), elements...); };
+    convertRow(sums, count, kernel, rows[k]...);
+  } else {
+    const auto kernel = [=](Register<float> sum, Floats<k>... elements)
+                            NUQI_INLINE_LAMBDA { return add(sum.floats(), elements...); };
+    convertRow(sums, count, kernel, static_cast<const float*>(sums), rows[k]...);
+  }
 }
 
 // What lies under a row of results. The source begins with the row `origin`.
@@ -37,22 +41,21 @@ void sumRows(const Axis& axis, int64_t result, Image<const T> src, int64_t origi
   const T* rows[atOnce];
   float weights[atOnce];
   int held = 0;
-  const auto add = [&] {
-    if (held == 1) addRows(sums, count, rows, weights, std::make_index_sequence<1>());
-    if (held == 2) addRows(sums, count, rows, weights, std::make_index_sequence<2>());
-    if (held == 3) addRows(sums, count, rows, weights, std::make_index_sequence<3>());
-    if (held == 4) addRows(sums, count, rows, weights, std::make_index_sequence<4>());
-    held = 0;
+  bool isFirst = true;
+  const auto add = [&]<int number>(std::integral_constant<int, number>) {
+    addRows(sums, count, isFirst, rows, weights, std::make_index_sequence<number>());
+    held = 0, isFirst = false;
   };
-  std::fill_n(sums, count, 0.0f);
   const float* const tapWeights = axis.weights + result % axis.dstUnits * axis.taps;
   for (int k = 0; k < axis.taps; ++k) {
     if (tapWeights[k] == 0) continue;  // such a row may lie outside the tile's source
     rows[held] = src.row(axis.pixel(result, k) - origin);
     weights[held++] = tapWeights[k];
-    if (held == atOnce) add();
+    if (held == atOnce) add(std::integral_constant<int, 4>());
   }
-  add();
+  if (held == 1) add(std::integral_constant<int, 1>());
+  if (held == 2) add(std::integral_constant<int, 2>());
+  if (held == 3) add(std::integral_constant<int, 3>());
 }
 
 template <int channels, typename T>
