@@ -106,8 +106,10 @@ void resizeSuper(const Tile<T>& tile) {
     const Image<const T> src = {tile.src.pixels + (first - tile.source.x) * channels,
                                 tile.src.step};
     alignas(32) float results[SuperColumns::mostLanes];
+    const int64_t count = (end - first) * channels;
+    std::fill_n(sums + count, 2, 0.0f);  // what the last pixel's lanes without a channel find
     for (int64_t y = 0; y < height; ++y) {
-      sumRows(rows, tile.place.y + y, src, tile.source.y, (end - first) * channels, sums);
+      sumRows(rows, tile.place.y + y, src, tile.source.y, count, sums);
       part(sums, results);
       store(x, y, part.width() * channels, results, 1);
     }

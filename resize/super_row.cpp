@@ -364,9 +364,12 @@ void SuperColumns::fill() {
       weights_[entry] = tap.weight;
     };
     if (shape_ == Shape::Fused || shape_ == Shape::Rounded) {
-      for (int k = 0; k < taps_; ++k) {
-        const int64_t entry = int64_t{at.phase} * taps_ + k;
-        set(k, {axis.weights[entry], axis.index[entry]});
+      const float* const weights = axis.weights + int64_t{at.phase} * taps_;
+      const int32_t* const index = axis.index + int64_t{at.phase} * taps_;
+      for (int k = 0; k < taps_; ++k) set(k, {weights[k], index[k]});
+      if (tile_.isFloat && weights[taps_ - 1] == 0) {
+        // A filler repeats the last pixel, which may be infinite: each gets half of the weight.
+        for (int k : {taps_ - 2, taps_ - 1}) set(k, {weights[taps_ - 2] / 2, index[k]});
       }
       scales_[i] = scale;
       continue;
@@ -454,6 +457,7 @@ void SuperColumns::addLanes(const float* sums, float* results) const {
     const int64_t column = tile_.place + begin_ + x, phase = column % axis.dstUnits;
     const int64_t period = column / axis.dstUnits * axis.srcUnits - origin;
     Taps taps = {axis.index + phase * taps_, axis.weights + phase * taps_, taps_};
+    if (tile_.isFloat && taps.weights[taps_ - 1] == 0) --taps.count;  // a filler
     if (isEightToOne) taps = {eightPixels(phaseOf(tile_, begin_ + x)), ones, 8};
     // Very long sums begin where the table of weights has a multiple of eight.
     const bool isVeryLong = taps_ >= (channels == 1 ? 57 : 1200);

@@ -346,5 +346,61 @@ TEST(ResizeSuper, AddsAllOtherRatiosInTurnOrInLanes) {
   FOR_EACH_FORM(nuqiResizeSuper, EXPECT_MEANS)
 }
 
+// A call for a whole image whose rows are packed.
+template <typename T, typename Function>
+std::vector<T> reduced(Function function, const std::vector<T>& pixels, int channels, NuqSize src,
+                       NuqSize dst) {
+  SpecBuffer<> spec(src, dst, {nuqInterSuper});
+  int32_t bytes = 0;
+  EXPECT_EQ(nuqiResizeGetBufferSize_8u(spec.data(), dst, channels, &bytes), nuqOk);
+  ExactBuffer buffer(bytes);
+  std::vector<T> result(dst.width * dst.height * channels);
+  const int pixelBytes = channels * sizeof(T);
+  EXPECT_EQ(function(pixels.data(), src.width * pixelBytes, result.data(), dst.width * pixelBytes,
+                     {0, 0}, dst, spec.data(), buffer.data()),
+            nuqOk);
+  return result;
+}
+
+// Except where images of single bytes or of 16 bits are halved.
+TEST(ResizeSuper, RoundsAsTheCallersThreadDoes) {
+  // Every other row is 3, the others 0: 1.5 on average.
+  const std::vector<uint8_t> ones = {3, 3, 0, 0},
+                             fours = {3, 3, 3, 3, 3, 3, 3, 3, 0, 0, 0, 0, 0, 0, 0, 0};
+  std::vector<uint16_t> words(6 * 6);
+  for (int i = 0; i < 36; ++i) words[i] = i / 6 % 2 == 0 ? 3 : 0;
+  const auto reduceAll = [&] {
+    return std::vector<int>{reduced(nuqiResizeSuper_8u_C1R, ones, 1, {2, 2}, {1, 1})[0],
+                            reduced(nuqiResizeSuper_8u_C4R, fours, 4, {2, 2}, {1, 1})[0],
+                            reduced(nuqiResizeSuper_16u_C1R, words, 1, {6, 6}, {3, 3})[0],
+                            reduced(nuqiResizeSuper_16u_C1R, words, 1, {6, 6}, {2, 3})[0]};
+  };
+  EXPECT_EQ(reduceAll(), (std::vector<int>{2, 2, 2, 2}));
+  const FloatScope scope(towardZero);
+  EXPECT_EQ(reduceAll(), (std::vector<int>{2, 1, 2, 1}));
+}
+
+TEST(ResizeSuper, IsInfiniteWhereItCoversAnInfinitePixel) {
+  const float infinity = std::numeric_limits<float>::infinity();
+  for (int width : {5, 7, 8, 10, 31, 61}) {
+    for (int results : {1, 2, 3, 4}) {
+      if (results > width) continue;
+      for (int at = 0; at < width; ++at) {
+        std::vector<float> pixels(width * 2, 1);
+        pixels[at] = infinity;
+        const auto found = reduced(nuqiResizeSuper_32f_C1R, pixels, 1, {width, 2}, {results, 1});
+        for (int x = 0; x < results; ++x) {
+          const bool covers = at * results < (x + 1) * width && (at + 1) * results > x * width;
+          if (covers) {
+            EXPECT_EQ(found[x], infinity) << width << " to " << results << ", " << at;
+          } else {
+            EXPECT_FLOAT_EQ(found[x], 1) << width << " to " << results << ", " << at;
+          }
+        }
+      }
+    }
+  }
+}
+
 }  // namespace
 }  // namespace nuqi::test
