@@ -85,7 +85,7 @@ TapSum tableSum(const SuperTile& tile, int phase, float scale) {
 }
 
 TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale) {
-  const bool isWhole = at.isWhole(), isSingle = tile.channels == 1, isByte = tile.elementBytes == 1;
+  const bool isWhole = at.isWhole(), isSingle = tile.channels == 1, isByte = tile.isByte;
   const bool isC3 = tile.channels == 3, isC4 = tile.channels == 4;
   const bool isInPair = at.isInGroup(2);
   const auto choose = [&](auto... sums) {

@@ -11,8 +11,7 @@ struct SuperTile {
   const Axis& columns;
   int64_t place, width;  // in the destination
   int channels;
-  int elementBytes;
-  bool isSigned, isFloat;
+  bool isByte, isSigned, isFloat;
   bool keepsHeight;
   float rowScale;  // results for each source row
 

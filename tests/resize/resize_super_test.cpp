@@ -270,6 +270,9 @@ auto superResult(const TileCase& tile, Pixel pixel, int x, int y, int c) {
   const int units = columns.dstUnits, period = column / units;
   const auto s = [&](int k) { return sumOf(period * columns.srcUnits + k); };
   if constexpr (std::is_same_v<T, float>) {
+    // The other floats have free last bits.
+    if (columns.srcUnits == 1) return Near{rows.srcUnits == 1 ? s(0) : rowScale * s(0), 0};
+    if (columns.isHalved()) return Near{0.5f * rowScale * (s(0) + s(1)), 0};
     return meanOf(columns, rows, column, row, [&](int64_t i, int64_t j) { return pixel(i, j, c); });
   } else {
     if (columns.srcUnits == 1 && rows.srcUnits == 1) return static_cast<T>(s(0));
@@ -378,6 +381,12 @@ TEST(ResizeSuper, RoundsAsTheCallersThreadDoes) {
   EXPECT_EQ(reduceAll(), (std::vector<int>{2, 2, 2, 2}));
   const FloatScope scope(towardZero);
   EXPECT_EQ(reduceAll(), (std::vector<int>{2, 1, 2, 1}));
+}
+
+TEST(ResizeSuper, KeepsNegativeZerosOfHalvedImages) {
+  const std::vector<float> zeros(8, -0.0f);
+  EXPECT_TRUE(std::signbit(reduced(nuqiResizeSuper_32f_C1R, zeros, 1, {4, 2}, {2, 1})[0]));
+  EXPECT_FALSE(std::signbit(reduced(nuqiResizeSuper_32f_C1R, zeros, 1, {2, 4}, {1, 1})[0]));
 }
 
 TEST(ResizeSuper, IsInfiniteWhereItCoversAnInfinitePixel) {
