@@ -3,219 +3,11 @@
 #include <algorithm>
 
 #include "core/register.h"
-#include "resize/super_sum.h"
 
 namespace nuqi::resize {
 namespace {
 
-// ---- The order of sums -------------------------------------------------------------------------
-
-// The pixels of a period.
-constexpr Tap s0 = {1, 0}, s1 = {1, 1}, s2 = {1, 2}, s3 = {1, 3}, s4 = {1, 4}, s5 = {1, 5},
-              s6 = {1, 6}, s7 = {1, 7}, s8 = {1, 8}, s9 = {1, 9};
-
-// These are a bit below the nearest floats, which the tables have.
-constexpr float third = 0.3333333f, twoThirds = 0.6666666f;
-
-// Where a result stands. Whole periods of a tile are taken in groups, and those left over have an
-// order of their own.
-struct Phase {
-  int phase;
-  int64_t period, periods;  // among the whole ones
-  bool isWhole() const { return period >= 0 && period < periods; }
-  bool isInGroup(int size) const { return period < (periods & -size); }
-};
-
-Phase phaseOf(const SuperTile& tile, int64_t column) {
-  const int64_t units = tile.columns.dstUnits, result = tile.place + column;
-  const int64_t first = (tile.place + units - 1) / units;
-  return {static_cast<int>(result % units), result / units - first,
-          std::max<int64_t>((tile.place + tile.width) / units - first, 0)};
-}
-
-constexpr int64_t ratio(int64_t src, int64_t dst) {
-  return 16 * src + dst;
-}
-int64_t ratioOf(const Axis& axis) {
-  return ratio(axis.srcUnits, axis.dstUnits);
-}
-
-// Whether an image that is reduced in both directions has orders of its own for a ratio.
-bool hasOwnOrder(const SuperTile& tile) {
-  switch (ratioOf(tile.columns)) {
-    case ratio(2, 1):
-    case ratio(3, 2):
-    case ratio(4, 3):
-    case ratio(5, 4):
-    case ratio(6, 5):
-    case ratio(9, 8):
-    case ratio(3, 1):
-    case ratio(5, 2):
-    case ratio(5, 3):
-    case ratio(7, 3):
-    case ratio(4, 1):
-      return true;
-    case ratio(9, 4):
-    case ratio(10, 7):
-    case ratio(7, 2):
-    case ratio(8, 3):
-      return tile.channels != 3;
-    default:
-      return false;
-  }
-}
-
-// Of a period that the tile cuts, and of ratios without orders of their own.
-TapSum tableSum(const SuperTile& tile, int phase, float scale) {
-  const int taps = tile.columns.taps;
-  const auto tap = [&](int k) {
-    const int entry = phase * taps + k;
-    return Tap{tile.columns.weights[entry], tile.columns.index[entry]};
-  };
-  if (taps == 2) return scale * TapSum(fused(tap(0), tap(1)));
-  if (taps == 3 && tile.channels == 1) {
-    return fused(scale * fused(tap(1), tap(2)), scale * tap(0));
-  }
-  if (taps == 3) return scale * fused(tap(2), fused(tap(0), tap(1)));
-  if (!hasOwnOrder(tile)) {
-    return scale * fused(tap(3), fused(tap(2), fused(tap(0), tap(1))));
-  }
-  const TwoTaps start = tile.channels == 1 ? fused(tap(3), tap(2)) : fused(tap(2), tap(3));
-  return scale * fused(tap(1), fused(tap(0), start));
-}
-
-TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale) {
-  const bool isWhole = at.isWhole(), isSingle = tile.channels == 1, isByte = tile.isByte;
-  const bool isC3 = tile.channels == 3, isC4 = tile.channels == 4;
-  const bool isInPair = at.isInGroup(2);
-  const auto choose = [&](auto... sums) {
-    const TapSum all[] = {TapSum(sums)...};
-    return scale * all[at.phase];
-  };
-  // Two ratios do without the tables in periods that the tile cuts.
-  switch (ratioOf(tile.columns)) {
-    case ratio(5, 2): {
-      const Tap half = 0.5f * s2;
-      if (isC3 && isWhole && at.phase == 1) {
-        // The first channel has an order of its own, but all have their taps in the same places.
-        return scale * (channel == 0 ? fused(s4, s3) + fused(0 * s3, half)
-                                     : fused(s4, 0 * s3) + fused(s3, half));
-      }
-      if (!isWhole || isC3) return choose((s0 + s1) + half, (half + s3) + s4);
-      if (isSingle && isInPair) return choose((s0 + s1) + half, (s3 + s4) + half);
-      return choose((half + s1) + s0, (half + s4) + s3);
-    }
-    case ratio(7, 2): {
-      const Tap half = 0.5f * s3;
-      if (!isWhole || isC4) return choose((half + s0) + (s1 + s2), (half + s4) + (s5 + s6));
-      if (isInPair) return choose((s0 + s1) + (half + s2), (s4 + s5) + (half + s6));
-      return choose((half + s0) + (s1 + s2), (half + s6) + (s4 + s5));
-    }
-  }
-  if (!isWhole) return tableSum(tile, at.phase, scale);
-  switch (ratioOf(tile.columns)) {
-    case ratio(4, 3):
-      if (isC3 || (isSingle && at.isInGroup(4))) {
-        return choose(s0 + third * s1, fused(twoThirds * s1, twoThirds * s2),
-                      fused(third * s2, s3));
-      }
-      return choose(fused(third * s1, s0), twoThirds * (s1 + s2), fused(third * s2, s3));
-    case ratio(5, 4):
-      if (at.phase != 2 || isC3 || (isSingle && isInPair)) break;
-      return scale * TapSum(fused(0.75f * s3, 0.5f * s2));
-    case ratio(6, 5):
-      if (isC3 || (isSingle && (isInPair || at.phase % 2 == 1))) break;
-      return choose(fused(0.2f * s1, s0), 0.4f * fused(2 * s1, s2), 0.6f * (s2 + s3),
-                    0.4f * fused(2 * s4, s3), fused(0.2f * s4, s5));
-    case ratio(9, 8):
-      if (!isC4) break;
-      return choose(fused(0.125f * s1, s0), 0.25f * fused(3.5f * s1, s2),
-                    0.375f * fused(2 * s2, s3), 0.5f * fused(1.25f * s3, s4),
-                    0.5f * fused(1.25f * s5, s4), 0.375f * fused(2 * s6, s5),
-                    0.25f * fused(3.5f * s7, s6), fused(0.125f * s7, s8));
-    case ratio(3, 1):
-      return choose((s0 + s1) + s2);
-    case ratio(5, 3): {
-      if (isC4) {
-        return choose(s0 + (1 - third) * s1, fused(third * (s1 + s3), s2), (1 - third) * s3 + s4);
-      }
-      const TapSum nested = fused(third * s3, fused(third * s1, s2));
-      const TapSum paired = fused(third * (s1 + s3), s2);
-      const TwoTaps last = fused(twoThirds * s3, s4);
-      if (isC3) return choose(s0 + twoThirds * s1, nested, last);
-      if (isByte && isInPair) return choose(s0 + twoThirds * s1, paired, last);
-      return choose(fused(twoThirds * s1, s0), isInPair ? nested : paired, last);
-    }
-    case ratio(7, 3):
-      if (isC4) {
-        return choose(fused(third * s2, s1) + s0, fused((1 - third) * (s2 + s4), s3),
-                      fused(third * s4, s6) + s5);
-      }
-      if (isC3 || isInPair) {
-        return choose(fused(third * s2, s0 + s1), fused(twoThirds * s4, fused(twoThirds * s2, s3)),
-                      fused(third * s4, s5) + s6);
-      }
-      return choose(fused(third * s2, s0) + s1, fused(twoThirds * (s2 + s4), s3),
-                    fused(third * s4, s6) + s5);
-    case ratio(9, 4): {
-      const float quarter = 0.25f, half = 0.5f, most = 0.75f;
-      if (isC4) {
-        return choose(fused(quarter * s2, s1) + s0, fused(most * s2, fused(half * s4, s3)),
-                      fused(most * s6, fused(half * s4, s5)), fused(quarter * s6, s8) + s7);
-      }
-      if (isInPair) {
-        return choose(fused(quarter * s2, s0 + s1), fused(half * s4, fused(most * s2, s3)),
-                      fused(most * s6, fused(half * s4, s5)), fused(quarter * s6, s7) + s8);
-      }
-      return choose(fused(quarter * s2, s0) + s1, fused(half * s4, fused(most * s2, s3)),
-                    fused(half * s4, fused(most * s6, s5)), fused(quarter * s6, s8) + s7);
-    }
-    case ratio(10, 7): {
-      const auto sevenths = [](int count) { return static_cast<float>(count) / 7; };
-      const float two = sevenths(2), three = sevenths(3), six = sevenths(6);
-      if (isC4) {
-        return choose(fused(three * s1, s0), fused(-three * s1, fused(six * s2, s1)),
-                      fused((1 - six) * s2, fused(two * s4, s3)),
-                      fused(-two * s5, s5) + fused(-two * s4, s4),
-                      fused((1 - six) * s7, fused(two * s5, s6)),
-                      fused(-three * s8, fused(six * s7, s8)), fused(three * s8, s9));
-      }
-      const float one = sevenths(1), four = sevenths(4), five = sevenths(5);
-      return choose(fused(three * s1, s0), fused(six * s2, four * s1),
-                    fused(one * s2, two * s4) + s3, fused(five * s5, five * s4),
-                    fused(two * s5, one * s7) + s6, fused(four * s8, six * s7), three * s8 + s9);
-    }
-    case ratio(4, 1): {
-      const bool isInFour = at.isInGroup(4);
-      if (isC4 && isByte && isInFour) return choose((s0 + s2) + (s1 + s3));
-      if (isSingle ? isInFour : isInPair) return choose((s0 + s1) + (s2 + s3));
-      return choose(fused(s3, (s0 + s1) + s2));
-    }
-    case ratio(8, 3):
-      if (isC4) {
-        return choose(fused(twoThirds * s2, s1) + s0, fused((1 - twoThirds) * (s2 + s5), s3 + s4),
-                      fused(twoThirds * s5, s7) + s6);
-      }
-      if (isInPair && at.period % 2 == 1) {
-        return choose(fused(twoThirds * s2, s0) + s1, (third * s2 + s3) + (third * s5 + s4),
-                      (twoThirds * s5 + s6) + s7);
-      }
-      return choose(fused(twoThirds * s2, s0) + s1,
-                    isInPair ? fused(third * s5, s3) + fused(third * s2, s4)
-                             : fused(third * (s2 + s5), s3 + s4),
-                    fused(twoThirds * s5, s6) + s7);
-  }
-  return tableSum(tile, at.phase, scale);
-}
-
 // ---- Many taps ---------------------------------------------------------------------------------
-
-// One result with a single channel covers eight pixels exactly. Their order depends on its place.
-const int32_t* eightPixels(const Phase& at) {
-  static constexpr int32_t orders[3][8] = {
-      {0, 1, 2, 3, 4, 5, 6, 7}, {0, 1, 4, 5, 2, 3, 6, 7}, {0, 4, 2, 6, 1, 5, 3, 7}};
-  return orders[!at.isInGroup(2) ? 2 : at.isInGroup(4) && at.period % 4 < 2 ? 0 : 1];
-}
 
 struct Taps {
   const int32_t* index;
@@ -320,19 +112,12 @@ struct TapReader<inPixels> {
 
 }  // namespace
 
-// 3:1 has always been rounded in its own way.
-float SuperTile::scale() const {
-  if (ratioOf(columns) == ratio(3, 1) && channels != 3) return rowScale / 3;
-  return static_cast<float>(columns.dstUnits) / static_cast<float>(columns.srcUnits) * rowScale;
-}
-
 SuperColumns::SuperColumns(const SuperTile& tile, int64_t begin)
     : tile_(tile), begin_(begin), taps_(tile.columns.taps) {
-  const bool isSingle = tile.channels == 1, isEightToOne = ratioOf(tile.columns) == ratio(8, 1);
-  const bool hasOrder = !tile.isFloat && tile.channels != 2 && !tile.keepsHeight;
-  if (taps_ >= (isSingle ? 16 : 8) || (hasOrder && isSingle && isEightToOne)) {
+  const bool hasFormula = tile.hasFormula();
+  if (taps_ >= (tile.channels == 1 ? 16 : 8) || (hasFormula && taps_ == 8)) {
     shape_ = Shape::Lanes;
-  } else if (hasOrder && taps_ <= 4 && (isSingle || hasOwnOrder(tile))) {
+  } else if (hasFormula) {
     shape_ = taps_ == 2 ? Shape::Two : taps_ == 3 ? Shape::Three : Shape::Four;
     taps_ = taps_ == 2 ? 2 : taps_ == 3 ? 4 : 5;
   } else {
@@ -421,7 +206,9 @@ void SuperColumns::add(const float* sums, float* results) const {
     }
     sum *= _mm256_load_ps(scales_ + i);
     if (reach == inPixels && tile_.channels == 3) {
-      _mm256_storeu2_m128(results + i / 4 * 3 + 3, results + i / 4 * 3, sum);
+      // The fourth lane is overwritten by the next pixel.
+      _mm_storeu_ps(results + i / 4 * 3, _mm256_castps256_ps128(sum));
+      _mm_storeu_ps(results + i / 4 * 3 + 3, _mm256_extractf128_ps(sum, 1));
     } else {
       _mm256_storeu_ps(results + i, sum);
     }
@@ -458,7 +245,7 @@ void SuperColumns::addLanes(const float* sums, float* results) const {
     const int64_t period = column / axis.dstUnits * axis.srcUnits - origin;
     Taps taps = {axis.index + phase * taps_, axis.weights + phase * taps_, taps_};
     if (tile_.isFloat && taps.weights[taps_ - 1] == 0) --taps.count;  // a filler
-    if (isEightToOne) taps = {eightPixels(phaseOf(tile_, begin_ + x)), ones, 8};
+    if (isEightToOne) taps = {orderOfEight(phaseOf(tile_, begin_ + x)), ones, 8};
     // Very long sums begin where the table of weights has a multiple of eight.
     const bool isVeryLong = taps_ >= (channels == 1 ? 57 : 1200);
     const int lead = isVeryLong ? static_cast<int>(-phase * taps_ & 7) : 0;

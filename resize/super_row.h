@@ -2,25 +2,9 @@
 // under a result in one column.
 #pragma once
 
-#include "resize/axis.h"
+#include "resize/super_sum.h"
 
 namespace nuqi::resize {
-
-// What decides how the taps of a result are added, and with it the last bit.
-struct SuperTile {
-  const Axis& columns;
-  int64_t place, width;  // in the destination
-  int channels;
-  bool isByte, isSigned, isFloat;
-  bool keepsHeight;
-  float rowScale;  // results for each source row
-
-  float scale() const;
-  // Whether products are rounded before they are added, in sums without an order of their own.
-  bool roundsProducts() const {
-    return !isFloat && (channels == 1 || (channels == 3 && isSigned && !keepsHeight));
-  }
-};
 
 // The results of some neighbouring columns of a tile: what their sums are made of, worked out once
 // for all rows.
@@ -39,13 +23,15 @@ class SuperColumns {
   static constexpr int mostLanes = 1024;
 
  private:
+  // How taps are added: two to four by a formula, or else in turn, as they are or each product
+  // rounded, or in lanes if there are many.
   enum class Shape {
-    Two,  // of 2 to 4 taps, as TapSum says
+    Two,
     Three,
     Four,
-    Fused,    // in turn
-    Rounded,  // in turn, each product rounded
-    Lanes     // so many that they are added in lanes
+    Fused,
+    Rounded,
+    Lanes
   };
 
   int lanesInPixel() const { return tile_.channels == 3 ? 4 : tile_.channels; }

@@ -1,17 +1,46 @@
-// In which order the taps of a result of super-sampling are added, written as in
-//
-//   fused(third * s2, s0 + s1)
-//
-// where s0, s1 and so on are the pixels of a period. fused(a, b) adds the product a to b with a
-// single rounding; everything else is rounded on its own. These formulas are data: a sum of up to
-// four taps comes down to
+// In which order the taps of a result of super-sampling are added, which decides the last bit.
+#pragma once
+
+#include "resize/axis.h"
+
+namespace nuqi::resize {
+
+// What the order depends on.
+struct SuperTile {
+  const Axis& columns;
+  int64_t place, width;  // in the destination
+  int channels;
+  bool isByte, isSigned, isFloat;
+  bool keepsHeight;
+  float rowScale;  // results for each source row
+
+  float scale() const;
+  // Many sums of up to four taps, and one of eight, have formulas. The others add their taps in
+  // turn, or in lanes if there are many.
+  bool hasFormula() const;
+  // Whether those round products before they add them.
+  bool roundsProducts() const {
+    return !isFloat && (channels == 1 || (channels == 3 && isSigned && !keepsHeight));
+  }
+};
+
+// Where a result stands. Whole periods of a tile are taken in groups, and those left over have an
+// order of their own.
+struct Phase {
+  int phase;
+  int64_t period, periods;  // among the whole ones
+  bool isWhole() const { return period >= 0 && period < periods; }
+  bool isInGroup(int size) const { return period < (periods & -size); }
+};
+
+Phase phaseOf(const SuperTile& tile, int64_t column);
+
+// Sums of up to four taps come down to
 //
 //   scale * fused(last, fused(factor * pair, start))
 //
-// where pair and start are sums of two taps. What a formula doesn't need weighs nothing.
-#pragma once
-
-namespace nuqi::resize {
+// where pair and start are sums of two taps, and fused(a, b) adds the product a to b with a single
+// rounding. Everything else is rounded on its own. What a sum doesn't need weighs nothing.
 
 // A pixel of the period and its weight.
 struct Tap {
@@ -43,37 +72,10 @@ struct TapSum {
   constexpr TapSum(ScaledTaps two) : TapSum(two.pair) { scale = two.factor; }
 };
 
-constexpr Tap operator*(float weight, Tap tap) {
-  return {weight * tap.weight, tap.pixel};
-}
-constexpr ScaledTaps operator*(float factor, TwoTaps two) {
-  return {factor, two};
-}
-constexpr TapSum operator*(float scale, TapSum sum) {
-  sum.scale *= scale;
-  return sum;
-}
+// The formula of a result with up to four taps.
+TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale);
 
-constexpr TwoTaps fused(Tap product, Tap tap) {
-  return {tap, product};
-}
-constexpr TapSum fused(ScaledTaps product, TwoTaps two) {
-  return {two, product};
-}
-constexpr TapSum fused(Tap product, TwoTaps two) {
-  return {two, {product.weight, Tap{1, product.pixel}}};
-}
-constexpr TapSum fused(Tap product, TapSum sum) {
-  sum.last = product;
-  return sum;
-}
-
-// Of two taps, one is a whole pixel.
-constexpr TwoTaps operator+(Tap a, Tap b) {
-  return a.weight == 1 ? fused(a, b) : fused(b, a);
-}
-constexpr TapSum operator+(TwoTaps a, TwoTaps b) {
-  return {a, {1, b}};
-}
+// The order in which a result of eight taps takes them into its lanes.
+const int32_t* orderOfEight(const Phase& at);
 
 }  // namespace nuqi::resize
