@@ -113,6 +113,8 @@ bool SuperTile::hasFormula() const {
   }
 }
 
+// Each ratio has one formula for every result of a period. They mean the same, but round in ways of
+// their own, which differ between layouts and between the periods of a group and those left over.
 TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale) {
   const bool isWhole = at.isWhole(), isSingle = tile.channels == 1, isByte = tile.isByte;
   const bool isC3 = tile.channels == 3, isC4 = tile.channels == 4;
@@ -201,8 +203,8 @@ TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale) {
                     fused(half * s4, fused(most * s6, s5)), fused(quarter * s6, s8) + s7);
     }
     case ratio(10, 7): {
-      const auto sevenths = [](int count) { return static_cast<float>(count) / 7; };
-      const float two = sevenths(2), three = sevenths(3), six = sevenths(6);
+      constexpr float one = 1.0f / 7, two = 2.0f / 7, three = 3.0f / 7, four = 4.0f / 7,
+                      five = 5.0f / 7, six = 6.0f / 7;
       if (isC4) {
         return choose(fused(three * s1, s0), fused(-three * s1, fused(six * s2, s1)),
                       fused((1 - six) * s2, fused(two * s4, s3)),
@@ -210,7 +212,6 @@ TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale) {
                       fused((1 - six) * s7, fused(two * s5, s6)),
                       fused(-three * s8, fused(six * s7, s8)), fused(three * s8, s9));
       }
-      const float one = sevenths(1), four = sevenths(4), five = sevenths(5);
       return choose(fused(three * s1, s0), fused(six * s2, four * s1),
                     fused(one * s2, two * s4) + s3, fused(five * s5, five * s4),
                     fused(two * s5, one * s7) + s6, fused(four * s8, six * s7), three * s8 + s9);

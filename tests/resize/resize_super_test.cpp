@@ -50,7 +50,7 @@ float sumInTurn(const Cover& at, bool isFused, Sum s) {
   return sum;
 }
 
-// The order of the formulas is that of their ratios.
+// By ratios: 5 to 3 is 503.
 template <typename Sum>
 float sumWholePeriod(const Cover& at, float scale, Sum s) {
   const int c = at.channels, p = at.phase, ratio = at.src * 100 + at.dst;
@@ -228,8 +228,9 @@ float resultOf(const Cover& at, Sum s) {
       if (at.channels == 1) return f(f(w[1], x(1), w[2] * x(2)), scale, (scale * w[0]) * x(0));
       return scale * f(w[2], x(2), f(w[0], x(0), w[1] * x(1)));
     }
-    if (taps == 4 && !isFixed)
+    if (taps == 4 && !isFixed) {
       return scale * f(w[3], x(3), f(w[2], x(2), f(w[0], x(0), w[1] * x(1))));
+    }
     if (taps == 4 && at.channels == 1) {
       return scale * f(w[1], x(1), f(w[0], x(0), f(w[3], x(3), w[2] * x(2))));
     }
@@ -278,19 +279,19 @@ auto superResult(const TileCase& tile, Pixel pixel, int x, int y, int c) {
     if (columns.srcUnits == 1 && rows.srcUnits == 1) return static_cast<T>(s(0));
     if (columns.srcUnits == 1) return rounded<T>(rowScale * s(0));
     const int first = (tile.place.x + units - 1) / units;
-    Cover at = {columns.srcUnits,
-                units,
-                channels,
-                c,
-                sizeof(T) == 1,
-                std::is_signed_v<T>,
-                rows.srcUnits == 1,
-                column % units,
-                period - first,
-                (tile.place.x + tile.size.width) / units - first,
-                rowScale,
-                {},
-                {}};
+    Cover at = {.src = columns.srcUnits,
+                .dst = units,
+                .channels = channels,
+                .channel = c,
+                .isByte = sizeof(T) == 1,
+                .isSigned = std::is_signed_v<T>,
+                .keepsHeight = rows.srcUnits == 1,
+                .phase = column % units,
+                .number = period - first,
+                .count = (tile.place.x + tile.size.width) / units - first,
+                .rowScale = rowScale,
+                .index = {},
+                .weight = {}};
     const int entry = at.phase * columns.taps;
     at.index.assign(columns.index + entry, columns.index + entry + columns.taps);
     at.weight.assign(columns.weights + entry, columns.weights + entry + columns.taps);
@@ -327,20 +328,11 @@ TEST(ResizeSuper, AddsInTheOrderOfTheRatio) {
 }
 
 TEST(ResizeSuper, AddsAllOtherRatiosInTurnOrInLanes) {
-  std::vector<Ratio> images = {{{5, 9}, {5, 9}}, {{70, 100}, {70, 7}}, {{4000, 2}, {5, 1}}};
-  for (const auto& [src, dst] : {std::pair(84, 72),
-                                 {84, 48},
-                                 {70, 21},
-                                 {100, 20},
-                                 {200, 60},
-                                 {180, 24},
-                                 {112, 16},
-                                 {150, 20},
-                                 {120, 30},
-                                 {170, 10},
-                                 {500, 23},
-                                 {1900, 31},
-                                 {1100, 997}}) {
+  std::vector<Ratio> images = {{{5, 9}, {5, 9}}, {{70, 100}, {70, 7}}, {{3601, 2}, {3, 1}}};
+  const int widths[][2] = {{84, 72},  {84, 48},   {70, 21},   {100, 20}, {200, 60},
+                           {180, 24}, {112, 16},  {150, 20},  {120, 30}, {170, 10},
+                           {500, 23}, {1900, 31}, {1100, 997}};
+  for (const auto& [src, dst] : widths) {
     for (const auto& [from, to] : heights) {
       images.push_back({{src, from.height}, {dst, to.height}});
     }
