@@ -1,0 +1,331 @@
+// The eight rows of taps that make all derivative filters: one runs across, along a row of pixels,
+// and one down, through the rows.
+//
+// Integers are exact in any order. Of floats the order of a sum is part of the result, so each row
+// of taps says how it adds them up:
+//
+//   sum          down, and across for half of the pixels
+//   otherSum     across for the other half: pixels take turns, eight by eight
+//   end          across where taps reach beyond the region
+//   smallSum     in small regions
+//   lastSmallSum the same down the last column of an odd width
+//   mirroredSum  the same in the last row, if a mirror lies below it
+//
+// They are given the values under the taps, v[-reach] to v[reach].
+#pragma once
+
+#include <cmath>
+
+#include "core/register.h"
+
+namespace nuqi::taps {
+
+// ---- Registers and single floats alike ----------------------------------------------------------
+
+template <typename V>
+NUQI_INLINE V negated(V a) {
+  if constexpr (std::is_same_v<V, Register<float>>) return a ^ V::repeat(-0.0f);
+  if constexpr (std::is_same_v<V, float>) return -a;
+  return V{} - a;
+}
+
+template <int factor, typename V>
+NUQI_INLINE V times(V a) {
+  if constexpr (std::is_same_v<V, float>) {
+    return factor * a;
+  } else if constexpr (std::is_same_v<V, Register<float>>) {
+    return toRegister(_mm256_mul_ps(_mm256_set1_ps(factor), a.floats()));
+  } else if constexpr (factor < 0) {
+    return negated(times<-factor>(a));
+  } else if constexpr (factor == 1) {
+    return a;
+  } else if constexpr (factor % 2 == 0) {
+    return times<factor / 2>(a + a);
+  } else {
+    return times<factor - 1>(a) + a;
+  }
+}
+
+// factor * a + b; floats are rounded once.
+template <int factor, typename V>
+NUQI_INLINE V fused(V a, V b) {
+  if constexpr (std::is_same_v<V, float>) {
+    return std::fma(static_cast<float>(factor), a, b);
+  } else if constexpr (std::is_same_v<V, Register<float>>) {
+    return toRegister(_mm256_fmadd_ps(_mm256_set1_ps(factor), a.floats(), b.floats()));
+  } else {
+    return factor < 0 ? b - times<std::abs(factor)>(a) : times<std::abs(factor)>(a) + b;
+  }
+}
+
+// ---- Rows of taps -------------------------------------------------------------------------------
+
+// Where a pixel near an end of its row stands.
+struct End {
+  enum Beyond {
+    Memory,
+    Constant,
+    Mirror,
+    Replicate
+  } beyond;
+  bool isRight;
+  int distance;  // pixels between it and the end
+
+  // The place of the neighbour towards the inside.
+  int inner() const { return isRight ? -1 : 1; }
+};
+
+template <typename Taps>
+struct OneOrder {
+  template <typename V>
+  NUQI_INLINE static V otherSum(const V* v) {
+    return Taps::sum(v);
+  }
+  template <typename V>
+  NUQI_INLINE static V smallSum(const V* v) {
+    return Taps::sum(v);
+  }
+  template <typename V>
+  NUQI_INLINE static V lastSmallSum(const V* v) {
+    return Taps::smallSum(v);
+  }
+  template <typename V>
+  NUQI_INLINE static V mirroredSum(const V* v) {
+    return Taps::smallSum(v);
+  }
+};
+
+// 1 1 1
+struct Flat3 : OneOrder<Flat3> {
+  static constexpr int reach = 1, total = 3;
+  template <typename V>
+  NUQI_INLINE static V sum(const V* v) {
+    return (v[-1] + v[0]) + v[1];
+  }
+  template <typename V>
+  NUQI_INLINE static V otherSum(const V* v) {
+    return (v[1] + v[0]) + v[-1];
+  }
+  static float end(const End& end, const float* v) {
+    const float inner = v[end.inner()];
+    if (end.beyond == End::Mirror) return fused<2>(inner, v[0]);
+    if (end.beyond == End::Replicate) return fused<2>(v[0], inner);
+    if (end.beyond == End::Memory) return sum(v);
+    return end.isRight ? lastSmallSum(v) : otherSum(v);
+  }
+  template <typename V>
+  NUQI_INLINE static V lastSmallSum(const V* v) {
+    return (v[-1] + v[1]) + v[0];
+  }
+  template <typename V>
+  NUQI_INLINE static V mirroredSum(const V* v) {
+    return fused<2>(v[-1], v[0]);
+  }
+};
+
+// 1 2 1
+struct Binomial3 : OneOrder<Binomial3> {
+  static constexpr int reach = 1, total = 4;
+  template <typename V>
+  NUQI_INLINE static V sum(const V* v) {
+    return fused<2>(v[0], v[-1] + v[1]);
+  }
+  template <typename V>
+  NUQI_INLINE static V otherSum(const V* v) {
+    return fused<2>(v[0], v[1]) + v[-1];
+  }
+  static float end(const End& end, const float* v) {
+    const float inner = v[end.inner()];
+    if (end.beyond == End::Mirror) return times<2>(v[0] + inner);
+    if (end.beyond == End::Replicate) return fused<3>(v[0], inner);
+    if (end.beyond == End::Memory) return fused<2>(v[0], v[-1]) + v[1];
+    return end.isRight ? sum(v) : otherSum(v);
+  }
+  template <typename V>
+  NUQI_INLINE static V smallSum(const V* v) {
+    return ((v[-1] + v[0]) + v[0]) + v[1];
+  }
+  template <typename V>
+  NUQI_INLINE static V lastSmallSum(const V* v) {
+    return ((v[-1] + v[1]) + v[0]) + v[0];
+  }
+};
+struct Binomial3OfSecond : Binomial3 {
+  template <typename V>
+  NUQI_INLINE static V lastSmallSum(const V* v) {
+    return smallSum(v);
+  }
+};
+
+// 3 10 3, or its negative
+template <int sign>
+struct Scharr3 : OneOrder<Scharr3<sign>> {
+  static constexpr int reach = 1, total = 16 * sign;
+  template <typename V>
+  NUQI_INLINE static V sum(const V* v) {
+    return fused<10 * sign>(v[0], times<3 * sign>(v[-1] + v[1]));
+  }
+  static float end(const End& end, const float* v) {
+    const float inner = v[end.inner()];
+    if (end.beyond == End::Replicate) {
+      return end.isRight ? fused<3>(inner, times<13>(v[0])) : fused<13>(v[0], times<3>(inner));
+    }
+    return end.beyond == End::Mirror && !end.isRight ? sum(v) : smallSum(v);
+  }
+  template <typename V>
+  NUQI_INLINE static V smallSum(const V* v) {
+    return fused<3>(v[-1] + v[1], times<10>(v[0]));
+  }
+};
+
+// 1 4 6 4 1
+struct Binomial5 : OneOrder<Binomial5> {
+  static constexpr int reach = 2, total = 16;
+  template <typename V>
+  NUQI_INLINE static V sum(const V* v) {
+    return fused<4>(v[-1] + v[1], fused<6>(v[0], v[-2] + v[2]));
+  }
+  template <typename V>
+  NUQI_INLINE static V otherSum(const V* v) {
+    return fused<4>(v[-1] + v[1], v[2]) + fused<6>(v[0], v[-2]);
+  }
+  static float end(const End& end, const float* v) {
+    const int in = end.inner();
+    const bool isOuter = end.distance == 0;
+    if (end.beyond == End::Replicate) {
+      return isOuter ? fused<11>(v[0], fused<4>(v[in], v[2 * in]))
+                     : fused<5>(v[-in], fused<6>(v[0], fused<4>(v[in], v[2 * in])));
+    }
+    if (end.beyond == End::Mirror && !isOuter) {
+      return fused<4>(v[-1] + v[1], fused<7>(v[0], v[2 * in]));
+    }
+    if (end.beyond == End::Constant && isOuter) {
+      if (!end.isRight) return fused<6>(v[0], fused<4>(v[1], fused<5>(v[-1], v[2])));
+      const double others = double{times<5>(v[1])} + double{fused<4>(v[-1], v[-2])};
+      return static_cast<float>(std::fma(double{v[0]}, 6, others));
+    }
+    return !isOuter && !end.isRight ? sum(v) : lastSmallSumOfSecond(v);
+  }
+  template <typename V>
+  NUQI_INLINE static V smallSum(const V* v) {
+    return fused<4>(v[-1] + v[1], fused<6>(v[0], v[-2])) + v[2];
+  }
+  template <typename V>
+  NUQI_INLINE static V lastSmallSum(const V* v) {
+    return sum(v);
+  }
+  template <typename V>
+  NUQI_INLINE static V lastSmallSumOfSecond(const V* v) {
+    return fused<6>(v[0], fused<4>(v[-1] + v[1], v[-2] + v[2]));
+  }
+  template <typename V>
+  NUQI_INLINE static V mirroredSum(const V* v) {
+    const V half = fused<4>(v[-1], v[-2]);
+    return fused<6>(v[0], half) + half;
+  }
+};
+struct Binomial5AcrossSecond : Binomial5 {
+  template <typename V>
+  NUQI_INLINE static V smallSum(const V* v) {
+    return fused<4>(v[-1] + v[1], v[-2]) + fused<6>(v[0], v[2]);
+  }
+};
+struct Binomial5DownSecond : Binomial5 {
+  template <typename V>
+  NUQI_INLINE static V smallSum(const V* v) {
+    return fused<4>(v[-1] + v[1], fused<6>(v[0], v[-2]) + v[2]);
+  }
+  template <typename V>
+  NUQI_INLINE static V lastSmallSum(const V* v) {
+    return lastSmallSumOfSecond(v);
+  }
+};
+
+// Slopes are positive where the pixels fall or where they rise.
+enum class Slope {
+  Falling,
+  Rising
+};
+
+template <Slope slope, typename V>
+NUQI_INLINE V difference(V first, V last) {
+  return slope == Slope::Falling ? first - last : last - first;
+}
+
+// 1 0 -1, or -1 0 1
+template <Slope slope>
+struct Slope3 : OneOrder<Slope3<slope>> {
+  static constexpr int reach = 1, total = 0;
+  template <typename V>
+  NUQI_INLINE static V sum(const V* v) {
+    return difference<slope>(v[-1], v[1]);
+  }
+  static float end(const End& end, const float* v) {
+    return end.beyond == End::Mirror ? 0 : sum(v);
+  }
+  template <typename V>
+  NUQI_INLINE static V mirroredSum(const V*) {
+    return V{};
+  }
+};
+
+// 1 2 0 -2 -1, or -1 -2 0 2 1
+template <Slope slope>
+struct Slope5 : OneOrder<Slope5<slope>> {
+  static constexpr int reach = 2, total = 0;
+  template <typename V>
+  NUQI_INLINE static V sum(const V* v) {
+    return fused<2>(difference<slope>(v[-1], v[1]), difference<slope>(v[-2], v[2]));
+  }
+  template <typename V>
+  NUQI_INLINE static V otherSum(const V* v) {
+    const V inner = difference<slope>(v[-1], v[1]);
+    return slope == Slope::Falling ? fused<2>(inner, negated(v[2])) + v[-2]
+                                   : fused<2>(inner, v[2]) - v[-2];
+  }
+  static float end(const End& end, const float* v) {
+    constexpr int sign = slope == Slope::Falling ? 1 : -1;
+    const bool isOuter = end.distance == 0;
+    if (end.beyond == End::Mirror && isOuter) return 0;
+    if (end.beyond == End::Replicate && !end.isRight) {
+      return fused<3 * sign>(v[-1], times<-sign>(fused<2>(v[1], v[2])));
+    }
+    if (end.beyond == End::Constant && !end.isRight && isOuter) {
+      return slope == Slope::Falling ? fused<-2>(v[1], fused<3>(v[-1], -v[2]))
+                                     : fused<-3>(v[-1], fused<2>(v[1], v[2]));
+    }
+    return sum(v);
+  }
+  template <typename V>
+  NUQI_INLINE static V mirroredSum(const V*) {
+    return V{};
+  }
+};
+
+// 1 -2 1, or 1 0 -2 0 1
+template <int distance>
+struct Curve : OneOrder<Curve<distance>> {
+  static constexpr int reach = distance, total = 0;
+  template <typename V>
+  NUQI_INLINE static V sum(const V* v) {
+    return fused<-2>(v[0], v[-distance] + v[distance]);
+  }
+  template <typename V>
+  NUQI_INLINE static V otherSum(const V* v) {
+    return fused<-2>(v[0], v[distance]) + v[-distance];
+  }
+  static float end(const End& end, const float* v) {
+    const float rise = v[end.inner() * distance] - v[0];
+    const bool isOuter = end.distance == 0;
+    if (end.beyond == End::Mirror) return isOuter ? times<2>(rise) : rise;
+    if (end.beyond == End::Replicate && isOuter) return rise;
+    if (end.beyond == End::Constant && end.isRight) return sum(v);
+    return fused<-2>(v[0], v[-distance]) + v[distance];
+  }
+  template <typename V>
+  NUQI_INLINE static V smallSum(const V* v) {
+    return ((v[-distance] - v[0]) - v[0]) + v[distance];
+  }
+};
+
+}  // namespace nuqi::taps

@@ -1,0 +1,197 @@
+/* Derivatives of images: how pixels change from row to row (horizontal filters, whose edges are
+ * horizontal) or from column to column (vertical ones).
+ *
+ *   Sobel     1 2 1 or 1 4 6 4 1 along the edge; the second derivatives belong to it
+ *   Prewitt   1 1 1
+ *   Scharr    3 10 3
+ *
+ * Horizontal filters are positive where the image grows downwards. SobelVert and PrewittVert are
+ * positive where it falls to the right, SobelNegVert and ScharrVert where it grows.
+ *
+ * Sobel filters have masks of 3 x 3 and 5 x 5 pixels, the others of 3 x 3. Results are not scaled;
+ * those of 16s images are saturated. Steps are multiples of the element's size, and may be
+ * negative. The work buffer has the size that the filter's query tells. 16s and 32f images can be
+ * filtered in place. */
+#ifndef NUQI_DERIVATIVE_H
+#define NUQI_DERIVATIVE_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqiFilterSobelHorizBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                           NuqDataType srcDataType,
+                                                           NuqDataType dstDataType,
+                                                           int32_t numChannels,
+                                                           int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterSobelHorizBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
+                                                        int16_t* dst, int32_t dstStep,
+                                                        NuqSize roiSize, NuqMaskSize mask,
+                                                        NuqBorderType borderType,
+                                                        uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSobelHorizBorder_16s_C1R(const int16_t* src, int32_t srcStep,
+                                                      int16_t* dst, int32_t dstStep,
+                                                      NuqSize roiSize, NuqMaskSize mask,
+                                                      NuqBorderType borderType, int16_t borderValue,
+                                                      uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSobelHorizBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                                      int32_t dstStep, NuqSize roiSize,
+                                                      NuqMaskSize mask, NuqBorderType borderType,
+                                                      float borderValue, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterSobelVertBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                          NuqDataType srcDataType,
+                                                          NuqDataType dstDataType,
+                                                          int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterSobelVertBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
+                                                       int16_t* dst, int32_t dstStep,
+                                                       NuqSize roiSize, NuqMaskSize mask,
+                                                       NuqBorderType borderType,
+                                                       uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSobelVertBorder_16s_C1R(const int16_t* src, int32_t srcStep,
+                                                     int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                                     NuqMaskSize mask, NuqBorderType borderType,
+                                                     int16_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSobelVertBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                                     int32_t dstStep, NuqSize roiSize,
+                                                     NuqMaskSize mask, NuqBorderType borderType,
+                                                     float borderValue, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterSobelNegVertBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                             NuqDataType srcDataType,
+                                                             NuqDataType dstDataType,
+                                                             int32_t numChannels,
+                                                             int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterSobelNegVertBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
+                                                          int16_t* dst, int32_t dstStep,
+                                                          NuqSize roiSize, NuqMaskSize mask,
+                                                          NuqBorderType borderType,
+                                                          uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSobelNegVertBorder_32f_C1R(const float* src, int32_t srcStep,
+                                                        float* dst, int32_t dstStep,
+                                                        NuqSize roiSize, NuqMaskSize mask,
+                                                        NuqBorderType borderType, float borderValue,
+                                                        uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterSobelHorizSecondBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                                 NuqDataType srcDataType,
+                                                                 NuqDataType dstDataType,
+                                                                 int32_t numChannels,
+                                                                 int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterSobelHorizSecondBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
+                                                              int16_t* dst, int32_t dstStep,
+                                                              NuqSize roiSize, NuqMaskSize mask,
+                                                              NuqBorderType borderType,
+                                                              uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSobelHorizSecondBorder_32f_C1R(const float* src, int32_t srcStep,
+                                                            float* dst, int32_t dstStep,
+                                                            NuqSize roiSize, NuqMaskSize mask,
+                                                            NuqBorderType borderType,
+                                                            float borderValue, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterSobelVertSecondBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                                NuqDataType srcDataType,
+                                                                NuqDataType dstDataType,
+                                                                int32_t numChannels,
+                                                                int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterSobelVertSecondBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
+                                                             int16_t* dst, int32_t dstStep,
+                                                             NuqSize roiSize, NuqMaskSize mask,
+                                                             NuqBorderType borderType,
+                                                             uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSobelVertSecondBorder_32f_C1R(const float* src, int32_t srcStep,
+                                                           float* dst, int32_t dstStep,
+                                                           NuqSize roiSize, NuqMaskSize mask,
+                                                           NuqBorderType borderType,
+                                                           float borderValue, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterPrewittHorizBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                             NuqDataType srcDataType,
+                                                             NuqDataType dstDataType,
+                                                             int32_t numChannels,
+                                                             int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterPrewittHorizBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
+                                                          int16_t* dst, int32_t dstStep,
+                                                          NuqSize roiSize, NuqMaskSize mask,
+                                                          NuqBorderType borderType,
+                                                          uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterPrewittHorizBorder_16s_C1R(const int16_t* src, int32_t srcStep,
+                                                        int16_t* dst, int32_t dstStep,
+                                                        NuqSize roiSize, NuqMaskSize mask,
+                                                        NuqBorderType borderType,
+                                                        int16_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterPrewittHorizBorder_32f_C1R(const float* src, int32_t srcStep,
+                                                        float* dst, int32_t dstStep,
+                                                        NuqSize roiSize, NuqMaskSize mask,
+                                                        NuqBorderType borderType, float borderValue,
+                                                        uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterPrewittVertBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                            NuqDataType srcDataType,
+                                                            NuqDataType dstDataType,
+                                                            int32_t numChannels,
+                                                            int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterPrewittVertBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
+                                                         int16_t* dst, int32_t dstStep,
+                                                         NuqSize roiSize, NuqMaskSize mask,
+                                                         NuqBorderType borderType,
+                                                         uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterPrewittVertBorder_16s_C1R(const int16_t* src, int32_t srcStep,
+                                                       int16_t* dst, int32_t dstStep,
+                                                       NuqSize roiSize, NuqMaskSize mask,
+                                                       NuqBorderType borderType,
+                                                       int16_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterPrewittVertBorder_32f_C1R(const float* src, int32_t srcStep,
+                                                       float* dst, int32_t dstStep, NuqSize roiSize,
+                                                       NuqMaskSize mask, NuqBorderType borderType,
+                                                       float borderValue, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterScharrHorizMaskBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                                NuqDataType srcDataType,
+                                                                NuqDataType dstDataType,
+                                                                int32_t numChannels,
+                                                                int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterScharrHorizMaskBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
+                                                             int16_t* dst, int32_t dstStep,
+                                                             NuqSize roiSize, NuqMaskSize mask,
+                                                             NuqBorderType borderType,
+                                                             uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterScharrHorizMaskBorder_16s_C1R(const int16_t* src, int32_t srcStep,
+                                                           int16_t* dst, int32_t dstStep,
+                                                           NuqSize roiSize, NuqMaskSize mask,
+                                                           NuqBorderType borderType,
+                                                           int16_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterScharrHorizMaskBorder_32f_C1R(const float* src, int32_t srcStep,
+                                                           float* dst, int32_t dstStep,
+                                                           NuqSize roiSize, NuqMaskSize mask,
+                                                           NuqBorderType borderType,
+                                                           float borderValue, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterScharrVertMaskBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                               NuqDataType srcDataType,
+                                                               NuqDataType dstDataType,
+                                                               int32_t numChannels,
+                                                               int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterScharrVertMaskBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
+                                                            int16_t* dst, int32_t dstStep,
+                                                            NuqSize roiSize, NuqMaskSize mask,
+                                                            NuqBorderType borderType,
+                                                            uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterScharrVertMaskBorder_16s_C1R(const int16_t* src, int32_t srcStep,
+                                                          int16_t* dst, int32_t dstStep,
+                                                          NuqSize roiSize, NuqMaskSize mask,
+                                                          NuqBorderType borderType,
+                                                          int16_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterScharrVertMaskBorder_32f_C1R(const float* src, int32_t srcStep,
+                                                          float* dst, int32_t dstStep,
+                                                          NuqSize roiSize, NuqMaskSize mask,
+                                                          NuqBorderType borderType,
+                                                          float borderValue, uint8_t* buffer);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

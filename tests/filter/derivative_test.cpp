@@ -1,0 +1,523 @@
+#include <nuqi/derivative.h>
+
+#include <cmath>
+#include <functional>
+
+#include "tests/support/exact_buffer.h"
+#include "tests/support/neighbourhood.h"
+
+namespace nuqi::test {
+namespace {
+
+// Steps of odd numbers of bytes are refused.
+const std::vector<Placement> placements = {Placement::EndsAtGuard, Placement::StartsAtGuard,
+                                           Placement::Contiguous, Placement::BottomUp};
+
+// ---- Integers: products of two rows of taps -----------------------------------------------------
+
+template <typename T, typename Call>
+void expectProduct(const char* name, const std::vector<int>& across, const std::vector<int>& down,
+                   Call call) {
+  const int side = static_cast<int>(across.size()), reach = side / 2;
+  expectFiltered<T, int16_t>(
+      {.mask = {side, side}, .name = name + std::to_string(side), .placements = placements},
+      [&](const auto& at, int x, int y, int c) {
+        int sum = 0;
+        for (int j = 0; j < side; ++j) {
+          for (int i = 0; i < side; ++i) {
+            sum += across[i] * down[j] * at(x + i - reach, y + j - reach, c);
+          }
+        }
+        return std::clamp(sum, -32768, 32767);
+      },
+      [&](auto& src, auto& dst) { return call(src, dst, side * 11); });
+}
+
+#define EXPECT_PRODUCT(name, code, T, across, down)                                        \
+  expectProduct<T>(#name " " #code " ", across, down, [](auto& src, auto& dst, int mask) { \
+    int32_t size = 0;                                                                      \
+    EXPECT_EQ(nuqiFilter##name##BorderGetBufferSize(                                       \
+                  dst.size(), mask, sizeof(T) == 1 ? nuqDataType8u : nuqDataType16s,       \
+                  nuqDataType16s, 1, &size),                                               \
+              nuqOk);                                                                      \
+    ExactBuffer buffer(size);                                                              \
+    return nuqiFilter##name##Border_##code##_C1R(src.pixels(), src.step(), dst.pixels(),   \
+                                                 dst.step(), dst.size(), mask, src.type(), \
+                                                 src.value()[0], buffer.data());           \
+  });
+
+using Taps = std::vector<int>;
+
+TEST(Derivative, OfIntegersIsExact) {
+  const Taps smooth = {1, 2, 1}, falls = {1, 0, -1}, rises = {-1, 0, 1}, bends = {1, -2, 1};
+  const Taps smooth5 = {1, 4, 6, 4, 1}, falls5 = {1, 2, 0, -2, -1}, rises5 = {-1, -2, 0, 2, 1};
+  const Taps bends5 = {1, 0, -2, 0, 1}, flat = {1, 1, 1}, scharr = {3, 10, 3};
+  EXPECT_PRODUCT(SobelHoriz, 8u16s, uint8_t, smooth, rises)
+  EXPECT_PRODUCT(SobelHoriz, 8u16s, uint8_t, smooth5, rises5)
+  EXPECT_PRODUCT(SobelHoriz, 16s, int16_t, smooth, rises)
+  EXPECT_PRODUCT(SobelHoriz, 16s, int16_t, smooth5, rises5)
+  EXPECT_PRODUCT(SobelVert, 8u16s, uint8_t, falls, smooth)
+  EXPECT_PRODUCT(SobelVert, 8u16s, uint8_t, falls5, smooth5)
+  EXPECT_PRODUCT(SobelVert, 16s, int16_t, falls, smooth)
+  EXPECT_PRODUCT(SobelVert, 16s, int16_t, falls5, smooth5)
+  EXPECT_PRODUCT(SobelNegVert, 8u16s, uint8_t, rises, smooth)
+  EXPECT_PRODUCT(SobelNegVert, 8u16s, uint8_t, rises5, smooth5)
+  EXPECT_PRODUCT(SobelHorizSecond, 8u16s, uint8_t, smooth, bends)
+  EXPECT_PRODUCT(SobelHorizSecond, 8u16s, uint8_t, smooth5, bends5)
+  EXPECT_PRODUCT(SobelVertSecond, 8u16s, uint8_t, bends, smooth)
+  EXPECT_PRODUCT(SobelVertSecond, 8u16s, uint8_t, bends5, smooth5)
+  EXPECT_PRODUCT(PrewittHoriz, 8u16s, uint8_t, flat, rises)
+  EXPECT_PRODUCT(PrewittHoriz, 16s, int16_t, flat, rises)
+  EXPECT_PRODUCT(PrewittVert, 8u16s, uint8_t, falls, flat)
+  EXPECT_PRODUCT(PrewittVert, 16s, int16_t, falls, flat)
+  EXPECT_PRODUCT(ScharrHorizMask, 8u16s, uint8_t, scharr, rises)
+  EXPECT_PRODUCT(ScharrHorizMask, 16s, int16_t, scharr, rises)
+  EXPECT_PRODUCT(ScharrVertMask, 8u16s, uint8_t, rises, scharr)
+  EXPECT_PRODUCT(ScharrVertMask, 16s, int16_t, rises, scharr)
+}
+
+// ---- Floats: the order of every sum -------------------------------------------------------------
+
+float fma(float a, float b, float c) {
+  return std::fma(a, b, c);
+}
+
+// Formulas are given the values around a pixel, and the border's constant.
+using Formula = std::function<float(const float* s, float c)>;
+#define F(expression) \
+  []([[maybe_unused]] const float* s, [[maybe_unused]] float c) -> float { return expression; }
+
+// A row of taps, as it is applied across.
+struct Across {
+  Formula first, second;  // pixels take turns
+  // Beside the ends of a row, where pixels exist there, and of constants, mirrors and replicates.
+  // s is the first or last pixel of the row. Inner ones are the next pixels of large masks.
+  Formula left[4], right[4];
+  Formula innerLeft[4] = {}, innerRight[4] = {};
+  float total = 0;
+};
+
+const Across smooth3 = {F(fma(2, s[0], s[1]) + s[-1]),
+                        F(fma(2, s[0], s[-1] + s[1])),
+                        {F(fma(2, s[0], s[-1]) + s[1]), F(fma(2, s[0], s[1]) + c),
+                         F((s[0] + s[1]) * 2), F(fma(3, s[0], s[1]))},
+                        {F(fma(2, s[0], s[-1]) + s[1]), F(fma(2, s[0], c + s[-1])),
+                         F((s[-1] + s[0]) * 2), F(fma(3, s[0], s[-1]))},
+                        {},
+                        {},
+                        4};
+const Across smooth5 = {
+    F(fma(4, s[-1] + s[1], s[2]) + fma(6, s[0], s[-2])),
+    F(fma(4, s[-1] + s[1], fma(6, s[0], s[-2] + s[2]))),
+    {F(fma(6, s[0], fma(4, s[-1] + s[1], s[2] + s[-2]))),
+     F(fma(6, s[0], fma(4, s[1], fma(5, c, s[2])))), F(fma(6, s[0], fma(2, s[2], 8 * s[1]))),
+     F(fma(11, s[0], fma(4, s[1], s[2])))},
+    {F(fma(6, s[0], fma(4, s[-1] + s[1], s[-2] + s[2]))),
+     F(static_cast<float>(
+         std::fma(double(s[0]), 6.0, double(5 * c) + double(fma(4, s[-1], s[-2]))))),
+     F(fma(6, s[0], fma(2, s[-2], 8 * s[-1]))), F(fma(11, s[0], fma(4, s[-1], s[-2])))},
+    {F(fma(4, s[2] + s[0], fma(6, s[1], s[-1] + s[3]))),
+     F(fma(4, s[2] + s[0], fma(6, s[1], c + s[3]))), F(fma(4, s[2] + s[0], fma(7, s[1], s[3]))),
+     F(fma(5, s[0], fma(6, s[1], fma(4, s[2], s[3]))))},
+    {F(fma(6, s[-1], fma(4, s[-2] + s[0], s[-3] + s[1]))),
+     F(fma(6, s[-1], fma(4, s[-2] + s[0], c + s[-3]))),
+     F(fma(4, s[-2] + s[0], fma(7, s[-1], s[-3]))),
+     F(fma(5, s[0], fma(6, s[-1], fma(4, s[-2], s[-3]))))},
+    16};
+const Across bend3 = {F(fma(-2, s[0], s[1]) + s[-1]),
+                      F(fma(-2, s[0], s[-1] + s[1])),
+                      {F(fma(-2, s[0], s[-1]) + s[1]), F(fma(-2, s[0], c) + s[1]),
+                       F((s[1] - s[0]) * 2), F(s[1] - s[0])},
+                      {F(fma(-2, s[0], s[-1]) + s[1]), F(fma(-2, s[0], s[-1] + c)),
+                       F((s[-1] - s[0]) * 2), F(s[-1] - s[0])}};
+const Across bend5 = {F(fma(-2, s[0], s[2]) + s[-2]),
+                      F(fma(-2, s[0], s[-2] + s[2])),
+                      {F(fma(-2, s[0], s[-2]) + s[2]), F(fma(-2, s[0], c) + s[2]),
+                       F((s[2] - s[0]) * 2), F(s[2] - s[0])},
+                      {F(fma(-2, s[0], s[-2]) + s[2]), F(fma(-2, s[0], s[-2] + c)),
+                       F((s[-2] - s[0]) * 2), F(s[-2] - s[0])},
+                      {F(fma(-2, s[1], s[-1]) + s[3]), F(fma(-2, s[1], c) + s[3]), F(s[3] - s[1]),
+                       F(fma(-2, s[1], s[0]) + s[3])},
+                      {F(fma(-2, s[-1], s[-3]) + s[1]), F(fma(-2, s[-1], s[-3] + c)),
+                       F(s[-3] - s[-1]), F(fma(-2, s[-1], s[-3]) + s[0])}};
+const Across fall3 = {F(s[-1] - s[1]),
+                      F(s[-1] - s[1]),
+                      {F(s[-1] - s[1]), F(c - s[1]), F(0), F(s[0] - s[1])},
+                      {F(s[-1] - s[1]), F(s[-1] - c), F(0), F(s[-1] - s[0])}};
+const Across fall5 = {
+    F(fma(2, s[-1] - s[1], -s[2]) + s[-2]),
+    F(fma(2, s[-1] - s[1], s[-2] - s[2])),
+    {F(fma(2, s[-1] - s[1], s[-2] - s[2])), F(fma(-2, s[1], fma(3, c, -s[2]))), F(0),
+     F(fma(3, s[0], -fma(2, s[1], s[2])))},
+    {F(fma(2, s[-1] - s[1], s[-2] - s[2])), F(fma(2, s[-1] - c, s[-2] - c)), F(0),
+     F(fma(2, s[-1] - s[0], s[-2] - s[0]))},
+    {F(fma(2, s[0] - s[2], s[-1] - s[3])), F(fma(2, s[0] - s[2], c - s[3])),
+     F(fma(2, s[0] - s[2], s[1] - s[3])), F(fma(3, s[0], -fma(2, s[2], s[3])))},
+    {F(fma(2, s[-2] - s[0], s[-3] - s[1])), F(fma(2, s[-2] - s[0], s[-3] - c)),
+     F(fma(2, s[-2] - s[0], s[-3] - s[-1])), F(fma(2, s[-2] - s[0], s[-3] - s[0]))}};
+const Across flat3 = {
+    F((s[1] + s[0]) + s[-1]),
+    F((s[-1] + s[0]) + s[1]),
+    {F((s[0] + s[-1]) + s[1]), F((s[0] + s[1]) + c), F(fma(s[1], 2, s[0])), F(fma(s[0], 2, s[1]))},
+    {F((s[-1] + s[0]) + s[1]), F((c + s[-1]) + s[0]), F(fma(s[-1], 2, s[0])),
+     F(fma(s[0], 2, s[-1]))},
+    {},
+    {},
+    3};
+const Across scharr3 = {F(fma(s[0], 10, 3 * (s[-1] + s[1]))),
+                        F(fma(s[0], 10, 3 * (s[-1] + s[1]))),
+                        {F(fma(s[1] + s[-1], 3, 10 * s[0])), F(fma(s[1] + c, 3, 10 * s[0])),
+                         F(fma(s[0], 10, 6 * s[1])), F(fma(s[0], 13, 3 * s[1]))},
+                        {F(fma(s[-1] + s[1], 3, 10 * s[0])), F(fma(c + s[-1], 3, 10 * s[0])),
+                         F(fma(s[-1], 6, 10 * s[0])), F(fma(s[-1], 3, 13 * s[0]))},
+                        {},
+                        {},
+                        16};
+
+// Zeros are positive either way.
+Across negative(const Across& taps) {
+  const auto negate = [](const Formula& formula) -> Formula {
+    return [=](const float* s, float c) { return 0 - formula(s, c); };
+  };
+  Across result = taps;
+  result.first = negate(taps.first), result.second = negate(taps.second);
+  for (int i = 0; i < 4; ++i) {
+    result.left[i] = negate(taps.left[i]), result.right[i] = negate(taps.right[i]);
+    result.innerLeft[i] = negate(taps.innerLeft[i]);
+    result.innerRight[i] = negate(taps.innerRight[i]);
+  }
+  return result;
+}
+const Across rise3 = negative(fall3);
+const Across rise5 = [] {
+  Across taps = negative(fall5);
+  taps.left[1] = F(fma(-3, c, fma(2, s[1], s[2])));
+  return taps;
+}();
+
+// How a filter of floats goes down, and what it does in small regions.
+struct FloatFilter {
+  int side;
+  Across across;
+  Formula down;
+  Formula smallAcross, smallDown;
+  Formula lastOfOddWidth;  // empty where it is no special case
+  Formula lastUnderMirror;
+  // Where all pixels are in memory; the same unless it says otherwise.
+  Across acrossSums = across;
+  Formula downFirst = down;
+};
+
+const Formula rise = F(s[1] - s[-1]), riseLarge = F(fma(2, s[1] - s[-1], s[2] - s[-2]));
+const Formula twiceInMiddle = F(((s[-1] + s[0]) + s[0]) + s[1]);
+const Formula bendSmall = F(((s[-1] - s[0]) - s[0]) + s[1]);
+const Formula bendSmall5 = F(((s[-2] - s[0]) - s[0]) + s[2]);
+const Formula mirrored5 = [](const float* s, float) {
+  const float half = fma(4, s[-1], s[-2]);
+  return fma(6, s[0], half) + half;
+};
+const Formula smallSmooth5 = F(fma(4, s[-1] + s[1], fma(6, s[0], s[-2])) + s[2]);
+
+const FloatFilter sobelHoriz3 = {3, smooth3, rise, twiceInMiddle, rise, {}, F(0)};
+const FloatFilter sobelHoriz5 = {5, smooth5, riseLarge, smallSmooth5, riseLarge, {}, F(0)};
+const FloatFilter sobelVert3 = {3,
+                                fall3,
+                                smooth3.second,
+                                fall3.second,
+                                twiceInMiddle,
+                                F(((s[-1] + s[1]) + s[0]) + s[0]),
+                                twiceInMiddle};
+const FloatFilter sobelVert5 = {
+    5, fall5, smooth5.second, fall5.second, smallSmooth5, smooth5.second, mirrored5};
+const FloatFilter sobelNegVert3 = {3,
+                                   rise3,
+                                   smooth3.second,
+                                   rise3.second,
+                                   twiceInMiddle,
+                                   sobelVert3.lastOfOddWidth,
+                                   twiceInMiddle};
+const FloatFilter sobelNegVert5 = {
+    5, rise5, smooth5.second, rise5.second, smallSmooth5, smooth5.second, mirrored5};
+const FloatFilter sobelHorizSecond3 = {3,         smooth3, bend3.second, twiceInMiddle,
+                                       bendSmall, {},      bendSmall};
+const FloatFilter sobelHorizSecond5 = {
+    5,          smooth5, bend5.second, F(fma(4, s[-1] + s[1], s[-2]) + fma(6, s[0], s[2])),
+    bendSmall5, {},      bendSmall5};
+const FloatFilter sobelVertSecond3 = {3,  bend3,        smooth3.second, bendSmall, twiceInMiddle,
+                                      {}, twiceInMiddle};
+const FloatFilter sobelVertSecond5 = {5,
+                                      bend5,
+                                      smooth5.second,
+                                      bendSmall5,
+                                      F(fma(4, s[-1] + s[1], fma(6, s[0], s[-2]) + s[2])),
+                                      F(fma(6, s[0], fma(4, s[-1] + s[1], s[2] + s[-2]))),
+                                      mirrored5};
+const FloatFilter prewittHoriz = {3, flat3, rise, flat3.second, rise, {}, F(0)};
+const FloatFilter prewittVert = {3,
+                                 fall3,
+                                 flat3.second,
+                                 fall3.second,
+                                 flat3.second,
+                                 F((s[-1] + s[1]) + s[0]),
+                                 F(fma(s[-1], 2, s[0]))};
+const FloatFilter scharrHoriz = {3,    scharr3, rise, F(fma(s[-1] + s[1], 3, 10 * s[0])),
+                                 rise, {},      F(0)};
+const FloatFilter scharrVert = {3,
+                                fall3,
+                                F(fma(s[0], -10, -3 * (s[-1] + s[1]))),
+                                rise,
+                                F(fma(s[-1] + s[1], 3, 10 * s[0])),
+                                {},
+                                F(fma(s[-1], 6, 10 * s[0])),
+                                rise3,
+                                scharr3.second};
+
+// The results, computed as the filter's formulas say.
+class FloatRule {
+ public:
+  FloatRule(const FloatFilter& filter, const Neighbourhood<float>& src, bool isInPlace)
+      : filter_(filter),
+        src_(src),
+        reach_(filter.side / 2),
+        width_(src.size().width),
+        height_(src.size().height),
+        type_(src.type()) {
+    const bool isLarge = reach_ == 2;
+    isSmall_ = width_ <= (isLarge ? 20 : 16) || height_ <= (isLarge ? 4 : 1);
+    isInside_ = !isSmall_ && isAllInMemory(type_) && !isInPlace;
+    if (isInside_) return;
+    for (int y = -reach_; y < height_ + reach_; ++y) sums_.push_back(sumsOfRow(y));
+  }
+
+  std::vector<float> row(int y) const {
+    if (isInside_) {
+      std::vector<float> sums;
+      for (int x = -reach_; x < width_ + reach_; ++x) {
+        sums.push_back(down(filter_.downFirst, [&](int i) { return src_.at(x, y + i); }));
+      }
+      return inTurns(filter_.acrossSums, sums, 0, width_, true);
+    }
+    std::vector<float> results;
+    for (int x = 0; x < width_; ++x) {
+      const bool isLast = isSmall_ && width_ % 2 == 1 && x == width_ - 1 && filter_.lastOfOddWidth;
+      const bool isMirrored = isSmall_ && y == height_ - 1 && kind() == nuqBorderMirror &&
+                              (type_ & nuqBorderInMemoryBottom) == 0;
+      results.push_back(down(isMirrored ? filter_.lastUnderMirror
+                             : isLast   ? filter_.lastOfOddWidth
+                             : isSmall_ ? filter_.smallDown
+                                        : filter_.down,
+                             [&](int i) { return sums_[y + i + reach_][x]; }));
+    }
+    return results;
+  }
+
+ private:
+  NuqBorderType kind() const { return type_ & ~nuqBorderInMemoryAll; }
+
+  template <typename At>
+  float down(const Formula& formula, At at) const {
+    float values[5] = {};
+    for (int i = -reach_; i <= reach_; ++i) values[i + 2] = at(i);
+    return formula(values + 2, 0);
+  }
+
+  // The first 8 of 16 pixels have the first formula; not so in the last 16 of a closed row.
+  std::vector<float> inTurns(const Across& across, const std::vector<float>& pixels, int first,
+                             int count, bool isClosed) const {
+    std::vector<float> sums;
+    const int end = count / 16 * 16 - (isClosed ? 16 : 0);
+    for (int i = 0; i < count; ++i) {
+      const float* const s = pixels.data() + reach_ + first + i;
+      sums.push_back(i < end && i % 16 < 8 ? across.first(s, 0) : across.second(s, 0));
+    }
+    return sums;
+  }
+
+  std::vector<float> sumsOfRow(int y) const {
+    const Across& across = filter_.across;
+    std::vector<float> pixels;
+    for (int x = -reach_; x < width_ + reach_; ++x) pixels.push_back(src_.at(x, y));
+    if (isSmall_) {
+      std::vector<float> sums;
+      for (int x = 0; x < width_; ++x) {
+        sums.push_back(filter_.smallAcross(pixels.data() + reach_ + x, 0));
+      }
+      return sums;
+    }
+    const float constant = src_.value()[0];
+    const bool isAbove = y < 0 && (type_ & nuqBorderInMemoryTop) == 0;
+    const bool isBelow = y >= height_ && (type_ & nuqBorderInMemoryBottom) == 0;
+    if (kind() == nuqBorderConstant && !isAllInMemory(type_) && (isAbove || isBelow)) {
+      return std::vector<float>(width_, across.total * constant);
+    }
+    // Rows below the region are those of the ring.
+    if (isBelow) {
+      const int row = kind() == nuqBorderMirror ? 2 * (height_ - 1) - y : height_ - 1;
+      return sums_[row + reach_];
+    }
+    const bool hasLeft = (type_ & nuqBorderInMemoryLeft) != 0;
+    const bool hasRight = (type_ & nuqBorderInMemoryRight) != 0;
+    const int lastRead = height_ - 1 + ((type_ & nuqBorderInMemoryBottom) != 0 ? reach_ : 0);
+    if (hasLeft && hasRight && (y >= 0 || isAllInMemory(type_))) {
+      return inTurns(across, pixels, 0, width_, y == lastRead);
+    }
+    std::vector<float> sums = inTurns(across, pixels, 0, 8, true);
+    const std::vector<float> rest = inTurns(across, pixels, 8, width_ - 8 - reach_, true);
+    sums.insert(sums.end(), rest.begin(), rest.end());
+    sums.resize(width_);
+    const int way = kind() == nuqBorderConstant ? 1 : kind() == nuqBorderMirror ? 2 : 3;
+    const int left = hasLeft ? 0 : way, right = hasRight ? 0 : way;
+    const float* const first = pixels.data() + reach_;
+    const float* const last = first + width_ - 1;
+    sums[0] = across.left[left](first, constant);
+    sums[width_ - 1] = across.right[right](last, constant);
+    if (reach_ == 2) {
+      sums[1] = across.innerLeft[left](first, constant);
+      sums[width_ - 2] = across.innerRight[right](last, constant);
+    }
+    return sums;
+  }
+
+  const FloatFilter& filter_;
+  const Neighbourhood<float>& src_;
+  int reach_, width_, height_;
+  NuqBorderType type_;
+  bool isSmall_, isInside_;
+  std::vector<std::vector<float>> sums_;  // across, from row -reach on
+};
+
+template <typename Query, typename Call>
+void expectFloats(const char* name, const FloatFilter& filter, Query query, Call call) {
+  const NuqSize sizes[] = {{1, 1},  {2, 3},   {3, 1},    {16, 5}, {17, 2}, {20, 7},
+                           {21, 5}, {25, 4},  {37, 6},   {45, 5}, {61, 3}, {64, 5},
+                           {81, 6}, {531, 5}, {1100, 5}, {600, 1}};
+  size_t turn = 0;
+  for (const NuqSize& size : sizes) {
+    for (NuqBorderType kind : {nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant}) {
+      for (int sides : sidesInMemory) {
+        for (bool isInPlace : {false, true}) {
+          const Placement placement = placements[turn++ % placements.size()];
+          Neighbourhood<float> src({size.width, size.height, placement}, 1,
+                                   {filter.side, filter.side}, kind | sides);
+          TestImage<float> other({size.width, size.height, Placement::StartsAtGuard}, 1);
+          // In place, the region lies inside the image that has its neighbours.
+          const FloatRule rule(filter, src, isInPlace);
+          TestImage<float> expected = isInPlace ? src.image() : other;
+          TestImage<float>& dst = isInPlace ? src.image() : other;
+          const int64_t offset = isInPlace ? src.pixels() - src.image().pixels() : 0;
+          const int top = isInPlace && (sides & nuqBorderInMemoryTop) != 0 ? filter.side / 2 : 0;
+          const int left = isInPlace && (sides & nuqBorderInMemoryLeft) != 0 ? filter.side / 2 : 0;
+          for (int y = 0; y < size.height; ++y) {
+            const std::vector<float> row = rule.row(y);
+            for (int x = 0; x < size.width; ++x) expected.set(x + left, y + top, 0, row[x]);
+          }
+          int32_t bytes = 0;
+          EXPECT_EQ(query(size, filter.side * 11, nuqDataType32f, nuqDataType32f, 1, &bytes),
+                    nuqOk);
+          ExactBuffer buffer(bytes);
+          ASSERT_EQ(call(src.pixels(), src.step(), dst.pixels() + offset, dst.step(), size,
+                         filter.side * 11, src.type(), src.value()[0], buffer.data()),
+                    nuqOk);
+          ASSERT_SAME_IMAGE(dst, expected)
+              << name << filter.side << ", " << size.width << " x " << size.height << ", border "
+              << src.type() << (isInPlace ? ", in place" : "");
+        }
+      }
+    }
+  }
+}
+
+#define EXPECT_FLOATS(name, filter)                                      \
+  expectFloats(#name " ", filter, nuqiFilter##name##BorderGetBufferSize, \
+               nuqiFilter##name##Border_32f_C1R);
+
+TEST(Derivative, OfFloatsAddsUpInItsOrder){
+    EXPECT_FLOATS(SobelHoriz, sobelHoriz3) EXPECT_FLOATS(SobelHoriz, sobelHoriz5)
+        EXPECT_FLOATS(SobelVert, sobelVert3) EXPECT_FLOATS(SobelVert, sobelVert5)
+            EXPECT_FLOATS(SobelNegVert, sobelNegVert3) EXPECT_FLOATS(SobelNegVert, sobelNegVert5)
+                EXPECT_FLOATS(SobelHorizSecond, sobelHorizSecond3)
+                    EXPECT_FLOATS(SobelHorizSecond, sobelHorizSecond5)
+                        EXPECT_FLOATS(SobelVertSecond, sobelVertSecond3)
+                            EXPECT_FLOATS(SobelVertSecond, sobelVertSecond5)
+                                EXPECT_FLOATS(PrewittHoriz, prewittHoriz)
+                                    EXPECT_FLOATS(PrewittVert, prewittVert)
+                                        EXPECT_FLOATS(ScharrHorizMask, scharrHoriz)
+                                            EXPECT_FLOATS(ScharrVertMask, scharrVert)}
+
+// ---- Arguments ----------------------------------------------------------------------------------
+
+TEST(Derivative, WorksInPlaceOnRowsOfAnyWidth) {
+  // The widest ones don't fit on the stack, and use the buffer.
+  for (int width : {5, 17, 300, 4500}) {
+    for (NuqMaskSize mask : {nuqMask3x3, nuqMask5x5}) {
+      const NuqSize size = {width, 7};
+      TestImage<int16_t> image({width, 7, Placement::EndsAtGuard}, 1), expected = image;
+      int32_t bytes = 0;
+      nuqiFilterSobelVertBorderGetBufferSize(size, mask, nuqDataType16s, nuqDataType16s, 1, &bytes);
+      ExactBuffer buffer(bytes);
+      const auto filter = [&](const TestImage<int16_t>& src, TestImage<int16_t>& dst) {
+        return nuqiFilterSobelVertBorder_16s_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
+                                                 size, mask, nuqBorderMirror, 0, buffer.data());
+      };
+      const TestImage<int16_t> source = image;
+      EXPECT_EQ(filter(source, expected), nuqOk);
+      EXPECT_EQ(filter(image, image), nuqOk);
+      EXPECT_SAME_IMAGE(image, expected) << width;
+    }
+  }
+}
+
+TEST(Derivative, TellsTheSizeOfItsBuffer) {
+  const auto sizeOf = [](auto query, NuqSize region, NuqMaskSize mask, NuqDataType src,
+                         NuqDataType dst, int channels) {
+    int32_t size = -1;
+    const NuqStatus status = query(region, mask, src, dst, channels, &size);
+    EXPECT_TRUE(status == nuqOk || size == -1);
+    return status == nuqOk ? size : status;
+  };
+  constexpr NuqDataType bytes = nuqDataType8u, words = nuqDataType16s, floats = nuqDataType32f;
+  const auto sobel = nuqiFilterSobelHorizBorderGetBufferSize;
+  EXPECT_EQ(sizeOf(sobel, {17, 2}, nuqMask3x3, floats, floats, 1), 416);
+  EXPECT_EQ(sizeOf(sobel, {100, 2}, nuqMask5x5, words, words, 1), 2272);
+  EXPECT_EQ(sizeOf(sobel, {1 << 30, 2}, nuqMask5x5, bytes, words, 1), 32);
+  EXPECT_EQ(sizeOf(sobel, {1 << 30, 2}, nuqMask5x5, words, words, 1), nuqErrSizeOverflow);
+  EXPECT_EQ(sizeOf(sobel, {0, 2}, 35, words, floats, 3), nuqErrSize);
+  EXPECT_EQ(sizeOf(sobel, {1, 2}, 35, words, floats, 3), nuqErrMaskSize);
+  EXPECT_EQ(sizeOf(sobel, {1, 2}, nuqMask3x3, words, floats, 3), nuqErrDataType);
+  EXPECT_EQ(sizeOf(sobel, {1, 2}, nuqMask3x3, words, words, 3), nuqErrChannelCount);
+  EXPECT_EQ(sobel({1, 2}, nuqMask3x3, words, words, 1, nullptr), nuqErrNullPointer);
+  // Here something comes before the pointer.
+  EXPECT_EQ(
+      nuqiFilterScharrVertMaskBorderGetBufferSize({0, 2}, nuqMask5x5, words, words, 1, nullptr),
+      nuqErrMaskSize);
+  EXPECT_EQ(nuqiFilterSobelNegVertBorderGetBufferSize({0, 2}, nuqMask5x5, words, words, 1, nullptr),
+            nuqErrDataType);
+}
+
+TEST(Derivative, ChecksItsArgumentsInOrder) {
+  int16_t pixels[16] = {}, results[16] = {};
+  uint8_t buffer[512];
+  const auto filter = [&](int16_t* dst, NuqSize size, int step, NuqMaskSize mask,
+                          NuqBorderType type) {
+    return nuqiFilterPrewittHorizBorder_16s_C1R(pixels + 5, step, dst, 8, size, mask, type, 0,
+                                                buffer);
+  };
+  EXPECT_EQ(filter(nullptr, {0, 1}, 7, 0, 0), nuqErrNullPointer);
+  EXPECT_EQ(filter(results, {0, 1}, 7, 0, 0), nuqErrSize);
+  EXPECT_EQ(filter(results, {1, 1}, 7, 0, 0), nuqErrStepAlignment);
+  EXPECT_EQ(filter(results, {1, 1}, 8, nuqMask5x5, 0), nuqErrMaskSize);
+  for (NuqBorderType type : {0, 4, 0x30, 0x101, -15}) {
+    EXPECT_EQ(filter(results, {1, 1}, 8, nuqMask3x3, type), nuqErrBorderType) << type;
+  }
+  EXPECT_EQ(filter(results, {1, 1}, 8, nuqMask3x3, nuqBorderInMemoryAll), nuqOk);
+  const uint8_t bytes[16] = {};
+  EXPECT_EQ(nuqiFilterSobelVertBorder_8u16s_C1R(bytes, 3, results, 8, {2, 2}, nuqMask5x5,
+                                                nuqBorderReplicate, 0, buffer),
+            nuqOk);
+  EXPECT_EQ(nuqiFilterSobelVertBorder_8u16s_C1R(bytes, 3, results, 7, {2, 2}, nuqMask5x5,
+                                                nuqBorderReplicate, 0, buffer),
+            nuqErrStepAlignment);
+}
+
+}  // namespace
+}  // namespace nuqi::test
