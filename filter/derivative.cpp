@@ -50,16 +50,19 @@ constexpr bool hasLargeMask = requires {
   typename Filter::Large;
 };
 
-template <typename Filter>
-NuqStatus checkMask(NuqMaskSize mask) {
-  const bool isKnown = mask == nuqMask3x3 || (hasLargeMask<Filter> && mask == nuqMask5x5);
-  return isKnown ? nuqOk : nuqErrMaskSize;
-}
-
 // Bytes may lie any distance apart.
 template <typename T>
 NuqStatus checkAlignment(const Image<T>& image) {
   return image.step % static_cast<int64_t>(sizeof(T)) == 0 ? nuqOk : nuqErrStepAlignment;
+}
+
+template <typename T, typename Result>
+NuqStatus check(const Image<const T>& src, const Image<Result>& dst, const Region& region,
+                bool isKnownMask, NuqBorderType borderType, const uint8_t* buffer) {
+  return firstError(
+      notNull(src.pixels, dst.pixels, buffer), notEmpty(region), checkAlignment(src),
+      checkAlignment(dst), isKnownMask ? nuqOk : nuqErrMaskSize,
+      knownBorder(borderType, nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant));
 }
 
 template <typename Filter, typename RowsFirst = Filter, typename T, typename Result>
@@ -83,15 +86,12 @@ void run(Image<const T> src, Image<Result> dst, const Region& region, const Bord
 template <typename Filter, typename T, typename Result>
 NuqStatus derive(Image<const T> src, Image<Result> dst, const Region& region, NuqMaskSize mask,
                  NuqBorderType borderType, T borderValue, uint8_t* buffer) {
-  if (NuqStatus status = firstError(
-          notNull(src.pixels, dst.pixels, buffer), notEmpty(region), checkAlignment(src),
-          checkAlignment(dst), checkMask<Filter>(mask),
-          knownBorder(borderType, nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant))) {
-    return status;
-  }
+  const bool isLarge = hasLargeMask<Filter> && mask == nuqMask5x5;
+  const bool isKnownMask = mask == nuqMask3x3 || isLarge;
+  if (NuqStatus status = check(src, dst, region, isKnownMask, borderType, buffer)) return status;
   const Border<T> border{borderType, &borderValue};
   if constexpr (hasLargeMask<Filter>) {
-    if (mask == nuqMask5x5) {
+    if (isLarge) {
       run<typename Filter::Large>(src, dst, region, border, buffer);
       return nuqOk;
     }
@@ -104,75 +104,160 @@ NuqStatus derive(Image<const T> src, Image<Result> dst, const Region& region, Nu
   return nuqOk;
 }
 
-// Room for as many rows of sums as the mask has.
-NuqStatus tellBufferSize(NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType,
-                         NuqDataType dstDataType, int32_t numChannels, int32_t* bufferSize) {
-  const Region region(roiSize);
-  if (NuqStatus status = firstError(notNull(bufferSize), notEmpty(region))) return status;
-  if (mask != nuqMask3x3 && mask != nuqMask5x5) return nuqErrMaskSize;
-  const bool isBytes = srcDataType == nuqDataType8u && dstDataType == nuqDataType16s;
-  const bool isWide = srcDataType == dstDataType &&
-                      (srcDataType == nuqDataType16s || srcDataType == nuqDataType32f);
-  if (!isBytes && !isWide) return nuqErrDataType;
-  if (numChannels != 1) return nuqErrChannelCount;
-  const int64_t rows = isBytes ? 0 : mask == nuqMask3x3 ? 3 : 5;
-  return reportSize(ByteCount(region.width).roundedUp(16) * rows * 4 + 32, bufferSize);
+// The Roberts filters subtract the diagonal neighbour in the row above, which stands to the left
+// for Down and to the right for Up.
+enum class Roberts {
+  Down,
+  Up
+};
+
+template <Roberts direction, typename T, typename Result>
+void subtractNeighbours(Image<const T> src, Image<Result> dst, const Region& region,
+                        const Border<T>& border) {
+  constexpr bool isDown = direction == Roberts::Down, isFloat = std::is_same_v<T, float>;
+  using W = std::conditional_t<isFloat, T, Wide<T>>;
+  // In place, pieces of rows come in the order in which none replaces a neighbour of the next.
+  const auto filter = [&](int64_t firstColumn, int64_t width, const Mask& mask) {
+    const int64_t mostColumns = columnsOfRows<T>(Layout::C1, mask);
+    const int64_t pieces = (width + mostColumns - 1) / mostColumns;
+    for (int64_t i = 0; i < pieces; ++i) {
+      const int64_t piece = isDown ? pieces - 1 - i : i;
+      const int64_t begin = width * piece / pieces, end = width * (piece + 1) / pieces;
+      const int64_t x = firstColumn + begin;
+      alignas(32) char memory[rowMemoryBytes];
+      MaskRows<T> rows(Layout::C1, src, region, border, mask, x, end - begin, memory);
+      for (int64_t y = 0; y < region.height; ++y) {
+        rows.advance();
+        convertRow(
+            dst.row(y) + x, end - begin,
+            [](Register<W> pixel, Register<W> neighbour)
+                NUQI_INLINE_LAMBDA { return pixel - neighbour; },
+            rows.row(1) + mask.left, rows.row(0) + mask.left + (isDown ? -1 : 1));
+      }
+    }
+  };
+  Mask mask(2, 2), wholeMask(3, 3);
+  mask.left = isDown, mask.top = 1;
+
+  // A mirror in a single row or column shows the pixels behind it, if they are in memory. Bytes
+  // don't look there, and of a row only the corner does, but all floats do upwards.
+  const auto isInMemory = [&](NuqBorderInMemory side) { return (border.type & side) != 0; };
+  const bool seesBelow = region.height == 1 && isInMemory(nuqBorderInMemoryBottom) &&
+                         !isInMemory(nuqBorderInMemoryTop) &&
+                         (border.type & ~nuqBorderInMemoryAll) == nuqBorderMirror;
+  if (sizeof(T) == 1 || (region.width > 1 && !seesBelow)) {
+    filter(0, region.width, mask);
+  } else if (region.width == 1 || (isFloat && !isDown)) {
+    filter(0, region.width, wholeMask);
+  } else {
+    filter(isDown, region.width - 1, mask);
+    filter(isDown ? 0 : region.width - 1, 1, wholeMask);
+  }
 }
+
+template <Roberts direction, typename T, typename Result>
+NuqStatus filterRoberts(Image<const T> src, Image<Result> dst, const Region& region,
+                        NuqMaskSize mask, NuqBorderType borderType, T borderValue,
+                        uint8_t* buffer) {
+  const bool isKnownMask = mask == nuqMask3x3;
+  if (NuqStatus status = check(src, dst, region, isKnownMask, borderType, buffer)) return status;
+  subtractNeighbours<direction>(src, dst, region, {borderType, &borderValue});
+  return nuqOk;
+}
+
+// Checks a query; its result has room for some rows of the width rounded up.
+struct BufferQuery {
+  NuqSize roiSize;
+  NuqMaskSize mask;
+  NuqDataType srcDataType, dstDataType;
+  int32_t numChannels;
+  int32_t* bufferSize;
+
+  // Sobel, Prewitt and Scharr: as many rows of sums as the mask has.
+  NuqStatus tellRowsOfSums() const {
+    const int64_t rows = mask == nuqMask3x3 ? 3 : 5;
+    return tell(mask == nuqMask3x3 || mask == nuqMask5x5, isOfBytes() ? 0 : rows * 4, 32);
+  }
+  NuqStatus tellRowsOfPixels() const {
+    const int64_t elementBytes = srcDataType == nuqDataType32f ? 4 : 2;
+    return tell(mask == nuqMask3x3, isOfBytes() ? 0 : 2 * elementBytes, 64);
+  }
+
+ private:
+  bool isOfBytes() const { return srcDataType == nuqDataType8u; }
+
+  NuqStatus tell(bool isKnownMask, int64_t bytesOfColumn, int64_t moreBytes) const {
+    const Region region(roiSize);
+    if (NuqStatus status = firstError(notNull(bufferSize), notEmpty(region))) return status;
+    if (!isKnownMask) return nuqErrMaskSize;
+    const bool isFloat = srcDataType == nuqDataType32f;
+    if (!isFloat && !isOfBytes() && srcDataType != nuqDataType16s) return nuqErrDataType;
+    if (dstDataType != (isFloat ? nuqDataType32f : nuqDataType16s)) return nuqErrDataType;
+    if (numChannels != 1) return nuqErrChannelCount;
+    return reportSize(ByteCount(region.width).roundedUp(16) * bytesOfColumn + moreBytes,
+                      bufferSize);
+  }
+};
 
 }  // namespace
 }  // namespace nuqi
 
 using namespace nuqi;
 
-NuqStatus nuqiFilterSobelVertBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                 NuqDataType srcDataType, NuqDataType dstDataType,
-                                                 int32_t numChannels, int32_t* bufferSize) {
-  return tellBufferSize(roiSize, mask, srcDataType, dstDataType, numChannels, bufferSize);
-}
-NUQI_ALIAS(nuqiFilterSobelHorizBorderGetBufferSize, nuqiFilterSobelVertBorderGetBufferSize);
+#define QUERY(name, ...)                                                                       \
+  NuqStatus nuqiFilter##name##BorderGetBufferSize(                                             \
+      NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,     \
+      int32_t numChannels, int32_t* bufferSize) {                                              \
+    const BufferQuery query{roiSize, mask, srcDataType, dstDataType, numChannels, bufferSize}; \
+    __VA_ARGS__;                                                                               \
+  }
+#define SAME_QUERY(name, as) \
+  NUQI_ALIAS(nuqiFilter##name##BorderGetBufferSize, nuqiFilter##as##BorderGetBufferSize)
 
-// These filters have no form for 16s images.
-NuqStatus nuqiFilterSobelNegVertBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                    NuqDataType srcDataType,
-                                                    NuqDataType dstDataType, int32_t numChannels,
-                                                    int32_t* bufferSize) {
-  if (srcDataType == nuqDataType16s) return nuqErrDataType;
-  return tellBufferSize(roiSize, mask, srcDataType, dstDataType, numChannels, bufferSize);
-}
-NUQI_ALIAS(nuqiFilterSobelHorizSecondBorderGetBufferSize,
-           nuqiFilterSobelNegVertBorderGetBufferSize);
-NUQI_ALIAS(nuqiFilterSobelVertSecondBorderGetBufferSize, nuqiFilterSobelNegVertBorderGetBufferSize);
+QUERY(SobelHoriz, return query.tellRowsOfSums())
+SAME_QUERY(SobelVert, SobelHoriz);
 
-NuqStatus nuqiFilterPrewittVertBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                   NuqDataType srcDataType, NuqDataType dstDataType,
-                                                   int32_t numChannels, int32_t* bufferSize) {
-  if (mask != nuqMask3x3) return nuqErrMaskSize;
-  return tellBufferSize(roiSize, mask, srcDataType, dstDataType, numChannels, bufferSize);
-}
-NUQI_ALIAS(nuqiFilterPrewittHorizBorderGetBufferSize, nuqiFilterPrewittVertBorderGetBufferSize);
-NUQI_ALIAS(nuqiFilterScharrHorizMaskBorderGetBufferSize, nuqiFilterPrewittVertBorderGetBufferSize);
-NUQI_ALIAS(nuqiFilterScharrVertMaskBorderGetBufferSize, nuqiFilterPrewittVertBorderGetBufferSize);
+// These have no form for 16s images.
+QUERY(SobelNegVert, return srcDataType == nuqDataType16s ? nuqErrDataType : query.tellRowsOfSums())
+SAME_QUERY(SobelHorizSecond, SobelNegVert);
+SAME_QUERY(SobelVertSecond, SobelNegVert);
 
-#define FORM(name, code, T, Result)                                                           \
+QUERY(PrewittHoriz, return mask != nuqMask3x3 ? nuqErrMaskSize : query.tellRowsOfSums())
+SAME_QUERY(PrewittVert, PrewittHoriz);
+SAME_QUERY(ScharrHorizMask, PrewittHoriz);
+SAME_QUERY(ScharrVertMask, PrewittHoriz);
+
+QUERY(RobertsDown, return query.tellRowsOfPixels())
+SAME_QUERY(RobertsUp, RobertsDown);
+
+#define FORM(name, function, code, T, Result)                                                 \
   NuqStatus nuqiFilter##name##Border_##code##_C1R(                                            \
       const T* src, int32_t srcStep, Result* dst, int32_t dstStep, NuqSize roiSize,           \
       NuqMaskSize mask, NuqBorderType borderType, T borderValue, uint8_t* buffer) {           \
-    return derive<name, T, Result>({src, srcStep}, {dst, dstStep}, roiSize, mask, borderType, \
-                                   borderValue, buffer);                                      \
+    return function(Image<const T>{src, srcStep}, Image<Result>{dst, dstStep}, roiSize, mask, \
+                    borderType, borderValue, buffer);                                         \
   }
-#define FAMILY(name)                  \
-  FORM(name, 8u16s, uint8_t, int16_t) \
-  FORM(name, 32f, float, float)
-#define FAMILY_16S(name) \
-  FAMILY(name)           \
-  FORM(name, 16s, int16_t, int16_t)
+#define BYTES_AND_FLOATS(name)                      \
+  FORM(name, derive<name>, 8u16s, uint8_t, int16_t) \
+  FORM(name, derive<name>, 32f, float, float)
+#define ALL_TYPES(name)  \
+  BYTES_AND_FLOATS(name) \
+  FORM(name, derive<name>, 16s, int16_t, int16_t)
 
-FAMILY_16S(SobelHoriz)
-FAMILY_16S(SobelVert)
-FAMILY(SobelNegVert)
-FAMILY(SobelHorizSecond)
-FAMILY(SobelVertSecond)
-FAMILY_16S(PrewittHoriz)
-FAMILY_16S(PrewittVert)
-FAMILY_16S(ScharrHorizMask)
-FAMILY_16S(ScharrVertMask)
+ALL_TYPES(SobelHoriz)
+ALL_TYPES(SobelVert)
+BYTES_AND_FLOATS(SobelNegVert)
+BYTES_AND_FLOATS(SobelHorizSecond)
+BYTES_AND_FLOATS(SobelVertSecond)
+ALL_TYPES(PrewittHoriz)
+ALL_TYPES(PrewittVert)
+ALL_TYPES(ScharrHorizMask)
+ALL_TYPES(ScharrVertMask)
+
+#define ROBERTS(direction)                                                             \
+  FORM(Roberts##direction, filterRoberts<Roberts::direction>, 8u16s, uint8_t, int16_t) \
+  FORM(Roberts##direction, filterRoberts<Roberts::direction>, 16s, int16_t, int16_t)   \
+  FORM(Roberts##direction, filterRoberts<Roberts::direction>, 32f, float, float)
+
+ROBERTS(Down)
+ROBERTS(Up)

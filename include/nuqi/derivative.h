@@ -4,6 +4,7 @@
  *   Sobel     1 2 1 or 1 4 6 4 1 along the edge; the second derivatives belong to it
  *   Prewitt   1 1 1
  *   Scharr    3 10 3
+ *   Roberts   a pixel minus its diagonal neighbour above, to the left (down) or to the right (up)
  *
  * Horizontal filters are positive where the image grows downwards. SobelVert and PrewittVert are
  * positive where it falls to the right, SobelNegVert and ScharrVert where it grows.
@@ -189,6 +190,44 @@ NUQI_API NuqStatus nuqiFilterScharrVertMaskBorder_32f_C1R(const float* src, int3
                                                           NuqSize roiSize, NuqMaskSize mask,
                                                           NuqBorderType borderType,
                                                           float borderValue, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterRobertsDownBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                            NuqDataType srcDataType,
+                                                            NuqDataType dstDataType,
+                                                            int32_t numChannels,
+                                                            int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterRobertsDownBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
+                                                         int16_t* dst, int32_t dstStep,
+                                                         NuqSize roiSize, NuqMaskSize mask,
+                                                         NuqBorderType borderType,
+                                                         uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterRobertsDownBorder_16s_C1R(const int16_t* src, int32_t srcStep,
+                                                       int16_t* dst, int32_t dstStep,
+                                                       NuqSize roiSize, NuqMaskSize mask,
+                                                       NuqBorderType borderType,
+                                                       int16_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterRobertsDownBorder_32f_C1R(const float* src, int32_t srcStep,
+                                                       float* dst, int32_t dstStep, NuqSize roiSize,
+                                                       NuqMaskSize mask, NuqBorderType borderType,
+                                                       float borderValue, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterRobertsUpBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                          NuqDataType srcDataType,
+                                                          NuqDataType dstDataType,
+                                                          int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterRobertsUpBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
+                                                       int16_t* dst, int32_t dstStep,
+                                                       NuqSize roiSize, NuqMaskSize mask,
+                                                       NuqBorderType borderType,
+                                                       uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterRobertsUpBorder_16s_C1R(const int16_t* src, int32_t srcStep,
+                                                     int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                                     NuqMaskSize mask, NuqBorderType borderType,
+                                                     int16_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterRobertsUpBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                                     int32_t dstStep, NuqSize roiSize,
+                                                     NuqMaskSize mask, NuqBorderType borderType,
+                                                     float borderValue, uint8_t* buffer);
 
 #ifdef __cplusplus
 }

@@ -431,18 +431,95 @@ void expectFloats(const char* name, const FloatFilter& filter, Query query, Call
   expectFloats(#name " ", filter, nuqiFilter##name##BorderGetBufferSize, \
                nuqiFilter##name##Border_32f_C1R);
 
-TEST(Derivative, OfFloatsAddsUpInItsOrder){
-    EXPECT_FLOATS(SobelHoriz, sobelHoriz3) EXPECT_FLOATS(SobelHoriz, sobelHoriz5)
-        EXPECT_FLOATS(SobelVert, sobelVert3) EXPECT_FLOATS(SobelVert, sobelVert5)
-            EXPECT_FLOATS(SobelNegVert, sobelNegVert3) EXPECT_FLOATS(SobelNegVert, sobelNegVert5)
-                EXPECT_FLOATS(SobelHorizSecond, sobelHorizSecond3)
-                    EXPECT_FLOATS(SobelHorizSecond, sobelHorizSecond5)
-                        EXPECT_FLOATS(SobelVertSecond, sobelVertSecond3)
-                            EXPECT_FLOATS(SobelVertSecond, sobelVertSecond5)
-                                EXPECT_FLOATS(PrewittHoriz, prewittHoriz)
-                                    EXPECT_FLOATS(PrewittVert, prewittVert)
-                                        EXPECT_FLOATS(ScharrHorizMask, scharrHoriz)
-                                            EXPECT_FLOATS(ScharrVertMask, scharrVert)}
+TEST(Derivative, OfFloatsAddsUpInItsOrder) {
+  EXPECT_FLOATS(SobelHoriz, sobelHoriz3)
+  EXPECT_FLOATS(SobelHoriz, sobelHoriz5)
+  EXPECT_FLOATS(SobelVert, sobelVert3) EXPECT_FLOATS(SobelVert, sobelVert5)
+      EXPECT_FLOATS(SobelNegVert, sobelNegVert3) EXPECT_FLOATS(SobelNegVert, sobelNegVert5)
+          EXPECT_FLOATS(SobelHorizSecond, sobelHorizSecond3) EXPECT_FLOATS(
+              SobelHorizSecond, sobelHorizSecond5) EXPECT_FLOATS(SobelVertSecond, sobelVertSecond3)
+              EXPECT_FLOATS(SobelVertSecond, sobelVertSecond5)
+                  EXPECT_FLOATS(PrewittHoriz, prewittHoriz) EXPECT_FLOATS(PrewittVert, prewittVert)
+                      EXPECT_FLOATS(ScharrHorizMask, scharrHoriz)
+                          EXPECT_FLOATS(ScharrVertMask, scharrVert)
+}
+
+// ---- Roberts ------------------------------------------------------------------------------------
+
+template <typename T, typename Result, typename Call>
+void expectDiagonal(const char* name, bool isUp, Call call) {
+  // Regions of more than a row and a column, where all types see the same borders.
+  expectFiltered<T, Result>(
+      {.mask = {3, 3},
+       .name = name,
+       .sizes = {{2, 2}, {3, 5}, {33, 9}, {70, 11}, {16000, 2}},
+       .placements = placements},
+      [=](const auto& at, int x, int y, int c) {
+        const auto difference = at(x, y, c) - at(x + (isUp ? 1 : -1), y - 1, c);
+        if constexpr (std::is_same_v<T, float>) return difference;
+        return std::clamp<decltype(+difference)>(difference, -32768, 32767);
+      },
+      call);
+}
+
+#define EXPECT_DIAGONAL(name, isUp, code, T, Result)                                            \
+  expectDiagonal<T, Result>(#name " " #code ", ", isUp, [](auto& src, auto& dst) {              \
+    uint8_t buffer;                                                                             \
+    return nuqiFilterRoberts##name##Border_##code##_C1R(src.pixels(), src.step(), dst.pixels(), \
+                                                        dst.step(), dst.size(), nuqMask3x3,     \
+                                                        src.type(), src.value()[0], &buffer);   \
+  });
+
+TEST(Roberts,
+     SubtractsADiagonalNeighbour){EXPECT_DIAGONAL(Down, false, 8u16s, uint8_t, int16_t)
+                                      EXPECT_DIAGONAL(Down, false, 16s, int16_t, int16_t)
+                                          EXPECT_DIAGONAL(Down, false, 32f, float, float)
+                                              EXPECT_DIAGONAL(Up, true, 8u16s, uint8_t, int16_t)
+                                                  EXPECT_DIAGONAL(Up, true, 16s, int16_t, int16_t)
+                                                      EXPECT_DIAGONAL(Up, true, 32f, float, float)}
+
+TEST(Roberts, WorksInPlace) {
+  for (int width : {1, 2, 17, 6142, 16000}) {
+    for (int height : {1, 4}) {
+      for (NuqBorderType type : {nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant}) {
+        TestImage<float> image({width, height, Placement::EndsAtGuard}, 1);
+        const TestImage<float> source = image;
+        TestImage<float> expected = image;
+        uint8_t buffer;
+        for (auto filter :
+             {nuqiFilterRobertsDownBorder_32f_C1R, nuqiFilterRobertsUpBorder_32f_C1R}) {
+          TestImage<float> inPlace = source;
+          EXPECT_EQ(filter(source.pixels(), source.step(), expected.pixels(), expected.step(),
+                           source.size(), nuqMask3x3, type, 3, &buffer),
+                    nuqOk);
+          EXPECT_EQ(filter(inPlace.pixels(), inPlace.step(), inPlace.pixels(), inPlace.step(),
+                           source.size(), nuqMask3x3, type, 3, &buffer),
+                    nuqOk);
+          EXPECT_SAME_IMAGE(inPlace, expected) << width << " x " << height << ", " << type;
+        }
+      }
+    }
+  }
+}
+
+// Between rows and columns in memory, a mirror in a single pixel shows what lies behind it.
+TEST(Roberts, OfOneRowMirrorsWhatLiesBelow) {
+  const int16_t words[] = {1, 2, 4, 0, 10, 20, 40, 0};
+  const float floats[] = {1, 2, 4, 0, 10, 20, 40, 0};
+  const uint8_t bytes[] = {1, 2, 4, 0, 10, 20, 40, 0};
+  const NuqBorderType type = NuqBorderType{nuqBorderMirror} | nuqBorderInMemoryBottom;
+  int16_t word[3];
+  float real[3];
+  uint8_t buffer;
+  nuqiFilterRobertsDownBorder_16s_C1R(words, 8, word, 6, {3, 1}, nuqMask3x3, type, 0, &buffer);
+  EXPECT_EQ((std::vector{word[0], word[1], word[2]}), (std::vector<int16_t>{1 - 20, 2 - 1, 4 - 2}));
+  nuqiFilterRobertsUpBorder_16s_C1R(words, 8, word, 6, {3, 1}, nuqMask3x3, type, 0, &buffer);
+  EXPECT_EQ((std::vector{word[0], word[1], word[2]}), (std::vector<int16_t>{1 - 2, 2 - 4, 4 - 20}));
+  nuqiFilterRobertsUpBorder_32f_C1R(floats, 16, real, 12, {3, 1}, nuqMask3x3, type, 0, &buffer);
+  EXPECT_EQ((std::vector{real[0], real[1], real[2]}), (std::vector<float>{1 - 20, 2 - 40, 4 - 20}));
+  nuqiFilterRobertsUpBorder_8u16s_C1R(bytes, 4, word, 6, {3, 1}, nuqMask3x3, type, 0, &buffer);
+  EXPECT_EQ((std::vector{word[0], word[1], word[2]}), (std::vector<int16_t>{1 - 2, 2 - 4, 4 - 2}));
+}
 
 // ---- Arguments ----------------------------------------------------------------------------------
 
@@ -481,6 +558,12 @@ TEST(Derivative, TellsTheSizeOfItsBuffer) {
   EXPECT_EQ(sizeOf(sobel, {100, 2}, nuqMask5x5, words, words, 1), 2272);
   EXPECT_EQ(sizeOf(sobel, {1 << 30, 2}, nuqMask5x5, bytes, words, 1), 32);
   EXPECT_EQ(sizeOf(sobel, {1 << 30, 2}, nuqMask5x5, words, words, 1), nuqErrSizeOverflow);
+  EXPECT_EQ(sizeOf(nuqiFilterRobertsUpBorderGetBufferSize, {17, 2}, nuqMask3x3, words, words, 1),
+            192);
+  EXPECT_EQ(sizeOf(nuqiFilterRobertsUpBorderGetBufferSize, {16, 2}, nuqMask3x3, floats, floats, 1),
+            192);
+  EXPECT_EQ(sizeOf(nuqiFilterRobertsUpBorderGetBufferSize, {17, 2}, nuqMask3x3, bytes, words, 1),
+            64);
   EXPECT_EQ(sizeOf(sobel, {0, 2}, 35, words, floats, 3), nuqErrSize);
   EXPECT_EQ(sizeOf(sobel, {1, 2}, 35, words, floats, 3), nuqErrMaskSize);
   EXPECT_EQ(sizeOf(sobel, {1, 2}, nuqMask3x3, words, floats, 3), nuqErrDataType);
