@@ -1,0 +1,183 @@
+/* Filters that compare each pixel with its surroundings, channel by channel.
+ *
+ *   Laplace   minus the neighbours, plus as much of the pixel: 8 times under 3 x 3 pixels, while
+ *             5 x 5 pixels have weights of a smoothed second derivative
+ *   Hipass    the same under 3 x 3 pixels; under 5 x 5, 24 times the pixel minus its neighbours
+ *   Sharpen   twice the pixel minus the mean of its 8 neighbours; masks of 3 x 3 only
+ *
+ * Integers are saturated. Borders are replicated or constant, or in memory. The work buffer has the
+ * size that the filter's query tells for the number of channels, 4 for AC4. AC4 leaves the fourth
+ * channel as it is. The destination must not overlap the source. */
+#ifndef NUQI_LAPLACE_H
+#define NUQI_LAPLACE_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqiFilterLaplaceBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                        NuqDataType srcDataType,
+                                                        NuqDataType dstDataType,
+                                                        int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                                  int32_t dstStep, NuqSize roiSize,
+                                                  NuqMaskSize mask, NuqBorderType borderType,
+                                                  uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                                  int32_t dstStep, NuqSize roiSize,
+                                                  NuqMaskSize mask, NuqBorderType borderType,
+                                                  const uint8_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                                  int32_t dstStep, NuqSize roiSize,
+                                                  NuqMaskSize mask, NuqBorderType borderType,
+                                                  const uint8_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_AC4R(const uint8_t* src, int32_t srcStep,
+                                                   uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   const uint8_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_C1R(const int16_t* src, int32_t srcStep,
+                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   int16_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_C3R(const int16_t* src, int32_t srcStep,
+                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   const int16_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_C4R(const int16_t* src, int32_t srcStep,
+                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   const int16_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_AC4R(const int16_t* src, int32_t srcStep,
+                                                    int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                                    NuqMaskSize mask, NuqBorderType borderType,
+                                                    const int16_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                                   int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   float borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_C3R(const float* src, int32_t srcStep, float* dst,
+                                                   int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   const float* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_C4R(const float* src, int32_t srcStep, float* dst,
+                                                   int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   const float* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_AC4R(const float* src, int32_t srcStep, float* dst,
+                                                    int32_t dstStep, NuqSize roiSize,
+                                                    NuqMaskSize mask, NuqBorderType borderType,
+                                                    const float* borderValue, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterHipassBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                       NuqDataType srcDataType,
+                                                       NuqDataType dstDataType, int32_t numChannels,
+                                                       int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterHipassBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                                 int32_t dstStep, NuqSize roiSize, NuqMaskSize mask,
+                                                 NuqBorderType borderType, uint8_t borderValue,
+                                                 uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                                 int32_t dstStep, NuqSize roiSize, NuqMaskSize mask,
+                                                 NuqBorderType borderType,
+                                                 const uint8_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                                 int32_t dstStep, NuqSize roiSize, NuqMaskSize mask,
+                                                 NuqBorderType borderType,
+                                                 const uint8_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_8u_AC4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                                  int32_t dstStep, NuqSize roiSize,
+                                                  NuqMaskSize mask, NuqBorderType borderType,
+                                                  const uint8_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst,
+                                                  int32_t dstStep, NuqSize roiSize,
+                                                  NuqMaskSize mask, NuqBorderType borderType,
+                                                  int16_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
+                                                  int32_t dstStep, NuqSize roiSize,
+                                                  NuqMaskSize mask, NuqBorderType borderType,
+                                                  const int16_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
+                                                  int32_t dstStep, NuqSize roiSize,
+                                                  NuqMaskSize mask, NuqBorderType borderType,
+                                                  const int16_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_16s_AC4R(const int16_t* src, int32_t srcStep,
+                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   const int16_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                                  int32_t dstStep, NuqSize roiSize,
+                                                  NuqMaskSize mask, NuqBorderType borderType,
+                                                  float borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_32f_C3R(const float* src, int32_t srcStep, float* dst,
+                                                  int32_t dstStep, NuqSize roiSize,
+                                                  NuqMaskSize mask, NuqBorderType borderType,
+                                                  const float* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_32f_C4R(const float* src, int32_t srcStep, float* dst,
+                                                  int32_t dstStep, NuqSize roiSize,
+                                                  NuqMaskSize mask, NuqBorderType borderType,
+                                                  const float* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_32f_AC4R(const float* src, int32_t srcStep, float* dst,
+                                                   int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   const float* borderValue, uint8_t* buffer);
+
+NUQI_API NuqStatus nuqiFilterSharpenBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
+                                                        NuqDataType srcDataType,
+                                                        NuqDataType dstDataType,
+                                                        int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                                  int32_t dstStep, NuqSize roiSize,
+                                                  NuqMaskSize mask, NuqBorderType borderType,
+                                                  uint8_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                                  int32_t dstStep, NuqSize roiSize,
+                                                  NuqMaskSize mask, NuqBorderType borderType,
+                                                  const uint8_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                                  int32_t dstStep, NuqSize roiSize,
+                                                  NuqMaskSize mask, NuqBorderType borderType,
+                                                  const uint8_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_AC4R(const uint8_t* src, int32_t srcStep,
+                                                   uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   const uint8_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_C1R(const int16_t* src, int32_t srcStep,
+                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   int16_t borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_C3R(const int16_t* src, int32_t srcStep,
+                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   const int16_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_C4R(const int16_t* src, int32_t srcStep,
+                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   const int16_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_AC4R(const int16_t* src, int32_t srcStep,
+                                                    int16_t* dst, int32_t dstStep, NuqSize roiSize,
+                                                    NuqMaskSize mask, NuqBorderType borderType,
+                                                    const int16_t* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
+                                                   int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   float borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_C3R(const float* src, int32_t srcStep, float* dst,
+                                                   int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   const float* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_C4R(const float* src, int32_t srcStep, float* dst,
+                                                   int32_t dstStep, NuqSize roiSize,
+                                                   NuqMaskSize mask, NuqBorderType borderType,
+                                                   const float* borderValue, uint8_t* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_AC4R(const float* src, int32_t srcStep, float* dst,
+                                                    int32_t dstStep, NuqSize roiSize,
+                                                    NuqMaskSize mask, NuqBorderType borderType,
+                                                    const float* borderValue, uint8_t* buffer);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
