@@ -5,7 +5,6 @@
 // too, but elsewhere across first, into a ring of rows in the caller's buffer.
 #pragma once
 
-#include "core/convert_loop.h"
 #include "filter/mask_rows.h"
 #include "filter/taps.h"
 
@@ -20,31 +19,8 @@ struct Separable {
 
 namespace derivative {
 
-// A row of sums, of as many rows as there are taps; W are the lanes that hold them.
-template <typename W, int taps, typename T, typename S, typename Sum>
-NUQI_INLINE void sumRows(T* dst, int64_t width, const S* const* rows, Sum sum) {
-  using V = Register<W>;
-  if constexpr (taps == 3) {
-    const auto kernel = [=](V a, V b, V c) NUQI_INLINE_LAMBDA {
-      const V values[] = {a, b, c};
-      return sum(values + 1);
-    };
-    convertRow(dst, width, kernel, rows[0], rows[1], rows[2]);
-  } else {
-    const auto kernel = [=](V a, V b, V c, V d, V e) NUQI_INLINE_LAMBDA {
-      const V values[] = {a, b, c, d, e};
-      return sum(values + 2);
-    };
-    convertRow(dst, width, kernel, rows[0], rows[1], rows[2], rows[3], rows[4]);
-  }
-}
-
-// The same of neighbours in one row, from the first tap of the first result on.
-template <typename W, int taps, typename T, typename S, typename Sum>
-NUQI_INLINE void sumNeighbours(T* dst, int64_t width, const S* row, Sum sum) {
-  const S* const rows[] = {row, row + 1, row + 2, row + 3, row + 4};
-  sumRows<W, taps>(dst, width, rows, sum);
-}
+using taps::sumNeighbours;
+using taps::sumRows;
 
 // So many results at once have their sums in the innermost cache.
 constexpr int64_t pieceColumns = 512;
@@ -57,8 +33,6 @@ NUQI_INLINE void inPieces(int64_t width, Run run) {
   for (; width - x >= pieceColumns + 16; x += pieceColumns) run(x, pieceColumns);
   run(x, width - x);
 }
-
-#define NUQI_SUM(Taps, sum) [](const auto* v) NUQI_INLINE_LAMBDA { return Taps::sum(v); }
 
 // ---- Integers -----------------------------------------------------------------------------------
 

@@ -16,7 +16,7 @@
 
 #include <cmath>
 
-#include "core/register.h"
+#include "core/convert_loop.h"
 
 namespace nuqi::taps {
 
@@ -327,5 +327,36 @@ struct Curve : OneOrder<Curve<distance>> {
     return ((v[-distance] - v[0]) - v[0]) + v[distance];
   }
 };
+
+// ---- Rows of sums -------------------------------------------------------------------------------
+
+// One of the sums above, as an argument.
+#define NUQI_SUM(Taps, sum) [](const auto* v) NUQI_INLINE_LAMBDA { return Taps::sum(v); }
+
+// A row of sums, of as many rows as there are taps; W are the lanes that hold them.
+template <typename W, int taps, typename T, typename S, typename Sum>
+NUQI_INLINE void sumRows(T* dst, int64_t width, const S* const* rows, Sum sum) {
+  using V = Register<W>;
+  if constexpr (taps == 3) {
+    const auto kernel = [=](V a, V b, V c) NUQI_INLINE_LAMBDA {
+      const V values[] = {a, b, c};
+      return sum(values + 1);
+    };
+    convertRow(dst, width, kernel, rows[0], rows[1], rows[2]);
+  } else {
+    const auto kernel = [=](V a, V b, V c, V d, V e) NUQI_INLINE_LAMBDA {
+      const V values[] = {a, b, c, d, e};
+      return sum(values + 2);
+    };
+    convertRow(dst, width, kernel, rows[0], rows[1], rows[2], rows[3], rows[4]);
+  }
+}
+
+// The same of neighbours in one row, from the first tap of the first result on.
+template <typename W, int taps, typename T, typename S, typename Sum>
+NUQI_INLINE void sumNeighbours(T* dst, int64_t width, const S* row, Sum sum) {
+  const S* const rows[] = {row, row + 1, row + 2, row + 3, row + 4};
+  sumRows<W, taps>(dst, width, rows, sum);
+}
 
 }  // namespace nuqi::taps

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "tests/filter/part_rule.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/neighbourhood.h"
 
@@ -102,20 +103,9 @@ class FloatRule {
   // and the inside.
   float at(int x, int y, int c) const {
     const NuqSize size = src_.size();
-    const auto has = [&](NuqBorderInMemory side) { return (src_.type() & side) != 0; };
     const bool isWhole = size.width <= side_ || size.height <= side_ || isAllInMemory(src_.type());
-    int left = 0, top = 0, right = size.width;
-    if (!isWhole) {
-      const int firstRow = has(nuqBorderInMemoryTop) ? 0 : reach_;
-      const int endRow = size.height - (has(nuqBorderInMemoryBottom) ? 0 : reach_);
-      const int firstColumn = has(nuqBorderInMemoryLeft) ? 0 : reach_;
-      const int endColumn = size.width - (has(nuqBorderInMemoryRight) ? 0 : reach_);
-      top = y < firstRow ? 0 : y >= endRow ? endRow : firstRow;
-      if (y >= firstRow && y < endRow) {
-        left = x < firstColumn ? 0 : x >= endColumn ? endColumn : firstColumn;
-        right = x < firstColumn ? firstColumn : x >= endColumn ? size.width : endColumn;
-      }
-    }
+    const auto [left, right, top] =
+        isWhole ? PartColumns{0, size.width, 0} : partOf(size, src_.type(), reach_, x, y);
     const int width = right - left, column = x - left;
     if (side_ == 3) return around(x, y, c, column, width);
     return kind_ == Kind::Laplace ? laplace(x, y, c) : hipass(x, y, c, column, width, top);
