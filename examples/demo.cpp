@@ -111,6 +111,30 @@ static void blurAndRestore(const Picture& src, const Picture& dst) {
                         {left, src.size.height}, nuqRoundNearestEven);
 }
 
+// The slopes of a picture as colours, like lights on a relief: red shows what changes to the side,
+// and green what changes downwards.
+static void drawSlopes(const Picture& src, const Picture& dst) {
+  const NuqSize size = src.size;
+  int bufferSize = 0;
+  nuqiGradientVectorGetBufferSize(size, nuqMask5x5, nuqDataType8u, 3, &bufferSize);
+  std::vector<uint8_t> buffer(bufferSize), colour(size.width * size.height);
+  std::vector<int16_t> across(colour.size()), down(colour.size());
+  const uint8_t unused[3] = {}, blue[3] = {255, 0, 0};
+  const int step = 2 * size.width;
+  nuqiGradientVectorSobel_8u16s_C3C1R(src.pixels, src.step, across.data(), step, down.data(), step,
+                                      nullptr, 0, nullptr, 0, size, nuqMask5x5, nuqNormL2,
+                                      nuqBorderReplicate, unused, buffer.data());
+
+  nuqiSet_8u_C3R(blue, dst.pixels, dst.step, size);
+  uint8_t* channel = dst.pixels;
+  for (std::vector<int16_t>* slopes : {&down, &across}) {
+    // (slope + 128 * 32) / 2^5: flat parts get the middle of a byte.
+    nuqiAddC_16s_C1IRSfs(128 * 32, slopes->data(), step, size, 5);
+    nuqiConvert_16s8u_C1R(slopes->data(), step, colour.data(), size.width, size);
+    nuqiCopy_8u_C1C3R(colour.data(), size.width, ++channel, dst.step, size);
+  }
+}
+
 int main(int argc, char** argv) {
   const std::string folder = argc > 1 ? argv[1] : ".";
   const NuqSize size = {640, 400};
@@ -130,6 +154,10 @@ int main(int argc, char** argv) {
   nuqiAlphaCompC_8u_C3R(rings.pixels, rings.step, 90, sky.pixels, sky.step, 255, result.pixels,
                         result.step, size, nuqAlphaOver);
   write(result, folder + "/veil.bmp");
+
+  Picture slopes(size);
+  drawSlopes(result, slopes);
+  write(slopes, folder + "/slopes.bmp");
 
   // Dark parts become navy, bright ones yellow, and the rest stays.
   const uint8_t dark[3] = {90, 90, 90}, navy[3] = {80, 20, 0};

@@ -1,6 +1,6 @@
 """The middles of the demo's pictures side by side, for README.md:
 
-    python3 examples/strip.py examples/pictures.png demo-output/{rings,sky,veil,levels,floor,restored}.bmp
+    python3 examples/strip.py examples/pictures.png demo-output/{rings,sky,veil,slopes,levels,floor,restored}.bmp
 
 Colours are rounded down to multiples of 4, which nobody sees and which halves the file.
 """
