@@ -40,9 +40,10 @@ struct ScharrHorizMask {
   using Small = Separable<taps::Scharr3<1>, taps::Slope3<Slope::Rising>>;
 };
 struct ScharrVertMask {
-  using Small = Separable<taps::Slope3<Slope::Rising>, taps::Scharr3<1>>;
-  // Zeros are negative where rows are added up first.
-  using RowsFirst = Separable<taps::Slope3<Slope::Falling>, taps::Scharr3<-1>>;
+  struct Small : Separable<taps::Slope3<Slope::Rising>, taps::Scharr3<1>> {
+    // Two signs cancel each other out, but for zeros.
+    using AcrossFirst = Separable<taps::Slope3<Slope::Falling>, taps::Scharr3<-1>>;
+  };
 };
 
 template <typename Filter>
@@ -65,7 +66,7 @@ NuqStatus check(const Image<const T>& src, const Image<Result>& dst, const Regio
       knownBorder(borderType, nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant));
 }
 
-template <typename Filter, typename RowsFirst = Filter, typename T, typename Result>
+template <typename Filter, typename T, typename Result>
 void run(Image<const T> src, Image<Result> dst, const Region& region, const Border<T>& border,
          uint8_t* buffer) {
   if constexpr (std::is_integral_v<T>) {
@@ -78,7 +79,8 @@ void run(Image<const T> src, Image<Result> dst, const Region& region, const Bord
     } else if (isAllInMemory(border.type) && src.pixels != dst.pixels) {
       derivative::filterInside<Filter>(src, dst, region);
     } else {
-      derivative::FloatRing<RowsFirst>(src, dst, region, border, buffer).run(false);
+      using AcrossFirst = typename Filter::AcrossFirst;
+      derivative::FloatRing<AcrossFirst>(src, dst, region, border, buffer).run(false);
     }
   }
 }
@@ -96,11 +98,7 @@ NuqStatus derive(Image<const T> src, Image<Result> dst, const Region& region, Nu
       return nuqOk;
     }
   }
-  if constexpr (requires { typename Filter::RowsFirst; }) {
-    run<typename Filter::Small, typename Filter::RowsFirst>(src, dst, region, border, buffer);
-  } else {
-    run<typename Filter::Small>(src, dst, region, border, buffer);
-  }
+  run<typename Filter::Small>(src, dst, region, border, buffer);
   return nuqOk;
 }
 
@@ -209,25 +207,25 @@ using namespace nuqi;
       NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,     \
       int32_t numChannels, int32_t* bufferSize) {                                              \
     const BufferQuery query{roiSize, mask, srcDataType, dstDataType, numChannels, bufferSize}; \
-    __VA_ARGS__;                                                                               \
+    return __VA_ARGS__;                                                                        \
   }
 #define SAME_QUERY(name, as) \
   NUQI_ALIAS(nuqiFilter##name##BorderGetBufferSize, nuqiFilter##as##BorderGetBufferSize)
 
-QUERY(SobelHoriz, return query.tellRowsOfSums())
+QUERY(SobelHoriz, query.tellRowsOfSums())
 SAME_QUERY(SobelVert, SobelHoriz);
 
 // These have no form for 16s images.
-QUERY(SobelNegVert, return srcDataType == nuqDataType16s ? nuqErrDataType : query.tellRowsOfSums())
+QUERY(SobelNegVert, srcDataType == nuqDataType16s ? nuqErrDataType : query.tellRowsOfSums())
 SAME_QUERY(SobelHorizSecond, SobelNegVert);
 SAME_QUERY(SobelVertSecond, SobelNegVert);
 
-QUERY(PrewittHoriz, return mask != nuqMask3x3 ? nuqErrMaskSize : query.tellRowsOfSums())
+QUERY(PrewittHoriz, mask != nuqMask3x3 ? nuqErrMaskSize : query.tellRowsOfSums())
 SAME_QUERY(PrewittVert, PrewittHoriz);
 SAME_QUERY(ScharrHorizMask, PrewittHoriz);
 SAME_QUERY(ScharrVertMask, PrewittHoriz);
 
-QUERY(RobertsDown, return query.tellRowsOfPixels())
+QUERY(RobertsDown, query.tellRowsOfPixels())
 SAME_QUERY(RobertsUp, RobertsDown);
 
 #define FORM(name, function, code, T, Result)                                                 \

@@ -14,6 +14,7 @@ template <typename AcrossTaps, typename DownTaps>
 struct Separable {
   using Across = AcrossTaps;
   using Down = DownTaps;
+  using AcrossFirst = Separable;  // the same for floats that go across first
   static constexpr int reach = Across::reach, side = 2 * reach + 1;
 };
 
