@@ -10,7 +10,7 @@ target_link_options(nuqcore PRIVATE -Wl,--as-needed -Wl,-z,defs)
 # Sources are picked up by folder: a family adds files and touches nothing here.
 set(sources "")
 foreach(folder frame core data arith alpha compare generate
-               filter restore stats lookup describe resize warp transform volume)
+               filter restore stats lookup describe resize warp transform match volume)
   file(GLOB_RECURSE found CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.cpp)
   list(APPEND sources ${found})
 endforeach()

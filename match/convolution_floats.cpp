@@ -1,0 +1,108 @@
+// Direct convolution of floats. The order in which products are added is part of the result: taps
+// go in groups of eight and a last smaller one, and the taps of a group are added up as addTaps has
+// it.
+#include <array>
+#include <utility>
+
+#include "match/convolution.h"
+
+namespace nuqi {
+namespace {
+
+// Adds the products of some taps to sums, or sets the sums to them. place is the pixel that the
+// first tap meets for the first sum; every further tap meets the pixel before.
+template <int channels, int taps, bool isFirst>
+void addTaps(const float* place, const float* kernel, __m256* sums, int registers) {
+  constexpr int phases = phasesOf<channels>;
+  __m256i factors[taps][phases];
+  for (int tap = 0; tap < taps; ++tap) {
+    int32_t pixel[4] = {};
+    std::memcpy(pixel, kernel + tap * channels, channels * sizeof(float));
+    repeatPixel<channels>(_mm_loadu_si128(reinterpret_cast<const __m128i*>(pixel)), factors[tap]);
+  }
+  const auto addTo = [&](int i, int phase) NUQI_INLINE_LAMBDA {
+    const float* const pixels = place + i * 8;
+    const auto factor = [&](int tap)
+                            NUQI_INLINE_LAMBDA { return _mm256_castsi256_ps(factors[tap][phase]); };
+    const auto product = [&](int tap) NUQI_INLINE_LAMBDA {
+      return _mm256_mul_ps(_mm256_loadu_ps(pixels - tap * channels), factor(tap));
+    };
+    const auto add = [&](int tap, __m256 sum) NUQI_INLINE_LAMBDA {
+      return _mm256_fmadd_ps(_mm256_loadu_ps(pixels - tap * channels), factor(tap), sum);
+    };
+    const auto begin = [&](int tap) NUQI_INLINE_LAMBDA {
+      return isFirst ? product(tap) : add(tap, sums[i]);
+    };
+    const auto sumOf = [](__m256 a, __m256 b) NUQI_INLINE_LAMBDA { return _mm256_add_ps(a, b); };
+    if constexpr (taps == 1) return begin(0);
+    if constexpr (taps == 2) return isFirst ? add(0, product(1)) : add(1, begin(0));
+    if constexpr (taps == 3) return add(0, add(1, begin(2)));
+    if constexpr (taps == 4) {
+      return sumOf(isFirst ? add(0, product(3)) : add(3, begin(0)), add(1, product(2)));
+    }
+    if constexpr (taps == 5) return add(4, add(0, add(3, add(1, begin(2)))));
+    if constexpr (taps == 6) {
+      return isFirst ? sumOf(add(3, add(0, add(4, product(5)))), add(1, product(2)))
+                     : sumOf(add(4, add(0, product(1))), add(5, add(3, begin(2))));
+    }
+    if constexpr (taps == 7) {
+      return sumOf(sumOf(add(0, begin(1)), add(3, product(2))), add(4, add(5, product(6))));
+    }
+    if constexpr (taps == 8) {
+      return sumOf(sumOf(add(0, begin(1)), add(3, product(2))),
+                   sumOf(add(4, product(6)), add(5, product(7))));
+    }
+  };
+  for (int i = 0; i < registers; i += phases) {
+    for (int phase = 0; phase < phases; ++phase) sums[i + phase] = addTo(i + phase, phase);
+  }
+}
+
+template <int channels>
+void convolve(const Convolution<float>& convolution) {
+  constexpr auto tables = []<int... i>(std::integer_sequence<int, i...>) {
+    using AddTaps = void(const float*, const float*, __m256*, int);
+    return std::array<std::array<AddTaps*, 8>, 2>{
+        {{addTaps<channels, i + 1, false>...}, {addTaps<channels, i + 1, true>...}}};
+  }
+  (std::make_integer_sequence<int, 8>());
+
+  const int64_t length = convolution.imageSize.width * channels;
+  const int64_t width = convolution.kernelSize.width, grouped = width / 8 * 8;
+  forEachStrip<channels>(convolution, [&](const Strip& strip) {
+    __m256 sums[Strip::mostRegisters];
+    std::fill_n(sums, Strip::mostRegisters, _mm256_setzero_ps());
+    const int registers = strip.registers();
+    const auto addColumns = [&](int64_t row, int64_t column, int64_t taps) {
+      const int64_t reach = (taps - 1) * channels;
+      const int64_t x = strip.x - column * channels;
+      // The last phases may lie behind the strip.
+      float copy[Strip::mostSums + 8 * 4];
+      const float* const pixels = withZeros(convolution.image.row(row), length, x - reach,
+                                            x + (registers + 2) / 3 * 3 * 8, copy);
+      const bool isFirst = row == 0 && column == 0;
+      tables[isFirst][taps - 1](pixels + reach,
+                                convolution.kernel.row(strip.y - row) + column * channels, sums,
+                                registers);
+    };
+    const RowSpan rows = contributingRows(convolution, strip.y);
+    for (int64_t row = rows.first; row <= rows.last; ++row) {
+      for (int64_t column = 0; column < grouped; column += 8) addColumns(row, column, 8);
+    }
+    if (grouped < width) {
+      for (int64_t row = rows.first; row <= rows.last; ++row) {
+        addColumns(row, grouped, width - grouped);
+      }
+    }
+    std::memcpy(convolution.dst.row(strip.dstY) + strip.dstX, sums, strip.count * sizeof(float));
+  });
+}
+
+}  // namespace
+
+void ownConvolve_32f(const Convolution<float>& convolution, int channels) {
+  const auto function = channels == 1 ? convolve<1> : channels == 3 ? convolve<3> : convolve<4>;
+  function(convolution);
+}
+
+}  // namespace nuqi

@@ -1,0 +1,343 @@
+#include <nuqi/convolution.h>
+
+#include <cfenv>
+#include <cmath>
+#include <functional>
+
+#include "tests/support/exact_buffer.h"
+#include "tests/support/test_image.h"
+
+namespace nuqi::test {
+namespace {
+
+template <typename T>
+constexpr NuqDataType dataType = sizeof(T) == 1   ? nuqDataType8u
+                                 : sizeof(T) == 2 ? nuqDataType16s
+                                                  : nuqDataType32f;
+
+template <typename T>
+NuqStatus call(const TestImage<T>& src1, const TestImage<T>& src2, TestImage<T>& dst,
+               int32_t divisor, NuqAlgorithmType algorithm, uint8_t* buffer) {
+  const auto run = [&](auto function, auto... divisors) {
+    return function(src1.pixels(), src1.step(), src1.size(), src2.pixels(), src2.step(),
+                    src2.size(), dst.pixels(), dst.step(), divisors..., algorithm, buffer);
+  };
+  const int i = src1.channels() == 1 ? 0 : src1.channels() == 3 ? 1 : 2;
+  if constexpr (sizeof(T) == 1) {
+    return run(std::array{nuqiConv_8u_C1R, nuqiConv_8u_C3R, nuqiConv_8u_C4R}[i], divisor);
+  } else if constexpr (sizeof(T) == 2) {
+    return run(std::array{nuqiConv_16s_C1R, nuqiConv_16s_C3R, nuqiConv_16s_C4R}[i], divisor);
+  } else {
+    return run(std::array{nuqiConv_32f_C1R, nuqiConv_32f_C3R, nuqiConv_32f_C4R}[i]);
+  }
+}
+
+// The two images and what they have in common at a place: the smaller one is the kernel.
+template <typename T>
+struct Pair {
+  const TestImage<T>&image, &kernel;
+  bool isFull;
+
+  Pair(const TestImage<T>& a, const TestImage<T>& b, bool isFullShape)
+      : Pair(a, b, isFullShape,
+             a.width() < b.width() || (!isFullShape && a.height() < b.height())) {}
+
+  int width() const { return image.width() + (isFull ? 1 : -1) * (kernel.width() - 1); }
+  int height() const { return image.height() + (isFull ? 1 : -1) * (kernel.height() - 1); }
+
+  // Image and kernel at the taps of one row of the kernel, zeros beyond the image.
+  T pixel(int x, int y, int c, int tap, int row) const {
+    x += (isFull ? 0 : kernel.width() - 1) - tap, y += (isFull ? 0 : kernel.height() - 1) - row;
+    return x < 0 || y < 0 || x >= image.width() || y >= image.height() ? T{} : image.at(x, y, c);
+  }
+
+ private:
+  Pair(const TestImage<T>& a, const TestImage<T>& b, bool isFullShape, bool isSwapped)
+      : image(isSwapped ? b : a), kernel(isSwapped ? a : b), isFull(isFullShape) {}
+};
+
+template <typename T>
+double exactSum(const Pair<T>& pair, int x, int y, int c) {
+  double sum = 0;
+  for (int row = 0; row < pair.kernel.height(); ++row) {
+    for (int tap = 0; tap < pair.kernel.width(); ++tap) {
+      sum += 1.0 * pair.pixel(x, y, c, tap, row) * pair.kernel.at(tap, row, c);
+    }
+  }
+  return sum;
+}
+
+// Runs a call with a buffer of the reported size, and compares with results(pair, x, y, c).
+template <typename T>
+void expectResults(const TestImage<T>& a, const TestImage<T>& b, int32_t divisor,
+                   NuqAlgorithmType algorithm,
+                   const std::function<T(const Pair<T>&, int, int, int)>& result) {
+  const Pair<T> pair(a, b, (algorithm & nuqShapeValid) == 0);
+  int bytes = -1;
+  ASSERT_EQ(nuqiConvGetBufferSize(a.size(), b.size(), dataType<T>, a.channels(), algorithm, &bytes),
+            nuqOk);
+  ExactBuffer buffer(bytes);
+  // The direct form for one channel of 16s rounds steps down.
+  const bool hasWholeSteps = sizeof(T) == 2 && a.channels() == 1 && pair.isFull;
+  TestImage<T> dst(
+      {pair.width(), pair.height(), hasWholeSteps ? Placement::Contiguous : Placement::OddAddress},
+      a.channels());
+  TestImage<T> expected = dst;
+  expected.forEach([&](int x, int y, int c) { expected.set(x, y, c, result(pair, x, y, c)); });
+  ASSERT_EQ(call(a, b, dst, divisor, algorithm, buffer.data()), nuqOk);
+  EXPECT_SAME_IMAGE(dst, expected)
+      << a.width() << " x " << a.height() << " with " << b.width() << " x " << b.height() << ", "
+      << a.channels() << " channels, algorithm " << std::hex << algorithm;
+}
+
+const std::pair<NuqSize, NuqSize> sizes[] = {
+    {{1, 1}, {1, 1}},   {{3, 2}, {1, 1}},   {{3, 3}, {2, 2}},    {{5, 1}, {3, 6}},
+    {{2, 9}, {5, 2}},   {{4, 4}, {4, 4}},   {{17, 5}, {3, 3}},   {{20, 6}, {4, 3}},
+    {{9, 4}, {5, 1}},   {{23, 3}, {7, 2}},  {{30, 9}, {8, 9}},   {{31, 3}, {17, 2}},
+    {{70, 2}, {37, 2}}, {{500, 2}, {3, 2}}, {{24, 24}, {21, 21}}};
+
+// All shapes and algorithms for which the sizes fit.
+template <typename Run>
+void forEachCase(Run run) {
+  for (const auto& [a, b] : sizes) {
+    for (NuqAlgorithmType shape : {nuqShapeFull, nuqShapeValid}) {
+      if (shape == nuqShapeValid && (a.width < b.width || a.height < b.height)) continue;
+      for (int algorithm : {nuqAlgorithmAuto, nuqAlgorithmDirect, nuqAlgorithmFft}) {
+        for (int channels : {1, 3, 4}) run(a, b, channels, shape + algorithm);
+      }
+    }
+  }
+}
+
+template <typename T>
+TestImage<T> image(NuqSize size, int channels, Placement placement = Placement::EndsAtGuard) {
+  return TestImage<T>({size.width, size.height, placement}, channels);
+}
+
+template <typename T>
+T rounded(double value) {
+  using Limits = std::numeric_limits<T>;
+  return static_cast<T>(std::clamp<double>(std::nearbyint(value), Limits::lowest(), Limits::max()));
+}
+
+// Whole numbers are added up exactly, in whatever order, and also through the Fourier transform.
+// The sign of a zero isn't.
+template <typename T>
+void limitTo(TestImage<T>& image, int most) {
+  image.forEach([&](int x, int y, int c) {
+    const int value = static_cast<int>(image.at(x, y, c)) % most;
+    image.set(x, y, c, static_cast<T>(value == 0 ? 1 : value));
+  });
+}
+
+template <typename T>
+void expectScaledSums() {
+  forEachCase([](NuqSize sizeA, NuqSize sizeB, int channels, NuqAlgorithmType algorithm) {
+    // Where the general filter divides each coefficient, only some divisors leave halves exact.
+    const bool dividesFirst = sizeof(T) == 2 && channels == 1 && algorithm >= nuqShapeValid;
+    for (int32_t divisor : {1, dividesFirst ? 2 : 6, 8, dividesFirst ? -4 : -5}) {
+      TestImage<T> a = image<T>(sizeA, channels, Placement::StartsAtGuard);
+      TestImage<T> b = image<T>(sizeB, channels);
+      limitTo(a, 100), limitTo(b, 9);
+      const bool isDirect = (algorithm & 0xFF) != nuqAlgorithmFft;
+      expectResults<T>(a, b, divisor, algorithm, [&](const Pair<T>& pair, int x, int y, int c) {
+        if (isDirect && pair.isFull && channels == 1 && pair.kernel.width() == 1 &&
+            pair.kernel.height() == 1) {
+          const float factor = pair.kernel.at(0, 0) * (1 / static_cast<float>(divisor));
+          return rounded<T>(std::trunc(pair.image.at(x, y) * factor));
+        }
+        const float sum = static_cast<float>(exactSum(pair, x, y, c));
+        const float scaled = sum * (1 / static_cast<float>(divisor));
+        const bool roundsUp =
+            isDirect && sizeof(T) == 1 && pair.isFull && channels > 1 && pair.image.width() < 4;
+        return rounded<T>(roundsUp ? std::floor(scaled + 0.5f) : scaled);
+      });
+    }
+  });
+}
+
+TEST(Convolution, SumsOf8uAreScaledAndRounded) {
+  expectScaledSums<uint8_t>();
+}
+
+TEST(Convolution, SumsOf16sAreScaledAndRounded) {
+  expectScaledSums<int16_t>();
+}
+
+TEST(Convolution, SumsOf32fOfWholeNumbersAreExact) {
+  forEachCase([](NuqSize sizeA, NuqSize sizeB, int channels, NuqAlgorithmType algorithm) {
+    if ((algorithm & 0xFF) == nuqAlgorithmFft) return;
+    TestImage<float> a = image<float>(sizeA, channels), b = image<float>(sizeB, channels);
+    limitTo(a, 1000), limitTo(b, 10);
+    expectResults<float>(a, b, 1, algorithm, [](const Pair<float>& pair, int x, int y, int c) {
+      return static_cast<float>(exactSum(pair, x, y, c));
+    });
+  });
+}
+
+// ---- The order of sums -------------------------------------------------------------------------
+
+// Sums of 16s are floats, to which the products of two neighbouring taps are added at once.
+struct FloatSum {
+  const Pair<int16_t>& pair;
+  int x, y, c;
+  float sum = 0;
+
+  double product(int row, int tap) const {
+    return tap < 0 || tap >= pair.kernel.width()
+               ? 0
+               : 1.0 * pair.pixel(x, y, c, tap, row) * pair.kernel.at(tap, row, c);
+  }
+  void add(int row, int tap) { sum += static_cast<float>(product(row, tap)); }
+  void addPair(int row, int tap, int neighbour) {
+    sum += static_cast<float>(product(row, tap) + product(row, neighbour));
+  }
+};
+
+float fullSum(const Pair<int16_t>& pair, int x, int y, int c) {
+  FloatSum sum = {pair, x, y, c};
+  for (int row = pair.kernel.height() - 1; row >= 0; --row) {
+    if (pair.image.width() < 4) {
+      for (int tap = 0; tap < pair.kernel.width(); ++tap) sum.add(row, tap);
+      continue;
+    }
+    for (int tap = 0; tap < pair.kernel.width(); tap += 4) {
+      const bool isFirstFirst = x - tap == 2 && (pair.image.channels() == 4 || c < 2);
+      if (isFirstFirst) sum.addPair(row, tap, tap + 1);
+      sum.addPair(row, tap + 2, tap + 3);
+      if (!isFirstFirst) sum.addPair(row, tap, tap + 1);
+    }
+  }
+  return sum.sum;
+}
+
+float validSum(const Pair<int16_t>& pair, int x, int y, int c) {
+  const int width = pair.kernel.width(), height = pair.kernel.height();
+  const bool isNarrow = pair.image.channels() == 3 && pair.width() + width < 12;
+  FloatSum sum = {pair, x, y, c};
+  const auto addRow = [&](int row) {
+    FloatSum ofRow = {pair, x, y, c, isNarrow ? 0 : sum.sum};
+    int tap = width - 1;
+    for (; tap >= 3; tap -= 4) {
+      ofRow.addPair(row, tap, tap - 1);
+      ofRow.addPair(row, tap - 2, tap - 3);
+    }
+    if (!isNarrow && tap >= 1) {
+      ofRow.addPair(row, tap, tap - 1);
+      tap -= 2;
+    }
+    for (; tap >= 0; --tap) ofRow.add(row, tap);
+    sum.sum = isNarrow ? sum.sum + ofRow.sum : ofRow.sum;
+  };
+  const bool isLastRow = pair.image.channels() == 4 && y == pair.height() - 1;
+  if (isLastRow && x == pair.width() - 1) {
+    for (int tap = width - 1; tap >= 0; --tap) sum.add(0, tap);
+  } else if (isLastRow) {
+    addRow(0);
+  }
+  for (int row = height - 1; row >= (isLastRow ? 1 : 0); --row) addRow(row);
+  return sum.sum;
+}
+
+TEST(Convolution, LargeSumsOf16sAreRoundedInTheirOrder) {
+  forEachCase([](NuqSize sizeA, NuqSize sizeB, int channels, NuqAlgorithmType algorithm) {
+    if ((algorithm & 0xFF) != nuqAlgorithmDirect || channels == 1) return;
+    TestImage<int16_t> a = image<int16_t>(sizeA, channels), b = image<int16_t>(sizeB, channels);
+    // Where all are the lowest, two products are 2^31. Elsewhere, sums come to little again.
+    for (TestImage<int16_t>* lowest : {&a, &b}) {
+      lowest->forEach([&](int x, int y, int c) {
+        if (x + y > 3 && y % 2 == 0) lowest->set(x, y, c, INT16_MIN);
+      });
+    }
+    for (int32_t divisor : {1 << 18, -3}) {
+      expectResults<int16_t>(a, b, divisor, algorithm,
+                             [&](const Pair<int16_t>& pair, int x, int y, int c) {
+                               const float sum = (pair.isFull ? fullSum : validSum)(pair, x, y, c);
+                               return rounded<int16_t>(sum * (1 / static_cast<float>(divisor)));
+                             });
+    }
+  });
+}
+
+// Up to eight taps of a row are added up like this, where sum is what was there before.
+float sumOfTaps(int taps, const float* s, const float* k, const float* sum) {
+  const auto product = [&](int i) { return s[i] * k[i]; };
+  const auto add = [&](int i, float to) { return std::fma(s[i], k[i], to); };
+  const auto begin = [&](int i) { return sum == nullptr ? product(i) : add(i, *sum); };
+  const bool stores = sum == nullptr;
+  switch (taps) {
+    case 1:
+      return begin(0);
+    case 2:
+      return stores ? add(0, product(1)) : add(1, add(0, *sum));
+    case 3:
+      return add(0, add(1, begin(2)));
+    case 4:
+      return (stores ? add(0, product(3)) : add(3, add(0, *sum))) + add(1, product(2));
+    case 5:
+      return add(4, add(0, add(3, add(1, begin(2)))));
+    case 6:
+      return stores ? add(3, add(0, add(4, product(5)))) + add(1, product(2))
+                    : add(4, add(0, product(1))) + add(5, add(3, add(2, *sum)));
+    case 7:
+      return (add(0, begin(1)) + add(3, product(2))) + add(4, add(5, product(6)));
+    default:
+      return (add(0, begin(1)) + add(3, product(2))) + (add(4, product(6)) + add(5, product(7)));
+  }
+}
+
+float orderedSum(const Pair<float>& pair, int x, int y, int c) {
+  const int width = pair.kernel.width(), grouped = width / 8 * 8;
+  float sum = 0;
+  const auto addTaps = [&](int row, int first, int taps) {
+    float s[8], k[8];
+    for (int i = 0; i < taps; ++i) {
+      s[i] = pair.pixel(x, y, c, first + i, row), k[i] = pair.kernel.at(first + i, row, c);
+    }
+    sum = sumOfTaps(taps, s, k, y == row && first == 0 ? nullptr : &sum);
+  };
+  const auto addRows = [&](int begin, int end, int taps) {
+    for (int row = std::min(y, pair.kernel.height() - 1); row >= 0; --row) {
+      if (y - row >= pair.image.height()) continue;
+      for (int first = begin; first < end; first += 8) addTaps(row, first, taps);
+    }
+  };
+  addRows(0, grouped, 8);
+  if (grouped < width) addRows(grouped, width, width - grouped);
+  return sum;
+}
+
+TEST(Convolution, SumsOf32fAreRoundedInTheirOrder) {
+  for (int width = 1; width <= 19; ++width) {
+    for (int channels : {1, 3, 4}) {
+      const TestImage<float> a = image<float>({40, 3}, channels);
+      const TestImage<float> b = image<float>({width, 2}, channels);
+      expectResults<float>(a, b, 1, nuqAlgorithmDirect, orderedSum);
+    }
+  }
+}
+
+// ---- Large kernels and sizes -------------------------------------------------------------------
+
+template <typename T>
+void fill(TestImage<T>& image, T value) {
+  image.forEach([&](int x, int y, int c) { image.set(x, y, c, value); });
+}
+
+// Their sums pass 31 bits.
+TEST(Convolution, LargeKernelsOf8uDontWrapAround) {
+  for (int channels : {1, 3}) {
+    TestImage<uint8_t> a = image<uint8_t>({190, 183}, channels);
+    TestImage<uint8_t> b = image<uint8_t>({186, 182}, channels);
+    fill(a, uint8_t{255}), fill(b, uint8_t{255});
+    for (int32_t divisor : {1, 1 << 24}) {
+      expectResults<uint8_t>(a, b, divisor, nuqAlgorithmDirect + nuqShapeValid,
+                             [&](const Pair<uint8_t>& pair, int x, int y, int c) {
+                               return rounded<uint8_t>(exactSum(pair, x, y, c) / divisor);
+                             });
+    }
+  }
+}
+
+}  // namespace
+}  // namespace nuqi::test
