@@ -201,15 +201,17 @@ void storeTile(const float* sums, float* dst, int64_t count, float) {
 template <typename T>
 void storeTile(const float* sums, T* dst, int64_t count, float scale) {
   const Finish finish = {scale};
-  for (int64_t i = 0; i < count; i += 8) {
-    float eight[8] = {};
-    const int64_t bytes = std::min<int64_t>(count - i, 8) * sizeof(float);
-    std::memcpy(eight, sums + i, bytes);
+  const auto storeEight = [&](const float* eight, T* results) NUQI_INLINE_LAMBDA {
     const __m256 whole = _mm256_round_ps(_mm256_loadu_ps(eight), _MM_FROUND_TO_NEAREST_INT);
-    T results[8];
     storeSaturated(results, finish.operator()<T>(whole));
-    std::memcpy(dst + i, results, bytes / sizeof(float) * sizeof(T));
-  }
+  };
+  int64_t i = 0;
+  for (; i + 8 <= count; i += 8) storeEight(sums + i, dst + i);
+  float rest[8] = {};
+  T results[8];
+  std::memcpy(rest, sums + i, (count - i) * sizeof(float));
+  storeEight(rest, results);
+  std::memcpy(dst + i, results, (count - i) * sizeof(T));
 }
 
 template <typename T>
@@ -225,8 +227,11 @@ NuqStatus convolveThroughFourier(const Convolution<T>& convolution, int channels
   float* const tile = areas.take<float>(sizes.tileElements() * channels);
   const TileTransform transform(sizes, channels, spec, scratch, work);
   if (transform.status() != nuqOk) return transform.status();
-  transform.toSpectrum(
-      spectrum, loadTile(convolution.kernel, plan.kernel, channels, {0, 0}, tileSize, spectrum));
+  const auto toSpectrum = [&](Image<const T> src, const Region& size, NuqPointL origin,
+                              float* dst) {
+    transform.toSpectrum(dst, loadTile(src, size, channels, origin, tileSize, dst));
+  };
+  toSpectrum(convolution.kernel, plan.kernel, {0, 0}, spectrum);
 
   // A tile begins with what wraps around, but where it holds the whole full result.
   const bool isSingle = plan.tileResults.width == plan.dst.width && plan.isFull &&
@@ -236,10 +241,9 @@ NuqStatus convolveThroughFourier(const Convolution<T>& convolution, int channels
   const NuqPointL first = convolution.first();
   const float scale = 1 / static_cast<float>(convolution.divisor);
   forEachTile(plan.dst, plan.tileResults, [&](const NuqRectL& place) {
-    const NuqPointL origin = {first.x + place.x - wrapped.x, first.y + place.y - wrapped.y};
-    transform.toSpectrum(tile,
-                         loadTile(convolution.image, plan.image, channels, origin, tileSize, tile));
-    transform.convolve(tile, spectrum);
+    toSpectrum(convolution.image, plan.image,
+               {first.x + place.x - wrapped.x, first.y + place.y - wrapped.y}, tile);
+    transform.convolve(tile, spectrum, {wrapped.y, wrapped.y + place.height});
     for (int64_t y = 0; y < place.height; ++y) {
       storeTile(tile + (wrapped.y + y) * transform.rowElements() + wrapped.x * channels,
                 convolution.dst.row(place.y + y) + place.x * channels, place.width * channels,

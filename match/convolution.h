@@ -33,6 +33,9 @@ void ownConvolve_16s(const Convolution<int16_t>& convolution, int channels);
 // The valid convolution of one channel with a large kernel, for few results.
 void ownConvolveSmallResult_16s(const Convolution<int16_t>& convolution);
 
+// The sums themselves, of one channel and one row of results. There is no destination.
+void ownSumProducts_8u(const Convolution<uint8_t>& convolution, int32_t* sums);
+
 // ---- Results of integers ------------------------------------------------------------------------
 
 // How sums become results.

@@ -375,6 +375,16 @@ void ownConvolve_8u(const Convolution<uint8_t>& convolution, int channels, bool 
   convolve(convolution, rule, channels);
 }
 
+void ownSumProducts_8u(const Convolution<uint8_t>& convolution, int32_t* results) {
+  const Rule rule = {Order::Up, {1}};
+  forEachStrip<1>(convolution, [&](const Strip& strip) {
+    Sums<1, uint8_t> sums(convolution, rule, strip);
+    const RowSpan rows = contributingRows(convolution, strip.y);
+    for (int64_t row = rows.first; row <= rows.last; ++row) sums.addRow(row);
+    std::memcpy(results + strip.dstX, sums.sums, strip.count * sizeof(int32_t));
+  });
+}
+
 void ownConvolve_16s(const Convolution<int16_t>& whole, int channels) {
   Convolution<int16_t> convolution = whole;
   if (channels == 1 && convolution.isFull) {

@@ -49,7 +49,6 @@ class TileTransform {
 
   NuqStatus status() const { return status_; }
   int64_t rowElements() const { return int64_t{size_.width} * elementsOf(layout_); }
-  Image<float> imageOf(float* tile) const { return {tile, rowElements() * int64_t{sizeof(float)}}; }
 
   // Rows of the tile outside the range count as zeros.
   void toSpectrum(float* tile, RowRange rows) const {
@@ -57,24 +56,27 @@ class TileTransform {
     transformRealImage(*spec_, layout_, {tile, image.step}, rows, image, work_);
   }
 
-  // Convolves a tile with what the other spectrum is of, or correlates it.
-  void convolve(float* tile, const float* spectrum) const {
+  // Replaces a spectrum by the rows in a range of the tile convolved with what the other spectrum
+  // is of, or correlated.
+  void convolve(float* tile, const float* spectrum, RowRange rows) const {
     apply(layout_ == Layout::C1   ? nuqiMulPack_32f_C1R
           : layout_ == Layout::C3 ? nuqiMulPack_32f_C3R
                                   : nuqiMulPack_32f_C4R,
-          tile, spectrum);
+          tile, spectrum, rows);
   }
-  void correlate(float* tile, const float* spectrum) const {
-    apply(nuqiMulPackConj_32f_C1R, tile, spectrum);
+  void correlate(float* tile, const float* spectrum, RowRange rows) const {
+    apply(nuqiMulPackConj_32f_C1R, tile, spectrum, rows);
   }
 
  private:
+  Image<float> imageOf(float* tile) const { return {tile, rowElements() * int64_t{sizeof(float)}}; }
+
   template <typename Multiply>
-  void apply(Multiply multiply, float* tile, const float* spectrum) const {
+  void apply(Multiply multiply, float* tile, const float* spectrum, RowRange rows) const {
     const Image<float> image = imageOf(tile);
     const auto step = static_cast<int32_t>(image.step);
     multiply(tile, step, spectrum, step, tile, step, size_);
-    invertRealImage(*spec_, layout_, {tile, image.step}, image, work_);
+    invertRealImage(*spec_, layout_, {tile, image.step}, rows, image, work_);
   }
 
   NuqSize size_;
@@ -84,8 +86,8 @@ class TileTransform {
   NuqStatus status_;
 };
 
-// Loads the part of an image that begins at an origin, which may lie outside. Beyond the image,
-// columns are zeros, and rows are left alone: the result tells the others.
+// Copies the part of an image that begins at an origin, which may lie outside. Columns outside the
+// image become zeros, and rows are left alone: the result tells the others.
 template <typename T>
 RowRange loadTile(Image<const T> image, const Region& size, int64_t channels, NuqPointL origin,
                   const Region& tileSize, float* tile) {

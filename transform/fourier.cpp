@@ -148,11 +148,8 @@ template <FourierSpec::Id id, Fourier::Direction direction, Layout layout>
 NuqStatus transformReal(Image<const float> src, Image<float> dst, const void* buffer,
                         uint8_t* work) {
   return transform(id, src, dst, buffer, work, [&](const FourierSpec& spec) {
-    if constexpr (direction == Fourier::Forward) {
-      transformRealImage(spec, layout, src, {0, spec.columns.length}, dst, work);
-    } else {
-      invertRealImage(spec, layout, src, dst, work);
-    }
+    constexpr auto function = direction == Fourier::Forward ? transformRealImage : invertRealImage;
+    function(spec, layout, src, {0, spec.columns.length}, dst, work);
   });
 }
 

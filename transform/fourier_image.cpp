@@ -221,15 +221,15 @@ void transformRealImage(const FourierSpec& spec, Layout layout, Image<const floa
                    width, work);
 }
 
-void invertRealImage(const FourierSpec& spec, Layout layout, Image<const float> src,
+void invertRealImage(const FourierSpec& spec, Layout layout, Image<const float> src, RowRange range,
                      Image<float> dst, void* work) {
-  const int64_t width = spec.rows.length, height = spec.columns.length;
-  if (height > 1) {
+  const int64_t width = spec.rows.length;
+  if (spec.columns.length > 1) {
     transformColumns(spec.columns, spec.forColumns(Fourier::Inverse), layout, src, dst, width,
                      work);
     src = asConst(dst);
   }
-  transformRows(spec.rows, spec.forRows(Fourier::Inverse), layout, src, dst, {0, height}, work);
+  transformRows(spec.rows, spec.forRows(Fourier::Inverse), layout, src, dst, range, work);
 }
 
 }  // namespace nuqi

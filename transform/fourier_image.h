@@ -29,13 +29,14 @@ struct FourierSpec {
 void transformImage(const FourierSpec& spec, Fourier::Direction direction,
                     Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, void* work);
 
-// Rows of the source outside of the range count as zeros, and need not exist.
+// Rows of the source outside of the range count as zeros, and need not exist. An inverse transform
+// gives the rows in the range, and others are left unfinished.
 struct RowRange {
   int64_t first, end;
 };
 void transformRealImage(const FourierSpec& spec, Layout layout, Image<const float> src,
                         RowRange range, Image<float> dst, void* work);
-void invertRealImage(const FourierSpec& spec, Layout layout, Image<const float> src,
+void invertRealImage(const FourierSpec& spec, Layout layout, Image<const float> src, RowRange range,
                      Image<float> dst, void* work);
 
 }  // namespace nuqi
