@@ -127,39 +127,37 @@ Term<channels> termOf(const T* kernel, Taps taps) {
   return term;
 }
 
-// Adds the products of all terms to sums. place is the first sum's place in the image's row.
+// Adds the products of two terms to sums. place is the first sum's place in the image's row.
 //
 // One pixel has the pairs of a block in the order of their taps: the one where the block's last tap
-// has no pixel yet. With three channels, its third one is as all others. They are swapped here,
-// where swapped is the first such element for the first two terms.
+// has no pixel yet. With three channels, its third one is as all others. Where that pixel's
+// elements begin at swapped, they are exchanged.
 template <typename T, int channels, bool hasSwapped>
-void addTerms(const T* place, const Term<channels>* terms, int count, __m256i* sums, int registers,
+void addTerms(const T* place, const Term<channels> (&terms)[2], __m256i* sums, int registers,
               int64_t swapped = 0) {
   constexpr int phases = phasesOf<channels>;
+  __m256i factors[2][phases];
+  std::copy_n(terms[0].factors, phases, factors[0]);
+  std::copy_n(terms[1].factors, phases, factors[1]);
+  const T* const pixels[2] = {place - terms[0].distance, place - terms[1].distance};
   for (int i = 0; i < registers; i += phases) {
     for (int phase = 0; phase < phases; ++phase) {
-      const int place8 = (i + phase) * 8;
-      const auto products = [&](const Term<channels>& term) NUQI_INLINE_LAMBDA {
-        return _mm256_madd_epi16(pairsOfPixels<channels>(place + place8 - term.distance),
-                                 term.factors[phase]);
+      const int x = (i + phase) * 8;
+      const auto products = [&](int term) NUQI_INLINE_LAMBDA {
+        return _mm256_madd_epi16(pairsOfPixels<channels>(pixels[term] + x), factors[term][phase]);
       };
-      __m256i sum = sums[i + phase];
-      for (int t = 0; t < count; t += 2) {
-        __m256i first = products(terms[t]), second = products(terms[t + 1]);
-        if constexpr (hasSwapped) {
-          const auto begin = static_cast<int32_t>(swapped + 2 * t * channels - place8);
-          const __m256i lanes = _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7);
-          const __m256i behind = _mm256_set1_epi32(begin + (channels == 3 ? 2 : channels));
-          const __m256i isSwapped =
-              _mm256_andnot_si256(_mm256_cmpgt_epi32(_mm256_set1_epi32(begin), lanes),
-                                  _mm256_cmpgt_epi32(behind, lanes));
-          const __m256i difference = _mm256_and_si256(_mm256_xor_si256(first, second), isSwapped);
-          first = _mm256_xor_si256(first, difference);
-          second = _mm256_xor_si256(second, difference);
-        }
-        sum = addProducts<T>(addProducts<T>(sum, first), second);
+      __m256i first = products(0), second = products(1);
+      if constexpr (hasSwapped) {
+        const auto begin = static_cast<int32_t>(swapped - x);
+        const __m256i lanes = _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7);
+        const __m256i behind = _mm256_set1_epi32(begin + (channels == 3 ? 2 : channels));
+        const __m256i isSwapped = _mm256_andnot_si256(
+            _mm256_cmpgt_epi32(_mm256_set1_epi32(begin), lanes), _mm256_cmpgt_epi32(behind, lanes));
+        const __m256i difference = _mm256_and_si256(_mm256_xor_si256(first, second), isSwapped);
+        first = _mm256_xor_si256(first, difference);
+        second = _mm256_xor_si256(second, difference);
       }
-      sums[i + phase] = sum;
+      sums[i + phase] = addProducts<T>(addProducts<T>(sums[i + phase], first), second);
     }
   }
 }
@@ -197,10 +195,6 @@ struct Sums {
     const T* const kernel = convolution.kernel.row(strip.y - row);
     for (int64_t done = 0; done < width; done += TapList::most) {
       const TapList taps(rule.order, width, done);
-      Term<channels> terms[TapList::most];
-      for (int i = 0; i < taps.count; ++i) {
-        terms[i] = termOf<T, channels>(kernel + taps.begin * channels, taps.taps[i]);
-      }
       // A single tap is multiplied like a pair, and the last phases may lie behind the strip.
       const int registers = strip.registers();
       const int64_t x = strip.x - taps.begin * channels;
@@ -210,16 +204,18 @@ struct Sums {
           withZeros(convolution.image.row(row), convolution.imageSize.width * channels, x - reach,
                     x + (registers + 2) / 3 * 3 * 8 + 8, copy) +
           reach;
-      int swapping = 0;
-      if constexpr (sizeof(T) == 2 && channels > 1) {
-        if (rule.order == Order::Up && x < reach) {
-          swapping = std::min(registers, static_cast<int>((reach - x + 23) / 24 * 3));
-          addTerms<T, channels, true>(place, terms, taps.count, sums, swapping, 2 * channels - x);
+      for (int i = 0; i < taps.count; i += 2) {
+        const T* const firstTap = kernel + taps.begin * channels;
+        const Term<channels> terms[2] = {termOf<T, channels>(firstTap, taps.taps[i]),
+                                         termOf<T, channels>(firstTap, taps.taps[i + 1])};
+        if constexpr (sizeof(T) == 2 && channels > 1) {
+          const int64_t swapped = (2 * i + 2) * channels - x;
+          if (rule.order == Order::Up && swapped >= 0 && swapped < registers * 8) {
+            addTerms<T, channels, true>(place, terms, sums, registers, swapped);
+            continue;
+          }
         }
-      }
-      if (swapping < registers) {
-        addTerms<T, channels, false>(place + swapping * 8, terms, taps.count, sums + swapping,
-                                     registers - swapping);
+        addTerms<T, channels, false>(place, terms, sums, registers);
       }
     }
     if (rule.addsRowsApart) {
