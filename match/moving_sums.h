@@ -1,5 +1,4 @@
-// The sum of the pixels under a template, and of their squares, for all of its places in a row, and
-// then one row further down.
+// The sums of the pixels under a template, and of their squares, for all of its places in a row.
 #pragma once
 
 #include <algorithm>
@@ -10,8 +9,8 @@
 
 namespace nuqi {
 
-// Columns of pixels under the template have sums of their own. All sums are doubles: for integers
-// they are exact.
+// Columns of pixels under the template have sums of their own. All sums are doubles, in which those
+// of integers are exact.
 template <typename T>
 class MovingSums {
  public:
@@ -19,28 +18,38 @@ class MovingSums {
   // has two numbers for each column.
   MovingSums(Image<const T> pixels, RowRange rows, int64_t columns, const Region& templateSize,
              double* work)
-      : pixels_(pixels),
-        rows_(rows),
-        columns_(columns),
-        size_(templateSize),
-        sums_(work),
-        squares_(work + columns) {
+      : pixels_(pixels), rows_(rows), size_(templateSize), columns_(columns), work_(work) {
     std::fill_n(work, 2 * columns, 0.0);
     for (int64_t y = 0; y < size_.height; ++y) addRow<1>(y);
+    noteEnergy();
   }
 
   void moveDown() {
     addRow<-1>(y_);
     addRow<1>(y_ + size_.height);
     ++y_;
+    noteEnergy();
   }
 
-  // Calls store(x, sums, squares) for four places at a time, the last of which may lie behind the
-  // row.
+  // What rounding may have left of the squares of brighter pixels that the template has passed.
+  double rest() const { return largestEnergy_ * 0x1p-46; }
+
+  // Both call store(x, sums, squares) for four places at a time, the last of which may lie behind
+  // the row. Here pixels come and go as the template moves along,
   template <typename Store>
   void forRow(int64_t places, Store store) const {
-    Running sums(sums_, size_.width, columns_), squares(squares_, size_.width, columns_);
+    Running sums(*this, 0), squares(*this, columns_);
     for (int64_t x = 0; x < places; x += 4) store(x, sums.next(x), squares.next(x));
+  }
+  // and here each sum is one for itself.
+  template <typename Store>
+  void forRowAfresh(int64_t places, Store store) const {
+    for (int64_t x = 0; x < places; x += 4) {
+      __m256d sums = _mm256_setzero_pd(), squares = sums;
+      for (int64_t i = x; i < x + size_.width; ++i)
+        sums += load(0, i), squares += load(columns_, i);
+      store(x, sums, squares);
+    }
   }
 
  private:
@@ -48,37 +57,45 @@ class MovingSums {
   void addRow(int64_t y) {
     if (y < rows_.first || y >= rows_.end) return;
     const T* const row = pixels_.row(y);
+    double *const sums = work_, *const squares = work_ + columns_;
     for (int64_t x = 0; x < columns_; ++x) {
       const auto pixel = static_cast<double>(loadElement(row + x));
-      sums_[x] += sign * pixel;
-      squares_[x] += sign * (pixel * pixel);
+      sums[x] += sign * pixel;
+      squares[x] += sign * (pixel * pixel);
     }
   }
 
-  // Sums of neighbouring columns, from each column on.
+  void noteEnergy() {
+    __m256d energy = _mm256_setzero_pd();
+    for (int64_t x = 0; x < columns_; x += 4) energy += load(columns_, x);
+    largestEnergy_ = std::max(largestEnergy_, (energy[0] + energy[1]) + (energy[2] + energy[3]));
+  }
+
+  // Four columns, of sums or of squares.
+  NUQI_INLINE __m256d load(int64_t first, int64_t x) const {
+    if (x + 4 <= columns_) return _mm256_loadu_pd(work_ + first + x);
+    double rest[4] = {};
+    if (x < columns_) std::copy(work_ + first + x, work_ + first + columns_, rest);
+    return _mm256_loadu_pd(rest);
+  }
+
   struct Running {
-    const double* columns;
-    int64_t width, count;
+    const MovingSums& moving;
+    int64_t first;
     __m256d kept;  // the sum at the next place, but for the column that comes last
 
-    Running(const double* theColumns, int64_t neighbours, int64_t columnCount)
-        : columns(theColumns), width(neighbours), count(columnCount) {
+    Running(const MovingSums& theMoving, int64_t firstColumn)
+        : moving(theMoving), first(firstColumn) {
       double sum = 0;
-      for (int64_t i = 0; i < std::min(width - 1, count); ++i) sum += columns[i];
+      for (int64_t x = 0; x < std::min(moving.size_.width - 1, moving.columns_); ++x) {
+        sum += moving.work_[first + x];
+      }
       kept = _mm256_set1_pd(sum);
     }
-
-    NUQI_INLINE __m256d load(int64_t x) const {
-      if (x + 4 <= count) return _mm256_loadu_pd(columns + x);
-      double rest[4] = {};
-      if (x < count) std::copy(columns + x, columns + count, rest);
-      return _mm256_loadu_pd(rest);
-    }
-
     NUQI_INLINE __m256d next(int64_t x) {
-      const __m256d zero = _mm256_setzero_pd(), leaving = load(x);
-      __m256d change = load(x + width - 1) - leaving;
-      change += _mm256_blend_pd(zero, _mm256_permute4x64_pd(change, 0x90), 0xE);
+      const __m256d leaving = moving.load(first, x);
+      __m256d change = moving.load(first, x + moving.size_.width - 1) - leaving;
+      change += _mm256_blend_pd(_mm256_setzero_pd(), _mm256_permute4x64_pd(change, 0x90), 0xE);
       change += _mm256_permute2f128_pd(change, change, 0x08);
       const __m256d sums = kept + change + leaving;
       kept += _mm256_permute4x64_pd(change, 0xFF);
@@ -88,10 +105,11 @@ class MovingSums {
 
   Image<const T> pixels_;
   RowRange rows_;
-  int64_t columns_;
   Region size_;
-  double *sums_, *squares_;
+  int64_t columns_;
+  double* work_;
   int64_t y_ = 0;
+  double largestEnergy_ = 0;
 };
 
 }  // namespace nuqi

@@ -119,10 +119,14 @@ struct Finish {
   }
 };
 
-// The sum of squared deviations from the mean. What rounding leaves of equal pixels is nothing.
+// Sums that are as small as what rounding leaves of others are nothing.
+NUQI_INLINE __m256d withoutRest(__m256d sums, __m256d rest) {
+  return _mm256_and_pd(sums, _mm256_cmp_pd(sums, rest, _CMP_NLE_UQ));
+}
+
+// The sum of squared deviations from the mean.
 NUQI_INLINE __m256d deviationsOf(__m256d sums, __m256d squares, double count) {
-  const __m256d deviations = (count * squares - sums * sums) / count;
-  return _mm256_and_pd(deviations, _mm256_cmp_pd(deviations, squares * 0x1p-40, _CMP_NLE_UQ));
+  return withoutRest((count * squares - sums * sums) / count, squares * 0x1p-40);
 }
 
 void store(Image<const float> results, Image<float> dst, const Region& size, int32_t) {
@@ -214,9 +218,10 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, u
       for (int64_t y = 0; y < place.height; ++y) {
         if (y > 0) sums.moveDown();
         float* const row = energies.row(y);
+        const __m256d rest = _mm256_set1_pd(sums.rest());
         sums.forRow(place.width, [&](int64_t x, __m256d sum, __m256d squares) NUQI_INLINE_LAMBDA {
-          const __m128 four =
-              _mm256_cvtpd_ps(isCoefficient ? deviationsOf(sum, squares, count) : squares);
+          const __m256d energy = isCoefficient ? deviationsOf(sum, squares, count) : squares;
+          const __m128 four = _mm256_cvtpd_ps(withoutRest(energy, rest));
           if (x + 4 <= place.width) {
             _mm_storeu_ps(row + x, four);
           } else {
@@ -287,20 +292,14 @@ void matchDirectly(const Match<T, Result>& match, const Plan& plan, uint8_t* buf
   if (std::is_same_v<Result, float>) finish.threshold *= finish.norm;
 
   const double count = static_cast<double>(width * height);
-  MovingSums<T> sums(match.image, {0, plan.image.height}, plan.image.width, plan.tpl, columns);
   for (int64_t y = 0; y < plan.dst.height; ++y) {
-    if (y > 0) sums.moveDown();
+    const Image<const T> windows = {match.image.row(y), match.image.step};
+    const MovingSums<T> sums(windows, {0, height}, plan.image.width, plan.tpl, columns);
     std::conditional_t<std::is_same_v<T, float>, float, int32_t> products[mostDirectPlaces] = {};
     float deviations[2][mostDirectPlaces];
-    sumProducts({{match.image.row(y), match.image.step},
-                 kernel,
-                 {},
-                 {plan.image.width, height},
-                 plan.tpl,
-                 {places, 1},
-                 false},
+    sumProducts({windows, kernel, {}, {plan.image.width, height}, plan.tpl, {places, 1}, false},
                 products);
-    sums.forRow(places, [&](int64_t x, __m256d sum, __m256d squares) {
+    sums.forRowAfresh(places, [&](int64_t x, __m256d sum, __m256d squares) {
       const __m256d product =
           _mm256_setr_pd(products[x], products[x + 1], products[x + 2], products[x + 3]);
       _mm_storeu_ps(deviations[0] + x, _mm256_cvtpd_ps(product - meanLeft * sum));

@@ -1,6 +1,6 @@
 #include <nuqi/convolution.h>
+#include <nuqi/fourier.h>
 
-#include <cfenv>
 #include <cmath>
 #include <functional>
 
@@ -259,6 +259,48 @@ TEST(Convolution, LargeSumsOf16sAreRoundedInTheirOrder) {
   });
 }
 
+// Few results with a large kernel: four sums for each row, to which blocks of 16 pixels are added
+// pair by pair. The blocks lie as in a row whose first pixel is aligned, with single pixels before
+// them.
+TEST(Convolution, SmallResultsOf16sAreSumsOfBlocks) {
+  for (NuqSize kernelSize : {NuqSize{21, 20}, {40, 10}, {15, 30}, {33, 13}}) {
+    const TestImage<int16_t> a = image<int16_t>({kernelSize.width + 10, kernelSize.height + 1}, 1);
+    const TestImage<int16_t> b = image<int16_t>(kernelSize, 1);
+    const float scale = 1 / static_cast<float>(1 << 20);
+    expectResults<int16_t>(
+        a, b, 1 << 20, nuqShapeValid, [&](const Pair<int16_t>& pair, int x, int y, int c) {
+          const int width = kernelSize.width;
+          float sum = 0;
+          for (int row = kernelSize.height - 1; row >= 0; --row) {
+            float sums[4] = {};
+            int done = 0;
+            const auto add = [&](int count) {
+              for (int i = 0; i < count; i += 2) {
+                const FloatSum at = {pair, x, y, c};
+                const int tap = width - 1 - done - i;
+                sums[i / 2] += static_cast<float>(at.product(row, tap) +
+                                                  (count > 1 ? at.product(row, tap - 1) : 0));
+              }
+              done += count;
+            };
+            const auto addRest = [&](int count) {
+              for (int step : {8, 4, 2, 1}) {
+                if (count & step) add(step);
+              }
+            };
+            const int single = width < 16 ? 0 : (8 - x % 8) % 8;
+            for (int i = 0; i < single; ++i) add(1);
+            const int blocks = width / 16 - (single > 0);
+            for (int i = 0; i < 2 * blocks; ++i) add(8);
+            if (single > 0) addRest(16 - single);
+            addRest(width % 16);
+            sum += (sums[0] + sums[2]) + (sums[1] + sums[3]);
+          }
+          return rounded<int16_t>(sum * scale);
+        });
+  }
+}
+
 // Up to eight taps of a row are added up like this, where sum is what was there before.
 float sumOfTaps(int taps, const float* s, const float* k, const float* sum) {
   const auto product = [&](int i) { return s[i] * k[i]; };
@@ -337,6 +379,74 @@ TEST(Convolution, LargeKernelsOf8uDontWrapAround) {
                              });
     }
   }
+}
+
+struct Query {
+  NuqSize a, b;
+  NuqDataType type;
+  int channels;
+  NuqAlgorithmType algorithm;
+  NuqStatus status;
+  int bytes;  // -1 where nothing is written
+};
+
+TEST(Convolution, BufferSizesAreReported) {
+  const auto ofTiles = [](int orderX, int orderY, int channels) {
+    int bytes[3];
+    nuqiFFTGetSize_R_32f(orderX, orderY, nuqFftDivideInverse, nuqHintNone, &bytes[0], &bytes[1],
+                         &bytes[2]);
+    return bytes[0] + bytes[1] + bytes[2] + (8 * channels << (orderX + orderY)) + 64;
+  };
+  constexpr NuqAlgorithmType fft = nuqAlgorithmFft, valid = nuqShapeValid;
+  constexpr NuqDataType floats = nuqDataType32f;
+  const Query queries[] = {
+      {{100, 100}, {3, 3}, floats, 1, 0, nuqOk, 64},
+      {{100, 100}, {3, 3}, floats, 1, fft, nuqOk, ofTiles(4, 4, 1)},
+      {{4, 4}, {3, 3}, floats, 4, fft, nuqOk, ofTiles(3, 3, 4)},
+      // The limits of direct sums.
+      {{64, 27}, {11, 11}, floats, 1, 0, nuqOk, 64},
+      {{64, 40}, {11, 11}, floats, 1, 0, nuqOk, ofTiles(6, 6, 1)},
+      {{100, 100}, {3, 3}, nuqDataType8u, 1, 0, nuqOk, 448 + 64},
+      {{100, 100}, {3, 3}, nuqDataType16s, 3, 0, nuqOk, 1280 + 64},
+      {{100, 100}, {3, 3}, nuqDataType8u, 1, valid, nuqOk, 4 * (98 + 4 * 9) + 64},
+      {{24, 24}, {20, 20}, nuqDataType8u, 1, valid, nuqOk, 64 + 64},
+      // In the order of the checks.
+      {{0, 5}, {3, 3}, 5, 2, 3, nuqErrSize, -1},
+      {{5, 5}, {3, 3}, 5, 2, 3, nuqErrAlgorithmType, -1},
+      {{5, 5}, {3, 3}, 5, 2, 0x20000, nuqErrChannelCount, -1},
+      {{5, 5}, {3, 3}, 5, 1, 0x20000, nuqErrAlgorithmType, 0},
+      {{5, 5}, {3, 3}, 5, 1, 0, nuqErrDataType, 0},
+      {{10, 3}, {5, 5}, floats, 1, valid, nuqErrSize, 0},
+      {{20000, 20000}, {16000, 16000}, floats, 1, 0, nuqErrSizeOverflow, 0},
+  };
+  for (const Query& query : queries) {
+    int bytes = -1;
+    EXPECT_EQ(nuqiConvGetBufferSize(query.a, query.b, query.type, query.channels, query.algorithm,
+                                    &bytes),
+              query.status);
+    EXPECT_EQ(bytes, query.bytes) << query.a.width << " x " << query.a.height << ", algorithm "
+                                  << std::hex << query.algorithm;
+  }
+  EXPECT_EQ(nuqiConvGetBufferSize({0, 0}, {1, 1}, 1, 1, 0, nullptr), nuqErrNullPointer);
+}
+
+TEST(Convolution, ArgumentsAreCheckedInOrder) {
+  int16_t pixels[4] = {1, 2, 3, 4};
+  uint8_t buffer[1];
+  const auto call = [&](const int16_t* src, NuqSize size, int step, uint8_t* work, int divisor,
+                        NuqAlgorithmType algorithm) {
+    return nuqiConv_16s_C1R(src, 4, size, pixels, step, {2, 1}, pixels, 4, divisor, algorithm,
+                            work);
+  };
+  EXPECT_EQ(call(nullptr, {0, 1}, 0, nullptr, 0, 3), nuqErrNullPointer);
+  EXPECT_EQ(call(pixels, {0, 1}, 0, nullptr, 0, 3), nuqErrSize);
+  EXPECT_EQ(call(pixels, {1, 2}, 0, nullptr, 0, 3), nuqErrStep);
+  EXPECT_EQ(call(pixels, {1, 2}, 4, nullptr, 0, 3), nuqErrNullPointer);
+  EXPECT_EQ(call(pixels, {1, 2}, 4, buffer, 0, 3), nuqErrFilterDivisor);
+  EXPECT_EQ(call(pixels, {1, 2}, 4, buffer, 1, 3), nuqErrAlgorithmType);
+  EXPECT_EQ(call(pixels, {1, 2}, 4, buffer, 1, 0x20000), nuqErrAlgorithmType);
+  EXPECT_EQ(call(pixels, {1, 2}, 4, buffer, 1, nuqShapeValid), nuqErrSize);
+  for (int16_t i = 0; i < 4; ++i) EXPECT_EQ(pixels[i], i + 1);
 }
 
 }  // namespace

@@ -1,3 +1,4 @@
+#include <nuqi/fourier.h>
 #include <nuqi/template_match.h>
 
 #include <cmath>
@@ -151,6 +152,137 @@ TEST(TemplateMatch, TellsSquaredDistances) {
   expectMatches<uint8_t>(Measure::Distance, 255);
   expectMatches<uint16_t>(Measure::Distance, 60000);
   expectMatches<float>(Measure::Distance, 1000);
+}
+
+// Also where rounding leaves something of them: beside bright pixels, and with a template that is
+// flat itself.
+template <typename T, typename Result>
+void expectNothingOfFlatPixels(T flat, T bright) {
+  for (bool isTemplateFlat : {false, true}) {
+    for (int algorithm : {nuqAlgorithmAuto, nuqAlgorithmFft}) {
+      const NuqAlgorithmType type = nuqShapeValid + nuqNormalizeCoefficient + algorithm;
+      TestImage<T> image({40, 30, Placement::EndsAtGuard}, 1),
+          tpl({9, 9, Placement::EndsAtGuard}, 1);
+      TestImage<Result> dst({32, 22, Placement::EndsAtGuard}, 1);
+      image.forEach([&](int x, int y, int) { image.set(x, y, 0, x < 15 ? bright : flat); });
+      tpl.forEach([&](int x, int y, int) {
+        tpl.set(x, y, 0, isTemplateFlat ? flat : static_cast<T>(x * y));
+      });
+      ExactBuffer buffer(bufferSize(Measure::Correlation, image.size(), tpl.size(), type));
+      ASSERT_EQ(call(Measure::Correlation, image, tpl, dst, type, buffer.data()), nuqOk);
+      dst.forEach([&](int x, int y, int) {
+        const bool isFlat = isTemplateFlat || x < 7 || x >= 15;
+        EXPECT_TRUE(!isFlat || dst.at(x, y) == 0) << dst.at(x, y) << " at " << x << ", " << y;
+      });
+    }
+  }
+}
+
+TEST(TemplateMatch, FlatPixelsCorrelateWithNothing) {
+  expectNothingOfFlatPixels<uint8_t, uint8_t>(251, 255);
+  expectNothingOfFlatPixels<uint8_t, float>(251, 3);
+  expectNothingOfFlatPixels<uint16_t, float>(60001, 13);
+  expectNothingOfFlatPixels<float, float>(0.1f, 1234.567f);
+}
+
+TEST(TemplateMatch, ResultsOf8uAreScaled) {
+  TestImage<uint8_t> image({50, 30, Placement::EndsAtGuard}, 1);
+  TestImage<uint8_t> tpl({6, 4, Placement::EndsAtGuard}, 1);
+  tpl.forEach([&](int x, int y, int) { tpl.set(x, y, 0, image.at(20 + x, 10 + y)); });
+  struct Case {
+    Measure measure;
+    NuqAlgorithmType type;
+    int scaleFactor;
+  };
+  constexpr NuqAlgorithmType valid = nuqShapeValid;
+  const Case cases[] = {
+      {Measure::Correlation, valid, 12},
+      {Measure::Correlation, valid + nuqNormalizeByEnergy, -7},
+      {Measure::Correlation, valid + nuqNormalizeCoefficient, -7},
+      {Measure::Correlation, valid + nuqNormalizeCoefficient, -90},
+      {Measure::Correlation, valid + nuqNormalizeCoefficient + nuqAlgorithmFft, -7},
+      {Measure::Distance, valid, 13},
+      {Measure::Distance, valid + nuqNormalizeByEnergy, -6},
+  };
+  for (const auto& [measure, type, scaleFactor] : cases) {
+    TestImage<uint8_t> dst({45, 27, Placement::EndsAtGuard}, 1);
+    ExactBuffer buffer(bufferSize(measure, image.size(), tpl.size(), type));
+    ASSERT_EQ(call(measure, image, tpl, dst, type, buffer.data(), scaleFactor), nuqOk);
+    dst.forEach([&](int x, int y, int) {
+      const double value =
+          std::ldexp(expected(measure, image, tpl, type, x, y).value, -scaleFactor);
+      // Where rounding decides, both neighbours are right.
+      EXPECT_LE(std::abs(dst.at(x, y) - std::clamp(value, 0.0, 255.0)), 0.51) << x << ", " << y;
+    });
+  }
+  // A distance from nothing is not scaled.
+  image.forEach([&](int x, int y, int) { image.set(x, y, 0, 0); });
+  TestImage<uint8_t> dst({45, 27, Placement::EndsAtGuard}, 1);
+  const NuqAlgorithmType type = valid + nuqNormalizeByEnergy;
+  ExactBuffer buffer(bufferSize(Measure::Distance, image.size(), tpl.size(), type));
+  ASSERT_EQ(call(Measure::Distance, image, tpl, dst, type, buffer.data(), 100), nuqOk);
+  dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), 255); });
+}
+
+TEST(TemplateMatch, BufferSizesAreReported) {
+  const auto ofTiles = [](int orderX, int orderY, int columns, int rows, int doubles) {
+    int bytes[3];
+    nuqiFFTGetSize_R_32f(orderX, orderY, nuqFftDivideInverse, nuqHintNone, &bytes[0], &bytes[1],
+                         &bytes[2]);
+    const int energies = doubles == 0 ? 0 : (columns * rows * 4 + 63) / 64 * 64;
+    const int tile = std::max(4 << (orderX + orderY), 64);
+    return bytes[0] + bytes[1] + std::max(bytes[2], 8 * doubles * columns) + energies + 2 * tile +
+           64;
+  };
+  struct Query {
+    decltype(&nuqiCrossCorrNormGetBufferSize) function;
+    NuqSize image, tpl;
+    NuqAlgorithmType type;
+    NuqStatus status;
+    int bytes;  // -1 where nothing is written
+  };
+  const auto correlation = nuqiCrossCorrNormGetBufferSize;
+  const auto distance = nuqiSqrDistanceNormGetBufferSize;
+  constexpr NuqAlgorithmType valid = nuqShapeValid, same = nuqShapeSame;
+  constexpr NuqAlgorithmType coefficient = nuqNormalizeCoefficient;
+  const Query queries[] = {
+      {correlation, {100, 100}, {10, 10}, valid, nuqOk, ofTiles(6, 6, 55, 55, 0)},
+      {correlation, {640, 480}, {100, 50}, valid + coefficient, nuqOk, ofTiles(8, 7, 157, 79, 2)},
+      {correlation, {640, 480}, {31, 31}, same + 0x100, nuqOk, ofTiles(7, 7, 98, 98, 1)},
+      {correlation, {20, 20}, {5, 5}, coefficient, nuqOk, ofTiles(5, 5, 24, 24, 2)},
+      {correlation, {10, 10}, {10, 10}, valid + coefficient, nuqOk, ofTiles(5, 5, 23, 23, 2)},
+      {distance, {50, 40}, {3, 3}, valid, nuqOk, ofTiles(4, 4, 14, 14, 1)},
+      {distance, {10, 10}, {10, 10}, valid, nuqOk, ofTiles(5, 5, 23, 23, 1)},
+      {correlation, {5, 5}, {6, 5}, 3, nuqErrSize, -1},
+      {correlation, {5, 5}, {5, 5}, 3, nuqErrAlgorithmType, -1},
+      {correlation, {5, 5}, {5, 5}, 0x30000, nuqErrAlgorithmType, -1},
+      {correlation, {5, 5}, {5, 5}, 0x300, nuqErrAlgorithmType, -1},
+      {distance, {5, 5}, {5, 5}, coefficient, nuqErrAlgorithmType, -1},
+      {correlation, {20000, 20000}, {16000, 16000}, 0, nuqErrSizeOverflow, 0},
+      {distance, {20000, 20000}, {16000, 16000}, 0, nuqErrSizeOverflow, 0},
+  };
+  for (const Query& query : queries) {
+    int bytes = -1;
+    EXPECT_EQ(query.function(query.image, query.tpl, query.type, &bytes), query.status);
+    EXPECT_EQ(bytes, query.bytes) << query.image.width << " x " << query.image.height << " with "
+                                  << query.tpl.width << " x " << query.tpl.height;
+  }
+  EXPECT_EQ(correlation({0, 0}, {1, 1}, 0, nullptr), nuqErrNullPointer);
+}
+
+TEST(TemplateMatch, ArgumentsAreCheckedInOrder) {
+  float pixels[4] = {1, 2, 3, 4};
+  const auto call = [&](const float* src, NuqSize tpl, int step, uint8_t* buffer,
+                        NuqAlgorithmType type) {
+    return nuqiCrossCorrNorm_32f_C1R(src, 8, {2, 2}, pixels, step, tpl, pixels, 8, type, buffer);
+  };
+  uint8_t buffer[1];
+  EXPECT_EQ(call(nullptr, {3, 1}, 0, nullptr, 3), nuqErrNullPointer);
+  EXPECT_EQ(call(pixels, {3, 1}, 0, nullptr, 3), nuqErrSize);
+  EXPECT_EQ(call(pixels, {2, 1}, 0, nullptr, 3), nuqErrStep);
+  EXPECT_EQ(call(pixels, {2, 1}, 8, nullptr, 3), nuqErrNullPointer);
+  EXPECT_EQ(call(pixels, {2, 1}, 8, buffer, 3), nuqErrAlgorithmType);
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(pixels[i], i + 1);
 }
 
 }  // namespace
