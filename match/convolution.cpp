@@ -200,10 +200,10 @@ void storeTile(const float* sums, float* dst, int64_t count, float) {
 // Sums of integers are whole, and so a half stays one, whichever way they were added up.
 template <typename T>
 void storeTile(const float* sums, T* dst, int64_t count, float scale) {
-  const Finish finish = {scale};
+  const Rounding round = {scale};
   const auto storeEight = [&](const float* eight, T* results) NUQI_INLINE_LAMBDA {
     const __m256 whole = _mm256_round_ps(_mm256_loadu_ps(eight), _MM_FROUND_TO_NEAREST_INT);
-    storeSaturated(results, finish.operator()<T>(whole));
+    storeSaturated(results, round.operator()<T>(whole));
   };
   int64_t i = 0;
   for (; i + 8 <= count; i += 8) storeEight(sums + i, dst + i);

@@ -1,9 +1,8 @@
-// Convolutions by direct summation: each result is the sum of the products of the kernel's pixels,
-// or taps, with the image's pixels up to the result's place.
+// What the ways to convolve images have in common. Each result is the sum of the products of the
+// kernel's pixels, or taps, with the image's pixels up to the result's place.
 #pragma once
 
-#include <algorithm>
-#include <cstring>
+#include <limits>
 
 #include "core/image.h"
 #include "core/register.h"
@@ -26,6 +25,7 @@ struct Convolution {
   }
 };
 
+// By direct sums.
 void ownConvolve_32f(const Convolution<float>& convolution, int channels);
 void ownConvolve_8u(const Convolution<uint8_t>& convolution, int channels, bool isSmallResult);
 void ownConvolve_16s(const Convolution<int16_t>& convolution, int channels);
@@ -36,10 +36,10 @@ void ownConvolveSmallResult_16s(const Convolution<int16_t>& convolution);
 // The sums themselves, of one channel and one row of results. There is no destination.
 void ownSumProducts_8u(const Convolution<uint8_t>& convolution, int32_t* sums);
 
-// ---- Results of integers ------------------------------------------------------------------------
+// ---- Results of integers -----------------------------------------------------------------------
 
-// How sums become results.
-struct Finish {
+// How sums become results. The processor's rounding mode decides.
+struct Rounding {
   float scale;
   int shift = 0;  // of whole sums, with halves to even, in place of the scale
   bool roundsHalvesUp = false;
@@ -62,7 +62,6 @@ struct Finish {
   }
 };
 
-// Eight results, of which more may be stored than the strip has.
 NUQI_INLINE void storeSaturated(int16_t* dst, __m256i results) {
   _mm_storeu_si128(
       reinterpret_cast<__m128i*>(dst),
@@ -72,72 +71,6 @@ NUQI_INLINE void storeSaturated(uint8_t* dst, __m256i results) {
   const __m128i words =
       _mm_packs_epi32(_mm256_castsi256_si128(results), _mm256_extracti128_si256(results, 1));
   _mm_storel_epi64(reinterpret_cast<__m128i*>(dst), _mm_packus_epi16(words, words));
-}
-
-// ---- Rows of results ---------------------------------------------------------------------------
-
-// Results are computed in strips of one row, of which the sums fit into the first cache.
-struct Strip {
-  static constexpr int mostRegisters = 60, mostSums = mostRegisters * 8;
-
-  int64_t x, y;  // in the full convolution, and in elements along the row
-  int64_t dstX, dstY;
-  int64_t count;
-
-  int registers() const { return static_cast<int>((count + 7) / 8); }
-};
-
-template <int channels, typename T, typename Compute>
-void forEachStrip(const Convolution<T>& convolution, Compute compute) {
-  const int64_t count = convolution.dstSize.width * channels;
-  const NuqPointL first = convolution.first();
-  for (int64_t y = 0; y < convolution.dstSize.height; ++y) {
-    for (int64_t x = 0; x < count; x += Strip::mostSums) {
-      compute(Strip{first.x * channels + x, first.y + y, x, y,
-                    std::min<int64_t>(count - x, Strip::mostSums)});
-    }
-  }
-}
-
-// The image's rows that contribute to a row of the full convolution.
-struct RowSpan {
-  int64_t first, last;
-};
-template <typename T>
-RowSpan contributingRows(const Convolution<T>& convolution, int64_t y) {
-  return {std::max<int64_t>(y - convolution.kernelSize.height + 1, 0),
-          std::min(y, convolution.imageSize.height - 1)};
-}
-
-// Elements of a row from first to before end, with zeros for those beyond its ends.
-template <typename T, size_t most>
-const T* withZeros(const T* row, int64_t length, int64_t first, int64_t end, T (&copy)[most]) {
-  if (first >= 0 && end <= length) return row + first;
-  const int64_t from = std::clamp<int64_t>(-first, 0, end - first);
-  const int64_t to = std::clamp<int64_t>(length - first, from, end - first);
-  std::memset(copy, 0, from * sizeof(T));
-  std::memcpy(copy + from, row + first + from, (to - from) * sizeof(T));
-  std::memset(copy + to, 0, (end - first - to) * sizeof(T));
-  return copy;
-}
-
-// Registers of 32-bit lanes meet the channels of a pixel in this many phases.
-template <int channels>
-constexpr int phasesOf = channels == 3 ? 3 : 1;
-
-// The four lanes of a pixel in all lanes of the phases.
-template <int channels>
-NUQI_INLINE void repeatPixel(__m128i pixel, __m256i (&phases)[phasesOf<channels>]) {
-  const __m256i twice = _mm256_broadcastsi128_si256(pixel);
-  if constexpr (channels == 1) {
-    phases[0] = _mm256_broadcastd_epi32(pixel);
-  } else if constexpr (channels == 4) {
-    phases[0] = twice;
-  } else {
-    phases[0] = _mm256_permutevar8x32_epi32(twice, _mm256_setr_epi32(0, 1, 2, 0, 1, 2, 0, 1));
-    phases[1] = _mm256_permutevar8x32_epi32(twice, _mm256_setr_epi32(2, 0, 1, 2, 0, 1, 2, 0));
-    phases[2] = _mm256_permutevar8x32_epi32(twice, _mm256_setr_epi32(1, 2, 0, 1, 2, 0, 1, 2));
-  }
 }
 
 }  // namespace nuqi

@@ -4,7 +4,7 @@
 #include <array>
 #include <utility>
 
-#include "match/convolution.h"
+#include "match/strips.h"
 
 namespace nuqi {
 namespace {

@@ -2,10 +2,10 @@
 //
 // Two neighbouring taps are multiplied and added up at once, exactly. Sums of 8u stay exact; those
 // of 16s are floats, so that the order of the pairs is part of the result.
-#include <cmath>
+#include <bit>
 
 #include "core/float_lanes.h"
-#include "match/convolution.h"
+#include "match/strips.h"
 
 namespace nuqi {
 namespace {
@@ -23,8 +23,7 @@ struct Taps {
   int first, count;
 };
 
-// The taps before end, at most 32 of them, in their order. They always come in twos, of which the
-// second may be empty.
+// The next taps of a row, at most 32, in their order. They come in twos, of which one may be empty.
 struct TapList {
   static constexpr int most = 32;
 
@@ -133,31 +132,27 @@ Term<channels> termOf(const T* kernel, Taps taps) {
 // has no pixel yet. With three channels, its third one is as all others. Where that pixel's
 // elements begin at swapped, they are exchanged.
 template <typename T, int channels, bool hasSwapped>
-void addTerms(const T* place, const Term<channels> (&terms)[2], __m256i* sums, int registers,
-              int64_t swapped = 0) {
+void addTerms(const T* place, Term<channels> first, Term<channels> second, __m256i* sums,
+              int registers, int64_t swapped = 0) {
   constexpr int phases = phasesOf<channels>;
-  __m256i factors[2][phases];
-  std::copy_n(terms[0].factors, phases, factors[0]);
-  std::copy_n(terms[1].factors, phases, factors[1]);
-  const T* const pixels[2] = {place - terms[0].distance, place - terms[1].distance};
   for (int i = 0; i < registers; i += phases) {
     for (int phase = 0; phase < phases; ++phase) {
       const int x = (i + phase) * 8;
-      const auto products = [&](int term) NUQI_INLINE_LAMBDA {
-        return _mm256_madd_epi16(pairsOfPixels<channels>(pixels[term] + x), factors[term][phase]);
+      const auto productsOf = [&](const Term<channels>& term) NUQI_INLINE_LAMBDA {
+        return _mm256_madd_epi16(pairsOfPixels<channels>(place + x - term.distance),
+                                 term.factors[phase]);
       };
-      __m256i first = products(0), second = products(1);
+      __m256i a = productsOf(first), b = productsOf(second);
       if constexpr (hasSwapped) {
         const auto begin = static_cast<int32_t>(swapped - x);
         const __m256i lanes = _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7);
         const __m256i behind = _mm256_set1_epi32(begin + (channels == 3 ? 2 : channels));
         const __m256i isSwapped = _mm256_andnot_si256(
             _mm256_cmpgt_epi32(_mm256_set1_epi32(begin), lanes), _mm256_cmpgt_epi32(behind, lanes));
-        const __m256i difference = _mm256_and_si256(_mm256_xor_si256(first, second), isSwapped);
-        first = _mm256_xor_si256(first, difference);
-        second = _mm256_xor_si256(second, difference);
+        const __m256i difference = _mm256_and_si256(_mm256_xor_si256(a, b), isSwapped);
+        a = _mm256_xor_si256(a, difference), b = _mm256_xor_si256(b, difference);
       }
-      sums[i + phase] = addProducts<T>(addProducts<T>(sums[i + phase], first), second);
+      sums[i + phase] = addProducts<T>(addProducts<T>(sums[i + phase], a), b);
     }
   }
 }
@@ -170,7 +165,7 @@ enum class RowOrder {
 
 struct Rule {
   Order order;
-  Finish finish;
+  Rounding round;
   RowOrder rowOrder = RowOrder::Down;
   bool addsRowsApart = false;  // every row of the kernel is summed up by itself, and added as float
 };
@@ -206,16 +201,16 @@ struct Sums {
           reach;
       for (int i = 0; i < taps.count; i += 2) {
         const T* const firstTap = kernel + taps.begin * channels;
-        const Term<channels> terms[2] = {termOf<T, channels>(firstTap, taps.taps[i]),
-                                         termOf<T, channels>(firstTap, taps.taps[i + 1])};
+        const auto first = termOf<T, channels>(firstTap, taps.taps[i]);
+        const auto second = termOf<T, channels>(firstTap, taps.taps[i + 1]);
         if constexpr (sizeof(T) == 2 && channels > 1) {
           const int64_t swapped = (2 * i + 2) * channels - x;
           if (rule.order == Order::Up && swapped >= 0 && swapped < registers * 8) {
-            addTerms<T, channels, true>(place, terms, sums, registers, swapped);
+            addTerms<T, channels, true>(place, first, second, sums, registers, swapped);
             continue;
           }
         }
-        addTerms<T, channels, false>(place, terms, sums, registers);
+        addTerms<T, channels, false>(place, first, second, sums, registers);
       }
     }
     if (rule.addsRowsApart) {
@@ -245,11 +240,11 @@ struct Sums {
   void store() {
     T results[Strip::mostSums];
     for (int i = 0; i < strip.registers(); ++i) {
-      const Finish& finish = rule.finish;
-      storeSaturated(results + i * 8, finish.shift > 0 ? finish.shifted(sums[i])
+      const Rounding& round = rule.round;
+      storeSaturated(results + i * 8, round.shift > 0 ? round.shifted(sums[i])
                                       : rule.addsRowsApart
-                                          ? finish.template operator()<T>(sumsOfRows[i])
-                                          : finish.template operator()<T>(toFloats<T>(sums[i])));
+                                          ? round.template operator()<T>(sumsOfRows[i])
+                                          : round.template operator()<T>(toFloats<T>(sums[i])));
     }
     std::memcpy(convolution.dst.row(strip.dstY) + strip.dstX, results, strip.count * sizeof(T));
   }
@@ -329,7 +324,7 @@ void convolveWithManyTaps(const Convolution<uint8_t>& convolution, const Rule& r
         }
       }
       uint8_t results[8];
-      storeSaturated(results, rule.finish.template operator()<uint8_t>(
+      storeSaturated(results, rule.round.template operator()<uint8_t>(
                                   _mm256_set1_ps(static_cast<float>(sum))));
       convolution.dst.row(dstY)[i] = results[0];
     }
@@ -356,13 +351,13 @@ void ownConvolve_8u(const Convolution<uint8_t>& convolution, int channels, bool 
   const Region &kernel = convolution.kernelSize, &dst = convolution.dstSize;
   Rule rule = {Order::Up, {1 / static_cast<float>(convolution.divisor)}};
   if (channels > 1 && isNarrow(convolution)) {
-    (convolution.isFull ? rule.finish.roundsHalvesUp : rule.addsRowsApart) = true;
+    (convolution.isFull ? rule.round.roundsHalvesUp : rule.addsRowsApart) = true;
   }
   if (channels == 1 && !convolution.isFull) {
     rule.addsRowsApart = isSmallResult || kernel.width < 3 || dst.width < 16;
     const auto divisor = static_cast<uint32_t>(convolution.divisor);
     if (!rule.addsRowsApart && std::has_single_bit(divisor) && convolution.divisor > 0) {
-      rule.finish.shift = std::countr_zero(divisor);
+      rule.round.shift = std::countr_zero(divisor);
     }
   }
   if (kernel.width * kernel.height > mostTapsOf8u) {
@@ -406,7 +401,7 @@ void ownConvolve_16s(const Convolution<int16_t>& whole, int channels) {
 // Windows are added up in blocks of 16 pixels that lie as in a row whose first pixel is aligned.
 void ownConvolveSmallResult_16s(const Convolution<int16_t>& convolution) {
   const int64_t width = convolution.kernelSize.width, height = convolution.kernelSize.height;
-  const Finish finish = {1 / static_cast<float>(convolution.divisor)};
+  const Rounding round = {1 / static_cast<float>(convolution.divisor)};
   const auto sumOfRow = [&](const int16_t* pixels, const int16_t* kernel, int64_t x) {
     __m128 sums = _mm_setzero_ps();
     int64_t tap = 0;
@@ -437,7 +432,7 @@ void ownConvolveSmallResult_16s(const Convolution<int16_t>& convolution) {
             sumOfRow(convolution.image.row(y + row), convolution.kernel.row(height - 1 - row), x);
       }
       int16_t results[8];
-      storeSaturated(results, finish.operator()<int16_t>(_mm256_set1_ps(sum)));
+      storeSaturated(results, round.operator()<int16_t>(_mm256_set1_ps(sum)));
       storeElement(convolution.dst.row(y) + x, results[0]);
     }
   }
