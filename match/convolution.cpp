@@ -142,7 +142,7 @@ NuqStatus filter(const int16_t* src, int32_t srcStep, Image<int16_t> dst, NuqSiz
                                   nuqBorderInMemoryAll, &border, spec, buffer);
 }
 
-// Some of the kernel's rows, beginning with the last but first.
+// Filters with some of the kernel's rows, counted from the last one.
 template <typename T>
 NuqStatus filterWithRows(const Convolution<T>& convolution, int64_t first, int64_t rows,
                          Image<T> dst, BufferAreas areas, const Plan& plan) {

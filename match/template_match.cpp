@@ -102,6 +102,7 @@ constexpr float smallestNorm = 0x1p-23f, smallestEnergy = 0x1p-23f;
 struct Finish {
   Measure measure;
   bool isNormalized;
+  bool hasWholeProducts;    // which the Fourier transform leaves nearly so
   float templateEnergy;     // for distances
   float norm;               // the root of the template's energy, or more
   float threshold;          // below it, pixels have no energy
@@ -110,6 +111,7 @@ struct Finish {
   NUQI_INLINE Register<float> operator()(Register<float> products, Register<float> energies) const {
     const __m256 energy = energies.floats();
     __m256 value = products.floats();
+    if (hasWholeProducts) value = _mm256_round_ps(value, _MM_FROUND_TO_NEAREST_INT);
     if (measure == Measure::Distance) value = (energy - 2 * value) + templateEnergy;
     if (!isNormalized) return toRegister(value);
     const __m256 hasNone = _mm256_cmp_ps(energy, _mm256_set1_ps(threshold), _CMP_LT_OQ);
@@ -190,18 +192,24 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, u
   const RowRange templateRows = loadTile(match.tpl, plan.tpl, 1, {0, 0}, tileSize, spectrum.pixels);
   const Image<const float> tpl = {spectrum.pixels, tileStep};
   if (isCoefficient) {
-    const auto mean = static_cast<float>(meanOf(tpl, plan.tpl));
+    const double mean = meanOf(tpl, plan.tpl);
     for (int64_t y = 0; y < plan.tpl.height; ++y) {
-      for (int64_t x = 0; x < plan.tpl.width; ++x) spectrum.row(y)[x] -= mean;
+      float* const row = spectrum.row(y);
+      for (int64_t x = 0; x < plan.tpl.width; ++x) row[x] = static_cast<float>(row[x] - mean);
     }
   }
   const double energy = energyOf(tpl, plan.tpl, 0);
-  Finish finish = {match.measure, normalizationOf(match.type) != nuqNormalizeNone,
-                   static_cast<float>(energy), smallestNorm, smallestEnergy};
+  Finish finish = {match.measure,
+                   normalizationOf(match.type) != nuqNormalizeNone,
+                   std::is_integral_v<T> && !isCoefficient,
+                   static_cast<float>(energy),
+                   smallestNorm,
+                   smallestEnergy};
   finish.norm = std::max(finish.norm, static_cast<float>(std::sqrt(energy)));
   if (isCoefficient) finish.threshold = finish.norm * finish.norm * 0x1p-46f;
   // The scale factor leaves these alone.
   finish.withoutEnergy = std::ldexp(1.0f, std::clamp(match.scaleFactor, -127, 104) + 23);
+  const bool needsEnergies = isDistance || finish.isNormalized;
   transform.toSpectrum(spectrum.pixels, templateRows);
 
   forEachTile(plan.dst, plan.tileResults, [&](const NuqRectL& place) {
@@ -209,7 +217,6 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, u
     const RowRange rows =
         loadTile(match.image, plan.image, 1, {place.x - plan.anchor.x, place.y - plan.anchor.y},
                  tileSize, tile.pixels);
-    const bool needsEnergies = isDistance || finish.isNormalized;
     if (needsEnergies) {
       const int64_t columns = std::min(place.width + plan.tpl.width - 1, tileSize.width);
       MovingSums<float> sums({tile.pixels, tileStep}, rows, columns, plan.tpl,
@@ -233,10 +240,8 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, u
     transform.toSpectrum(tile.pixels, rows);
     transform.correlate(tile.pixels, spectrum.pixels, {0, place.height});
     const Image<const float> results = {tile.pixels, tileStep};
-    if (needsEnergies) {
-      mapPixels<Layout::C1>(tile, size, finish, results,
-                            Image<const float>{energies.pixels, energyStep});
-    }
+    const Image<const float> energiesOfResults = {energies.pixels, energyStep};
+    mapPixels<Layout::C1>(tile, size, finish, results, needsEnergies ? energiesOfResults : results);
     store(results, Image<Result>{match.dst.row(place.y) + place.x, match.dst.step}, size,
           match.scaleFactor);
   });
@@ -286,7 +291,7 @@ void matchDirectly(const Match<T, Result>& match, const Plan& plan, uint8_t* buf
   const Image<const T> kernel = {turned.pixels, turned.step};
   const double meanLeft = meanOf(kernel, plan.tpl);
 
-  Finish finish = {match.measure, true, 0, 0, smallestEnergy};
+  Finish finish = {match.measure, true, false, 0, 0, smallestEnergy};
   finish.norm = static_cast<float>(
       std::sqrt(std::max<double>(energyOf(match.tpl, plan.tpl, mean), smallestEnergy)));
   if (std::is_same_v<Result, float>) finish.threshold *= finish.norm;
@@ -315,8 +320,9 @@ void matchDirectly(const Match<T, Result>& match, const Plan& plan, uint8_t* buf
 }
 
 template <Measure measure, typename T, typename Result>
-NuqStatus match(Image<const T> image, NuqSize imageSize, Image<const T> tpl, NuqSize templateSize,
-                Image<Result> dst, int32_t scaleFactor, NuqAlgorithmType type, uint8_t* buffer) {
+NuqStatus matchTemplate(Image<const T> image, NuqSize imageSize, Image<const T> tpl,
+                        NuqSize templateSize, Image<Result> dst, int32_t scaleFactor,
+                        NuqAlgorithmType type, uint8_t* buffer) {
   if (NuqStatus status = firstError(notNull(image.pixels, tpl.pixels, dst.pixels),
                                     checkSizes(imageSize, templateSize),
                                     positiveSteps(image.step, tpl.step, dst.step), notNull(buffer),
@@ -353,27 +359,28 @@ NuqStatus getBufferSize(NuqSize imageSize, NuqSize templateSize, NuqAlgorithmTyp
 
 using namespace nuqi;
 
-#define MATCH(name, measure, T, Result)                                                \
-  NuqStatus nuqi##name(const T* src, int32_t srcStep, NuqSize srcSize, const T* tpl,   \
-                       int32_t tplStep, NuqSize tplSize, Result* dst, int32_t dstStep, \
-                       NuqAlgorithmType algType, uint8_t* buffer) {                    \
-    return match<measure, T, Result>({src, srcStep}, srcSize, {tpl, tplStep}, tplSize, \
-                                     {dst, dstStep}, 0, algType, buffer);              \
+#define MATCH(name, measure, T, Result)                                                        \
+  NuqStatus nuqi##name(const T* src, int32_t srcStep, NuqSize srcSize, const T* tpl,           \
+                       int32_t tplStep, NuqSize tplSize, Result* dst, int32_t dstStep,         \
+                       NuqAlgorithmType algType, uint8_t* buffer) {                            \
+    return matchTemplate<measure, T, Result>({src, srcStep}, srcSize, {tpl, tplStep}, tplSize, \
+                                             {dst, dstStep}, 0, algType, buffer);              \
   }
-#define FAMILY(name, measure)                                                                     \
-  MATCH(name##_32f_C1R, measure, float, float)                                                    \
-  MATCH(name##_16u32f_C1R, measure, uint16_t, float)                                              \
-  MATCH(name##_8u32f_C1R, measure, uint8_t, float)                                                \
-  NuqStatus nuqi##name##_8u_C1RSfs(const uint8_t* src, int32_t srcStep, NuqSize srcSize,          \
-                                   const uint8_t* tpl, int32_t tplStep, NuqSize tplSize,          \
-                                   uint8_t* dst, int32_t dstStep, int32_t scaleFactor,            \
-                                   NuqAlgorithmType algType, uint8_t* buffer) {                   \
-    return match<measure, uint8_t, uint8_t>({src, srcStep}, srcSize, {tpl, tplStep}, tplSize,     \
-                                            {dst, dstStep}, scaleFactor, algType, buffer);        \
-  }                                                                                               \
-  NuqStatus nuqi##name##GetBufferSize(NuqSize srcSize, NuqSize tplSize, NuqAlgorithmType algType, \
-                                      int32_t* bufferSize) {                                      \
-    return getBufferSize<measure>(srcSize, tplSize, algType, bufferSize);                         \
+#define FAMILY(name, measure)                                                                      \
+  MATCH(name##_32f_C1R, measure, float, float)                                                     \
+  MATCH(name##_16u32f_C1R, measure, uint16_t, float)                                               \
+  MATCH(name##_8u32f_C1R, measure, uint8_t, float)                                                 \
+  NuqStatus nuqi##name##_8u_C1RSfs(const uint8_t* src, int32_t srcStep, NuqSize srcSize,           \
+                                   const uint8_t* tpl, int32_t tplStep, NuqSize tplSize,           \
+                                   uint8_t* dst, int32_t dstStep, int32_t scaleFactor,             \
+                                   NuqAlgorithmType algType, uint8_t* buffer) {                    \
+    return matchTemplate<measure, uint8_t, uint8_t>({src, srcStep}, srcSize, {tpl, tplStep},       \
+                                                    tplSize, {dst, dstStep}, scaleFactor, algType, \
+                                                    buffer);                                       \
+  }                                                                                                \
+  NuqStatus nuqi##name##GetBufferSize(NuqSize srcSize, NuqSize tplSize, NuqAlgorithmType algType,  \
+                                      int32_t* bufferSize) {                                       \
+    return getBufferSize<measure>(srcSize, tplSize, algType, bufferSize);                          \
   }
 
 FAMILY(CrossCorrNorm, Measure::Correlation)

@@ -154,6 +154,35 @@ TEST(TemplateMatch, TellsSquaredDistances) {
   expectMatches<float>(Measure::Distance, 1000);
 }
 
+// Sums of whole numbers are right to the last one, and a template has no distance from itself.
+TEST(TemplateMatch, SmallWholeNumbersAreExact) {
+  TestImage<uint8_t> image({90, 40, Placement::EndsAtGuard}, 1);
+  TestImage<uint8_t> tpl({7, 5, Placement::EndsAtGuard}, 1);
+  tpl.forEach([&](int x, int y, int) { tpl.set(x, y, 0, image.at(70 + x, 30 + y)); });
+  for (Measure measure : {Measure::Correlation, Measure::Distance}) {
+    TestImage<float> dst({84, 36, Placement::EndsAtGuard}, 1);
+    ExactBuffer buffer(bufferSize(measure, image.size(), tpl.size(), nuqShapeValid));
+    ASSERT_EQ(call(measure, image, tpl, dst, nuqShapeValid, buffer.data()), nuqOk);
+    dst.forEach([&](int x, int y, int) {
+      EXPECT_EQ(dst.at(x, y), expected(measure, image, tpl, nuqShapeValid, x, y).value);
+    });
+  }
+}
+
+TEST(TemplateMatch, FaintDifferencesOfBrightPixelsCount) {
+  TestImage<uint16_t> image({90, 40, Placement::EndsAtGuard}, 1);
+  TestImage<uint16_t> tpl({20, 15, Placement::EndsAtGuard}, 1);
+  image.forEach([&](int x, int y, int) { image.set(x, y, 0, 60000 + image.at(x, y) % 50); });
+  tpl.forEach([&](int x, int y, int) { tpl.set(x, y, 0, image.at(30 + x, 20 + y)); });
+  const NuqAlgorithmType type = nuqShapeValid + nuqNormalizeCoefficient;
+  TestImage<float> dst({71, 26, Placement::EndsAtGuard}, 1);
+  ExactBuffer buffer(bufferSize(Measure::Correlation, image.size(), tpl.size(), type));
+  ASSERT_EQ(call(Measure::Correlation, image, tpl, dst, type, buffer.data()), nuqOk);
+  dst.forEach([&](int x, int y, int) {
+    EXPECT_NEAR(dst.at(x, y), expected(Measure::Correlation, image, tpl, type, x, y).value, 0.01);
+  });
+}
+
 // Also where rounding leaves something of them: beside bright pixels, and with a template that is
 // flat itself.
 template <typename T, typename Result>
