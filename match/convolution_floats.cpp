@@ -2,6 +2,7 @@
 // go in groups of eight and a last smaller one, and the taps of a group are added up as addTaps has
 // it.
 #include <array>
+#include <bit>
 #include <utility>
 
 #include "match/strips.h"
@@ -16,9 +17,11 @@ void addTaps(const float* place, const float* kernel, __m256* sums, int register
   constexpr int phases = phasesOf<channels>;
   __m256i factors[taps][phases];
   for (int tap = 0; tap < taps; ++tap) {
-    int32_t pixel[4] = {};
-    std::memcpy(pixel, kernel + tap * channels, channels * sizeof(float));
-    repeatPixel<channels>(_mm_loadu_si128(reinterpret_cast<const __m128i*>(pixel)), factors[tap]);
+    repeatPixel<channels>(
+        [&](int c) NUQI_INLINE_LAMBDA {
+          return std::bit_cast<int32_t>(loadElement(kernel + tap * channels + c));
+        },
+        factors[tap]);
   }
   const auto addTo = [&](int i, int phase) NUQI_INLINE_LAMBDA {
     const float* const pixels = place + i * 8;

@@ -114,15 +114,16 @@ struct Term {
 
 template <typename T, int channels>
 Term<channels> termOf(const T* kernel, Taps taps) {
-  int32_t pairs[4] = {};
-  for (int c = 0; c < channels && taps.count > 0; ++c) {
-    const T* const tap = kernel + taps.first * channels + c;
-    const uint32_t second = taps.count == 2 ? loadElement(tap + channels) : 0;
-    pairs[c] = static_cast<int32_t>(static_cast<uint16_t>(loadElement(tap)) | second << 16);
-  }
   Term<channels> term;
   term.distance = (taps.first + 1) * channels;
-  repeatPixel<channels>(_mm_loadu_si128(reinterpret_cast<const __m128i*>(pairs)), term.factors);
+  const T* const tap = kernel + taps.first * channels;
+  repeatPixel<channels>(
+      [&](int c) NUQI_INLINE_LAMBDA {
+        const uint32_t first = taps.count > 0 ? static_cast<uint16_t>(loadElement(tap + c)) : 0;
+        const uint32_t second = taps.count > 1 ? loadElement(tap + channels + c) : 0;
+        return static_cast<int32_t>(first | second << 16);
+      },
+      term.factors);
   return term;
 }
 

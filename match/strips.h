@@ -57,9 +57,11 @@ const T* withZeros(const T* row, int64_t length, int64_t first, int64_t end, T (
 template <int channels>
 constexpr int phasesOf = channels == 3 ? 3 : 1;
 
-// The four lanes of a pixel in all lanes of the phases.
-template <int channels>
-NUQI_INLINE void repeatPixel(__m128i pixel, __m256i (&phases)[phasesOf<channels>]) {
+// The lanes of a pixel, of which lane(channel) gives the bits, in all lanes of the phases.
+template <int channels, typename Lane>
+NUQI_INLINE void repeatPixel(Lane lane, __m256i (&phases)[phasesOf<channels>]) {
+  const auto laneOrZero = [&](int c) NUQI_INLINE_LAMBDA { return c < channels ? lane(c) : 0; };
+  const __m128i pixel = _mm_setr_epi32(laneOrZero(0), laneOrZero(1), laneOrZero(2), laneOrZero(3));
   const __m256i twice = _mm256_broadcastsi128_si256(pixel);
   if constexpr (channels == 1) {
     phases[0] = _mm256_broadcastd_epi32(pixel);
