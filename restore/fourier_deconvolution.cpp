@@ -117,7 +117,8 @@ NuqStatus deconvolve(int64_t channels, Image<const float> src, Image<float> dst,
     transformRealImage(state.transform, Layout::C1, {state.image, image.step}, {0, frame.height},
                        image, state.work);
     nuqiMulPack_32f_C1IR(state.filter(c), step, state.image, step, {side, side});
-    invertRealImage(state.transform, Layout::C1, {state.image, image.step}, image, state.work);
+    invertRealImage(state.transform, Layout::C1, {state.image, image.step}, {0, state.length()},
+                    image, state.work);
     storeResult(state, c, image, region, dst);
   }
   return nuqOk;
