@@ -86,9 +86,10 @@ NuqStatus threshold(const Call& call, const float* weights = nullptr) {
   return nuqOk;
 }
 
-NuqStatus readSpec(const uint8_t* buffer, Spec& spec) {
-  if (*buffer < 1 || *buffer > 8) return nuqErrSpecMismatch;
-  spec = loadElement(reinterpret_cast<const Spec*>(buffer + *buffer));
+NuqStatus readSpec(const void* buffer, Spec& spec) {
+  const auto* const bytes = static_cast<const uint8_t*>(buffer);
+  if (*bytes < 1 || *bytes > 8) return nuqErrSpecMismatch;
+  spec = loadElement(reinterpret_cast<const Spec*>(bytes + *bytes));
   const bool isOurs = spec.id == Spec::idOfFamily && spec.dataType == nuqDataType8u &&
                       spec.numChannels == 1 && spec.maskSize > 0 && spec.maskSize % 2 == 1 &&
                       spec.weights != nullptr;
@@ -126,7 +127,7 @@ NuqStatus nuqiThresholdAdaptiveGaussGetBufferSize(NuqSize size, NuqSize maskSize
 }
 
 NuqStatus nuqiThresholdAdaptiveGaussInit(NuqSize size, NuqSize maskSize, NuqDataType dataType,
-                                         int32_t numChannels, float sigma, uint8_t* spec) {
+                                         int32_t numChannels, float sigma, void* spec) {
   if (NuqStatus status =
           firstError(notNull(spec), checkImage(size, maskSize, dataType, numChannels))) {
     return status;
@@ -134,8 +135,9 @@ NuqStatus nuqiThresholdAdaptiveGaussInit(NuqSize size, NuqSize maskSize, NuqData
   const int32_t mask = maskSize.width, radius = mask / 2;
   if (sigma <= 0) sigma = std::fma(0.3f, static_cast<float>(mask - 1) * 0.5f - 1, 0.8f);
 
-  *spec = static_cast<uint8_t>(8 - reinterpret_cast<uintptr_t>(spec) % 8);
-  auto* const record = reinterpret_cast<Spec*>(spec + *spec);
+  auto* const bytes = static_cast<uint8_t*>(spec);
+  *bytes = static_cast<uint8_t>(8 - reinterpret_cast<uintptr_t>(spec) % 8);
+  auto* const record = reinterpret_cast<Spec*>(bytes + *bytes);
   auto* const weights = reinterpret_cast<float*>(record + 1);
   *record = {Spec::idOfFamily, nuqDataType8u, 1, mask, sigma, weights};
 
@@ -156,7 +158,7 @@ NuqStatus nuqiThresholdAdaptiveBox_8u_C1R(const uint8_t* src, int32_t srcStep, u
                                           int32_t dstStep, NuqSize size, NuqSize maskSize,
                                           float delta, uint8_t valGT, uint8_t valLE,
                                           NuqBorderType borderType, uint8_t borderValue,
-                                          uint8_t* buffer) {
+                                          void* buffer) {
   if (NuqStatus status = firstError(notNull(src, dst, buffer), notEmpty(size), checkMask(maskSize),
                                     checkBorder(borderType))) {
     return status;
@@ -176,7 +178,7 @@ NuqStatus nuqiThresholdAdaptiveBox_8u_C1R(const uint8_t* src, int32_t srcStep, u
 NuqStatus nuqiThresholdAdaptiveBox_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize size,
                                            NuqSize maskSize, float delta, uint8_t valGT,
                                            uint8_t valLE, NuqBorderType borderType,
-                                           uint8_t borderValue, uint8_t* buffer) {
+                                           uint8_t borderValue, void* buffer) {
   return nuqiThresholdAdaptiveBox_8u_C1R(srcDst, srcDstStep, srcDst, srcDstStep, size, maskSize,
                                          delta, valGT, valLE, borderType, borderValue, buffer);
 }
@@ -184,8 +186,7 @@ NuqStatus nuqiThresholdAdaptiveBox_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep, 
 NuqStatus nuqiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                             int32_t dstStep, NuqSize size, float delta,
                                             uint8_t valGT, uint8_t valLE, NuqBorderType borderType,
-                                            uint8_t borderValue, const uint8_t* spec,
-                                            uint8_t* buffer) {
+                                            uint8_t borderValue, const void* spec, void* buffer) {
   if (NuqStatus status =
           firstError(notNull(src, dst, spec, buffer), notEmpty(size), checkBorder(borderType))) {
     return status;
@@ -208,7 +209,7 @@ NuqStatus nuqiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStep,
 NuqStatus nuqiThresholdAdaptiveGauss_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize size,
                                              float delta, uint8_t valGT, uint8_t valLE,
                                              NuqBorderType borderType, uint8_t borderValue,
-                                             const uint8_t* spec, uint8_t* buffer) {
+                                             const void* spec, void* buffer) {
   return nuqiThresholdAdaptiveGauss_8u_C1R(srcDst, srcDstStep, srcDst, srcDstStep, size, delta,
                                            valGT, valLE, borderType, borderValue, spec, buffer);
 }

@@ -100,7 +100,7 @@ static void blurAndRestore(const Picture& src, const Picture& dst) {
   const NuqSize room = {src.size.width + side - 1, src.size.height + side - 1};
   nuqiDeconvLRGetSize_32f(3, side, room, &stateSize);
   std::vector<char> memory(stateSize);
-  auto* const state = reinterpret_cast<NuqDeconvLrState*>(memory.data());
+  void* const state = memory.data();
   const std::vector<float> kernel(3 * side * side, 1.0f / (side * side));
   nuqiDeconvLRInit_32f_C3R(state, kernel.data(), side, room, 0.01f);
   std::vector<float> image(3 * src.size.width * src.size.height);

@@ -328,7 +328,7 @@ NuqStatus getSizes(NuqBilateralKind filterKind, const Region& region, int32_t ra
 template <typename Count>
 NuqStatus buildSpec(NuqBilateralKind filterKind, const Region& region, int32_t radius,
                     NuqDataType dataType, int32_t channels, NuqNormType distanceMethod,
-                    float valueVariance, float positionVariance, uint8_t* memory) {
+                    float valueVariance, float positionVariance, void* memory) {
   if (NuqStatus status = firstError(
           notNull(memory),
           checkArguments(filterKind, region, radius, dataType, channels, distanceMethod))) {
@@ -338,8 +338,9 @@ NuqStatus buildSpec(NuqBilateralKind filterKind, const Region& region, int32_t r
   if (NuqStatus status = reportSize(specBytes<Count>(radius, dataType, channels), &bytes)) {
     return status;
   }
-  auto* const spec = alignedUp<BilateralSpec<Count>>(memory + 1, 8);
-  *memory = static_cast<uint8_t>(reinterpret_cast<uint8_t*>(spec) - memory);
+  auto* const first = static_cast<uint8_t*>(memory);
+  auto* const spec = alignedUp<BilateralSpec<Count>>(first + 1, 8);
+  *first = static_cast<uint8_t>(reinterpret_cast<uint8_t*>(spec) - first);
   *spec = {0,        filterKind, distanceMethod, dataType,
            channels, radius,     valueVariance,  positionVariance};
 
@@ -372,9 +373,10 @@ NuqStatus buildSpec(NuqBilateralKind filterKind, const Region& region, int32_t r
 
 // Null unless the memory holds such a spec.
 template <typename Count>
-const BilateralSpec<Count>* specAt(const uint8_t* memory, NuqDataType dataType, int32_t channels) {
-  if (*memory < 1 || *memory > 8) return nullptr;
-  const auto* const spec = reinterpret_cast<const BilateralSpec<Count>*>(memory + *memory);
+const BilateralSpec<Count>* specAt(const void* memory, NuqDataType dataType, int32_t channels) {
+  const auto* const first = static_cast<const uint8_t*>(memory);
+  if (*first < 1 || *first > 8) return nullptr;
+  const auto* const spec = reinterpret_cast<const BilateralSpec<Count>*>(first + *first);
   const bool isRight = reinterpret_cast<uintptr_t>(spec) % 8 == 0 && spec->id == bilateralId &&
                        spec->filterKind == nuqBilateralGauss && spec->distanceMethod == nuqNormL1 &&
                        spec->dataType == dataType && spec->channels == channels &&
@@ -384,8 +386,8 @@ const BilateralSpec<Count>* specAt(const uint8_t* memory, NuqDataType dataType, 
 
 template <typename Count, Layout layout, typename T>
 NuqStatus filterBilateral(Image<const T> src, Image<T> dst, const Region& region,
-                          NuqBorderType type, const T* value, const uint8_t* specMemory,
-                          uint8_t* buffer) {
+                          NuqBorderType type, const T* value, const void* specMemory,
+                          void* buffer) {
   constexpr int channels = elementsOf(layout);
   if (NuqStatus status =
           firstError(notNull(src.pixels, dst.pixels, specMemory, buffer),
@@ -429,14 +431,14 @@ using namespace nuqi;
   NuqStatus nuqiFilterBilateralBorderInit##suffix(                                                \
       NuqBilateralKind filterKind, Size roiSize, int32_t radius, NuqDataType dataType,            \
       int32_t numChannels, NuqNormType distanceMethod, float valueVariance,                       \
-      float positionVariance, uint8_t* spec) {                                                    \
+      float positionVariance, void* spec) {                                                       \
     return buildSpec<Count>(filterKind, roiSize, radius, dataType, numChannels, distanceMethod,   \
                             valueVariance, positionVariance, spec);                               \
   }
 #define FORM(code, T, layout, suffix, Size, Count)                                                \
   NuqStatus nuqiFilterBilateralBorder_##code##_##layout##R##suffix(                               \
       const T* src, Count srcStep, T* dst, Count dstStep, Size roiSize, NuqBorderType borderType, \
-      const T* borderValue, const uint8_t* spec, uint8_t* buffer) {                               \
+      const T* borderValue, const void* spec, void* buffer) {                                     \
     return filterBilateral<Count, Layout::layout, T>({src, srcStep}, {dst, dstStep}, roiSize,     \
                                                      borderType, borderValue, spec, buffer);      \
   }

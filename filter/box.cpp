@@ -149,7 +149,7 @@ NUQI_ALIAS(nuqiSumWindowGetBufferSize, nuqiFilterBoxBorderGetBufferSize);
 #define FORM(code, T, layout)                                                                    \
   NuqStatus nuqiFilterBoxBorder_##code##_##layout##R(                                            \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize, \
-      NuqBorderType borderType, const T* borderValue, uint8_t* buffer) {                         \
+      NuqBorderType borderType, const T* borderValue, void* buffer) {                            \
     return filterBox<Layout::layout, T>(                                                         \
         {{src, srcStep}, {dst, dstStep}, roiSize, maskSize, borderType, borderValue}, buffer);   \
   }

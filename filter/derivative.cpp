@@ -59,7 +59,7 @@ NuqStatus checkAlignment(const Image<T>& image) {
 
 template <typename T, typename Result>
 NuqStatus check(const Image<const T>& src, const Image<Result>& dst, const Region& region,
-                bool isKnownMask, NuqBorderType borderType, const uint8_t* buffer) {
+                bool isKnownMask, NuqBorderType borderType, const void* buffer) {
   return firstError(
       notNull(src.pixels, dst.pixels, buffer), notEmpty(region), checkAlignment(src),
       checkAlignment(dst), isKnownMask ? nuqOk : nuqErrMaskSize,
@@ -68,7 +68,7 @@ NuqStatus check(const Image<const T>& src, const Image<Result>& dst, const Regio
 
 template <typename Filter, typename T, typename Result>
 void run(Image<const T> src, Image<Result> dst, const Region& region, const Border<T>& border,
-         uint8_t* buffer) {
+         void* buffer) {
   if constexpr (std::is_integral_v<T>) {
     derivative::filterIntegers<Filter>(src, dst, region, border, buffer);
   } else {
@@ -87,7 +87,7 @@ void run(Image<const T> src, Image<Result> dst, const Region& region, const Bord
 
 template <typename Filter, typename T, typename Result>
 NuqStatus derive(Image<const T> src, Image<Result> dst, const Region& region, NuqMaskSize mask,
-                 NuqBorderType borderType, T borderValue, uint8_t* buffer) {
+                 NuqBorderType borderType, T borderValue, void* buffer) {
   const bool isLarge = hasLargeMask<Filter> && mask == nuqMask5x5;
   const bool isKnownMask = mask == nuqMask3x3 || isLarge;
   if (NuqStatus status = check(src, dst, region, isKnownMask, borderType, buffer)) return status;
@@ -155,8 +155,7 @@ void subtractNeighbours(Image<const T> src, Image<Result> dst, const Region& reg
 
 template <Roberts direction, typename T, typename Result>
 NuqStatus filterRoberts(Image<const T> src, Image<Result> dst, const Region& region,
-                        NuqMaskSize mask, NuqBorderType borderType, T borderValue,
-                        uint8_t* buffer) {
+                        NuqMaskSize mask, NuqBorderType borderType, T borderValue, void* buffer) {
   const bool isKnownMask = mask == nuqMask3x3;
   if (NuqStatus status = check(src, dst, region, isKnownMask, borderType, buffer)) return status;
   subtractNeighbours<direction>(src, dst, region, {borderType, &borderValue});
@@ -231,7 +230,7 @@ SAME_QUERY(RobertsUp, RobertsDown);
 #define FORM(name, function, code, T, Result)                                                 \
   NuqStatus nuqiFilter##name##Border_##code##_C1R(                                            \
       const T* src, int32_t srcStep, Result* dst, int32_t dstStep, NuqSize roiSize,           \
-      NuqMaskSize mask, NuqBorderType borderType, T borderValue, uint8_t* buffer) {           \
+      NuqMaskSize mask, NuqBorderType borderType, T borderValue, void* buffer) {              \
     return function(Image<const T>{src, srcStep}, Image<Result>{dst, dstStep}, roiSize, mask, \
                     borderType, borderValue, buffer);                                         \
   }

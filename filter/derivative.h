@@ -40,7 +40,7 @@ NUQI_INLINE void inPieces(int64_t width, Run run) {
 // Sums of 8u pixels fit into 16 bits, those of 16s pixels are saturated in the end.
 template <typename Filter, typename T>
 void filterIntegers(Image<const T> src, Image<int16_t> dst, const Region& region,
-                    const Border<T>& border, uint8_t* buffer) {
+                    const Border<T>& border, void* buffer) {
   using Sum = Wide<T>;
   constexpr int side = Filter::side;
   const Mask mask(side, side);
@@ -117,7 +117,7 @@ template <typename Filter>
 class FloatRing {
  public:
   FloatRing(Image<const float> src, Image<float> dst, const Region& region,
-            const Border<float>& border, uint8_t* buffer)
+            const Border<float>& border, void* buffer)
       : src_(src),
         dst_(dst),
         region_(region),

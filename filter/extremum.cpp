@@ -197,7 +197,7 @@ NuqStatus checkMask(const Mask& mask) {
 
 template <typename Extreme, Layout layout, typename T>
 NuqStatus filterExtremum(Image<const T> src, Image<T> dst, const Region& region, const Mask& mask,
-                         NuqBorderType type, const T* value, uint8_t* buffer) {
+                         NuqBorderType type, const T* value, void* buffer) {
   const bool isConstant = (type & ~nuqBorderInMemoryAll) == nuqBorderConstant;
   if (NuqStatus status =
           firstError(notNull(src.pixels, dst.pixels, buffer), notEmpty(region), checkMask(mask),
@@ -272,7 +272,7 @@ NUQI_ALIAS(nuqiFilterMinBorderGetBufferSize, nuqiFilterMaxBorderGetBufferSize);
 #define FORM(name, Extreme, code, T, layout, Value, address)                                     \
   NuqStatus nuqiFilter##name##Border_##code##_##layout##R(                                       \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize, \
-      NuqBorderType borderType, Value borderValue, uint8_t* buffer) {                            \
+      NuqBorderType borderType, Value borderValue, void* buffer) {                               \
     return filterExtremum<Extreme, Layout::layout, T>({src, srcStep}, {dst, dstStep}, roiSize,   \
                                                       maskSize, borderType, address, buffer);    \
   }

@@ -126,8 +126,7 @@ constexpr NuqDataType dataTypeOf = std::is_same_v<T, uint8_t>    ? nuqDataType8u
 // What the initialisations have in common. Coefficients are converted from those that are given.
 template <typename C, typename Given, typename Convert>
 void buildSpec(const Given* kernel, const Mask& mask, int32_t divisor, NuqDataType dataType,
-               int32_t channels, NuqRoundMode roundMode, NuqFilterBorderSpec* memory,
-               Convert convert) {
+               int32_t channels, NuqRoundMode roundMode, void* memory, Convert convert) {
   constexpr bool isWhole = std::is_same_v<C, int16_t>;
   FilterSpec& spec = *alignedUp<FilterSpec>(memory, alignof(FilterSpec));
   spec = {.dataType = dataType,
@@ -155,7 +154,7 @@ void buildSpec(const Given* kernel, const Mask& mask, int32_t divisor, NuqDataTy
 
 template <typename T, int channels>
 NuqStatus filterBorder(Image<const T> src, Image<T> dst, const Region& region, NuqBorderType type,
-                       const T* value, const NuqFilterBorderSpec* memory, uint8_t* buffer) {
+                       const T* value, const void* memory, void* buffer) {
   constexpr Layout layout = channels == 1 ? Layout::C1 : channels == 3 ? Layout::C3 : Layout::C4;
   constexpr bool takesWholeCoefficients =
       sizeof(T) == 1 || (std::is_same_v<T, int16_t> && channels == 1);
@@ -220,7 +219,7 @@ NuqStatus nuqiFilterBorderGetSize(NuqSize kernelSize, NuqSize roiSize, NuqDataTy
 
 NuqStatus nuqiFilterBorderInit_16s(const int16_t* kernel, NuqSize kernelSize, int32_t divisor,
                                    NuqDataType dataType, int32_t numChannels,
-                                   NuqRoundMode roundMode, NuqFilterBorderSpec* spec) {
+                                   NuqRoundMode roundMode, void* spec) {
   if (NuqStatus status =
           firstError(notNull(kernel, spec), notEmpty(kernelSize),
                      dataType == nuqDataType32f ? nuqErrDataType : nuqOk,
@@ -244,8 +243,7 @@ NuqStatus nuqiFilterBorderInit_16s(const int16_t* kernel, NuqSize kernelSize, in
 }
 
 NuqStatus nuqiFilterBorderInit_32f(const float* kernel, NuqSize kernelSize, NuqDataType dataType,
-                                   int32_t numChannels, NuqRoundMode roundMode,
-                                   NuqFilterBorderSpec* spec) {
+                                   int32_t numChannels, NuqRoundMode roundMode, void* spec) {
   if (NuqStatus status =
           firstError(notNull(kernel, spec), notEmpty(kernelSize),
                      knownTypes(dataType, nuqDataType32f, numChannels), knownRounding(roundMode))) {
@@ -256,8 +254,7 @@ NuqStatus nuqiFilterBorderInit_32f(const float* kernel, NuqSize kernelSize, NuqD
 }
 
 NuqStatus nuqiFilterBorderInit_64f(const double* kernel, NuqSize kernelSize, NuqDataType dataType,
-                                   int32_t numChannels, NuqRoundMode roundMode,
-                                   NuqFilterBorderSpec* spec) {
+                                   int32_t numChannels, NuqRoundMode roundMode, void* spec) {
   const bool isNearest = (roundMode & ~nuqRoundAccurate) == nuqRoundNearestEven;
   if (NuqStatus status = firstError(notNull(kernel, spec), notEmpty(kernelSize),
                                     knownTypes(dataType, nuqDataType64f, numChannels),
@@ -268,7 +265,7 @@ NuqStatus nuqiFilterBorderInit_64f(const double* kernel, NuqSize kernelSize, Nuq
   return nuqOk;
 }
 
-NuqStatus nuqiFilterBorderSetMode(NuqHint hint, int32_t offset, NuqFilterBorderSpec* memory) {
+NuqStatus nuqiFilterBorderSetMode(NuqHint hint, int32_t offset, void* memory) {
   if (memory == nullptr) return nuqErrNullPointer;
   FilterSpec& spec = *alignedUp<FilterSpec>(memory, alignof(FilterSpec));
   if (spec.id != filterSpecId) return nuqErrSpecMismatch;
@@ -292,7 +289,7 @@ NuqStatus nuqiFilterGetBufSize_64f_C1R(NuqSize kernelSize, int32_t roiWidth, int
 
 NuqStatus nuqiFilter_64f_C1R(const double* src, int32_t srcStep, double* dst, int32_t dstStep,
                              NuqSize roiSize, const double* kernel, NuqSize kernelSize,
-                             NuqPoint anchor, uint8_t* buffer) {
+                             NuqPoint anchor, void* buffer) {
   const Mask mask(kernelSize);
   const Region region(roiSize);
   if (NuqStatus status = firstError(
@@ -312,8 +309,7 @@ NuqStatus nuqiFilter_64f_C1R(const double* src, int32_t srcStep, double* dst, in
 #define FILTER(code, T, channels)                                                         \
   NuqStatus nuqiFilterBorder_##code##_C##channels##R(                                     \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize,            \
-      NuqBorderType borderType, const T* borderValue, const NuqFilterBorderSpec* spec,    \
-      uint8_t* buffer) {                                                                  \
+      NuqBorderType borderType, const T* borderValue, const void* spec, void* buffer) {   \
     return filterBorder<T, channels>({src, srcStep}, {dst, dstStep}, roiSize, borderType, \
                                      borderValue, spec, buffer);                          \
   }

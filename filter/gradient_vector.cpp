@@ -275,7 +275,7 @@ class Gradients {
 
 template <typename Operator, Layout layout, typename T, typename D>
 void filter(Image<const T> src, const Results<D>& results, const Region& region, NuqNormType norm,
-            const Border<T>& border, uint8_t* buffer) {
+            const Border<T>& border, void* buffer) {
   using Rows = Gradients<Operator, elementsOf(layout), T, D>;
   const Mask mask(Rows::side, Rows::side);
   filterParts(layout, src, region, border, mask, reinterpret_cast<T*>(buffer),
@@ -314,7 +314,7 @@ NuqStatus checkMask(NuqMaskSize mask) {
 template <typename Family, Layout layout, typename T, typename D>
 NuqStatus computeGradients(Image<const T> src, const Results<D>& results, NuqSize roiSize,
                            NuqMaskSize mask, NuqNormType norm, NuqBorderType borderType,
-                           const T* borderValue, uint8_t* buffer) {
+                           const T* borderValue, void* buffer) {
   const Region region(roiSize);
   if (NuqStatus status = firstError(
           knownBorder(borderType, nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant),
@@ -337,7 +337,7 @@ NuqStatus computeGradients(Image<const T> src, const Results<D>& results, NuqSiz
 
 template <typename T, typename D>
 NuqStatus filterSobel(Image<const T> src, Image<D> dst, NuqSize roiSize, NuqMaskSize mask,
-                      NuqNormType norm, NuqBorderType borderType, T borderValue, uint8_t* buffer) {
+                      NuqNormType norm, NuqBorderType borderType, T borderValue, void* buffer) {
   const auto isAligned = [](const auto& image) {
     return image.step % static_cast<int64_t>(sizeof(*image.pixels)) == 0;
   };
@@ -399,7 +399,7 @@ NuqStatus nuqiFilterSobelGetBufferSize(NuqSize roiSize, NuqMaskSize maskSize, Nu
       const T* src, int32_t srcStep, D* gx, int32_t gxStep, D* gy, int32_t gyStep, D* magnitude, \
       int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,                   \
       NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, Value borderValue,   \
-      uint8_t* buffer) {                                                                         \
+      void* buffer) {                                                                            \
     return computeGradients<name, Layout::layout, T, D>(                                         \
         {src, srcStep},                                                                          \
         {{gx, gxStep}, {gy, gyStep}, {magnitude, magnitudeStep}, {angle, angleStep}}, roiSize,   \
@@ -422,7 +422,7 @@ FAMILY(Sobel)
   NuqStatus nuqiFilterSobel_##code##_C1R(const T* src, int32_t srcStep, D* dst, int32_t dstStep, \
                                          NuqSize roiSize, NuqMaskSize maskSize,                  \
                                          NuqNormType normType, NuqBorderType borderType,         \
-                                         T borderValue, uint8_t* buffer) {                       \
+                                         T borderValue, void* buffer) {                          \
     return filterSobel<T, D>({src, srcStep}, {dst, dstStep}, roiSize, maskSize, normType,        \
                              borderType, borderValue, buffer);                                   \
   }

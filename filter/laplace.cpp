@@ -300,7 +300,7 @@ using Sharpen3x3 = Around3x3<17, true>;
 
 template <typename Filter, Layout layout, typename T>
 void filter(Image<const T> src, Image<T> dst, const Region& region, const Border<T>& border,
-            uint8_t* buffer) {
+            void* buffer) {
   constexpr int64_t n = elementsOf(layout);
   const Mask mask(Filter::side, Filter::side);
   BufferAreas areas(buffer, 32);
@@ -320,7 +320,7 @@ template <typename Small, typename Large>
 struct Family {
   template <Layout layout, typename T>
   static NuqStatus run(Image<const T> src, Image<T> dst, const Region& region, NuqMaskSize mask,
-                       NuqBorderType type, const T* value, uint8_t* buffer) {
+                       NuqBorderType type, const T* value, void* buffer) {
     constexpr bool hasLarge = !std::is_same_v<Large, None>;
     const bool isLarge = hasLarge && mask == nuqMask5x5;
     const bool looksAtValue =
@@ -403,7 +403,7 @@ NuqStatus nuqiFilterSharpenBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask
 #define FORM(name, code, T, layout, Value, address)                                                \
   NuqStatus nuqiFilter##name##Border_##code##_##layout##R(                                         \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqMaskSize mask,   \
-      NuqBorderType borderType, Value borderValue, uint8_t* buffer) {                              \
+      NuqBorderType borderType, Value borderValue, void* buffer) {                                 \
     return name::run<Layout::layout, T>({src, srcStep}, {dst, dstStep}, roiSize, mask, borderType, \
                                         address, buffer);                                          \
   }

@@ -88,7 +88,7 @@ void filterMedian(Image<const T> src, Image<T> dst, const Region& region, const 
 
 template <Layout layout, typename T>
 NuqStatus filterWithBorder(Image<const T> src, Image<T> dst, const Region& region, const Mask& mask,
-                           NuqBorderType type, const T* value, uint8_t* buffer) {
+                           NuqBorderType type, const T* value, void* buffer) {
   const bool isOneChannel = layout == Layout::C1;
   const auto isWhole = [](int64_t step) { return step % static_cast<int64_t>(sizeof(T)) == 0; };
   const bool isConstant = (type & ~nuqBorderInMemoryAll) == nuqBorderConstant;
@@ -106,7 +106,7 @@ NuqStatus filterWithBorder(Image<const T> src, Image<T> dst, const Region& regio
 // All pixels under the mask are in memory.
 template <Layout layout, typename T>
 NuqStatus filterAtAnchor(Image<const T> src, Image<T> dst, const Region& region, Mask mask,
-                         NuqPoint anchor, uint8_t* buffer) {
+                         NuqPoint anchor, void* buffer) {
   const auto isOutside = [](int64_t place, int64_t size) { return place < 0 || place >= size; };
   const bool isAnchorOutside = isOutside(anchor.x, mask.width) || isOutside(anchor.y, mask.height);
   constexpr bool isDouble = std::is_same_v<T, double>;
@@ -279,7 +279,7 @@ NuqStatus nuqiFilterMedianGetBufferSize_64f(NuqSize roiSize, NuqSize maskSize, i
 #define BORDER_FORM(code, T, layout, Value, address)                                              \
   NuqStatus nuqiFilterMedianBorder_##code##_##layout##R(                                          \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize,  \
-      NuqBorderType borderType, Value borderValue, uint8_t* buffer) {                             \
+      NuqBorderType borderType, Value borderValue, void* buffer) {                                \
     return filterWithBorder<Layout::layout, T>({src, srcStep}, {dst, dstStep}, roiSize, maskSize, \
                                                borderType, address, buffer);                      \
   }
@@ -299,7 +299,7 @@ NuqStatus nuqiFilterMedianGetBufferSize_64f(NuqSize roiSize, NuqSize maskSize, i
 #define ANCHOR_FORM(code, T, layout)                                                             \
   NuqStatus nuqiFilterMedian_##code##_##layout##R(                                               \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize, \
-      NuqPoint anchor, uint8_t* buffer) {                                                        \
+      NuqPoint anchor, void* buffer) {                                                           \
     return filterAtAnchor<Layout::layout, T>({src, srcStep}, {dst, dstStep}, roiSize, maskSize,  \
                                              anchor, buffer);                                    \
   }

@@ -53,7 +53,7 @@ using namespace nuqi;
 #define FORM(codes, T, D, layout)                                                                 \
   NuqStatus nuqiSumWindow_##codes##_##layout##R(                                                  \
       const T* src, int32_t srcStep, D* dst, int32_t dstStep, NuqSize dstRoiSize,                 \
-      NuqSize maskSize, NuqBorderType borderType, const T* borderValue, uint8_t* buffer) {        \
+      NuqSize maskSize, NuqBorderType borderType, const T* borderValue, void* buffer) {           \
     return sumWindow<Layout::layout, T, D>(                                                       \
         {{src, srcStep}, {dst, dstStep}, dstRoiSize, maskSize, borderType, borderValue}, buffer); \
   }

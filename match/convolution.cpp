@@ -130,13 +130,13 @@ ByteCount Plan::bytesOfDirectSums(NuqDataType type, int32_t channels) {
 
 // One channel of 32f or 16s, valid: the general filter, with the kernel turned by half a circle.
 NuqStatus filter(const float* src, int32_t srcStep, Image<float> dst, NuqSize size,
-                 const NuqFilterBorderSpec* spec, uint8_t* buffer) {
+                 const void* spec, void* buffer) {
   const float border = 0;
   return nuqiFilterBorder_32f_C1R(src, srcStep, dst.pixels, static_cast<int32_t>(dst.step), size,
                                   nuqBorderInMemoryAll, &border, spec, buffer);
 }
 NuqStatus filter(const int16_t* src, int32_t srcStep, Image<int16_t> dst, NuqSize size,
-                 const NuqFilterBorderSpec* spec, uint8_t* buffer) {
+                 const void* spec, void* buffer) {
   const int16_t border = 0;
   return nuqiFilterBorder_16s_C1R(src, srcStep, dst.pixels, static_cast<int32_t>(dst.step), size,
                                   nuqBorderInMemoryAll, &border, spec, buffer);
@@ -157,7 +157,7 @@ NuqStatus filterWithRows(const Convolution<T>& convolution, int64_t first, int64
       turned[y * width + x] = static_cast<float>(loadElement(row + width - 1 - x)) * scale;
     }
   }
-  auto* const filterSpec = reinterpret_cast<NuqFilterBorderSpec*>(spec);
+  void* const filterSpec = spec;
   constexpr NuqDataType type = sizeof(T) == 4 ? nuqDataType32f : nuqDataType16s;
   const NuqSize mask = {static_cast<int32_t>(width), static_cast<int32_t>(rows)};
   if (NuqStatus status =
@@ -170,14 +170,13 @@ NuqStatus filterWithRows(const Convolution<T>& convolution, int64_t first, int64
 }
 
 template <typename T>
-NuqStatus convolveWithFilter(const Convolution<T>& convolution, const Plan& plan, uint8_t* buffer) {
+NuqStatus convolveWithFilter(const Convolution<T>& convolution, const Plan& plan, void* buffer) {
   return filterWithRows(convolution, 0, plan.kernel.height, convolution.dst,
                         BufferAreas(buffer, 64), plan);
 }
 
 // Large kernels with few results go through it row by row.
-NuqStatus convolveRowByRow(const Convolution<float>& convolution, const Plan& plan,
-                           uint8_t* buffer) {
+NuqStatus convolveRowByRow(const Convolution<float>& convolution, const Plan& plan, void* buffer) {
   const NuqSize size = sizeOf(plan.dst);
   const auto dstStep = static_cast<int32_t>(convolution.dst.step);
   nuqiSet_32f_C1R(0, convolution.dst.pixels, dstStep, size);
@@ -216,7 +215,7 @@ void storeTile(const float* sums, T* dst, int64_t count, float scale) {
 
 template <typename T>
 NuqStatus convolveThroughFourier(const Convolution<T>& convolution, int channels, const Plan& plan,
-                                 uint8_t* buffer) {
+                                 void* buffer) {
   BufferAreas areas(buffer, 64);
   const TileSizes& sizes = plan.tiles;
   const Region tileSize = sizes.tile();
@@ -256,7 +255,7 @@ NuqStatus convolveThroughFourier(const Convolution<T>& convolution, int channels
 // ---- Direct sums -------------------------------------------------------------------------------
 
 NuqStatus convolveDirectly(const Convolution<float>& convolution, int channels, const Plan& plan,
-                           uint8_t* buffer) {
+                           void* buffer) {
   if (channels == 1 && !plan.isFull) {
     return (plan.method == Method::Direct ? convolveWithFilter<float> : convolveRowByRow)(
         convolution, plan, buffer);
@@ -266,7 +265,7 @@ NuqStatus convolveDirectly(const Convolution<float>& convolution, int channels, 
 }
 
 NuqStatus convolveDirectly(const Convolution<int16_t>& convolution, int channels, const Plan& plan,
-                           uint8_t* buffer) {
+                           void* buffer) {
   if (channels == 1 && !plan.isFull) {
     if (plan.method == Method::Direct) return convolveWithFilter(convolution, plan, buffer);
     ownConvolveSmallResult_16s(convolution);
@@ -277,14 +276,14 @@ NuqStatus convolveDirectly(const Convolution<int16_t>& convolution, int channels
 }
 
 NuqStatus convolveDirectly(const Convolution<uint8_t>& convolution, int channels, const Plan& plan,
-                           uint8_t*) {
+                           void*) {
   ownConvolve_8u(convolution, channels, plan.method == Method::DirectSmallResult);
   return nuqOk;
 }
 
 template <int channels, typename T>
 NuqStatus convolve(Image<const T> src1, NuqSize size1, Image<const T> src2, NuqSize size2,
-                   Image<T> dst, int32_t divisor, NuqAlgorithmType algorithmType, uint8_t* buffer) {
+                   Image<T> dst, int32_t divisor, NuqAlgorithmType algorithmType, void* buffer) {
   if (NuqStatus status = firstError(notNull(src1.pixels, src2.pixels, dst.pixels), notEmpty(size1),
                                     notEmpty(size2), positiveSteps(src1.step, src2.step, dst.step),
                                     notNull(buffer), divisor == 0 ? nuqErrFilterDivisor : nuqOk)) {
@@ -317,14 +316,14 @@ using namespace nuqi;
   NuqStatus nuqiConv_##type##_##layout##R(const T* src1, int32_t src1Step, NuqSize src1Size, \
                                           const T* src2, int32_t src2Step, NuqSize src2Size, \
                                           T* dst, int32_t dstStep, int32_t divisor,          \
-                                          NuqAlgorithmType algType, uint8_t* buffer) {       \
+                                          NuqAlgorithmType algType, void* buffer) {          \
     return convolve<channels, T>({src1, src1Step}, src1Size, {src2, src2Step}, src2Size,     \
                                  {dst, dstStep}, divisor, algType, buffer);                  \
   }
 #define CONVOLVE_FLOATS(layout, channels)                                                         \
   NuqStatus nuqiConv_32f_##layout##R(                                                             \
       const float* src1, int32_t src1Step, NuqSize src1Size, const float* src2, int32_t src2Step, \
-      NuqSize src2Size, float* dst, int32_t dstStep, NuqAlgorithmType algType, uint8_t* buffer) { \
+      NuqSize src2Size, float* dst, int32_t dstStep, NuqAlgorithmType algType, void* buffer) {    \
     return convolve<channels, float>({src1, src1Step}, src1Size, {src2, src2Step}, src2Size,      \
                                      {dst, dstStep}, 1, algType, buffer);                         \
   }

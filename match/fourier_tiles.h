@@ -35,8 +35,7 @@ struct TileSizes {
 
 class TileTransform {
  public:
-  TileTransform(const TileSizes& sizes, int channels, uint8_t* spec, uint8_t* scratch,
-                uint8_t* work)
+  TileTransform(const TileSizes& sizes, int channels, void* spec, void* scratch, void* work)
       : size_{1 << sizes.orderX, 1 << sizes.orderY},
         layout_(channels == 1   ? Layout::C1
                 : channels == 3 ? Layout::C3

@@ -173,7 +173,7 @@ struct Match {
 // ---- Through the Fourier transform -------------------------------------------------------------
 
 template <typename T, typename Result>
-NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, uint8_t* buffer) {
+NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, void* buffer) {
   BufferAreas areas(buffer, 64);
   const TileSizes& sizes = plan.tiles;
   const Region tileSize = sizes.tile();
@@ -274,7 +274,7 @@ void sumProducts(const Convolution<uint8_t>& convolution, int32_t* sums) {
 }
 
 template <typename T, typename Result>
-void matchDirectly(const Match<T, Result>& match, const Plan& plan, uint8_t* buffer) {
+void matchDirectly(const Match<T, Result>& match, const Plan& plan, void* buffer) {
   const int64_t width = plan.tpl.width, height = plan.tpl.height, places = plan.dst.width;
   BufferAreas areas(buffer, 64);
   auto* const columns = areas.take<double>(2 * plan.image.width);
@@ -322,7 +322,7 @@ void matchDirectly(const Match<T, Result>& match, const Plan& plan, uint8_t* buf
 template <Measure measure, typename T, typename Result>
 NuqStatus matchTemplate(Image<const T> image, NuqSize imageSize, Image<const T> tpl,
                         NuqSize templateSize, Image<Result> dst, int32_t scaleFactor,
-                        NuqAlgorithmType type, uint8_t* buffer) {
+                        NuqAlgorithmType type, void* buffer) {
   if (NuqStatus status = firstError(notNull(image.pixels, tpl.pixels, dst.pixels),
                                     checkSizes(imageSize, templateSize),
                                     positiveSteps(image.step, tpl.step, dst.step), notNull(buffer),
@@ -362,7 +362,7 @@ using namespace nuqi;
 #define MATCH(name, measure, T, Result)                                                        \
   NuqStatus nuqi##name(const T* src, int32_t srcStep, NuqSize srcSize, const T* tpl,           \
                        int32_t tplStep, NuqSize tplSize, Result* dst, int32_t dstStep,         \
-                       NuqAlgorithmType algType, uint8_t* buffer) {                            \
+                       NuqAlgorithmType algType, void* buffer) {                               \
     return matchTemplate<measure, T, Result>({src, srcStep}, srcSize, {tpl, tplStep}, tplSize, \
                                              {dst, dstStep}, 0, algType, buffer);              \
   }
@@ -373,7 +373,7 @@ using namespace nuqi;
   NuqStatus nuqi##name##_8u_C1RSfs(const uint8_t* src, int32_t srcStep, NuqSize srcSize,           \
                                    const uint8_t* tpl, int32_t tplStep, NuqSize tplSize,           \
                                    uint8_t* dst, int32_t dstStep, int32_t scaleFactor,             \
-                                   NuqAlgorithmType algType, uint8_t* buffer) {                    \
+                                   NuqAlgorithmType algType, void* buffer) {                       \
     return matchTemplate<measure, uint8_t, uint8_t>({src, srcStep}, srcSize, {tpl, tplStep},       \
                                                     tplSize, {dst, dstStep}, scaleFactor, algType, \
                                                     buffer);                                       \

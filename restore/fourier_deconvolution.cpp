@@ -77,8 +77,8 @@ void buildFilter(const State& state, int64_t channel, NuqComplex32f* spectrum) {
   nuqiCplxExtendToPack_32fc32f_C1R(spectrum, 2 * step, {side, side}, state.filter(channel), step);
 }
 
-NuqStatus buildState(int64_t channels, NuqDeconvFftState* memory, const float* kernel,
-                     int32_t kernelSize, int32_t order, float threshold) {
+NuqStatus buildState(int64_t channels, void* memory, const float* kernel, int32_t kernelSize,
+                     int32_t order, float threshold) {
   Sizes sizes;
   if (NuqStatus status =
           firstError(notNull(kernel, memory), atLeastOne(kernelSize),
@@ -104,7 +104,7 @@ NuqStatus buildState(int64_t channels, NuqDeconvFftState* memory, const float* k
 // ---- Calls -------------------------------------------------------------------------------------
 
 NuqStatus deconvolve(int64_t channels, Image<const float> src, Image<float> dst,
-                     const Region& region, NuqDeconvFftState* memory) {
+                     const Region& region, void* memory) {
   if (NuqStatus status = checkDeconvolution(src, dst, region, channels, memory)) return status;
   const State& state = *alignedUp<const State>(memory, 64);
   const auto step = static_cast<int32_t>(4 * state.length());
@@ -143,16 +143,14 @@ NuqStatus nuqiDeconvFFTGetSize_32f(int32_t numChannels, int32_t kernelSize, int3
   return status;
 }
 
-#define DECONVOLUTION(channels)                                                                 \
-  NuqStatus nuqiDeconvFFTInit_32f_C##channels##R(NuqDeconvFftState* state, const float* kernel, \
-                                                 int32_t kernelSize, int32_t fftOrder,          \
-                                                 float threshold) {                             \
-    return buildState(channels, state, kernel, kernelSize, fftOrder, threshold);                \
-  }                                                                                             \
-  NuqStatus nuqiDeconvFFT_32f_C##channels##R(const float* src, int32_t srcStep, float* dst,     \
-                                             int32_t dstStep, NuqSize roiSize,                  \
-                                             NuqDeconvFftState* state) {                        \
-    return deconvolve(channels, {src, srcStep}, {dst, dstStep}, roiSize, state);                \
+#define DECONVOLUTION(channels)                                                                  \
+  NuqStatus nuqiDeconvFFTInit_32f_C##channels##R(                                                \
+      void* state, const float* kernel, int32_t kernelSize, int32_t fftOrder, float threshold) { \
+    return buildState(channels, state, kernel, kernelSize, fftOrder, threshold);                 \
+  }                                                                                              \
+  NuqStatus nuqiDeconvFFT_32f_C##channels##R(const float* src, int32_t srcStep, float* dst,      \
+                                             int32_t dstStep, NuqSize roiSize, void* state) {    \
+    return deconvolve(channels, {src, srcStep}, {dst, dstStep}, roiSize, state);                 \
   }
 
 DECONVOLUTION(1)

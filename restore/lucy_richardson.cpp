@@ -25,9 +25,7 @@ struct State : BlurState {
   Image<float> from(int64_t place, float* image) const {
     return {image + place * (imageWidth() + 1), 4 * imageWidth()};
   }
-  NuqFilterBorderSpec* spec(int64_t index) const {
-    return reinterpret_cast<NuqFilterBorderSpec*>(specs + index * specBytes);
-  }
+  void* spec(int64_t index) const { return specs + index * specBytes; }
 };
 
 // ---- Sizes -------------------------------------------------------------------------------------
@@ -75,8 +73,8 @@ void buildFilters(const State& state, int64_t channel, float* turned) {
   }
 }
 
-NuqStatus buildState(int64_t channels, NuqDeconvLrState* memory, const float* kernel,
-                     int32_t kernelSize, NuqSize room, float threshold) {
+NuqStatus buildState(int64_t channels, void* memory, const float* kernel, int32_t kernelSize,
+                     NuqSize room, float threshold) {
   if (NuqStatus status = firstError(notNull(kernel, memory), fits(kernelSize, room),
                                     threshold < 0 ? nuqErrBadArgument : nuqOk)) {
     return status;
@@ -133,7 +131,7 @@ void iterate(const State& state, int64_t channel, const Region& frame) {
 }
 
 NuqStatus deconvolve(int64_t channels, Image<const float> src, Image<float> dst,
-                     const Region& region, int32_t iterations, NuqDeconvLrState* memory) {
+                     const Region& region, int32_t iterations, void* memory) {
   if (NuqStatus status = firstError(checkDeconvolution(src, dst, region, channels, memory),
                                     iterations < 1 ? nuqErrBadArgument : nuqOk)) {
     return status;
@@ -174,14 +172,13 @@ NuqStatus nuqiDeconvLRGetSize_32f(int32_t numChannels, int32_t kernelSize, NuqSi
 }
 
 #define DECONVOLUTION(channels)                                                                \
-  NuqStatus nuqiDeconvLRInit_32f_C##channels##R(NuqDeconvLrState* state, const float* kernel,  \
-                                                int32_t kernelSize, NuqSize maxRoi,            \
-                                                float threshold) {                             \
+  NuqStatus nuqiDeconvLRInit_32f_C##channels##R(                                               \
+      void* state, const float* kernel, int32_t kernelSize, NuqSize maxRoi, float threshold) { \
     return buildState(channels, state, kernel, kernelSize, maxRoi, threshold);                 \
   }                                                                                            \
   NuqStatus nuqiDeconvLR_32f_C##channels##R(const float* src, int32_t srcStep, float* dst,     \
                                             int32_t dstStep, NuqSize roiSize, int32_t numIter, \
-                                            NuqDeconvLrState* state) {                         \
+                                            void* state) {                                     \
     return deconvolve(channels, {src, srcStep}, {dst, dstStep}, roiSize, numIter, state);      \
   }
 

@@ -345,7 +345,7 @@ void filter(Image<const T> src, Image<T> dst, const Region& region, const Mask& 
 
 template <typename T, Layout layout>
 NuqStatus checkAndFilter(Image<const T> src, Image<T> dst, const Region& region, NuqSize maskSize,
-                         NuqPoint anchor, float* levels, uint8_t* buffer) {
+                         NuqPoint anchor, float* levels, void* buffer) {
   const Mask mask = {maskSize.width, maskSize.height};
   if (NuqStatus status = firstError(
           notNull(src.pixels, dst.pixels, levels, buffer), notEmpty(region),
@@ -392,7 +392,7 @@ NuqStatus nuqiFilterWienerGetBufferSize(NuqSize roiSize, NuqSize maskSize, int32
 #define WIENER(code, T, layout)                                                                  \
   NuqStatus nuqiFilterWiener_##code##_##layout##R(                                               \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize, \
-      NuqPoint anchor, float* noise, uint8_t* buffer) {                                          \
+      NuqPoint anchor, float* noise, void* buffer) {                                             \
     return checkAndFilter<T, Layout::layout>({src, srcStep}, {dst, dstStep}, roiSize, maskSize,  \
                                              anchor, noise, buffer);                             \
   }

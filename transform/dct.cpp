@@ -94,7 +94,7 @@ NuqStatus getSizes(NuqSize size, bool hasScratch, int32_t* spec, int32_t* scratc
 
 // ---- Specs -------------------------------------------------------------------------------------
 
-NuqStatus buildSpec(CosineSpec::Id id, NuqDctSpec2D* buffer, NuqSize size, uint8_t* scratch) {
+NuqStatus buildSpec(CosineSpec::Id id, void* buffer, NuqSize size, void* scratch) {
   if (NuqStatus status = firstError(notNull(buffer), notEmpty(size))) return status;
   BufferAreas areas(buffer, 64);
   auto* const spec = areas.take<CosineSpec>(1);
@@ -158,8 +158,7 @@ void transformColumns(const CosinePlan& plan, Fourier::Direction direction, Layo
 }
 
 template <CosineSpec::Id id, Layout layout>
-NuqStatus transform(Image<const float> src, Image<float> dst, const NuqDctSpec2D* buffer,
-                    uint8_t* work) {
+NuqStatus transform(Image<const float> src, Image<float> dst, const void* buffer, void* work) {
   constexpr auto direction = id == CosineSpec::Forward ? Fourier::Forward : Fourier::Inverse;
   constexpr bool checksWorkFirst = id == CosineSpec::Inverse && elementsOf(layout) == 4;
   if (NuqStatus status = firstError(notNull(buffer), checksWorkFirst ? notNull(work) : nuqOk)) {
@@ -189,28 +188,27 @@ NuqStatus transform(Image<const float> src, Image<float> dst, const NuqDctSpec2D
 
 using namespace nuqi;
 
-#define TRANSFORM(name, id, layout)                                                        \
-  NuqStatus nuqiDCT##name##_32f_##layout##R(const float* src, int32_t srcStep, float* dst, \
-                                            int32_t dstStep, const NuqDctSpec2D* spec,     \
-                                            uint8_t* buffer) {                             \
-    return transform<CosineSpec::id, Layout::layout>({src, srcStep}, {dst, dstStep}, spec, \
-                                                     buffer);                              \
+#define TRANSFORM(name, id, layout)                                                            \
+  NuqStatus nuqiDCT##name##_32f_##layout##R(const float* src, int32_t srcStep, float* dst,     \
+                                            int32_t dstStep, const void* spec, void* buffer) { \
+    return transform<CosineSpec::id, Layout::layout>({src, srcStep}, {dst, dstStep}, spec,     \
+                                                     buffer);                                  \
   }
-#define TRANSFORMS(name, id)                                                                    \
-  NuqStatus nuqiDCT##name##GetSize_32f(NuqSize roiSize, int32_t* specSize, int32_t* initSize,   \
-                                       int32_t* bufferSize) {                                   \
-    if (NuqStatus status =                                                                      \
-            firstError(notNull(specSize, initSize, bufferSize), notEmpty(roiSize))) {           \
-      return status;                                                                            \
-    }                                                                                           \
-    return getSizes(roiSize, true, specSize, initSize, bufferSize);                             \
-  }                                                                                             \
-  NuqStatus nuqiDCT##name##Init_32f(NuqDctSpec2D* spec, NuqSize roiSize, uint8_t* initBuffer) { \
-    return buildSpec(CosineSpec::id, spec, roiSize, initBuffer);                                \
-  }                                                                                             \
-  TRANSFORM(name, id, C1)                                                                       \
-  TRANSFORM(name, id, C3)                                                                       \
-  TRANSFORM(name, id, C4)                                                                       \
+#define TRANSFORMS(name, id)                                                                  \
+  NuqStatus nuqiDCT##name##GetSize_32f(NuqSize roiSize, int32_t* specSize, int32_t* initSize, \
+                                       int32_t* bufferSize) {                                 \
+    if (NuqStatus status =                                                                    \
+            firstError(notNull(specSize, initSize, bufferSize), notEmpty(roiSize))) {         \
+      return status;                                                                          \
+    }                                                                                         \
+    return getSizes(roiSize, true, specSize, initSize, bufferSize);                           \
+  }                                                                                           \
+  NuqStatus nuqiDCT##name##Init_32f(void* spec, NuqSize roiSize, void* initBuffer) {          \
+    return buildSpec(CosineSpec::id, spec, roiSize, initBuffer);                              \
+  }                                                                                           \
+  TRANSFORM(name, id, C1)                                                                     \
+  TRANSFORM(name, id, C3)                                                                     \
+  TRANSFORM(name, id, C4)                                                                     \
   TRANSFORM(name, id, AC4)
 
 TRANSFORMS(Fwd, Forward)

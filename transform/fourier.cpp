@@ -97,8 +97,8 @@ void setScales(NuqFftFlag flag, int64_t length, float (&scales)[2]) {
   scales[1] = flag == nuqFftDivideInverse ? whole : flag == nuqFftDivideBySqrt ? root : 1;
 }
 
-NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag flag, uint8_t* buffer,
-                    uint8_t* scratch) {
+NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag flag, void* buffer,
+                    void* scratch) {
   if (NuqStatus status = family.hasOrders ? firstError(checkOrders(axes), notNull(buffer))
                                           : firstError(notNull(buffer), checkLengths(axes))) {
     return status;
@@ -124,7 +124,7 @@ NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag fla
 // The checks of a transform, and then its call with the spec in the caller's buffer.
 template <typename T, typename Run>
 NuqStatus transform(FourierSpec::Id id, Image<const T> src, Image<T> dst, const void* buffer,
-                    uint8_t* work, Run run) {
+                    void* work, Run run) {
   if (buffer == nullptr) return nuqErrNullPointer;
   const FourierSpec& spec = *alignedUp<const FourierSpec>(buffer, 64);
   if (spec.id != id) return nuqErrSpecMismatch;
@@ -138,15 +138,14 @@ NuqStatus transform(FourierSpec::Id id, Image<const T> src, Image<T> dst, const 
 
 template <FourierSpec::Id id, Fourier::Direction direction>
 NuqStatus transformPairs(Image<const NuqComplex32f> src, Image<NuqComplex32f> dst,
-                         const void* buffer, uint8_t* work) {
+                         const void* buffer, void* work) {
   return transform(id, src, dst, buffer, work, [&](const FourierSpec& spec) {
     transformImage(spec, direction, src, dst, work);
   });
 }
 
 template <FourierSpec::Id id, Fourier::Direction direction, Layout layout>
-NuqStatus transformReal(Image<const float> src, Image<float> dst, const void* buffer,
-                        uint8_t* work) {
+NuqStatus transformReal(Image<const float> src, Image<float> dst, const void* buffer, void* work) {
   return transform(id, src, dst, buffer, work, [&](const FourierSpec& spec) {
     constexpr auto function = direction == Fourier::Forward ? transformRealImage : invertRealImage;
     function(spec, layout, src, {0, spec.columns.length}, dst, work);
@@ -158,14 +157,14 @@ NuqStatus transformReal(Image<const float> src, Image<float> dst, const void* bu
 
 using namespace nuqi;
 
-#define FFT_SPEC(name, isReal)                                                                 \
-  NuqStatus nuqiFFTGetSize_##name(int32_t orderX, int32_t orderY, int32_t flag, NuqHint,       \
-                                  int32_t* specSize, int32_t* initSize, int32_t* bufferSize) { \
-    return getSizes(fft, isReal, {orderX, orderY}, flag, specSize, initSize, bufferSize);      \
-  }                                                                                            \
-  NuqStatus nuqiFFTInit_##name(int32_t orderX, int32_t orderY, int32_t flag, NuqHint,          \
-                               uint8_t* spec, uint8_t* initBuffer) {                           \
-    return buildSpec(fft, isReal, {orderX, orderY}, flag, spec, initBuffer);                   \
+#define FFT_SPEC(name, isReal)                                                                    \
+  NuqStatus nuqiFFTGetSize_##name(int32_t orderX, int32_t orderY, int32_t flag, NuqHint,          \
+                                  int32_t* specSize, int32_t* initSize, int32_t* bufferSize) {    \
+    return getSizes(fft, isReal, {orderX, orderY}, flag, specSize, initSize, bufferSize);         \
+  }                                                                                               \
+  NuqStatus nuqiFFTInit_##name(int32_t orderX, int32_t orderY, int32_t flag, NuqHint, void* spec, \
+                               void* initBuffer) {                                                \
+    return buildSpec(fft, isReal, {orderX, orderY}, flag, spec, initBuffer);                      \
   }
 #define DFT_SPEC(name, isReal)                                                               \
   NuqStatus nuqiDFTGetSize_##name(NuqSize roiSize, int32_t flag, NuqHint, int32_t* specSize, \
@@ -173,39 +172,38 @@ using namespace nuqi;
     return getSizes(dft, isReal, {roiSize.width, roiSize.height}, flag, specSize, initSize,  \
                     bufferSize);                                                             \
   }                                                                                          \
-  NuqStatus nuqiDFTInit_##name(NuqSize roiSize, int32_t flag, NuqHint, uint8_t* spec,        \
-                               uint8_t* initBuffer) {                                        \
+  NuqStatus nuqiDFTInit_##name(NuqSize roiSize, int32_t flag, NuqHint, void* spec,           \
+                               void* initBuffer) {                                           \
     return buildSpec(dft, isReal, {roiSize.width, roiSize.height}, flag, spec, initBuffer);  \
   }
 
-#define TRANSFORM(name, T, Spec, layout, function)                                     \
-  NuqStatus name##_##layout##R(const T* src, int32_t srcStep, T* dst, int32_t dstStep, \
-                               const Spec* spec, uint8_t* buffer) {                    \
-    return function({src, srcStep}, {dst, dstStep}, spec, buffer);                     \
-  }                                                                                    \
-  NuqStatus name##_##layout##IR(T* srcDst, int32_t srcDstStep, const Spec* spec,       \
-                                uint8_t* buffer) {                                     \
-    return function({srcDst, srcDstStep}, {srcDst, srcDstStep}, spec, buffer);         \
+#define TRANSFORM(name, T, layout, function)                                                     \
+  NuqStatus name##_##layout##R(const T* src, int32_t srcStep, T* dst, int32_t dstStep,           \
+                               const void* spec, void* buffer) {                                 \
+    return function({src, srcStep}, {dst, dstStep}, spec, buffer);                               \
+  }                                                                                              \
+  NuqStatus name##_##layout##IR(T* srcDst, int32_t srcDstStep, const void* spec, void* buffer) { \
+    return function({srcDst, srcDstStep}, {srcDst, srcDstStep}, spec, buffer);                   \
   }
-#define REAL(name, Spec, id, direction, layout) \
-  TRANSFORM(name, float, Spec, layout,          \
+#define REAL(name, id, direction, layout) \
+  TRANSFORM(name, float, layout,          \
             (transformReal<FourierSpec::id, Fourier::direction, Layout::layout>))
-#define LAYOUTS(name, Spec, id, direction) \
-  REAL(name, Spec, id, direction, C1)      \
-  REAL(name, Spec, id, direction, C3)      \
-  REAL(name, Spec, id, direction, C4)      \
-  REAL(name, Spec, id, direction, AC4)
-#define TRANSFORMS(name, Spec, complexId, realId)                       \
-  TRANSFORM(name##Fwd_CToC_32fc, NuqComplex32f, Spec, C1,               \
+#define LAYOUTS(name, id, direction) \
+  REAL(name, id, direction, C1)      \
+  REAL(name, id, direction, C3)      \
+  REAL(name, id, direction, C4)      \
+  REAL(name, id, direction, AC4)
+#define TRANSFORMS(name, complexId, realId)                             \
+  TRANSFORM(name##Fwd_CToC_32fc, NuqComplex32f, C1,                     \
             (transformPairs<FourierSpec::complexId, Fourier::Forward>)) \
-  TRANSFORM(name##Inv_CToC_32fc, NuqComplex32f, Spec, C1,               \
+  TRANSFORM(name##Inv_CToC_32fc, NuqComplex32f, C1,                     \
             (transformPairs<FourierSpec::complexId, Fourier::Inverse>)) \
-  LAYOUTS(name##Fwd_RToPack_32f, Spec, realId, Forward)                 \
-  LAYOUTS(name##Inv_PackToR_32f, Spec, realId, Inverse)
+  LAYOUTS(name##Fwd_RToPack_32f, realId, Forward)                       \
+  LAYOUTS(name##Inv_PackToR_32f, realId, Inverse)
 
 FFT_SPEC(C_32fc, false)
 FFT_SPEC(R_32f, true)
 DFT_SPEC(C_32fc, false)
 DFT_SPEC(R_32f, true)
-TRANSFORMS(nuqiFFT, NuqFftSpec2D, ComplexFft, RealFft)
-TRANSFORMS(nuqiDFT, NuqDftSpec2D, ComplexDft, RealDft)
+TRANSFORMS(nuqiFFT, ComplexFft, RealFft)
+TRANSFORMS(nuqiDFT, ComplexDft, RealDft)

@@ -179,8 +179,8 @@ NuqStatus pack(Image<const NuqComplex32f> src, const Region& region, Image<float
 }
 
 template <int channels, typename Run>
-NuqStatus unpackAndRun(Image<const float> src, Image<float> dst, const Region& region,
-                       uint8_t* buffer, Run run) {
+NuqStatus unpackAndRun(Image<const float> src, Image<float> dst, const Region& region, void* buffer,
+                       Run run) {
   if (NuqStatus status = firstError(notNull(src.pixels, dst.pixels, buffer), notEmpty(region),
                                     positiveSteps(src.step, dst.step))) {
     return status;
@@ -221,12 +221,12 @@ using namespace nuqi;
     return pack<channels>({src, srcStep}, srcSize, {dst, dstStep});                                \
   }                                                                                                \
   NuqStatus nuqiMagnitudePack_32f_##layout##R(const float* src, int32_t srcStep, float* dst,       \
-                                              int32_t dstStep, NuqSize roiSize, uint8_t* buffer) { \
+                                              int32_t dstStep, NuqSize roiSize, void* buffer) {    \
     return unpackAndRun<channels>({src, srcStep}, {dst, dstStep}, roiSize, buffer,                 \
                                   ownMagnitude_32fc);                                              \
   }                                                                                                \
   NuqStatus nuqiPhasePack_32f_##layout##R(const float* src, int32_t srcStep, float* dst,           \
-                                          int32_t dstStep, NuqSize roiSize, uint8_t* buffer) {     \
+                                          int32_t dstStep, NuqSize roiSize, void* buffer) {        \
     return unpackAndRun<channels>({src, srcStep}, {dst, dstStep}, roiSize, buffer, ownPhase_32fc); \
   }
 

@@ -11,14 +11,14 @@
 #include "core/check.h"
 #include "core/register.h"
 
+namespace nuqi {
+namespace {
+
 // The filters, low-pass first. The taps of both follow the record, which may lie at any address.
-struct NuqWaveletSpec {
+struct Spec {
   int32_t id;
   int32_t lengths[2], anchors[2];
 };
-
-namespace nuqi {
-namespace {
 
 constexpr int32_t forwardId = 48, inverseId = 49;  // and 2 more with three channels
 
@@ -57,8 +57,8 @@ struct HalfFilter {
 struct Filters {
   Filter low, high;
 
-  explicit Filters(const NuqWaveletSpec* spec) {
-    const NuqWaveletSpec record = loadElement(spec);
+  explicit Filters(const void* spec) {
+    const Spec record = loadElement(static_cast<const Spec*>(spec));
     const auto* const taps =
         reinterpret_cast<const float*>(reinterpret_cast<const char*>(spec) + sizeof record);
     low = {taps, record.lengths[0], record.anchors[0]};
@@ -223,7 +223,7 @@ Image<T> pixelAt(Image<T> image, int64_t x, int64_t y, int64_t channels) {
 
 template <int channels>
 void split(const Filters& filters, Image<const float> src, const Image<float> (&dst)[4],
-           const Region& region, uint8_t* buffer) {
+           const Region& region, void* buffer) {
   const auto& [low, high] = filters;
   const ForwardReach reach(low, high);
   BufferAreas areas(buffer);
@@ -251,7 +251,7 @@ void split(const Filters& filters, Image<const float> src, const Image<float> (&
 
 template <int channels>
 void join(const Filters& filters, const Image<const float> (&src)[4], Image<float> dst,
-          const Region& region, uint8_t* buffer) {
+          const Region& region, void* buffer) {
   const auto& [low, high] = filters;
   BufferAreas areas(buffer);
   const Areas rows(areas, inverseRowWidth(low, stripWidth), inverseRowWidth(high, stripWidth),
@@ -338,28 +338,28 @@ NuqStatus getSizes(int32_t channels, const Filter& low, const Filter& high, int3
   return nuqOk;
 }
 
-NuqStatus buildSpec(NuqWaveletSpec* spec, int32_t id, const float* tapsLow, int32_t lengthLow,
+NuqStatus buildSpec(void* spec, int32_t id, const float* tapsLow, int32_t lengthLow,
                     int32_t anchorLow, const float* tapsHigh, int32_t lengthHigh,
                     int32_t anchorHigh) {
   if (NuqStatus status = firstError(notNull(spec, tapsLow, tapsHigh),
                                     checkFilters(lengthLow, anchorLow, lengthHigh, anchorHigh))) {
     return status;
   }
-  char* const taps = reinterpret_cast<char*>(spec) + sizeof *spec;
+  char* const taps = static_cast<char*>(spec) + sizeof(Spec);
   const size_t lowBytes = sizeof(float) * static_cast<size_t>(lengthLow);
   std::memcpy(taps, tapsLow, lowBytes);
   std::memcpy(taps + lowBytes, tapsHigh, sizeof(float) * static_cast<size_t>(lengthHigh));
-  storeElement(spec, {id, {lengthLow, lengthHigh}, {anchorLow, anchorHigh}});
+  storeElement(static_cast<Spec*>(spec), {id, {lengthLow, lengthHigh}, {anchorLow, anchorHigh}});
   return nuqOk;
 }
 
-NuqStatus checkId(const NuqWaveletSpec* spec, int32_t id) {
-  return loadElement(&spec->id) == id ? nuqOk : nuqErrSpecMismatch;
+NuqStatus checkId(const void* spec, int32_t id) {
+  return loadElement(static_cast<const int32_t*>(spec)) == id ? nuqOk : nuqErrSpecMismatch;
 }
 
 template <int channels>
 NuqStatus forward(Image<const float> src, const Image<float> (&dst)[4], const Region& region,
-                  const NuqWaveletSpec* spec, uint8_t* buffer) {
+                  const void* spec, void* buffer) {
   // With one channel, all pointers are looked at before the spec.
   const NuqStatus images =
       notNull(src.pixels, dst[0].pixels, dst[1].pixels, dst[2].pixels, dst[3].pixels);
@@ -377,7 +377,7 @@ NuqStatus forward(Image<const float> src, const Image<float> (&dst)[4], const Re
 
 template <int channels>
 NuqStatus inverse(const Image<const float> (&src)[4], Image<float> dst, const Region& region,
-                  const NuqWaveletSpec* spec, uint8_t* buffer) {
+                  const void* spec, void* buffer) {
   if (NuqStatus status = notNull(spec, buffer)) return status;
   if (NuqStatus status = firstError(
           checkId(spec, inverseId + channels - 1),
@@ -402,11 +402,11 @@ using namespace nuqi;
     return getSizes<isForward>(numChannels, {nullptr, lenLow, anchorLow},                     \
                                {nullptr, lenHigh, anchorHigh}, specSize, bufferSize);         \
   }
-#define INIT(name, layout, id)                                                             \
-  NuqStatus nuqiWT##name##Init_32f_##layout##R(                                            \
-      NuqWaveletSpec* spec, const float* tapsLow, int32_t lenLow, int32_t anchorLow,       \
-      const float* tapsHigh, int32_t lenHigh, int32_t anchorHigh) {                        \
-    return buildSpec(spec, id, tapsLow, lenLow, anchorLow, tapsHigh, lenHigh, anchorHigh); \
+#define INIT(name, layout, id)                                                                   \
+  NuqStatus nuqiWT##name##Init_32f_##layout##R(void* spec, const float* tapsLow, int32_t lenLow, \
+                                               int32_t anchorLow, const float* tapsHigh,         \
+                                               int32_t lenHigh, int32_t anchorHigh) {            \
+    return buildSpec(spec, id, tapsLow, lenLow, anchorLow, tapsHigh, lenHigh, anchorHigh);       \
   }
 #define TRANSFORMS(layout, channels)                                                              \
   INIT(Fwd, layout, forwardId + channels - 1)                                                     \
@@ -414,8 +414,8 @@ using namespace nuqi;
   NuqStatus nuqiWTFwd_32f_##layout##R(                                                            \
       const float* src, int32_t srcStep, float* approxDst, int32_t approxStep,                    \
       float* horzDetailDst, int32_t horzDetailStep, float* vertDetailDst, int32_t vertDetailStep, \
-      float* diagDetailDst, int32_t diagDetailStep, NuqSize dstRoiSize,                           \
-      const NuqWaveletSpec* spec, uint8_t* buffer) {                                              \
+      float* diagDetailDst, int32_t diagDetailStep, NuqSize dstRoiSize, const void* spec,         \
+      void* buffer) {                                                                             \
     return forward<channels>({src, srcStep},                                                      \
                              {{approxDst, approxStep},                                            \
                               {horzDetailDst, horzDetailStep},                                    \
@@ -427,7 +427,7 @@ using namespace nuqi;
       const float* approxSrc, int32_t approxStep, const float* horzDetailSrc,                     \
       int32_t horzDetailStep, const float* vertDetailSrc, int32_t vertDetailStep,                 \
       const float* diagDetailSrc, int32_t diagDetailStep, NuqSize srcRoiSize, float* dst,         \
-      int32_t dstStep, const NuqWaveletSpec* spec, uint8_t* buffer) {                             \
+      int32_t dstStep, const void* spec, void* buffer) {                                          \
     return inverse<channels>({{approxSrc, approxStep},                                            \
                               {horzDetailSrc, horzDetailStep},                                    \
                               {vertDetailSrc, vertDetailStep},                                    \

@@ -49,7 +49,7 @@ void fillHamming(float* window, int64_t size) {
 struct Windows {
   float *along, *down;
 
-  Windows(Kind kind, const Region& region, uint8_t* buffer) {
+  Windows(Kind kind, const Region& region, void* buffer) {
     BufferAreas areas(buffer, 64);
     along = areas.take<float>(region.width, 16);
     down = areas.take<float>(region.height, 16);
@@ -129,7 +129,7 @@ void multiplyRow(const T* src, T* dst, int64_t width, float factor, const float*
 }
 
 template <Kind kind, bool isRadial, typename T>
-NuqStatus applyWindow(Image<const T> src, Image<T> dst, const Region& region, uint8_t* buffer) {
+NuqStatus applyWindow(Image<const T> src, Image<T> dst, const Region& region, void* buffer) {
   const bool isTooSmall = region.width < 3 || region.height < 3;
   if (NuqStatus status =
           firstError(notNull(src.pixels, dst.pixels, buffer), isTooSmall ? nuqErrSize : nuqOk,
@@ -187,11 +187,11 @@ NuqStatus nuqiWinBartlettGetBufferSize(NuqDataType dataType, NuqSize roiSize, in
 
 #define FORM(name, kind, isRadial, code, T)                                                      \
   NuqStatus nuqiWin##name##_##code##_C1R(const T* src, int32_t srcStep, T* dst, int32_t dstStep, \
-                                         NuqSize roiSize, uint8_t* buffer) {                     \
+                                         NuqSize roiSize, void* buffer) {                        \
     return applyWindow<kind, isRadial, T>({src, srcStep}, {dst, dstStep}, roiSize, buffer);      \
   }                                                                                              \
   NuqStatus nuqiWin##name##_##code##_C1IR(T* srcDst, int32_t srcDstStep, NuqSize roiSize,        \
-                                          uint8_t* buffer) {                                     \
+                                          void* buffer) {                                        \
     return applyWindow<kind, isRadial, T>({srcDst, srcDstStep}, {srcDst, srcDstStep}, roiSize,   \
                                           buffer);                                               \
   }

@@ -63,7 +63,7 @@ float sumAsFloats(const Kernel3D<Tap>& kernel, RowAt rowAt, int64_t x) {
 
 // The taps in the order in which they meet the voxels, the last one first.
 template <typename Tap>
-Kernel3D<Tap> reversed(const Kernel3D<int32_t>& kernel, uint8_t* buffer) {
+Kernel3D<Tap> reversed(const Kernel3D<int32_t>& kernel, void* buffer) {
   Tap* const taps = alignedUp<Tap>(buffer, alignof(Tap));
   const int64_t count = kernel.count();
   for (int64_t i = 0; i < count; ++i) {
@@ -110,7 +110,7 @@ void filterVolume(const Source& src, const Destination& dst, const VolumeSize& s
 template <typename Source, typename Destination>
 NuqStatus filter(const Source& src, const Destination& dst, const VolumeSize& size,
                  const Kernel3D<int32_t>& kernel, const NuqPoint3D& anchor, int32_t divisor,
-                 uint8_t* buffer) {
+                 void* buffer) {
   if (NuqStatus status = firstError(notNull(kernel.taps), notEmpty(size), notEmpty(kernel.size),
                                     divisor == 0 ? nuqErrSize : nuqOk, notNull(buffer))) {
     return status;
@@ -147,7 +147,7 @@ NuqStatus nuqrFilterGetBufSize(NuqVolumeSize dstSize, NuqVolumeSize kernelSize, 
 NuqStatus nuqrFilter_16s_C1V(const int16_t* src, int32_t srcStep, int32_t srcPlaneStep,
                              int16_t* dst, int32_t dstStep, int32_t dstPlaneStep,
                              NuqVolumeSize dstSize, const int32_t* kernel, NuqVolumeSize kernelSize,
-                             NuqPoint3D anchor, int32_t divisor, uint8_t* buffer) {
+                             NuqPoint3D anchor, int32_t divisor, void* buffer) {
   if (NuqStatus status = notNull(src, dst)) return status;
   return filter(Volume<const int16_t>{src, srcPlaneStep, wholeStep<int16_t>(srcStep)},
                 Volume<int16_t>{dst, dstPlaneStep, wholeStep<int16_t>(dstStep)}, dstSize,
@@ -157,7 +157,7 @@ NuqStatus nuqrFilter_16s_C1V(const int16_t* src, int32_t srcStep, int32_t srcPla
 NuqStatus nuqrFilter_16s_C1PV(const int16_t* const* src, int32_t srcStep, int16_t* const* dst,
                               int32_t dstStep, NuqVolumeSize dstSize, const int32_t* kernel,
                               NuqVolumeSize kernelSize, NuqPoint3D anchor, int32_t divisor,
-                              uint8_t* buffer) {
+                              void* buffer) {
   if (NuqStatus status = notNull(src, dst)) return status;
   return filter(PlaneArray<const int16_t>{src, wholeStep<int16_t>(srcStep)},
                 PlaneArray<int16_t>{dst, wholeStep<int16_t>(dstStep)}, dstSize,

@@ -9,15 +9,15 @@
 #include "volume/copy_border.h"
 #include "volume/kernel.h"
 
+namespace nuqi {
+namespace {
+
 // Lies at any address; the taps follow it.
-struct NuqVolumeFilterSpec {
+struct Spec {
   int32_t code;  // of the types of data and taps
   int32_t divisor;
   int64_t width, height, depth;
 };
-
-namespace nuqi {
-namespace {
 
 template <typename T>
 constexpr NuqDataType dataTypeOf = std::is_same_v<T, uint8_t>    ? nuqDataType8u
@@ -191,7 +191,7 @@ void filterRow(const Kernel3D<Tap>& kernel, RowAt rowAt, T* dst, int64_t width) 
 
 // The first voxel of the source is the kernel's first place for the first result.
 template <typename T>
-void filterVolume(const NuqVolumeFilterSpec& spec, const void* taps, const Volume<const T>& src,
+void filterVolume(const Spec& spec, const void* taps, const Volume<const T>& src,
                   const Volume<T>& dst, const VolumeSize& size) {
   const VolumeSize kernelSize(spec.width, spec.height, spec.depth);
   const auto forRows = [&](auto filter) {
@@ -229,8 +229,7 @@ bool canServe(int32_t code) {
 
 template <typename T>
 NuqStatus filterWithBorder(const Volume<const T>& src, const Volume<T>& dst, const VolumeSize& size,
-                           NuqBorderType type, const T* value, const NuqVolumeFilterSpec* spec,
-                           uint8_t* buffer) {
+                           NuqBorderType type, const T* value, const void* spec, void* buffer) {
   const bool isKnown =
       type == nuqBorderReplicate || type == nuqBorderConstant || type == nuqBorderInMemoryAll3D;
   if (NuqStatus status =
@@ -240,10 +239,10 @@ NuqStatus filterWithBorder(const Volume<const T>& src, const Volume<T>& dst, con
                      type == nuqBorderConstant ? notNull(value) : nuqOk)) {
     return status;
   }
-  const NuqVolumeFilterSpec record = loadElement(spec);
+  const Spec record = loadElement(static_cast<const Spec*>(spec));
   if (!canServe<T>(record.code)) return nuqErrSpecMismatch;
   if (size.depth < 1) return nuqOk;
-  const void* const taps = reinterpret_cast<const char*>(spec) + sizeof record;
+  const void* const taps = static_cast<const char*>(spec) + sizeof record;
   const Reach reach({record.width, record.height, record.depth});
   const bool isCopied =
       type != nuqBorderInMemoryAll3D && (record.width > 1 || record.height > 1 || record.depth > 1);
@@ -274,16 +273,16 @@ int64_t bytesOf(NuqDataType type) {
 
 template <typename Tap>
 NuqStatus buildSpec(const Tap* kernel, const VolumeSize& size, int32_t divisor, NuqDataType type,
-                    int32_t channels, NuqVolumeFilterSpec* spec) {
+                    int32_t channels, void* spec) {
   if (NuqStatus status = firstError(notNull(kernel), notNull(spec), notEmpty(size))) return status;
   const int32_t code = codeOf(type, dataTypeOf<Tap>);
   if (code < 0) return nuqErrDataType;
   if (channels != 1) return nuqErrChannel;
   if (divisor == 0) return nuqErrFilterDivisor;
   const int64_t count = Kernel3D<Tap>{kernel, size}.count();
-  std::memcpy(reinterpret_cast<char*>(spec) + sizeof *spec, kernel,
+  std::memcpy(static_cast<char*>(spec) + sizeof(Spec), kernel,
               static_cast<size_t>(count) * sizeof(Tap));
-  storeElement(spec, {code, divisor, size.width, size.height, size.depth});
+  storeElement(static_cast<Spec*>(spec), {code, divisor, size.width, size.height, size.depth});
   return nuqOk;
 }
 
@@ -328,17 +327,15 @@ NuqStatus nuqrFilterBorderGetSize_L(NuqVolumeSizeL kernelSize, NuqVolumeSizeL ro
 
 NuqStatus nuqrFilterBorderInit_16s_L(const int16_t* kernel, NuqVolumeSizeL kernelSize,
                                      int32_t divisor, NuqDataType dataType, int32_t numChannels,
-                                     NuqVolumeFilterSpec* spec) {
+                                     void* spec) {
   return buildSpec(kernel, kernelSize, divisor, dataType, numChannels, spec);
 }
 NuqStatus nuqrFilterBorderInit_32f_L(const float* kernel, NuqVolumeSizeL kernelSize,
-                                     NuqDataType dataType, int32_t numChannels,
-                                     NuqVolumeFilterSpec* spec) {
+                                     NuqDataType dataType, int32_t numChannels, void* spec) {
   return buildSpec(kernel, kernelSize, 1, dataType, numChannels, spec);
 }
 NuqStatus nuqrFilterBorderInit_64f_L(const double* kernel, NuqVolumeSizeL kernelSize,
-                                     NuqDataType dataType, int32_t numChannels,
-                                     NuqVolumeFilterSpec* spec) {
+                                     NuqDataType dataType, int32_t numChannels, void* spec) {
   return buildSpec(kernel, kernelSize, 1, dataType, numChannels, spec);
 }
 
@@ -346,7 +343,7 @@ NuqStatus nuqrFilterBorderInit_64f_L(const double* kernel, NuqVolumeSizeL kernel
   NuqStatus nuqrFilterBorder_##code##_C1V_L(                                                   \
       const T* src, int64_t srcPlaneStep, int64_t srcStep, T* dst, int64_t dstPlaneStep,       \
       int64_t dstStep, NuqVolumeSizeL roiSize, NuqBorderType borderType, const T* borderValue, \
-      const NuqVolumeFilterSpec* spec, uint8_t* buffer) {                                      \
+      const void* spec, void* buffer) {                                                        \
     return filterWithBorder<T>({src, srcPlaneStep, srcStep}, {dst, dstPlaneStep, dstStep},     \
                                roiSize, borderType, borderValue, spec, buffer);                \
   }

@@ -40,7 +40,7 @@ struct Request {
   NuqCuboid srcVoi, dstVoi;
   double xFactor, yFactor, zFactor, xShift, yShift, zShift;
   NuqInterpolation interpolation;
-  uint8_t* buffer;
+  void* buffer;
 };
 
 // Whether there are results along an axis, and where they lie in the source.
@@ -206,7 +206,7 @@ NuqStatus nuqrResizeGetBufSize(NuqCuboid srcVoi, NuqCuboid dstVoi, int32_t numCh
       const T* src, NuqVolumeSize srcVolume, int32_t srcStep, int32_t srcPlaneStep,                \
       NuqCuboid srcVoi, T* dst, int32_t dstStep, int32_t dstPlaneStep, NuqCuboid dstVoi,           \
       double xFactor, double yFactor, double zFactor, double xShift, double yShift, double zShift, \
-      NuqInterpolation interpolation, uint8_t* buffer) {                                           \
+      NuqInterpolation interpolation, void* buffer) {                                              \
     if (NuqStatus status = notNull(src, dst)) return status;                                       \
     return checkAndResize<T>(                                                                      \
         Volume<const T>{src, wholeStep<T>(srcPlaneStep), wholeStep<T>(srcStep)},                   \
@@ -218,7 +218,7 @@ NuqStatus nuqrResizeGetBufSize(NuqCuboid srcVoi, NuqCuboid dstVoi, int32_t numCh
       const T* const* src, NuqVolumeSize srcVolume, int32_t srcStep, NuqCuboid srcVoi,             \
       T* const* dst, int32_t dstStep, NuqCuboid dstVoi, double xFactor, double yFactor,            \
       double zFactor, double xShift, double yShift, double zShift, NuqInterpolation interpolation, \
-      uint8_t* buffer) {                                                                           \
+      void* buffer) {                                                                              \
     if (NuqStatus status = notNull(src, dst)) return status;                                       \
     return checkAndResize<T>(PlaneArray<const T>{src, wholeStep<T>(srcStep)},                      \
                              PlaneArray<T>{dst, wholeStep<T>(dstStep)},                            \

@@ -10,7 +10,7 @@
   extern "C" [[gnu::weak]] NuqStatus nuqiWarpBilinear_##code##_C1R(                            \
       const T* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, T* dst, int32_t dstStep, \
       NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,          \
-      uint8_t* buffer);
+      void* buffer);
 IMAGE_WARP(8u, uint8_t)
 IMAGE_WARP(16u, uint16_t)
 IMAGE_WARP(32f, float)
@@ -134,8 +134,8 @@ struct ImageWarp {
 template <typename T, typename Source, typename Destination, typename WarpImage>
 NuqStatus warpVolume(const Source& src, const VolumeSize& size, const NuqCuboid& srcVoi,
                      const Destination& dst, const NuqCuboid& dstVoi,
-                     const NuqAffineCoeffs3D coeffs, NuqInterpolation interpolation,
-                     uint8_t* buffer, WarpImage warpImage) {
+                     const NuqAffineCoeffs3D coeffs, NuqInterpolation interpolation, void* buffer,
+                     WarpImage warpImage) {
   if (NuqStatus status =
           firstError(notNull(coeffs), notEmpty(size), checkCuboid(srcVoi), checkCuboid(dstVoi))) {
     return status;
@@ -190,7 +190,7 @@ NuqStatus nuqrWarpAffineGetBufSize(NuqVolumeSize srcVolume, NuqCuboid srcVoi, Nu
   NuqStatus nuqrWarpAffine_##code##_C1V(                                                       \
       const T* src, NuqVolumeSize srcVolume, int32_t srcStep, int32_t srcPlaneStep,            \
       NuqCuboid srcVoi, T* dst, int32_t dstStep, int32_t dstPlaneStep, NuqCuboid dstVoi,       \
-      const NuqAffineCoeffs3D coeffs, NuqInterpolation interpolation, uint8_t* buffer) {       \
+      const NuqAffineCoeffs3D coeffs, NuqInterpolation interpolation, void* buffer) {          \
     if (NuqStatus status = notNull(src, dst)) return status;                                   \
     return warpVolume<T>(Volume<const T>{src, srcPlaneStep, srcStep}, srcVolume, srcVoi,       \
                          Volume<T>{dst, dstPlaneStep, dstStep}, dstVoi, coeffs, interpolation, \
@@ -199,7 +199,7 @@ NuqStatus nuqrWarpAffineGetBufSize(NuqVolumeSize srcVolume, NuqCuboid srcVoi, Nu
   NuqStatus nuqrWarpAffine_##code##_C1PV(                                                      \
       const T* const* src, NuqVolumeSize srcVolume, int32_t srcStep, NuqCuboid srcVoi,         \
       T* const* dst, int32_t dstStep, NuqCuboid dstVoi, const NuqAffineCoeffs3D coeffs,        \
-      NuqInterpolation interpolation, uint8_t* buffer) {                                       \
+      NuqInterpolation interpolation, void* buffer) {                                          \
     if (NuqStatus status = notNull(src, dst)) return status;                                   \
     return warpVolume<T>(PlaneArray<const T>{src, srcStep}, srcVolume, srcVoi,                 \
                          PlaneArray<T>{dst, dstStep}, dstVoi, coeffs, interpolation, buffer,   \

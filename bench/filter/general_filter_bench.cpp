@@ -13,7 +13,7 @@
     nuqiFilterBorderGetSize(mask, bench.size, nuqDataType##code, nuqDataType##coefficients,       \
                             channels, &specSize, &size);                                          \
     std::vector<uint8_t> memory(specSize), buffer(size);                                          \
-    auto* const spec = reinterpret_cast<NuqFilterBorderSpec*>(memory.data());                     \
+    void* const spec = memory.data();                                                             \
     buildSpec(std::vector<C>(columns * rows, 1), mask, nuqDataType##code, channels, spec);        \
     bench.time(                                                                                   \
         "nuqiFilterBorder_" #code "_C" #channels "R, " #columns " x " #rows " " #coefficients,    \
@@ -28,7 +28,7 @@ namespace {
 
 template <typename C>
 void buildSpec(const std::vector<C>& kernel, NuqSize mask, NuqDataType dataType, int channels,
-               NuqFilterBorderSpec* spec) {
+               void* spec) {
   const NuqRoundMode mode = nuqRoundNearestEven;
   if constexpr (sizeof(C) == 2) {
     nuqiFilterBorderInit_16s(kernel.data(), mask, 9, dataType, channels, mode, spec);

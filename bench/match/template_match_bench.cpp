@@ -15,15 +15,15 @@ BENCH(templateMatch) {
     std::vector<uint8_t> buffer(bytes);
     bench.time(name, [&, tpl, type, call] { call(tpl, type, buffer.data()); });
   };
-  const auto correlate = [&](NuqSize tpl, NuqAlgorithmType type, uint8_t* buffer) {
+  const auto correlate = [&](NuqSize tpl, NuqAlgorithmType type, void* buffer) {
     nuqiCrossCorrNorm_8u32f_C1R(src.pixels, src.step, bench.size, src.pixels, src.step, tpl,
                                 dst.pixels, dst.step, type, buffer);
   };
-  const auto correlateFloats = [&](NuqSize tpl, NuqAlgorithmType type, uint8_t* buffer) {
+  const auto correlateFloats = [&](NuqSize tpl, NuqAlgorithmType type, void* buffer) {
     nuqiCrossCorrNorm_32f_C1R(floats.pixels, floats.step, bench.size, floats.pixels, floats.step,
                               tpl, dst.pixels, dst.step, type, buffer);
   };
-  const auto distance = [&](NuqSize tpl, NuqAlgorithmType type, uint8_t* buffer) {
+  const auto distance = [&](NuqSize tpl, NuqAlgorithmType type, void* buffer) {
     nuqiSqrDistanceNorm_8u32f_C1R(src.pixels, src.step, bench.size, src.pixels, src.step, tpl,
                                   dst.pixels, dst.step, type, buffer);
   };

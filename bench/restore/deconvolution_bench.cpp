@@ -21,13 +21,13 @@ BENCH(deconvolution) {
   };
   const auto timeFourier = [&](const char* name, auto init, auto call, int channels) {
     std::vector<char> memory = memoryFor(nuqiDeconvFFTGetSize_32f, channels, order);
-    auto* const state = reinterpret_cast<NuqDeconvFftState*>(memory.data());
+    void* const state = memory.data();
     init(state, kernel.data(), size, order, 0.01f);
     bench.time(name, [&] { call(src.pixels, src.step, dst.pixels, dst.step, bench.size, state); });
   };
   const auto timeIterations = [&](const char* name, auto init, auto call, int channels) {
     std::vector<char> memory = memoryFor(nuqiDeconvLRGetSize_32f, channels, room);
-    auto* const state = reinterpret_cast<NuqDeconvLrState*>(memory.data());
+    void* const state = memory.data();
     init(state, kernel.data(), size, room, 0.01f);
     bench.time(name,
                [&] { call(src.pixels, src.step, dst.pixels, dst.step, bench.size, 10, state); });

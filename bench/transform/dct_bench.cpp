@@ -15,7 +15,7 @@ void timeAll(Bench& bench, NuqSize size, const std::string& suffix) {
     int bytes[3];
     getSizes(size, &bytes[0], &bytes[1], &bytes[2]);
     std::vector<uint8_t> memory(bytes[0]), scratch(bytes[1]), work(bytes[2]);
-    auto* const spec = reinterpret_cast<NuqDctSpec2D*>(memory.data());
+    void* const spec = memory.data();
     init(spec, size, scratch.data());
     const int step = src.step / 4 * channels;
     bench.time(name + suffix, [&] { call(src.pixels, step, dst.pixels, step, spec, work.data()); });

@@ -23,7 +23,7 @@ struct Buffers {
     std::vector<uint8_t> scratch(bytes[1]);
     init(size, nuqFftDivideForward, nuqHintNone, spec.data(), scratch.data());
   }
-  const NuqDftSpec2D* data() const { return reinterpret_cast<const NuqDftSpec2D*>(spec.data()); }
+  const void* data() const { return spec.data(); }
 };
 
 void timeAll(Bench& bench, NuqSize size, const std::string& suffix) {
@@ -34,7 +34,7 @@ void timeAll(Bench& bench, NuqSize size, const std::string& suffix) {
     using Pixel = const NuqComplex32f;
     bench.time(name + suffix, [&, call] {
       if constexpr (std::is_invocable_v<decltype(call), Pixel*, int, NuqComplex32f*, int,
-                                        const NuqDftSpec2D*, uint8_t*>) {
+                                        const void*, uint8_t*>) {
         call(reinterpret_cast<Pixel*>(src.pixels), 2 * step,
              reinterpret_cast<NuqComplex32f*>(dst.pixels), 2 * step, buffers.data(),
              const_cast<uint8_t*>(buffers.work.data()));

@@ -15,7 +15,7 @@
     nuqrFilterBorderGetSize_L(kernel, size, nuqDataType##type, nuqDataType##tapType, 1, &specSize, \
                               &bufferSize);                                                        \
     std::vector<uint8_t> memory(specSize), buffer(bufferSize);                                     \
-    auto* const spec = reinterpret_cast<NuqVolumeFilterSpec*>(memory.data());                      \
+    void* const spec = memory.data();                                                              \
     nuqrFilterBorderInit_##tapType##_L(taps.data(), kernel, __VA_ARGS__ nuqDataType##type, 1,      \
                                        spec);                                                      \
     bench.time("nuqrFilterBorder_" #type "_C1V_L, 3 x 3 x 3 " #tapType, [&] {                      \

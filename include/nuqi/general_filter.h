@@ -18,8 +18,6 @@
 extern "C" {
 #endif
 
-typedef struct NuqFilterBorderSpec NuqFilterBorderSpec;
-
 NUQI_API NuqStatus nuqiFilterBorderGetSize(NuqSize kernelSize, NuqSize roiSize,
                                            NuqDataType dataType, NuqDataType kernelType,
                                            int32_t numChannels, int32_t* specSize,
@@ -31,70 +29,70 @@ NUQI_API NuqStatus nuqiFilterBorderGetSize(NuqSize kernelSize, NuqSize roiSize,
 NUQI_API NuqStatus nuqiFilterBorderInit_16s(const int16_t* kernel, NuqSize kernelSize,
                                             int32_t divisor, NuqDataType dataType,
                                             int32_t numChannels, NuqRoundMode roundMode,
-                                            NuqFilterBorderSpec* spec);
+                                            void* spec);
 NUQI_API NuqStatus nuqiFilterBorderInit_32f(const float* kernel, NuqSize kernelSize,
                                             NuqDataType dataType, int32_t numChannels,
-                                            NuqRoundMode roundMode, NuqFilterBorderSpec* spec);
+                                            NuqRoundMode roundMode, void* spec);
 NUQI_API NuqStatus nuqiFilterBorderInit_64f(const double* kernel, NuqSize kernelSize,
                                             NuqDataType dataType, int32_t numChannels,
-                                            NuqRoundMode roundMode, NuqFilterBorderSpec* spec);
+                                            NuqRoundMode roundMode, void* spec);
 
 /* nuqHintAccurate asks for accurate rounding, every other hint ends it. The offset is added to the
  * results of 8u and 16u images. */
-NUQI_API NuqStatus nuqiFilterBorderSetMode(NuqHint hint, int32_t offset, NuqFilterBorderSpec* spec);
+NUQI_API NuqStatus nuqiFilterBorderSetMode(NuqHint hint, int32_t offset, void* spec);
 
 NUQI_API NuqStatus nuqiFilterBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                            int32_t dstStep, NuqSize roiSize,
                                            NuqBorderType borderType, const uint8_t* borderValue,
-                                           const NuqFilterBorderSpec* spec, uint8_t* buffer);
+                                           const void* spec, void* buffer);
 NUQI_API NuqStatus nuqiFilterBorder_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                            int32_t dstStep, NuqSize roiSize,
                                            NuqBorderType borderType, const uint8_t* borderValue,
-                                           const NuqFilterBorderSpec* spec, uint8_t* buffer);
+                                           const void* spec, void* buffer);
 NUQI_API NuqStatus nuqiFilterBorder_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                            int32_t dstStep, NuqSize roiSize,
                                            NuqBorderType borderType, const uint8_t* borderValue,
-                                           const NuqFilterBorderSpec* spec, uint8_t* buffer);
+                                           const void* spec, void* buffer);
 NUQI_API NuqStatus nuqiFilterBorder_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst,
                                             int32_t dstStep, NuqSize roiSize,
                                             NuqBorderType borderType, const int16_t* borderValue,
-                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+                                            const void* spec, void* buffer);
 NUQI_API NuqStatus nuqiFilterBorder_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
                                             int32_t dstStep, NuqSize roiSize,
                                             NuqBorderType borderType, const int16_t* borderValue,
-                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+                                            const void* spec, void* buffer);
 NUQI_API NuqStatus nuqiFilterBorder_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
                                             int32_t dstStep, NuqSize roiSize,
                                             NuqBorderType borderType, const int16_t* borderValue,
-                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+                                            const void* spec, void* buffer);
 NUQI_API NuqStatus nuqiFilterBorder_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
                                             int32_t dstStep, NuqSize roiSize,
                                             NuqBorderType borderType, const uint16_t* borderValue,
-                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+                                            const void* spec, void* buffer);
 NUQI_API NuqStatus nuqiFilterBorder_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
                                             int32_t dstStep, NuqSize roiSize,
                                             NuqBorderType borderType, const uint16_t* borderValue,
-                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+                                            const void* spec, void* buffer);
 NUQI_API NuqStatus nuqiFilterBorder_16u_C4R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
                                             int32_t dstStep, NuqSize roiSize,
                                             NuqBorderType borderType, const uint16_t* borderValue,
-                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+                                            const void* spec, void* buffer);
 NUQI_API NuqStatus nuqiFilterBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
                                             int32_t dstStep, NuqSize roiSize,
                                             NuqBorderType borderType, const float* borderValue,
-                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+                                            const void* spec, void* buffer);
 NUQI_API NuqStatus nuqiFilterBorder_32f_C3R(const float* src, int32_t srcStep, float* dst,
                                             int32_t dstStep, NuqSize roiSize,
                                             NuqBorderType borderType, const float* borderValue,
-                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+                                            const void* spec, void* buffer);
 NUQI_API NuqStatus nuqiFilterBorder_32f_C4R(const float* src, int32_t srcStep, float* dst,
                                             int32_t dstStep, NuqSize roiSize,
                                             NuqBorderType borderType, const float* borderValue,
-                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+                                            const void* spec, void* buffer);
 NUQI_API NuqStatus nuqiFilterBorder_64f_C1R(const double* src, int32_t srcStep, double* dst,
                                             int32_t dstStep, NuqSize roiSize,
                                             NuqBorderType borderType, const double* borderValue,
-                                            const NuqFilterBorderSpec* spec, uint8_t* buffer);
+                                            const void* spec, void* buffer);
 
 /* Without a border: all pixels under the mask must exist. The mask is turned by half a circle, as
  * convolution has it: kernel[i][j] is multiplied by the pixel (anchor.x - j, anchor.y - i) from the
@@ -103,7 +101,7 @@ NUQI_API NuqStatus nuqiFilterGetBufSize_64f_C1R(NuqSize kernelSize, int32_t roiW
                                                 int32_t* bufferSize);
 NUQI_API NuqStatus nuqiFilter_64f_C1R(const double* src, int32_t srcStep, double* dst,
                                       int32_t dstStep, NuqSize roiSize, const double* kernel,
-                                      NuqSize kernelSize, NuqPoint anchor, uint8_t* buffer);
+                                      NuqSize kernelSize, NuqPoint anchor, void* buffer);
 
 #ifdef __cplusplus
 }

@@ -27,132 +27,132 @@ NUQI_API NuqStatus nuqiGradientVectorPrewitt_8u16s_C1R(
     const uint8_t* src, int32_t srcStep, int16_t* gx, int32_t gxStep, int16_t* gy, int32_t gyStep,
     int16_t* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, uint8_t borderValue,
-    uint8_t* buffer);
+    void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorPrewitt_8u16s_C3C1R(
     const uint8_t* src, int32_t srcStep, int16_t* gx, int32_t gxStep, int16_t* gy, int32_t gyStep,
     int16_t* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType,
-    const uint8_t* borderValue, uint8_t* buffer);
+    const uint8_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorPrewitt_16s32f_C1R(
     const int16_t* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, int16_t borderValue,
-    uint8_t* buffer);
+    void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorPrewitt_16s32f_C3C1R(
     const int16_t* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType,
-    const int16_t* borderValue, uint8_t* buffer);
+    const int16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorPrewitt_16u32f_C1R(
     const uint16_t* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, uint16_t borderValue,
-    uint8_t* buffer);
+    void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorPrewitt_16u32f_C3C1R(
     const uint16_t* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType,
-    const uint16_t* borderValue, uint8_t* buffer);
+    const uint16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorPrewitt_32f_C1R(const float* src, int32_t srcStep, float* gx,
                                                      int32_t gxStep, float* gy, int32_t gyStep,
                                                      float* magnitude, int32_t magnitudeStep,
                                                      float* angle, int32_t angleStep,
                                                      NuqSize roiSize, NuqMaskSize maskSize,
                                                      NuqNormType normType, NuqBorderType borderType,
-                                                     float borderValue, uint8_t* buffer);
+                                                     float borderValue, void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorPrewitt_32f_C3C1R(
     const float* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, const float* borderValue,
-    uint8_t* buffer);
+    void* buffer);
 
 NUQI_API NuqStatus nuqiGradientVectorScharr_8u16s_C1R(
     const uint8_t* src, int32_t srcStep, int16_t* gx, int32_t gxStep, int16_t* gy, int32_t gyStep,
     int16_t* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, uint8_t borderValue,
-    uint8_t* buffer);
+    void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorScharr_8u16s_C3C1R(
     const uint8_t* src, int32_t srcStep, int16_t* gx, int32_t gxStep, int16_t* gy, int32_t gyStep,
     int16_t* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType,
-    const uint8_t* borderValue, uint8_t* buffer);
+    const uint8_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorScharr_16s32f_C1R(
     const int16_t* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, int16_t borderValue,
-    uint8_t* buffer);
+    void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorScharr_16s32f_C3C1R(
     const int16_t* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType,
-    const int16_t* borderValue, uint8_t* buffer);
+    const int16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorScharr_16u32f_C1R(
     const uint16_t* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, uint16_t borderValue,
-    uint8_t* buffer);
+    void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorScharr_16u32f_C3C1R(
     const uint16_t* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType,
-    const uint16_t* borderValue, uint8_t* buffer);
+    const uint16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorScharr_32f_C1R(const float* src, int32_t srcStep, float* gx,
                                                     int32_t gxStep, float* gy, int32_t gyStep,
                                                     float* magnitude, int32_t magnitudeStep,
                                                     float* angle, int32_t angleStep,
                                                     NuqSize roiSize, NuqMaskSize maskSize,
                                                     NuqNormType normType, NuqBorderType borderType,
-                                                    float borderValue, uint8_t* buffer);
+                                                    float borderValue, void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorScharr_32f_C3C1R(
     const float* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, const float* borderValue,
-    uint8_t* buffer);
+    void* buffer);
 
 NUQI_API NuqStatus nuqiGradientVectorSobel_8u16s_C1R(
     const uint8_t* src, int32_t srcStep, int16_t* gx, int32_t gxStep, int16_t* gy, int32_t gyStep,
     int16_t* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, uint8_t borderValue,
-    uint8_t* buffer);
+    void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorSobel_8u16s_C3C1R(
     const uint8_t* src, int32_t srcStep, int16_t* gx, int32_t gxStep, int16_t* gy, int32_t gyStep,
     int16_t* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType,
-    const uint8_t* borderValue, uint8_t* buffer);
+    const uint8_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorSobel_16s32f_C1R(
     const int16_t* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, int16_t borderValue,
-    uint8_t* buffer);
+    void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorSobel_16s32f_C3C1R(
     const int16_t* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType,
-    const int16_t* borderValue, uint8_t* buffer);
+    const int16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorSobel_16u32f_C1R(
     const uint16_t* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, uint16_t borderValue,
-    uint8_t* buffer);
+    void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorSobel_16u32f_C3C1R(
     const uint16_t* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType,
-    const uint16_t* borderValue, uint8_t* buffer);
+    const uint16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorSobel_32f_C1R(const float* src, int32_t srcStep, float* gx,
                                                    int32_t gxStep, float* gy, int32_t gyStep,
                                                    float* magnitude, int32_t magnitudeStep,
                                                    float* angle, int32_t angleStep, NuqSize roiSize,
                                                    NuqMaskSize maskSize, NuqNormType normType,
                                                    NuqBorderType borderType, float borderValue,
-                                                   uint8_t* buffer);
+                                                   void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorSobel_32f_C3C1R(const float* src, int32_t srcStep, float* gx,
                                                      int32_t gxStep, float* gy, int32_t gyStep,
                                                      float* magnitude, int32_t magnitudeStep,
                                                      float* angle, int32_t angleStep,
                                                      NuqSize roiSize, NuqMaskSize maskSize,
                                                      NuqNormType normType, NuqBorderType borderType,
-                                                     const float* borderValue, uint8_t* buffer);
+                                                     const float* borderValue, void* buffer);
 
 NUQI_API NuqStatus nuqiFilterSobelGetBufferSize(NuqSize roiSize, NuqMaskSize maskSize,
                                                 NuqNormType normType, NuqDataType srcDataType,
@@ -161,21 +161,21 @@ NUQI_API NuqStatus nuqiFilterSobelGetBufferSize(NuqSize roiSize, NuqMaskSize mas
 NUQI_API NuqStatus nuqiFilterSobel_8u16s_C1R(const uint8_t* src, int32_t srcStep, int16_t* dst,
                                              int32_t dstStep, NuqSize roiSize, NuqMaskSize maskSize,
                                              NuqNormType normType, NuqBorderType borderType,
-                                             uint8_t borderValue, uint8_t* buffer);
+                                             uint8_t borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterSobel_16s32f_C1R(const int16_t* src, int32_t srcStep, float* dst,
                                               int32_t dstStep, NuqSize roiSize,
                                               NuqMaskSize maskSize, NuqNormType normType,
                                               NuqBorderType borderType, int16_t borderValue,
-                                              uint8_t* buffer);
+                                              void* buffer);
 NUQI_API NuqStatus nuqiFilterSobel_16u32f_C1R(const uint16_t* src, int32_t srcStep, float* dst,
                                               int32_t dstStep, NuqSize roiSize,
                                               NuqMaskSize maskSize, NuqNormType normType,
                                               NuqBorderType borderType, uint16_t borderValue,
-                                              uint8_t* buffer);
+                                              void* buffer);
 NUQI_API NuqStatus nuqiFilterSobel_32f_C1R(const float* src, int32_t srcStep, float* dst,
                                            int32_t dstStep, NuqSize roiSize, NuqMaskSize maskSize,
                                            NuqNormType normType, NuqBorderType borderType,
-                                           float borderValue, uint8_t* buffer);
+                                           float borderValue, void* buffer);
 
 #ifdef __cplusplus
 }

@@ -24,51 +24,51 @@ NUQI_API NuqStatus nuqiFilterLaplaceBorderGetBufferSize(NuqSize roiSize, NuqMask
 NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                                   int32_t dstStep, NuqSize roiSize,
                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                  uint8_t borderValue, uint8_t* buffer);
+                                                  uint8_t borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                                   int32_t dstStep, NuqSize roiSize,
                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                  const uint8_t* borderValue, uint8_t* buffer);
+                                                  const uint8_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                                   int32_t dstStep, NuqSize roiSize,
                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                  const uint8_t* borderValue, uint8_t* buffer);
+                                                  const uint8_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_AC4R(const uint8_t* src, int32_t srcStep,
                                                    uint8_t* dst, int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   const uint8_t* borderValue, uint8_t* buffer);
+                                                   const uint8_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_C1R(const int16_t* src, int32_t srcStep,
                                                    int16_t* dst, int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   int16_t borderValue, uint8_t* buffer);
+                                                   int16_t borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_C3R(const int16_t* src, int32_t srcStep,
                                                    int16_t* dst, int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   const int16_t* borderValue, uint8_t* buffer);
+                                                   const int16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_C4R(const int16_t* src, int32_t srcStep,
                                                    int16_t* dst, int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   const int16_t* borderValue, uint8_t* buffer);
+                                                   const int16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_AC4R(const int16_t* src, int32_t srcStep,
                                                     int16_t* dst, int32_t dstStep, NuqSize roiSize,
                                                     NuqMaskSize mask, NuqBorderType borderType,
-                                                    const int16_t* borderValue, uint8_t* buffer);
+                                                    const int16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
                                                    int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   float borderValue, uint8_t* buffer);
+                                                   float borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_C3R(const float* src, int32_t srcStep, float* dst,
                                                    int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   const float* borderValue, uint8_t* buffer);
+                                                   const float* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_C4R(const float* src, int32_t srcStep, float* dst,
                                                    int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   const float* borderValue, uint8_t* buffer);
+                                                   const float* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_AC4R(const float* src, int32_t srcStep, float* dst,
                                                     int32_t dstStep, NuqSize roiSize,
                                                     NuqMaskSize mask, NuqBorderType borderType,
-                                                    const float* borderValue, uint8_t* buffer);
+                                                    const float* borderValue, void* buffer);
 
 NUQI_API NuqStatus nuqiFilterHipassBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
                                                        NuqDataType srcDataType,
@@ -77,51 +77,51 @@ NUQI_API NuqStatus nuqiFilterHipassBorderGetBufferSize(NuqSize roiSize, NuqMaskS
 NUQI_API NuqStatus nuqiFilterHipassBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                                  int32_t dstStep, NuqSize roiSize, NuqMaskSize mask,
                                                  NuqBorderType borderType, uint8_t borderValue,
-                                                 uint8_t* buffer);
+                                                 void* buffer);
 NUQI_API NuqStatus nuqiFilterHipassBorder_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                                  int32_t dstStep, NuqSize roiSize, NuqMaskSize mask,
                                                  NuqBorderType borderType,
-                                                 const uint8_t* borderValue, uint8_t* buffer);
+                                                 const uint8_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterHipassBorder_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                                  int32_t dstStep, NuqSize roiSize, NuqMaskSize mask,
                                                  NuqBorderType borderType,
-                                                 const uint8_t* borderValue, uint8_t* buffer);
+                                                 const uint8_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterHipassBorder_8u_AC4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                                   int32_t dstStep, NuqSize roiSize,
                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                  const uint8_t* borderValue, uint8_t* buffer);
+                                                  const uint8_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterHipassBorder_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst,
                                                   int32_t dstStep, NuqSize roiSize,
                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                  int16_t borderValue, uint8_t* buffer);
+                                                  int16_t borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterHipassBorder_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
                                                   int32_t dstStep, NuqSize roiSize,
                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                  const int16_t* borderValue, uint8_t* buffer);
+                                                  const int16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterHipassBorder_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
                                                   int32_t dstStep, NuqSize roiSize,
                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                  const int16_t* borderValue, uint8_t* buffer);
+                                                  const int16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterHipassBorder_16s_AC4R(const int16_t* src, int32_t srcStep,
                                                    int16_t* dst, int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   const int16_t* borderValue, uint8_t* buffer);
+                                                   const int16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterHipassBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
                                                   int32_t dstStep, NuqSize roiSize,
                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                  float borderValue, uint8_t* buffer);
+                                                  float borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterHipassBorder_32f_C3R(const float* src, int32_t srcStep, float* dst,
                                                   int32_t dstStep, NuqSize roiSize,
                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                  const float* borderValue, uint8_t* buffer);
+                                                  const float* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterHipassBorder_32f_C4R(const float* src, int32_t srcStep, float* dst,
                                                   int32_t dstStep, NuqSize roiSize,
                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                  const float* borderValue, uint8_t* buffer);
+                                                  const float* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterHipassBorder_32f_AC4R(const float* src, int32_t srcStep, float* dst,
                                                    int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   const float* borderValue, uint8_t* buffer);
+                                                   const float* borderValue, void* buffer);
 
 NUQI_API NuqStatus nuqiFilterSharpenBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
                                                         NuqDataType srcDataType,
@@ -130,51 +130,51 @@ NUQI_API NuqStatus nuqiFilterSharpenBorderGetBufferSize(NuqSize roiSize, NuqMask
 NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                                   int32_t dstStep, NuqSize roiSize,
                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                  uint8_t borderValue, uint8_t* buffer);
+                                                  uint8_t borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                                   int32_t dstStep, NuqSize roiSize,
                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                  const uint8_t* borderValue, uint8_t* buffer);
+                                                  const uint8_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                                   int32_t dstStep, NuqSize roiSize,
                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                  const uint8_t* borderValue, uint8_t* buffer);
+                                                  const uint8_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_AC4R(const uint8_t* src, int32_t srcStep,
                                                    uint8_t* dst, int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   const uint8_t* borderValue, uint8_t* buffer);
+                                                   const uint8_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_C1R(const int16_t* src, int32_t srcStep,
                                                    int16_t* dst, int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   int16_t borderValue, uint8_t* buffer);
+                                                   int16_t borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_C3R(const int16_t* src, int32_t srcStep,
                                                    int16_t* dst, int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   const int16_t* borderValue, uint8_t* buffer);
+                                                   const int16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_C4R(const int16_t* src, int32_t srcStep,
                                                    int16_t* dst, int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   const int16_t* borderValue, uint8_t* buffer);
+                                                   const int16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_AC4R(const int16_t* src, int32_t srcStep,
                                                     int16_t* dst, int32_t dstStep, NuqSize roiSize,
                                                     NuqMaskSize mask, NuqBorderType borderType,
-                                                    const int16_t* borderValue, uint8_t* buffer);
+                                                    const int16_t* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
                                                    int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   float borderValue, uint8_t* buffer);
+                                                   float borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_C3R(const float* src, int32_t srcStep, float* dst,
                                                    int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   const float* borderValue, uint8_t* buffer);
+                                                   const float* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_C4R(const float* src, int32_t srcStep, float* dst,
                                                    int32_t dstStep, NuqSize roiSize,
                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                   const float* borderValue, uint8_t* buffer);
+                                                   const float* borderValue, void* buffer);
 NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_AC4R(const float* src, int32_t srcStep, float* dst,
                                                     int32_t dstStep, NuqSize roiSize,
                                                     NuqMaskSize mask, NuqBorderType borderType,
-                                                    const float* borderValue, uint8_t* buffer);
+                                                    const float* borderValue, void* buffer);
 
 #ifdef __cplusplus
 }

@@ -66,15 +66,15 @@ NUQI_API NuqStatus nuqiPackToCplxExtend_32f32fc_C1R(const float* src, NuqSize sr
 NUQI_API NuqStatus nuqiMagnitudePackGetBufferSize_32f(int32_t numChannels, NuqSize roiSize,
                                                       int32_t* bufferSize);
 NUQI_API NuqStatus nuqiMagnitudePack_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                             int32_t dstStep, NuqSize roiSize, uint8_t* buffer);
+                                             int32_t dstStep, NuqSize roiSize, void* buffer);
 NUQI_API NuqStatus nuqiMagnitudePack_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                             int32_t dstStep, NuqSize roiSize, uint8_t* buffer);
+                                             int32_t dstStep, NuqSize roiSize, void* buffer);
 NUQI_API NuqStatus nuqiPhasePackGetBufferSize_32f(int32_t numChannels, NuqSize roiSize,
                                                   int32_t* bufferSize);
 NUQI_API NuqStatus nuqiPhasePack_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                         int32_t dstStep, NuqSize roiSize, uint8_t* buffer);
+                                         int32_t dstStep, NuqSize roiSize, void* buffer);
 NUQI_API NuqStatus nuqiPhasePack_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                         int32_t dstStep, NuqSize roiSize, uint8_t* buffer);
+                                         int32_t dstStep, NuqSize roiSize, void* buffer);
 
 #ifdef __cplusplus
 }

@@ -25,12 +25,12 @@ NUQI_API NuqStatus nuqiThresholdAdaptiveBox_8u_C1R(const uint8_t* src, int32_t s
                                                    uint8_t* dst, int32_t dstStep, NuqSize roiSize,
                                                    NuqSize maskSize, float delta, uint8_t valGT,
                                                    uint8_t valLE, NuqBorderType borderType,
-                                                   uint8_t borderValue, uint8_t* buffer);
+                                                   uint8_t borderValue, void* buffer);
 NUQI_API NuqStatus nuqiThresholdAdaptiveBox_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep,
                                                     NuqSize roiSize, NuqSize maskSize, float delta,
                                                     uint8_t valGT, uint8_t valLE,
                                                     NuqBorderType borderType, uint8_t borderValue,
-                                                    uint8_t* buffer);
+                                                    void* buffer);
 
 NUQI_API NuqStatus nuqiThresholdAdaptiveGaussGetBufferSize(NuqSize roiSize, NuqSize maskSize,
                                                            NuqDataType dataType,
@@ -38,17 +38,17 @@ NUQI_API NuqStatus nuqiThresholdAdaptiveGaussGetBufferSize(NuqSize roiSize, NuqS
                                                            int32_t* bufferSize);
 NUQI_API NuqStatus nuqiThresholdAdaptiveGaussInit(NuqSize roiSize, NuqSize maskSize,
                                                   NuqDataType dataType, int32_t numChannels,
-                                                  float sigma, uint8_t* spec);
+                                                  float sigma, void* spec);
 NUQI_API NuqStatus nuqiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStep,
                                                      uint8_t* dst, int32_t dstStep, NuqSize roiSize,
                                                      float delta, uint8_t valGT, uint8_t valLE,
                                                      NuqBorderType borderType, uint8_t borderValue,
-                                                     const uint8_t* spec, uint8_t* buffer);
+                                                     const void* spec, void* buffer);
 NUQI_API NuqStatus nuqiThresholdAdaptiveGauss_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep,
                                                       NuqSize roiSize, float delta, uint8_t valGT,
                                                       uint8_t valLE, NuqBorderType borderType,
-                                                      uint8_t borderValue, const uint8_t* spec,
-                                                      uint8_t* buffer);
+                                                      uint8_t borderValue, const void* spec,
+                                                      void* buffer);
 
 #ifdef __cplusplus
 }

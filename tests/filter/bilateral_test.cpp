@@ -182,7 +182,7 @@ TEST(Bilateral, RefusesOtherSpecs) {
   PlainFilter plain({1, 1}, setting, nuqDataType8u, 1);
   LongFilter other({1, 1}, setting, nuqDataType8u, 1);
   PlainFilter coloured({1, 1}, setting, nuqDataType8u, 3);
-  const auto filter = [&](uint8_t* spec, NuqBorderType type) {
+  const auto filter = [&](void* spec, NuqBorderType type) {
     return nuqiFilterBilateralBorder_8u_C1R(pixels + 4, 3, &result, 1, {1, 1}, type, nullptr, spec,
                                             plain.buffer->data());
   };

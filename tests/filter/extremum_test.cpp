@@ -47,7 +47,7 @@ void expectExtremes(const char* name, NuqDataType type, Call call) {
 #define EXPECT_FORM(name, isLargest, code, T, layout, channels, processed, border)                \
   expectExtremes<isLargest, T, channels, processed>(                                              \
       #name " " #code " " #layout ", ", nuqDataType##code,                                        \
-      [](auto& src, auto& dst, NuqSize maskSize, uint8_t* buffer) {                               \
+      [](auto& src, auto& dst, NuqSize maskSize, void* buffer) {                                  \
         return nuqiFilter##name##Border_##code##_##layout##R(                                     \
             src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), maskSize, src.type(), \
             border, buffer);                                                                      \

@@ -54,7 +54,7 @@ NuqStatus filter(const Neighbourhood<T>& src, TestImage<T>& dst, const Kernel<C>
                                     &bufferSize),
             nuqOk);
   ExactBuffer memory(specSize), buffer(bufferSize);
-  auto* const spec = memory.data<NuqFilterBorderSpec>();
+  void* const spec = memory.data();
   if constexpr (isWhole) {
     nuqiFilterBorderInit_16s(kernel.coefficients.data(), kernel.size, kernel.divisor, dataType<T>,
                              channels, kernel.mode, spec);

@@ -12,11 +12,11 @@ namespace {
 template <typename T>
 constexpr NuqDataType dataType = sizeof(T) == 4 ? nuqDataType32f : nuqDataType64f;
 
-NuqStatus build(const float* kernel, NuqSize mask, int channels, NuqFilterBorderSpec* spec) {
+NuqStatus build(const float* kernel, NuqSize mask, int channels, void* spec) {
   return nuqiFilterBorderInit_32f(kernel, mask, nuqDataType32f, channels, nuqRoundNearestEven,
                                   spec);
 }
-NuqStatus build(const double* kernel, NuqSize mask, int channels, NuqFilterBorderSpec* spec) {
+NuqStatus build(const double* kernel, NuqSize mask, int channels, void* spec) {
   return nuqiFilterBorderInit_64f(kernel, mask, nuqDataType64f, channels, nuqRoundNearestEven,
                                   spec);
 }
@@ -29,7 +29,7 @@ struct Filter {
     EXPECT_EQ(build(kernel.data(), mask, channels, spec()), nuqOk);
   }
 
-  NuqFilterBorderSpec* spec() { return memory.data<NuqFilterBorderSpec>(); }
+  void* spec() { return memory.data(); }
 
   ExactBuffer memory, buffer;
 
@@ -375,7 +375,7 @@ TEST(GeneralFilter, ChecksTheSizesBeforeThePointers) {
 
 struct SpecMemory {
   alignas(64) uint8_t bytes[1024] = {};
-  NuqFilterBorderSpec* address() { return reinterpret_cast<NuqFilterBorderSpec*>(bytes); }
+  void* address() { return bytes; }
   const FilterSpec& content() const { return *reinterpret_cast<const FilterSpec*>(bytes); }
 };
 

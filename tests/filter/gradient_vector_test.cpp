@@ -193,7 +193,7 @@ void expectGradients(const char* name, Operator op, int side, NuqDataType type, 
       : std::is_same_v<T, uint16_t> ? nuqDataType16u                                               \
                                     : nuqDataType32f,                                              \
       [](auto& src, D* gx, int gxStep, D* gy, int gyStep, D* length, int lengthStep, float* angle, \
-         int angleStep, int mask, NuqNormType norm, uint8_t* buffer) {                             \
+         int angleStep, int mask, NuqNormType norm, void* buffer) {                                \
         return nuqiGradientVector##name##_##code##_##form##R(                                      \
             src.pixels(), src.step(), gx, gxStep, gy, gyStep, length, lengthStep, angle,           \
             angleStep, src.size(), mask, norm, src.type(), border, buffer);                        \
@@ -272,7 +272,7 @@ TEST(GradientVector, ChecksItsArgumentsInOrder) {
     NuqBorderType border;
     const uint16_t* src;
     int srcStep;
-    uint8_t* buffer;
+    void* buffer;
     int gyStep, lengthStep;
     NuqNormType norm;
     int angleStep, width;

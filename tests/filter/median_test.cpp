@@ -57,13 +57,12 @@ void expectMedians(const char* name, NuqDataType type, Call call) {
 }
 
 #define EXPECT_FORM(code, T, layout, channels, processed, border)                                  \
-  expectMedians<T, channels, processed>(                                                           \
-      #code " " #layout ", ", nuqDataType##code,                                                   \
-      [](auto& src, auto& dst, NuqSize maskSize, uint8_t* buffer) {                                \
-        return nuqiFilterMedianBorder_##code##_##layout##R(src.pixels(), src.step(), dst.pixels(), \
-                                                           dst.step(), dst.size(), maskSize,       \
-                                                           src.type(), border, buffer);            \
-      });
+  expectMedians<T, channels, processed>(#code " " #layout ", ", nuqDataType##code,                 \
+                                        [](auto& src, auto& dst, NuqSize maskSize, void* buffer) { \
+                                          return nuqiFilterMedianBorder_##code##_##layout##R(      \
+                                              src.pixels(), src.step(), dst.pixels(), dst.step(),  \
+                                              dst.size(), maskSize, src.type(), border, buffer);   \
+                                        });
 #define EXPECT_TYPE(code, T)                     \
   EXPECT_FORM(code, T, C1, 1, 1, src.value()[0]) \
   EXPECT_FORM(code, T, C3, 3, 3, src.value())    \

@@ -17,7 +17,7 @@ constexpr NuqDataType dataType = sizeof(T) == 1   ? nuqDataType8u
 
 template <typename T>
 NuqStatus call(const TestImage<T>& src1, const TestImage<T>& src2, TestImage<T>& dst,
-               int32_t divisor, NuqAlgorithmType algorithm, uint8_t* buffer) {
+               int32_t divisor, NuqAlgorithmType algorithm, void* buffer) {
   const auto run = [&](auto function, auto... divisors) {
     return function(src1.pixels(), src1.step(), src1.size(), src2.pixels(), src2.step(),
                     src2.size(), dst.pixels(), dst.step(), divisors..., algorithm, buffer);

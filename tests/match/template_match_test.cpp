@@ -16,7 +16,7 @@ enum class Measure {
 
 template <typename T, typename Result>
 NuqStatus call(Measure measure, const TestImage<T>& image, const TestImage<T>& tpl,
-               TestImage<Result>& dst, NuqAlgorithmType type, uint8_t* buffer,
+               TestImage<Result>& dst, NuqAlgorithmType type, void* buffer,
                int32_t scaleFactor = 0) {
   const auto run = [&](auto correlation, auto distance, auto... scaleFactors) {
     return (measure == Measure::Correlation ? correlation : distance)(
@@ -301,7 +301,7 @@ TEST(TemplateMatch, BufferSizesAreReported) {
 
 TEST(TemplateMatch, ArgumentsAreCheckedInOrder) {
   float pixels[4] = {1, 2, 3, 4};
-  const auto call = [&](const float* src, NuqSize tpl, int step, uint8_t* buffer,
+  const auto call = [&](const float* src, NuqSize tpl, int step, void* buffer,
                         NuqAlgorithmType type) {
     return nuqiCrossCorrNorm_32f_C1R(src, 8, {2, 2}, pixels, step, tpl, pixels, 8, type, buffer);
   };

@@ -179,17 +179,15 @@ Plane byIterations(const Plane& src, const Kernel& kernel, double threshold, int
 constexpr int iterations = 3, order = 4;
 
 struct Fourier {
-  using State = NuqDeconvFftState;
   static NuqStatus getSize(int channels, int kernel, int* bytes) {
     return nuqiDeconvFFTGetSize_32f(channels, kernel, order, bytes);
   }
-  static NuqStatus init(int channels, State* state, const float* kernel, int size,
-                        float threshold) {
+  static NuqStatus init(int channels, void* state, const float* kernel, int size, float threshold) {
     return (channels == 1 ? nuqiDeconvFFTInit_32f_C1R : nuqiDeconvFFTInit_32f_C3R)(
         state, kernel, size, order, threshold);
   }
   static NuqStatus run(int channels, const float* src, int srcStep, float* dst, int dstStep,
-                       NuqSize size, State* state) {
+                       NuqSize size, void* state) {
     return (channels == 1 ? nuqiDeconvFFT_32f_C1R : nuqiDeconvFFT_32f_C3R)(src, srcStep, dst,
                                                                            dstStep, size, state);
   }
@@ -199,18 +197,16 @@ struct Fourier {
 };
 
 struct LucyRichardson {
-  using State = NuqDeconvLrState;
   static constexpr NuqSize room = {1 << order, 1 << order};
   static NuqStatus getSize(int channels, int kernel, int* bytes) {
     return nuqiDeconvLRGetSize_32f(channels, kernel, room, bytes);
   }
-  static NuqStatus init(int channels, State* state, const float* kernel, int size,
-                        float threshold) {
+  static NuqStatus init(int channels, void* state, const float* kernel, int size, float threshold) {
     return (channels == 1 ? nuqiDeconvLRInit_32f_C1R : nuqiDeconvLRInit_32f_C3R)(
         state, kernel, size, room, threshold);
   }
   static NuqStatus run(int channels, const float* src, int srcStep, float* dst, int dstStep,
-                       NuqSize size, State* state) {
+                       NuqSize size, void* state) {
     return (channels == 1 ? nuqiDeconvLR_32f_C1R : nuqiDeconvLR_32f_C3R)(src, srcStep, dst, dstStep,
                                                                          size, iterations, state);
   }
@@ -244,7 +240,7 @@ void expectDeconvolution(int channels, int kernelSize, float threshold,
   int bytes = 0;
   ASSERT_EQ(Family::getSize(channels, kernelSize, &bytes), nuqOk);
   ExactBuffer memory(bytes);
-  auto* const state = memory.data<typename Family::State>();
+  void* const state = memory.data();
   ASSERT_EQ(Family::init(channels, state, elements.data(), kernelSize, threshold), nuqOk);
   for (NuqSize size : sizes) {
     SCOPED_TRACE(testing::Message()
@@ -300,7 +296,7 @@ TEST(FourierDeconvolution, BringsAPictureBack) {
   int bytes = 0;
   ASSERT_EQ(nuqiDeconvFFTGetSize_32f(1, kernelSize, 5, &bytes), nuqOk);
   ExactBuffer memory(bytes);
-  auto* const state = memory.data<NuqDeconvFftState>();
+  void* const state = memory.data();
   ASSERT_EQ(nuqiDeconvFFTInit_32f_C1R(state, kernel, kernelSize, 5, 0), nuqOk);
   ASSERT_EQ(nuqiDeconvFFT_32f_C1R(blurred.pixels(), blurred.step(), restored.pixels(),
                                   restored.step(), restored.size(), state),
@@ -318,7 +314,7 @@ TEST(FourierDeconvolution, LeavesLostFrequenciesAlone) {
   int bytes = 0;
   ASSERT_EQ(nuqiDeconvFFTGetSize_32f(1, 4, 6, &bytes), nuqOk);
   ExactBuffer memory(bytes);
-  auto* const state = memory.data<NuqDeconvFftState>();
+  void* const state = memory.data();
   ASSERT_EQ(nuqiDeconvFFTInit_32f_C1R(state, kernel.data(), 4, 6, 0), nuqOk);
   TestImage<float> image({50, 40}, 1);
   ASSERT_EQ(nuqiDeconvFFT_32f_C1R(image.pixels(), image.step(), image.pixels(), image.step(),
@@ -334,7 +330,7 @@ TYPED_TEST(Deconvolution, RefusesCallsInOrder) {
   int bytes = 0;
   ASSERT_EQ(TypeParam::getSize(3, 3, &bytes), nuqOk);
   ExactBuffer memory(bytes);
-  auto* const state = memory.data<typename TypeParam::State>();
+  void* const state = memory.data();
   EXPECT_EQ(TypeParam::init(1, state, nullptr, 0, -1), nuqErrNullPointer);
   EXPECT_EQ(TypeParam::init(1, state, kernel, 0, -1), nuqErrSize);
   EXPECT_EQ(TypeParam::init(1, state, kernel, 3, -1), nuqErrBadArgument);
@@ -406,7 +402,7 @@ TEST(LucyRichardson, NeedsAnIteration) {
   int bytes = 0;
   ASSERT_EQ(nuqiDeconvLRGetSize_32f(1, 1, {1, 1}, &bytes), nuqOk);
   ExactBuffer memory(bytes);
-  auto* const state = memory.data<NuqDeconvLrState>();
+  void* const state = memory.data();
   float pixel = 2;
   ASSERT_EQ(nuqiDeconvLRInit_32f_C1R(state, &pixel, 1, {1, 1}, 0), nuqOk);
   EXPECT_EQ(nuqiDeconvLR_32f_C1R(&pixel, 6, &pixel, 6, {1, 1}, 0, state), nuqErrStepAlignment);

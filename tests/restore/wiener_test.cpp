@@ -9,7 +9,7 @@ namespace nuqi::test {
 namespace {
 
 template <typename T>
-using Filter = NuqStatus (*)(const T*, int, T*, int, NuqSize, NuqSize, NuqPoint, float*, uint8_t*);
+using Filter = NuqStatus (*)(const T*, int, T*, int, NuqSize, NuqSize, NuqPoint, float*, void*);
 
 struct Case {
   int channels, processed;

@@ -33,7 +33,7 @@ class Transform {
     work_ = std::make_unique<ExactBuffer>(bytes[2]);
   }
 
-  NuqDctSpec2D* spec() const { return reinterpret_cast<NuqDctSpec2D*>(spec_->data() + 1); }
+  void* spec() const { return spec_->data() + 1; }
   uint8_t* work() const { return work_->data() + 1; }
 
   void run(decltype(&nuqiDCTFwd_32f_C1R) call, const TestImage<float>& src,
@@ -178,7 +178,7 @@ TEST(Dct, ReportsSizes) {
 TEST(Dct, RefusesArgumentsInOrder) {
   const Transform transform(forward, {4, 4}), backwards(inverse, {4, 4});
   float image[16];
-  NuqDctSpec2D *const spec = transform.spec(), *const other = backwards.spec();
+  void *const spec = transform.spec(), *const other = backwards.spec();
   uint8_t* const work = transform.work();
   EXPECT_EQ(nuqiDCTFwd_32f_C1R(nullptr, 0, image, 0, nullptr, nullptr), nuqErrNullPointer);
   EXPECT_EQ(nuqiDCTFwd_32f_C1R(nullptr, 0, image, 0, other, nullptr), nuqErrSpecMismatch);
@@ -194,7 +194,7 @@ TEST(Dct, AFailedInitialisationLeavesNoSpec) {
   int bytes[3];
   ASSERT_EQ(nuqiDCTFwdGetSize_32f({5, 4096}, &bytes[0], &bytes[1], &bytes[2]), nuqOk);
   ExactBuffer memory(bytes[0]), work(bytes[2]);
-  auto* const spec = memory.data<NuqDctSpec2D>();
+  void* const spec = memory.data();
   ASSERT_EQ(nuqiDCTFwdInit_32f(spec, {5, 4096}, nullptr), nuqErrNullPointer);
   float image[5];
   EXPECT_EQ(nuqiDCTFwd_32f_C1R(image, 20, image, 20, spec, work.data()), nuqErrSpecMismatch);

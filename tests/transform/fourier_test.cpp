@@ -16,27 +16,26 @@ using Complex = std::complex<double>;
 
 // ---- Both families under the same names --------------------------------------------------------
 
-#define FAMILY(Name, name, SpecType)                                                             \
-  struct Name {                                                                                  \
-    using Spec = SpecType;                                                                       \
-    static constexpr auto forward = nuqi##name##Fwd_CToC_32fc_C1R;                               \
-    static constexpr auto forwardInPlace = nuqi##name##Fwd_CToC_32fc_C1IR;                       \
-    static constexpr auto inverse = nuqi##name##Inv_CToC_32fc_C1R;                               \
-    static constexpr auto inverseInPlace = nuqi##name##Inv_CToC_32fc_C1IR;                       \
-    static constexpr auto pack = nuqi##name##Fwd_RToPack_32f_C1R;                                \
-    static constexpr auto unpack = nuqi##name##Inv_PackToR_32f_C1R;                              \
-    static NuqStatus getSizes(bool isReal, NuqSize size, int flag, int* bytes);                  \
-    static NuqStatus init(bool isReal, NuqSize size, int flag, uint8_t* spec, uint8_t* scratch); \
+#define FAMILY(Name, name)                                                                    \
+  struct Name {                                                                               \
+    static constexpr auto forward = nuqi##name##Fwd_CToC_32fc_C1R;                            \
+    static constexpr auto forwardInPlace = nuqi##name##Fwd_CToC_32fc_C1IR;                    \
+    static constexpr auto inverse = nuqi##name##Inv_CToC_32fc_C1R;                            \
+    static constexpr auto inverseInPlace = nuqi##name##Inv_CToC_32fc_C1IR;                    \
+    static constexpr auto pack = nuqi##name##Fwd_RToPack_32f_C1R;                             \
+    static constexpr auto unpack = nuqi##name##Inv_PackToR_32f_C1R;                           \
+    static NuqStatus getSizes(bool isReal, NuqSize size, int flag, int* bytes);               \
+    static NuqStatus init(bool isReal, NuqSize size, int flag, void* spec, uint8_t* scratch); \
   };
-FAMILY(Fft, FFT, NuqFftSpec2D)
-FAMILY(Dft, DFT, NuqDftSpec2D)
+FAMILY(Fft, FFT)
+FAMILY(Dft, DFT)
 
 // Sizes of the fast transforms are given by their orders.
 NuqStatus Fft::getSizes(bool isReal, NuqSize order, int flag, int* bytes) {
   const auto query = isReal ? nuqiFFTGetSize_R_32f : nuqiFFTGetSize_C_32fc;
   return query(order.width, order.height, flag, nuqHintNone, bytes, bytes + 1, bytes + 2);
 }
-NuqStatus Fft::init(bool isReal, NuqSize order, int flag, uint8_t* spec, uint8_t* scratch) {
+NuqStatus Fft::init(bool isReal, NuqSize order, int flag, void* spec, uint8_t* scratch) {
   const auto init = isReal ? nuqiFFTInit_R_32f : nuqiFFTInit_C_32fc;
   return init(order.width, order.height, flag, nuqHintNone, spec, scratch);
 }
@@ -44,7 +43,7 @@ NuqStatus Dft::getSizes(bool isReal, NuqSize size, int flag, int* bytes) {
   const auto query = isReal ? nuqiDFTGetSize_R_32f : nuqiDFTGetSize_C_32fc;
   return query(size, flag, nuqHintNone, bytes, bytes + 1, bytes + 2);
 }
-NuqStatus Dft::init(bool isReal, NuqSize size, int flag, uint8_t* spec, uint8_t* scratch) {
+NuqStatus Dft::init(bool isReal, NuqSize size, int flag, void* spec, uint8_t* scratch) {
   const auto init = isReal ? nuqiDFTInit_R_32f : nuqiDFTInit_C_32fc;
   return init(size, flag, nuqHintNone, spec, scratch);
 }
@@ -65,9 +64,7 @@ class Transform {
     work_ = std::make_unique<ExactBuffer>(bytes[2]);
   }
 
-  const typename Family::Spec* spec() const {
-    return reinterpret_cast<const typename Family::Spec*>(spec_->data() + 1);
-  }
+  const void* spec() const { return spec_->data() + 1; }
   uint8_t* work() const { return work_->data() + 1; }
 
   // Calls one of the family's functions.
@@ -75,7 +72,7 @@ class Transform {
   void run(Call call, const TestImage<T>& src, TestImage<T>& dst) const {
     using Element =
         std::conditional_t<std::is_invocable_v<Call, const NuqComplex32f*, int, NuqComplex32f*, int,
-                                               const typename Family::Spec*, uint8_t*>,
+                                               const void*, uint8_t*>,
                            NuqComplex32f, float>;
     EXPECT_EQ(call(reinterpret_cast<const Element*>(src.pixels()), src.step(),
                    reinterpret_cast<Element*>(dst.pixels()), dst.step(), spec(), work()),
@@ -476,8 +473,7 @@ void expectRefusals(NuqSize axes, NuqSize axesWithScratch) {
   NuqComplex32f pixel = {1, 2};
   float value = 3;
   uint8_t* const work = complex.work();
-  const auto run = [&](const auto* src, int srcStep, int dstStep, const auto* spec,
-                       uint8_t* buffer) {
+  const auto run = [&](const auto* src, int srcStep, int dstStep, const auto* spec, void* buffer) {
     return Family::forward(src, srcStep, &pixel, dstStep, spec, buffer);
   };
   EXPECT_EQ(run(&pixel, 0, 0, decltype(complex.spec())(nullptr), nullptr), nuqErrNullPointer);
@@ -494,7 +490,7 @@ void expectRefusals(NuqSize axes, NuqSize axesWithScratch) {
   ExactBuffer spec(bytes[0]);
   ASSERT_EQ(Family::init(false, axes, 1, spec.data(), nullptr), nuqOk);
   EXPECT_EQ(Family::init(false, axesWithScratch, 1, spec.data(), nullptr), nuqErrNullPointer);
-  EXPECT_EQ(run(&pixel, 8, 8, spec.data<typename Family::Spec>(), work), nuqErrSpecMismatch);
+  EXPECT_EQ(run(&pixel, 8, 8, spec.data(), work), nuqErrSpecMismatch);
   EXPECT_TRUE(pixel.re == 1 && pixel.im == 2 && value == 3);
 }
 

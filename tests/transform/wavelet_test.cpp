@@ -40,7 +40,7 @@ struct Spec {
                    high.length(), high.anchor),
               nuqOk);
   }
-  NuqWaveletSpec* data() const { return spec->data<NuqWaveletSpec>(); }
+  void* data() const { return spec->data(); }
 };
 
 // An image that exists only as far as filters reach, with an unreadable page behind each row.

@@ -111,8 +111,7 @@ T resultOf(const std::vector<Tap>& taps, const std::vector<T>& voxels, int rowLe
 
 #define FORM(code, T)                                                                        \
   NuqStatus filter(T* src, int64_t srcPlaneStep, int64_t srcStep, TestVolume<T>& dst,        \
-                   NuqBorderType border, const T* value, const NuqVolumeFilterSpec* spec,    \
-                   uint8_t* buffer) {                                                        \
+                   NuqBorderType border, const T* value, const void* spec, void* buffer) {   \
     return nuqrFilterBorder_##code##_C1V_L(src, srcPlaneStep, srcStep, dst.voxels(),         \
                                            dst.planeStep(), dst.step(), dst.sizeL(), border, \
                                            value, spec, buffer);                             \
@@ -124,15 +123,15 @@ FORM(32f, float)
 FORM(64f, double)
 
 NuqStatus initialise(const int16_t* taps, NuqVolumeSizeL size, int32_t divisor, NuqDataType type,
-                     NuqVolumeFilterSpec* spec) {
+                     void* spec) {
   return nuqrFilterBorderInit_16s_L(taps, size, divisor, type, 1, spec);
 }
 NuqStatus initialise(const float* taps, NuqVolumeSizeL size, int32_t, NuqDataType type,
-                     NuqVolumeFilterSpec* spec) {
+                     void* spec) {
   return nuqrFilterBorderInit_32f_L(taps, size, type, 1, spec);
 }
 NuqStatus initialise(const double* taps, NuqVolumeSizeL size, int32_t, NuqDataType type,
-                     NuqVolumeFilterSpec* spec) {
+                     void* spec) {
   return nuqrFilterBorderInit_64f_L(taps, size, type, 1, spec);
 }
 
@@ -184,7 +183,7 @@ void expectFiltered(const std::vector<Tap>& someTaps, int32_t divisor = 1) {
                                             &specSize, &bufferSize),
                   nuqOk);
         ExactBuffer spec(specSize), buffer(bufferSize);
-        auto* const record = spec.data<NuqVolumeFilterSpec>();
+        void* const record = spec.data();
         ASSERT_EQ(initialise(taps.data(), kernelSize, divisor, typeOf<T>, record), nuqOk);
         ASSERT_EQ(filter(src.address(atX, atY, atZ), src.planeStep(), src.step(), dst, border,
                          &value, record, buffer.data()),
@@ -257,8 +256,8 @@ TEST(VolumeFilterBorder, RefusesSpecsAndArguments) {
   const int16_t taps[8] = {1, 1, 1, 1, 1, 1, 1, 1};
   const float floatTaps[8] = {};
   ExactBuffer memory(8 * 2 + 72), floatMemory(8 * 4 + 72), buffer(4096);
-  auto* const spec = memory.data<NuqVolumeFilterSpec>();
-  auto* const floatSpec = floatMemory.data<NuqVolumeFilterSpec>();
+  void* const spec = memory.data();
+  void* const floatSpec = floatMemory.data();
   const NuqVolumeSizeL two = {2, 2, 2};
   EXPECT_EQ(nuqrFilterBorderInit_16s_L(taps, two, 0, nuqDataType32f, 1, spec), nuqErrDataType);
   EXPECT_EQ(nuqrFilterBorderInit_16s_L(taps, two, 0, nuqDataType16s, 3, spec), nuqErrChannel);
@@ -269,7 +268,7 @@ TEST(VolumeFilterBorder, RefusesSpecsAndArguments) {
   // 32f voxels have no use for taps of 16s; taps of 32f serve other types than they are made for.
   ASSERT_EQ(nuqrFilterBorderInit_16s_L(taps, two, 1, nuqDataType16s, 1, spec), nuqOk);
   ASSERT_EQ(nuqrFilterBorderInit_32f_L(floatTaps, two, nuqDataType32f, 1, floatSpec), nuqOk);
-  const auto expectStatus = [&]<typename T>(T, NuqStatus status, NuqVolumeFilterSpec* with,
+  const auto expectStatus = [&]<typename T>(T, NuqStatus status, void* with,
                                             NuqBorderType border = nuqBorderReplicate,
                                             int64_t planeStep = 64, int width = 3) {
     TestVolume<T> src({3, 2, 2}, Placement::Contiguous), dst({width, 2, 2}, Placement::Contiguous);

@@ -254,14 +254,14 @@ const Case cases[] = {
 
 #define FORMS(code, T)                                                                            \
   NuqStatus resize(TestVolume<T>& src, TestVolume<T>& dst, const Case& c,                         \
-                   NuqInterpolation interpolation, uint8_t* buffer) {                             \
+                   NuqInterpolation interpolation, void* buffer) {                                \
     return nuqrResize_##code##_C1V(src.voxels(), src.size(), src.step(), src.planeStep(),         \
                                    c.srcVoi, dst.voxels(), dst.step(), dst.planeStep(), c.dstVoi, \
                                    c.x.factor, c.y.factor, c.z.factor, c.x.shift, c.y.shift,      \
                                    c.z.shift, interpolation, buffer);                             \
   }                                                                                               \
   NuqStatus resizePlanes(TestVolume<T>& src, TestVolume<T>& dst, const Case& c,                   \
-                         NuqInterpolation interpolation, uint8_t* buffer) {                       \
+                         NuqInterpolation interpolation, void* buffer) {                          \
     const std::vector<T*> from = src.planes(), to = dst.planes();                                 \
     return nuqrResize_##code##_C1PV(from.data(), src.size(), src.step(), c.srcVoi, to.data(),     \
                                     dst.step(), c.dstVoi, c.x.factor, c.y.factor, c.z.factor,     \
