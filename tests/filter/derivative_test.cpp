@@ -434,14 +434,14 @@ void expectFloats(const char* name, const FloatFilter& filter, Query query, Call
 TEST(Derivative, OfFloatsAddsUpInItsOrder) {
   EXPECT_FLOATS(SobelHoriz, sobelHoriz3)
   EXPECT_FLOATS(SobelHoriz, sobelHoriz5)
-  EXPECT_FLOATS(SobelVert, sobelVert3) EXPECT_FLOATS(SobelVert, sobelVert5)
-      EXPECT_FLOATS(SobelNegVert, sobelNegVert3) EXPECT_FLOATS(SobelNegVert, sobelNegVert5)
-          EXPECT_FLOATS(SobelHorizSecond, sobelHorizSecond3) EXPECT_FLOATS(
-              SobelHorizSecond, sobelHorizSecond5) EXPECT_FLOATS(SobelVertSecond, sobelVertSecond3)
-              EXPECT_FLOATS(SobelVertSecond, sobelVertSecond5)
-                  EXPECT_FLOATS(PrewittHoriz, prewittHoriz) EXPECT_FLOATS(PrewittVert, prewittVert)
-                      EXPECT_FLOATS(ScharrHorizMask, scharrHoriz)
-                          EXPECT_FLOATS(ScharrVertMask, scharrVert)
+  EXPECT_FLOATS(SobelVert, sobelVert3)
+  EXPECT_FLOATS(SobelVert, sobelVert5) EXPECT_FLOATS(SobelNegVert, sobelNegVert3)
+      EXPECT_FLOATS(SobelNegVert, sobelNegVert5) EXPECT_FLOATS(SobelHorizSecond, sobelHorizSecond3)
+          EXPECT_FLOATS(SobelHorizSecond, sobelHorizSecond5) EXPECT_FLOATS(
+              SobelVertSecond, sobelVertSecond3) EXPECT_FLOATS(SobelVertSecond, sobelVertSecond5)
+              EXPECT_FLOATS(PrewittHoriz, prewittHoriz) EXPECT_FLOATS(PrewittVert, prewittVert)
+                  EXPECT_FLOATS(ScharrHorizMask, scharrHoriz)
+                      EXPECT_FLOATS(ScharrVertMask, scharrVert)
 }
 
 // ---- Roberts ------------------------------------------------------------------------------------
