@@ -429,19 +429,23 @@ void expectFloats(const char* name, const FloatFilter& filter, Query query, Call
 
 #define EXPECT_FLOATS(name, filter)                                      \
   expectFloats(#name " ", filter, nuqiFilter##name##BorderGetBufferSize, \
-               nuqiFilter##name##Border_32f_C1R);
+               nuqiFilter##name##Border_32f_C1R)
 
 TEST(Derivative, OfFloatsAddsUpInItsOrder) {
-  EXPECT_FLOATS(SobelHoriz, sobelHoriz3)
-  EXPECT_FLOATS(SobelHoriz, sobelHoriz5)
-  EXPECT_FLOATS(SobelVert, sobelVert3)
-  EXPECT_FLOATS(SobelVert, sobelVert5) EXPECT_FLOATS(SobelNegVert, sobelNegVert3)
-      EXPECT_FLOATS(SobelNegVert, sobelNegVert5) EXPECT_FLOATS(SobelHorizSecond, sobelHorizSecond3)
-          EXPECT_FLOATS(SobelHorizSecond, sobelHorizSecond5) EXPECT_FLOATS(
-              SobelVertSecond, sobelVertSecond3) EXPECT_FLOATS(SobelVertSecond, sobelVertSecond5)
-              EXPECT_FLOATS(PrewittHoriz, prewittHoriz) EXPECT_FLOATS(PrewittVert, prewittVert)
-                  EXPECT_FLOATS(ScharrHorizMask, scharrHoriz)
-                      EXPECT_FLOATS(ScharrVertMask, scharrVert)
+  EXPECT_FLOATS(SobelHoriz, sobelHoriz3);
+  EXPECT_FLOATS(SobelHoriz, sobelHoriz5);
+  EXPECT_FLOATS(SobelVert, sobelVert3);
+  EXPECT_FLOATS(SobelVert, sobelVert5);
+  EXPECT_FLOATS(SobelNegVert, sobelNegVert3);
+  EXPECT_FLOATS(SobelNegVert, sobelNegVert5);
+  EXPECT_FLOATS(SobelHorizSecond, sobelHorizSecond3);
+  EXPECT_FLOATS(SobelHorizSecond, sobelHorizSecond5);
+  EXPECT_FLOATS(SobelVertSecond, sobelVertSecond3);
+  EXPECT_FLOATS(SobelVertSecond, sobelVertSecond5);
+  EXPECT_FLOATS(PrewittHoriz, prewittHoriz);
+  EXPECT_FLOATS(PrewittVert, prewittVert);
+  EXPECT_FLOATS(ScharrHorizMask, scharrHoriz);
+  EXPECT_FLOATS(ScharrVertMask, scharrVert);
 }
 
 // ---- Roberts ------------------------------------------------------------------------------------
