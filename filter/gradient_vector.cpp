@@ -20,8 +20,8 @@ using Integers = Register<int32_t>;
 
 // ---- Operators ----------------------------------------------------------------------------------
 
-// Floats of one channel have another order across until the last eight pixels that fill a register.
-// Where OneOrder stands, they don't.
+// What smooths here adds up some floats in orders of its own. With one channel, pixels have the
+// other order across until the last eight that fill a register.
 
 // 1 2 1, as two pairs
 struct PairedBinomial3 : taps::Binomial3 {
