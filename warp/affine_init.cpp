@@ -140,9 +140,6 @@ NuqStatus checkRecords(const Request& request) {
 NuqStatus checkLimits(const Request& request) {
   return isTooLarge(request.src) || isTooLarge(request.dst) ? nuqErrSizeOverflow : nuqOk;
 }
-NuqStatus checkThickness(const Region& src) {
-  return src.width == 1 || src.height == 1 ? nuqErrSize : nuqOk;
-}
 
 ScalingRequest scalingOf(const Request& request, const NuqAffineCoeffs toDestination) {
   return {request.src,           request.dst,    request.type,

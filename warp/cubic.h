@@ -88,7 +88,8 @@ class Cubic {
     const auto& [left, top, right, bottom] = readable_;
     ownCubicBCCoeffs(tile.spec.cubicB, tile.spec.cubicC, coefficients_);
     isNarrow_ = right - left < 3 || bottom - top < 3;
-    mayLackFirst_ = !tile.spec.border.leavesPixels() && tile.spec.border.sidesInMemory() != 0;
+    constexpr int32_t before = nuqBorderInMemoryLeft | nuqBorderInMemoryTop;
+    mayLackFirst_ = !tile.spec.border.leavesPixels() && (tile.spec.border.word & before) != 0;
   }
 
   static constexpr bool hasFourLeft = false;
@@ -232,7 +233,7 @@ class Cubic {
   EdgePixels<T, layout> edge_;
   CubicCoefficients<RealOf<T>> coefficients_;
   bool isNarrow_;      // too few pixels for a whole block
-  bool mayLackFirst_;  // inner pixels may lie before the first whole block
+  bool mayLackFirst_;  // there may be inner pixels before the first whole block
 };
 
 // With a transparent border, too, there are pixels at the source's edge.

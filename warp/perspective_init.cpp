@@ -44,9 +44,6 @@ NuqStatus checkSourceRect(const Request& request) {
 NuqStatus checkPerspectiveType(NuqDataType type) {
   return type == nuqDataType64f ? nuqErrDataType : checkType(type);
 }
-NuqStatus checkThickness(const NuqSize& src) {
-  return src.width == 1 || src.height == 1 ? nuqErrSize : nuqOk;
-}
 
 // Whether the matrix can be inverted, and maps the origin to a point.
 NuqStatus checkMatrix(const double (*c)[3]) {

@@ -176,9 +176,6 @@ Tables findTables(const Request& request, Plan& plan, Span* spans) {
 NuqStatus checkLimits(const Request& request) {
   return isTooLarge(request.src) || isTooLarge(request.dst) ? nuqErrSizeOverflow : nuqOk;
 }
-NuqStatus checkThickness(const Region& src) {
-  return src.width == 1 || src.height == 1 ? nuqErrSize : nuqOk;
-}
 NuqStatus checkTransform(NuqWarpTransform transform) {
   return transform == nuqWarpAffine || transform == nuqWarpPerspective ? nuqOk
                                                                        : nuqErrWarpTransform;

@@ -91,6 +91,10 @@ inline bool isTooLarge(const Region& size) {
   return size.width > largestSide || size.height > largestSide;
 }
 
+// An interpolation has neighbours along both axes.
+inline NuqStatus checkThickness(const Region& src) {
+  return src.width == 1 || src.height == 1 ? nuqErrSize : nuqOk;
+}
 constexpr NuqStatus checkType(NuqDataType type) {
   const bool isKnown = type == nuqDataType8u || type == nuqDataType16u || type == nuqDataType16s ||
                        type == nuqDataType32f || type == nuqDataType64f;

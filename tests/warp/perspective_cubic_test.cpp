@@ -81,7 +81,8 @@ void expectCubic(NuqDataType type, int channels, Warp warp) {
     // before the first one.
     bool isEdge = sample.part == PixelPart::Edge;
     const bool mayLackFirst =
-        !sample.spec.border.leavesPixels() && sample.spec.border.sidesInMemory() != 0;
+        !sample.spec.border.leavesPixels() &&
+        (sample.spec.border.word & (nuqBorderInMemoryLeft | nuqBorderInMemoryTop)) != 0;
     for (int i = 0; i < 2; ++i) {
       if (last[i] - first[i] < 3 || (mayLackFirst && place[i] < 1)) isEdge = true;
     }
@@ -127,7 +128,7 @@ void expectCubic(NuqDataType type, int channels, Warp warp) {
 }
 
 TEST(WarpPerspectiveCubic, InterpolatesBetweenSixteenPixels) {
-  FOR_EACH_PERSPECTIVE(nuqiWarpPerspectiveCubic, expectCubic)
+  FOR_EACH_PERSPECTIVE(nuqiWarpPerspectiveCubic, expectCubic);
 }
 
 }  // namespace

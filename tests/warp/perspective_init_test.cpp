@@ -257,6 +257,17 @@ TEST(WarpPerspective, TakesSpecsOfAffineWarps) {
              nuqiWarpPerspectiveNearest_8u_C3R);
   expectSame(nuqiWarpAffineLinearInit, nuqiWarpAffineLinear_8u_C3R,
              nuqiWarpPerspectiveLinear_8u_C3R);
+  expectSame(
+      [](auto... arguments) {
+        const auto cubicInit = [&](NuqSize src, NuqSize dst, NuqDataType type, auto* matrix,
+                                   NuqWarpDirection direction, int32_t channels, auto... others) {
+          char initBuffer[64];
+          return nuqiWarpAffineCubicInit(src, dst, type, matrix, direction, channels, 0, 0.5,
+                                         others..., initBuffer);
+        };
+        return cubicInit(arguments...);
+      },
+      nuqiWarpAffineCubic_8u_C3R, nuqiWarpPerspectiveCubic_8u_C3R);
 }
 
 }  // namespace

@@ -50,8 +50,9 @@ void expectLinear(NuqDataType type, int channels, Warp warp) {
       });
 }
 
-TEST(WarpPerspectiveLinear,
-     InterpolatesBetweenFourPixels){FOR_EACH_PERSPECTIVE(nuqiWarpPerspectiveLinear, expectLinear)}
+TEST(WarpPerspectiveLinear, InterpolatesBetweenFourPixels) {
+  FOR_EACH_PERSPECTIVE(nuqiWarpPerspectiveLinear, expectLinear);
+}
 
 // The outline fades into what lies around it; the picture itself is the same.
 TEST(WarpPerspectiveLinear, SmoothsItsEdge) {

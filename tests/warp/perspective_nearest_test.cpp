@@ -23,7 +23,7 @@ void expectNearest(NuqDataType type, int channels, Warp warp) {
 }
 
 TEST(WarpPerspectiveNearest, TakesTheNearestPixel) {
-  FOR_EACH_PERSPECTIVE(nuqiWarpPerspectiveNearest, expectNearest)
+  FOR_EACH_PERSPECTIVE(nuqiWarpPerspectiveNearest, expectNearest);
 }
 
 }  // namespace

@@ -311,14 +311,14 @@ void expectTiles(const PerspectiveWarp& warp, PerspectiveSpec& spec, const WarpF
   }
 }
 
-#define FOR_EACH_PERSPECTIVE(function, expect)                 \
-  FOR_EACH_PERSPECTIVE_LAYOUT(function, expect, 8u, uint8_t)   \
-  FOR_EACH_PERSPECTIVE_LAYOUT(function, expect, 16u, uint16_t) \
-  FOR_EACH_PERSPECTIVE_LAYOUT(function, expect, 16s, int16_t)  \
+#define FOR_EACH_PERSPECTIVE(function, expect)                  \
+  FOR_EACH_PERSPECTIVE_LAYOUT(function, expect, 8u, uint8_t);   \
+  FOR_EACH_PERSPECTIVE_LAYOUT(function, expect, 16u, uint16_t); \
+  FOR_EACH_PERSPECTIVE_LAYOUT(function, expect, 16s, int16_t);  \
   FOR_EACH_PERSPECTIVE_LAYOUT(function, expect, 32f, float)
 #define FOR_EACH_PERSPECTIVE_LAYOUT(function, expect, code, T) \
   expect<T>(nuqDataType##code, 1, function##_##code##_C1R);    \
   expect<T>(nuqDataType##code, 3, function##_##code##_C3R);    \
-  expect<T>(nuqDataType##code, 4, function##_##code##_C4R);
+  expect<T>(nuqDataType##code, 4, function##_##code##_C4R)
 
 }  // namespace nuqi::test
