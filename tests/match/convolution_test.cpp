@@ -167,7 +167,8 @@ TEST(Convolution, SumsOf16sAreScaledAndRounded) {
 TEST(Convolution, SumsOf32fOfWholeNumbersAreExact) {
   forEachCase([](NuqSize sizeA, NuqSize sizeB, int channels, NuqAlgorithmType algorithm) {
     if ((algorithm & 0xFF) == nuqAlgorithmFft) return;
-    TestImage<float> a = image<float>(sizeA, channels), b = image<float>(sizeB, channels);
+    TestImage<float> a = image<float>(sizeA, channels);
+    TestImage<float> b = image<float>(sizeB, channels, Placement::OddAddress);
     limitTo(a, 1000), limitTo(b, 10);
     expectResults<float>(a, b, 1, algorithm, [](const Pair<float>& pair, int x, int y, int c) {
       return static_cast<float>(exactSum(pair, x, y, c));

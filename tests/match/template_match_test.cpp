@@ -110,14 +110,15 @@ void expectMatches(Measure measure, T most) {
         if (measure == Measure::Distance && normalization == nuqNormalizeCoefficient) continue;
         for (NuqAlgorithmType algorithm : {nuqAlgorithmAuto, nuqAlgorithmFft}) {
           const NuqAlgorithmType type = shape + normalization + algorithm;
-          const auto make = [&](NuqSize size) {
-            TestImage<T> image({size.width, size.height, Placement::EndsAtGuard}, 1);
+          const auto make = [&](NuqSize size, Placement placement) {
+            TestImage<T> image({size.width, size.height, placement}, 1);
             image.forEach([&](int x, int y, int) {
               image.set(x, y, 0, static_cast<T>(std::fmod(image.at(x, y), most)));
             });
             return image;
           };
-          const TestImage<T> image = make(imageSize), tpl = make(templateSize);
+          const TestImage<T> image = make(imageSize, Placement::EndsAtGuard);
+          const TestImage<T> tpl = make(templateSize, Placement::OddAddress);
           const Places places(imageSize, templateSize, type);
           TestImage<float> dst({places.width, places.height, Placement::OddAddress}, 1);
           ExactBuffer buffer(bufferSize(measure, imageSize, templateSize, type));
