@@ -244,19 +244,30 @@ TEST(Convolution, LargeSumsOf16sAreRoundedInTheirOrder) {
   forEachCase([](NuqSize sizeA, NuqSize sizeB, int channels, NuqAlgorithmType algorithm) {
     if ((algorithm & 0xFF) != nuqAlgorithmDirect || channels == 1) return;
     TestImage<int16_t> a = image<int16_t>(sizeA, channels), b = image<int16_t>(sizeB, channels);
-    // Where all are the lowest, two products are 2^31. Elsewhere, sums come to little again.
-    for (TestImage<int16_t>* lowest : {&a, &b}) {
-      lowest->forEach([&](int x, int y, int c) {
-        if (x + y > 3 && y % 2 == 0) lowest->set(x, y, c, INT16_MIN);
-      });
-    }
-    for (int32_t divisor : {1 << 18, -3}) {
+    const auto expectOrder = [&](int32_t divisor) {
       expectResults<int16_t>(a, b, divisor, algorithm,
                              [&](const Pair<int16_t>& pair, int x, int y, int c) {
                                const float sum = (pair.isFull ? fullSum : validSum)(pair, x, y, c);
                                return rounded<int16_t>(sum * (1 / static_cast<float>(divisor)));
                              });
+    };
+    // Products that nearly cancel each other, so that what rounding leaves of them shows.
+    a.forEach([&](int x, int y, int c) { a.set(x, y, c, 30000 + a.at(x, y, c) % 3); });
+    const TestImage<int16_t> random = b;
+    for (const auto& [columns, rows] : {std::pair{1, 0}, {2, 0}, {0, 1}, {2, 1}}) {
+      b.forEach([&](int x, int y, int c) {
+        const int sign = ((columns > 0 ? x / columns : 0) + y * rows) % 2 == 0 ? 1 : -1;
+        b.set(x, y, c, static_cast<int16_t>(sign * (30000 + random.at(x, y, c) % 3)));
+      });
+      expectOrder(16);
     }
+    // Four times the lowest is 2^31.
+    for (TestImage<int16_t>* lowest : {&a, &b}) {
+      lowest->forEach([&](int x, int y, int c) {
+        if (x + y > 3 && y % 2 == 0) lowest->set(x, y, c, INT16_MIN);
+      });
+    }
+    expectOrder(1 << 18);
   });
 }
 
