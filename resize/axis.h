@@ -15,6 +15,7 @@ struct Axis {
   int32_t srcSize, dstSize;
   int32_t srcUnits, dstUnits;  // the same two without their common divisor
   int32_t taps;
+  int32_t tableSize;  // how many results the tables are for: those of a smaller plane use a part
 
   // How many results, at the start and at the end, have taps outside the source.
   int32_t edgeLow = 0, edgeHigh = 0;
@@ -40,7 +41,8 @@ struct Axis {
         dstSize(static_cast<int32_t>(dst)),
         srcUnits(static_cast<int32_t>(src / std::gcd(src, dst))),
         dstUnits(static_cast<int32_t>(dst / std::gcd(src, dst))),
-        taps(static_cast<int32_t>(tapCount)) {}
+        taps(static_cast<int32_t>(tapCount)),
+        tableSize(dstSize) {}
 
   double scale() const { return static_cast<double>(srcUnits) / dstUnits; }
   bool isHalved() const { return srcUnits == 2 && dstUnits == 1; }
@@ -49,7 +51,7 @@ struct Axis {
   // taps, the weights of one result lie side by side.
   static constexpr int32_t mostTapsInRows = 6;
   float& weight(int64_t result, int64_t tap) const {
-    return weights[taps <= mostTapsInRows ? tap * dstSize + result : result * taps + tap];
+    return weights[taps <= mostTapsInRows ? tap * tableSize + result : result * taps + tap];
   }
 };
 

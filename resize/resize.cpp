@@ -69,19 +69,12 @@ SpecBytes specBytes(const Sizes& sizes, const Kind& kind) {
   }
 }
 
-// Known as a code, but not as a resize.
-constexpr NuqInterpolation none = 0;
-
 template <typename Size>
 NuqStatus getSize(const Sizes& sizes, NuqDataType type, NuqInterpolation interpolation,
                   uint32_t antialiasing, Size* specSize, Size* initBufferSize) {
-  if (NuqStatus status = firstError(notNull(specSize, initBufferSize), sizes.check())) {
+  if (NuqStatus status = firstError(notNull(specSize, initBufferSize), sizes.check(),
+                                    checkInterpolation(interpolation))) {
     return status;
-  }
-  constexpr NuqInterpolation known[] = {none,          nuqInterNearest, nuqInterLinear,
-                                        nuqInterCubic, nuqInterSuper,   nuqInterLanczos};
-  if (std::count(std::begin(known), std::end(known), interpolation) == 0) {
-    return nuqErrInterpolation;
   }
   const bool isDouble = type == nuqDataType64f;
   if (sizes.src.isLong) {
@@ -89,7 +82,7 @@ NuqStatus getSize(const Sizes& sizes, NuqDataType type, NuqInterpolation interpo
     if (!isKnown) return nuqErrDataType;
     if (NuqStatus status = sizes.checkLimit()) return status;
   }
-  if (interpolation == none) return nuqErrNotSupported;
+  if (interpolation == noInterpolation) return nuqErrNotSupported;
   if (isDouble && (interpolation != nuqInterLinear || antialiasing != 0)) return nuqErrNotSupported;
 
   const bool hasFilter = interpolation != nuqInterNearest && interpolation != nuqInterSuper;
@@ -193,12 +186,6 @@ NuqStatus getSrcOffset(const void* buffer, const Point* place, Point* srcOffset,
   return nuqOk;
 }
 
-// How far a tile's source reaches along an axis.
-int64_t srcEndOf(const Axis& axis, int64_t dstEnd, bool isSuper) {
-  if (dstEnd == axis.dstSize) return axis.srcSize;
-  return (isSuper ? axis.pixel(dstEnd - 1, axis.taps - 1) : axis.index[dstEnd - 1]) + 1;
-}
-
 template <typename Point, typename Size>
 NuqStatus getSrcRoi(const void* buffer, const Point* place, const Region& tile, Point* srcOffset,
                     Size* srcSize, For use) {
@@ -210,13 +197,15 @@ NuqStatus getSrcRoi(const void* buffer, const Point* place, const Region& tile, 
   const Spec& spec = Spec::in(buffer);
   const NuqPointL wide = {place->x, place->y};
   if (NuqStatus status = firstError(checkSpec(spec, use), spec.checkPlace(wide))) return status;
-  const bool isSuper = spec.kind.interpolation == nuqInterSuper;
   const Region results = spec.cut(wide, tile);
+  const auto srcEnd = [&](const Axis& axis, int64_t end) {
+    return end == axis.dstSize ? axis.srcSize : spec.srcEndOf(axis, end);
+  };
   const NuqPointL begin = spec.sourceOf(wide);
   tell(srcOffset, begin);
   using Length = decltype(srcSize->width);
-  *srcSize = {static_cast<Length>(srcEndOf(spec.x, wide.x + results.width, isSuper) - begin.x),
-              static_cast<Length>(srcEndOf(spec.y, wide.y + results.height, isSuper) - begin.y)};
+  *srcSize = {static_cast<Length>(srcEnd(spec.x, wide.x + results.width) - begin.x),
+              static_cast<Length>(srcEnd(spec.y, wide.y + results.height) - begin.y)};
   return spec.checkCut(tile);
 }
 

@@ -10,13 +10,8 @@ namespace nuqi::resize {
 namespace {
 
 [[gnu::noinline]] void build(void* buffer, const Sizes& sizes, const Cubic& cubic) {
-  buildSpec(buffer, sizes, {nuqInterCubic}, {4, 4}, [&](Axis& axis) {
-    placeResults(axis, [&](int32_t i, double fraction) {
-      float weights[4];
-      cubicWeights(cubic, static_cast<float>(fraction), weights);
-      for (int k = 0; k < 4; ++k) axis.weight(i, k) = weights[k];
-    });
-  });
+  buildSpec(buffer, sizes, {nuqInterCubic}, {4, 4},
+            [&](Axis& axis) { placeResults(axis, storeCubicWeights(axis, cubic)); });
 }
 
 NuqStatus init(const Sizes& sizes, NuqDataType type, float b, float c, void* spec,

@@ -10,13 +10,8 @@ namespace nuqi::resize {
 namespace {
 
 [[gnu::noinline]] void build(void* buffer, const Sizes& sizes, int lobes) {
-  buildSpec(buffer, sizes, {nuqInterLanczos}, {2 * lobes, 2 * lobes}, [=](Axis& axis) {
-    placeResults(axis, [&](int32_t i, double fraction) {
-      float weights[6];
-      lanczosWeights(lobes, static_cast<float>(fraction), weights);
-      for (int k = 0; k < 2 * lobes; ++k) axis.weight(i, k) = weights[k];
-    });
-  });
+  buildSpec(buffer, sizes, {nuqInterLanczos}, {2 * lobes, 2 * lobes},
+            [](Axis& axis) { placeResults(axis, storeLanczosWeights(axis)); });
 }
 
 NuqStatus init(const Sizes& sizes, NuqDataType type, uint32_t lobes, void* spec, void* initBuffer) {

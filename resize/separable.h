@@ -141,42 +141,58 @@ void filterPixel(const Columns& columns, const T* row, int64_t x, float* out) {
   }
 }
 
-// Eight pixels of one channel at a time, without taps outside the source. Returns the first pixel
-// that is not done.
-template <int taps, typename Sums, typename T>
+// A value for each element of eight, out of one for each pixel.
+template <int channels, typename V>
+NUQI_INLINE Register<V> forEachChannel(const V* values) {
+  if constexpr (channels == 1) return Register<V>::load(values);
+  const __m256i four = lanes::load<16>(values);
+  return {_mm256_permutevar8x32_epi32(four, _mm256_setr_epi32(0, 0, 1, 1, 2, 2, 3, 3))};
+}
+
+// Eight elements of pixels with one or two channels at a time, without taps outside the source.
+// Returns the first pixel that is not done.
+template <int channels, int taps, typename Sums, typename T>
 int64_t filterEights(const Columns& columns, const T* row, float* out) {
+  constexpr int pixels = 8 / channels;
   const int64_t begin = columns.begin, end = columns.end;
-  if (end - begin < 8) return begin;
+  if (end - begin < pixels) return begin;
   const int32_t* const index = columns.taps.index;
   const float* const weights = columns.taps.weights;
   const int64_t tapStep = columns.taps.tapStep;
-  // Where among eight results the first and the last pixel are found.
-  const int64_t near = index[begin] <= index[end - 1] ? 0 : 7, far = 7 - near;
-  const int64_t lastFrom = std::max(index[begin], index[end - 1]) - 7;
+  // Where among these results the first and the last pixel are found.
+  const int64_t near = index[begin] <= index[end - 1] ? 0 : pixels - 1, far = pixels - 1 - near;
+  const int64_t lastFrom = std::max(index[begin], index[end - 1]) - (pixels - 1);
   if (lastFrom < std::min(index[begin], index[end - 1])) return begin;
-  row -= columns.taps.origin + (taps / 2 - 1);
-  for (int64_t eight = begin; eight < end; eight += 8) {
-    const int64_t x = std::min(eight, end - 8);
-    // Each tap is picked out of eight neighbouring pixels, and out of the next eight where the
+  row -= (columns.taps.origin + (taps / 2 - 1)) * channels;
+  // The element of a pixel's first channel, less that of the pixel `from`, and the channel.
+  const auto placesFrom = [=](int64_t x, int64_t from) NUQI_INLINE_LAMBDA {
+    const __m256i pixel = _mm256_sub_epi32(forEachChannel<channels>(index + x).bits,
+                                           _mm256_set1_epi32(static_cast<int>(from)));
+    if constexpr (channels == 1) return pixel;
+    return _mm256_add_epi32(_mm256_add_epi32(pixel, pixel),
+                            _mm256_setr_epi32(0, 1, 0, 1, 0, 1, 0, 1));
+  };
+  for (int64_t group = begin; group < end; group += pixels) {
+    const int64_t x = std::min(group, end - pixels);
+    // Each tap is picked out of eight neighbouring elements, and out of the next eight where the
     // image is reduced.
     int64_t from = std::min<int64_t>(index[x + near], lastFrom);
-    __m256i places = _mm256_sub_epi32(Register<int32_t>::load(index + x).bits,
-                                      _mm256_set1_epi32(static_cast<int>(from)));
+    __m256i places = placesFrom(x, from);
     Products<__m256, taps> s;
     for (int k = 0; k < taps; ++k) {
-      s.tap[k] = _mm256_permutevar8x32_ps(loadEight(row + from + k), places);
-      s.weight[k] = _mm256_loadu_ps(weights + k * tapStep + x);
+      s.tap[k] = _mm256_permutevar8x32_ps(loadEight(row + (from + k) * channels), places);
+      s.weight[k] = forEachChannel<channels>(weights + k * tapStep + x).floats();
     }
-    while (index[x + far] - from > 7) {
-      const int64_t next = std::min(from + 8, lastFrom);
-      places = _mm256_sub_epi32(places, _mm256_set1_epi32(static_cast<int>(next - from)));
-      from = next;
+    while (index[x + far] - from > pixels - 1) {
+      from = std::min(from + pixels, lastFrom);
+      places = placesFrom(x, from);
       for (int k = 0; k < taps; ++k) {
-        const __m256 others = _mm256_permutevar8x32_ps(loadEight(row + from + k), places);
+        const __m256 others =
+            _mm256_permutevar8x32_ps(loadEight(row + (from + k) * channels), places);
         s.tap[k] = _mm256_blendv_ps(others, s.tap[k], _mm256_castsi256_ps(places));
       }
     }
-    _mm256_storeu_ps(out + x, Sums::along(s));
+    _mm256_storeu_ps(out + x * channels, Sums::along(s));
   }
   return end;
 }
@@ -234,8 +250,8 @@ int64_t filterPairs(const Columns& columns, const T* row, float* out) {
 template <int channels, int taps, typename Sums, typename T>
 void filterRow(const Columns& columns, const T* row, float* out) {
   int64_t done;
-  if constexpr (channels == 1) {
-    done = filterEights<taps, Sums>(columns, row, out);
+  if constexpr (channels <= 2) {
+    done = filterEights<channels, taps, Sums>(columns, row, out);
   } else {
     done = filterPairs<channels, taps, Sums>(columns, row, out);
   }

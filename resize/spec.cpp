@@ -13,6 +13,13 @@ NuqPointL Spec::sourceOf(const NuqPointL& place) const {
   return {along(x, place.x), along(y, place.y)};
 }
 
+int64_t Spec::srcEndOf(const Axis& axis, int64_t end) const {
+  const int64_t last = end - 1;
+  return (kind.interpolation == nuqInterSuper ? axis.pixel(last, axis.taps - 1)
+                                              : axis.index[last]) +
+         1;
+}
+
 NuqStatus Spec::checkPlace(const NuqPointL& place) const {
   const bool isInside = place.x >= 0 && place.y >= 0 && place.x < x.dstSize && place.y < y.dstSize;
   return isInside ? nuqOk : nuqErrOutOfRange;
@@ -45,6 +52,13 @@ NuqStatus Sizes::checkLimit() const {
   constexpr int64_t largest = (1 << 25) - 1;
   const bool fits = std::max({src.width, src.height, dst.width, dst.height}) <= largest;
   return src.isLong && !fits ? nuqErrSizeOverflow : nuqOk;
+}
+
+NuqStatus checkInterpolation(NuqInterpolation interpolation) {
+  constexpr NuqInterpolation known[] = {noInterpolation, nuqInterNearest, nuqInterLinear,
+                                        nuqInterCubic,   nuqInterSuper,   nuqInterLanczos};
+  const bool isKnown = std::count(std::begin(known), std::end(known), interpolation) > 0;
+  return isKnown ? nuqOk : nuqErrInterpolation;
 }
 
 int64_t superTaps(int64_t srcSize, int64_t dstSize) {

@@ -33,6 +33,8 @@ struct Spec {
 
   // The source pixel that the source pointer of a tile at this place points to.
   NuqPointL sourceOf(const NuqPointL& place) const;
+  // Behind the pixel that the last result before `end` lies at or, in super-sampling, ends in.
+  int64_t srcEndOf(const Axis& axis, int64_t end) const;
 
   // Tiles may reach beyond the destination. It is a warning only when they are larger than it.
   NuqStatus checkPlace(const NuqPointL& place) const;
@@ -50,6 +52,11 @@ struct Sizes {
   NuqStatus checkReduced() const;
   NuqStatus checkLimit() const;  // of the 64-bit functions
 };
+
+// The interpolations that size queries know, though not each has a resize of every kind. One code
+// has none.
+constexpr NuqInterpolation noInterpolation = 0;
+NuqStatus checkInterpolation(NuqInterpolation interpolation);
 
 // The images that a 64-bit initialisation is for.
 constexpr NuqStatus checkType(NuqDataType type) {
@@ -69,12 +76,17 @@ int64_t superTaps(int64_t srcSize, int64_t dstSize);
 Spec& layOutSpec(void* buffer, const Sizes& sizes, const Kind& kind, const TapCounts& taps);
 
 template <typename Fill>
-void buildSpec(void* buffer, const Sizes& sizes, const Kind& kind, const TapCounts& taps,
-               Fill fill) {
+void buildSpec(uint32_t id, void* buffer, const Sizes& sizes, const Kind& kind,
+               const TapCounts& taps, Fill fill) {
   Spec& spec = layOutSpec(buffer, sizes, kind, taps);
   fill(spec.y);
   fill(spec.x);
-  spec.id = Spec::idOf(sizes.src.isLong);
+  spec.id = id;
+}
+template <typename Fill>
+void buildSpec(void* buffer, const Sizes& sizes, const Kind& kind, const TapCounts& taps,
+               Fill fill) {
+  buildSpec(Spec::idOf(sizes.src.isLong), buffer, sizes, kind, taps, fill);
 }
 
 }  // namespace nuqi::resize

@@ -47,9 +47,12 @@ struct InnerSums {
       return interpolate(s);
     } else if constexpr (taps == 4) {
       if constexpr (channels == 1) return (s(0) + s(1)) + (s(2) + s(3));
+      if constexpr (channels == 2) return s(0, s(2)) + s(1, s(3));
       return s(0, s(3)) + s(1, s(2));
     } else if constexpr (channels == 1) {
       return s(4, s(0) + s(2)) + s(5, s(1) + s(3));
+    } else if constexpr (channels == 2) {
+      return s(4, s(0, s(2))) + s(5, s(1, s(3)));
     } else if constexpr (isFloat) {
       return s(0, s(2, s(4))) + s(5, s(1, s(3)));
     } else if constexpr (channels == 3) {
@@ -61,8 +64,9 @@ struct InnerSums {
     }
   }
 
-  // Of the pixels left over from groups of four, and from pairs of pixels with several channels.
-  static constexpr int pixelsInGroup = channels == 1 ? 4 : 2;
+  // Of the pixels left over from groups of four, and from pairs of pixels with three or four
+  // channels.
+  static constexpr int pixelsInGroup = channels == 1 ? 4 : channels == 2 ? 1 : 2;
   template <typename V>
   static NUQI_INLINE V alongLeftOver(const Products<V, taps>& s) {
     if constexpr (taps == 2) {

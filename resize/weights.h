@@ -4,6 +4,8 @@
 
 #include <numbers>
 
+#include "resize/axis.h"
+
 namespace nuqi::resize {
 
 // Cubic functions of the distance, one for distances below 1 and one for those below 2, as their
@@ -36,6 +38,25 @@ constexpr double sinc(double x) {
   double sum = 0;
   for (int n = 20; n >= 0; n -= 2) sum = 1 - sum * angle * angle / ((n + 2) * (n + 3));
   return (nearest % 2 == 0 ? sum : -sum) * angle / (std::numbers::pi * x);
+}
+
+// For placeResults: stores the weights that weigh(fraction, weights) gives a result's taps.
+template <typename Weigh>
+auto storeWeights(Axis& axis, Weigh weigh) {
+  return [&axis, weigh](int32_t i, double fraction) {
+    float weights[Axis::mostTapsInRows];
+    weigh(static_cast<float>(fraction), weights);
+    for (int k = 0; k < axis.taps; ++k) axis.weight(i, k) = weights[k];
+  };
+}
+inline auto storeLanczosWeights(Axis& axis) {
+  return storeWeights(axis, [lobes = axis.taps / 2](float fraction, float* weights) {
+    lanczosWeights(lobes, fraction, weights);
+  });
+}
+inline auto storeCubicWeights(Axis& axis, const Cubic& cubic) {
+  return storeWeights(
+      axis, [cubic](float fraction, float* weights) { cubicWeights(cubic, fraction, weights); });
 }
 
 }  // namespace nuqi::resize

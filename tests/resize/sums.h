@@ -40,6 +40,10 @@ class PlainSum {
                  ? f(s[5], w[5], f(s[1], w[1], p(2))) + f(s[0], w[0], f(s[4], w[4], p(3)))
                  : f(s[1], w[1], f(s[2], w[2], p(4))) + f(s[0], w[0], f(s[3], w[3], p(5)));
     }
+    if (channels == 2) {
+      return taps == 4 ? f(s[0], w[0], p(2)) + f(s[1], w[1], p(3))
+                       : f(s[4], w[4], f(s[0], w[0], p(2))) + f(s[5], w[5], f(s[1], w[1], p(3)));
+    }
     if (channels == 1) {
       if (taps == 4) {
         return isLeftOver ? f(s[0], w[0], p(2)) + f(s[1], w[1], p(3))

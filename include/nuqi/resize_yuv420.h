@@ -1,0 +1,49 @@
+/* Resizing YUV 4:2:0 images of two planes: one of luma, and one of interleaved U and V with half
+ * the width and half the height.
+ *
+ * Ask for the sizes of the spec and of the buffer that its initialisation needs, build the spec for
+ * one source size and one destination size, ask for the size of the work buffer, and resize the
+ * whole image or tiles of it. <nuqi/resize.h> says more about tiles. A spec is only read by the
+ * calls, so that several threads can use it, each with a work buffer of its own.
+ *
+ * All sizes, offsets and borders are in pixels of the luma plane, and those of the chroma plane are
+ * half of them. Sizes are even: odd ones are rounded down, which is a warning. Offsets must be
+ * even.
+ *
+ * The Lanczos filter has 2 or 3 lobes and takes sources from 8 or 12 pixels in each direction.
+ * borderType is nuqBorderReplicate or nuqBorderInMemoryAll; borderValue is not used.
+ * Super-sampling takes the mean of what each pixel covers, and can only reduce images. */
+#ifndef NUQI_RESIZE_YUV420_H
+#define NUQI_RESIZE_YUV420_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqiResizeYUV420GetSize(NuqSize srcSize, NuqSize dstSize,
+                                           NuqInterpolation interpolation, uint32_t antialiasing,
+                                           int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeYUV420LanczosInit(NuqSize srcSize, NuqSize dstSize, uint32_t numLobes,
+                                               void* spec, void* initBuffer);
+
+NUQI_API NuqStatus nuqiResizeYUV420GetBorderSize(const void* spec, NuqBorderSize* borderSize);
+NUQI_API NuqStatus nuqiResizeYUV420GetBufferSize(const void* spec, NuqSize dstSize,
+                                                 int32_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeYUV420GetSrcOffset(const void* spec, NuqPoint dstOffset,
+                                                NuqPoint* srcOffset);
+NUQI_API NuqStatus nuqiResizeYUV420GetSrcRoi(const void* spec, NuqPoint dstRoiOffset,
+                                             NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+                                             NuqSize* srcRoiSize);
+
+NUQI_API NuqStatus nuqiResizeYUV420Lanczos_8u_P2R(
+    const uint8_t* srcY, int32_t srcYStep, const uint8_t* srcUV, int32_t srcUVStep, uint8_t* dstY,
+    int32_t dstYStep, uint8_t* dstUV, int32_t dstUVStep, NuqPoint dstOffset, NuqSize dstSize,
+    NuqBorderType borderType, const uint8_t* borderValue, const void* spec, void* buffer);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

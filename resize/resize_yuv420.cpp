@@ -1,0 +1,153 @@
+// Resizing YUV 4:2:0 images of two planes.
+#include <nuqi/resize_yuv420.h>
+
+#include "resize/separable.h"
+#include "resize/weights.h"
+#include "resize/yuv.h"
+
+namespace nuqi::resize {
+namespace {
+
+// ---- Sizes -------------------------------------------------------------------------------------
+
+int64_t superSpecBytes(const Region& src, const Region& dst) {
+  const auto entries = [](int64_t srcSize, int64_t dstSize) {
+    const int64_t count = superTaps(srcSize, dstSize) * (dstSize / std::gcd(srcSize, dstSize));
+    return count + roundedUp(count);
+  };
+  return 4 * (entries(src.width, dst.width) + entries(src.height, dst.height));
+}
+
+NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAntialiasing,
+                  int32_t* specSize, int32_t* initBufferSize) {
+  if (NuqStatus status = firstError(notNull(specSize, initBufferSize), yuv420.checkSizes(sizes),
+                                    checkInterpolation(interpolation))) {
+    return status;
+  }
+  const bool isSuper = interpolation == nuqInterSuper;
+  if (!isSuper && (interpolation != nuqInterLanczos || isAntialiasing)) return nuqErrNotSupported;
+  if (NuqStatus status = isSuper ? sizes.checkReduced() : sizes.checkSource(8)) return status;
+
+  const Region src = yuv420.whole(sizes.src), dst = yuv420.whole(sizes.dst);
+  const auto weights = [](int64_t results) { return 4 * ((6 * results + 193) & -32); };
+  const int64_t indices = 4 * (roundedUp(dst.width) + roundedUp(dst.height));
+  const int64_t tables =
+      isSuper ? superSpecBytes(src, dst) : weights(dst.width) + weights(dst.height);
+  int32_t initSize;
+  if (NuqStatus status =
+          firstError(reportSize((isSuper ? 0 : indices) + Spec::alignment, &initSize),
+                     reportSize(indices + tables + Spec::alignment, specSize))) {
+    return status;
+  }
+  *initBufferSize = initSize;
+  if (NuqStatus status = yuv420.checkWhole(sizes)) return status;
+  return isAntialiasing ? nuqWarnAntialiasingIgnored : nuqOk;
+}
+
+int64_t bufferBytes(const Spec& spec, const Region& tile) {
+  const auto [width, height] = std::pair(tile.width, tile.height);
+  const int64_t indices = 4 * (roundedUp(width) + roundedUp(height));
+  if (spec.kind.interpolation == nuqInterLanczos) {
+    const int64_t taps = spec.x.taps;
+    return indices + 4 * ((taps * width + 32 * taps - 1) & -32);
+  }
+  const int64_t periods = width / spec.x.dstUnits + std::min<int64_t>(width % spec.x.dstUnits, 2);
+  const int64_t columns = std::min<int64_t>(periods * spec.x.srcUnits, spec.x.srcSize);
+  return indices + 8 * spec.y.dstUnits * (1 + roundedUp(columns));
+}
+
+// ---- Resizes -----------------------------------------------------------------------------------
+
+NuqStatus initLanczos(const Sizes& sizes, uint32_t lobes, void* buffer, void* initBuffer) {
+  if (NuqStatus status = firstError(notNull(buffer, initBuffer), yuv420.checkSizes(sizes),
+                                    lobes == 2 || lobes == 3 ? nuqOk : nuqErrNotSupported,
+                                    sizes.checkSource(4 * int64_t{lobes}))) {
+    return status;
+  }
+  const int64_t taps = 2 * int64_t{lobes};
+  buildSpec(yuv420.specId, buffer, {yuv420.whole(sizes.src), yuv420.whole(sizes.dst)},
+            {nuqInterLanczos}, {taps, taps},
+            [](Axis& axis) { placeResults(axis, storeLanczosWeights(axis)); });
+  return yuv420.checkWhole(sizes);
+}
+
+template <int channels>
+void resizeLanczos(const Tile<uint8_t>& tile) {
+  if (tile.spec.x.taps == 4) return resizeSeparably<uint8_t, channels, 4>(tile);
+  return resizeSeparably<uint8_t, channels, 6>(tile);
+}
+
+struct Planes {
+  Image<const uint8_t> srcY, srcUV;
+  Image<uint8_t> dstY, dstUV;
+};
+
+// Resizes both planes of a tile, one after the other.
+template <typename ResizeY, typename ResizeUV>
+NuqStatus resizePlanes(const Planes& planes, const YuvFormat::Call& call, void* buffer,
+                       ResizeY resizeY, ResizeUV resizeUV) {
+  if (NuqStatus status = yuv420.checkCall(call)) return status;
+  const Spec& spec = Spec::in(call.spec);
+  const Spec chroma = {spec.id, spec.kind, chromaAxis(spec.y), chromaAxis(spec.x)};
+  const NuqPointL place = call.place, source = yuv420.sourceOf(spec, place);
+  const Region size = yuv420.whole(spec.cut(place, call.size));
+  resizeY({spec, planes.srcY, planes.dstY, place, source, size, call.border, buffer});
+  resizeUV({chroma,
+            planes.srcUV,
+            planes.dstUV,
+            {place.x / 2, place.y / 2},
+            {source.x / 2, source.y / 2},
+            {size.width / 2, size.height / 2},
+            call.border,
+            buffer});
+  return yuv420.checkCut(spec, call.size);
+}
+
+}  // namespace
+}  // namespace nuqi::resize
+
+using namespace nuqi;
+using namespace nuqi::resize;
+
+NuqStatus nuqiResizeYUV420GetSize(NuqSize srcSize, NuqSize dstSize, NuqInterpolation interpolation,
+                                  uint32_t antialiasing, int32_t* specSize,
+                                  int32_t* initBufferSize) {
+  return getSize({srcSize, dstSize}, interpolation, antialiasing != 0, specSize, initBufferSize);
+}
+NuqStatus nuqiResizeYUV420LanczosInit(NuqSize srcSize, NuqSize dstSize, uint32_t numLobes,
+                                      void* spec, void* initBuffer) {
+  return initLanczos({srcSize, dstSize}, numLobes, spec, initBuffer);
+}
+
+NuqStatus nuqiResizeYUV420GetBorderSize(const void* spec, NuqBorderSize* borderSize) {
+  return yuv420.getBorderSize(spec, borderSize);
+}
+NuqStatus nuqiResizeYUV420GetBufferSize(const void* spec, NuqSize dstSize, int32_t* bufferSize) {
+  return yuv420.getBufferSize(spec, dstSize, bufferSize, [=](const Spec& built) {
+    return bufferBytes(built, yuv420.whole(built.cut({0, 0}, dstSize)));
+  });
+}
+NuqStatus nuqiResizeYUV420GetSrcOffset(const void* spec, NuqPoint dstOffset, NuqPoint* srcOffset) {
+  return yuv420.getSrcOffset(spec, {dstOffset.x, dstOffset.y}, srcOffset);
+}
+NuqStatus nuqiResizeYUV420GetSrcRoi(const void* spec, NuqPoint dstRoiOffset, NuqSize dstRoiSize,
+                                    NuqPoint* srcRoiOffset, NuqSize* srcRoiSize) {
+  return yuv420.getSrcRoi(spec, {dstRoiOffset.x, dstRoiOffset.y}, dstRoiSize, srcRoiOffset,
+                          srcRoiSize);
+}
+
+NuqStatus nuqiResizeYUV420Lanczos_8u_P2R(const uint8_t* srcY, int32_t srcYStep,
+                                         const uint8_t* srcUV, int32_t srcUVStep, uint8_t* dstY,
+                                         int32_t dstYStep, uint8_t* dstUV, int32_t dstUVStep,
+                                         NuqPoint dstOffset, NuqSize dstSize,
+                                         NuqBorderType borderType, const uint8_t*, const void* spec,
+                                         void* buffer) {
+  return resizePlanes({{srcY, srcYStep}, {srcUV, srcUVStep}, {dstY, dstYStep}, {dstUV, dstUVStep}},
+                      {notNull(srcY, srcUV, dstY, dstUV, spec, buffer),
+                       {dstOffset.x, dstOffset.y},
+                       dstSize,
+                       spec,
+                       nuqInterLanczos,
+                       borderType},
+                      buffer, resizeLanczos<1>, resizeLanczos<2>);
+}
