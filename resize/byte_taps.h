@@ -15,46 +15,44 @@ namespace nuqi::resize {
 template <int pixelBytes, int taps>
 class ByteTaps {
  public:
-  // The pixels under the first taps, in rising or falling order; rows begin with the pixel
-  // `origin`. Takes up to 5 bytes for 4 taps, and 40 more, of the room that there is.
-  ByteTaps(const int32_t* index, int64_t origin, int64_t width, BufferAreas& areas,
-           int64_t room = ByteCount::tooMany)
+  // byteOf(i) is the place of the first tap of byte i of the results, which rises or falls from
+  // pixel to pixel. Takes up to 5 bytes for 4 taps, and 40 more, of the room that there is, whether
+  // usable or not.
+  template <typename ByteOf>
+  ByteTaps(int64_t width, ByteOf byteOf, BufferAreas& areas, int64_t room = ByteCount::tooMany)
       : results_(width * pixelBytes) {
     if (results_ < inGroup || results_ * taps * 5 / 4 + 40 > room) return;
-    const auto byteOf = [=](int64_t x) { return (index[x] - origin) * pixelBytes; };
-    struct Span {
-      int64_t begin, end;
-    };
-    const auto spanOf = [=](int64_t first, int64_t last) {
-      const int64_t one = byteOf(first / pixelBytes), other = byteOf(last / pixelBytes);
-      return Span{std::min(one, other), std::max(one, other) + taps * pixelBytes};
-    };
     const int64_t lanes = (results_ + inGroup - 1) / inGroup * 2;
-    int64_t longest = 0;
+    begins_ = areas.take<int32_t>(lanes);
+    places_ = areas.take<uint8_t>(16 * lanes);
+    int64_t longest = 0, rowBegin = ByteCount::tooMany, rowEnd = 0;
     for (int64_t lane = 0; lane < lanes; ++lane) {
-      const auto [begin, end] = spanOf(firstOf(lane), firstOf(lane) + inLane - 1);
+      const int64_t first = firstOf(lane);
+      int64_t begin = byteOf(first), last = begin;
+      for (int i = 0; i < pixelBytes; ++i) {
+        const int64_t low = byteOf(first + i), high = byteOf(first + inLane - 1 - i);
+        begin = std::min({begin, low, high}), last = std::max({last, low, high});
+      }
+      const int64_t end = last + (taps - 1) * pixelBytes + 1;
       longest = std::max(longest, end - begin);
+      rowBegin = std::min(rowBegin, begin), rowEnd = std::max(rowEnd, end);
+      begins_[lane] = static_cast<int32_t>(begin);
     }
     while (16 * windows_ < longest) windows_ *= 2;
-    const auto [rowBegin, rowEnd] = spanOf(0, results_ - 1);
     isUsable_ = windows_ <= mostWindows && rowEnd - rowBegin >= 16 * windows_ &&
                 rowEnd <= std::numeric_limits<int32_t>::max();
     if (!isUsable_) return;
 
-    begins_ = areas.take<int32_t>(lanes);
-    places_ = areas.take<uint8_t>(16 * lanes);
+    const auto lastBegin = static_cast<int32_t>(rowEnd - 16 * windows_);
     uint8_t* place = places_;
     for (int64_t lane = 0; lane < lanes; ++lane) {
+      begins_[lane] = std::min(begins_[lane], lastBegin);
       const int64_t first = firstOf(lane);
-      const int64_t begin =
-          std::min(spanOf(first, first + inLane - 1).begin, rowEnd - 16 * windows_);
-      begins_[lane] = static_cast<int32_t>(begin);
-      int64_t x = first / pixelBytes, byte = first % pixelBytes;
-      for (int i = 0; i < inLane; ++i) {
+      for (int64_t i = first; i < first + inLane; ++i) {
+        const int64_t byte = byteOf(i) - begins_[lane];
         for (int tap = 0; tap < taps; ++tap) {
-          *place++ = static_cast<uint8_t>(byteOf(x) + byte + tap * pixelBytes - begin);
+          *place++ = static_cast<uint8_t>(byte + tap * pixelBytes);
         }
-        if (++byte == pixelBytes) byte = 0, ++x;
       }
     }
   }
@@ -106,5 +104,11 @@ class ByteTaps {
   int32_t* begins_ = nullptr;
   uint8_t* places_ = nullptr;
 };
+
+// For ByteTaps: the bytes of the pixels under the first taps. Rows begin with the pixel `origin`.
+template <int pixelBytes>
+auto bytesOfPixels(const int32_t* index, int64_t origin) {
+  return [=](int64_t i) { return (index[i / pixelBytes] - origin) * pixelBytes + i % pixelBytes; };
+}
 
 }  // namespace nuqi::resize

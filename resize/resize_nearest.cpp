@@ -1,11 +1,8 @@
 // Resizing by repeating or leaving out pixels.
 #include <nuqi/resize_nearest.h>
 
-#include <algorithm>
-
-#include "core/memory.h"
 #include "frame/alias.h"
-#include "resize/byte_taps.h"
+#include "resize/nearest.h"
 #include "resize/tile.h"
 
 namespace nuqi::resize {
@@ -16,45 +13,29 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
           firstError(notNull(buffer), sizes.check(), checkType(type), sizes.checkLimit())) {
     return status;
   }
-  buildSpec(buffer, sizes, {nuqInterNearest}, {1, 1}, [](Axis& axis) {
-    // A centre between two pixels belongs to the first one.
-    const double scale = axis.scale();
-    for (int32_t i = 0; i < axis.dstSize; ++i) {
-      axis.index[i] = static_cast<int32_t>(std::fma(scale, i + 0.5, -1e-10));
-    }
-  });
+  buildSpec(buffer, sizes, {nuqInterNearest}, {1, 1}, placeNearest);
   return nuqOk;
-}
-
-// Rows that repeat the one before are copied from the result.
-template <typename CopyRow>
-void copyRows(const Tile<char>& tile, int64_t rowBytes, CopyRow copyRow) {
-  const int32_t* const index = tile.spec.y.index + tile.place.y;
-  for (int64_t y = 0; y < tile.size.height; ++y) {
-    if (y > 0 && index[y] == index[y - 1]) {
-      ownMemCopyRow(tile.dst.row(y - 1), tile.dst.row(y), rowBytes);
-    } else {
-      copyRow(tile.src.row(index[y] - tile.source.y), tile.dst.row(y));
-    }
-  }
 }
 
 template <int pixelBytes>
 void resizeNearest(const Tile<char>& tile) {
-  const int32_t* const index = tile.spec.x.index + tile.place.x;
+  const int32_t *const index = tile.spec.x.index + tile.place.x, *const rows = tile.spec.y.index +
+                                                                               tile.place.y;
   const int64_t origin = tile.source.x, width = tile.size.width;
+  const auto copy = [&](auto copyRow) {
+    copyRows(
+        tile.src, tile.dst, width * pixelBytes, tile.size.height,
+        [=](int64_t y) { return rows[y] - tile.source.y; }, copyRow);
+  };
   if constexpr (pixelBytes <= 4) {
     BufferAreas areas(tile.buffer, Spec::alignment);
-    const ByteTaps<pixelBytes, 1> taps(index, origin, width, areas, 4 * (width + tile.size.height));
+    const ByteTaps<pixelBytes, 1> taps(width, bytesOfPixels<pixelBytes>(index, origin), areas,
+                                       4 * (width + tile.size.height));
     if (taps.isUsable()) {
-      return copyRows(tile, width * pixelBytes, [&](const char* src, char* dst) {
-        taps.forEachGroup(src, [=](int64_t first, __m256i bytes) NUQI_INLINE_LAMBDA {
-          Register<char>{bytes}.store(dst + first);
-        });
-      });
+      return copy([&](const char* src, char* dst) { pickBytes(taps, src, dst); });
     }
   }
-  copyRows(tile, width * pixelBytes, [=](const char* src, char* dst) {
+  copy([=](const char* src, char* dst) {
 #pragma GCC unroll 8
     for (int64_t x = 0; x < width; ++x) {
       std::memcpy(dst + x * pixelBytes, src + (index[x] - origin) * pixelBytes, pixelBytes);

@@ -1,0 +1,51 @@
+/* Resizing YUV 4:2:2 images: pairs of pixels that share their chroma and lie in memory as Y, U, Y,
+ * V.
+ *
+ * Ask for the size of the spec, build it for one source size and one destination size, ask for the
+ * size of the work buffer, and resize the whole image or tiles of it. <nuqi/resize.h> says more
+ * about tiles. A spec is only read by the calls, so that several threads can use it, each with a
+ * work buffer of its own. The initialisations need no buffer.
+ *
+ * All sizes and offsets are in pixels. Tiles begin with a whole pair. The last column of a tile of
+ * odd width is left over, which is a warning.
+ *
+ * Linear interpolation takes sources from 4 x 2 pixels. borderType is nuqBorderReplicate or
+ * nuqBorderInMemoryAll; borderValue is not used. */
+#ifndef NUQI_RESIZE_YUV422_H
+#define NUQI_RESIZE_YUV422_H
+
+#include <nuqi/types.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+NUQI_API NuqStatus nuqiResizeYUV422GetSize(NuqSize srcSize, NuqSize dstSize,
+                                           NuqInterpolation interpolation, uint32_t antialiasing,
+                                           int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeYUV422NearestInit(NuqSize srcSize, NuqSize dstSize, void* spec);
+NUQI_API NuqStatus nuqiResizeYUV422LinearInit(NuqSize srcSize, NuqSize dstSize, void* spec);
+
+NUQI_API NuqStatus nuqiResizeYUV422GetBorderSize(const void* spec, NuqBorderSize* borderSize);
+NUQI_API NuqStatus nuqiResizeYUV422GetBufSize(const void* spec, NuqSize dstSize,
+                                              int32_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeYUV422GetSrcOffset(const void* spec, NuqPoint dstOffset,
+                                                NuqPoint* srcOffset);
+NUQI_API NuqStatus nuqiResizeYUV422GetSrcRoi(const void* spec, NuqPoint dstRoiOffset,
+                                             NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+                                             NuqSize* srcRoiSize);
+
+NUQI_API NuqStatus nuqiResizeYUV422Nearest_8u_C2R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                                  int32_t dstStep, NuqPoint dstOffset,
+                                                  NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiResizeYUV422Linear_8u_C2R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                                 int32_t dstStep, NuqPoint dstOffset,
+                                                 NuqSize dstSize, NuqBorderType borderType,
+                                                 const uint8_t* borderValue, const void* spec,
+                                                 void* buffer);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

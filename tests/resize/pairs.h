@@ -1,0 +1,61 @@
+// Images of YUV 4:2:2 pixels as three planes.
+#pragma once
+
+#include "tests/support/test_image.h"
+
+namespace nuqi::test {
+
+enum Plane {
+  Y,
+  U,
+  V
+};
+// Of a byte: the first or the second one of the pixel in this column.
+inline Plane planeOf(int x, int c) {
+  return c == 0 ? Y : x % 2 == 0 ? U : V;
+}
+
+// A source that goes on by some pixels beyond its sides, or ends there at an unreadable page and
+// repeats its last pixels. A pixel that is left over from the pairs of a row has no chroma.
+class PairSource {
+ public:
+  PairSource(Geometry size, int beyond)
+      : size_{size.width, size.height},
+        beyond_(beyond),
+        image_({size.width + 2 * beyond, size.height + 2 * beyond, size.placement}, 2) {}
+
+  const uint8_t* at(const NuqPoint& place) const {
+    return image_.pixels() + int64_t{place.y + beyond_} * image_.step() + 2 * (place.x + beyond_);
+  }
+  int step() const { return image_.step(); }
+  NuqSize size() const { return size_; }
+  int widthOf(Plane plane) const { return plane == Y ? size_.width : size_.width / 2; }
+
+  uint8_t operator()(Plane plane, int column, int row) const {
+    if (beyond_ == 0) {
+      column = std::clamp(column, 0, widthOf(plane) - 1);
+      row = std::clamp(row, 0, size_.height - 1);
+    }
+    const int x = plane == Y ? column : 2 * column + (plane == V);
+    return image_.at(x + beyond_, row + beyond_, plane != Y);
+  }
+
+ private:
+  NuqSize size_;
+  int beyond_;
+  TestImage<uint8_t> image_;
+};
+
+// Compares all pairs of an image with a rule for the results of each plane: rule(plane, x, y).
+template <typename Rule>
+void expectPairs(const TestImage<uint8_t>& found, const TestImage<uint8_t>& before, Rule rule) {
+  TestImage<uint8_t> expected = before;
+  expected.forEach([&](int x, int y, int c) {
+    if (x >= found.width() / 2 * 2) return;
+    const Plane plane = planeOf(x, c);
+    expected.set(x, y, c, rule(plane, plane == Y ? x : x / 2, y));
+  });
+  ASSERT_SAME_IMAGE(found, expected);
+}
+
+}  // namespace nuqi::test
