@@ -12,10 +12,6 @@
 namespace nuqi::resize {
 namespace {
 
-constexpr int64_t up(int64_t value, int64_t multiple = 32) {
-  return (value + multiple - 1) & -multiple;
-}
-
 // ---- Spec --------------------------------------------------------------------------------------
 
 struct SpecBytes {
@@ -41,8 +37,7 @@ SpecBytes specBytes(const Sizes& sizes, const Kind& kind) {
             2 * indices};
   }
   const auto weights = [&](int64_t taps) {
-    const auto floats = [=](int64_t size) { return (taps * size + 32 * taps - 1) & -32; };
-    return 4 * (floats(dst.width) + floats(dst.height));
+    return 4 * (upRows(taps, dst.width) + upRows(taps, dst.height));
   };
   switch (kind.interpolation) {
     case nuqInterNearest:

@@ -5,6 +5,7 @@
 #include "resize/byte_taps.h"
 #include "resize/halve.h"
 #include "resize/separable.h"
+#include "resize/weights.h"
 
 namespace nuqi::resize {
 namespace {
@@ -16,15 +17,13 @@ void placeLinear(Axis& axis, NuqDataType fractionType) {
     const double scale = axis.scale();
     placeResults(
         axis, [=](int32_t i) { return std::fma(scale, i + 0.5, -0.5); },
-        [&](int32_t i, double fraction) { static_cast<double*>(axis.fractions)[i] = fraction; });
+        storeFractions<double>(axis));
   } else if (fractionType == nuqDataType8u) {
     placeResults(axis, [&](int32_t i, double fraction) {
       static_cast<int16_t*>(axis.fractions)[i] = static_cast<int16_t>(1e-7 + 16384 * fraction);
     });
   } else {
-    placeResults(axis, [&](int32_t i, double fraction) {
-      static_cast<float*>(axis.fractions)[i] = static_cast<float>(fraction);
-    });
+    placeResults(axis, storeFractions<float>(axis));
   }
 }
 

@@ -13,7 +13,7 @@ namespace {
 int64_t superSpecBytes(const Region& src, const Region& dst) {
   const auto entries = [](int64_t srcSize, int64_t dstSize) {
     const int64_t count = superTaps(srcSize, dstSize) * (dstSize / std::gcd(srcSize, dstSize));
-    return count + roundedUp(count);
+    return count + up(count);
   };
   return 4 * (entries(src.width, dst.width) + entries(src.height, dst.height));
 }
@@ -30,7 +30,7 @@ NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAnt
 
   const Region src = yuv420.whole(sizes.src), dst = yuv420.whole(sizes.dst);
   const auto weights = [](int64_t results) { return 4 * ((6 * results + 193) & -32); };
-  const int64_t indices = 4 * (roundedUp(dst.width) + roundedUp(dst.height));
+  const int64_t indices = 4 * (up(dst.width) + up(dst.height));
   const int64_t tables =
       isSuper ? superSpecBytes(src, dst) : weights(dst.width) + weights(dst.height);
   int32_t initSize;
@@ -46,14 +46,13 @@ NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAnt
 
 int64_t bufferBytes(const Spec& spec, const Region& tile) {
   const auto [width, height] = std::pair(tile.width, tile.height);
-  const int64_t indices = 4 * (roundedUp(width) + roundedUp(height));
+  const int64_t indices = 4 * (up(width) + up(height));
   if (spec.kind.interpolation == nuqInterLanczos) {
-    const int64_t taps = spec.x.taps;
-    return indices + 4 * ((taps * width + 32 * taps - 1) & -32);
+    return indices + 4 * upRows(spec.x.taps, width);
   }
   const int64_t periods = width / spec.x.dstUnits + std::min<int64_t>(width % spec.x.dstUnits, 2);
   const int64_t columns = std::min<int64_t>(periods * spec.x.srcUnits, spec.x.srcSize);
-  return indices + 8 * spec.y.dstUnits * (1 + roundedUp(columns));
+  return indices + 8 * spec.y.dstUnits * (1 + up(columns));
 }
 
 // ---- Resizes -----------------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 #include <nuqi/resize_yuv422.h>
 
 #include "resize/pairs.h"
+#include "resize/weights.h"
 #include "resize/yuv.h"
 
 namespace nuqi::resize {
@@ -23,7 +24,7 @@ NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAnt
   if (!isLinear && interpolation != nuqInterNearest) return nuqErrNotSupported;
   if (isLinear && isAntialiasing) return nuqErrNotSupported;
   if (NuqStatus status = isLinear ? checkLinearSource(sizes.src) : nuqOk) return status;
-  const int64_t width = roundedUp(sizes.dst.width), height = roundedUp(sizes.dst.height);
+  const int64_t width = up(sizes.dst.width), height = up(sizes.dst.height);
   const int64_t tables = (isLinear ? 8 : 4) * (height + width + width / 2);
   if (NuqStatus status = reportSize(tables + 192 + Spec::alignment, specSize)) return status;
   *initBufferSize = Spec::alignment;
@@ -33,10 +34,9 @@ NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAnt
 
 int64_t bufferBytes(const Spec& spec, const Region& tile) {
   const auto [width, height] = std::pair(tile.width, tile.height);
-  const int64_t indices = 4 * (roundedUp(height) + roundedUp(width) + roundedUp(width / 2));
+  const int64_t indices = 4 * (up(height) + up(width) + up(width / 2));
   if (spec.kind.interpolation == nuqInterNearest) return indices;
-  const auto twoRows = [](int64_t floats) { return 4 * ((2 * floats + 63) & -32); };
-  return indices + twoRows(width) + 2 * twoRows(width / 2);
+  return indices + 4 * (upRows(2, width) + 2 * upRows(2, width / 2));
 }
 
 NuqStatus initNearest(const Sizes& sizes, void* buffer) {
@@ -53,9 +53,7 @@ NuqStatus initLinear(const Sizes& sizes, void* buffer) {
   buildSpec(yuv422.specId, buffer, sizes, {nuqInterLinear}, {2, 2}, [](Axis& axis) {
     placeResults(
         axis, [scale = axis.scale()](int32_t i) { return std::fma(scale, i + 0.5, -0.5); },
-        [&](int32_t i, double fraction) {
-          static_cast<float*>(axis.fractions)[i] = static_cast<float>(fraction);
-        });
+        storeFractions<float>(axis));
   });
   return yuv422.checkWhole(sizes);
 }

@@ -65,6 +65,15 @@ constexpr NuqStatus checkType(NuqDataType type) {
   return isKnown ? nuqOk : nuqErrDataType;
 }
 
+// The sizes that queries tell have always been made of these: up to the next multiple, and some
+// rows of a table, each with room to begin at a multiple of 32 elements.
+constexpr int64_t up(int64_t value, int64_t multiple = 32) {
+  return (value + multiple - 1) & -multiple;
+}
+constexpr int64_t upRows(int64_t rows, int64_t length) {
+  return (rows * length + 32 * rows - 1) & -32;
+}
+
 struct TapCounts {
   int64_t y, x;
 };

@@ -40,6 +40,14 @@ constexpr double sinc(double x) {
   return (nearest % 2 == 0 ? sum : -sum) * angle / (std::numbers::pi * x);
 }
 
+// For placeResults: stores what results of linear interpolation need.
+template <typename T>
+auto storeFractions(Axis& axis) {
+  return [fractions = static_cast<T*>(axis.fractions)](int32_t i, double fraction) {
+    fractions[i] = static_cast<T>(fraction);
+  };
+}
+
 // For placeResults: stores the weights that weigh(fraction, weights) gives a result's taps.
 template <typename Weigh>
 auto storeWeights(Axis& axis, Weigh weigh) {

@@ -68,9 +68,4 @@ constexpr YuvFormat yuv420 = {0x4B61738A, 2, 1}, yuv422 = {0x4B61738B, 1, 2};
 // An axis of the plane of chroma.
 Axis chromaAxis(const Axis& luma);
 
-// The sizes that the queries tell have always been these: the tables and areas must fit into them.
-constexpr int64_t roundedUp(int64_t value, int64_t multiple = 32) {
-  return (value + multiple - 1) & -multiple;
-}
-
 }  // namespace nuqi::resize

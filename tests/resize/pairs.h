@@ -1,6 +1,9 @@
 // Images of YUV 4:2:2 pixels as three planes.
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+
 #include "tests/support/test_image.h"
 
 namespace nuqi::test {
@@ -28,6 +31,8 @@ class PairSource {
     return image_.pixels() + int64_t{place.y + beyond_} * image_.step() + 2 * (place.x + beyond_);
   }
   int step() const { return image_.step(); }
+  // Leaves a last pixel that is in no pair out of account.
+  void cutToPairs() { size_.width &= -2; }
   NuqSize size() const { return size_; }
   int widthOf(Plane plane) const { return plane == Y ? size_.width : size_.width / 2; }
 
@@ -45,6 +50,37 @@ class PairSource {
   int beyond_;
   TestImage<uint8_t> image_;
 };
+
+// Where a result lies among the pixels of a plane, along one axis.
+struct Between {
+  int before;
+  float fraction;
+  bool isBeyond;  // one of the two pixels around it lies outside
+
+  Between(double place, int size)
+      : before(static_cast<int>(std::floor(place))),
+        fraction(static_cast<float>(place - before)),
+        isBeyond(place < 0 || place >= size - 1) {}
+};
+
+// Linear interpolation, of which results near the edges have forms of their own.
+inline float interpolated(const PairSource& source, Plane plane, const Between& column,
+                          const Between& row, bool hasEdges, bool isPairBeyond) {
+  const auto at = [&](int right, int down) {
+    return static_cast<float>(source(plane, column.before + right, row.before + down));
+  };
+  const auto between = [](float a, float b, float fraction) {
+    return std::fma(b - a, fraction, a);
+  };
+  const float first = between(at(0, 0), at(1, 0), column.fraction);
+  if (hasEdges && row.isBeyond) return first;
+  if (hasEdges && column.isBeyond) return between(at(0, 0), at(0, 1), row.fraction);
+  if (hasEdges && isPairBeyond) {
+    const float added = std::fma(at(1, 1) - at(0, 1), column.fraction, at(0, 1) - first);
+    return std::fma(added, row.fraction, first);
+  }
+  return between(first, between(at(0, 1), at(1, 1), column.fraction), row.fraction);
+}
 
 // Compares all pairs of an image with a rule for the results of each plane: rule(plane, x, y).
 template <typename Rule>

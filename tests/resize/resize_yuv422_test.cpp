@@ -86,54 +86,21 @@ TEST(ResizeYUV422, RepeatsTheNearestPixelAndPair) {
                 });
 }
 
-struct Between {
-  int before;
-  float fraction;
-  bool isBeyond;  // one of the two taps lies outside
-
-  Between(int result, int srcSize, int dstSize, int planeSize) {
-    const double place = std::fma(static_cast<double>(srcSize) / dstSize, result + 0.5, -0.5);
-    before = static_cast<int>(std::floor(place));
-    fraction = static_cast<float>(place - before);
-    isBeyond = before < 0 || before >= planeSize - 1;
-  }
-};
-
-uint8_t interpolated(const PairSource& source, NuqSize dst, Plane plane, int x, int y,
-                     bool hasEdges) {
-  const auto [width, height] = source.size();
-  const Between column(x, width, dst.width, source.widthOf(plane));
-  const Between row(y, height, dst.height, height);
-  // Pixels belong to the edge when their chroma does.
-  const bool isEdge =
-      hasEdges && Between(plane == Y ? x / 2 : x, width, dst.width, width / 2).isBeyond;
-  const auto at = [&](int right, int down) {
-    return static_cast<float>(source(plane, column.before + right, row.before + down));
-  };
-  const auto between = [](float a, float b, float fraction) {
-    return std::fma(b - a, fraction, a);
-  };
-  const float first = between(at(0, 0), at(1, 0), column.fraction);
-  float value;
-  if (hasEdges && row.isBeyond) {
-    value = first;
-  } else if (hasEdges && column.isBeyond) {
-    value = between(at(0, 0), at(0, 1), row.fraction);
-  } else if (isEdge) {
-    const float added = std::fma(at(1, 1) - at(0, 1), column.fraction, at(0, 1) - first);
-    value = std::fma(added, row.fraction, first);
-  } else {
-    value = between(first, between(at(0, 1), at(1, 1), column.fraction), row.fraction);
-  }
-  return static_cast<uint8_t>(std::lrint(value));
-}
-
 TEST(ResizeYUV422, InterpolatesPixelsAndPairs) {
   for (const int border : {int{nuqBorderReplicate}, int{nuqBorderInMemoryAll}}) {
-    expectResized(nuqInterLinear, border,
-                  [=](const PairSource& source, NuqSize dst, Plane plane, int x, int y) {
-                    return interpolated(source, dst, plane, x, y, border == nuqBorderReplicate);
-                  });
+    const auto rule = [=](const PairSource& source, NuqSize dst, Plane plane, int x, int y) {
+      const auto [width, height] = source.size();
+      const auto along = [](int i, int srcSize, int dstSize, int planeSize) {
+        const double scale = static_cast<double>(srcSize) / dstSize;
+        return Between(std::fma(scale, i + 0.5, -0.5), planeSize);
+      };
+      const Between pair = along(plane == Y ? x / 2 : x, width, dst.width, width / 2);
+      const float value = interpolated(
+          source, plane, along(x, width, dst.width, source.widthOf(plane)),
+          along(y, height, dst.height, height), border == nuqBorderReplicate, pair.isBeyond);
+      return static_cast<uint8_t>(std::lrint(value));
+    };
+    expectResized(nuqInterLinear, border, rule);
   }
 }
 
