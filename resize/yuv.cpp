@@ -81,13 +81,7 @@ NuqStatus YuvFormat::getSrcRoi(const void* buffer, const NuqPointL& place, const
 Axis chromaAxis(const Axis& luma) {
   Axis chroma = luma;
   chroma.srcSize /= 2, chroma.dstSize /= 2;
-  // Rounding can place the last results at either side of the edge.
-  chroma.edgeHigh = 0;
-  const int32_t radius = luma.taps / 2;
-  while (chroma.edgeHigh < chroma.dstSize &&
-         luma.index[chroma.dstSize - 1 - chroma.edgeHigh] >= chroma.srcSize - radius) {
-    ++chroma.edgeHigh;
-  }
+  chroma.edgeHigh -= luma.dstSize % 2;  // a pixel that is left over has no chroma
   return chroma;
 }
 

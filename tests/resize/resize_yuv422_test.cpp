@@ -94,10 +94,13 @@ TEST(ResizeYUV422, InterpolatesPixelsAndPairs) {
         const double scale = static_cast<double>(srcSize) / dstSize;
         return Between(std::fma(scale, i + 0.5, -0.5), planeSize);
       };
-      const Between pair = along(plane == Y ? x / 2 : x, width, dst.width, width / 2);
+      // As many pairs as pixels belong to an edge.
+      const int pair = plane == Y ? x / 2 : x;
+      const bool isPairBeyond = along(pair, width, dst.width, width).isBeyond ||
+                                along(pair + dst.width / 2, width, dst.width, width).isBeyond;
       const float value = interpolated(
           source, plane, along(x, width, dst.width, source.widthOf(plane)),
-          along(y, height, dst.height, height), border == nuqBorderReplicate, pair.isBeyond);
+          along(y, height, dst.height, height), border == nuqBorderReplicate, isPairBeyond);
       return static_cast<uint8_t>(std::lrint(value));
     };
     expectResized(nuqInterLinear, border, rule);
