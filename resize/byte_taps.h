@@ -15,9 +15,19 @@ namespace nuqi::resize {
 template <int pixelBytes, int taps>
 class ByteTaps {
  public:
-  // byteOf(i) is the place of the first tap of byte i of the results, which rises or falls from
-  // pixel to pixel. Takes up to 5 bytes for 4 taps, and 40 more, of the room that there is, whether
+  // The pixels under the first taps, in rising or falling order; rows begin with the pixel
+  // `origin`. Takes up to 5 bytes for 4 taps, and 40 more, of the room that there is, whether
   // usable or not.
+  ByteTaps(const int32_t* index, int64_t origin, int64_t width, BufferAreas& areas,
+           int64_t room = ByteCount::tooMany)
+      : ByteTaps(
+            width,
+            [=](int64_t i) {
+              return (index[i / pixelBytes] - origin) * pixelBytes + i % pixelBytes;
+            },
+            areas, room) {}
+
+  // Where pixels are made of several, byteOf(i) is the place of the first tap of byte i of a row.
   template <typename ByteOf>
   ByteTaps(int64_t width, ByteOf byteOf, BufferAreas& areas, int64_t room = ByteCount::tooMany)
       : results_(width * pixelBytes) {
@@ -104,11 +114,5 @@ class ByteTaps {
   int32_t* begins_ = nullptr;
   uint8_t* places_ = nullptr;
 };
-
-// For ByteTaps: the bytes of the pixels under the first taps. Rows begin with the pixel `origin`.
-template <int pixelBytes>
-auto bytesOfPixels(const int32_t* index, int64_t origin) {
-  return [=](int64_t i) { return (index[i / pixelBytes] - origin) * pixelBytes + i % pixelBytes; };
-}
 
 }  // namespace nuqi::resize

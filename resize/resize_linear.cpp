@@ -89,9 +89,7 @@ template <int channels>
 class ByteRowFilter {
  public:
   ByteRowFilter(const Taps<int16_t>& columns, int64_t width, BufferAreas& areas)
-      : columns_(columns),
-        width_(width),
-        taps_(width, bytesOfPixels<channels>(columns.index, columns.origin), areas) {
+      : columns_(columns), width_(width), taps_(columns.index, columns.origin, width, areas) {
     if (!taps_.isUsable()) return;
     fractions_ = areas.take<int16_t>(width * channels);
     for (int64_t x = 0; x < width; ++x) {

@@ -29,8 +29,7 @@ void resizeNearest(const Tile<char>& tile) {
   };
   if constexpr (pixelBytes <= 4) {
     BufferAreas areas(tile.buffer, Spec::alignment);
-    const ByteTaps<pixelBytes, 1> taps(width, bytesOfPixels<pixelBytes>(index, origin), areas,
-                                       4 * (width + tile.size.height));
+    const ByteTaps<pixelBytes, 1> taps(index, origin, width, areas, 4 * (width + tile.size.height));
     if (taps.isUsable()) {
       return copy([&](const char* src, char* dst) { pickBytes(taps, src, dst); });
     }

@@ -7,10 +7,6 @@
 #include "resize/super.h"
 
 namespace nuqi::resize {
-namespace {
-
-// The pixels that each result of one period covers, and how much of them. Results that cover fewer
-// pixels than others have a last tap that weighs nothing.
 void placeCovered(Axis& axis) {
   const double scale = axis.scale();
   auto set = [&, entry = 0](int32_t pixel, double covered) mutable {
@@ -28,6 +24,8 @@ void placeCovered(Axis& axis) {
     }
   }
 }
+
+namespace {
 
 NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
   if (NuqStatus status = firstError(notNull(buffer), sizes.check(), sizes.checkReduced(),

@@ -2,6 +2,7 @@
 #include <nuqi/resize_yuv420.h>
 
 #include "resize/separable.h"
+#include "resize/super.h"
 #include "resize/weights.h"
 #include "resize/yuv.h"
 
@@ -64,9 +65,20 @@ NuqStatus initLanczos(const Sizes& sizes, uint32_t lobes, void* buffer, void* in
     return status;
   }
   const int64_t taps = 2 * int64_t{lobes};
-  buildSpec(yuv420.specId, buffer, {yuv420.whole(sizes.src), yuv420.whole(sizes.dst)},
-            {nuqInterLanczos}, {taps, taps},
+  buildSpec(yuv420.specId, buffer, yuv420.whole(sizes), {nuqInterLanczos}, {taps, taps},
             [](Axis& axis) { placeResults(axis, storeLanczosWeights(axis)); });
+  return yuv420.checkWhole(sizes);
+}
+
+NuqStatus initSuper(const Sizes& sizes, void* buffer) {
+  if (NuqStatus status =
+          firstError(notNull(buffer), yuv420.checkSizes(sizes), sizes.checkReduced())) {
+    return status;
+  }
+  const Sizes whole = yuv420.whole(sizes);
+  const TapCounts taps = {superTaps(whole.src.height, whole.dst.height),
+                          superTaps(whole.src.width, whole.dst.width)};
+  buildSpec(yuv420.specId, buffer, whole, {nuqInterSuper}, taps, placeCovered);
   return yuv420.checkWhole(sizes);
 }
 
@@ -117,6 +129,9 @@ NuqStatus nuqiResizeYUV420LanczosInit(NuqSize srcSize, NuqSize dstSize, uint32_t
                                       void* spec, void* initBuffer) {
   return initLanczos({srcSize, dstSize}, numLobes, spec, initBuffer);
 }
+NuqStatus nuqiResizeYUV420SuperInit(NuqSize srcSize, NuqSize dstSize, void* spec) {
+  return initSuper({srcSize, dstSize}, spec);
+}
 
 NuqStatus nuqiResizeYUV420GetBorderSize(const void* spec, NuqBorderSize* borderSize) {
   return yuv420.getBorderSize(spec, borderSize);
@@ -149,4 +164,16 @@ NuqStatus nuqiResizeYUV420Lanczos_8u_P2R(const uint8_t* srcY, int32_t srcYStep,
                        nuqInterLanczos,
                        borderType},
                       buffer, resizeLanczos<1>, resizeLanczos<2>);
+}
+NuqStatus nuqiResizeYUV420Super_8u_P2R(const uint8_t* srcY, int32_t srcYStep, const uint8_t* srcUV,
+                                       int32_t srcUVStep, uint8_t* dstY, int32_t dstYStep,
+                                       uint8_t* dstUV, int32_t dstUVStep, NuqPoint dstOffset,
+                                       NuqSize dstSize, const void* spec, void* buffer) {
+  return resizePlanes({{srcY, srcYStep}, {srcUV, srcUVStep}, {dstY, dstYStep}, {dstUV, dstUVStep}},
+                      {notNull(srcY, srcUV, dstY, dstUV, spec, buffer),
+                       {dstOffset.x, dstOffset.y},
+                       dstSize,
+                       spec,
+                       nuqInterSuper},
+                      buffer, resizeSuper<1, uint8_t>, resizeSuper<2, uint8_t>);
 }

@@ -14,6 +14,10 @@
 
 namespace nuqi::resize {
 
+// For a spec: the pixels that each result of one period covers, and how much of them. Results that
+// cover fewer pixels than others have a last tap that weighs nothing.
+void placeCovered(Axis& axis);
+
 // The source of a tile.
 template <typename T>
 struct SourceRows {

@@ -256,7 +256,12 @@ void SuperColumns::addLanes(const float* sums, float* results) const {
     } else {
       const __m128 sum = tile_.roundsProducts() ? sumPixels<true>(first, channels, taps, lead)
                                                 : sumPixels<false>(first, channels, taps, lead);
-      _mm_storeu_ps(results + x * channels, _mm_set1_ps(scale) * sum);
+      const __m128 pixel = _mm_set1_ps(scale) * sum;
+      if (channels == 2) {
+        _mm_storel_pi(reinterpret_cast<__m64*>(results + 2 * x), pixel);
+      } else {
+        _mm_storeu_ps(results + x * channels, pixel);
+      }
     }
   }
 }

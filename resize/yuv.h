@@ -19,6 +19,7 @@ struct YuvFormat {
   NuqStatus checkSize(const Region& size) const;
   NuqStatus checkSizes(const Sizes& sizes) const;
   Region whole(const Region& size) const { return {size.width & -2, size.height & -rows}; }
+  Sizes whole(const Sizes& sizes) const { return {whole(sizes.src), whole(sizes.dst)}; }
   NuqStatus checkWhole(const Region& size) const {
     return size.width % 2 == 0 && size.height % rows == 0 ? nuqOk : nuqWarnAdjusted;
   }

@@ -138,17 +138,27 @@ TEST(ResizeYCbCr422, WeighsThePixelsAround) {
       weigh(places.row, rowWeights);
       const int left = static_cast<int>(std::floor(places.column)) + 1 - taps / 2;
       const int top = static_cast<int>(std::floor(places.row)) + 1 - taps / 2;
+      const bool isEdge = places.isRowEdge || places.isPairEdge;
       double sum = 0;
+      float alongRow[6];
       for (int i = 0; i < taps; ++i) {
+        float s[6];
         for (int k = 0; k < taps; ++k) {
+          s[k] = columnWeights[k] * source(plane, left + k, top + i);
           sum += double{rowWeights[i]} * columnWeights[k] * source(plane, left + k, top + i);
         }
+        alongRow[i] = (s[0] + s[1]) + (s[2] + s[3]);
       }
-      // Where it lies between two bytes, the order of additions decides.
+      if (taps == 4 && !isEdge) {
+        float value = alongRow[3] * rowWeights[3];
+        for (int i = 2; i >= 0; --i) value = std::fma(alongRow[i], rowWeights[i], value);
+        return rounded(value, false);
+      }
+      // Elsewhere the order of additions is free, and decides between two bytes.
       const bool isExact = call.isExact && interpolation == nuqInterCubic;
       const double distance = std::abs(found - std::clamp(sum, 0.0, 255.0));
       if (!isExact && std::abs(distance - 0.5) < 1e-3) return found;
-      return rounded(sum, places.isRowEdge || places.isPairEdge);
+      return rounded(sum, isEdge);
     });
   }
 }

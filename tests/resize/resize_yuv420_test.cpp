@@ -5,98 +5,156 @@
 namespace nuqi::test {
 namespace {
 
+// For a Lanczos filter, or without lobes for super-sampling.
 class Yuv420Spec {
  public:
   Yuv420Spec(NuqSize src, NuqSize dst, uint32_t lobes) {
+    const NuqInterpolation interpolation = lobes == 0 ? nuqInterSuper : nuqInterLanczos;
     int32_t bytes = 0, initBytes = 0;
-    EXPECT_GE(nuqiResizeYUV420GetSize(src, dst, nuqInterLanczos, 0, &bytes, &initBytes), nuqOk);
+    EXPECT_GE(nuqiResizeYUV420GetSize(src, dst, interpolation, 0, &bytes, &initBytes), nuqOk);
     buffer_ = std::make_unique<ExactBuffer>(bytes);
     ExactBuffer initBuffer(initBytes);
-    EXPECT_GE(nuqiResizeYUV420LanczosInit(src, dst, lobes, data(), initBuffer.data()), nuqOk);
+    EXPECT_GE(lobes == 0 ? nuqiResizeYUV420SuperInit(src, dst, data())
+                         : nuqiResizeYUV420LanczosInit(src, dst, lobes, data(), initBuffer.data()),
+              nuqOk);
   }
   void* data() { return buffer_->data(); }
   const resize::Spec& spec() { return resize::Spec::in(data()); }
-
-  // The chroma plane takes the first half of the tables.
-  resize::Spec chroma() {
-    resize::Spec half = spec();
-    for (resize::Axis* axis : {&half.x, &half.y}) axis->srcSize /= 2, axis->dstSize /= 2;
-    return half;
-  }
 
  private:
   std::unique_ptr<ExactBuffer> buffer_;
 };
 
-const std::vector<Ratio> evenRatios = {
+// A plane of a tile: one of luma, or one of two channels with half the size.
+struct PlaneCase {
+  const resize::Spec& spec;  // of the luma plane
+  const Neighbourhood<uint8_t>& source;
+  int channels;
+  NuqPoint place;
+  NuqSize size;
+  NuqBorderType border;
+};
+
+// Resizes whole images and tiles of them, and compares both planes with a rule:
+// rule(plane, x, y, channel, found).
+template <typename Rule>
+void expectResized(uint32_t lobes, const std::vector<Ratio>& ratios, NuqBorderType border,
+                   Rule rule) {
+  const Placement placements[] = {Placement::EndsAtGuard, Placement::StartsAtGuard,
+                                  Placement::Contiguous, Placement::BottomUp};
+  size_t turn = 0;
+  const auto nextPlacement = [&] { return placements[turn++ % 4]; };
+  for (const auto& [src, dst] : ratios) {
+    Yuv420Spec spec(src, dst, lobes);
+    const Mask mask(2 * lobes + 1, 2 * lobes + 1);
+    Neighbourhood<uint8_t> srcY({src.width, src.height, nextPlacement()}, 1, mask, border);
+    Neighbourhood<uint8_t> srcUV({src.width / 2, src.height / 2, nextPlacement()}, 2, mask, border);
+    const int left = dst.width / 4 * 2, top = dst.height / 4 * 2;
+    for (const auto& [x0, y0, width, height] :
+         {NuqRect{0, 0, dst.width, dst.height},
+          NuqRect{left, top, dst.width - left, dst.height - top}, NuqRect{0, top, left + 2, 2}}) {
+      const NuqPoint place = {x0, y0};
+      const NuqSize size = {width, height};
+      TestImage<uint8_t> dstY({width, height, nextPlacement()}, 1);
+      TestImage<uint8_t> dstUV({width / 2, height / 2, nextPlacement()}, 2);
+      TestImage<uint8_t> expectedY = dstY, expectedUV = dstUV;
+      NuqPoint offset;
+      int32_t bytes = 0;
+      ASSERT_EQ(nuqiResizeYUV420GetSrcOffset(spec.data(), place, &offset), nuqOk);
+      ASSERT_EQ(nuqiResizeYUV420GetBufferSize(spec.data(), size, &bytes), nuqOk);
+      ExactBuffer buffer(bytes);
+      const auto resize = [&](auto function, auto... borderAndValue) {
+        return function(srcY.pixels() + int64_t{offset.y} * srcY.step() + offset.x, srcY.step(),
+                        srcUV.pixels() + int64_t{offset.y / 2} * srcUV.step() + offset.x,
+                        srcUV.step(), dstY.pixels(), dstY.step(), dstUV.pixels(), dstUV.step(),
+                        place, size, borderAndValue..., spec.data(), buffer.data());
+      };
+      ASSERT_EQ(lobes == 0 ? resize(nuqiResizeYUV420Super_8u_P2R)
+                           : resize(nuqiResizeYUV420Lanczos_8u_P2R, border, nullptr),
+                nuqOk);
+      const auto expectPlane = [&](const PlaneCase& plane, const TestImage<uint8_t>& found,
+                                   TestImage<uint8_t>& expected) {
+        expected.forEach([&](int x, int y, int c) {
+          expected.set(x, y, c, rule(plane, x, y, c, found.at(x, y, c)));
+        });
+        ASSERT_SAME_IMAGE(found, expected)
+            << lobes << " lobes, " << src.width << " x " << src.height << " to " << dst.width
+            << " x " << dst.height << ", tile at " << place.x << ", " << place.y << " of "
+            << size.width << " x " << size.height << ", border " << border << ", " << plane.channels
+            << " channels";
+      };
+      expectPlane({spec.spec(), srcY, 1, place, size, border}, dstY, expectedY);
+      expectPlane({spec.spec(), srcUV, 2, {place.x / 2, place.y / 2}, dstUV.size(), border}, dstUV,
+                  expectedUV);
+      if (testing::Test::HasFatalFailure()) return;
+    }
+  }
+}
+
+const std::vector<Ratio> filtered = {
     {{12, 12}, {4, 4}},   {{12, 14}, {24, 26}},   {{16, 12}, {16, 12}}, {{22, 18}, {74, 60}},
     {{82, 18}, {94, 10}}, {{200, 24}, {66, 14}},  {{700, 12}, {12, 6}}, {{16, 12}, {300, 34}},
     {{60, 40}, {44, 66}}, {{300, 14}, {1030, 4}}, {{12, 12}, {392, 6}}, {{300, 12}, {2100, 4}}};
 
-void expectLanczos(uint32_t lobes, const Ratio& ratio, NuqRect tile, NuqBorderType border) {
-  const auto& [src, dst] = ratio;
-  Yuv420Spec built(src, dst, lobes);
-  const resize::Spec &luma = built.spec(), chroma = built.chroma();
-  const Mask mask(luma.x.taps + 1, luma.y.taps + 1);
-  static int turn = 0;
-  const Placement placements[] = {Placement::EndsAtGuard, Placement::StartsAtGuard,
-                                  Placement::Contiguous, Placement::BottomUp};
-  const auto nextPlacement = [&] { return placements[turn++ % 4]; };
-  Neighbourhood<uint8_t> srcY({src.width, src.height, nextPlacement()}, 1, mask, border);
-  Neighbourhood<uint8_t> srcUV({src.width / 2, src.height / 2, nextPlacement()}, 2, mask, border);
-  TestImage<uint8_t> dstY({tile.width, tile.height, nextPlacement()}, 1);
-  TestImage<uint8_t> dstUV({tile.width / 2, tile.height / 2, nextPlacement()}, 2);
-  TestImage<uint8_t> expectedY = dstY, expectedUV = dstUV;
-
-  const NuqPoint place = {tile.x, tile.y};
-  NuqPoint offset;
-  int32_t bytes = 0;
-  ASSERT_EQ(nuqiResizeYUV420GetSrcOffset(built.data(), place, &offset), nuqOk);
-  ASSERT_EQ(nuqiResizeYUV420GetBufferSize(built.data(), dstY.size(), &bytes), nuqOk);
-  ExactBuffer buffer(bytes);
-  ASSERT_EQ(nuqiResizeYUV420Lanczos_8u_P2R(
-                srcY.pixels() + int64_t{offset.y} * srcY.step() + offset.x, srcY.step(),
-                srcUV.pixels() + int64_t{offset.y / 2} * srcUV.step() + offset.x, srcUV.step(),
-                dstY.pixels(), dstY.step(), dstUV.pixels(), dstUV.step(), place, dstY.size(),
-                border, nullptr, built.data(), buffer.data()),
-            nuqOk);
-
-  const TileCase tileY = {luma, place, dstY.size(), border};
-  const TileCase tileUV = {chroma, {tile.x / 2, tile.y / 2}, dstUV.size(), border};
-  expectedY.forEach([&](int x, int y, int c) {
-    const auto pixel = [&](int column, int row, int) { return srcY.at(column, row); };
-    expectedY.set(x, y, c, filteredResult<uint8_t, 1>(tileY, pixel, x, y, c));
-  });
-  expectedUV.forEach([&](int x, int y, int c) {
-    const auto pixel = [&](int column, int row, int sample) {
-      return srcUV.at(column, row, sample);
-    };
-    expectedUV.set(x, y, c, filteredResult<uint8_t, 2>(tileUV, pixel, x, y, c));
-  });
-  ASSERT_SAME_IMAGE(dstY, expectedY);
-  ASSERT_SAME_IMAGE(dstUV, expectedUV);
-}
-
 TEST(ResizeYUV420, FiltersBothPlanesWithTheSameWeights) {
   for (uint32_t lobes : {2, 3}) {
-    for (const Ratio& ratio : evenRatios) {
-      const auto [width, height] = ratio.dst;
-      const int left = width / 4 * 2, top = height / 4 * 2;
-      for (int border : {int{nuqBorderReplicate}, int{nuqBorderInMemoryAll}}) {
-        for (const NuqRect& tile :
-             {NuqRect{0, 0, width, height}, NuqRect{left, top, width - left, height - top},
-              NuqRect{0, top, left + 2, 2}}) {
-          SCOPED_TRACE(testing::Message()
-                       << lobes << " lobes, " << ratio.src.width << " x " << ratio.src.height
-                       << " to " << width << " x " << height << ", tile at " << tile.x << ", "
-                       << tile.y << " of " << tile.width << " x " << tile.height << ", border "
-                       << border);
-          expectLanczos(lobes, ratio, tile, border);
-          if (HasFatalFailure()) return;
-        }
-      }
+    for (int border : {int{nuqBorderReplicate}, int{nuqBorderInMemoryAll}}) {
+      expectResized(lobes, filtered, border,
+                    [](const PlaneCase& plane, int x, int y, int c, uint8_t) {
+                      resize::Spec spec = plane.spec;
+                      for (resize::Axis* axis : {&spec.x, &spec.y}) {
+                        axis->srcSize /= plane.channels, axis->dstSize /= plane.channels;
+                      }
+                      const TileCase tile = {spec, plane.place, plane.size, plane.border};
+                      const auto pixel = [&](int column, int row, int channel) {
+                        return plane.source.at(column, row, channel);
+                      };
+                      return plane.channels == 1 ? filteredResult<uint8_t, 1>(tile, pixel, x, y, c)
+                                                 : filteredResult<uint8_t, 2>(tile, pixel, x, y, c);
+                    });
     }
   }
+}
+
+const std::vector<Ratio> reduced = {
+    {{16, 16}, {8, 8}},   {{8, 8}, {8, 8}},    {{16, 8}, {8, 8}},      {{8, 16}, {8, 8}},
+    {{60, 30}, {40, 20}}, {{72, 16}, {64, 8}}, {{64, 16}, {8, 8}},     {{14, 14}, {8, 8}},
+    {{42, 18}, {30, 12}}, {{70, 36}, {30, 8}}, {{700, 12}, {12, 6}},   {{90, 58}, {58, 4}},
+    {{200, 6}, {2, 2}},   {{96, 6}, {36, 6}},  {{9000, 4}, {1100, 2}}, {{3000, 4}, {2, 2}}};
+
+TEST(ResizeYUV420, TakesTheMeanOfWhatPixelsCover) {
+  expectResized(
+      0, reduced, nuqBorderReplicate,
+      [](const PlaneCase& plane, int x, int y, int c, uint8_t found) {
+        // What the result covers of each source pixel, in parts of 1 / dstUnits.
+        struct Covered {
+          int64_t begin, end, units;
+
+          Covered(const resize::Axis& axis, int result)
+              : begin(int64_t{result} * axis.srcUnits),
+                end(begin + axis.srcUnits),
+                units(axis.dstUnits) {}
+          int64_t partOf(int64_t pixel) const {
+            return std::min(end, (pixel + 1) * units) - std::max(begin, pixel * units);
+          }
+        };
+        const Covered columns(plane.spec.x, plane.place.x + x),
+            rows(plane.spec.y, plane.place.y + y);
+        int64_t sum = 0;
+        for (int64_t row = rows.begin / rows.units; row * rows.units < rows.end; ++row) {
+          for (int64_t i = columns.begin / columns.units; i * columns.units < columns.end; ++i) {
+            sum += rows.partOf(row) * columns.partOf(i) *
+                   plane.source.at(static_cast<int>(i), static_cast<int>(row), c);
+          }
+        }
+        const int64_t area = (columns.end - columns.begin) * (rows.end - rows.begin);
+        // Halves are even where no weight needs rounding, and elsewhere as the sum has them.
+        const bool isExact = columns.units == 1 && rows.units == 1 && (area & (area - 1)) == 0;
+        const auto below = static_cast<uint8_t>(sum / area);
+        if (2 * (sum % area) != area) return static_cast<uint8_t>((2 * sum + area) / (2 * area));
+        if (isExact) return static_cast<uint8_t>(below + below % 2);
+        return found == below + 1 ? found : below;
+      });
 }
 
 TEST(ResizeYUV420, TellsTheSizesOfBuffers) {
@@ -135,6 +193,7 @@ TEST(ResizeYUV420, TellsTheSizesOfBuffers) {
   for (const auto& [lobes, size, status, expected] :
        {std::tuple(2, NuqSize{32, 20}, nuqOk, 4 * (32 + 32 + 224) + 64),
         std::tuple(3, NuqSize{32, 20}, nuqOk, 4 * (32 + 32 + 352) + 64),
+        std::tuple(0, NuqSize{32, 20}, nuqOk, 4 * (32 + 32) + 8 * 5 * (1 + 64) + 64),
         std::tuple(3, NuqSize{33, 20}, nuqWarnAdjusted, 4 * (32 + 32 + 352) + 64),
         std::tuple(3, NuqSize{1000, 20}, nuqWarnAdjusted, 4 * (64 + 32 + 544) + 64)}) {
     Yuv420Spec spec(src, {60, 50}, lobes);
@@ -149,44 +208,49 @@ TEST(ResizeYUV420, TellsWhereATileComesFrom) {
   NuqBorderSize border;
   ASSERT_EQ(nuqiResizeYUV420GetBorderSize(spec.data(), &border), nuqOk);
   for (uint32_t side : {border.left, border.top, border.right, border.bottom}) EXPECT_EQ(side, 3u);
+  Yuv420Spec super({10, 10}, {6, 6}, 0);
+  ASSERT_EQ(nuqiResizeYUV420GetBorderSize(super.data(), &border), nuqOk);
+  for (uint32_t side : {border.left, border.top, border.right, border.bottom}) EXPECT_EQ(side, 0u);
 
   struct {
+    Yuv420Spec& spec;
     NuqPoint place;
     NuqSize size;
     NuqStatus status;
     NuqPoint offset;
     NuqSize srcSize;
   } const cases[] = {
-      {{0, 0}, {50, 50}, nuqOk, {0, 0}, {70, 70}},
-      {{2, 4}, {2, 6}, nuqOk, {2, 4}, {4, 10}},  // from 2.8 and 5.6 to 4.4 and 12.8
-      {{48, 0}, {50, 51}, nuqWarnAdjusted, {66, 0}, {4, 70}},
-      {{48, 0}, {50, 2}, nuqOk, {66, 0}, {4, 2}},
-      {{0, 0}, {3, 2}, nuqWarnAdjusted, {0, 0}, {4, 2}},
-      {{50, 1}, {0, 0}, nuqErrOutOfRange, {}, {}},
-      {{0, -1}, {0, 0}, nuqErrOutOfRange, {}, {}},
-      {{1, 1}, {1, 2}, nuqErrSize, {}, {}},
-      {{1, 0}, {2, 2}, nuqErrNotEven, {}, {}},
-      {{0, 3}, {2, 2}, nuqErrNotEven, {}, {}},
+      {super, {2, 4}, {2, 2}, nuqOk, {2, 6}, {6, 4}},  // from 3.3 and 6.7 to 6.7 and 10
+      {spec, {0, 0}, {50, 50}, nuqOk, {0, 0}, {70, 70}},
+      {spec, {2, 4}, {2, 6}, nuqOk, {2, 4}, {4, 10}},  // from 2.8 and 5.6 to 4.4 and 12.8
+      {spec, {48, 0}, {50, 51}, nuqWarnAdjusted, {66, 0}, {4, 70}},
+      {spec, {48, 0}, {50, 2}, nuqOk, {66, 0}, {4, 2}},
+      {spec, {0, 0}, {3, 2}, nuqWarnAdjusted, {0, 0}, {4, 2}},
+      {spec, {50, 1}, {0, 0}, nuqErrOutOfRange, {}, {}},
+      {spec, {0, -1}, {0, 0}, nuqErrOutOfRange, {}, {}},
+      {spec, {1, 1}, {1, 2}, nuqErrSize, {}, {}},
+      {spec, {1, 0}, {2, 2}, nuqErrNotEven, {}, {}},
+      {spec, {0, 3}, {2, 2}, nuqErrNotEven, {}, {}},
   };
-  for (const auto& [place, size, status, offset, srcSize] : cases) {
+  for (const auto& [used, place, size, status, offset, srcSize] : cases) {
     SCOPED_TRACE(testing::Message() << place.x << ", " << place.y << ": " << size.width);
     NuqPoint foundOffset = {}, start = {};
     NuqSize foundSize = {};
-    EXPECT_EQ(nuqiResizeYUV420GetSrcRoi(spec.data(), place, size, &foundOffset, &foundSize),
+    EXPECT_EQ(nuqiResizeYUV420GetSrcRoi(used.data(), place, size, &foundOffset, &foundSize),
               status);
     EXPECT_EQ(foundOffset.x, offset.x);
     EXPECT_EQ(foundOffset.y, offset.y);
     EXPECT_EQ(foundSize.width, srcSize.width);
     EXPECT_EQ(foundSize.height, srcSize.height);
     if (status < nuqOk) continue;
-    EXPECT_EQ(nuqiResizeYUV420GetSrcOffset(spec.data(), place, &start), nuqOk);
+    EXPECT_EQ(nuqiResizeYUV420GetSrcOffset(used.data(), place, &start), nuqOk);
     EXPECT_EQ(start.x, offset.x);
     EXPECT_EQ(start.y, offset.y);
   }
 }
 
 TEST(ResizeYUV420, ChecksItsArgumentsInOrder) {
-  Yuv420Spec spec({24, 20}, {12, 10}, 2);
+  Yuv420Spec spec({24, 20}, {12, 10}, 2), super({24, 20}, {12, 10}, 0);
   std::vector<uint8_t> src(24 * 20, 100), dst(12 * 10, 7), buffer(10000), garbage(1000);
   struct {
     const uint8_t* srcUV = nullptr;
@@ -206,6 +270,8 @@ TEST(ResizeYUV420, ChecksItsArgumentsInOrder) {
   call.size.height = 5;
   EXPECT_EQ(status(), nuqErrNullPointer);
   call.srcUV = src.data(), call.spec = garbage.data();
+  EXPECT_EQ(status(), nuqErrSpecMismatch);
+  call.spec = super.data();
   EXPECT_EQ(status(), nuqErrSpecMismatch);
   call.spec = spec.data();
   EXPECT_EQ(status(), nuqErrOutOfRange);

@@ -52,6 +52,10 @@ void expectFilteredRows() {
       for (double reduction : {0.6, 1.0, 1.9, 2.4, 3.0, 3.4, 4.9, 6.2, 7.0}) {
         const int srcWidth = static_cast<int>(dstWidth * reduction);
         expectFilteredRows<T, 1>(how, srcWidth, dstWidth);
+        if constexpr (sizeof(T) == 1) {
+          // Chroma has two channels, and no antialiasing.
+          if (!how.isAntialiasing) expectFilteredRows<T, 2>(how, srcWidth, dstWidth);
+        }
         expectFilteredRows<T, 3>(how, srcWidth, dstWidth);
         expectFilteredRows<T, 4>(how, srcWidth, dstWidth);
       }
