@@ -27,7 +27,8 @@ class ByteTaps {
             },
             areas, room) {}
 
-  // Where pixels are made of several, byteOf(i) is the place of the first tap of byte i of a row.
+  // Where the bytes of a result come from different pixels: byteOf(i) is the place of the first tap
+  // of byte i of a row. It rises or falls from one result to the next.
   template <typename ByteOf>
   ByteTaps(int64_t width, ByteOf byteOf, BufferAreas& areas, int64_t room = ByteCount::tooMany)
       : results_(width * pixelBytes) {

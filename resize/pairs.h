@@ -1,7 +1,7 @@
 // Images of YUV 4:2:2 pixels: pairs that lie in memory as Y, U, Y, V.
 //
 // The lower bytes of its 16-bit words are a plane of luma, and the upper ones a plane of chroma,
-// with two channels and half as many pixels in a row. Both planes are resized together.
+// with two channels and half as many pixels in a row.
 #pragma once
 
 #include "resize/byte_taps.h"
@@ -134,11 +134,10 @@ void resizePairs(const PairTile& tile, const NuqRectL& part) {
 // Between four pixels. Near the edges the second row enters as what it adds to the first one, which
 // can change the last bit.
 template <int channels, typename T>
-void interpolateRow(const uint16_t* upperRow, const uint16_t* lowerRow, const Taps<>& columns,
+void interpolateRow(const void* upperRow, const void* lowerRow, const Taps<>& columns,
                     float rowFraction, int64_t elements, float* out) {
-  const T *const upper = reinterpret_cast<const T*>(upperRow), *const lower =
-                                                                   reinterpret_cast<const T*>(
-                                                                       lowerRow);
+  const T* const upper = static_cast<const T*>(upperRow);
+  const T* const lower = static_cast<const T*>(lowerRow);
   for (int64_t i = 0; i < elements; ++i) {
     const int64_t x = i / channels, c = i % channels;
     const int64_t left = columns.place(x, 0) * channels + c;
@@ -161,8 +160,8 @@ void interpolateEdge(const PairTile& tile, const NuqRectL& part) {
   const Image<uint16_t> dst = tile.dstAt(part, 2);
   float* const row = BufferAreas(tile.buffer, alignof(float)).take<float>(2 * width);
   for (int64_t y = 0; y < part.height; ++y) {
-    const uint16_t* const upper = tile.src.row(rows.place(y, 0));
-    const uint16_t* const lower = tile.src.row(rows.place(y, 1));
+    const void *const upper = tile.src.row(rows.place(y, 0)), *const lower =
+                                                                  tile.src.row(rows.place(y, 1));
     interpolateRow<1, Luma>(upper, lower, luma, rows.weights[y], width, row);
     interpolateRow<2, Chroma>(upper, lower, chroma, rows.weights[y], width, row + width);
     const auto kernel = [](Register<float> lumas, Register<float> chromas) NUQI_INLINE_LAMBDA {

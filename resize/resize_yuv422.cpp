@@ -80,8 +80,8 @@ void resizeLinear(const PairTile& tile) {
 }
 
 template <typename Resize>
-NuqStatus resizeTile(Image<const uint8_t> src, Image<uint8_t> dst, const YuvFormat::Call& call,
-                     void* buffer, Resize resize) {
+NuqStatus resizeImage(Image<const uint8_t> src, Image<uint8_t> dst, const YuvFormat::Call& call,
+                      void* buffer, Resize resize) {
   if (NuqStatus status = yuv422.checkCall(call)) return status;
   const Spec& spec = Spec::in(call.spec);
   const Spec chroma = {spec.id, spec.kind, spec.y, chromaAxis(spec.x)};
@@ -136,7 +136,7 @@ NuqStatus nuqiResizeYUV422GetSrcRoi(const void* spec, NuqPoint dstRoiOffset, Nuq
 NuqStatus nuqiResizeYUV422Nearest_8u_C2R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                          int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
                                          const void* spec, void* buffer) {
-  return resizeTile(
+  return resizeImage(
       {src, srcStep}, {dst, dstStep},
       {notNull(src, dst, spec, buffer), {dstOffset.x, dstOffset.y}, dstSize, spec, nuqInterNearest},
       buffer, resizeNearest);
@@ -145,12 +145,12 @@ NuqStatus nuqiResizeYUV422Linear_8u_C2R(const uint8_t* src, int32_t srcStep, uin
                                         int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
                                         NuqBorderType borderType, const uint8_t*, const void* spec,
                                         void* buffer) {
-  return resizeTile({src, srcStep}, {dst, dstStep},
-                    {notNull(src, dst, spec, buffer),
-                     {dstOffset.x, dstOffset.y},
-                     dstSize,
-                     spec,
-                     nuqInterLinear,
-                     borderType},
-                    buffer, resizeLinear);
+  return resizeImage({src, srcStep}, {dst, dstStep},
+                     {notNull(src, dst, spec, buffer),
+                      {dstOffset.x, dstOffset.y},
+                      dstSize,
+                      spec,
+                      nuqInterLinear,
+                      borderType},
+                     buffer, resizeLinear);
 }

@@ -6,9 +6,9 @@
  * whole image or tiles of it. <nuqi/resize.h> says more about tiles. A spec is only read by the
  * calls, so that several threads can use it, each with a work buffer of its own.
  *
- * All sizes, offsets and borders are in pixels of the luma plane, and those of the chroma plane are
- * half of them. Sizes are even: odd ones are rounded down, which is a warning. Offsets must be
- * even.
+ * All sizes and offsets are in pixels of the luma plane, and those of the chroma plane are half of
+ * them; the border is as many pixels of either plane. Sizes are even: odd ones are rounded down,
+ * which is a warning. Offsets must be even.
  *
  * The Lanczos filter has 2 or 3 lobes and takes sources from 8 or 12 pixels in each direction.
  * borderType is nuqBorderReplicate or nuqBorderInMemoryAll; borderValue is not used.
