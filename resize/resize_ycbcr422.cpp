@@ -165,7 +165,7 @@ NuqStatus nuqiResizeYCbCr422GetBufSize(NuqRect srcRoi, NuqSize dstSize,
 
 NuqStatus nuqiResizeYCbCr422_8u_C2R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
                                     NuqRect srcRoi, uint8_t* dst, int32_t dstStep, NuqSize dstSize,
-                                    NuqInterpolation interpolation, uint8_t* buffer) {
+                                    NuqInterpolation interpolation, void* buffer) {
   if (NuqStatus status = firstError(notNull(src, dst, buffer), checkSizes(srcRoi, srcSize),
                                     checkSizes(srcRoi, dstSize), checkKnown(interpolation))) {
     return status;

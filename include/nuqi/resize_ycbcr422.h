@@ -24,7 +24,7 @@ NUQI_API NuqStatus nuqiResizeYCbCr422GetBufSize(NuqRect srcRoi, NuqSize dstSize,
 NUQI_API NuqStatus nuqiResizeYCbCr422_8u_C2R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
                                              NuqRect srcRoi, uint8_t* dst, int32_t dstStep,
                                              NuqSize dstSize, NuqInterpolation interpolation,
-                                             uint8_t* buffer);
+                                             void* buffer);
 
 #ifdef __cplusplus
 }
