@@ -44,7 +44,9 @@ constexpr CubicOrder orderOf(Part part, CubicBorder border) {
   if (layout == Layout::C1) {
     return {false, isBelow ? CubicSum{{0, 1, 2, 3}, false} : pairs, rounded};
   }
-  if (layout == Layout::C4) return {false, down, up};
+  if (layout == Layout::C4) {
+    return {false, down, sizeof(T) == 2 ? up : isBelow ? fromLast : pairs};
+  }
   return {false, border == CubicBorder::Constant ? down : fromSecond, halfRounded};
 }
 

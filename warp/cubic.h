@@ -88,8 +88,13 @@ class Cubic {
     const auto& [left, top, right, bottom] = readable_;
     ownCubicBCCoeffs(tile.spec.cubicB, tile.spec.cubicC, coefficients_);
     isNarrow_ = right - left < 3 || bottom - top < 3;
-    constexpr int32_t before = nuqBorderInMemoryLeft | nuqBorderInMemoryTop;
-    mayLackFirst_ = !tile.spec.border.leavesPixels() && (tile.spec.border.word & before) != 0;
+    // Those of perspectives lack neighbours on the near sides only.
+    const bool isAffine = tile.spec.transform == nuqWarpAffine;
+    constexpr int32_t nearSides = nuqBorderInMemoryLeft | nuqBorderInMemoryTop;
+    mayLackNeighbours_ = !tile.spec.border.leavesPixels() &&
+                         (tile.spec.border.sidesInMemory() & (isAffine ? ~0 : nearSides)) != 0;
+    whole_ = {left + 1, top + 1, isAffine ? right - 2 : INT32_MAX,
+              isAffine ? bottom - 2 : INT32_MAX};
   }
 
   static constexpr bool hasFourLeft = false;
@@ -102,9 +107,9 @@ class Cubic {
     int edge = 0;
     if (isNarrow_) {
       edge = written;
-    } else if (mayLackFirst_) {
-      edge = written &
-             ~(bitsWithin(x.truncated(), 1, INT32_MAX) & bitsWithin(y.truncated(), 1, INT32_MAX));
+    } else if (mayLackNeighbours_) {
+      edge = written & ~(bitsWithin(x.truncated(), whole_.left, whole_.right) &
+                         bitsWithin(y.truncated(), whole_.top, whole_.bottom));
     }
     if (edge != 0) sampleEdge<Part::Edge>(x, y, dst, edge);
     if (edge != written) sampleInside<part>(x, y, dst, written & ~edge);
@@ -152,9 +157,9 @@ class Cubic {
   __attribute__((noinline)) void sampleEdge(const CoordinatesOf<RealOf<T>>& x,
                                             const CoordinatesOf<RealOf<T>>& y, T* dst,
                                             int written) const {
-    const bool isConstant = border_ == CubicBorder::Constant;
-    const Integers<T> column = isConstant ? x.floor() : x.before();
-    const Integers<T> row = isConstant ? y.floor() : y.before();
+    const bool isFloor = border_ == CubicBorder::Constant && !std::is_same_v<T, double>;
+    const Integers<T> column = isFloor ? x.floor() : x.before();
+    const Integers<T> row = isFloor ? y.floor() : y.before();
     const Weights weightsX = cubicWeightsAt(x.behind(column), coefficients_, Polynomials::Powers);
     const Weights weightsY = cubicWeightsAt(y.behind(row), coefficients_, Polynomials::Powers);
     Real pixels[4][4][elements];
@@ -232,8 +237,9 @@ class Cubic {
   Readable readable_;
   EdgePixels<T, layout> edge_;
   CubicCoefficients<RealOf<T>> coefficients_;
-  bool isNarrow_;      // too few pixels for a whole block
-  bool mayLackFirst_;  // there may be inner pixels before the first whole block
+  Readable whole_;          // pixels that have all neighbours
+  bool isNarrow_;           // too few pixels for a whole block
+  bool mayLackNeighbours_;  // inner pixels may lie at the source's edge
 };
 
 // With a transparent border, too, there are pixels at the source's edge.

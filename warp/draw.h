@@ -58,7 +58,8 @@ NuqStatus drawRuns(const Tile& tile, Reach reach, Points points, Draw draw) {
   const Span rows = reach == Reach::Tile ? tile.rows : drawn.rows.within(tile.rows);
   if (rows.isEmpty()) return nuqWarnQuadOutside;
   NuqStatus status = nuqWarnQuadOutside;
-  const Span innerRows = inner.rows.within(rows);
+  Span innerRows = inner.rows.within(rows);
+  if (innerRows.isEmpty()) innerRows = {rows.first, rows.first - 1};
   points.startAt(rows.first);
   for (int32_t y = rows.first; y <= rows.last; ++y, points.nextRow()) {
     const Span all = reach == Reach::Tile ? tile.columns : drawn.of(y).within(tile.columns);
