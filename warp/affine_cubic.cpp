@@ -50,6 +50,12 @@ constexpr CubicOrder orderOf(Part part, CubicBorder border) {
   return {false, border == CubicBorder::Constant ? down : fromSecond, halfRounded};
 }
 
+// Where some sides lie in memory, a constant border has no table of the pixels that it reaches.
+Reach reachOfCubic(const BorderWord& border) {
+  const bool lacksTable = !border.leavesPixels() && border.sidesInMemory() != 0;
+  return lacksTable ? Reach::Tile : cubicReachOf(border);
+}
+
 // Not inlined where the rounding of small numbers is set.
 template <typename T, Layout layout>
 __attribute__((noinline)) NuqStatus drawPixels(const Tile& tile) {
@@ -57,7 +63,7 @@ __attribute__((noinline)) NuqStatus drawPixels(const Tile& tile) {
       .group = (layout == Layout::C1 ? 4 : 2) / (std::is_same_v<T, double> ? 2 : 1),
       .hasHalves = false};
   return drawAffinePixels<T, layout, sums>(
-      tile, cubicReachOf(tile.spec.border), Cubic<T, layout, orderOf<T, layout>>(tile),
+      tile, reachOfCubic(tile.spec.border), Cubic<T, layout, orderOf<T, layout>>(tile),
       [](const Run& run) {
         const bool isLeft = run.place == Run::Left && !run.isAbove;
         return run.isBelow || (isLeft && layout != Layout::C3);

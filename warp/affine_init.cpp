@@ -90,9 +90,9 @@ Parts partsOf(const Request& request, bool isCounted) {
              all.x1 - margin(nuqBorderInMemoryRight), all.y1 - margin(nuqBorderInMemoryBottom)},
             isCounted && border.sidesInMemory() != 0 ? all.grownBy(2) : all};
   }
-  const bool hasOuter = isConstant && (isCounted || !border.isAllInMemory());
-  return {border.sidesInMemory() == 0 ? all.grownBy(-1) : all,
-          hasOuter ? std::optional(all.grownBy(2)) : std::nullopt};
+  const bool isPlain = border.sidesInMemory() == 0;
+  return {isPlain ? all.grownBy(-1) : all,
+          isConstant && (isPlain || isCounted) ? std::optional(all.grownBy(2)) : std::nullopt};
 }
 
 // The rows that the image of a part covers, with their spans if there is a table. The part must
