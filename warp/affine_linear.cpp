@@ -46,8 +46,15 @@ void drawScaledEdge(const Tile& tile, const Span& columns, const Span& rows) {
 template <typename T, int channels>
 NuqStatus drawScaled(const Tile& tile) {
   const auto& scaling = *static_cast<const Scaling*>(tile.spec.scaling);
-  const Span columns = scaling.columns.within(tile.columns), rows = scaling.rows.within(tile.rows);
-  const bool hasBorder = tile.spec.border.word == nuqBorderConstant;
+  const BorderWord& border = tile.spec.border;
+  const bool hasBorder = border.word == nuqBorderConstant;
+  Span columns = scaling.columns.within(tile.columns), rows = scaling.rows.within(tile.rows);
+  // The same pixels are drawn as in other warps: the tables take in some just beyond the source.
+  if (border.word != nuqBorderReplicate && !border.is(nuqBorderConstant)) {
+    const RowTable& inner = tile.spec.inner;
+    columns = columns.within(inner.of(inner.rows.first));
+    rows = rows.within(inner.rows);
+  }
   if (hasBorder && columns.count() * rows.count() < tile.columns.count() * tile.rows.count()) {
     fillTile(tile);
   }
