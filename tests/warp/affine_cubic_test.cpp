@@ -67,9 +67,39 @@ void expectSpline(NuqDataType type, Warp warp) {
 
 TEST(WarpAffineCubic, WeightsSixteenPixels){FOR_EACH_WARP(nuqiWarpAffineCubic, expectCatmullRom)}
 
-TEST(WarpAffineCubic, Smooths) {
-  FOR_EACH_WARP_LAYOUT(nuqiWarpAffineCubic, expectSpline, 8u, uint8_t)
-  FOR_EACH_WARP_LAYOUT(nuqiWarpAffineCubic, expectSpline, 64f, double)
+TEST(WarpAffineCubic,
+     Smooths){FOR_EACH_WARP_LAYOUT(nuqiWarpAffineCubic, expectSpline, 8u, uint8_t)
+                  FOR_EACH_WARP_LAYOUT(nuqiWarpAffineCubic, expectSpline, 64f, double)}
+
+// Columns and rows in memory at the right and below belong to the source; at the left and above
+// they change nothing.
+TEST(WarpAffineCubic, ReadsSomeSidesInMemory) {
+  constexpr NuqSize src = {12, 9}, larger = {13, 10}, dst = {40, 30};
+  const TestImage<float> image({larger.width, larger.height}, 1);
+  const auto warp = [&](NuqSize size, NuqBorderType border) {
+    const double nothing = 0;
+    const AffineWarp affine = {size, dst, {{0.375, 0.125, -2.5}, {-0.125, 0.375, 1.25}}};
+    WarpSpec spec(affine, nuqDataType32f, nuqInterCubic, border, [&](void* data, void* init) {
+      return nuqiWarpAffineCubicInit(size, dst, nuqDataType32f, affine.coeffs, nuqWarpBackward, 1,
+                                     0, 0.5, border, &nothing, 0, data, init);
+    });
+    ExactBuffer buffer(128);
+    TestImage<float> result({dst.width, dst.height}, 1);
+    EXPECT_EQ(nuqiWarpAffineCubic_32f_C1R(image.pixels(), image.step(), result.pixels(),
+                                          result.step(), {0, 0}, dst, spec.data(), buffer.data()),
+              nuqOk);
+    return result;
+  };
+  for (NuqBorderType kind : {nuqBorderReplicate, nuqBorderConstant}) {
+    const auto expectSame = [&](const TestImage<float>& found, const TestImage<float>& expected) {
+      found.forEach([&](int x, int y, int) {
+        ASSERT_NEAR(found.at(x, y, 0), expected.at(x, y, 0), 1e-3) << kind << " " << x << " " << y;
+      });
+    };
+    expectSame(warp(src, kind | nuqBorderInMemoryRight | nuqBorderInMemoryBottom),
+               warp(larger, kind));
+    expectSame(warp(src, kind | nuqBorderInMemoryLeft | nuqBorderInMemoryTop), warp(src, kind));
+  }
 }
 
 }  // namespace

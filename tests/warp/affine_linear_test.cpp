@@ -54,8 +54,27 @@ void expectLinear(NuqDataType type, Warp warp) {
   expectAffineWarp<T, channels>(type, nuqInterLinear, 1, warp, init, interpolate<T, channels>);
 }
 
-TEST(WarpAffineLinear, InterpolatesBetweenFourPixels) {
-  FOR_EACH_WARP(nuqiWarpAffineLinear, expectLinear)
+TEST(WarpAffineLinear,
+     InterpolatesBetweenFourPixels){FOR_EACH_WARP(nuqiWarpAffineLinear, expectLinear)}
+
+// Row 1 shows the source's last one, but for rounding, and isn't drawn. Bytes aren't resized.
+TEST(WarpAffineLinear, DrawsTheSamePixelsWhenItScales) {
+  constexpr AffineWarp affine = {{36, 4}, {24, 5}, {{-0.5, 0, 24.5}, {0, -0.7, 3.7}}};
+  const auto draw = [&]<typename T>(NuqDataType type, auto warp, T brightness) {
+    WarpSpec spec(affine, type, nuqInterLinear, nuqBorderTransparent, [&](void* data, void*) {
+      return nuqiWarpAffineLinearInit(affine.src, affine.dst, type, affine.coeffs, nuqWarpBackward,
+                                      1, nuqBorderTransparent, nullptr, 0, data);
+    });
+    const std::vector<T> src(36 * 4, brightness);
+    std::vector<T> dst(24 * 5);
+    ExactBuffer buffer(4096);
+    EXPECT_EQ(warp(src.data(), 36 * sizeof(T), dst.data(), 24 * sizeof(T), NuqPoint{0, 0},
+                   affine.dst, spec.data(), buffer.data()),
+              nuqOk);
+    return std::vector<int>(dst.begin(), dst.end());
+  };
+  EXPECT_EQ(draw(nuqDataType16u, nuqiWarpAffineLinear_16u_C1R, uint16_t{9}),
+            draw(nuqDataType8u, nuqiWarpAffineLinear_8u_C1R, uint8_t{9}));
 }
 
 }  // namespace
