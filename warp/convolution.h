@@ -30,16 +30,22 @@ struct Convolution {
     // A point just before a pixel counts as on it.
     constexpr Real slack = static_cast<Real>(1e-7);
     const Integers<T> column = toIntegers(x + slack), row = toIntegers(y + slack);
-    sample(column, row, x - toReals(column), y - toReals(row), dst, written);
+    sample(column, row, x - toReals(column), y - toReals(row), dst, written,
+           written & innerPoints(column, row));
   }
 
-  // Points by the pixels before them and the fractions behind these.
+  // A bit for each point whose pixels all lie in the image.
+  NUQI_INLINE int innerPoints(Integers<T> column, Integers<T> row) const {
+    return bitsWithin(column, before, lastColumn - taps / 2) &
+           bitsWithin(row, before, lastRow - taps / 2);
+  }
+
+  // Points by the pixels before them and the fractions behind these. Only inner ones may be
+  // computed side by side.
   NUQI_INLINE void sample(Integers<T> column, Integers<T> row, Reals<T> x, Reals<T> y, T* dst,
-                          int written) const {
-    const int32_t farthestColumn = lastColumn - taps / 2, farthestRow = lastRow - taps / 2;
-    const int inner =
-        written & bitsWithin(column, before, farthestColumn) & bitsWithin(row, before, farthestRow);
+                          int written, int inner) const {
     if (inner != 0) {
+      const int32_t farthestColumn = lastColumn - taps / 2, farthestRow = lastRow - taps / 2;
       const Image<const T> first = {src.row(-before) - before * elementsOf(layout), src.step};
       const Blocks<T, layout> blocks(first, limit(column, before, farthestColumn),
                                      limit(row, before, farthestRow));

@@ -20,6 +20,12 @@ enum class Polynomial {
   Table  // of whole numbers: only for bytes
 };
 
+// That of remaps and bilinear warps.
+template <typename T>
+constexpr Polynomial usualPolynomial = sizeof(T) == 1             ? Polynomial::Table
+                                       : std::is_same_v<T, float> ? Polynomial::Powers
+                                                                  : Polynomial::Factors;
+
 template <Polynomial polynomial, typename T, Layout layout>
 struct Lagrange {
   Image<const T> src;

@@ -19,12 +19,67 @@ struct Cells {
         y(pointY - toReals(row)) {}
 };
 
+// Calls blend(left, right, lowerLeft, lowerRight) for each channel of the cells that begin at these
+// pixels, which gives the results.
+template <typename T, Layout layout, typename Blend>
+NUQI_INLINE void blendCells(Image<const T> src, Integers<T> column, Integers<T> row, T* dst,
+                            int written, Blend blend) {
+  const Blocks<T, layout> blocks(src, column, row);
+  const typename Blocks<T, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
+  storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
+    const int next = c + elementsOf(layout);
+    return blend(upper[c], upper[next], lower[c], lower[next]);
+  });
+}
+
+// The same for bytes in whole numbers. Weights are those of the right and the lower pixels, in 14
+// digits; of the result's 20 digits behind the point, what is left after the addition is cut off.
+template <Layout layout>
+NUQI_INLINE void blendBytes(Image<const uint8_t> src, __m256i column, __m256i row, __m256i weightX,
+                            __m256i weightY, int32_t addition, uint8_t* dst, int written) {
+  const auto withOther = [](__m256i weight) NUQI_INLINE_LAMBDA {
+    return pairsOf(_mm256_sub_epi32(_mm256_set1_epi32(16384), weight), weight);
+  };
+  const __m256i weightsX = withOther(weightX), weightsY = withOther(weightY);
+  const Blocks<uint8_t, layout> blocks(src, column, row);
+  const typename Blocks<uint8_t, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
+  storePixels<uint8_t, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
+    const auto along = [&](const auto& pixels) NUQI_INLINE_LAMBDA {
+      const __m256i both = pixels.pair(c, c + elementsOf(layout));
+      return _mm256_srai_epi32(_mm256_madd_epi16(both, weightsX), 8);
+    };
+    const __m256i both = pairsOf(along(upper), along(lower));
+    const __m256i sum =
+        _mm256_add_epi32(_mm256_madd_epi16(both, weightsY), _mm256_set1_epi32(addition));
+    return _mm256_srai_epi32(sum, 20);
+  });
+}
+
 // How the four pixels are brought together; the last bits of floats differ.
 enum class Blend {
   Differences,  // what a pixel differs from its neighbour, added to it
-  Sums,         // weighted sums
+  Sums,         // weighted sums, along rows first
+  ColumnSums,   // along columns first
   Whole         // in whole numbers, fractions cut off: only for bytes
 };
+
+// That of remaps and bilinear warps.
+template <typename T, Layout layout>
+constexpr Blend usualBlend = sizeof(T) == 1         ? Blend::Whole
+                             : layout == Layout::C1 ? Blend::Sums
+                                                    : Blend::Differences;
+
+template <Blend blend, typename V>
+NUQI_INLINE V blended(V tl, V tr, V bl, V br, V x, V y) {
+  if constexpr (blend == Blend::Differences) {
+    const V top = (tr - tl) * x + tl, bottom = (br - bl) * x + bl;
+    return (bottom - top) * y + top;
+  } else if constexpr (blend == Blend::Sums) {
+    return (tl * (1 - x) + tr * x) * (1 - y) + (bl * (1 - x) + br * x) * y;
+  } else {
+    return (tl * (1 - y) + bl * y) * (1 - x) + (tr * (1 - y) + br * y) * x;
+  }
+}
 
 template <Blend blend, typename T, Layout layout>
 struct Linear {
@@ -33,42 +88,16 @@ struct Linear {
 
   NUQI_INLINE void operator()(Reals<T> x, Reals<T> y, T* dst, int written) const {
     const Cells<T> cells(x, y, lastColumn, lastRow);
-    const Blocks<T, layout> blocks(src, cells.column, cells.row);
-    const typename Blocks<T, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
     if constexpr (blend == Blend::Whole) {
-      const __m256i weightsX = weightsOf(cells.x), weightsY = weightsOf(cells.y);
-      storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
-        const auto along = [&](const auto& row) NUQI_INLINE_LAMBDA {
-          const __m256i both = row.pair(c, c + elementsOf(layout));
-          return _mm256_srai_epi32(_mm256_madd_epi16(both, weightsX), 8);
-        };
-        const __m256i both = pairsOf(along(upper), along(lower));
-        // Fractions are cut off, but for the last 33 of 2^20 parts below a whole number.
-        const __m256i sum =
-            _mm256_add_epi32(_mm256_madd_epi16(both, weightsY), _mm256_set1_epi32(33));
-        return _mm256_srai_epi32(sum, 20);
-      });
+      // Fractions are cut off, but for the last 33 of 2^20 parts below a whole number.
+      blendBytes<layout>(src, cells.column, cells.row, _mm256_cvtps_epi32(cells.x * 16384),
+                         _mm256_cvtps_epi32(cells.y * 16384), 33, dst, written);
     } else {
-      storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
-        const int next = c + elementsOf(layout);
-        if constexpr (blend == Blend::Sums) {
-          const Reals<T> otherX = 1 - cells.x, otherY = 1 - cells.y;
-          return (upper[c] * otherX + upper[next] * cells.x) * otherY +
-                 (lower[c] * otherX + lower[next] * cells.x) * cells.y;
-        } else {
-          const Reals<T> top = (upper[next] - upper[c]) * cells.x + upper[c];
-          const Reals<T> bottom = (lower[next] - lower[c]) * cells.x + lower[c];
-          return (bottom - top) * cells.y + top;
-        }
-      });
+      const auto blendFour = [&](auto... pixels) NUQI_INLINE_LAMBDA {
+        return blended<blend>(pixels..., cells.x, cells.y);
+      };
+      blendCells<T, layout>(src, cells.column, cells.row, dst, written, blendFour);
     }
-  }
-
- private:
-  // In 14 digits, the one of the farther pixel in the upper half.
-  static NUQI_INLINE __m256i weightsOf(__m256 fraction) {
-    const __m256i weight = _mm256_cvtps_epi32(fraction * 16384);
-    return pairsOf(_mm256_sub_epi32(_mm256_set1_epi32(16384), weight), weight);
   }
 };
 

@@ -66,7 +66,7 @@ Shape drawnShape(const Quad& quad) {
   return isFinite ? ownCheckQuadConvex(quad) : Shape::Crossed;
 }
 
-Bounds ownQuadBounds_64f(const Quad& quad) {
+Box ownQuadBounds_64f(const Quad& quad) {
   const auto [a, b, c, d] = quad.vertex;
   // Of two that can't be compared, the second.
   const auto least = [](double s, double t) { return s < t ? s : t; };

@@ -57,11 +57,11 @@ Shape ownCheckQuadConvex(const Quad& quad);
 // The same for quadrangles that pixels will be drawn in: they must be finite.
 Shape drawnShape(const Quad& quad);
 
-struct Bounds {
+struct Box {
   Point least, most;
 };
 
-Bounds ownQuadBounds_64f(const Quad& quad);
+Box ownQuadBounds_64f(const Quad& quad);
 
 // Transforms. The orders of products and sums are part of the results.
 Quad ownAffineRectToQuad(const NuqAffineCoeffs c, const Corners& corners);

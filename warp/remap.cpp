@@ -149,10 +149,7 @@ NuqStatus remap(const Remap<T>& call) {
     case nuqInterLinear:
       if constexpr (isByte || isFloat || std::is_same_v<T, uint16_t>) {
         if (!call.isSmooth()) {
-          constexpr Blend blend = isByte                 ? Blend::Whole
-                                  : layout == Layout::C1 ? Blend::Sums
-                                                         : Blend::Differences;
-          sample(Linear<blend, T, layout>{src, lastColumn, lastRow});
+          sample(Linear<usualBlend<T, layout>, T, layout>{src, lastColumn, lastRow});
           break;
         }
       }
@@ -161,8 +158,7 @@ NuqStatus remap(const Remap<T>& call) {
     case nuqInterLagrange:
       if constexpr (isByte || isFloat) {
         if (!call.isSmooth()) {
-          constexpr Polynomial polynomial = isByte ? Polynomial::Table : Polynomial::Powers;
-          sample(Lagrange<polynomial, T, layout>{src, imageColumn, imageRow});
+          sample(Lagrange<usualPolynomial<T>, T, layout>{src, imageColumn, imageRow});
           break;
         }
       }

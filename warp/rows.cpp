@@ -7,10 +7,6 @@
 namespace nuqi::warp {
 namespace {
 
-struct Box {
-  Point least, most;
-};
-
 Box boxOf(const Polygon& polygon) {
   Box box = {polygon.vertex[0], polygon.vertex[0]};
   for (int i = 1; i < polygon.count; ++i) {
@@ -105,7 +101,7 @@ class Edge {
   double slope_ = 0;
 };
 
-void ownPolygonRowSpans_64f(const Polygon& polygon, const Span& rows, int32_t lastColumn,
+void ownPolygonRowSpans_64f(const Polygon& polygon, const Span& rows, const Span& columns,
                             bool isUpright, Span* table) {
   const auto& vertex = polygon.vertex;
   const auto store = [&](int32_t row, double left, double right) {
@@ -113,7 +109,7 @@ void ownPolygonRowSpans_64f(const Polygon& polygon, const Span& rows, int32_t la
     // Pixel centres that only rounding leaves outside are inside.
     if (1 + left - span.first < 1e-13) --span.first;
     if (1 - right + span.last < 1e-13) ++span.last;
-    table[row - rows.first] = span.within({0, lastColumn});
+    table[row - rows.first] = span.within(columns);
   };
   const auto top = std::min_element(vertex, vertex + polygon.count,
                                     [](const Point& a, const Point& b) { return a.y < b.y; });
@@ -161,16 +157,18 @@ void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect) {
   polygon.count = static_cast<int>(end - polygon.vertex);
 }
 
-Span ownWarpQuadRowRanges(Polygon polygon, const Region& destination, bool isUpright, Span* table) {
-  ownPolygonClipToRect_64f(polygon, {0, 0, destination.width, destination.height});
+Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, bool isUpright,
+                          Span* table) {
+  ownPolygonClipToRect_64f(polygon, destination);
   if (polygon.count <= 0) return emptySpan;
   const auto [least, most] = boxOf(polygon);
   const Span rows = {static_cast<int32_t>(std::ceil(least.y)),
                      static_cast<int32_t>(std::floor(most.y))};
   if (rows.isEmpty() || std::floor(most.x) < std::ceil(least.x)) return emptySpan;
   if (table != nullptr) {
-    ownPolygonRowSpans_64f(polygon, rows, static_cast<int32_t>(destination.width - 1), isUpright,
-                           table);
+    const Span columns = {static_cast<int32_t>(destination.x),
+                          static_cast<int32_t>(destination.x + destination.width - 1)};
+    ownPolygonRowSpans_64f(polygon, rows, columns, isUpright, table);
   }
   return rows;
 }

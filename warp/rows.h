@@ -37,7 +37,13 @@ void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect);
 
 // The rows of a destination that an upright or mirrored polygon covers. Their spans are written
 // into a table, unless it is null. Without any, the result is empty.
-Span ownWarpQuadRowRanges(Polygon polygon, const Region& destination, bool isUpright, Span* table);
+Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, bool isUpright,
+                          Span* table);
+inline Span ownWarpQuadRowRanges(const Polygon& polygon, const Region& destination, bool isUpright,
+                                 Span* table) {
+  return ownWarpQuadRowRanges(polygon, NuqRectL{0, 0, destination.width, destination.height},
+                              isUpright, table);
+}
 
 // The spans of some rows.
 struct RowTable {

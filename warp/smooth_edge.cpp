@@ -1,16 +1,9 @@
 #include "warp/smooth_edge.h"
 
-#include <algorithm>
-
 #include "warp/tile.h"
 
 namespace nuqi::warp {
 namespace {
-
-struct Pixel {
-  int64_t x, y;
-  bool operator==(const Pixel&) const = default;
-};
 
 // The outermost pixels that an edge has blended. The next edge begins at one of them, and leaves it
 // as it is.
@@ -51,42 +44,18 @@ void ownWarpSmoothEdge(const Tile& tile, NuqDataType type) {
   if (polygon.count < 3) return;
 
   Ends ends, previous;
-  for (int i = 0; i < polygon.count; ++i) {
-    const Point from = polygon.vertex[i], to = polygon.vertex[(i + 1) % polygon.count];
-    const double dx = to.x - from.x, dy = to.y - from.y;
-    // Level and upright edges end between pixels, or at the end of the tile.
-    if (std::abs(dx) <= 1e-10 || std::abs(dy) <= 1e-10) continue;
-    previous = ends;
-
-    // A steep edge crosses rows between two columns, a flat one columns between two rows.
-    const bool isSteep = std::abs(dy) > std::abs(dx);
-    const Point start = isSteep ? Point{from.y, from.x} : from;
-    const double end = isSteep ? to.y : to.x, slope = isSteep ? dx / dy : dy / dx;
-    const Span& across = isSteep ? tile.columns : tile.rows;
-    const bool isInsideBelow = (isSteep ? dy > 0 : dx < 0) == isUpright;
-    const auto first = static_cast<int32_t>(std::ceil(std::min(start.x, end)));
-    const auto last = static_cast<int32_t>(std::floor(std::max(start.x, end)));
-    for (int32_t k = first; k <= last; ++k) {
-      const double crossing = std::fma(slope, k - start.x, start.y);
-      const double below = std::floor(crossing), above = std::ceil(crossing);
-      const double inside = isInsideBelow ? below : above, outside = isInsideBelow ? above : below;
-      if (inside == crossing || !across.contains(static_cast<int64_t>(below)) ||
-          !across.contains(static_cast<int64_t>(above))) {
-        continue;
-      }
-      const auto pixel = [&](double place) {
-        const auto at = static_cast<int64_t>(place);
-        return isSteep ? Pixel{at, k} : Pixel{k, at};
-      };
-      const Pixel target = pixel(outside), neighbour = pixel(inside);
-      const auto isCovered = [&](const Pixel& at) { return covered.of(at.y).contains(at.x); };
-      if (!isCovered(neighbour) || isCovered(target)) continue;
-      if (k == first) ends.first = target;
-      if (k == last) ends.last = target;
-      if ((k == first || k == last) && previous.contain(target)) continue;
-      blend(target, neighbour, {std::abs(crossing - outside), std::abs(crossing - inside)});
-    }
-  }
+  int edge = -1;
+  forEachCrossing(polygon, isUpright, tile.columns, tile.rows, 0, [&](const Crossing& crossing) {
+    if (crossing.edge != edge) previous = ends;
+    edge = crossing.edge;
+    const auto& [unused, isFirst, isLast, target, neighbour, weights] = crossing;
+    const auto isCovered = [&](const Pixel& at) { return covered.of(at.y).contains(at.x); };
+    if (!isCovered(neighbour) || isCovered(target)) return;
+    if (isFirst) ends.first = target;
+    if (isLast) ends.last = target;
+    if ((isFirst || isLast) && previous.contain(target)) return;
+    blend(target, neighbour, weights);
+  });
 }
 
 }  // namespace nuqi::warp

@@ -1,11 +1,13 @@
 // Smooth edges: a warped image ends in pixels that are blended with what was there before.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <type_traits>
 
 #include "core/register.h"
+#include "warp/rows.h"
 
 namespace nuqi::warp {
 
@@ -27,6 +29,61 @@ void ownWarpBlendEdgePixel(T* target, const T* neighbour, int channels, EdgeWeig
       if constexpr (std::is_integral_v<T>) value += value > 0 ? 0.5 : -0.5;
     }
     storeElement(target + i, static_cast<T>(value));
+  }
+}
+
+struct Pixel {
+  int64_t x, y;
+  bool operator==(const Pixel&) const = default;
+};
+
+// Where an edge of an outline passes between two neighbouring pixels.
+struct Crossing {
+  int edge;
+  bool isFirst, isLast;  // of its edge
+  Pixel outside, inside;
+  EdgeWeights weights;
+};
+
+// Calls use(crossing) along the edges of a clipped outline, for pairs of pixels that both lie in
+// the clip's columns and rows. Level and upright edges end between pixels, or where the clip does.
+// An edge that passes a pixel no farther from its centre than the slack doesn't cut it.
+template <typename Use>
+void forEachCrossing(const Polygon& polygon, bool isUpright, const Span& columns, const Span& rows,
+                     double slack, Use use) {
+  for (int i = 0; i < polygon.count; ++i) {
+    const Point from = polygon.vertex[i], to = polygon.vertex[(i + 1) % polygon.count];
+    const double dx = to.x - from.x, dy = to.y - from.y;
+    if (std::abs(dx) <= 1e-10 || std::abs(dy) <= 1e-10) continue;
+
+    // A steep edge crosses rows between two columns, a flat one columns between two rows.
+    const bool isSteep = std::abs(dy) > std::abs(dx);
+    const Point start = isSteep ? Point{from.y, from.x} : from;
+    const double end = isSteep ? to.y : to.x, slope = isSteep ? dx / dy : dy / dx;
+    const Span& across = isSteep ? columns : rows;
+    const bool isInsideBelow = (isSteep ? dy > 0 : dx < 0) == isUpright;
+    const auto first = static_cast<int32_t>(std::ceil(std::min(start.x, end)));
+    const auto last = static_cast<int32_t>(std::floor(std::max(start.x, end)));
+    for (int32_t k = first; k <= last; ++k) {
+      const double place = std::fma(slope, k - start.x, start.y);
+      const double below = std::floor(place), above = std::ceil(place);
+      if (place - below <= slack || above - place <= slack ||
+          !across.contains(static_cast<int64_t>(below)) ||
+          !across.contains(static_cast<int64_t>(above))) {
+        continue;
+      }
+      const auto pixel = [&](double at) {
+        const auto index = static_cast<int64_t>(at);
+        return isSteep ? Pixel{index, k} : Pixel{k, index};
+      };
+      const double inside = isInsideBelow ? below : above, outside = isInsideBelow ? above : below;
+      use(Crossing{i,
+                   k == first,
+                   k == last,
+                   pixel(outside),
+                   pixel(inside),
+                   {std::abs(place - outside), std::abs(place - inside)}});
+    }
   }
 }
 
