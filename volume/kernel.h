@@ -6,7 +6,7 @@
 #include <limits>
 
 #include "core/convert_loop.h"
-#include "volume/vectors.h"
+#include "core/vectors.h"
 #include "volume/volume.h"
 
 namespace nuqi {

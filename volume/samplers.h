@@ -4,9 +4,9 @@
 // Only points within a cuboid are sampled. The volume around it is there for cubic interpolation.
 #pragma once
 
+#include "core/vectors.h"
 #include "volume/check.h"
 #include "volume/cubic_table.h"
-#include "volume/vectors.h"
 #include "warp/lanes.h"
 
 namespace nuqi {
@@ -23,21 +23,12 @@ NUQI_INLINE __m256i together(__m128i low, __m128i high) {
 NUQI_INLINE __m256i cutOff(__m256 places) {
   return _mm256_cvttps_epi32(places);
 }
-NUQI_INLINE __m256i cutOff(const Doubles& places) {
-  return together(_mm256_cvttpd_epi32(places.parts[0]), _mm256_cvttpd_epi32(places.parts[1]));
-}
 // In the caller's rounding mode.
 NUQI_INLINE __m256i nearest(__m256 places) {
   return _mm256_cvtps_epi32(places);
 }
-NUQI_INLINE __m256i nearest(const Doubles& places) {
-  return together(_mm256_cvtpd_epi32(places.parts[0]), _mm256_cvtpd_epi32(places.parts[1]));
-}
 NUQI_INLINE __m256 toFloats(__m256 places) {
   return places;
-}
-NUQI_INLINE __m256 toFloats(const Doubles& places) {
-  return _mm256_set_m128(_mm256_cvtpd_ps(places.parts[1]), _mm256_cvtpd_ps(places.parts[0]));
 }
 
 // The first and the last voxel along an axis.

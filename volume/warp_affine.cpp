@@ -72,30 +72,6 @@ NuqStatus checkMatrix(const NuqAffineCoeffs3D a) {
   return hasDiagonal && !isFlat ? nuqOk : nuqErrCoefficients;
 }
 
-// Points that go on from voxel to voxel, in steps that add up, roundings included.
-class Steps {
- public:
-  Steps(const __m256d& start, const __m256d& step) : point_(start), step_(step) {}
-
-  NUQI_INLINE Points<Doubles> operator()(int64_t, int) {
-    __m256d x[2], y[2], z[2];
-    for (int half = 0; half < 2; ++half) {
-      __m256d points[4];
-      for (__m256d& point : points) point = point_, point_ += step_;
-      const __m256d xz01 = _mm256_unpacklo_pd(points[0], points[1]),
-                    xz23 = _mm256_unpacklo_pd(points[2], points[3]);
-      x[half] = _mm256_permute2f128_pd(xz01, xz23, 0x20);
-      z[half] = _mm256_permute2f128_pd(xz01, xz23, 0x31);
-      y[half] = _mm256_permute2f128_pd(_mm256_unpackhi_pd(points[0], points[1]),
-                                       _mm256_unpackhi_pd(points[2], points[3]), 0x20);
-    }
-    return {{x[0], x[1]}, {y[0], y[1]}, {z[0], z[1]}};
-  }
-
- private:
-  __m256d point_, step_;  // x, y, z and nothing
-};
-
 // The rows and planes of the destination begin at points that are added up in the same way. How the
 // way to the first column is added has always differed.
 template <typename T, typename Sampler, typename Destination>
@@ -111,8 +87,11 @@ void warpRows(const Sampler& sampler, const Inverse& inverse, bool isFused, cons
     __m256d row = plane;
     for (int64_t y = 0; y < voi.height; ++y, row += column(1)) {
       const __m256d first = isFused ? _mm256_fmadd_pd(x0, column(0), row) : row + x0 * column(0);
-      sampleRow(sampler, voi.width, Steps(first, column(0)),
-                dst.plane(voi.z + z).row(voi.y + y) + voi.x);
+      const auto points = [steps = Steps(first, column(0))](int64_t, int) mutable {
+        const auto [x, y, z] = steps.next();
+        return Points<Doubles>{x, y, z};
+      };
+      sampleRow(sampler, voi.width, points, dst.plane(voi.z + z).row(voi.y + y) + voi.x);
     }
   }
 }
