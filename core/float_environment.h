@@ -60,6 +60,9 @@ constexpr FloatSetting towardZero = {mxcsr::roundTowardZero, mxcsr::rounding, mx
 constexpr FloatSetting smallToZero = {
     mxcsr::flushToZero | mxcsr::underflowMask, mxcsr::flushToZero | mxcsr::underflowMask,
     mxcsr::flushToZero | mxcsr::underflowMask | mxcsr::underflowFlag};
+// They neither trap nor leave a flag, and stay as they are.
+constexpr FloatSetting ignoreUnderflow = {mxcsr::underflowMask, mxcsr::underflowMask,
+                                          mxcsr::underflowMask | mxcsr::underflowFlag};
 // NaNs and values out of range neither trap nor leave a flag.
 constexpr FloatSetting ignoreInvalid = {mxcsr::invalidMask, mxcsr::invalidMask | mxcsr::invalidFlag,
                                         mxcsr::invalidMask | mxcsr::invalidFlag};

@@ -1,0 +1,433 @@
+#include <nuqi/warp_bilinear.h>
+
+#include "core/buffer.h"
+#include "core/check.h"
+#include "core/float_environment.h"
+#include "warp/bilinear_draw.h"
+#include "warp/smooth_edge.h"
+
+namespace nuqi::warp {
+namespace {
+
+bool areSame(double a, double b) {
+  return isSameProduct(a, b, a - b);
+}
+
+bool isAffine(const BilinearMap& map) {
+  return map.c[0][0] == 0 && map.c[1][0] == 0;
+}
+
+NuqStatus checkInvertible(const BilinearMap& map) {
+  const auto& [x, y] = map.c;
+  return areSame(x[1] * y[2], x[2] * y[1]) ? nuqErrCoefficients : nuqOk;
+}
+
+// What a transform makes of a rectangle must be convex, and finite.
+NuqStatus checkOutline(const Quad& quad) {
+  return drawnShape(quad) == Shape::Convex ? nuqOk : nuqErrCoefficients;
+}
+NuqStatus checkQuads(const Quad& source, const Quad& destination) {
+  return firstError(checkOutline(source), checkOutline(destination)) == nuqOk ? nuqOk : nuqErrQuad;
+}
+
+bool misses(const Quad& quad, const Corners& rect) {
+  const auto [least, most] = ownQuadBounds_64f(quad);
+  return least.x > rect.x1 || least.y > rect.y1 || most.x < rect.x0 || most.y < rect.y0;
+}
+bool isWithin(const Quad& quad, const Corners& rect) {
+  return std::ranges::all_of(quad.vertex, [&](const Point& at) {
+    return rect.x0 <= at.x && at.x <= rect.x1 && rect.y0 <= at.y && at.y <= rect.y1;
+  });
+}
+
+// What an affine map to the source makes of a rectangle there.
+Quad inverseImage(const BilinearMap& map, const Corners& rect) {
+  const auto& [x, y] = map.c;
+  const double scale = 1 / (x[1] * y[2] - x[2] * y[1]);
+  const NuqAffineCoeffs inverse = {
+      {y[2] * scale, -x[2] * scale, (x[2] * y[3] - y[2] * x[3]) * scale},
+      {-y[1] * scale, x[1] * scale, (y[1] * x[3] - x[1] * y[3]) * scale}};
+  return ownAffineRectToQuad(inverse, rect);
+}
+
+// Whether the first edge of a rectangle is level, or its second.
+bool isLevelRectangle(const Quad& quad) {
+  const auto& [a, b, c, d] = quad.vertex;
+  return areSame(a.x, d.x) && areSame(b.x, c.x) && areSame(a.y, b.y) && areSame(c.y, d.y);
+}
+bool isRectangle(const Quad& quad) {
+  const auto& [a, b, c, d] = quad.vertex;
+  return isLevelRectangle(quad) ||
+         (areSame(a.y, d.y) && areSame(b.y, c.y) && areSame(a.x, b.x) && areSame(c.x, d.x));
+}
+// With the vertices where a rectangle's corners are.
+bool isRectangleInOrder(const Quad& quad) {
+  const auto& [a, b, c, d] = quad.vertex;
+  return isLevelRectangle(quad) && quad.isUpright() && b.x > a.x && d.y > a.y;
+}
+Corners rectangleOf(const Quad& quad) {
+  return {quad.vertex[0].x, quad.vertex[0].y, quad.vertex[2].x, quad.vertex[2].y};
+}
+
+constexpr Corners unitSquare = {0, 0, 1, 1};
+
+// The regions of a call.
+struct Regions {
+  NuqSize srcSize;
+  NuqRect srcRoi, dstRoi;
+  NuqInterpolation interpolation;
+
+  NuqStatus checkSizes() const {
+    const auto check = [](const NuqRect& rect) {
+      return rect.x < 0 || rect.y < 0 || rect.width < 1 || rect.height < 1 ? nuqErrSize : nuqOk;
+    };
+    return firstError(notEmpty(srcSize), check(srcRoi), check(dstRoi));
+  }
+  NuqStatus checkInterpolation(bool takesCubic = false) const {
+    const NuqInterpolation plain = interpolation & ~nuqInterSmoothEdge;
+    const bool isKnown = plain == nuqInterNearest || plain == nuqInterLinear ||
+                         plain == nuqInterLagrange || (takesCubic && plain == nuqInterCubic);
+    return isKnown ? nuqOk : nuqErrInterpolation;
+  }
+  NuqStatus checkStart() const {
+    return srcRoi.x >= srcSize.width || srcRoi.y >= srcSize.height ? nuqWarnSourceOutside : nuqOk;
+  }
+  NuqStatus checkThickness() const {
+    const Corners rect = source();
+    return rect.x0 == rect.x1 || rect.y0 == rect.y1 ? nuqErrRectangle : nuqOk;
+  }
+
+  // The first and last columns and rows: of the source region as far as there is an image,
+  Span sourceColumns() const { return cut(srcRoi.x, srcRoi.width, srcSize.width); }
+  Span sourceRows() const { return cut(srcRoi.y, srcRoi.height, srcSize.height); }
+  Corners source() const { return cornersOf(sourceColumns(), sourceRows()); }
+  // and of the destination's.
+  Span columns() const { return cut(dstRoi.x, dstRoi.width, 0x80000000); }
+  Span rows() const { return cut(dstRoi.y, dstRoi.height, 0x80000000); }
+  Corners destination() const { return cornersOf(columns(), rows()); }
+  NuqRectL destinationRect() const {
+    return {dstRoi.x, dstRoi.y, columns().count(), rows().count()};
+  }
+
+  // Small images don't have the pixels that the better interpolations need.
+  NuqInterpolation usableInterpolation() const {
+    const int32_t smaller = std::min(srcSize.width, srcSize.height);
+    const NuqInterpolation plain = interpolation & ~nuqInterSmoothEdge;
+    if (smaller == 1) return nuqInterNearest;
+    return plain == nuqInterLagrange && smaller < 4 ? nuqInterLinear : plain;
+  }
+
+ private:
+  static Span cut(int64_t first, int64_t count, int64_t size) {
+    return {static_cast<int32_t>(first), static_cast<int32_t>(std::min(first + count, size) - 1)};
+  }
+  static Corners cornersOf(const Span& columns, const Span& rows) {
+    return {double(columns.first), double(rows.first), double(columns.last), double(rows.last)};
+  }
+};
+
+// What nuqiWarpBilinear makes of the source region.
+NuqStatus findOutline(const Regions& regions, const BilinearMap& map, Quad& outline) {
+  const bool affine = isAffine(map);
+  if (NuqStatus status =
+          firstError(regions.checkInterpolation(affine), affine ? checkInvertible(map) : nuqOk,
+                     regions.checkStart(), regions.checkThickness())) {
+    return status;
+  }
+  const auto& [x, y] = map.c;
+  const NuqAffineCoeffs withoutProducts = {{x[1], x[2], x[3]}, {y[1], y[2], y[3]}};
+  outline = affine ? ownAffineRectToQuad(withoutProducts, regions.source())
+                   : ownBilinearRectToQuad(map.c, regions.source());
+  return checkOutline(outline);
+}
+
+// The way back of an affine transform, from what it makes of the source region.
+BilinearMap inverseOf(const Corners& source, const Quad& outline) {
+  const auto& [a, b, c, d] = outline.vertex;
+  const double width = source.x1 - source.x0, height = source.y1 - source.y0;
+  const double scale = 1 / ((c.y - b.y) * (b.x - a.x) - (c.x - b.x) * (b.y - a.y));
+  const double xx = (c.y - b.y) * width * scale, xy = -(c.x - b.x) * width * scale;
+  const double yx = -(b.y - a.y) * height * scale, yy = (b.x - a.x) * height * scale;
+  return {
+      {{0, xx, xy, source.x0 - xx * a.x - xy * a.y}, {0, yx, yy, source.y0 - yx * a.x - yy * a.y}}};
+}
+
+// The quadrangles of a call, and what they leave to draw.
+struct QuadPair {
+  Quad source, destination;
+
+  NuqStatus check(const Regions& regions) const {
+    const auto checkReach = [&] {
+      return misses(source, regions.source()) || misses(destination, regions.destination())
+                 ? nuqWarnQuadOutside
+                 : nuqOk;
+    };
+    return firstError(checkQuads(source, destination), regions.checkStart(), checkReach());
+  }
+
+  // Of a destination that is a rectangle; empty where no pixel's centre lies in it.
+  DrawnPixels rectangle(const Regions& regions) const {
+    const Corners rect = rectangleOf(destination), all = regions.destination();
+    const auto within = [](double first, double last) {
+      return first > last ? emptySpan
+                          : Span{static_cast<int32_t>(std::ceil(first)),
+                                 static_cast<int32_t>(std::floor(last))};
+    };
+    const Span columns = within(std::max(rect.x0, all.x0), std::min(rect.x1, all.x1));
+    const Span rows = within(std::max(rect.y0, all.y0), std::min(rect.y1, all.y1));
+    return {columns.isEmpty() ? emptySpan : rows, columns};
+  }
+};
+
+template <typename T, Layout layout>
+struct BilinearWarp {
+  Image<const T> src;
+  Image<T> dst;
+  Regions regions;
+  void* buffer;
+
+  NuqStatus checkPointers() const { return notNull(src.pixels, dst.pixels, buffer); }
+  NuqStatus checkSteps() const { return positiveSteps(src.step, dst.step); }
+
+  // The pixels in a quadrangle, as a table in the buffer.
+  DrawnPixels within(const Quad& outline) const {
+    Span* const table = alignedUp<Span>(buffer, alignof(Span));
+    const Span rows = ownWarpQuadRowRanges(Polygon(outline), regions.destinationRect(),
+                                           outline.isUpright(), table);
+    return {rows, {}, table};
+  }
+  BilinearDrawing<T, layout> drawing(const DrawnPixels& pixels) const {
+    return {src, regions.srcSize, dst, pixels};
+  }
+  SourcePixels sourcePixels(bool isTested) const {
+    return {regions.sourceColumns(), regions.sourceRows(), isTested};
+  }
+
+  // A rectangle by a map to the source.
+  void drawRectangle(const DrawnPixels& pixels, const BilinearMap& toSource, bool isTested) const {
+    const NuqInterpolation interpolation = regions.usableInterpolation();
+    if (interpolation == nuqInterNearest && !isTested) {
+      drawing(pixels).drawNearest(toSource);
+    } else {
+      drawing(pixels).draw(interpolation, LinePoints<Order::Fours>(toSource),
+                           sourcePixels(isTested));
+    }
+  }
+
+  // By the inverse of a map. Sides may meet right behind the last pixel of a row, where points are
+  // found for nothing: what they divide by zero neither traps nor leaves a flag.
+  void drawInverse(const DrawnPixels& pixels, const InversePoints& points, bool isTested) const {
+    const FloatScope scope(quietRoots);
+    drawing(pixels).draw(regions.usableInterpolation(), points, sourcePixels(isTested));
+  }
+
+  // Softens the slanted edges of what was drawn.
+  void smoothEdge(const Quad& outline) const {
+    if ((regions.interpolation & nuqInterSmoothEdge) == 0) return;
+    Polygon polygon(outline);
+    ownPolygonClipToRect_64f(polygon, regions.destinationRect());
+    if (polygon.count < 3) return;
+    const auto at = [this](const Pixel& pixel) {
+      return dst.row(pixel.y) + pixel.x * elementsOf(layout);
+    };
+    forEachCrossing(polygon, outline.isUpright(), regions.columns(), regions.rows(), 1e-9,
+                    [&](const Crossing& crossing) {
+                      ownWarpBlendEdgePixel<T>(at(crossing.outside), at(crossing.inside),
+                                               elementsOf(layout), crossing.weights);
+                    });
+  }
+};
+
+template <typename T, Layout layout>
+NuqStatus ownWarpBilinearCore(const BilinearWarp<T, layout>& warp, const NuqBilinearCoeffs coeffs) {
+  if (NuqStatus status = notNull(coeffs)) return status;
+  const BilinearMap map = BilinearMap::of(coeffs);
+  const bool affine = isAffine(map);
+  if (NuqStatus status = firstError(affine ? warp.checkSteps() : nuqOk, warp.checkPointers(),
+                                    warp.regions.checkSizes(), warp.checkSteps())) {
+    return status;
+  }
+  Quad outline;
+  if (NuqStatus status = findOutline(warp.regions, map, outline)) return status;
+  const DrawnPixels pixels = warp.within(outline);
+  if (pixels.rows.isEmpty()) return nuqWarnQuadOutside;
+
+  const Corners source = warp.regions.source();
+  if (affine) {
+    // Tiny floats neither trap nor leave a flag.
+    const FloatScope scope(ignoreUnderflow);
+    warp.drawing(pixels).drawAffine(warp.regions.usableInterpolation(), inverseOf(source, outline));
+  } else {
+    warp.drawInverse(pixels, InversePoints(ownBilinearInverseCoeffs(source, outline)), false);
+  }
+  warp.smoothEdge(outline);
+  return nuqOk;
+}
+
+template <typename T, Layout layout>
+NuqStatus ownWarpBilinearBackCore(const BilinearWarp<T, layout>& warp,
+                                  const NuqBilinearCoeffs coeffs) {
+  if (NuqStatus status = notNull(coeffs)) return status;
+  const BilinearMap map = BilinearMap::of(coeffs);
+  const Regions& regions = warp.regions;
+  const bool affine = isAffine(map);
+  if (NuqStatus status =
+          firstError(affine ? warp.checkSteps() : nuqOk, warp.checkPointers(), regions.checkSizes(),
+                     warp.checkSteps(), regions.checkInterpolation(), checkInvertible(map),
+                     regions.checkStart())) {
+    return status;
+  }
+  if (affine) {
+    const Quad outline = inverseImage(map, regions.source());
+    if (NuqStatus status = checkOutline(outline)) return status;
+    const DrawnPixels pixels = warp.within(outline);
+    if (pixels.rows.isEmpty()) return nuqWarnQuadOutside;
+    warp.drawing(pixels).drawAffine(regions.usableInterpolation(), map);
+  } else {
+    const Quad image = ownBilinearRectToQuad(map.c, regions.destination());
+    if (NuqStatus status = checkOutline(image)) return status;
+    if (misses(image, regions.source())) return nuqWarnQuadOutside;
+    warp.drawRectangle({regions.rows(), regions.columns()}, map,
+                       !isWithin(image, regions.source()));
+  }
+  return nuqOk;
+}
+
+template <typename T, Layout layout>
+NuqStatus ownWarpBilinearQuadCore(const BilinearWarp<T, layout>& warp, const NuqQuad srcQuad,
+                                  const NuqQuad dstQuad) {
+  const Regions& regions = warp.regions;
+  if (NuqStatus status =
+          firstError(notNull(srcQuad, dstQuad), warp.checkPointers(), regions.checkSizes(),
+                     warp.checkSteps(), regions.checkInterpolation())) {
+    return status;
+  }
+  const QuadPair quads = {Quad::of(srcQuad), Quad::of(dstQuad)};
+  if (NuqStatus status = quads.check(regions)) return status;
+  const auto& [source, destination] = quads;
+  const bool isTested = !isWithin(source, regions.source());
+
+  if (isRectangleInOrder(destination)) {
+    const DrawnPixels pixels = quads.rectangle(regions);
+    if (pixels.rows.isEmpty()) return nuqWarnQuadOutside;
+    warp.drawRectangle(pixels, ownBilinearRectToQuadCoeffs(rectangleOf(destination), source),
+                       isTested);
+    return nuqOk;
+  }
+  const DrawnPixels pixels = warp.within(destination);
+  if (pixels.rows.isEmpty()) return nuqWarnQuadOutside;
+  if (isRectangleInOrder(source) && !isTested) {
+    const BilinearInverse inverse = ownBilinearInverseCoeffs(rectangleOf(source), destination);
+    warp.drawInverse(pixels, InversePoints(inverse), isTested);
+  } else {
+    const BilinearMap toSource = ownBilinearRectToQuadCoeffs(unitSquare, source);
+    const BilinearInverse inverse = ownBilinearInverseCoeffs(unitSquare, destination);
+    warp.drawInverse(pixels, InversePoints(inverse, &toSource), isTested);
+  }
+  if (!isTested && !isRectangle(destination)) warp.smoothEdge(destination);
+  return nuqOk;
+}
+
+// Work buffers have always had these sizes; they hold the table of a quadrangle's rows.
+struct TableRows {
+  int64_t count;
+
+  TableRows(const Regions& regions, const Quad& outline)
+      : count(ownWarpQuadRowRanges(Polygon(outline), regions.destinationRect(), outline.isUpright(),
+                                   nullptr)
+                  .count()) {}
+};
+
+NuqStatus reportForwardSize(const Regions& regions, const BilinearMap& map, int32_t* bufferSize) {
+  Quad outline;
+  if (NuqStatus status = findOutline(regions, map, outline)) return status;
+  const int64_t rows = TableRows(regions, outline).count;
+  if (rows == 0) return nuqWarnQuadOutside;
+  const int64_t table = (8 * rows + 47) & -32;
+  return reportSize(table + 8 * int64_t{regions.dstRoi.width} + 128, bufferSize);
+}
+
+NuqStatus reportBackwardSize(const Regions& regions, const BilinearMap& map, int32_t* bufferSize) {
+  if (NuqStatus status = firstError(regions.checkInterpolation(), regions.checkStart())) {
+    return status;
+  }
+  const int64_t width = regions.dstRoi.width;
+  if (!isAffine(map)) return reportSize(8 * width + 128, bufferSize);
+  if (NuqStatus status = checkInvertible(map)) return status;
+  const Quad outline = inverseImage(map, regions.source());
+  if (NuqStatus status = checkOutline(outline)) return status;
+  const int64_t rows = TableRows(regions, outline).count;
+  if (rows == 0) return nuqWarnQuadOutside;
+  const bool isLagrange = (regions.interpolation & ~nuqInterSmoothEdge) == nuqInterLagrange;
+  return reportSize(8 * rows + 80 + (isLagrange ? 8 * width + 64 : 0), bufferSize);
+}
+
+}  // namespace
+}  // namespace nuqi::warp
+
+using namespace nuqi;
+using namespace nuqi::warp;
+
+NuqStatus nuqiWarpBilinearGetBufferSize(NuqSize srcSize, NuqRect srcRoi, NuqRect dstRoi,
+                                        NuqWarpDirection direction, const NuqBilinearCoeffs coeffs,
+                                        NuqInterpolation interpolation, int32_t* bufferSize) {
+  const Regions regions = {srcSize, srcRoi, dstRoi, interpolation};
+  const bool isKnown = direction == nuqWarpForward || direction == nuqWarpBackward;
+  if (NuqStatus status = firstError(notNull(bufferSize, coeffs), regions.checkSizes(),
+                                    isKnown ? nuqOk : nuqErrWarpDirection)) {
+    return status;
+  }
+  const auto report = direction == nuqWarpForward ? reportForwardSize : reportBackwardSize;
+  return report(regions, BilinearMap::of(coeffs), bufferSize);
+}
+
+NuqStatus nuqiWarpBilinearQuadGetBufferSize(NuqSize srcSize, NuqRect srcRoi, const NuqQuad srcQuad,
+                                            NuqRect dstRoi, const NuqQuad dstQuad,
+                                            NuqInterpolation interpolation, int32_t* bufferSize) {
+  const Regions regions = {srcSize, srcRoi, dstRoi, interpolation};
+  if (NuqStatus status = firstError(notNull(bufferSize, srcQuad, dstQuad), regions.checkSizes(),
+                                    regions.checkInterpolation())) {
+    return status;
+  }
+  const QuadPair quads = {Quad::of(srcQuad), Quad::of(dstQuad)};
+  if (NuqStatus status = quads.check(regions)) return status;
+  const auto points = [](int64_t width) { return 8 * ((width + 31) & -32) + 64; };
+  if (isRectangleInOrder(quads.destination)) {
+    const DrawnPixels pixels = quads.rectangle(regions);
+    return pixels.rows.isEmpty() ? nuqWarnQuadOutside
+                                 : reportSize(points(pixels.columns.count()), bufferSize);
+  }
+  const int64_t rows = TableRows(regions, quads.destination).count;
+  return rows == 0 ? nuqWarnQuadOutside : reportSize(8 * rows + points(dstRoi.width), bufferSize);
+}
+
+#define FORM(code, T, layout)                                                                     \
+  NuqStatus nuqiWarpBilinear_##code##_##layout##R(const T* src, NuqSize srcSize, int32_t srcStep, \
+                                                  NuqRect srcRoi, T* dst, int32_t dstStep,        \
+                                                  NuqRect dstRoi, const NuqBilinearCoeffs coeffs, \
+                                                  NuqInterpolation interpolation, void* buffer) { \
+    return ownWarpBilinearCore<T, Layout::layout>(                                                \
+        {{src, srcStep}, {dst, dstStep}, {srcSize, srcRoi, dstRoi, interpolation}, buffer},       \
+        coeffs);                                                                                  \
+  }                                                                                               \
+  NuqStatus nuqiWarpBilinearBack_##code##_##layout##R(                                            \
+      const T* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, T* dst, int32_t dstStep,    \
+      NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,             \
+      void* buffer) {                                                                             \
+    return ownWarpBilinearBackCore<T, Layout::layout>(                                            \
+        {{src, srcStep}, {dst, dstStep}, {srcSize, srcRoi, dstRoi, interpolation}, buffer},       \
+        coeffs);                                                                                  \
+  }                                                                                               \
+  NuqStatus nuqiWarpBilinearQuad_##code##_##layout##R(                                            \
+      const T* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const NuqQuad srcQuad,      \
+      T* dst, int32_t dstStep, NuqRect dstRoi, const NuqQuad dstQuad,                             \
+      NuqInterpolation interpolation, void* buffer) {                                             \
+    return ownWarpBilinearQuadCore<T, Layout::layout>(                                            \
+        {{src, srcStep}, {dst, dstStep}, {srcSize, srcRoi, dstRoi, interpolation}, buffer},       \
+        srcQuad, dstQuad);                                                                        \
+  }
+#define TYPE(code, T) FORM(code, T, C1) FORM(code, T, C3) FORM(code, T, C4)
+
+TYPE(8u, uint8_t)
+TYPE(16u, uint16_t)
+TYPE(32f, float)
