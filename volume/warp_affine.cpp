@@ -1,22 +1,9 @@
+#include <nuqi/warp_bilinear.h>
 #include <nuqr/warp_affine.h>
 
 #include <cmath>
 
 #include "volume/samplers.h"
-
-// The image warps that volumes of one plane are handed to are not there yet: until then these
-// addresses are null, and such volumes are refused.
-#define IMAGE_WARP(code, T)                                                                    \
-  extern "C" [[gnu::weak]] NuqStatus nuqiWarpBilinear_##code##_C1R(                            \
-      const T* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, T* dst, int32_t dstStep, \
-      NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,          \
-      void* buffer);
-IMAGE_WARP(8u, uint8_t)
-IMAGE_WARP(16u, uint16_t)
-IMAGE_WARP(32f, float)
-extern "C" [[gnu::weak]] NuqStatus nuqiWarpBilinearGetBufferSize(
-    NuqSize srcSize, NuqRect srcRoi, NuqRect dstRoi, NuqWarpDirection direction,
-    const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation, int32_t* bufferSize);
 
 namespace nuqi {
 namespace {
@@ -123,7 +110,6 @@ NuqStatus warpVolume(const Source& src, const VolumeSize& size, const NuqCuboid&
     return status;
   }
   if (size.depth == 1) {
-    if (warpImage == nullptr) return nuqErrNotSupported;
     const ImageWarp image(size, srcVoi, dstVoi, coeffs);
     return warpImage(src.plane(0).pixels, image.size, static_cast<int32_t>(src.rowStep),
                      image.srcRoi, dst.plane(0).pixels, static_cast<int32_t>(dst.rowStep),
@@ -159,7 +145,6 @@ NuqStatus nuqrWarpAffineGetBufSize(NuqVolumeSize srcVolume, NuqCuboid srcVoi, Nu
     *bufferSize = 0;
     return nuqOk;
   }
-  if (nuqiWarpBilinearGetBufferSize == nullptr) return nuqErrNotSupported;
   const ImageWarp image(size, srcVoi, dstVoi, coeffs);
   return nuqiWarpBilinearGetBufferSize(image.size, image.srcRoi, image.dstRoi, nuqWarpForward,
                                        image.coeffs, interpolation, bufferSize);

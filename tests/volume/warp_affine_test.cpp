@@ -1,5 +1,7 @@
+#include <nuqi/warp_bilinear.h>
 #include <nuqr/warp_affine.h>
 
+#include "tests/support/exact_buffer.h"
 #include "tests/volume/sampling.h"
 
 namespace nuqi::test {
@@ -123,6 +125,38 @@ TEST(VolumeWarpAffine, TheIdentityCopies) {
     ASSERT_EQ(warp(src, all, dst, all, identity, interpolation), nuqOk);
     ASSERT_SAME_VOLUME(dst, expected) << interpolation;
   }
+}
+
+TEST(VolumeWarpAffine, SinglePlanesAreImages) {
+  const NuqCuboid from = {1, 0, 3, 11, 9, 1}, to = {2, 1, 0, 20, 12, 2};
+  const auto expectImage = [&]<typename T>(T, auto warpImage, auto warpVolume, auto warpPlaneArray,
+                                           NuqInterpolation interpolation, NuqStatus status) {
+    TestVolume<T> src({13, 9, 1}, Placement::EndsAtGuard);
+    TestVolume<T> dst({22, 13, 2}, Placement::EndsAtGuard), expected = dst, planar = dst;
+    int32_t size = 0;
+    EXPECT_EQ(nuqrWarpAffineGetBufSize(src.size(), from, to, turned, 1, interpolation, &size),
+              status);
+    ExactBuffer buffer(status == nuqOk ? size : 1);
+    const NuqBilinearCoeffs coeffs = {{0, 1.3, 0.4, 3.1}, {0, -0.35, 1.1, 2.7}};
+    EXPECT_EQ(warpImage(src.voxels(), {13, 9}, src.step(), {1, 0, 11, 9}, expected.voxels(),
+                        expected.step(), {2, 1, 20, 12}, coeffs, interpolation, buffer.data()),
+              status);
+    EXPECT_EQ(warpVolume(src.voxels(), src.size(), src.step(), src.planeStep(), from, dst.voxels(),
+                         dst.step(), dst.planeStep(), to, turned, interpolation, buffer.data()),
+              status);
+    ASSERT_SAME_VOLUME(dst, expected);
+    const std::vector<T*> planes = src.planes(), results = planar.planes();
+    EXPECT_EQ(warpPlaneArray(planes.data(), src.size(), src.step(), from, results.data(),
+                             planar.step(), to, turned, interpolation, buffer.data()),
+              status);
+    ASSERT_SAME_VOLUME(planar, expected);
+  };
+#define FUNCTIONS(code) \
+  nuqiWarpBilinear_##code##_C1R, nuqrWarpAffine_##code##_C1V, nuqrWarpAffine_##code##_C1PV
+  expectImage(uint8_t{}, FUNCTIONS(8u), nuqInterLagrange, nuqOk);
+  expectImage(uint16_t{}, FUNCTIONS(16u), nuqInterLinear, nuqOk);
+  expectImage(float{}, FUNCTIONS(32f), nuqInterCubic, nuqOk);
+  expectImage(float{}, FUNCTIONS(32f), nuqInterBSpline, nuqErrInterpolation);
 }
 
 TEST(VolumeWarpAffine, RefusesMatricesAndArguments) {
