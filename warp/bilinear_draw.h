@@ -1,6 +1,8 @@
 // How bilinear warps draw: a rule gives source points, eight at a time, and a sampler reads them.
 #pragma once
 
+#include <bit>
+
 #include "warp/bilinear_points.h"
 #include "warp/convolution.h"
 #include "warp/lagrange.h"
@@ -212,7 +214,7 @@ class BilinearDrawing {
     const __m256i column = cutOff(x), row = cutOff(y);
     int inner = cubic.innerPoints(column, row);
     if constexpr (std::is_same_v<T, float>) {
-      // Pairs of floats are computed in the same way; what is behind the run doesn't matter.
+      // Floats go in pairs: both are computed as inner ones, or neither. Behind a run all are.
       inner |= ~written;
       inner &= (inner >> 1 & 0x55) | (inner << 1 & 0xAA);
     }
