@@ -71,7 +71,9 @@ TEST(Exports, AreTheListedOnes) {
   for (const std::string& name : library.exports) {
     EXPECT_TRUE(names.count(name)) << name << " is exported but not listed";
   }
-  std::cout << library.exports.size() << " of " << listed.size() << " exports are there\n";
+  for (const std::string& name : listed) {
+    EXPECT_TRUE(library.exports.count(name)) << name << " is listed but not exported";
+  }
 }
 
 TEST(Exports, HaveTheirPrototypes) {
@@ -171,14 +173,14 @@ std::vector<std::vector<std::string>> sharedBodies() {
 TEST(Exports, ShareBodies) {
   void* const library = dlopen(NUQI_LIBRARY, RTLD_NOW | RTLD_LOCAL);
   ASSERT_NE(library, nullptr) << dlerror();
-  const std::vector<std::string> listed = listedNames();
   for (const std::vector<std::string>& group : sharedBodies()) {
     std::set<void*> bodies;
     for (const std::string& name : group) {
-      EXPECT_TRUE(std::binary_search(listed.begin(), listed.end(), name)) << name;
-      if (void* const body = dlsym(library, name.c_str())) bodies.insert(body);
+      void* const body = dlsym(library, name.c_str());
+      EXPECT_NE(body, nullptr) << name;
+      bodies.insert(body);
     }
-    EXPECT_LE(bodies.size(), 1u) << group.front() << " and its like have different bodies";
+    EXPECT_EQ(bodies.size(), 1u) << group.front() << " and its like have different bodies";
   }
 }
 
