@@ -12,7 +12,8 @@ template <typename T, Layout layout, Part part, typename Sampler>
 void sampleBlock(const Sampler& sampler, const PointBlock& block, int32_t count, T* dst) {
   constexpr int lanes = lanesOf<T>;
   for (int32_t i = 0; i < count; i += lanes, dst += lanes * elementsOf(layout)) {
-    const CoordinatesOf<RealOf<T>> x(block.x + i), y(block.y + i);
+    constexpr bool areInside = part < Part::Edge;
+    const CoordinatesOf<RealOf<T>> x(block.x + i, areInside), y(block.y + i, areInside);
     const int32_t left = count - i;
     if (left >= lanes) {
       sampler.template sample<part>(x, y, dst, allLanes<T>);

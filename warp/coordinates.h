@@ -2,7 +2,8 @@
 // fractions of a pixel.
 //
 // Points may lie anywhere, be infinite or no numbers at all. They are limited so that the pixels
-// beside them can still be counted; one that is no number lies far to the left or above.
+// beside them can still be counted; one that is no number lies far to the left or above. Points in
+// the source need no limits.
 #pragma once
 
 #include "warp/lanes.h"
@@ -12,8 +13,11 @@ namespace nuqi::warp {
 template <typename T>
 class CoordinatesOf {
  public:
-  NUQI_INLINE explicit CoordinatesOf(const double* places) {
-    for (int i = 0; i < parts; ++i) places_[i] = limited(_mm256_loadu_pd(places + 4 * i));
+  NUQI_INLINE explicit CoordinatesOf(const double* places, bool areInside = false) {
+    for (int i = 0; i < parts; ++i) {
+      places_[i] = _mm256_loadu_pd(places + 4 * i);
+      if (!areInside) places_[i] = limited(places_[i]);
+    }
   }
 
   // Whole pixels, whatever the rounding mode: fractions cut off,
@@ -34,6 +38,17 @@ class CoordinatesOf {
       const __m256d nearest = rounded(places);
       return places - nearest == 0.5 ? nearest + 1 : nearest;
     });
+  }
+
+  // A bit for each point between two places or on one of them.
+  NUQI_INLINE int bitsWithin(double lowest, double highest) const {
+    int bits = 0;
+    for (int i = 0; i < parts; ++i) {
+      const __m256d above = _mm256_cmp_pd(places_[i], _mm256_set1_pd(lowest), _CMP_GE_OQ);
+      const __m256d below = _mm256_cmp_pd(places_[i], _mm256_set1_pd(highest), _CMP_LE_OQ);
+      bits |= _mm256_movemask_pd(_mm256_and_pd(above, below)) << (4 * i);
+    }
+    return bits;
   }
 
   NUQI_INLINE __m256 inFloats() const { return joined(places_[0], places_[1]); }

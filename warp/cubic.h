@@ -88,13 +88,7 @@ class Cubic {
     const auto& [left, top, right, bottom] = readable_;
     ownCubicBCCoeffs(tile.spec.cubicB, tile.spec.cubicC, coefficients_);
     isNarrow_ = right - left < 3 || bottom - top < 3;
-    // Those of perspectives lack neighbours on the near sides only.
-    const bool isAffine = tile.spec.transform == nuqWarpAffine;
-    constexpr int32_t nearSides = nuqBorderInMemoryLeft | nuqBorderInMemoryTop;
-    mayLackNeighbours_ = !tile.spec.border.leavesPixels() &&
-                         (tile.spec.border.sidesInMemory() & (isAffine ? ~0 : nearSides)) != 0;
-    whole_ = {left + 1, top + 1, isAffine ? right - 2 : INT32_MAX,
-              isAffine ? bottom - 2 : INT32_MAX};
+    mayLackNeighbours_ = !tile.spec.border.leavesPixels() && tile.spec.border.sidesInMemory() != 0;
   }
 
   static constexpr bool hasFourLeft = false;
@@ -108,8 +102,8 @@ class Cubic {
     if (isNarrow_) {
       edge = written;
     } else if (mayLackNeighbours_) {
-      edge = written & ~(bitsWithin(x.truncated(), whole_.left, whole_.right) &
-                         bitsWithin(y.truncated(), whole_.top, whole_.bottom));
+      const auto& [left, top, right, bottom] = readable_;
+      edge = written & ~(x.bitsWithin(left + 1, right - 1) & y.bitsWithin(top + 1, bottom - 1));
     }
     if (edge != 0) sampleEdge<Part::Edge>(x, y, dst, edge);
     if (edge != written) sampleInside<part>(x, y, dst, written & ~edge);
@@ -237,7 +231,6 @@ class Cubic {
   Readable readable_;
   EdgePixels<T, layout> edge_;
   CubicCoefficients<RealOf<T>> coefficients_;
-  Readable whole_;          // pixels that have all neighbours
   bool isNarrow_;           // too few pixels for a whole block
   bool mayLackNeighbours_;  // inner pixels may lie at the source's edge
 };

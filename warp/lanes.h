@@ -119,6 +119,14 @@ class Blocks {
   NUQI_INLINE Blocks(Image<const T> src, Integers<T> column, Integers<T> row) : step_(src.step) {
     if constexpr (lanesOf<T> == 4) {
       setFour(src, column, row, first_);
+    } else if (areNear(src.step, column, row)) {
+      const __m256i places =
+          _mm256_add_epi32(_mm256_mullo_epi32(row, _mm256_set1_epi32(static_cast<int>(src.step))),
+                           _mm256_mullo_epi32(column, _mm256_set1_epi32(elements * sizeof(T))));
+      alignas(32) int32_t offsets[8];
+      _mm256_store_si256(reinterpret_cast<__m256i*>(offsets), places);
+      const auto* const start = reinterpret_cast<const char*>(src.pixels);
+      for (int i = 0; i < 8; ++i) first_[i] = start + offsets[i];
     } else {
       setFour(src, _mm256_castsi256_si128(column), _mm256_castsi256_si128(row), first_);
       setFour(src, _mm256_extracti128_si256(column, 1), _mm256_extracti128_si256(row, 1),
@@ -186,11 +194,17 @@ class Blocks {
     }
 
     NUQI_INLINE __m256i integer(int element) const {
+      constexpr int bits = 8 * static_cast<int>(sizeof(T)), wordBits = 8 * wordBytes;
       const int byte = element * static_cast<int>(sizeof(T)), word = byte / wordBytes;
-      const int unused = 32 - 8 * static_cast<int>(sizeof(T));
-      const __m256i left = _mm256_slli_epi32(words_[word], unused - 8 * (byte - placeOf(word)));
-      return std::is_signed_v<T> ? _mm256_srai_epi32(left, unused)
-                                 : _mm256_srli_epi32(left, unused);
+      const int before = 8 * (byte - placeOf(word));
+      if constexpr (std::is_signed_v<T>) {
+        return _mm256_srai_epi32(_mm256_slli_epi32(words_[word], 32 - bits - before), 32 - bits);
+      }
+      // Nothing lies above a word.
+      const __m256i lowest = _mm256_srli_epi32(words_[word], before);
+      return before + bits == wordBits
+                 ? lowest
+                 : _mm256_and_si256(lowest, _mm256_set1_epi32((1 << bits) - 1));
     }
 
     static constexpr int nothing = 0x80;
@@ -206,6 +220,15 @@ class Blocks {
   };
 
  private:
+  // Whether blocks begin less than 2 GB from the first pixel, half of it for rows.
+  static NUQI_INLINE bool areNear(int64_t step, __m256i column, __m256i row) {
+    const auto areBelow = [](__m256i value, int bits) NUQI_INLINE_LAMBDA {
+      return _mm256_testz_si256(value, _mm256_set1_epi32(-1 << bits));
+    };
+    const int stepBits = std::bit_width(static_cast<uint64_t>(std::abs(step)));
+    return stepBits < 30 && areBelow(row, 30 - stepBits) && areBelow(column, 26);
+  }
+
   static NUQI_INLINE void setFour(Image<const T> src, __m128i column, __m128i row,
                                   const char** first) {
     const __m256i step = _mm256_set1_epi64x(src.step), y = _mm256_cvtepu32_epi64(row);
@@ -264,6 +287,30 @@ class Blocks {
   alignas(32) const char* first_[lanesOf<T>];
 };
 
+// Two neighbouring pixels of three or four channels as floats: their first four elements, and their
+// last four.
+template <typename T, Layout layout>
+NUQI_INLINE __m256 loadTwoPixels(const char* first) {
+  constexpr bool isWhole = layout == Layout::C4;
+  const char* const last = first + 2 * sizeof(T);
+  if constexpr (std::is_same_v<T, float>) {
+    const auto load = [](const char* from)
+                          NUQI_INLINE_LAMBDA { return reinterpret_cast<const float*>(from); };
+    return isWhole ? _mm256_loadu_ps(load(first)) : _mm256_loadu2_m128(load(last), load(first));
+  } else if constexpr (sizeof(T) == 1) {
+    const __m128i elements = isWhole
+                                 ? _mm_loadu_si64(first)
+                                 : _mm_unpacklo_epi32(_mm_loadu_si32(first), _mm_loadu_si32(last));
+    return toReals(_mm256_cvtepu8_epi32(elements));
+  } else {
+    const __m128i elements = isWhole
+                                 ? _mm_loadu_si128(reinterpret_cast<const __m128i*>(first))
+                                 : _mm_unpacklo_epi64(_mm_loadu_si64(first), _mm_loadu_si64(last));
+    return toReals(std::is_signed_v<T> ? _mm256_cvtepi16_epi32(elements)
+                                       : _mm256_cvtepu16_epi32(elements));
+  }
+}
+
 // Calls write(i) for each result whose bit is set.
 template <typename T, typename Write>
 NUQI_INLINE void forEachWritten(int written, Write write) {
@@ -308,10 +355,21 @@ NUQI_INLINE __m128i interleave(__m128i a, __m128i b) {
   if constexpr (bytes == 16) return isUpper ? b : a;
 }
 
-// Results of four channels as pixels of four elements.
+// Results as pixels of four elements.
 template <typename T>
 struct Pixels {
   alignas(32) T elements[lanesOf<T>][4];
+
+  // From all channels of two pixels at a time: pairAt(i) gives those of the points i and i + 4.
+  template <typename PairAt>
+  NUQI_INLINE explicit Pixels(PairAt pairAt) {
+#pragma GCC unroll 4
+    for (int i = 0; i < 4; ++i) {
+      const Elements<T> pair = pairAt(i);
+      std::memcpy(elements[i], pair.values, sizeof elements[i]);
+      std::memcpy(elements[i + 4], pair.values + 4, sizeof elements[i]);
+    }
+  }
 
   NUQI_INLINE Pixels(const Elements<T>& a, const Elements<T>& b, const Elements<T>& c,
                      const Elements<T>& d) {
@@ -336,6 +394,16 @@ struct Pixels {
   }
 };
 
+template <typename T, Layout layout>
+NUQI_INLINE void storePixels(T* dst, int written, const Pixels<T>& pixels) {
+  forEachWritten<T>(written, [&](int i) NUQI_INLINE_LAMBDA {
+    // The fourth element lies where the next pixel is written.
+    const bool isWhole = layout == Layout::C4 ||
+                         (layout == Layout::C3 && written == allLanes<T> && i + 1 < lanesOf<T>);
+    std::memcpy(dst + i * elementsOf(layout), pixels.elements[i], (isWhole ? 4 : 3) * sizeof(T));
+  });
+}
+
 // Writes the channels that a layout processes; channel(c) computes one of them for all points.
 template <typename T, Layout layout, typename Channel>
 NUQI_INLINE void storePixels(T* dst, int written, Channel channel) {
@@ -348,13 +416,8 @@ NUQI_INLINE void storePixels(T* dst, int written, Channel channel) {
     }
   } else {
     const Elements<T> a = channel(0), b = channel(1), c = channel(2);
-    const Pixels<T> pixels(a, b, c, layout == Layout::C4 ? Elements<T>(channel(3)) : c);
-    forEachWritten<T>(written, [&](int i) NUQI_INLINE_LAMBDA {
-      // The fourth element lies where the next pixel is written.
-      const bool isWhole = layout == Layout::C4 ||
-                           (layout == Layout::C3 && written == allLanes<T> && i + 1 < lanesOf<T>);
-      std::memcpy(dst + i * elementsOf(layout), pixels.elements[i], (isWhole ? 4 : 3) * sizeof(T));
-    });
+    storePixels<T, layout>(dst, written,
+                           Pixels<T>(a, b, c, layout == Layout::C4 ? Elements<T>(channel(3)) : c));
   }
 }
 

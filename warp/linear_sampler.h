@@ -72,6 +72,25 @@ class LinearSampler {
     const auto [column, fractionX] = placeOf(x, last_.x);
     const auto [row, fractionY] = placeOf(y, last_.y);
     const Blocks<T, layout> blocks(src_, column, row);
+    if constexpr (treatsChannelsAlike) {
+      // All channels at once, those of two points side by side.
+      const Pixels<T> pixels([&](int i) NUQI_INLINE_LAMBDA {
+        const auto load = [&](int64_t offset, __m256& left, __m256& right) NUQI_INLINE_LAMBDA {
+          const __m256 first = loadTwoPixels<T, layout>(blocks[i] + offset);
+          const __m256 second = loadTwoPixels<T, layout>(blocks[i + 4] + offset);
+          left = _mm256_permute2f128_ps(first, second, 0x20);
+          right = _mm256_permute2f128_ps(first, second, 0x31);
+          if (layout == Layout::C3) right = _mm256_permute_ps(right, _MM_SHUFFLE(3, 3, 2, 1));
+        };
+        __m256 tl, tr, bl, br;
+        load(0, tl, tr);
+        load(src_.step, bl, br);
+        const __m256i point = _mm256_set1_epi32(i);
+        return interpolate<T>(orderOf(part, false, 0), _mm256_permutevar_ps(fractionX, point),
+                              _mm256_permutevar_ps(fractionY, point), tl, tr, bl, br);
+      });
+      return storePixels<T, layout>(dst, written, pixels);
+    }
     const typename Blocks<T, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
     storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
       const int next = c + elementsOf(layout);
@@ -81,6 +100,9 @@ class LinearSampler {
   }
 
  private:
+  static constexpr bool treatsChannelsAlike =
+      !isWide && layout != Layout::C1 && !std::is_same_v<T, double>;
+
   static constexpr LinearOrder orderOf(Part part, bool isConstant, int channel) {
     return isWide ? wideLinearOrderOf<T, layout>(part, isConstant, channel)
                   : linearOrderOf<T, layout>(part, channel);
