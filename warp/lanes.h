@@ -115,11 +115,14 @@ class Blocks {
  public:
   static constexpr int elements = elementsOf(layout);
 
-  // Columns and rows are not negative.
-  NUQI_INLINE Blocks(Image<const T> src, Integers<T> column, Integers<T> row) : step_(src.step) {
+  // Columns and rows are not negative. Offsets of 32 bits are faster, but for single pixels, for
+  // which it isn't worth while to see whether they do.
+  NUQI_INLINE Blocks(Image<const T> src, Integers<T> column, Integers<T> row,
+                     bool areSingle = false)
+      : step_(src.step) {
     if constexpr (lanesOf<T> == 4) {
       setFour(src, column, row, first_);
-    } else if (areNear(src.step, column, row)) {
+    } else if (!areSingle && areNear(src.step, column, row)) {
       const __m256i places =
           _mm256_add_epi32(_mm256_mullo_epi32(row, _mm256_set1_epi32(static_cast<int>(src.step))),
                            _mm256_mullo_epi32(column, _mm256_set1_epi32(elements * sizeof(T))));

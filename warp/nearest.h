@@ -15,7 +15,8 @@ struct Nearest {
     const auto nearest = [](Reals<T> place, int32_t last) NUQI_INLINE_LAMBDA {
       return limit(toIntegers(place + RealOf<T>(0.5)), 0, last);
     };
-    copyPixels(Blocks<T, layout>(src, nearest(x, lastColumn), nearest(y, lastRow)), dst, written);
+    copyPixels(Blocks<T, layout>(src, nearest(x, lastColumn), nearest(y, lastRow), true), dst,
+               written);
   }
 };
 

@@ -22,7 +22,7 @@ struct Nearest {
       column = (x + 0.5).truncated();
       row = (y + 0.5).truncated();
     }
-    copyPixels(Blocks<T, layout>(src, limit(column, 0, last.x), limit(row, 0, last.y)), dst,
+    copyPixels(Blocks<T, layout>(src, limit(column, 0, last.x), limit(row, 0, last.y), true), dst,
                written);
   }
 };
