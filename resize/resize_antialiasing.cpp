@@ -2,6 +2,7 @@
 #include <nuqi/resize_antialiasing.h>
 
 #include "core/float_environment.h"
+#include "resize/entries.h"
 #include "resize/many_taps.h"
 #include "resize/weights.h"
 
@@ -186,26 +187,7 @@ NuqStatus nuqiResizeAntialiasingLanczosInit_L(const NuqSizeL* srcSize, const Nuq
   return initLanczos({srcSize, dstSize}, dataType, numLobes, spec, initBuffer);
 }
 
-#define FORM(code, T, channels)                                                                    \
-  NuqStatus nuqiResizeAntialiasing_##code##_C##channels##R(                                        \
-      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
-      NuqBorderType borderType, const T*, const void* spec, void* buffer) {                        \
-    return resizeImage<channels, T>(                                                               \
-        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer, borderType});           \
-  }                                                                                                \
-  NuqStatus nuqiResizeAntialiasing_##code##_C##channels##R_L(                                      \
-      const T* src, int64_t srcStep, T* dst, int64_t dstStep, const NuqPointL* dstOffset,          \
-      const NuqSizeL* dstSize, NuqBorderType borderType, const T*, const void* spec,               \
-      void* buffer) {                                                                              \
-    return resizeImage<channels, T>(                                                               \
-        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer, borderType});           \
-  }
-#define TYPE(code, T) \
-  FORM(code, T, 1)    \
-  FORM(code, T, 3)    \
-  FORM(code, T, 4)
-
-TYPE(8u, uint8_t)
-TYPE(16u, uint16_t)
-TYPE(16s, int16_t)
-TYPE(32f, float)
+RESIZE_ENTRIES(RESIZE_WITH_BORDER, Antialiasing, 8u, uint8_t)
+RESIZE_ENTRIES(RESIZE_WITH_BORDER, Antialiasing, 16u, uint16_t)
+RESIZE_ENTRIES(RESIZE_WITH_BORDER, Antialiasing, 16s, int16_t)
+RESIZE_ENTRIES(RESIZE_WITH_BORDER, Antialiasing, 32f, float)

@@ -3,6 +3,7 @@
 
 #include "core/float_environment.h"
 #include "frame/alias.h"
+#include "resize/entries.h"
 #include "resize/separable.h"
 #include "resize/weights.h"
 
@@ -53,26 +54,7 @@ NuqStatus nuqiResizeLanczosInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSi
   return init({srcSize, dstSize}, dataType, numLobes, spec, initBuffer);
 }
 
-#define FORM(code, T, channels)                                                                    \
-  NuqStatus nuqiResizeLanczos_##code##_C##channels##R(                                             \
-      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
-      NuqBorderType borderType, const T*, const void* spec, void* buffer) {                        \
-    return resizeImage<channels, T>(                                                               \
-        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer, borderType});           \
-  }                                                                                                \
-  NuqStatus nuqiResizeLanczos_##code##_C##channels##R_L(                                           \
-      const T* src, int64_t srcStep, T* dst, int64_t dstStep, const NuqPointL* dstOffset,          \
-      const NuqSizeL* dstSize, NuqBorderType borderType, const T*, const void* spec,               \
-      void* buffer) {                                                                              \
-    return resizeImage<channels, T>(                                                               \
-        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer, borderType});           \
-  }
-#define TYPE(code, T) \
-  FORM(code, T, 1)    \
-  FORM(code, T, 3)    \
-  FORM(code, T, 4)
-
-TYPE(8u, uint8_t)
-TYPE(16u, uint16_t)
-TYPE(16s, int16_t)
-TYPE(32f, float)
+RESIZE_ENTRIES(RESIZE_WITH_BORDER, Lanczos, 8u, uint8_t)
+RESIZE_ENTRIES(RESIZE_WITH_BORDER, Lanczos, 16u, uint16_t)
+RESIZE_ENTRIES(RESIZE_WITH_BORDER, Lanczos, 16s, int16_t)
+RESIZE_ENTRIES(RESIZE_WITH_BORDER, Lanczos, 32f, float)

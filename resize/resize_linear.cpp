@@ -3,6 +3,7 @@
 
 #include "frame/alias.h"
 #include "resize/byte_taps.h"
+#include "resize/entries.h"
 #include "resize/halve.h"
 #include "resize/separable.h"
 #include "resize/weights.h"
@@ -258,27 +259,8 @@ NuqStatus nuqiResizeLinearInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSiz
   return init({srcSize, dstSize}, dataType, spec);
 }
 
-#define FORM(code, T, channels)                                                                    \
-  NuqStatus nuqiResizeLinear_##code##_C##channels##R(                                              \
-      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
-      NuqBorderType borderType, const T*, const void* spec, void* buffer) {                        \
-    return resizeImage<channels, T>(                                                               \
-        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer, borderType});           \
-  }                                                                                                \
-  NuqStatus nuqiResizeLinear_##code##_C##channels##R_L(                                            \
-      const T* src, int64_t srcStep, T* dst, int64_t dstStep, const NuqPointL* dstOffset,          \
-      const NuqSizeL* dstSize, NuqBorderType borderType, const T*, const void* spec,               \
-      void* buffer) {                                                                              \
-    return resizeImage<channels, T>(                                                               \
-        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer, borderType});           \
-  }
-#define TYPE(code, T) \
-  FORM(code, T, 1)    \
-  FORM(code, T, 3)    \
-  FORM(code, T, 4)
-
-TYPE(8u, uint8_t)
-TYPE(16u, uint16_t)
-TYPE(16s, int16_t)
-TYPE(32f, float)
-TYPE(64f, double)
+RESIZE_ENTRIES(RESIZE_WITH_BORDER, Linear, 8u, uint8_t)
+RESIZE_ENTRIES(RESIZE_WITH_BORDER, Linear, 16u, uint16_t)
+RESIZE_ENTRIES(RESIZE_WITH_BORDER, Linear, 16s, int16_t)
+RESIZE_ENTRIES(RESIZE_WITH_BORDER, Linear, 32f, float)
+RESIZE_ENTRIES(RESIZE_WITH_BORDER, Linear, 64f, double)

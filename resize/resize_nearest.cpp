@@ -2,6 +2,7 @@
 #include <nuqi/resize_nearest.h>
 
 #include "frame/alias.h"
+#include "resize/entries.h"
 #include "resize/nearest.h"
 #include "resize/tile.h"
 
@@ -69,27 +70,9 @@ NuqStatus nuqiResizeNearestInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSi
   return init({srcSize, dstSize}, dataType, spec);
 }
 
-#define FORM(code, T, channels)                                                                    \
-  NuqStatus nuqiResizeNearest_##code##_C##channels##R(                                             \
-      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
-      const void* spec, void* buffer) {                                                            \
-    return resizeImage<channels, T>(                                                               \
-        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer});                       \
-  }                                                                                                \
-  NuqStatus nuqiResizeNearest_##code##_C##channels##R_L(                                           \
-      const T* src, int64_t srcStep, T* dst, int64_t dstStep, const NuqPointL* dstOffset,          \
-      const NuqSizeL* dstSize, const void* spec, void* buffer) {                                   \
-    return resizeImage<channels, T>(                                                               \
-        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer});                       \
-  }
-#define TYPE(code, T) \
-  FORM(code, T, 1)    \
-  FORM(code, T, 3)    \
-  FORM(code, T, 4)
-
-TYPE(8u, uint8_t)
-TYPE(16u, uint16_t)
-TYPE(32f, float)
+RESIZE_ENTRIES(RESIZE_PLAIN, Nearest, 8u, uint8_t)
+RESIZE_ENTRIES(RESIZE_PLAIN, Nearest, 16u, uint16_t)
+RESIZE_ENTRIES(RESIZE_PLAIN, Nearest, 32f, float)
 
 #define SAME(layout)                                                          \
   NUQI_ALIAS(nuqiResizeNearest_16s_##layout, nuqiResizeNearest_16u_##layout); \

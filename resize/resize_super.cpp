@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "frame/alias.h"
+#include "resize/entries.h"
 #include "resize/super.h"
 
 namespace nuqi::resize {
@@ -60,25 +61,7 @@ NuqStatus nuqiResizeSuperInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize
   return init({srcSize, dstSize}, dataType, spec);
 }
 
-#define FORM(code, T, channels)                                                                    \
-  NuqStatus nuqiResizeSuper_##code##_C##channels##R(                                               \
-      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
-      const void* spec, void* buffer) {                                                            \
-    return resizeImage<channels, T>(                                                               \
-        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer});                       \
-  }                                                                                                \
-  NuqStatus nuqiResizeSuper_##code##_C##channels##R_L(                                             \
-      const T* src, int64_t srcStep, T* dst, int64_t dstStep, const NuqPointL* dstOffset,          \
-      const NuqSizeL* dstSize, const void* spec, void* buffer) {                                   \
-    return resizeImage<channels, T>(                                                               \
-        {{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer});                       \
-  }
-#define TYPE(code, T) \
-  FORM(code, T, 1)    \
-  FORM(code, T, 3)    \
-  FORM(code, T, 4)
-
-TYPE(8u, uint8_t)
-TYPE(16u, uint16_t)
-TYPE(16s, int16_t)
-TYPE(32f, float)
+RESIZE_ENTRIES(RESIZE_PLAIN, Super, 8u, uint8_t)
+RESIZE_ENTRIES(RESIZE_PLAIN, Super, 16u, uint16_t)
+RESIZE_ENTRIES(RESIZE_PLAIN, Super, 16s, int16_t)
+RESIZE_ENTRIES(RESIZE_PLAIN, Super, 32f, float)
