@@ -11,10 +11,24 @@
 // filter/mask_rows.h and filter/parts.h stand on this; most filters need only these.
 #pragma once
 
-#include "core/image.h"
+#include "core/check.h"
 #include "core/register.h"
 
 namespace nuqi {
+
+// A border is one of the kinds that a family knows, with any sides in memory, or
+// nuqBorderInMemoryAll alone.
+template <typename... Kinds>
+constexpr NuqStatus knownBorder(NuqBorderType type, Kinds... kinds) {
+  const bool isKnown =
+      type == nuqBorderInMemoryAll ||
+      (((type & ~nuqBorderInMemoryAll) == static_cast<NuqBorderType>(kinds)) || ...);
+  return isKnown ? nuqOk : nuqErrBorderType;
+}
+
+constexpr bool isAllInMemory(NuqBorderType type) {
+  return (type & nuqBorderInMemoryAll) == nuqBorderInMemoryAll;
+}
 
 // What lies beyond the edges of a region.
 template <typename T>

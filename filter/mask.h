@@ -23,18 +23,4 @@ struct Mask {
   constexpr int64_t below() const { return height - 1 - top; }
 };
 
-// A border is one of the kinds that a family knows, with any sides in memory, or
-// nuqBorderInMemoryAll alone.
-template <typename... Kinds>
-constexpr NuqStatus knownBorder(NuqBorderType type, Kinds... kinds) {
-  const bool isKnown =
-      type == nuqBorderInMemoryAll ||
-      (((type & ~nuqBorderInMemoryAll) == static_cast<NuqBorderType>(kinds)) || ...);
-  return isKnown ? nuqOk : nuqErrBorderType;
-}
-
-constexpr bool isAllInMemory(NuqBorderType type) {
-  return (type & nuqBorderInMemoryAll) == nuqBorderInMemoryAll;
-}
-
 }  // namespace nuqi

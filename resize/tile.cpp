@@ -1,6 +1,6 @@
 #include "resize/tile.h"
 
-#include "filter/mask.h"
+#include "data/border.h"
 
 namespace nuqi::resize {
 

@@ -22,16 +22,16 @@
   }
 
 BENCH(add) {
-  TIME_SCALED(uint8_t, 8u, C1, 1, 0)
-  TIME_SCALED(uint8_t, 8u, C1, 1, 1)
-  TIME_SCALED(uint8_t, 8u, C1, 1, 3)
-  TIME_SCALED(uint8_t, 8u, C1, 1, -2)
-  TIME_SCALED(uint8_t, 8u, C3, 3, 0)
-  TIME_SCALED(uint8_t, 8u, AC4, 4, 0)
-  TIME_SCALED(int16_t, 16s, C1, 1, 0)
-  TIME_SCALED(int16_t, 16s, C1, 1, 3)
-  TIME_SCALED(int16_t, 16s, AC4, 4, 0)
-  TIME_SCALED(uint16_t, 16u, C1, 1, 0)
-  TIME_FLOATS(C1, 1)
-  TIME_FLOATS(AC4, 4)
+  TIME_SCALED(uint8_t, 8u, C1, 1, 0);
+  TIME_SCALED(uint8_t, 8u, C1, 1, 1);
+  TIME_SCALED(uint8_t, 8u, C1, 1, 3);
+  TIME_SCALED(uint8_t, 8u, C1, 1, -2);
+  TIME_SCALED(uint8_t, 8u, C3, 3, 0);
+  TIME_SCALED(uint8_t, 8u, AC4, 4, 0);
+  TIME_SCALED(int16_t, 16s, C1, 1, 0);
+  TIME_SCALED(int16_t, 16s, C1, 1, 3);
+  TIME_SCALED(int16_t, 16s, AC4, 4, 0);
+  TIME_SCALED(uint16_t, 16u, C1, 1, 0);
+  TIME_FLOATS(C1, 1);
+  TIME_FLOATS(AC4, 4);
 }

@@ -21,19 +21,19 @@
   }
 
 BENCH(divide) {
-  TIME_IMAGES(nuqiDiv_8u_C1RSfs, uint8_t, 1, 0)
-  TIME_IMAGES(nuqiDiv_8u_C1RSfs, uint8_t, 1, -8)
-  TIME_IMAGES(nuqiDiv_8u_AC4RSfs, uint8_t, 4, 0)
-  TIME_IMAGES(nuqiDiv_16u_C1RSfs, uint16_t, 1, 0)
-  TIME_IMAGES(nuqiDiv_16u_C1RSfs, uint16_t, 1, -15)
-  TIME_IMAGES(nuqiDiv_16s_C1RSfs, int16_t, 1, 0)
-  TIME_IMAGES(nuqiDiv_32f_C1R, float, 1)
-  TIME_IMAGES(nuqiDiv_Round_8u_C1RSfs, uint8_t, 1, nuqRoundZero, 0)
+  TIME_IMAGES(nuqiDiv_8u_C1RSfs, uint8_t, 1, 0);
+  TIME_IMAGES(nuqiDiv_8u_C1RSfs, uint8_t, 1, -8);
+  TIME_IMAGES(nuqiDiv_8u_AC4RSfs, uint8_t, 4, 0);
+  TIME_IMAGES(nuqiDiv_16u_C1RSfs, uint16_t, 1, 0);
+  TIME_IMAGES(nuqiDiv_16u_C1RSfs, uint16_t, 1, -15);
+  TIME_IMAGES(nuqiDiv_16s_C1RSfs, int16_t, 1, 0);
+  TIME_IMAGES(nuqiDiv_32f_C1R, float, 1);
+  TIME_IMAGES(nuqiDiv_Round_8u_C1RSfs, uint8_t, 1, nuqRoundZero, 0);
   TIME_IMAGES(nuqiDiv_Round_8u_C1RSfs, uint8_t, 1, nuqRoundHalfAwayFromZero, 0)
 
   const uint16_t values[4] = {7, 9, 11, 13};
-  TIME_CONSTANT(nuqiDivC_8u_C1RSfs, uint8_t, 1, 7, 0)
-  TIME_CONSTANT(nuqiDivC_16s_C1RSfs, int16_t, 1, 7, 0)
-  TIME_CONSTANT(nuqiDivC_16u_C3RSfs, uint16_t, 3, values, 0)
-  TIME_CONSTANT(nuqiDivC_32f_C1R, float, 1, 7)
+  TIME_CONSTANT(nuqiDivC_8u_C1RSfs, uint8_t, 1, 7, 0);
+  TIME_CONSTANT(nuqiDivC_16s_C1RSfs, int16_t, 1, 7, 0);
+  TIME_CONSTANT(nuqiDivC_16u_C3RSfs, uint16_t, 3, values, 0);
+  TIME_CONSTANT(nuqiDivC_32f_C1R, float, 1, 7);
 }

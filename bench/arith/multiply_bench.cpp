@@ -26,38 +26,38 @@
   }
 
 BENCH(multiply) {
-  TIME_IMAGES(nuqiMul_8u_C1RSfs, uint8_t, 1, 0)
-  TIME_IMAGES(nuqiMul_8u_C1RSfs, uint8_t, 1, 8)
-  TIME_IMAGES(nuqiMul_8u_C1RSfs, uint8_t, 1, -2)
-  TIME_IMAGES(nuqiMul_8u_C3RSfs, uint8_t, 3, 8)
-  TIME_IMAGES(nuqiMul_8u_AC4RSfs, uint8_t, 4, 8)
-  TIME_IMAGES(nuqiMul_16s_C1RSfs, int16_t, 1, 0)
-  TIME_IMAGES(nuqiMul_16s_C1RSfs, int16_t, 1, 15)
-  TIME_IMAGES(nuqiMul_16s_C1RSfs, int16_t, 1, -2)
-  TIME_IMAGES(nuqiMul_16s_AC4RSfs, int16_t, 4, 15)
-  TIME_IMAGES(nuqiMul_16u_C1RSfs, uint16_t, 1, 0)
-  TIME_IMAGES(nuqiMul_16u_C1RSfs, uint16_t, 1, 16)
-  TIME_IMAGES(nuqiMul_16u_C1RSfs, uint16_t, 1, -2)
-  TIME_IMAGES(nuqiMul_32f_C1R, float, 1)
-  TIME_IMAGES(nuqiMul_32f_AC4R, float, 4)
-  TIME_CONSTANTS(nuqiMulC_8u_C1RSfs, uint8_t, 1, *value, 4)
-  TIME_CONSTANTS(nuqiMulC_8u_C3RSfs, uint8_t, 3, value, 4)
-  TIME_CONSTANTS(nuqiMulC_8u_AC4RSfs, uint8_t, 4, value, 4)
-  TIME_CONSTANTS(nuqiMulC_16s_C1RSfs, int16_t, 1, *value, 4)
-  TIME_CONSTANTS(nuqiMulC_16s_C3RSfs, int16_t, 3, value, 4)
-  TIME_CONSTANTS(nuqiMulC_16u_C1RSfs, uint16_t, 1, *value, 4)
-  TIME_CONSTANTS(nuqiMulC_16u_C3RSfs, uint16_t, 3, value, 4)
-  TIME_CONSTANTS(nuqiMulC_32f_C1R, float, 1, *value)
-  TIME_CONSTANTS(nuqiMulC_32f_C3R, float, 3, value)
-  TIME_IMAGES(nuqiMulScale_8u_C1R, uint8_t, 1)
-  TIME_IMAGES(nuqiMulScale_16u_C1R, uint16_t, 1)
-  TIME_CONSTANTS(nuqiMulCScale_8u_C1R, uint8_t, 1, *value)
+  TIME_IMAGES(nuqiMul_8u_C1RSfs, uint8_t, 1, 0);
+  TIME_IMAGES(nuqiMul_8u_C1RSfs, uint8_t, 1, 8);
+  TIME_IMAGES(nuqiMul_8u_C1RSfs, uint8_t, 1, -2);
+  TIME_IMAGES(nuqiMul_8u_C3RSfs, uint8_t, 3, 8);
+  TIME_IMAGES(nuqiMul_8u_AC4RSfs, uint8_t, 4, 8);
+  TIME_IMAGES(nuqiMul_16s_C1RSfs, int16_t, 1, 0);
+  TIME_IMAGES(nuqiMul_16s_C1RSfs, int16_t, 1, 15);
+  TIME_IMAGES(nuqiMul_16s_C1RSfs, int16_t, 1, -2);
+  TIME_IMAGES(nuqiMul_16s_AC4RSfs, int16_t, 4, 15);
+  TIME_IMAGES(nuqiMul_16u_C1RSfs, uint16_t, 1, 0);
+  TIME_IMAGES(nuqiMul_16u_C1RSfs, uint16_t, 1, 16);
+  TIME_IMAGES(nuqiMul_16u_C1RSfs, uint16_t, 1, -2);
+  TIME_IMAGES(nuqiMul_32f_C1R, float, 1);
+  TIME_IMAGES(nuqiMul_32f_AC4R, float, 4);
+  TIME_CONSTANTS(nuqiMulC_8u_C1RSfs, uint8_t, 1, *value, 4);
+  TIME_CONSTANTS(nuqiMulC_8u_C3RSfs, uint8_t, 3, value, 4);
+  TIME_CONSTANTS(nuqiMulC_8u_AC4RSfs, uint8_t, 4, value, 4);
+  TIME_CONSTANTS(nuqiMulC_16s_C1RSfs, int16_t, 1, *value, 4);
+  TIME_CONSTANTS(nuqiMulC_16s_C3RSfs, int16_t, 3, value, 4);
+  TIME_CONSTANTS(nuqiMulC_16u_C1RSfs, uint16_t, 1, *value, 4);
+  TIME_CONSTANTS(nuqiMulC_16u_C3RSfs, uint16_t, 3, value, 4);
+  TIME_CONSTANTS(nuqiMulC_32f_C1R, float, 1, *value);
+  TIME_CONSTANTS(nuqiMulC_32f_C3R, float, 3, value);
+  TIME_IMAGES(nuqiMulScale_8u_C1R, uint8_t, 1);
+  TIME_IMAGES(nuqiMulScale_16u_C1R, uint16_t, 1);
+  TIME_CONSTANTS(nuqiMulCScale_8u_C1R, uint8_t, 1, *value);
   TIME_CONSTANTS(nuqiMulCScale_8u_C3R, uint8_t, 3, value)
 
   const double doubles[4] = {0.3, 0.5, 0.7, 0.9};
-  TIME_CONSTANTS(nuqiMulC64f_8u_C1R, uint8_t, 1, doubles, nuqHintFast, 1)
-  TIME_CONSTANTS(nuqiMulC64f_8u_C1R, uint8_t, 1, doubles, nuqHintAccurate, 1)
-  TIME_CONSTANTS(nuqiMulC64f_8u_C3R, uint8_t, 3, doubles, nuqHintFast, 1)
-  TIME_CONSTANTS(nuqiMulC64f_16s_C1R, int16_t, 1, doubles, nuqHintFast, 1)
-  TIME_CONSTANTS(nuqiMulC64f_32f_C1R, float, 1, doubles, nuqHintFast, 1)
+  TIME_CONSTANTS(nuqiMulC64f_8u_C1R, uint8_t, 1, doubles, nuqHintFast, 1);
+  TIME_CONSTANTS(nuqiMulC64f_8u_C1R, uint8_t, 1, doubles, nuqHintAccurate, 1);
+  TIME_CONSTANTS(nuqiMulC64f_8u_C3R, uint8_t, 3, doubles, nuqHintFast, 1);
+  TIME_CONSTANTS(nuqiMulC64f_16s_C1R, int16_t, 1, doubles, nuqHintFast, 1);
+  TIME_CONSTANTS(nuqiMulC64f_32f_C1R, float, 1, doubles, nuqHintFast, 1);
 }

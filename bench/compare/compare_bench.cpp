@@ -23,14 +23,14 @@
   }
 
 BENCH(compare) {
-  TIME(8u, uint8_t, C1, 1)
-  TIME(8u, uint8_t, C3, 3)
-  TIME(8u, uint8_t, AC4, 4)
-  TIME(16s, int16_t, C1, 1)
-  TIME(32f, float, C1, 1)
-  TIME(32f, float, C3, 3)
-  TIME_CONSTANTS(8u, uint8_t, C1, 1, constants[0])
-  TIME_CONSTANTS(8u, uint8_t, C3, 3, constants)
-  TIME_CONSTANTS(16u, uint16_t, C4, 4, constants)
-  TIME_CONSTANTS(32f, float, C1, 1, constants[0])
+  TIME(8u, uint8_t, C1, 1);
+  TIME(8u, uint8_t, C3, 3);
+  TIME(8u, uint8_t, AC4, 4);
+  TIME(16s, int16_t, C1, 1);
+  TIME(32f, float, C1, 1);
+  TIME(32f, float, C3, 3);
+  TIME_CONSTANTS(8u, uint8_t, C1, 1, constants[0]);
+  TIME_CONSTANTS(8u, uint8_t, C3, 3, constants);
+  TIME_CONSTANTS(16u, uint16_t, C4, 4, constants);
+  TIME_CONSTANTS(32f, float, C1, 1, constants[0]);
 }

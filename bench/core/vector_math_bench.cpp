@@ -18,11 +18,11 @@ using namespace nuqi;
   }
 
 BENCH(vectorMath) {
-  TIME(float, "sine 32f", ownVmSinEntry_32f, sinf)
-  TIME(float, "accurate sine 32f", ownVmSinAccurateEntry_32f, sinf)
-  TIME(float, "accurate cosine 32f", ownVmCosAccurateEntry_32f, cosf)
-  TIME(float, "exponential 32f", ownVmExpEntry_32f, expf)
-  TIME(float, "logarithm 32f", ownVmLnEntry_32f, logf)
+  TIME(float, "sine 32f", ownVmSinEntry_32f, sinf);
+  TIME(float, "accurate sine 32f", ownVmSinAccurateEntry_32f, sinf);
+  TIME(float, "accurate cosine 32f", ownVmCosAccurateEntry_32f, cosf);
+  TIME(float, "exponential 32f", ownVmExpEntry_32f, expf);
+  TIME(float, "logarithm 32f", ownVmLnEntry_32f, logf);
   TIME(double, "cosine 64f", ownVmCosEntry_64f, cos)
 
   auto y = bench.image<float>(1), x = bench.image<float>(1), first = bench.image<float>(1),

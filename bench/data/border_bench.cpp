@@ -16,16 +16,16 @@
 
 BENCH(border) {
   const uint8_t colour[4] = {1, 2, 3, 4};
-  TIME(Const, uint8_t, 8u, C1, 1, 7)
-  TIME(Const, uint8_t, 8u, C3, 3, colour)
-  TIME(Replicate, uint8_t, 8u, C1, 1)
-  TIME(Replicate, uint8_t, 8u, C3, 3)
-  TIME(Replicate, uint8_t, 8u, AC4, 4)
-  TIME(Replicate, int16_t, 16s, C1, 1)
-  TIME(Replicate, float, 32f, C1, 1)
-  TIME(Mirror, uint8_t, 8u, C1, 1)
-  TIME(Mirror, uint8_t, 8u, C3, 3)
-  TIME(Mirror, float, 32f, C1, 1)
+  TIME(Const, uint8_t, 8u, C1, 1, 7);
+  TIME(Const, uint8_t, 8u, C3, 3, colour);
+  TIME(Replicate, uint8_t, 8u, C1, 1);
+  TIME(Replicate, uint8_t, 8u, C3, 3);
+  TIME(Replicate, uint8_t, 8u, AC4, 4);
+  TIME(Replicate, int16_t, 16s, C1, 1);
+  TIME(Replicate, float, 32f, C1, 1);
+  TIME(Mirror, uint8_t, 8u, C1, 1);
+  TIME(Mirror, uint8_t, 8u, C3, 3);
+  TIME(Mirror, float, 32f, C1, 1);
   TIME(Wrap, float, 32f, C1, 1)
 
   // A wide border, and a single row, as filters ask for.

@@ -27,32 +27,32 @@
   }
 
 BENCH(convert) {
-  TIME(8u32f, uint8_t, float, C1R, 1)
-  TIME(8u32f, uint8_t, float, C4R, 4)
-  TIME(8u32f, uint8_t, float, AC4R, 4)
-  TIME(8u16u, uint8_t, uint16_t, C1R, 1)
-  TIME(8s8u, int8_t, uint8_t, C1Rs, 1)
-  TIME(16u8u, uint16_t, uint8_t, C1R, 1)
-  TIME(16s8u, int16_t, uint8_t, C1R, 1)
-  TIME(16s8u, int16_t, uint8_t, C4R, 4)
-  TIME(16s8u, int16_t, uint8_t, AC4R, 4)
-  TIME(16u32f, uint16_t, float, C1R, 1)
-  TIME(32s8u, int32_t, uint8_t, C1R, 1)
-  TIME(32s32f, int32_t, float, C1R, 1)
-  TIME(8s64f, int8_t, double, C1R, 1)
-  TIME(32f8u, float, uint8_t, C1R, 1, 0)
-  TIME(32f8u, float, uint8_t, C1R, 1, 1)
-  TIME(32f8u, float, uint8_t, C1R, 1, 2)
-  TIME(32f16s, float, int16_t, C1R, 1, 1)
-  TIME(32f32s, float, int32_t, C1RSfs, 1, 1, 0)
-  TIME(32f32u, float, uint32_t, C1RSfs, 1, 1, 0)
-  TIME(64f8u, double, uint8_t, C1RSfs, 1, 1, 0)
-  TIME(8u8s, uint8_t, int8_t, C1RSfs, 1, 1, 0)
-  TIME(8u8s, uint8_t, int8_t, C1RSfs, 1, 1, 3)
-  TIME(32s16s, int32_t, int16_t, C1RSfs, 1, 1, 0)
-  TIME(32s16s, int32_t, int16_t, C1RSfs, 1, 1, 3)
-  TIME(32s16s, int32_t, int16_t, C1RSfs, 1, 1, -3)
-  TIME_BITS(8u, uint8_t)
-  TIME_BITS(16u, uint16_t)
-  TIME_BITS(32f, float)
+  TIME(8u32f, uint8_t, float, C1R, 1);
+  TIME(8u32f, uint8_t, float, C4R, 4);
+  TIME(8u32f, uint8_t, float, AC4R, 4);
+  TIME(8u16u, uint8_t, uint16_t, C1R, 1);
+  TIME(8s8u, int8_t, uint8_t, C1Rs, 1);
+  TIME(16u8u, uint16_t, uint8_t, C1R, 1);
+  TIME(16s8u, int16_t, uint8_t, C1R, 1);
+  TIME(16s8u, int16_t, uint8_t, C4R, 4);
+  TIME(16s8u, int16_t, uint8_t, AC4R, 4);
+  TIME(16u32f, uint16_t, float, C1R, 1);
+  TIME(32s8u, int32_t, uint8_t, C1R, 1);
+  TIME(32s32f, int32_t, float, C1R, 1);
+  TIME(8s64f, int8_t, double, C1R, 1);
+  TIME(32f8u, float, uint8_t, C1R, 1, 0);
+  TIME(32f8u, float, uint8_t, C1R, 1, 1);
+  TIME(32f8u, float, uint8_t, C1R, 1, 2);
+  TIME(32f16s, float, int16_t, C1R, 1, 1);
+  TIME(32f32s, float, int32_t, C1RSfs, 1, 1, 0);
+  TIME(32f32u, float, uint32_t, C1RSfs, 1, 1, 0);
+  TIME(64f8u, double, uint8_t, C1RSfs, 1, 1, 0);
+  TIME(8u8s, uint8_t, int8_t, C1RSfs, 1, 1, 0);
+  TIME(8u8s, uint8_t, int8_t, C1RSfs, 1, 1, 3);
+  TIME(32s16s, int32_t, int16_t, C1RSfs, 1, 1, 0);
+  TIME(32s16s, int32_t, int16_t, C1RSfs, 1, 1, 3);
+  TIME(32s16s, int32_t, int16_t, C1RSfs, 1, 1, -3);
+  TIME_BITS(8u, uint8_t);
+  TIME_BITS(16u, uint16_t);
+  TIME_BITS(32f, float);
 }

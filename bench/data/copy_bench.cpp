@@ -22,23 +22,23 @@
   }
 
 BENCH(copy) {
-  TIME_COPY(uint8_t, 8u, C1R, 1, 1)
-  TIME_COPY(uint8_t, 8u, C3R, 3, 3)
-  TIME_COPY(uint8_t, 8u, AC4R, 4, 4)
-  TIME_COPY(float, 32f, C1R, 1, 1)
-  TIME_COPY(uint8_t, 8u, C3C1R, 3, 1)
-  TIME_COPY(uint8_t, 8u, C1C3R, 1, 3)
-  TIME_COPY(uint8_t, 8u, C4C1R, 4, 1)
-  TIME_COPY(uint8_t, 8u, C1C4R, 1, 4)
-  TIME_COPY(uint8_t, 8u, C3CR, 3, 3)
-  TIME_COPY(uint8_t, 8u, AC4C3R, 4, 3)
-  TIME_COPY(uint8_t, 8u, C3AC4R, 3, 4)
-  TIME_COPY(float, 32f, AC4C3R, 4, 3)
-  TIME_MASKED(uint8_t, 8u, C1MR, 1)
-  TIME_MASKED(uint8_t, 8u, C3MR, 3)
-  TIME_MASKED(uint8_t, 8u, C4MR, 4)
-  TIME_MASKED(uint8_t, 8u, AC4MR, 4)
-  TIME_MASKED(int16_t, 16s, C3MR, 3)
+  TIME_COPY(uint8_t, 8u, C1R, 1, 1);
+  TIME_COPY(uint8_t, 8u, C3R, 3, 3);
+  TIME_COPY(uint8_t, 8u, AC4R, 4, 4);
+  TIME_COPY(float, 32f, C1R, 1, 1);
+  TIME_COPY(uint8_t, 8u, C3C1R, 3, 1);
+  TIME_COPY(uint8_t, 8u, C1C3R, 1, 3);
+  TIME_COPY(uint8_t, 8u, C4C1R, 4, 1);
+  TIME_COPY(uint8_t, 8u, C1C4R, 1, 4);
+  TIME_COPY(uint8_t, 8u, C3CR, 3, 3);
+  TIME_COPY(uint8_t, 8u, AC4C3R, 4, 3);
+  TIME_COPY(uint8_t, 8u, C3AC4R, 3, 4);
+  TIME_COPY(float, 32f, AC4C3R, 4, 3);
+  TIME_MASKED(uint8_t, 8u, C1MR, 1);
+  TIME_MASKED(uint8_t, 8u, C3MR, 3);
+  TIME_MASKED(uint8_t, 8u, C4MR, 4);
+  TIME_MASKED(uint8_t, 8u, AC4MR, 4);
+  TIME_MASKED(int16_t, 16s, C3MR, 3);
   TIME_MASKED(int16_t, 16s, C4MR, 4)
 
   auto packed = bench.image<uint8_t>(3), plane0 = bench.image<uint8_t>(1);

@@ -39,26 +39,26 @@
   }
 
 BENCH(reorder) {
-  TIME_MIRROR(uint8_t, 8u, C1, 1, 0)
-  TIME_MIRROR(uint8_t, 8u, C1, 1, 1)
-  TIME_MIRROR(uint8_t, 8u, C3, 3, 1)
-  TIME_MIRROR(uint8_t, 8u, AC4, 4, 1)
-  TIME_MIRROR(float, 32f, C3, 3, 1)
-  TIME_TRANSPOSE(uint8_t, 8u, C1, 1)
-  TIME_TRANSPOSE(uint8_t, 8u, C3, 3)
-  TIME_TRANSPOSE(uint16_t, 16u, C1, 1)
-  TIME_TRANSPOSE(float, 32f, C1, 1)
-  TIME_TRANSPOSE(float, 32f, C3, 3)
-  TIME_SQUARE(uint8_t, 8u, 1000)
-  TIME_SQUARE(uint8_t, 8u, 1024)
-  TIME_SQUARE(uint8_t, 8u, 4000)
-  TIME_SQUARE(uint8_t, 8u, 4096)
-  TIME_SQUARE(float, 32f, 1000)
-  TIME_SQUARE(float, 32f, 1024)
-  TIME_SQUARE(float, 32f, 4000)
-  TIME_SQUARE(float, 32f, 4096)
-  TIME_SWAP(uint8_t, 8u, C3R, 3, 3)
-  TIME_SWAP(uint8_t, 8u, C4R, 4, 4)
-  TIME_SWAP(uint8_t, 8u, C3C4R, 3, 4, , 255)
-  TIME_SWAP(float, 32f, C3R, 3, 3)
+  TIME_MIRROR(uint8_t, 8u, C1, 1, 0);
+  TIME_MIRROR(uint8_t, 8u, C1, 1, 1);
+  TIME_MIRROR(uint8_t, 8u, C3, 3, 1);
+  TIME_MIRROR(uint8_t, 8u, AC4, 4, 1);
+  TIME_MIRROR(float, 32f, C3, 3, 1);
+  TIME_TRANSPOSE(uint8_t, 8u, C1, 1);
+  TIME_TRANSPOSE(uint8_t, 8u, C3, 3);
+  TIME_TRANSPOSE(uint16_t, 16u, C1, 1);
+  TIME_TRANSPOSE(float, 32f, C1, 1);
+  TIME_TRANSPOSE(float, 32f, C3, 3);
+  TIME_SQUARE(uint8_t, 8u, 1000);
+  TIME_SQUARE(uint8_t, 8u, 1024);
+  TIME_SQUARE(uint8_t, 8u, 4000);
+  TIME_SQUARE(uint8_t, 8u, 4096);
+  TIME_SQUARE(float, 32f, 1000);
+  TIME_SQUARE(float, 32f, 1024);
+  TIME_SQUARE(float, 32f, 4000);
+  TIME_SQUARE(float, 32f, 4096);
+  TIME_SWAP(uint8_t, 8u, C3R, 3, 3);
+  TIME_SWAP(uint8_t, 8u, C4R, 4, 4);
+  TIME_SWAP(uint8_t, 8u, C3C4R, 3, 4, , 255);
+  TIME_SWAP(float, 32f, C3R, 3, 3);
 }

@@ -31,7 +31,7 @@
   }
 
 BENCH(hog) {
-  TIME(8u32f, uint8_t, C1, 1, border[0])
-  TIME(8u32f, uint8_t, C3, 3, border)
-  TIME(32f, float, C1, 1, border[0])
+  TIME(8u32f, uint8_t, C1, 1, border[0]);
+  TIME(8u32f, uint8_t, C3, 3, border);
+  TIME(32f, float, C1, 1, border[0]);
 }

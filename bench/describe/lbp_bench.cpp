@@ -13,9 +13,9 @@
   }
 
 BENCH(lbp) {
-  TIME(3x3_8u, uint8_t, uint8_t)
-  TIME(3x3_32f8u, float, uint8_t)
-  TIME(5x5_8u, uint8_t, uint8_t)
-  TIME(5x5_8u16u, uint8_t, uint16_t)
-  TIME(5x5_32f16u, float, uint16_t)
+  TIME(3x3_8u, uint8_t, uint8_t);
+  TIME(3x3_32f8u, float, uint8_t);
+  TIME(5x5_8u, uint8_t, uint8_t);
+  TIME(5x5_8u16u, uint8_t, uint16_t);
+  TIME(5x5_32f16u, float, uint16_t);
 }

@@ -12,6 +12,6 @@
   }
 
 BENCH(lbpCorrelation) {
-  TIME(8u, uint8_t)
-  TIME(16u, uint16_t)
+  TIME(8u, uint8_t);
+  TIME(16u, uint16_t);
 }

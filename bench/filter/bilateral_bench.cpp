@@ -22,10 +22,10 @@
   }
 
 BENCH(bilateral) {
-  TIME(uint8_t, 8u, 1, 1)
-  TIME(uint8_t, 8u, 1, 2)
-  TIME(uint8_t, 8u, 1, 5)
-  TIME(uint8_t, 8u, 3, 2)
-  TIME(float, 32f, 1, 2)
-  TIME(float, 32f, 3, 2)
+  TIME(uint8_t, 8u, 1, 1);
+  TIME(uint8_t, 8u, 1, 2);
+  TIME(uint8_t, 8u, 1, 5);
+  TIME(uint8_t, 8u, 3, 2);
+  TIME(float, 32f, 1, 2);
+  TIME(float, 32f, 3, 2);
 }

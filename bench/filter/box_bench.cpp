@@ -19,22 +19,22 @@
   }
 
 BENCH(box) {
-  TIME(uint8_t, 8u, C1, 1, 3)
-  TIME(uint8_t, 8u, C1, 1, 5)
-  TIME(uint8_t, 8u, C1, 1, 15)
-  TIME(uint8_t, 8u, C1, 1, 31)
-  TIME(uint8_t, 8u, C3, 3, 5)
-  TIME(uint8_t, 8u, C3, 3, 15)
-  TIME(uint8_t, 8u, AC4, 4, 5)
-  TIME(uint16_t, 16u, C1, 1, 5)
-  TIME(uint16_t, 16u, C1, 1, 15)
-  TIME(uint16_t, 16u, C1, 1, 31)
-  TIME(uint16_t, 16u, C4, 4, 5)
-  TIME(float, 32f, C1, 1, 3)
-  TIME(float, 32f, C1, 1, 5)
-  TIME(float, 32f, C1, 1, 15)
-  TIME(float, 32f, C1, 1, 31)
-  TIME(float, 32f, C3, 3, 5)
+  TIME(uint8_t, 8u, C1, 1, 3);
+  TIME(uint8_t, 8u, C1, 1, 5);
+  TIME(uint8_t, 8u, C1, 1, 15);
+  TIME(uint8_t, 8u, C1, 1, 31);
+  TIME(uint8_t, 8u, C3, 3, 5);
+  TIME(uint8_t, 8u, C3, 3, 15);
+  TIME(uint8_t, 8u, AC4, 4, 5);
+  TIME(uint16_t, 16u, C1, 1, 5);
+  TIME(uint16_t, 16u, C1, 1, 15);
+  TIME(uint16_t, 16u, C1, 1, 31);
+  TIME(uint16_t, 16u, C4, 4, 5);
+  TIME(float, 32f, C1, 1, 3);
+  TIME(float, 32f, C1, 1, 5);
+  TIME(float, 32f, C1, 1, 15);
+  TIME(float, 32f, C1, 1, 31);
+  TIME(float, 32f, C3, 3, 5);
   TIME(float, 32f, C4, 4, 15)
 
   for (int side : {3, 15}) {

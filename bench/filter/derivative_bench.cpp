@@ -17,12 +17,12 @@
   }
 
 BENCH(derivative) {
-  TIME(SobelHoriz, 8u16s, uint8_t, int16_t, nuqMask3x3)
-  TIME(SobelVert, 8u16s, uint8_t, int16_t, nuqMask3x3)
-  TIME(SobelHoriz, 8u16s, uint8_t, int16_t, nuqMask5x5)
-  TIME(ScharrVertMask, 8u16s, uint8_t, int16_t, nuqMask3x3)
-  TIME(SobelHoriz, 16s, int16_t, int16_t, nuqMask3x3)
-  TIME(SobelVert, 16s, int16_t, int16_t, nuqMask5x5)
-  TIME(SobelHoriz, 32f, float, float, nuqMask3x3)
-  TIME(SobelVert, 32f, float, float, nuqMask5x5)
+  TIME(SobelHoriz, 8u16s, uint8_t, int16_t, nuqMask3x3);
+  TIME(SobelVert, 8u16s, uint8_t, int16_t, nuqMask3x3);
+  TIME(SobelHoriz, 8u16s, uint8_t, int16_t, nuqMask5x5);
+  TIME(ScharrVertMask, 8u16s, uint8_t, int16_t, nuqMask3x3);
+  TIME(SobelHoriz, 16s, int16_t, int16_t, nuqMask3x3);
+  TIME(SobelVert, 16s, int16_t, int16_t, nuqMask5x5);
+  TIME(SobelHoriz, 32f, float, float, nuqMask3x3);
+  TIME(SobelVert, 32f, float, float, nuqMask5x5);
 }

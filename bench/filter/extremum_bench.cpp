@@ -19,14 +19,14 @@
   }
 
 BENCH(extremum) {
-  TIME(uint8_t, 8u, C1, 1, 3, 0)
-  TIME(uint8_t, 8u, C1, 1, 5, 0)
-  TIME(uint8_t, 8u, C1, 1, 15, 0)
-  TIME(uint8_t, 8u, C1, 1, 31, 0)
-  TIME(uint8_t, 8u, C3, 3, 3, nullptr)
-  TIME(uint8_t, 8u, AC4, 4, 3, nullptr)
-  TIME(int16_t, 16s, C1, 1, 3, 0)
-  TIME(float, 32f, C1, 1, 3, 0)
+  TIME(uint8_t, 8u, C1, 1, 3, 0);
+  TIME(uint8_t, 8u, C1, 1, 5, 0);
+  TIME(uint8_t, 8u, C1, 1, 15, 0);
+  TIME(uint8_t, 8u, C1, 1, 31, 0);
+  TIME(uint8_t, 8u, C3, 3, 3, nullptr);
+  TIME(uint8_t, 8u, AC4, 4, 3, nullptr);
+  TIME(int16_t, 16s, C1, 1, 3, 0);
+  TIME(float, 32f, C1, 1, 3, 0);
   TIME(float, 32f, C1, 1, 15, 0)
   auto src = bench.image<double>(1, {bench.size.width + 2, bench.size.height + 2});
   auto dst = bench.image<double>(1);

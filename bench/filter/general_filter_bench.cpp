@@ -42,27 +42,27 @@ void buildSpec(const std::vector<C>& kernel, NuqSize mask, NuqDataType dataType,
 }  // namespace
 
 BENCH(general_filter) {
-  TIME(uint8_t, 8u, 1, int16_t, 16s, 3, 3)
-  TIME(uint8_t, 8u, 1, int16_t, 16s, 5, 5)
-  TIME(uint8_t, 8u, 1, int16_t, 16s, 15, 15)
-  TIME(uint8_t, 8u, 1, float, 32f, 3, 3)
-  TIME(uint8_t, 8u, 1, float, 32f, 5, 5)
-  TIME(uint8_t, 8u, 1, float, 32f, 15, 15)
-  TIME(uint8_t, 8u, 3, int16_t, 16s, 3, 3)
-  TIME(uint8_t, 8u, 3, float, 32f, 3, 3)
-  TIME(int16_t, 16s, 1, int16_t, 16s, 3, 3)
-  TIME(int16_t, 16s, 1, float, 32f, 7, 1)
-  TIME(uint16_t, 16u, 1, float, 32f, 3, 3)
-  TIME(float, 32f, 1, float, 32f, 3, 3)
-  TIME(float, 32f, 1, float, 32f, 5, 5)
-  TIME(float, 32f, 1, float, 32f, 7, 1)
-  TIME(float, 32f, 1, float, 32f, 1, 7)
-  TIME(float, 32f, 1, float, 32f, 15, 15)
-  TIME(float, 32f, 1, float, 32f, 31, 31)
-  TIME(float, 32f, 3, float, 32f, 3, 3)
-  TIME(float, 32f, 3, float, 32f, 5, 5)
-  TIME(float, 32f, 4, float, 32f, 5, 5)
-  TIME(double, 64f, 1, double, 64f, 3, 3)
-  TIME(double, 64f, 1, double, 64f, 5, 5)
-  TIME(double, 64f, 1, double, 64f, 15, 15)
+  TIME(uint8_t, 8u, 1, int16_t, 16s, 3, 3);
+  TIME(uint8_t, 8u, 1, int16_t, 16s, 5, 5);
+  TIME(uint8_t, 8u, 1, int16_t, 16s, 15, 15);
+  TIME(uint8_t, 8u, 1, float, 32f, 3, 3);
+  TIME(uint8_t, 8u, 1, float, 32f, 5, 5);
+  TIME(uint8_t, 8u, 1, float, 32f, 15, 15);
+  TIME(uint8_t, 8u, 3, int16_t, 16s, 3, 3);
+  TIME(uint8_t, 8u, 3, float, 32f, 3, 3);
+  TIME(int16_t, 16s, 1, int16_t, 16s, 3, 3);
+  TIME(int16_t, 16s, 1, float, 32f, 7, 1);
+  TIME(uint16_t, 16u, 1, float, 32f, 3, 3);
+  TIME(float, 32f, 1, float, 32f, 3, 3);
+  TIME(float, 32f, 1, float, 32f, 5, 5);
+  TIME(float, 32f, 1, float, 32f, 7, 1);
+  TIME(float, 32f, 1, float, 32f, 1, 7);
+  TIME(float, 32f, 1, float, 32f, 15, 15);
+  TIME(float, 32f, 1, float, 32f, 31, 31);
+  TIME(float, 32f, 3, float, 32f, 3, 3);
+  TIME(float, 32f, 3, float, 32f, 5, 5);
+  TIME(float, 32f, 4, float, 32f, 5, 5);
+  TIME(double, 64f, 1, double, 64f, 3, 3);
+  TIME(double, 64f, 1, double, 64f, 5, 5);
+  TIME(double, 64f, 1, double, 64f, 15, 15);
 }

@@ -16,8 +16,8 @@
 
 BENCH(gradient_vector) {
   std::vector<uint8_t> buffer(100 * (bench.size.width + 16));
-  TIME(8u16s, uint8_t, int16_t, nuqNormL1)
-  TIME(8u16s, uint8_t, int16_t, nuqNormL2)
+  TIME(8u16s, uint8_t, int16_t, nuqNormL1);
+  TIME(8u16s, uint8_t, int16_t, nuqNormL2);
   TIME(32f, float, float, nuqNormL2)
 
   auto src = bench.image<uint8_t>(1), colours = bench.image<uint8_t>(3);

@@ -19,13 +19,13 @@
   }
 
 BENCH(laplace) {
-  TIME(Laplace, 8u, uint8_t, C1, 1, nuqMask3x3, 0)
-  TIME(Laplace, 8u, uint8_t, C1, 1, nuqMask5x5, 0)
-  TIME(Hipass, 8u, uint8_t, C1, 1, nuqMask5x5, 0)
-  TIME(Sharpen, 8u, uint8_t, C1, 1, nuqMask3x3, 0)
-  TIME(Sharpen, 8u, uint8_t, AC4, 4, nuqMask3x3, nullptr)
-  TIME(Sharpen, 16s, int16_t, C3, 3, nuqMask3x3, nullptr)
-  TIME(Laplace, 32f, float, C1, 1, nuqMask3x3, 0)
-  TIME(Laplace, 32f, float, C1, 1, nuqMask5x5, 0)
-  TIME(Hipass, 32f, float, C4, 4, nuqMask5x5, nullptr)
+  TIME(Laplace, 8u, uint8_t, C1, 1, nuqMask3x3, 0);
+  TIME(Laplace, 8u, uint8_t, C1, 1, nuqMask5x5, 0);
+  TIME(Hipass, 8u, uint8_t, C1, 1, nuqMask5x5, 0);
+  TIME(Sharpen, 8u, uint8_t, C1, 1, nuqMask3x3, 0);
+  TIME(Sharpen, 8u, uint8_t, AC4, 4, nuqMask3x3, nullptr);
+  TIME(Sharpen, 16s, int16_t, C3, 3, nuqMask3x3, nullptr);
+  TIME(Laplace, 32f, float, C1, 1, nuqMask3x3, 0);
+  TIME(Laplace, 32f, float, C1, 1, nuqMask5x5, 0);
+  TIME(Hipass, 32f, float, C4, 4, nuqMask5x5, nullptr);
 }

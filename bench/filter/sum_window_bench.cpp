@@ -29,12 +29,12 @@
   }
 
 BENCH(sumWindow) {
-  TIME(uint8_t, int32_t, 8u, 8u32s, C1, 1, 5)
-  TIME(uint8_t, int32_t, 8u, 8u32s, C1, 1, 31)
-  TIME(uint16_t, float, 16u, 16u32f, C1, 1, 5)
-  TIME(float, float, 32f, 32f, C1, 1, 15)
-  TIME_LINE(uint8_t, Row, 8u32f_C1, 1)
-  TIME_LINE(uint8_t, Row, 8u32f_C3, 3)
-  TIME_LINE(uint8_t, Column, 8u32f_C1, 1)
-  TIME_LINE(uint16_t, Column, 16u32f_C1, 1)
+  TIME(uint8_t, int32_t, 8u, 8u32s, C1, 1, 5);
+  TIME(uint8_t, int32_t, 8u, 8u32s, C1, 1, 31);
+  TIME(uint16_t, float, 16u, 16u32f, C1, 1, 5);
+  TIME(float, float, 32f, 32f, C1, 1, 15);
+  TIME_LINE(uint8_t, Row, 8u32f_C1, 1);
+  TIME_LINE(uint8_t, Row, 8u32f_C3, 3);
+  TIME_LINE(uint8_t, Column, 8u32f_C1, 1);
+  TIME_LINE(uint16_t, Column, 16u32f_C1, 1);
 }

@@ -15,8 +15,8 @@
   }
 
 BENCH(noise) {
-  TIME_NOISE(uint8_t, 8u, C1, 1)
-  TIME_NOISE(uint8_t, 8u, AC4, 4)
-  TIME_NOISE(int16_t, 16s, C1, 1)
-  TIME_NOISE(float, 32f, C1, 1)
+  TIME_NOISE(uint8_t, 8u, C1, 1);
+  TIME_NOISE(uint8_t, 8u, AC4, 4);
+  TIME_NOISE(int16_t, 16s, C1, 1);
+  TIME_NOISE(float, 32f, C1, 1);
 }

@@ -16,9 +16,9 @@
   }
 
 BENCH(testImages) {
-  TIME_IMAGES(uint8_t, 8u, C1, 1)
-  TIME_IMAGES(uint8_t, 8u, C3, 3)
-  TIME_IMAGES(uint8_t, 8u, AC4, 4)
-  TIME_IMAGES(float, 32f, C1, 1)
-  TIME_IMAGES(uint16_t, 16u, AC4, 4)
+  TIME_IMAGES(uint8_t, 8u, C1, 1);
+  TIME_IMAGES(uint8_t, 8u, C3, 3);
+  TIME_IMAGES(uint8_t, 8u, AC4, 4);
+  TIME_IMAGES(float, 32f, C1, 1);
+  TIME_IMAGES(uint16_t, 16u, AC4, 4);
 }

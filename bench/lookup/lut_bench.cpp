@@ -32,12 +32,12 @@
   }
 
 BENCH(lut) {
-  TIME(8u, uint8_t, int32_t, C1, 1, nuqInterCubic, 9, 0, 255)
-  TIME(8u, uint8_t, int32_t, C3, 3, nuqInterLinear, 9, 0, 255)
-  TIME(16u, uint16_t, int32_t, C1, 1, nuqInterLinear, 9, 0, 65535)
-  TIME(16s, int16_t, int32_t, C3, 3, nuqInterNearest, 9, -32768, 32767)
-  TIME(32f, float, float, C1, 1, nuqInterNearest, 9, 1.0f, 2.0f)
-  TIME(32f, float, float, C1, 1, nuqInterLinear, 9, 1.0f, 2.0f)
-  TIME(32f, float, float, C1, 1, nuqInterCubic, 257, 1.0f, 2.0f)
-  TIME(32f, float, float, C3, 3, nuqInterLinear, 9, 1.0f, 2.0f)
+  TIME(8u, uint8_t, int32_t, C1, 1, nuqInterCubic, 9, 0, 255);
+  TIME(8u, uint8_t, int32_t, C3, 3, nuqInterLinear, 9, 0, 255);
+  TIME(16u, uint16_t, int32_t, C1, 1, nuqInterLinear, 9, 0, 65535);
+  TIME(16s, int16_t, int32_t, C3, 3, nuqInterNearest, 9, -32768, 32767);
+  TIME(32f, float, float, C1, 1, nuqInterNearest, 9, 1.0f, 2.0f);
+  TIME(32f, float, float, C1, 1, nuqInterLinear, 9, 1.0f, 2.0f);
+  TIME(32f, float, float, C1, 1, nuqInterCubic, 257, 1.0f, 2.0f);
+  TIME(32f, float, float, C3, 3, nuqInterLinear, 9, 1.0f, 2.0f);
 }

@@ -17,11 +17,11 @@
   }
 
 BENCH(lutPalette) {
-  TIME(8u_C1, uint8_t, uint8_t, 1, 1, 8, [0])
-  TIME(8u24u_C1, uint8_t, uint8_t, 1, 3, 8, [0])
-  TIME(8u32u_C1, uint8_t, uint32_t, 1, 1, 8, [0])
-  TIME(8u_C3, uint8_t, uint8_t, 3, 1, 8)
-  TIME(8u_AC4, uint8_t, uint8_t, 4, 1, 8)
-  TIME(16u_C1, uint16_t, uint16_t, 1, 1, 12, [0])
-  TIME(16u_C3, uint16_t, uint16_t, 3, 1, 12)
+  TIME(8u_C1, uint8_t, uint8_t, 1, 1, 8, [0]);
+  TIME(8u24u_C1, uint8_t, uint8_t, 1, 3, 8, [0]);
+  TIME(8u32u_C1, uint8_t, uint32_t, 1, 1, 8, [0]);
+  TIME(8u_C3, uint8_t, uint8_t, 3, 1, 8);
+  TIME(8u_AC4, uint8_t, uint8_t, 4, 1, 8);
+  TIME(16u_C1, uint16_t, uint16_t, 1, 1, 12, [0]);
+  TIME(16u_C3, uint16_t, uint16_t, 3, 1, 12);
 }

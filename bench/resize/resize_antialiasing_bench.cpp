@@ -16,8 +16,8 @@
   }
 
 BENCH(resizeAntialiasing) {
-  TIME(uint8_t, 8u, 1, 0.5)
-  TIME(uint8_t, 8u, 1, 0.1)
-  TIME(uint8_t, 8u, 3, 0.5)
-  TIME(float, 32f, 1, 0.5)
+  TIME(uint8_t, 8u, 1, 0.5);
+  TIME(uint8_t, 8u, 1, 0.1);
+  TIME(uint8_t, 8u, 3, 0.5);
+  TIME(float, 32f, 1, 0.5);
 }

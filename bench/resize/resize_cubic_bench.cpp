@@ -9,10 +9,10 @@
               nuqBorderReplicate, nullptr)
 
 BENCH(resizeCubic) {
-  TIME(uint8_t, 8u, 1, 0.7)
-  TIME(uint8_t, 8u, 1, 1.5)
-  TIME(uint8_t, 8u, 3, 1.5)
-  TIME(uint8_t, 8u, 4, 1.5)
-  TIME(uint16_t, 16u, 1, 1.5)
-  TIME(float, 32f, 1, 1.5)
+  TIME(uint8_t, 8u, 1, 0.7);
+  TIME(uint8_t, 8u, 1, 1.5);
+  TIME(uint8_t, 8u, 3, 1.5);
+  TIME(uint8_t, 8u, 4, 1.5);
+  TIME(uint16_t, 16u, 1, 1.5);
+  TIME(float, 32f, 1, 1.5);
 }

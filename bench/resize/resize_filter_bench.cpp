@@ -20,6 +20,6 @@
   }
 
 BENCH(resizeFilter) {
-  TIME(0.5)
-  TIME(1.5)
+  TIME(0.5);
+  TIME(1.5);
 }

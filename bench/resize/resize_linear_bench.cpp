@@ -8,16 +8,16 @@
               nuqBorderReplicate, nullptr)
 
 BENCH(resizeLinear) {
-  TIME(uint8_t, 8u, 1, 0.3)
-  TIME(uint8_t, 8u, 1, 0.7)
-  TIME(uint8_t, 8u, 1, 1.5)
-  TIME(uint8_t, 8u, 3, 0.7)
-  TIME(uint8_t, 8u, 3, 1.5)
-  TIME(uint8_t, 8u, 4, 1.5)
-  TIME(uint16_t, 16u, 1, 0.5)
-  TIME(uint16_t, 16u, 3, 0.5)
-  TIME(uint16_t, 16u, 1, 1.5)
-  TIME(float, 32f, 1, 1.5)
-  TIME(float, 32f, 3, 1.5)
-  TIME(double, 64f, 1, 1.5)
+  TIME(uint8_t, 8u, 1, 0.3);
+  TIME(uint8_t, 8u, 1, 0.7);
+  TIME(uint8_t, 8u, 1, 1.5);
+  TIME(uint8_t, 8u, 3, 0.7);
+  TIME(uint8_t, 8u, 3, 1.5);
+  TIME(uint8_t, 8u, 4, 1.5);
+  TIME(uint16_t, 16u, 1, 0.5);
+  TIME(uint16_t, 16u, 3, 0.5);
+  TIME(uint16_t, 16u, 1, 1.5);
+  TIME(float, 32f, 1, 1.5);
+  TIME(float, 32f, 3, 1.5);
+  TIME(double, 64f, 1, 1.5);
 }

@@ -13,14 +13,14 @@
   }
 
 BENCH(dotProduct) {
-  TIME(8u, uint8_t, C1, 1)
-  TIME(8u, uint8_t, C3, 3)
-  TIME(8u, uint8_t, C4, 4)
-  TIME(8u, uint8_t, AC4, 4)
-  TIME(16u, uint16_t, C1, 1)
-  TIME(16s, int16_t, C1, 1)
-  TIME(32u, uint32_t, C1, 1)
-  TIME(32s, int32_t, C3, 3)
-  TIME(32f, float, C1, 1)
-  TIME(32f, float, AC4, 4)
+  TIME(8u, uint8_t, C1, 1);
+  TIME(8u, uint8_t, C3, 3);
+  TIME(8u, uint8_t, C4, 4);
+  TIME(8u, uint8_t, AC4, 4);
+  TIME(16u, uint16_t, C1, 1);
+  TIME(16s, int16_t, C1, 1);
+  TIME(32u, uint32_t, C1, 1);
+  TIME(32s, int32_t, C3, 3);
+  TIME(32f, float, C1, 1);
+  TIME(32f, float, AC4, 4);
 }

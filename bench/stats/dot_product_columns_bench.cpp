@@ -20,6 +20,6 @@
   }
 
 BENCH(dotProductColumns) {
-  TIME(32f, float)
-  TIME(64f, double)
+  TIME(32f, float);
+  TIME(64f, double);
 }

@@ -34,9 +34,14 @@ nuqi::bench::BenchImage<T> moderateImage(const nuqi::bench::Bench& bench, int ch
   TIME(MinMax, type, T, layout, channels, value, largest) \
   TIME(MinIndx, type, T, layout, channels, value, x, y)
 
-BENCH(minMax){TIME_ALL(8u, uint8_t, C1, 1) TIME_ALL(8u, uint8_t, C3, 3)
-                  TIME_ALL(8u, uint8_t, AC4, 4) TIME_ALL(16s, int16_t, C1, 1)
-                      TIME_ALL(32f, float, C1, 1) TIME_ALL(32f, float, C3, 3)}
+BENCH(minMax) {
+  TIME_ALL(8u, uint8_t, C1, 1);
+  TIME_ALL(8u, uint8_t, C3, 3);
+  TIME_ALL(8u, uint8_t, AC4, 4);
+  TIME_ALL(16s, int16_t, C1, 1);
+  TIME_ALL(32f, float, C1, 1);
+  TIME_ALL(32f, float, C3, 3);
+}
 #define TIME_EVERY(type, T)                                                                 \
   {                                                                                         \
     const auto src1 = bench.image<T>(1), src2 = bench.image<T>(1), dst = bench.image<T>(1); \
@@ -55,11 +60,11 @@ BENCH(minMax){TIME_ALL(8u, uint8_t, C1, 1) TIME_ALL(8u, uint8_t, C3, 3)
   }
 
 BENCH(minMaxOfPixels) {
-  TIME_EVERY(8u, uint8_t)
-  TIME_EVERY(32f, float)
-  TIME_BLOCKS(8u, uint8_t, 16, 16)
-  TIME_BLOCKS(8u, uint8_t, 3, 3)
-  TIME_BLOCKS(8u, uint8_t, 100, 1000)
+  TIME_EVERY(8u, uint8_t);
+  TIME_EVERY(32f, float);
+  TIME_BLOCKS(8u, uint8_t, 16, 16);
+  TIME_BLOCKS(8u, uint8_t, 3, 3);
+  TIME_BLOCKS(8u, uint8_t, 100, 1000);
   TIME_BLOCKS(32f, float, 16, 16)
   const auto first = bench.image<uint8_t>(1), second = bench.image<uint8_t>(1),
              third = bench.image<uint8_t>(1), dst = bench.image<uint8_t>(1);

@@ -13,10 +13,10 @@
   }
 
 BENCH(moments) {
-  TIME(8u, uint8_t, C1, 1)
-  TIME(8u, uint8_t, C3, 3)
-  TIME(8u, uint8_t, AC4, 4)
-  TIME(16u, uint16_t, C1, 1)
-  TIME(32f, float, C1, 1)
-  TIME(32f, float, C3, 3)
+  TIME(8u, uint8_t, C1, 1);
+  TIME(8u, uint8_t, C3, 3);
+  TIME(8u, uint8_t, AC4, 4);
+  TIME(16u, uint16_t, C1, 1);
+  TIME(32f, float, C1, 1);
+  TIME(32f, float, C3, 3);
 }

@@ -23,26 +23,31 @@
     });                                                                                           \
   }
 
-BENCH(norm){TIME(nuqiNorm_L1, 8u, uint8_t, C1, 1) TIME(nuqiNorm_L1, 16s, int16_t, C1, 1)
-                TIME(nuqiNorm_L2, 8u, uint8_t, C1, 1) TIME(nuqiNorm_L2, 8u, uint8_t, C3, 3)
-                    TIME(nuqiNorm_L2, 8u, uint8_t, C4, 4) TIME(nuqiNorm_L2, 16u, uint16_t, C1, 1)
-                        TIME(nuqiNorm_Inf, 32f, float, C1, 1)
-                            TIME(nuqiNorm_L1, 32f, float, C1, 1, nuqHintFast)
-                                TIME(nuqiNorm_L2, 32f, float, C1, 1, nuqHintFast)
-                                    TIME(nuqiNorm_L2, 32f, float, C1, 1, nuqHintAccurate)
-                                        TIME(nuqiNorm_L2, 32f, float, C3, 3, nuqHintFast)
-                                            TIME(nuqiNorm_L2, 32f, float, C3, 3, nuqHintAccurate)}
+BENCH(norm) {
+  TIME(nuqiNorm_L1, 8u, uint8_t, C1, 1);
+  TIME(nuqiNorm_L1, 16s, int16_t, C1, 1);
+  TIME(nuqiNorm_L2, 8u, uint8_t, C1, 1);
+  TIME(nuqiNorm_L2, 8u, uint8_t, C3, 3);
+  TIME(nuqiNorm_L2, 8u, uint8_t, C4, 4);
+  TIME(nuqiNorm_L2, 16u, uint16_t, C1, 1);
+  TIME(nuqiNorm_Inf, 32f, float, C1, 1);
+  TIME(nuqiNorm_L1, 32f, float, C1, 1, nuqHintFast);
+  TIME(nuqiNorm_L2, 32f, float, C1, 1, nuqHintFast);
+  TIME(nuqiNorm_L2, 32f, float, C1, 1, nuqHintAccurate);
+  TIME(nuqiNorm_L2, 32f, float, C3, 3, nuqHintFast);
+  TIME(nuqiNorm_L2, 32f, float, C3, 3, nuqHintAccurate);
+}
 
 BENCH(normOfTwo) {
-  TIME_TWO(nuqiNormDiff_Inf, 8u, uint8_t, C1, 1)
-  TIME_TWO(nuqiNormDiff_L1, 8u, uint8_t, C1, 1)
-  TIME_TWO(nuqiNormDiff_L2, 8u, uint8_t, C1, 1)
-  TIME_TWO(nuqiNormDiff_L2, 16s, int16_t, C3, 3)
-  TIME_TWO(nuqiNormDiff_L2, 32f, float, C1, 1, nuqHintFast)
-  TIME_TWO(nuqiNormDiff_L2, 32f, float, C1, 1, nuqHintAccurate)
-  TIME_TWO(nuqiNormRel_L1, 8u, uint8_t, C1, 1)
-  TIME_TWO(nuqiNormRel_L2, 8u, uint8_t, C1, 1)
-  TIME_TWO(nuqiNormRel_L2, 8u, uint8_t, C3, 3)
-  TIME_TWO(nuqiNormRel_Inf, 32f, float, C4, 4)
-  TIME_TWO(nuqiNormRel_L2, 32f, float, C1, 1, nuqHintFast)
+  TIME_TWO(nuqiNormDiff_Inf, 8u, uint8_t, C1, 1);
+  TIME_TWO(nuqiNormDiff_L1, 8u, uint8_t, C1, 1);
+  TIME_TWO(nuqiNormDiff_L2, 8u, uint8_t, C1, 1);
+  TIME_TWO(nuqiNormDiff_L2, 16s, int16_t, C3, 3);
+  TIME_TWO(nuqiNormDiff_L2, 32f, float, C1, 1, nuqHintFast);
+  TIME_TWO(nuqiNormDiff_L2, 32f, float, C1, 1, nuqHintAccurate);
+  TIME_TWO(nuqiNormRel_L1, 8u, uint8_t, C1, 1);
+  TIME_TWO(nuqiNormRel_L2, 8u, uint8_t, C1, 1);
+  TIME_TWO(nuqiNormRel_L2, 8u, uint8_t, C3, 3);
+  TIME_TWO(nuqiNormRel_Inf, 32f, float, C4, 4);
+  TIME_TWO(nuqiNormRel_L2, 32f, float, C1, 1, nuqHintFast);
 }

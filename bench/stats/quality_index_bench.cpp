@@ -13,8 +13,8 @@
   }
 
 BENCH(qualityIndex) {
-  TIME(8u32f, uint8_t, C1, 1)
-  TIME(8u32f, uint8_t, C3, 3)
-  TIME(8u32f, uint8_t, AC4, 4)
-  TIME(32f, float, C1, 1)
+  TIME(8u32f, uint8_t, C1, 1);
+  TIME(8u32f, uint8_t, C3, 3);
+  TIME(8u32f, uint8_t, AC4, 4);
+  TIME(32f, float, C1, 1);
 }

@@ -14,7 +14,7 @@
   }
 
 BENCH(sad) {
-  TIME(8u32s_C1RSfs, uint8_t, int32_t, 0)
-  TIME(16s32s_C1RSfs, int16_t, int32_t, 0)
-  TIME(32f_C1R, float, float)
+  TIME(8u32s_C1RSfs, uint8_t, int32_t, 0);
+  TIME(16s32s_C1RSfs, int16_t, int32_t, 0);
+  TIME(32f_C1R, float, float);
 }

@@ -26,12 +26,12 @@
   }
 
 BENCH(volumeFilter) {
-  TIME_BORDER(uint8_t, 8u, int16_t, 16s, 27, )
-  TIME_BORDER(int16_t, 16s, int16_t, 16s, 27, )
-  TIME_BORDER(uint8_t, 8u, float, 32f)
-  TIME_BORDER(int16_t, 16s, float, 32f)
-  TIME_BORDER(uint16_t, 16u, float, 32f)
-  TIME_BORDER(float, 32f, float, 32f)
+  TIME_BORDER(uint8_t, 8u, int16_t, 16s, 27, );
+  TIME_BORDER(int16_t, 16s, int16_t, 16s, 27, );
+  TIME_BORDER(uint8_t, 8u, float, 32f);
+  TIME_BORDER(int16_t, 16s, float, 32f);
+  TIME_BORDER(uint16_t, 16u, float, 32f);
+  TIME_BORDER(float, 32f, float, 32f);
   TIME_BORDER(double, 64f, double, 64f)
 
   const int height = bench.size.height / 8;

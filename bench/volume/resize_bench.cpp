@@ -22,12 +22,12 @@
   }
 
 BENCH(volumeResize) {
-  TIME(uint8_t, 8u, 1.5, nuqInterNearest, "nearest")
-  TIME(float, 32f, 1.5, nuqInterNearest, "nearest")
-  TIME(uint8_t, 8u, 1.5, nuqInterLinear, "linear")
-  TIME(uint16_t, 16u, 1.5, nuqInterLinear, "linear")
-  TIME(float, 32f, 1.5, nuqInterLinear, "linear")
-  TIME(uint8_t, 8u, 1.5, nuqInterCubic, "cubic")
-  TIME(uint16_t, 16u, 1.5, nuqInterCubic, "cubic")
-  TIME(float, 32f, 1.5, nuqInterCubic, "cubic")
+  TIME(uint8_t, 8u, 1.5, nuqInterNearest, "nearest");
+  TIME(float, 32f, 1.5, nuqInterNearest, "nearest");
+  TIME(uint8_t, 8u, 1.5, nuqInterLinear, "linear");
+  TIME(uint16_t, 16u, 1.5, nuqInterLinear, "linear");
+  TIME(float, 32f, 1.5, nuqInterLinear, "linear");
+  TIME(uint8_t, 8u, 1.5, nuqInterCubic, "cubic");
+  TIME(uint16_t, 16u, 1.5, nuqInterCubic, "cubic");
+  TIME(float, 32f, 1.5, nuqInterCubic, "cubic");
 }

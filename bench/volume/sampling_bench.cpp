@@ -34,10 +34,10 @@ BENCH(volumeSampling) {
       z.pixels[i] = static_cast<float>(row / height) * 0.9f + 0.2f;
     }
   }
-  TIME(uint8_t, 8u, nuqInterNearest, "nearest")
-  TIME(uint8_t, 8u, nuqInterLinear, "linear")
-  TIME(uint16_t, 16u, nuqInterLinear, "linear")
-  TIME(float, 32f, nuqInterLinear, "linear")
-  TIME(uint8_t, 8u, nuqInterCubic, "cubic")
-  TIME(float, 32f, nuqInterCubic, "cubic")
+  TIME(uint8_t, 8u, nuqInterNearest, "nearest");
+  TIME(uint8_t, 8u, nuqInterLinear, "linear");
+  TIME(uint16_t, 16u, nuqInterLinear, "linear");
+  TIME(float, 32f, nuqInterLinear, "linear");
+  TIME(uint8_t, 8u, nuqInterCubic, "cubic");
+  TIME(float, 32f, nuqInterCubic, "cubic");
 }

@@ -6,10 +6,10 @@
               image.initBuffer.data())
 
 BENCH(warpAffineCubic) {
-  TIME(uint8_t, 8u, 1, nuqBorderTransparent)
-  TIME(uint8_t, 8u, 1, nuqBorderReplicate)
-  TIME(uint8_t, 8u, 3, nuqBorderTransparent)
-  TIME(uint16_t, 16u, 1, nuqBorderTransparent)
-  TIME(float, 32f, 4, nuqBorderTransparent)
-  TIME(double, 64f, 1, nuqBorderTransparent)
+  TIME(uint8_t, 8u, 1, nuqBorderTransparent);
+  TIME(uint8_t, 8u, 1, nuqBorderReplicate);
+  TIME(uint8_t, 8u, 3, nuqBorderTransparent);
+  TIME(uint16_t, 16u, 1, nuqBorderTransparent);
+  TIME(float, 32f, 4, nuqBorderTransparent);
+  TIME(double, 64f, 1, nuqBorderTransparent);
 }

@@ -5,10 +5,10 @@
               nuqiWarpAffineNearestInit, nuqBorderTransparent, nullptr, 0, image.spec.data())
 
 BENCH(warpAffineNearest) {
-  TIME(uint8_t, 8u, 1)
-  TIME(uint8_t, 8u, 3)
-  TIME(uint8_t, 8u, 4)
-  TIME(uint16_t, 16u, 1)
-  TIME(float, 32f, 1)
-  TIME(double, 64f, 4)
+  TIME(uint8_t, 8u, 1);
+  TIME(uint8_t, 8u, 3);
+  TIME(uint8_t, 8u, 4);
+  TIME(uint16_t, 16u, 1);
+  TIME(float, 32f, 1);
+  TIME(double, 64f, 4);
 }

@@ -70,8 +70,8 @@ struct Shapes {
   TIME(float, 32f, 4, interpolation)
 
 BENCH(bilinear) {
-  TIME_FORMS(Nearest)
-  TIME_FORMS(Linear)
-  TIME_FORMS(Lagrange)
-  TIME_FORMS(Cubic)
+  TIME_FORMS(Nearest);
+  TIME_FORMS(Linear);
+  TIME_FORMS(Lagrange);
+  TIME_FORMS(Cubic);
 }

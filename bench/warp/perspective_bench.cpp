@@ -60,14 +60,14 @@ struct LaidBack {
   }
 
 BENCH(warpPerspective) {
-  TIME(Nearest, uint8_t, 8u, 1)
-  TIME(Nearest, float, 32f, 4)
-  TIME(Linear, uint8_t, 8u, 1)
-  TIME(Linear, uint8_t, 8u, 3)
-  TIME(Linear, uint16_t, 16u, 1)
-  TIME(Linear, float, 32f, 3)
-  TIME(Cubic, uint8_t, 8u, 1)
-  TIME(Cubic, uint8_t, 8u, 3)
-  TIME(Cubic, float, 32f, 1)
-  TIME(Cubic, float, 32f, 4)
+  TIME(Nearest, uint8_t, 8u, 1);
+  TIME(Nearest, float, 32f, 4);
+  TIME(Linear, uint8_t, 8u, 1);
+  TIME(Linear, uint8_t, 8u, 3);
+  TIME(Linear, uint16_t, 16u, 1);
+  TIME(Linear, float, 32f, 3);
+  TIME(Cubic, uint8_t, 8u, 1);
+  TIME(Cubic, uint8_t, 8u, 3);
+  TIME(Cubic, float, 32f, 1);
+  TIME(Cubic, float, 32f, 4);
 }

@@ -54,9 +54,9 @@ struct Turn {
   TIME(double, double, 64f, 1, interpolation)
 
 BENCH(remap) {
-  TIME_FORMS(Nearest)
-  TIME_FORMS(Linear)
-  TIME_FORMS(Lagrange)
-  TIME_FORMS(Cubic)
-  TIME_FORMS(Lanczos)
+  TIME_FORMS(Nearest);
+  TIME_FORMS(Linear);
+  TIME_FORMS(Lagrange);
+  TIME_FORMS(Cubic);
+  TIME_FORMS(Lanczos);
 }

@@ -39,9 +39,9 @@ namespace {
 
 TEST(AddC, ScalesRoundsAndSaturates) {
   const int scaleFactors[] = {INT_MIN, -16, -8, -7, 0, 1, 2, 8, 9, 10, 17, 18};
-  EXPECT_TYPE(uint8_t, 8u)
-  EXPECT_TYPE(uint16_t, 16u)
-  EXPECT_TYPE(int16_t, 16s)
+  EXPECT_TYPE(uint8_t, 8u);
+  EXPECT_TYPE(uint16_t, 16u);
+  EXPECT_TYPE(int16_t, 16s);
 }
 
 #define EXPECT_FLOATS(operation, rule, layout, channels, processed, constant)                      \
@@ -59,13 +59,13 @@ TEST(AddC, AddsToFloats) {
   const float value[4] = {0.1f, -3e38f, 1e-40f, INFINITY};
   const auto add = [&](int c, float a) { return a + value[c]; };
   const auto sub = [&](int c, float a) { return a - value[c]; };
-  EXPECT_FLOATS(Add, add, C1, 1, 1, value[0])
-  EXPECT_FLOATS(Add, add, C3, 3, 3, value)
-  EXPECT_FLOATS(Add, add, C4, 4, 4, value)
-  EXPECT_FLOATS(Add, add, AC4, 4, 3, value)
-  EXPECT_FLOATS(Sub, sub, C1, 1, 1, value[0])
-  EXPECT_FLOATS(Sub, sub, C3, 3, 3, value)
-  EXPECT_FLOATS(Sub, sub, C4, 4, 4, value)
+  EXPECT_FLOATS(Add, add, C1, 1, 1, value[0]);
+  EXPECT_FLOATS(Add, add, C3, 3, 3, value);
+  EXPECT_FLOATS(Add, add, C4, 4, 4, value);
+  EXPECT_FLOATS(Add, add, AC4, 4, 3, value);
+  EXPECT_FLOATS(Sub, sub, C1, 1, 1, value[0]);
+  EXPECT_FLOATS(Sub, sub, C3, 3, 3, value);
+  EXPECT_FLOATS(Sub, sub, C4, 4, 4, value);
   EXPECT_FLOATS(Sub, sub, AC4, 4, 3, value)
 
   float pixel[4] = {1, 1, 1, -0.0f};

@@ -35,22 +35,22 @@ namespace {
 
 TEST(Add, ScalesRoundsAndSaturatesBytes) {
   const int scaleFactors[] = {INT_MIN, -8, -7, -1, 0, 1, 2, 5, 8, 9, 10, INT_MAX};
-  EXPECT_SCALED(uint8_t, 8u, C1, 1, 1)
-  EXPECT_SCALED(uint8_t, 8u, C3, 3, 3)
-  EXPECT_SCALED(uint8_t, 8u, C4, 4, 4)
-  EXPECT_SCALED(uint8_t, 8u, AC4, 4, 3)
+  EXPECT_SCALED(uint8_t, 8u, C1, 1, 1);
+  EXPECT_SCALED(uint8_t, 8u, C3, 3, 3);
+  EXPECT_SCALED(uint8_t, 8u, C4, 4, 4);
+  EXPECT_SCALED(uint8_t, 8u, AC4, 4, 3);
 }
 
 TEST(Add, ScalesRoundsAndSaturates16Bits) {
   const int scaleFactors[] = {INT_MIN, -16, -15, -3, 0, 1, 2, 16, 17, 18, INT_MAX};
-  EXPECT_SCALED(uint16_t, 16u, C1, 1, 1)
-  EXPECT_SCALED(uint16_t, 16u, C3, 3, 3)
-  EXPECT_SCALED(uint16_t, 16u, C4, 4, 4)
-  EXPECT_SCALED(uint16_t, 16u, AC4, 4, 3)
-  EXPECT_SCALED(int16_t, 16s, C1, 1, 1)
-  EXPECT_SCALED(int16_t, 16s, C3, 3, 3)
-  EXPECT_SCALED(int16_t, 16s, C4, 4, 4)
-  EXPECT_SCALED(int16_t, 16s, AC4, 4, 3)
+  EXPECT_SCALED(uint16_t, 16u, C1, 1, 1);
+  EXPECT_SCALED(uint16_t, 16u, C3, 3, 3);
+  EXPECT_SCALED(uint16_t, 16u, C4, 4, 4);
+  EXPECT_SCALED(uint16_t, 16u, AC4, 4, 3);
+  EXPECT_SCALED(int16_t, 16s, C1, 1, 1);
+  EXPECT_SCALED(int16_t, 16s, C3, 3, 3);
+  EXPECT_SCALED(int16_t, 16s, C4, 4, 4);
+  EXPECT_SCALED(int16_t, 16s, AC4, 4, 3);
 }
 
 #define EXPECT_FLOATS(operation, rule, layout, channelCount, processedCount)                    \
@@ -69,14 +69,14 @@ TEST(Add, ScalesRoundsAndSaturates16Bits) {
 TEST(Add, AddsAndSubtractsFloats) {
   const auto add = [](int, float a, float b) { return a + b; };
   const auto sub = [](int, float a, float b) { return b - a; };
-  EXPECT_FLOATS(Add, add, C1, 1, 1)
-  EXPECT_FLOATS(Add, add, C3, 3, 3)
-  EXPECT_FLOATS(Add, add, C4, 4, 4)
-  EXPECT_FLOATS(Add, add, AC4, 4, 3)
-  EXPECT_FLOATS(Sub, sub, C1, 1, 1)
-  EXPECT_FLOATS(Sub, sub, C3, 3, 3)
-  EXPECT_FLOATS(Sub, sub, C4, 4, 4)
-  EXPECT_FLOATS(Sub, sub, AC4, 4, 3)
+  EXPECT_FLOATS(Add, add, C1, 1, 1);
+  EXPECT_FLOATS(Add, add, C3, 3, 3);
+  EXPECT_FLOATS(Add, add, C4, 4, 4);
+  EXPECT_FLOATS(Add, add, AC4, 4, 3);
+  EXPECT_FLOATS(Sub, sub, C1, 1, 1);
+  EXPECT_FLOATS(Sub, sub, C3, 3, 3);
+  EXPECT_FLOATS(Sub, sub, C4, 4, 4);
+  EXPECT_FLOATS(Sub, sub, AC4, 4, 3);
 }
 
 TEST(Add, AddsZeroToTheAlphaOfFloatsInPlace) {

@@ -98,13 +98,13 @@ TEST(Divide, DividesTheSecondImageByTheFirst) {
     const auto fixedPoint = [=](int, uint16_t divisor, uint16_t dividend) {
       return fixedPointQuotient(dividend, divisor, scaleFactor);
     };
-    EXPECT_LAYOUTS(nuqiDiv_8u, RSfs, exact, exact, scaleFactor)
+    EXPECT_LAYOUTS(nuqiDiv_8u, RSfs, exact, exact, scaleFactor);
     EXPECT_LAYOUTS(nuqiDiv_16s, RSfs, exact, exact, scaleFactor)
     if (scaleFactor == INT_MAX) break;
-    EXPECT_LAYOUTS(nuqiDiv_16u, RSfs, exact, fixedPoint, scaleFactor)
+    EXPECT_LAYOUTS(nuqiDiv_16u, RSfs, exact, fixedPoint, scaleFactor);
   }
   const auto floats = [](int, float divisor, float dividend) { return dividend / divisor; };
-  EXPECT_LAYOUTS(nuqiDiv_32f, R, floats, floats)
+  EXPECT_LAYOUTS(nuqiDiv_32f, R, floats, floats);
 }
 
 TEST(Divide, DividesWithARoundingMode) {
@@ -113,9 +113,9 @@ TEST(Divide, DividesWithARoundingMode) {
       const auto exact = [=]<typename T>(int, T divisor, T dividend) {
         return quotient<T>(dividend, divisor, scaleFactor, mode);
       };
-      EXPECT_LAYOUTS(nuqiDiv_Round_8u, RSfs, exact, exact, mode, scaleFactor)
-      EXPECT_LAYOUTS(nuqiDiv_Round_16s, RSfs, exact, exact, mode, scaleFactor)
-      EXPECT_LAYOUTS(nuqiDiv_Round_16u, RSfs, exact, exact, mode, scaleFactor)
+      EXPECT_LAYOUTS(nuqiDiv_Round_8u, RSfs, exact, exact, mode, scaleFactor);
+      EXPECT_LAYOUTS(nuqiDiv_Round_16s, RSfs, exact, exact, mode, scaleFactor);
+      EXPECT_LAYOUTS(nuqiDiv_Round_16u, RSfs, exact, exact, mode, scaleFactor);
     }
   }
 }
@@ -271,12 +271,12 @@ TEST(Divide, DividesByConstants) {
     const auto fixedPoint = [=](uint16_t x, uint16_t value) {
       return fixedPointQuotient(x, value, scaleFactor);
     };
-    EXPECT_CONSTANT_LAYOUTS(nuqiDivC_8u, uint8_t, RSfs, exact, exact, scaleFactor)
-    EXPECT_CONSTANT_LAYOUTS(nuqiDivC_16s, int16_t, RSfs, factor, exact, scaleFactor)
-    EXPECT_CONSTANT_LAYOUTS(nuqiDivC_16u, uint16_t, RSfs, factor, fixedPoint, scaleFactor)
+    EXPECT_CONSTANT_LAYOUTS(nuqiDivC_8u, uint8_t, RSfs, exact, exact, scaleFactor);
+    EXPECT_CONSTANT_LAYOUTS(nuqiDivC_16s, int16_t, RSfs, factor, exact, scaleFactor);
+    EXPECT_CONSTANT_LAYOUTS(nuqiDivC_16u, uint16_t, RSfs, factor, fixedPoint, scaleFactor);
   }
   const auto floats = [](float x, float value) { return x * (1 / value); };
-  EXPECT_CONSTANT_LAYOUTS(nuqiDivC_32f, float, R, floats, floats)
+  EXPECT_CONSTANT_LAYOUTS(nuqiDivC_32f, float, R, floats, floats);
 }
 
 TEST(Divide, RoundsByTypeAndLayout) {

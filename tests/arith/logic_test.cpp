@@ -97,13 +97,13 @@ TEST(Shift, TakesAnyCount) {
   const auto right = [&](int c, int64_t a) { return a >> std::min(used[c], 40u); };
   for (const auto& counts : countsOfChannels) {
     used = counts;
-    EXPECT_SHIFTS(LShiftC, left, uint8_t, 8u)
-    EXPECT_SHIFTS(LShiftC, left, uint16_t, 16u)
-    EXPECT_SHIFTS(LShiftC, left, int32_t, 32s)
-    EXPECT_SHIFTS(RShiftC, right, uint8_t, 8u)
-    EXPECT_SHIFTS(RShiftC, right, uint16_t, 16u)
-    EXPECT_SHIFTS(RShiftC, right, int16_t, 16s)
-    EXPECT_SHIFTS(RShiftC, right, int32_t, 32s)
+    EXPECT_SHIFTS(LShiftC, left, uint8_t, 8u);
+    EXPECT_SHIFTS(LShiftC, left, uint16_t, 16u);
+    EXPECT_SHIFTS(LShiftC, left, int32_t, 32s);
+    EXPECT_SHIFTS(RShiftC, right, uint8_t, 8u);
+    EXPECT_SHIFTS(RShiftC, right, uint16_t, 16u);
+    EXPECT_SHIFTS(RShiftC, right, int16_t, 16s);
+    EXPECT_SHIFTS(RShiftC, right, int32_t, 32s);
   }
 }
 

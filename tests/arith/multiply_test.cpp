@@ -93,14 +93,20 @@ TEST(Mul, ScalesRoundsAndSaturates) {
     });                                                                                         \
   }
 
-TEST(Mul, MultipliesIntegersInAllLayouts){
-    EXPECT_SCALED(uint8_t, 8u, C1, 1, 1) EXPECT_SCALED(uint8_t, 8u, C3, 3, 3)
-        EXPECT_SCALED(uint8_t, 8u, C4, 4, 4) EXPECT_SCALED(uint8_t, 8u, AC4, 4, 3)
-            EXPECT_SCALED(uint16_t, 16u, C1, 1, 1) EXPECT_SCALED(uint16_t, 16u, C3, 3, 3)
-                EXPECT_SCALED(uint16_t, 16u, C4, 4, 4) EXPECT_SCALED(uint16_t, 16u, AC4, 4, 3)
-                    EXPECT_SCALED(int16_t, 16s, C1, 1, 1) EXPECT_SCALED(int16_t, 16s, C3, 3, 3)
-                        EXPECT_SCALED(int16_t, 16s, C4, 4, 4)
-                            EXPECT_SCALED(int16_t, 16s, AC4, 4, 3)}
+TEST(Mul, MultipliesIntegersInAllLayouts) {
+  EXPECT_SCALED(uint8_t, 8u, C1, 1, 1);
+  EXPECT_SCALED(uint8_t, 8u, C3, 3, 3);
+  EXPECT_SCALED(uint8_t, 8u, C4, 4, 4);
+  EXPECT_SCALED(uint8_t, 8u, AC4, 4, 3);
+  EXPECT_SCALED(uint16_t, 16u, C1, 1, 1);
+  EXPECT_SCALED(uint16_t, 16u, C3, 3, 3);
+  EXPECT_SCALED(uint16_t, 16u, C4, 4, 4);
+  EXPECT_SCALED(uint16_t, 16u, AC4, 4, 3);
+  EXPECT_SCALED(int16_t, 16s, C1, 1, 1);
+  EXPECT_SCALED(int16_t, 16s, C3, 3, 3);
+  EXPECT_SCALED(int16_t, 16s, C4, 4, 4);
+  EXPECT_SCALED(int16_t, 16s, AC4, 4, 3);
+}
 #define EXPECT_FLOATS(layout, channels, processed)                                              \
   {                                                                                             \
     const auto rule = [](int, float a, float b) { return a * b; };                              \
@@ -116,10 +122,10 @@ TEST(Mul, MultipliesIntegersInAllLayouts){
   }
 
 TEST(Mul, MultipliesFloatsInAllLayouts) {
-  EXPECT_FLOATS(C1, 1, 1)
-  EXPECT_FLOATS(C3, 3, 3)
-  EXPECT_FLOATS(C4, 4, 4)
-  EXPECT_FLOATS(AC4, 4, 3)
+  EXPECT_FLOATS(C1, 1, 1);
+  EXPECT_FLOATS(C3, 3, 3);
+  EXPECT_FLOATS(C4, 4, 4);
+  EXPECT_FLOATS(AC4, 4, 3);
 }
 
 // A signalling NaN as alpha, and what it is after a multiplication by 1.
@@ -188,16 +194,16 @@ TEST(Mul, ChecksItsArgumentsInOrder) {
   }
 
 TEST(MulC, MultipliesInAllTypesAndLayouts) {
-  EXPECT_SCALED_CONSTANTS(uint8_t, 8u)
-  EXPECT_SCALED_CONSTANTS(uint16_t, 16u)
+  EXPECT_SCALED_CONSTANTS(uint8_t, 8u);
+  EXPECT_SCALED_CONSTANTS(uint16_t, 16u);
   EXPECT_SCALED_CONSTANTS(int16_t, 16s)
 
   const float value[4] = {0.1f, 1, -0.0f, 1e30f};
   const auto rule = [&](int c, float a) { return a * value[c]; };
-  EXPECT_CONSTANTS(float, 32f, C1, 1, 1, value[0], )
-  EXPECT_CONSTANTS(float, 32f, C3, 3, 3, value, )
-  EXPECT_CONSTANTS(float, 32f, C4, 4, 4, value, )
-  EXPECT_CONSTANTS(float, 32f, AC4, 4, 3, value, )
+  EXPECT_CONSTANTS(float, 32f, C1, 1, 1, value[0], );
+  EXPECT_CONSTANTS(float, 32f, C3, 3, 3, value, );
+  EXPECT_CONSTANTS(float, 32f, C4, 4, 4, value, );
+  EXPECT_CONSTANTS(float, 32f, AC4, 4, 3, value, );
 }
 
 TEST(MulC, TouchesNoMoreThanItNeeds) {
@@ -286,9 +292,10 @@ TEST(MulScale, DividesByTheLargestValue) {
     EXPECT_NORMALISED(T, type, AC4, 4, 3, value)   \
   }
 
-TEST(MulScale, MultipliesInAllLayouts){// Steps must be positive here.
-                                       EXPECT_NORMALISED_TYPE(uint8_t, 8u)
-                                           EXPECT_NORMALISED_TYPE(uint16_t, 16u)}
+TEST(MulScale, MultipliesInAllLayouts) {  // Steps must be positive here.
+  EXPECT_NORMALISED_TYPE(uint8_t, 8u);
+  EXPECT_NORMALISED_TYPE(uint16_t, 16u);
+}
 
 TEST(MulScale, ChecksItsArgumentsInOrder) {
   const uint8_t a[4] = {1, 2, 3, 4};
@@ -373,10 +380,10 @@ TEST(MulC64f, MultipliesInEveryPrecisionAndRounding) {
   const double value[4] = {2.4999999999, -0.5, 1.0 / 3, 1.5};
   for (NuqHint hint : {nuqHintNone, nuqHintAccurate}) {
     for (NuqRoundMode roundMode : {0, 1, 2, 7}) {
-      EXPECT_DOUBLES_TYPE(uint8_t, 8u)
-      EXPECT_DOUBLES_TYPE(uint16_t, 16u)
-      EXPECT_DOUBLES_TYPE(int16_t, 16s)
-      EXPECT_DOUBLES_TYPE(float, 32f)
+      EXPECT_DOUBLES_TYPE(uint8_t, 8u);
+      EXPECT_DOUBLES_TYPE(uint16_t, 16u);
+      EXPECT_DOUBLES_TYPE(int16_t, 16s);
+      EXPECT_DOUBLES_TYPE(float, 32f);
     }
   }
 }

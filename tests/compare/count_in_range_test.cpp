@@ -36,9 +36,9 @@ void expectCounts(int channels, int counted, const T* lower, const T* upper,
 TEST(CountInRange, CountsBytes) {
   const uint8_t lower[3] = {0, 100, 127}, upper[3] = {126, 255, 127};
   const std::vector<uint8_t> elements;
-  EXPECT_COUNTS(8u, C1, 1, 1, [0])
-  EXPECT_COUNTS(8u, C3, 3, 3, )
-  EXPECT_COUNTS(8u, AC4, 4, 3, )
+  EXPECT_COUNTS(8u, C1, 1, 1, [0]);
+  EXPECT_COUNTS(8u, C3, 3, 3, );
+  EXPECT_COUNTS(8u, AC4, 4, 3, );
 }
 
 TEST(CountInRange, CountsFloats) {
@@ -48,9 +48,9 @@ TEST(CountInRange, CountsFloats) {
   const float ranges[][3] = {{0, -infinity, nan}, {0, infinity, 1}, {-1, 0, 1}, {2, nan, infinity}};
   for (int i = 0; i < 4; i += 2) {
     const float *const lower = ranges[i], *const upper = ranges[i + 1];
-    EXPECT_COUNTS(32f, C1, 1, 1, [0])
-    EXPECT_COUNTS(32f, C3, 3, 3, )
-    EXPECT_COUNTS(32f, AC4, 4, 3, )
+    EXPECT_COUNTS(32f, C1, 1, 1, [0]);
+    EXPECT_COUNTS(32f, C3, 3, 3, );
+    EXPECT_COUNTS(32f, AC4, 4, 3, );
   }
 }
 

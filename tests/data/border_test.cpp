@@ -136,21 +136,34 @@ void expectBorder(Kind kind, int channels, int processed, const T* value, bool i
   EXPECT_FORMS(Mirror, T, type, C3, 3, 3) \
   EXPECT_FORMS(Mirror, T, type, C4, 4, 4)
 
-TEST(Border, IsConstant){
-    EXPECT_CONST(uint8_t, 8u, 1, 200, 3, 4) EXPECT_CONST(uint16_t, 16u, 1, 60000, 3, 4)
-        EXPECT_CONST(int16_t, 16s, -1, 2, -32768, 4) EXPECT_CONST(int32_t, 32s, -1, 2, INT32_MIN, 4)
-            EXPECT_CONST(float, 32f, std::bit_cast<float>(0xFFA00001), -0.0f, 3, 4)}
+TEST(Border, IsConstant) {
+  EXPECT_CONST(uint8_t, 8u, 1, 200, 3, 4);
+  EXPECT_CONST(uint16_t, 16u, 1, 60000, 3, 4);
+  EXPECT_CONST(int16_t, 16s, -1, 2, -32768, 4);
+  EXPECT_CONST(int32_t, 32s, -1, 2, INT32_MIN, 4);
+  EXPECT_CONST(float, 32f, std::bit_cast<float>(0xFFA00001), -0.0f, 3, 4);
+}
 
-TEST(Border, RepeatsTheNearestPixel){
-    EXPECT_REPLICATE(uint8_t, 8u) EXPECT_REPLICATE(uint16_t, 16u) EXPECT_REPLICATE(int16_t, 16s)
-        EXPECT_REPLICATE(int32_t, 32s) EXPECT_REPLICATE(float, 32f)}
+TEST(Border, RepeatsTheNearestPixel) {
+  EXPECT_REPLICATE(uint8_t, 8u);
+  EXPECT_REPLICATE(uint16_t, 16u);
+  EXPECT_REPLICATE(int16_t, 16s);
+  EXPECT_REPLICATE(int32_t, 32s);
+  EXPECT_REPLICATE(float, 32f);
+}
 
-TEST(Border, MirrorsTheRegion){EXPECT_MIRROR(uint8_t, 8u) EXPECT_MIRROR(uint16_t, 16u)
-                                   EXPECT_MIRROR(int16_t, 16s) EXPECT_MIRROR(int32_t, 32s)
-                                       EXPECT_MIRROR(float, 32f)}
+TEST(Border, MirrorsTheRegion) {
+  EXPECT_MIRROR(uint8_t, 8u);
+  EXPECT_MIRROR(uint16_t, 16u);
+  EXPECT_MIRROR(int16_t, 16s);
+  EXPECT_MIRROR(int32_t, 32s);
+  EXPECT_MIRROR(float, 32f);
+}
 
-TEST(Border, WrapsAround){EXPECT_FORMS(Wrap, int32_t, 32s, C1, 1, 1)
-                              EXPECT_FORMS(Wrap, float, 32f, C1, 1, 1)}
+TEST(Border, WrapsAround) {
+  EXPECT_FORMS(Wrap, int32_t, 32s, C1, 1, 1);
+  EXPECT_FORMS(Wrap, float, 32f, C1, 1, 1);
+}
 
 TEST(Border, IsMadeAroundTheDestinationWhenItIsTheSource) {
   int32_t image[12] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};

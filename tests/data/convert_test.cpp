@@ -160,17 +160,17 @@ std::vector<T> integersAroundPowersOfTwo() {
 TEST(Convert, ScalesAndRoundsIntegers) {
   const int scaleFactors[] = {INT_MIN, -32, -31, -16, -15, -7, -6, -1, 0,  1,  2,      7,
                               8,       9,   15,  16,  17,  18, 31, 32, 33, 34, INT_MAX};
-  EXPECT_INTEGERS_SCALED(8u8s, uint8_t, int8_t, 9)
-  EXPECT_INTEGERS_SCALED(16u8s, uint16_t, int8_t, 16)
-  EXPECT_INTEGERS_SCALED(16u16s, uint16_t, int16_t, 17)
-  EXPECT_INTEGERS_SCALED(16s8s, int16_t, int8_t, 18)
-  EXPECT_INTEGERS_SCALED(32u8u, uint32_t, uint8_t, 16)
-  EXPECT_INTEGERS_SCALED(32u8s, uint32_t, int8_t, 16)
-  EXPECT_INTEGERS_SCALED(32u16u, uint32_t, uint16_t, 34)
-  EXPECT_INTEGERS_SCALED(32u16s, uint32_t, int16_t, 32)
-  EXPECT_INTEGERS_SCALED(32u32s, uint32_t, int32_t, 33)
-  EXPECT_INTEGERS_SCALED(32s16u, int32_t, uint16_t, 32)
-  EXPECT_INTEGERS_SCALED(32s16s, int32_t, int16_t, 32)
+  EXPECT_INTEGERS_SCALED(8u8s, uint8_t, int8_t, 9);
+  EXPECT_INTEGERS_SCALED(16u8s, uint16_t, int8_t, 16);
+  EXPECT_INTEGERS_SCALED(16u16s, uint16_t, int16_t, 17);
+  EXPECT_INTEGERS_SCALED(16s8s, int16_t, int8_t, 18);
+  EXPECT_INTEGERS_SCALED(32u8u, uint32_t, uint8_t, 16);
+  EXPECT_INTEGERS_SCALED(32u8s, uint32_t, int8_t, 16);
+  EXPECT_INTEGERS_SCALED(32u16u, uint32_t, uint16_t, 34);
+  EXPECT_INTEGERS_SCALED(32u16s, uint32_t, int16_t, 32);
+  EXPECT_INTEGERS_SCALED(32u32s, uint32_t, int32_t, 33);
+  EXPECT_INTEGERS_SCALED(32s16u, int32_t, uint16_t, 32);
+  EXPECT_INTEGERS_SCALED(32s16s, int32_t, int16_t, 32);
 }
 
 const std::vector<float> floats = {
@@ -218,10 +218,10 @@ TEST(Convert, RoundsFloats) {
 
 TEST(Convert, ScalesFloats) {
   const int scaleFactors[] = {-127, -3, 0, 1, 3, 126, INT_MAX};
-  EXPECT_NUMBERS_SCALED(32f8u, float, uint8_t, floats, max)
-  EXPECT_NUMBERS_SCALED(32f8s, float, int8_t, floats, max)
-  EXPECT_NUMBERS_SCALED(32f16u, float, uint16_t, floats, min)
-  EXPECT_NUMBERS_SCALED(32f16s, float, int16_t, floats, min)
+  EXPECT_NUMBERS_SCALED(32f8u, float, uint8_t, floats, max);
+  EXPECT_NUMBERS_SCALED(32f8s, float, int8_t, floats, max);
+  EXPECT_NUMBERS_SCALED(32f16u, float, uint16_t, floats, min);
+  EXPECT_NUMBERS_SCALED(32f16s, float, int16_t, floats, min);
 }
 
 TEST(Convert, ScalesFloatsTo32Bits) {
@@ -254,9 +254,9 @@ TEST(Convert, ScalesDoubles) {
   doubles.insert(doubles.end(),
                  {0.49999999999999994, 2.4999999999999996, 1e300, -1e300, 0x1p-1074});
   const int scaleFactors[] = {-1000, -3, 0, 1, 3, 1000};
-  EXPECT_NUMBERS_SCALED(64f8u, double, uint8_t, doubles, max)
-  EXPECT_NUMBERS_SCALED(64f8s, double, int8_t, doubles, max)
-  EXPECT_NUMBERS_SCALED(64f16u, double, uint16_t, doubles, max)
+  EXPECT_NUMBERS_SCALED(64f8u, double, uint8_t, doubles, max);
+  EXPECT_NUMBERS_SCALED(64f8s, double, int8_t, doubles, max);
+  EXPECT_NUMBERS_SCALED(64f16u, double, uint16_t, doubles, max);
   EXPECT_NUMBERS_SCALED(64f16s, double, int16_t, doubles, max)
 
   // Scale factors end at -1008 and 1022.

@@ -65,8 +65,8 @@ void expectMoves(const char* name, int sourceChannels, std::vector<int> from, Ca
   MOVES_CHANNEL(T, type, C1C4R, 1, 0, 3, {-1, -1, -1, 0})
 
 TEST(Copy, MovesChannels) {
-  ALL_MOVES(uint8_t, 8u)
-  ALL_MOVES(uint16_t, 16u)
+  ALL_MOVES(uint8_t, 8u);
+  ALL_MOVES(uint16_t, 16u);
   ALL_MOVES(float, 32f)
   expectMoves<uint8_t>("nuqiDup C3", 1, {0, 0, 0}, [](auto& src, auto& dst) {
     return nuqiDup_8u_C1C3R(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size());
@@ -156,7 +156,9 @@ void expectMasked(const char* name, int channels, int processed, Copy copy, Set 
   expectMasked<T>(#type " AC4", 4, 3, nuqiCopy_##type##_AC4MR, nuqiSet_##type##_AC4MR);
 
 TEST(Copy, CopiesAndFillsUnderAMask) {
-  MASKED(uint8_t, 8u) MASKED(int16_t, 16s) MASKED(float, 32f)
+  MASKED(uint8_t, 8u);
+  MASKED(int16_t, 16s);
+  MASKED(float, 32f);
 }
 
 // Another thread may be writing the other pixels, so they must not even be stored back: here they
@@ -212,8 +214,12 @@ TEST(Copy, WritesOnlySelectedWidePixelsAndColours) {
     FILLS(T, type, C4CR, 4, 1, value[0])          \
   }
 
-TEST(Set, FillsEveryLayout){ALL_FILLS(uint8_t, 8u) ALL_FILLS(int16_t, 16s) ALL_FILLS(float, 32f)
-                                ALL_FILLS(int32_t, 32s)}
+TEST(Set, FillsEveryLayout) {
+  ALL_FILLS(uint8_t, 8u);
+  ALL_FILLS(int16_t, 16s);
+  ALL_FILLS(float, 32f);
+  ALL_FILLS(int32_t, 32s);
+}
 
 TEST(Copy, WritesLargeImagesPastTheCache) {
   cacheBytes = 0x100000;

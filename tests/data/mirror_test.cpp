@@ -46,9 +46,9 @@ void expectMirrored(const char* name, int channels, int processed, Copying copyi
   MIRRORED(T, type, AC4, 4, 3)
 
 TEST(Mirror, ReversesRowsAndColumns) {
-  TYPE(uint8_t, 8u)
-  TYPE(uint16_t, 16u)
-  TYPE(float, 32f)
+  TYPE(uint8_t, 8u);
+  TYPE(uint16_t, 16u);
+  TYPE(float, 32f);
 }
 
 template <typename T, typename Mirror>

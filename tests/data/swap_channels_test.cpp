@@ -53,7 +53,11 @@ void expectSwapped(const char* name, int sourceChannels, int destinationChannels
     return nuqiSwapChannels_##type##_C3C4R(arguments..., T(77));                \
   });
 
-TEST(SwapChannels, TakesEveryOrder){TYPE(uint8_t, 8u) TYPE(uint16_t, 16u) TYPE(float, 32f)}
+TEST(SwapChannels, TakesEveryOrder) {
+  TYPE(uint8_t, 8u);
+  TYPE(uint16_t, 16u);
+  TYPE(float, 32f);
+}
 
 TEST(SwapChannels, WorksInPlace) {
   for (const Geometry& geometry : geometries({1, 5, 16, 17, 31, 40, 100})) {

@@ -30,11 +30,17 @@ void expectTransposed(const char* name, int channels, Copying copying, InPlace i
   expectTransposed<T>(#type " " #layout, channels, nuqiTranspose_##type##_##layout##R, \
                       nuqiTranspose_##type##_##layout##IR);
 
-TEST(Transpose, ExchangesRowsAndColumns){
-    TRANSPOSED(uint8_t, 8u, C1, 1) TRANSPOSED(uint8_t, 8u, C3, 3) TRANSPOSED(uint8_t, 8u, C4, 4)
-        TRANSPOSED(uint16_t, 16u, C1, 1) TRANSPOSED(uint16_t, 16u, C3, 3)
-            TRANSPOSED(int16_t, 16s, C4, 4) TRANSPOSED(float, 32f, C1, 1)
-                TRANSPOSED(float, 32f, C3, 3) TRANSPOSED(int32_t, 32s, C4, 4)}
+TEST(Transpose, ExchangesRowsAndColumns) {
+  TRANSPOSED(uint8_t, 8u, C1, 1);
+  TRANSPOSED(uint8_t, 8u, C3, 3);
+  TRANSPOSED(uint8_t, 8u, C4, 4);
+  TRANSPOSED(uint16_t, 16u, C1, 1);
+  TRANSPOSED(uint16_t, 16u, C3, 3);
+  TRANSPOSED(int16_t, 16s, C4, 4);
+  TRANSPOSED(float, 32f, C1, 1);
+  TRANSPOSED(float, 32f, C3, 3);
+  TRANSPOSED(int32_t, 32s, C4, 4);
+}
 
 TEST(Transpose, ChecksItsArguments) {
   uint8_t a[16] = {1, 2, 3, 4}, b[16] = {};

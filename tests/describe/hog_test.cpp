@@ -175,8 +175,12 @@ NuqStatus callWith(Function function, const Source& src, NuqSize size, Value val
                   buffer);
 }
 
-TEST(Hog, DescribesWindows){EXPECT_DESCRIPTORS(8u32f, uint8_t) EXPECT_DESCRIPTORS(16u32f, uint16_t)
-                                EXPECT_DESCRIPTORS(16s32f, int16_t) EXPECT_DESCRIPTORS(32f, float)}
+TEST(Hog, DescribesWindows) {
+  EXPECT_DESCRIPTORS(8u32f, uint8_t);
+  EXPECT_DESCRIPTORS(16u32f, uint16_t);
+  EXPECT_DESCRIPTORS(16s32f, int16_t);
+  EXPECT_DESCRIPTORS(32f, float);
+}
 
 // Without a list there is one window. Constant images have no directions.
 TEST(Hog, DescribesAConstantImageByZeros) {

@@ -105,13 +105,14 @@ void expectMeans(NuqDataType type, Call call) {
         filter.spec->data(), filter.buffer->data());                                              \
   });
 
-TEST(Bilateral, WeightsTheDiscByDistanceAndValue){
-    EXPECT_FORM(8u, uint8_t, 1, PlainFilter, , dst.size())
-        EXPECT_FORM(8u, uint8_t, 3, PlainFilter, , dst.size())
-            EXPECT_FORM(32f, float, 1, PlainFilter, , dst.size())
-                EXPECT_FORM(32f, float, 3, PlainFilter, , dst.size())
-                    EXPECT_FORM(8u, uint8_t, 1, LongFilter, _L, &sizeL)
-                        EXPECT_FORM(8u, uint8_t, 3, LongFilter, _L, &sizeL)}
+TEST(Bilateral, WeightsTheDiscByDistanceAndValue) {
+  EXPECT_FORM(8u, uint8_t, 1, PlainFilter, , dst.size());
+  EXPECT_FORM(8u, uint8_t, 3, PlainFilter, , dst.size());
+  EXPECT_FORM(32f, float, 1, PlainFilter, , dst.size());
+  EXPECT_FORM(32f, float, 3, PlainFilter, , dst.size());
+  EXPECT_FORM(8u, uint8_t, 1, LongFilter, _L, &sizeL);
+  EXPECT_FORM(8u, uint8_t, 3, LongFilter, _L, &sizeL);
+}
 
 // Every mean of this chessboard is a whole number and a half, as the four neighbours together weigh
 // as much as the centre.

@@ -80,8 +80,11 @@ void expectMeans(const std::string& name, NuqDataType type, int channels, int pr
   EXPECT_FORM(code, T, C4, 4, 4) \
   EXPECT_FORM(code, T, AC4, 4, 3)
 
-TEST(Box, IntegersHaveExactMeans){EXPECT_TYPE(8u, uint8_t) EXPECT_TYPE(16u, uint16_t)
-                                      EXPECT_TYPE(16s, int16_t)}
+TEST(Box, IntegersHaveExactMeans) {
+  EXPECT_TYPE(8u, uint8_t);
+  EXPECT_TYPE(16u, uint16_t);
+  EXPECT_TYPE(16s, int16_t);
+}
 #define BOX(code, layout, channels)                                                           \
   [&](auto& src, auto& dst, NuqSize mask) {                                                   \
     ExactBuffer buffer(bufferSize(dst.size(), mask, nuqDataType##code, channels));            \
@@ -200,11 +203,16 @@ void expectSameInPlace(int channels, int processed, Call call) {
                                                         src.type(), src.value(), buffer.data());  \
       });
 
-TEST(Box, IsTheSameInPlace){
-    EXPECT_IN_PLACE(8u, uint8_t, C1, 1, 1) EXPECT_IN_PLACE(8u, uint8_t, AC4, 4, 3)
-        EXPECT_IN_PLACE(16u, uint16_t, C1, 1, 1) EXPECT_IN_PLACE(16s, int16_t, C3, 3, 3)
-            EXPECT_IN_PLACE(16u, uint16_t, AC4, 4, 3) EXPECT_IN_PLACE(32f, float, C1, 1, 1)
-                EXPECT_IN_PLACE(32f, float, C3, 3, 3) EXPECT_IN_PLACE(32f, float, AC4, 4, 3)}
+TEST(Box, IsTheSameInPlace) {
+  EXPECT_IN_PLACE(8u, uint8_t, C1, 1, 1);
+  EXPECT_IN_PLACE(8u, uint8_t, AC4, 4, 3);
+  EXPECT_IN_PLACE(16u, uint16_t, C1, 1, 1);
+  EXPECT_IN_PLACE(16s, int16_t, C3, 3, 3);
+  EXPECT_IN_PLACE(16u, uint16_t, AC4, 4, 3);
+  EXPECT_IN_PLACE(32f, float, C1, 1, 1);
+  EXPECT_IN_PLACE(32f, float, C3, 3, 3);
+  EXPECT_IN_PLACE(32f, float, AC4, 4, 3);
+}
 
 // An infinity or a large value beside them must not show in any other window.
 TEST(Box, FourChannelsUnder3x3SumEachWindowAfresh) {

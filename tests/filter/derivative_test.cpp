@@ -52,28 +52,28 @@ TEST(Derivative, OfIntegersIsExact) {
   const Taps smooth = {1, 2, 1}, falls = {1, 0, -1}, rises = {-1, 0, 1}, bends = {1, -2, 1};
   const Taps smooth5 = {1, 4, 6, 4, 1}, falls5 = {1, 2, 0, -2, -1}, rises5 = {-1, -2, 0, 2, 1};
   const Taps bends5 = {1, 0, -2, 0, 1}, flat = {1, 1, 1}, scharr = {3, 10, 3};
-  EXPECT_PRODUCT(SobelHoriz, 8u16s, uint8_t, smooth, rises)
-  EXPECT_PRODUCT(SobelHoriz, 8u16s, uint8_t, smooth5, rises5)
-  EXPECT_PRODUCT(SobelHoriz, 16s, int16_t, smooth, rises)
-  EXPECT_PRODUCT(SobelHoriz, 16s, int16_t, smooth5, rises5)
-  EXPECT_PRODUCT(SobelVert, 8u16s, uint8_t, falls, smooth)
-  EXPECT_PRODUCT(SobelVert, 8u16s, uint8_t, falls5, smooth5)
-  EXPECT_PRODUCT(SobelVert, 16s, int16_t, falls, smooth)
-  EXPECT_PRODUCT(SobelVert, 16s, int16_t, falls5, smooth5)
-  EXPECT_PRODUCT(SobelNegVert, 8u16s, uint8_t, rises, smooth)
-  EXPECT_PRODUCT(SobelNegVert, 8u16s, uint8_t, rises5, smooth5)
-  EXPECT_PRODUCT(SobelHorizSecond, 8u16s, uint8_t, smooth, bends)
-  EXPECT_PRODUCT(SobelHorizSecond, 8u16s, uint8_t, smooth5, bends5)
-  EXPECT_PRODUCT(SobelVertSecond, 8u16s, uint8_t, bends, smooth)
-  EXPECT_PRODUCT(SobelVertSecond, 8u16s, uint8_t, bends5, smooth5)
-  EXPECT_PRODUCT(PrewittHoriz, 8u16s, uint8_t, flat, rises)
-  EXPECT_PRODUCT(PrewittHoriz, 16s, int16_t, flat, rises)
-  EXPECT_PRODUCT(PrewittVert, 8u16s, uint8_t, falls, flat)
-  EXPECT_PRODUCT(PrewittVert, 16s, int16_t, falls, flat)
-  EXPECT_PRODUCT(ScharrHorizMask, 8u16s, uint8_t, scharr, rises)
-  EXPECT_PRODUCT(ScharrHorizMask, 16s, int16_t, scharr, rises)
-  EXPECT_PRODUCT(ScharrVertMask, 8u16s, uint8_t, rises, scharr)
-  EXPECT_PRODUCT(ScharrVertMask, 16s, int16_t, rises, scharr)
+  EXPECT_PRODUCT(SobelHoriz, 8u16s, uint8_t, smooth, rises);
+  EXPECT_PRODUCT(SobelHoriz, 8u16s, uint8_t, smooth5, rises5);
+  EXPECT_PRODUCT(SobelHoriz, 16s, int16_t, smooth, rises);
+  EXPECT_PRODUCT(SobelHoriz, 16s, int16_t, smooth5, rises5);
+  EXPECT_PRODUCT(SobelVert, 8u16s, uint8_t, falls, smooth);
+  EXPECT_PRODUCT(SobelVert, 8u16s, uint8_t, falls5, smooth5);
+  EXPECT_PRODUCT(SobelVert, 16s, int16_t, falls, smooth);
+  EXPECT_PRODUCT(SobelVert, 16s, int16_t, falls5, smooth5);
+  EXPECT_PRODUCT(SobelNegVert, 8u16s, uint8_t, rises, smooth);
+  EXPECT_PRODUCT(SobelNegVert, 8u16s, uint8_t, rises5, smooth5);
+  EXPECT_PRODUCT(SobelHorizSecond, 8u16s, uint8_t, smooth, bends);
+  EXPECT_PRODUCT(SobelHorizSecond, 8u16s, uint8_t, smooth5, bends5);
+  EXPECT_PRODUCT(SobelVertSecond, 8u16s, uint8_t, bends, smooth);
+  EXPECT_PRODUCT(SobelVertSecond, 8u16s, uint8_t, bends5, smooth5);
+  EXPECT_PRODUCT(PrewittHoriz, 8u16s, uint8_t, flat, rises);
+  EXPECT_PRODUCT(PrewittHoriz, 16s, int16_t, flat, rises);
+  EXPECT_PRODUCT(PrewittVert, 8u16s, uint8_t, falls, flat);
+  EXPECT_PRODUCT(PrewittVert, 16s, int16_t, falls, flat);
+  EXPECT_PRODUCT(ScharrHorizMask, 8u16s, uint8_t, scharr, rises);
+  EXPECT_PRODUCT(ScharrHorizMask, 16s, int16_t, scharr, rises);
+  EXPECT_PRODUCT(ScharrVertMask, 8u16s, uint8_t, rises, scharr);
+  EXPECT_PRODUCT(ScharrVertMask, 16s, int16_t, rises, scharr);
 }
 
 // ---- Floats: the order of every sum -------------------------------------------------------------
@@ -474,13 +474,14 @@ void expectDiagonal(const char* name, bool isUp, Call call) {
                                                         src.type(), src.value()[0], &buffer);   \
   });
 
-TEST(Roberts,
-     SubtractsADiagonalNeighbour){EXPECT_DIAGONAL(Down, false, 8u16s, uint8_t, int16_t)
-                                      EXPECT_DIAGONAL(Down, false, 16s, int16_t, int16_t)
-                                          EXPECT_DIAGONAL(Down, false, 32f, float, float)
-                                              EXPECT_DIAGONAL(Up, true, 8u16s, uint8_t, int16_t)
-                                                  EXPECT_DIAGONAL(Up, true, 16s, int16_t, int16_t)
-                                                      EXPECT_DIAGONAL(Up, true, 32f, float, float)}
+TEST(Roberts, SubtractsADiagonalNeighbour) {
+  EXPECT_DIAGONAL(Down, false, 8u16s, uint8_t, int16_t);
+  EXPECT_DIAGONAL(Down, false, 16s, int16_t, int16_t);
+  EXPECT_DIAGONAL(Down, false, 32f, float, float);
+  EXPECT_DIAGONAL(Up, true, 8u16s, uint8_t, int16_t);
+  EXPECT_DIAGONAL(Up, true, 16s, int16_t, int16_t);
+  EXPECT_DIAGONAL(Up, true, 32f, float, float);
+}
 
 TEST(Roberts, WorksInPlace) {
   for (int width : {1, 2, 17, 6142, 16000}) {

@@ -58,10 +58,14 @@ void expectExtremes(const char* name, NuqDataType type, Call call) {
   EXPECT_FORM(name, isLargest, code, T, C4, 4, 4, src.value())    \
   EXPECT_FORM(name, isLargest, code, T, AC4, 4, 3, src.value())
 
-TEST(Extremum, IsFoundUnderEveryMask){
-    EXPECT_TYPE(Max, true, 8u, uint8_t) EXPECT_TYPE(Min, false, 8u, uint8_t)
-        EXPECT_TYPE(Max, true, 16u, uint16_t) EXPECT_TYPE(Min, false, 16s, int16_t)
-            EXPECT_TYPE(Max, true, 32f, float) EXPECT_TYPE(Min, false, 32f, float)}
+TEST(Extremum, IsFoundUnderEveryMask) {
+  EXPECT_TYPE(Max, true, 8u, uint8_t);
+  EXPECT_TYPE(Min, false, 8u, uint8_t);
+  EXPECT_TYPE(Max, true, 16u, uint16_t);
+  EXPECT_TYPE(Min, false, 16s, int16_t);
+  EXPECT_TYPE(Max, true, 32f, float);
+  EXPECT_TYPE(Min, false, 32f, float);
+}
 
 // The order of floats under a mask is that of the places in a ring of rows, which begins afresh in
 // every part of the region: the edges of the mask's reach and the inside.

@@ -207,9 +207,12 @@ void expectGradients(const char* name, Operator op, int side, NuqDataType type, 
   EXPECT_TYPE(name, 16u32f, uint16_t, float, side) \
   EXPECT_TYPE(name, 32f, float, float, side)
 
-TEST(GradientVector,
-     HasItsDerivativesLengthAndAngle){EXPECT_OPERATOR(Prewitt, 3) EXPECT_OPERATOR(Scharr, 3)
-                                          EXPECT_OPERATOR(Sobel, 3) EXPECT_OPERATOR(Sobel, 5)}
+TEST(GradientVector, HasItsDerivativesLengthAndAngle) {
+  EXPECT_OPERATOR(Prewitt, 3);
+  EXPECT_OPERATOR(Scharr, 3);
+  EXPECT_OPERATOR(Sobel, 3);
+  EXPECT_OPERATOR(Sobel, 5);
+}
 
 TEST(GradientVector, TakesTheFirstOfEquallyLongChannels) {
   // One channel falls as much as the next one grows; the third one does less.

@@ -87,8 +87,11 @@ void expectWeighted(const char* name, Kind kind, int side, Call call) {
   EXPECT_TYPE(name, 8u, uint8_t, side) EXPECT_TYPE(name, 16s, int16_t, side)
 
 TEST(Laplace, OfIntegersIsExactAndSaturated) {
-  EXPECT_SIDE(Laplace, 3)
-  EXPECT_SIDE(Laplace, 5) EXPECT_SIDE(Hipass, 3) EXPECT_SIDE(Hipass, 5) EXPECT_SIDE(Sharpen, 3)
+  EXPECT_SIDE(Laplace, 3);
+  EXPECT_SIDE(Laplace, 5);
+  EXPECT_SIDE(Hipass, 3);
+  EXPECT_SIDE(Hipass, 5);
+  EXPECT_SIDE(Sharpen, 3);
 }
 
 // ---- Floats: orders that depend on the place in a part of the region ----------------------------
@@ -214,9 +217,13 @@ void expectFloats(const char* name, Kind kind, int side, Call call) {
 #define expectWeighted expectFloats
 #define EXPECT_SIDE(name, side) EXPECT_TYPE(name, 32f, float, side)
 
-TEST(Laplace, OfFloatsAddsUpInItsOrder){EXPECT_SIDE(Laplace, 3) EXPECT_SIDE(Laplace, 5)
-                                            EXPECT_SIDE(Hipass, 3) EXPECT_SIDE(Hipass, 5)
-                                                EXPECT_SIDE(Sharpen, 3)}
+TEST(Laplace, OfFloatsAddsUpInItsOrder) {
+  EXPECT_SIDE(Laplace, 3);
+  EXPECT_SIDE(Laplace, 5);
+  EXPECT_SIDE(Hipass, 3);
+  EXPECT_SIDE(Hipass, 5);
+  EXPECT_SIDE(Sharpen, 3);
+}
 
 // ---- Arguments ----------------------------------------------------------------------------------
 

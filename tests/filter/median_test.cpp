@@ -70,10 +70,10 @@ void expectMedians(const char* name, NuqDataType type, Call call) {
   EXPECT_FORM(code, T, AC4, 4, 3, src.value())
 
 TEST(Median, IsTheMiddleOfTheValuesUnderTheMask) {
-  EXPECT_TYPE(8u, uint8_t)
-  EXPECT_TYPE(16u, uint16_t)
-  EXPECT_TYPE(16s, int16_t)
-  EXPECT_FORM(32f, float, C1, 1, 1, src.value()[0])
+  EXPECT_TYPE(8u, uint8_t);
+  EXPECT_TYPE(16u, uint16_t);
+  EXPECT_TYPE(16s, int16_t);
+  EXPECT_FORM(32f, float, C1, 1, 1, src.value()[0]);
 }
 
 template <typename T, typename Call>

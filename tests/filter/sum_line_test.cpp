@@ -56,13 +56,17 @@ void expectSums(Call call) {
   expectSums<T, 3, isRow>(nuqiSumWindow##name##_##code##32f_C3R); \
   expectSums<T, 4, isRow>(nuqiSumWindow##name##_##code##32f_C4R);
 
-TEST(SumLine, RunsAlongRows){EXPECT_FORMS(Row, true, 8u, uint8_t)
-                                 EXPECT_FORMS(Row, true, 16u, uint16_t)
-                                     EXPECT_FORMS(Row, true, 16s, int16_t)}
+TEST(SumLine, RunsAlongRows) {
+  EXPECT_FORMS(Row, true, 8u, uint8_t);
+  EXPECT_FORMS(Row, true, 16u, uint16_t);
+  EXPECT_FORMS(Row, true, 16s, int16_t);
+}
 
-TEST(SumLine, RunsDownColumns){EXPECT_FORMS(Column, false, 8u, uint8_t)
-                                   EXPECT_FORMS(Column, false, 16u, uint16_t)
-                                       EXPECT_FORMS(Column, false, 16s, int16_t)}
+TEST(SumLine, RunsDownColumns) {
+  EXPECT_FORMS(Column, false, 8u, uint8_t);
+  EXPECT_FORMS(Column, false, 16u, uint16_t);
+  EXPECT_FORMS(Column, false, 16s, int16_t);
+}
 
 TEST(SumLine, BrightSumsDontOverflow) {
   const int size = 40000;

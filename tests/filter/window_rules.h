@@ -8,7 +8,6 @@
 #include <string>
 #include <vector>
 
-#include "filter/mask.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/neighbourhood.h"
 

@@ -117,9 +117,12 @@ void expectUniform(int channels, int noisy, const char* name, Add add) {
   EXPECT_NOISE(T, type, C4, 4, 4)            \
   EXPECT_NOISE(T, type, AC4, 4, 3)
 
-TEST(Noise, IsAddedInAllTypesAndLayouts){
-    EXPECT_NOISE_IN_ALL_LAYOUTS(uint8_t, 8u) EXPECT_NOISE_IN_ALL_LAYOUTS(uint16_t, 16u)
-        EXPECT_NOISE_IN_ALL_LAYOUTS(int16_t, 16s) EXPECT_NOISE_IN_ALL_LAYOUTS(float, 32f)}
+TEST(Noise, IsAddedInAllTypesAndLayouts) {
+  EXPECT_NOISE_IN_ALL_LAYOUTS(uint8_t, 8u);
+  EXPECT_NOISE_IN_ALL_LAYOUTS(uint16_t, 16u);
+  EXPECT_NOISE_IN_ALL_LAYOUTS(int16_t, 16s);
+  EXPECT_NOISE_IN_ALL_LAYOUTS(float, 32f);
+}
 
 TEST(Noise, IsTheSameForASeedForever) {
   uint8_t gaussian[4] = {}, row[4] = {}, column[4] = {};

@@ -53,11 +53,12 @@ void expectRings(int channels, int drawn, const char* name, Range range, Draw dr
   EXPECT_RINGS(T, type, C4, 4, 4, __VA_ARGS__)    \
   EXPECT_RINGS(T, type, AC4, 4, 3, __VA_ARGS__)
 
-TEST(ImageJaehne,
-     DrawsRingsInAllTypesAndLayouts){EXPECT_RINGS_IN_ALL_LAYOUTS(uint8_t, 8u, 128, 128)
-                                         EXPECT_RINGS_IN_ALL_LAYOUTS(uint16_t, 16u, 32768, 32768)
-                                             EXPECT_RINGS_IN_ALL_LAYOUTS(int16_t, 16s, 0, 16384)
-                                                 EXPECT_RINGS_IN_ALL_LAYOUTS(float, 32f, 0.5, 0.5)}
+TEST(ImageJaehne, DrawsRingsInAllTypesAndLayouts) {
+  EXPECT_RINGS_IN_ALL_LAYOUTS(uint8_t, 8u, 128, 128);
+  EXPECT_RINGS_IN_ALL_LAYOUTS(uint16_t, 16u, 32768, 32768);
+  EXPECT_RINGS_IN_ALL_LAYOUTS(int16_t, 16s, 0, 16384);
+  EXPECT_RINGS_IN_ALL_LAYOUTS(float, 32f, 0.5, 0.5);
+}
 
 TEST(ImageJaehne, RoundsToNearestInAnyRoundingMode) {
   uint8_t pixels[4][4];
@@ -112,9 +113,12 @@ void expectRamps(int channels, int drawn, const char* name, Draw draw) {
   expectRamps<T>(4, 4, #type "_C4", nuqiImageRamp_##type##_C4R); \
   expectRamps<T>(4, 3, #type "_AC4", nuqiImageRamp_##type##_AC4R);
 
-TEST(ImageRamp, RisesAlongEachAxisInAllTypesAndLayouts){
-    EXPECT_RAMPS(uint8_t, 8u) EXPECT_RAMPS(uint16_t, 16u) EXPECT_RAMPS(int16_t, 16s)
-        EXPECT_RAMPS(float, 32f)}
+TEST(ImageRamp, RisesAlongEachAxisInAllTypesAndLayouts) {
+  EXPECT_RAMPS(uint8_t, 8u);
+  EXPECT_RAMPS(uint16_t, 16u);
+  EXPECT_RAMPS(int16_t, 16s);
+  EXPECT_RAMPS(float, 32f);
+}
 
 TEST(ImageRamp, SumsHorizontalRamps) {
   constexpr int width = 40;

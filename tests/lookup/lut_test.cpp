@@ -250,10 +250,10 @@ void expectLayout(NuqDataType type, NuqChannelLayout layout, Init init, LookUp l
   EXPECT_LAYOUT(code, T, Level, AC4)
 
 TEST(Lut, HasListsForEachChannel) {
-  EXPECT_LAYOUTS(8u, uint8_t, int)
-  EXPECT_LAYOUTS(16u, uint16_t, int)
-  EXPECT_LAYOUTS(16s, int16_t, int)
-  EXPECT_LAYOUTS(32f, float, float)
+  EXPECT_LAYOUTS(8u, uint8_t, int);
+  EXPECT_LAYOUTS(16u, uint16_t, int);
+  EXPECT_LAYOUTS(16s, int16_t, int);
+  EXPECT_LAYOUTS(32f, float, float);
 }
 
 // ---- Floats ------------------------------------------------------------------------------------

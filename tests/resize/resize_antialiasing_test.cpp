@@ -72,7 +72,7 @@ void expectFiltered(const Form<T>& form) {
 }
 
 TEST(ResizeAntialiasing, WeighsAllThePixelsUnderAResult) {
-  FOR_EACH_FORM(nuqiResizeAntialiasing, expectFiltered)
+  FOR_EACH_FORM(nuqiResizeAntialiasing, expectFiltered);
 }
 
 }  // namespace

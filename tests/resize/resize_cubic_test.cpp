@@ -14,7 +14,7 @@ void expectFiltered(const Form<T>& form) {
 }
 
 TEST(ResizeCubic, WeighsThePixelsAround) {
-  FOR_EACH_FORM(nuqiResizeCubic, expectFiltered)
+  FOR_EACH_FORM(nuqiResizeCubic, expectFiltered);
 }
 
 }  // namespace

@@ -15,7 +15,7 @@ void expectFiltered(const Form<T>& form) {
 }
 
 TEST(ResizeLanczos, WeighsThePixelsAround) {
-  FOR_EACH_FORM(nuqiResizeLanczos, expectFiltered)
+  FOR_EACH_FORM(nuqiResizeLanczos, expectFiltered);
 }
 
 }  // namespace

@@ -89,8 +89,8 @@ void expectInterpolated(const Form<T>& form) {
 }
 
 TEST(ResizeLinear, InterpolatesBetweenFourPixels) {
-  FOR_EACH_FORM(nuqiResizeLinear, expectInterpolated)
-  FOR_EACH_LAYOUT(nuqiResizeLinear, expectInterpolated, 64f, double)
+  FOR_EACH_FORM(nuqiResizeLinear, expectInterpolated);
+  FOR_EACH_LAYOUT(nuqiResizeLinear, expectInterpolated, 64f, double);
 }
 
 }  // namespace

@@ -25,7 +25,7 @@ void expectPixels(const Form<T>& form) {
 }
 
 TEST(ResizeNearest, CopiesThePixelUnderACentre) {
-  FOR_EACH_FORM(nuqiResizeNearest, expectPixels)
+  FOR_EACH_FORM(nuqiResizeNearest, expectPixels);
 }
 
 }  // namespace

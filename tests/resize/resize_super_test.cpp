@@ -324,7 +324,7 @@ TEST(ResizeSuper, AddsInTheOrderOfTheRatio) {
   }
   const auto expect = [&]<int channels>(auto form) { expectMeans<channels>(images, form); };
 #define EXPECT_MEANS expect.template operator()
-  FOR_EACH_FORM(nuqiResizeSuper, EXPECT_MEANS)
+  FOR_EACH_FORM(nuqiResizeSuper, EXPECT_MEANS);
 }
 
 TEST(ResizeSuper, AddsAllOtherRatiosInTurnOrInLanes) {
@@ -338,7 +338,7 @@ TEST(ResizeSuper, AddsAllOtherRatiosInTurnOrInLanes) {
     }
   }
   const auto expect = [&]<int channels>(auto form) { expectMeans<channels>(images, form); };
-  FOR_EACH_FORM(nuqiResizeSuper, EXPECT_MEANS)
+  FOR_EACH_FORM(nuqiResizeSuper, EXPECT_MEANS);
 }
 
 // A call for a whole image whose rows are packed.

@@ -45,13 +45,17 @@ void expectDotProducts(int channels, int processed, int lanes, Call call) {
   expectDotProducts<T>(4, 4, lanes4, nuqiDotProd_##code##64f_C4R); \
   expectDotProducts<T>(4, 3, 1, nuqiDotProd_##code##64f_AC4R);
 
-TEST(DotProduct, OfSmallIntegersIsExact){EXPECT_DOT_PRODUCTS(8u, uint8_t, 1, 1, 1)
-                                             EXPECT_DOT_PRODUCTS(16u, uint16_t, 1, 1, 1)
-                                                 EXPECT_DOT_PRODUCTS(16s, int16_t, 1, 1, 1)}
+TEST(DotProduct, OfSmallIntegersIsExact) {
+  EXPECT_DOT_PRODUCTS(8u, uint8_t, 1, 1, 1);
+  EXPECT_DOT_PRODUCTS(16u, uint16_t, 1, 1, 1);
+  EXPECT_DOT_PRODUCTS(16s, int16_t, 1, 1, 1);
+}
 
-TEST(DotProduct, OfWideElementsIsAddedUpInAFixedOrder){
-    EXPECT_DOT_PRODUCTS(32u, uint32_t, 8, 4, 2) EXPECT_DOT_PRODUCTS(32s, int32_t, 8, 4, 2)
-        EXPECT_DOT_PRODUCTS(32f, float, 8, 4, 2)}
+TEST(DotProduct, OfWideElementsIsAddedUpInAFixedOrder) {
+  EXPECT_DOT_PRODUCTS(32u, uint32_t, 8, 4, 2);
+  EXPECT_DOT_PRODUCTS(32s, int32_t, 8, 4, 2);
+  EXPECT_DOT_PRODUCTS(32f, float, 8, 4, 2);
+}
 
 // Rows that all lie in the same place make large images out of few pixels.
 TEST(DotProduct, HoldsLargeSums) {

@@ -124,9 +124,12 @@ auto single(Function function) {
   expectHistograms<T>(nuqDataType##code, lowest, highest, 3, nuqiHistogram_##code##_C3R);         \
   expectHistograms<T>(nuqDataType##code, lowest, highest, 4, nuqiHistogram_##code##_C4R);
 
-TEST(Histogram, CountsElementsBetweenLevels){
-    EXPECT_HISTOGRAMS(8u, uint8_t, 0, 255) EXPECT_HISTOGRAMS(16u, uint16_t, 0, 65535)
-        EXPECT_HISTOGRAMS(16s, int16_t, -32768, 32767) EXPECT_HISTOGRAMS(32f, float, -1000, 1000)}
+TEST(Histogram, CountsElementsBetweenLevels) {
+  EXPECT_HISTOGRAMS(8u, uint8_t, 0, 255);
+  EXPECT_HISTOGRAMS(16u, uint16_t, 0, 65535);
+  EXPECT_HISTOGRAMS(16s, int16_t, -32768, 32767);
+  EXPECT_HISTOGRAMS(32f, float, -1000, 1000);
+}
 
 // Also where an estimate from the even distance of the levels is off or has no number.
 TEST(Histogram, FindsTheIntervalsOfSpecialFloats) {

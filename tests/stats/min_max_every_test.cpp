@@ -32,13 +32,13 @@ namespace {
 TEST(MinMaxEvery, ChoosesElements) {
   const std::vector<Geometry> all = topDownGeometries();
   const Elements inSingles = {.geometries = all};
-  EXPECT_LAYOUTS(8u, uint8_t)
-  EXPECT_LAYOUTS(16u, uint16_t)
-  EXPECT_LAYOUTS(16s, int16_t)
-  EXPECT_LAYOUTS(32f, float)
-  EXPECT_THREE_IMAGES(Min, 8u, uint8_t, std::min)
-  EXPECT_THREE_IMAGES(Max, 16u, uint16_t, std::max)
-  EXPECT_THREE_IMAGES(Max, 32f, float, std::max)
+  EXPECT_LAYOUTS(8u, uint8_t);
+  EXPECT_LAYOUTS(16u, uint16_t);
+  EXPECT_LAYOUTS(16s, int16_t);
+  EXPECT_LAYOUTS(32f, float);
+  EXPECT_THREE_IMAGES(Min, 8u, uint8_t, std::min);
+  EXPECT_THREE_IMAGES(Max, 16u, uint16_t, std::max);
+  EXPECT_THREE_IMAGES(Max, 32f, float, std::max);
 }
 
 // Equal floats and NaNs show whose element is taken.

@@ -86,10 +86,10 @@ void expectExtremes(int channels, int counted, Min min, Max max, MinMax minMax, 
   EXPECT_EXTREMES(code, T, AC4, 4, 3)
 
 TEST(MinMax, FindsExtremesAndTheirPlaces) {
-  EXPECT_LAYOUTS(8u, uint8_t)
-  EXPECT_LAYOUTS(16u, uint16_t)
-  EXPECT_LAYOUTS(16s, int16_t)
-  EXPECT_LAYOUTS(32f, float)
+  EXPECT_LAYOUTS(8u, uint8_t);
+  EXPECT_LAYOUTS(16u, uint16_t);
+  EXPECT_LAYOUTS(16s, int16_t);
+  EXPECT_LAYOUTS(32f, float);
 }
 
 // The order in which one extreme of floats is found. Of two that are equal, or one of which is a

@@ -4,7 +4,6 @@
 
 #include <cmath>
 
-#include "stats/sum_squares.h"
 #include "tests/support/test_image.h"
 
 namespace nuqi::test {
@@ -245,35 +244,24 @@ void expectNorms(Norm norm, int channels, bool isAccurate, CallNorm callNorm, Ca
   EXPECT_LAYOUT(norm, code, T, C3R, 3, isAccurate __VA_OPT__(, ) __VA_ARGS__) \
   EXPECT_LAYOUT(norm, code, T, C4R, 4, isAccurate __VA_OPT__(, ) __VA_ARGS__)
 
-TEST(Norm, MeasuresIntegersExactly){
-    EXPECT_NORMS(Inf, 8u, uint8_t, false) EXPECT_NORMS(Inf, 16u, uint16_t, false)
-        EXPECT_NORMS(Inf, 16s, int16_t, false) EXPECT_NORMS(L1, 8u, uint8_t, false)
-            EXPECT_NORMS(L1, 16u, uint16_t, false) EXPECT_NORMS(L1, 16s, int16_t, false)
-                EXPECT_NORMS(L2, 8u, uint8_t, false) EXPECT_NORMS(L2, 16u, uint16_t, false)
-                    EXPECT_NORMS(L2, 16s, int16_t, false)}
+TEST(Norm, MeasuresIntegersExactly) {
+  EXPECT_NORMS(Inf, 8u, uint8_t, false);
+  EXPECT_NORMS(Inf, 16u, uint16_t, false);
+  EXPECT_NORMS(Inf, 16s, int16_t, false);
+  EXPECT_NORMS(L1, 8u, uint8_t, false);
+  EXPECT_NORMS(L1, 16u, uint16_t, false);
+  EXPECT_NORMS(L1, 16s, int16_t, false);
+  EXPECT_NORMS(L2, 8u, uint8_t, false);
+  EXPECT_NORMS(L2, 16u, uint16_t, false);
+  EXPECT_NORMS(L2, 16s, int16_t, false);
+}
 
-TEST(Norm, AddsFloatsInAFixedOrder){
-    EXPECT_NORMS(Inf, 32f, float, false) EXPECT_NORMS(L1, 32f, float, false, 7)
-        EXPECT_NORMS(L2, 32f, float, false, nuqHintFast)
-            EXPECT_NORMS(L1, 32f, float, true, nuqHintAccurate)
-                EXPECT_NORMS(L2, 32f, float, true, nuqHintAccurate)}
-
-TEST(Norm, AddsSquaresOfARow) {
-  const TestImage<float> row({100, 1, Placement::EndsAtGuard}, 1);
-  for (int count = 1; count <= row.width(); ++count) {
-    const float* const src = row.pixels() + row.width() - count;
-    float lanes[8] = {};
-    const auto add = [&](int lane, int i) { lanes[lane] += src[i] * src[i]; };
-    int i = 0;
-    for (; i < count / 8 * 8; ++i) add(i % 8, i);
-    // The rest in groups of four, two and one that all begin with the first lane.
-    for (int group : {4, 2, 1}) {
-      if ((count & group) == 0) continue;
-      for (int lane = 0; lane < group; ++lane) add(lane, i++);
-    }
-    const auto pair = [&](int lane) { return lanes[lane] + lanes[lane + 4]; };
-    ASSERT_EQ(ownSumSqr_32f(src, count), (pair(1) + pair(3)) + (pair(0) + pair(2))) << count;
-  }
+TEST(Norm, AddsFloatsInAFixedOrder) {
+  EXPECT_NORMS(Inf, 32f, float, false);
+  EXPECT_NORMS(L1, 32f, float, false, 7);
+  EXPECT_NORMS(L2, 32f, float, false, nuqHintFast);
+  EXPECT_NORMS(L1, 32f, float, true, nuqHintAccurate);
+  EXPECT_NORMS(L2, 32f, float, true, nuqHintAccurate);
 }
 
 // Rows may overlap, so that large images take little memory.

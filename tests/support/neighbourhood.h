@@ -13,6 +13,7 @@
 //       });
 #pragma once
 
+#include "data/border.h"
 #include "filter/mask.h"
 #include "tests/support/test_image.h"
 

@@ -69,9 +69,12 @@ void expectWindow(double (*coefficient)(Window, int, int, NuqSize), Window windo
   expectWindow<uint16_t>(rule, window, nuqiWin##name##_16u_C1R, nuqiWin##name##_16u_C1IR); \
   expectWindow<float>(rule, window, nuqiWin##name##_32f_C1R, nuqiWin##name##_32f_C1IR);
 
-TEST(Window, FallsOffTowardsTheBorders){
-    EXPECT_FORMS(BartlettSep, separable, bartlett) EXPECT_FORMS(HammingSep, separable, hamming)
-        EXPECT_FORMS(Bartlett, radial, bartlett) EXPECT_FORMS(Hamming, radial, hamming)}
+TEST(Window, FallsOffTowardsTheBorders) {
+  EXPECT_FORMS(BartlettSep, separable, bartlett);
+  EXPECT_FORMS(HammingSep, separable, hamming);
+  EXPECT_FORMS(Bartlett, radial, bartlett);
+  EXPECT_FORMS(Hamming, radial, hamming);
+}
 
 TEST(Window, IsTheSameInEveryRoundingMode) {
   const NuqSize size = {16, 12};

@@ -65,11 +65,14 @@ void expectSpline(NuqDataType type, Warp warp) {
   expectCubic<T, channels>(type, warp, {1, 0});
 }
 
-TEST(WarpAffineCubic, WeightsSixteenPixels){FOR_EACH_WARP(nuqiWarpAffineCubic, expectCatmullRom)}
+TEST(WarpAffineCubic, WeightsSixteenPixels) {
+  FOR_EACH_WARP(nuqiWarpAffineCubic, expectCatmullRom);
+}
 
-TEST(WarpAffineCubic,
-     Smooths){FOR_EACH_WARP_LAYOUT(nuqiWarpAffineCubic, expectSpline, 8u, uint8_t)
-                  FOR_EACH_WARP_LAYOUT(nuqiWarpAffineCubic, expectSpline, 64f, double)}
+TEST(WarpAffineCubic, Smooths) {
+  FOR_EACH_WARP_LAYOUT(nuqiWarpAffineCubic, expectSpline, 8u, uint8_t);
+  FOR_EACH_WARP_LAYOUT(nuqiWarpAffineCubic, expectSpline, 64f, double);
+}
 
 // Columns and rows in memory at the right and below belong to the source; at the left and above
 // they change nothing.

@@ -54,8 +54,9 @@ void expectLinear(NuqDataType type, Warp warp) {
   expectAffineWarp<T, channels>(type, nuqInterLinear, 1, warp, init, interpolate<T, channels>);
 }
 
-TEST(WarpAffineLinear,
-     InterpolatesBetweenFourPixels){FOR_EACH_WARP(nuqiWarpAffineLinear, expectLinear)}
+TEST(WarpAffineLinear, InterpolatesBetweenFourPixels) {
+  FOR_EACH_WARP(nuqiWarpAffineLinear, expectLinear);
+}
 
 // Row 1 shows the source's last one, but for rounding, and isn't drawn. Bytes aren't resized.
 TEST(WarpAffineLinear, DrawsTheSamePixelsWhenItScales) {

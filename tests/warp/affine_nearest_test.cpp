@@ -20,7 +20,7 @@ void expectNearest(NuqDataType type, Warp warp) {
 }
 
 TEST(WarpAffineNearest, TakesTheNearestPixel) {
-  FOR_EACH_WARP(nuqiWarpAffineNearest, expectNearest)
+  FOR_EACH_WARP(nuqiWarpAffineNearest, expectNearest);
 }
 
 }  // namespace
