@@ -210,15 +210,7 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
 
   Spec spec{};
   std::memcpy(buffer, &spec, sizeof spec);  // unusable until it is whole
-  spec.dataType = type;
-  spec.interpolation = interpolation;
-  spec.channels = channels;
-  spec.border = border;
-  spec.srcSize = {static_cast<int32_t>(src.width), static_cast<int32_t>(src.height)};
-  spec.srcRect = {0, 0, spec.srcSize.width, spec.srcSize.height};
-  spec.dstSize = {static_cast<int32_t>(dst.width), static_cast<int32_t>(dst.height)};
-  spec.cubicB = cubicB;
-  spec.cubicC = cubicC;
+  spec = specFor(request);
   // Cubics have only ever kept it for borders without pixels in memory.
   if (isConstant && (!request.isCubic() || border.sidesInMemory() == 0)) {
     std::copy_n(borderValue, channels, spec.borderValue);

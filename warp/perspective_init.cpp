@@ -228,22 +228,16 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
   Span* const spans = reinterpret_cast<Span*>(static_cast<char*>(buffer) + specBytes);
   Tables tables;
   if (NuqStatus status = findTables(request, plan, spans, tables)) return status;
+  spec = specFor(request);
   spec.transform = nuqWarpPerspective;
-  spec.dataType = type;
-  spec.interpolation = interpolation;
-  spec.channels = channels;
   spec.border = plan.border;
   spec.warning = tables.warning;
   spec.hasSourceRect = request.hasSourceRect();
   spec.drawsAllRows = tables.drawsAllRows;
-  spec.srcSize = src;
   spec.srcRect = plan.part;
-  spec.dstSize = dst;
   spec.inner = {tables.inner, spans};
   if (plan.outer) spec.outer = {tables.outer, spans + tables.inner.count()};
   std::copy_n(&plan.toSource[0][0], 9, &spec.toSource[0][0]);
-  spec.cubicB = cubicB;
-  spec.cubicC = cubicC;
   if (plan.border.is(nuqBorderConstant)) std::copy_n(borderValue, channels, spec.borderValue);
   if (hasSmoothEdge) {
     spec.hasSmoothEdge = true;

@@ -240,22 +240,12 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
   Span* const spans = reinterpret_cast<Span*>(static_cast<char*>(buffer) + specBytes);
   const Tables tables = findTables(request, plan, spans);
   const bool isAffine = request.transform == nuqWarpAffine;
+  spec = specFor(request);
   spec.transform = request.transform;
-  spec.dataType = request.type;
-  spec.interpolation = request.interpolation;
-  spec.channels = request.channels;
-  spec.border = border;
   spec.warning = plan.warning == nuqWarnQuadOutside ? nuqWarnQuadOutside : nuqOk;
-  spec.srcSize = {static_cast<int32_t>(request.src.width),
-                  static_cast<int32_t>(request.src.height)};
-  spec.srcRect = {0, 0, spec.srcSize.width, spec.srcSize.height};
-  spec.dstSize = {static_cast<int32_t>(request.dst.width),
-                  static_cast<int32_t>(request.dst.height)};
   spec.inner = {tables.inner, spans};
   if (request.hasOuterPixels()) spec.outer = {tables.outer, spans + tables.inner.count()};
   std::copy_n(&plan.toSource[0][0], isAffine ? 6 : 9, &spec.toSource[0][0]);
-  spec.cubicB = request.cubicB;
-  spec.cubicC = request.cubicC;
   if (request.borderValue != nullptr && border.is(nuqBorderConstant)) {
     std::copy_n(request.borderValue, request.channels, spec.borderValue);
   }

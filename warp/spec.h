@@ -77,6 +77,25 @@ struct Spec {
   NuqStatus checkCut(const TilePlace& place, const Region& tile) const;
 };
 
+// What the requests of all initialisations say alike. The source is used whole.
+template <typename Request>
+Spec specFor(const Request& request) {
+  const auto sizeOf = [](const auto& size) {
+    return NuqSize{static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)};
+  };
+  Spec spec{};
+  spec.dataType = request.type;
+  spec.interpolation = request.interpolation;
+  spec.channels = request.channels;
+  spec.border = request.border;
+  spec.cubicB = request.cubicB;
+  spec.cubicC = request.cubicC;
+  spec.srcSize = sizeOf(request.src);
+  spec.srcRect = {0, 0, spec.srcSize.width, spec.srcSize.height};
+  spec.dstSize = sizeOf(request.dst);
+  return spec;
+}
+
 // What sizes have always counted for it.
 constexpr int64_t specBytes = 336;
 static_assert(sizeof(Spec) <= specBytes);
