@@ -297,43 +297,31 @@ NuqStatus nuqiWarpAffineGetSize_L(const NuqSizeL* srcSize, const NuqSizeL* dstSi
                  specSize, initBufferSize);
 }
 
-#define INITS(_L, Size)                                                                           \
-  NuqStatus nuqiWarpAffineNearestInit##_L(                                                        \
-      Size srcSize, Size dstSize, NuqDataType dataType, const NuqAffineCoeffs coeffs,             \
-      NuqWarpDirection direction, int32_t numChannels, NuqBorderType borderType,                  \
-      const double* borderValue, int32_t smoothEdge, void* spec) {                                \
-    return init({srcSize,                                                                         \
-                 dstSize,                                                                         \
-                 dataType,                                                                        \
-                 coeffs,                                                                          \
-                 nuqInterNearest,                                                                 \
-                 direction,                                                                       \
-                 {borderType},                                                                    \
-                 numChannels,                                                                     \
-                 0,                                                                               \
-                 0,                                                                               \
-                 borderValue,                                                                     \
-                 smoothEdge != 0},                                                                \
-                spec, nullptr);                                                                   \
-  }                                                                                               \
-  NuqStatus nuqiWarpAffineLinearInit##_L(                                                         \
-      Size srcSize, Size dstSize, NuqDataType dataType, const NuqAffineCoeffs coeffs,             \
-      NuqWarpDirection direction, int32_t numChannels, NuqBorderType borderType,                  \
-      const double* borderValue, int32_t smoothEdge, void* spec) {                                \
-    return init({srcSize,                                                                         \
-                 dstSize,                                                                         \
-                 dataType,                                                                        \
-                 coeffs,                                                                          \
-                 nuqInterLinear,                                                                  \
-                 direction,                                                                       \
-                 {borderType},                                                                    \
-                 numChannels,                                                                     \
-                 0,                                                                               \
-                 0,                                                                               \
-                 borderValue,                                                                     \
-                 smoothEdge != 0},                                                                \
-                spec, nullptr);                                                                   \
-  }                                                                                               \
+#define INIT(Interpolation, _L, Size)                                                 \
+  NuqStatus nuqiWarpAffine##Interpolation##Init##_L(                                  \
+      Size srcSize, Size dstSize, NuqDataType dataType, const NuqAffineCoeffs coeffs, \
+      NuqWarpDirection direction, int32_t numChannels, NuqBorderType borderType,      \
+      const double* borderValue, int32_t smoothEdge, void* spec) {                    \
+    return init({srcSize,                                                             \
+                 dstSize,                                                             \
+                 dataType,                                                            \
+                 coeffs,                                                              \
+                 nuqInter##Interpolation,                                             \
+                 direction,                                                           \
+                 {borderType},                                                        \
+                 numChannels,                                                         \
+                 0,                                                                   \
+                 0,                                                                   \
+                 borderValue,                                                         \
+                 smoothEdge != 0},                                                    \
+                spec, nullptr);                                                       \
+  }
+INIT(Nearest, , NuqSize)
+INIT(Nearest, _L, const NuqSizeL*)
+INIT(Linear, , NuqSize)
+INIT(Linear, _L, const NuqSizeL*)
+
+#define CUBIC_INIT(_L, Size)                                                                      \
   NuqStatus nuqiWarpAffineCubicInit##_L(Size srcSize, Size dstSize, NuqDataType dataType,         \
                                         const NuqAffineCoeffs coeffs, NuqWarpDirection direction, \
                                         int32_t numChannels, double valueB, double valueC,        \
@@ -353,8 +341,8 @@ NuqStatus nuqiWarpAffineGetSize_L(const NuqSizeL* srcSize, const NuqSizeL* dstSi
                  smoothEdge != 0},                                                                \
                 spec, initBuffer);                                                                \
   }
-INITS(, NuqSize)
-INITS(_L, const NuqSizeL*)
+CUBIC_INIT(, NuqSize)
+CUBIC_INIT(_L, const NuqSizeL*)
 
 NuqStatus nuqiWarpGetBufferSize(const void* spec, NuqSize dstSize, int32_t* bufferSize) {
   return getBufferSize(spec, dstSize, bufferSize);
