@@ -2,6 +2,7 @@
 // channels: pixels are floats from the moment they are loaded.
 #include <nuqi/bilateral.h>
 
+#include <algorithm>
 #include <initializer_list>
 
 #include "core/scalar_math.h"
@@ -154,11 +155,11 @@ class BilateralFilter {
   void filter(Image<const T> window, Image<T> dst, const Region& region, Rounding rounding) const {
     switch (radius_) {
       case 1:
-        return filterRows<1>(window, dst, region, rounding);
+        return filterSmall<1>(window, dst, region, rounding);
       case 2:
-        return filterRows<2>(window, dst, region, rounding);
+        return filterSmall<2>(window, dst, region, rounding);
       default:
-        return filterRows<0>(window, dst, region, rounding);
+        return filterLarge(window, dst, region, rounding);
     }
   }
 
@@ -166,65 +167,127 @@ class BilateralFilter {
   static constexpr bool isByte = std::is_same_v<T, uint8_t>;
   static constexpr int count = 8;
 
-  template <int fixedRadius>
-  void filterRows(Image<const T> window, Image<T> dst, const Region& region,
-                  Rounding rounding) const {
-    for (int64_t y = 0; y < region.height; ++y) {
-      const Image<const T> rows{window.row(y), window.step};
-      int64_t x = 0;
-      for (; x + count <= region.width; x += count) {
-        filterPixels<fixedRadius>(rows, x, dst.row(y), count, rounding);
+  // Nothing beyond the last of these pixels is read.
+  NUQI_INLINE static Pixels<channels> load(const T* first, int64_t pixels) {
+    if (pixels >= count) return loadPixels<channels>(first);
+    T some[count * channels] = {};
+    std::memcpy(some, first, static_cast<size_t>(pixels * channels) * sizeof(T));
+    return loadPixels<channels>(some);
+  }
+
+  // Sums the pixels of a disc, the centre first.
+  struct Sum {
+    Pixels<channels> pixels;
+    __m256 weights = _mm256_set1_ps(1);
+
+    NUQI_INLINE void add(const Pixels<channels>& pixel, __m256 weight) {
+      weights = _mm256_add_ps(weights, weight);
+      for (int c = 0; c < channels; ++c) {
+        pixels.planes[c] = _mm256_fmadd_ps(weight, pixel.planes[c], pixels.planes[c]);
       }
-      if (x < region.width) {
-        filterPixels<fixedRadius>(rows, x, dst.row(y), region.width - x, rounding);
+    }
+  };
+
+  void filterLarge(Image<const T> window, Image<T> dst, const Region& region,
+                   Rounding rounding) const {
+    for (int64_t y = 0; y < region.height; ++y) {
+      for (int64_t x = 0; x < region.width; x += count) {
+        const int64_t pixels = std::min<int64_t>(region.width - x, count);
+        const auto at = [&](int64_t column, int64_t row) NUQI_INLINE_LAMBDA {
+          return load(window.row(y + radius_ + row) + (x + radius_ + column) * channels, pixels);
+        };
+        const Pixels<channels> centre = at(0, 0);
+        Sum sum{centre};
+        const float* placeWeight = placeWeights_;
+        forEachPlace(radius_, [&](int64_t column, int64_t row) NUQI_INLINE_LAMBDA {
+          const float weight = *placeWeight++;
+          if (column == 0 && row == 0) return;
+          const Pixels<channels> pixel = at(column, row);
+          sum.add(pixel, _mm256_mul_ps(_mm256_set1_ps(weight), valueWeight(pixel, centre)));
+        });
+        store(sum.pixels, sum.weights, dst.row(y) + x * channels, pixels, rounding);
       }
     }
   }
 
-  // Nothing beyond the last of these pixels is read.
-  template <int fixedRadius>
-  NUQI_INLINE void filterPixels(Image<const T> rows, int64_t x, T* dst, int64_t pixels,
-                                Rounding rounding) const {
-    const int64_t radius = fixedRadius > 0 ? fixedRadius : radius_;
-    const auto load = [=](int64_t column, int64_t row) NUQI_INLINE_LAMBDA {
-      const T* const first = rows.row(row) + (x + column) * channels;
-      if (pixels == count) return loadPixels<channels>(first);
-      T some[count * channels] = {};
-      std::memcpy(some, first, static_cast<size_t>(pixels * channels) * sizeof(T));
-      return loadPixels<channels>(some);
+  // In small discs the weight between two pixels is found once for both: each row keeps those
+  // of its pixels and the ones a step further on. Two steps at right angles, there and back, make
+  // the four places of one distance.
+  struct Step {
+    int column, row;
+  };
+  static constexpr Step steps[] = {{2, 0}, {0, 2}, {1, 1}, {-1, 1}, {1, 0}, {0, 1}};
+  static constexpr int64_t stripWidth = 128;
+
+  template <int radius>
+  void filterSmall(Image<const T> window, Image<T> dst, const Region& region,
+                   Rounding rounding) const {
+    const auto filter = region.width < count ? &BilateralFilter::filterStrip<radius, true>
+                                             : &BilateralFilter::filterStrip<radius, false>;
+    for (int64_t x = 0; x < region.width; x += stripWidth) {
+      const int64_t first = std::min(x, std::max<int64_t>(0, region.width - count));
+      (this->*filter)({window.pixels + first * channels, window.step},
+                      {dst.pixels + first * channels, dst.step},
+                      {std::min(region.width - first, stripWidth), region.height}, rounding);
+    }
+  }
+
+  // Blocks of eight, of which the last ones can overlap. Narrow strips have a single block that
+  // lacks pixels.
+  template <typename Function>
+  NUQI_INLINE static void forEachBlock(int64_t first, int64_t end, Function function) {
+    for (int64_t x = first; x + count < end; x += count) function(x);
+    function(std::max(first, end - count));
+  }
+
+  template <int radius, bool isNarrow>
+  void filterStrip(Image<const T> window, Image<T> dst, const Region& region,
+                   Rounding rounding) const {
+    constexpr int firstStep = radius == 2 ? 0 : 4, stepCount = 6;
+    alignas(32) float kept[stepCount][4][count + stripWidth + count];
+    const auto weightsOf = [&](int step, int64_t y) { return kept[step][y & 3] + count; };
+    const auto at = [&](int64_t x, int64_t y, int64_t end) NUQI_INLINE_LAMBDA {
+      const T* const first = window.row(y + radius) + (x + radius) * channels;
+      return load(first, isNarrow ? end - x : count);
     };
-    const Pixels<channels> centre = load(radius, radius);
-    Pixels<channels> sum = centre;
-    __m256 weights = _mm256_set1_ps(1);
-    const auto add = [&](int64_t column, int64_t row, float placeWeight) NUQI_INLINE_LAMBDA {
-      const Pixels<channels> pixel = load(radius + column, radius + row);
-      const __m256 weight = _mm256_mul_ps(_mm256_set1_ps(placeWeight), valueWeight(pixel, centre));
-      weights = _mm256_add_ps(weights, weight);
-      for (int c = 0; c < channels; ++c) {
-        sum.planes[c] = _mm256_fmadd_ps(weight, pixel.planes[c], sum.planes[c]);
-      }
+    const auto weigh = [&](int step, int64_t y) NUQI_INLINE_LAMBDA {
+      const auto [column, row] = steps[step];
+      const __m256 placeWeight = _mm256_set1_ps(placeWeights_[(step - firstStep) / 2]);
+      float* const weights = weightsOf(step, y);
+      const int64_t end = region.width + std::max(0, -column);
+      forEachBlock(std::min(0, -column), end, [&](int64_t x) NUQI_INLINE_LAMBDA {
+        const __m256 weight = valueWeight(at(x, y, end), at(x + column, y + row, end + column));
+        _mm256_storeu_ps(weights + x, _mm256_mul_ps(placeWeight, weight));
+      });
     };
-    if constexpr (fixedRadius > 0) {
-      // Squared distances 4, 2 and 1 have a weight each, the last one alone in the smaller disc.
-      const auto four = [&](int64_t column, int64_t row, float weight) NUQI_INLINE_LAMBDA {
-        add(column, row, weight);
-        add(-row, column, weight);
-        add(-column, -row, weight);
-        add(row, -column, weight);
-      };
-      if constexpr (fixedRadius == 2) {
-        four(2, 0, placeWeights_[0]);
-        four(1, 1, placeWeights_[1]);
-      }
-      four(1, 0, placeWeights_[fixedRadius == 2 ? 2 : 0]);
-    } else {
-      const float* placeWeight = placeWeights_;
-      forEachPlace(radius, [&](int64_t column, int64_t row) NUQI_INLINE_LAMBDA {
-        const float weight = *placeWeight++;
-        if (column != 0 || row != 0) add(column, row, weight);
+    for (int step = firstStep; step < stepCount; ++step) {
+      for (int64_t y = -steps[step].row; y < 0; ++y) weigh(step, y);
+    }
+    for (int64_t y = 0; y < region.height; ++y) {
+      for (int step = firstStep; step < stepCount; ++step) weigh(step, y);
+      forEachBlock(0, region.width, [&](int64_t x) NUQI_INLINE_LAMBDA {
+        Sum sum{at(x, y, region.width)};
+        const auto add = [&](int step, int direction) NUQI_INLINE_LAMBDA {
+          const int64_t column = steps[step].column * direction, row = steps[step].row * direction;
+          const float* const weights =
+              direction > 0 ? weightsOf(step, y) + x : weightsOf(step, y + row) + x + column;
+          sum.add(at(x + column, y + row, region.width + column), _mm256_loadu_ps(weights));
+        };
+        const auto addFour = [&](int step) NUQI_INLINE_LAMBDA {
+          add(step, 1);
+          add(step + 1, 1);
+          add(step, -1);
+          add(step + 1, -1);
+        };
+        if constexpr (radius == 2) {
+          addFour(0);
+          addFour(2);
+        }
+        addFour(4);
+        store(sum.pixels, sum.weights, dst.row(y) + x * channels, isNarrow ? region.width : count,
+              rounding);
       });
     }
-    store(sum, weights, dst + x * channels, pixels, rounding);
   }
 
   NUQI_INLINE __m256 valueWeight(const Pixels<channels>& a, const Pixels<channels>& b) const {
@@ -236,7 +299,17 @@ class BilateralFilter {
       distance = _mm256_add_ps(_mm256_add_ps(distance, difference(1)), difference(2));
     }
     if constexpr (isByte) {
-      return _mm256_i32gather_ps(valueWeights_, _mm256_cvttps_epi32(distance), 4);
+      // Loads of one weight each are faster than a gather.
+      const __m256i places = _mm256_cvttps_epi32(distance);
+      const __m128i packed =
+          _mm_packus_epi32(_mm256_castsi256_si128(places), _mm256_extracti128_si256(places, 1));
+      const auto low = static_cast<uint64_t>(_mm_cvtsi128_si64(packed));
+      const auto high = static_cast<uint64_t>(_mm_extract_epi64(packed, 1));
+      const auto weight = [&](uint64_t four, int i) NUQI_INLINE_LAMBDA {
+        return valueWeights_[static_cast<uint16_t>(four >> (16 * i))];
+      };
+      return _mm256_setr_ps(weight(low, 0), weight(low, 1), weight(low, 2), weight(low, 3),
+                            weight(high, 0), weight(high, 1), weight(high, 2), weight(high, 3));
     } else {
       return gaussians(
           _mm256_mul_ps(_mm256_mul_ps(distance, distance), _mm256_set1_ps(*valueWeights_)));
@@ -245,7 +318,7 @@ class BilateralFilter {
 
   NUQI_INLINE static void store(const Pixels<channels>& sum, __m256 weights, T* dst, int64_t pixels,
                                 Rounding rounding) {
-    alignas(32) std::conditional_t<isByte, int32_t, float> planes[channels][count];
+    alignas(32) T planes[channels][count];
     const __m256 half = _mm256_set1_ps(0.5f);
     const __m256 reciprocal = _mm256_div_ps(_mm256_set1_ps(1), weights);
     for (int c = 0; c < channels; ++c) {
@@ -253,18 +326,25 @@ class BilateralFilter {
       if constexpr (!isByte) {
         toRegister(mean).store(planes[c]);
       } else if (rounding == Rounding::Current) {
-        Register<int32_t>{_mm256_cvtps_epi32(mean)}.store(planes[c]);
+        storeBytes(_mm256_cvtps_epi32(mean), planes[c]);
       } else {
         const __m256 raised = channels == 1 ? _mm256_add_ps(mean, half)
                                             : _mm256_fmadd_ps(sum.planes[c], reciprocal, half);
-        Register<int32_t>{_mm256_cvttps_epi32(raised)}.store(planes[c]);
+        storeBytes(_mm256_cvttps_epi32(raised), planes[c]);
       }
     }
-    for (int64_t x = 0; x < pixels; ++x) {
-      for (int c = 0; c < channels; ++c) {
-        storeElement(dst + x * channels + c, static_cast<T>(planes[c][x]));
+    if constexpr (channels == 1) {
+      std::memcpy(dst, planes, static_cast<size_t>(pixels) * sizeof(T));
+    } else {
+      for (int64_t x = 0; x < pixels; ++x) {
+        for (int c = 0; c < channels; ++c) storeElement(dst + x * channels + c, planes[c][x]);
       }
     }
+  }
+  NUQI_INLINE static void storeBytes(__m256i values, uint8_t* bytes) {
+    const __m128i words =
+        _mm_packs_epi32(_mm256_castsi256_si128(values), _mm256_extracti128_si256(values, 1));
+    _mm_storeu_si64(bytes, _mm_packus_epi16(words, words));
   }
 
   const float* valueWeights_;
