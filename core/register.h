@@ -16,17 +16,18 @@ namespace nuqi {
 #define NUQI_INLINE inline __attribute__((always_inline))
 #define NUQI_INLINE_LAMBDA __attribute__((always_inline))
 
-// Elements at addresses that need not be aligned to their type.
+// Elements at addresses that need not be aligned to their type. The casts say so: without them clang
+// takes the alignment from the pointer.
 template <typename T>
 NUQI_INLINE T loadElement(const T* address) {
   T value;
-  std::memcpy(&value, address, sizeof value);
+  std::memcpy(&value, reinterpret_cast<const char*>(address), sizeof value);
   return value;
 }
 
 template <typename T>
 NUQI_INLINE void storeElement(T* address, T value) {
-  std::memcpy(address, &value, sizeof value);
+  std::memcpy(reinterpret_cast<char*>(address), &value, sizeof value);
 }
 
 template <typename T>
