@@ -12,10 +12,10 @@ namespace {
 template <typename T, int channels>
 void drawScaledEdge(const Tile& tile, const Span& columns, const Span& rows) {
   const auto& [x, y, scaledColumns, scaledRows] = *static_cast<const Scaling*>(tile.spec.scaling);
-  const auto [width, height] = tile.spec.srcSize;
+  const NuqSize size = tile.spec.srcSize;
   const Image<const T> src = tile.source<T>();
   const auto pixel = [&](int32_t column, int32_t row) {
-    const bool isInside = column >= 0 && column < width && row >= 0 && row < height;
+    const bool isInside = column >= 0 && column < size.width && row >= 0 && row < size.height;
     return isInside ? src.row(row) + int64_t{column} * channels
                     : reinterpret_cast<const T*>(tile.borderPixel);
   };

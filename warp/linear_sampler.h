@@ -69,9 +69,9 @@ class LinearSampler {
   NUQI_INLINE void sample(const CoordinatesOf<RealOf<T>>& x, const CoordinatesOf<RealOf<T>>& y,
                           T* dst, int written) const {
     if constexpr (part >= Part::Edge) return sampleEdge(x, y, dst, written);
-    const auto [column, fractionX] = placeOf(x, last_.x);
-    const auto [row, fractionY] = placeOf(y, last_.y);
-    const Blocks<T, layout> blocks(src_, column, row);
+    const Place column = placeOf(x, last_.x), row = placeOf(y, last_.y);
+    const Reals<T> fractionX = column.fraction, fractionY = row.fraction;
+    const Blocks<T, layout> blocks(src_, column.pixel, row.pixel);
     if constexpr (treatsChannelsAlike) {
       // All channels at once, those of two points side by side.
       const Pixels<T> pixels([&](int i) NUQI_INLINE_LAMBDA {
