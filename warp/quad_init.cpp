@@ -35,12 +35,13 @@ struct Request {
 // The affine transform that puts the first three vertices of one quadrangle onto those of another.
 void ownAffineQuadToQuad(const Quad& to, const Quad& from, Matrix matrix) {
   const auto& [a, b, c, unused] = from.vertex;
-  const double scale = 1 / fusedDifference(c.y - b.y, b.x - a.x, c.x - b.x, b.y - a.y);
+  const Point upper = {b.x - a.x, b.y - a.y}, right = {c.x - b.x, c.y - b.y}, last = c;
+  const double scale = 1 / fusedDifference(right.y, upper.x, right.x, upper.y);
   const auto fill = [&](double* row, double Point::*axis) {
     const double p = to.vertex[0].*axis, q = to.vertex[1].*axis, r = to.vertex[2].*axis;
-    row[0] = fusedDifference(q - p, c.y - b.y, b.y - a.y, r - q) * scale;
-    row[1] = fusedDifference(r - q, b.x - a.x, c.x - b.x, q - p) * scale;
-    row[2] = std::fma(-row[1], c.y, std::fma(-row[0], c.x, r));
+    row[0] = fusedDifference(q - p, right.y, upper.y, r - q) * scale;
+    row[1] = fusedDifference(r - q, upper.x, right.x, q - p) * scale;
+    row[2] = std::fma(-row[1], last.y, std::fma(-row[0], last.x, r));
   };
   fill(matrix[0], &Point::x);
   fill(matrix[1], &Point::y);

@@ -81,9 +81,10 @@ bool readsBefore(const BorderWord& border, int32_t side) {
 
 // The results whose taps all lie in the source.
 Rect innerRect(const ScalingRequest& request) {
-  const auto& [src, dst, type, interpolation, border, toDestination] = request;
+  const Region& src = request.src;
+  const BorderWord& border = request.border;
   const Line x = columnsOf(request), y = rowsOf(request);
-  if (interpolation == nuqInterLinear) {
+  if (request.interpolation == nuqInterLinear) {
     return {x.within(0, static_cast<double>(src.width - 2)),
             y.within(0, static_cast<double>(src.height - 2))};
   }
