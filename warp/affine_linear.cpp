@@ -96,9 +96,6 @@ NuqStatus drawLinear(const Tile& tile) {
   constexpr AffineSums sums = {.group = (channels == 1 ? 8 : 4) / (isDouble ? 2 : 1),
                                .addsRows = !isDouble};
   const Reach reach = reachOf(tile.spec.border);
-  if (tile.hasWideSteps()) {
-    return drawWidePixels<T, layout>(tile, reach, LinearSampler<T, layout, true>(tile));
-  }
   constexpr bool hasSums = std::is_same_v<T, float> ? channels != 4
                            : isDouble               ? channels != 1
                                                     : channels == 1 && std::is_same_v<T, int16_t>;
