@@ -55,12 +55,6 @@ struct Tile {
     return {reinterpret_cast<const T*>(src.pixels), src.step};
   }
   char* at(int64_t x, int64_t y) const { return dst.row(y) + x * pixelBytes; }
-
-  // Rows more than 2 GB apart: sums of floats have then always been grouped in another way.
-  bool hasWideSteps() const {
-    const auto isWide = [](int64_t step) { return step > INT32_MAX || step < -INT32_MAX; };
-    return isWide(src.step) || isWide(dst.step);
-  }
 };
 
 void fillTile(const Tile& tile);
