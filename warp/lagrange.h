@@ -111,7 +111,7 @@ struct Lagrange<Polynomial::Table, uint8_t, layout> {
     __m256i first, last;
 
     NUQI_INLINE explicit PairedWeights(__m256 distance) {
-      const __m256i place = _mm256_cvtps_epi32(distance * LagrangeTable::perPixel);
+      const __m256i place = _mm256_cvtps_epi32(distance * float{LagrangeTable::perPixel});
       const int* const pairs = reinterpret_cast<const int*>(LagrangeTable::weights.data());
       first = _mm256_i32gather_epi32(pairs, place, 4);
       last = _mm256_i32gather_epi32(
