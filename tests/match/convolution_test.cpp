@@ -254,9 +254,10 @@ TEST(Convolution, LargeSumsOf16sAreRoundedInTheirOrder) {
     // Products that nearly cancel each other, so that what rounding leaves of them shows.
     a.forEach([&](int x, int y, int c) { a.set(x, y, c, 30000 + a.at(x, y, c) % 3); });
     const TestImage<int16_t> random = b;
-    for (const auto& [columns, rows] : {std::pair{1, 0}, {2, 0}, {0, 1}, {2, 1}}) {
+    for (const NuqSize& stripes : {NuqSize{1, 0}, {2, 0}, {0, 1}, {2, 1}}) {
       b.forEach([&](int x, int y, int c) {
-        const int sign = ((columns > 0 ? x / columns : 0) + y * rows) % 2 == 0 ? 1 : -1;
+        const int sign =
+            ((stripes.width > 0 ? x / stripes.width : 0) + y * stripes.height) % 2 == 0 ? 1 : -1;
         b.set(x, y, c, static_cast<int16_t>(sign * (30000 + random.at(x, y, c) % 3)));
       });
       expectOrder(16);
