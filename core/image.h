@@ -22,11 +22,11 @@ struct Image {
   }
 };
 
-// The same image with rows a whole number of elements apart. Some functions round their steps,
-// which are positive, down to that.
+// The same image with rows a whole number of elements apart. Some functions round their steps down
+// to that, towards minus infinity.
 template <typename T>
 Image<T> withWholeSteps(Image<T> image) {
-  return {image.pixels, image.step - image.step % static_cast<int64_t>(sizeof(T))};
+  return {image.pixels, image.step & -static_cast<int64_t>(sizeof(T))};
 }
 
 // An image as bytes, for what moves pixels without looking at them.
