@@ -163,7 +163,7 @@ template <int channels, typename T>
 [[gnu::noinline]] void resizeInner(Image<const T> src, Image<T> dst, const Region& part,
                                    const Taps<float>& columns, const Taps<float>& rows,
                                    BufferAreas areas) {
-  resizePart<channels, 2, InnerSums<T, channels, 2>>(src, dst, part, columns, rows, areas);
+  resizePart(src, dst, part, channels, columns, rows, areas);
 }
 
 // Of an odd number of doubles in a row, the last result is rounded once more, and of an odd number

@@ -84,8 +84,7 @@ NuqStatus initSuper(const Sizes& sizes, void* buffer) {
 
 template <int channels>
 void resizeLanczos(const Tile<uint8_t>& tile) {
-  if (tile.spec.x.taps == 4) return resizeSeparably<uint8_t, channels, 4>(tile);
-  return resizeSeparably<uint8_t, channels, 6>(tile);
+  resizeSeparably(tile, channels);
 }
 
 struct Planes {

@@ -105,7 +105,7 @@ void resizeSuper(const Tile<T>& tile) {
   float* const sums = alignedUp<float>(tile.buffer, Spec::alignment);
   const auto store = [&](int64_t x, int64_t y, int64_t count, const float* results, float scale) {
     const auto kernel = [=](Register<float> result) NUQI_INLINE_LAMBDA {
-      return toStored<T, Rounding::Current>(_mm256_set1_ps(scale) * result.floats());
+      return toStored<T>(_mm256_set1_ps(scale) * result.floats());
     };
     convertRow(tile.dst.row(y) + x * channels, count, kernel, results);
   };
