@@ -24,7 +24,6 @@ struct SourceRows {
   const Axis& axis;
   Image<const T> src;
   int64_t origin;  // its first row
-  float zero;      // what sums begin with
 
   // Adds up what lies under a row of results, in some of its columns.
   void sum(int64_t result, int64_t firstElement, int64_t count, float* sums) const;
@@ -71,9 +70,8 @@ void SourceRows<T>::add(const Weighted& held, bool isFirst, int64_t count, float
     return toRegister(sum);
   };
   if (isFirst) {
-    const __m256 start = _mm256_set1_ps(zero);
     const auto kernel = [=](Floats<k>... elements)
-                            NUQI_INLINE_LAMBDA { return addTo(start, elements...); };
+                            NUQI_INLINE_LAMBDA { return addTo(_mm256_setzero_ps(), elements...); };
     convertRow(sums, count, kernel, held.rows[k]...);
   } else {
     const auto kernel = [=](Register<float> sum, Floats<k>... elements)
@@ -81,6 +79,15 @@ void SourceRows<T>::add(const Weighted& held, bool isFirst, int64_t count, float
     convertRow(sums, count, kernel, static_cast<const float*>(sums), held.rows[k]...);
   }
 }
+
+// Of four floats. Negative zeros stay, as they don't in other sums.
+struct SuperMean {
+  template <typename V>
+  static NUQI_INLINE V of(V a, V b, V c, V d) {
+    return 0.25f * ((a + c) + (b + d));
+  }
+  static float ofLeftOver(float a, float b, float c, float d) { return of(a, b, c, d); }
+};
 
 template <int channels, typename T>
 void resizeSuper(const Tile<T>& tile) {
@@ -98,10 +105,11 @@ void resizeSuper(const Tile<T>& tile) {
     if (isHalved && roundsToNearest) {
       return halveImage<channels>(tile.src, tile.dst, tile.size);
     }
+  } else if (isHalved) {
+    return halveFloats<channels, SuperMean>(tile.src, tile.dst, tile.size);
   }
   const float rowScale = static_cast<float>(rows.dstUnits) / static_cast<float>(rows.srcUnits);
-  // Halved images keep negative zeros.
-  const SourceRows<T> source = {rows, tile.src, tile.source.y, isHalved ? -0.0f : 0.0f};
+  const SourceRows<T> source = {rows, tile.src, tile.source.y};
   float* const sums = alignedUp<float>(tile.buffer, Spec::alignment);
   const auto store = [&](int64_t x, int64_t y, int64_t count, const float* results, float scale) {
     const auto kernel = [=](Register<float> result) NUQI_INLINE_LAMBDA {
