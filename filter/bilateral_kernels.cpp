@@ -194,8 +194,11 @@ class BilateralFilter {
     }
   }
 
+  NUQI_INLINE const T* firstAt(const Image<const T>& window, int64_t x, int64_t y) const {
+    return window.row(y + radius_) + (x + radius_) * channels;
+  }
   NUQI_INLINE Pixels<channels> pixelsAt(const Image<const T>& window, int64_t x, int64_t y) const {
-    return loadPixels<channels>(window.row(y + radius_) + (x + radius_) * channels);
+    return loadPixels<channels>(firstAt(window, x, y));
   }
 
   // The weights between the pixels of a row and those a step further on, for each pixel that has a
@@ -203,10 +206,11 @@ class BilateralFilter {
   NUQI_INLINE void weigh(const Image<const T>& window, int64_t width, int64_t y, int column,
                          int row, float placeWeight, float* weights) const {
     const __m256 factor = _mm256_set1_ps(placeWeight);
+    const T* const from = firstAt(window, 0, y);
+    const T* const to = firstAt(window, column, y + row);
     forEachBlock(std::min(0, -column), width + std::max(0, -column),
                  [&](int64_t x) NUQI_INLINE_LAMBDA {
-                   const __m256 weight =
-                       valueWeight(pixelsAt(window, x, y), pixelsAt(window, x + column, y + row));
+                   const __m256 weight = weightBetween(from + x * channels, to + x * channels);
                    _mm256_storeu_ps(weights + x, _mm256_mul_ps(factor, weight));
                  });
   }
@@ -324,8 +328,9 @@ class BilateralFilter {
         Sum sums[blocks];
         for (int i = 0; i < blocks; ++i) sums[i].pixels = pixelsAt(window, x + i * count, y);
         const auto add = [&](int64_t column, int64_t row, const float* weights) NUQI_INLINE_LAMBDA {
+          const T* const first = firstAt(window, x + column, y + row);
           for (int i = 0; i < blocks; ++i) {
-            sums[i].add(pixelsAt(window, x + i * count + column, y + row),
+            sums[i].add(loadPixels<channels>(first + i * count * channels),
                         _mm256_loadu_ps(weights + x + i * count));
           }
         };
@@ -352,6 +357,29 @@ class BilateralFilter {
     }
   }
 
+  // Loads of one weight each are faster than a gather. The places are given as eight integers of 8
+  // or 16 bits.
+  template <typename Place>
+  NUQI_INLINE __m256 weightsAt(uint64_t first, uint64_t second) const {
+    const auto weight = [&](int i) NUQI_INLINE_LAMBDA {
+      constexpr int bits = 8 * sizeof(Place), half = 64 / bits;
+      return valueWeights_[static_cast<Place>((i < half ? first : second) >> (i % half * bits))];
+    };
+    return _mm256_setr_ps(weight(0), weight(1), weight(2), weight(3), weight(4), weight(5),
+                          weight(6), weight(7));
+  }
+
+  // The weights between eight pixels and eight others.
+  NUQI_INLINE __m256 weightBetween(const T* a, const T* b) const {
+    if constexpr (isByte && channels == 1) {
+      const __m128i first = _mm_loadu_si64(a), second = _mm_loadu_si64(b);
+      const __m128i difference =
+          _mm_sub_epi8(_mm_max_epu8(first, second), _mm_min_epu8(first, second));
+      return weightsAt<uint8_t>(static_cast<uint64_t>(_mm_cvtsi128_si64(difference)), 0);
+    } else {
+      return valueWeight(loadPixels<channels>(a), loadPixels<channels>(b));
+    }
+  }
   NUQI_INLINE __m256 valueWeight(const Pixels<channels>& a, const Pixels<channels>& b) const {
     const auto difference = [&](int c) NUQI_INLINE_LAMBDA {
       return _mm256_andnot_ps(_mm256_set1_ps(-0.0f), _mm256_sub_ps(a.planes[c], b.planes[c]));
@@ -361,17 +389,11 @@ class BilateralFilter {
       distance = _mm256_add_ps(_mm256_add_ps(distance, difference(1)), difference(2));
     }
     if constexpr (isByte) {
-      // Loads of one weight each are faster than a gather.
       const __m256i places = _mm256_cvttps_epi32(distance);
       const __m128i packed =
           _mm_packus_epi32(_mm256_castsi256_si128(places), _mm256_extracti128_si256(places, 1));
-      const auto low = static_cast<uint64_t>(_mm_cvtsi128_si64(packed));
-      const auto high = static_cast<uint64_t>(_mm_extract_epi64(packed, 1));
-      const auto weight = [&](uint64_t four, int i) NUQI_INLINE_LAMBDA {
-        return valueWeights_[static_cast<uint16_t>(four >> (16 * i))];
-      };
-      return _mm256_setr_ps(weight(low, 0), weight(low, 1), weight(low, 2), weight(low, 3),
-                            weight(high, 0), weight(high, 1), weight(high, 2), weight(high, 3));
+      return weightsAt<uint16_t>(static_cast<uint64_t>(_mm_cvtsi128_si64(packed)),
+                                 static_cast<uint64_t>(_mm_extract_epi64(packed, 1)));
     } else {
       return gaussians(
           _mm256_mul_ps(_mm256_mul_ps(distance, distance), _mm256_set1_ps(*valueWeights_)));
