@@ -114,10 +114,9 @@ constexpr auto newBytes = [] {
 //
 // The last register ends with the row, and so it has the last place of a block of whole pixels.
 // Before its new elements may be some that have come already, or zeros. The last alpha of a row may
-// lie beyond the image: it isn't read where the layout has one, and 0 takes its place.
-template <Layout layout = Layout::C1, typename Lanes, typename... T>
+// lie beyond the image: it isn't read, and 0 takes its place.
+template <bool hasAlpha = false, typename Lanes, typename... T>
 [[gnu::noinline]] void foldRow(Lanes& lanes, int64_t bytes, const T*... elements) {
-  constexpr bool hasAlpha = layout == Layout::AC4;
   Lanes running = lanes;  // a copy that can stay in registers
   const auto addRow = [&](auto... rows) NUQI_INLINE_LAMBDA {
     const auto add = [&](auto place, int64_t byte) NUQI_INLINE_LAMBDA {
