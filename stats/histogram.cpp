@@ -7,6 +7,7 @@
 #include "core/buffer.h"
 #include "core/check.h"
 #include "lookup/level_search.h"
+#include "stats/count_bytes.h"
 
 namespace nuqi {
 namespace {
@@ -102,31 +103,6 @@ void countBySearch(const Image<const T>& src, int elements, const Region& region
         uint32_t* const bin = bins + intervals[i];
         storeElement(bin, loadElement(bin) + 1);
       }
-    }
-  }
-}
-
-// Neighbouring bytes are often the same, and a counter can't be raised again at once; so four
-// pixels in turn have counters of their own.
-template <int channels>
-void countBytes(const Image<const uint8_t>& src, const Region& region,
-                uint32_t (&counters)[channels][256]) {
-  uint32_t inTurn[4][channels][256] = {};
-  for (int64_t y = 0; y < region.height; ++y) {
-    const uint8_t* pixel = src.row(y);
-    int64_t x = 0;
-    for (; x + 4 <= region.width; x += 4) {
-      for (int turn = 0; turn < 4; ++turn) {
-        for (int c = 0; c < channels; ++c) ++inTurn[turn][c][*pixel++];
-      }
-    }
-    for (; x < region.width; ++x) {
-      for (int c = 0; c < channels; ++c) ++inTurn[0][c][*pixel++];
-    }
-  }
-  for (int c = 0; c < channels; ++c) {
-    for (int i = 0; i < 256; ++i) {
-      counters[c][i] = inTurn[0][c][i] + inTurn[1][c][i] + inTurn[2][c][i] + inTurn[3][c][i];
     }
   }
 }
