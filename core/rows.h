@@ -116,6 +116,11 @@ struct PatternRow {
   }
 };
 
+template <typename Row>
+constexpr bool isPattern = false;
+template <typename T>
+constexpr bool isPattern<PatternRow<T>> = true;
+
 template <typename T>
 NUQI_INLINE PixelRow<T> rowOf(const Image<T>& image, int64_t y) {
   return {reinterpret_cast<const char*>(image.row(y))};
@@ -213,30 +218,25 @@ NUQI_INLINE void storeColours(char* pixels, __m256i value) {
 template <typename T, typename Kernel, typename... Rows>
 NUQI_INLINE void mapRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sources) {
   char* const out = reinterpret_cast<char*>(dst);
-  if (bytes < 32) {
-    rows::storeShort(
-        out, bytes,
-        kernel(Register<typename Rows::Element>{rows::loadShort(sources.at(0), bytes)}...).bits);
-    return;
+  const bool isShort = bytes < 32;
+  const auto last = kernel(Register<typename Rows::Element>{
+      isShort ? rows::loadShort(sources.at(0), bytes)
+              : Register<typename Rows::Element>::load(sources.at(bytes - 32)).bits}...);
+  if (isShort) return rows::storeShort(out, bytes, last.bits);
+  int64_t byte = 0;
+  if constexpr ((rows::isPattern<Rows> || ...)) {
+    const auto run = [&](const auto&... held) NUQI_INLINE_LAMBDA {
+      for (; byte + 96 < bytes; byte += 96) {
+        kernel(held.template next<0>(byte)...).store(out + byte);
+        kernel(held.template next<1>(byte + 32)...).store(out + byte + 32);
+        kernel(held.template next<2>(byte + 64)...).store(out + byte + 64);
+      }
+    };
+    run(sources.held()...);
   }
-  const auto last = kernel(Register<typename Rows::Element>::load(sources.at(bytes - 32))...);
-  const auto run = [&](const auto&... held) NUQI_INLINE_LAMBDA {
-    const auto step =
-        [&]<int phase>(std::integral_constant<int, phase>, int64_t byte)
-            NUQI_INLINE_LAMBDA { kernel(held.template next<phase>(byte)...).store(out + byte); };
-    constexpr std::integral_constant<int, 0> first;
-    constexpr std::integral_constant<int, 1> second;
-    constexpr std::integral_constant<int, 2> third;
-    int64_t byte = 0;
-    for (; byte + 96 < bytes; byte += 96) {
-      step(first, byte);
-      step(second, byte + 32);
-      step(third, byte + 64);
-    }
-    if (byte + 32 < bytes) step(first, byte);
-    if (byte + 64 < bytes) step(second, byte + 32);
-  };
-  run(sources.held()...);
+  for (; byte + 32 < bytes; byte += 32) {
+    kernel(Register<typename Rows::Element>::load(sources.at(byte))...).store(out + byte);
+  }
   last.store(out + bytes - 32);
 }
 

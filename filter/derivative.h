@@ -55,15 +55,19 @@ void filterIntegers(Image<const T> src, Image<int16_t> dst, const Region& region
       sumNeighbours<Sum, side>(results + x, columns, sums, NUQI_SUM(Filter::Across, sum));
     });
   };
-  const bool isInPlace = static_cast<const void*>(src.pixels) == dst.pixels;
-  if (!isInPlace || region.width <= columnsOfRows<T>(Layout::C1, mask)) {
-    return filterRows(Layout::C1, src, region, border, mask, filterRow);
+  // In place, wide rows need the caller's buffer. Bytes have none: their results are wider.
+  if constexpr (std::is_same_v<T, int16_t>) {
+    if (src.pixels == dst.pixels && region.width > columnsOfRows<T>(Layout::C1, mask)) {
+      MaskRows<T> rows(Layout::C1, src, region, border, mask, 0, region.width,
+                       alignedUp(buffer, 32));
+      for (int64_t y = 0; y < region.height; ++y) {
+        rows.advance();
+        filterRow(rows, 0, y, region.width);
+      }
+      return;
+    }
   }
-  MaskRows<T> rows(Layout::C1, src, region, border, mask, 0, region.width, alignedUp(buffer, 32));
-  for (int64_t y = 0; y < region.height; ++y) {
-    rows.advance();
-    filterRow(rows, 0, y, region.width);
-  }
+  filterRows(Layout::C1, src, region, border, mask, filterRow);
 }
 
 // ---- Floats -------------------------------------------------------------------------------------

@@ -212,6 +212,7 @@ NuqStatus nuqiFilterBorderGetSize(NuqSize kernelSize, NuqSize roiSize, NuqDataTy
   const NuqStatus status = firstError(
       reportSize(specBytes(mask, kernelType), &spec),
       reportSize(bufferBytes(mask, roiSize, dataType, kernelType, numChannels), &buffer));
+  // Of a buffer that would be too large, callers learn that its size is 0.
   *bufferSize = status == nuqOk ? buffer : 0;
   if (status == nuqOk) *specSize = spec;
   return status;

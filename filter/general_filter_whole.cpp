@@ -62,7 +62,7 @@ struct Exact {
 
   explicit Exact(const FilterSpec& spec) : divisor(_mm256_set1_pd(spec.divisor)) {}
 
-  NUQI_INLINE __m128i operator()(__m256d sum) const {
+  NUQI_INLINE __m128i ofDoubles(__m256d sum) const {
     const __m256d least = _mm256_set1_pd(std::numeric_limits<T>::min());
     const __m256d most = _mm256_set1_pd(std::numeric_limits<T>::max());
     const __m256d value = _mm256_min_pd(_mm256_max_pd(sum / divisor, least), most);
@@ -77,7 +77,8 @@ struct Exact {
   NUQI_INLINE Sums operator()(Sums sum) const {
     const __m128i low = _mm256_castsi256_si128(sum.bits);
     const __m128i high = _mm256_extracti128_si256(sum.bits, 1);
-    return {_mm256_set_m128i((*this)(_mm256_cvtepi32_pd(high)), (*this)(_mm256_cvtepi32_pd(low)))};
+    return {
+        _mm256_set_m128i(ofDoubles(_mm256_cvtepi32_pd(high)), ofDoubles(_mm256_cvtepi32_pd(low)))};
   }
 };
 
@@ -272,7 +273,7 @@ void filterWideSums(Image<const int16_t> windows, Image<int16_t> dst, const Regi
       withRoundMode(spec.roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
         const Exact<int16_t, mode> quotientOf(spec);
         for (int64_t x = 0; x < width; x += 4) {
-          const __m128i results = quotientOf(_mm256_loadu_pd(sums + x));
+          const __m128i results = quotientOf.ofDoubles(_mm256_loadu_pd(sums + x));
           const __m128i words = _mm_packs_epi32(results, results);
           std::memcpy(dst.row(y) + first + x, &words, std::min<int64_t>(width - x, 4) * 2);
         }

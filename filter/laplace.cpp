@@ -87,7 +87,7 @@ struct Around3x3 {
   template <Layout layout, typename T>
   static void run(const Part<layout, T>& part) {
     using V = Register<Sum<T>>;
-    constexpr int64_t n = part.elements;
+    constexpr int64_t n = elementsOf(layout);
     auto* const columns = reinterpret_cast<Sum<T>*>(part.work);
     for (int64_t y = 0; y < part.height; ++y) {
       const T* const middle = part.windows.row(y + 1);
@@ -173,7 +173,7 @@ struct Laplace5x5 {
   static void run(const Part<layout, T>& part) {
     using V = Register<Sum<T>>;
     using Row = Responses<layout, V>;
-    constexpr int64_t n = part.elements;
+    constexpr int64_t n = elementsOf(layout);
     const int64_t count = part.width * n;
     // Rings of as many rows as each response is needed for.
     const int64_t step = ByteCount(count * int64_t{sizeof(Sum<T>)}).roundedUp(32).value();
@@ -214,7 +214,7 @@ struct Hipass5x5 {
   template <Layout layout, typename T>
   static void run(const Part<layout, T>& part) {
     using V = Register<Sum<T>>;
-    constexpr int64_t n = part.elements;
+    constexpr int64_t n = elementsOf(layout);
     auto* const columns = reinterpret_cast<Sum<T>*>(part.work);
     const int64_t count = (part.width + 4) * n;
     const auto row = [&](int64_t y) { return part.windows.row(y); };
@@ -243,7 +243,7 @@ struct Hipass5x5 {
   static void storeRow(const Part<layout, T>& part, int64_t y, const T* pixels,
                        const Sum<T>* columns) {
     using V = Register<Sum<T>>;
-    constexpr int64_t n = part.elements;
+    constexpr int64_t n = elementsOf(layout);
     const auto inOrder = [](auto sumOf) {
       return [=](V pixel, V a, V b, V c, V d, V e)
                  NUQI_INLINE_LAMBDA { return times<25>(pixel) - sumOf(a, b, c, d, e); };

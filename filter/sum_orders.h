@@ -238,13 +238,18 @@ struct SumRule {
   static constexpr bool isSkipped(int /*step*/, int /*taps*/, int64_t /*width*/) { return false; }
 };
 
-template <typename Rule, int taps, const Step& step, int copies, typename T, typename Pixel>
+// How a rule adds a group to a sum, or begins one with it.
+template <typename Rule, int taps, bool isLater>
+constexpr Orders groupOrder = isLater ? Rule::orders[taps].later : Rule::orders[taps].first;
+
+template <typename Rule, int taps, int stepIndex, int copies, typename T, typename Pixel>
 NUQI_INLINE void addStep(const Window<T, Pixel>& window, int64_t groups, bool isFirst, T* dst) {
   constexpr const GroupOrders& orders = Rule::orders[taps];
+  constexpr const Step& step = Rule::steps[stepIndex];
   constexpr int vectors = step.vectors * copies;
   Vector<T> sums[vectors];
   const auto addGroup = [&](auto isLater, const Window<T, Pixel>& group) NUQI_INLINE_LAMBDA {
-    constexpr const Orders& order = isLater ? orders.later : orders.first;
+    constexpr const Orders& order = groupOrder<Rule, taps, isLater>;
     forEachIndex<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
       constexpr int i = v % step.vectors;
       using GroupProducts = Products<T, Pixel, step.elements[i], Rule::pixelDistance, (copies > 1)>;
@@ -281,7 +286,7 @@ void addGroups(Window<T, Pixel> window, int64_t groups, bool isFirst, T* dst, in
       constexpr int pixels = copies * step.pixels;
       constexpr int elements = pixels * std::max(Rule::pixelDistance, 1);
       for (; width >= pixels && width + behind >= pixels + following; width -= pixels) {
-        addStep<Rule, taps, step, copies>(window, groups, isFirst, dst);
+        addStep<Rule, taps, i, copies>(window, groups, isFirst, dst);
         dst += elements;
         window.pixels += elements;
       }
@@ -311,7 +316,7 @@ NUQI_INLINE Vector<T> addTaps(const Window<T>& line, int64_t elements, Vector<T>
 
 // Lane i adds up every lanes-th product from the i-th on, the first one on top of the sum.
 template <typename T, int lanes, bool isFused>
-struct Lanes {
+struct LaneSums {
   const Window<T>& line;
   int64_t elements;
   Vector<T> sum;
@@ -331,7 +336,7 @@ NUQI_INLINE Vector<T> addInLanes(Window<T>& line, int64_t elements, Vector<T> su
   if (filled.taps == 0) return sum;
   line = line.from(0, filled.taps);
   line.taps -= filled.taps;
-  return sumInOrder<order, 0>(Lanes<T, lanes, isFused>{filled, elements, sum}, sum);
+  return sumInOrder<order, 0>(LaneSums<T, lanes, isFused>{filled, elements, sum}, sum);
 }
 
 }  // namespace nuqi

@@ -54,7 +54,9 @@ NUQI_INLINE V fused(V a, V b) {
   } else if constexpr (std::is_same_v<V, Register<float>>) {
     return toRegister(_mm256_fmadd_ps(_mm256_set1_ps(factor), a.floats(), b.floats()));
   } else {
-    return factor < 0 ? b - times<std::abs(factor)>(a) : times<std::abs(factor)>(a) + b;
+    return factor < 0           ? b - times < factor < 0 ? -factor : factor > (a)
+                     : times < factor < 0 ? -factor
+                                : factor > (a) + b;
   }
 }
 

@@ -352,7 +352,11 @@ void ownConvolve_8u(const Convolution<uint8_t>& convolution, int channels, bool 
   const Region &kernel = convolution.kernelSize, &dst = convolution.dstSize;
   Rule rule = {Order::Up, {1 / static_cast<float>(convolution.divisor)}};
   if (channels > 1 && isNarrow(convolution)) {
-    (convolution.isFull ? rule.round.roundsHalvesUp : rule.addsRowsApart) = true;
+    if (convolution.isFull) {
+      rule.round.mode = Rounding::HalvesUp;
+    } else {
+      rule.addsRowsApart = true;
+    }
   }
   if (channels == 1 && !convolution.isFull) {
     rule.addsRowsApart = isSmallResult || kernel.width < 3 || dst.width < 16;
@@ -389,7 +393,10 @@ void ownConvolve_16s(const Convolution<int16_t>& whole, int channels) {
                {1 / static_cast<float>(convolution.divisor)}};
   if (convolution.isFull) {
     if (channels == 1 && convolution.kernelSize.width <= 8) rule.rowOrder = RowOrder::Up;
-    if (channels > 1 && isNarrow(convolution)) rule.order = Order::UpOneByOne;
+    if (channels > 1 && isNarrow(convolution)) {
+      rule.order = Order::UpOneByOne;
+      rule.round.mode = Rounding::ToNearest;
+    }
   } else if (channels == 3 && isNarrow(convolution)) {
     rule.order = Order::DownApart;
     rule.addsRowsApart = true;
@@ -402,7 +409,7 @@ void ownConvolve_16s(const Convolution<int16_t>& whole, int channels) {
 // Windows are added up in blocks of 16 pixels that lie as in a row whose first pixel is aligned.
 void ownConvolveSmallResult_16s(const Convolution<int16_t>& convolution) {
   const int64_t width = convolution.kernelSize.width, height = convolution.kernelSize.height;
-  const Rounding round = {1 / static_cast<float>(convolution.divisor)};
+  const Rounding round = {1 / static_cast<float>(convolution.divisor), Rounding::ToNearest};
   const auto sumOfRow = [&](const int16_t* pixels, const int16_t* kernel, int64_t x) {
     __m128 sums = _mm_setzero_ps();
     int64_t tap = 0;

@@ -11,14 +11,6 @@ namespace {
 
 // ---- Weights -----------------------------------------------------------------------------------
 
-// A kernel, as a function of the distance in results, and how far it reaches.
-template <typename Function>
-struct Kernel {
-  NuqInterpolation interpolation;
-  int radius;
-  Function at;
-};
-
 float triangle(float distance) {
   return distance < 1 ? 1 - distance : 0;
 }
@@ -41,17 +33,19 @@ int64_t tapsFor(int64_t srcSize, int64_t dstSize, int radius) {
   return 2 * (srcSize > dstSize ? static_cast<int64_t>(std::ceil(radius * ratio)) : radius);
 }
 
-template <typename Function>
-[[gnu::noinline]] void build(void* buffer, const Sizes& sizes, const Kernel<Function>& kernel) {
-  const TapCounts taps = {tapsFor(sizes.src.height, sizes.dst.height, kernel.radius),
-                          tapsFor(sizes.src.width, sizes.dst.width, kernel.radius)};
-  const Kind kind = {kernel.interpolation, nuqDataType32f, true};
+// The kernel is a function of the distance, counted in results, and 0 from the radius on.
+template <typename Kernel>
+[[gnu::noinline]] void build(void* buffer, const Sizes& sizes, NuqInterpolation interpolation,
+                             int radius, Kernel kernel) {
+  const TapCounts taps = {tapsFor(sizes.src.height, sizes.dst.height, radius),
+                          tapsFor(sizes.src.width, sizes.dst.width, radius)};
+  const Kind kind = {interpolation, nuqDataType32f, true};
   buildSpec(buffer, sizes, kind, taps, [&](Axis& axis) {
     const double reduction = std::min(1.0, static_cast<double>(axis.dstSize) / axis.srcSize);
     placeResults(axis, [&](int32_t i, double fraction) {
       float distance = static_cast<float>(1 - axis.taps / 2 - fraction), sum = 0;
       for (int32_t k = 0; k < axis.taps; ++k, ++distance) {
-        const float value = kernel.at(static_cast<float>(std::abs(reduction * distance)));
+        const float value = kernel(static_cast<float>(std::abs(reduction * distance)));
         sum += axis.weight(i, k) = static_cast<float>(reduction * value);
       }
       for (int32_t k = 0; k < axis.taps; ++k) axis.weight(i, k) /= sum;
@@ -69,7 +63,7 @@ NuqStatus check(const Sizes& sizes, NuqDataType type, const void* spec, const vo
 NuqStatus initLinear(const Sizes& sizes, NuqDataType type, void* spec, void* initBuffer) {
   if (NuqStatus status = check(sizes, type, spec, initBuffer)) return status;
   const FloatScope scope(smallToZero);
-  build(spec, sizes, Kernel{nuqInterLinear, 1, triangle});
+  build(spec, sizes, nuqInterLinear, 1, triangle);
   return nuqOk;
 }
 
@@ -77,9 +71,8 @@ NuqStatus initCubic(const Sizes& sizes, NuqDataType type, float b, float c, void
                     void* initBuffer) {
   if (NuqStatus status = check(sizes, type, spec, initBuffer)) return status;
   const Cubic cubic = cubicOf(b, c);
-  build(spec, sizes, Kernel{nuqInterCubic, 2, [&](float distance) {
-                              return static_cast<float>(cubic.at(distance));
-                            }});
+  build(spec, sizes, nuqInterCubic, 2,
+        [&](float distance) { return static_cast<float>(cubic.at(distance)); });
   return nuqOk;
 }
 
@@ -87,9 +80,9 @@ NuqStatus initLanczos(const Sizes& sizes, NuqDataType type, uint32_t lobes, void
                       void* initBuffer) {
   if (NuqStatus status = check(sizes, type, spec, initBuffer, lobes)) return status;
   if (lobes == 2) {
-    build(spec, sizes, Kernel{nuqInterCubic, 2, lanczos<2>});
+    build(spec, sizes, nuqInterCubic, 2, lanczos<2>);
   } else {
-    build(spec, sizes, Kernel{nuqInterCubic, 3, lanczos<3>});
+    build(spec, sizes, nuqInterCubic, 3, lanczos<3>);
   }
   return nuqOk;
 }

@@ -19,7 +19,9 @@ struct Taps {
 // block is 8 or 16 taps.
 template <int block>
 float sumLanes(const float* sums, const Taps& taps, int lead) {
-  const auto& [index, weights, count] = taps;
+  const int32_t* const index = taps.index;
+  const float* const weights = taps.weights;
+  const int count = taps.count;
   const auto addEight = [&](int k, __m256 sum) NUQI_INLINE_LAMBDA {
     const bool isRun = block == 16 && index[k + 7] == index[k] + 7;  // or the last tap is a filler
     const __m256 values = isRun ? _mm256_loadu_ps(sums + index[k])
@@ -45,7 +47,9 @@ float sumLanes(const float* sums, const Taps& taps, int lead) {
 // The same for pixels of several channels, which lie side by side.
 template <bool isRounded>
 __m128 sumPixels(const float* sums, int channels, const Taps& taps, int lead) {
-  const auto& [index, weights, count] = taps;
+  const int32_t* const index = taps.index;
+  const float* const weights = taps.weights;
+  const int count = taps.count;
   const auto fuse = [&](int k, __m128 sum) NUQI_INLINE_LAMBDA {
     return _mm_fmadd_ps(_mm_loadu_ps(sums + index[k] * channels), _mm_set1_ps(weights[k]), sum);
   };

@@ -105,7 +105,7 @@ NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag fla
   }
   BufferAreas areas(buffer, 64);
   FourierSpec* const spec = areas.take<FourierSpec>(1, 64);
-  spec->id = 0;  // until everything is there
+  spec->id = FourierSpec::None;  // until everything is there
   FourierSizes sizes;
   int32_t ignored;
   if (NuqStatus status = addSizes(family, isReal, axes, flag, scratch != nullptr, &sizes)) {

@@ -25,7 +25,7 @@ struct FactorPlan {
   static constexpr int64_t longestWithoutWork = 64;
 
   int64_t length = 0;
-  uint8_t factors[20] = {};  // that of the last pass comes first
+  uint8_t factors[24] = {};  // that of the last pass comes first; no gap is left behind them
   const float* tables = nullptr;
 
   // Whether all prime factors are small enough.

@@ -224,7 +224,7 @@ Image<T> pixelAt(Image<T> image, int64_t x, int64_t y, int64_t channels) {
 template <int channels>
 void split(const Filters& filters, Image<const float> src, const Image<float> (&dst)[4],
            const Region& region, void* buffer) {
-  const auto& [low, high] = filters;
+  const Filter &low = filters.low, &high = filters.high;
   const ForwardReach reach(low, high);
   BufferAreas areas(buffer);
   const Areas rows(areas, reach.rowWidth(stripWidth), reach.rowWidth(stripWidth), channels);
@@ -252,7 +252,7 @@ void split(const Filters& filters, Image<const float> src, const Image<float> (&
 template <int channels>
 void join(const Filters& filters, const Image<const float> (&src)[4], Image<float> dst,
           const Region& region, void* buffer) {
-  const auto& [low, high] = filters;
+  const Filter &low = filters.low, &high = filters.high;
   BufferAreas areas(buffer);
   const Areas rows(areas, inverseRowWidth(low, stripWidth), inverseRowWidth(high, stripWidth),
                    channels);

@@ -1,7 +1,5 @@
 #include <nuqr/filter.h>
 
-#include <numeric>
-
 #include "core/buffer.h"
 #include "volume/check.h"
 #include "volume/kernel.h"
@@ -23,15 +21,21 @@ bool isPowerOfTwo(int32_t divisor) {
 
 // Whether the taps can be kept in 16 bits.
 bool areShort(const Kernel3D<int32_t>& kernel) {
-  return std::all_of(kernel.taps, kernel.taps + kernel.count(),
-                     [](int32_t tap) { return tap >= -32767 && tap <= 32766; });
+  for (int64_t i = 0; i < kernel.count(); ++i) {
+    if (kernel.tap(i) < -32767 || kernel.tap(i) > 32766) return false;
+  }
+  return true;
+}
+
+int64_t sumOf(const Kernel3D<int32_t>& kernel) {
+  int64_t sum = 0;
+  for (int64_t i = 0; i < kernel.count(); ++i) sum += kernel.tap(i);
+  return sum;
 }
 
 Way wayOf(const Kernel3D<int32_t>& kernel, bool isShort, int64_t width, int32_t divisor) {
   const VolumeSize& size = kernel.size;
-  const bool isLight =
-      isShort && width >= 16 &&
-      std::accumulate(kernel.taps, kernel.taps + kernel.count(), int64_t{}) <= 98301;
+  const bool isLight = isShort && width >= 16 && sumOf(kernel) <= 98301;
   const bool isCube = size.width == size.height && size.width == size.depth;
   if (isCube && (size.width == 3 || size.width == 5) && !isLight) return Way::Floats;
   const bool isThick = size.width >= 3 && size.height >= 3 && size.depth >= 3;
@@ -67,7 +71,7 @@ Kernel3D<Tap> reversed(const Kernel3D<int32_t>& kernel, void* buffer) {
   Tap* const taps = alignedUp<Tap>(buffer, alignof(Tap));
   const int64_t count = kernel.count();
   for (int64_t i = 0; i < count; ++i) {
-    taps[i] = static_cast<Tap>(kernel.taps[count - 1 - i]);
+    taps[i] = static_cast<Tap>(kernel.tap(count - 1 - i));
   }
   return {taps, kernel.size};
 }

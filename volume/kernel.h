@@ -18,6 +18,7 @@ struct Kernel3D {
   VolumeSize size;
 
   int64_t count() const { return size.width * size.height * size.depth; }
+  Tap tap(int64_t i) const { return loadElement(taps + i); }
 
   // Calls function(taps, voxels) for each row of taps with the source row that it meets.
   template <typename RowAt, typename Function>
@@ -111,7 +112,7 @@ class IntegerKernel {
     constexpr int64_t largest = std::is_signed_v<T> ? 32768 : std::numeric_limits<T>::max();
     int64_t magnitude = 0, sum = 0;
     for (int64_t i = 0; i < kernel.count() && isSmall_; ++i) {
-      const int64_t tap = loadElement(kernel.taps + i);
+      const int64_t tap = kernel.tap(i);
       magnitude += std::abs(tap), sum += tap;
       isSmall_ = magnitude <= INT32_MAX / largest;
     }

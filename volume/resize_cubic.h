@@ -60,10 +60,9 @@ class Cubic {
       _mm_storeu_ps(dst + i, sums);
     }
     for (; i < count; ++i) {
-      const T* const s = src + index[i] - 1;
       const float* const w = weights + taps * i;
-      dst[i] = std::fma(w[0], loadElement(s), w[2] * loadElement(s + 2)) +
-               std::fma(w[1], loadElement(s + 1), w[3] * loadElement(s + 3));
+      const auto tap = [&](int k) -> float { return loadElement(src + index[i] - 1 + k); };
+      dst[i] = std::fma(w[0], tap(0), w[2] * tap(2)) + std::fma(w[1], tap(1), w[3] * tap(3));
     }
   }
 

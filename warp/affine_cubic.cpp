@@ -25,7 +25,7 @@ constexpr CubicOrder orderOfDoubles(Part part, CubicBorder border) {
   if (isInside) return {false, fromSecond, border == CubicBorder::InMemory ? fromLast : pairs};
   if (border == CubicBorder::Transparent) return {false, fromSecond, pairs};
   if (isConstant) return {false, down, pairs};
-  return CubicOrder(false, down, pairs).withColumn(3, 2, {{2, 1, 0, 3}, true});
+  return CubicOrder(false, fromSecond, pairs).withColumn(3, 2, {{2, 1, 0, 3}, true});
 }
 
 template <typename T, Layout layout>

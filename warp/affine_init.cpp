@@ -6,26 +6,11 @@
 #include <cstring>
 #include <optional>
 
+#include "warp/request.h"
 #include "warp/scaling.h"
 
 namespace nuqi::warp {
 namespace {
-
-struct Request {
-  Region src, dst;
-  NuqDataType type;
-  const double (*coeffs)[3];
-  NuqInterpolation interpolation;
-  NuqWarpDirection direction;
-  BorderWord border;
-
-  int32_t channels = 1;
-  double cubicB = 0, cubicC = 0;
-  const double* borderValue = nullptr;
-  bool hasSmoothEdge = false;
-
-  bool isCubic() const { return interpolation == nuqInterCubic; }
-};
 
 struct Matrices {
   NuqAffineCoeffs toSource, toDestination;
@@ -74,8 +59,7 @@ struct Parts {
   std::optional<Corners> outer;
 };
 
-// Sizes count more outer pixels for cubics than there are.
-Parts partsOf(const Request& request, bool isCounted) {
+Parts partsOf(const Request& request) {
   const Corners all = Corners::ofSize(request.src.width, request.src.height);
   const BorderWord border = request.border;
   const bool isConstant = border.is(nuqBorderConstant);
@@ -88,62 +72,68 @@ Parts partsOf(const Request& request, bool isCounted) {
     const auto margin = [&](int32_t side) { return (border.word & side) != 0 ? 0.0 : 1.0; };
     return {{margin(nuqBorderInMemoryLeft), margin(nuqBorderInMemoryTop),
              all.x1 - margin(nuqBorderInMemoryRight), all.y1 - margin(nuqBorderInMemoryBottom)},
-            isCounted && border.sidesInMemory() != 0 ? all.grownBy(2) : all};
+            all};
   }
   const bool isPlain = border.sidesInMemory() == 0;
   return {isPlain ? all.grownBy(-1) : all,
-          isConstant && (isPlain || isCounted) ? std::optional(all.grownBy(2)) : std::nullopt};
+          isConstant && isPlain ? std::optional(all.grownBy(2)) : std::nullopt};
 }
 
-// The rows that the image of a part covers, with their spans if there is a table. The part must
-// stay convex where that matters; without an area it covers nothing.
-NuqStatus findRows(const Request& request, const NuqAffineCoeffs toDestination,
-                   const Corners& corners, bool mustBeConvex, Span* table, Span& rows) {
-  rows = emptySpan;
-  const Quad quad = ownAffineRectToQuad(toDestination, corners);
-  if (drawnShape(quad) != Shape::Convex) return mustBeConvex ? nuqErrCoefficients : nuqOk;
-  if (!corners.isEmpty()) {
-    rows = ownWarpQuadRowRanges(Polygon(quad), request.dst, quad.isUpright(), table);
+// Sizes have always been told for more outer pixels than cubics have.
+Parts toldPartsOf(const Request& request) {
+  Parts parts = partsOf(request);
+  const bool isFaded =
+      request.border.is(nuqBorderTransparent) || request.border.is(nuqBorderConstant);
+  if (request.isCubic() && isFaded && request.border.sidesInMemory() != 0) {
+    parts.outer = Corners::ofSize(request.src.width, request.src.height).grownBy(2);
   }
-  return nuqOk;
+  return parts;
 }
 
-// Where the tables of a spec begin, and the pixels that they hold.
 struct Tables {
-  Span inner = emptySpan, outer = emptySpan;
-  bool hasOuter = false;
-  ByteCount bytes = 0;
+  RowTable inner;
+  std::optional<RowTable> outer;
+
+  bool areEmpty() const { return inner.rows.isEmpty() && (!outer || outer->rows.isEmpty()); }
+  ByteCount toldBytes() const {
+    return tableBytes(inner.rows) + (outer ? tableBytes(outer->rows) : ByteCount(0));
+  }
 };
 
-// With a spec the tables are written behind it; without one they are only counted.
-NuqStatus findTables(const Request& request, const NuqAffineCoeffs toDestination, Span* spans,
-                     Tables& tables) {
-  const Parts parts = partsOf(request, spans == nullptr);
+// The images of the parts must stay convex where that matters; without an area they cover nothing.
+NuqStatus takeTables(const Request& request, const NuqAffineCoeffs toDestination,
+                     const Parts& parts, BufferAreas& areas, Tables& tables) {
+  const auto take = [&](const Corners& corners, bool mustBeConvex, RowTable& table) {
+    const Quad quad = ownAffineRectToQuad(toDestination, corners);
+    const bool isConvex = drawnShape(quad) == Shape::Convex;
+    table = isConvex && !corners.isEmpty()
+                ? takeRows(Polygon(quad), request.dst, quad.isUpright(), areas)
+                : RowTable{emptySpan, areas.take<Span>(0)};
+    return isConvex || !mustBeConvex ? nuqOk : nuqErrCoefficients;
+  };
   const bool mustBeConvex = !request.isCubic() || request.border.isAllInMemory();
-  if (NuqStatus status =
-          findRows(request, toDestination, parts.inner, mustBeConvex, spans, tables.inner)) {
-    return status;
-  }
-  tables.bytes = tableBytes(tables.inner);
-  tables.hasOuter = parts.outer.has_value();
-  if (!tables.hasOuter) return nuqOk;
-  if (spans != nullptr) spans += tables.inner.count();
-  const NuqStatus status =
-      findRows(request, toDestination, *parts.outer, true, spans, tables.outer);
-  tables.bytes = tables.bytes + tableBytes(tables.outer);
-  return status;
+  const NuqStatus status = take(parts.inner, mustBeConvex, tables.inner);
+  if (status != nuqOk || !parts.outer) return status;
+  return take(*parts.outer, true, tables.outer.emplace());
 }
 
 NuqStatus checkRecords(const Request& request) {
   return request.src.isMissing || request.dst.isMissing ? nuqErrNullPointer : nuqOk;
 }
-NuqStatus checkLimits(const Request& request) {
-  return isTooLarge(request.src) || isTooLarge(request.dst) ? nuqErrSizeOverflow : nuqOk;
-}
 
 ScalingRequest scalingOf(const Request& request, const NuqAffineCoeffs toDestination) {
   return {request.src,           request.dst,    request.type,
           request.interpolation, request.border, toDestination};
+}
+
+// The tables of a warp that does more than move pixels.
+NuqStatus takeAll(const Request& request, const NuqAffineCoeffs toDestination, BufferAreas& areas,
+                  Tables& tables, const Scaling*& scaling) {
+  const NuqStatus status = takeTables(request, toDestination, partsOf(request), areas, tables);
+  if (status == nuqOk) {
+    scaling = takeScaling(scalingOf(request, toDestination), request.cubicB, request.cubicC, areas);
+  }
+  return status;
 }
 
 template <typename Size>
@@ -161,8 +151,6 @@ NuqStatus getSize(const Request& request, Size* specSize, Size* initBufferSize) 
   }
 
   constexpr int64_t translationBytes = 80;
-  const bool fillsAlone =
-      request.border.sidesInMemory() == 0 && !request.border.is(nuqBorderTransparent);
   ByteCount bytes = specBytes;
   ScalingSizes scaling = {0, 64};
   NuqStatus warning = nuqOk;
@@ -172,13 +160,25 @@ NuqStatus getSize(const Request& request, Size* specSize, Size* initBufferSize) 
     const bool isSeen = isVisible(*translation, request.src, request.dst);
     if (!isSeen && request.border.word == nuqBorderTransparent) warning = nuqWarnQuadOutside;
   } else {
-    Tables tables;
-    if (NuqStatus status = findTables(request, matrices.toDestination, nullptr, tables))
+    const auto& toDestination = matrices.toDestination;
+    BufferAreas unused;
+    Tables told;
+    if (NuqStatus status = takeTables(request, toDestination, toldPartsOf(request), unused, told)) {
       return status;
-    if (tables.inner.isEmpty() && tables.outer.isEmpty() && !fillsAlone)
-      warning = nuqWarnQuadOutside;
-    scaling = scalingSizes(scalingOf(request, matrices.toDestination));
-    bytes = bytes + tables.bytes + scaling.spec;
+    }
+    const bool fillsAlone = request.isFilled() && request.border.sidesInMemory() == 0;
+    if (told.areEmpty() && !fillsAlone) warning = nuqWarnQuadOutside;
+    scaling = scalingSizes(scalingOf(request, toDestination));
+    bytes = bytes + told.toldBytes() + scaling.spec;
+
+    // What the initialisation will take can be more: where a matrix is nearly flat, rounding moves
+    // the images of larger parts onto fewer rows.
+    BufferAreas areas;
+    areas.take<Spec>(1);
+    Tables tables;
+    const Scaling* none;
+    takeAll(request, toDestination, areas, tables, none);
+    bytes = max(bytes, areas.bytes() + (alignof(Spec) - 1));
   }
   Size needed;
   if (NuqStatus status =
@@ -190,58 +190,55 @@ NuqStatus getSize(const Request& request, Size* specSize, Size* initBufferSize) 
 }
 
 NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
-  const auto& [src, dst, type, coeffs, interpolation, direction, border, channels, cubicB, cubicC,
-               borderValue, hasSmoothEdge] = request;
+  const BorderWord border = request.border;
   const bool isConstant = border.is(nuqBorderConstant);
-  const bool isOpen = !isConstant && !border.is(nuqBorderReplicate);
   Matrices matrices;
   if (NuqStatus status =
-          firstError(border.check(), notNull(buffer, coeffs), checkRecords(request), notEmpty(src),
-                     notEmpty(dst), checkType(type), checkDirection(direction))) {
+          firstError(border.check(), notNull(buffer, request.coeffs), checkRecords(request),
+                     notEmpty(request.src), notEmpty(request.dst), checkType(request.type),
+                     checkDirection(request.direction))) {
     return status;
   }
   if (NuqStatus status =
-          firstError(invert(request, matrices), isConstant ? notNull(borderValue) : nuqOk,
-                     checkChannels(channels), hasSmoothEdge && !isOpen ? nuqErrNotSupported : nuqOk,
-                     request.isCubic() ? notNull(initBuffer) : nuqOk, checkThickness(src),
+          firstError(invert(request, matrices), isConstant ? notNull(request.borderValue) : nuqOk,
+                     checkChannels(request.channels), checkSmoothEdge(request),
+                     request.isCubic() ? notNull(initBuffer) : nuqOk, checkThickness(request.src),
                      checkLimits(request))) {
     return status;
   }
 
-  Spec spec{};
-  std::memcpy(buffer, &spec, sizeof spec);  // unusable until it is whole
-  spec = specFor(request);
+  BufferAreas areas(buffer, alignof(Spec));
+  Spec& result = *new (areas.take<Spec>(1)) Spec{};  // unusable until it is whole
+  Spec spec = request.spec();
   // Cubics have only ever kept it for borders without pixels in memory.
   if (isConstant && (!request.isCubic() || border.sidesInMemory() == 0)) {
-    std::copy_n(borderValue, channels, spec.borderValue);
+    std::copy_n(request.borderValue, request.channels, spec.borderValue);
   }
 
   if (const auto translation = translationOf(request)) {
     spec.isTranslation = true;
     spec.translation = *translation;
-    if (!isVisible(*translation, src, dst) && border.word == nuqBorderTransparent) {
+    if (!isVisible(*translation, request.src, request.dst) && border.word == nuqBorderTransparent) {
       spec.warning = nuqWarnQuadOutside;
     }
   } else {
-    Span* const spans = reinterpret_cast<Span*>(static_cast<char*>(buffer) + specBytes);
+    const auto& toDestination = matrices.toDestination;
     Tables tables;
-    if (NuqStatus status = findTables(request, matrices.toDestination, spans, tables))
-      return status;
-    spec.inner = {tables.inner, spans};
-    if (tables.hasOuter) spec.outer = {tables.outer, spans + tables.inner.count()};
-    if (isOpen && tables.inner.isEmpty() && tables.outer.isEmpty())
-      spec.warning = nuqWarnQuadOutside;
-    spec.scaling = buildScaling(scalingOf(request, matrices.toDestination), cubicB, cubicC,
-                                spans + tables.inner.count() + tables.outer.count());
+    const Scaling* scaling;
+    if (NuqStatus status = takeAll(request, toDestination, areas, tables, scaling)) return status;
+    spec.inner = tables.inner;
+    spec.outer = tables.outer.value_or(RowTable{});
+    spec.scaling = scaling;
+    if (!request.isFilled() && tables.areEmpty()) spec.warning = nuqWarnQuadOutside;
     std::copy_n(&matrices.toSource[0][0], 6, &spec.toSource[0][0]);
-    if (hasSmoothEdge) {
+    if (request.hasSmoothEdge) {
       spec.hasSmoothEdge = true;
-      spec.outline =
-          ownAffineRectToQuad(matrices.toDestination, Corners::ofSize(src.width, src.height));
+      spec.outline = ownAffineRectToQuad(toDestination,
+                                         Corners::ofSize(request.src.width, request.src.height));
     }
   }
-  spec.id = idOf(src.isLong);
-  std::memcpy(buffer, &spec, sizeof spec);
+  result = spec;
+  result.id = idOf(request.src.isLong);
   return spec.warning;
 }
 
@@ -249,7 +246,7 @@ template <typename Size>
 NuqStatus getBufferSize(const void* buffer, const Region& dst, Size* bufferSize) {
   if (bufferSize == nullptr) return nuqErrNullPointer;
   if (buffer != nullptr) {
-    const auto id = loadElement(static_cast<const uint32_t*>(buffer));
+    const uint32_t id = Spec::in(buffer).id;
     const bool isLong = dst.isLong || dst.isMissing;
     if (id == idOf(!isLong) || id == (isLong ? perspectiveQuadId : perspectiveQuadId + 1)) {
       return nuqErrSpecMismatch;
@@ -261,7 +258,7 @@ NuqStatus getBufferSize(const void* buffer, const Region& dst, Size* bufferSize)
     *bufferSize = 0;
     return nuqWarnNoOperation;
   }
-  const Spec& spec = *static_cast<const Spec*>(buffer);
+  const Spec& spec = Spec::in(buffer);
   ByteCount bytes = spec.scaling != nullptr ? scalingBufferBytes(spec, dst) : 128;
   if (spec.transform == nuqWarpPerspective) {
     // The points of one row.
@@ -285,7 +282,13 @@ NuqStatus nuqiWarpAffineGetSize(NuqSize srcSize, NuqSize dstSize, NuqDataType da
                                 const NuqAffineCoeffs coeffs, NuqInterpolation interpolation,
                                 NuqWarpDirection direction, NuqBorderType borderType,
                                 int32_t* specSize, int32_t* initBufferSize) {
-  return getSize({srcSize, dstSize, dataType, coeffs, interpolation, direction, {borderType}},
+  return getSize({.src = srcSize,
+                  .dst = dstSize,
+                  .type = dataType,
+                  .interpolation = interpolation,
+                  .border = {borderType},
+                  .direction = direction,
+                  .coeffs = coeffs},
                  specSize, initBufferSize);
 }
 NuqStatus nuqiWarpAffineGetSize_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
@@ -293,7 +296,13 @@ NuqStatus nuqiWarpAffineGetSize_L(const NuqSizeL* srcSize, const NuqSizeL* dstSi
                                   NuqInterpolation interpolation, NuqWarpDirection direction,
                                   NuqBorderType borderType, const void*, int64_t* specSize,
                                   int64_t* initBufferSize) {
-  return getSize({srcSize, dstSize, dataType, coeffs, interpolation, direction, {borderType}},
+  return getSize({.src = srcSize,
+                  .dst = dstSize,
+                  .type = dataType,
+                  .interpolation = interpolation,
+                  .border = {borderType},
+                  .direction = direction,
+                  .coeffs = coeffs},
                  specSize, initBufferSize);
 }
 
@@ -302,18 +311,16 @@ NuqStatus nuqiWarpAffineGetSize_L(const NuqSizeL* srcSize, const NuqSizeL* dstSi
       Size srcSize, Size dstSize, NuqDataType dataType, const NuqAffineCoeffs coeffs, \
       NuqWarpDirection direction, int32_t numChannels, NuqBorderType borderType,      \
       const double* borderValue, int32_t smoothEdge, void* spec) {                    \
-    return init({srcSize,                                                             \
-                 dstSize,                                                             \
-                 dataType,                                                            \
-                 coeffs,                                                              \
-                 nuqInter##Interpolation,                                             \
-                 direction,                                                           \
-                 {borderType},                                                        \
-                 numChannels,                                                         \
-                 0,                                                                   \
-                 0,                                                                   \
-                 borderValue,                                                         \
-                 smoothEdge != 0},                                                    \
+    return init({.src = srcSize,                                                      \
+                 .dst = dstSize,                                                      \
+                 .type = dataType,                                                    \
+                 .interpolation = nuqInter##Interpolation,                            \
+                 .border = {borderType},                                              \
+                 .direction = direction,                                              \
+                 .coeffs = coeffs,                                                    \
+                 .channels = numChannels,                                             \
+                 .borderValue = borderValue,                                          \
+                 .hasSmoothEdge = smoothEdge != 0},                                   \
                 spec, nullptr);                                                       \
   }
 INIT(Nearest, , NuqSize)
@@ -327,18 +334,18 @@ INIT(Linear, _L, const NuqSizeL*)
                                         int32_t numChannels, double valueB, double valueC,        \
                                         NuqBorderType borderType, const double* borderValue,      \
                                         int32_t smoothEdge, void* spec, void* initBuffer) {       \
-    return init({srcSize,                                                                         \
-                 dstSize,                                                                         \
-                 dataType,                                                                        \
-                 coeffs,                                                                          \
-                 nuqInterCubic,                                                                   \
-                 direction,                                                                       \
-                 {borderType},                                                                    \
-                 numChannels,                                                                     \
-                 valueB,                                                                          \
-                 valueC,                                                                          \
-                 borderValue,                                                                     \
-                 smoothEdge != 0},                                                                \
+    return init({.src = srcSize,                                                                  \
+                 .dst = dstSize,                                                                  \
+                 .type = dataType,                                                                \
+                 .interpolation = nuqInterCubic,                                                  \
+                 .border = {borderType},                                                          \
+                 .direction = direction,                                                          \
+                 .coeffs = coeffs,                                                                \
+                 .channels = numChannels,                                                         \
+                 .cubicB = valueB,                                                                \
+                 .cubicC = valueC,                                                                \
+                 .borderValue = borderValue,                                                      \
+                 .hasSmoothEdge = smoothEdge != 0},                                               \
                 spec, initBuffer);                                                                \
   }
 CUBIC_INIT(, NuqSize)

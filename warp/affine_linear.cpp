@@ -12,10 +12,10 @@ namespace {
 template <typename T, int channels>
 void drawScaledEdge(const Tile& tile, const Span& columns, const Span& rows) {
   const auto& [x, y, scaledColumns, scaledRows] = *static_cast<const Scaling*>(tile.spec.scaling);
-  const auto [width, height] = tile.spec.srcSize;
+  const NuqSize size = tile.spec.srcSize;
   const Image<const T> src = tile.source<T>();
   const auto pixel = [&](int32_t column, int32_t row) {
-    const bool isInside = column >= 0 && column < width && row >= 0 && row < height;
+    const bool isInside = column >= 0 && column < size.width && row >= 0 && row < size.height;
     return isInside ? src.row(row) + int64_t{column} * channels
                     : reinterpret_cast<const T*>(tile.borderPixel);
   };
@@ -96,9 +96,6 @@ NuqStatus drawLinear(const Tile& tile) {
   constexpr AffineSums sums = {.group = (channels == 1 ? 8 : 4) / (isDouble ? 2 : 1),
                                .addsRows = !isDouble};
   const Reach reach = reachOf(tile.spec.border);
-  if (tile.hasWideSteps()) {
-    return drawWidePixels<T, layout>(tile, reach, LinearSampler<T, layout, true>(tile));
-  }
   constexpr bool hasSums = std::is_same_v<T, float> ? channels != 4
                            : isDouble               ? channels != 1
                                                     : channels == 1 && std::is_same_v<T, int16_t>;

@@ -72,9 +72,7 @@ NuqStatus drawNearest(const Tile& tile) {
                                              : copyPixels<pixelBytes, true, false>;
       copyBlock(tile, block, count, dst + int64_t{first} * pixelBytes);
     };
-    if (tile.hasWideSteps()) {
-      points.forEachBlock<1, Start::Carried>(run, 0.5, copy);
-    } else if (run.isInside()) {
+    if (run.isInside()) {
       points.forEachBlock<inside, Start::Pair>(run, 0.5, copy);
     } else if (run.place == Run::Left && reach == Reach::Tile) {
       points.forEachBlock<ends, Start::Sum>(run, 0.5, copy);

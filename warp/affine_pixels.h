@@ -75,22 +75,4 @@ NuqStatus drawAffinePixels(const Tile& tile, Reach reach, const Sampler& sampler
                   });
 }
 
-// The same for images with rows more than 2 GB apart, whose points go on from run to run.
-template <typename T, Layout layout, typename Sampler>
-NuqStatus drawWidePixels(const Tile& tile, Reach reach, const Sampler& sampler) {
-  return drawRuns(tile, reach, AffinePoints(tile.spec, !std::is_same_v<T, double>),
-                  [&](const Run& run, AffinePoints& points) {
-                    T* const dst = reinterpret_cast<T*>(tile.at(run.x, run.y));
-                    points.forEachBlock<1, Start::Carried>(
-                        run, 0, [&](const PointBlock& block, int32_t first, int32_t count) {
-                          T* const to = dst + int64_t{first} * elementsOf(layout);
-                          if (run.isInside()) {
-                            sampleBlock<T, layout, Part::Inside>(sampler, block, count, to);
-                          } else {
-                            sampleBlock<T, layout, Part::Edge>(sampler, block, count, to);
-                          }
-                        });
-                  });
-}
-
 }  // namespace nuqi::warp

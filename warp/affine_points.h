@@ -24,8 +24,7 @@ struct PointBlock {
 enum class Start {
   Pair,    // the first two each from their column
   Single,  // the first from its column
-  Sum,     // the same, the product rounded
-  Carried  // only those of a row's first run; the others go on. For images with wide steps
+  Sum      // the same, the product rounded
 };
 
 class AffinePoints {
@@ -44,8 +43,8 @@ class AffinePoints {
   }
 
   // Calls use(block, first, count) for the pixels of a run from `first` on. Points are added up in
-  // groups; the offset is added to those that they begin with, or to all that are carried on. What
-  // is left of the groups goes in halves, or is the beginning of another one.
+  // groups; the offset is added to those that they begin with. What is left of the groups goes in
+  // halves, or is the beginning of another one.
   template <int group, Start start, bool hasHalves = true, typename Use>
   void forEachBlock(const Run& run, double offset, Use use) {
     PointBlock block;
@@ -64,7 +63,7 @@ class AffinePoints {
     const double* coefficients;
     bool addsRows;
     int32_t y = 0;
-    double row = 0, carried = 0;
+    double row = 0;
 
     double step() const { return coefficients[0]; }
     void startAt(int32_t first) {
@@ -84,14 +83,8 @@ class AffinePoints {
   template <int group, Start start, bool hasHalves>
   class Series {
    public:
-    Series(Axis& axis, const Run& run, double offset)
-        : axis_(axis), step_(axis.step()), offset_(offset) {
-      static_assert(start != Start::Carried || group == 1);
+    Series(const Axis& axis, const Run& run, double offset) : step_(axis.step()) {
       const int32_t column = run.x;
-      if constexpr (start == Start::Carried) {
-        next_[0] = run.isFirst ? axis.at(column) : axis.carried;
-        return;
-      }
       const double first = start == Start::Sum ? axis.row + step_ * column : axis.at(column);
       next_[0] = first + offset;
       if constexpr (group > 1) {
@@ -110,14 +103,6 @@ class AffinePoints {
     // Only the last block of a run may end within a group.
     void write(double* points, int32_t count) {
       int32_t i = 0;
-      if constexpr (start == Start::Carried) {
-        for (; i < count; ++i) {
-          points[i] = next_[0] + offset_;
-          next_[0] += step_;
-        }
-        axis_.carried = next_[0];
-        return;
-      }
       if constexpr (group >= 4) {
         const __m256d steps = _mm256_set1_pd(group * step_);
         __m256d next[group / 4];
@@ -153,8 +138,7 @@ class AffinePoints {
     }
 
    private:
-    Axis& axis_;
-    double step_, offset_;
+    double step_;
     double next_[group];
   };
 

@@ -179,10 +179,10 @@ struct QuadPair {
   }
 };
 
-template <typename T, Layout layout>
-struct BilinearWarp {
-  Image<const T> src;
-  Image<T> dst;
+// What a call is given besides its transform.
+struct Call {
+  Image<const char> src;
+  Image<char> dst;
   Regions regions;
   void* buffer;
 
@@ -196,110 +196,81 @@ struct BilinearWarp {
                                            outline.isUpright(), table);
     return {rows, {}, table};
   }
-  BilinearDrawing<T, layout> drawing(const DrawnPixels& pixels) const {
-    return {src, regions.srcSize, dst, pixels};
-  }
-  SourcePixels sourcePixels(bool isTested) const {
-    return {regions.sourceColumns(), regions.sourceRows(), isTested};
-  }
-
-  // A rectangle by a map to the source.
-  void drawRectangle(const DrawnPixels& pixels, const BilinearMap& toSource, bool isTested) const {
-    const NuqInterpolation interpolation = regions.usableInterpolation();
-    if (interpolation == nuqInterNearest && !isTested) {
-      drawing(pixels).drawNearest(toSource);
-    } else {
-      drawing(pixels).draw(interpolation, LinePoints<Order::Fours>(toSource),
-                           sourcePixels(isTested));
-    }
-  }
-
-  // By the inverse of a map. Sides may meet right behind the last pixel of a row, where points are
-  // found for nothing: what they divide by zero neither traps nor leaves a flag.
-  void drawInverse(const DrawnPixels& pixels, const InversePoints& points, bool isTested) const {
-    const FloatScope scope(quietRoots);
-    drawing(pixels).draw(regions.usableInterpolation(), points, sourcePixels(isTested));
-  }
-
-  // Softens the slanted edges of what was drawn.
-  void smoothEdge(const Quad& outline) const {
-    if ((regions.interpolation & nuqInterSmoothEdge) == 0) return;
-    Polygon polygon(outline);
-    ownPolygonClipToRect_64f(polygon, regions.destinationRect());
-    if (polygon.count < 3) return;
-    const auto at = [this](const Pixel& pixel) {
-      return dst.row(pixel.y) + pixel.x * elementsOf(layout);
-    };
-    forEachCrossing(polygon, outline.isUpright(), regions.columns(), regions.rows(), 1e-9,
-                    [&](const Crossing& crossing) {
-                      ownWarpBlendEdgePixel<T>(at(crossing.outside), at(crossing.inside),
-                                               elementsOf(layout), crossing.weights);
-                    });
-  }
 };
 
-template <typename T, Layout layout>
-NuqStatus ownWarpBilinearCore(const BilinearWarp<T, layout>& warp, const NuqBilinearCoeffs coeffs) {
+// What it comes to.
+struct Plan {
+  DrawnPixels pixels{};
+  PointRule points{};
+  bool isAffine = false;                        // without products of x and y
+  bool isTested = false;                        // points can lie outside the source
+  FloatSetting setting = {};                    // for the duration of the drawing
+  std::optional<Quad> softened = std::nullopt;  // its slanted edges are blended with what was there
+};
+
+// By the inverse of a map. Sides may meet right behind the last pixel of a row, where points are
+// found for nothing: what they divide by zero neither traps nor leaves a flag.
+Plan inversePlan(const DrawnPixels& pixels, const BilinearInverse& inverse, const Quad& outline) {
+  return {
+      .pixels = pixels, .points = {.inverse = inverse}, .setting = quietRoots, .softened = outline};
+}
+
+NuqStatus planForward(const Call& call, Plan& plan, const NuqBilinearCoeffs coeffs) {
   if (NuqStatus status = notNull(coeffs)) return status;
   const BilinearMap map = BilinearMap::of(coeffs);
-  const bool affine = isAffine(map);
-  if (NuqStatus status = firstError(affine ? warp.checkSteps() : nuqOk, warp.checkPointers(),
-                                    warp.regions.checkSizes(), warp.checkSteps())) {
+  const Regions& regions = call.regions;
+  if (NuqStatus status = firstError(isAffine(map) ? call.checkSteps() : nuqOk, call.checkPointers(),
+                                    regions.checkSizes(), call.checkSteps())) {
     return status;
   }
   Quad outline;
-  if (NuqStatus status = findOutline(warp.regions, map, outline)) return status;
-  const DrawnPixels pixels = warp.within(outline);
+  if (NuqStatus status = findOutline(regions, map, outline)) return status;
+  const DrawnPixels pixels = call.within(outline);
   if (pixels.rows.isEmpty()) return nuqWarnQuadOutside;
 
-  const Corners source = warp.regions.source();
-  if (affine) {
-    // Tiny floats neither trap nor leave a flag.
-    const FloatScope scope(ignoreUnderflow);
-    warp.drawing(pixels).drawAffine(warp.regions.usableInterpolation(), inverseOf(source, outline));
+  const Corners source = regions.source();
+  if (!isAffine(map)) {
+    plan = inversePlan(pixels, ownBilinearInverseCoeffs(source, outline), outline);
   } else {
-    warp.drawInverse(pixels, InversePoints(ownBilinearInverseCoeffs(source, outline)), false);
+    // Tiny floats neither trap nor leave a flag.
+    plan = {.pixels = pixels,
+            .points = {.toSource = inverseOf(source, outline)},
+            .isAffine = true,
+            .setting = ignoreUnderflow,
+            .softened = outline};
   }
-  warp.smoothEdge(outline);
   return nuqOk;
 }
 
-template <typename T, Layout layout>
-NuqStatus ownWarpBilinearBackCore(const BilinearWarp<T, layout>& warp,
-                                  const NuqBilinearCoeffs coeffs) {
+NuqStatus planBackward(const Call& call, Plan& plan, const NuqBilinearCoeffs coeffs) {
   if (NuqStatus status = notNull(coeffs)) return status;
   const BilinearMap map = BilinearMap::of(coeffs);
-  const Regions& regions = warp.regions;
+  const Regions& regions = call.regions;
   const bool affine = isAffine(map);
   if (NuqStatus status =
-          firstError(affine ? warp.checkSteps() : nuqOk, warp.checkPointers(), regions.checkSizes(),
-                     warp.checkSteps(), regions.checkInterpolation(), checkInvertible(map),
+          firstError(affine ? call.checkSteps() : nuqOk, call.checkPointers(), regions.checkSizes(),
+                     call.checkSteps(), regions.checkInterpolation(), checkInvertible(map),
                      regions.checkStart())) {
     return status;
   }
+  const Quad outline = affine ? inverseImage(map, regions.source())
+                              : ownBilinearRectToQuad(map.c, regions.destination());
+  if (NuqStatus status = checkOutline(outline)) return status;
+  plan = {.points = {.toSource = map}, .isAffine = affine};
   if (affine) {
-    const Quad outline = inverseImage(map, regions.source());
-    if (NuqStatus status = checkOutline(outline)) return status;
-    const DrawnPixels pixels = warp.within(outline);
-    if (pixels.rows.isEmpty()) return nuqWarnQuadOutside;
-    warp.drawing(pixels).drawAffine(regions.usableInterpolation(), map);
-  } else {
-    const Quad image = ownBilinearRectToQuad(map.c, regions.destination());
-    if (NuqStatus status = checkOutline(image)) return status;
-    if (misses(image, regions.source())) return nuqWarnQuadOutside;
-    warp.drawRectangle({regions.rows(), regions.columns()}, map,
-                       !isWithin(image, regions.source()));
+    plan.pixels = call.within(outline);
+    return plan.pixels.rows.isEmpty() ? nuqWarnQuadOutside : nuqOk;
   }
-  return nuqOk;
+  plan.pixels = {regions.rows(), regions.columns()};
+  plan.isTested = !isWithin(outline, regions.source());
+  return misses(outline, regions.source()) ? nuqWarnQuadOutside : nuqOk;
 }
 
-template <typename T, Layout layout>
-NuqStatus ownWarpBilinearQuadCore(const BilinearWarp<T, layout>& warp, const NuqQuad srcQuad,
-                                  const NuqQuad dstQuad) {
-  const Regions& regions = warp.regions;
+NuqStatus planQuad(const Call& call, Plan& plan, const NuqQuad srcQuad, const NuqQuad dstQuad) {
+  const Regions& regions = call.regions;
   if (NuqStatus status =
-          firstError(notNull(srcQuad, dstQuad), warp.checkPointers(), regions.checkSizes(),
-                     warp.checkSteps(), regions.checkInterpolation())) {
+          firstError(notNull(srcQuad, dstQuad), call.checkPointers(), regions.checkSizes(),
+                     call.checkSteps(), regions.checkInterpolation())) {
     return status;
   }
   const QuadPair quads = {Quad::of(srcQuad), Quad::of(dstQuad)};
@@ -308,23 +279,70 @@ NuqStatus ownWarpBilinearQuadCore(const BilinearWarp<T, layout>& warp, const Nuq
   const bool isTested = !isWithin(source, regions.source());
 
   if (isRectangleInOrder(destination)) {
-    const DrawnPixels pixels = quads.rectangle(regions);
-    if (pixels.rows.isEmpty()) return nuqWarnQuadOutside;
-    warp.drawRectangle(pixels, ownBilinearRectToQuadCoeffs(rectangleOf(destination), source),
-                       isTested);
-    return nuqOk;
-  }
-  const DrawnPixels pixels = warp.within(destination);
-  if (pixels.rows.isEmpty()) return nuqWarnQuadOutside;
-  if (isRectangleInOrder(source) && !isTested) {
-    const BilinearInverse inverse = ownBilinearInverseCoeffs(rectangleOf(source), destination);
-    warp.drawInverse(pixels, InversePoints(inverse), isTested);
+    plan = {.pixels = quads.rectangle(regions),
+            .points = {.toSource = ownBilinearRectToQuadCoeffs(rectangleOf(destination), source)}};
   } else {
-    const BilinearMap toSource = ownBilinearRectToQuadCoeffs(unitSquare, source);
-    const BilinearInverse inverse = ownBilinearInverseCoeffs(unitSquare, destination);
-    warp.drawInverse(pixels, InversePoints(inverse, &toSource), isTested);
+    const bool isDirect = isRectangleInOrder(source) && !isTested;
+    const Corners rect = isDirect ? rectangleOf(source) : unitSquare;
+    plan = inversePlan(call.within(destination), ownBilinearInverseCoeffs(rect, destination),
+                       destination);
+    if (!isDirect) plan.points.toSource = ownBilinearRectToQuadCoeffs(unitSquare, source);
+    if (isTested || isRectangle(destination)) plan.softened.reset();
   }
-  if (!isTested && !isRectangle(destination)) warp.smoothEdge(destination);
+  plan.isTested = isTested;
+  return plan.pixels.rows.isEmpty() ? nuqWarnQuadOutside : nuqOk;
+}
+
+// Not inlined where exceptions are masked.
+template <typename T, Layout layout>
+__attribute__((noinline)) void drawPixels(const Call& call, const Plan& plan) {
+  const Regions& regions = call.regions;
+  const Image<const T> src = {reinterpret_cast<const T*>(call.src.pixels), call.src.step};
+  const Image<T> dst = {reinterpret_cast<T*>(call.dst.pixels), call.dst.step};
+  const BilinearDrawing<T, layout> drawing(src, regions.srcSize, dst, plan.pixels);
+  const NuqInterpolation interpolation = regions.usableInterpolation();
+  const PointRule& points = plan.points;
+  if (plan.isAffine) {
+    drawing.drawAffine(interpolation, *points.toSource);
+  } else if (interpolation == nuqInterNearest && !points.inverse && !plan.isTested) {
+    drawing.drawNearest(*points.toSource);
+  } else {
+    drawing.draw(interpolation, points,
+                 {regions.sourceColumns(), regions.sourceRows(), plan.isTested});
+  }
+}
+
+// Softens the slanted edges of what was drawn.
+using BlendPixel = void (*)(char* outside, const char* inside, EdgeWeights weights);
+void smoothEdge(const Call& call, const Quad& outline, int64_t pixelBytes, BlendPixel blend) {
+  const Regions& regions = call.regions;
+  Polygon polygon(outline);
+  ownPolygonClipToRect_64f(polygon, regions.destinationRect());
+  if (polygon.count < 3) return;
+  const auto at = [&](const Pixel& pixel) { return call.dst.row(pixel.y) + pixel.x * pixelBytes; };
+  forEachCrossing(polygon, outline.isUpright(), regions.columns(), regions.rows(), 1e-9,
+                  [&](const Crossing& crossing) {
+                    blend(at(crossing.outside), at(crossing.inside), crossing.weights);
+                  });
+}
+
+template <typename T, Layout layout, typename... Transform>
+NuqStatus draw(const Call& call, NuqStatus (*makePlan)(const Call&, Plan&, Transform...),
+               Transform... transform) {
+  Plan plan;
+  if (NuqStatus status = makePlan(call, plan, transform...)) return status;
+  {
+    const FloatScope scope(plan.setting);
+    drawPixels<T, layout>(call, plan);
+  }
+  if (plan.softened && (call.regions.interpolation & nuqInterSmoothEdge) != 0) {
+    constexpr int channels = elementsOf(layout);
+    smoothEdge(call, *plan.softened, channels * sizeof(T),
+               [](char* outside, const char* inside, EdgeWeights weights) {
+                 ownWarpBlendEdgePixel(reinterpret_cast<T*>(outside),
+                                       reinterpret_cast<const T*>(inside), channels, weights);
+               });
+  }
   return nuqOk;
 }
 
@@ -406,25 +424,31 @@ NuqStatus nuqiWarpBilinearQuadGetBufferSize(NuqSize srcSize, NuqRect srcRoi, con
                                                   NuqRect srcRoi, T* dst, int32_t dstStep,        \
                                                   NuqRect dstRoi, const NuqBilinearCoeffs coeffs, \
                                                   NuqInterpolation interpolation, void* buffer) { \
-    return ownWarpBilinearCore<T, Layout::layout>(                                                \
-        {{src, srcStep}, {dst, dstStep}, {srcSize, srcRoi, dstRoi, interpolation}, buffer},       \
-        coeffs);                                                                                  \
+    return draw<T, Layout::layout>({bytesOf(src, srcStep),                                        \
+                                    bytesOf(dst, dstStep),                                        \
+                                    {srcSize, srcRoi, dstRoi, interpolation},                     \
+                                    buffer},                                                      \
+                                   planForward, coeffs);                                          \
   }                                                                                               \
   NuqStatus nuqiWarpBilinearBack_##code##_##layout##R(                                            \
       const T* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, T* dst, int32_t dstStep,    \
       NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,             \
       void* buffer) {                                                                             \
-    return ownWarpBilinearBackCore<T, Layout::layout>(                                            \
-        {{src, srcStep}, {dst, dstStep}, {srcSize, srcRoi, dstRoi, interpolation}, buffer},       \
-        coeffs);                                                                                  \
+    return draw<T, Layout::layout>({bytesOf(src, srcStep),                                        \
+                                    bytesOf(dst, dstStep),                                        \
+                                    {srcSize, srcRoi, dstRoi, interpolation},                     \
+                                    buffer},                                                      \
+                                   planBackward, coeffs);                                         \
   }                                                                                               \
   NuqStatus nuqiWarpBilinearQuad_##code##_##layout##R(                                            \
       const T* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const NuqQuad srcQuad,      \
       T* dst, int32_t dstStep, NuqRect dstRoi, const NuqQuad dstQuad,                             \
       NuqInterpolation interpolation, void* buffer) {                                             \
-    return ownWarpBilinearQuadCore<T, Layout::layout>(                                            \
-        {{src, srcStep}, {dst, dstStep}, {srcSize, srcRoi, dstRoi, interpolation}, buffer},       \
-        srcQuad, dstQuad);                                                                        \
+    return draw<T, Layout::layout>({bytesOf(src, srcStep),                                        \
+                                    bytesOf(dst, dstStep),                                        \
+                                    {srcSize, srcRoi, dstRoi, interpolation},                     \
+                                    buffer},                                                      \
+                                   planQuad, srcQuad, dstQuad);                                   \
   }
 #define TYPE(code, T) FORM(code, T, C1) FORM(code, T, C3) FORM(code, T, C4)
 

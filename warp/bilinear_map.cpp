@@ -6,14 +6,13 @@ namespace nuqi::warp {
 
 BilinearMap ownBilinearRectToQuadCoeffs(const Corners& rect, const Quad& quad) {
   const auto& [a, b, c, d] = quad.vertex;
-  const auto [x0, y0, x1, y1] = rect;
-  const double perArea = 1 / ((x1 - x0) * (y1 - y0));
+  const double perArea = 1 / ((rect.x1 - rect.x0) * (rect.y1 - rect.y0));
   BilinearMap map;
   const auto solve = [&](double* row, double v0, double v1, double v2, double v3) {
     row[0] = (v0 - v1 + v2 - v3) * perArea;
-    row[1] = (y1 * (v1 - v0) + y0 * (v3 - v2)) * perArea;
-    row[2] = -(x0 * (v2 - v1) + x1 * (v0 - v3)) * perArea;
-    row[3] = v0 - (row[0] * y0 + row[1]) * x0 - row[2] * y0;
+    row[1] = (rect.y1 * (v1 - v0) + rect.y0 * (v3 - v2)) * perArea;
+    row[2] = -(rect.x0 * (v2 - v1) + rect.x1 * (v0 - v3)) * perArea;
+    row[3] = v0 - (row[0] * rect.y0 + row[1]) * rect.x0 - row[2] * rect.y0;
   };
   solve(map.c[0], a.x, b.x, c.x, d.x);
   solve(map.c[1], a.y, b.y, c.y, d.y);
@@ -45,7 +44,9 @@ BilinearInverse ownBilinearInverseCoeffs(const Corners& rect, const Quad& quad) 
   inverse.addsRoot = quad.isUpright() ? v > 0 : v < 0;
   auto& k = inverse.k;
   // The constant that makes a sum begin with a value at the first vertex.
-  const auto startAt = [&](double x, double y, double value) { return value - x * a.x - y * a.y; };
+  const auto startAt = [&first = quad.vertex[0]](double x, double y, double value) {
+    return value - x * first.x - y * first.y;
+  };
   switch (inverse.kind) {
     case BilinearInverse::None:
       k[0] = -sum.y / (2 * perWidth), k[1] = sum.x / (2 * perWidth);

@@ -20,7 +20,6 @@ struct Run {
     Inside,  // all points lie within the source, but for rounding
     Right
   } place;
-  bool isFirst;           // of its row
   bool isAbove, isBelow;  // all rows with runs inside; without any, all are below
 
   bool isInside() const { return place == Inside; }
@@ -76,9 +75,7 @@ NuqStatus drawRuns(const Tile& tile, Reach reach, Points points, Draw draw) {
     const int32_t right = inside.isEmpty() ? inside.first : inside.last + 1;
     const auto run = [&](int32_t first, int32_t end, Run::Place place) {
       if (first < end)
-        draw(Run{first, y, end - first, place, first == all.first,
-                 y<innerRows.first, y> innerRows.last},
-             points);
+        draw(Run{first, y, end - first, place, y<innerRows.first, y> innerRows.last}, points);
     };
     run(all.first, inside.first, Run::Left);
     run(inside.first, right, Run::Inside);

@@ -12,8 +12,7 @@ namespace nuqi::warp {
 enum class LinearOrder {
   Columns,         // all steps fused
   ColumnsRounded,  // the last product rounded
-  Rows,            // all steps fused
-  RowsByChange     // the lower row as what it adds to the upper one
+  Rows             // all steps fused
 };
 
 template <typename T, Layout layout>
@@ -27,51 +26,38 @@ constexpr LinearOrder linearOrderOf(Part part, int channel) {
   return isRounded ? LinearOrder::ColumnsRounded : LinearOrder::Columns;
 }
 
-// Of images with rows more than 2 GB apart.
-template <typename T, Layout layout>
-constexpr LinearOrder wideLinearOrderOf(Part part, bool isConstant, int channel) {
-  if (part < Part::Edge || !isConstant || layout == Layout::C1) return LinearOrder::RowsByChange;
-  const bool isByChange =
-      layout == Layout::C3 &&
-      (std::is_same_v<T, float> || (channel == 2 && (sizeof(T) == 1 || sizeof(T) == 8)));
-  return isByChange ? LinearOrder::RowsByChange : LinearOrder::Rows;
-}
-
-template <typename T, typename Real>
+template <typename Real>
 NUQI_INLINE Real interpolate(LinearOrder order, Real x, Real y, Real tl, Real tr, Real bl,
                              Real br) {
-  if (order == LinearOrder::Columns || order == LinearOrder::ColumnsRounded) {
-    const Real left = fused(y, bl - tl, tl), right = fused(y, br - tr, tr);
-    return order == LinearOrder::Columns ? fused(x, right - left, left) : left + (right - left) * x;
+  if (order == LinearOrder::Rows) {
+    const Real top = fused(x, tr - tl, tl), bottom = fused(x, br - bl, bl);
+    return fused(y, bottom - top, top);
   }
-  const Real top = fused(x, tr - tl, tl);
-  if (order == LinearOrder::Rows) return fused(y, fused(x, br - bl, bl) - top, top);
-  const Real change =
-      std::is_integral_v<T> ? fused(x, br - bl, -top) + bl : fused(x, br - bl, bl - top);
-  return fused(y, change, top);
+  const Real left = fused(y, bl - tl, tl), right = fused(y, br - tr, tr);
+  return order == LinearOrder::Columns ? fused(x, right - left, left) : left + (right - left) * x;
 }
 
-template <typename T, Layout layout, bool isWide = false>
+template <typename T, Layout layout>
 class LinearSampler {
  public:
   explicit LinearSampler(const Tile& tile)
       : src_(tile.source<T>()),
         last_{tile.spec.srcSize.width - 1, tile.spec.srcSize.height - 1},
         isConstant_(tile.spec.border.is(nuqBorderConstant)),
-        edge_(src_, {0, 0, last_.x, last_.y},
+        edge_(src_, elementsOf(layout), {0, 0, last_.x, last_.y},
               isConstant_ ? reinterpret_cast<const T*>(tile.borderPixel) : nullptr) {}
 
   // Whether four pixels that are left of a run have an order of their own.
   static constexpr bool hasFourLeft =
-      !isWide && linearOrderOf<T, layout>(Part::FourLeft, 0) != LinearOrder::Columns;
+      linearOrderOf<T, layout>(Part::FourLeft, 0) != LinearOrder::Columns;
 
   template <Part part>
   NUQI_INLINE void sample(const CoordinatesOf<RealOf<T>>& x, const CoordinatesOf<RealOf<T>>& y,
                           T* dst, int written) const {
     if constexpr (part >= Part::Edge) return sampleEdge(x, y, dst, written);
-    const auto [column, fractionX] = placeOf(x, last_.x);
-    const auto [row, fractionY] = placeOf(y, last_.y);
-    const Blocks<T, layout> blocks(src_, column, row);
+    const Place column = placeOf(x, last_.x), row = placeOf(y, last_.y);
+    const Reals<T> fractionX = column.fraction, fractionY = row.fraction;
+    const Blocks<T, layout> blocks(src_, column.pixel, row.pixel);
     if constexpr (treatsChannelsAlike) {
       // All channels at once, those of two points side by side.
       const Pixels<T> pixels([&](int i) NUQI_INLINE_LAMBDA {
@@ -86,47 +72,39 @@ class LinearSampler {
         load(0, tl, tr);
         load(src_.step, bl, br);
         const __m256i point = _mm256_set1_epi32(i);
-        return interpolate<T>(orderOf(part, false, 0), _mm256_permutevar_ps(fractionX, point),
-                              _mm256_permutevar_ps(fractionY, point), tl, tr, bl, br);
+        return interpolate(linearOrderOf<T, layout>(part, 0),
+                           _mm256_permutevar_ps(fractionX, point),
+                           _mm256_permutevar_ps(fractionY, point), tl, tr, bl, br);
       });
       return storePixels<T, layout>(dst, written, pixels);
     }
     const typename Blocks<T, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
     storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
       const int next = c + elementsOf(layout);
-      return interpolate<T>(orderOf(part, false, c), fractionX, fractionY, upper[c], upper[next],
-                            lower[c], lower[next]);
+      return interpolate(linearOrderOf<T, layout>(part, c), fractionX, fractionY, upper[c],
+                         upper[next], lower[c], lower[next]);
     });
   }
 
  private:
-  static constexpr bool treatsChannelsAlike =
-      !isWide && layout != Layout::C1 && !std::is_same_v<T, double>;
-
-  static constexpr LinearOrder orderOf(Part part, bool isConstant, int channel) {
-    return isWide ? wideLinearOrderOf<T, layout>(part, isConstant, channel)
-                  : linearOrderOf<T, layout>(part, channel);
-  }
+  static constexpr bool treatsChannelsAlike = layout != Layout::C1 && !std::is_same_v<T, double>;
 
   void sampleEdge(const CoordinatesOf<RealOf<T>>& x, const CoordinatesOf<RealOf<T>>& y, T* dst,
                   int written) const {
-    const bool isFloored = isConstant_ || isWide;
-    const Integers<T> column = isFloored ? x.floor() : x.truncated();
-    const Integers<T> row = isFloored ? y.floor() : y.truncated();
+    const Integers<T> column = isConstant_ ? x.floor() : x.truncated();
+    const Integers<T> row = isConstant_ ? y.floor() : y.truncated();
     // Before the first pixel of a replicated edge fractions are negative.
     const auto positive = [](Reals<T> fraction) { return fraction > 0 ? fraction : Reals<T>{}; };
     const Reals<T> fractionX = positive(x.behind(column)), fractionY = positive(y.behind(row));
-    const Integers<T> nextColumn = moved(column, 1), nextRow = moved(row, 1);
-    const auto tl = edge_.at(column, row), tr = edge_.at(nextColumn, row);
-    const auto bl = edge_.at(column, nextRow), br = edge_.at(nextColumn, nextRow);
-    const auto store = [&](bool isConstant) NUQI_INLINE_LAMBDA {
-      storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
-        return interpolate<T>(orderOf(Part::Edge, isConstant, c), fractionX, fractionY, tl[c],
-                              tr[c], bl[c], br[c]);
-      });
-    };
-    if (isWide && isConstant_) return store(true);
-    store(false);
+    Reals<T> pixels[4][2][2];
+    edge_.read(column, row, written, pixels);
+    for (int c = 0; c < elementsOf(layout); ++c) {
+      const Reals<T>(&block)[2][2] = pixels[c];
+      const Reals<T> result =
+          interpolate(linearOrderOf<T, layout>(Part::Edge, c), fractionX, fractionY, block[0][0],
+                      block[0][1], block[1][0], block[1][1]);
+      edge_.store(result, dst + c, elementsOf(layout), written);
+    }
   }
 
   struct Place {
@@ -135,7 +113,7 @@ class LinearSampler {
   };
 
   static NUQI_INLINE Place placeOf(const CoordinatesOf<RealOf<T>>& places, int32_t last) {
-    if constexpr (sizeof(T) == 1 && !isWide) {
+    if constexpr (sizeof(T) == 1) {
       const __m256 inFloats = places.inFloats();
       const __m256i pixel = limit(toIntegers(inFloats), 0, last - 1);
       return {pixel, inFloats - toReals(pixel)};
@@ -148,7 +126,7 @@ class LinearSampler {
   Image<const T> src_;
   NuqPoint last_;
   bool isConstant_;
-  EdgePixels<T, layout> edge_;
+  EdgePixels<T> edge_;
 };
 
 }  // namespace nuqi::warp

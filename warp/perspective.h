@@ -22,7 +22,7 @@ NuqStatus warpPerspective(const Arguments& call, const Form& form, Affine affine
   if (NuqStatus status = notNull(call.src, call.dst, call.spec, call.buffer)) return status;
   if (isNothing(call.size)) return nuqWarnNoOperation;
   if (NuqStatus status = notEmpty(call.size)) return status;
-  const Spec& spec = *static_cast<const Spec*>(call.spec);
+  const Spec& spec = Spec::in(call.spec);
   const bool isAffine = spec.transform == nuqWarpAffine;
   if (!spec.isFor(isAffine ? nuqWarpAffine : nuqWarpPerspective, form.interpolation, form.type,
                   form.channels)) {

@@ -6,40 +6,23 @@
 #include <cstring>
 #include <optional>
 
-#include "warp/spec.h"
+#include "warp/request.h"
 
 namespace nuqi::warp {
 namespace {
 
 constexpr NuqRect wholeSource = {-(1 << 30), -(1 << 30), INT32_MAX, INT32_MAX};
 
-struct Request {
-  NuqSize src;
-  const NuqRect* srcRoi;
-  NuqSize dst;
-  NuqDataType type;
-  const double (*coeffs)[3];
-  NuqInterpolation interpolation;
-  NuqWarpDirection direction;
-  BorderWord border;
-
-  int32_t channels = 1;
-  double cubicB = 0, cubicC = 0;
-  const double* borderValue = nullptr;
-  bool hasSmoothEdge = false;
-
-  bool isCubic() const { return interpolation == nuqInterCubic; }
-  bool hasSourceRect() const {
-    return srcRoi->x != wholeSource.x || srcRoi->width != wholeSource.width ||
-           srcRoi->y != wholeSource.y || srcRoi->height != wholeSource.height;
-  }
-};
-
+bool hasSourceRect(const Request& request) {
+  const NuqRect& part = *request.srcRoi;
+  return part.x != wholeSource.x || part.width != wholeSource.width || part.y != wholeSource.y ||
+         part.height != wholeSource.height;
+}
 NuqStatus checkSourceRect(const Request& request) {
   const auto& [x, y, width, height] = *request.srcRoi;
   const bool isInside = x >= 0 && y >= 0 && x < request.src.width && y < request.src.height &&
                         width > 0 && height > 0;
-  return request.hasSourceRect() && !isInside ? nuqErrRectangle : nuqOk;
+  return hasSourceRect(request) && !isInside ? nuqErrRectangle : nuqOk;
 }
 NuqStatus checkPerspectiveType(NuqDataType type) {
   return type == nuqDataType64f ? nuqErrDataType : checkType(type);
@@ -62,7 +45,7 @@ NuqStatus checkMatrix(const double (*c)[3]) {
 
 // Whether the pixels of a destination, all but the last column and row, have source points, with
 // none on the other side of the horizon.
-bool isClearOfHorizon(const NuqSize& dst, const NuqPerspectiveCoeffs toSource) {
+bool isClearOfHorizon(const Region& dst, const NuqPerspectiveCoeffs toSource) {
   const Corners last = Corners::ofSize(dst.width, dst.height);
   constexpr double margin = 1e-10;
   const Corners box = {-margin, -margin, last.x1 - 1 + margin, last.y1 - 1 + margin};
@@ -91,10 +74,10 @@ struct Plan {
 };
 
 Plan::Plan(const Request& request)
-    : border(request.border), part{0, 0, request.src.width, request.src.height}, isCut(false) {
-  if (request.hasSourceRect()) {
+    : border(request.border), part(request.spec().srcRect), isCut(false) {
+  if (hasSourceRect(request)) {
     const auto& [x, y, width, height] = *request.srcRoi;
-    part = {x, y, std::min(width, request.src.width - x), std::min(height, request.src.height - y)};
+    part = {x, y, std::min(width, part.width - x), std::min(height, part.height - y)};
     isCut = part.width < width || part.height < height;
     // Part of a source has no edge to be repeated or to fade into a constant.
     if (!request.isCubic() || border.is(nuqBorderReplicate)) {
@@ -107,7 +90,7 @@ Plan::Plan(const Request& request)
   ownAdjugate3x3_64f(request.coeffs, isForward ? toSource : toDestination);
 
   inner = Corners::of(part);
-  const bool fadesOut = border.is(nuqBorderConstant) && !request.hasSourceRect();
+  const bool fadesOut = border.is(nuqBorderConstant) && !hasSourceRect(request);
   if (fadesOut) {
     outer = inner.grownBy(request.interpolation == nuqInterNearest  ? 0.5
                           : request.interpolation == nuqInterLinear ? 1
@@ -116,7 +99,8 @@ Plan::Plan(const Request& request)
   if (!request.isCubic()) return;
   if (!outer && (border.is(nuqBorderConstant) || border.is(nuqBorderTransparent))) outer = inner;
   // A cubic reads one pixel more on each side: inner pixels have them.
-  const double lastX = request.src.width - 1, lastY = request.src.height - 1;
+  const auto lastX = static_cast<double>(request.src.width - 1),
+             lastY = static_cast<double>(request.src.height - 1);
   const auto& [x0, y0, x1, y1] = Corners(inner);
   const bool hasNeighbours = x0 >= 1 && y0 >= 1 && x1 <= lastX - 1 && y1 <= lastY - 1;
   if (hasNeighbours || border.isAllInMemory()) return;
@@ -128,76 +112,77 @@ Plan::Plan(const Request& request)
 }
 
 struct Tables {
-  Span inner = emptySpan, outer = emptySpan;
+  RowTable inner, outer;
   bool drawsAllRows = false;  // and each pixel is looked at by itself
   NuqStatus warning = nuqOk;
 };
 
-// With a spec the tables are written behind it; without one they are only counted.
-NuqStatus findTables(const Request& request, const Plan& plan, Span* spans, Tables& tables) {
-  const bool isCounted = spans == nullptr;
+// Queries warn of a little less, and refuse a little more.
+NuqStatus takeTables(const Request& request, const Plan& plan, bool isQuery, BufferAreas& areas,
+                     Tables& tables) {
   const BorderWord border = plan.border;
-  const auto rowsOf = [&](const Quad& quad, Span* table) {
-    return ownWarpQuadRowRanges(Polygon(quad), request.dst, quad.isUpright(), table);
+  const auto take = [&](const Quad& quad) {
+    return takeRows(Polygon(quad), request.dst, quad.isUpright(), areas);
   };
   if (border.is(nuqBorderReplicate) && !isClearOfHorizon(request.dst, plan.toSource)) {
     return nuqErrCoefficients;
   }
 
   const Quad inner = ownPerspectiveRectToQuad(plan.toDestination, plan.inner);
-  if (!isCounted || !plan.inner.isEmpty()) {
+  if (!isQuery || !plan.inner.isEmpty()) {
     if (drawnShape(inner) == Shape::Convex) {
-      if (!plan.inner.isEmpty()) tables.inner = rowsOf(inner, spans);
-    } else if (request.isCubic() ? border.isAllInMemory() && !(isCounted && plan.isFilled())
+      if (!plan.inner.isEmpty()) tables.inner = take(inner);
+    } else if (request.isCubic() ? border.isAllInMemory() && !(isQuery && plan.isFilled())
                                  : !plan.isFilled()) {
       return nuqErrCoefficients;
     }
   }
   // Linear warps have always warned of borders with some pixels in memory, too.
-  const bool isFilled = request.interpolation == nuqInterLinear && !isCounted
+  const bool isFilled = request.interpolation == nuqInterLinear && !isQuery
                             ? plan.isFilled() && border.sidesInMemory() == 0
                             : plan.isFilled();
-  if (tables.inner.isEmpty() && !isFilled) tables.warning = nuqWarnQuadOutside;
+  if (tables.inner.rows.isEmpty() && !isFilled) tables.warning = nuqWarnQuadOutside;
   if (!plan.outer) return nuqOk;
 
-  Span* const outerSpans = isCounted ? nullptr : spans + tables.inner.count();
   const Quad outer = ownPerspectiveRectToQuad(plan.toDestination, *plan.outer);
   const Shape shape = drawnShape(outer);
   if (shape == Shape::Convex) {
-    tables.outer = rowsOf(outer, outerSpans);
-    if (!tables.outer.isEmpty()) tables.warning = nuqOk;
+    tables.outer = take(outer);
+    if (!tables.outer.rows.isEmpty()) tables.warning = nuqOk;
     return nuqOk;
   }
   // The border of a source that reaches the horizon may be anywhere.
-  if (shape == Shape::Flat || !border.is(nuqBorderConstant) || request.hasSourceRect() ||
+  if (shape == Shape::Flat || !border.is(nuqBorderConstant) || hasSourceRect(request) ||
       !isClearOfHorizon(request.dst, plan.toSource)) {
     return nuqErrCoefficients;
   }
-  tables.outer = {0, request.dst.height - 1};
+  const auto [width, height] = request.spec().dstSize;
+  Span* const spans = areas.take<Span>(height);
+  if (spans != nullptr) std::fill_n(spans, height, Span{0, width - 1});
+  tables.outer = {{0, height - 1}, spans};
   tables.drawsAllRows = request.interpolation == nuqInterNearest;
   tables.warning = nuqOk;
-  if (!isCounted) std::fill_n(outerSpans, request.dst.height, Span{0, request.dst.width - 1});
   return nuqOk;
 }
 
 NuqStatus getSize(const Request& request, int32_t* specSize, int32_t* initBufferSize) {
-  const auto& [src, srcRoi, dst, type, coeffs, interpolation, direction, border, channels, cubicB,
-               cubicC, borderValue, hasSmoothEdge] = request;
-  if (NuqStatus status =
-          firstError(border.check(), notNull(specSize, initBufferSize, coeffs, srcRoi),
-                     notEmpty(src), notEmpty(dst))) {
+  if (NuqStatus status = firstError(
+          request.border.check(), notNull(specSize, initBufferSize, request.coeffs, request.srcRoi),
+          notEmpty(request.src), notEmpty(request.dst))) {
     return status;
   }
-  if (NuqStatus status = firstError(checkSourceRect(request), checkPerspectiveType(type),
-                                    checkInterpolation(interpolation), checkDirection(direction),
-                                    checkThickness(src), checkMatrix(coeffs))) {
+  if (NuqStatus status =
+          firstError(checkSourceRect(request), checkPerspectiveType(request.type),
+                     checkInterpolation(request.interpolation), checkDirection(request.direction),
+                     checkThickness(request.src), checkMatrix(request.coeffs))) {
     return status;
   }
   const Plan plan(request);
+  BufferAreas areas;
   Tables tables;
-  if (NuqStatus status = findTables(request, plan, nullptr, tables)) return status;
-  ByteCount bytes = ByteCount(specBytes) + tableBytes(tables.inner);
-  if (plan.outer) bytes = bytes + tableBytes(tables.outer);
+  if (NuqStatus status = takeTables(request, plan, true, areas, tables)) return status;
+  ByteCount bytes = ByteCount(specBytes) + tableBytes(tables.inner.rows);
+  if (plan.outer) bytes = bytes + tableBytes(tables.outer.rows);
   if (bytes.value() >= INT32_MAX) return nuqErrSize;
   *specSize = static_cast<int32_t>(bytes.value());
   *initBufferSize = 64;
@@ -205,45 +190,43 @@ NuqStatus getSize(const Request& request, int32_t* specSize, int32_t* initBuffer
 }
 
 NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
-  const auto& [src, srcRoi, dst, type, coeffs, interpolation, direction, border, channels, cubicB,
-               cubicC, borderValue, hasSmoothEdge] = request;
-  const bool isConstant = border.is(nuqBorderConstant);
-  if (NuqStatus status = firstError(border.check(), notNull(buffer, coeffs, srcRoi), notEmpty(src),
-                                    notEmpty(dst))) {
+  const bool isConstant = request.border.is(nuqBorderConstant);
+  if (NuqStatus status =
+          firstError(request.border.check(), notNull(buffer, request.coeffs, request.srcRoi),
+                     notEmpty(request.src), notEmpty(request.dst))) {
     return status;
   }
-  if (NuqStatus status = firstError(
-          checkSourceRect(request), checkPerspectiveType(type), checkDirection(direction),
-          isConstant ? notNull(borderValue) : nuqOk, checkChannels(channels),
-          hasSmoothEdge && (isConstant || border.is(nuqBorderReplicate)) ? nuqErrNotSupported
-                                                                         : nuqOk,
-          request.isCubic() ? notNull(initBuffer) : nuqOk, checkThickness(src),
-          checkMatrix(coeffs))) {
+  if (NuqStatus status = firstError(checkSourceRect(request), checkPerspectiveType(request.type),
+                                    checkDirection(request.direction),
+                                    isConstant ? notNull(request.borderValue) : nuqOk,
+                                    checkChannels(request.channels), checkSmoothEdge(request),
+                                    request.isCubic() ? notNull(initBuffer) : nuqOk,
+                                    checkThickness(request.src), checkMatrix(request.coeffs))) {
     return status;
   }
 
-  Spec spec{};
-  std::memcpy(buffer, &spec, sizeof spec);  // unusable until it is whole
+  BufferAreas areas(buffer, alignof(Spec));
+  Spec& result = *new (areas.take<Spec>(1)) Spec{};  // unusable until it is whole
   const Plan plan(request);
-  Span* const spans = reinterpret_cast<Span*>(static_cast<char*>(buffer) + specBytes);
   Tables tables;
-  if (NuqStatus status = findTables(request, plan, spans, tables)) return status;
-  spec = specFor(request);
-  spec.transform = nuqWarpPerspective;
+  if (NuqStatus status = takeTables(request, plan, false, areas, tables)) return status;
+  Spec spec = request.spec();
   spec.border = plan.border;
   spec.warning = tables.warning;
-  spec.hasSourceRect = request.hasSourceRect();
+  spec.hasSourceRect = hasSourceRect(request);
   spec.drawsAllRows = tables.drawsAllRows;
   spec.srcRect = plan.part;
-  spec.inner = {tables.inner, spans};
-  if (plan.outer) spec.outer = {tables.outer, spans + tables.inner.count()};
+  spec.inner = tables.inner;
+  spec.outer = tables.outer;
   std::copy_n(&plan.toSource[0][0], 9, &spec.toSource[0][0]);
-  if (plan.border.is(nuqBorderConstant)) std::copy_n(borderValue, channels, spec.borderValue);
-  if (hasSmoothEdge) {
+  if (plan.border.is(nuqBorderConstant)) {
+    std::copy_n(request.borderValue, request.channels, spec.borderValue);
+  }
+  if (request.hasSmoothEdge) {
     spec.hasSmoothEdge = true;
     spec.outline = ownPerspectiveRectToQuad(plan.toDestination, Corners::of(plan.part));
   }
-  std::memcpy(buffer, &spec, sizeof spec);
+  result = spec;
   const bool tellsCut = plan.isCut && !plan.outer;
   return spec.warning == nuqOk && tellsCut ? nuqWarnAdjusted : spec.warning;
 }
@@ -263,9 +246,16 @@ NuqStatus nuqiWarpPerspectiveGetSize(NuqSize srcSize, const NuqRect* srcRoi, Nuq
                                      NuqInterpolation interpolation, NuqWarpDirection direction,
                                      NuqBorderType borderType, int32_t* specSize,
                                      int32_t* initBufferSize) {
-  return getSize(
-      {srcSize, srcRoi, dstSize, dataType, coeffs, interpolation, direction, {borderType}},
-      specSize, initBufferSize);
+  return getSize({.src = srcSize,
+                  .dst = dstSize,
+                  .type = dataType,
+                  .interpolation = interpolation,
+                  .border = {borderType},
+                  .transform = nuqWarpPerspective,
+                  .direction = direction,
+                  .coeffs = coeffs,
+                  .srcRoi = srcRoi},
+                 specSize, initBufferSize);
 }
 
 #define INIT(Interpolation)                                                                  \
@@ -273,19 +263,18 @@ NuqStatus nuqiWarpPerspectiveGetSize(NuqSize srcSize, const NuqRect* srcRoi, Nuq
       NuqSize srcSize, const NuqRect* srcRoi, NuqSize dstSize, NuqDataType dataType,         \
       const NuqPerspectiveCoeffs coeffs, NuqWarpDirection direction, int32_t numChannels,    \
       NuqBorderType borderType, const double* borderValue, int32_t smoothEdge, void* spec) { \
-    return init({srcSize,                                                                    \
-                 srcRoi,                                                                     \
-                 dstSize,                                                                    \
-                 dataType,                                                                   \
-                 coeffs,                                                                     \
-                 nuqInter##Interpolation,                                                    \
-                 direction,                                                                  \
-                 {borderType},                                                               \
-                 numChannels,                                                                \
-                 0,                                                                          \
-                 0,                                                                          \
-                 borderValue,                                                                \
-                 smoothEdge != 0},                                                           \
+    return init({.src = srcSize,                                                             \
+                 .dst = dstSize,                                                             \
+                 .type = dataType,                                                           \
+                 .interpolation = nuqInter##Interpolation,                                   \
+                 .border = {borderType},                                                     \
+                 .transform = nuqWarpPerspective,                                            \
+                 .direction = direction,                                                     \
+                 .coeffs = coeffs,                                                           \
+                 .srcRoi = srcRoi,                                                           \
+                 .channels = numChannels,                                                    \
+                 .borderValue = borderValue,                                                 \
+                 .hasSmoothEdge = smoothEdge != 0},                                          \
                 spec, nullptr);                                                              \
   }
 INIT(Nearest)
@@ -297,18 +286,19 @@ NuqStatus nuqiWarpPerspectiveCubicInit(NuqSize srcSize, const NuqRect* srcRoi, N
                                        double valueB, double valueC, NuqBorderType borderType,
                                        const double* borderValue, int32_t smoothEdge, void* spec,
                                        void* initBuffer) {
-  return init({srcSize,
-               srcRoi,
-               dstSize,
-               dataType,
-               coeffs,
-               nuqInterCubic,
-               direction,
-               {borderType},
-               numChannels,
-               valueB,
-               valueC,
-               borderValue,
-               smoothEdge != 0},
+  return init({.src = srcSize,
+               .dst = dstSize,
+               .type = dataType,
+               .interpolation = nuqInterCubic,
+               .border = {borderType},
+               .transform = nuqWarpPerspective,
+               .direction = direction,
+               .coeffs = coeffs,
+               .srcRoi = srcRoi,
+               .channels = numChannels,
+               .cubicB = valueB,
+               .cubicC = valueC,
+               .borderValue = borderValue,
+               .hasSmoothEdge = smoothEdge != 0},
               spec, initBuffer);
 }

@@ -3,44 +3,29 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
-#include "warp/spec.h"
+#include "warp/request.h"
 
 namespace nuqi::warp {
 namespace {
 
 using Matrix = double[3][3];
 
-struct Request {
-  Region src;
-  const double (*srcQuad)[2];
-  Region dst;
-  const double (*dstQuad)[2];
-  NuqWarpTransform transform;
-  NuqDataType type;
-  NuqInterpolation interpolation;
-  BorderWord border;
-
-  int32_t channels = 1;
-  double cubicB = 0, cubicC = 0;
-  const double* borderValue = nullptr;
-  bool hasSmoothEdge = false;
-
-  bool isCubic() const { return interpolation == nuqInterCubic; }
-  // A cubic reads one pixel more on each side. Those that lack it are drawn all the same.
-  bool hasOuterPixels() const { return isCubic() && border.word == nuqBorderTransparent; }
-};
+// A cubic reads one pixel more on each side. Those that lack it are drawn all the same.
+bool hasOuterPixels(const Request& request) {
+  return request.isCubic() && request.border.word == nuqBorderTransparent;
+}
 
 // The affine transform that puts the first three vertices of one quadrangle onto those of another.
 void ownAffineQuadToQuad(const Quad& to, const Quad& from, Matrix matrix) {
   const auto& [a, b, c, unused] = from.vertex;
-  const double scale = 1 / fusedDifference(c.y - b.y, b.x - a.x, c.x - b.x, b.y - a.y);
+  const Point upper = {b.x - a.x, b.y - a.y}, right = {c.x - b.x, c.y - b.y}, last = c;
+  const double scale = 1 / fusedDifference(right.y, upper.x, right.x, upper.y);
   const auto fill = [&](double* row, double Point::*axis) {
     const double p = to.vertex[0].*axis, q = to.vertex[1].*axis, r = to.vertex[2].*axis;
-    row[0] = fusedDifference(q - p, c.y - b.y, b.y - a.y, r - q) * scale;
-    row[1] = fusedDifference(r - q, b.x - a.x, c.x - b.x, q - p) * scale;
-    row[2] = std::fma(-row[1], c.y, std::fma(-row[0], c.x, r));
+    row[0] = fusedDifference(q - p, right.y, upper.y, r - q) * scale;
+    row[1] = fusedDifference(r - q, upper.x, right.x, q - p) * scale;
+    row[2] = std::fma(-row[1], last.y, std::fma(-row[0], last.x, r));
   };
   fill(matrix[0], &Point::x);
   fill(matrix[1], &Point::y);
@@ -132,50 +117,46 @@ Plan::Plan(const Request& request)
 }
 
 struct Tables {
-  Span inner = emptySpan, outer = emptySpan;
+  RowTable inner, outer;
   bool isCut;  // the quadrangle reaches beyond the inner pixels of the source
 };
 
-// With a spec the tables are written behind it; without one they are only counted.
-Tables findTables(const Request& request, Plan& plan, Span* spans) {
-  const auto rowsOf = [&](const Polygon& polygon, Span* table) {
-    return ownWarpQuadRowRanges(polygon, request.dst, plan.image.isUpright(), table);
+Tables takeTables(const Request& request, Plan& plan, bool isQuery, BufferAreas& areas) {
+  const auto take = [&](const Polygon& polygon) {
+    return takeRows(polygon, request.dst, plan.image.isUpright(), areas);
   };
   // The rows of what lies within the source, but for so many pixels on each side.
-  const auto cutRows = [&](int64_t margin, Span* table) {
+  const auto takeCut = [&](int64_t margin) {
     Polygon polygon(plan.source);
     ownPolygonClipToRect_64f(
         polygon, {margin, margin, request.src.width - 2 * margin, request.src.height - 2 * margin});
-    if (polygon.count == 0) return emptySpan;
+    if (polygon.count == 0) return RowTable{emptySpan, areas.take<Span>(0)};
     for (int i = 0; i < polygon.count; ++i) {
       polygon.vertex[i] = transformed(plan.toDestination, polygon.vertex[i]);
     }
-    return rowsOf(polygon, table);
+    return take(polygon);
   };
 
-  const int64_t margin = request.hasOuterPixels() ? 1 : 0;
+  const int64_t margin = hasOuterPixels(request) ? 1 : 0;
   const Corners inside =
       Corners::ofSize(request.src.width, request.src.height).grownBy(static_cast<double>(-margin));
   Tables tables;
   tables.isCut = !std::ranges::all_of(plan.source.vertex, [&](const Point& at) {
     return at.x >= inside.x0 && at.x <= inside.x1 && at.y >= inside.y0 && at.y <= inside.y1;
   });
-  tables.inner = tables.isCut ? cutRows(margin, spans) : rowsOf(Polygon(plan.image), spans);
-  if (tables.inner.isEmpty()) plan.warning = nuqWarnQuadOutside;
-  if (request.hasOuterPixels()) {
-    tables.outer = cutRows(0, spans == nullptr ? nullptr : spans + tables.inner.count());
-    if (tables.outer.isEmpty()) {
+  tables.inner = tables.isCut ? takeCut(margin) : take(Polygon(plan.image));
+  if (tables.inner.rows.isEmpty()) plan.warning = nuqWarnQuadOutside;
+  if (hasOuterPixels(request)) {
+    tables.outer = takeCut(0);
+    if (tables.outer.rows.isEmpty()) {
       plan.warning = nuqWarnQuadOutside;
-    } else if (tables.inner.isEmpty() && spans != nullptr) {
+    } else if (tables.inner.rows.isEmpty() && !isQuery) {
       plan.warning = nuqOk;
     }
   }
   return tables;
 }
 
-NuqStatus checkLimits(const Request& request) {
-  return isTooLarge(request.src) || isTooLarge(request.dst) ? nuqErrSizeOverflow : nuqOk;
-}
 NuqStatus checkTransform(NuqWarpTransform transform) {
   return transform == nuqWarpAffine || transform == nuqWarpPerspective ? nuqOk
                                                                        : nuqErrWarpTransform;
@@ -210,9 +191,10 @@ NuqStatus getSize(const Request& request, int32_t* specSize, int32_t* initBuffer
   }
   if (NuqStatus status = checkQuads(request)) return status;
   Plan plan(request);
-  const Tables tables = findTables(request, plan, nullptr);
-  ByteCount bytes = ByteCount(specBytes) + tableBytes(tables.inner);
-  if (request.hasOuterPixels()) bytes = bytes + tableBytes(tables.outer);
+  BufferAreas areas;
+  const Tables tables = takeTables(request, plan, true, areas);
+  ByteCount bytes = ByteCount(specBytes) + tableBytes(tables.inner.rows);
+  if (hasOuterPixels(request)) bytes = bytes + tableBytes(tables.outer.rows);
   if (NuqStatus status = reportSize(bytes, specSize)) return status;
   *initBufferSize = 64;
   return plan.warning;
@@ -220,31 +202,27 @@ NuqStatus getSize(const Request& request, int32_t* specSize, int32_t* initBuffer
 
 NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
   const BorderWord border = request.border;
-  const bool isFilled = border.is(nuqBorderReplicate) || border.is(nuqBorderConstant);
   if (NuqStatus status = firstError(
           checkKind(border, request.interpolation != nuqInterNearest),
           notNull(request.srcQuad, request.dstQuad, buffer), notEmpty(request.src),
           notEmpty(request.dst), checkLimits(request),
           checkTypeFor(request.transform, request.type), checkSides(border),
-          checkChannels(request.channels),
-          request.hasSmoothEdge && isFilled ? nuqErrNotSupported : nuqOk,
+          checkChannels(request.channels), checkSmoothEdge(request),
           checkTransform(request.transform), request.isCubic() ? notNull(initBuffer) : nuqOk,
           checkThickness(request.src))) {
     return status;
   }
 
-  Spec spec{};
-  std::memcpy(buffer, &spec, sizeof spec);  // unusable until it is whole
+  BufferAreas areas(buffer, alignof(Spec));
+  Spec& result = *new (areas.take<Spec>(1)) Spec{};  // unusable until it is whole
   if (NuqStatus status = checkQuads(request)) return status;
   Plan plan(request);
-  Span* const spans = reinterpret_cast<Span*>(static_cast<char*>(buffer) + specBytes);
-  const Tables tables = findTables(request, plan, spans);
+  const Tables tables = takeTables(request, plan, false, areas);
   const bool isAffine = request.transform == nuqWarpAffine;
-  spec = specFor(request);
-  spec.transform = request.transform;
+  Spec spec = request.spec();
   spec.warning = plan.warning == nuqWarnQuadOutside ? nuqWarnQuadOutside : nuqOk;
-  spec.inner = {tables.inner, spans};
-  if (request.hasOuterPixels()) spec.outer = {tables.outer, spans + tables.inner.count()};
+  spec.inner = tables.inner;
+  spec.outer = tables.outer;
   std::copy_n(&plan.toSource[0][0], isAffine ? 6 : 9, &spec.toSource[0][0]);
   if (request.borderValue != nullptr && border.is(nuqBorderConstant)) {
     std::copy_n(request.borderValue, request.channels, spec.borderValue);
@@ -255,8 +233,8 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
     spec.outline = isAffine ? ownAffineRectToQuad(plan.toDestination, all)
                             : ownPerspectiveRectToQuad(plan.toDestination, all);
   }
-  spec.id = isAffine ? idOf(false) : perspectiveQuadId;
-  std::memcpy(buffer, &spec, sizeof spec);
+  result = spec;
+  result.id = isAffine ? idOf(false) : perspectiveQuadId;
   return plan.warning;
 }
 
@@ -271,9 +249,15 @@ NuqStatus nuqiWarpQuadGetSize(NuqSize srcSize, const NuqQuad srcQuad, NuqSize ds
                               NuqDataType dataType, NuqInterpolation interpolation,
                               NuqBorderType borderType, int32_t* specSize,
                               int32_t* initBufferSize) {
-  return getSize(
-      {srcSize, srcQuad, dstSize, dstQuad, transform, dataType, interpolation, {borderType}},
-      specSize, initBufferSize);
+  return getSize({.src = srcSize,
+                  .dst = dstSize,
+                  .type = dataType,
+                  .interpolation = interpolation,
+                  .border = {borderType},
+                  .transform = transform,
+                  .srcQuad = srcQuad,
+                  .dstQuad = dstQuad},
+                 specSize, initBufferSize);
 }
 
 #define INIT(Interpolation)                                                                  \
@@ -281,19 +265,17 @@ NuqStatus nuqiWarpQuadGetSize(NuqSize srcSize, const NuqQuad srcQuad, NuqSize ds
       NuqSize srcSize, const NuqQuad srcQuad, NuqSize dstSize, const NuqQuad dstQuad,        \
       NuqWarpTransform transform, NuqDataType dataType, int32_t numChannels,                 \
       NuqBorderType borderType, const double* borderValue, int32_t smoothEdge, void* spec) { \
-    return init({srcSize,                                                                    \
-                 srcQuad,                                                                    \
-                 dstSize,                                                                    \
-                 dstQuad,                                                                    \
-                 transform,                                                                  \
-                 dataType,                                                                   \
-                 nuqInter##Interpolation,                                                    \
-                 {borderType},                                                               \
-                 numChannels,                                                                \
-                 0,                                                                          \
-                 0,                                                                          \
-                 borderValue,                                                                \
-                 smoothEdge != 0},                                                           \
+    return init({.src = srcSize,                                                             \
+                 .dst = dstSize,                                                             \
+                 .type = dataType,                                                           \
+                 .interpolation = nuqInter##Interpolation,                                   \
+                 .border = {borderType},                                                     \
+                 .transform = transform,                                                     \
+                 .srcQuad = srcQuad,                                                         \
+                 .dstQuad = dstQuad,                                                         \
+                 .channels = numChannels,                                                    \
+                 .borderValue = borderValue,                                                 \
+                 .hasSmoothEdge = smoothEdge != 0},                                          \
                 spec, nullptr);                                                              \
   }
 INIT(Nearest)
@@ -304,18 +286,18 @@ NuqStatus nuqiWarpQuadCubicInit(NuqSize srcSize, const NuqQuad srcQuad, NuqSize 
                                 NuqDataType dataType, int32_t numChannels, double valueB,
                                 double valueC, NuqBorderType borderType, const double* borderValue,
                                 int32_t smoothEdge, void* spec, void* initBuffer) {
-  return init({srcSize,
-               srcQuad,
-               dstSize,
-               dstQuad,
-               transform,
-               dataType,
-               nuqInterCubic,
-               {borderType},
-               numChannels,
-               valueB,
-               valueC,
-               borderValue,
-               smoothEdge != 0},
+  return init({.src = srcSize,
+               .dst = dstSize,
+               .type = dataType,
+               .interpolation = nuqInterCubic,
+               .border = {borderType},
+               .transform = transform,
+               .srcQuad = srcQuad,
+               .dstQuad = dstQuad,
+               .channels = numChannels,
+               .cubicB = valueB,
+               .cubicC = valueC,
+               .borderValue = borderValue,
+               .hasSmoothEdge = smoothEdge != 0},
               spec, initBuffer);
 }

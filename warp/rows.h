@@ -39,10 +39,11 @@ void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect);
 // into a table, unless it is null. Without any, the result is empty.
 Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, bool isUpright,
                           Span* table);
-inline Span ownWarpQuadRowRanges(const Polygon& polygon, const Region& destination, bool isUpright,
-                                 Span* table) {
-  return ownWarpQuadRowRanges(polygon, NuqRectL{0, 0, destination.width, destination.height},
-                              isUpright, table);
+
+// The sides of a source and a destination that tables can be made for.
+constexpr int64_t largestSide = 0x1FFFFFF;
+inline bool isTooLarge(const Region& size) {
+  return size.width > largestSide || size.height > largestSide;
 }
 
 // The spans of some rows.

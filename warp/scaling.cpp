@@ -81,9 +81,10 @@ bool readsBefore(const BorderWord& border, int32_t side) {
 
 // The results whose taps all lie in the source.
 Rect innerRect(const ScalingRequest& request) {
-  const auto& [src, dst, type, interpolation, border, toDestination] = request;
+  const Region& src = request.src;
+  const BorderWord& border = request.border;
   const Line x = columnsOf(request), y = rowsOf(request);
-  if (interpolation == nuqInterLinear) {
+  if (request.interpolation == nuqInterLinear) {
     return {x.within(0, static_cast<double>(src.width - 2)),
             y.within(0, static_cast<double>(src.height - 2))};
   }
@@ -163,7 +164,6 @@ void fillLinear(const ScalingRequest& request, Scaling& scaling) {
 
 }  // namespace
 
-// Sizes are as they have always been told.
 ScalingSizes scalingSizes(const ScalingRequest& request) {
   constexpr int64_t nothing = 64;
   if (!isScaling(request) || innerRect(request).isEmpty()) return {0, nothing};
@@ -178,8 +178,8 @@ ScalingSizes scalingSizes(const ScalingRequest& request) {
   return {results * 4 + counts(4, 96) * 4 + 304, results * 4 + nothing};
 }
 
-const Scaling* buildScaling(const ScalingRequest& request, double cubicB, double cubicC,
-                            void* memory) {
+const Scaling* takeScaling(const ScalingRequest& request, double cubicB, double cubicC,
+                           BufferAreas& areas) {
   if (!isScaling(request)) return nullptr;
   const Rect inner = innerRect(request);
   if (inner.isEmpty()) return nullptr;
@@ -188,16 +188,17 @@ const Scaling* buildScaling(const ScalingRequest& request, double cubicB, double
   if (columns.isEmpty() || rows.isEmpty()) return nullptr;
 
   const int64_t taps = isLinear ? 2 : 4;
-  auto& scaling = *new (memory) Scaling{{request.src.width, columns.count(), taps},
-                                        {request.src.height, rows.count(), taps},
-                                        columns,
-                                        rows};
-  BufferAreas areas(&scaling + 1);
+  auto* const memory = areas.take<Scaling>(1);
+  Scaling scaling = {{request.src.width, columns.count(), taps},
+                     {request.src.height, rows.count(), taps},
+                     columns,
+                     rows};
   for (resize::Axis* axis : {&scaling.x, &scaling.y}) {
     axis->index = areas.take<int32_t>(axis->dstSize);
     float* const weights = areas.take<float>(isLinear ? axis->dstSize : 4 * axis->dstSize);
     (isLinear ? axis->fractions : reinterpret_cast<void*&>(axis->weights)) = weights;
   }
+  if (memory == nullptr) return nullptr;
   if (isLinear) {
     fillLinear(request, scaling);
   } else {
@@ -205,7 +206,7 @@ const Scaling* buildScaling(const ScalingRequest& request, double cubicB, double
     fillCubic(request, resize::exactCubicOf(static_cast<float>(cubicB), static_cast<float>(cubicC)),
               scaling);
   }
-  return &scaling;
+  return new (memory) Scaling(scaling);
 }
 
 ByteCount scalingBufferBytes(const Spec& spec, const Region& tile) {

@@ -20,15 +20,15 @@ struct ScalingRequest {
   const double (*toDestination)[3];
 };
 
-// What a spec needs more for a scaling, and its initialisation. Nothing for other warps.
+// What queries have always told for a scaling, and its initialisation. Nothing for other warps.
 struct ScalingSizes {
   ByteCount spec, initBuffer;
 };
 ScalingSizes scalingSizes(const ScalingRequest& request);
 
-// Null for other warps.
-const Scaling* buildScaling(const ScalingRequest& request, double cubicB, double cubicC,
-                            void* memory);
+// The next tables of a spec; null for other warps. Queries only add them up.
+const Scaling* takeScaling(const ScalingRequest& request, double cubicB, double cubicC,
+                           BufferAreas& areas);
 
 // Room for the filtered rows of a tile.
 ByteCount scalingBufferBytes(const Spec& spec, const Region& tile);

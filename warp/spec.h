@@ -1,12 +1,10 @@
 // The spec of a warp: its transform, and which pixels of the destination it draws.
 //
-// It lies at the caller's address itself, with its tables behind it, and is never written again
-// once it is built. Affine, perspective and quadrangle warps share it.
+// It lies in the caller's memory, with its tables behind it, and is never written again once it is
+// built. Affine, perspective and quadrangle warps share it.
 #pragma once
 
 #include "core/buffer.h"
-#include "core/check.h"
-#include "core/register.h"
 #include "warp/rows.h"
 
 namespace nuqi::warp {
@@ -66,6 +64,11 @@ struct Spec {
   Quad outline;         // of the source in the destination, for smooth edges
   const void* scaling;  // the tables of warps that only scale, or null
 
+  // At the first address in its memory that is aligned.
+  static const Spec& in(const void* memory) {
+    return *alignedUp<const Spec>(memory, alignof(Spec));
+  }
+
   bool isFor(NuqWarpTransform wantedTransform, NuqInterpolation wantedInterpolation,
              NuqDataType type, int32_t channelCount) const {
     return transform == wantedTransform && interpolation == wantedInterpolation &&
@@ -76,59 +79,5 @@ struct Spec {
   Region cut(const TilePlace& place, const Region& tile) const;
   NuqStatus checkCut(const TilePlace& place, const Region& tile) const;
 };
-
-// What the requests of all initialisations say alike. The source is used whole.
-template <typename Request>
-Spec specFor(const Request& request) {
-  const auto sizeOf = [](const auto& size) {
-    return NuqSize{static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)};
-  };
-  Spec spec{};
-  spec.dataType = request.type;
-  spec.interpolation = request.interpolation;
-  spec.channels = request.channels;
-  spec.border = request.border;
-  spec.cubicB = request.cubicB;
-  spec.cubicC = request.cubicC;
-  spec.srcSize = sizeOf(request.src);
-  spec.srcRect = {0, 0, spec.srcSize.width, spec.srcSize.height};
-  spec.dstSize = sizeOf(request.dst);
-  return spec;
-}
-
-// What sizes have always counted for it.
-constexpr int64_t specBytes = 336;
-static_assert(sizeof(Spec) <= specBytes);
-// And for each table behind it.
-inline ByteCount tableBytes(const Span& rows) {
-  return ByteCount(16) + ByteCount(rows.isEmpty() ? 1 : rows.count()) * sizeof(Span);
-}
-
-// Source and destination sides that the tables can hold.
-constexpr int64_t largestSide = 0x1FFFFFF;
-inline bool isTooLarge(const Region& size) {
-  return size.width > largestSide || size.height > largestSide;
-}
-
-// An interpolation has neighbours along both axes.
-inline NuqStatus checkThickness(const Region& src) {
-  return src.width == 1 || src.height == 1 ? nuqErrSize : nuqOk;
-}
-constexpr NuqStatus checkType(NuqDataType type) {
-  const bool isKnown = type == nuqDataType8u || type == nuqDataType16u || type == nuqDataType16s ||
-                       type == nuqDataType32f || type == nuqDataType64f;
-  return isKnown ? nuqOk : nuqErrDataType;
-}
-constexpr NuqStatus checkDirection(NuqWarpDirection direction) {
-  return direction == nuqWarpForward || direction == nuqWarpBackward ? nuqOk : nuqErrWarpDirection;
-}
-constexpr NuqStatus checkInterpolation(NuqInterpolation interpolation) {
-  const bool isKnown = interpolation == nuqInterNearest || interpolation == nuqInterLinear ||
-                       interpolation == nuqInterCubic;
-  return isKnown ? nuqOk : nuqErrInterpolation;
-}
-constexpr NuqStatus checkChannels(int32_t channels) {
-  return channels == 1 || channels == 3 || channels == 4 ? nuqOk : nuqErrChannelCount;
-}
 
 }  // namespace nuqi::warp

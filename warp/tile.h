@@ -5,6 +5,8 @@
 //                     [](const Tile& tile) { ... });
 #pragma once
 
+#include "core/check.h"
+#include "core/register.h"
 #include "warp/spec.h"
 
 namespace nuqi::warp {
@@ -34,8 +36,9 @@ struct Arguments {
   void* buffer;
 };
 
-// The same, checked and cut to the destination. Places are counted in the whole destination, so
-// that a pixel becomes the same however the caller cuts it into tiles.
+// The same, checked and cut to the destination. Places are counted in the whole destination: pixels
+// show the same points however the caller cuts it into tiles. Points and floats are added up along
+// the rows of a tile, so last bits can differ.
 struct Tile {
   const Spec& spec;
   Image<const char> src;  // from the source's first pixel
@@ -52,12 +55,6 @@ struct Tile {
     return {reinterpret_cast<const T*>(src.pixels), src.step};
   }
   char* at(int64_t x, int64_t y) const { return dst.row(y) + x * pixelBytes; }
-
-  // Rows more than 2 GB apart: sums of floats have then always been grouped in another way.
-  bool hasWideSteps() const {
-    const auto isWide = [](int64_t step) { return step > INT32_MAX || step < -INT32_MAX; };
-    return isWide(src.step) || isWide(dst.step);
-  }
 };
 
 void fillTile(const Tile& tile);
@@ -79,8 +76,7 @@ inline bool isNothing(const Region& size) {
 template <typename Draw>
 NuqStatus warpAffine(const Arguments& call, const Form& form, Draw draw) {
   if (call.spec != nullptr) {
-    const auto id = loadElement(static_cast<const uint32_t*>(call.spec));
-    if (id != idOf(call.size.isLong)) return nuqErrSpecMismatch;
+    if (Spec::in(call.spec).id != idOf(call.size.isLong)) return nuqErrSpecMismatch;
   }
   if (NuqStatus status =
           firstError(notNull(call.src, call.dst, call.spec, call.buffer),
@@ -88,7 +84,7 @@ NuqStatus warpAffine(const Arguments& call, const Form& form, Draw draw) {
     return status;
   }
   if (isNothing(call.size)) return nuqWarnNoOperation;
-  const Spec& spec = *static_cast<const Spec*>(call.spec);
+  const Spec& spec = Spec::in(call.spec);
   if (!spec.isFor(nuqWarpAffine, form.interpolation, form.type, form.channels)) {
     return nuqErrSpecMismatch;
   }
@@ -101,7 +97,9 @@ NuqStatus warpAffine(const Arguments& call, const Form& form, Draw draw) {
   if (spec.border.is(nuqBorderConstant) && !fillsItself) fillTile(tile);
   const NuqStatus drawn = spec.isTranslation ? drawTranslation(tile) : draw(tile);
   if (spec.hasSmoothEdge && !spec.isTranslation) ownWarpSmoothEdge(tile, form.type);
-  return drawn != nuqOk && form.tellsOutside ? drawn : spec.checkCut(call.place, call.size);
+  // A tile that the source doesn't reach is nothing to warn of where it was filled.
+  const bool isUntouched = drawn != nuqOk && (spec.isTranslation || spec.border.leavesPixels());
+  return isUntouched && form.tellsOutside ? drawn : spec.checkCut(call.place, call.size);
 }
 
 // Both functions of one type and number of channels.

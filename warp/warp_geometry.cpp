@@ -6,7 +6,7 @@
 
 #include "core/check.h"
 #include "frame/alias.h"
-#include "warp/quad.h"
+#include "warp/rows.h"
 
 namespace nuqi {
 namespace {
@@ -117,28 +117,29 @@ int64_t toInteger(double value) {
   return value < limit ? static_cast<int64_t>(std::max(value, -limit)) : int64_t{1} << 60;
 }
 
-struct Span {
+struct Stretch {
   int64_t first, size;
 };
 
 // The pixels between two source points along one axis, with those that a filter reads around them:
 // at least a footprint, moved into the source.
-Span sourceSpan(double least, double most, int64_t footprint, int64_t srcSize) {
+Stretch sourceStretch(double least, double most, int64_t footprint, int64_t srcSize) {
   const int64_t first = std::max<int64_t>(toInteger(std::floor(least - 1e-7)), 0);
   const int64_t reach = toInteger(std::ceil(most + 1e-7)) - first + 1;
-  Span span = {first, std::min(reach, srcSize - first)};
-  if (span.size <= 0) span.size = footprint;
-  if (span.first + span.size > srcSize) span.first = std::max<int64_t>(srcSize - span.size, 0);
-  if (span.size > footprint) return span;
-  if (span.first == 0) {
-    span.size = std::min(footprint, srcSize);
-  } else if (footprint > srcSize || span.first < srcSize - footprint) {
-    span.first = std::max<int64_t>(0, span.first - (footprint - span.size));
-    span.size = std::min(footprint, srcSize);
+  Stretch stretch = {first, std::min(reach, srcSize - first)};
+  if (stretch.size <= 0) stretch.size = footprint;
+  if (stretch.first + stretch.size > srcSize)
+    stretch.first = std::max<int64_t>(srcSize - stretch.size, 0);
+  if (stretch.size > footprint) return stretch;
+  if (stretch.first == 0) {
+    stretch.size = std::min(footprint, srcSize);
+  } else if (footprint > srcSize || stretch.first < srcSize - footprint) {
+    stretch.first = std::max<int64_t>(0, stretch.first - (footprint - stretch.size));
+    stretch.size = std::min(footprint, srcSize);
   } else {
-    span = {srcSize - footprint, footprint};
+    stretch = {srcSize - footprint, footprint};
   }
-  return span;
+  return stretch;
 }
 
 NuqStatus ownAffineSrcRoi(const Region& src, const NuqAffineCoeffs coeffs,
@@ -161,16 +162,11 @@ NuqStatus ownAffineSrcRoi(const Region& src, const NuqAffineCoeffs coeffs,
   const auto footprint = [](double from, double to) {
     return toInteger(std::ceil(to + 1e-7)) - toInteger(std::floor(from - 1e-7)) + 1;
   };
-  const Span x = sourceSpan(least.x, most.x, footprint(unitLeast.x, unitMost.x), src.width);
-  const Span y = sourceSpan(least.y, most.y, footprint(unitLeast.y, unitMost.y), src.height);
+  const Stretch x = sourceStretch(least.x, most.x, footprint(unitLeast.x, unitMost.x), src.width);
+  const Stretch y = sourceStretch(least.y, most.y, footprint(unitLeast.y, unitMost.y), src.height);
   if (x.first + x.size > src.width || y.first + y.size > src.height) return nuqErrCoefficients;
   rect = {x.first, y.first, x.size, y.size};
   return nuqOk;
-}
-
-// Sides that the tables of a warp can't hold.
-bool isTooLarge(const Region& size) {
-  return size.width > 0x1FFFFFF || size.height > 0x1FFFFFF;
 }
 
 // From 0 to 360 degrees.

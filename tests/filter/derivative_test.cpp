@@ -76,6 +76,23 @@ TEST(Derivative, OfIntegersIsExact) {
   EXPECT_PRODUCT(ScharrVertMask, 16s, int16_t, rises, scharr);
 }
 
+// Results of bytes are wider than these, so there is no call in place. One that is made still
+// writes nothing but results.
+TEST(Derivative, OfBytesKeepsToTheRegionWhateverOverlaps) {
+  for (NuqMaskSize mask : {nuqMask3x3, nuqMask5x5}) {
+    TestImage<int16_t> image({9000, 3, Placement::EndsAtGuard}, 1);
+    int32_t size = 0;
+    EXPECT_EQ(nuqiFilterSobelHorizBorderGetBufferSize(image.size(), mask, nuqDataType8u,
+                                                      nuqDataType16s, 1, &size),
+              nuqOk);
+    ExactBuffer buffer(size);
+    EXPECT_EQ(nuqiFilterSobelHorizBorder_8u16s_C1R(
+                  reinterpret_cast<const uint8_t*>(image.pixels()), image.step(), image.pixels(),
+                  image.step(), image.size(), mask, nuqBorderReplicate, 0, buffer.data()),
+              nuqOk);
+  }
+}
+
 // ---- Floats: the order of every sum -------------------------------------------------------------
 
 float fma(float a, float b, float c) {

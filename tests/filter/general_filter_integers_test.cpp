@@ -340,7 +340,7 @@ TEST(GeneralFilterOfIntegers, DividesWordsByTheWidthOfTheRegion) {
           Kernel<int16_t> kernel = {
               size, coefficientsFor(size, divisor, 1700), divisor, mode, 0, isAccurate};
           const auto expectWidths = [&] {
-            for (int width : {40, 16, 15, 1}) {
+            for (int width : {300, 40, 16, 15, 1}) {
               expectQuotients<int16_t>(
                   kernel, width, 1, [&](int64_t sum) { return quotient16s(sum, kernel, width); });
             }

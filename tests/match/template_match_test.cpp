@@ -102,7 +102,8 @@ const NuqAlgorithmType shapes[] = {nuqShapeFull, nuqShapeValid, nuqShapeSame};
 
 template <typename T>
 void expectMatches(Measure measure, T most) {
-  for (const auto& [imageSize, templateSize] : sizes) {
+  for (const auto& pair : sizes) {
+    const NuqSize &imageSize = pair.first, &templateSize = pair.second;
     for (NuqAlgorithmType shape : shapes) {
       if (templateSize.width > 100 && shape != nuqShapeValid) continue;
       for (NuqAlgorithmType normalization :
@@ -234,13 +235,13 @@ TEST(TemplateMatch, ResultsOf8uAreScaled) {
       {Measure::Distance, valid, 13},
       {Measure::Distance, valid + nuqNormalizeByEnergy, -6},
   };
-  for (const auto& [measure, type, scaleFactor] : cases) {
+  for (const Case& c : cases) {
     TestImage<uint8_t> dst({45, 27, Placement::EndsAtGuard}, 1);
-    ExactBuffer buffer(bufferSize(measure, image.size(), tpl.size(), type));
-    ASSERT_EQ(call(measure, image, tpl, dst, type, buffer.data(), scaleFactor), nuqOk);
+    ExactBuffer buffer(bufferSize(c.measure, image.size(), tpl.size(), c.type));
+    ASSERT_EQ(call(c.measure, image, tpl, dst, c.type, buffer.data(), c.scaleFactor), nuqOk);
     dst.forEach([&](int x, int y, int) {
       const double value =
-          std::ldexp(expected(measure, image, tpl, type, x, y).value, -scaleFactor);
+          std::ldexp(expected(c.measure, image, tpl, c.type, x, y).value, -c.scaleFactor);
       // Where rounding decides, both neighbours are right.
       EXPECT_LE(std::abs(dst.at(x, y) - std::clamp(value, 0.0, 255.0)), 0.51) << x << ", " << y;
     });

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "tests/support/exact_buffer.h"
+#include "tests/support/spec_content.h"
 #include "tests/support/test_image.h"
 #include "transform/fourier_image.h"
 #include "transform/fourier_sizes.h"
@@ -497,6 +498,23 @@ void expectRefusals(NuqSize axes, NuqSize axesWithScratch) {
 TEST(Fourier, RefusesOtherSpecsAndMissingBuffers) {
   expectRefusals<Fft>({0, 0}, {2, 11});
   expectRefusals<Dft>({1, 1}, {8, 100});
+}
+
+template <typename Family>
+void expectNothingOfStack(bool isReal, NuqSize axes) {
+  int bytes[3];
+  ASSERT_EQ(Family::getSizes(isReal, axes, 1, bytes), nuqOk);
+  ExactBuffer scratch(bytes[1]);
+  EXPECT_TRUE(hasNothingOfStack(
+      bytes[0], [&](void* spec) { return Family::init(isReal, axes, 1, spec, scratch.data()); }))
+      << axes.width << " x " << axes.height;
+}
+
+TEST(Fourier, SpecsHoldNothingOfTheStack) {
+  for (bool isReal : {false, true}) {
+    expectNothingOfStack<Fft>(isReal, {5, 3});
+    for (NuqSize size : {NuqSize{6, 6}, {53, 200}}) expectNothingOfStack<Dft>(isReal, size);
+  }
 }
 
 TEST(Fourier, CopiesSinglePixels) {

@@ -29,7 +29,7 @@ struct Spec {
 
   template <typename GetSize, typename Init>
   Spec(const Filters& filters, int channels, GetSize getSize, Init init) {
-    const auto& [low, high] = filters;
+    const Filter &low = filters.low, &high = filters.high;
     int32_t specSize = 0, bufferSize = 0;
     EXPECT_EQ(getSize(channels, low.length(), low.anchor, high.length(), high.anchor, &specSize,
                       &bufferSize),
@@ -64,7 +64,7 @@ struct Source {
 template <int channels, typename Init, typename Transform>
 void expectSplit(Init init, Transform transform) {
   for (const Filters& filters : allFilters) {
-    const auto& [low, high] = filters;
+    const Filter &low = filters.low, &high = filters.high;
     const Spec spec(filters, channels, nuqiWTFwdGetSize_32f, init);
     const int before = std::max(low.length() - low.anchor, high.length() - high.anchor) - 1;
     const int after = std::max(low.anchor, high.anchor) - 1;
@@ -105,7 +105,7 @@ TEST(Wavelet, SplitsAnImage) {
 template <int channels, typename Init, typename Transform>
 void expectJoined(Init init, Transform transform) {
   for (const Filters& filters : allFilters) {
-    const auto& [low, high] = filters;
+    const Filter &low = filters.low, &high = filters.high;
     const Spec spec(filters, channels, nuqiWTInvGetSize_32f, init);
     const auto before = [](const Filter& f) { return (f.length() - f.anchor - 1) / 2; };
     const auto after = [](const Filter& f) { return (f.anchor + 1) / 2; };

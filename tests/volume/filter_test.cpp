@@ -84,8 +84,13 @@ void expectFiltered() {
           expected.set(x, y, z, resultOf(c, region.width < 16 ? c.narrow : c.wide, voxels));
         });
 
-        std::vector<int32_t> taps(k.width * k.height * k.depth);
-        for (size_t i = 0; i < taps.size(); ++i) taps[i] = c.taps[i % c.taps.size()];
+        // The kernel lies at an odd address.
+        const int count = k.width * k.height * k.depth;
+        ExactBuffer kernel(count * 4 + 1);
+        const auto* const taps = kernel.data<const int32_t>();
+        for (int i = 0; i < count; ++i) {
+          std::memcpy(kernel.data() + 4 * i, &c.taps[i % c.taps.size()], 4);
+        }
         int32_t size = 0;
         ASSERT_EQ(nuqrFilterGetBufSize(region, k, 1, &size), nuqOk);
         ExactBuffer buffer(size);
@@ -93,15 +98,15 @@ void expectFiltered() {
                   front = k.depth - 1 - anchor.z;
         // Odd steps act as the next lower even ones.
         ASSERT_EQ(nuqrFilter_16s_C1V(src.address(left, top, front), src.step() + 1, src.planeStep(),
-                                     dst.voxels(), dst.step() + 1, dst.planeStep(), region,
-                                     taps.data(), k, anchor, c.divisor, buffer.data()),
+                                     dst.voxels(), dst.step() + 1, dst.planeStep(), region, taps, k,
+                                     anchor, c.divisor, buffer.data()),
                   nuqOk);
         ASSERT_SAME_VOLUME(dst, expected) << "case " << &c - cases << ", width " << region.width;
         const std::vector<int16_t*> srcPlanes = src.planes(left, top), dstPlanes = planar.planes();
-        ASSERT_EQ(nuqrFilter_16s_C1PV(srcPlanes.data() + front, src.step() + 1, dstPlanes.data(),
-                                      planar.step(), region, taps.data(), k, anchor, c.divisor,
-                                      buffer.data()),
-                  nuqOk);
+        ASSERT_EQ(
+            nuqrFilter_16s_C1PV(srcPlanes.data() + front, src.step() + 1, dstPlanes.data(),
+                                planar.step(), region, taps, k, anchor, c.divisor, buffer.data()),
+            nuqOk);
         ASSERT_SAME_VOLUME(planar, expected) << "planes, case " << &c - cases;
       }
     }

@@ -271,11 +271,14 @@ FORMS(8u, uint8_t)
 FORMS(16u, uint16_t)
 FORMS(32f, float)
 
+// In a volume of one value, every sum lies near a whole number, and its last bit decides on which
+// side.
 template <typename T>
-void expectResized(NuqInterpolation interpolation) {
+void expectResized(NuqInterpolation interpolation, bool isFlat = false) {
   for (const Case& c : cases) {
     const NuqCuboid& box = c.written;
     TestVolume<T> src(c.src, Placement::EndsAtGuard);
+    if (isFlat) src.fillWith({static_cast<T>(7)});
     TestVolume<T> dst({box.x + box.width, box.y + box.height, box.z + box.depth},
                       Placement::BottomUp);
     TestVolume<T> expected = dst, planar = dst;
@@ -331,6 +334,8 @@ TEST(VolumeResize, BlendsWithCubics) {
     expectResized<uint8_t>(interpolation);
     expectResized<uint16_t>(interpolation);
     expectResized<float>(interpolation);
+    expectResized<uint8_t>(interpolation, true);
+    expectResized<uint16_t>(interpolation, true);
   }
   EXPECT_EQ(ownGetMxcsr() & 0x8810, before & 0x8810);
 }

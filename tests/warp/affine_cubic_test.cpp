@@ -105,5 +105,23 @@ TEST(WarpAffineCubic, ReadsSomeSidesInMemory) {
   }
 }
 
+// Halfway between rows the weights are -1, 9, 9 and -1 sixteenths. Of the four products down a
+// column that of the second pixel is rounded by itself: without that, the sums were 1 - 2^-53.
+TEST(WarpAffineCubic, AddsPixelsAtTheEdgeInTheirOrder) {
+  constexpr AffineWarp affine = {{6, 6}, {6, 1}, {{1, 0, 0}, {0, 1, 0.5}}};
+  std::vector<double> src(6 * 6 * 4), dst(6 * 4), buffer(64);
+  std::fill_n(src.begin(), 6 * 4, 2 - 0x1p-52);
+  for (NuqBorderType border : {nuqBorderReplicate, nuqBorderTransparent}) {
+    WarpSpec spec(affine, nuqDataType64f, nuqInterCubic, border, [&](void* data, void* init) {
+      return nuqiWarpAffineCubicInit(affine.src, affine.dst, nuqDataType64f, affine.coeffs,
+                                     nuqWarpBackward, 4, 0, 0.5, border, nullptr, 0, data, init);
+    });
+    EXPECT_EQ(nuqiWarpAffineCubic_64f_C4R(src.data(), 6 * 4 * 8, dst.data(), 6 * 4 * 8, {0, 0},
+                                          affine.dst, spec.data(), buffer.data()),
+              nuqOk);
+    EXPECT_EQ(dst, std::vector<double>(6 * 4, 1 - 0x1p-52)) << border;
+  }
+}
+
 }  // namespace
 }  // namespace nuqi::test

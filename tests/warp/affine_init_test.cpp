@@ -78,6 +78,38 @@ TEST(WarpAffineGetSize, CountsTablesAndScalings) {
   }
 }
 
+// Rounding moves the images of larger parts of a source onto fewer rows than those of smaller ones.
+TEST(WarpAffineInit, StaysInItsMemoryWhereMatricesAreNearlyFlat) {
+  const struct {
+    NuqSize src, dst;
+    NuqBorderType border;
+    Matrix matrix;
+  } cases[] = {
+      {{20, 20}, {15, 16}, 0x17, {{{1e8, -1, 0}, {-3.2e-8, 0, 1}}}},
+      {{23, 23},
+       {16, 17},
+       0x27,
+       {{{3.2433330387853907, 2.4714686090415241, 0},
+         {-2.6876723747609666e-16, -8.5674739744054145e-18, 1.0988225149569362e-13}}}},
+      {{33, 5},
+       {2, 38},
+       0x17,
+       {{{36240506.90660914, 0.46365317135159312, -10.834303596147373},
+         {0, -4.14267258863783e-17, 1.1342406455186703e-10}}}},
+  };
+  for (const auto& test : cases) {
+    int32_t specSize = 0, initBufferSize = 0;
+    ASSERT_EQ(nuqiWarpAffineGetSize(test.src, test.dst, nuqDataType8u, test.matrix.c, nuqInterCubic,
+                                    nuqWarpBackward, test.border, &specSize, &initBufferSize),
+              nuqOk);
+    ExactBuffer spec(specSize), initBuffer(initBufferSize);
+    EXPECT_EQ(
+        nuqiWarpAffineCubicInit(test.src, test.dst, nuqDataType8u, test.matrix.c, nuqWarpBackward,
+                                1, 0, 0.5, test.border, nullptr, 0, spec.data(), initBuffer.data()),
+        nuqOk);
+  }
+}
+
 TEST(WarpAffineInit, RefusesWhatItCantDraw) {
   const struct {
     Matrix matrix;
@@ -147,32 +179,45 @@ TEST(WarpAffine, ChecksSpecAndTile) {
   EXPECT_EQ(nuqiWarpGetBufferSize_L(spec.data(), &dstL, &sizeL), nuqErrSpecMismatch);
 }
 
-// A square turned by less than 45 degrees: pixels beside its outline are blended.
+// A square turned by less than 45 degrees: pixels beside its outline are blended with what was
+// there, 0. Whole numbers are rounded half away from it.
 TEST(WarpAffine, SmoothsEdges) {
   const NuqAffineCoeffs toSource = {{1, 0.25, -3}, {0, 1, 0}};
   const NuqSize size = {10, 10}, wide = {20, 10};
-  int32_t specSize = 0, initBufferSize = 0;
-  ASSERT_EQ(nuqiWarpAffineGetSize(size, wide, 1, toSource, nuqInterNearest, nuqWarpBackward, 7,
-                                  &specSize, &initBufferSize),
-            nuqOk);
-  ExactBuffer spec(specSize), buffer(128);
-  ASSERT_EQ(nuqiWarpAffineNearestInit(size, wide, 1, toSource, nuqWarpBackward, 1, 7, nullptr, 1,
-                                      spec.data()),
-            nuqOk);
-  const std::vector<uint8_t> from(100, 200);
-  std::vector<uint8_t> to(200, 0);
-  ASSERT_EQ(nuqiWarpAffineNearest_8u_C1R(from.data(), 10, to.data(), 20, {0, 0}, wide, spec.data(),
-                                         buffer.data()),
-            nuqOk);
-  // In row 1 the source reaches from 2.75 to 11.75.
-  EXPECT_EQ(to[20 + 2], 50);
-  EXPECT_EQ(to[20 + 3], 200);
-  EXPECT_EQ(to[20 + 11], 200);
-  EXPECT_EQ(to[20 + 12], 150);
-  EXPECT_EQ(to[20 + 13], 0);
-  // In row 4 it ends at pixels.
-  EXPECT_EQ(to[80 + 1], 0);
-  EXPECT_EQ(to[80 + 2], 200);
+  const auto expectBlended = [&]<typename T>(NuqDataType type, auto warp, T brightness, T quarter,
+                                             T threeQuarters) {
+    SCOPED_TRACE(type);
+    int32_t specSize = 0, initBufferSize = 0;
+    ASSERT_EQ(nuqiWarpAffineGetSize(size, wide, type, toSource, nuqInterNearest, nuqWarpBackward, 7,
+                                    &specSize, &initBufferSize),
+              nuqOk);
+    ExactBuffer spec(specSize), buffer(128);
+    ASSERT_EQ(nuqiWarpAffineNearestInit(size, wide, type, toSource, nuqWarpBackward, 1, 7, nullptr,
+                                        1, spec.data()),
+              nuqOk);
+    const std::vector<T> from(100, brightness);
+    std::vector<T> to(200, 0);
+    ASSERT_EQ(warp(from.data(), 10 * sizeof(T), to.data(), 20 * sizeof(T), NuqPoint{0, 0}, wide,
+                   spec.data(), buffer.data()),
+              nuqOk);
+    // In row 1 the source reaches from 2.75 to 11.75.
+    EXPECT_EQ(to[20 + 2], quarter);
+    EXPECT_EQ(to[20 + 3], brightness);
+    EXPECT_EQ(to[20 + 11], brightness);
+    EXPECT_EQ(to[20 + 12], threeQuarters);
+    EXPECT_EQ(to[20 + 13], 0);
+    // In row 4 it ends at pixels.
+    EXPECT_EQ(to[80 + 1], 0);
+    EXPECT_EQ(to[80 + 2], brightness);
+  };
+  expectBlended(nuqDataType8u, nuqiWarpAffineNearest_8u_C1R, uint8_t{202}, uint8_t{51},
+                uint8_t{152});
+  expectBlended(nuqDataType16u, nuqiWarpAffineNearest_16u_C1R, uint16_t{50002}, uint16_t{12501},
+                uint16_t{37502});
+  expectBlended(nuqDataType16s, nuqiWarpAffineNearest_16s_C1R, int16_t{-202}, int16_t{-51},
+                int16_t{-152});
+  expectBlended(nuqDataType32f, nuqiWarpAffineNearest_32f_C1R, -202.0f, -50.5f, -151.5f);
+  expectBlended(nuqDataType64f, nuqiWarpAffineNearest_64f_C1R, -202.0, -50.5, -151.5);
 }
 
 }  // namespace

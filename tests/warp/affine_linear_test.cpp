@@ -78,5 +78,48 @@ TEST(WarpAffineLinear, DrawsTheSamePixelsWhenItScales) {
             draw(nuqDataType8u, nuqiWarpAffineLinear_8u_C1R, uint8_t{9}));
 }
 
+// The same picture whatever the distance between its rows.
+template <typename T, int channels, typename Warp>
+std::vector<T> drawFrom(int64_t step, NuqDataType type, Warp warp) {
+  const NuqSizeL size = {24, 5};
+  const NuqPointL start = {0, 0};
+  const NuqAffineCoeffs toSource = {{0.8, 0.15, -1.3}, {-0.1, 0.7, 2.2}};
+  int64_t specSize = 0, initSize = 0;
+  EXPECT_EQ(nuqiWarpAffineGetSize_L(&size, &size, type, toSource, nuqInterLinear, nuqWarpBackward,
+                                    nuqBorderReplicate, nullptr, &specSize, &initSize),
+            nuqOk);
+  ExactBuffer spec(specSize), buffer(4096);
+  EXPECT_EQ(nuqiWarpAffineLinearInit_L(&size, &size, type, toSource, nuqWarpBackward, channels,
+                                       nuqBorderReplicate, nullptr, 0, spec.data()),
+            nuqOk);
+
+  void* const memory = mmap(nullptr, step * size.height, PROT_READ | PROT_WRITE,
+                            MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  if (memory == MAP_FAILED) throw std::bad_alloc();
+  const int64_t rowElements = size.width * channels;
+  for (int64_t i = 0; i < rowElements * size.height; ++i) {
+    char* const row = static_cast<char*>(memory) + i / rowElements * step;
+    reinterpret_cast<T*>(row)[i % rowElements] = static_cast<T>(i * i % 251 / 3.0);
+  }
+  std::vector<T> dst(rowElements * size.height);
+  EXPECT_EQ(warp(static_cast<const T*>(memory), step, dst.data(), rowElements * sizeof(T), &start,
+                 &size, spec.data(), buffer.data()),
+            nuqOk);
+  munmap(memory, step * size.height);
+  return dst;
+}
+
+TEST(WarpAffineLinear, DrawsTheSameFromRowsFarApart) {
+  constexpr int64_t near = 512, far = (int64_t{1} << 31) + 64;
+  const auto bytes = [](int64_t step) {
+    return drawFrom<uint8_t, 1>(step, nuqDataType8u, nuqiWarpAffineLinear_8u_C1R_L);
+  };
+  const auto floats = [](int64_t step) {
+    return drawFrom<float, 3>(step, nuqDataType32f, nuqiWarpAffineLinear_32f_C3R_L);
+  };
+  EXPECT_EQ(bytes(far), bytes(near));
+  EXPECT_EQ(floats(far), floats(near));
+}
+
 }  // namespace
 }  // namespace nuqi::test

@@ -56,7 +56,8 @@ constexpr NuqBorderType withSides(NuqBorderType kind, NuqBorderType sides) {
 
 constexpr double warpBorderValue[4] = {7, 100, 33, 200};
 
-// A spec in a buffer of exactly the reported size.
+// A spec in a buffer of exactly the reported size, for some borders one byte further on, at an odd
+// address.
 class PerspectiveSpec {
  public:
   PerspectiveSpec(const PerspectiveWarp& warp, const NuqRect& part, const WarpForm& form,
@@ -69,7 +70,7 @@ class PerspectiveSpec {
                                             border, &bytes, &initBytes);
     status = sizeStatus;
     if (status < 0) return;
-    buffer_ = std::make_unique<ExactBuffer>(bytes);
+    buffer_ = std::make_unique<ExactBuffer>(bytes + border % 2);
     const auto init = interpolation == nuqInterNearest ? nuqiWarpPerspectiveNearestInit
                                                        : nuqiWarpPerspectiveLinearInit;
     ExactBuffer initBuffer(initBytes);
@@ -82,7 +83,7 @@ class PerspectiveSpec {
   }
 
   void* data() { return buffer_->data(); }
-  const warp::Spec& operator*() { return *static_cast<const warp::Spec*>(data()); }
+  const warp::Spec& operator*() { return warp::Spec::in(data()); }
   const warp::Spec* operator->() { return &**this; }
 
   NuqStatus sizeStatus, status;

@@ -92,7 +92,7 @@ TEST(WarpQuad, TellsSizesAndWhatIsOutside) {
     ASSERT_EQ(bytes, each.bytes);
     ExactBuffer spec(bytes);
     EXPECT_EQ(warp.init(spec.data()), each.status);
-    EXPECT_EQ(spec.data<warp::Spec>()->warning, each.warning);
+    EXPECT_EQ(warp::Spec::in(spec.data()).warning, each.warning);
   }
 }
 

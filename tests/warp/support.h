@@ -55,7 +55,7 @@ inline const std::vector<AffineWarp> affineWarps = {
 inline const std::vector<NuqBorderType> warpBorders = {nuqBorderTransparent, nuqBorderReplicate,
                                                        nuqBorderConstant, nuqBorderInMemoryAll};
 
-// A spec in a buffer of the reported size.
+// A spec in a buffer of the reported size, for some borders one byte further on, at an odd address.
 class WarpSpec {
  public:
   template <typename Init>
@@ -66,9 +66,9 @@ class WarpSpec {
         nuqiWarpAffineGetSize(warp.src, warp.dst, type, warp.coeffs, interpolation, nuqWarpBackward,
                               border, &bytes, &initBytes);
     EXPECT_GE(warning, 0) << warp;
-    buffer_ = std::make_unique<ExactBuffer>(bytes);
+    buffer_ = std::make_unique<ExactBuffer>(bytes + border % 2);
     ExactBuffer initBuffer(initBytes);
-    status_ = init(buffer_->data(), initBuffer.data());
+    status_ = init(data(), initBuffer.data());
     // The size of a cubic doesn't know whether it smooths, and so whether pixels are only moved.
     if (interpolation != nuqInterCubic || !warp.isTranslation()) {
       EXPECT_EQ(status_, warning) << warp;
@@ -122,16 +122,22 @@ void expectAffineWarp(NuqDataType type, NuqInterpolation interpolation, double r
           margin * image.step());
       const NuqSize last = {affine.src.width - 1, affine.src.height - 1};
 
-      // The whole destination, a part of it, and one that reaches beyond it.
-      const auto [width, height] = affine.dst;
+      // The whole destination, a part of it, one that reaches beyond it, and a corner that few
+      // sources reach.
+      const int width = affine.dst.width, height = affine.dst.height;
       for (const NuqRect& tile :
            {NuqRect{0, 0, width, height}, NuqRect{width / 3, height / 4, width / 2, height / 2},
-            NuqRect{width / 2, 1, width, height}}) {
+            NuqRect{width / 2, 1, width, height}, NuqRect{width - 2, height - 2, 2, 2}}) {
         TestImage<T> dst({width, height}, channels), expected = dst;
         T* const to = reinterpret_cast<T*>(
             reinterpret_cast<char*>(dst.pixels() + tile.x * channels) + tile.y * dst.step());
         const NuqStatus status = warp(src, image.step(), to, dst.step(), NuqPoint{tile.x, tile.y},
                                       NuqSize{tile.width, tile.height}, spec.data(), buffer.data());
+        const bool isFilled = border == nuqBorderReplicate || border == nuqBorderConstant;
+        if (isFilled) {
+          const bool isCut = tile.x + tile.width > width || tile.y + tile.height > height;
+          ASSERT_EQ(status, isCut ? nuqWarnAdjusted : nuqOk) << affine << ", border " << border;
+        }
         ASSERT_GE(status, 0);
         expected.forEach([&](int x, int y, int c) {
           const bool isInTile =

@@ -1,0 +1,89 @@
+#include "tests/warp/support.h"
+
+namespace nuqi::test {
+namespace {
+
+template <typename T, int channels, typename Warp, typename LongWarp>
+void expectSamePixels(NuqDataType type, NuqInterpolation interpolation, Warp warp,
+                      LongWarp longWarp) {
+  const NuqAffineCoeffs toSource = {{0.7, 0.2, -1.5}, {-0.1, 0.8, 2.25}};
+  const NuqSize srcSize = {21, 17}, dstSize = {30, 25};
+  const NuqSizeL longSrcSize = {21, 17}, longDstSize = {30, 25};
+  int32_t sizes[2];
+  int64_t longSizes[2];
+  ASSERT_EQ(nuqiWarpAffineGetSize(srcSize, dstSize, type, toSource, interpolation, nuqWarpBackward,
+                                  nuqBorderConstant, &sizes[0], &sizes[1]),
+            nuqOk);
+  ASSERT_EQ(nuqiWarpAffineGetSize_L(&longSrcSize, &longDstSize, type, toSource, interpolation,
+                                    nuqWarpBackward, nuqBorderConstant, nullptr, &longSizes[0],
+                                    &longSizes[1]),
+            nuqOk);
+  ASSERT_EQ(longSizes[0], sizes[0]);
+  ASSERT_EQ(longSizes[1], sizes[1]);
+  ExactBuffer spec(sizes[0]), longSpec(sizes[0]), initBuffer(sizes[1]);
+  if (interpolation == nuqInterCubic) {
+    ASSERT_EQ(nuqiWarpAffineCubicInit(srcSize, dstSize, type, toSource, nuqWarpBackward, channels,
+                                      0, 0.5, nuqBorderConstant, warpBorderValue, 0, spec.data(),
+                                      initBuffer.data()),
+              nuqOk);
+    ASSERT_EQ(nuqiWarpAffineCubicInit_L(&longSrcSize, &longDstSize, type, toSource, nuqWarpBackward,
+                                        channels, 0, 0.5, nuqBorderConstant, warpBorderValue, 0,
+                                        longSpec.data(), initBuffer.data()),
+              nuqOk);
+  } else {
+    const bool isLinear = interpolation == nuqInterLinear;
+    const auto init = isLinear ? nuqiWarpAffineLinearInit : nuqiWarpAffineNearestInit;
+    const auto longInit = isLinear ? nuqiWarpAffineLinearInit_L : nuqiWarpAffineNearestInit_L;
+    ASSERT_EQ(init(srcSize, dstSize, type, toSource, nuqWarpBackward, channels, nuqBorderConstant,
+                   warpBorderValue, 0, spec.data()),
+              nuqOk);
+    ASSERT_EQ(longInit(&longSrcSize, &longDstSize, type, toSource, nuqWarpBackward, channels,
+                       nuqBorderConstant, warpBorderValue, 0, longSpec.data()),
+              nuqOk);
+  }
+  int64_t bufferSize = 0;
+  ASSERT_EQ(nuqiWarpGetBufferSize_L(longSpec.data(), &longDstSize, &bufferSize), nuqOk);
+  ExactBuffer buffer(bufferSize);
+
+  const TestImage<T> src({21, 17}, channels);
+  TestImage<T> dst({30, 25}, channels), expected = dst;
+  const NuqPoint place = {3, 2};
+  const NuqPointL longPlace = {3, 2};
+  const NuqSize tile = {20, 21};
+  const NuqSizeL longTile = {20, 21};
+  EXPECT_EQ(warp(src.pixels(), src.step(), expected.pixels(), expected.step(), place, tile,
+                 spec.data(), buffer.data()),
+            nuqOk);
+  EXPECT_EQ(longWarp(src.pixels(), src.step(), dst.pixels(), dst.step(), &longPlace, &longTile,
+                     longSpec.data(), buffer.data()),
+            nuqOk);
+  ASSERT_SAME_IMAGE(dst, expected) << "type " << type << ", " << channels << " channels";
+  // Neither form takes the other's spec.
+  EXPECT_EQ(longWarp(src.pixels(), src.step(), dst.pixels(), dst.step(), &longPlace, &longTile,
+                     spec.data(), buffer.data()),
+            nuqErrSpecMismatch);
+}
+
+#define EXPECT_SAME(Interpolation, code, T, n)                             \
+  expectSamePixels<T, n>(nuqDataType##code, nuqInter##Interpolation,       \
+                         nuqiWarpAffine##Interpolation##_##code##_C##n##R, \
+                         nuqiWarpAffine##Interpolation##_##code##_C##n##R_L);
+#define EXPECT_SAME_LAYOUTS(Interpolation, code, T) \
+  EXPECT_SAME(Interpolation, code, T, 1)            \
+  EXPECT_SAME(Interpolation, code, T, 3)            \
+  EXPECT_SAME(Interpolation, code, T, 4)
+#define EXPECT_SAME_TYPES(Interpolation)            \
+  EXPECT_SAME_LAYOUTS(Interpolation, 8u, uint8_t)   \
+  EXPECT_SAME_LAYOUTS(Interpolation, 16u, uint16_t) \
+  EXPECT_SAME_LAYOUTS(Interpolation, 16s, int16_t)  \
+  EXPECT_SAME_LAYOUTS(Interpolation, 32f, float)    \
+  EXPECT_SAME_LAYOUTS(Interpolation, 64f, double)
+
+TEST(WarpAffine, DrawsTheSameWithLongSizes) {
+  EXPECT_SAME_TYPES(Nearest)
+  EXPECT_SAME_TYPES(Linear)
+  EXPECT_SAME_TYPES(Cubic)
+}
+
+}  // namespace
+}  // namespace nuqi::test

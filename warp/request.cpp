@@ -1,0 +1,29 @@
+#include "warp/request.h"
+
+namespace nuqi::warp {
+
+Spec Request::spec() const {
+  const auto sizeOf = [](const Region& size) {
+    return NuqSize{static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)};
+  };
+  Spec spec{};
+  spec.transform = transform;
+  spec.dataType = type;
+  spec.interpolation = interpolation;
+  spec.channels = channels;
+  spec.border = border;
+  spec.cubicB = cubicB;
+  spec.cubicC = cubicC;
+  spec.srcSize = sizeOf(src);
+  spec.srcRect = {0, 0, spec.srcSize.width, spec.srcSize.height};
+  spec.dstSize = sizeOf(dst);
+  return spec;
+}
+
+RowTable takeRows(const Polygon& polygon, const Region& dst, bool isUpright, BufferAreas& areas) {
+  const Span rows =
+      ownWarpQuadRowRanges(polygon, {0, 0, dst.width, dst.height}, isUpright, areas.take<Span>(0));
+  return {rows, areas.take<Span>(rows.count())};
+}
+
+}  // namespace nuqi::warp

@@ -1,0 +1,78 @@
+// What a caller asks of a warp's initialisation, and of the query for its size. Affine, perspective
+// and quadrangle warps share the record, its checks and how a spec's memory is divided up.
+#pragma once
+
+#include "core/check.h"
+#include "warp/spec.h"
+
+namespace nuqi::warp {
+
+struct Request {
+  Region src, dst;
+  NuqDataType type;
+  NuqInterpolation interpolation;
+  BorderWord border;
+
+  // The transform, as a matrix or as two quadrangles. Perspectives can take a part of the source.
+  NuqWarpTransform transform = nuqWarpAffine;
+  NuqWarpDirection direction = nuqWarpForward;
+  const double (*coeffs)[3] = nullptr;
+  const NuqRect* srcRoi = nullptr;
+  const double (*srcQuad)[2] = nullptr;
+  const double (*dstQuad)[2] = nullptr;
+
+  // What queries aren't told.
+  int32_t channels = 1;
+  double cubicB = 0, cubicC = 0;
+  const double* borderValue = nullptr;
+  bool hasSmoothEdge = false;
+
+  bool isCubic() const { return interpolation == nuqInterCubic; }
+  // Whether the border gives every pixel that the source doesn't reach a value.
+  bool isFilled() const { return border.is(nuqBorderReplicate) || border.is(nuqBorderConstant); }
+
+  // A spec with what was asked for, and without anything that the transform decides.
+  Spec spec() const;
+};
+
+// Sizes have always counted so much for the record,
+constexpr int64_t specBytes = 336;
+static_assert(sizeof(Spec) + alignof(Spec) - 1 <= specBytes);
+// and so much for each table behind it.
+inline ByteCount tableBytes(const Span& rows) {
+  return ByteCount(16) + ByteCount(rows.isEmpty() ? 1 : rows.count()) * sizeof(Span);
+}
+
+// The next table of a spec: the rows of a polygon. Queries, whose areas have no memory, go the same
+// way and find the same rows.
+RowTable takeRows(const Polygon& polygon, const Region& dst, bool isUpright, BufferAreas& areas);
+
+// Only pixels that the border leaves alone can be blended with.
+inline NuqStatus checkSmoothEdge(const Request& request) {
+  return request.hasSmoothEdge && request.isFilled() ? nuqErrNotSupported : nuqOk;
+}
+// An interpolation has neighbours along both axes.
+inline NuqStatus checkThickness(const Region& src) {
+  return src.width == 1 || src.height == 1 ? nuqErrSize : nuqOk;
+}
+inline NuqStatus checkLimits(const Request& request) {
+  return isTooLarge(request.src) || isTooLarge(request.dst) ? nuqErrSizeOverflow : nuqOk;
+}
+constexpr NuqStatus checkType(NuqDataType type) {
+  const bool isKnown = type == nuqDataType8u || type == nuqDataType16u || type == nuqDataType16s ||
+                       type == nuqDataType32f || type == nuqDataType64f;
+  return isKnown ? nuqOk : nuqErrDataType;
+}
+constexpr NuqStatus checkDirection(NuqWarpDirection direction) {
+  return direction == nuqWarpForward || direction == nuqWarpBackward ? nuqOk : nuqErrWarpDirection;
+}
+constexpr NuqStatus checkInterpolation(NuqInterpolation interpolation) {
+  const bool isKnown = interpolation == nuqInterNearest || interpolation == nuqInterLinear ||
+                       interpolation == nuqInterCubic;
+  return isKnown ? nuqOk : nuqErrInterpolation;
+}
+constexpr NuqStatus checkChannels(int32_t channels) {
+  return channels == 1 || channels == 3 || channels == 4 ? nuqOk : nuqErrChannelCount;
+}
+
+}  // namespace nuqi::warp
