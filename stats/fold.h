@@ -11,24 +11,15 @@
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <utility>
 
 #include "core/rows.h"
+#include "core/unroll.h"
 
 namespace nuqi {
 
 // Three registers are whole pixels of every layout and type. They also are enough independent lanes
 // for processors whose additions take two cycles.
 constexpr int blockRegisters = 3, blockBytes = 32 * blockRegisters;
-
-// Runs a function with 0, 1, ... as constants.
-template <int count, typename Function>
-NUQI_INLINE void unroll(Function function) {
-  [&]<int... i>(std::integer_sequence<int, i...>) NUQI_INLINE_LAMBDA {
-    (function(std::integral_constant<int, i>{}), ...);
-  }
-  (std::make_integer_sequence<int, count>{});
-}
 
 // Folds the upper half of the lanes onto the lower one, again and again, until one is left for each
 // channel. Three registers of pixels that don't need three come together first.

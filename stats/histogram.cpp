@@ -89,22 +89,10 @@ void countBySearch(const Image<const T>& src, int elements, const Region& region
                    const Level* levels, int32_t count, uint32_t* bins) {
   std::memset(bins, 0, (count - int64_t{1}) * sizeof *bins);
   const LevelSearch<Level> search(levels, count, region.width * region.height);
-  constexpr int64_t part = 512;
-  Level values[part];
-  int32_t intervals[part];
-  for (int64_t y = 0; y < region.height; ++y) {
-    for (int64_t x = 0; x < region.width; x += part) {
-      const int64_t width = std::min(part, region.width - x);
-      const T* const first = src.row(y) + x * elements;
-      for (int64_t i = 0; i < width; ++i) values[i] = loadElement(first + i * elements);
-      search(values, width, intervals);
-      for (int64_t i = 0; i < width; ++i) {
-        if (intervals[i] < 0) continue;
-        uint32_t* const bin = bins + intervals[i];
-        storeElement(bin, loadElement(bin) + 1);
-      }
-    }
-  }
+  const auto raise = [=](int64_t, int64_t, Level, int32_t interval) NUQI_INLINE_LAMBDA {
+    if (interval >= 0) storeElement(bins + interval, loadElement(bins + interval) + 1);
+  };
+  searchChannel<Level>(src, elements, region, search, raise);
 }
 
 // The counters are in a buffer that may lie at any address.
