@@ -128,7 +128,8 @@ struct FourPixels {
     const __m128 pixels[4] = {_mm256_castps256_ps128(values.re), _mm256_castps256_ps128(values.im),
                               _mm256_extractf128_ps(values.re, 1),
                               _mm256_extractf128_ps(values.im, 1)};
-    unrolled<4>([&](auto i) NUQI_INLINE_LAMBDA {
+#pragma GCC unroll 4
+    for (int i = 0; i < 4; ++i) {
       auto* const floats = reinterpret_cast<float*>(address + i * pixelBytes);
       // A float too many falls into the next pixel, where it is written over.
       if (channels == 4 || (i < 3 && ownsRows())) {
@@ -137,7 +138,7 @@ struct FourPixels {
         storeTwo(floats, pixels[i]);
         storeElement(floats + 2, pixels[i][2]);
       }
-    });
+    }
   }
 };
 
@@ -176,13 +177,19 @@ void transformFirst(const Source<Format>& from, const char* address, int64_t jum
   for (int64_t i = 0; i < count; ++i, address += jump, row += 2 * lanes * factor) {
     ScaledLanes x[factor];
     Lanes y[factor];
-    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+
+#pragma GCC unroll 16
+    for (int l = 0; l < factor; ++l) {
       x[l] = {withSign(source.format.load(address + l * step), source.sign), source.scale};
-    });
+    }
     Butterfly<factor>::run(x, y);
-    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
-      store<Format::areWhole>(row + 2 * lanes * l, lanes, y[l]);
-    });
+
+#pragma GCC unroll 16
+    for (int l = 0; l < factor; ++l) {
+      // Of rows that aren't whole, what is too much falls into the next ones.
+      _mm256_storeu_ps(row + 2 * lanes * l, y[l].re);
+      _mm256_storeu_ps(row + 2 * lanes * l + lanes, y[l].im);
+    }
   }
 }
 
@@ -194,12 +201,21 @@ void combine(LaneRows rows, int64_t length, const float* tables) {
   for (int64_t k = 0; k < length; ++k, row += 2 * lanes) {
     const float* const twiddles = twiddlesOf(tables, factor, k);
     Lanes x[factor], y[factor];
-    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+
+#pragma GCC unroll 16
+    for (int l = 0; l < factor; ++l) {
       x[l] = turnBy(load<isWhole>(row + l * distance, lanes), twiddles, l);
-    });
+    }
     Butterfly<factor>::run(x, y);
-    unrolled<factor>([&](auto l)
-                         NUQI_INLINE_LAMBDA { store<isWhole>(row + l * distance, lanes, y[l]); });
+    if constexpr (isWhole) {
+#pragma GCC unroll 16
+      for (int l = 0; l < factor; ++l) {
+        store<true>(row + l * distance, lanes, y[l]);
+      }
+    } else {
+#pragma GCC unroll 1
+      for (int l = 0; l < factor; ++l) store<false>(row + l * distance, lanes, y[l]);
+    }
   }
 }
 
@@ -255,13 +271,17 @@ void combineColumns(const float* row, int64_t length, const float* tables, Image
   for (int64_t k = 0; k < length; ++k, row += 16) {
     const float* const twiddles = twiddlesOf(tables, factor, k);
     Lanes x[factor], y[factor];
-    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+
+#pragma GCC unroll 16
+    for (int l = 0; l < factor; ++l) {
       x[l] = turnBy(load<true>(row + 16 * l * length, 8), twiddles, l);
-    });
+    }
     Butterfly<factor>::run(x, y);
-    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+
+#pragma GCC unroll 16
+    for (int l = 0; l < factor; ++l) {
       format.store(dst.row(k + l * length), withSign(y[l], sign));
-    });
+    }
   }
 }
 
@@ -278,18 +298,22 @@ void combineRows(Image<char> image, int64_t length, const float* tables, int64_t
     for (int64_t block = 0; block < blocks; ++block, address += blockBytes) {
       std::conditional_t<isFirst, ScaledLanes, Lanes> x[factor];
       Lanes y[factor];
-      unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+
+#pragma GCC unroll 16
+      for (int l = 0; l < factor; ++l) {
         const Lanes values = withSign(source.format.load(address + l * distance), source.sign);
         if constexpr (isFirst) {
           x[l] = {values, source.scale};
         } else {
           x[l] = turnBy(values, twiddles, l);
         }
-      });
+      }
       Butterfly<factor>::run(x, y);
-      unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+
+#pragma GCC unroll 16
+      for (int l = 0; l < factor; ++l) {
         source.format.store(address + l * distance, withSign(y[l], source.sign));
-      });
+      }
     }
   }
 }
@@ -327,6 +351,29 @@ NUQI_INLINE void storePairs(NuqComplex32f* pairs, Lanes values, int64_t count) {
   }
 }
 
+// Eight successive numbers of each sequence from `first` on, at most eight of them, turned.
+template <int factor, int first>
+NUQI_INLINE void loadSequences(const float* blocks, int64_t length, const float* twiddles,
+                               int64_t k, Lanes (&x)[factor]) {
+  constexpr int lanes = std::min(factor - first, 8);
+  const float* rows[8];
+  for (int i = 0; i < 8; ++i) {
+    rows[i] = blocks + 2 * first * length + 2 * lanes * std::min(k + i, length - 1);
+  }
+  __m256 re[8], im[8];
+  loadTurned(rows, 0, re);
+  loadTurned(rows, lanes, im);
+#pragma GCC unroll 8
+  for (int i = 0; i < lanes; ++i) {
+    const int l = first + (lanes == 8 ? pairOfLane[i] : i);
+    x[l] = {re[i], im[i]};
+    if (l > 0) {
+      x[l] = turn(x[l], _mm256_loadu_ps(twiddles + 16 * l - 16),
+                  _mm256_loadu_ps(twiddles + 16 * l - 8));
+    }
+  }
+}
+
 // The last pass along a row. The lanes hold sequence l of its numbers, in blocks of eight that lie
 // one behind the other, and are combined with each other.
 template <int factor>
@@ -335,28 +382,13 @@ void combineLanes(const float* blocks, int64_t length, const float* tables, NuqC
   for (int64_t k = 0; k < length; k += 8) {
     const float* const twiddles = twiddlesOf(tables, factor, k);
     Lanes x[factor], y[factor];
-    unrolled<(factor + 7) / 8>([&](auto block) NUQI_INLINE_LAMBDA {
-      constexpr int lanes = std::min(factor - 8 * block, 8);
-      const float* rows[8];
-      for (int i = 0; i < 8; ++i) {
-        rows[i] = blocks + 16 * block * length + 2 * lanes * std::min(k + i, length - 1);
-      }
-      __m256 re[8], im[8];
-      loadTurned(rows, 0, re);
-      loadTurned(rows, lanes, im);
-      unrolled<lanes>([&](auto i) NUQI_INLINE_LAMBDA {
-        constexpr int l = 8 * block + (lanes == 8 ? pairOfLane[i] : i);
-        x[l] = {re[i], im[i]};
-        if constexpr (l > 0) {
-          x[l] = turn(x[l], _mm256_loadu_ps(twiddles + 16 * l - 16),
-                      _mm256_loadu_ps(twiddles + 16 * l - 8));
-        }
-      });
-    });
+    loadSequences<factor, 0>(blocks, length, twiddles, k, x);
+    if constexpr (factor > 8) loadSequences<factor, 8>(blocks, length, twiddles, k, x);
     Butterfly<factor>::run(x, y);
-    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+#pragma GCC unroll 16
+    for (int l = 0; l < factor; ++l) {
       storePairs(dst + k + l * length, withSign(y[l], sign), length - k);
-    });
+    }
   }
 }
 
