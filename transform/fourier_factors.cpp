@@ -116,7 +116,11 @@ bool isCrowded(const Passes& passes, const Format& format, int64_t step) {
   for (Passes rest = passes; rest.length > 1; rest = rest.inner()) {
     isPossible &= rest.factor() <= 8;
   }
-  return isPossible && passes.length * sharedBytes >= 1 << 20;
+  // From as many rows on, this is faster.
+  const int64_t rows = sharedBytes >= 4096                         ? 32
+                       : sharedBytes == 2048 && Format::fillsLanes ? 128
+                                                                   : (1 << 20) / sharedBytes;
+  return isPossible && passes.length >= rows;
 }
 
 // Puts the rows into the order in which the inner transforms lie one behind the other.

@@ -65,7 +65,7 @@ NUQI_INLINE void store(float* row, int64_t lanes, Lanes values) {
 constexpr int pairOfLane[8] = {0, 1, 4, 5, 2, 3, 6, 7};
 
 struct EightPairs {
-  static constexpr bool areWhole = true;
+  static constexpr bool areWhole = true, fillsLanes = true;
   bool ownsRows() const { return true; }
 
   NUQI_INLINE Lanes load(const char* address) const {
@@ -108,7 +108,7 @@ struct FewPairs {
 // imaginary ones.
 template <int channels>
 struct FourPixels {
-  static constexpr bool areWhole = true;
+  static constexpr bool areWhole = true, fillsLanes = channels == 4;
 
   int64_t pixelBytes;
 
