@@ -182,7 +182,7 @@ constexpr void fillTwiddles(float* tables, int64_t factor, int64_t length, const
   for (int64_t first = 0; first < length; first += 8) {
     for (int64_t l = 1; l < factor; ++l, tables += 16) {
       for (int64_t i = 0; i < 8; ++i) {
-        const UnitRoot root = roots(l * std::min(first + i, length - 1));
+        const UnitRoot root = roots(l * std::min(first + pairOfLane[i], length - 1));
         tables[i] = static_cast<float>(root.re);
         tables[i + 8] = static_cast<float>(root.im);
       }

@@ -61,7 +61,7 @@ NUQI_INLINE void store(float* row, int64_t lanes, Lanes values) {
 // ---- Numbers in images -------------------------------------------------------------------------
 
 // Eight neighbouring pairs of real and imaginary parts. They come apart in this order, and go back
-// out of it.
+// out of it. Whatever else holds eight neighbours in its lanes, as twiddles do, has the same order.
 constexpr int pairOfLane[8] = {0, 1, 4, 5, 2, 3, 6, 7};
 
 struct EightPairs {
@@ -159,7 +159,7 @@ constexpr int64_t twiddleFloats(int64_t factor, int64_t length) {
   return (length + 7) / 8 * 16 * (factor - 1);
 }
 NUQI_INLINE const float* twiddlesOf(const float* tables, int64_t factor, int64_t k) {
-  return tables + k / 8 * 16 * (factor - 1) + k % 8;
+  return tables + k / 8 * 16 * (factor - 1) + pairOfLane[k % 8];
 }
 NUQI_INLINE Lanes turnBy(Lanes values, const float* twiddles, int l) {
   return l == 0 ? values
@@ -177,13 +177,11 @@ void transformFirst(const Source<Format>& from, const char* address, int64_t jum
   for (int64_t i = 0; i < count; ++i, address += jump, row += 2 * lanes * factor) {
     ScaledLanes x[factor];
     Lanes y[factor];
-
 #pragma GCC unroll 16
     for (int l = 0; l < factor; ++l) {
       x[l] = {withSign(source.format.load(address + l * step), source.sign), source.scale};
     }
     Butterfly<factor>::run(x, y);
-
 #pragma GCC unroll 16
     for (int l = 0; l < factor; ++l) {
       // Of rows that aren't whole, what is too much falls into the next ones.
@@ -201,7 +199,6 @@ void combine(LaneRows rows, int64_t length, const float* tables) {
   for (int64_t k = 0; k < length; ++k, row += 2 * lanes) {
     const float* const twiddles = twiddlesOf(tables, factor, k);
     Lanes x[factor], y[factor];
-
 #pragma GCC unroll 16
     for (int l = 0; l < factor; ++l) {
       x[l] = turnBy(load<isWhole>(row + l * distance, lanes), twiddles, l);
@@ -271,13 +268,11 @@ void combineColumns(const float* row, int64_t length, const float* tables, Image
   for (int64_t k = 0; k < length; ++k, row += 16) {
     const float* const twiddles = twiddlesOf(tables, factor, k);
     Lanes x[factor], y[factor];
-
 #pragma GCC unroll 16
     for (int l = 0; l < factor; ++l) {
       x[l] = turnBy(load<true>(row + 16 * l * length, 8), twiddles, l);
     }
     Butterfly<factor>::run(x, y);
-
 #pragma GCC unroll 16
     for (int l = 0; l < factor; ++l) {
       format.store(dst.row(k + l * length), withSign(y[l], sign));
@@ -298,7 +293,6 @@ void combineRows(Image<char> image, int64_t length, const float* tables, int64_t
     for (int64_t block = 0; block < blocks; ++block, address += blockBytes) {
       std::conditional_t<isFirst, ScaledLanes, Lanes> x[factor];
       Lanes y[factor];
-
 #pragma GCC unroll 16
       for (int l = 0; l < factor; ++l) {
         const Lanes values = withSign(source.format.load(address + l * distance), source.sign);
@@ -309,7 +303,6 @@ void combineRows(Image<char> image, int64_t length, const float* tables, int64_t
         }
       }
       Butterfly<factor>::run(x, y);
-
 #pragma GCC unroll 16
       for (int l = 0; l < factor; ++l) {
         source.format.store(address + l * distance, withSign(y[l], source.sign));
@@ -339,9 +332,8 @@ NUQI_INLINE void loadTurned(const float* const (&rows)[8], int64_t offset, __m25
 
 NUQI_INLINE void storePairs(NuqComplex32f* pairs, Lanes values, int64_t count) {
   auto* const floats = reinterpret_cast<float*>(pairs);
-  const __m256 a = _mm256_unpacklo_ps(values.re, values.im);
-  const __m256 b = _mm256_unpackhi_ps(values.re, values.im);
-  const __m256 low = _mm256_permute2f128_ps(a, b, 0x20), high = _mm256_permute2f128_ps(a, b, 0x31);
+  const __m256 low = _mm256_unpacklo_ps(values.re, values.im);
+  const __m256 high = _mm256_unpackhi_ps(values.re, values.im);
   if (count >= 8) {
     _mm256_storeu_ps(floats, low);
     _mm256_storeu_ps(floats + 8, high);
@@ -358,7 +350,7 @@ NUQI_INLINE void loadSequences(const float* blocks, int64_t length, const float*
   constexpr int lanes = std::min(factor - first, 8);
   const float* rows[8];
   for (int i = 0; i < 8; ++i) {
-    rows[i] = blocks + 2 * first * length + 2 * lanes * std::min(k + i, length - 1);
+    rows[i] = blocks + 2 * first * length + 2 * lanes * std::min(k + pairOfLane[i], length - 1);
   }
   __m256 re[8], im[8];
   loadTurned(rows, 0, re);
