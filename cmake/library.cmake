@@ -22,6 +22,8 @@ target_link_libraries(nuqi_objects PUBLIC nuqcore PRIVATE nuqi_options nuqi_kern
 # Distributions build with link-time optimisation, which would lose the aliases of frame/alias.h. There
 # is little to gain from it: every loop stands whole in its file.
 target_compile_options(nuqi_objects PRIVATE -fvisibility=hidden -fno-semantic-interposition -fno-lto)
+# Nearly every file takes these in, and reading them can take longer than compiling the file.
+target_precompile_headers(nuqi_objects PRIVATE <immintrin.h> <algorithm> <array> <cmath> <cstring>)
 
 # The version record. The timestamp follows SOURCE_DATE_EPOCH, for builds that can be repeated.
 string(TIMESTAMP build_date "%b %d %Y" UTC)

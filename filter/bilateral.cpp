@@ -251,7 +251,7 @@ class BilateralFilter {
       return load(first, isNarrow ? end - x : count);
     };
     const auto weigh = [&](int step, int64_t y) NUQI_INLINE_LAMBDA {
-      const auto [column, row] = steps[step];
+      const int column = steps[step].column, row = steps[step].row;
       const __m256 placeWeight = _mm256_set1_ps(placeWeights_[(step - firstStep) / 2]);
       float* const weights = weightsOf(step, y);
       const int64_t end = region.width + std::max(0, -column);

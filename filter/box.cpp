@@ -81,8 +81,8 @@ NuqStatus filterBox(Call<layout, T, T> call, void* buffer) {
   if constexpr (layout == Layout::C1 && std::is_same_v<T, uint8_t>) {
     const int64_t side = mask.width;
     if (mask.height == side && (side == 3 || side == 5 || side == 7)) {
-      filterRows<uint16_t, uint16_t, 0>(call, {.isDirect = true},
-                                        exactMeanOf(static_cast<int>(side * side)));
+      filterByColumns<uint16_t, uint16_t, 0>(call, {.isDirect = true},
+                                             exactMeanOf(static_cast<int>(side * side)));
       return nuqOk;
     }
   }

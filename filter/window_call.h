@@ -83,9 +83,9 @@ struct Call {
 // Runs a kernel over the parts of a region, as calls with all pixels in memory. The inside comes
 // first: what the edges need of it is saved before.
 template <Layout layout, typename T, typename D, typename Kernel>
-void filterParts(Call<layout, T, D> call, Kernel kernel) {
-  const parts::Parts parts(call.region, call.mask, call.borderType,
-                           {.separatesSidesInMemory = true});
+void forEachPart(Call<layout, T, D> call, Kernel kernel, Cut cut = {}) {
+  cut.separatesSidesInMemory = true;
+  const parts::Parts parts(call.region, call.mask, call.borderType, cut);
   const int inside = parts.count - 1;
   Image<const T> windows[5];
   for (int i = 0; i < parts.count; ++i) {

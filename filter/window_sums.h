@@ -304,7 +304,7 @@ class ResultRows {
 // The results of a region, row by row, from sums of columns and totals along the row.
 template <typename Sum, typename Total, int offset, Layout layout, typename T, typename D,
           typename Finish>
-void filterRows(Call<layout, T, D> call, const RowOrder& order, Finish finish) {
+void filterByColumns(Call<layout, T, D> call, const RowOrder& order, Finish finish) {
   constexpr int64_t channels = elementsOf(layout), piece = 2048 / channels;
   constexpr Layout flat = flatLayout(layout);
   constexpr bool isByFours =
@@ -368,21 +368,21 @@ void filterWindows(const Call<layout, T, D>& call, const Rule& rule) {
       if constexpr (sizeof(D) == 1) {
         if (pixels <= 257) {
           const auto finish = rule.template finish<uint16_t>();
-          return filterRows<uint16_t, uint16_t, offset>(call, order, finish);
+          return filterByColumns<uint16_t, uint16_t, offset>(call, order, finish);
         }
       }
       const auto finish = rule.template finish<int32_t>();
       if constexpr (sizeof(T) == 1 && layout == Layout::C1) {
         if (call.mask.height <= 128 && !order.isDirect) {
-          return filterRows<uint16_t, int32_t, offset>(call, order, finish);
+          return filterByColumns<uint16_t, int32_t, offset>(call, order, finish);
         }
       }
-      return filterRows<int32_t, int32_t, offset>(call, order, finish);
+      return filterByColumns<int32_t, int32_t, offset>(call, order, finish);
     }
   }
-  filterParts(call, [&](const Call<layout, T, D>& part) {
-    filterRows<float, float, offset>(part, rule.floatOrder(part.mask),
-                                     rule.template finish<float>());
+  forEachPart(call, [&](const Call<layout, T, D>& part) {
+    filterByColumns<float, float, offset>(part, rule.floatOrder(part.mask),
+                                          rule.template finish<float>());
   });
 }
 

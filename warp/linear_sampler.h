@@ -44,7 +44,7 @@ class LinearSampler {
       : src_(tile.source<T>()),
         last_{tile.spec.srcSize.width - 1, tile.spec.srcSize.height - 1},
         isConstant_(tile.spec.border.is(nuqBorderConstant)),
-        edge_(src_, {0, 0, last_.x, last_.y},
+        edge_(src_, elementsOf(layout), {0, 0, last_.x, last_.y},
               isConstant_ ? reinterpret_cast<const T*>(tile.borderPixel) : nullptr) {}
 
   // Whether four pixels that are left of a run have an order of their own.
@@ -96,13 +96,15 @@ class LinearSampler {
     // Before the first pixel of a replicated edge fractions are negative.
     const auto positive = [](Reals<T> fraction) { return fraction > 0 ? fraction : Reals<T>{}; };
     const Reals<T> fractionX = positive(x.behind(column)), fractionY = positive(y.behind(row));
-    const Integers<T> nextColumn = moved(column, 1), nextRow = moved(row, 1);
-    const auto tl = edge_.at(column, row), tr = edge_.at(nextColumn, row);
-    const auto bl = edge_.at(column, nextRow), br = edge_.at(nextColumn, nextRow);
-    storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
-      return interpolate(linearOrderOf<T, layout>(Part::Edge, c), fractionX, fractionY, tl[c],
-                         tr[c], bl[c], br[c]);
-    });
+    Reals<T> pixels[4][2][2];
+    edge_.read(column, row, written, pixels);
+    for (int c = 0; c < elementsOf(layout); ++c) {
+      const Reals<T>(&block)[2][2] = pixels[c];
+      const Reals<T> result =
+          interpolate(linearOrderOf<T, layout>(Part::Edge, c), fractionX, fractionY, block[0][0],
+                      block[0][1], block[1][0], block[1][1]);
+      edge_.store(result, dst + c, elementsOf(layout), written);
+    }
   }
 
   struct Place {
@@ -124,7 +126,7 @@ class LinearSampler {
   Image<const T> src_;
   NuqPoint last_;
   bool isConstant_;
-  EdgePixels<T, layout> edge_;
+  EdgePixels<T> edge_;
 };
 
 }  // namespace nuqi::warp

@@ -37,7 +37,7 @@ struct Numbers<float> {
 template <typename T, typename Rule, typename Copying, typename InPlace>
 void expectThreshold(int channels, int processed, const char* name, Rule rule, Copying copying,
                      InPlace inPlace) {
-  for (Geometry geometry : topDownGeometries()) {
+  for (Geometry geometry : geometriesFor(channels, processed, topDownGeometries())) {
     // One and four channels of wide elements don't all take odd steps.
     if (geometry.placement == Placement::OddAddress && channels != 3) geometry.height = 1;
     TestImage<T> src(geometry, channels), dst(geometry, channels);
