@@ -132,27 +132,27 @@ void transformBlock(Fourier::Direction direction, Layout layout, Image<const flo
 }
 
 // Two rows at a time, channel by channel.
-void transformRows(const CosinePlan& plan, Fourier::Direction direction, Layout layout,
-                   Image<const float> src, Image<float> dst, int64_t height, void* work) {
+void transformCosineRows(const CosinePlan& plan, Fourier::Direction direction, Layout layout,
+                         Image<const float> src, Image<float> dst, int64_t height, void* work) {
   const int64_t distance = 4 * elementsOf(layout);
   for (int64_t y = 0; y < height; y += 2) {
     const int64_t next = std::min(y + 1, height - 1);
-    transformLines(plan, direction, {src.row(y), src.row(next), distance},
-                   {dst.row(y), dst.row(next), distance}, processedChannels(layout), work);
+    transformCosineLines(plan, direction, {src.row(y), src.row(next), distance},
+                         {dst.row(y), dst.row(next), distance}, processedChannels(layout), work);
   }
 }
 
 // Two pixels of a row at a time. Of one channel, up to four neighbours are taken as a pixel.
-void transformColumns(const CosinePlan& plan, Fourier::Direction direction, Layout layout,
-                      Image<const float> src, Image<float> dst, int64_t width, void* work) {
+void transformCosineColumns(const CosinePlan& plan, Fourier::Direction direction, Layout layout,
+                            Image<const float> src, Image<float> dst, int64_t width, void* work) {
   const int64_t stride = elementsOf(layout);
   for (int64_t x = 0; x < width;) {
     const bool isAlone = x + 1 == width;
     const int64_t pixels = stride > 1 || isAlone ? 1 : std::min<int64_t>((width - x) / 2, 4);
     const int64_t first = x * stride, second = isAlone ? first : first + pixels * stride;
-    transformLines(plan, direction, {src.pixels + first, src.pixels + second, src.step},
-                   {dst.pixels + first, dst.pixels + second, dst.step},
-                   pixels * processedChannels(layout), work);
+    transformCosineLines(plan, direction, {src.pixels + first, src.pixels + second, src.step},
+                         {dst.pixels + first, dst.pixels + second, dst.step},
+                         pixels * processedChannels(layout), work);
     x += isAlone ? 1 : 2 * pixels;
   }
 }
@@ -176,10 +176,10 @@ NuqStatus transform(Image<const float> src, Image<float> dst, const void* buffer
   }
   const int64_t width = spec.rows->fourier.length, height = spec.columns->fourier.length;
   if (width > 1 || height == 1) {
-    transformRows(*spec.rows, direction, layout, src, dst, height, work);
+    transformCosineRows(*spec.rows, direction, layout, src, dst, height, work);
     src = {dst.pixels, dst.step};
   }
-  if (height > 1) transformColumns(*spec.columns, direction, layout, src, dst, width, work);
+  if (height > 1) transformCosineColumns(*spec.columns, direction, layout, src, dst, width, work);
   return nuqOk;
 }
 
