@@ -76,20 +76,10 @@ NuqStatus getSizes(NuqSize size, bool hasScratch, int32_t* spec, int32_t* scratc
   } else if (NuqStatus status = getChecked(size.height, &columns)) {
     return status;
   }
-  const auto withSlack = [](ByteCount bytes) {
-    return bytes.value() > 0 ? bytes.roundedUp(64) + 64 : bytes;
-  };
-  int32_t values[3] = {};
-  if (firstError(reportSize(withSlack(rows.spec.roundedUp(64) + columns.spec.roundedUp(64) + 64),
-                            &values[0]),
-                 reportSize(withSlack(max(rows.scratch, columns.scratch)), &values[1]),
-                 reportSize(withSlack(max(rows.work + ByteCount(16) * size.width,
-                                          columns.work + ByteCount(32) * size.height)),
-                            &values[2])) != nuqOk) {
-    return nuqErrSize;
-  }
-  *spec = values[0], *scratch = values[1], *work = values[2];
-  return nuqOk;
+  const FourierSizes sizes = {
+      rows.spec.roundedUp(64) + columns.spec.roundedUp(64) + 64, max(rows.scratch, columns.scratch),
+      max(rows.work + ByteCount(16) * size.width, columns.work + ByteCount(32) * size.height)};
+  return reportSizes(sizes.withSlack(), spec, scratch, work) == nuqOk ? nuqOk : nuqErrSize;
 }
 
 // ---- Specs -------------------------------------------------------------------------------------
