@@ -62,11 +62,22 @@ struct Pixels {
   // From all channels of two pixels at a time: pairAt(i) gives those of the points i and i + 4.
   template <typename PairAt>
   NUQI_INLINE explicit Pixels(PairAt pairAt) {
+    if constexpr (std::is_same_v<T, float>) {
 #pragma GCC unroll 4
-    for (int i = 0; i < 4; ++i) {
-      const Elements<T> pair = pairAt(i);
-      std::memcpy(elements[i], pair.values, sizeof elements[i]);
-      std::memcpy(elements[i + 4], pair.values + 4, sizeof elements[i]);
+      for (int i = 0; i < 4; ++i) _mm256_storeu2_m128(elements[i + 4], elements[i], pairAt(i));
+    } else {
+      const auto twoPairs = [&](int i) NUQI_INLINE_LAMBDA {
+        const __m256i a = _mm256_cvtps_epi32(pairAt(i)), b = _mm256_cvtps_epi32(pairAt(i + 1));
+        return std::is_same_v<T, uint16_t> ? _mm256_packus_epi32(a, b) : _mm256_packs_epi32(a, b);
+      };
+      const __m256i first = twoPairs(0), second = twoPairs(2);
+      auto* const pixels = reinterpret_cast<__m256i*>(elements);
+      if constexpr (sizeof(T) == 1) {
+        _mm256_store_si256(pixels, _mm256_packus_epi16(first, second));
+      } else {
+        _mm256_store_si256(pixels, _mm256_permute2x128_si256(first, second, 0x20));
+        _mm256_store_si256(pixels + 1, _mm256_permute2x128_si256(first, second, 0x31));
+      }
     }
   }
 
@@ -95,6 +106,19 @@ struct Pixels {
 
 template <typename T, Layout layout>
 NUQI_INLINE void storePixels(T* dst, int written, const Pixels<T>& pixels) {
+  if constexpr (layout == Layout::C3 && sizeof(T) == 1) {
+    if (written == allLanes<T>) {
+      const __m256i withoutFourths = _mm256_broadcastsi128_si256(
+          _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1));
+      const __m256i packed = _mm256_shuffle_epi8(
+          _mm256_load_si256(reinterpret_cast<const __m256i*>(pixels.elements)), withoutFourths);
+      const __m128i last = _mm256_extracti128_si256(packed, 1);
+      _mm_storeu_si128(reinterpret_cast<__m128i*>(dst), _mm256_castsi256_si128(packed));
+      _mm_storeu_si64(dst + 12, last);
+      _mm_storeu_si32(dst + 20, _mm_srli_si128(last, 8));
+      return;
+    }
+  }
   forEachWritten<T>(written, [&](int i) NUQI_INLINE_LAMBDA {
     // The fourth element lies where the next pixel is written.
     const bool isWhole = layout == Layout::C4 ||
