@@ -2,7 +2,7 @@
 // few of these points, so one function serves all layouts.
 #pragma once
 
-#include "warp/lanes.h"
+#include "warp/blocks.h"
 
 namespace nuqi::warp {
 
