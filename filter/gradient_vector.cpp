@@ -157,12 +157,16 @@ NUQI_INLINE void forEachRegister(int64_t count, Function function) {
   function(count - lanes);
 }
 
-// Calls a function with a register for each tap.
+// Parts at the sides of a region are as narrow as the mask reaches, and computed one by one.
+template <typename Sum>
+using Single = std::conditional_t<std::is_same_v<Sum, float>, float, int32_t>;
+
+// Calls a function with a register, or a single value, for each tap.
 template <int taps, typename Load, typename Function>
-NUQI_INLINE void withRegisters(Load load, Function function) {
+NUQI_INLINE void withValues(Load load, Function function) {
   const auto call = [=]<int... tap>(std::integer_sequence<int, tap...>) NUQI_INLINE_LAMBDA {
-    const decltype(load(0)) registers[] = {load(tap)...};
-    function(registers + taps / 2);
+    const decltype(load(0)) values[] = {load(tap)...};
+    function(values + taps / 2);
   };
   call(std::make_integer_sequence<int, taps>());
 }
@@ -171,12 +175,19 @@ NUQI_INLINE void withRegisters(Load load, Function function) {
 template <typename Smooth, typename Slope, typename Sum, typename T>
 void sumDown(const T* const* rows, int64_t count, Sum* smooth, Sum* slopes) {
   if (count < Register<Sum>::count) {
-    taps::sumRows<Sum, Smooth>(smooth, count, rows);
-    return taps::sumRows<Sum, Slope>(slopes, count, rows);
+    for (int64_t i = 0; i < count; ++i) {
+      withValues<Smooth::taps>(
+          [=](int tap) NUQI_INLINE_LAMBDA { return Single<Sum>(loadElement(rows[tap] + i)); },
+          [=](const Single<Sum>* v) NUQI_INLINE_LAMBDA {
+            smooth[i] = static_cast<Sum>(Smooth::of(v));
+            slopes[i] = static_cast<Sum>(Slope::of(v));
+          });
+    }
+    return;
   }
   forEachRegister<Sum>(count, [=](int64_t i) NUQI_INLINE_LAMBDA {
     constexpr int bytes = Register<Sum>::count * sizeof(T);
-    withRegisters<Smooth::taps>(
+    withValues<Smooth::taps>(
         [=](int tap)
             NUQI_INLINE_LAMBDA { return lanes::widen<Sum, T>(lanes::load<bytes>(rows[tap] + i)); },
         [=](const Register<Sum>* v) NUQI_INLINE_LAMBDA {
@@ -190,21 +201,32 @@ void sumDown(const T* const* rows, int64_t count, Sum* smooth, Sum* slopes) {
 template <typename Slope, typename Smooth, typename Sum, typename D>
 void sumAcross(const Sum* smooth, const Sum* slopes, int64_t width, D* dx, D* dy) {
   if (width < Register<Sum>::count) {
-    taps::sumNeighbours<Sum, Slope>(dx, width, smooth);
-    return taps::sumNeighbours<Sum, Smooth>(dy, width, slopes);
+    const auto sumAt = [](auto taps, const Sum* sums) NUQI_INLINE_LAMBDA {
+      using Taps = decltype(taps);
+      D result;
+      withValues<Taps::taps>([=](int tap) NUQI_INLINE_LAMBDA { return Single<Sum>(sums[tap]); },
+                             [&](const Single<Sum>* v)
+                                 NUQI_INLINE_LAMBDA { result = static_cast<D>(Taps::of(v)); });
+      return result;
+    };
+    for (int64_t i = 0; i < width; ++i) {
+      storeElement(dx + i, sumAt(Slope(), smooth + i));
+      storeElement(dy + i, sumAt(Smooth(), slopes + i));
+    }
+    return;
   }
   forEachRegister<Sum>(width, [=](int64_t i) NUQI_INLINE_LAMBDA {
     const auto store = [=]<typename Taps>(Taps, const Sum* sums, D* results) NUQI_INLINE_LAMBDA {
-      withRegisters<Taps::taps>(
-          [=](int tap) NUQI_INLINE_LAMBDA { return Register<Sum>::load(sums + i + tap); },
-          [=](const Register<Sum>* v) NUQI_INLINE_LAMBDA {
-            const Register<Sum> sum = Taps::of(v);
-            if constexpr (std::is_same_v<D, Sum>) {
-              sum.store(results + i);
-            } else {
-              toRegister(_mm256_cvtepi32_ps(sum.bits)).store(results + i);
-            }
-          });
+      withValues<Taps::taps>([=](int tap)
+                                 NUQI_INLINE_LAMBDA { return Register<Sum>::load(sums + i + tap); },
+                             [=](const Register<Sum>* v) NUQI_INLINE_LAMBDA {
+                               const Register<Sum> sum = Taps::of(v);
+                               if constexpr (std::is_same_v<D, Sum>) {
+                                 sum.store(results + i);
+                               } else {
+                                 toRegister(_mm256_cvtepi32_ps(sum.bits)).store(results + i);
+                               }
+                             });
     };
     store(Slope(), smooth, dx);
     store(Smooth(), slopes, dy);
