@@ -183,9 +183,9 @@ class FloatRing {
 
   // Rows below the region that repeat one of it find its sums in the ring.
   void enter(int64_t y, bool isSmall) {
-    std::copy(rows_ + 1, rows_ + side_, rows_);
+    std::copy(rows_ + 1, rows_ + 5, rows_);
     const int64_t repeated = y < 0 ? y : source_.repeatedRow(y);
-    float* const sums = memory_ + (repeated + reach_) % side_ * step_;
+    float* const sums = memory_ + (side_ == 3 ? (repeated + 1) % 3 : (repeated + 2) % 5) * step_;
     rows_[side_ - 1] = sums;
     if (repeated == y) isSmall ? sumSmallRow(y, sums) : sumRow(y, sums);
   }

@@ -4,7 +4,6 @@
 // derivatives. Of pixels with three channels the one with the longest gradient counts.
 #include <nuqi/gradient_vector.h>
 
-#include "core/move_pixels.h"
 #include "core/vector_math/vector_math.h"
 #include "core/vector_rows.h"
 #include "filter/longest_gradient.h"
@@ -235,15 +234,6 @@ void sumAcross(const Sum* smooth, const Sum* slopes, int64_t width, D* dx, D* dy
 
 // The sums of a piece, with the neighbours of the outermost pixels.
 constexpr int64_t mostSums = pieceColumns + 4;
-
-template <typename Sum>
-void takeApart(const Sum* pixels, Sum (&planes)[3][mostSums], int64_t width) {
-  constexpr Channels toPlanes = {.source = 3, .destinationPlanes = 3, .from = {0, 1, 2}};
-  PixelMover<toPlanes, sizeof(Sum)> mover;
-  mover.src[0] = reinterpret_cast<const char*>(pixels);
-  for (int c = 0; c < 3; ++c) mover.dst[c] = reinterpret_cast<char*>(planes[c]);
-  mover.moveRow(width);
-}
 
 // One row of results, from the first pixels under the mask on. The sums of 8u pixels fit into 16
 // bits.

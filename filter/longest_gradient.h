@@ -3,8 +3,19 @@
 #pragma once
 
 #include "core/convert_loop.h"
+#include "core/move_pixels.h"
 
 namespace nuqi {
+
+// A row for each channel.
+template <typename T, size_t size>
+void takeApart(const T* pixels, T (&planes)[3][size], int64_t width) {
+  constexpr Channels toPlanes = {.source = 3, .destinationPlanes = 3};
+  const auto bytes = [](auto* row) { return bytesOf(row, 0).pixels; };
+  const PixelMover<toPlanes, sizeof(T)> mover = {
+      {bytes(pixels)}, {bytes(planes[0]), bytes(planes[1]), bytes(planes[2])}};
+  mover.moveRow(width);
+}
 
 // Squared lengths, to compare them. Those of floats are rounded.
 template <typename D>
