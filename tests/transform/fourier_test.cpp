@@ -20,9 +20,7 @@ using Complex = std::complex<double>;
 #define FAMILY(Name, name)                                                                    \
   struct Name {                                                                               \
     static constexpr auto forward = nuqi##name##Fwd_CToC_32fc_C1R;                            \
-    static constexpr auto forwardInPlace = nuqi##name##Fwd_CToC_32fc_C1IR;                    \
     static constexpr auto inverse = nuqi##name##Inv_CToC_32fc_C1R;                            \
-    static constexpr auto inverseInPlace = nuqi##name##Inv_CToC_32fc_C1IR;                    \
     static constexpr auto pack = nuqi##name##Fwd_RToPack_32f_C1R;                             \
     static constexpr auto unpack = nuqi##name##Inv_PackToR_32f_C1R;                           \
     static NuqStatus getSizes(bool isReal, NuqSize size, int flag, int* bytes);               \
@@ -183,7 +181,7 @@ TEST(Fourier, TransformsVeryLongRows) {
   std::vector<NuqComplex32f> row(length);
   const std::pair<int64_t, float> numbers[] = {{1, 3}, {777777, 1}, {524800, -2}};
   for (const auto& [place, value] : numbers) row[place].re = value;
-  ASSERT_EQ(Fft::forwardInPlace(row.data(), 8, transform.spec(), transform.work()), nuqOk);
+  ASSERT_EQ(nuqiFFTFwd_CToC_32fc_C1IR(row.data(), 8, transform.spec(), transform.work()), nuqOk);
   for (int64_t k = 0; k < length; k += 13) {
     Complex expected = 0;
     for (const auto& [place, value] : numbers) {
