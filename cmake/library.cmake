@@ -5,7 +5,9 @@ target_include_directories(nuqcore PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR
                                           $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}>)
 target_link_libraries(nuqcore PRIVATE $<BUILD_INTERFACE:nuqi_options>)
 target_compile_options(nuqcore PRIVATE -fno-exceptions -fno-rtti -fvisibility=hidden)
-target_link_options(nuqcore PRIVATE -Wl,--as-needed -Wl,-z,defs)
+# With clang, the sanitizers' own functions come from the program.
+target_link_options(nuqcore PRIVATE -Wl,--as-needed
+                                    $<$<NOT:$<BOOL:${NUQI_SANITIZE}>>:-Wl,-z,defs>)
 
 # Sources are picked up by folder: a family adds files and touches nothing here.
 set(sources "")

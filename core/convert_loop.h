@@ -253,8 +253,9 @@ NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*
     for (; i < end; i += group) storeAt(oneGroup, i, lanes::narrow<T>(lanesAt(i)), 0);
   };
   const int64_t unaligned = reinterpret_cast<intptr_t>(dst) & 31;
-  const bool isStreamed = kind == RowKind::bypassesCache && unaligned % sizeof(T) == 0;
-  if (isStreamed && count >= 2 * block) {
+  const bool isStreamed =
+      kind == RowKind::bypassesCache && unaligned % sizeof(T) == 0 && count >= 2 * block;
+  if (isStreamed) {
     const int64_t firstAligned = (32 - unaligned) / sizeof(T);
     storeGroupsTo(firstAligned);
     i = firstAligned;

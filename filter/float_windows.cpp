@@ -5,7 +5,7 @@
 namespace nuqi::windows {
 namespace {
 
-using FloatCall = Call<Layout::C1, float, float>;
+using FloatCall = Call<float, float>;
 
 template <typename Order>
 void filterInOrder(FloatCall& part, bool isMean) {
@@ -64,7 +64,11 @@ void filterFloats(const FloatCall& call, bool isMean) {
     if (!call.isInPlace) copyRegion(call.src, call.dst, call.region.width, call.region.height);
     return;
   }
-  const auto kernel = [&](FloatCall part) {
+  const bool isMeanInPlace = isMean && call.isInPlace;
+  const bool isSmall = call.region.width < 2 * mask.width || call.region.height < 2 * mask.height;
+  const Cut cut = {.edgesReachIntoPairs = !isMean || isMeanInPlace,
+                   .insideReachesIntoPairs = isMeanInPlace && isSmall};
+  for (FloatCall part : PartCalls<float, float>(call, cut)) {
     const bool isNarrow = part.region.width <= 8 || part.region.height == 1 || mask.height == 1;
     if (mask.width == 1) {
       (part.region.width < 8 ? filterInOrder<OnePixel<1>> : filterInOrder<OnePixel<8>>)(part,
@@ -74,12 +78,7 @@ void filterFloats(const FloatCall& call, bool isMean) {
     } else {
       byWidth[mask.width <= 16 ? mask.width : 16 + mask.width % 8](part, isMean);
     }
-  };
-  const bool isMeanInPlace = isMean && call.isInPlace;
-  const bool isSmall = call.region.width < 2 * mask.width || call.region.height < 2 * mask.height;
-  forEachPart(call, kernel,
-              {.edgesReachIntoPairs = !isMean || isMeanInPlace,
-               .insideReachesIntoPairs = isMeanInPlace && isSmall});
+  }
 }
 
 }  // namespace nuqi::windows

@@ -188,6 +188,6 @@ class FloatWindows {
 };
 
 // The sums under the masks of a region, or their means.
-void filterFloats(const Call<Layout::C1, float, float>& call, bool isMean);
+void filterFloats(const Call<float, float>& call, bool isMean);
 
 }  // namespace nuqi::windows

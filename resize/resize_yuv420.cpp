@@ -82,35 +82,32 @@ NuqStatus initSuper(const Sizes& sizes, void* buffer) {
   return yuv420.checkWhole(sizes);
 }
 
-template <int channels>
-void resizeLanczos(const Tile<uint8_t>& tile) {
-  if (tile.spec.x.taps == 4) return resizeSeparably<uint8_t, channels, 4>(tile);
-  return resizeSeparably<uint8_t, channels, 6>(tile);
-}
-
 struct Planes {
   Image<const uint8_t> srcY, srcUV;
   Image<uint8_t> dstY, dstUV;
 };
 
 // Resizes both planes of a tile, one after the other.
-template <typename ResizeY, typename ResizeUV>
-NuqStatus resizePlanes(const Planes& planes, const YuvFormat::Call& call, void* buffer,
-                       ResizeY resizeY, ResizeUV resizeUV) {
+NuqStatus resizePlanes(const Planes& planes, const YuvFormat::Call& call, void* buffer) {
   if (NuqStatus status = yuv420.checkCall(call)) return status;
   const Spec& spec = Spec::in(call.spec);
   const Spec chroma = {spec.id, spec.kind, chromaAxis(spec.y), chromaAxis(spec.x)};
   const NuqPointL place = call.place, source = yuv420.sourceOf(spec, place);
   const Region size = yuv420.whole(spec.cut(place, call.size));
-  resizeY({spec, planes.srcY, planes.dstY, place, source, size, call.border, buffer});
-  resizeUV({chroma,
-            planes.srcUV,
-            planes.dstUV,
-            {place.x / 2, place.y / 2},
-            {source.x / 2, source.y / 2},
-            {size.width / 2, size.height / 2},
-            call.border,
-            buffer});
+  const auto resize = [&](const Tile<uint8_t>& tile, int channels) {
+    if (call.interpolation == nuqInterSuper) return resizeSuper(tile, channels);
+    resizeSeparably(tile, channels);
+  };
+  resize({spec, planes.srcY, planes.dstY, place, source, size, call.border, buffer}, 1);
+  resize({chroma,
+          planes.srcUV,
+          planes.dstUV,
+          {place.x / 2, place.y / 2},
+          {source.x / 2, source.y / 2},
+          {size.width / 2, size.height / 2},
+          call.border,
+          buffer},
+         2);
   return yuv420.checkCut(spec, call.size);
 }
 
@@ -163,7 +160,7 @@ NuqStatus nuqiResizeYUV420Lanczos_8u_P2R(const uint8_t* srcY, int32_t srcYStep,
                        spec,
                        nuqInterLanczos,
                        borderType},
-                      buffer, resizeLanczos<1>, resizeLanczos<2>);
+                      buffer);
 }
 NuqStatus nuqiResizeYUV420Super_8u_P2R(const uint8_t* srcY, int32_t srcYStep, const uint8_t* srcUV,
                                        int32_t srcUVStep, uint8_t* dstY, int32_t dstYStep,
@@ -175,5 +172,5 @@ NuqStatus nuqiResizeYUV420Super_8u_P2R(const uint8_t* srcY, int32_t srcYStep, co
                        dstSize,
                        spec,
                        nuqInterSuper},
-                      buffer, resizeSuper<1, uint8_t>, resizeSuper<2, uint8_t>);
+                      buffer);
 }

@@ -11,24 +11,15 @@
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <utility>
 
 #include "core/rows.h"
+#include "core/unroll.h"
 
 namespace nuqi {
 
 // Three registers are whole pixels of every layout and type. They also are enough independent lanes
 // for processors whose additions take two cycles.
 constexpr int blockRegisters = 3, blockBytes = 32 * blockRegisters;
-
-// Runs a function with 0, 1, ... as constants.
-template <int count, typename Function>
-NUQI_INLINE void unroll(Function function) {
-  [&]<int... i>(std::integer_sequence<int, i...>) NUQI_INLINE_LAMBDA {
-    (function(std::integral_constant<int, i>{}), ...);
-  }
-  (std::make_integer_sequence<int, count>{});
-}
 
 // Folds the upper half of the lanes onto the lower one, again and again, until one is left for each
 // channel. Three registers of pixels that don't need three come together first.
@@ -114,10 +105,9 @@ constexpr auto newBytes = [] {
 //
 // The last register ends with the row, and so it has the last place of a block of whole pixels.
 // Before its new elements may be some that have come already, or zeros. The last alpha of a row may
-// lie beyond the image: it isn't read where the layout has one, and 0 takes its place.
-template <Layout layout = Layout::C1, typename Lanes, typename... T>
+// lie beyond the image: it isn't read, and 0 takes its place.
+template <bool hasAlpha = false, typename Lanes, typename... T>
 [[gnu::noinline]] void foldRow(Lanes& lanes, int64_t bytes, const T*... elements) {
-  constexpr bool hasAlpha = layout == Layout::AC4;
   Lanes running = lanes;  // a copy that can stay in registers
   const auto addRow = [&](auto... rows) NUQI_INLINE_LAMBDA {
     const auto add = [&](auto place, int64_t byte) NUQI_INLINE_LAMBDA {

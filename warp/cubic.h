@@ -143,6 +143,8 @@ __attribute__((noinline)) void sampleCubicEdge(const EdgePixels<T>& source, cons
 template <typename T, Layout layout, auto orderOf>
 class Cubic {
  public:
+  using Coordinates = CoordinatesOf<RealOf<T>>;
+
   explicit Cubic(const Tile& tile)
       : src_(tile.source<T>()),
         border_(borderOf(tile.spec.border)),
@@ -159,29 +161,29 @@ class Cubic {
     mayLackNeighbours_ = !tile.spec.border.leavesPixels() && tile.spec.border.sidesInMemory() != 0;
   }
 
-  static constexpr bool hasFourLeft = false;
+  static constexpr bool hasParts = true;
 
-  template <Part part>
-  NUQI_INLINE void sample(const CoordinatesOf<RealOf<T>>& x, const CoordinatesOf<RealOf<T>>& y,
-                          T* dst, int written) const {
-    if constexpr (part >= Part::Edge) {
-      return sampleEdge(part == Part::EdgeBelow ? orderBelow_ : orderAtEdge_, x, y, dst, written);
-    }
-    // Some pixels that count as inner ones lack neighbours.
-    int edge = 0;
-    if (isNarrow_) {
-      edge = written;
-    } else if (mayLackNeighbours_) {
-      const auto& [left, top, right, bottom] = readable_;
-      edge = written & ~(x.bitsWithin(left + 1, right - 1) & y.bitsWithin(top + 1, bottom - 1));
-    }
-    if (edge != 0) sampleEdge(orderAtEdge_, x, y, dst, edge);
-    if (edge == written) return;
-    if constexpr (part == Part::OddLast) {
-      sampleLast(x, y, dst, written);
-    } else {
-      sampleInside(x, y, dst, written & ~edge);
-    }
+  NUQI_INLINE void sample(const Coordinates& x, const Coordinates& y, T* dst, int written) const {
+    const int edge = edgeOf(x, y, written);
+    if (edge != 0) sampleEdge(x, y, dst, edge, false);
+    if (edge != written) sampleInside(x, y, dst, written & ~edge);
+  }
+
+  NUQI_INLINE int sampleRest(const Coordinates& x, const Coordinates& y, T* dst, int written,
+                             const Rest& rest) const {
+    constexpr bool hasOrder = layout != Layout::C1 && !std::is_same_v<T, double>;
+    const int last = hasOrder ? rest.oddLast & ~edgeOf(x, y, written) : 0;
+    if (last != 0) sampleLast(x, y, dst, last);
+    return written & ~last;
+  }
+
+  __attribute__((noinline)) void sampleEdge(const Coordinates& x, const Coordinates& y, T* dst,
+                                            int written, bool isBelow) const {
+    const bool isFloor = border_ == CubicBorder::Constant && !std::is_same_v<T, double>;
+    const Integers<T> column = isFloor ? x.floor() : x.before();
+    const Integers<T> row = isFloor ? y.floor() : y.before();
+    sampleCubicEdge(edge_, isBelow ? orderBelow_ : orderAtEdge_, coefficients_, Polynomials::Powers,
+                    column, row, x.behind(column), y.behind(row), dst, written);
   }
 
  private:
@@ -203,16 +205,24 @@ class Cubic {
             spec.srcSize.height - !has(nuqBorderInMemoryBottom)};
   }
 
+  // Some pixels that count as inner ones lack neighbours.
+  NUQI_INLINE int edgeOf(const Coordinates& x, const Coordinates& y, int written) const {
+    if (isNarrow_) return written;
+    if (!mayLackNeighbours_) return 0;
+    const auto& [left, top, right, bottom] = readable_;
+    return written & ~(x.bitsWithin(left + 1, right - 1) & y.bitsWithin(top + 1, bottom - 1));
+  }
+
   // The second column and row of a block that can be read whole.
-  NUQI_INLINE Integers<T> columnOf(const CoordinatesOf<RealOf<T>>& x) const {
+  NUQI_INLINE Integers<T> columnOf(const Coordinates& x) const {
     return limit(x.truncated(), readable_.left + 1, readable_.right - 2);
   }
-  NUQI_INLINE Integers<T> rowOf(const CoordinatesOf<RealOf<T>>& y) const {
+  NUQI_INLINE Integers<T> rowOf(const Coordinates& y) const {
     return limit(y.truncated(), readable_.top + 1, readable_.bottom - 2);
   }
 
-  NUQI_INLINE void sampleInside(const CoordinatesOf<RealOf<T>>& x,
-                                const CoordinatesOf<RealOf<T>>& y, T* dst, int written) const {
+  NUQI_INLINE void sampleInside(const Coordinates& x, const Coordinates& y, T* dst,
+                                int written) const {
     const Integers<T> column = columnOf(x), row = rowOf(y);
     const auto weightsX = cubicWeightsAt(x.behind(column), coefficients_, Polynomials::Nested);
     const auto weightsY = cubicWeightsAt(y.behind(row), coefficients_, Polynomials::Nested);
@@ -236,8 +246,7 @@ class Cubic {
     store(std::integral_constant<CubicBorder, Transparent>());
   }
 
-  __attribute__((noinline)) void sampleLast(const CoordinatesOf<RealOf<T>>& x,
-                                            const CoordinatesOf<RealOf<T>>& y, T* dst,
+  __attribute__((noinline)) void sampleLast(const Coordinates& x, const Coordinates& y, T* dst,
                                             int written) const {
     const Integers<T> column = columnOf(x), row = rowOf(y);
     const bool isOfPowers =
@@ -245,17 +254,6 @@ class Cubic {
     sampleCubicEdge(edge_, orderOfLast_, coefficients_,
                     isOfPowers ? Polynomials::Powers : Polynomials::Nested, column, row,
                     x.behind(column), y.behind(row), dst, written);
-  }
-
-  __attribute__((noinline)) void sampleEdge(const CubicOrder& order,
-                                            const CoordinatesOf<RealOf<T>>& x,
-                                            const CoordinatesOf<RealOf<T>>& y, T* dst,
-                                            int written) const {
-    const bool isFloor = border_ == CubicBorder::Constant && !std::is_same_v<T, double>;
-    const Integers<T> column = isFloor ? x.floor() : x.before();
-    const Integers<T> row = isFloor ? y.floor() : y.before();
-    sampleCubicEdge(edge_, order, coefficients_, Polynomials::Powers, column, row, x.behind(column),
-                    y.behind(row), dst, written);
   }
 
   Image<const T> src_;

@@ -102,6 +102,20 @@ NUQI_INLINE int bitsWithin(__m128i value, int32_t lowest, int32_t highest) {
   return ~_mm_movemask_ps(_mm_castsi128_ps(outside));
 }
 
+// The mask whose points have their bits set.
+template <typename T>
+NUQI_INLINE Reals<T> maskOf(int bits) {
+  if constexpr (lanesOf<T> == 4) {
+    const __m256i each = _mm256_setr_epi64x(1, 2, 4, 8);
+    return _mm256_castsi256_pd(
+        _mm256_cmpeq_epi64(_mm256_and_si256(_mm256_set1_epi64x(bits), each), each));
+  } else {
+    const __m256i each = _mm256_setr_epi32(1, 2, 4, 8, 16, 32, 64, 128);
+    return _mm256_castsi256_ps(
+        _mm256_cmpeq_epi32(_mm256_and_si256(_mm256_set1_epi32(bits), each), each));
+  }
+}
+
 NUQI_INLINE int signBits(__m256 reals) {
   return _mm256_movemask_ps(reals);
 }

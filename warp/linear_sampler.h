@@ -37,9 +37,28 @@ NUQI_INLINE Real interpolate(LinearOrder order, Real x, Real y, Real tl, Real tr
   return order == LinearOrder::Columns ? fused(x, right - left, left) : left + (right - left) * x;
 }
 
+// Points by their cells of four pixels and the places in them, with an order that is data.
+template <typename T>
+__attribute__((noinline)) void sampleLinearEdge(const EdgePixels<T>& source, LinearOrder order,
+                                                LinearOrder orderOfLast, Integers<T> column,
+                                                Integers<T> row, Reals<T> x, Reals<T> y, T* dst,
+                                                int written) {
+  Reals<T> pixels[4][2][2];
+  source.read(column, row, written, pixels);
+  const int elements = source.elements();
+  for (int c = 0; c < elements; ++c) {
+    const auto& [upper, lower] = pixels[c];
+    source.store(interpolate(c == elements - 1 ? orderOfLast : order, x, y, upper[0], upper[1],
+                             lower[0], lower[1]),
+                 dst + c, elements, written);
+  }
+}
+
 template <typename T, Layout layout>
 class LinearSampler {
  public:
+  using Coordinates = CoordinatesOf<RealOf<T>>;
+
   explicit LinearSampler(const Tile& tile)
       : src_(tile.source<T>()),
         last_{tile.spec.srcSize.width - 1, tile.spec.srcSize.height - 1},
@@ -47,14 +66,49 @@ class LinearSampler {
         edge_(src_, elementsOf(layout), {0, 0, last_.x, last_.y},
               isConstant_ ? reinterpret_cast<const T*>(tile.borderPixel) : nullptr) {}
 
-  // Whether four pixels that are left of a run have an order of their own.
-  static constexpr bool hasFourLeft =
-      linearOrderOf<T, layout>(Part::FourLeft, 0) != LinearOrder::Columns;
+  static constexpr bool hasParts = true;
 
-  template <Part part>
-  NUQI_INLINE void sample(const CoordinatesOf<RealOf<T>>& x, const CoordinatesOf<RealOf<T>>& y,
-                          T* dst, int written) const {
-    if constexpr (part >= Part::Edge) return sampleEdge(x, y, dst, written);
+  NUQI_INLINE void sample(const Coordinates& x, const Coordinates& y, T* dst, int written) const {
+    sampleCells(x, y, dst, written, [](int, auto... values) NUQI_INLINE_LAMBDA {
+      return interpolate(LinearOrder::Columns, values...);
+    });
+  }
+
+  int sampleRest(const Coordinates& x, const Coordinates& y, T* dst, int written,
+                 const Rest& rest) const {
+    if constexpr (treatsChannelsAlike) return written;
+    sampleCells(x, y, dst, written, [&](int channel, auto... values) NUQI_INLINE_LAMBDA {
+      Reals<T> result = interpolate(LinearOrder::Columns, values...);
+      const auto takeOrderOf = [&](Part part, int bits) NUQI_INLINE_LAMBDA {
+        const LinearOrder order = linearOrderOf<T, layout>(part, channel);
+        if (order == LinearOrder::Columns) return;
+        result = choose(maskOf<T>(bits), interpolate(order, values...), result);
+      };
+      takeOrderOf(Part::FourLeft, rest.four);
+      takeOrderOf(Part::OddLast, rest.oddLast);
+      return result;
+    });
+    return 0;
+  }
+
+  __attribute__((noinline)) void sampleEdge(const Coordinates& x, const Coordinates& y, T* dst,
+                                            int written, bool) const {
+    const Integers<T> column = isConstant_ ? x.floor() : x.truncated();
+    const Integers<T> row = isConstant_ ? y.floor() : y.truncated();
+    // Before the first pixel of a replicated edge fractions are negative.
+    const auto positive = [](Reals<T> fraction) { return fraction > 0 ? fraction : Reals<T>{}; };
+    sampleLinearEdge(edge_, linearOrderOf<T, layout>(Part::Edge, 0),
+                     linearOrderOf<T, layout>(Part::Edge, elementsOf(layout) - 1), column, row,
+                     positive(x.behind(column)), positive(y.behind(row)), dst, written);
+  }
+
+ private:
+  static constexpr bool treatsChannelsAlike = layout != Layout::C1 && !std::is_same_v<T, double>;
+
+  // interpolated(channel, x, y, tl, tr, bl, br) gives the results from the cells around points.
+  template <typename Interpolated>
+  NUQI_INLINE void sampleCells(const Coordinates& x, const Coordinates& y, T* dst, int written,
+                               Interpolated interpolated) const {
     const Place column = placeOf(x, last_.x), row = placeOf(y, last_.y);
     const Reals<T> fractionX = column.fraction, fractionY = row.fraction;
     const Blocks<T, layout> blocks(src_, column.pixel, row.pixel);
@@ -72,38 +126,16 @@ class LinearSampler {
         load(0, tl, tr);
         load(src_.step, bl, br);
         const __m256i point = _mm256_set1_epi32(i);
-        return interpolate(linearOrderOf<T, layout>(part, 0),
-                           _mm256_permutevar_ps(fractionX, point),
-                           _mm256_permutevar_ps(fractionY, point), tl, tr, bl, br);
+        return interpolated(0, _mm256_permutevar_ps(fractionX, point),
+                            _mm256_permutevar_ps(fractionY, point), tl, tr, bl, br);
       });
-      return storePixels<T, layout>(dst, written, pixels);
-    }
-    const typename Blocks<T, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
-    storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
-      const int next = c + elementsOf(layout);
-      return interpolate(linearOrderOf<T, layout>(part, c), fractionX, fractionY, upper[c],
-                         upper[next], lower[c], lower[next]);
-    });
-  }
-
- private:
-  static constexpr bool treatsChannelsAlike = layout != Layout::C1 && !std::is_same_v<T, double>;
-
-  void sampleEdge(const CoordinatesOf<RealOf<T>>& x, const CoordinatesOf<RealOf<T>>& y, T* dst,
-                  int written) const {
-    const Integers<T> column = isConstant_ ? x.floor() : x.truncated();
-    const Integers<T> row = isConstant_ ? y.floor() : y.truncated();
-    // Before the first pixel of a replicated edge fractions are negative.
-    const auto positive = [](Reals<T> fraction) { return fraction > 0 ? fraction : Reals<T>{}; };
-    const Reals<T> fractionX = positive(x.behind(column)), fractionY = positive(y.behind(row));
-    Reals<T> pixels[4][2][2];
-    edge_.read(column, row, written, pixels);
-    for (int c = 0; c < elementsOf(layout); ++c) {
-      const Reals<T>(&block)[2][2] = pixels[c];
-      const Reals<T> result =
-          interpolate(linearOrderOf<T, layout>(Part::Edge, c), fractionX, fractionY, block[0][0],
-                      block[0][1], block[1][0], block[1][1]);
-      edge_.store(result, dst + c, elementsOf(layout), written);
+      storePixels<T, layout>(dst, written, pixels);
+    } else {
+      const typename Blocks<T, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
+      storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
+        const int next = c + elementsOf(layout);
+        return interpolated(c, fractionX, fractionY, upper[c], upper[next], lower[c], lower[next]);
+      });
     }
   }
 

@@ -1,6 +1,7 @@
 #include <nuqi/threshold.h>
 
 #include <cmath>
+#include <functional>
 
 #include "tests/support/test_image.h"
 
@@ -33,10 +34,13 @@ struct Numbers<float> {
                                  -3,       1e-40f,    -std::nanf("7")};
 };
 
-// Runs a form over elements around its levels in every lane, copying and in place.
-template <typename T, typename Rule, typename Copying, typename InPlace>
-void expectThreshold(int channels, int processed, const char* name, Rule rule, Copying copying,
-                     InPlace inPlace) {
+// Runs a form over elements around its levels in every lane, copying and in place. Compiled once
+// for each type, not for each form.
+template <typename T>
+void expectThreshold(int channels, int processed, const char* name,
+                     const std::function<T(int, T)>& rule,
+                     const std::function<NuqStatus(const T*, int, T*, int, NuqSize)>& copying,
+                     const std::function<NuqStatus(T*, int, NuqSize)>& inPlace) {
   for (Geometry geometry : geometriesFor(channels, processed, topDownGeometries())) {
     // One and four channels of wide elements don't all take odd steps.
     if (geometry.placement == Placement::OddAddress && channels != 3) geometry.height = 1;
