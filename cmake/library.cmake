@@ -5,7 +5,9 @@ target_include_directories(nuqcore PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR
                                           $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}>)
 target_link_libraries(nuqcore PRIVATE $<BUILD_INTERFACE:nuqi_options>)
 target_compile_options(nuqcore PRIVATE -fno-exceptions -fno-rtti -fvisibility=hidden)
-target_link_options(nuqcore PRIVATE -Wl,--as-needed -Wl,-z,defs)
+# With clang, the sanitizers' own functions come from the program.
+target_link_options(nuqcore PRIVATE -Wl,--as-needed
+                                    $<$<NOT:$<BOOL:${NUQI_SANITIZE}>>:-Wl,-z,defs>)
 
 # Sources are picked up by folder: a family adds files and touches nothing here.
 set(sources "")
@@ -22,6 +24,8 @@ target_link_libraries(nuqi_objects PUBLIC nuqcore PRIVATE nuqi_options nuqi_kern
 # Distributions build with link-time optimisation, which would lose the aliases of frame/alias.h. There
 # is little to gain from it: every loop stands whole in its file.
 target_compile_options(nuqi_objects PRIVATE -fvisibility=hidden -fno-semantic-interposition -fno-lto)
+# Nearly every file takes these in, and reading them can take longer than compiling the file.
+target_precompile_headers(nuqi_objects PRIVATE <immintrin.h> <algorithm> <array> <cmath> <cstring>)
 
 # The version record. The timestamp follows SOURCE_DATE_EPOCH, for builds that can be repeated.
 string(TIMESTAMP build_date "%b %d %Y" UTC)

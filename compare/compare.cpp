@@ -14,41 +14,49 @@ namespace {
 
 // ---- Tests of elements: all bits set in lanes that pass ----------------------------------------
 
-// How floats compare with a constant: "not less" and "not greater" hold for NaNs.
-constexpr int constantTests[] = {_CMP_LT_OS, _CMP_LE_OS, _CMP_EQ_OQ, _CMP_NLT_US, _CMP_NLE_US};
-// Between two images no test holds for a NaN.
-constexpr int imageTests[] = {_CMP_LT_OS, _CMP_LE_OS, _CMP_EQ_OQ, _CMP_GE_OS, _CMP_GT_OS};
+enum class Test {
+  Less,
+  LessEqual,
+  Equal
+};
 
-template <NuqCompareOp op, bool isConstant, typename T>
-NUQI_INLINE auto compare(Register<T> a, Register<T> b) {
-  if constexpr (std::is_same_v<T, float>) {
-    constexpr int test = (isConstant ? constantTests : imageTests)[op];
-    return toRegister(_mm256_cmp_ps(a.floats(), b.floats(), test)).template as<int32_t>();
-  } else {
-    const auto all = Register<T>::repeat(static_cast<T>(~T{0}));
-    if constexpr (op == nuqCompareEqual) return areEqual(a, b);
-    if constexpr (op == nuqCompareLessEqual) return areEqual(minimum(a, b), a);
-    if constexpr (op == nuqCompareGreaterEqual) return areEqual(maximum(a, b), a);
-    if constexpr (op == nuqCompareLess) return areEqual(maximum(a, b), a) ^ all;
-    if constexpr (op == nuqCompareGreater) return areEqual(minimum(a, b), a) ^ all;
+// No test holds for a NaN.
+template <Test test, typename T>
+struct Comparison {
+  // Of integers, those that are not less are found.
+  static constexpr bool findsOthers = std::is_integral_v<T> && test == Test::Less;
+
+  NUQI_INLINE auto operator()(Register<T> a, Register<T> b) const {
+    if constexpr (std::is_same_v<T, float>) {
+      constexpr int predicate = test == Test::Less        ? _CMP_LT_OS
+                                : test == Test::LessEqual ? _CMP_LE_OS
+                                                          : _CMP_EQ_OQ;
+      return toRegister(_mm256_cmp_ps(a.floats(), b.floats(), predicate)).template as<int32_t>();
+    } else if constexpr (test == Test::Equal) {
+      return areEqual(a, b);
+    } else {
+      return areEqual(findsOthers ? maximum(a, b) : minimum(a, b), a);
+    }
   }
-}
+};
+
+struct IsNear {
+  __m256 tolerance;
+
+  NUQI_INLINE Register<int32_t> operator()(Register<float> a, Register<float> b) const {
+    const __m256 distance = _mm256_andnot_ps(_mm256_set1_ps(-0.0f), (a - b).floats());
+    return toRegister(_mm256_cmp_ps(distance, tolerance, _CMP_LE_OS)).as<int32_t>();
+  }
+};
 
 // ---- From elements to pixels -------------------------------------------------------------------
 
 // Pixels with several channels are tested eight at a time: up to four registers of elements, whose
 // results become bytes, and then one 32-bit lane for each pixel.
-template <Layout layout, typename T>
+template <int channels, typename T>
 struct EightPixels {
-  static constexpr int channels = elementsOf(layout);
   static constexpr int bytes = 8 * channels * sizeof(T);
   static constexpr int parts = (bytes + 31) / 32;
-
-  static NUQI_INLINE Register<T> load(const T* pixels, int part) {
-    const char* const address = reinterpret_cast<const char*>(pixels) + 32 * part;
-    const int rest = bytes - 32 * part;
-    return rest < 32 ? Register<T>{rows::loadShort(address, rest)} : Register<T>::load(address);
-  }
 
   // Packing works within each half of a register. This is where it leaves each four elements, in
   // the order that brings four whole pixels into each half.
@@ -62,14 +70,13 @@ struct EightPixels {
     return all;
   }();
 
-  // Where in its half each channel of a pixel is then, or -1 if it isn't processed. Single bytes
-  // aren't packed; with three channels their halves overlap, and the upper one starts 4 bytes
-  // early.
+  // Where in its half each channel of a pixel with three is then. Single bytes aren't packed: their
+  // halves overlap, and the upper one starts 4 bytes early.
   static constexpr auto places = [] {
     std::array<int8_t, 32> all{};
     for (int i = 0; i < 32; ++i) {
       const int pixel = i / 4 % 4, channel = i % 4, start = bytes == 24 && i >= 16 ? 4 : 0;
-      all[i] = channel < processedChannels(layout) ? start + pixel * channels + channel : -1;
+      all[i] = channel < 3 ? start + pixel * channels + channel : -1;
     }
     return all;
   }();
@@ -79,47 +86,50 @@ NUQI_INLINE __m128i load128(const char* address) {
   return _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(address));
 }
 
-template <Layout layout, typename T>
+template <int channels, typename T>
 struct ImageRow {
-  using Eight = EightPixels<layout, T>;
+  using Eight = EightPixels<channels, T>;
   const T* elements;
 
-  // A part of the eight pixels from x on, of which the row may have fewer left. The last alpha
-  // element of a row may lie outside the caller's memory.
-  NUQI_INLINE Register<T> part(int i, int64_t x, int64_t left) const {
-    constexpr bool hasAlpha = layout == Layout::AC4;
-    const T* const pixels = elements + Eight::channels * x;
-    if (left < 8) {
-      T copy[8 * Eight::channels] = {};
-      std::memcpy(copy, pixels, (Eight::channels * left - hasAlpha) * sizeof(T));
-      return Eight::load(copy, i);
+  // A part of the eight pixels from x on. Their last element may lie outside the caller's memory.
+  NUQI_INLINE Register<T> part(int i, int64_t x, bool lacksLast) const {
+    const char* const address = reinterpret_cast<const char*>(elements + channels * x) + 32 * i;
+    const int rest = Eight::bytes - 32 * i;
+    if (rest < 32) return {rows::loadShort(address, rest)};
+    if (channels == 4 && i == Eight::parts - 1 && lacksLast) {
+      const __m128i upper = load128(address + 16 - sizeof(T));
+      return {_mm256_set_m128i(_mm_srli_si128(upper, sizeof(T)), load128(address))};
     }
-    if (hasAlpha && left == 8 && i == Eight::parts - 1) {
-      const char* const end = reinterpret_cast<const char*>(pixels) + Eight::bytes;
-      const __m128i upper = load128(end - 16 - sizeof(T));
-      return {_mm256_set_m128i(_mm_srli_si128(upper, sizeof(T)), load128(end - 32))};
-    }
-    return Eight::load(pixels, i);
+    return Register<T>::load(address);
   }
 };
 
 // Constants are the same for any eight pixels.
-template <Layout layout, typename T>
+template <int channels, typename T>
 struct ConstantRow {
   Register<T> parts[4];
 
-  explicit ConstantRow(const T* values) {
-    const auto pattern = Pattern<T>::template of<layout>(values);
-    const ImageRow<layout, T> row{reinterpret_cast<const T*>(pattern.at(0))};
-    for (int i = 0; i < EightPixels<layout, T>::parts; ++i) parts[i] = row.part(i, 0, 9);
+  explicit ConstantRow(const Pattern<T>& values) {
+    const ImageRow<channels, T> row{reinterpret_cast<const T*>(values.at(0))};
+    for (int i = 0; i < EightPixels<channels, T>::parts; ++i) parts[i] = row.part(i, 0, false);
   }
-  NUQI_INLINE Register<T> part(int i, int64_t, int64_t) const { return parts[i]; }
+  NUQI_INLINE Register<T> part(int i, int64_t, bool) const { return parts[i]; }
 };
 
-// All bits set in the lanes of pixels whose processed channels all pass.
-template <Layout layout, typename T, typename ResultOf>
-NUQI_INLINE Register<int32_t> combineChannels(ResultOf resultOf) {
-  using Eight = EightPixels<layout, T>;
+// What the results of a pixel's tests must be, as bytes: all set, or none for an opposite. Alpha
+// doesn't count.
+struct Wanted {
+  Register<int32_t> processed, results;
+
+  Wanted(Layout layout, bool isOpposite)
+      : processed(Register<int32_t>::repeat(processedChannels(layout) == 3 ? 0x00FFFFFF : -1)),
+        results(isOpposite ? Register<int32_t>::zero() : processed) {}
+};
+
+// All bits set in the lanes of pixels whose results are as wanted.
+template <int channels, typename T, typename ResultOf>
+NUQI_INLINE Register<int32_t> combineChannels(const Wanted& wanted, ResultOf resultOf) {
+  using Eight = EightPixels<channels, T>;
   __m256i bytes;
   if constexpr (sizeof(T) == 1) {
     bytes = resultOf(0).bits;
@@ -133,109 +143,145 @@ NUQI_INLINE Register<int32_t> combineChannels(ResultOf resultOf) {
     bytes = _mm256_permutevar8x32_epi32(narrow<int8_t>(words(0), words(1)).bits,
                                         lanes::load<32>(Eight::order.data()));
   }
-  if constexpr (layout == Layout::C4) {
-    return areEqual<int32_t>({bytes}, Register<int32_t>::repeat(-1));
-  } else {
-    return areEqual<int32_t>({_mm256_shuffle_epi8(bytes, lanes::load<32>(Eight::places.data()))},
-                             Register<int32_t>::repeat(0x00FFFFFF));
-  }
+  const Register<int32_t> pixels = {
+      channels == 3 ? _mm256_shuffle_epi8(bytes, lanes::load<32>(Eight::places.data()))
+                    : _mm256_and_si256(bytes, wanted.processed.bits)};
+  return areEqual(pixels, wanted.results);
 }
 
-template <Layout layout, typename T, typename Test, typename Second>
-NUQI_INLINE void compareRow(int8_t* dst, int64_t width, Test test, ImageRow<layout, T> first,
-                            const Second& second) {
-  const auto eightAt = [&](int64_t x, int64_t left) NUQI_INLINE_LAMBDA {
-    return combineChannels<layout, T>([&](int i) NUQI_INLINE_LAMBDA {
-      return test(first.part(i, x, left), second.part(i, x, left));
+// A row of at least eight pixels. Its last ones are tested again with those before them, and the
+// mask may overwrite the row: so they are tested before the mask of their neighbours is stored.
+template <int channels, typename T, typename Test, typename Second>
+NUQI_INLINE void compareRow(int8_t* dst, int64_t width, Test test, const Wanted& wanted,
+                            bool hasAlpha, ImageRow<channels, T> first, Second second) {
+  const auto eightAt = [&](int64_t x, bool lacksLast) NUQI_INLINE_LAMBDA {
+    return combineChannels<channels, T>(wanted, [&](int i) NUQI_INLINE_LAMBDA {
+      return test(first.part(i, x, lacksLast), second.part(i, x, lacksLast));
     });
   };
-  // The row's last pixels are done before the mask could overwrite them. Doing them before all
-  // others is right, too, but measures slower here.
-  const auto run = [&]<int step>(std::integral_constant<int, step>, auto maskAt)
-                       NUQI_INLINE_LAMBDA {
-                         const int64_t end = width - step;
-                         int64_t x = 0;
-                         for (; x + step < end; x += step)
-                           lanes::store<step>(dst + x, maskAt(x, step + 1));
-                         const __m256i last = maskAt(end, step);
-                         if (x < end) lanes::store<step>(dst + x, maskAt(x, step + 1));
-                         lanes::store<step>(dst + end, last);
-                       };
-  if (width >= 32) {
-    run(std::integral_constant<int, 32>{}, [&](int64_t x, int64_t left) NUQI_INLINE_LAMBDA {
-      return lanes::narrowBlock<int8_t>(
-          [&](int i) NUQI_INLINE_LAMBDA { return eightAt(x + 8 * i, left - 8 * i); });
-    });
-  } else if (width >= 8) {
-    run(std::integral_constant<int, 8>{}, [&](int64_t x, int64_t left) NUQI_INLINE_LAMBDA {
-      return lanes::narrow<int8_t>(eightAt(x, left));
-    });
-  } else {
-    const __m256i mask = lanes::narrow<int8_t>(eightAt(0, width));
-    std::memcpy(dst, &mask, width);
-  }
-}
-
-template <Layout layout, typename T, typename Test>
-[[gnu::noinline]] void compareImages(Image<int8_t> dst, const Region& region, Test test,
-                                     Image<const T> src1, Image<const T> src2) {
-  if constexpr (layout == Layout::C1) {
-    convertPixels<layout>(dst, region, test, src1, src2);
-  } else {
-    for (int64_t y = 0; y < region.height; ++y) {
-      compareRow(dst.row(y), region.width, test, ImageRow<layout, T>{src1.row(y)},
-                 ImageRow<layout, T>{src2.row(y)});
+  if (width < 32) {
+    const int64_t end = width - 8;
+    const __m256i last = lanes::narrow<int8_t>(eightAt(end, hasAlpha));
+    for (int64_t x = 0; x < end; x += 8) {
+      lanes::store<8>(dst + x, lanes::narrow<int8_t>(eightAt(x, false)));
     }
+    lanes::store<8>(dst + end, last);
+    return;
+  }
+  const int64_t end = width - 32;
+  __m256i mask{};
+  for (int64_t x = 0, before = 0;; before = x, x = std::min(x + 32, end)) {
+    const __m256i next = lanes::narrowBlock<int8_t>([&](int i) NUQI_INLINE_LAMBDA {
+      return eightAt(x + 8 * i, hasAlpha && i == 3 && x == end);
+    });
+    if (x > 0) lanes::store<32>(dst + before, mask);
+    mask = next;
+    if (x == end) break;
+  }
+  lanes::store<32>(dst + end, mask);
+}
+
+// The second image or the constants, as a row. Short rows are copied into one of eight pixels.
+template <int channels, typename T>
+struct EightCopied {
+  T elements[8 * channels];
+
+  ImageRow<channels, T> rowOf(const Image<const T>& image, int64_t y, int64_t width,
+                              bool hasAlpha) {
+    if (width >= 8) return {image.row(y)};
+    std::memset(elements, 0, sizeof elements);
+    std::memcpy(elements, reinterpret_cast<const char*>(image.row(y)),
+                (channels * width - hasAlpha) * sizeof(T));
+    return {elements};
+  }
+  ConstantRow<channels, T> rowOf(const ConstantRow<channels, T>& constants, int64_t, int64_t,
+                                 bool) {
+    return constants;
+  }
+};
+
+template <int channels, typename T, typename Test, typename Second>
+[[gnu::noinline]] void comparePixels(Image<int8_t> dst, const Region& region, Test test,
+                                     const Wanted& wanted, bool hasAlpha, const Image<const T>& src,
+                                     const Second& second) {
+  const int64_t width = region.width;
+  EightCopied<channels, T> copy1, copy2;
+  int8_t mask[8];
+  for (int64_t y = 0; y < region.height; ++y) {
+    compareRow(width < 8 ? mask : dst.row(y), std::max<int64_t>(width, 8), test, wanted, hasAlpha,
+               copy1.rowOf(src, y, width, hasAlpha), copy2.rowOf(second, y, width, hasAlpha));
+    if (width < 8) std::memcpy(dst.row(y), mask, width);
   }
 }
 
-template <Layout layout, typename T, typename Test>
-[[gnu::noinline]] void compareWithConstants(Image<int8_t> dst, const Region& region, Test test,
-                                            Image<const T> src, const T* values) {
+// Marks the pixels that pass the test in all channels, or in none for its opposite. The kernels of
+// pixels with four channels serve those with alpha, too.
+template <Layout layout, typename T, typename Test, typename Second>
+void markPixels(Image<int8_t> dst, const Region& region, Test test, bool isOpposite,
+                const Image<const T>& first, const Second& second) {
+  constexpr int channels = elementsOf(layout);
+  constexpr bool isConstant = std::is_pointer_v<Second>, hasAlpha = layout == Layout::AC4;
   if constexpr (layout == Layout::C1) {
-    const auto constant = Register<T>::repeat(*values);
-    const auto kernel = [=](Register<T> a) NUQI_INLINE_LAMBDA { return test(a, constant); };
-    convertPixels<layout>(dst, region, kernel, src);
+    const auto passes = [=](Register<T> a, Register<T> b) NUQI_INLINE_LAMBDA {
+      const auto result = test(a, b);
+      return result ^ decltype(result)::repeat(isOpposite ? -1 : 0);
+    };
+    if constexpr (isConstant) {
+      const auto constant = Register<T>::repeat(*second);
+      const auto kernel = [=](Register<T> a) NUQI_INLINE_LAMBDA { return passes(a, constant); };
+      convertPixels<layout>(dst, region, kernel, first);
+    } else {
+      convertPixels<layout>(dst, region, passes, first, second);
+    }
   } else {
-    const ConstantRow<layout, T> constants(values);
-    for (int64_t y = 0; y < region.height; ++y) {
-      compareRow(dst.row(y), region.width, test, ImageRow<layout, T>{src.row(y)}, constants);
+    const Wanted wanted(layout, isOpposite);
+    if constexpr (isConstant) {
+      const ConstantRow<channels, T> constants(Pattern<T>::template of<layout>(second));
+      comparePixels<channels>(dst, region, test, wanted, hasAlpha, first, constants);
+    } else {
+      comparePixels<channels>(dst, region, test, wanted, hasAlpha, first, second);
     }
   }
 }
 
 // ---- Calls -------------------------------------------------------------------------------------
 
+// With constants, >= is what < isn't, and > what <= isn't, so that both hold for NaNs. Between two
+// images no operation does: they are exchanged instead. An unknown operation does nothing.
+template <Layout layout, typename T, typename Second>
+NuqStatus compare(Image<int8_t> dst, const Region& region, NuqCompareOp op, Image<const T> first,
+                  Second second) {
+  constexpr bool isConstant = std::is_pointer_v<Second>;
+  const bool isGreater = op == nuqCompareGreater || op == nuqCompareGreaterEqual;
+  if constexpr (!isConstant) {
+    if (isGreater) std::swap(first, second);
+  }
+  const auto run = [&]<Test test>(std::integral_constant<Test, test>) {
+    const Comparison<test, T> comparison;
+    const bool isOpposite = (isConstant && isGreater) != comparison.findsOthers;
+    markPixels<layout>(dst, region, comparison, isOpposite, first, second);
+  };
+  const NuqCompareOp sameAsLess = isConstant ? nuqCompareGreaterEqual : nuqCompareGreater;
+  if (op == nuqCompareEqual) {
+    run(std::integral_constant<Test, Test::Equal>{});
+  } else if (op == nuqCompareLess || op == sameAsLess) {
+    run(std::integral_constant<Test, Test::Less>{});
+  } else if (op == nuqCompareLessEqual || isGreater) {
+    run(std::integral_constant<Test, Test::LessEqual>{});
+  }
+  return nuqOk;
+}
+
+template <Layout layout, typename Second>
+NuqStatus compareWithin(Image<int8_t> dst, const Region& region, float epsilon,
+                        Image<const float> first, Second second) {
+  if (epsilon < 0) return nuqErrEpsilon;
+  markPixels<layout>(dst, region, IsNear{_mm256_set1_ps(epsilon)}, false, first, second);
+  return nuqOk;
+}
+
 Image<int8_t> maskOf(uint8_t* dst, int32_t dstStep) {
   return {reinterpret_cast<int8_t*>(dst), dstStep};
-}
-
-// Runs a call with the test of an operation; with any other code it does nothing.
-template <bool isConstant, typename T, typename Run>
-NuqStatus withTest(NuqCompareOp op, Run run) {
-  const auto runOperation =
-      [&]<NuqCompareOp operation>(std::integral_constant<NuqCompareOp, operation>) {
-        if (op != operation) return;
-        run([](Register<T> a, Register<T> b)
-                NUQI_INLINE_LAMBDA { return compare<operation, isConstant>(a, b); });
-      };
-  runOperation(std::integral_constant<NuqCompareOp, nuqCompareLess>{});
-  runOperation(std::integral_constant<NuqCompareOp, nuqCompareLessEqual>{});
-  runOperation(std::integral_constant<NuqCompareOp, nuqCompareEqual>{});
-  runOperation(std::integral_constant<NuqCompareOp, nuqCompareGreaterEqual>{});
-  runOperation(std::integral_constant<NuqCompareOp, nuqCompareGreater>{});
-  return nuqOk;
-}
-
-template <typename Run>
-NuqStatus withinTolerance(float epsilon, Run run) {
-  if (epsilon < 0) return nuqErrEpsilon;
-  const __m256 tolerance = _mm256_set1_ps(epsilon);
-  run([=](Register<float> a, Register<float> b) NUQI_INLINE_LAMBDA {
-    const __m256 distance = _mm256_andnot_ps(_mm256_set1_ps(-0.0f), (a - b).floats());
-    return toRegister(_mm256_cmp_ps(distance, tolerance, _CMP_LE_OS)).as<int32_t>();
-  });
-  return nuqOk;
 }
 
 }  // namespace
@@ -243,7 +289,7 @@ NuqStatus withinTolerance(float epsilon, Run run) {
 
 using namespace nuqi;
 
-#define IMAGES(name, T, layout, Parameter, parameter, with)                                      \
+#define IMAGES(name, T, layout, Parameter, parameter, rule)                                      \
   NuqStatus name(const T* src1, int32_t src1Step, const T* src2, int32_t src2Step, uint8_t* dst, \
                  int32_t dstStep, NuqSize roiSize, Parameter parameter) {                        \
     if (NuqStatus status =                                                                       \
@@ -251,38 +297,34 @@ using namespace nuqi;
                        notEmpty(roiSize))) {                                                     \
       return status;                                                                             \
     }                                                                                            \
-    return with(parameter, [&](auto test) {                                                      \
-      compareImages<Layout::layout, T>(maskOf(dst, dstStep), roiSize, test, {src1, src1Step},    \
-                                       {src2, src2Step});                                        \
-    });                                                                                          \
+    return rule<Layout::layout>(maskOf(dst, dstStep), roiSize, parameter,                        \
+                                Image<const T>{src1, src1Step}, Image<const T>{src2, src2Step}); \
   }
-#define CONSTANTS(name, T, layout, Value, values, Parameter, parameter, with)                      \
-  NuqStatus name(const T* src, int32_t srcStep, Value value, uint8_t* dst, int32_t dstStep,        \
-                 NuqSize roiSize, Parameter parameter) {                                           \
-    if (NuqStatus status = firstError(notNull(values, src, dst), positiveSteps(srcStep, dstStep),  \
-                                      notEmpty(roiSize))) {                                        \
-      return status;                                                                               \
-    }                                                                                              \
-    return with(parameter, [&](auto test) {                                                        \
-      compareWithConstants<Layout::layout, T>(maskOf(dst, dstStep), roiSize, test, {src, srcStep}, \
-                                              values);                                             \
-    });                                                                                            \
+#define CONSTANTS(name, T, layout, Value, values, Parameter, parameter, rule)                     \
+  NuqStatus name(const T* src, int32_t srcStep, Value value, uint8_t* dst, int32_t dstStep,       \
+                 NuqSize roiSize, Parameter parameter) {                                          \
+    if (NuqStatus status = firstError(notNull(values, src, dst), positiveSteps(srcStep, dstStep), \
+                                      notEmpty(roiSize))) {                                       \
+      return status;                                                                              \
+    }                                                                                             \
+    const T* const constants = values;                                                            \
+    return rule<Layout::layout>(maskOf(dst, dstStep), roiSize, parameter,                         \
+                                Image<const T>{src, srcStep}, constants);                         \
   }
 
 #define COMPARE(type, T, layout, Value, values)                                                   \
-  IMAGES(nuqiCompare_##type##_##layout##R, T, layout, NuqCompareOp, compareOp,                    \
-         (withTest<false, T>))                                                                    \
+  IMAGES(nuqiCompare_##type##_##layout##R, T, layout, NuqCompareOp, compareOp, compare)           \
   CONSTANTS(nuqiCompareC_##type##_##layout##R, T, layout, Value, values, NuqCompareOp, compareOp, \
-            (withTest<true, T>))
+            compare)
 #define COMPARE_TYPE(type, T)           \
   COMPARE(type, T, C1, T, &value)       \
   COMPARE(type, T, C3, const T*, value) \
   COMPARE(type, T, C4, const T*, value) \
   COMPARE(type, T, AC4, const T*, value)
 #define TOLERANCE(layout, Value, values)                                                        \
-  IMAGES(nuqiCompareEqualEps_32f_##layout##R, float, layout, float, epsilon, withinTolerance)   \
+  IMAGES(nuqiCompareEqualEps_32f_##layout##R, float, layout, float, epsilon, compareWithin)     \
   CONSTANTS(nuqiCompareEqualEpsC_32f_##layout##R, float, layout, Value, values, float, epsilon, \
-            withinTolerance)
+            compareWithin)
 
 COMPARE_TYPE(8u, uint8_t)
 COMPARE_TYPE(16u, uint16_t)

@@ -29,24 +29,22 @@ NUQI_INLINE __m256i areNotBelow(Register<T> elements, Register<T> level) {
   }
 }
 
-// The level itself where a float equals it or one of the two is a NaN.
-template <typename T>
-NUQI_INLINE Register<T> clampAbove(Register<T> elements, Register<T> level) {
-  if constexpr (std::is_same_v<T, float>) {
-    return toRegister(_mm256_min_ps(elements.floats(), level.floats()));
-  } else {
-    return minimum(elements, level);
-  }
-}
-
-template <typename T>
-NUQI_INLINE Register<T> clampBelow(Register<T> elements, Register<T> level) {
-  if constexpr (std::is_same_v<T, float>) {
-    return toRegister(_mm256_max_ps(elements.floats(), level.floats()));
-  } else {
-    return maximum(elements, level);
-  }
-}
+// What becomes of an element. These don't depend on the layout, so that all but AC4 share one loop.
+// A float that equals its level, and where one of the two is a NaN, becomes the level.
+constexpr auto clampAbove = [](auto x, auto level) NUQI_INLINE_LAMBDA { return minimum(x, level); };
+constexpr auto clampBelow = [](auto x, auto level) NUQI_INLINE_LAMBDA { return maximum(x, level); };
+constexpr auto replaceAbove = [](auto x, auto level, auto value) NUQI_INLINE_LAMBDA {
+  return select(value, x, areNotAbove(x, level));
+};
+template <bool nanIsBelow>
+constexpr auto replaceBelow = [](auto x, auto level, auto value) NUQI_INLINE_LAMBDA {
+  return select(value, x, areNotBelow<nanIsBelow>(x, level));
+};
+constexpr auto replaceOutside = [](auto x, auto lower, auto valueBelow, auto upper,
+                                   auto valueAbove) NUQI_INLINE_LAMBDA {
+  const auto replacedBelow = select(valueBelow, x, areNotBelow<true>(x, lower));
+  return select(valueAbove, replacedBelow, areNotAbove(x, upper));
+};
 
 // Runs a kernel over the elements and the levels and values of their channels.
 template <Layout layout, typename T, typename Kernel, typename... Constants>
@@ -75,14 +73,8 @@ NuqStatus clamp(Image<const T> src, Image<T> dst, const Region& region, const T*
     return status;
   }
   if constexpr (layout == Layout::C1) src = withWholeSteps(src), dst = withWholeSteps(dst);
-  if (side == nuqCompareGreater) {
-    return threshold<layout>(
-        src, dst, region,
-        [](auto x, auto level) NUQI_INLINE_LAMBDA { return clampAbove(x, level); }, level);
-  }
-  return threshold<layout>(
-      src, dst, region, [](auto x, auto level) NUQI_INLINE_LAMBDA { return clampBelow(x, level); },
-      level);
+  return side == nuqCompareGreater ? threshold<layout>(src, dst, region, clampAbove, level)
+                                   : threshold<layout>(src, dst, region, clampBelow, level);
 }
 
 template <Layout layout, typename T>
@@ -99,17 +91,10 @@ NuqStatus replace(Image<const T> src, Image<T> dst, const Region& region, const 
     src = withWholeSteps(src), dst = withWholeSteps(dst);
   }
   if (side == nuqCompareGreater) {
-    return threshold<layout>(
-        src, dst, region,
-        [](auto x, auto level, auto value)
-            NUQI_INLINE_LAMBDA { return select(value, x, areNotAbove(x, level)); },
-        level, value);
+    return threshold<layout>(src, dst, region, replaceAbove, level, value);
   }
-  return threshold<layout>(
-      src, dst, region,
-      [](auto x, auto level, auto value)
-          NUQI_INLINE_LAMBDA { return select(value, x, areNotBelow<!hasOneChannel>(x, level)); },
-      level, value);
+  constexpr bool nanIsBelow = !hasOneChannel || std::is_integral_v<T>;
+  return threshold<layout>(src, dst, region, replaceBelow<nanIsBelow>, level, value);
 }
 
 template <Layout layout, typename T>
@@ -121,13 +106,7 @@ NuqStatus replaceBoth(Image<const T> src, Image<T> dst, const Region& region, co
   for (int i = 0; i < processedChannels(layout); ++i) {
     if (loadElement(lower + i) > loadElement(upper + i)) return nuqErrThresholdOrder;
   }
-  return threshold<layout>(
-      src, dst, region,
-      [](auto x, auto lower, auto valueBelow, auto upper, auto valueAbove) NUQI_INLINE_LAMBDA {
-        const auto replacedBelow = select(valueBelow, x, areNotBelow<true>(x, lower));
-        return select(valueAbove, replacedBelow, areNotAbove(x, upper));
-      },
-      lower, valueBelow, upper, valueAbove);
+  return threshold<layout>(src, dst, region, replaceOutside, lower, valueBelow, upper, valueAbove);
 }
 
 }  // namespace

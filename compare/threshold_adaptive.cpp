@@ -139,7 +139,7 @@ NuqStatus nuqiThresholdAdaptiveGaussInit(NuqSize size, NuqSize maskSize, NuqData
   *bytes = static_cast<uint8_t>(8 - reinterpret_cast<uintptr_t>(spec) % 8);
   auto* const record = reinterpret_cast<Spec*>(bytes + *bytes);
   auto* const weights = reinterpret_cast<float*>(record + 1);
-  *record = {Spec::idOfFamily, nuqDataType8u, 1, mask, sigma, weights};
+  *record = {0, nuqDataType8u, 1, mask, sigma, weights};
 
   float sum = 0;
   for (int32_t i = 0; i < mask; ++i) {
@@ -151,6 +151,7 @@ NuqStatus nuqiThresholdAdaptiveGaussInit(NuqSize size, NuqSize maskSize, NuqData
   }
   const float scale = 1 / sum;
   for (int32_t i = 0; i < mask; ++i) weights[i] *= scale;
+  record->id = Spec::idOfFamily;
   return nuqOk;
 }
 

@@ -5,36 +5,16 @@
 #include <cmath>
 
 #include "core/check.h"
+#include "stats/count_bytes.h"
 
 namespace nuqi {
 namespace {
 
 constexpr int levels = 256;
 
-// Neighbours are often equal and are counted apart, so that no count waits for the one before.
-struct Histogram {
-  uint32_t counts[4][levels] = {};
-
-  Histogram(Image<const uint8_t> src, const Region& region) {
-    for (int64_t y = 0; y < region.height; ++y) {
-      const uint8_t* const row = src.row(y);
-      int64_t x = 0;
-      for (; x + 4 <= region.width; x += 4) {
-        for (int i = 0; i < 4; ++i) ++counts[i][row[x + i]];
-      }
-      for (; x < region.width; ++x) ++counts[0][row[x]];
-    }
-  }
-  double operator[](int level) const {
-    int64_t sum = 0;
-    for (const auto& part : counts) sum += part[level];
-    return static_cast<double>(sum);
-  }
-};
-
 // Levels stand for the middle of their interval. The order of the operations is part of the result
 // where two levels are nearly as good.
-uint8_t bestThreshold(const Histogram& histogram) {
+uint8_t bestThreshold(const double (&histogram)[levels]) {
   double count = 0, sum = 0;
   for (int level = 0; level < levels; ++level) {
     count += histogram[level];
@@ -71,6 +51,8 @@ NuqStatus nuqiComputeThreshold_Otsu_8u_C1R(const uint8_t* src, int32_t srcStep, 
                                     srcStep < size.width ? nuqErrStep : nuqOk)) {
     return status;
   }
-  *threshold = bestThreshold(Histogram({src, srcStep}, size));
+  double histogram[1][levels];
+  countBytes({src, srcStep}, size, histogram);
+  *threshold = bestThreshold(histogram[0]);
   return nuqOk;
 }

@@ -215,48 +215,26 @@ template <RowKind kind = RowKind::plain, typename T, typename Kernel, typename..
 NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*... sources) {
   using W = typename lanes::KernelLanes<Kernel>::Type;
   static_assert(((sizeof(Sources) <= sizeof(W)) && ...) && sizeof(T) <= sizeof(W));
+  // What the lanes of one register hold, and what fills a register of results.
   constexpr int group = Register<W>::count, block = Register<T>::count;
 
   const auto lanesAt = [&](int64_t i) NUQI_INLINE_LAMBDA {
     return kernel(lanes::widen<W, Sources>(lanes::load<group * sizeof(Sources)>(sources + i))...);
   };
-  const auto blockAt = [&](int64_t i) NUQI_INLINE_LAMBDA {
-    return lanes::narrowBlock<T>([&](int part)
-                                     NUQI_INLINE_LAMBDA { return lanesAt(i + part * group); });
-  };
-  // Runs over the row in steps of this many elements.
-  const auto run = [&]<int step>(std::integral_constant<int, step>,
-                                 auto valueAt) NUQI_INLINE_LAMBDA {
-    constexpr int bytes = step * sizeof(T);
-    // The phase is where in a pixel the first element stands.
-    const auto resultAt = [&](int64_t i, int phase) NUQI_INLINE_LAMBDA {
-      const __m256i value = valueAt(i);
-      if constexpr (kind != RowKind::restoresAlpha) {
-        return value;
-      } else {
-        const __m256i mask = lanes::load<32>(lanes::alphaRow<T>.data() + phase * sizeof(T));
-        return _mm256_blendv_epi8(value, lanes::load<bytes>(dst + i), mask);
-      }
-    };
-    const int64_t end = count - step;
-    const __m256i last = resultAt(end, 3);
-    for (int64_t i = 0; i < end; i += step) lanes::store<bytes>(dst + i, resultAt(i, 0));
-    lanes::store<bytes>(dst + end, last);
-  };
-
-  const int64_t unaligned = reinterpret_cast<intptr_t>(dst) & 31;
-  if (kind == RowKind::bypassesCache && count >= block && unaligned % sizeof(T) == 0) {
-    lanes::store<32>(dst, blockAt(0));
-    for (int64_t i = (32 - unaligned) / sizeof(T); i <= count - block; i += block) {
-      _mm256_stream_si256(reinterpret_cast<__m256i*>(dst + i), blockAt(i));
+  // The phase is where in a pixel the first element stands.
+  const auto storeAt = [&]<int elements>(std::integral_constant<int, elements>, int64_t i,
+                                         __m256i value, int phase) NUQI_INLINE_LAMBDA {
+    constexpr int bytes = elements * sizeof(T);
+    if constexpr (kind == RowKind::restoresAlpha) {
+      const __m256i mask = lanes::load<32>(lanes::alphaRow<T>.data() + phase * sizeof(T));
+      value = _mm256_blendv_epi8(value, lanes::load<bytes>(dst + i), mask);
     }
-    lanes::store<32>(dst + count - block, blockAt(count - block));
-  } else if (count >= block) {
-    run(std::integral_constant<int, block>{}, blockAt);
-  } else if (count >= group) {
-    run(std::integral_constant<int, group>{},
-        [&](int64_t i) NUQI_INLINE_LAMBDA { return lanes::narrow<T>(lanesAt(i)); });
-  } else {
+    lanes::store<bytes>(dst + i, value);
+  };
+  constexpr std::integral_constant<int, group> oneGroup;
+  constexpr std::integral_constant<int, block> oneBlock;
+
+  if (count < group) {
     const auto shortRow = [=]<typename E>(const E* row) NUQI_INLINE_LAMBDA {
       return rows::loadShort(reinterpret_cast<const char*>(row), count * sizeof(E));
     };
@@ -265,8 +243,36 @@ NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*
       const __m256i mask = rows::loadShort(lanes::alphaRow<T>.data(), count * sizeof(T));
       value = _mm256_blendv_epi8(value, shortRow(dst), mask);
     }
-    rows::storeShort(reinterpret_cast<char*>(dst), count * sizeof(T), value);
+    return rows::storeShort(reinterpret_cast<char*>(dst), count * sizeof(T), value);
   }
+
+  // Computed first, from sources that may be the destination, and stored last.
+  const __m256i last = lanes::narrow<T>(lanesAt(count - group));
+  int64_t i = 0;
+  const auto storeGroupsTo = [&](int64_t end) NUQI_INLINE_LAMBDA {
+    for (; i < end; i += group) storeAt(oneGroup, i, lanes::narrow<T>(lanesAt(i)), 0);
+  };
+  const int64_t unaligned = reinterpret_cast<intptr_t>(dst) & 31;
+  const bool isStreamed =
+      kind == RowKind::bypassesCache && unaligned % sizeof(T) == 0 && count >= 2 * block;
+  if (isStreamed) {
+    const int64_t firstAligned = (32 - unaligned) / sizeof(T);
+    storeGroupsTo(firstAligned);
+    i = firstAligned;
+  }
+  if constexpr (block > group || kind == RowKind::bypassesCache) {
+    for (; i + block <= count; i += block) {
+      const __m256i value = lanes::narrowBlock<T>(
+          [&](int part) NUQI_INLINE_LAMBDA { return lanesAt(i + part * group); });
+      if (isStreamed) {
+        _mm256_stream_si256(reinterpret_cast<__m256i*>(dst + i), value);
+      } else {
+        storeAt(oneBlock, i, value, 0);
+      }
+    }
+  }
+  storeGroupsTo(count - group);
+  storeAt(oneGroup, count - group, last, 3);
 }
 
 // One row of this many pixels whose fourth elements stay untouched.

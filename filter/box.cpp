@@ -75,21 +75,21 @@ auto exactMeanOf(int pixels) {
 }
 
 template <Layout layout, typename T>
-NuqStatus filterBox(Call<layout, T, T> call, void* buffer) {
+NuqStatus filterBox(Call<T, T> call, void* buffer) {
   if (NuqStatus status = call.prepare(buffer)) return status;
   const Mask& mask = call.mask;
   if constexpr (layout == Layout::C1 && std::is_same_v<T, uint8_t>) {
     const int64_t side = mask.width;
     if (mask.height == side && (side == 3 || side == 5 || side == 7)) {
-      filterRows<uint16_t, uint16_t, 0>(call, {.isDirect = true},
-                                        exactMeanOf(static_cast<int>(side * side)));
+      filterByColumns<layout, uint16_t, uint16_t, 0>(call, {.isDirect = true},
+                                                     exactMeanOf(static_cast<int>(side * side)));
       return nuqOk;
     }
   }
   if constexpr (layout == Layout::C1 && std::is_same_v<T, float>) {
     filterFloats(call, true);
   } else {
-    filterWindows(call, Mean<layout, T>(mask));
+    filterWindows<layout>(call, Mean<layout, T>(mask));
   }
   return nuqOk;
 }
@@ -150,8 +150,14 @@ NUQI_ALIAS(nuqiSumWindowGetBufferSize, nuqiFilterBoxBorderGetBufferSize);
   NuqStatus nuqiFilterBoxBorder_##code##_##layout##R(                                            \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize, \
       NuqBorderType borderType, const T* borderValue, void* buffer) {                            \
-    return filterBox<Layout::layout, T>(                                                         \
-        {{src, srcStep}, {dst, dstStep}, roiSize, maskSize, borderType, borderValue}, buffer);   \
+    return filterBox<Layout::layout, T>({Layout::layout,                                         \
+                                         {src, srcStep},                                         \
+                                         {dst, dstStep},                                         \
+                                         roiSize,                                                \
+                                         maskSize,                                               \
+                                         borderType,                                             \
+                                         borderValue},                                           \
+                                        buffer);                                                 \
   }
 #define TYPE(code, T) \
   FORM(code, T, C1)   \

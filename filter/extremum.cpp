@@ -59,6 +59,27 @@ void fold(char* dst, int64_t bytes, const char* first, int64_t distance, int64_t
   byCount[count < 6 ? count : 0](dst, bytes, first, distance, count);
 }
 
+// The extremes of the rows above, at and below two neighbouring rows, of which the inner ones lie
+// under both. A row has 32 bytes or more.
+template <typename T, typename Extreme>
+void foldTwice(char* upper, char* lower, int64_t bytes, const char* const (&rows)[4]) {
+  for (int64_t i = 0; i < bytes; i += 32) {
+    const int64_t at = std::min(i, bytes - 32);
+    const auto load = [&](int row) NUQI_INLINE_LAMBDA { return Register<T>::load(rows[row] + at); };
+    const Register<T> shared = Extreme()(load(1), load(2));
+    Extreme()(shared, load(0)).store(upper + at);
+    Extreme()(shared, load(3)).store(lower + at);
+  }
+}
+
+// The loops of a type and an extreme. What calls them is the same for both extremes.
+struct Folds {
+  void (*fold)(char* dst, int64_t bytes, const char* first, int64_t distance, int64_t count);
+  void (*foldTwice)(char* upper, char* lower, int64_t bytes, const char* const (&rows)[4]);
+};
+template <typename T, typename Extreme>
+constexpr Folds foldsOf = {fold<T, Extreme>, foldTwice<T, Extreme>};
+
 // Integers under larger masks have running extremes, in both directions.
 constexpr int64_t largestFolded = 5;
 
@@ -79,20 +100,24 @@ struct Areas {
   }
 };
 
-template <Layout layout, typename T, typename Extreme>
+template <typename T>
 class ExtremumFilter {
  public:
-  ExtremumFilter(Image<const T> src, Image<T> dst, const Region& region, const Mask& mask,
-                 const Border<T>& border, void* buffer)
-      : src_(src),
+  ExtremumFilter(const Folds& folds, Layout layout, Image<const T> src, Image<T> dst,
+                 const Region& region, const Mask& mask, const Border<T>& border, void* buffer)
+      : folds_(folds),
+        layout_(layout),
+        pixelBytes_(elementsOf(layout) * int64_t{sizeof(T)}),
+        src_(src),
         dst_(dst),
         region_(region),
         mask_(mask),
         border_(border),
-        areas_(buffer, pixelBytes, region, mask) {}
+        areas_(buffer, pixelBytes_, region, mask) {}
 
   void run() {
     if constexpr (std::is_integral_v<T>) {
+      if (canFoldTwice()) return filter3x3();
       filter({0, 0, region_.width, region_.height});
     } else {
       const parts::Parts parts(region_, mask_, border_.type, {.widensMirroredPairs = false});
@@ -101,7 +126,59 @@ class ExtremumFilter {
   }
 
  private:
-  static constexpr int64_t pixelBytes = elementsOf(layout) * int64_t{sizeof(T)};
+  void fold(char* dst, int64_t bytes, const char* first, int64_t distance, int64_t count) {
+    folds_.fold(dst, bytes, first, distance, count);
+  }
+
+  // Integers under 3 x 3 pixels are reduced down the columns first, as they lie in the image, two
+  // rows of results at a time. Only the reduced rows get ends. In place, and beside rows of a
+  // constant, the other way round is the right one.
+  bool canFoldTwice() const {
+    const bool isConstant = (border_.type & ~nuqBorderInMemoryAll) == nuqBorderConstant;
+    return mask_.width == 3 && mask_.height == 3 && region_.width * pixelBytes_ >= 32 &&
+           src_.pixels != dst_.pixels && !isConstant;
+  }
+
+  void filter3x3() {
+    const int64_t width = region_.width, height = region_.height, pixel = pixelBytes_;
+    const auto isInMemory = [&](NuqBorderInMemory side) { return (border_.type & side) != 0; };
+    const int64_t next = (border_.type & ~nuqBorderInMemoryAll) == nuqBorderMirror ? 1 : 0;
+    const int64_t left = isInMemory(nuqBorderInMemoryLeft) ? 1 : 0;
+    const int64_t right = isInMemory(nuqBorderInMemoryRight) ? 1 : 0;
+    const int64_t top = isInMemory(nuqBorderInMemoryTop) ? 1 : 0;
+    const int64_t bottom = isInMemory(nuqBorderInMemoryBottom) ? 1 : 0;
+    // The place whose pixels the one before the first and the one after the last have.
+    const auto beforeFirst = [=](int64_t size, int64_t after) {
+      return std::min(next, size - 1 + after);
+    };
+    const auto afterLast = [=](int64_t size, int64_t before) {
+      return std::max(size - 1 - next, -before);
+    };
+    // Where the first pixels are, with one more on either side.
+    char* const upper = areas_.row + pixel;
+    char* const lower = upper + ByteCount((width + 2) * pixel).roundedUp(32).value();
+    const auto rowAt = [&](int64_t y) {
+      if (y < -top) y = beforeFirst(height, bottom);
+      if (y >= height + bottom) y = afterLast(height, top);
+      return reinterpret_cast<const char*>(src_.row(y)) - left * pixel;
+    };
+    const auto finish = [&](char* row, int64_t y) {
+      const auto copyPixel = [=](int64_t to, int64_t from) {
+        std::memcpy(row + to * pixel, row + from * pixel, static_cast<size_t>(pixel));
+      };
+      if (left == 0) copyPixel(-1, beforeFirst(width, right));
+      if (right == 0) copyPixel(width, afterLast(width, left));
+      storeRow(dst_.row(y), width, row - pixel, pixel, 3, row - pixel);
+    };
+    for (int64_t y = 0; y < height; y += 2) {
+      const bool isLast = y + 1 == height;
+      const char* const rows[] = {rowAt(y - 1), rowAt(y), rowAt(y + 1), rowAt(isLast ? y : y + 2)};
+      folds_.foldTwice(upper - left * pixel, lower - left * pixel, (width + left + right) * pixel,
+                       rows);
+      finish(upper, y);
+      if (!isLast) finish(lower, y + 1);
+    }
+  }
 
   // A mirrored pair at the end of the region has its pixels the other way round: they are taken as
   // they lie in the image.
@@ -111,10 +188,10 @@ class ExtremumFilter {
   }
 
   void filter(const NuqRectL& part) {
-    const int64_t height = mask_.height, bytes = part.width * pixelBytes;
+    const int64_t height = mask_.height, bytes = part.width * pixelBytes_;
     const NuqRectL windows = {part.x - mask_.left, part.y - mask_.top, part.width + mask_.width - 1,
                               part.height + height - 1};
-    const BorderedRows<T> source(layout, src_, region_, border_, windows);
+    const BorderedRows<T> source(layout_, src_, region_, border_, windows);
     const bool reversesColumns =
         isReversedPair(part.x, region_.width, mask_.width, nuqBorderInMemoryRight);
     int64_t place = isReversedPair(part.y, region_.height, height, nuqBorderInMemoryBottom);
@@ -123,7 +200,7 @@ class ExtremumFilter {
       reduceRow(areas_.ring + place * areas_.ringStep, part.width, reversesColumns);
       if (isRunning(height)) updateRunning(place, bytes);
       const int64_t y = part.y + i - (height - 1);
-      if (y >= part.y) store(dst_.row(y) + part.x * elementsOf(layout), place, part.width);
+      if (y >= part.y) store(dst_.row(y) + part.x * elementsOf(layout_), place, part.width);
       if (++place == height) place = 0;
     }
   }
@@ -135,16 +212,16 @@ class ExtremumFilter {
   // The extremes along the row in the buffer, which is changed.
   void reduceRow(char* reduced, int64_t width, bool isReversed) {
     char* const row = areas_.row;
-    const int64_t maskWidth = mask_.width, bytes = width * pixelBytes;
-    if (isReversed) return fold<T, Extreme>(reduced, bytes, row + pixelBytes, -pixelBytes, 2);
-    if (!isRunning(maskWidth)) return fold<T, Extreme>(reduced, bytes, row, pixelBytes, maskWidth);
+    const int64_t maskWidth = mask_.width, bytes = width * pixelBytes_;
+    if (isReversed) return fold(reduced, bytes, row + pixelBytes_, -pixelBytes_, 2);
+    if (!isRunning(maskWidth)) return fold(reduced, bytes, row, pixelBytes_, maskWidth);
     // Twice as many pixels with each step, until two overlapping extremes cover the mask.
     int64_t covered = 1;
     for (; 2 * covered < maskWidth; covered *= 2) {
       const int64_t rest = width + maskWidth - 2 * covered;
-      fold<T, Extreme>(row, rest * pixelBytes, row, covered * pixelBytes, 2);
+      fold(row, rest * pixelBytes_, row, covered * pixelBytes_, 2);
     }
-    fold<T, Extreme>(reduced, bytes, row, (maskWidth - covered) * pixelBytes, 2);
+    fold(reduced, bytes, row, (maskWidth - covered) * pixelBytes_, 2);
   }
 
   // A row of results, after the row at this place has entered the ring.
@@ -157,12 +234,17 @@ class ExtremumFilter {
       count = place + 1 == count ? 1 : 2;
       if (count == 2) first = areas_.running, distance = replaced - first;
     }
-    if constexpr (layout == Layout::AC4) {
-      fold<T, Extreme>(areas_.row, width * pixelBytes, first, distance, count);
-      copyColours<T>({reinterpret_cast<const T*>(areas_.row), 0}, {results, 0}, {width, 1});
+    storeRow(results, width, first, distance, count, areas_.row);
+  }
+
+  // Colours beside an alpha are put together elsewhere first.
+  void storeRow(T* results, int64_t width, const char* first, int64_t distance, int64_t count,
+                char* elsewhere) {
+    if (layout_ == Layout::AC4) {
+      fold(elsewhere, width * pixelBytes_, first, distance, count);
+      copyColours<T>({reinterpret_cast<const T*>(elsewhere), 0}, {results, 0}, {width, 1});
     } else {
-      fold<T, Extreme>(reinterpret_cast<char*>(results), width * pixelBytes, first, distance,
-                       count);
+      fold(reinterpret_cast<char*>(results), width * pixelBytes_, first, distance, count);
     }
   }
 
@@ -175,14 +257,17 @@ class ExtremumFilter {
     if (place == 0) {
       std::memcpy(areas_.running, entered, static_cast<size_t>(bytes));
     } else if (place < mask_.height - 1) {
-      fold<T, Extreme>(areas_.running, bytes, areas_.running, entered - areas_.running, 2);
+      fold(areas_.running, bytes, areas_.running, entered - areas_.running, 2);
     } else {
       for (char* row = entered - step; row >= areas_.ring; row -= step) {
-        fold<T, Extreme>(row, bytes, row, step, 2);
+        fold(row, bytes, row, step, 2);
       }
     }
   }
 
+  const Folds& folds_;
+  Layout layout_;
+  int64_t pixelBytes_;
   Image<const T> src_;
   Image<T> dst_;
   Region region_;
@@ -195,9 +280,10 @@ NuqStatus checkMask(const Mask& mask) {
   return mask.width < 1 || mask.height < 1 ? nuqErrMaskSize : nuqOk;
 }
 
-template <typename Extreme, Layout layout, typename T>
-NuqStatus filterExtremum(Image<const T> src, Image<T> dst, const Region& region, const Mask& mask,
-                         NuqBorderType type, const T* value, void* buffer) {
+template <typename T>
+NuqStatus filterExtremum(const Folds& folds, Layout layout, Image<const T> src, Image<T> dst,
+                         const Region& region, const Mask& mask, NuqBorderType type, const T* value,
+                         void* buffer) {
   const bool isConstant = (type & ~nuqBorderInMemoryAll) == nuqBorderConstant;
   if (NuqStatus status =
           firstError(notNull(src.pixels, dst.pixels, buffer), notEmpty(region), checkMask(mask),
@@ -205,7 +291,7 @@ NuqStatus filterExtremum(Image<const T> src, Image<T> dst, const Region& region,
                      isConstant ? notNull(value) : nuqOk)) {
     return status;
   }
-  ExtremumFilter<layout, T, Extreme>(src, dst, region, mask, {type, value}, buffer).run();
+  ExtremumFilter<T>(folds, layout, src, dst, region, mask, {type, value}, buffer).run();
   return nuqOk;
 }
 
@@ -269,12 +355,12 @@ NuqStatus nuqiFilterMaxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, Nu
 }
 NUQI_ALIAS(nuqiFilterMinBorderGetBufferSize, nuqiFilterMaxBorderGetBufferSize);
 
-#define FORM(name, Extreme, code, T, layout, Value, address)                                     \
-  NuqStatus nuqiFilter##name##Border_##code##_##layout##R(                                       \
-      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize, \
-      NuqBorderType borderType, Value borderValue, void* buffer) {                               \
-    return filterExtremum<Extreme, Layout::layout, T>({src, srcStep}, {dst, dstStep}, roiSize,   \
-                                                      maskSize, borderType, address, buffer);    \
+#define FORM(name, Extreme, code, T, layout, Value, address)                                      \
+  NuqStatus nuqiFilter##name##Border_##code##_##layout##R(                                        \
+      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqSize maskSize,  \
+      NuqBorderType borderType, Value borderValue, void* buffer) {                                \
+    return filterExtremum<T>(foldsOf<T, Extreme>, Layout::layout, {src, srcStep}, {dst, dstStep}, \
+                             roiSize, maskSize, borderType, address, buffer);                     \
   }
 #define TYPE(name, Extreme, code, T)                      \
   FORM(name, Extreme, code, T, C1, T, &borderValue)       \

@@ -17,9 +17,9 @@ NuqStatus checkOddMask(const Mask& mask) {
   return mask.width >= 1 && mask.height >= 1 && isOdd ? nuqOk : nuqErrMaskSize;
 }
 
-template <Layout layout, typename T>
-void copyPixels(Image<const T> src, Image<T> dst, const Region& region) {
-  if constexpr (layout == Layout::AC4) {
+template <typename T>
+void copyPixels(Layout layout, Image<const T> src, Image<T> dst, const Region& region) {
+  if (layout == Layout::AC4) {
     copyColours(src, dst, region);
   } else {
     copyRegion(src, dst, region.width * elementsOf(layout), region.height);
@@ -36,8 +36,9 @@ bool usesHistogram(const Mask& mask) {
 }
 
 // A part whose pixels under the mask are all there.
-template <Layout layout, typename T>
-void filterPart(Image<const T> window, Image<T> dst, const Region& region, const Mask& mask) {
+template <typename T>
+void filterPart(Layout layout, Image<const T> window, Image<T> dst, const Region& region,
+                const Mask& mask) {
   if constexpr (sizeof(T) == 1) {
     if (usesHistogram<T>(mask)) {
       RunningHistogram histogram;
@@ -49,27 +50,103 @@ void filterPart(Image<const T> window, Image<T> dst, const Region& region, const
     }
   }
   for (int64_t y = 0; y < region.height; ++y) {
-    medianUnderAny<layout>(mask, dst.row(y), region.width, false,
-                           [&](int64_t i) { return window.row(y + i); });
+    const Image<const T> rows = {window.row(y), window.step};
+    fillRow(layout, dst.row(y), region.width, [&](T* results, int64_t first, int64_t elements) {
+      medianUnderAny(mask, rows, first, elementsOf(layout), results, elements);
+    });
   }
 }
 
+// Floats of one channel under small masks. Which zero and which NaN is found depends on where a
+// result lies in its part of the region: beyond the last whole register, in the first one, or in
+// the second of two rows.
+class FloatParts {
+ public:
+  FloatParts(const Region& region, const Mask& mask, NuqBorderType type, bool isInPlace)
+      : mask_(mask), parts_(region, mask, type, {}), isInPlace_(isInPlace) {}
+
+  // Some results of a row, from column x on. The ends of the parts are computed once more.
+  void filterRow(const MaskRows<float>& rows, int64_t x, int64_t y, float* dst,
+                 int64_t width) const {
+    constexpr int64_t count = Register<float>::count;
+    bool isFilled = false;
+    for (int i = 0; i < parts_.count; ++i) {
+      const NuqRectL& place = parts_.all[i].place;
+      const int64_t row = y - place.y, blocks = place.width / count * count;
+      if (row < 0 || row >= place.height) continue;
+      if (!isFilled) {
+        // In place, the inside is worked off in bands as high as the mask.
+        const bool isInBands = isInPlace_ && !parts_.all[i].needsBorder;
+        const bool isSecond = (isInBands ? row % mask_.height : row) % 2 == 1;
+        medianUnderSmall(mask_, SmallWindow<float>(mask_, rows, 0, 1), dst, width,
+                         {isSecond, false});
+        isFilled = true;
+      }
+      const auto filterAgain = [&](int64_t begin, int64_t end, auto filter) NUQI_INLINE_LAMBDA {
+        begin = std::max(place.x + begin - x, int64_t{0});
+        end = std::min(place.x + end - x, width);
+        if (begin >= end) return;
+        filter(SmallWindow<float>(mask_, rows, begin, 1), dst + begin, end - begin);
+      };
+      if (mask_.width == 3 && mask_.height == 3) {
+        if (blocks > 0) filterAgain(0, count, filterEnd<RowEnd::First>);
+        filterAgain(blocks, place.width, filterEnd<RowEnd::Last>);
+      } else if (mask_.width * mask_.height == 3) {
+        filterAgain(blocks, place.width, [&](auto end, float* results, int64_t elements) {
+          medianOfLine(mask_, end, results, elements, {.isSecond = false, .isEnd = true});
+        });
+      }
+    }
+  }
+
+ private:
+  template <RowEnd end>
+  static void filterEnd(const SmallWindow<float>& window, float* results, int64_t elements) {
+    float all[8];
+    medianOfEnd3x3<end>(window.rows).store(all);
+    std::memcpy(results, all, static_cast<size_t>(elements) * sizeof(float));
+  }
+
+  Mask mask_;
+  parts::Parts parts_;
+  bool isInPlace_;
+};
+
 // In place, the rows under the mask lie in the buffer. Otherwise they lie on the stack, and under
 // large masks the pixels beyond the region are in the buffer.
-template <Layout layout, typename T>
-void filterMedian(Image<const T> src, Image<T> dst, const Region& region, const Mask& mask,
-                  const Border<T>& border, void* buffer) {
-  constexpr int64_t stride = elementsOf(layout);
+template <typename T>
+void filterMedian(Layout layout, Image<const T> src, Image<T> dst, const Region& region,
+                  const Mask& mask, const Border<T>& border, void* buffer, bool isInPlace) {
+  const int64_t stride = elementsOf(layout);
   if (mask.width == 1 && mask.height == 1) {
-    if (src.pixels != dst.pixels) copyPixels<layout>(src, dst, region);
+    if (src.pixels != dst.pixels) copyPixels(layout, src, dst, region);
     return;
   }
+  constexpr bool isFloat = std::is_same_v<T, float>;
+  [[maybe_unused]] const auto floatParts = [&] {
+    if constexpr (isFloat) {
+      return FloatParts(region, mask, border.type, isInPlace);
+    } else {
+      return nullptr;
+    }
+  }();
   const auto filterRow = [&](const MaskRows<T>& rows, int64_t x, int64_t y, int64_t width) {
-    T* const results = dst.row(y) + x * stride;
-    if (isSmall(mask)) return medianUnderSmall<layout>(mask, rows, results, width);
-    medianUnderAny<layout>(mask, results, width, true, [&](int64_t i) { return rows.row(i); });
+    T* const row = dst.row(y) + x * stride;
+    if constexpr (isFloat) {
+      if (isSmall(mask) && layout == Layout::C1) {
+        return floatParts.filterRow(rows, x, y, row, width);
+      }
+    }
+    fillRow(layout, row, width, [&](T* results, int64_t first, int64_t elements) {
+      if (isSmall(mask)) {
+        const SmallWindow<T> window(mask, rows, first, stride);
+        return medianUnderSmall(mask, window, results, elements,
+                                {.isSecond = y % 2 == 1, .isEnd = false});
+      }
+      medianUnderAny(mask, rows, first, stride, results, elements);
+    });
   };
-  if (src.pixels == dst.pixels) {
+  if (isInPlace) {
     MaskRows<T> rows(layout, src, region, border, mask, 0, region.width, alignedUp(buffer, 32));
     for (int64_t y = 0; y < region.height; ++y) {
       rows.advance();
@@ -80,8 +157,8 @@ void filterMedian(Image<const T> src, Image<T> dst, const Region& region, const 
   } else {
     filterParts(layout, src, region, border, mask, static_cast<T*>(buffer),
                 [&](Image<const T> window, const NuqRectL& part) {
-                  filterPart<layout, T>(window, {dst.row(part.y) + part.x * stride, dst.step},
-                                        {part.width, part.height}, mask);
+                  filterPart<T>(layout, window, {dst.row(part.y) + part.x * stride, dst.step},
+                                {part.width, part.height}, mask);
                 });
   }
 }
@@ -99,7 +176,8 @@ NuqStatus filterWithBorder(Image<const T> src, Image<T> dst, const Region& regio
           isConstant ? notNull(value) : nuqOk)) {
     return status;
   }
-  filterMedian<layout>(src, dst, region, mask, {type, value}, buffer);
+  filterMedian<T>(layout, src, dst, region, mask, {type, value}, buffer,
+                  isOneChannel && src.pixels == dst.pixels);
   return nuqOk;
 }
 
@@ -124,8 +202,8 @@ NuqStatus filterAtAnchor(Image<const T> src, Image<T> dst, const Region& region,
   if (!isCopied && !isSmall(mask) && buffer == nullptr) return nuqErrNullPointer;
   mask.left = anchor.x;
   mask.top = anchor.y;
-  filterMedian<layout, T>(withWholeSteps(src), withWholeSteps(dst), region, mask,
-                          {nuqBorderInMemoryAll}, buffer);
+  filterMedian<T>(layout, withWholeSteps(src), withWholeSteps(dst), region, mask,
+                  {nuqBorderInMemoryAll}, buffer, false);
   return nuqOk;
 }
 
@@ -142,23 +220,29 @@ NUQI_INLINE V medianOfNine(const V (&v)[9]) {
                          [&](int rank, int column) { return columns[column][rank]; });
 }
 
-template <Layout layout, typename T>
-NuqStatus filterCross(Image<const T> src, Image<T> dst, const Region& region, NuqMaskSize mask) {
+template <typename T>
+NuqStatus filterCross(Layout layout, Image<const T> src, Image<T> dst, const Region& region,
+                      NuqMaskSize mask) {
   if (NuqStatus status = firstError(notNull(src.pixels, dst.pixels), notEmpty(region),
                                     positiveSteps(src.step, dst.step), checkFixedMask(mask))) {
     return status;
   }
-  const auto at = [=](int64_t x, int64_t y) {
-    return Image<const T>{src.row(y) + x * elementsOf(layout), src.step};
-  };
-  if (mask == nuqMask3x3) {
-    mapPixels<layout>(
-        dst, region, [](auto... v) NUQI_INLINE_LAMBDA { return medianOf(v...); }, at(0, -1),
-        at(-1, 0), at(0, 0), at(1, 0), at(0, 1));
-  } else {
-    mapPixels<layout>(
-        dst, region, [](auto... v) NUQI_INLINE_LAMBDA { return medianOfNine({v...}); }, at(0, -2),
-        at(0, -1), at(-2, 0), at(-1, 0), at(0, 0), at(1, 0), at(2, 0), at(0, 1), at(0, 2));
+  for (int64_t y = 0; y < region.height; ++y) {
+    fillRow(layout, dst.row(y), region.width, [&](T* results, int64_t first, int64_t elements) {
+      const auto filter = [&](auto median, auto... sources) {
+        mapPixels<Layout::C1>(Image<T>{results, 0}, {elements, 1}, median, sources...);
+      };
+      const auto at = [&](int64_t column, int64_t row) {
+        return Image<const T>{src.row(y + row) + first + column * elementsOf(layout), 0};
+      };
+      if (mask == nuqMask3x3) {
+        filter([](auto... v) NUQI_INLINE_LAMBDA { return medianOf<Network::Five>(v...); },
+               at(-1, 0), at(0, 0), at(1, 0), at(0, 1), at(0, -1));
+      } else {
+        filter([](auto... v) NUQI_INLINE_LAMBDA { return medianOfNine({v...}); }, at(0, -2),
+               at(0, -1), at(-2, 0), at(-1, 0), at(0, 0), at(1, 0), at(2, 0), at(0, 1), at(0, 2));
+      }
+    });
   }
   return nuqOk;
 }
@@ -286,7 +370,7 @@ NuqStatus nuqiFilterMedianGetBufferSize_64f(NuqSize roiSize, NuqSize maskSize, i
 #define CROSS_FORM(code, T, layout)                                                                \
   NuqStatus nuqiFilterMedianCross_##code##_##layout##R(                                            \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, NuqMaskSize mask) { \
-    return filterCross<Layout::layout, T>({src, srcStep}, {dst, dstStep}, roiSize, mask);          \
+    return filterCross<T>(Layout::layout, {src, srcStep}, {dst, dstStep}, roiSize, mask);          \
   }
 #define INTEGER_FORMS(code, T)                     \
   BORDER_FORM(code, T, C1, T, &borderValue)        \
@@ -337,7 +421,7 @@ NuqStatus nuqiFilterMedianWeightedCenter3x3_8u_C1R(const uint8_t* src, int32_t s
       filterWeighted<7>(source, results, region);
       break;
     default:
-      copyPixels<Layout::C1>(source, results, region);
+      copyPixels(Layout::C1, source, results, region);
   }
   return weight % 2 == 0 ? nuqWarnEvenWeight : nuqOk;
 }

@@ -11,48 +11,18 @@
 
 namespace nuqi::medians {
 
-// Lines of three or five pixels and their crosses: each element is the median of as many sources.
-template <Layout layout, typename T, typename... Sources>
-void medianOfRows(T* dst, int64_t width, const Sources*... sources) {
-  mapPixels<layout>(
-      Image<T>{dst, 0}, {width, 1},
-      [](auto... values) NUQI_INLINE_LAMBDA { return medianOf(values...); },
-      Image<const T>{sources, 0}...);
-}
-
-// 3 x 3 and 5 x 5 pixels, piece by piece: every column is sorted once, and serves as many results.
-template <Layout layout, typename T, int side>
-void medianOfSquare(T* dst, int64_t width, const MaskRows<T>& rows) {
-  using V = Register<T>;
-  constexpr int64_t count = V::count, stride = elementsOf(layout);
-  constexpr int64_t pieceWidth = 512 / sizeof(T), pitch = (pieceWidth + side - 1) * stride + count;
-  T sorted[side][pitch], results[pieceWidth * stride + count];
-  for (int64_t x = 0; x < width; x += pieceWidth) {
-    const int64_t piece = std::min(pieceWidth, width - x), elements = piece * stride;
-    for (int64_t i = 0; i < elements + (side - 1) * stride; i += count) {
-      V column[side];
-      for (int k = 0; k < side; ++k) column[k] = V::load(rows.row(k) + x * stride + i);
-      sortColumn(column);
-      for (int k = 0; k < side; ++k) column[k].store(sorted[k] + i);
-    }
-    const auto medianAt = [&](int64_t i) NUQI_INLINE_LAMBDA {
-      return medianOfColumns(std::integral_constant<int, side>{},
-                             [&](int rank, int column) NUQI_INLINE_LAMBDA {
-                               return V::load(sorted[rank] + i + column * stride);
-                             });
-    };
-    T* const out = dst + x * stride;
-    if (layout != Layout::AC4 && elements >= count) {
-      for (int64_t i = 0; i + count < elements; i += count) medianAt(i).store(out + i);
-      medianAt(elements - count).store(out + elements - count);
-      continue;
-    }
-    for (int64_t i = 0; i < elements; i += count) medianAt(i).store(results + i);
-    if constexpr (layout == Layout::AC4) {
-      copyColours<T>({results, 0}, {out, 0}, {piece, 1});
-    } else {
-      std::memcpy(out, results, static_cast<size_t>(elements) * sizeof(T));
-    }
+// Runs a kernel that writes so many elements of a row, from a certain one on. It never meets
+// alphas: AC4 pixels are computed beside the row, piece by piece, and only their colours are
+// stored.
+template <typename T, typename Kernel>
+void fillRow(Layout layout, T* dst, int64_t width, Kernel kernel) {
+  if (layout != Layout::AC4) return kernel(dst, 0, width * elementsOf(layout));
+  constexpr int64_t most = 256;
+  T results[4 * most];
+  for (int64_t x = 0; x < width; x += most) {
+    const int64_t pixels = std::min(most, width - x);
+    kernel(results, 4 * x, 4 * pixels);
+    copyColours<T>({results, 0}, {dst + 4 * x, 0}, {pixels, 1});
   }
 }
 
@@ -64,27 +34,100 @@ constexpr bool isSmall(const Mask& mask) {
           (mask.width == 3 && mask.height == 3));
 }
 
-template <Layout layout, typename T>
-void medianUnderSmall(const Mask& mask, const MaskRows<T>& rows, T* dst, int64_t width) {
-  constexpr int64_t stride = elementsOf(layout);
-  const T* const row = rows.row(0);
-  if (mask.width == 1) {
-    // The row in the middle of three comes second, and the topmost of five first.
-    if (mask.height == 3) {
-      return medianOfRows<layout>(dst, width, row, rows.row(2), rows.row(1));
-    }
-    return medianOfRows<layout>(dst, width, row, rows.row(1), rows.row(2), rows.row(3),
-                                rows.row(4));
+// What a small mask covers: its rows, from its first column of the first result on, and how many
+// elements lie between two neighbours.
+template <typename T>
+struct SmallWindow {
+  const T* rows[5];
+  int64_t stride;
+
+  template <typename Rows>
+  SmallWindow(const Mask& mask, const Rows& source, int64_t first, int64_t pixelElements)
+      : stride(pixelElements) {
+    for (int64_t i = 0; i < mask.height; ++i) rows[i] = source.row(i) + first;
   }
-  if (mask.height == 1) {
-    if (mask.width == 3) {
-      return medianOfRows<layout>(dst, width, row + 2 * stride, row + stride, row);
-    }
-    return medianOfRows<layout>(dst, width, row + 4 * stride, row, row + stride, row + 2 * stride,
-                                row + 3 * stride);
+};
+
+template <Network network, typename T, int... i>
+void medianOfPlaces(const T* const (&places)[5], T* dst, int64_t count,
+                    std::integer_sequence<int, i...>) {
+  mapPixels<Layout::C1>(
+      Image<T>{dst, 0}, {count, 1},
+      [](auto... values) NUQI_INLINE_LAMBDA { return medianOf<network>(values...); },
+      Image<const T>{places[i], 0}...);
+}
+
+// Lines of three or five pixels.
+template <typename T>
+void medianOfLine(const Mask& mask, const SmallWindow<T>& window, T* dst, int64_t count,
+                  RowPlace place) {
+  const bool isRow = mask.height == 1;
+  const int size = static_cast<int>(mask.width * mask.height);
+  const LineOrder order = orderOf<T>(isRow, size, window.stride == 1, place);
+  const T* places[5];
+  for (int i = 0; i < size; ++i) {
+    const int from = order.places[i];
+    places[i] = isRow ? window.rows[0] + from * window.stride : window.rows[from];
   }
-  return mask.width == 3 ? medianOfSquare<layout, T, 3>(dst, width, rows)
-                         : medianOfSquare<layout, T, 5>(dst, width, rows);
+  const auto run = [&]<Network... networks>(auto sequence) {
+    ((order.network == networks ? medianOfPlaces<networks>(places, dst, count, sequence) : void()),
+     ...);
+  };
+  constexpr std::make_integer_sequence<int, 3> three;
+  constexpr std::make_integer_sequence<int, 5> five;
+  using enum Network;
+  if constexpr (std::is_same_v<T, double>) {
+    return size == 3 ? run.template operator()<Three, ThreeLowFirst>(three)
+                     : run.template operator()<FiveDoubles, FiveDoublesInRow>(five);
+  } else if constexpr (std::is_same_v<T, float>) {
+    return size == 3 ? run.template operator()<Three, ThreeHighFirst>(three)
+                     : run.template operator()<Five, FiveInRow>(five);
+  } else {
+    return size == 3 ? run.template operator()<Three>(three) : run.template operator()<Five>(five);
+  }
+}
+
+// 3 x 3 and 5 x 5 pixels, piece by piece: every column is sorted once, and serves as many results.
+template <int side, typename T>
+void medianOfSquare(const SmallWindow<T>& window, T* dst, int64_t elements) {
+  using V = Register<T>;
+  constexpr int64_t count = V::count, most = 1024 / sizeof(T), pitch = most + 2 * count;
+  const int64_t stride = window.stride;
+  alignas(32) T sorted[side][pitch];
+  for (int64_t first = 0; first < elements; first += most) {
+    const int64_t piece = std::min(most, elements - first);
+    for (int64_t i = 0; i < piece + (side - 1) * stride; i += count) {
+      V column[side];
+      for (int k = 0; k < side; ++k) column[k] = V::load(window.rows[k] + first + i);
+      sortColumn(column);
+      for (int k = 0; k < side; ++k) column[k].store(sorted[k] + i);
+    }
+    const auto medianAt = [&](int64_t i) NUQI_INLINE_LAMBDA {
+      return medianOfColumns(std::integral_constant<int, side>{},
+                             [&](int rank, int column) NUQI_INLINE_LAMBDA {
+                               return V::load(sorted[rank] + i + column * stride);
+                             });
+    };
+    // The last register overlaps the one before it. Pieces shorter than a register have their own.
+    const int64_t last = std::max<int64_t>(piece - count, 0);
+    T few[count];
+    T* const results = piece < count ? few : dst + first;
+    for (int64_t i = 0; i < piece; i += count) {
+      const int64_t begin = std::min(i, last);
+      medianAt(begin).store(results + begin);
+    }
+    if (piece < count) std::memcpy(dst + first, few, static_cast<size_t>(piece) * sizeof(T));
+  }
+}
+
+template <typename T>
+[[gnu::noinline]] void medianUnderSmall(const Mask& mask, const SmallWindow<T>& window, T* dst,
+                                        int64_t elements, RowPlace place = {}) {
+  if (mask.width == 1 || mask.height == 1) {
+    return medianOfLine(mask, window, dst, elements, place);
+  }
+  return mask.width == 3 ? medianOfSquare<3>(window, dst, elements)
+                         : medianOfSquare<5>(window, dst, elements);
 }
 
 // ---- Any mask ----------------------------------------------------------------------------------
@@ -157,44 +200,41 @@ NUQI_INLINE Register<Lane> medianOfKeys(const Mask& mask, Lane smallest, Load lo
   return median;
 }
 
-// A row of medians. rowAt(y) is the first element under the mask in its row y. Unless rows are
-// padded by a register, nothing beyond the last element is read.
-template <Layout layout, typename Lane, typename T, typename RowAt>
-void medianInLanes(const Mask& mask, T* dst, int64_t width, bool isPadded, RowAt rowAt) {
+// A row of medians. Unless rows are padded by a register, nothing beyond the last element is read.
+template <typename Lane, typename T, typename Rows>
+[[gnu::noinline]] void medianInLanes(const Mask& mask, const Rows& rows, int64_t first,
+                                     int64_t stride, T* dst, int64_t elements) {
   using LaneKeys = Keys<Lane, T>;
-  constexpr int64_t count = LaneKeys::count, stride = elementsOf(layout);
-  const int64_t elements = width * stride;
+  constexpr int64_t count = LaneKeys::count;
+  constexpr bool isPadded = std::is_same_v<Rows, MaskRows<T>>;
   for (int64_t i = 0; i < elements; i += count) {
     const int64_t begin = std::max<int64_t>(std::min(i, elements - count), 0);
     const int64_t stored = std::min(count, elements - begin);
-    const int64_t available = isPadded ? count : stored;
     const auto median = medianOfKeys<Lane, 8 * sizeof(T)>(
         mask, LaneKeys::smallest, [&](int64_t y, int64_t x) NUQI_INLINE_LAMBDA {
-          return LaneKeys::load(rowAt(y) + begin + x * stride, available);
+          return LaneKeys::load(rows.row(y) + first + begin + x * stride,
+                                isPadded ? count : stored);
         });
     T results[count];
     lanes::store<count * sizeof(T)>(results, LaneKeys::toBits(median));
-    if constexpr (layout == Layout::AC4) {
-      copyColours<T>({results, 0}, {dst + begin, 0}, {stored / stride, 1});
-    } else {
-      std::memcpy(dst + begin, results, static_cast<size_t>(stored) * sizeof(T));
-    }
+    std::memcpy(dst + begin, results, static_cast<size_t>(stored) * sizeof(T));
   }
 }
 
 // Lanes as wide as the elements are the fastest, as long as they can count the mask's.
-template <Layout layout, typename T, typename RowAt>
-void medianUnderAny(const Mask& mask, T* dst, int64_t width, bool isPadded, RowAt rowAt) {
+template <typename T, typename Rows>
+void medianUnderAny(const Mask& mask, const Rows& rows, int64_t first, int64_t stride, T* dst,
+                    int64_t elements) {
   using Own =
       std::conditional_t<sizeof(T) == 1, int8_t,
                          std::conditional_t<sizeof(T) == 2, int16_t,
                                             std::conditional_t<sizeof(T) == 4, int32_t, int64_t>>>;
   if constexpr (sizeof(T) < 4) {
     if (mask.width * mask.height > std::numeric_limits<Own>::max()) {
-      return medianInLanes<layout, int32_t>(mask, dst, width, isPadded, rowAt);
+      return medianInLanes<int32_t>(mask, rows, first, stride, dst, elements);
     }
   }
-  medianInLanes<layout, Own>(mask, dst, width, isPadded, rowAt);
+  medianInLanes<Own>(mask, rows, first, stride, dst, elements);
 }
 
 }  // namespace nuqi::medians

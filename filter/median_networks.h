@@ -8,15 +8,74 @@
 
 namespace nuqi::medians {
 
-template <typename V>
+// Three and five values. One network would do for integers; floats have several.
+enum class Network {
+  Three,
+  ThreeHighFirst,
+  ThreeLowFirst,
+  Five,
+  FiveInRow,
+  FiveDoubles,
+  FiveDoublesInRow
+};
+
+template <Network network, typename V>
 NUQI_INLINE V medianOf(V a, V b, V c) {
-  return minimum(maximum(minimum(a, c), b), maximum(a, c));
+  const V low = minimum(a, b), high = maximum(a, b);
+  if constexpr (network == Network::Three) return minimum(maximum(low, c), high);
+  if constexpr (network == Network::ThreeHighFirst) return minimum(high, maximum(c, low));
+  if constexpr (network == Network::ThreeLowFirst) return maximum(low, minimum(high, c));
 }
 
-template <typename V>
+// Four values are compared in pairs, and the fifth comes last.
+template <Network network, typename V>
 NUQI_INLINE V medianOf(V a, V b, V c, V d, V e) {
-  const V low = maximum(minimum(b, c), minimum(d, e)), high = minimum(maximum(b, c), maximum(d, e));
-  return minimum(maximum(a, minimum(high, low)), maximum(high, low));
+  const V leastHigh = minimum(maximum(a, b), maximum(c, d));
+  if constexpr (network == Network::FiveDoublesInRow) {
+    const V mostLow = maximum(minimum(c, d), minimum(a, b));
+    return minimum(maximum(leastHigh, mostLow), maximum(minimum(mostLow, leastHigh), e));
+  }
+  const V mostLow = maximum(minimum(a, b), minimum(c, d));
+  if constexpr (network == Network::FiveInRow) {
+    return minimum(maximum(mostLow, e), maximum(minimum(mostLow, e), leastHigh));
+  }
+  const V high = maximum(leastHigh, mostLow);
+  if constexpr (network == Network::FiveDoubles) {
+    return minimum(high, maximum(minimum(mostLow, leastHigh), e));
+  }
+  return minimum(maximum(e, minimum(leastHigh, mostLow)), high);
+}
+
+// A network and the places under a mask of one row or column that it takes, in their order.
+struct LineOrder {
+  Network network;
+  int places[5];
+};
+
+// Where the results of a row lie. Only floats of one channel look at that.
+struct RowPlace {
+  bool isSecond;  // of two rows that are computed together
+  bool isEnd;     // beyond the last whole register
+};
+
+template <typename T>
+constexpr LineOrder orderOf(bool isRow, int count, bool isOneChannel, RowPlace place) {
+  constexpr bool isDouble = std::is_same_v<T, double>, isFloat = std::is_same_v<T, float>;
+  const bool isSecond = place.isSecond && isOneChannel;
+  if (count == 3) {
+    if (isDouble && isRow) return {Network::Three, {0, 2, 1}};
+    if (isDouble)
+      return {Network::ThreeLowFirst, {isSecond ? 1 : 2, isSecond ? 0 : 1, isSecond ? 2 : 0}};
+    if (isFloat && place.isEnd) return {Network::ThreeHighFirst, {0, isRow ? 2 : 1, isRow ? 1 : 2}};
+    if (isRow) return {Network::Three, {2, 0, 1}};
+    return {Network::Three, {0, 1, 2}};
+  }
+  if (isDouble && isRow) return {Network::FiveDoublesInRow, {0, 1, 2, 3, 4}};
+  if (isDouble && isSecond) return {Network::FiveDoubles, {1, 0, 3, 2, 4}};
+  if (isDouble) return {Network::FiveDoubles, {2, 1, 4, 3, 0}};
+  if (isFloat && isRow && isOneChannel) return {Network::FiveInRow, {0, 1, 2, 3, 4}};
+  if (isRow || isSecond) return {Network::Five, {0, 1, 2, 3, 4}};
+  return {Network::Five, {1, 2, 3, 4, 0}};
 }
 
 // Puts two values in order.
@@ -130,6 +189,38 @@ NUQI_INLINE auto medianOfColumns(std::integral_constant<int, 5>, Ranked ranked) 
   }
   (std::make_integer_sequence<int, steps>{});
   return results[steps - 1];
+}
+
+// The ends of a row of floats, up to eight results each. The first eight columns of a row and those
+// beyond the last whole register are sorted in ways of their own.
+enum class RowEnd {
+  First,
+  Last
+};
+
+template <RowEnd end>
+NUQI_INLINE Register<float> medianOfEnd3x3(const float* const* rows) {
+  using V = Register<float>;
+  V columns[3][3];
+  for (int j = 0; j < 3; ++j) {
+    const V top = V::load(rows[0] + j), middle = V::load(rows[1] + j), last = V::load(rows[2] + j);
+    const V low = minimum(top, middle), high = maximum(top, middle);
+    const V rest = maximum(last, low);
+    V(&column)[3] = columns[j];
+    column[0] = minimum(last, low);
+    column[1] = minimum(rest, high);
+    column[2] = maximum(rest, high);
+    if constexpr (end == RowEnd::First) {
+      const V firstRest = maximum(low, last);
+      const __m256i isFirst =
+          _mm256_cmpgt_epi32(_mm256_set1_epi32(8 - j), _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
+      column[0] = minimum(low, last);
+      column[1] = select(column[1], minimum(high, firstRest), isFirst);
+      column[2] = select(column[2], maximum(high, firstRest), isFirst);
+    }
+  }
+  return medianOfColumns(std::integral_constant<int, 3>{},
+                         [&](int rank, int column) { return columns[column][rank]; });
 }
 
 }  // namespace nuqi::medians

@@ -26,6 +26,10 @@ struct Cut {
   // A mirror repeats the last but one row or column, which a mask of two needs once more. The part
   // at that edge then has two results across.
   bool widensMirroredPairs = true;
+  // What comes before that part can still go on to the first of its two results. They are replaced
+  // then, but the sums beside them are those of wider or higher parts.
+  bool edgesReachIntoPairs = false;  // above and below, in memory
+  bool insideReachesIntoPairs = false;
 };
 
 namespace parts {
@@ -68,20 +72,24 @@ struct Parts {
 
     int64_t insideTop = firstRow, insideBottom = endRow, insideLeft = firstColumn,
             insideRight = endColumn;
+    // Behind the last masks that lie inside the region.
+    const int64_t wholeBottom = height - mask.below(), wholeRight = width - mask.right();
     if (cut.separatesSidesInMemory) {
       insideTop = mask.top, insideLeft = mask.left;
-      if (bottom) insideBottom = height - mask.below();
-      if (right) insideRight = width - mask.right();
+      if (bottom) insideBottom = wholeBottom;
+      if (right) insideRight = wholeRight;
     }
     // Above and below, edges that are made take the corners, and those in memory leave them.
+    const int64_t edgeRight = cut.edgesReachIntoPairs ? wholeRight : insideRight;
     const auto addRows = [&](int64_t begin, int64_t end, bool isMade) {
-      const int64_t x = isMade ? 0 : insideLeft, xEnd = isMade ? width : insideRight;
+      const int64_t x = isMade ? 0 : insideLeft, xEnd = isMade ? width : edgeRight;
       add(x, begin, xEnd - x, end - begin, isMade);
     };
     addRows(0, insideTop, !top);
     addRows(insideBottom, height, !bottom);
     add(0, firstRow, insideLeft, endRow - firstRow, !left);
     add(insideRight, firstRow, width - insideRight, endRow - firstRow, !right);
+    if (cut.insideReachesIntoPairs) insideBottom = wholeBottom, insideRight = wholeRight;
     add(insideLeft, insideTop, insideRight - insideLeft, insideBottom - insideTop, false);
   }
 

@@ -35,12 +35,12 @@ struct PlainSum {
 };
 
 template <Layout layout, typename T, typename D>
-NuqStatus sumWindow(Call<layout, T, D> call, void* buffer) {
+NuqStatus sumWindow(Call<T, D> call, void* buffer) {
   if (NuqStatus status = call.prepare(buffer)) return status;
   if constexpr (layout == Layout::C1 && std::is_same_v<T, float>) {
     filterFloats(call, false);
   } else {
-    filterWindows(call, PlainSum<layout, T>());
+    filterWindows<layout>(call, PlainSum<layout, T>());
   }
   return nuqOk;
 }
@@ -50,12 +50,18 @@ NuqStatus sumWindow(Call<layout, T, D> call, void* buffer) {
 
 using namespace nuqi;
 
-#define FORM(codes, T, D, layout)                                                                 \
-  NuqStatus nuqiSumWindow_##codes##_##layout##R(                                                  \
-      const T* src, int32_t srcStep, D* dst, int32_t dstStep, NuqSize dstRoiSize,                 \
-      NuqSize maskSize, NuqBorderType borderType, const T* borderValue, void* buffer) {           \
-    return sumWindow<Layout::layout, T, D>(                                                       \
-        {{src, srcStep}, {dst, dstStep}, dstRoiSize, maskSize, borderType, borderValue}, buffer); \
+#define FORM(codes, T, D, layout)                                                       \
+  NuqStatus nuqiSumWindow_##codes##_##layout##R(                                        \
+      const T* src, int32_t srcStep, D* dst, int32_t dstStep, NuqSize dstRoiSize,       \
+      NuqSize maskSize, NuqBorderType borderType, const T* borderValue, void* buffer) { \
+    return sumWindow<Layout::layout, T, D>({Layout::layout,                             \
+                                            {src, srcStep},                             \
+                                            {dst, dstStep},                             \
+                                            dstRoiSize,                                 \
+                                            maskSize,                                   \
+                                            borderType,                                 \
+                                            borderValue},                               \
+                                           buffer);                                     \
   }
 #define TYPE(codes, T, D) \
   FORM(codes, T, D, C1)   \

@@ -11,10 +11,9 @@ inline NuqStatus checkMask(const Mask& mask) {
 }
 
 // A call, or its share in one part of the region.
-template <Layout layout, typename T, typename D>
+template <typename T, typename D>
 struct Call {
-  static constexpr int64_t elements = elementsOf(layout);
-
+  Layout layout;
   Image<const T> src;
   Image<D> dst;
   Region region;
@@ -29,20 +28,21 @@ struct Call {
   void* columnSums = nullptr;
   BufferAreas areas{};  // what else is in the buffer
 
+  int64_t elements() const { return elementsOf(layout); }
   Border<T> border() const { return {borderType, constant}; }
   // All pixels under the masks.
   NuqRectL windows() const {
     return {-mask.left, -mask.top, region.width + mask.width - 1, region.height + mask.height - 1};
   }
   // From the first pixel under the first mask on.
-  Image<const T> window() const { return {src.row(-mask.top) - mask.left * elements, src.step}; }
+  Image<const T> window() const { return {src.row(-mask.top) - mask.left * elements(), src.step}; }
 
   NuqStatus prepare(void* buffer) {
     const bool isConstant = (borderType & ~nuqBorderInMemoryAll) == nuqBorderConstant;
     const NuqStatus knowsBorder =
         knownBorder(borderType, nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant);
     if (NuqStatus status = firstError(
-            looksAtBorderFirst ? knowsBorder : nuqOk, notNull(src.pixels, dst.pixels, buffer),
+            looksAtBorderFirst() ? knowsBorder : nuqOk, notNull(src.pixels, dst.pixels, buffer),
             positiveSteps(src.step, dst.step), notEmpty(region), checkMask(mask), knowsBorder,
             isConstant ? notNull(borderValue) : nuqOk)) {
       return status;
@@ -50,8 +50,8 @@ struct Call {
     if (isConstant) std::memcpy(constant, borderValue, processedChannels(layout) * sizeof(T));
     areas = BufferAreas(buffer, 4);
     // Floats of one channel have no sums that are worth aligning, and less room.
-    constexpr bool isAligned = layout != Layout::C1 || std::is_integral_v<T>;
-    columnSums = areas.take<float>(windows().width * elements + (isAligned ? 8 : 0));
+    const bool isAligned = layout != Layout::C1 || std::is_integral_v<T>;
+    columnSums = areas.take<float>(windows().width * elements() + (isAligned ? 8 : 0));
     if constexpr (std::is_same_v<T, D>) {
       if (src.pixels == dst.pixels) prepareInPlace();
     }
@@ -59,9 +59,10 @@ struct Call {
   }
 
  private:
-  static constexpr bool looksAtBorderFirst =
-      !(layout == Layout::C1 && (sizeof(T) == 1 || std::is_same_v<T, float>)) &&
-      !(layout == Layout::AC4 && std::is_unsigned_v<T>);
+  bool looksAtBorderFirst() const {
+    return !(layout == Layout::C1 && (sizeof(T) == 1 || std::is_same_v<T, float>)) &&
+           !(layout == Layout::AC4 && std::is_unsigned_v<T>);
+  }
 
   // A region that the mask can cover is copied, with its border. All others are read with the step
   // of the destination.
@@ -71,47 +72,54 @@ struct Call {
       isInPlace = true;
       return;
     }
-    const int64_t rowElements = windows().width * elements;
+    const int64_t rowElements = windows().width * elements();
     const Image<T> copy{areas.take<T>(rowElements * windows().height),
                         rowElements * int64_t{sizeof(T)}};
     BorderedRows<T>(layout, src, region, border(), windows()).copyAll(copy);
-    src = {copy.row(mask.top) + mask.left * elements, copy.step};
+    src = {copy.row(mask.top) + mask.left * elements(), copy.step};
     borderType = nuqBorderInMemoryAll;
   }
 };
 
-// Runs a kernel over the parts of a region, as calls with all pixels in memory. The inside comes
-// first: what the edges need of it is saved before.
-template <Layout layout, typename T, typename D, typename Kernel>
-void filterParts(Call<layout, T, D> call, Kernel kernel) {
-  const parts::Parts parts(call.region, call.mask, call.borderType,
-                           {.separatesSidesInMemory = true});
-  const int inside = parts.count - 1;
-  Image<const T> windows[5];
-  for (int i = 0; i < parts.count; ++i) {
-    parts::Part part = parts.all[i];
-    part.needsBorder = part.needsBorder || (call.isInPlace && i != inside);
-    T* strip = nullptr;
-    if (part.needsBorder) {
-      const ByteCount width = part.place.width + call.mask.width - 1;
-      const ByteCount height = part.place.height + call.mask.height - 1;
-      strip = call.areas.template take<T>(width * height * call.elements);
+// A call's shares in the parts of its region, with all pixels in memory. The inside comes first:
+// what the edges need of it is saved before.
+template <typename T, typename D>
+class PartCalls {
+ public:
+  PartCalls(Call<T, D> call, Cut cut = {}) : calls_{call, call, call, call, call} {
+    cut.separatesSidesInMemory = true;
+    const parts::Parts parts(call.region, call.mask, call.borderType, cut);
+    count_ = parts.count;
+    const int64_t elements = call.elements();
+    for (int i = 0; i < count_; ++i) {
+      parts::Part part = parts.all[i];
+      const NuqRectL& place = part.place;
+      const bool isInside = i == count_ - 1;
+      part.needsBorder = part.needsBorder || (call.isInPlace && !isInside);
+      T* strip = nullptr;
+      if (part.needsBorder) {
+        const ByteCount width = place.width + call.mask.width - 1;
+        const ByteCount height = place.height + call.mask.height - 1;
+        strip = call.areas.template take<T>(width * height * elements);
+      }
+      const Image<const T> windows = parts::windowsOf(call.layout, call.src, call.region,
+                                                      call.border(), call.mask, part, strip);
+      Call<T, D>& its = calls_[isInside ? 0 : i + 1];
+      its.src = {windows.row(call.mask.top) + call.mask.left * elements, windows.step};
+      its.dst = {call.dst.row(place.y) + place.x * elements, call.dst.step};
+      its.region = {place.width, place.height};
+      its.borderType = nuqBorderInMemoryAll;
+      its.isInPlace = call.isInPlace && isInside;
     }
-    windows[i] =
-        parts::windowsOf(layout, call.src, call.region, call.border(), call.mask, part, strip);
+    for (Call<T, D>& its : calls_) its.areas = call.areas;
   }
-  const auto run = [&](int i) {
-    const NuqRectL& place = parts.all[i].place;
-    Call<layout, T, D> part = call;
-    part.src = {windows[i].row(call.mask.top) + call.mask.left * call.elements, windows[i].step};
-    part.dst = {call.dst.row(place.y) + place.x * call.elements, call.dst.step};
-    part.region = {place.width, place.height};
-    part.borderType = nuqBorderInMemoryAll;
-    part.isInPlace = call.isInPlace && i == inside;
-    kernel(part);
-  };
-  run(inside);
-  for (int i = 0; i < inside; ++i) run(i);
-}
+
+  const Call<T, D>* begin() const { return calls_; }
+  const Call<T, D>* end() const { return calls_ + count_; }
+
+ private:
+  Call<T, D> calls_[5];
+  int count_;
+};
 
 }  // namespace nuqi::windows

@@ -9,20 +9,14 @@
 // family's, and begins afresh in every part that a region is cut into.
 #pragma once
 
-#include <array>
 #include <limits>
 
-#include "core/running_sums.h"
-#include "data/copy.h"
+#include "core/convert_loop.h"
 #include "filter/window_call.h"
 
 namespace nuqi::windows {
 
-// What a family makes of sums. Its Rule has, for a layout and a type of pixels,
-//
-//   offset        what is added to every value, so that no sum is negative
-//   finish<Sum>   a kernel for convertPixels that turns sums of a type into results
-//   floatOrder    how sums are added up that floats round
+// How the sums of columns are added up along a row, where that shows.
 struct RowOrder {
   // Each sum for itself, without those beside it. The mask is 3, 5 or 7 pixels wide.
   bool isDirect = false;
@@ -35,91 +29,31 @@ struct RowOrder {
 };
 
 // The sums of the columns under the mask, with those beyond the ends of the region's rows: where a
-// border makes pixels, they are the sums of the columns that it repeats.
-template <Layout layout, typename T, typename Sum, int offset>
+// border makes pixels, they are the sums of the columns that it repeats. An offset is added to all
+// pixels.
+template <typename T, typename Sum, int offset>
 class ColumnSums {
  public:
   // The sums take the space of a row with its ends. So does a constant row, for a border that lies
   // above or below the region.
-  ColumnSums(Image<const T> src, const Region& region, const Mask& mask, const Border<T>& border,
-             Sum* sums, T* constantRow)
-      : src_(src),
-        mask_(mask),
-        sums_(sums),
-        constantRow_(constantRow),
-        rows_(layout, src, region, border,
-              {-mask.left, -mask.top, region.width + mask.width - 1,
-               region.height + mask.height - 1}),
-        ends_(layout, {sums + mask.left * elements, 0}, {region.width, 1},
-              {border.type, constantSums(border, mask).data()},
-              {-mask.left, 0, region.width + mask.width - 1, 1}) {
-    const auto reach = [&](NuqBorderInMemory side, int64_t pixels) {
-      return (border.type & side) != 0 ? pixels : 0;
-    };
-    isConstant_ = (border.type & ~nuqBorderInMemoryAll) == nuqBorderConstant;
-    firstRow_ = -reach(nuqBorderInMemoryTop, mask.top);
-    endRow_ = region.height + reach(nuqBorderInMemoryBottom, mask.below());
-    first_ = -reach(nuqBorderInMemoryLeft, mask.left) * elements;
-    count_ = (region.width + reach(nuqBorderInMemoryRight, mask.right())) * elements - first_;
-  }
-
-  // From the leftmost column under the mask of a row's first result on.
-  const Sum* all() const { return sums_; }
+  ColumnSums(Layout layout, Image<const T> src, const Region& region, const Mask& mask,
+             const Border<T>& border, Sum* sums, T* constantRow);
 
   // The sums under the masks of the first row of results.
-  void start() {
-    std::fill_n(inside(), count_, Sum{});
-    for (int64_t i = 0; i < mask_.height; ++i) {
-      update(
-          [](Register<Sum> sum, Register<Sum> entering) NUQI_INLINE_LAMBDA {
-            if constexpr (offset != 0) entering = entering + Register<Sum>::repeat(offset);
-            return sum + entering;
-          },
-          inside(), row(i - mask_.top));
-    }
-  }
-
+  void start();
   // From the masks of this row of results to those of the next one.
-  void moveDown(int64_t y) {
-    update([](Register<Sum> sum, Register<Sum> entering, Register<Sum> leaving)
-               NUQI_INLINE_LAMBDA { return (entering - leaving) + sum; },
-           inside(), row(y + mask_.below() + 1), row(y - mask_.top));
-  }
-
+  void moveDown(int64_t y);
   // The sums of the three rows under the masks of a row of results, afresh.
-  void startAfresh(int64_t y) {
-    update([](Register<Sum> top, Register<Sum> middle, Register<Sum> bottom)
-               NUQI_INLINE_LAMBDA { return (top + middle) + bottom; },
-           row(y - 1), row(y), row(y + 1));
-  }
+  void startAfresh(int64_t y);
 
  private:
-  static constexpr int64_t elements = elementsOf(layout);
-
-  static std::array<Sum, 4> constantSums(const Border<T>& border, const Mask& mask) {
-    std::array<Sum, 4> sums{};
-    for (int i = 0; i < processedChannels(layout); ++i) {
-      sums[i] = static_cast<Sum>((border.value[i] + offset) * mask.height);
-    }
-    return sums;
-  }
-
   // What isn't made.
-  Sum* inside() const { return sums_ + mask_.left * elements + first_; }
-  const T* row(int64_t y) const {
-    if (isConstant_ && (y < firstRow_ || y >= endRow_)) {
-      rows_.copy(y, constantRow_);
-      return constantRow_;
-    }
-    return src_.row(rows_.repeatedRow(y)) + first_;
-  }
-
+  Sum* inside() const { return sums_ + mask_.left * elements_ + first_; }
+  const T* row(int64_t y) const;
   template <typename Kernel, typename... Rows>
-  void update(Kernel kernel, const Rows*... rows) {
-    convertRow(inside(), count_, kernel, rows...);
-    ends_.copy(0, sums_);
-  }
+  void update(Kernel kernel, const Rows*... rows);
 
+  int64_t elements_;  // of a pixel
   Image<const T> src_;
   Mask mask_;
   Sum* sums_;
@@ -131,65 +65,14 @@ class ColumnSums {
   int64_t first_, count_;      // elements of a row that exist, the first counted from the region's
 };
 
-// Each sum of neighbouring columns for itself.
-template <typename Finish, typename V, typename Columns>
-struct DirectSum;
-template <typename Finish, typename V, int... i>
-struct DirectSum<Finish, V, std::integer_sequence<int, i...>> {
-  template <int>
-  using Column = V;
-  Finish finish;
-
-  NUQI_INLINE auto operator()(Column<i>... columns) const { return finish((... + columns)); }
-};
-
-// A row of results. All channels of a pixel have their columns this many elements apart.
-template <Layout flat, int width, typename Sum, typename D, typename Finish>
-void addDirectly(const Sum* columns, int64_t distance, const Region& row, D* results,
-                 Finish finish) {
-  using Columns = std::make_integer_sequence<int, width>;
-  [&]<int... i>(std::integer_sequence<int, i...>) {
-    convertPixels<flat>(Image<D>{results, 0}, row,
-                        DirectSum<Finish, Register<Sum>, Columns>{finish},
-                        Image<const Sum>{columns + i * distance, 0}...);
-  }
-  (Columns());
-}
-
 // Sums along a row of column sums, piece by piece. All channels of a pixel go together.
 template <int channels, typename Sum, typename Total>
 class RowSums {
  public:
-  RowSums(const Sum* columns, int64_t width, const RowOrder& order, float*) : width_(width) {
-    if (isExactRow) return;
-    int64_t i = 0;
-    if (order.startsInLanes && width >= 16) {
-      Pixel lanes[8] = {};
-      for (; i + 16 <= width; i += 16) {
-        for (int k = 0; k < 8; ++k) {
-          lanes[k] = (at(columns, i + k) + at(columns, i + 8 + k)) + lanes[k];
-        }
-      }
-      sum_ = ((lanes[0] + lanes[4]) + (lanes[2] + lanes[6])) +
-             ((lanes[1] + lanes[5]) + (lanes[3] + lanes[7]));
-    }
-    for (; i < width; ++i) sum_ = sum_ + at(columns, i);
-  }
+  RowSums(const Sum* columns, int64_t width, const RowOrder& order, float*);
 
   // The next pixels, up to a register more of them.
-  void next(const Sum* columns, int64_t pixels, Total* sums) {
-    if constexpr (isExactRow) {
-      sumNeighbours(columns, width_, pixels, sums);
-    } else {
-      Pixel sum = sum_;  // in a register, which no store can change
-      const int64_t width = width_;
-      for (int64_t x = 0; x < pixels; ++x) {
-        storeElement(reinterpret_cast<Pixel*>(sums + x * channels), sum);
-        sum = (at(columns, x + width) - at(columns, x)) + sum;
-      }
-      sum_ = sum;
-    }
-  }
+  void next(const Sum* columns, int64_t pixels, Total* sums);
 
  private:
   // Integers of one channel don't need what came before the piece.
@@ -199,7 +82,7 @@ class RowSums {
                                               std::type_identity<Sum>>::type;
   using Pixel [[gnu::vector_size(4 * sizeof(Sum))]] = Element;
 
-  static NUQI_INLINE Pixel at(const Sum* columns, int64_t x) {
+  static Pixel at(const Sum* columns, int64_t x) {
     return loadElement(reinterpret_cast<const Pixel*>(columns + x * channels));
   }
 
@@ -213,102 +96,99 @@ class RowSums {
 class FourRowSums {
  public:
   // The sums of four wait in a row that takes as much as the columns and four elements more.
-  FourRowSums(const float* columns, int64_t width, const RowOrder& order, float* fours)
-      : rest_(width % 4), whole_(width - rest_), fours_(fours), isOnly_(width == 1) {
-    for (int64_t i = 0; i < whole_; i += 4) {
-      const auto [c0, c1, c2, c3] = fourFrom(columns + i);
-      V four = order.startsInPairs ? (c0 + c1) + (c2 + c3) : ((c1 + c2) + c3) + c0;
-      if (rest_ == 1) four = c1 + (c2 + c3);
-      store(fours + i, four);
-      sum_ = sum_ + (rest_ == 1 ? c0 + four : four);
-    }
-  }
+  FourRowSums(const float* columns, int64_t width, const RowOrder& order, float* fours);
 
   // The next pixels, up to three more of them.
-  void next(const float* columns, int64_t pixels, float* sums) {
-    FourRowSums row = *this;  // which no store can change
-    for (int64_t x = 0; x < pixels; x += 4) row.addFour(columns + x, sums + x);
-    *this = row;
-  }
+  void next(const float* columns, int64_t pixels, float* sums);
 
  private:
-  using V = __m128;
-
-  static NUQI_INLINE V load(const float* at) { return _mm_loadu_ps(at); }
-  static NUQI_INLINE void store(float* at, V value) { _mm_storeu_ps(at, value); }
-  static NUQI_INLINE std::array<V, 4> fourFrom(const float* at) {
-    return {load(at), load(at + 1), load(at + 2), load(at + 3)};
-  }
-
-  NUQI_INLINE void addFour(const float* columns, float* sums) {
-    const auto [c0, c1, c2, c3] = fourFrom(columns + whole_);
-    const V rest = rest_ == 1 ? c0 : rest_ == 2 ? c0 + c1 : c0 + (c1 + c2);
-    const V result = rest_ == 0 ? sum_ : sum_ + rest;
-    store(sums, isOnly_ ? c0 : result);
-    const V four = rest_ == 0   ? ((c1 + c2) + c3) + c0
-                   : rest_ == 1 ? c1 + (c2 + c3)
-                   : rest_ == 2 ? rest + (c2 + c3)
-                                : rest + c3;
-    store(fours_ + whole_, four);
-    sum_ = rest_ == 1 ? (result - (load(columns) + load(fours_))) + four
-                      : (four - load(fours_)) + sum_;
-    fours_ += 4;
-  }
+  void addFour(const float* columns, float* sums);
 
   int64_t rest_, whole_;  // columns of the mask
   float* fours_;
   bool isOnly_;
-  V sum_{};
+  __m128 sum_{};
 };
 
+// The sums of columns this many elements apart, each for itself.
+template <int width, typename Sum>
+NUQI_INLINE Register<Sum> addColumns(const Sum* columns, int64_t distance) {
+  auto sum = Register<Sum>::load(columns);
+  for (int i = 1; i < width; ++i) sum = sum + Register<Sum>::load(columns + i * distance);
+  return sum;
+}
+// The same for masks 3, 5 or 7 pixels wide, and up to a register more of them.
+template <typename Sum>
+void addColumns(const Sum* columns, int64_t distance, int64_t width, int64_t count, Sum* sums);
+
 // Rows of results. In place, each waits until no mask reaches the pixels that it replaces.
-template <Layout layout, typename D>
+template <typename D>
 class ResultRows {
  public:
   // In place, there is room for as many rows as the mask has down to its result.
-  ResultRows(Image<D> dst, const Region& region, const Mask& mask, D* waiting)
-      : dst_(dst), region_(region), top_(mask.top), waiting_(waiting) {}
+  ResultRows(Layout layout, Image<D> dst, const Region& region, const Mask& mask, D* waiting)
+      : layout_(layout), dst_(dst), region_(region), top_(mask.top), waiting_(waiting) {}
 
   D* row(int64_t y) const {
     if (waiting_ == nullptr) return dst_.row(y);
-    return waiting_ + y % (top_ + 1) * region_.width * elementsOf(layout);
+    return waiting_ + y % (top_ + 1) * region_.width * elementsOf(layout_);
   }
 
   // The masks of all further results begin below the topmost row under the mask of this one.
   void leaveBehind(int64_t y) const {
     if (waiting_ != nullptr && y >= top_) release(y - top_);
   }
-  void finish() const {
-    if (waiting_ == nullptr) return;
-    const int64_t height = region_.height;
-    for (int64_t y = std::max<int64_t>(height - 1 - top_, 0); y < height; ++y) release(y);
-  }
+  void finish() const;
 
  private:
-  void release(int64_t y) const {
-    const Image<const D> from{row(y), 0};
-    const Image<D> to{dst_.row(y), 0};
-    if constexpr (layout == Layout::AC4) {
-      copyColours(from, to, {region_.width, 1});
-    } else {
-      copyRegion(from, to, region_.width * elementsOf(layout), 1);
-    }
-  }
+  void release(int64_t y) const;
 
+  Layout layout_;
   Image<D> dst_;
   Region region_;
   int64_t top_;
   D* waiting_;
 };
 
+// The results of 3, 5 or 7 columns without a row of totals. Says how many elements it has written:
+// rows shorter than a register and the ends of AC4 rows are left.
+template <Layout flat, int width, typename Sum, typename D, typename Finish>
+int64_t finishDirectly(const Sum* columns, int64_t distance, int64_t count, D* results,
+                       Finish finish) {
+  constexpr int block = Register<D>::count;
+  const auto finishAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
+    const __m256i value = lanes::narrowBlock<D>([&](int part) NUQI_INLINE_LAMBDA {
+      const Sum* const first = columns + x + part * Register<Sum>::count;
+      return finish(addColumns<width>(first, distance));
+    });
+    char* const to = reinterpret_cast<char*>(results + x);
+    if constexpr (flat != Layout::AC4) {
+      lanes::store<32>(to, value);
+    } else if constexpr (restoresAlpha<D>) {
+      const __m256i alpha = _mm256_set1_epi32(static_cast<int32_t>(0xFF000000));
+      lanes::store<32>(to, _mm256_blendv_epi8(value, lanes::load<32>(to), alpha));
+    } else {
+      rows::storeColours<D>(to, value);
+    }
+  };
+  int64_t x = 0;
+  for (; x + block < count; x += block) finishAt(x);
+  if (flat == Layout::AC4 || count < block) return x;
+  finishAt(count - block);
+  return count;
+}
+
 // The results of a region, row by row, from sums of columns and totals along the row.
-template <typename Sum, typename Total, int offset, Layout layout, typename T, typename D,
+template <Layout layout, typename Sum, typename Total, int offset, typename T, typename D,
           typename Finish>
-void filterRows(Call<layout, T, D> call, const RowOrder& order, Finish finish) {
+void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
   constexpr int64_t channels = elementsOf(layout), piece = 2048 / channels;
   constexpr Layout flat = flatLayout(layout);
   constexpr bool isByFours =
       layout == Layout::C1 && sizeof(T) == 2 && std::is_floating_point_v<Sum>;
+  // Others are rare enough for a row of totals.
+  constexpr bool isOftenDirect = std::is_same_v<Sum, Total> && sizeof(Sum) <= 2 * sizeof(D) &&
+                                 std::is_integral_v<Sum> == std::is_integral_v<T>;
   using AlongRow = std::conditional_t<isByFours, FourRowSums, RowSums<channels, Sum, Total>>;
 
   const Region& region = call.region;
@@ -324,29 +204,36 @@ void filterRows(Call<layout, T, D> call, const RowOrder& order, Finish finish) {
   const int64_t left = mask.left * channels;
   Sum* const sums = alignedUp<Sum>(static_cast<Sum*>(call.columnSums) + left, 32) - left;
 
-  ColumnSums<layout, T, Sum, offset> columns(call.src, region, mask, call.border(), sums,
-                                             constantRow);
-  const ResultRows<layout, D> results(call.dst, region, mask, waiting);
+  ColumnSums<T, Sum, offset> columns(layout, call.src, region, mask, call.border(), sums,
+                                     constantRow);
+  const ResultRows<D> results(layout, call.dst, region, mask, waiting);
   columns.start();
   for (int64_t y = 0;; ++y) {
     if (order.isFresh) columns.startAfresh(y);
-    if constexpr (std::is_same_v<Sum, Total>) {
-      if (order.isDirect) {
-        const auto add = mask.width == 3   ? addDirectly<flat, 3, Sum, D, Finish>
-                         : mask.width == 5 ? addDirectly<flat, 5, Sum, D, Finish>
-                                           : addDirectly<flat, 7, Sum, D, Finish>;
-        add(sums, channels, flatRegion(layout, {region.width, 1}), results.row(y), finish);
+    alignas(32) Total totals[2048 + 16];
+    AlongRow rowSums(sums, mask.width, order, fours);
+    for (int64_t x = 0; x < region.width; x += piece) {
+      const int64_t pixels = std::min(piece, region.width - x);
+      const Sum* const first = sums + x * channels;
+      D* const to = results.row(y) + x * channels;
+      int64_t done = 0;
+      const int64_t count = pixels * channels;
+      if constexpr (isOftenDirect) {
+        if (order.isDirect) {
+          const auto finishMost = mask.width == 3   ? finishDirectly<flat, 3, Sum, D, Finish>
+                                  : mask.width == 5 ? finishDirectly<flat, 5, Sum, D, Finish>
+                                                    : finishDirectly<flat, 7, Sum, D, Finish>;
+          done = finishMost(first, channels, count, to, finish);
+          if (done == count) continue;
+        }
       }
-    }
-    if (!order.isDirect) {
-      alignas(32) Total totals[2048 + 16];
-      AlongRow rowSums(sums, mask.width, order, fours);
-      for (int64_t x = 0; x < region.width; x += piece) {
-        const int64_t pixels = std::min(piece, region.width - x);
-        rowSums.next(sums + x * channels, pixels, totals);
-        convertPixels<flat>(Image<D>{results.row(y) + x * channels, 0},
-                            flatRegion(layout, {pixels, 1}), finish, Image<const Total>{totals, 0});
+      if (!order.isDirect) {
+        rowSums.next(first, pixels, totals);
+      } else if constexpr (std::is_same_v<Sum, Total>) {
+        addColumns(first + done, channels, mask.width, count - done, totals);
       }
+      const Region rest((count - done) / elementsOf(flat), 1);
+      convertPixels<flat>(Image<D>{to + done, 0}, rest, finish, Image<const Total>{totals, 0});
     }
     if (y == region.height - 1) break;
     if (!order.isFresh) columns.moveDown(y);
@@ -355,9 +242,14 @@ void filterRows(Call<layout, T, D> call, const RowOrder& order, Finish finish) {
   results.finish();
 }
 
-// Adds up what is under the mask in the way that suits the type and the mask.
-template <typename Rule, Layout layout, typename T, typename D>
-void filterWindows(const Call<layout, T, D>& call, const Rule& rule) {
+// Adds up what is under the mask in the way that suits the type and the mask. A family's Rule has,
+// for a layout and a type of pixels,
+//
+//   offset        what is added to every value, so that no sum is negative
+//   finish<Sum>   a kernel for convertPixels that turns sums of a type into results
+//   floatOrder    how sums are added up that floats round
+template <Layout layout, typename Rule, typename T, typename D>
+void filterWindows(const Call<T, D>& call, const Rule& rule) {
   constexpr int offset = Rule::offset;
   if constexpr (std::is_integral_v<T>) {
     constexpr int64_t largestExact =
@@ -368,22 +260,22 @@ void filterWindows(const Call<layout, T, D>& call, const Rule& rule) {
       if constexpr (sizeof(D) == 1) {
         if (pixels <= 257) {
           const auto finish = rule.template finish<uint16_t>();
-          return filterRows<uint16_t, uint16_t, offset>(call, order, finish);
+          return filterByColumns<layout, uint16_t, uint16_t, offset>(call, order, finish);
         }
       }
       const auto finish = rule.template finish<int32_t>();
       if constexpr (sizeof(T) == 1 && layout == Layout::C1) {
         if (call.mask.height <= 128 && !order.isDirect) {
-          return filterRows<uint16_t, int32_t, offset>(call, order, finish);
+          return filterByColumns<layout, uint16_t, int32_t, offset>(call, order, finish);
         }
       }
-      return filterRows<int32_t, int32_t, offset>(call, order, finish);
+      return filterByColumns<layout, int32_t, int32_t, offset>(call, order, finish);
     }
   }
-  filterParts(call, [&](const Call<layout, T, D>& part) {
-    filterRows<float, float, offset>(part, rule.floatOrder(part.mask),
-                                     rule.template finish<float>());
-  });
+  for (const Call<T, D>& part : PartCalls<T, D>(call)) {
+    filterByColumns<layout, float, float, offset>(part, rule.floatOrder(part.mask),
+                                                  rule.template finish<float>());
+  }
 }
 
 }  // namespace nuqi::windows

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "core/image.h"
 #include "core/register.h"
 
 namespace nuqi {
@@ -77,5 +78,24 @@ class LevelSearch {
   int32_t choices_;
   int32_t begins_[mostCells] = {};
 };
+
+// Searches the elements of one channel of an image with so many in a pixel, and calls
+// use(x, y, element, interval) for each.
+template <typename Level, typename T, typename Search, typename Use>
+NUQI_INLINE void searchChannel(const Image<const T>& src, int elements, const Region& region,
+                               const Search& search, Use use) {
+  constexpr int64_t part = 512;
+  Level values[part];
+  int32_t intervals[part];
+  for (int64_t y = 0; y < region.height; ++y) {
+    for (int64_t x = 0; x < region.width; x += part) {
+      const int64_t width = std::min(part, region.width - x);
+      const T* const first = src.row(y) + x * elements;
+      for (int64_t i = 0; i < width; ++i) values[i] = loadElement(first + i * elements);
+      search(values, width, intervals);
+      for (int64_t i = 0; i < width; ++i) use(x + i, y, values[i], intervals[i]);
+    }
+  }
+}
 
 }  // namespace nuqi

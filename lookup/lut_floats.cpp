@@ -48,22 +48,10 @@ struct FirstInterval {
 template <typename Search, typename ValueIn>
 void lookUpChannel(const Image<const float>& src, const Image<float>& dst, const Region& region,
                    int elements, const Search& search, ValueIn valueIn) {
-  constexpr int64_t part = 512;
-  float values[part];
-  int32_t intervals[part];
-  for (int64_t y = 0; y < region.height; ++y) {
-    for (int64_t x = 0; x < region.width; x += part) {
-      const int64_t width = std::min(part, region.width - x);
-      const float* const from = src.row(y) + x * elements;
-      float* const to = dst.row(y) + x * elements;
-      for (int64_t i = 0; i < width; ++i) values[i] = loadElement(from + i * elements);
-      search(values, width, intervals);
-      for (int64_t i = 0; i < width; ++i) {
-        const int32_t interval = intervals[i];
-        storeElement(to + i * elements, interval < 0 ? values[i] : valueIn(interval, values[i]));
-      }
-    }
-  }
+  const auto store = [=](int64_t x, int64_t y, float value, int32_t interval) NUQI_INLINE_LAMBDA {
+    storeElement(dst.row(y) + x * elements, interval < 0 ? value : valueIn(interval, value));
+  };
+  searchChannel<float>(src, elements, region, search, store);
 }
 
 template <typename Search>

@@ -83,7 +83,7 @@ NuqStatus Plan::build(NuqSize size1, NuqSize size2, NuqDataType type, int32_t ch
                : Method::Fourier;
   if (method == Method::Fourier) {
     chooseTiles();
-    bytes = tiles.tileElements() * (8 * channels);
+    bytes = (tiles.tileElements() * (8 * channels)).roundedUp(64);
     if (bytes.value() > INT32_MAX) return nuqErrSizeOverflow;
     if (NuqStatus status = tiles.findSizes()) return status;
     for (int32_t part : {tiles.spec, tiles.scratch, tiles.work}) {
@@ -199,7 +199,7 @@ void storeTile(const float* sums, float* dst, int64_t count, float) {
 // Sums of integers are whole, and so a half stays one, whichever way they were added up.
 template <typename T>
 void storeTile(const float* sums, T* dst, int64_t count, float scale) {
-  const Rounding round = {scale};
+  const Rounding round = {scale, Rounding::ToNearest};
   const auto storeEight = [&](const float* eight, T* results) NUQI_INLINE_LAMBDA {
     const __m256 whole = _mm256_round_ps(_mm256_loadu_ps(eight), _MM_FROUND_TO_NEAREST_INT);
     storeSaturated(results, round.operator()<T>(whole));

@@ -38,11 +38,17 @@ void ownSumProducts_8u(const Convolution<uint8_t>& convolution, int32_t* sums);
 
 // ---- Results of integers -----------------------------------------------------------------------
 
-// How sums become results. The processor's rounding mode decides.
+// How sums become results.
 struct Rounding {
+  enum Mode {
+    AsCaller,  // has set the processor
+    ToNearest,
+    HalvesUp
+  };
+
   float scale;
+  Mode mode = AsCaller;
   int shift = 0;  // of whole sums, with halves to even, in place of the scale
-  bool roundsHalvesUp = false;
 
   // Results far beyond the type's range must not wrap around when they are converted.
   template <typename T>
@@ -50,8 +56,14 @@ struct Rounding {
     constexpr float largest = std::numeric_limits<T>::max();
     const __m256 scaled =
         _mm256_min_ps(_mm256_mul_ps(sums, _mm256_set1_ps(scale)), _mm256_set1_ps(largest));
-    return roundsHalvesUp ? _mm256_cvttps_epi32(_mm256_add_ps(scaled, _mm256_set1_ps(0.5f)))
-                          : _mm256_cvtps_epi32(scaled);
+    switch (mode) {
+      case ToNearest:
+        return _mm256_cvtps_epi32(_mm256_round_ps(scaled, _MM_FROUND_TO_NEAREST_INT));
+      case HalvesUp:
+        return _mm256_cvttps_epi32(_mm256_add_ps(scaled, _mm256_set1_ps(0.5f)));
+      default:
+        return _mm256_cvtps_epi32(scaled);
+    }
   }
   NUQI_INLINE __m256i shifted(__m256i sums) const {
     const __m128i count = _mm_cvtsi32_si128(shift);

@@ -127,11 +127,13 @@ Term<channels> termOf(const T* kernel, Taps taps) {
   return term;
 }
 
-// Adds the products of two terms to sums. place is the first sum's place in the image's row.
+// Adds the products of two terms to sums, those of the first term first. place is the first sum's
+// place in the image's row.
 //
-// One pixel has the pairs of a block in the order of their taps: the one where the block's last tap
-// has no pixel yet. With three channels, its third one is as all others. Where that pixel's
-// elements begin at swapped, they are exchanged.
+// With Order::Up, these are the second and the first pair of a block of four taps. Near the image's
+// left edge there is one result for which all taps of the block but the last one meet a pixel. This
+// one adds the first pair first; with three channels, only its first two elements do. swapped is
+// where it begins, counted from the first sum.
 template <typename T, int channels, bool hasSwapped>
 void addTerms(const T* place, Term<channels> first, Term<channels> second, __m256i* sums,
               int registers, int64_t swapped = 0) {
@@ -147,9 +149,9 @@ void addTerms(const T* place, Term<channels> first, Term<channels> second, __m25
       if constexpr (hasSwapped) {
         const auto begin = static_cast<int32_t>(swapped - x);
         const __m256i lanes = _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7);
-        const __m256i behind = _mm256_set1_epi32(begin + (channels == 3 ? 2 : channels));
+        const __m256i end = _mm256_set1_epi32(begin + (channels == 3 ? 2 : channels));
         const __m256i isSwapped = _mm256_andnot_si256(
-            _mm256_cmpgt_epi32(_mm256_set1_epi32(begin), lanes), _mm256_cmpgt_epi32(behind, lanes));
+            _mm256_cmpgt_epi32(_mm256_set1_epi32(begin), lanes), _mm256_cmpgt_epi32(end, lanes));
         const __m256i difference = _mm256_and_si256(_mm256_xor_si256(a, b), isSwapped);
         a = _mm256_xor_si256(a, difference), b = _mm256_xor_si256(b, difference);
       }
@@ -352,7 +354,11 @@ void ownConvolve_8u(const Convolution<uint8_t>& convolution, int channels, bool 
   const Region &kernel = convolution.kernelSize, &dst = convolution.dstSize;
   Rule rule = {Order::Up, {1 / static_cast<float>(convolution.divisor)}};
   if (channels > 1 && isNarrow(convolution)) {
-    (convolution.isFull ? rule.round.roundsHalvesUp : rule.addsRowsApart) = true;
+    if (convolution.isFull) {
+      rule.round.mode = Rounding::HalvesUp;
+    } else {
+      rule.addsRowsApart = true;
+    }
   }
   if (channels == 1 && !convolution.isFull) {
     rule.addsRowsApart = isSmallResult || kernel.width < 3 || dst.width < 16;
@@ -389,7 +395,10 @@ void ownConvolve_16s(const Convolution<int16_t>& whole, int channels) {
                {1 / static_cast<float>(convolution.divisor)}};
   if (convolution.isFull) {
     if (channels == 1 && convolution.kernelSize.width <= 8) rule.rowOrder = RowOrder::Up;
-    if (channels > 1 && isNarrow(convolution)) rule.order = Order::UpOneByOne;
+    if (channels > 1 && isNarrow(convolution)) {
+      rule.order = Order::UpOneByOne;
+      rule.round.mode = Rounding::ToNearest;
+    }
   } else if (channels == 3 && isNarrow(convolution)) {
     rule.order = Order::DownApart;
     rule.addsRowsApart = true;
@@ -402,7 +411,7 @@ void ownConvolve_16s(const Convolution<int16_t>& whole, int channels) {
 // Windows are added up in blocks of 16 pixels that lie as in a row whose first pixel is aligned.
 void ownConvolveSmallResult_16s(const Convolution<int16_t>& convolution) {
   const int64_t width = convolution.kernelSize.width, height = convolution.kernelSize.height;
-  const Rounding round = {1 / static_cast<float>(convolution.divisor)};
+  const Rounding round = {1 / static_cast<float>(convolution.divisor), Rounding::ToNearest};
   const auto sumOfRow = [&](const int16_t* pixels, const int16_t* kernel, int64_t x) {
     __m128 sums = _mm_setzero_ps();
     int64_t tap = 0;

@@ -1,4 +1,4 @@
-// Images of 8- and 16-bit integers at half their width and height.
+// Images at half their width and height.
 #pragma once
 
 #include <array>
@@ -7,6 +7,8 @@
 #include "core/register.h"
 
 namespace nuqi::resize {
+
+// ---- Integers of 8 and 16 bits -----------------------------------------------------------------
 
 // Each result is the mean of 2 x 2 pixels, rounded to the nearest, halves to even. The size is that
 // of the destination.
@@ -66,6 +68,59 @@ void halveImage(Image<const T> src, Image<T> dst, const Region& size) {
       const int sum = loadElement(upper + first) + loadElement(upper + second) +
                       loadElement(lower + first) + loadElement(lower + second);
       storeElement(results + i, static_cast<T>((sum + 1 + ((sum >> 2) & 1)) >> 2));
+    }
+  }
+}
+
+// ---- Floats ------------------------------------------------------------------------------------
+
+// Eight pixels at even places of a row and the eight behind them, or two of several channels, in
+// four lanes each. Single channels come in an order that storeHalved puts right.
+template <int channels>
+struct Neighbours {
+  __m256 even, odd;
+
+  explicit NUQI_INLINE Neighbours(const float* row) {
+    if constexpr (channels == 1) {
+      const __m256 lower = _mm256_loadu_ps(row), upper = _mm256_loadu_ps(row + 8);
+      even = _mm256_shuffle_ps(lower, upper, 0x88), odd = _mm256_shuffle_ps(lower, upper, 0xDD);
+    } else {
+      even = _mm256_loadu2_m128(row + 2 * channels, row);
+      odd = _mm256_loadu2_m128(row + 3 * channels, row + channels);
+    }
+  }
+};
+template <int channels>
+NUQI_INLINE void storeHalved(float* results, __m256 values) {
+  if constexpr (channels == 1) {
+    const __m256d inOrder = _mm256_permute4x64_pd(_mm256_castps_pd(values), 0xD8);
+    _mm256_storeu_ps(results, _mm256_castpd_ps(inOrder));
+  } else {
+    _mm256_storeu2_m128(results + channels, results, values);
+  }
+}
+
+// Mean::of(a, b, c, d) makes a result out of two neighbours and the two below them, and
+// Mean::ofLeftOver one of those behind the last four elements of a row.
+template <int channels, typename Mean>
+void halveFloats(Image<const float> src, Image<float> dst, const Region& size) {
+  constexpr int step = channels == 3 ? 6 : 8;
+  // A pair with three channels touches one element more.
+  constexpr int touched = channels == 3 ? step + 1 : step;
+  const int64_t count = size.width * channels, inFours = count & -4;
+  for (int64_t y = 0; y < size.height; ++y) {
+    const float *const upper = src.row(2 * y), *const lower = src.row(2 * y + 1);
+    float* const results = dst.row(y);
+    int64_t i = 0;
+    for (; i + touched <= inFours; i += step) {
+      const Neighbours<channels> above(upper + 2 * i), below(lower + 2 * i);
+      storeHalved<channels>(results + i, Mean::of(above.even, above.odd, below.even, below.odd));
+    }
+    for (; i < count; ++i) {
+      const int64_t first = 2 * i - i % channels, second = first + channels;
+      const float a = loadElement(upper + first), b = loadElement(upper + second);
+      const float c = loadElement(lower + first), d = loadElement(lower + second);
+      storeElement(results + i, i < inFours ? Mean::of(a, b, c, d) : Mean::ofLeftOver(a, b, c, d));
     }
   }
 }

@@ -5,8 +5,8 @@
 #pragma once
 
 #include "resize/byte_taps.h"
+#include "resize/filter_row.h"
 #include "resize/nearest.h"
-#include "resize/separable.h"
 
 namespace nuqi::resize {
 
@@ -49,15 +49,15 @@ void pickPairs(Image<const char> src, Image<char> dst, const Region& pairs, RowO
 // ---- Sums of weighted pixels -------------------------------------------------------------------
 
 template <int taps>
-struct PairSums : InnerSums<uint8_t, 1, taps> {
-  static constexpr int pixelsInGroup = 1, elementsInGroup = 1;
-
-  template <typename V>
-  static NUQI_INLINE V down(const Products<V, taps>& s) {
-    if constexpr (taps == 4) return s(0, s(1, s(2, s(3))));
-    return InnerSums<uint8_t, 1, taps>::down(s);
-  }
+struct PairRowSums : InnerRowSums<uint8_t, 1, taps> {
+  static constexpr int pixelsInGroup = 1;
 };
+
+template <int taps>
+NUQI_INLINE __m256 sumColumn(const Products<__m256, taps>& s) {
+  if constexpr (taps == 4) return s(0, s(1, s(2, s(3))));
+  return InnerColumnSums<taps>::add(s);
+}
 
 enum class Halves {
   ToEven,  // or as the caller's thread rounds
@@ -89,8 +89,7 @@ void combinePairs(uint16_t* dst, int64_t width, const float* const* rows, const 
   const auto kernel = [=](Floats<k>... luma, Floats<k>... chroma) NUQI_INLINE_LAMBDA {
     Products<__m256, taps> lumaProducts = weighted, chromaProducts = weighted;
     ((lumaProducts.tap[k] = luma.floats(), chromaProducts.tap[k] = chroma.floats()), ...);
-    return toWords<halves>(PairSums<taps>::down(lumaProducts),
-                           PairSums<taps>::down(chromaProducts));
+    return toWords<halves>(sumColumn(lumaProducts), sumColumn(chromaProducts));
   };
   convertRow(dst, width, kernel, rows[k]..., (rows[k] + width)...);
 }
@@ -109,8 +108,8 @@ struct PairTile : Tile<uint16_t> {
 template <int taps, Halves halves = Halves::ToEven>
 void resizePairs(const PairTile& tile, const NuqRectL& part) {
   const int64_t width = 2 * part.width;
-  const Columns luma(tile.lumaColumns().from(2 * part.x), width, taps);
-  const Columns chroma(columnsOf<float>(tile).from(part.x), part.width, taps);
+  const Columns luma(tile.lumaColumns().from(2 * part.x), width);
+  const Columns chroma(columnsOf<float>(tile).from(part.x), part.width);
   const Taps<> rows = rowsOf<float>(tile).from(part.y);
   const Image<uint16_t> dst = tile.dstAt(part, 2);
   BufferAreas areas(tile.buffer, alignof(float));
@@ -119,9 +118,9 @@ void resizePairs(const PairTile& tile, const NuqRectL& part) {
       rows, part.height, RowRing(areas.take<float>(2 * width * taps), 2 * width, taps), held,
       [&](int64_t y, float* filtered) {
         const uint16_t* const row = tile.src.row(y);
-        filterRow<1, taps, PairSums<taps>>(luma, reinterpret_cast<const Luma*>(row), filtered);
-        filterRow<2, taps, PairSums<taps>>(chroma, reinterpret_cast<const Chroma*>(row),
-                                           filtered + width);
+        filterRow<1, taps, PairRowSums<taps>>(luma, reinterpret_cast<const Luma*>(row), filtered);
+        filterRow<2, taps, PairRowSums<taps>>(chroma, reinterpret_cast<const Chroma*>(row),
+                                              filtered + width);
       },
       [&](int64_t y) {
         combinePairs<halves, taps>(dst.row(y), width, held, rows, y,

@@ -3,7 +3,7 @@
 
 #include "core/float_environment.h"
 #include "resize/entries.h"
-#include "resize/many_taps.h"
+#include "resize/separable.h"
 #include "resize/weights.h"
 
 namespace nuqi::resize {
@@ -87,63 +87,10 @@ NuqStatus initLanczos(const Sizes& sizes, NuqDataType type, uint32_t lobes, void
   return nuqOk;
 }
 
-// ---- Tiles -------------------------------------------------------------------------------------
-
-// Runs a function with the number of taps as a constant, or with 0 where there are more than six.
-template <typename Run>
-NUQI_INLINE void withFewTaps(int64_t taps, Run run) {
-  if (taps == 2) return run(std::integral_constant<int, 2>{});
-  if (taps == 4) return run(std::integral_constant<int, 4>{});
-  if (taps == 6) return run(std::integral_constant<int, 6>{});
-  run(std::integral_constant<int, 0>{});
-}
-
-template <bool isEdge, typename T, int channels, int taps>
-using SumsOf =
-    std::conditional_t<isEdge, EdgeSums<T, channels, taps>, InnerSums<T, channels, taps>>;
-
-// Integers near the edges are cut off, not rounded.
-template <int channels, bool isEdge, typename T>
-void resizePart(const Tile<T>& tile, const NuqRectL& part) {
-  constexpr Rounding rounding = isEdge ? Rounding::TowardZero : Rounding::Current;
-  const int64_t elements = part.width * channels;
-  const int64_t tapsX = tile.spec.x.taps, tapsY = tile.spec.y.taps;
-  const Columns columns(columnsOf<float>(tile).from(part.x), part.width, tapsX);
-  const Taps<> rows = rowsOf<float>(tile).from(part.y);
-  const Image<T> dst = tile.dstAt(part, channels);
-
-  BufferAreas areas(tile.buffer, Spec::alignment);
-  const std::span held(areas.take<const float*>(tapsY), tapsY);
-  resizeRows(
-      rows, part.height, ringFor<float>(dst.pixels, elements, tapsY, areas), held,
-      [&](int64_t y, float* filtered) {
-        const T* const row = tile.src.row(y);
-        withFewTaps(tapsX, [&]<int taps>(std::integral_constant<int, taps>) {
-          if constexpr (taps > 0) {
-            filterRow<channels, taps, SumsOf<isEdge, T, channels, taps>>(columns, row, filtered);
-          } else {
-            filterManyTaps<channels>(columns, tapsX, row, filtered);
-          }
-        });
-      },
-      [&](int64_t y) {
-        withFewTaps(tapsY, [&]<int taps>(std::integral_constant<int, taps>) {
-          if constexpr (taps > 0) {
-            combineRows<taps, SumsOf<isEdge, T, channels, taps>, rounding>(dst.row(y), elements,
-                                                                           held.data(), rows, y);
-          } else {
-            combineManyRows<rounding>(dst.row(y), elements, held.data(), &rows.weight(y, 0), tapsY);
-          }
-        });
-      });
-}
-
 template <int channels, typename T>
 NuqStatus resizeImage(const Arguments<T>& call) {
   return resizeTile(call, {nuqInterLinear, nuqDataType32f, true}, [](const Tile<T>& tile) {
-    splitTile(
-        tile, [&](const NuqRectL& part) { resizePart<channels, true>(tile, part); },
-        [&](const NuqRectL& part) { resizePart<channels, false>(tile, part); });
+    resizeSeparably(tile, channels, PartKind::CutEdge);
   });
 }
 

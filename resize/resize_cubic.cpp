@@ -28,7 +28,8 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, float b, float c, void* spe
 
 template <int channels, typename T>
 NuqStatus resizeImage(const Arguments<T>& call) {
-  return resizeTile(call, {nuqInterCubic}, resizeSeparably<T, channels, 4>);
+  return resizeTile(call, {nuqInterCubic},
+                    [](const Tile<T>& tile) { resizeSeparably(tile, channels); });
 }
 
 }  // namespace

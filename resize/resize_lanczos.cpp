@@ -29,10 +29,8 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, uint32_t lobes, void* spec,
 
 template <int channels, typename T>
 NuqStatus resizeImage(const Arguments<T>& call) {
-  return resizeTile(call, {nuqInterLanczos}, [](const Tile<T>& tile) {
-    if (tile.spec.x.taps == 4) return resizeSeparably<T, channels, 4>(tile);
-    return resizeSeparably<T, channels, 6>(tile);
-  });
+  return resizeTile(call, {nuqInterLanczos},
+                    [](const Tile<T>& tile) { resizeSeparably(tile, channels); });
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "resize/entries.h"
 #include "resize/halve.h"
 #include "resize/separable.h"
+#include "resize/sums.h"
 #include "resize/weights.h"
 
 namespace nuqi::resize {
@@ -163,7 +164,7 @@ template <int channels, typename T>
 [[gnu::noinline]] void resizeInner(Image<const T> src, Image<T> dst, const Region& part,
                                    const Taps<float>& columns, const Taps<float>& rows,
                                    BufferAreas areas) {
-  resizePart<channels, 2, InnerSums<T, channels, 2>>(src, dst, part, columns, rows, areas);
+  resizePart(src, dst, part, channels, columns, rows, areas);
 }
 
 // Of an odd number of doubles in a row, the last result is rounded once more, and of an odd number
@@ -209,6 +210,27 @@ template <int channels>
       });
 }
 
+// Halfway between four floats.
+template <int channels>
+struct LinearMean {
+  template <typename V>
+  static NUQI_INLINE V of(V a, V b, V c, V d) {
+    using Sums = InnerRowSums<float, channels, 2>;
+    return InnerColumnSums<2>::add(halfway(Sums::add(halfway(a, b)), Sums::add(halfway(c, d))));
+  }
+  static float ofLeftOver(float a, float b, float c, float d) {
+    using Sums = InnerRowSums<float, channels, 2>;
+    return InnerColumnSums<2>::addLeftOver(
+        halfway(Sums::addLeftOver(halfway(a, b)), Sums::addLeftOver(halfway(c, d))));
+  }
+
+ private:
+  template <typename V>
+  static NUQI_INLINE Products<V, 2> halfway(V a, V b) {
+    return {{a, b}, {V{} + 0.5f, V{} + 0.5f}};
+  }
+};
+
 // ---- Tiles -------------------------------------------------------------------------------------
 
 template <int channels, typename T>
@@ -219,9 +241,10 @@ NuqStatus resizeImage(const Arguments<T>& call) {
                                      : sizeof(T) == 8 ? nuqDataType64f
                                                       : nuqDataType32f};
   return resizeTile(call, kind, [](const Tile<T>& tile) {
-    if constexpr (sizeof(T) == 2) {
-      if (tile.spec.x.isHalved() && tile.spec.y.isHalved()) {
-        return halveImage<channels>(tile.src, tile.dst, tile.size);
+    if (tile.spec.x.isHalved() && tile.spec.y.isHalved()) {
+      if constexpr (sizeof(T) == 2) return halveImage<channels>(tile.src, tile.dst, tile.size);
+      if constexpr (sizeof(T) == 4) {
+        return halveFloats<channels, LinearMean<channels>>(tile.src, tile.dst, tile.size);
       }
     }
     const auto columns = columnsOf<Weight>(tile), rows = rowsOf<Weight>(tile);

@@ -1,31 +1,11 @@
 // Reducing by super-sampling.
 #include <nuqi/resize_super.h>
 
-#include <algorithm>
-
 #include "frame/alias.h"
 #include "resize/entries.h"
 #include "resize/super.h"
 
 namespace nuqi::resize {
-void placeCovered(Axis& axis) {
-  const double scale = axis.scale();
-  auto set = [&, entry = 0](int32_t pixel, double covered) mutable {
-    axis.index[entry] = std::min(pixel, axis.srcUnits - 1);
-    axis.weights[entry++] = covered > 1e-7 ? static_cast<float>(covered) : 0;
-  };
-  double first = 1;  // what the result before has left of its last pixel
-  for (int32_t i = 0; i < axis.dstUnits; ++i) {
-    int32_t pixel = static_cast<int32_t>(scale * i), tap = 1;
-    set(pixel++, first);
-    double rest = scale - first;
-    for (; tap < axis.taps - 1 && rest >= 1; ++tap, --rest) set(pixel++, 1);
-    for (first = 1 - rest; tap < axis.taps; ++tap, rest = 0) {
-      set(pixel, pixel < axis.srcUnits ? rest : 0);
-    }
-  }
-}
-
 namespace {
 
 NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
@@ -33,15 +13,14 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
                                     sizes.checkLimit(), checkType(type))) {
     return status;
   }
-  const TapCounts taps = {superTaps(sizes.src.height, sizes.dst.height),
-                          superTaps(sizes.src.width, sizes.dst.width)};
-  buildSpec(buffer, sizes, {nuqInterSuper}, taps, placeCovered);
+  buildSpec(buffer, sizes, {nuqInterSuper}, superTaps(sizes), placeCovered);
   return nuqOk;
 }
 
 template <int channels, typename T>
 NuqStatus resizeImage(const Arguments<T>& call) {
-  return resizeTile(call, {nuqInterSuper}, resizeSuper<channels, T>);
+  return resizeTile(call, {nuqInterSuper},
+                    [](const Tile<T>& tile) { resizeSuper(tile, channels); });
 }
 
 }  // namespace

@@ -37,11 +37,12 @@ NUQI_INLINE V interpolate(const Products<V, 2>& s) {
   return fusedAdd(s.tap[1] - s.tap[0], s.weight[1], s.tap[0]);
 }
 
-// Where no tap lies outside the source.
+// ---- Along a row, where no tap lies outside the source -----------------------------------------
+
 template <typename T, int channels, int taps>
-struct InnerSums {
+struct InnerRowSums {
   template <typename V>
-  static NUQI_INLINE V along(const Products<V, taps>& s) {
+  static NUQI_INLINE V add(const Products<V, taps>& s) {
     constexpr bool isByte = std::is_same_v<T, uint8_t>, isFloat = std::is_same_v<T, float>;
     if constexpr (taps == 2) {
       return interpolate(s);
@@ -68,7 +69,7 @@ struct InnerSums {
   // channels.
   static constexpr int pixelsInGroup = channels == 1 ? 4 : channels == 2 ? 1 : 2;
   template <typename V>
-  static NUQI_INLINE V alongLeftOver(const Products<V, taps>& s) {
+  static NUQI_INLINE V addLeftOver(const Products<V, taps>& s) {
     if constexpr (taps == 2) {
       if constexpr (channels > 1) return interpolate(s);
       return s.tap[0] + (s.tap[1] - s.tap[0]) * s.weight[1];
@@ -82,31 +83,16 @@ struct InnerSums {
       return s(1, s(3, s(5))) + s(0, s(2, s(4)));
     }
   }
-
-  template <typename V>
-  static NUQI_INLINE V down(const Products<V, taps>& s) {
-    if constexpr (taps == 2) return interpolate(s);
-    if constexpr (taps == 4) return s(0, s(1)) + s(2, s(3));
-    if constexpr (taps == 6) return s(0, s(2, s(4))) + s(1, s(3, s(5)));
-  }
-
-  // Of the elements left over from groups of four.
-  static constexpr int elementsInGroup = 4;
-  template <typename V>
-  static NUQI_INLINE V downLeftOver(const Products<V, taps>& s) {
-    if constexpr (taps == 2) return s.tap[0] + (s.tap[1] - s.tap[0]) * s.weight[1];
-    if constexpr (taps == 4) return (s(0) + s(1)) + (s(2) + s(3));
-    if constexpr (taps == 6) return ((s(0) + s(1)) + (s(2) + s(3))) + (s(4) + s(5));
-  }
 };
 
-// Where taps lie outside the source.
+// ---- Along a row, where taps lie outside the source --------------------------------------------
+
 template <typename T, int channels, int taps>
-struct EdgeSums {
-  static constexpr int pixelsInGroup = 1, elementsInGroup = 1;
+struct EdgeRowSums {
+  static constexpr int pixelsInGroup = 1;
 
   template <typename V>
-  static NUQI_INLINE V along(const Products<V, taps>& s) {
+  static NUQI_INLINE V add(const Products<V, taps>& s) {
     if constexpr (taps == 2) {
       return s(1, s(0));
     } else if constexpr (taps == 4) {
@@ -117,8 +103,32 @@ struct EdgeSums {
       return s(1, s(2, s(4))) + s(0, s(3, s(5)));
     }
   }
+};
+
+// ---- Down the rows: the same for all types and layouts -----------------------------------------
+
+template <int taps>
+struct InnerColumnSums {
   template <typename V>
-  static NUQI_INLINE V down(const Products<V, taps>& s) {
+  static NUQI_INLINE V add(const Products<V, taps>& s) {
+    if constexpr (taps == 2) return interpolate(s);
+    if constexpr (taps == 4) return s(0, s(1)) + s(2, s(3));
+    if constexpr (taps == 6) return s(0, s(2, s(4))) + s(1, s(3, s(5)));
+  }
+
+  // Of the elements left over from groups of four.
+  template <typename V>
+  static NUQI_INLINE V addLeftOver(const Products<V, taps>& s) {
+    if constexpr (taps == 2) return s.tap[0] + (s.tap[1] - s.tap[0]) * s.weight[1];
+    if constexpr (taps == 4) return (s(0) + s(1)) + (s(2) + s(3));
+    if constexpr (taps == 6) return ((s(0) + s(1)) + (s(2) + s(3))) + (s(4) + s(5));
+  }
+};
+
+template <int taps>
+struct EdgeColumnSums {
+  template <typename V>
+  static NUQI_INLINE V add(const Products<V, taps>& s) {
     if constexpr (taps == 2) return s(1, s(0));
     if constexpr (taps == 4) return s(3, s(2, s(0, s(1))));
     if constexpr (taps == 6) return s(5, s(3, s(0))) + s(4, s(2, s(1)));

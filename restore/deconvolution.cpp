@@ -47,8 +47,8 @@ float sumOf(const float* values, Range range) {
 }  // namespace
 
 BlurState::BlurState(BufferAreas& areas, const float* kernel, int64_t channels, int64_t kernelSize,
-                     const Region& room, float threshold)
-    : channels(channels), kernelSize(kernelSize), room(room), threshold(threshold) {
+                     NuqSizeL room, float threshold)
+    : threshold(threshold), channels(channels), kernelSize(kernelSize), room(room) {
   const int64_t elements = kernelSize * kernelSize;
   auto* const planes = areas.take<float>(elements * channels);
   for (int64_t i = 0; i < elements * channels; ++i) {
@@ -57,11 +57,11 @@ BlurState::BlurState(BufferAreas& areas, const float* kernel, int64_t channels, 
   kernels = planes;
 }
 
-NuqStatus checkDeconvolution(Image<const float> src, Image<float> dst, const Region& region,
-                             int64_t channels, const void* memory) {
+NuqStatus checkDeconvolution(BlurState::Id id, Image<const float> src, Image<float> dst,
+                             const Region& region, int64_t channels, const void* memory) {
   if (NuqStatus status = notNull(src.pixels, dst.pixels, memory)) return status;
   const BlurState& state = *alignedUp<const BlurState>(memory, 64);
-  if (state.channels != channels) return nuqErrSpecMismatch;
+  if (state.id != id || state.channels != channels) return nuqErrSpecMismatch;
   const int64_t rowBytes = 4 * channels * region.width;
   const Region frame = state.frameOf(region);
   if (region.isEmpty() || frame.width > state.room.width || frame.height > state.room.height) {

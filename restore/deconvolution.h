@@ -8,14 +8,21 @@ namespace nuqi {
 // The part of a state that a call is checked against. It lies at the first multiple of 64 bytes in
 // the caller's memory.
 struct BlurState {
-  int64_t channels, kernelSize;
-  Region room;  // for a region and kernelSize - 1 more pixels
+  enum Id : int32_t {
+    None,  // while the state is being built
+    Fourier = 52,
+    LucyRichardson = 53
+  };
+
+  Id id = None;
   float threshold;
+  int64_t channels, kernelSize;
+  NuqSizeL room;         // for a region and kernelSize - 1 more pixels
   const float* kernels;  // one after the other
 
   // Kernels come interleaved.
   BlurState(BufferAreas& areas, const float* kernel, int64_t channels, int64_t kernelSize,
-            const Region& room, float threshold);
+            NuqSizeL room, float threshold);
 
   const float* kernel(int64_t channel) const { return kernels + channel * kernelSize * kernelSize; }
   // How many pixels are added in front of a region and behind it.
@@ -27,8 +34,8 @@ struct BlurState {
 };
 
 // The checks of a call, in their order.
-NuqStatus checkDeconvolution(Image<const float> src, Image<float> dst, const Region& region,
-                             int64_t channels, const void* state);
+NuqStatus checkDeconvolution(BlurState::Id id, Image<const float> src, Image<float> dst,
+                             const Region& region, int64_t channels, const void* state);
 
 // Puts one channel of a region into a frame. Around it, the nearest pixel fades out as less and
 // less of the kernel covers the region. The sums take two floats for each row of the kernel.

@@ -98,6 +98,7 @@ NuqStatus buildState(int64_t channels, void* memory, const float* kernel, int32_
   state.filters = areas.take<float>(length * length * channels);
   auto* const spectrum = areas.take<NuqComplex32f>(length * length);
   for (int64_t c = 0; c < channels; ++c) buildFilter(state, c, spectrum);
+  state.id = State::Fourier;
   return nuqOk;
 }
 
@@ -105,7 +106,8 @@ NuqStatus buildState(int64_t channels, void* memory, const float* kernel, int32_
 
 NuqStatus deconvolve(int64_t channels, Image<const float> src, Image<float> dst,
                      const Region& region, void* memory) {
-  if (NuqStatus status = checkDeconvolution(src, dst, region, channels, memory)) return status;
+  if (NuqStatus status = checkDeconvolution(State::Fourier, src, dst, region, channels, memory))
+    return status;
   const State& state = *alignedUp<const State>(memory, 64);
   const auto step = static_cast<int32_t>(4 * state.length());
   const auto side = static_cast<int32_t>(state.length());

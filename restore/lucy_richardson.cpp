@@ -83,7 +83,7 @@ NuqStatus buildState(int64_t channels, void* memory, const float* kernel, int32_
   if (NuqStatus status = getSizes(channels, kernelSize, room, &sizes)) return status;
   BufferAreas areas(memory, 64);
   State& state = *areas.take<State>(1);
-  state = State(areas, kernel, channels, kernelSize, room, threshold);
+  state = State(areas, kernel, channels, kernelSize, {room.width, room.height}, threshold);
   for (float** image : {&state.observed, &state.estimate, &state.ratio, &state.correction}) {
     *image = areas.take<float>(state.imageFloats());
   }
@@ -91,6 +91,7 @@ NuqStatus buildState(int64_t channels, void* memory, const float* kernel, int32_
   state.specs = areas.take<char>(2 * channels * state.specBytes);
   state.work = areas.take<uint8_t>(sizes.work);
   for (int64_t c = 0; c < channels; ++c) buildFilters(state, c, state.observed);
+  state.id = State::LucyRichardson;
   return nuqOk;
 }
 
@@ -132,8 +133,9 @@ void iterate(const State& state, int64_t channel, const Region& frame) {
 
 NuqStatus deconvolve(int64_t channels, Image<const float> src, Image<float> dst,
                      const Region& region, int32_t iterations, void* memory) {
-  if (NuqStatus status = firstError(checkDeconvolution(src, dst, region, channels, memory),
-                                    iterations < 1 ? nuqErrBadArgument : nuqOk)) {
+  if (NuqStatus status =
+          firstError(checkDeconvolution(State::LucyRichardson, src, dst, region, channels, memory),
+                     iterations < 1 ? nuqErrBadArgument : nuqOk)) {
     return status;
   }
   const State& state = *alignedUp<const State>(memory, 64);

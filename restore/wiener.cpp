@@ -12,6 +12,7 @@
 #include "core/buffer.h"
 #include "core/check.h"
 #include "core/convert_loop.h"
+#include "data/copy.h"
 #include "stats/mean_of_colours.h"
 
 namespace nuqi {
@@ -65,23 +66,25 @@ Sum powerOf(int power, const T* element) {
 }
 
 // The windows are the first pixel under the mask for the first result.
-template <typename Sum, Layout layout, typename T>
-void sumFirstRow(Image<const T> windows, const Mask& mask, int64_t width, const Rows& rows) {
-  constexpr int stride = elementsOf(layout), channels = processedChannels(layout);
+template <typename Sum, typename T>
+void sumFirstRow(Layout layout, Image<const T> windows, const Mask& mask, int64_t width,
+                 const Rows& rows) {
+  const int64_t stride = elementsOf(layout), channels = processedChannels(layout);
   for (int power = 0; power < powers; ++power) {
     Sum* const sums = rows.row<Sum>(power);
     const auto at = [=](int64_t y, int64_t i) { return powerOf<Sum>(power, windows.row(y) + i); };
-    for (int64_t i = 0; i < width * stride; ++i) {
-      if (i % stride >= channels) continue;
-      Sum sum = 0;
-      for (int64_t y = 0; y < mask.height; ++y) {
-        if (i < 4) {
-          for (int64_t x = 0; x < mask.width; ++x) sum += at(y, i + x * stride);
-        } else {
-          sum += at(y, i + (mask.width - 1) * stride) - at(y, i - stride);
+    for (int64_t pixel = 0; pixel < width * stride; pixel += stride) {
+      for (int64_t i = pixel; i < pixel + channels; ++i) {
+        Sum sum = 0;
+        for (int64_t y = 0; y < mask.height; ++y) {
+          if (i < 4) {
+            for (int64_t x = 0; x < mask.width; ++x) sum += at(y, i + x * stride);
+          } else {
+            sum += at(y, i + (mask.width - 1) * stride) - at(y, i - stride);
+          }
         }
+        sums[i] = i < 4 ? sum : sums[i - stride] + sum;
       }
-      sums[i] = i < 4 ? sum : sums[i - stride] + sum;
     }
   }
 }
@@ -104,26 +107,31 @@ void getChanges(int power, const T* top, const T* below, int64_t count, Sum* cha
 }
 
 // Masks of 3 and 5 columns add up the changes of each column instead, in this order.
+template <typename Sum>
+void addChanges(Sum* changes, int64_t maskWidth, int64_t width, const Sum* oldSums) {
+  const auto from = [=](int64_t column) { return Image<const Sum>{changes + column, 0}; };
+  const Image<Sum> sums = {changes, 0};
+  const Image<const Sum> old = {oldSums, 0};
+  if (maskWidth == 3) {
+    mapElements(
+        sums, width, 1,
+        [](auto a, auto b, auto c, auto sum) NUQI_INLINE_LAMBDA { return (a + b) + (c + sum); },
+        from(0), from(1), from(2), old);
+  } else {
+    mapElements(
+        sums, width, 1,
+        [](auto a, auto b, auto c, auto d, auto e, auto sum)
+            NUQI_INLINE_LAMBDA { return (e + sum) + ((a + b) + (c + d)); },
+        from(0), from(1), from(2), from(3), from(4), old);
+  }
+}
 template <typename Sum, typename T>
 void addNarrowMask(Image<const T> windows, const Mask& mask, int64_t width, const Rows& rows,
                    const Rows& next) {
   for (int power = 0; power < powers; ++power) {
     Sum* const sums = next.row<Sum>(power);
     getChanges(power, windows.row(0), windows.row(mask.height), width + mask.width - 1, sums);
-    const auto at = [](const Sum* first) { return Image<const Sum>{first, 0}; };
-    const Image<const Sum> old = at(rows.row<Sum>(power));
-    if (mask.width == 3) {
-      mapElements(
-          Image<Sum>{sums, 0}, width, 1,
-          [](auto a, auto b, auto c, auto sum) NUQI_INLINE_LAMBDA { return (a + b) + (c + sum); },
-          at(sums), at(sums + 1), at(sums + 2), old);
-    } else {
-      mapElements(
-          Image<Sum>{sums, 0}, width, 1,
-          [](auto a, auto b, auto c, auto d, auto e, auto sum)
-              NUQI_INLINE_LAMBDA { return (e + sum) + ((a + b) + (c + d)); },
-          at(sums), at(sums + 1), at(sums + 2), at(sums + 3), at(sums + 4), old);
-    }
+    addChanges(sums, mask.width, width, rows.row<Sum>(power));
   }
 }
 
@@ -134,21 +142,23 @@ NUQI_INLINE Register<Sum> loadPixel(const Sum* sums, const Sum* squares) {
                               reinterpret_cast<const __m128i_u*>(sums))};
 }
 
-template <typename Sum, Layout layout, typename T>
-void sumNextRow(Image<const T> windows, const Mask& mask, int64_t width, const Rows& rows,
-                const Rows& next) {
+template <typename Sum, typename T>
+void sumNextRow(Layout layout, Image<const T> windows, const Mask& mask, int64_t width,
+                const Rows& rows, const Rows& next) {
   if (layout == Layout::C1 && (mask.width == 3 || mask.width == 5)) {
     return addNarrowMask<Sum>(windows, mask, width, rows, next);
   }
-  constexpr int stride = elementsOf(layout), channels = processedChannels(layout);
+  const int64_t stride = elementsOf(layout), channels = processedChannels(layout);
   constexpr int64_t block = 504;  // whole pixels
   const int64_t reach = mask.width * stride, count = width * stride - (stride - channels);
   const T *const top = windows.row(0), *const below = windows.row(mask.height);
   Sum first[powers][4] = {}, leaving[powers][block + 4], entering[powers][block + 4];
   for (int power = 0; power < powers; ++power) {
-    for (int64_t i = 0; i < reach; ++i) {
-      if (i % stride >= channels) continue;
-      first[power][i % stride] += powerOf<Sum>(power, below + i) - powerOf<Sum>(power, top + i);
+    for (int64_t pixel = 0; pixel < reach; pixel += stride) {
+      for (int64_t c = 0; c < channels; ++c) {
+        first[power][c] +=
+            powerOf<Sum>(power, below + pixel + c) - powerOf<Sum>(power, top + pixel + c);
+      }
     }
   }
   Register<Sum> changes = loadPixel(first[0], first[1]);
@@ -175,15 +185,15 @@ void sumNextRow(Image<const T> windows, const Mask& mask, int64_t width, const R
 }
 
 // Runs over the rows of a region with the sums of each.
-template <typename Sum, Layout layout, typename T, typename Run>
-void forRows(Image<const T> windows, const Mask& mask, const Region& region, const Work& work,
-             Run run) {
-  sumFirstRow<Sum, layout>(windows, mask, region.width, work.rows[0]);
+template <typename Sum, typename T, typename Run>
+void forRows(Layout layout, Image<const T> windows, const Mask& mask, const Region& region,
+             const Work& work, Run run) {
+  sumFirstRow<Sum>(layout, windows, mask, region.width, work.rows[0]);
   for (int64_t y = 0; y < region.height; ++y) {
     const Rows &rows = work.rows[y % 2], &next = work.rows[(y + 1) % 2];
     if (y + 1 < region.height) {
-      sumNextRow<Sum, layout>(Image<const T>{windows.row(y), windows.step}, mask, region.width,
-                              rows, next);
+      sumNextRow<Sum>(layout, Image<const T>{windows.row(y), windows.step}, mask, region.width,
+                      rows, next);
     }
     run(y, rows);
   }
@@ -198,18 +208,24 @@ NUQI_INLINE __m256 toFloats(Register<int32_t> values) {
   return _mm256_cvtepi32_ps(values.bits);
 }
 
-// Replaces a row of squares by what a kernel makes of the variance, times the number of pixels and
-// at least the noise, and of the noise.
-template <typename Sum, typename Kernel>
+// Replaces a row of squares by the variances, times the number of pixels, or by the gains: how much
+// of a pixel's distance from the mean is left, where the variance counts as at least the noise.
+enum class Replacement {
+  Variances,
+  Gains
+};
+template <typename Sum, Replacement replacement>
 float* replaceSquares(const Rows& rows, int64_t count, float reciprocal,
-                      const Pattern<float>& noise, Kernel kernel) {
+                      const Pattern<float>& noise) {
   auto* const results = static_cast<float*>(rows.of[1]);
-  const auto fromSums = [=, factor = _mm256_set1_ps(reciprocal)](auto sum, auto square, auto power)
-                            NUQI_INLINE_LAMBDA {
-                              const __m256 value = toFloats(sum), least = power.floats();
-                              const __m256 variance = toFloats(square) - value * value * factor;
-                              return toRegister(kernel(_mm256_max_ps(variance, least), least));
-                            };
+  const auto fromSums = [factor = _mm256_set1_ps(reciprocal)](
+                            Register<Sum> sum, Register<Sum> square,
+                            Register<float> power) NUQI_INLINE_LAMBDA {
+    const __m256 value = toFloats(sum), least = power.floats();
+    const __m256 variance = _mm256_max_ps(toFloats(square) - value * value * factor, least);
+    return toRegister(replacement == Replacement::Variances ? variance
+                                                            : (variance - least) / variance);
+  };
   mapElements(Image<float>{results, 0}, count, 1, fromSums, Image<const Sum>{rows.row<Sum>(0), 0},
               Image<const Sum>{rows.row<Sum>(1), 0}, noise);
   return results;
@@ -270,10 +286,9 @@ void estimateNoise(Image<const T> windows, const Mask& mask, const Region& regio
                    float* noise) {
   constexpr int channels = processedChannels(layout);
   double sums[channels] = {};
-  forRows<Sum, layout>(windows, mask, region, work, [&](int64_t, const Rows& rows) {
-    const float* const variances = replaceSquares<Sum>(
-        rows, region.width * elementsOf(layout), mask.reciprocal(), Pattern<float>(0.0f),
-        [](__m256 variance, __m256) NUQI_INLINE_LAMBDA { return variance; });
+  forRows<Sum>(layout, windows, mask, region, work, [&](int64_t, const Rows& rows) {
+    const float* const variances = replaceSquares<Sum, Replacement::Variances>(
+        rows, region.width * elementsOf(layout), mask.reciprocal(), Pattern<float>(0.0f));
     double means[4];
     getMeans<layout>(variances, region.width, means);
     for (int c = 0; c < channels; ++c) sums[c] += means[c];
@@ -289,12 +304,9 @@ template <typename Sum, Layout layout, typename T>
 void removeNoise(Image<const T> windows, Image<const T> src, Image<T> dst, const Region& region,
                  const Mask& mask, const float* noise, const Work& work) {
   const auto pattern = Pattern<float>::template of<layout>(noise);
-  forRows<Sum, layout>(windows, mask, region, work, [&](int64_t y, const Rows& rows) {
-    // How much of a pixel's distance from the mean is left.
-    const float* const gains =
-        replaceSquares<Sum>(rows, region.width * elementsOf(layout), mask.reciprocal(), pattern,
-                            [](__m256 variance, __m256 power)
-                                NUQI_INLINE_LAMBDA { return (variance - power) / variance; });
+  forRows<Sum>(layout, windows, mask, region, work, [&](int64_t y, const Rows& rows) {
+    const float* const gains = replaceSquares<Sum, Replacement::Gains>(
+        rows, region.width * elementsOf(layout), mask.reciprocal(), pattern);
     const auto restore = [factor = _mm256_set1_ps(mask.reciprocal())](
                              Register<float> pixel, Register<float> sum, Register<float> gain)
                              NUQI_INLINE_LAMBDA {
@@ -336,8 +348,12 @@ void filter(Image<const T> src, Image<T> dst, const Region& region, const Mask& 
     }
   }
   if (std::any_of(noise, noise + channels, [](float power) { return power < epsilon; })) {
-    mapPixels<layout>(
-        dst, region, [](auto pixel) NUQI_INLINE_LAMBDA { return pixel; }, src);
+    if constexpr (layout == Layout::AC4) {
+      mapPixels<layout>(
+          dst, region, [](auto pixel) NUQI_INLINE_LAMBDA { return pixel; }, src);
+    } else {
+      copyRegion(src, dst, region.width * elementsOf(layout), region.height);
+    }
   } else {
     removeNoise<Sum, layout>(windows, src, dst, region, mask, noise, work);
   }

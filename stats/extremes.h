@@ -124,7 +124,7 @@ void findExtremes(std::array<ChannelExtremes<layout, Term>, sizeof...(extremes)>
   const int64_t rowBytes = region.width * elementsOf(layout) * static_cast<int64_t>(sizeof(Term));
   fillLanes();
   for (int64_t y = 0; y < region.height; ++y) {
-    foldRow(lanes, rowBytes, images.row(y)...);
+    foldRow<layout == Layout::AC4>(lanes, rowBytes, images.row(y)...);
     if (lanes == beaten) continue;
     if (update(y)) return;
     fillLanes();

@@ -11,24 +11,15 @@
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <utility>
 
 #include "core/rows.h"
+#include "core/unroll.h"
 
 namespace nuqi {
 
 // Three registers are whole pixels of every layout and type. They also are enough independent lanes
 // for processors whose additions take two cycles.
 constexpr int blockRegisters = 3, blockBytes = 32 * blockRegisters;
-
-// Runs a function with 0, 1, ... as constants.
-template <int count, typename Function>
-NUQI_INLINE void unroll(Function function) {
-  [&]<int... i>(std::integer_sequence<int, i...>) NUQI_INLINE_LAMBDA {
-    (function(std::integral_constant<int, i>{}), ...);
-  }
-  (std::make_integer_sequence<int, count>{});
-}
 
 // Folds the upper half of the lanes onto the lower one, again and again, until one is left for each
 // channel. Three registers of pixels that don't need three come together first.
@@ -90,6 +81,15 @@ NUQI_INLINE __m256i loadLast(const char* row, int64_t bytes) {
                              Register<char>::load(placesOfShortRow[bytes].data()).bits);
 }
 
+// The same of pixels with alpha, but for the last element.
+template <typename T>
+NUQI_INLINE __m256i loadLastColours(const char* row, int64_t bytes) {
+  char last[32] = {};
+  const int64_t count = std::min<int64_t>(bytes, 32);
+  std::memcpy(last + 32 - count, row + bytes - count, count - sizeof(T));
+  return Register<char>::load(last).bits;
+}
+
 // Which bytes of a row's last register are new to the lanes: begin this many bytes before the
 // middle.
 constexpr auto newBytes = [] {
@@ -104,8 +104,9 @@ constexpr auto newBytes = [] {
 //   lanes.template add<place>(areNew, elements...);
 //
 // The last register ends with the row, and so it has the last place of a block of whole pixels.
-// Before its new elements may be some that have come already, or zeros.
-template <typename Lanes, typename... T>
+// Before its new elements may be some that have come already, or zeros. The last alpha of a row may
+// lie beyond the image: it isn't read, and 0 takes its place.
+template <bool hasAlpha = false, typename Lanes, typename... T>
 [[gnu::noinline]] void foldRow(Lanes& lanes, int64_t bytes, const T*... elements) {
   Lanes running = lanes;  // a copy that can stay in registers
   const auto addRow = [&](auto... rows) NUQI_INLINE_LAMBDA {
@@ -116,17 +117,27 @@ template <typename Lanes, typename... T>
     constexpr std::integral_constant<int, 1> second;
     constexpr std::integral_constant<int, 2> last;
     int64_t byte = 0;
-    for (; byte + blockBytes <= bytes; byte += blockBytes) {
+    for (; byte + blockBytes <= bytes - hasAlpha; byte += blockBytes) {
       add(first, byte);
       add(second, byte + 32);
       add(last, byte + 64);
     }
-    if (byte + 32 <= bytes) add(first, byte), byte += 32;
-    if (byte + 32 <= bytes) add(second, byte), byte += 32;
-    if (byte < bytes) {
-      running.template add<last>(Register<char>::load(newBytes.data() + bytes - byte),
-                                 Register<T>{loadLast(rows, bytes)}...);
-    }
+    const auto addLast = [&](auto place) NUQI_INLINE_LAMBDA {
+      running.template add<place>(
+          Register<char>::load(newBytes.data() + bytes - byte),
+          Register<T>{hasAlpha ? loadLastColours<T>(rows, bytes) : loadLast(rows, bytes)}...);
+    };
+    const auto addNext = [&](auto place) NUQI_INLINE_LAMBDA {
+      if (hasAlpha && byte + 32 == bytes) {
+        addLast(place);
+      } else {
+        add(place, byte);
+      }
+      byte += 32;
+    };
+    if (byte + 32 <= bytes) addNext(first);
+    if (byte + 32 <= bytes) addNext(second);
+    if (byte < bytes) addLast(last);
   };
   addRow(reinterpret_cast<const char*>(elements)...);
   lanes = running;

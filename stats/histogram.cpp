@@ -7,6 +7,7 @@
 #include "core/buffer.h"
 #include "core/check.h"
 #include "lookup/level_search.h"
+#include "stats/count_bytes.h"
 
 namespace nuqi {
 namespace {
@@ -88,47 +89,10 @@ void countBySearch(const Image<const T>& src, int elements, const Region& region
                    const Level* levels, int32_t count, uint32_t* bins) {
   std::memset(bins, 0, (count - int64_t{1}) * sizeof *bins);
   const LevelSearch<Level> search(levels, count, region.width * region.height);
-  constexpr int64_t part = 512;
-  Level values[part];
-  int32_t intervals[part];
-  for (int64_t y = 0; y < region.height; ++y) {
-    for (int64_t x = 0; x < region.width; x += part) {
-      const int64_t width = std::min(part, region.width - x);
-      const T* const first = src.row(y) + x * elements;
-      for (int64_t i = 0; i < width; ++i) values[i] = loadElement(first + i * elements);
-      search(values, width, intervals);
-      for (int64_t i = 0; i < width; ++i) {
-        if (intervals[i] < 0) continue;
-        uint32_t* const bin = bins + intervals[i];
-        storeElement(bin, loadElement(bin) + 1);
-      }
-    }
-  }
-}
-
-// Neighbouring bytes are often the same, and a counter can't be raised again at once; so four
-// pixels in turn have counters of their own.
-template <int channels>
-void countBytes(const Image<const uint8_t>& src, const Region& region,
-                uint32_t (&counters)[channels][256]) {
-  uint32_t inTurn[4][channels][256] = {};
-  for (int64_t y = 0; y < region.height; ++y) {
-    const uint8_t* pixel = src.row(y);
-    int64_t x = 0;
-    for (; x + 4 <= region.width; x += 4) {
-      for (int turn = 0; turn < 4; ++turn) {
-        for (int c = 0; c < channels; ++c) ++inTurn[turn][c][*pixel++];
-      }
-    }
-    for (; x < region.width; ++x) {
-      for (int c = 0; c < channels; ++c) ++inTurn[0][c][*pixel++];
-    }
-  }
-  for (int c = 0; c < channels; ++c) {
-    for (int i = 0; i < 256; ++i) {
-      counters[c][i] = inTurn[0][c][i] + inTurn[1][c][i] + inTurn[2][c][i] + inTurn[3][c][i];
-    }
-  }
+  const auto raise = [=](int64_t, int64_t, Level, int32_t interval) NUQI_INLINE_LAMBDA {
+    if (interval >= 0) storeElement(bins + interval, loadElement(bins + interval) + 1);
+  };
+  searchChannel<Level>(src, elements, region, search, raise);
 }
 
 // The counters are in a buffer that may lie at any address.

@@ -10,8 +10,8 @@ namespace nuqi {
 
 // Adds up unsigned integers of 8 and 16 bits. For every two neighbours there are two lanes twice as
 // wide: one takes both as a single number, the other the second alone.
-template <typename T, Layout>
-class PlainSums {
+template <typename T>
+class ElementSums {
  public:
   // How many blocks fit into the lanes.
   static constexpr int64_t room = (int64_t{1} << (8 * sizeof(T))) + 1;
@@ -49,8 +49,8 @@ class PlainSums {
 
 // Signed ones have their lanes apart. The sums by place are unsigned and wrap around; together they
 // are right.
-template <Layout layout>
-class PlainSums<int16_t, layout> {
+template <>
+class ElementSums<int16_t> {
  public:
   static constexpr int64_t room = int64_t{1} << 16;
 
@@ -86,11 +86,11 @@ struct Factors {
   }
 };
 
-// Adds up products. Those of 16 bits are added up in halves.
-template <typename T, Layout layout>
-class ProductSums {
+// Adds up products of 16 bits, in halves.
+template <typename T>
+class WordProducts {
  public:
-  static constexpr int64_t room = PlainSums<T, layout>::room;
+  static constexpr int64_t room = ElementSums<T>::room;
 
   template <int place>
   NUQI_INLINE void add(Factors<T> factors) {
@@ -108,14 +108,14 @@ class ProductSums {
   }
 
  private:
-  PlainSums<uint16_t, layout> lower_;
-  PlainSums<T, layout> upper_;
+  ElementSums<uint16_t> lower_;
+  ElementSums<T> upper_;
 };
 
-// Those of bytes, which come in pairs of 16-bit lanes, can be added up two at once where both
+// Products of bytes, which come in pairs of 16-bit lanes, can be added up two at once where both
 // belong to one channel. In pixels of four they do once the halves of two pixels are exchanged.
 template <Layout layout>
-class ProductSums<uint8_t, layout> {
+class ByteProducts {
  public:
   static constexpr int64_t room = 33025;  // of two products up to 255 * 255 in 32 bits
 
@@ -150,9 +150,9 @@ class ProductSums<uint8_t, layout> {
 
 // In pixels of three, neighbours never belong together.
 template <>
-class ProductSums<uint8_t, Layout::C3> {
+class ByteProducts<Layout::C3> {
  public:
-  static constexpr int64_t room = PlainSums<uint16_t, Layout::C3>::room;
+  static constexpr int64_t room = ElementSums<uint16_t>::room;
 
   template <int place>
   NUQI_INLINE void add(Factors<uint8_t> factors) {
@@ -172,8 +172,15 @@ class ProductSums<uint8_t, Layout::C3> {
   }
 
  private:
-  PlainSums<uint16_t, Layout::C3> firsts_, seconds_;
+  ElementSums<uint16_t> firsts_, seconds_;
 };
+
+// What is summed, by type and layout. Most lanes are the same for all layouts, so that one loop
+// serves them all.
+template <typename T, Layout>
+using PlainSums = ElementSums<T>;
+template <typename T, Layout layout>
+using ProductSums = std::conditional_t<sizeof(T) == 1, ByteProducts<layout>, WordProducts<T>>;
 
 // Brings the lanes together by channel. One function for all that is summed.
 template <Layout layout, typename Sums>

@@ -8,7 +8,7 @@ namespace nuqi {
 
 template <typename T>
 NuqStatus ownMean_AC4(const T* pixels, int32_t step, NuqSize size, double* means, NuqHint hint) {
-  const Image<const T> src = withWholeSteps(Image<const T>{pixels, step});
+  const Image<const T> src = {pixels, step};
   const Region region = size;
   if (NuqStatus status = firstError(notNull(pixels, means), notEmpty(region))) return status;
   std::array<double, 4> sums{};

@@ -3,6 +3,7 @@
 
 #include "core/check.h"
 #include "stats/extremes.h"
+#include "stats/float_sums.h"
 
 namespace nuqi {
 namespace {
@@ -82,16 +83,25 @@ struct OrderedExtreme {
     return {foldFour(3, 9, 6, 0), foldFour(7, 1, 10, 4), foldFour(11, 5, 2, 8)};
   }
 
-  // Even and odd pixels apart.
+  // Even and odd pixels apart. The last alpha of a row may lie beyond the image.
+  template <Layout layout>
   static std::array<float, 4> findQuadruple(const Image<const float>& src, const Region& region) {
+    const auto lastPixel = [](const float* pixel) {
+      return layout == Layout::AC4 ? floats::loadFirst<__m128>(pixel, 3) : _mm_loadu_ps(pixel);
+    };
     __m128 even = _mm_set1_ps(start), odd = even;
     for (int64_t y = 0; y < region.height; ++y) {
-      const float *pixel = src.row(y), *const end = pixel + 4 * region.width;
-      for (; end - pixel >= 8; pixel += 8) {
+      const float *pixel = src.row(y), *const last = pixel + 4 * (region.width - 1);
+      for (; last - pixel > 4; pixel += 8) {
         even = fold(even, _mm_loadu_ps(pixel));
         odd = fold(odd, _mm_loadu_ps(pixel + 4));
       }
-      if (pixel < end) even = fold(even, _mm_loadu_ps(pixel));
+      if (pixel < last) {
+        even = fold(even, _mm_loadu_ps(pixel));
+        odd = fold(odd, lastPixel(last));
+      } else {
+        even = fold(even, lastPixel(last));
+      }
     }
     std::array<float, 4> values;
     _mm_storeu_ps(values.data(), fold(even, odd));
@@ -113,11 +123,35 @@ NuqStatus findOne(const Image<const T>& src, const Region& region, T* dst) {
     } else if constexpr (layout == Layout::C3) {
       return OrderedExtreme<extreme>::findTriple(src, region);
     } else {
-      return OrderedExtreme<extreme>::findQuadruple(src, region);
+      return OrderedExtreme<extreme>::template findQuadruple<layout>(src, region);
     }
   }();
   for (int c = 0; c < processedChannels(layout); ++c) storeElement(dst + c, values[c]);
   return nuqOk;
+}
+
+// Floats of narrow images are taken one by one, so that the first of equal zeros stays.
+template <Layout layout>
+constexpr int64_t narrowWidth = layout == Layout::C1   ? 10
+                                : layout == Layout::C3 ? 14
+                                                       : 8;
+
+template <Layout layout>
+void findBothOneByOne(std::array<ChannelExtremes<layout, float>, 2>& found, const Region& region,
+                      const Image<const float>& src) {
+  constexpr float highest = std::numeric_limits<float>::max();
+  auto& [smallest, largest] = found;
+  for (int64_t y = 0; y < region.height; ++y) {
+    const float* pixel = src.row(y);
+    for (int64_t x = 0; x < region.width; ++x, pixel += elementsOf(layout)) {
+      for (int c = 0; c < processedChannels(layout); ++c) {
+        const float value = loadElement(pixel + c);
+        smallest.values[c] = better<Extreme::Smallest>(smallest.values[c], value);
+        largest.values[c] = better<Extreme::Largest>(largest.values[c], value);
+      }
+    }
+    if (smallest.areAll(-highest) && largest.areAll(highest)) return;
+  }
 }
 
 template <Layout layout, typename T>
@@ -128,7 +162,13 @@ NuqStatus findBoth(const Image<const T>& src, const Region& region, T* min, T* m
   for (int c = 0; c < processedChannels(layout); ++c) {
     found[0].values[c] = found[1].values[c] = loadElement(src.pixels + c);
   }
-  findExtremes<OfElements, Extreme::Smallest, Extreme::Largest>(found, region, src);
+  const auto find = [&] {
+    if constexpr (std::is_same_v<T, float>) {
+      if (region.width <= narrowWidth<layout>) return findBothOneByOne(found, region, src);
+    }
+    findExtremes<OfElements, Extreme::Smallest, Extreme::Largest>(found, region, src);
+  };
+  find();
   for (int c = 0; c < processedChannels(layout); ++c) {
     storeElement(min + c, found[0].values[c]);
     storeElement(max + c, found[1].values[c]);

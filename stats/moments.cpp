@@ -50,12 +50,13 @@ auto sumRow(const T* row, int64_t width) {
       }
     };
     const T* const elements = row + start * channels;
-    const int64_t count = std::min(width - start, mostPixels) * channels;
+    // The last alpha of a row may lie beyond the image.
+    const int64_t count =
+        std::min(width - start, mostPixels) * channels - (layout == Layout::AC4 ? 1 : 0);
     int64_t i = count - count % block;
     if (i < count) {
-      // The last alpha of a row may lie beyond the image.
       T last[block] = {};
-      std::memcpy(last, elements + i, (count - i - (layout == Layout::AC4 ? 1 : 0)) * sizeof(T));
+      std::memcpy(last, elements + i, (count - i) * sizeof(T));
       add(last);
     }
     while (i > 0) add(elements + (i -= block));

@@ -127,24 +127,15 @@ auto normsOf(const Region& region, NuqHint hint, const Image<const T>&... images
   return norms;
 }
 
-// The norms of one image. Wide 8u images are taken in parts whose norms are squared again for the
-// whole, which shows in the last bit.
+template <Layout layout>
+using Norms = std::array<double, elementsOf(layout)>;
+
+// The norms of one image, and of the difference of two, compiled where their entry points are.
 template <Measure measure, Layout layout, typename T>
-auto normsOfImage(const Region& region, NuqHint hint, const Image<const T>& image) {
-  constexpr int64_t widest = 32768;
-  if (measure != Measure::L2 || sizeof(T) > 1 || region.width <= widest) {
-    return normsOf<OfImage, measure, layout>(region, hint, image);
-  }
-  std::array<double, elementsOf(layout)> sums{};
-  for (int64_t x = 0; x < region.width; x += widest) {
-    const Region part(std::min(widest, region.width - x), region.height);
-    const Image<const T> first = {image.pixels + x * elementsOf(layout), image.step};
-    const auto norms = normsOf<OfImage, measure, layout>(part, hint, first);
-    for (size_t c = 0; c < sums.size(); ++c) sums[c] = std::fma(norms[c], norms[c], sums[c]);
-  }
-  for (double& sum : sums) sum = ownScalarSqrt_64f(sum);
-  return sums;
-}
+Norms<layout> ownNorm(const Region& region, NuqHint hint, const Image<const T>& image);
+template <Measure measure, Layout layout, typename T>
+Norms<layout> ownNormDiff(const Region& region, NuqHint hint, const Image<const T>& image1,
+                          const Image<const T>& image2);
 
 template <size_t channels>
 void storeResults(const std::array<double, channels>& results, double* dst) {

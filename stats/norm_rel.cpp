@@ -47,8 +47,8 @@ NuqStatus normRel(const Image<const T>& src1, const Image<const T>& src2, const 
                                                 quotients);
     }
   }
-  const auto references = normsOfImage<measure, layout>(region, hint, src2);
-  const auto differences = normsOf<OfDifference, measure, layout>(region, hint, src1, src2);
+  const auto references = ownNorm<measure, layout>(region, hint, src2);
+  const auto differences = ownNormDiff<measure, layout>(region, hint, src1, src2);
   return writeQuotients<measure, layout, T>(differences, references, false, quotients);
 }
 

@@ -1,6 +1,5 @@
 // The universal quality index of two images: how far they agree in structure, mean and contrast.
 #include <nuqi/quality_index.h>
-#include <nuqi/sum.h>
 
 #include <bit>
 #include <cmath>
@@ -10,6 +9,7 @@
 #include "core/check.h"
 #include "core/convert_loop.h"
 #include "stats/fold.h"
+#include "stats/mean.h"
 #include "stats/mean_of_colours.h"
 
 namespace nuqi {
@@ -55,18 +55,27 @@ auto sumProducts(const T* row1, const T* row2, int64_t count, const Block& means
   return results;
 }
 
-// mean(src, means) finds the means of one image.
-template <Layout layout, typename T, typename Mean>
-NuqStatus qualityIndex(const Image<const T>& src1, const Image<const T>& src2, const Region& region,
-                       float* value, const void* buffer, Mean mean) {
+template <Layout layout, typename T>
+std::array<double, elementsOf(layout)> meansOf(const Image<const T>& src, NuqSize size) {
+  if constexpr (layout == Layout::AC4) {
+    std::array<double, 4> means{};
+    ownMean_AC4(src.pixels, static_cast<int32_t>(src.step), size, means.data(), nuqHintFast);
+    return means;
+  } else {
+    return ownMean<layout>(src, size, nuqHintFast);
+  }
+}
+
+template <Layout layout, typename T>
+NuqStatus qualityIndex(const Image<const T>& src1, const Image<const T>& src2, NuqSize size,
+                       float* value, const void* buffer) {
+  const Region region = size;
   if (NuqStatus status = firstError(notNull(src1.pixels, src2.pixels, value, buffer),
                                     notEmpty(region), positiveSteps(src1.step, src2.step))) {
     return status;
   }
   constexpr int channels = elementsOf(layout), processed = processedChannels(layout);
-  double means1[channels] = {}, means2[channels] = {};
-  mean(src1, means1);
-  mean(src2, means2);
+  const auto means1 = meansOf<layout>(src1, size), means2 = meansOf<layout>(src2, size);
   Block block1, block2;
   for (int i = 0; i < blockElements; ++i) {
     block1[i] = static_cast<float>(means1[i % channels]);
@@ -78,12 +87,10 @@ NuqStatus qualityIndex(const Image<const T>& src1, const Image<const T>& src2, c
     const auto norm = static_cast<float>(std::sqrt(static_cast<double>(squares)));
     variance = std::fma(norm, norm, variance);
   };
-  // As the means do, this reads rows a whole number of elements apart. The last alpha of a row may
-  // lie beyond the image.
-  const Image<const T> image1 = withWholeSteps(src1), image2 = withWholeSteps(src2);
+  // The last alpha of a row may lie beyond the image.
   const int64_t count = region.width * channels - (layout == Layout::AC4 ? 1 : 0);
   for (int64_t y = 0; y < region.height; ++y) {
-    const auto sums = sumProducts<layout>(image1.row(y), image2.row(y), count, block1, block2);
+    const auto sums = sumProducts<layout>(src1.row(y), src2.row(y), count, block1, block2);
     for (int c = 0; c < processed; ++c) {
       addSquare(variances1[c], sums[0][c]);
       addSquare(variances2[c], sums[1][c]);
@@ -125,25 +132,18 @@ NuqStatus nuqiQualityIndexGetBufferSize(NuqDataType srcType, NuqChannelLayout ch
   return reportSize(ByteCount(roiSize.width).roundedUp(16) * bytesOfColumn + 64, bufferSize);
 }
 
-// The function that finds the means may take more arguments.
-#define NUQI_QUALITY_INDEX(name, T, layout, findMeans, ...)                                        \
+#define NUQI_QUALITY_INDEX(name, T, layout)                                                        \
   NuqStatus nuqiQualityIndex_##name##_##layout##R(const T* src1, int32_t src1Step, const T* src2,  \
                                                   int32_t src2Step, NuqSize roiSize, float* value, \
                                                   void* buffer) {                                  \
-    const auto mean = [=](const Image<const T>& src, double* means) {                              \
-      findMeans(src.pixels, static_cast<int32_t>(src.step), roiSize,                               \
-                means __VA_OPT__(, ) __VA_ARGS__);                                                 \
-    };                                                                                             \
     return qualityIndex<Layout::layout, T>({src1, src1Step}, {src2, src2Step}, roiSize, value,     \
-                                           buffer, mean);                                          \
+                                           buffer);                                                \
   }
+#define NUQI_LAYOUTS(name, T)     \
+  NUQI_QUALITY_INDEX(name, T, C1) \
+  NUQI_QUALITY_INDEX(name, T, C3) \
+  NUQI_QUALITY_INDEX(name, T, AC4)
 
-NUQI_QUALITY_INDEX(8u32f, uint8_t, C1, nuqiMean_8u_C1R)
-NUQI_QUALITY_INDEX(8u32f, uint8_t, C3, nuqiMean_8u_C3R)
-NUQI_QUALITY_INDEX(8u32f, uint8_t, AC4, ownMean_AC4, nuqHintFast)
-NUQI_QUALITY_INDEX(16u32f, uint16_t, C1, nuqiMean_16u_C1R)
-NUQI_QUALITY_INDEX(16u32f, uint16_t, C3, nuqiMean_16u_C3R)
-NUQI_QUALITY_INDEX(16u32f, uint16_t, AC4, ownMean_AC4, nuqHintFast)
-NUQI_QUALITY_INDEX(32f, float, C1, nuqiMean_32f_C1R, nuqHintFast)
-NUQI_QUALITY_INDEX(32f, float, C3, nuqiMean_32f_C3R, nuqHintFast)
-NUQI_QUALITY_INDEX(32f, float, AC4, ownMean_AC4, nuqHintFast)
+NUQI_LAYOUTS(8u32f, uint8_t)
+NUQI_LAYOUTS(16u32f, uint16_t)
+NUQI_LAYOUTS(32f, float)

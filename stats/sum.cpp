@@ -4,17 +4,22 @@
 #include "core/check.h"
 #include "stats/float_sums.h"
 #include "stats/integer_sums.h"
+#include "stats/mean.h"
 
 namespace nuqi {
 namespace {
 
 template <Layout layout, typename T>
 auto sumElements(const Image<const T>& src, const Region& region, NuqHint) {
-  return sumIntegers<OfElements, PlainSums, layout>(region, withWholeSteps(src))[0];
+  return sumIntegers<OfElements, PlainSums, layout>(region, src)[0];
 }
 
-// Floats have an order of their own in each layout. Narrow images are always added up in double
-// precision.
+// Floats have an order of their own in each layout. Narrow images with one and three channels are
+// always added up in double precision.
+template <Layout layout>
+constexpr int64_t narrowWidth = layout == Layout::C1   ? 16
+                                : layout == Layout::C3 ? 13
+                                                       : 0;
 
 NUQI_INLINE __m256d doublesAt(const float* elements) {
   return _mm256_cvtps_pd(_mm_loadu_ps(elements));
@@ -92,28 +97,23 @@ std::array<double, 4> sumPixels(const Image<const float>& src, const Region& reg
 template <Layout layout>
 std::array<double, elementsOf(layout)> sumElements(const Image<const float>& src,
                                                    const Region& region, NuqHint hint) {
-  const Image<const float> wholeSteps = withWholeSteps(src);
-  if constexpr (layout == Layout::C1) {
-    if (region.width <= 16) {
-      constexpr DoubleOrder order = {.channels = 1, .lanes = 4, .isFoldedByRow = true};
-      return sumDoubles<OfElements, Measure::Sum, order, layout>(region, src)[0];
-    }
-    return {hint == nuqHintAccurate ? sumInDouble(wholeSteps, region)
-                                    : sumInSingle(wholeSteps, region)};
-  } else if constexpr (layout == Layout::C4) {
+  if constexpr (layout == Layout::C4) {
     return hint == nuqHintFast ? sumPixels<__m128>(src, region) : sumPixels<__m256d>(src, region);
+  } else if (region.width <= narrowWidth<layout>) {
+    constexpr int channels = elementsOf(layout);
+    constexpr DoubleOrder order = {
+        .channels = channels, .lanes = 4 * channels, .isFoldedByRow = true};
+    return sumDoubles<OfElements, Measure::Sum, order, layout>(region, src)[0];
+  } else if constexpr (layout == Layout::C1) {
+    return {hint == nuqHintAccurate ? sumInDouble(src, region) : sumInSingle(src, region)};
   } else {
-    if (region.width <= 13) {
-      constexpr DoubleOrder order = {.channels = 3, .lanes = 12, .isFoldedByRow = true};
-      return sumDoubles<OfElements, Measure::Sum, order, layout>(region, src)[0];
-    }
     if (hint == nuqHintAccurate) {
       constexpr DoubleOrder order = {.channels = 3, .lanes = 12, .rest = DoubleOrder::InLanes};
-      return sumDoubles<OfElements, Measure::Sum, order, layout>(region, wholeSteps)[0];
+      return sumDoubles<OfElements, Measure::Sum, order, layout>(region, src)[0];
     }
     std::array<double, 3> sums{};
     for (int64_t y = 0; y < region.height; ++y) {
-      const Image<const float> row = {wholeSteps.row(y), 0};
+      const Image<const float> row = {src.row(y), 0};
       const auto sumsOfRow =
           sumFloats<OfElements, Measure::Sum, FloatOrder{FloatOrder::Triple}, layout>(
               {region.width, 1}, row)[0];
@@ -123,11 +123,20 @@ std::array<double, elementsOf(layout)> sumElements(const Image<const float>& src
   }
 }
 
+// The rows that callers mean: a whole number of elements apart, but for narrow images of floats and
+// those with four channels.
+template <Layout layout, typename T>
+Image<const T> withSummedRows(const Image<const T>& src, const Region& region) {
+  const bool takesAnyStep =
+      std::is_same_v<T, float> && (layout == Layout::C4 || region.width <= narrowWidth<layout>);
+  return takesAnyStep ? src : withWholeSteps(src);
+}
+
 template <Layout layout, typename T>
 NuqStatus sum(const Image<const T>& src, const Region& region, double* sums,
               NuqHint hint = nuqHintNone) {
   if (NuqStatus status = firstError(notNull(src.pixels, sums), notEmpty(region))) return status;
-  const auto results = sumElements<layout>(src, region, hint);
+  const auto results = sumElements<layout>(withSummedRows<layout>(src, region), region, hint);
   for (size_t c = 0; c < results.size(); ++c) storeElement(sums + c, results[c]);
   return nuqOk;
 }
@@ -136,16 +145,34 @@ template <Layout layout, typename T>
 NuqStatus mean(const Image<const T>& src, const Region& region, double* means,
                NuqHint hint = nuqHintNone) {
   if (NuqStatus status = firstError(notNull(src.pixels, means), notEmpty(region))) return status;
-  const auto sums = sumElements<layout>(src, region, hint);
-  const auto count = static_cast<double>(region.width * region.height);
-  // Several channels are multiplied by the same reciprocal, which can differ in the last bit.
-  for (size_t c = 0; c < sums.size(); ++c) {
-    storeElement(means + c, layout == Layout::C1 ? sums[c] / count : sums[c] * (1 / count));
-  }
+  const auto results = ownMean<layout>(withSummedRows<layout>(src, region), region, hint);
+  for (size_t c = 0; c < results.size(); ++c) storeElement(means + c, results[c]);
   return nuqOk;
 }
 
 }  // namespace
+
+template <Layout layout, typename T>
+std::array<double, elementsOf(layout)> ownMean(const Image<const T>& src, const Region& region,
+                                               NuqHint hint) {
+  auto means = sumElements<layout>(src, region, hint);
+  const auto count = static_cast<double>(region.width * region.height);
+  // Several channels are multiplied by the same reciprocal, which can differ in the last bit.
+  for (double& mean : means) mean = layout == Layout::C1 ? mean / count : mean * (1 / count);
+  return means;
+}
+
+#define NUQI_MEAN(T, layout)                                                             \
+  template std::array<double, elementsOf(layout)> ownMean<layout>(const Image<const T>&, \
+                                                                  const Region&, NuqHint);
+#define NUQI_MEANS(T)      \
+  NUQI_MEAN(T, Layout::C1) \
+  NUQI_MEAN(T, Layout::C3)
+
+NUQI_MEANS(uint8_t)
+NUQI_MEANS(uint16_t)
+NUQI_MEANS(float)
+
 }  // namespace nuqi
 
 #define NUQI_SUM(name, function, code, T, layout, ...)                                        \

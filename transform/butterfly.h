@@ -3,13 +3,15 @@
 // The order of the operations, and which of them are fused, is part of the result.
 #pragma once
 
+#include <nuqi/types.h>
+
+#include <array>
 #include <numeric>
-#include <utility>
 
 #include "core/register.h"
 #include "transform/unit_root.h"
 
-namespace nuqi {
+namespace nuqi::passes {
 
 // Eight complex numbers.
 struct Lanes {
@@ -48,21 +50,18 @@ struct ScaledLanes {
   }
 };
 
-// Runs a function for every number below count, which it is given as a constant.
-template <int count, typename Function>
-NUQI_INLINE void unrolled(Function function) {
-  [&]<int... i>(std::integer_sequence<int, i...>) NUQI_INLINE_LAMBDA {
-    (function(std::integral_constant<int, i>()), ...);
+// exp(2 pi i n / count) for all n.
+template <int count>
+constexpr auto rootsOf = [] {
+  std::array<NuqComplex32f, count> roots{};
+  for (int n = 0; n < count; ++n) {
+    const UnitRoot root = unitRoot(n, count);
+    roots[n] = {static_cast<float>(root.re), static_cast<float>(root.im)};
   }
-  (std::make_integer_sequence<int, count>());
-}
+  return roots;
+}();
 
-constexpr float cosineOf(int n, int count) {
-  return static_cast<float>(unitRoot(n % count, count).re);
-}
-constexpr float sineOf(int n, int count) {
-  return static_cast<float>(unitRoot(n % count, count).im);
-}
+// The loops below have constant bounds and are unrolled, so that all numbers stay in registers.
 
 // Odd primes: sums and differences of mirrored numbers.
 template <int length>
@@ -72,26 +71,28 @@ struct PrimeButterfly {
     constexpr int half = length / 2;
     const Lanes first = x[0];
     Lanes total = first, sums[half], differences[half];
-    unrolled<half>([&](auto j) NUQI_INLINE_LAMBDA {
+#pragma GCC unroll 8
+    for (int j = 0; j < half; ++j) {
       sums[j] = x[j + 1] + x[length - 1 - j];
       differences[j] = x[j + 1] - x[length - 1 - j];
       total = total + sums[j];
-    });
+    }
     y[0] = total;
-    unrolled<half>([&](auto index) NUQI_INLINE_LAMBDA {
-      constexpr int k = index + 1;
+#pragma GCC unroll 8
+    for (int k = 1; k <= half; ++k) {
       Lanes a = first, b;
-      unrolled<half>([&](auto j) NUQI_INLINE_LAMBDA {
-        const __m256 cosine = _mm256_set1_ps(cosineOf(k * (j + 1), length));
-        const __m256 sine = _mm256_set1_ps(sineOf(k * (j + 1), length));
+#pragma GCC unroll 8
+      for (int j = 0; j < half; ++j) {
+        const NuqComplex32f root = rootsOf<length>[k * (j + 1) % length];
+        const __m256 cosine = _mm256_set1_ps(root.re), sine = _mm256_set1_ps(root.im);
         a = {_mm256_fmadd_ps(sums[j].re, cosine, a.re), _mm256_fmadd_ps(sums[j].im, cosine, a.im)};
         b = j == 0 ? Lanes{differences[j].re * sine, differences[j].im * sine}
                    : Lanes{_mm256_fmadd_ps(differences[j].re, sine, b.re),
                            _mm256_fmadd_ps(differences[j].im, sine, b.im)};
-      });
+      }
       y[k] = subtractTurned(a, b);
       y[length - k] = addTurned(a, b);
-    });
+    }
   }
 };
 
@@ -108,33 +109,38 @@ struct Butterfly {
   static constexpr int inputAt(int i, int j) {
     return isCoprime ? (second * i + first * j) % length : second * i + j;
   }
-  static constexpr int outputAt(int i, int j) {
-    if (!isCoprime) return i + first * j;
-    int k = 0;
-    while (k % first != i || k % second != j) ++k;
-    return k;
-  }
+  // Of the numbers k with the remainders i and j, or i + first * j.
+  static constexpr auto outputs = [] {
+    std::array<std::array<int, second>, first> places{};
+    for (int k = 0; k < length; ++k) places[k % first][isCoprime ? k % second : k / first] = k;
+    return places;
+  }();
 
   template <typename Input>
   static NUQI_INLINE void run(const Input (&x)[length], Lanes (&y)[length]) {
     Lanes middle[first][second];
-    unrolled<second>([&](auto j) NUQI_INLINE_LAMBDA {
+#pragma GCC unroll 8
+    for (int j = 0; j < second; ++j) {
       Input column[first];
       Lanes results[first];
-      unrolled<first>([&](auto i) NUQI_INLINE_LAMBDA { column[i] = x[inputAt(i, j)]; });
+#pragma GCC unroll 4
+      for (int i = 0; i < first; ++i) column[i] = x[inputAt(i, j)];
       Butterfly<first>::run(column, results);
-      unrolled<first>([&](auto i) NUQI_INLINE_LAMBDA {
-        constexpr int n = i * j;
-        middle[i][j] = isCoprime || n == 0 ? results[i]
-                                           : turn(results[i], _mm256_set1_ps(cosineOf(n, length)),
-                                                  _mm256_set1_ps(sineOf(n, length)));
-      });
-    });
-    unrolled<first>([&](auto i) NUQI_INLINE_LAMBDA {
+#pragma GCC unroll 4
+      for (int i = 0; i < first; ++i) {
+        const NuqComplex32f root = rootsOf<length>[i * j];
+        middle[i][j] = isCoprime || i * j == 0
+                           ? results[i]
+                           : turn(results[i], _mm256_set1_ps(root.re), _mm256_set1_ps(root.im));
+      }
+    }
+#pragma GCC unroll 4
+    for (int i = 0; i < first; ++i) {
       Lanes results[second];
       Butterfly<second>::run(middle[i], results);
-      unrolled<second>([&](auto j) NUQI_INLINE_LAMBDA { y[outputAt(i, j)] = results[j]; });
-    });
+#pragma GCC unroll 8
+      for (int j = 0; j < second; ++j) y[outputs[i][j]] = results[j];
+    }
   }
 };
 
@@ -189,7 +195,7 @@ struct Butterfly<8> {
     y[4] = e0 - o0;
     y[2] = subtractTurned(e2, o2);
     y[6] = addTurned(e2, o2);
-    const __m256 root = _mm256_set1_ps(cosineOf(1, 8));
+    const __m256 root = _mm256_set1_ps(rootsOf<8>[1].re);
     const Lanes product = {d37.re * root, d37.im * root};
     const Lanes r = {_mm256_fmsub_ps(d15.re, root, product.re),
                      _mm256_fmsub_ps(d15.im, root, product.im)};
@@ -203,4 +209,4 @@ struct Butterfly<8> {
   }
 };
 
-}  // namespace nuqi
+}  // namespace nuqi::passes

@@ -39,11 +39,10 @@ void loadSideBySide(const TwoLines<const float>& lines, NuqComplex32f* pairs, in
   forBlocks(length, [&](int64_t place) NUQI_INLINE_LAMBDA {
     const __m256 re = _mm256_loadu_ps(lines.first + place);
     const __m256 im = _mm256_loadu_ps(lines.second + place);
-    const __m256 low = _mm256_unpacklo_ps(re, im), high = _mm256_unpackhi_ps(re, im);
     if constexpr (order == Order::OfLine) {
-      storePairs(pairs + place, _mm256_permute2f128_ps(low, high, 0x20));
-      storePairs(pairs + place + 4, _mm256_permute2f128_ps(low, high, 0x31));
+      storeParts(pairs + place, {re, im});
     } else {
+      const __m256 low = _mm256_unpacklo_ps(re, im), high = _mm256_unpackhi_ps(re, im);
       storePairs(pairs + place / 2, firstOfTwo(low, high));
       storePairs(pairs + length - place / 2 - 4, reverse(secondOfTwo(low, high)));
     }
@@ -53,18 +52,17 @@ void loadSideBySide(const TwoLines<const float>& lines, NuqComplex32f* pairs, in
 template <Order order>
 void storeSideBySide(const NuqComplex32f* pairs, const TwoLines<float>& lines, int64_t length) {
   forBlocks(length, [&](int64_t place) NUQI_INLINE_LAMBDA {
-    __m256 low, high;
+    EightParts parts;
     if constexpr (order == Order::OfLine) {
-      const __m256 first = loadPairs(pairs + place), second = loadPairs(pairs + place + 4);
-      low = _mm256_permute2f128_ps(first, second, 0x20);
-      high = _mm256_permute2f128_ps(first, second, 0x31);
+      parts = loadParts(pairs + place);
     } else {
       const __m256 even = loadPairs(pairs + place / 2);
       const __m256 odd = reverse(loadPairs(pairs + length - place / 2 - 4));
-      low = firstOfTwo(even, odd), high = secondOfTwo(even, odd);
+      const __m256 low = firstOfTwo(even, odd), high = secondOfTwo(even, odd);
+      parts = {_mm256_shuffle_ps(low, high, 0x88), _mm256_shuffle_ps(low, high, 0xDD)};
     }
-    _mm256_storeu_ps(lines.second + place, _mm256_shuffle_ps(low, high, 0xDD));
-    _mm256_storeu_ps(lines.first + place, _mm256_shuffle_ps(low, high, 0x88));
+    _mm256_storeu_ps(lines.second + place, parts.im);
+    _mm256_storeu_ps(lines.first + place, parts.re);
   });
 }
 
@@ -177,8 +175,9 @@ CosinePlan::CosinePlan(BufferAreas& areas, int64_t length, void* scratch, int64_
   table[0] = {static_cast<float>(1 / std::sqrt(static_cast<double>(length))), 0};
 }
 
-void transformLines(const CosinePlan& plan, Fourier::Direction direction, TwoLines<const float> src,
-                    TwoLines<float> dst, int64_t channels, void* work) {
+void transformCosineLines(const CosinePlan& plan, Fourier::Direction direction,
+                          TwoLines<const float> src, TwoLines<float> dst, int64_t channels,
+                          void* work) {
   const int64_t length = plan.fourier.length;
   alignas(64) char ownWork[5120];  // for 4 sequences with a large prime length
   BufferAreas areas(length <= longestWithoutWork ? ownWork : work, 64);

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "transform/fourier_plan.h"
+#include "transform/two_lines.h"
 
 namespace nuqi {
 
@@ -19,16 +20,10 @@ struct CosinePlan {
   int64_t pairsAtOnce;         // for which there is work memory, up to 4
 };
 
-// Two pixels of one to four channels that begin two lines, and the bytes from one pixel of a line
-// to the next. Of a line that is alone, both are the same.
-template <typename T>
-struct TwoLines {
-  T *first, *second;
-  int64_t distance;
-};
-
-// The destination may be the source.
-void transformLines(const CosinePlan& plan, Fourier::Direction direction, TwoLines<const float> src,
-                    TwoLines<float> dst, int64_t channels, void* work);
+// The lines hold pixels of one to four channels, each of which is a sequence. The destination may
+// be the source.
+void transformCosineLines(const CosinePlan& plan, Fourier::Direction direction,
+                          TwoLines<const float> src, TwoLines<float> dst, int64_t channels,
+                          void* work);
 
 }  // namespace nuqi

@@ -76,20 +76,10 @@ NuqStatus getSizes(NuqSize size, bool hasScratch, int32_t* spec, int32_t* scratc
   } else if (NuqStatus status = getChecked(size.height, &columns)) {
     return status;
   }
-  const auto withSlack = [](ByteCount bytes) {
-    return bytes.value() > 0 ? bytes.roundedUp(64) + 64 : bytes;
-  };
-  int32_t values[3] = {};
-  if (firstError(reportSize(withSlack(rows.spec.roundedUp(64) + columns.spec.roundedUp(64) + 64),
-                            &values[0]),
-                 reportSize(withSlack(max(rows.scratch, columns.scratch)), &values[1]),
-                 reportSize(withSlack(max(rows.work + ByteCount(16) * size.width,
-                                          columns.work + ByteCount(32) * size.height)),
-                            &values[2])) != nuqOk) {
-    return nuqErrSize;
-  }
-  *spec = values[0], *scratch = values[1], *work = values[2];
-  return nuqOk;
+  const FourierSizes sizes = {
+      rows.spec.roundedUp(64) + columns.spec.roundedUp(64) + 64, max(rows.scratch, columns.scratch),
+      max(rows.work + ByteCount(16) * size.width, columns.work + ByteCount(32) * size.height)};
+  return reportSizes(sizes.withSlack(), spec, scratch, work) == nuqOk ? nuqOk : nuqErrSize;
 }
 
 // ---- Specs -------------------------------------------------------------------------------------
@@ -132,27 +122,27 @@ void transformBlock(Fourier::Direction direction, Layout layout, Image<const flo
 }
 
 // Two rows at a time, channel by channel.
-void transformRows(const CosinePlan& plan, Fourier::Direction direction, Layout layout,
-                   Image<const float> src, Image<float> dst, int64_t height, void* work) {
+void transformCosineRows(const CosinePlan& plan, Fourier::Direction direction, Layout layout,
+                         Image<const float> src, Image<float> dst, int64_t height, void* work) {
   const int64_t distance = 4 * elementsOf(layout);
   for (int64_t y = 0; y < height; y += 2) {
     const int64_t next = std::min(y + 1, height - 1);
-    transformLines(plan, direction, {src.row(y), src.row(next), distance},
-                   {dst.row(y), dst.row(next), distance}, processedChannels(layout), work);
+    transformCosineLines(plan, direction, {src.row(y), src.row(next), distance},
+                         {dst.row(y), dst.row(next), distance}, processedChannels(layout), work);
   }
 }
 
 // Two pixels of a row at a time. Of one channel, up to four neighbours are taken as a pixel.
-void transformColumns(const CosinePlan& plan, Fourier::Direction direction, Layout layout,
-                      Image<const float> src, Image<float> dst, int64_t width, void* work) {
+void transformCosineColumns(const CosinePlan& plan, Fourier::Direction direction, Layout layout,
+                            Image<const float> src, Image<float> dst, int64_t width, void* work) {
   const int64_t stride = elementsOf(layout);
   for (int64_t x = 0; x < width;) {
     const bool isAlone = x + 1 == width;
     const int64_t pixels = stride > 1 || isAlone ? 1 : std::min<int64_t>((width - x) / 2, 4);
     const int64_t first = x * stride, second = isAlone ? first : first + pixels * stride;
-    transformLines(plan, direction, {src.pixels + first, src.pixels + second, src.step},
-                   {dst.pixels + first, dst.pixels + second, dst.step},
-                   pixels * processedChannels(layout), work);
+    transformCosineLines(plan, direction, {src.pixels + first, src.pixels + second, src.step},
+                         {dst.pixels + first, dst.pixels + second, dst.step},
+                         pixels * processedChannels(layout), work);
     x += isAlone ? 1 : 2 * pixels;
   }
 }
@@ -176,10 +166,10 @@ NuqStatus transform(Image<const float> src, Image<float> dst, const void* buffer
   }
   const int64_t width = spec.rows->fourier.length, height = spec.columns->fourier.length;
   if (width > 1 || height == 1) {
-    transformRows(*spec.rows, direction, layout, src, dst, height, work);
+    transformCosineRows(*spec.rows, direction, layout, src, dst, height, work);
     src = {dst.pixels, dst.step};
   }
-  if (height > 1) transformColumns(*spec.columns, direction, layout, src, dst, width, work);
+  if (height > 1) transformCosineColumns(*spec.columns, direction, layout, src, dst, width, work);
   return nuqOk;
 }
 

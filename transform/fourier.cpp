@@ -61,21 +61,7 @@ NuqStatus addSizes(const Family& family, bool isReal, Axes axes, NuqFftFlag flag
   } else {
     sum.work = max(rows.work, columns.work + 64 * height);
   }
-  const auto withSlack = [](ByteCount bytes) {
-    return bytes.value() > 0 ? bytes.roundedUp(64) + 64 : bytes;
-  };
-  *sizes = {withSlack(sum.spec), withSlack(sum.scratch), withSlack(sum.work)};
-  return nuqOk;
-}
-
-NuqStatus report(const FourierSizes& sizes, int32_t* spec, int32_t* scratch, int32_t* work) {
-  int32_t values[3];
-  if (NuqStatus status =
-          firstError(reportSize(sizes.spec, &values[0]), reportSize(sizes.scratch, &values[1]),
-                     reportSize(sizes.work, &values[2]))) {
-    return status;
-  }
-  *spec = values[0], *scratch = values[1], *work = values[2];
+  *sizes = sum.withSlack();
   return nuqOk;
 }
 
@@ -87,7 +73,7 @@ NuqStatus getSizes(const Family& family, bool isReal, Axes axes, NuqFftFlag flag
   }
   FourierSizes sizes;
   if (NuqStatus status = addSizes(family, isReal, axes, flag, true, &sizes)) return status;
-  return report(sizes, specSize, initSize, bufferSize);
+  return reportSizes(sizes, specSize, initSize, bufferSize);
 }
 
 void setScales(NuqFftFlag flag, int64_t length, float (&scales)[2]) {
@@ -105,13 +91,13 @@ NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag fla
   }
   BufferAreas areas(buffer, 64);
   FourierSpec* const spec = areas.take<FourierSpec>(1, 64);
-  spec->id = 0;  // until everything is there
+  spec->id = FourierSpec::None;  // until everything is there
   FourierSizes sizes;
   int32_t ignored;
   if (NuqStatus status = addSizes(family, isReal, axes, flag, scratch != nullptr, &sizes)) {
     return status;
   }
-  if (NuqStatus status = report(sizes, &ignored, &ignored, &ignored)) return status;
+  if (NuqStatus status = reportSizes(sizes, &ignored, &ignored, &ignored)) return status;
   const int64_t width = family.lengthOf(axes.x), height = family.lengthOf(axes.y);
   setScales(flag, width, spec->rowScales);
   setScales(flag, height, spec->columnScales);

@@ -116,7 +116,11 @@ bool isCrowded(const Passes& passes, const Format& format, int64_t step) {
   for (Passes rest = passes; rest.length > 1; rest = rest.inner()) {
     isPossible &= rest.factor() <= 8;
   }
-  return isPossible && passes.length * sharedBytes >= 1 << 20;
+  // From as many rows on, this is faster.
+  const int64_t rows = sharedBytes >= 4096                         ? 32
+                       : sharedBytes == 2048 && Format::fillsLanes ? 128
+                                                                   : (1 << 20) / sharedBytes;
+  return isPossible && passes.length >= rows;
 }
 
 // Puts the rows into the order in which the inner transforms lie one behind the other.
@@ -160,12 +164,12 @@ constexpr auto rowPasses = forFactors([](auto factor) {
 });
 
 template <typename Format>
-void transformRows(const Passes& passes, const Source<Format>& source, Image<char> dst,
-                   int64_t blocks, int64_t blockBytes) {
+void transformAlongRows(const Passes& passes, const Source<Format>& source, Image<char> dst,
+                        int64_t blocks, int64_t blockBytes) {
   const Passes inner = passes.inner();
   const int factor = passes.factor();
   for (int64_t i = 0; i < factor && inner.length > 1; ++i) {
-    transformRows(inner, source, {dst.row(i * inner.length), dst.step}, blocks, blockBytes);
+    transformAlongRows(inner, source, {dst.row(i * inner.length), dst.step}, blocks, blockBytes);
   }
   const auto run = inner.length == 1 ? rowPasses<Format, true> : rowPasses<Format, false>;
   run[factor - 1](dst, inner.length, passes.tables, blocks, blockBytes, source);
@@ -178,7 +182,7 @@ constexpr void fillTwiddles(float* tables, int64_t factor, int64_t length, const
   for (int64_t first = 0; first < length; first += 8) {
     for (int64_t l = 1; l < factor; ++l, tables += 16) {
       for (int64_t i = 0; i < 8; ++i) {
-        const UnitRoot root = roots(l * std::min(first + i, length - 1));
+        const UnitRoot root = roots(l * std::min(first + pairOfLane[i], length - 1));
         tables[i] = static_cast<float>(root.re);
         tables[i + 8] = static_cast<float>(root.im);
       }
@@ -307,8 +311,8 @@ void FactorPlan::takeTables(BufferAreas& areas) {
 
 // ---- Calls -------------------------------------------------------------------------------------
 
-void transformRow(const FactorPlan& plan, Fourier transform, const NuqComplex32f* src,
-                  NuqComplex32f* dst, void* work) {
+void transformRowByFactors(const FactorPlan& plan, Fourier transform, const NuqComplex32f* src,
+                           NuqComplex32f* dst, void* work) {
   alignas(64) float ownWork[2 * FactorPlan::longestWithoutWork + 8];
   float* const blocks =
       plan.length <= FactorPlan::longestWithoutWork ? ownWork : alignedUp<float>(work, 64);
@@ -326,15 +330,15 @@ void transformRow(const FactorPlan& plan, Fourier transform, const NuqComplex32f
                          sourceOf(transform, EightPairs()).sign);
 }
 
-int64_t transformMostColumns(const FactorPlan& plan, Fourier transform, Image<const char> src,
-                             Image<char> dst, const PairColumns& columns, void* work) {
+int64_t transformColumnsByFactors(const FactorPlan& plan, Fourier transform, Image<const char> src,
+                                  Image<char> dst, const PairColumns& columns, void* work) {
   const Passes passes(plan);
   const auto run = [&](auto format, int64_t columnsOfBlock, int64_t blockBytes) {
     const auto source = sourceOf(transform, format);
     const int64_t blocks = columns.count / columnsOfBlock, width = blocks * blockBytes;
     if (isCrowded(passes, format, dst.step)) {
       reorderRows(passes, src, dst, width, alignedUp<int32_t>(work, 64));
-      transformRows(passes, source, dst, blocks, blockBytes);
+      transformAlongRows(passes, source, dst, blocks, blockBytes);
     } else {
       for (int64_t x = 0; x < width; x += blockBytes) {
         transformBlock(passes, source, {src.pixels + x, src.step}, {dst.pixels + x, dst.step},

@@ -25,7 +25,7 @@ struct FactorPlan {
   static constexpr int64_t longestWithoutWork = 64;
 
   int64_t length = 0;
-  uint8_t factors[20] = {};  // that of the last pass comes first
+  uint8_t factors[24] = {};  // that of the last pass comes first; no gap is left behind them
   const float* tables = nullptr;
 
   // Whether all prime factors are small enough.
@@ -34,8 +34,8 @@ struct FactorPlan {
 };
 
 // Takes 8 bytes of work for each number, and 32 more. The destination may be the source.
-void transformRow(const FactorPlan& plan, Fourier transform, const NuqComplex32f* src,
-                  NuqComplex32f* dst, void* work);
+void transformRowByFactors(const FactorPlan& plan, Fourier transform, const NuqComplex32f* src,
+                           NuqComplex32f* dst, void* work);
 
 // Columns of an image whose real and imaginary parts lie a stride apart, in floats. In pixels of
 // several channels, each channel has its own.
@@ -50,7 +50,7 @@ struct PairColumns {
 
 // Takes 64 bytes of work for each row. Returns how many columns it has transformed: all but the few
 // that don't fill the lanes.
-int64_t transformMostColumns(const FactorPlan& plan, Fourier transform, Image<const char> src,
-                             Image<char> dst, const PairColumns& columns, void* work);
+int64_t transformColumnsByFactors(const FactorPlan& plan, Fourier transform, Image<const char> src,
+                                  Image<char> dst, const PairColumns& columns, void* work);
 
 }  // namespace nuqi

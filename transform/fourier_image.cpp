@@ -5,29 +5,12 @@
 
 #include "core/register.h"
 #include "transform/pairs.h"
+#include "transform/two_lines.h"
 
 namespace nuqi {
 namespace {
 
 // ---- Real sequences ----------------------------------------------------------------------------
-
-// Two rows or columns of floats, the real and the imaginary parts of one complex sequence. Some
-// bytes lie between one float and the next. Of a line that is alone, both are the same: the first
-// is always written last.
-template <typename T>
-struct Lines {
-  T *a, *b;
-  int64_t distance;
-
-  static T* at(T* line, int64_t n, int64_t distance) { return Image<T>{line, distance}.row(n); }
-  NuqComplex32f operator[](int64_t n) const {
-    return {loadElement(at(a, n, distance)), loadElement(at(b, n, distance))};
-  }
-  void set(int64_t n, float valueOfA, float valueOfB) const {
-    storeElement(at(b, n, distance), valueOfB);
-    storeElement(at(a, n, distance), valueOfA);
-  }
-};
 
 // Eight successive floats of a line that has them side by side, or not.
 struct Neighbours {
@@ -68,27 +51,22 @@ NUQI_INLINE void forRange(int64_t distance, int64_t first, int64_t end, RunBlock
   }
 }
 
-void interleave(const Lines<const float>& lines, NuqComplex32f* pairs, int64_t length) {
+void interleave(const TwoLines<const float>& lines, NuqComplex32f* pairs, int64_t length) {
   forRange<8>(
       lines.distance, 0, length,
       [&](const auto& access, int64_t n) NUQI_INLINE_LAMBDA {
-        const __m256 re = access.load(lines.a, n), im = access.load(lines.b, n);
-        const __m256 low = _mm256_unpacklo_ps(re, im), high = _mm256_unpackhi_ps(re, im);
-        storePairs(pairs + n, _mm256_permute2f128_ps(low, high, 0x20));
-        storePairs(pairs + n + 4, _mm256_permute2f128_ps(low, high, 0x31));
+        storeParts(pairs + n, {access.load(lines.first, n), access.load(lines.second, n)});
       },
       [&](int64_t n) { pairs[n] = lines[n]; });
 }
 
-void separate(const NuqComplex32f* pairs, const Lines<float>& lines, int64_t length) {
+void separate(const NuqComplex32f* pairs, const TwoLines<float>& lines, int64_t length) {
   forRange<8>(
       lines.distance, 0, length,
       [&](const auto& access, int64_t n) NUQI_INLINE_LAMBDA {
-        const __m256 first = loadPairs(pairs + n), second = loadPairs(pairs + n + 4);
-        const __m256 low = _mm256_permute2f128_ps(first, second, 0x20);
-        const __m256 high = _mm256_permute2f128_ps(first, second, 0x31);
-        access.store(lines.b, n, _mm256_shuffle_ps(low, high, 0xDD));
-        access.store(lines.a, n, _mm256_shuffle_ps(low, high, 0x88));
+        const EightParts parts = loadParts(pairs + n);
+        access.store(lines.second, n, parts.im);
+        access.store(lines.first, n, parts.re);
       },
       [&](int64_t n) { lines.set(n, pairs[n].re, pairs[n].im); });
 }
@@ -99,7 +77,7 @@ int64_t pairsOf(int64_t length) {
 }
 
 // The packed spectra of both lines, out of the spectrum of their complex sequence.
-void separateSpectra(const NuqComplex32f* sum, const Lines<float>& lines, int64_t length) {
+void separateSpectra(const NuqComplex32f* sum, const TwoLines<float>& lines, int64_t length) {
   lines.set(0, 2 * sum[0].re, 2 * sum[0].im);
   if (length % 2 == 0) lines.set(length - 1, 2 * sum[length / 2].re, 2 * sum[length / 2].im);
   forRange<4>(
@@ -107,8 +85,8 @@ void separateSpectra(const NuqComplex32f* sum, const Lines<float>& lines, int64_
       [&](const auto& access, int64_t k) NUQI_INLINE_LAMBDA {
         const __m256 value = loadPairs(sum + k);
         const __m256 mirrored = reverse(loadPairs(sum + length - k - 3));
-        access.store(lines.b, 2 * k - 1, exchangeParts(mirrored - conjugate(value)));
-        access.store(lines.a, 2 * k - 1, value + conjugate(mirrored));
+        access.store(lines.second, 2 * k - 1, exchangeParts(mirrored - conjugate(value)));
+        access.store(lines.first, 2 * k - 1, value + conjugate(mirrored));
       },
       [&](int64_t k) {
         const NuqComplex32f value = sum[k], mirrored = sum[length - k];
@@ -117,14 +95,14 @@ void separateSpectra(const NuqComplex32f* sum, const Lines<float>& lines, int64_
       });
 }
 
-void joinSpectra(const Lines<const float>& lines, NuqComplex32f* sum, int64_t length) {
+void joinSpectra(const TwoLines<const float>& lines, NuqComplex32f* sum, int64_t length) {
   sum[0] = lines[0];
   if (length % 2 == 0) sum[length / 2] = lines[length - 1];
   forRange<4>(
       lines.distance, 1, pairsOf(length) + 1,
       [&](const auto& access, int64_t k) NUQI_INLINE_LAMBDA {
-        const __m256 a = access.load(lines.a, 2 * k - 1);
-        const __m256 b = exchangeParts(access.load(lines.b, 2 * k - 1));
+        const __m256 a = access.load(lines.first, 2 * k - 1);
+        const __m256 b = exchangeParts(access.load(lines.second, 2 * k - 1));
         storePairs(sum + k, _mm256_addsub_ps(a, b));
         storePairs(sum + length - k - 3, reverse(conjugate(a) + b));
       },
@@ -135,8 +113,8 @@ void joinSpectra(const Lines<const float>& lines, NuqComplex32f* sum, int64_t le
       });
 }
 
-void transformLines(const FourierPlan& plan, const Fourier& transform,
-                    const Lines<const float>& src, const Lines<float>& dst, void* work) {
+void transformRealLines(const FourierPlan& plan, const Fourier& transform,
+                        const TwoLines<const float>& src, const TwoLines<float>& dst, void* work) {
   if (plan.length == 1) {
     const NuqComplex32f values = src[0];
     dst.set(0, values.re, values.im);
@@ -159,27 +137,27 @@ void transformLines(const FourierPlan& plan, const Fourier& transform,
 // ---- Real images -------------------------------------------------------------------------------
 
 // Two rows at a time, channel by channel.
-void transformRows(const FourierPlan& plan, const Fourier& transform, Layout layout,
-                   Image<const float> src, Image<float> dst, RowRange range, void* work) {
+void transformRealRows(const FourierPlan& plan, const Fourier& transform, Layout layout,
+                       Image<const float> src, Image<float> dst, RowRange range, void* work) {
   const int64_t distance = 4 * elementsOf(layout);
   for (int64_t y = range.first; y < range.end; y += 2) {
     const int64_t next = std::min(y + 1, range.end - 1);
     for (int64_t c = 0; c < processedChannels(layout); ++c) {
-      transformLines(plan, transform, {src.row(y) + c, src.row(next) + c, distance},
-                     {dst.row(y) + c, dst.row(next) + c, distance}, work);
+      transformRealLines(plan, transform, {src.row(y) + c, src.row(next) + c, distance},
+                         {dst.row(y) + c, dst.row(next) + c, distance}, work);
     }
   }
 }
 
 // Of a row's packed spectrum, the first number and, with an even width, the last one are real; the
 // others are pairs.
-void transformColumns(const FourierPlan& plan, const Fourier& transform, Layout layout,
-                      Image<const float> src, Image<float> dst, int64_t width, void* work) {
+void transformRealColumns(const FourierPlan& plan, const Fourier& transform, Layout layout,
+                          Image<const float> src, Image<float> dst, int64_t width, void* work) {
   const int64_t stride = elementsOf(layout), channels = processedChannels(layout);
   const auto transformReal = [&](int64_t x) {
     for (int64_t i = x * stride; i < x * stride + channels; ++i) {
-      transformLines(plan, transform, {src.pixels + i, src.pixels + i, src.step},
-                     {dst.pixels + i, dst.pixels + i, dst.step}, work);
+      transformRealLines(plan, transform, {src.pixels + i, src.pixels + i, src.step},
+                         {dst.pixels + i, dst.pixels + i, dst.step}, work);
     }
   };
   transformReal(0);
@@ -210,26 +188,26 @@ void transformImage(const FourierSpec& spec, Fourier::Direction direction,
 void transformRealImage(const FourierSpec& spec, Layout layout, Image<const float> src,
                         RowRange range, Image<float> dst, void* work) {
   const int64_t width = spec.rows.length, height = spec.columns.length;
-  transformRows(spec.rows, spec.forRows(Fourier::Forward), layout, src, dst, range, work);
+  transformRealRows(spec.rows, spec.forRows(Fourier::Forward), layout, src, dst, range, work);
   if (height == 1) return;
   for (int64_t y = 0; y < height; ++y) {
     if (y < range.first || y >= range.end) {
       std::memset(dst.row(y), 0, 4 * width * elementsOf(layout));
     }
   }
-  transformColumns(spec.columns, spec.forColumns(Fourier::Forward), layout, asConst(dst), dst,
-                   width, work);
+  transformRealColumns(spec.columns, spec.forColumns(Fourier::Forward), layout, asConst(dst), dst,
+                       width, work);
 }
 
 void invertRealImage(const FourierSpec& spec, Layout layout, Image<const float> src, RowRange range,
                      Image<float> dst, void* work) {
   const int64_t width = spec.rows.length;
   if (spec.columns.length > 1) {
-    transformColumns(spec.columns, spec.forColumns(Fourier::Inverse), layout, src, dst, width,
-                     work);
+    transformRealColumns(spec.columns, spec.forColumns(Fourier::Inverse), layout, src, dst, width,
+                         work);
     src = asConst(dst);
   }
-  transformRows(spec.rows, spec.forRows(Fourier::Inverse), layout, src, dst, range, work);
+  transformRealRows(spec.rows, spec.forRows(Fourier::Inverse), layout, src, dst, range, work);
 }
 
 }  // namespace nuqi

@@ -8,14 +8,15 @@ namespace nuqi {
 
 // What the caller's spec holds from its first multiple of 64 on.
 struct FourierSpec {
-  enum Id : int32_t {
+  enum Id : int64_t {  // leaves no gap in front of the plans
+    None,
     ComplexFft = 25,
     RealFft = 26,
     ComplexDft = 27,
     RealDft = 28
   };
 
-  int32_t id;
+  Id id;
   float rowScales[2], columnScales[2];  // forward and inverse
   FourierPlan rows, columns;
 

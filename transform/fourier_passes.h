@@ -61,11 +61,11 @@ NUQI_INLINE void store(float* row, int64_t lanes, Lanes values) {
 // ---- Numbers in images -------------------------------------------------------------------------
 
 // Eight neighbouring pairs of real and imaginary parts. They come apart in this order, and go back
-// out of it.
+// out of it. Whatever else holds eight neighbours in its lanes, as twiddles do, has the same order.
 constexpr int pairOfLane[8] = {0, 1, 4, 5, 2, 3, 6, 7};
 
 struct EightPairs {
-  static constexpr bool areWhole = true;
+  static constexpr bool areWhole = true, fillsLanes = true;
   bool ownsRows() const { return true; }
 
   NUQI_INLINE Lanes load(const char* address) const {
@@ -108,7 +108,7 @@ struct FewPairs {
 // imaginary ones.
 template <int channels>
 struct FourPixels {
-  static constexpr bool areWhole = true;
+  static constexpr bool areWhole = true, fillsLanes = channels == 4;
 
   int64_t pixelBytes;
 
@@ -128,7 +128,8 @@ struct FourPixels {
     const __m128 pixels[4] = {_mm256_castps256_ps128(values.re), _mm256_castps256_ps128(values.im),
                               _mm256_extractf128_ps(values.re, 1),
                               _mm256_extractf128_ps(values.im, 1)};
-    unrolled<4>([&](auto i) NUQI_INLINE_LAMBDA {
+#pragma GCC unroll 4
+    for (int i = 0; i < 4; ++i) {
       auto* const floats = reinterpret_cast<float*>(address + i * pixelBytes);
       // A float too many falls into the next pixel, where it is written over.
       if (channels == 4 || (i < 3 && ownsRows())) {
@@ -137,7 +138,7 @@ struct FourPixels {
         storeTwo(floats, pixels[i]);
         storeElement(floats + 2, pixels[i][2]);
       }
-    });
+    }
   }
 };
 
@@ -158,7 +159,7 @@ constexpr int64_t twiddleFloats(int64_t factor, int64_t length) {
   return (length + 7) / 8 * 16 * (factor - 1);
 }
 NUQI_INLINE const float* twiddlesOf(const float* tables, int64_t factor, int64_t k) {
-  return tables + k / 8 * 16 * (factor - 1) + k % 8;
+  return tables + k / 8 * 16 * (factor - 1) + pairOfLane[k % 8];
 }
 NUQI_INLINE Lanes turnBy(Lanes values, const float* twiddles, int l) {
   return l == 0 ? values
@@ -176,13 +177,17 @@ void transformFirst(const Source<Format>& from, const char* address, int64_t jum
   for (int64_t i = 0; i < count; ++i, address += jump, row += 2 * lanes * factor) {
     ScaledLanes x[factor];
     Lanes y[factor];
-    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+#pragma GCC unroll 16
+    for (int l = 0; l < factor; ++l) {
       x[l] = {withSign(source.format.load(address + l * step), source.sign), source.scale};
-    });
+    }
     Butterfly<factor>::run(x, y);
-    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
-      store<Format::areWhole>(row + 2 * lanes * l, lanes, y[l]);
-    });
+#pragma GCC unroll 16
+    for (int l = 0; l < factor; ++l) {
+      // Of rows that aren't whole, what is too much falls into the next ones.
+      _mm256_storeu_ps(row + 2 * lanes * l, y[l].re);
+      _mm256_storeu_ps(row + 2 * lanes * l + lanes, y[l].im);
+    }
   }
 }
 
@@ -194,12 +199,20 @@ void combine(LaneRows rows, int64_t length, const float* tables) {
   for (int64_t k = 0; k < length; ++k, row += 2 * lanes) {
     const float* const twiddles = twiddlesOf(tables, factor, k);
     Lanes x[factor], y[factor];
-    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+#pragma GCC unroll 16
+    for (int l = 0; l < factor; ++l) {
       x[l] = turnBy(load<isWhole>(row + l * distance, lanes), twiddles, l);
-    });
+    }
     Butterfly<factor>::run(x, y);
-    unrolled<factor>([&](auto l)
-                         NUQI_INLINE_LAMBDA { store<isWhole>(row + l * distance, lanes, y[l]); });
+    if constexpr (isWhole) {
+#pragma GCC unroll 16
+      for (int l = 0; l < factor; ++l) {
+        store<true>(row + l * distance, lanes, y[l]);
+      }
+    } else {
+#pragma GCC unroll 1
+      for (int l = 0; l < factor; ++l) store<false>(row + l * distance, lanes, y[l]);
+    }
   }
 }
 
@@ -255,13 +268,15 @@ void combineColumns(const float* row, int64_t length, const float* tables, Image
   for (int64_t k = 0; k < length; ++k, row += 16) {
     const float* const twiddles = twiddlesOf(tables, factor, k);
     Lanes x[factor], y[factor];
-    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+#pragma GCC unroll 16
+    for (int l = 0; l < factor; ++l) {
       x[l] = turnBy(load<true>(row + 16 * l * length, 8), twiddles, l);
-    });
+    }
     Butterfly<factor>::run(x, y);
-    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+#pragma GCC unroll 16
+    for (int l = 0; l < factor; ++l) {
       format.store(dst.row(k + l * length), withSign(y[l], sign));
-    });
+    }
   }
 }
 
@@ -278,18 +293,20 @@ void combineRows(Image<char> image, int64_t length, const float* tables, int64_t
     for (int64_t block = 0; block < blocks; ++block, address += blockBytes) {
       std::conditional_t<isFirst, ScaledLanes, Lanes> x[factor];
       Lanes y[factor];
-      unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+#pragma GCC unroll 16
+      for (int l = 0; l < factor; ++l) {
         const Lanes values = withSign(source.format.load(address + l * distance), source.sign);
         if constexpr (isFirst) {
           x[l] = {values, source.scale};
         } else {
           x[l] = turnBy(values, twiddles, l);
         }
-      });
+      }
       Butterfly<factor>::run(x, y);
-      unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+#pragma GCC unroll 16
+      for (int l = 0; l < factor; ++l) {
         source.format.store(address + l * distance, withSign(y[l], source.sign));
-      });
+      }
     }
   }
 }
@@ -315,15 +332,37 @@ NUQI_INLINE void loadTurned(const float* const (&rows)[8], int64_t offset, __m25
 
 NUQI_INLINE void storePairs(NuqComplex32f* pairs, Lanes values, int64_t count) {
   auto* const floats = reinterpret_cast<float*>(pairs);
-  const __m256 a = _mm256_unpacklo_ps(values.re, values.im);
-  const __m256 b = _mm256_unpackhi_ps(values.re, values.im);
-  const __m256 low = _mm256_permute2f128_ps(a, b, 0x20), high = _mm256_permute2f128_ps(a, b, 0x31);
+  const __m256 low = _mm256_unpacklo_ps(values.re, values.im);
+  const __m256 high = _mm256_unpackhi_ps(values.re, values.im);
   if (count >= 8) {
     _mm256_storeu_ps(floats, low);
     _mm256_storeu_ps(floats + 8, high);
   } else {
     if (count >= 4) _mm256_storeu_ps(floats, low);
     storeFirst(count >= 4 ? floats + 8 : floats, count >= 4 ? high : low, 2 * (count & 3));
+  }
+}
+
+// Eight successive numbers of each sequence from `first` on, at most eight of them, turned.
+template <int factor, int first>
+NUQI_INLINE void loadSequences(const float* blocks, int64_t length, const float* twiddles,
+                               int64_t k, Lanes (&x)[factor]) {
+  constexpr int lanes = std::min(factor - first, 8);
+  const float* rows[8];
+  for (int i = 0; i < 8; ++i) {
+    rows[i] = blocks + 2 * first * length + 2 * lanes * std::min(k + pairOfLane[i], length - 1);
+  }
+  __m256 re[8], im[8];
+  loadTurned(rows, 0, re);
+  loadTurned(rows, lanes, im);
+#pragma GCC unroll 8
+  for (int i = 0; i < lanes; ++i) {
+    const int l = first + (lanes == 8 ? pairOfLane[i] : i);
+    x[l] = {re[i], im[i]};
+    if (l > 0) {
+      x[l] = turn(x[l], _mm256_loadu_ps(twiddles + 16 * l - 16),
+                  _mm256_loadu_ps(twiddles + 16 * l - 8));
+    }
   }
 }
 
@@ -335,28 +374,13 @@ void combineLanes(const float* blocks, int64_t length, const float* tables, NuqC
   for (int64_t k = 0; k < length; k += 8) {
     const float* const twiddles = twiddlesOf(tables, factor, k);
     Lanes x[factor], y[factor];
-    unrolled<(factor + 7) / 8>([&](auto block) NUQI_INLINE_LAMBDA {
-      constexpr int lanes = std::min(factor - 8 * block, 8);
-      const float* rows[8];
-      for (int i = 0; i < 8; ++i) {
-        rows[i] = blocks + 16 * block * length + 2 * lanes * std::min(k + i, length - 1);
-      }
-      __m256 re[8], im[8];
-      loadTurned(rows, 0, re);
-      loadTurned(rows, lanes, im);
-      unrolled<lanes>([&](auto i) NUQI_INLINE_LAMBDA {
-        constexpr int l = 8 * block + (lanes == 8 ? pairOfLane[i] : i);
-        x[l] = {re[i], im[i]};
-        if constexpr (l > 0) {
-          x[l] = turn(x[l], _mm256_loadu_ps(twiddles + 16 * l - 16),
-                      _mm256_loadu_ps(twiddles + 16 * l - 8));
-        }
-      });
-    });
+    loadSequences<factor, 0>(blocks, length, twiddles, k, x);
+    if constexpr (factor > 8) loadSequences<factor, 8>(blocks, length, twiddles, k, x);
     Butterfly<factor>::run(x, y);
-    unrolled<factor>([&](auto l) NUQI_INLINE_LAMBDA {
+#pragma GCC unroll 16
+    for (int l = 0; l < factor; ++l) {
       storePairs(dst + k + l * length, withSign(y[l], sign), length - k);
-    });
+    }
   }
 }
 

@@ -199,7 +199,7 @@ FourierPlan::FourierPlan(BufferAreas& areas, int64_t wholeLength, void* scratch)
 void transformRow(const FourierPlan& plan, Fourier transform, const NuqComplex32f* src,
                   NuqComplex32f* dst, void* work) {
   if (plan.factors.length > 0) {
-    transformRow(plan.factors, transform, src, dst, work);
+    transformRowByFactors(plan.factors, transform, src, dst, work);
   } else if (plan.chirp != nullptr) {
     transformByConvolution(plan, transform, src, dst, work);
   } else {
@@ -211,8 +211,8 @@ void transformColumns(const FourierPlan& plan, Fourier transform, Image<const Nu
                       Image<NuqComplex32f> dst, const PairColumns& columns, void* work) {
   int64_t first = 0;
   if (plan.factors.length > 0) {
-    first = transformMostColumns(plan.factors, transform, bytesOf(src.pixels, src.step),
-                                 bytesOf(dst.pixels, dst.step), columns, work);
+    first = transformColumnsByFactors(plan.factors, transform, bytesOf(src.pixels, src.step),
+                                      bytesOf(dst.pixels, dst.step), columns, work);
   }
   // All others become rows, up to eight at a time.
   BufferAreas areas(work, 64);

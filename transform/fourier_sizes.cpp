@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "core/check.h"
+
 namespace nuqi {
 namespace {
 
@@ -149,6 +151,24 @@ NuqStatus addConvolutionSizes(int64_t length, bool isHalf, FourierSizes* sizes) 
 
 }  // namespace
 
+FourierSizes FourierSizes::withSlack() const {
+  const auto bytesFor = [](ByteCount bytes) {
+    return bytes.value() > 0 ? aligned(bytes) + 64 : bytes;
+  };
+  return {bytesFor(spec), bytesFor(scratch), bytesFor(work)};
+}
+
+NuqStatus reportSizes(const FourierSizes& sizes, int32_t* spec, int32_t* scratch, int32_t* work) {
+  int32_t values[3];
+  if (NuqStatus status =
+          firstError(reportSize(sizes.spec, &values[0]), reportSize(sizes.scratch, &values[1]),
+                     reportSize(sizes.work, &values[2]))) {
+    return status;
+  }
+  *spec = values[0], *scratch = values[1], *work = values[2];
+  return nuqOk;
+}
+
 int64_t convolutionLength(int64_t length) {
   const int64_t least = std::max<int64_t>(2 * length - 1, 128);
   const auto power = static_cast<int64_t>(std::bit_ceil(static_cast<uint64_t>(least)));
@@ -197,8 +217,7 @@ NuqStatus ownDftGetSize(bool isReal, int32_t length, NuqFftFlag flag, FourierSiz
       }
     }
   }
-  const auto withSlack = [](ByteCount bytes) { return bytes.value() > 0 ? bytes + 64 : bytes; };
-  *sizes = {withSlack(sum.spec), withSlack(sum.scratch), withSlack(sum.work)};
+  *sizes = sum.withSlack();
   return nuqOk;
 }
 

@@ -7,9 +7,17 @@
 namespace nuqi {
 
 struct FourierSizes {
-  ByteCount spec = 0, scratch = 0, work = 0;  // with what aligning them to 64 bytes may skip
+  ByteCount spec = 0, scratch = 0, work = 0;
+
+  // Rounded up to 64 bytes, with 64 more for aligning what isn't empty.
+  FourierSizes withSlack() const;
 };
 
+// Tells the caller all three, or writes nothing where an int can't hold one.
+NuqStatus reportSizes(const FourierSizes& sizes, int32_t* spec, int32_t* scratch, int32_t* work);
+
+// Both queries include the slack.
+//
 // Powers of two. Plans and real sequences have limits of their own.
 NuqStatus ownFftGetSize(bool isReal, int32_t order, NuqFftFlag flag, FourierSizes* sizes);
 

@@ -23,6 +23,23 @@ NUQI_INLINE __m256 reverse(__m256 pairs) {
   return _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_castps_pd(pairs), 0x1B));
 }
 
+// Eight numbers, of which two registers hold the real and the imaginary parts.
+struct EightParts {
+  __m256 re, im;
+};
+NUQI_INLINE void storeParts(NuqComplex32f* pairs, EightParts parts) {
+  const __m256 low = _mm256_unpacklo_ps(parts.re, parts.im);
+  const __m256 high = _mm256_unpackhi_ps(parts.re, parts.im);
+  storePairs(pairs, _mm256_permute2f128_ps(low, high, 0x20));
+  storePairs(pairs + 4, _mm256_permute2f128_ps(low, high, 0x31));
+}
+NUQI_INLINE EightParts loadParts(const NuqComplex32f* pairs) {
+  const __m256 first = loadPairs(pairs), second = loadPairs(pairs + 4);
+  const __m256 low = _mm256_permute2f128_ps(first, second, 0x20);
+  const __m256 high = _mm256_permute2f128_ps(first, second, 0x31);
+  return {_mm256_shuffle_ps(low, high, 0x88), _mm256_shuffle_ps(low, high, 0xDD)};
+}
+
 // The first and third numbers of two registers in turn, and the others.
 NUQI_INLINE __m256 firstOfTwo(__m256 a, __m256 b) {
   return _mm256_castpd_ps(_mm256_unpacklo_pd(_mm256_castps_pd(a), _mm256_castps_pd(b)));

@@ -232,8 +232,8 @@ void split(const Filters& filters, Image<const float> src, const Image<float> (&
     const int64_t width = std::min(stripWidth, region.width - x);
     const int64_t count = reach.rowWidth(width) * channels;
     for (int64_t y = 0; y < region.height; ++y) {
-      const auto filterRows = [&](const Filter& down, float* row, const Image<float>& lowDst,
-                                  const Image<float>& highDst) {
+      const auto filterDownAndAlong = [&](const Filter& down, float* row,
+                                          const Image<float>& lowDst, const Image<float>& highDst) {
         filterColumns<false>(
             down, pixelAt(src, 2 * x - reach.before, 2 * y - down.before(), channels), row, count);
         const auto filterAlong = [&](const Filter& along, const Image<float>& to) {
@@ -243,8 +243,8 @@ void split(const Filters& filters, Image<const float> src, const Image<float> (&
         filterAlong(low, lowDst);
         filterAlong(high, highDst);
       };
-      filterRows(low, rows.first, dst[0], dst[2]);
-      filterRows(high, rows.second, dst[1], dst[3]);
+      filterDownAndAlong(low, rows.first, dst[0], dst[2]);
+      filterDownAndAlong(high, rows.second, dst[1], dst[3]);
     }
   }
 }

@@ -59,15 +59,14 @@ Reach reachOfCubic(const BorderWord& border) {
 // Not inlined where the rounding of small numbers is set.
 template <typename T, Layout layout>
 __attribute__((noinline)) NuqStatus drawPixels(const Tile& tile) {
-  constexpr AffineSums sums = {
-      .group = (layout == Layout::C1 ? 4 : 2) / (std::is_same_v<T, double> ? 2 : 1),
-      .hasHalves = false};
-  return drawAffinePixels<T, layout, sums>(
-      tile, reachOfCubic(tile.spec.border), Cubic<T, layout, orderOf<T, layout>>(tile),
-      [](const Run& run) {
-        const bool isLeft = run.place == Run::Left && !run.isAbove;
-        return run.isBelow || (isLeft && layout != Layout::C3);
-      });
+  constexpr int group = (layout == Layout::C1 ? 4 : 2) / (std::is_same_v<T, double> ? 2 : 1);
+  constexpr PointSums sums = {group, group > 1 ? PointSums::Pair : PointSums::Single, false};
+  return drawAffinePixels<T, layout>(tile, reachOfCubic(tile.spec.border), AffinePoints(tile.spec),
+                                     sums, Cubic<T, layout, orderOf<T, layout>>(tile),
+                                     [](const Run& run) {
+                                       const bool isLeft = run.place == Run::Left && !run.isAbove;
+                                       return run.isBelow || (isLeft && layout != Layout::C3);
+                                     });
 }
 
 // The results whose taps lie in the source are resized, and a frame around them is drawn. At the

@@ -93,14 +93,13 @@ NuqStatus drawLinear(const Tile& tile) {
   }
   constexpr Layout layout = channels == 1 ? Layout::C1 : channels == 3 ? Layout::C3 : Layout::C4;
   constexpr bool isDouble = std::is_same_v<T, double>;
-  constexpr AffineSums sums = {.group = (channels == 1 ? 8 : 4) / (isDouble ? 2 : 1),
-                               .addsRows = !isDouble};
-  const Reach reach = reachOf(tile.spec.border);
+  constexpr PointSums sums = {(channels == 1 ? 8 : 4) / (isDouble ? 2 : 1), PointSums::Pair};
   constexpr bool hasSums = std::is_same_v<T, float> ? channels != 4
                            : isDouble               ? channels != 1
                                                     : channels == 1 && std::is_same_v<T, int16_t>;
-  return drawAffinePixels<T, layout, sums>(
-      tile, reach, LinearSampler<T, layout>(tile),
+  return drawAffinePixels<T, layout>(
+      tile, reachOf(tile.spec.border), AffinePoints(tile.spec, !isDouble), sums,
+      LinearSampler<T, layout>(tile),
       [](const Run& run) { return hasSums && run.place == Run::Left; });
 }
 

@@ -72,13 +72,11 @@ NuqStatus drawNearest(const Tile& tile) {
                                              : copyPixels<pixelBytes, true, false>;
       copyBlock(tile, block, count, dst + int64_t{first} * pixelBytes);
     };
-    if (run.isInside()) {
-      points.forEachBlock<inside, Start::Pair>(run, 0.5, copy);
-    } else if (run.place == Run::Left && reach == Reach::Tile) {
-      points.forEachBlock<ends, Start::Sum>(run, 0.5, copy);
-    } else {
-      points.forEachBlock<ends, Start::Single>(run, 0.5, copy);
-    }
+    const bool isProduct = run.place == Run::Left && reach == Reach::Tile;
+    const PointSums sums = run.isInside() ? PointSums{inside, PointSums::Pair}
+                           : isProduct    ? PointSums{ends, PointSums::Product}
+                                          : PointSums{ends, PointSums::Single};
+    points.forEachBlock(run, sums, 0.5, copy);
   });
 }
 

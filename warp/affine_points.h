@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "warp/draw.h"
 
@@ -20,11 +21,17 @@ struct PointBlock {
   alignas(32) double x[size], y[size];
 };
 
-// How the points of a run begin.
-enum class Start {
-  Pair,    // the first two each from their column
-  Single,  // the first from its column
-  Sum      // the same, the product rounded
+// How the points of a run are added up.
+struct PointSums {
+  // Points are added up in groups of 1, 2, 4 or 8. What is left of the groups goes in halves, or is
+  // the beginning of another one.
+  int group;
+  enum Start {
+    Pair,    // the first two each from their column
+    Single,  // the first from its column
+    Product  // the same, the product rounded
+  } start;
+  bool hasHalves = true;
 };
 
 class AffinePoints {
@@ -42,13 +49,12 @@ class AffinePoints {
     y_.nextRow();
   }
 
-  // Calls use(block, first, count) for the pixels of a run from `first` on. Points are added up in
-  // groups; the offset is added to those that they begin with. What is left of the groups goes in
-  // halves, or is the beginning of another one.
-  template <int group, Start start, bool hasHalves = true, typename Use>
-  void forEachBlock(const Run& run, double offset, Use use) {
+  // Calls use(block, first, count) for the pixels of a run from `first` on. The offset is added to
+  // the points that groups begin with.
+  template <typename Use>
+  void forEachBlock(const Run& run, const PointSums& sums, double offset, Use use) const {
     PointBlock block;
-    Series<group, start, hasHalves> x(x_, run, offset), y(y_, run, offset);
+    Series x(x_, run.x, sums, offset), y(y_, run.x, sums, offset);
     for (int32_t first = 0; first < run.count; first += PointBlock::size) {
       const int32_t count = std::min(run.count - first, PointBlock::size);
       x.write(block.x, count);
@@ -80,66 +86,18 @@ class AffinePoints {
     double at(int32_t column) const { return std::fma(column, step(), row); }
   };
 
-  template <int group, Start start, bool hasHalves>
+  // The points of a run along one axis.
   class Series {
    public:
-    Series(const Axis& axis, const Run& run, double offset) : step_(axis.step()) {
-      const int32_t column = run.x;
-      const double first = start == Start::Sum ? axis.row + step_ * column : axis.at(column);
-      next_[0] = first + offset;
-      if constexpr (group > 1) {
-        next_[1] = start == Start::Pair ? axis.at(column + 1) + offset : next_[0] + step_;
-      }
-      if constexpr (group > 2) {
-        // Three steps are one and two.
-        next_[2] = next_[0] + 2 * step_;
-        next_[3] = start == Start::Pair ? next_[1] + 2 * step_ : next_[0] + (step_ + 2 * step_);
-      }
-      if constexpr (group > 4) {
-        for (int i = 0; i < 4; ++i) next_[4 + i] = next_[i] + 4 * step_;
-      }
-    }
-
+    Series(const Axis& axis, int32_t column, const PointSums& sums, double offset);
     // Only the last block of a run may end within a group.
-    void write(double* points, int32_t count) {
-      int32_t i = 0;
-      if constexpr (group >= 4) {
-        const __m256d steps = _mm256_set1_pd(group * step_);
-        __m256d next[group / 4];
-        for (int k = 0; k < group / 4; ++k) next[k] = _mm256_loadu_pd(next_ + 4 * k);
-        for (; i + group <= count; i += group) {
-          for (int k = 0; k < group / 4; ++k) {
-            _mm256_store_pd(points + i + 4 * k, next[k]);
-            next[k] = _mm256_add_pd(next[k], steps);
-          }
-        }
-        for (int k = 0; k < group / 4; ++k) _mm256_storeu_pd(next_ + 4 * k, next[k]);
-      } else {
-        for (; i + group <= count; i += group) {
-          for (int k = 0; k < group; ++k) {
-            points[i + k] = next_[k];
-            next_[k] += group * step_;
-          }
-        }
-      }
-      if constexpr (!hasHalves) {
-        std::copy_n(next_, count - i, points + i);
-        return;
-      }
-      // Each half begins with the first points of the one before.
-      for (int half = group / 2; half > 0; half /= 2) {
-        if ((count & half) == 0) continue;
-        for (int k = 0; k < half; ++k) {
-          points[i + k] = next_[k];
-          next_[k] += half * step_;
-        }
-        i += half;
-      }
-    }
+    void write(double* points, int32_t count);
 
    private:
+    int group_;
+    bool hasHalves_;
     double step_;
-    double next_[group];
+    __m256d next_[2];
   };
 
   Axis x_, y_;

@@ -1,5 +1,7 @@
 #include <nuqi/warp_bilinear.h>
 
+#include <optional>
+
 #include "core/buffer.h"
 #include "core/check.h"
 #include "core/float_environment.h"
@@ -201,18 +203,21 @@ struct Call {
 // What it comes to.
 struct Plan {
   DrawnPixels pixels{};
-  PointRule points{};
-  bool isAffine = false;                        // without products of x and y
-  bool isTested = false;                        // points can lie outside the source
-  FloatSetting setting = {};                    // for the duration of the drawing
+  // Where points lie: by a map from the destination to the source, or by the inverse of one from a
+  // rectangle of the source. With both, the inverse leads to a unit square that the map takes to
+  // the source.
+  std::optional<BilinearInverse> inverse = std::nullopt;
+  std::optional<BilinearMap> toSource = std::nullopt;
+  bool isAffine = false;                               // without products of x and y
+  bool isTested = false;                               // points can lie outside the source
+  std::optional<FloatSetting> setting = std::nullopt;  // for the duration of the drawing
   std::optional<Quad> softened = std::nullopt;  // its slanted edges are blended with what was there
 };
 
 // By the inverse of a map. Sides may meet right behind the last pixel of a row, where points are
 // found for nothing: what they divide by zero neither traps nor leaves a flag.
 Plan inversePlan(const DrawnPixels& pixels, const BilinearInverse& inverse, const Quad& outline) {
-  return {
-      .pixels = pixels, .points = {.inverse = inverse}, .setting = quietRoots, .softened = outline};
+  return {.pixels = pixels, .inverse = inverse, .setting = quietRoots, .softened = outline};
 }
 
 NuqStatus planForward(const Call& call, Plan& plan, const NuqBilinearCoeffs coeffs) {
@@ -234,7 +239,7 @@ NuqStatus planForward(const Call& call, Plan& plan, const NuqBilinearCoeffs coef
   } else {
     // Tiny floats neither trap nor leave a flag.
     plan = {.pixels = pixels,
-            .points = {.toSource = inverseOf(source, outline)},
+            .toSource = inverseOf(source, outline),
             .isAffine = true,
             .setting = ignoreUnderflow,
             .softened = outline};
@@ -256,7 +261,7 @@ NuqStatus planBackward(const Call& call, Plan& plan, const NuqBilinearCoeffs coe
   const Quad outline = affine ? inverseImage(map, regions.source())
                               : ownBilinearRectToQuad(map.c, regions.destination());
   if (NuqStatus status = checkOutline(outline)) return status;
-  plan = {.points = {.toSource = map}, .isAffine = affine};
+  plan = {.toSource = map, .isAffine = affine};
   if (affine) {
     plan.pixels = call.within(outline);
     return plan.pixels.rows.isEmpty() ? nuqWarnQuadOutside : nuqOk;
@@ -280,13 +285,13 @@ NuqStatus planQuad(const Call& call, Plan& plan, const NuqQuad srcQuad, const Nu
 
   if (isRectangleInOrder(destination)) {
     plan = {.pixels = quads.rectangle(regions),
-            .points = {.toSource = ownBilinearRectToQuadCoeffs(rectangleOf(destination), source)}};
+            .toSource = ownBilinearRectToQuadCoeffs(rectangleOf(destination), source)};
   } else {
     const bool isDirect = isRectangleInOrder(source) && !isTested;
     const Corners rect = isDirect ? rectangleOf(source) : unitSquare;
     plan = inversePlan(call.within(destination), ownBilinearInverseCoeffs(rect, destination),
                        destination);
-    if (!isDirect) plan.points.toSource = ownBilinearRectToQuadCoeffs(unitSquare, source);
+    if (!isDirect) plan.toSource = ownBilinearRectToQuadCoeffs(unitSquare, source);
     if (isTested || isRectangle(destination)) plan.softened.reset();
   }
   plan.isTested = isTested;
@@ -301,14 +306,16 @@ __attribute__((noinline)) void drawPixels(const Call& call, const Plan& plan) {
   const Image<T> dst = {reinterpret_cast<T*>(call.dst.pixels), call.dst.step};
   const BilinearDrawing<T, layout> drawing(src, regions.srcSize, dst, plan.pixels);
   const NuqInterpolation interpolation = regions.usableInterpolation();
-  const PointRule& points = plan.points;
+  const SourcePixels source = {regions.sourceColumns(), regions.sourceRows(), plan.isTested};
   if (plan.isAffine) {
-    drawing.drawAffine(interpolation, *points.toSource);
-  } else if (interpolation == nuqInterNearest && !points.inverse && !plan.isTested) {
-    drawing.drawNearest(*points.toSource);
+    drawing.drawAffine(interpolation, *plan.toSource);
+  } else if (plan.inverse) {
+    drawing.draw(interpolation,
+                 InversePoints(*plan.inverse, plan.toSource ? &*plan.toSource : nullptr), source);
+  } else if (interpolation == nuqInterNearest && !plan.isTested) {
+    drawing.drawNearest(*plan.toSource);
   } else {
-    drawing.draw(interpolation, points,
-                 {regions.sourceColumns(), regions.sourceRows(), plan.isTested});
+    drawing.draw(interpolation, LinePoints<Order::Fours>(*plan.toSource), source);
   }
 }
 
@@ -332,7 +339,8 @@ NuqStatus draw(const Call& call, NuqStatus (*makePlan)(const Call&, Plan&, Trans
   Plan plan;
   if (NuqStatus status = makePlan(call, plan, transform...)) return status;
   {
-    const FloatScope scope(plan.setting);
+    std::optional<FloatScope> scope;
+    if (plan.setting) scope.emplace(*plan.setting);
     drawPixels<T, layout>(call, plan);
   }
   if (plan.softened && (call.regions.interpolation & nuqInterSmoothEdge) != 0) {

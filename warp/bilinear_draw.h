@@ -1,4 +1,4 @@
-// How bilinear warps draw: a rule gives source points, and a sampler reads them, eight at a time.
+// How bilinear warps draw: a rule gives source points, eight at a time, and a sampler reads them.
 #pragma once
 
 #include <bit>
@@ -7,9 +7,18 @@
 #include "warp/convolution.h"
 #include "warp/lagrange.h"
 #include "warp/linear.h"
+#include "warp/rows.h"
 #include "warp/sample_row.h"
 
 namespace nuqi::warp {
+
+// The pixels to draw: spans from a table, or the same columns in each row.
+struct DrawnPixels {
+  Span rows, columns;
+  const Span* table = nullptr;
+
+  Span of(int64_t row) const { return table == nullptr ? columns : table[row - rows.first]; }
+};
 
 // The pixels that a call may read.
 struct SourcePixels {
@@ -33,7 +42,8 @@ class BilinearDrawing {
         pixels_(pixels) {}
 
   // Points become floats first.
-  void draw(NuqInterpolation interpolation, const PointRule& points,
+  template <typename Points>
+  void draw(NuqInterpolation interpolation, const Points& points,
             const SourcePixels& source) const {
     if (interpolation == nuqInterNearest) {
       drawInFloats(points, source,
@@ -64,9 +74,9 @@ class BilinearDrawing {
 
   // The nearest pixels of a map to points within the source, even ones in the middle.
   void drawNearest(const BilinearMap& toSource) const {
-    drawPoints({.toSource = toSource, .order = Order::Rounded},
-               [this](const SourcePoints& at, T* dst, int written, bool)
-                   NUQI_INLINE_LAMBDA { copy(nearest(at.x), nearest(at.y), dst, written); });
+    drawRows(LinePoints<Order::Rounded>(toSource),
+             [this](const SourcePoints& at, T* dst, int written, bool)
+                 NUQI_INLINE_LAMBDA { copy(nearest(at.x), nearest(at.y), dst, written); });
   }
 
   // Without products of x and y. Points are kept in doubles, but for nuqInterLagrange.
@@ -74,66 +84,73 @@ class BilinearDrawing {
     switch (interpolation) {
       case nuqInterNearest:
         // The second one in the middle.
-        return drawPoints(
-            {.toSource = toSource, .order = Order::Rounded, .offset = 0.5},
-            [this](const SourcePoints& at, T* dst, int written, bool)
-                NUQI_INLINE_LAMBDA { copy(cutOff(at.x), cutOff(at.y), dst, written); });
+        return drawRows(LinePoints<Order::Rounded>(toSource, 0.5),
+                        [this](const SourcePoints& at, T* dst, int written, bool)
+                            NUQI_INLINE_LAMBDA { copy(cutOff(at.x), cutOff(at.y), dst, written); });
       case nuqInterLinear: {
         constexpr Order order =
             sizeof(T) == 1 && layout == Layout::C1 ? Order::Fours : Order::Rounded;
-        return drawPoints({.toSource = toSource, .order = order},
-                          [this](const SourcePoints& at, T* dst, int written, bool)
-                              NUQI_INLINE_LAMBDA { blend(within(at), dst, written); });
+        return drawRows(LinePoints<order>(toSource),
+                        [this](const SourcePoints& at, T* dst, int written, bool)
+                            NUQI_INLINE_LAMBDA { blend(within(at), dst, written); });
       }
       case nuqInterLagrange:
-        return drawCubic({.toSource = toSource, .order = Order::Fused}, {{}, {}, false});
+        return drawCubic(LinePoints<Order::Fused>(toSource), {{}, {}, false});
       default:
-        return drawPoints({.toSource = toSource, .order = Order::Fused},
-                          [this](const SourcePoints& at, T* dst, int written, bool)
-                              NUQI_INLINE_LAMBDA { convolve(within(at), dst, written); });
+        return drawRows(LinePoints<Order::Fused>(toSource),
+                        [this](const SourcePoints& at, T* dst, int written, bool)
+                            NUQI_INLINE_LAMBDA { convolve(within(at), dst, written); });
     }
   }
 
  private:
-  template <typename Sampler>
-  void drawPoints(const PointRule& points, const Sampler& sampler) const {
-    const auto drawBlock = [&](const BilinearBlock& block) {
-      T* dst = dst_.row(block.row) + block.column * channels;
-      const SourcePoints* at = block.points;
-      for (int64_t left = block.count; left > 0; left -= 8, dst += 8 * channels) {
-        const bool endsRun = block.endsRun && left <= 8;
-        sampler(*at++, dst, left < 8 ? 0xFF >> (8 - left) : 0xFF, endsRun);
+  template <typename Points, typename Sampler>
+  __attribute__((noinline)) void drawRows(Points points, const Sampler& sampler) const {
+    points.startAt(pixels_.rows.first);
+    for (int64_t row = pixels_.rows.first; row <= pixels_.rows.last; ++row, points.nextRow()) {
+      const Span span = pixels_.of(row);
+      if (span.isEmpty()) continue;
+      points.startRun(span.first);
+      T* dst = dst_.row(row) + int64_t{span.first} * channels;
+      // Sums take their time, and begin before the points in front of them are sampled.
+      SourcePoints ahead = points.next();
+      for (int64_t left = span.count(); left > 0; left -= 8, dst += 8 * channels) {
+        const SourcePoints at = ahead;
+        ahead = points.next();
+        sampler(at, dst, left < 8 ? 0xFF >> (8 - left) : 0xFF, left <= 8);
       }
-    };
-    points.forEachBlock(pixels_, BlockUser(drawBlock));
+    }
   }
 
-  template <typename Sampler>
-  void drawInFloats(const PointRule& points, const SourcePixels& source,
+  template <typename Points, typename Sampler>
+  void drawInFloats(const Points& points, const SourcePixels& source,
                     const Sampler& sampler) const {
     const Bounds<float> bounds = source.isTested
                                      ? Bounds<float>(source.columns.first, source.rows.first,
                                                      source.columns.last, source.rows.last)
                                      : Bounds<float>(0, 0, lastColumn_, lastRow_);
-    drawPoints(points,
-               [=](const SourcePoints& at, T* dst, int written, bool endsRun) NUQI_INLINE_LAMBDA {
-                 const __m256 x = toFloats(at.x), y = toFloats(at.y);
-                 if (source.isTested) {
-                   written &= signBits(reinterpret_cast<__m256>(bounds.contains(x, y)));
-                   if (written == 0) return;
-                 }
-                 sampler(limited(x, bounds.left, bounds.right),
-                         limited(y, bounds.top, bounds.bottom), dst, written, endsRun);
-               });
+    drawRows(points,
+             [=](const SourcePoints& at, T* dst, int written, bool endsRun) NUQI_INLINE_LAMBDA {
+               const __m256 x = toFloats(at.x), y = toFloats(at.y);
+               if (source.isTested) {
+                 written &= signBits(reinterpret_cast<__m256>(bounds.contains(x, y)));
+                 if (written == 0) return;
+               }
+               sampler(limited(x, bounds.left, bounds.right), limited(y, bounds.top, bounds.bottom),
+                       dst, written, endsRun);
+             });
   }
 
   // By the polynomial through four pixels.
-  void drawCubic(const PointRule& points, const SourcePixels& source) const {
-    drawInFloats(
-        points, source, [this](__m256 x, __m256 y, T* dst, int written, bool) NUQI_INLINE_LAMBDA {
-          const Lagrange<usualPolynomial<T>, T, layout> cubic = {src_, lastColumn_, lastRow_};
-          cubic(x, y, dst, written);
-        });
+  template <typename Points>
+  void drawCubic(const Points& points, const SourcePixels& source) const {
+    drawInFloats(points, source,
+                 [this](__m256 x, __m256 y, T* dst, int written, bool)
+                     NUQI_INLINE_LAMBDA { interpolateCubic(x, y, dst, written); });
+  }
+  // One copy of this large function serves all rules.
+  __attribute__((noinline)) void interpolateCubic(__m256 x, __m256 y, T* dst, int written) const {
+    Lagrange<usualPolynomial<T>, T, layout>{src_, lastColumn_, lastRow_}(x, y, dst, written);
   }
 
   // What is no number becomes the lowest.

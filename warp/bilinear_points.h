@@ -1,50 +1,19 @@
 // The source points of bilinear warps, eight at a time in doubles.
 //
-// Their sums go on from row to row and from pixel to pixel, and are part of the result: they decide
-// to which pixel a point in the middle of two belongs.
+// A rule is told the first row and each next one, and the column where a run of pixels begins. Its
+// sums go on from row to row and from pixel to pixel, and are part of the result: they decide to
+// which pixel a point in the middle of two belongs.
 #pragma once
 
-#include <optional>
+#include <cmath>
 
 #include "core/vectors.h"
 #include "warp/bilinear_map.h"
-#include "warp/rows.h"
 
 namespace nuqi::warp {
 
-// The pixels to draw: spans from a table, or the same columns in each row.
-struct DrawnPixels {
-  Span rows, columns;
-  const Span* table = nullptr;
-
-  Span of(int64_t row) const { return table == nullptr ? columns : table[row - rows.first]; }
-};
-
 struct SourcePoints {
   Doubles x, y;
-};
-
-// The points of neighbouring pixels, in pieces that stay in the innermost cache.
-struct BilinearBlock {
-  static constexpr int64_t size = 256;
-  int64_t row, column, count;
-  bool endsRun;
-  SourcePoints points[size / 8];
-};
-
-// Whatever takes such blocks: rules and samplers are compiled apart.
-class BlockUser {
- public:
-  template <typename Use>
-  explicit BlockUser(const Use& use)
-      : use_(&use), call_([](const void* user, const BilinearBlock& block) {
-          (*static_cast<const Use*>(user))(block);
-        }) {}
-  void operator()(const BilinearBlock& block) const { call_(use_, block); }
-
- private:
-  const void* use_;
-  void (*call_)(const void*, const BilinearBlock&);
 };
 
 // How the points of a run follow each other.
@@ -54,18 +23,143 @@ enum class Order {
   Fours     // fused, each from the fourth one before
 };
 
-// Where the points of a warp lie: by a bilinear map from the destination to the source, or by the
-// inverse of one from a rectangle of the source. With both, the inverse leads to a square of side 1
-// that the map takes to the source.
-struct PointRule {
-  std::optional<BilinearInverse> inverse = std::nullopt;
-  std::optional<BilinearMap> toSource = std::nullopt;
+// A bilinear map from the destination to the source: the points of a row lie in a line, at even
+// distances.
+template <Order order>
+class LinePoints {
+ public:
+  // The offset is added to the first point of each run.
+  explicit LinePoints(const BilinearMap& toSource, double offset = 0)
+      : x_{toSource.c[0], offset}, y_{toSource.c[1], offset} {}
 
-  // Of a map alone. The offset is added to the first point of each run.
-  Order order = Order::Fours;
-  double offset = 0;
+  void startAt(int32_t row) {
+    x_.startAt(row);
+    y_.startAt(row);
+  }
+  void nextRow() {
+    x_.nextRow();
+    y_.nextRow();
+  }
+  void startRun(int32_t column) {
+    if constexpr (order == Order::Fours) {
+      points_ = {x_.fourAt(column), y_.fourAt(column)};
+    } else {
+      steps_ = Steps(_mm256_setr_pd(x_.at(column), y_.at(column), 0, 0),
+                     _mm256_setr_pd(x_.step, y_.step, 0, 0));
+    }
+  }
+  NUQI_INLINE SourcePoints next() {
+    if constexpr (order == Order::Fours) {
+      const auto eight = [](__m256d& four, double step) NUQI_INLINE_LAMBDA {
+        const __m256d first = four, second = first + 4 * step;
+        four = second + 4 * step;
+        return Doubles{first, second};
+      };
+      return {eight(points_[0], x_.step), eight(points_[1], y_.step)};
+    } else {
+      const auto [x, y, unused] = steps_.next();
+      return {x, y};
+    }
+  }
 
-  void forEachBlock(const DrawnPixels& pixels, BlockUser use) const;
+ private:
+  struct Axis {
+    const double* c;
+    double offset, step = 0, place = 0;  // of this row, at column 0
+
+    static double sum(double a, double b, double c) {
+      return order == Order::Rounded ? a * b + c : std::fma(a, b, c);
+    }
+    void startAt(int32_t row) {
+      step = sum(c[0], row, c[1]);
+      place = sum(c[2], row, c[3]);
+    }
+    void nextRow() {
+      step += c[0];
+      place += c[2];
+    }
+    double at(int32_t column) const { return sum(step, column, place) + offset; }
+    __m256d fourAt(int32_t column) const {
+      return _mm256_fmadd_pd(_mm256_set1_pd(column) + _mm256_setr_pd(0, 1, 2, 3),
+                             _mm256_set1_pd(step), _mm256_set1_pd(place));
+    }
+  };
+
+  Axis x_, y_;
+  std::array<__m256d, 2> points_;
+  Steps steps_;
+};
+
+// The inverse of a bilinear map from a rectangle of the source or, with a second map, from a square
+// of side 1 that this one takes to the source.
+class InversePoints {
+ public:
+  explicit InversePoints(const BilinearInverse& inverse, const BilinearMap* toSource = nullptr)
+      : inverse_(inverse), toSource_(toSource) {}
+
+  void startAt(int32_t row) {
+    const auto& k = inverse_.k;
+    row_ = row;
+    q_ = std::fma(row, k[6], k[8]);
+    r_ = std::fma(row, k[7], k[9]);
+  }
+  void nextRow() {
+    ++row_;
+    q_ += inverse_.k[6];
+    r_ += inverse_.k[7];
+  }
+  void startRun(int32_t column) {
+    const auto& k = inverse_.k;
+    const double p = std::fma(row_, k[1], k[2]);
+    steps_ = Steps(_mm256_setr_pd(std::fma(column, k[0], p), std::fma(column, k[4], q_),
+                                  std::fma(column, k[5], r_), 0),
+                   _mm256_setr_pd(k[0], k[4], k[5], 0));
+  }
+  NUQI_INLINE SourcePoints next() {
+    const auto [p, q, r] = steps_.next();
+    SourcePoints points;
+    for (int i = 0; i < 2; ++i) {
+      const auto [x, y] = solve(p.parts[i], q.parts[i], r.parts[i]);
+      points.x.parts[i] = toSource_ == nullptr ? x : mapped(toSource_->c[0], x, y);
+      points.y.parts[i] = toSource_ == nullptr ? y : mapped(toSource_->c[1], x, y);
+    }
+    return points;
+  }
+
+ private:
+  struct Four {
+    __m256d x, y;
+  };
+  NUQI_INLINE Four solve(__m256d p, __m256d q, __m256d r) const {
+    const double offset = inverse_.k[10];
+    switch (inverse_.kind) {
+      case BilinearInverse::None: {
+        // Only rounding makes the difference negative, at a vertex.
+        const __m256d square = _mm256_max_pd(_mm256_fmsub_pd(p, p, q), _mm256_setzero_pd());
+        const __m256d root = _mm256_sqrt_pd(square), s = inverse_.addsRoot ? p + root : p - root;
+        return {s + offset, _mm256_fmadd_pd(s, _mm256_set1_pd(inverse_.k[3]), r)};
+      }
+      case BilinearInverse::TopAndBottom:
+        return {offset + q / p, r};
+      case BilinearInverse::LeftAndRight:
+        return {q, offset + r / p};
+      default:
+        return {q, r};
+    }
+  }
+  NUQI_INLINE __m256d mapped(const double* c, __m256d x, __m256d y) const {
+    // Which sums come first decides last bits.
+    const bool swaps = inverse_.kind == BilinearInverse::TopAndBottom;
+    const __m256d a = swaps ? y : x, b = swaps ? x : y;
+    const __m256d ofA = _mm256_set1_pd(c[swaps ? 2 : 1]), ofB = _mm256_set1_pd(c[swaps ? 1 : 2]);
+    return _mm256_fmadd_pd(a, _mm256_fmadd_pd(b, _mm256_set1_pd(c[0]), ofA),
+                           _mm256_fmadd_pd(b, ofB, _mm256_set1_pd(c[3])));
+  }
+
+  BilinearInverse inverse_;
+  const BilinearMap* toSource_;
+  double row_ = 0, q_ = 0, r_ = 0;
+  Steps steps_;
 };
 
 }  // namespace nuqi::warp

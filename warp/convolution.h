@@ -18,6 +18,54 @@
 
 namespace nuqi::warp {
 
+// A point with pixels beyond the image: the pixel before it, and the fractions behind that.
+template <typename Kernel, typename Real>
+struct EdgePoint {
+  static constexpr int taps = Kernel::taps, before = taps / 2 - 1;
+
+  int32_t column, row;
+  Real x, y;
+
+  // Some channels of a pixel with so many elements.
+  template <typename T>
+  __attribute__((noinline)) void sample(Image<const T> src, int32_t lastColumn, int32_t lastRow,
+                                        int elements, int channels, T* dst) const {
+    const std::array<double, taps> weightsX = Kernel::edgeWeightsAt(x);
+    const std::array<double, taps> weightsY = Kernel::edgeWeightsAt(y);
+    for (int c = 0; c < channels; ++c) {
+      const auto sumRow = [&](int k) {
+        const T* const pixels = src.row(std::clamp(row - before + k, 0, lastRow)) + c;
+        const auto product = [&](int j) {
+          const int64_t at = std::clamp(column - before + j, 0, lastColumn);
+          return weightsX[j] * static_cast<double>(loadElement(pixels + at * elements));
+        };
+        // From the middle outwards.
+        double sum = product(before) + product(before + 1);
+        for (int j = before - 1; j >= 0; --j) sum += product(j) + product(taps - 1 - j);
+        return weightsY[k] * sum;
+      };
+      double sum = sumRow(0);
+      for (int k = 1; k < taps; ++k) sum += sumRow(k);
+      storeElement(dst + c, elementOf<T>(sum));
+    }
+  }
+
+ private:
+  template <typename T>
+  static T elementOf(double sum) {
+    using Limits = std::numeric_limits<T>;
+    if constexpr (std::is_integral_v<T>) {
+      if (sum > Limits::max()) return Limits::max();
+      if (sum < Limits::min()) return Limits::min();
+      return static_cast<T>(std::floor(sum + 0.5));
+    } else if constexpr (std::is_same_v<T, float>) {
+      return std::abs(sum) < Limits::min() ? 0 : static_cast<float>(sum);
+    } else {
+      return sum;
+    }
+  }
+};
+
 template <typename Kernel, typename T, Layout layout>
 struct Convolution {
   using Real = RealOf<T>;
@@ -63,37 +111,9 @@ struct Convolution {
     std::memcpy(row, &rows, sizeof row);
     for (; written != 0; written &= written - 1) {
       const int i = std::countr_zero(static_cast<unsigned>(written));
-      const std::array<double, taps> weightsX = Kernel::edgeWeightsAt(x[i]);
-      const std::array<double, taps> weightsY = Kernel::edgeWeightsAt(y[i]);
-      for (int c = 0; c < processedChannels(layout); ++c) {
-        const auto sumRow = [&](int k) {
-          const T* const pixels = src.row(std::clamp(row[i] - before + k, 0, lastRow)) + c;
-          const auto product = [&](int j) {
-            const int64_t at = std::clamp(column[i] - before + j, 0, lastColumn);
-            return weightsX[j] * static_cast<double>(loadElement(pixels + at * elementsOf(layout)));
-          };
-          // From the middle outwards.
-          double sum = product(before) + product(before + 1);
-          for (int j = before - 1; j >= 0; --j) sum += product(j) + product(taps - 1 - j);
-          return weightsY[k] * sum;
-        };
-        double sum = sumRow(0);
-        for (int k = 1; k < taps; ++k) sum += sumRow(k);
-        storeElement(dst + i * elementsOf(layout) + c, edgeElement(sum));
-      }
-    }
-  }
-
-  static T edgeElement(double sum) {
-    using Limits = std::numeric_limits<T>;
-    if constexpr (std::is_integral_v<T>) {
-      if (sum > Limits::max()) return Limits::max();
-      if (sum < Limits::min()) return Limits::min();
-      return static_cast<T>(std::floor(sum + 0.5));
-    } else if constexpr (std::is_same_v<T, float>) {
-      return std::abs(sum) < Limits::min() ? 0 : static_cast<float>(sum);
-    } else {
-      return sum;
+      const EdgePoint<Kernel, Real> point = {column[i], row[i], x[i], y[i]};
+      point.sample(src, lastColumn, lastRow, elementsOf(layout), processedChannels(layout),
+                   dst + i * elementsOf(layout));
     }
   }
 };

@@ -74,44 +74,120 @@ constexpr CubicOrder insideOrder(Part part) {
                                   : CubicOrder{false, down, pairs};
 }
 
+// Four products in their order: the i-th of value(i) * weights[i].
+template <typename Real, typename Value>
+NUQI_INLINE Real sumOf(const CubicSum& sum, const Value& value,
+                       const std::array<Real, 4>& weights) {
+  const auto at = [&](int i) NUQI_INLINE_LAMBDA { return value(sum.order[i]); };
+  const auto weight = [&](int i) NUQI_INLINE_LAMBDA { return weights[sum.order[i]]; };
+  const auto add = [&](int i, Real others)
+                       NUQI_INLINE_LAMBDA { return fused(at(i), weight(i), others); };
+  const Real product = at(0) * weight(0);
+  if (sum.isChain) return add(3, add(2, add(1, product)));
+  const Real first = sum.fusesFirst ? add(1, product) : product + at(1) * weight(1);
+  const Real other = at(2) * weight(2);
+  return first + (sum.fusesSecond ? add(3, other) : other + at(3) * weight(3));
+}
+
+// One channel of the results: pixel(i, k) is the one in a row and a column of the blocks.
+template <typename Real, typename Pixel>
+NUQI_INLINE Real cubicSum(const CubicOrder& order, int channel, bool isLast, const Pixel& pixel,
+                          const std::array<Real, 4>& weightsX,
+                          const std::array<Real, 4>& weightsY) {
+  Real sums[4];
+  for (int i = 0; i < 4; ++i) {
+    const auto value = [&](int k) NUQI_INLINE_LAMBDA {
+      return order.isByRows ? pixel(i, k) : pixel(k, i);
+    };
+    const bool isOther = i == order.otherColumn && channel >= order.otherChannel;
+    sums[i] =
+        sumOf(isOther ? order.other : order.first, value, order.isByRows ? weightsX : weightsY);
+  }
+  return sumOf(
+      isLast ? order.secondOfLast : order.second, [&](int i) NUQI_INLINE_LAMBDA { return sums[i]; },
+      order.isByRows ? weightsY : weightsX);
+}
+
+// Results as elements of T, limited to the largest float that 32 bits hold: larger ones would
+// become negative.
+template <typename T>
+NUQI_INLINE Reals<T> limitedCubic(Reals<T> sum) {
+  if constexpr (std::is_floating_point_v<T>) {
+    return sum;
+  } else {
+    return _mm256_min_ps(_mm256_set1_ps(0x1.fffffep30f), sum);
+  }
+}
+
+// Points by the pixels before them and the fractions behind these, with orders that are data: for
+// what lies at the edge, and what is left over inside.
+template <typename T>
+__attribute__((noinline)) void sampleCubicEdge(const EdgePixels<T>& source, const CubicOrder& order,
+                                               const CubicCoefficients<RealOf<T>>& coefficients,
+                                               Polynomials polynomials, Integers<T> column,
+                                               Integers<T> row, Reals<T> x, Reals<T> y, T* dst,
+                                               int written) {
+  const auto weightsX = cubicWeightsAt(x, coefficients, polynomials);
+  const auto weightsY = cubicWeightsAt(y, coefficients, polynomials);
+  Reals<T> pixels[4][4][4];
+  source.read(moved(column, -1), moved(row, -1), written, pixels);
+  const int elements = source.elements();
+  for (int c = 0; c < elements; ++c) {
+    const auto pixel = [&](int i, int k) NUQI_INLINE_LAMBDA { return pixels[c][i][k]; };
+    const Reals<T> sum = cubicSum(order, c, c == elements - 1, pixel, weightsX, weightsY);
+    source.store(limitedCubic<T>(sum), dst + c, elements, written);
+  }
+}
+
 // orderOf(part, border) tells the orders of a family.
 template <typename T, Layout layout, auto orderOf>
 class Cubic {
  public:
+  using Coordinates = CoordinatesOf<RealOf<T>>;
+
   explicit Cubic(const Tile& tile)
       : src_(tile.source<T>()),
         border_(borderOf(tile.spec.border)),
         readable_(readableOf(tile.spec)),
-        edge_(src_, readable_,
+        edge_(src_, elements, readable_,
               border_ == CubicBorder::Constant ? reinterpret_cast<const T*>(tile.borderPixel)
-                                               : nullptr) {
+                                               : nullptr),
+        orderOfLast_(orderOf(Part::OddLast, border_)),
+        orderAtEdge_(orderOf(Part::Edge, border_)),
+        orderBelow_(orderOf(Part::EdgeBelow, border_)) {
     const auto& [left, top, right, bottom] = readable_;
     ownCubicBCCoeffs(tile.spec.cubicB, tile.spec.cubicC, coefficients_);
     isNarrow_ = right - left < 3 || bottom - top < 3;
     mayLackNeighbours_ = !tile.spec.border.leavesPixels() && tile.spec.border.sidesInMemory() != 0;
   }
 
-  static constexpr bool hasFourLeft = false;
+  static constexpr bool hasParts = true;
 
-  template <Part part>
-  NUQI_INLINE void sample(const CoordinatesOf<RealOf<T>>& x, const CoordinatesOf<RealOf<T>>& y,
-                          T* dst, int written) const {
-    if constexpr (part >= Part::Edge) return sampleEdge<part>(x, y, dst, written);
-    // Some pixels that count as inner ones lack neighbours.
-    int edge = 0;
-    if (isNarrow_) {
-      edge = written;
-    } else if (mayLackNeighbours_) {
-      const auto& [left, top, right, bottom] = readable_;
-      edge = written & ~(x.bitsWithin(left + 1, right - 1) & y.bitsWithin(top + 1, bottom - 1));
-    }
-    if (edge != 0) sampleEdge<Part::Edge>(x, y, dst, edge);
-    if (edge != written) sampleInside<part>(x, y, dst, written & ~edge);
+  NUQI_INLINE void sample(const Coordinates& x, const Coordinates& y, T* dst, int written) const {
+    const int edge = edgeOf(x, y, written);
+    if (edge != 0) sampleEdge(x, y, dst, edge, false);
+    if (edge != written) sampleInside(x, y, dst, written & ~edge);
+  }
+
+  NUQI_INLINE int sampleRest(const Coordinates& x, const Coordinates& y, T* dst, int written,
+                             const Rest& rest) const {
+    constexpr bool hasOrder = layout != Layout::C1 && !std::is_same_v<T, double>;
+    const int last = hasOrder ? rest.oddLast & ~edgeOf(x, y, written) : 0;
+    if (last != 0) sampleLast(x, y, dst, last);
+    return written & ~last;
+  }
+
+  __attribute__((noinline)) void sampleEdge(const Coordinates& x, const Coordinates& y, T* dst,
+                                            int written, bool isBelow) const {
+    const bool isFloor = border_ == CubicBorder::Constant && !std::is_same_v<T, double>;
+    const Integers<T> column = isFloor ? x.floor() : x.before();
+    const Integers<T> row = isFloor ? y.floor() : y.before();
+    sampleCubicEdge(edge_, isBelow ? orderBelow_ : orderAtEdge_, coefficients_, Polynomials::Powers,
+                    column, row, x.behind(column), y.behind(row), dst, written);
   }
 
  private:
   using Real = Reals<T>;
-  using Weights = std::array<Real, 4>;
   static constexpr int elements = elementsOf(layout);
 
   static CubicBorder borderOf(const BorderWord& border) {
@@ -129,107 +205,62 @@ class Cubic {
             spec.srcSize.height - !has(nuqBorderInMemoryBottom)};
   }
 
-  template <Part part>
-  NUQI_INLINE void sampleInside(const CoordinatesOf<RealOf<T>>& x,
-                                const CoordinatesOf<RealOf<T>>& y, T* dst, int written) const {
+  // Some pixels that count as inner ones lack neighbours.
+  NUQI_INLINE int edgeOf(const Coordinates& x, const Coordinates& y, int written) const {
+    if (isNarrow_) return written;
+    if (!mayLackNeighbours_) return 0;
     const auto& [left, top, right, bottom] = readable_;
-    const Integers<T> column = limit(x.truncated(), left + 1, right - 2);
-    const Integers<T> row = limit(y.truncated(), top + 1, bottom - 2);
-    const bool isOfPowers = part == Part::OddLast && layout == Layout::C4 &&
-                            (sizeof(T) == 2 || border_ != CubicBorder::InMemory);
-    const Polynomials polynomials = isOfPowers ? Polynomials::Powers : Polynomials::Nested;
-    const Weights weightsX = cubicWeightsAt(x.behind(column), coefficients_, polynomials);
-    const Weights weightsY = cubicWeightsAt(y.behind(row), coefficients_, polynomials);
+    return written & ~(x.bitsWithin(left + 1, right - 1) & y.bitsWithin(top + 1, bottom - 1));
+  }
+
+  // The second column and row of a block that can be read whole.
+  NUQI_INLINE Integers<T> columnOf(const Coordinates& x) const {
+    return limit(x.truncated(), readable_.left + 1, readable_.right - 2);
+  }
+  NUQI_INLINE Integers<T> rowOf(const Coordinates& y) const {
+    return limit(y.truncated(), readable_.top + 1, readable_.bottom - 2);
+  }
+
+  NUQI_INLINE void sampleInside(const Coordinates& x, const Coordinates& y, T* dst,
+                                int written) const {
+    const Integers<T> column = columnOf(x), row = rowOf(y);
+    const auto weightsX = cubicWeightsAt(x.behind(column), coefficients_, Polynomials::Nested);
+    const auto weightsY = cubicWeightsAt(y.behind(row), coefficients_, Polynomials::Nested);
     const Blocks<T, layout> blocks({src_.row(-1) - elements, src_.step}, column, row);
     const typename Blocks<T, layout>::template Row<4> rows[4] = {
         {blocks, 0}, {blocks, 1}, {blocks, 2}, {blocks, 3}};
-    store<part>(dst, written, weightsX, weightsY,
-                [&](int i, int k, int c) NUQI_INLINE_LAMBDA { return rows[i][k * elements + c]; });
-  }
-
-  template <Part part>
-  __attribute__((noinline)) void sampleEdge(const CoordinatesOf<RealOf<T>>& x,
-                                            const CoordinatesOf<RealOf<T>>& y, T* dst,
-                                            int written) const {
-    const bool isFloor = border_ == CubicBorder::Constant && !std::is_same_v<T, double>;
-    const Integers<T> column = isFloor ? x.floor() : x.before();
-    const Integers<T> row = isFloor ? y.floor() : y.before();
-    const Weights weightsX = cubicWeightsAt(x.behind(column), coefficients_, Polynomials::Powers);
-    const Weights weightsY = cubicWeightsAt(y.behind(row), coefficients_, Polynomials::Powers);
-    Real pixels[4][4][elements];
-    for (int i = 0; i < 4; ++i) {
-      for (int k = 0; k < 4; ++k) {
-        const auto pixel = edge_.at(moved(column, k - 1), moved(row, i - 1));
-        for (int c = 0; c < elements; ++c) pixels[i][k][c] = pixel[c];
-      }
-    }
-    store<part>(dst, written, weightsX, weightsY,
-                [&](int i, int k, int c) NUQI_INLINE_LAMBDA { return pixels[i][k][c]; });
-  }
-
-  template <CubicSum sum, typename Value>
-  static NUQI_INLINE Real sumOf(const Value& value, const Weights& weights) {
-    constexpr auto& order = sum.order;
-    const auto product = [&](int i)
-                             NUQI_INLINE_LAMBDA { return value(order[i]) * weights[order[i]]; };
-    const auto add = [&](int i, Real others) NUQI_INLINE_LAMBDA {
-      return fused(value(order[i]), weights[order[i]], others);
+    const auto store = [&]<CubicBorder border>(
+                           std::integral_constant<CubicBorder, border>) NUQI_INLINE_LAMBDA {
+      storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
+        constexpr CubicOrder order = orderOf(Part::Inside, border);
+        const auto pixel = [&](int i, int k)
+                               NUQI_INLINE_LAMBDA { return rows[i][k * elements + c]; };
+        return limitedCubic<T>(cubicSum(order, c, c == elements - 1, pixel, weightsX, weightsY));
+      });
     };
-    if constexpr (sum.isChain) return add(3, add(2, add(1, product(0))));
-    const Real first = sum.fusesFirst ? add(1, product(0)) : product(0) + product(1);
-    return first + (sum.fusesSecond ? add(3, product(2)) : product(2) + product(3));
-  }
-
-  template <Part part, typename Pixel>
-  NUQI_INLINE void store(T* dst, int written, const Weights& weightsX, const Weights& weightsY,
-                         const Pixel& pixel) const {
+    // All borders but one are alike here.
     using enum CubicBorder;
-    constexpr CubicOrder order = orderOf(part, Transparent);
-    const auto storeAs = [&]<CubicBorder border>(std::integral_constant<CubicBorder, border>) {
-      storeInOrder<orderOf(part, border)>(dst, written, weightsX, weightsY, pixel);
-    };
-    if constexpr (orderOf(part, InMemory) != order && part < Part::Edge) {
-      if (border_ == InMemory) return storeAs(std::integral_constant<CubicBorder, InMemory>());
+    if constexpr (orderOf(Part::Inside, InMemory) != orderOf(Part::Inside, Transparent)) {
+      if (border_ == InMemory) return store(std::integral_constant<CubicBorder, InMemory>());
     }
-    if constexpr (orderOf(part, Replicated) != order) {
-      if (border_ == Replicated) return storeAs(std::integral_constant<CubicBorder, Replicated>());
-    }
-    if constexpr (orderOf(part, Constant) != order) {
-      if (border_ == Constant) return storeAs(std::integral_constant<CubicBorder, Constant>());
-    }
-    storeAs(std::integral_constant<CubicBorder, Transparent>());
+    store(std::integral_constant<CubicBorder, Transparent>());
   }
 
-  template <CubicOrder order, typename Pixel>
-  static NUQI_INLINE void storeInOrder(T* dst, int written, const Weights& weightsX,
-                                       const Weights& weightsY, const Pixel& pixel) {
-    const Weights& along = order.isByRows ? weightsX : weightsY;
-    const Weights& across = order.isByRows ? weightsY : weightsX;
-    storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
-      Real sums[4];
-      for (int i = 0; i < 4; ++i) {
-        const auto value = [&](int k) NUQI_INLINE_LAMBDA {
-          return order.isByRows ? pixel(i, k, c) : pixel(k, i, c);
-        };
-        const bool isOther = i == order.otherColumn && c >= order.otherChannel;
-        sums[i] = isOther ? sumOf<order.other>(value, along) : sumOf<order.first>(value, along);
-      }
-      const auto sumAt = [&](int i) NUQI_INLINE_LAMBDA { return sums[i]; };
-      const Real sum = c == elements - 1 ? sumOf<order.secondOfLast>(sumAt, across)
-                                         : sumOf<order.second>(sumAt, across);
-      if constexpr (std::is_floating_point_v<T>) {
-        return sum;
-      } else {
-        // The largest float that 32 bits hold: larger ones would become negative.
-        return _mm256_min_ps(_mm256_set1_ps(0x1.fffffep30f), sum);
-      }
-    });
+  __attribute__((noinline)) void sampleLast(const Coordinates& x, const Coordinates& y, T* dst,
+                                            int written) const {
+    const Integers<T> column = columnOf(x), row = rowOf(y);
+    const bool isOfPowers =
+        layout == Layout::C4 && (sizeof(T) == 2 || border_ != CubicBorder::InMemory);
+    sampleCubicEdge(edge_, orderOfLast_, coefficients_,
+                    isOfPowers ? Polynomials::Powers : Polynomials::Nested, column, row,
+                    x.behind(column), y.behind(row), dst, written);
   }
 
   Image<const T> src_;
   CubicBorder border_;
   Readable readable_;
-  EdgePixels<T, layout> edge_;
+  EdgePixels<T> edge_;
+  CubicOrder orderOfLast_, orderAtEdge_, orderBelow_;
   CubicCoefficients<RealOf<T>> coefficients_;
   bool isNarrow_;           // too few pixels for a whole block
   bool mayLackNeighbours_;  // inner pixels may lie at the source's edge

@@ -34,6 +34,15 @@ enum class Part {
   EdgeBelow  // in the rows below all runs inside
 };
 
+// A bit for each pixel that is left over at the end of a run inside and has an order of its own.
+struct Rest {
+  int oddLast;   // of an odd number
+  int four = 0;  // the first ones of four or more
+
+  // Of so many pixels, less than eight.
+  explicit Rest(int32_t left) : oddLast(left % 2 != 0 ? 1 << (left - 1) : 0) {}
+};
+
 // Which pixels of a tile are drawn.
 enum class Reach {
   Inner,  // whose points lie inside the source

@@ -1,8 +1,8 @@
-// Pixels for points at the edge of a source or beyond it: one for each of some points, which may
-// all lie elsewhere.
+// The pixels around points at the edge of a source or beyond it, which may lie anywhere. There are
+// few of these points, so one function serves all layouts.
 #pragma once
 
-#include "warp/lanes.h"
+#include "warp/blocks.h"
 
 namespace nuqi::warp {
 
@@ -11,58 +11,76 @@ struct Readable {
   int32_t left, top, right, bottom;
 };
 
-template <typename T, Layout layout>
+template <typename T>
 class EdgePixels {
  public:
   // Pixels beyond the readable ones are the border's, or, without one, the nearest of them.
-  EdgePixels(Image<const T> src, const Readable& readable, const T* border)
-      : src_{src.row(readable.top) + int64_t{readable.left} * elementsOf(layout), src.step},
-        readable_(readable),
-        border_(border) {}
+  EdgePixels(Image<const T> src, int elements, const Readable& readable, const T* border)
+      : src_(src), elements_(elements), readable_(readable), border_(border) {}
 
-  class Pixels {
-   public:
-    NUQI_INLINE Pixels(const EdgePixels& from, Integers<T> column, Integers<T> row)
-        : border_(from.border_), blocks_(from.blocksAt(column, row)) {
-      if (border_ == nullptr) return;
-      const auto& [left, top, right, bottom] = from.readable_;
-      const auto isWithin =
-          [](Integers<T> value, int32_t lowest, int32_t highest)
-              NUQI_INLINE_LAMBDA { return areEqual(value, limit(value, lowest, highest)); };
-      isRead_ = both(isWithin(column, left, right), isWithin(row, top, bottom));
+  int elements() const { return elements_; }
+
+  // Reads a square of pixels for each point whose bit is set, from some column and row on. They are
+  // sorted by channel, row and column.
+  template <int side>
+  NUQI_INLINE void read(Integers<T> column, Integers<T> row, int wanted,
+                        Reals<T> (&pixels)[4][side][side]) const {
+    const auto& [left, top, right, bottom] = readable_;
+    int32_t columns[side][lanesOf<T>], rows[side][lanesOf<T>];
+    Reals<T> hasColumn[side], hasRow[side];
+    for (int i = 0; i < side; ++i) {
+      const Integers<T> x = limit(moved(column, i), left, right);
+      const Integers<T> y = limit(moved(row, i), top, bottom);
+      hasColumn[i] = areEqual(x, moved(column, i));
+      hasRow[i] = areEqual(y, moved(row, i));
+      std::memcpy(columns[i], &x, sizeof x);
+      std::memcpy(rows[i], &y, sizeof y);
     }
-
-    NUQI_INLINE Reals<T> operator[](int channel) const {
-      const auto at = [&](int i) NUQI_INLINE_LAMBDA {
-        return loadElement(reinterpret_cast<const T*>(blocks_[i]) + channel);
-      };
-      Reals<T> pixels;
-      if constexpr (std::is_same_v<T, double>) {
-        pixels = _mm256_setr_pd(at(0), at(1), at(2), at(3));
-      } else if constexpr (std::is_same_v<T, float>) {
-        pixels = _mm256_setr_ps(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7));
-      } else {
-        pixels = toReals(_mm256_setr_epi32(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7)));
+    const bool isSingle = (wanted & (wanted - 1)) == 0;
+    const int single = std::countr_zero(static_cast<unsigned>(wanted));
+    for (int i = 0; i < side; ++i) {
+      const T* start[lanesOf<T>];
+      for (int point = 0; point < lanesOf<T>; ++point) start[point] = src_.row(rows[i][point]);
+      for (int k = 0; k < side; ++k) {
+        for (int c = 0; c < elements_; ++c) {
+          const auto at = [&](int point) NUQI_INLINE_LAMBDA {
+            return loadElement(start[point] + columns[k][point] * elements_ + c);
+          };
+          Reals<T>& pixel = pixels[c][i][k];
+          if (isSingle) {
+            pixel = static_cast<RealOf<T>>(at(single)) + Reals<T>{};
+          } else if constexpr (std::is_same_v<T, double>) {
+            pixel = _mm256_setr_pd(at(0), at(1), at(2), at(3));
+          } else if constexpr (std::is_same_v<T, float>) {
+            pixel = _mm256_setr_ps(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7));
+          } else {
+            pixel =
+                toReals(_mm256_setr_epi32(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7)));
+          }
+          if (border_ != nullptr) {
+            const Reals<T> border = static_cast<RealOf<T>>(border_[c]) + Reals<T>{};
+            pixel = choose(both(hasColumn[k], hasRow[i]), pixel, border);
+          }
+        }
       }
-      if (border_ == nullptr) return pixels;
-      return choose(isRead_, pixels, static_cast<RealOf<T>>(border_[channel]) + Reals<T>{});
     }
-
-   private:
-    const T* border_;
-    Blocks<T, layout> blocks_;
-    Reals<T> isRead_{};
-  };
-
-  NUQI_INLINE Pixels at(Integers<T> column, Integers<T> row) const { return {*this, column, row}; }
-
- private:
-  NUQI_INLINE Blocks<T, layout> blocksAt(Integers<T> column, Integers<T> row) const {
-    return {src_, moved(limit(column, readable_.left, readable_.right), -readable_.left),
-            moved(limit(row, readable_.top, readable_.bottom), -readable_.top)};
   }
 
-  Image<const T> src_;  // from the first readable pixel
+  // Writes one channel of the results whose bits are set.
+  static void store(const Elements<T>& results, T* dst, int elements, int written) {
+    if (elements == 1 && written == allLanes<T>) {
+      std::memcpy(dst, results.values, sizeof results.values);
+      return;
+    }
+    for (; written != 0; written &= written - 1) {
+      const int point = std::countr_zero(static_cast<unsigned>(written));
+      storeElement(dst + point * elements, results.values[point]);
+    }
+  }
+
+ private:
+  Image<const T> src_;
+  int elements_;
   Readable readable_;
   const T* border_;
 };

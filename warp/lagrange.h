@@ -57,6 +57,27 @@ struct Lagrange {
   }
 };
 
+// Weights of the first two of four pixels, in 14 digits, at 512 places from one pixel to the next.
+// The last two have the same weights seen from the other end.
+struct LagrangeTable {
+  static constexpr int perPixel = 512, places = 3 * perPixel;
+  static constexpr auto weights = [] {
+    std::array<int16_t, 2 * (places + 1)> all{};
+    // Products of three distances in places: nearest whole number, and none lies in the middle.
+    const auto round = [](int64_t product, int64_t divisor) {
+      return static_cast<int16_t>((2 * product + (product < 0 ? -divisor : divisor)) /
+                                  (2 * divisor));
+    };
+    for (int64_t k = 0; k <= places; ++k) {
+      const int64_t fromSecond = k - perPixel, fromThird = k - 2 * perPixel, fromLast = k - places;
+      constexpr int64_t unit = int64_t{perPixel} * perPixel * perPixel / 16384;
+      all[2 * k] = round(-fromSecond * fromThird * fromLast, 6 * unit);
+      all[2 * k + 1] = round(k * fromThird * fromLast, 2 * unit);
+    }
+    return all;
+  }();
+};
+
 // Bytes are summed in whole numbers, with weights from a table.
 template <Layout layout>
 struct Lagrange<Polynomial::Table, uint8_t, layout> {
@@ -86,33 +107,15 @@ struct Lagrange<Polynomial::Table, uint8_t, layout> {
   }
 
  private:
-  // Of the first two pixels, in 14 digits, at 512 places from one pixel to the next. The last two
-  // have the same weights seen from the other end.
-  static constexpr int perPixel = 512, places = 3 * perPixel;
-  static constexpr auto table = [] {
-    std::array<int16_t, 2 * (places + 1)> weights{};
-    // Products of three distances in places: nearest whole number, and none lies in the middle.
-    const auto round = [](int64_t product, int64_t divisor) {
-      return static_cast<int16_t>((2 * product + (product < 0 ? -divisor : divisor)) /
-                                  (2 * divisor));
-    };
-    for (int64_t k = 0; k <= places; ++k) {
-      const int64_t fromSecond = k - perPixel, fromThird = k - 2 * perPixel, fromLast = k - places;
-      constexpr int64_t unit = int64_t{perPixel} * perPixel * perPixel / 16384;
-      weights[2 * k] = round(-fromSecond * fromThird * fromLast, 6 * unit);
-      weights[2 * k + 1] = round(k * fromThird * fromLast, 2 * unit);
-    }
-    return weights;
-  }();
-
   struct PairedWeights {
     __m256i first, last;
 
     NUQI_INLINE explicit PairedWeights(__m256 distance) {
-      const __m256i place = _mm256_cvtps_epi32(distance * perPixel);
-      const int* const pairs = reinterpret_cast<const int*>(table.data());
+      const __m256i place = _mm256_cvtps_epi32(distance * float{LagrangeTable::perPixel});
+      const int* const pairs = reinterpret_cast<const int*>(LagrangeTable::weights.data());
       first = _mm256_i32gather_epi32(pairs, place, 4);
-      last = _mm256_i32gather_epi32(pairs, _mm256_sub_epi32(_mm256_set1_epi32(places), place), 4);
+      last = _mm256_i32gather_epi32(
+          pairs, _mm256_sub_epi32(_mm256_set1_epi32(LagrangeTable::places), place), 4);
     }
     NUQI_INLINE __m256i sum(__m256i firstPair, __m256i lastPair) const {
       return _mm256_add_epi32(_mm256_madd_epi16(firstPair, first),

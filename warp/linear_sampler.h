@@ -37,72 +37,105 @@ NUQI_INLINE Real interpolate(LinearOrder order, Real x, Real y, Real tl, Real tr
   return order == LinearOrder::Columns ? fused(x, right - left, left) : left + (right - left) * x;
 }
 
+// Points by their cells of four pixels and the places in them, with an order that is data.
+template <typename T>
+__attribute__((noinline)) void sampleLinearEdge(const EdgePixels<T>& source, LinearOrder order,
+                                                LinearOrder orderOfLast, Integers<T> column,
+                                                Integers<T> row, Reals<T> x, Reals<T> y, T* dst,
+                                                int written) {
+  Reals<T> pixels[4][2][2];
+  source.read(column, row, written, pixels);
+  const int elements = source.elements();
+  for (int c = 0; c < elements; ++c) {
+    const auto& [upper, lower] = pixels[c];
+    source.store(interpolate(c == elements - 1 ? orderOfLast : order, x, y, upper[0], upper[1],
+                             lower[0], lower[1]),
+                 dst + c, elements, written);
+  }
+}
+
 template <typename T, Layout layout>
 class LinearSampler {
  public:
+  using Coordinates = CoordinatesOf<RealOf<T>>;
+
   explicit LinearSampler(const Tile& tile)
       : src_(tile.source<T>()),
         last_{tile.spec.srcSize.width - 1, tile.spec.srcSize.height - 1},
         isConstant_(tile.spec.border.is(nuqBorderConstant)),
-        edge_(src_, {0, 0, last_.x, last_.y},
+        edge_(src_, elementsOf(layout), {0, 0, last_.x, last_.y},
               isConstant_ ? reinterpret_cast<const T*>(tile.borderPixel) : nullptr) {}
 
-  // Whether four pixels that are left of a run have an order of their own.
-  static constexpr bool hasFourLeft =
-      linearOrderOf<T, layout>(Part::FourLeft, 0) != LinearOrder::Columns;
+  static constexpr bool hasParts = true;
 
-  template <Part part>
-  NUQI_INLINE void sample(const CoordinatesOf<RealOf<T>>& x, const CoordinatesOf<RealOf<T>>& y,
-                          T* dst, int written) const {
-    if constexpr (part >= Part::Edge) return sampleEdge(x, y, dst, written);
-    const Place column = placeOf(x, last_.x), row = placeOf(y, last_.y);
-    const Reals<T> fractionX = column.fraction, fractionY = row.fraction;
-    const Blocks<T, layout> blocks(src_, column.pixel, row.pixel);
-    if constexpr (treatsChannelsAlike) {
-      // All channels at once, those of two points side by side.
-      const Pixels<T> pixels([&](int i) NUQI_INLINE_LAMBDA {
-        const auto load = [&](int64_t offset, __m256& left, __m256& right) NUQI_INLINE_LAMBDA {
-          const __m256 first = loadTwoPixels<T, layout>(blocks[i] + offset);
-          const __m256 second = loadTwoPixels<T, layout>(blocks[i + 4] + offset);
-          left = _mm256_permute2f128_ps(first, second, 0x20);
-          right = _mm256_permute2f128_ps(first, second, 0x31);
-          if (layout == Layout::C3) right = _mm256_permute_ps(right, _MM_SHUFFLE(3, 3, 2, 1));
-        };
-        __m256 tl, tr, bl, br;
-        load(0, tl, tr);
-        load(src_.step, bl, br);
-        const __m256i point = _mm256_set1_epi32(i);
-        return interpolate(linearOrderOf<T, layout>(part, 0),
-                           _mm256_permutevar_ps(fractionX, point),
-                           _mm256_permutevar_ps(fractionY, point), tl, tr, bl, br);
-      });
-      return storePixels<T, layout>(dst, written, pixels);
-    }
-    const typename Blocks<T, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
-    storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
-      const int next = c + elementsOf(layout);
-      return interpolate(linearOrderOf<T, layout>(part, c), fractionX, fractionY, upper[c],
-                         upper[next], lower[c], lower[next]);
+  NUQI_INLINE void sample(const Coordinates& x, const Coordinates& y, T* dst, int written) const {
+    sampleCells(x, y, dst, written, [](int, auto... values) NUQI_INLINE_LAMBDA {
+      return interpolate(LinearOrder::Columns, values...);
     });
+  }
+
+  int sampleRest(const Coordinates& x, const Coordinates& y, T* dst, int written,
+                 const Rest& rest) const {
+    if constexpr (treatsChannelsAlike) return written;
+    sampleCells(x, y, dst, written, [&](int channel, auto... values) NUQI_INLINE_LAMBDA {
+      Reals<T> result = interpolate(LinearOrder::Columns, values...);
+      const auto takeOrderOf = [&](Part part, int bits) NUQI_INLINE_LAMBDA {
+        const LinearOrder order = linearOrderOf<T, layout>(part, channel);
+        if (order == LinearOrder::Columns) return;
+        result = choose(maskOf<T>(bits), interpolate(order, values...), result);
+      };
+      takeOrderOf(Part::FourLeft, rest.four);
+      takeOrderOf(Part::OddLast, rest.oddLast);
+      return result;
+    });
+    return 0;
+  }
+
+  __attribute__((noinline)) void sampleEdge(const Coordinates& x, const Coordinates& y, T* dst,
+                                            int written, bool) const {
+    const Integers<T> column = isConstant_ ? x.floor() : x.truncated();
+    const Integers<T> row = isConstant_ ? y.floor() : y.truncated();
+    // Before the first pixel of a replicated edge fractions are negative.
+    const auto positive = [](Reals<T> fraction) { return fraction > 0 ? fraction : Reals<T>{}; };
+    sampleLinearEdge(edge_, linearOrderOf<T, layout>(Part::Edge, 0),
+                     linearOrderOf<T, layout>(Part::Edge, elementsOf(layout) - 1), column, row,
+                     positive(x.behind(column)), positive(y.behind(row)), dst, written);
   }
 
  private:
   static constexpr bool treatsChannelsAlike = layout != Layout::C1 && !std::is_same_v<T, double>;
 
-  void sampleEdge(const CoordinatesOf<RealOf<T>>& x, const CoordinatesOf<RealOf<T>>& y, T* dst,
-                  int written) const {
-    const Integers<T> column = isConstant_ ? x.floor() : x.truncated();
-    const Integers<T> row = isConstant_ ? y.floor() : y.truncated();
-    // Before the first pixel of a replicated edge fractions are negative.
-    const auto positive = [](Reals<T> fraction) { return fraction > 0 ? fraction : Reals<T>{}; };
-    const Reals<T> fractionX = positive(x.behind(column)), fractionY = positive(y.behind(row));
-    const Integers<T> nextColumn = moved(column, 1), nextRow = moved(row, 1);
-    const auto tl = edge_.at(column, row), tr = edge_.at(nextColumn, row);
-    const auto bl = edge_.at(column, nextRow), br = edge_.at(nextColumn, nextRow);
-    storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
-      return interpolate(linearOrderOf<T, layout>(Part::Edge, c), fractionX, fractionY, tl[c],
-                         tr[c], bl[c], br[c]);
-    });
+  // interpolated(channel, x, y, tl, tr, bl, br) gives the results from the cells around points.
+  template <typename Interpolated>
+  NUQI_INLINE void sampleCells(const Coordinates& x, const Coordinates& y, T* dst, int written,
+                               Interpolated interpolated) const {
+    const Place column = placeOf(x, last_.x), row = placeOf(y, last_.y);
+    const Reals<T> fractionX = column.fraction, fractionY = row.fraction;
+    const Blocks<T, layout> blocks(src_, column.pixel, row.pixel);
+    if constexpr (treatsChannelsAlike) {
+      // All channels at once: those of the two columns of a cell, then those of two points.
+      alignas(32) float rowFractions[8];
+      _mm256_store_ps(rowFractions, fractionY);
+      const auto columns = [&](int i) NUQI_INLINE_LAMBDA {
+        const __m256 upper = loadTwoPixels<T, layout>(blocks[i]);
+        const __m256 lower = loadTwoPixels<T, layout>(blocks[i] + src_.step);
+        return fused(_mm256_broadcast_ss(rowFractions + i), lower - upper, upper);
+      };
+      const Pixels<T> pixels([&](int i) NUQI_INLINE_LAMBDA {
+        const __m256 first = columns(i), second = columns(i + 4);
+        const __m256 left = _mm256_permute2f128_ps(first, second, 0x20);
+        __m256 right = _mm256_permute2f128_ps(first, second, 0x31);
+        if (layout == Layout::C3) right = _mm256_permute_ps(right, _MM_SHUFFLE(3, 3, 2, 1));
+        return fused(_mm256_permutevar_ps(fractionX, _mm256_set1_epi32(i)), right - left, left);
+      });
+      storePixels<T, layout>(dst, written, pixels);
+    } else {
+      const typename Blocks<T, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
+      storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
+        const int next = c + elementsOf(layout);
+        return interpolated(c, fractionX, fractionY, upper[c], upper[next], lower[c], lower[next]);
+      });
+    }
   }
 
   struct Place {
@@ -124,7 +157,7 @@ class LinearSampler {
   Image<const T> src_;
   NuqPoint last_;
   bool isConstant_;
-  EdgePixels<T, layout> edge_;
+  EdgePixels<T> edge_;
 };
 
 }  // namespace nuqi::warp

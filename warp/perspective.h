@@ -11,7 +11,7 @@
 #include <optional>
 
 #include "core/float_environment.h"
-#include "warp/lanes.h"
+#include "warp/blocks.h"
 #include "warp/perspective_points.h"
 
 namespace nuqi::warp {
@@ -45,28 +45,27 @@ NuqStatus warpPerspective(const Arguments& call, const Form& form, Affine affine
                                                       : spec.checkCut(call.place, call.size);
 }
 
-// Draws the runs of a tile: sampler.template sample<part>(x, y, dst, written) gets eight points at
-// a time, and a bit for each one that is written.
+// Draws the runs of a tile with a sampler like those of affine warps.
 template <typename T, Layout layout, typename Points, typename Sampler>
 NuqStatus drawPixels(const Tile& tile, Reach reach, const Points& source, const Sampler& sampler) {
   return drawRuns(tile, reach, source, [&](const Run& run, const Points& points) {
-    const auto draw = [&]<Part part>(std::integral_constant<Part, part>, int32_t first,
-                                     int32_t count) {
-      T* const dst = reinterpret_cast<T*>(tile.at(run.x + first, run.y));
-      points.forEachEight(run.x + first, count,
-                          [&](const Coordinates& x, const Coordinates& y, int32_t i, int written)
-                              NUQI_INLINE_LAMBDA {
-                                sampler.template sample<part>(
-                                    x, y, dst + int64_t{i} * elementsOf(layout), written);
-                              });
+    T* const dst = reinterpret_cast<T*>(tile.at(run.x, run.y));
+    const auto sample = [&](const Coordinates& x, const Coordinates& y, int32_t i,
+                            int written) NUQI_INLINE_LAMBDA {
+      T* const to = dst + int64_t{i} * elementsOf(layout);
+      if constexpr (Sampler::hasParts) {
+        if (!run.isInside()) {
+          sampler.sampleEdge(x, y, to, written, false);
+          return;
+        }
+        if (written != 0xFF) {
+          written = sampler.sampleRest(x, y, to, written, Rest(run.count - i));
+          if (written == 0) return;
+        }
+      }
+      sampler.sample(x, y, to, written);
     };
-    const int32_t odd = run.count & 1;
-    if (run.isInside()) {
-      draw(std::integral_constant<Part, Part::Inside>(), 0, run.count - odd);
-      draw(std::integral_constant<Part, Part::OddLast>(), run.count - odd, odd);
-    } else {
-      draw(std::integral_constant<Part, Part::Edge>(), 0, run.count);
-    }
+    points.forEachEight(run.x, run.count, sample);
   });
 }
 

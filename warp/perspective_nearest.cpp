@@ -10,8 +10,9 @@ struct Nearest {
   NuqPoint last;
   bool isChecked;  // whether there are points outside the source that show its border
 
+  static constexpr bool hasParts = false;
+
   // Points between two pixels belong to the second. Outside the source they take its edge.
-  template <Part>
   NUQI_INLINE void sample(const Coordinates& x, const Coordinates& y, T* dst, int written) const {
     __m256i column, row;
     if (isChecked) {

@@ -68,15 +68,16 @@ struct Remap {
 
 // Points up to one pixel outside the source region: the region's nearest pixel fades into what the
 // result was before.
-template <typename T, Layout layout>
+template <typename T>
 struct FadingEdge {
   using Real = RealOf<T>;
   Image<const T> src;
+  int elements, channels;  // of a pixel: all, and those that are processed
   int32_t firstColumn, firstRow, lastColumn, lastRow;
   bool sumsProducts;  // a weighted sum, in place of a part of the difference
   Bounds<Real> inside = {firstColumn, firstRow, lastColumn, lastRow};
 
-  void operator()(Reals<T> x, Reals<T> y, T* dst, int written) const {
+  __attribute__((noinline)) void operator()(Reals<T> x, Reals<T> y, T* dst, int written) const {
     written &= ~signBits(reinterpret_cast<Reals<T>>(inside.contains(x, y)));
     for (; written != 0; written &= written - 1) {
       const int i = std::countr_zero(static_cast<unsigned>(written));
@@ -86,9 +87,9 @@ struct FadingEdge {
       const bool isCorner = distanceX > 0 && distanceY > 0;
       const Real inner = (1 - distanceX) * (1 - distanceY);
       const Real outer = isCorner ? 1 - inner : distanceX + distanceY;
-      const T* const edge = src.row(row) + int64_t{column} * elementsOf(layout);
-      for (int c = 0; c < processedChannels(layout); ++c) {
-        T* const element = dst + i * elementsOf(layout) + c;
+      const T* const edge = src.row(row) + int64_t{column} * elements;
+      for (int c = 0; c < channels; ++c) {
+        T* const element = dst + i * elements + c;
         const Real from = static_cast<Real>(loadElement(edge + c));
         const Real to = static_cast<Real>(loadElement(element));
         const Real value = sumsProducts ? outer * to + inner * from : from + (to - from) * outer;
@@ -129,9 +130,9 @@ NuqStatus remap(const Remap<T>& call) {
     const Bounds<RealOf<T>> around(firstColumn - 1, firstRow - 1, int64_t{lastColumn} + 1,
                                    int64_t{lastRow} + 1);
     const bool sumsProducts = std::is_same_v<T, double> && interpolation == nuqInterLanczos;
-    sampleRows<T, layout>(
-        call, around,
-        FadingEdge<T, layout>{src, firstColumn, firstRow, lastColumn, lastRow, sumsProducts});
+    sampleRows<T, layout>(call, around,
+                          FadingEdge<T>{src, elementsOf(layout), processedChannels(layout),
+                                        firstColumn, firstRow, lastColumn, lastRow, sumsProducts});
   }
 
   const auto sample = [&]<typename Sampler>(const Sampler& sampler) {

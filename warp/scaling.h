@@ -41,10 +41,10 @@ void resizeScaled(const Tile& tile, const Span& columns, const Span& rows) {
     return resize::Taps<>(axis, 0, true, true).from(result);
   };
   const Image<T> dst = {reinterpret_cast<T*>(tile.at(columns.first, rows.first)), tile.dst.step};
-  resize::resizePart<channels, taps, resize::InnerSums<T, channels, taps>>(
-      tile.source<T>(), dst, {columns.count(), rows.count()},
-      tapsOf(scaling.x, columns.first - scaling.columns.first),
-      tapsOf(scaling.y, rows.first - scaling.rows.first), BufferAreas(tile.buffer, 64));
+  resize::resizePart(tile.source<T>(), dst, {columns.count(), rows.count()}, channels,
+                     tapsOf(scaling.x, columns.first - scaling.columns.first),
+                     tapsOf(scaling.y, rows.first - scaling.rows.first),
+                     BufferAreas(tile.buffer, 64));
 }
 
 }  // namespace nuqi::warp

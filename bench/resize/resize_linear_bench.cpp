@@ -17,6 +17,7 @@ BENCH(resizeLinear) {
   TIME(uint16_t, 16u, 1, 0.5);
   TIME(uint16_t, 16u, 3, 0.5);
   TIME(uint16_t, 16u, 1, 1.5);
+  TIME(float, 32f, 1, 0.5);
   TIME(float, 32f, 1, 1.5);
   TIME(float, 32f, 3, 1.5);
   TIME(double, 64f, 1, 1.5);

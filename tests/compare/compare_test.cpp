@@ -38,7 +38,8 @@ bool passes(NuqCompareOp op, T a, T b, bool isConstant) {
 template <typename T, typename Test, typename Run>
 void expectMask(const std::string& name, int channels, int processed, const T* constants, Test test,
                 Run run) {
-  for (const Geometry& geometry : topDownGeometries(geometries({1, 7, 8, 23, 32, 33, 100}))) {
+  for (const Geometry& geometry : geometriesFor(
+           channels, processed, topDownGeometries(geometries({1, 7, 8, 23, 32, 33, 100})))) {
     TestImage<T> src1(geometry, channels), src2(geometry, channels);
     src1.fillWith(values<T>);
     src2.fillWith({values<T>[3], values<T>[4], values<T>[2], values<T>[6], values<T>[0]});

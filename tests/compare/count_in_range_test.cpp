@@ -10,7 +10,7 @@ namespace {
 template <typename T, typename Call>
 void expectCounts(int channels, int counted, const T* lower, const T* upper,
                   const std::vector<T>& elements, Call call) {
-  for (const Geometry& geometry : topDownGeometries()) {
+  for (const Geometry& geometry : geometriesFor(channels, counted, topDownGeometries())) {
     TestImage<T> image(geometry, channels);
     if (!elements.empty()) image.fillWith(elements);
     int32_t expected[4] = {0, 0, 0, 77}, counts[4] = {77, 77, 77, 77};

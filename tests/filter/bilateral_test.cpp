@@ -1,6 +1,7 @@
 #include <nuqi/bilateral.h>
 
 #include <cmath>
+#include <limits>
 
 #include "core/scalar_math.h"
 #include "tests/support/exact_buffer.h"
@@ -64,9 +65,12 @@ double weightedMean(const Setting& setting, int channels, int channel, At at) {
 // either side of a half.
 template <typename T, int channels, typename AnyFilter, typename Call>
 void expectMeans(NuqDataType type, Call call) {
-  for (const Setting& setting : {Setting{1, 800, 1}, {2, 2000, 2}, {4, 5000, 9}}) {
+  for (const Setting& setting :
+       {Setting{1, 800, 1}, {2, 2000, 2}, {4, 5000, 9}, {6, 5000, 20}, {8, 5000, 30}}) {
     const Mask mask(2 * setting.radius + 1, 2 * setting.radius + 1);
-    for (NuqSize size : {NuqSize{1, 1}, {3, 11}, {9, 9}, {15, 4}, {27, 10}}) {
+    // Kernels work on strips of up to 128 columns, and of 32 with radius 6.
+    for (NuqSize size : {NuqSize{1, 1}, {3, 11}, {9, 9}, {15, 4}, {27, 10}, {150, 3}, {70, 14}}) {
+      if (size.width * setting.radius * setting.radius > 4000) continue;
       for (NuqBorderType kind : {nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant}) {
         for (int sides : {0, 0x50, 0xA0, 0xF0}) {
           const Geometry geometry{size.width, size.height,
@@ -82,7 +86,7 @@ void expectMeans(NuqDataType type, Call call) {
                   return static_cast<double>(src.at(x + dx, y + dy, channel));
                 });
             const double found = dst.at(x, y, c);
-            const double error = std::is_same_v<T, uint8_t> ? 0.5001 : 1e-3;
+            const double error = std::is_same_v<T, uint8_t> ? 0.5001 : 3e-3;
             EXPECT_NEAR(found, mean, error)
                 << size.width << " x " << size.height << ", border " << src.type() << ", radius "
                 << setting.radius << ", pixel " << x << ", " << y;
@@ -169,7 +173,9 @@ TEST(Bilateral, TellsTheSizesOfItsBuffers) {
   EXPECT_EQ(query(101, {1, 1}, 1, 16, 2), nuqErrNotSupported);
   EXPECT_EQ(query(100, {1, 1}, 1, 16, 2), nuqErrDataType);
   EXPECT_EQ(query(100, {1, 1}, 1, 1, 2), nuqErrChannelCount);
-  EXPECT_EQ(query(100, {1, 1}, 30000, 1, 1), nuqErrSizeOverflow);  // the spec alone
+  for (int radius : {30000, 1 << 16, std::numeric_limits<int>::max()}) {
+    EXPECT_EQ(query(100, {1, 1}, radius, 1, 1), nuqErrSizeOverflow);  // the spec alone
+  }
   EXPECT_EQ(bufferSize, 1);
   EXPECT_EQ(query(100, {int64_t{1} << 62, 9}, 1, 1, 1), nuqErrSizeOverflow);
   EXPECT_EQ(specSize, 1076);

@@ -111,6 +111,32 @@ TEST(Box, FloatsOfOneChannelKeepTheOrderOfTheirMask) {
   }
 }
 
+// In place, the parts beside two results that a mirror needs are larger.
+TEST(Box, FloatsInPlaceReachBelowMirroredPairs) {
+  const auto inPlace = [](auto& src, auto& dst, NuqSize mask) {
+    ExactBuffer buffer(bufferSize(dst.size(), mask, nuqDataType32f, 1));
+    float* const pixels = const_cast<float*>(src.pixels());
+    const NuqStatus status =
+        nuqiFilterBoxBorder_32f_C1R(pixels, src.step(), pixels, src.step(), dst.size(), mask,
+                                    src.type(), src.value(), buffer.data());
+    dst.forEach([&](int x, int y, int c) { dst.set(x, y, c, src.at(x, y, c)); });
+    return status;
+  };
+  for (const Mask& mask : {Mask(2, 2), Mask(2, 7), Mask(11, 2)}) {
+    for (int type : {0x03, 0x13, 0x93, 0x43}) {
+      for (int width = 12; width < 28; width += 3) {
+        for (int height : {3, 9, 15}) {
+          expectParts<float, float>({width, height, Placement::EndsAtGuard}, mask, type, 1, 1,
+                                    [&](const Part& part, const PixelAt& at) {
+                                      return FloatSums(part, mask, at, true)();
+                                    },
+                                    inPlace, {.edges = true, .inside = true});
+        }
+      }
+    }
+  }
+}
+
 // Integers too, where their sums pass 2^24.
 TEST(Box, SumsOfFloatsBeginAfreshInEveryPart) {
   const auto means = [](const Sums& sums, const Mask& mask, auto finish) {

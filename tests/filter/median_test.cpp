@@ -38,7 +38,8 @@ void expectMedians(const char* name, NuqDataType type, Call call) {
          .channels = channels,
          .processed = processed,
          .name = name + std::to_string(mask.width) + " x " + std::to_string(mask.height),
-         .sizes = {{1, 1}, {2, 3}, {5, 4}, {17, 9}, {70, 12}},
+         // Histograms serve 116 results at a time under the largest of these masks.
+         .sizes = {{1, 1}, {2, 3}, {5, 4}, {17, 9}, {mask.width == 13 ? 130 : 70, 12}},
          .placements = placements},
         [&](const auto& at, int x, int y, int c) {
           return medianAt(mask, [&](int dx, int dy) { return at(x + dx, y + dy, c); });
@@ -105,6 +106,103 @@ TEST(Median, OneChannelIsFilteredInPlace) {
   expectInPlace<uint8_t>(nuqDataType8u, nuqiFilterMedianBorder_8u_C1R);
   expectInPlace<uint16_t>(nuqDataType16u, nuqiFilterMedianBorder_16u_C1R);
   expectInPlace<float>(nuqDataType32f, nuqiFilterMedianBorder_32f_C1R);
+}
+
+// One channel may be filtered in place. Where source and destination are one in the other forms,
+// results are of no use, but nothing beyond them may be written.
+TEST(Median, OthersStayInsideTheirRegionAndBufferWhenCalledInPlace) {
+  for (const Mask& mask : masks) {
+    const NuqSize size = {40, 13},
+                  maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
+    int32_t bytes = 0;
+    nuqiFilterMedianBorderGetBufferSize(size, maskSize, nuqDataType8u, 3, &bytes);
+    ExactBuffer buffer(bytes);
+    TestImage<uint8_t> image({size.width, size.height, Placement::EndsAtGuard}, 3);
+    EXPECT_EQ(
+        nuqiFilterMedianBorder_8u_C3R(image.pixels(), image.step(), image.pixels(), image.step(),
+                                      size, maskSize, nuqBorderReplicate, nullptr, buffer.data()),
+        nuqOk);
+    nuqiFilterMedianGetBufferSize_64f({1, 1}, maskSize, 1, &bytes);
+    ExactBuffer small(bytes);
+    Neighbourhood<double> src({200, 3, Placement::EndsAtGuard}, 1, mask, nuqBorderInMemoryAll);
+    auto* const pixels = const_cast<double*>(src.pixels());
+    const int step = static_cast<int>(src.step());
+    EXPECT_EQ(nuqiFilterMedian_64f_C1R(pixels, step, pixels, step, {200, 3}, maskSize,
+                                       {maskSize.width / 2, maskSize.height / 2}, small.data()),
+              nuqOk);
+  }
+}
+
+// Of values that can't be told apart, and of those beside a NaN, networks choose one by the order
+// of their operands. Floats of one channel have several orders.
+template <typename T>
+struct Window {
+  Mask mask;
+  NuqSize region;
+  int x, y;
+  std::vector<T> values;
+  T expected;
+  NuqBorderType type = nuqBorderInMemoryAll;
+  bool isInPlace = false;
+};
+
+template <typename T, typename Call>
+void expectInWindows(const std::vector<Window<T>>& windows, Call call) {
+  for (const auto& [mask, region, x, y, values, expected, type, isInPlace] : windows) {
+    constexpr int step = 40, reach = 2;
+    std::vector<T> image(step * step), results(step * step);
+    const auto place = [](int column, int row) { return (row + reach) * step + column + reach; };
+    const int width = static_cast<int>(mask.width), height = static_cast<int>(mask.height);
+    for (int i = 0; i < width * height; ++i) {
+      image[place(x - width / 2 + i % width, y - height / 2 + i / width)] = values[i];
+    }
+    std::vector<uint8_t> buffer(100000);
+    T* const src = &image[place(0, 0)];
+    T* const dst = isInPlace ? src : &results[place(0, 0)];
+    EXPECT_EQ(call(src, step * sizeof(T), dst, region, NuqSize{width, height}, type, buffer.data()),
+              nuqOk);
+    const T found = dst[y * step + x];
+    EXPECT_TRUE(found == expected || (found != found && expected != expected))
+        << width << " x " << height << " at " << x << ", " << y << " of " << region.width << " x "
+        << region.height << ": " << found << ", not " << expected;
+  }
+}
+
+TEST(Median, FloatsHaveOrdersOfTheirOwnBesideNaNs) {
+  const float nan = std::nanf("");
+  std::vector<Window<float>> floats = {
+      {{1, 3}, {8, 1}, 0, 0, {1, 2, nan}, 2},
+      {{1, 3}, {7, 1}, 0, 0, {1, 2, nan}, 1},
+      {{3, 1}, {8, 1}, 0, 0, {nan, 1, 2}, nan},
+      {{3, 1}, {7, 1}, 0, 0, {nan, 1, 2}, 2},
+      // The outermost results are parts of their own, so these are eight.
+      {{3, 1}, {10, 2}, 8, 0, {nan, 1, 2}, nan, nuqBorderReplicate},
+      {{5, 1}, {8, 1}, 0, 0, {1, 3, 2, 4, nan}, 3},
+      {{1, 5}, {8, 6}, 0, 4, {1, 2, 3, 4, nan}, nan},
+      {{1, 5}, {8, 6}, 0, 5, {1, 2, 3, 4, nan}, 2},
+      {{1, 5}, {8, 6}, 0, 5, {1, 2, 3, 4, nan}, nan, nuqBorderInMemoryAll, true}};
+  for (int x = 0; x < 19; ++x) {
+    const bool isFirst = x < 8, isLast = x >= 16;
+    floats.push_back({{3, 3}, {19, 1}, x, 0, {1, 2, 3, 4, 5, 6, nan, 7, 8}, isFirst ? nan : 4});
+    floats.push_back({{3, 3}, {19, 1}, x, 0, {1, 2, 3, nan, 5, 6, 4, 7, 8}, isFirst ? 4 : nan});
+    floats.push_back({{3, 3}, {19, 1}, x, 0, {1, 2, 3, 4, 5, nan, 6, 7, 8}, isLast ? 5.0f : 6});
+  }
+  expectInWindows(floats, [](auto src, int step, auto dst, NuqSize region, NuqSize mask,
+                             NuqBorderType type, uint8_t* buffer) {
+    return nuqiFilterMedianBorder_32f_C1R(src, step, dst, step, region, mask, type, 0, buffer);
+  });
+  const double wideNan = std::nan("");
+  expectInWindows<double>(
+      {{{3, 1}, {1, 1}, 0, 0, {wideNan, 1, 2}, 2},
+       {{5, 1}, {1, 1}, 0, 0, {1, 3, 2, 4, wideNan}, wideNan},
+       {{1, 3}, {1, 2}, 0, 0, {wideNan, 1, 2}, wideNan},
+       {{1, 3}, {1, 2}, 0, 1, {wideNan, 1, 2}, 2},
+       {{1, 5}, {1, 2}, 0, 0, {1, 2, 3, 4, wideNan}, 3},
+       {{1, 5}, {1, 2}, 0, 1, {1, 2, 3, 4, wideNan}, wideNan}},
+      [](auto src, int step, auto dst, NuqSize region, NuqSize mask, NuqBorderType, uint8_t* work) {
+        return nuqiFilterMedian_64f_C1R(src, step, dst, step, region, mask,
+                                        {mask.width / 2, mask.height / 2}, work);
+      });
 }
 
 // Runs a filter whose pixels all are in memory.

@@ -16,21 +16,22 @@ namespace {
                                                buffer.data());                                     \
   }
 
+const std::vector<NuqSize> sizes = {{1, 1}, {7, 5}, {45, 31}, {53, 48}};
+
 // Masks whose sums floats hold exactly, and others, whose order shows.
 template <typename T, typename D, typename Call>
 void expectSums(int channels, int processed, const std::vector<Mask>& masks,
-                const CarriedSums& sums, Call call) {
+                const CarriedSums& sums, Call call, const std::vector<NuqSize>& regions = sizes) {
   for (const Mask& mask : masks) {
     CarriedSums rule = sums;
     const bool isShort = mask.width == 3 || mask.width == 5;
     if (sizeof(T) == 1 && channels == 3) rule.isDirect = isShort;
-    for (const Geometry& geometry : {Geometry{1, 1, Placement::OddAddress},
-                                     {7, 5, Placement::EndsAtGuard},
-                                     {45, 31, Placement::OddAddress},
-                                     {53, 48, Placement::EndsAtGuard}}) {
+    for (const NuqSize& region : regions) {
+      const Placement placement =
+          region.width % 3 == 0 ? Placement::OddAddress : Placement::EndsAtGuard;
       for (int type : {0xF0, 0x03, 0x91, 0x66}) {
         expectParts<T, D>(
-            geometry, mask, type, channels, processed,
+            {region.width, region.height, placement}, mask, type, channels, processed,
             [&](const Part& part, const PixelAt& at) { return rule(part, mask, at); }, call);
       }
     }
@@ -67,14 +68,26 @@ TEST(SumWindow, SumsOfFloatsAreRoundedInOrder) {
   expectSums<float, float>(4, 4, all, {.startsInLanes = true}, SUM(32f, 32f, C4, 4));
   expectSums<float, float>(4, 3, all, {.startsInLanes = true}, SUM(32f, 32f, AC4, 4));
   for (int width = 1; width <= 24; ++width) {
-    const Mask mask(width, 3);
-    for (int rest = 0; rest < 8; ++rest) {
-      expectParts<float, float>(
-          {width + 8 + rest, 5, Placement::EndsAtGuard}, mask, 0x03, 1, 1,
-          [&](const Part& part, const PixelAt& at) { return FloatSums(part, mask, at, false)(); },
-          SUM(32f, 32f, C1, 1));
+    for (const auto& [height, type] : {std::pair(3, 0x03), std::pair(5, 0x13)}) {
+      const Mask mask(width, height);
+      for (int rest = 0; rest < 8; ++rest) {
+        expectParts<float, float>(
+            {width + 8 + rest, height + 2, Placement::EndsAtGuard}, mask, type, 1, 1,
+            [&](const Part& part, const PixelAt& at) { return FloatSums(part, mask, at, false)(); },
+            SUM(32f, 32f, C1, 1), {.edges = true});
+      }
     }
   }
+}
+
+// They are worked off in pieces.
+TEST(SumWindow, LongRowsGoOnFromPieceToPiece) {
+  const std::vector<Mask> masks = {{4, 3}, {34, 21}};
+  const std::vector<NuqSize> wide = {{2100, 2}};
+  expectSums<uint8_t, int32_t>(1, 1, masks, {}, SUM(8u32s, 8u, C1, 1), wide);
+  expectSums<uint8_t, int32_t>(4, 4, masks, {}, SUM(8u32s, 8u, C4, 4), wide);
+  expectSums<uint16_t, float>(1, 1, masks, {.isByFours = true}, SUM(16u32f, 16u, C1, 1), wide);
+  expectSums<uint16_t, float>(3, 3, masks, {}, SUM(16u32f, 16u, C3, 3), wide);
 }
 
 TEST(SumWindow, ChecksItsArgumentsInOrder) {

@@ -18,7 +18,15 @@ struct Part {
   int x, y, width, height;
 };
 
-inline std::vector<Part> partsOf(NuqSize region, const Mask& mask, NuqBorderType type) {
+// Which parts go on to the first of the two results that a mirror needs beside them. Later parts
+// replace what earlier ones have there.
+struct Reach {
+  bool edges = false;   // above and below, in memory
+  bool inside = false;  // of regions smaller than two masks
+};
+
+inline std::vector<Part> partsOf(NuqSize region, const Mask& mask, NuqBorderType type,
+                                 const Reach& reach = {}) {
   const int left = static_cast<int>(mask.left), top = static_cast<int>(mask.top);
   const int right = static_cast<int>(mask.right()), below = static_cast<int>(mask.below());
   const int width = region.width, height = region.height;
@@ -33,9 +41,12 @@ inline std::vector<Part> partsOf(NuqSize region, const Mask& mask, NuqBorderType
   const int endX = width - (isPairRight ? 2 : right), endY = height - (isPairBelow ? 2 : below);
 
   std::vector<Part> parts = {{left, top, endX - left, endY - top}};
+  if (reach.inside && (width < 2 * mask.width || height < 2 * mask.height)) {
+    parts = {{left, top, width - right - left, height - below - top}};
+  }
   const auto add = [&](bool isInMemory, int y, int rows) {
-    const int x = isInMemory ? left : 0;
-    if (rows > 0) parts.push_back({x, y, (isInMemory ? endX : width) - x, rows});
+    const int x = isInMemory ? left : 0, end = reach.edges ? width - right : endX;
+    if (rows > 0) parts.push_back({x, y, (isInMemory ? end : width) - x, rows});
   };
   add(has(nuqBorderInMemoryTop), 0, top);
   add(has(nuqBorderInMemoryBottom), endY, height - endY);
@@ -70,8 +81,10 @@ struct CarriedSums {
     }
     Sums sums;
     for (int y = 0; y < part.height; ++y) {
+      CarriedSums row = *this;
+      row.isDirect = isDirect || (isByFours && width == 1);
       sums.push_back(isByFours && width > 1 ? sumsByFours(columns, part.width, width)
-                                            : sumsOf(columns, part.width, width));
+                                            : row.sumsOf(columns, part.width, width));
       if (y == part.height - 1) break;
       for (int x = 0; x < part.width + width - 1; ++x) {
         columns[x] += at(x, y + height) - at(x, y);
@@ -85,7 +98,7 @@ struct CarriedSums {
     std::vector<float> sums = {firstSum(c, width)};
     for (int x = 1; x < count; ++x) {
       float sum = sums.back() + (c[x - 1 + width] - c[x - 1]);
-      if (isDirect) sum = firstSum({c.begin() + x, c.end()}, width);
+      if (isDirect) sum = firstSum({c.begin() + x, c.begin() + x + width}, width);
       sums.push_back(sum);
     }
     return sums;
@@ -512,10 +525,10 @@ class FloatSums {
 // part of it.
 template <typename T, typename D, typename Rule, typename Call>
 void expectParts(const Geometry& geometry, const Mask& mask, NuqBorderType type, int channels,
-                 int processed, Rule rule, Call call) {
+                 int processed, Rule rule, Call call, const Reach& reach = {}) {
   Neighbourhood<T> src(geometry, channels, mask, type);
   TestImage<D> dst(geometry, channels), expected = dst;
-  for (const Part& part : partsOf(dst.size(), mask, type)) {
+  for (const Part& part : partsOf(dst.size(), mask, type, reach)) {
     for (int c = 0; c < processed; ++c) {
       const PixelAt at = [&](int x, int y) {
         return static_cast<float>(src.at(part.x + x - static_cast<int>(mask.left),

@@ -20,7 +20,8 @@ void expectPalette(int channels, int processed, Call call) {
       copyRandomBytes(buffers[c].data<char>(), bytes);
       tables.push_back(buffers[c].data<Entry>());
     }
-    for (const Geometry& geometry : topDownGeometries(geometries({1, 2, 7, 8, 31, 32, 33, 100}))) {
+    for (const Geometry& geometry : geometriesFor(
+             channels, processed, topDownGeometries(geometries({1, 2, 7, 8, 31, 32, 33, 100})))) {
       const TestImage<T> src(geometry, channels);
       TestImage<Entry> dst(geometry, channels * entryElements), expected = dst;
       expected.forEach(

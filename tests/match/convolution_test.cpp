@@ -1,6 +1,7 @@
 #include <nuqi/convolution.h>
 #include <nuqi/fourier.h>
 
+#include <cfenv>
 #include <cmath>
 #include <functional>
 
@@ -162,6 +163,48 @@ TEST(Convolution, SumsOf8uAreScaledAndRounded) {
 
 TEST(Convolution, SumsOf16sAreScaledAndRounded) {
   expectScaledSums<int16_t>();
+}
+
+struct RoundingCase {
+  NuqSize a, b;
+  int channels;
+  NuqAlgorithmType algorithm;
+  bool followsTheCaller;
+};
+
+template <typename T>
+void expectRounding(const RoundingCase& c) {
+  TestImage<T> a = image<T>(c.a, c.channels), b = image<T>(c.b, c.channels);
+  limitTo(a, 100), limitTo(b, 9);
+  const Pair<T> pair(a, b, (c.algorithm & nuqShapeValid) == 0);
+  TestImage<T> toNearest({pair.width(), pair.height()}, c.channels), upwards = toNearest;
+  int bytes = 0;
+  ASSERT_EQ(nuqiConvGetBufferSize(c.a, c.b, dataType<T>, c.channels, c.algorithm, &bytes), nuqOk);
+  ExactBuffer buffer(bytes);
+  ASSERT_EQ(call(a, b, toNearest, 8, c.algorithm, buffer.data()), nuqOk);
+  std::fesetround(FE_UPWARD);
+  const NuqStatus status = call(a, b, upwards, 8, c.algorithm, buffer.data());
+  std::fesetround(FE_TONEAREST);
+  ASSERT_EQ(status, nuqOk);
+  int differences = 0;
+  toNearest.forEach([&](int x, int y, int channel) {
+    differences += toNearest.at(x, y, channel) != upwards.at(x, y, channel);
+  });
+  EXPECT_EQ(differences > 0, c.followsTheCaller)
+      << c.a.width << " x " << c.a.height << ", " << c.channels << " channels, algorithm "
+      << std::hex << c.algorithm;
+}
+
+TEST(Convolution, RoundsToTheNearestOrAsTheCallerDoes) {
+  constexpr NuqAlgorithmType valid = nuqShapeValid, fft = nuqAlgorithmFft;
+  expectRounding<uint8_t>({{20, 6}, {4, 3}, 1, fft, false});
+  expectRounding<uint8_t>({{20, 6}, {4, 3}, 3, 0, true});
+  const RoundingCase cases[] = {{{20, 6}, {4, 3}, 4, valid + fft, false},
+                                {{24, 24}, {21, 21}, 1, valid, false},
+                                {{3, 9}, {2, 2}, 3, 0, false},
+                                {{3, 9}, {2, 2}, 4, 0, false},
+                                {{4, 9}, {2, 2}, 4, 0, true}};
+  for (const RoundingCase& c : cases) expectRounding<int16_t>(c);
 }
 
 TEST(Convolution, SumsOf32fOfWholeNumbersAreExact) {
@@ -416,6 +459,7 @@ TEST(Convolution, BufferSizesAreReported) {
       {{100, 100}, {3, 3}, floats, 1, 0, nuqOk, 64},
       {{100, 100}, {3, 3}, floats, 1, fft, nuqOk, ofTiles(4, 4, 1)},
       {{4, 4}, {3, 3}, floats, 4, fft, nuqOk, ofTiles(3, 3, 4)},
+      {{1, 1}, {1, 1}, floats, 1, fft, nuqOk, 1024},  // where a tile has 32 bytes, and takes 64
       // The limits of direct sums.
       {{64, 27}, {11, 11}, floats, 1, 0, nuqOk, 64},
       {{64, 40}, {11, 11}, floats, 1, 0, nuqOk, ofTiles(6, 6, 1)},

@@ -3,7 +3,6 @@
 
 #include "resize/separable.h"
 
-#include "resize/many_taps.h"
 #include "tests/resize/sums.h"
 
 namespace nuqi::test {
@@ -16,17 +15,10 @@ void expectFilteredRows(const Interpolation& how, int srcWidth, int dstWidth) {
   const resize::Axis& axis = buffer.spec().x;
   const int margin = axis.taps;
   TestImage<T> src({srcWidth + 2 * margin, 1}, channels);
-  const resize::Columns columns(resize::Taps<>(axis, 0, true, true), dstWidth, axis.taps);
+  const resize::Columns columns(resize::Taps<>(axis, 0, true, true), dstWidth);
   std::vector<float> found(dstWidth * channels + 1, 77);
-  const T* const row = src.pixels() + margin * channels;
-  const auto filter = [&]<int taps>(std::integral_constant<int, taps>) {
-    resize::filterRow<channels, taps, resize::InnerSums<T, channels, taps>>(columns, row,
-                                                                            found.data());
-  };
-  if (axis.taps == 2) filter(std::integral_constant<int, 2>{});
-  if (axis.taps == 4) filter(std::integral_constant<int, 4>{});
-  if (axis.taps == 6) filter(std::integral_constant<int, 6>{});
-  if (axis.taps > 6) resize::filterManyTaps<channels>(columns, axis.taps, row, found.data());
+  const auto filter = resize::rowFilter<T>(channels, axis.taps, resize::PartKind::Inner);
+  filter(columns, src.pixels() + margin * channels, found.data());
   for (int x = 0; x < dstWidth; ++x) {
     for (int c = 0; c < channels; ++c) {
       std::vector<float> taps, weights;
@@ -90,9 +82,8 @@ void expectMirrored(int srcSize, int dstSize) {
   std::vector<float> memory(4 * (dstSize * channels + 8) + 16);
   const auto run = [&](const resize::Axis& axis, TestImage<T>& dst) {
     const resize::Taps<> taps(axis, 0, false, false);
-    resize::resizePart<channels, 4, resize::InnerSums<T, channels, 4>>(
-        Image<const T>{src.pixels(), src.step()}, Image<T>{dst.pixels(), dst.step()}, dst.size(),
-        taps, taps, BufferAreas(memory.data(), 32));
+    resize::resizePart(Image<const T>{src.pixels(), src.step()}, Image<T>{dst.pixels(), dst.step()},
+                       dst.size(), channels, taps, taps, BufferAreas(memory.data(), 32));
   };
   run(rising, found);
   run(falling, mirrored);

@@ -7,6 +7,7 @@
 #include <complex>
 
 #include "tests/support/exact_buffer.h"
+#include "tests/support/spec_content.h"
 #include "tests/support/test_image.h"
 
 namespace nuqi::test {
@@ -324,6 +325,28 @@ TEST(FourierDeconvolution, LeavesLostFrequenciesAlone) {
 }
 
 // ---- Refusals ----------------------------------------------------------------------------------
+
+TEST(FourierDeconvolution, StatesHoldNothingOfTheStack) {
+  const float kernel[9] = {0, 0.1f, 0, 0, 0.9f};
+  int bytes = 0;
+  ASSERT_EQ(Fourier::getSize(1, 3, &bytes), nuqOk);
+  EXPECT_TRUE(
+      hasNothingOfStack(bytes, [&](void* state) { return Fourier::init(1, state, kernel, 3, 0); }));
+}
+
+TEST(Deconvolution, RefusesTheOtherKindsState) {
+  const float kernel[9] = {1};
+  int bytes[2] = {};
+  ASSERT_EQ(Fourier::getSize(1, 3, &bytes[0]), nuqOk);
+  ASSERT_EQ(LucyRichardson::getSize(1, 3, &bytes[1]), nuqOk);
+  ExactBuffer memory(std::max(bytes[0], bytes[1]));
+  void* const state = memory.data();
+  float pixel = 1;
+  ASSERT_EQ(Fourier::init(1, state, kernel, 3, 0), nuqOk);
+  EXPECT_EQ(LucyRichardson::run(1, &pixel, 4, &pixel, 4, {1, 1}, state), nuqErrSpecMismatch);
+  ASSERT_EQ(LucyRichardson::init(1, state, kernel, 3, 0), nuqOk);
+  EXPECT_EQ(Fourier::run(1, &pixel, 4, &pixel, 4, {1, 1}, state), nuqErrSpecMismatch);
+}
 
 TYPED_TEST(Deconvolution, RefusesCallsInOrder) {
   const float kernel[27] = {1, 1, 1};

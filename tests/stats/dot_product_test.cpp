@@ -25,7 +25,7 @@ double sumOfProducts(const TestImage<T>& a, const TestImage<T>& b, int channel, 
 
 template <typename T, typename Call>
 void expectDotProducts(int channels, int processed, int lanes, Call call) {
-  for (const Geometry& geometry : geometries()) {
+  for (const Geometry& geometry : geometriesFor(channels, processed)) {
     const bool takesWholeSteps = sizeof(T) > 1 && channels == processed;
     if (takesWholeSteps && geometry.placement == Placement::OddAddress) continue;
     const TestImage<T> src1(geometry, channels), src2(geometry, channels);
@@ -82,6 +82,13 @@ TEST(DotProduct, HoldsLargeSums) {
   ASSERT_EQ(nuqiDotProd_16u64f_AC4R(highest.data(), 2, highest.data(), 2, {9999, 301}, results),
             nuqOk);
   EXPECT_EQ(results[0], sum);
+}
+
+TEST(DotProduct, RoundsStepsDown) {
+  const int16_t elements[] = {1, 2, 4, 8};
+  double result;
+  ASSERT_EQ(nuqiDotProd_16s64f_C1R(elements, 5, elements + 3, -3, {1, 2}, &result), nuqOk);
+  EXPECT_EQ(result, 1 * 8 + 4 * 2);
 }
 
 TEST(DotProduct, ChecksItsArgumentsInOrder) {

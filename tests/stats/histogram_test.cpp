@@ -105,7 +105,7 @@ void expectHistograms(NuqDataType type, float lowest, float highest, int channel
       ASSERT_NO_FATAL_FAILURE(expectCounts(uneven, src, call));
       ASSERT_NO_FATAL_FAILURE(expectCounts(even, src, call));
     }
-    const TestImage<T> large({200, 100, Placement::OddAddress}, channels);
+    const TestImage<T> large({300, 250, Placement::OddAddress}, channels);
     ASSERT_NO_FATAL_FAILURE(expectCounts(uneven, large, call));
     ASSERT_NO_FATAL_FAILURE(expectCounts(even, large, call));
   }
@@ -129,6 +129,14 @@ TEST(Histogram, CountsElementsBetweenLevels) {
   EXPECT_HISTOGRAMS(16u, uint16_t, 0, 65535);
   EXPECT_HISTOGRAMS(16s, int16_t, -32768, 32767);
   EXPECT_HISTOGRAMS(32f, float, -1000, 1000);
+}
+
+TEST(Histogram, CountsFlatImages) {
+  Histogram histogram(nuqDataType8u, {{0, 7, 8, 9}});
+  TestImage<uint8_t> src({300, 400, Placement::EndsAtGuard}, 1);
+  src.fillWith({7});
+  for (int x : {0, 31, 32, 299}) src.set(x, 200, 0, 8);
+  expectCounts(histogram, src, single(nuqiHistogram_8u_C1R));
 }
 
 // Also where an estimate from the even distance of the levels is off or has no number.

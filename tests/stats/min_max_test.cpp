@@ -16,8 +16,8 @@ const float largest = std::numeric_limits<float>::max();
 // Runs call(image) for every geometry over elements that are the given ones in turn, or random ones
 // without the ends of the type's range, which end the search early.
 template <typename T, typename Call>
-void forEachImage(int channels, const std::vector<T>& elements, Call call) {
-  for (const Geometry& geometry : geometries()) {
+void forEachImage(int channels, int counted, const std::vector<T>& elements, Call call) {
+  for (const Geometry& geometry : geometriesFor(channels, counted)) {
     TestImage<T> image(geometry, channels);
     if (!elements.empty()) {
       image.fillWith(elements);
@@ -67,9 +67,9 @@ void expectExtremes(int channels, int counted, Min min, Max max, MinMax minMax, 
     for (const auto& results : values) ASSERT_EQ(results[counted], 0);
     ASSERT_EQ(x[0][counted] | y[0][counted] | x[1][counted] | y[1][counted], 0);
   };
-  forEachImage<T>(channels, {}, expectImage);
+  forEachImage<T>(channels, counted, {}, expectImage);
   // Places come in the order of reading: every value many times.
-  forEachImage<T>(channels, {7, 8, 9, 7, 6, 8, 9}, expectImage);
+  forEachImage<T>(channels, counted, {7, 8, 9, 7, 6, 8, 9}, expectImage);
 }
 
 #define EXPECT_EXTREMES(code, T, layout, channels, counted)                            \
@@ -149,7 +149,7 @@ void expectInOrder(int channels, int counted, Min min, Max max) {
       {infinity, 1, infinity, nan, infinity, infinity, infinity},
       {-infinity}};
   for (const auto& values : elements) {
-    forEachImage<float>(channels, values, [&](const TestImage<float>& image) {
+    forEachImage<float>(channels, counted, values, [&](const TestImage<float>& image) {
       float found[2][4];
       ASSERT_EQ(min(image.pixels(), image.step(), image.size(), found[0]), nuqOk);
       ASSERT_EQ(max(image.pixels(), image.step(), image.size(), found[1]), nuqOk);
@@ -166,6 +166,28 @@ TEST(MinMax, FoldsFloatsInAFixedOrder) {
   expectInOrder(3, 3, nuqiMin_32f_C3R, nuqiMax_32f_C3R);
   expectInOrder(4, 4, nuqiMin_32f_C4R, nuqiMax_32f_C4R);
   expectInOrder(4, 3, nuqiMin_32f_AC4R, nuqiMax_32f_AC4R);
+}
+
+// Both extremes of narrow images at once: the first of equal zeros stays.
+TEST(MinMax, KeepsTheFirstZeroOfNarrowRows) {
+  const auto expectFirst = [](int channels, int width, auto minMax) {
+    std::vector<float> pixels(channels * width, 0.0f);
+    std::fill_n(pixels.begin(), channels, -1.0f);
+    std::fill_n(pixels.begin() + channels, channels, -0.0f);
+    float min[4], max[4];
+    const int step = 4 * channels * width;
+    ASSERT_EQ(minMax(pixels.data(), step, NuqSize{width, 1}, min, max), nuqOk);
+    EXPECT_TRUE(max[0] == 0 && std::signbit(max[0])) << channels << " x " << width;
+    for (float& pixel : pixels) pixel = -pixel;
+    ASSERT_EQ(minMax(pixels.data(), step, NuqSize{width, 1}, min, max), nuqOk);
+    EXPECT_TRUE(min[2 % channels] == 0 && !std::signbit(min[2 % channels]));
+  };
+  for (int width : {3, 8}) {
+    expectFirst(1, width + 2, nuqiMinMax_32f_C1R);
+    expectFirst(3, width + 6, nuqiMinMax_32f_C3R);
+    expectFirst(4, width, nuqiMinMax_32f_C4R);
+    expectFirst(4, width, nuqiMinMax_32f_AC4R);
+  }
 }
 
 TEST(MinMax, ReportsInfinities) {

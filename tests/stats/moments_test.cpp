@@ -51,7 +51,7 @@ double momentOf(const TestImage<T>& image, int channel, int p, int q, double x0,
 
 template <typename T, typename Call>
 void expectMoments(int channels, int processed, Call call) {
-  for (const Geometry& geometry : topDownGeometries()) {
+  for (const Geometry& geometry : geometriesFor(channels, processed, topDownGeometries())) {
     TestImage<T> image(geometry, channels);
     State state;
     ASSERT_EQ(call(image.pixels(), image.step(), image.size(), state.data()), nuqOk);
@@ -94,6 +94,14 @@ TEST(Moments, OfWideImagesAreExact) {
   EXPECT_EQ(state.spatial(0, 0), 65535.0 * width);
   EXPECT_EQ(state.spatial(1, 0), 65535 * (n * (n + 1) / 2));
   EXPECT_NEAR(state.spatial(3, 0) / (65535 * std::pow(n * (n + 1) / 2, 2)), 1, 1e-15);
+
+  const std::vector<uint8_t> bytes(3 * width, 255);
+  ASSERT_EQ(nuqiMoments64f_8u_C3R(bytes.data(), 3 * width, {width, 1}, state.data()), nuqOk);
+  for (int c = 0; c < 3; ++c) {
+    EXPECT_EQ(state.spatial(0, 0, c), 255.0 * width);
+    EXPECT_EQ(state.spatial(1, 0, c), 255 * (n * (n + 1) / 2));
+    EXPECT_NEAR(state.spatial(3, 0, c) / (255 * std::pow(n * (n + 1) / 2, 2)), 1, 1e-15);
+  }
 }
 
 TEST(Moments, CentralOnesDontDependOnThePlace) {

@@ -33,9 +33,8 @@ template <typename T, typename Call>
 void expectQuality(NuqDataType type, NuqChannelLayout layout, Call call) {
   const int processed = layout == nuqChannelLayoutC1 ? 1 : 3;
   const int channels = layout == nuqChannelLayoutAC4 ? 4 : processed;
-  for (const Geometry& geometry : topDownGeometries()) {
+  for (const Geometry& geometry : geometriesFor(channels, processed, topDownGeometries())) {
     if (geometry.width == 1) continue;
-    if (sizeof(T) > 1 && geometry.placement == Placement::OddAddress) continue;
     TestImage<T> src1(geometry, channels), src2 = src1;
     if constexpr (std::is_same_v<T, float>) {  // away from means near 0
       src1.forEach([&](int x, int y, int c) { src1.set(x, y, c, src1.at(x, y, c) / 9 + 500); });

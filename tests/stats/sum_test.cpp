@@ -100,7 +100,9 @@ template <typename T, typename Rule, typename Sum, typename Mean>
 void expectSums(int channels, bool isAccurate, Rule rule, Sum sum, Mean mean) {
   const std::vector<int> widths = {1,  2,  3,  4,  5,  7,  8,  11, 13,  14,
                                    15, 16, 17, 23, 31, 33, 64, 95, 100, 131};
-  for (const Geometry& geometry : geometries(widths)) {
+  std::vector<Geometry> all = geometries(widths);
+  all.push_back({9000, 3, Placement::Contiguous});  // more bytes than lanes hold
+  for (const Geometry& geometry : all) {
     if (sizeof(T) > 1 && geometry.placement == Placement::OddAddress) continue;
     TestImage<T> image(geometry, channels);
     if constexpr (std::is_same_v<T, float>) {  // of many sizes, so that every rounding shows
@@ -170,13 +172,13 @@ TEST(Sum, HoldsLargeSums) {
   EXPECT_EQ(sums[0], 255);
 }
 
-TEST(Sum, RoundsStepsTowardZero) {
+TEST(Sum, RoundsStepsDown) {
   const int16_t elements[] = {1, 2, 4, 8};
   double sum;
   ASSERT_EQ(nuqiSum_16s_C1R(elements, 5, {1, 2}, &sum), nuqOk);
   EXPECT_EQ(sum, 1 + 4);
-  ASSERT_EQ(nuqiSum_16s_C1R(elements + 2, -3, {1, 3}, &sum), nuqOk);
-  EXPECT_EQ(sum, 4 + 2 + 1);
+  ASSERT_EQ(nuqiSum_16s_C1R(elements + 3, -3, {1, 2}, &sum), nuqOk);
+  EXPECT_EQ(sum, 8 + 2);
 }
 
 TEST(Sum, ChecksItsArgumentsInOrder) {

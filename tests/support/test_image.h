@@ -40,6 +40,7 @@ enum class Placement {
   OddAddress,     // at an odd address, with a few bytes between the rows
   Contiguous,     // one row right behind the other
   BottomUp,       // a negative step, an unreadable page behind every row
+  WithoutAlpha,   // the page begins with the last alpha of a row, which nobody needs
 };
 
 struct Geometry {
@@ -49,8 +50,9 @@ struct Geometry {
 };
 
 inline std::ostream& operator<<(std::ostream& out, const Geometry& geometry) {
-  const char* const names[] = {"rows end at a guard", "rows start at a guard", "odd addresses",
-                               "contiguous", "bottom-up"};
+  const char* const names[] = {"rows end at a guard", "rows start at a guard",
+                               "odd addresses",       "contiguous",
+                               "bottom-up",           "rows without their last alpha"};
   return out << geometry.width << " x " << geometry.height << ", "
              << names[static_cast<int>(geometry.placement)];
 }
@@ -81,6 +83,18 @@ inline std::vector<Geometry> topDownGeometries(std::vector<Geometry> all = geome
 inline std::vector<Geometry> wholeStepGeometries(const std::vector<int>& widths) {
   std::vector<Geometry> all = topDownGeometries(geometries(widths));
   std::erase_if(all, [](const Geometry& g) { return g.placement == Placement::OddAddress; });
+  return all;
+}
+
+// For pixels with alpha, of whose channels one isn't processed, also images that end before the
+// last alpha of their rows.
+inline std::vector<Geometry> geometriesFor(int channels, int processed,
+                                           std::vector<Geometry> all = geometries()) {
+  for (size_t i = 0, count = all.size(); channels == 4 && processed == 3 && i < count; ++i) {
+    const auto [width, height, placement] = all[i];
+    if (placement == Placement::EndsAtGuard)
+      all.push_back({width, height, Placement::WithoutAlpha});
+  }
   return all;
 }
 
@@ -121,6 +135,10 @@ class TestImage {
       case Placement::BottomUp:
         step_ = (pages + 1) * pageSize;
         first_ = pageSize + pages * pageSize - rowBytes;
+        break;
+      case Placement::WithoutAlpha:
+        step_ = (pages + 1) * pageSize;
+        first_ = pageSize + pages * pageSize - rowBytes + (channels == 4 ? sizeof(T) : 0);
         break;
       case Placement::StartsAtGuard:
         step_ = (pages + 1) * pageSize;
@@ -179,12 +197,15 @@ class TestImage {
   const T* pixels() const { return const_cast<TestImage*>(this)->pixels(); }
   int step() const { return static_cast<int>(isBottomUp() ? -step_ : step_); }
 
+  // Elements that a row lacks are 0 and stay so.
   T at(int x, int y, int channel = 0) const {
+    if (isMissing(x, channel)) return T{};
     T value;
     std::memcpy(&value, const_cast<TestImage*>(this)->address(x, y, channel), sizeof value);
     return value;
   }
   void set(int x, int y, int channel, T value) {
+    if (isMissing(x, channel)) return;
     std::memcpy(address(x, y, channel), &value, sizeof value);
   }
 
@@ -233,6 +254,9 @@ class TestImage {
 
  private:
   bool isBottomUp() const { return geometry_.placement == Placement::BottomUp; }
+  bool isMissing(int x, int channel) const {
+    return geometry_.placement == Placement::WithoutAlpha && x == width() - 1 && channel == 3;
+  }
   bool hasGuards() const {
     return geometry_.placement != Placement::OddAddress &&
            geometry_.placement != Placement::Contiguous;
@@ -341,7 +365,8 @@ struct Elements {
 
 template <typename Destination, typename... Sources, typename Rule, typename Call>
 void expectElements(const Elements& elements, Rule rule, Call call) {
-  for (const Geometry& geometry : elements.geometries) {
+  for (const Geometry& geometry :
+       geometriesFor(elements.channels, elements.processed, elements.geometries)) {
     std::tuple<TestImage<Sources>...> sources{TestImage<Sources>(geometry, elements.channels)...};
     TestImage<Destination> dst(geometry, elements.channels), expected = dst;
     const auto run = [&](auto&... source) {
@@ -358,6 +383,7 @@ void expectElements(const Elements& elements, Rule rule, Call call) {
   }
 }
 
+// Some calls in place work on alpha, too, so that the last one must be there.
 template <typename T, typename... Sources, typename Rule, typename Call>
 void expectElementsInPlace(const Elements& elements, Rule rule, Call call) {
   for (const Geometry& geometry : elements.geometries) {

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "tests/support/exact_buffer.h"
+#include "tests/support/spec_content.h"
 #include "tests/support/test_image.h"
 
 namespace nuqi::test {
@@ -200,6 +201,17 @@ TEST(Dct, AFailedInitialisationLeavesNoSpec) {
   EXPECT_EQ(nuqiDCTFwd_32f_C1R(image, 20, image, 20, spec, work.data()), nuqErrSpecMismatch);
   EXPECT_EQ(nuqiDCTFwdInit_32f(nullptr, {0, 1}, nullptr), nuqErrNullPointer);
   EXPECT_EQ(nuqiDCTFwdInit_32f(spec, {0, 1}, nullptr), nuqErrSize);
+}
+
+TEST(Dct, SpecsHoldNothingOfTheStack) {
+  for (NuqSize size : {NuqSize{8, 8}, {20, 53}, {64, 200}}) {
+    int bytes[3];
+    ASSERT_EQ(nuqiDCTFwdGetSize_32f(size, &bytes[0], &bytes[1], &bytes[2]), nuqOk);
+    ExactBuffer scratch(bytes[1]);
+    EXPECT_TRUE(hasNothingOfStack(
+        bytes[0], [&](void* spec) { return nuqiDCTFwdInit_32f(spec, size, scratch.data()); }))
+        << size.width << " x " << size.height;
+  }
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "tests/support/exact_buffer.h"
+#include "tests/support/spec_content.h"
 #include "tests/support/test_image.h"
 #include "transform/fourier_image.h"
 #include "transform/fourier_sizes.h"
@@ -19,9 +20,7 @@ using Complex = std::complex<double>;
 #define FAMILY(Name, name)                                                                    \
   struct Name {                                                                               \
     static constexpr auto forward = nuqi##name##Fwd_CToC_32fc_C1R;                            \
-    static constexpr auto forwardInPlace = nuqi##name##Fwd_CToC_32fc_C1IR;                    \
     static constexpr auto inverse = nuqi##name##Inv_CToC_32fc_C1R;                            \
-    static constexpr auto inverseInPlace = nuqi##name##Inv_CToC_32fc_C1IR;                    \
     static constexpr auto pack = nuqi##name##Fwd_RToPack_32f_C1R;                             \
     static constexpr auto unpack = nuqi##name##Inv_PackToR_32f_C1R;                           \
     static NuqStatus getSizes(bool isReal, NuqSize size, int flag, int* bytes);               \
@@ -182,7 +181,7 @@ TEST(Fourier, TransformsVeryLongRows) {
   std::vector<NuqComplex32f> row(length);
   const std::pair<int64_t, float> numbers[] = {{1, 3}, {777777, 1}, {524800, -2}};
   for (const auto& [place, value] : numbers) row[place].re = value;
-  ASSERT_EQ(Fft::forwardInPlace(row.data(), 8, transform.spec(), transform.work()), nuqOk);
+  ASSERT_EQ(nuqiFFTFwd_CToC_32fc_C1IR(row.data(), 8, transform.spec(), transform.work()), nuqOk);
   for (int64_t k = 0; k < length; k += 13) {
     Complex expected = 0;
     for (const auto& [place, value] : numbers) {
@@ -497,6 +496,23 @@ void expectRefusals(NuqSize axes, NuqSize axesWithScratch) {
 TEST(Fourier, RefusesOtherSpecsAndMissingBuffers) {
   expectRefusals<Fft>({0, 0}, {2, 11});
   expectRefusals<Dft>({1, 1}, {8, 100});
+}
+
+template <typename Family>
+void expectNothingOfStack(bool isReal, NuqSize axes) {
+  int bytes[3];
+  ASSERT_EQ(Family::getSizes(isReal, axes, 1, bytes), nuqOk);
+  ExactBuffer scratch(bytes[1]);
+  EXPECT_TRUE(hasNothingOfStack(
+      bytes[0], [&](void* spec) { return Family::init(isReal, axes, 1, spec, scratch.data()); }))
+      << axes.width << " x " << axes.height;
+}
+
+TEST(Fourier, SpecsHoldNothingOfTheStack) {
+  for (bool isReal : {false, true}) {
+    expectNothingOfStack<Fft>(isReal, {5, 3});
+    for (NuqSize size : {NuqSize{6, 6}, {53, 200}}) expectNothingOfStack<Dft>(isReal, size);
+  }
 }
 
 TEST(Fourier, CopiesSinglePixels) {

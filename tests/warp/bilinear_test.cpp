@@ -299,9 +299,9 @@ void expectExact(const ExactWarp& warped, const Form<T>& form, NuqWarpDirection 
   ASSERT_EQ(warp(form, direction, src, warped.srcRoi, dst, warped.dstRoi, coeffs, interpolation),
             nuqOk);
 
-  const auto& [left, top, width, height] = warped.srcRoi;
-  const int right = std::min(left + width, src.width()) - 1;
-  const int bottom = std::min(top + height, src.height()) - 1;
+  const NuqRect& roi = warped.srcRoi;
+  const int left = roi.x, right = std::min(left + roi.width, src.width()) - 1;
+  const int top = roi.y, bottom = std::min(top + roi.height, src.height()) - 1;
   const NuqRect& tile = warped.dstRoi;
   const auto isInside = [&](int dx, int dy) {
     const double px = warped.x(dx, dy), py = warped.y(dx, dy);
@@ -394,8 +394,7 @@ struct Place {
 };
 
 Place onto(const NuqQuad quad, const Place& at) {
-  const auto [u, v] = at;
-  const auto axis = [&](int i) {
+  const auto axis = [&, u = at.x, v = at.y](int i) {
     return (quad[0][i] * (1 - u) + quad[1][i] * u) * (1 - v) +
            (quad[3][i] * (1 - u) + quad[2][i] * u) * v;
   };

@@ -124,7 +124,7 @@ void expectAffineWarp(NuqDataType type, NuqInterpolation interpolation, double r
 
       // The whole destination, a part of it, one that reaches beyond it, and a corner that few
       // sources reach.
-      const auto [width, height] = affine.dst;
+      const int width = affine.dst.width, height = affine.dst.height;
       for (const NuqRect& tile :
            {NuqRect{0, 0, width, height}, NuqRect{width / 3, height / 4, width / 2, height / 2},
             NuqRect{width / 2, 1, width, height}, NuqRect{width - 2, height - 2, 2, 2}}) {

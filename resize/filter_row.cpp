@@ -1,13 +1,11 @@
-// Sums of eight and more taps. As in sums.h, the order of additions is part of the result.
-#pragma once
+#include "resize/filter_row.h"
 
 #include <cstring>
 
-#include "resize/separable.h"
-
 namespace nuqi::resize {
+namespace {
 
-// ---- Many taps along a row ---------------------------------------------------------------------
+// ---- Eight and more taps -----------------------------------------------------------------------
 
 NUQI_INLINE __m128 lowerHalf(__m256 a) {
   return _mm256_castps256_ps128(a);
@@ -104,13 +102,13 @@ NUQI_INLINE __m128 sumPixels(const T* taps, const float* weights, int64_t count,
 }
 
 template <int channels, typename T>
-void filterManyTaps(const Columns& columns, int64_t count, const T* row, float* out) {
-  const auto& [taps, width, begin, end] = columns;
-  const int64_t before = count / 2 - 1;
+void filterManyTaps(const Columns& columns, const T* row, float* out) {
+  const Taps<>& taps = columns.taps;
+  const int64_t width = columns.width, count = taps.count, before = count / 2 - 1;
   for (int64_t x = 0; x < width; ++x) {
     const float* const weights = &taps.weight(x, 0);
     float* const sums = out + x * channels;
-    if (x < begin || x >= end) {
+    if (x < columns.begin || x >= columns.end) {
       for (int c = 0; c < channels; ++c) {
         sums[c] = 0;
         for (int64_t k = 0; k < count; ++k) {
@@ -132,65 +130,40 @@ void filterManyTaps(const Columns& columns, int64_t count, const T* row, float* 
   }
 }
 
-// ---- Many taps down the rows -------------------------------------------------------------------
+// ---- The filter of a part ----------------------------------------------------------------------
 
-template <typename V>
-NUQI_INLINE V repeated(float value) {
-  if constexpr (std::is_same_v<V, float>) return value;
-  if constexpr (!std::is_same_v<V, float>) return _mm256_set1_ps(value);
-}
-template <typename V>
-NUQI_INLINE V elementsAt(const float* row) {
-  if constexpr (std::is_same_v<V, float>) return *row;
-  if constexpr (!std::is_same_v<V, float>) return _mm256_loadu_ps(row);
+template <int channels, int taps, typename T>
+RowFilter<T> filterOf(PartKind kind) {
+  return kind == PartKind::Inner ? filterRow<channels, taps, InnerRowSums<T, channels, taps>, T>
+                                 : filterRow<channels, taps, EdgeRowSums<T, channels, taps>, T>;
 }
 
-// One element, or eight. The elements left over from groups of four round every product.
-template <typename T, typename V, bool isLeftOver = false>
-NUQI_INLINE V sumRows(const float* const* rows, const float* weights, int64_t count, int64_t i) {
-  const auto product = [=](int64_t k) NUQI_INLINE_LAMBDA {
-    return elementsAt<V>(rows[k] + i) * repeated<V>(weights[k]);
-  };
-  const auto add = [=](int64_t k, V sum) NUQI_INLINE_LAMBDA {
-    return isLeftOver ? sum + product(k)
-                      : fusedAdd(elementsAt<V>(rows[k] + i), repeated<V>(weights[k]), sum);
-  };
-  if constexpr (std::is_same_v<T, float>) {
-    V sum = {};
-    for (int64_t k = 0; k < count; ++k) sum += product(k);
-    return sum;
-  } else {
-    V sum = add(0, product(1)) + add(2, product(3));
-    int64_t k = 4;
-    for (; k + 4 <= count; k += 4) {
-      const V second = add(k + 2, product(k + 3));
-      sum = (isLeftOver ? add(k, product(k + 1)) + sum : add(k, add(k + 1, sum))) + second;
-    }
-    return k < count ? add(k + 1, add(k, sum)) : sum;
+template <int channels, typename T>
+RowFilter<T> filterOf(int taps, PartKind kind) {
+  if (taps == 4) return filterOf<channels, 4, T>(kind);
+  if (taps == 6) return filterOf<channels, 6, T>(kind);
+  // Chroma has no others.
+  if constexpr (channels == 2) return nullptr;
+  if constexpr (channels != 2) {
+    return taps == 2 ? filterOf<channels, 2, T>(kind) : filterManyTaps<channels, T>;
   }
 }
 
-template <Rounding rounding, typename T>
-void combineManyRows(T* dst, int64_t count, const float* const* rows, const float* weights,
-                     int64_t taps) {
-  constexpr int64_t most = 256;
-  alignas(32) float sums[most];
-  const int64_t inFours = count & -4;
-  for (int64_t from = 0; from < count; from += most) {
-    const int64_t end = std::min(from + most, count);
-    int64_t i = from;
-    for (; i + 8 <= std::min(end, inFours); i += 8) {
-      _mm256_store_ps(sums + i - from, sumRows<T, __m256>(rows, weights, taps, i));
-    }
-    for (; i < end; ++i) {
-      sums[i - from] = i < inFours ? sumRows<T, float>(rows, weights, taps, i)
-                                   : sumRows<T, float, true>(rows, weights, taps, i);
-    }
-    convertRow(
-        dst + from, end - from,
-        [](Register<float> sum) NUQI_INLINE_LAMBDA { return toStored<T, rounding>(sum.floats()); },
-        static_cast<const float*>(sums));
+}  // namespace
+
+template <typename T>
+RowFilter<T> rowFilter(int channels, int taps, PartKind kind) {
+  if constexpr (sizeof(T) == 1) {
+    if (channels == 2) return filterOf<2, T>(taps, kind);
   }
+  return channels == 1   ? filterOf<1, T>(taps, kind)
+         : channels == 3 ? filterOf<3, T>(taps, kind)
+                         : filterOf<4, T>(taps, kind);
 }
+
+template RowFilter<uint8_t> rowFilter(int channels, int taps, PartKind kind);
+template RowFilter<uint16_t> rowFilter(int channels, int taps, PartKind kind);
+template RowFilter<int16_t> rowFilter(int channels, int taps, PartKind kind);
+template RowFilter<float> rowFilter(int channels, int taps, PartKind kind);
 
 }  // namespace nuqi::resize

@@ -1,0 +1,41 @@
+// What the bilateral filter's calls and kernels share.
+#pragma once
+
+#include "core/image.h"
+
+namespace nuqi {
+
+// 8u results are rounded in two ways: to the nearest, as the caller's thread rounds, or with halves
+// going up at the left and right edges and in regions that are narrow or smaller than the disc.
+enum class Rounding {
+  Current,
+  HalvesUp
+};
+
+// A weight below e^-25 is 0, also where the exponent is no number.
+constexpr float smallestExponent = -25;
+
+struct BilateralWeights {
+  // For 8u one weight for each difference of values that the channels can have together, for 32f
+  // the factor of the squared difference.
+  const float* values;
+  // Small discs have a weight for each distance; others one for each place, row by row.
+  const float* places;
+  int64_t radius;
+};
+
+template <typename Function>
+void forEachPlace(int64_t radius, Function function) {
+  for (int64_t y = -radius; y <= radius; ++y) {
+    for (int64_t x = -radius; x <= radius; ++x) {
+      if (x * x + y * y <= radius * radius) function(x, y);
+    }
+  }
+}
+
+// Filters a part of an image. The window's first pixel is the disc's top left for the first result.
+template <typename T, int channels>
+void filterBilateralPart(const BilateralWeights& weights, Image<const T> window, Image<T> dst,
+                         const Region& region, Rounding rounding);
+
+}  // namespace nuqi

@@ -1,0 +1,44 @@
+#include "resize/separable.h"
+
+namespace nuqi::resize {
+
+template <typename T>
+void resizePart(Image<const T> src, Image<T> dst, const Region& part, int channels,
+                const Taps<>& columns, const Taps<>& rows, BufferAreas areas, PartKind kind) {
+  const int64_t elements = part.width * channels;
+  const Columns partColumns(columns, part.width);
+  const RowFilter<T> filter = rowFilter<T>(channels, columns.count, kind);
+  const RowCombiner<T> combine = rowCombiner<T>(rows.count, kind);
+
+  // Buffers have room for the addresses of many rows only.
+  const float* few[Axis::mostTapsInRows];
+  const std::span held(
+      rows.count <= Axis::mostTapsInRows ? few : areas.take<const float*>(rows.count), rows.count);
+  resizeRows(
+      rows, part.height, ringFor<float>(dst.pixels, elements, rows.count, areas), held,
+      [&](int64_t y, float* filtered) { filter(partColumns, src.row(y), filtered); },
+      [&](int64_t y) { combine(held.data(), rows, y, dst.row(y), elements); });
+}
+
+template <typename T>
+void resizeSeparably(const Tile<T>& tile, int channels, PartKind edge) {
+  const auto resize = [&](const NuqRectL& part, PartKind kind) {
+    resizePart(tile.src, tile.dstAt(part, channels), {part.width, part.height}, channels,
+               columnsOf<float>(tile).from(part.x), rowsOf<float>(tile).from(part.y),
+               BufferAreas(tile.buffer, Spec::alignment), kind);
+  };
+  splitTile(
+      tile, [&](const NuqRectL& part) { resize(part, edge); },
+      [&](const NuqRectL& part) { resize(part, PartKind::Inner); });
+}
+
+#define FOR_TYPE(T)                                                                     \
+  template void resizePart(Image<const T>, Image<T>, const Region&, int, const Taps<>&, \
+                           const Taps<>&, BufferAreas, PartKind);                       \
+  template void resizeSeparably(const Tile<T>&, int, PartKind);
+FOR_TYPE(uint8_t)
+FOR_TYPE(uint16_t)
+FOR_TYPE(int16_t)
+FOR_TYPE(float)
+
+}  // namespace nuqi::resize

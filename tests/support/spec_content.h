@@ -1,0 +1,32 @@
+// What functions before have left on the stack must not get into a spec: it would be in every file
+// that the spec is written to.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "tests/support/exact_buffer.h"
+
+namespace nuqi::test {
+
+[[gnu::noinline]] inline void fillStack(int value) {
+  volatile char bytes[1 << 14];
+  for (volatile char& byte : bytes) byte = static_cast<char>(value);
+}
+
+// Whether init(spec) leaves the same bytes every time.
+template <typename Init>
+bool hasNothingOfStack(int64_t specBytes, Init init) {
+  ExactBuffer spec(specBytes);
+  std::vector<uint8_t> contents[2];
+  for (int i = 0; i < 2; ++i) {
+    std::memset(spec.data(), 0, specBytes);
+    fillStack(i + 1);
+    EXPECT_EQ(init(spec.data()), 0);
+    contents[i].assign(spec.data(), spec.data() + specBytes);
+  }
+  return contents[0] == contents[1];
+}
+
+}  // namespace nuqi::test

@@ -1,0 +1,29 @@
+// Two rows or columns of floats that are transformed together, as the real and the imaginary parts
+// of one complex sequence.
+#pragma once
+
+#include "core/image.h"
+#include "core/register.h"
+
+namespace nuqi {
+
+// The first floats of both, and the bytes from one float of a line to the next. Of a line that is
+// alone, both are the same: the first is always written last.
+template <typename T>
+struct TwoLines {
+  T *first, *second;
+  int64_t distance;
+
+  NuqComplex32f operator[](int64_t n) const {
+    return {loadElement(at(first, n)), loadElement(at(second, n))};
+  }
+  void set(int64_t n, float valueOfFirst, float valueOfSecond) const {
+    storeElement(at(second, n), valueOfSecond);
+    storeElement(at(first, n), valueOfFirst);
+  }
+
+ private:
+  T* at(T* line, int64_t n) const { return Image<T>{line, distance}.row(n); }
+};
+
+}  // namespace nuqi

@@ -1,0 +1,60 @@
+#include "warp/affine_points.h"
+
+namespace nuqi::warp {
+
+AffinePoints::Series::Series(const Axis& axis, int32_t column, const PointSums& sums, double offset)
+    : group_(sums.group), hasHalves_(sums.hasHalves), step_(axis.step()) {
+  const bool isPair = sums.start == PointSums::Pair;
+  const double start =
+      sums.start == PointSums::Product ? axis.row + step_ * column : axis.at(column);
+  const double first = start + offset;
+  const double second = isPair ? axis.at(column + 1) + offset : first + step_;
+  // Three steps are one and two.
+  const double fourth = isPair ? second + 2 * step_ : first + (step_ + 2 * step_);
+  next_[0] = _mm256_setr_pd(first, second, first + 2 * step_, fourth);
+  next_[1] = next_[0] + 4 * step_;
+}
+
+void AffinePoints::Series::write(double* points, int32_t count) {
+  int32_t i = 0;
+  const double steps = group_ * step_;
+  if (group_ == 8) {
+    __m256d first = next_[0], second = next_[1];
+    for (; i + 8 <= count; i += 8, first += steps, second += steps) {
+      _mm256_store_pd(points + i, first);
+      _mm256_store_pd(points + i + 4, second);
+    }
+    next_[0] = first, next_[1] = second;
+  } else if (group_ == 4) {
+    __m256d next = next_[0];
+    for (; i + 4 <= count; i += 4, next += steps) _mm256_store_pd(points + i, next);
+    next_[0] = next;
+  } else if (group_ == 2) {
+    __m128d next = _mm256_castpd256_pd128(next_[0]);
+    for (; i + 2 <= count; i += 2, next += steps) _mm_store_pd(points + i, next);
+    next_[0] = _mm256_castpd128_pd256(next);
+  } else {
+    double next = next_[0][0];
+    for (; i < count; ++i, next += steps) points[i] = next;
+    next_[0][0] = next;
+  }
+  if (i == count) return;
+
+  double next[8];
+  std::memcpy(next, next_, sizeof next);
+  if (!hasHalves_) {
+    std::copy_n(next, count - i, points + i);
+    return;
+  }
+  // Each half begins with the first points of the one before.
+  for (int half = group_ / 2; half > 0; half /= 2) {
+    if ((count & half) == 0) continue;
+    for (int k = 0; k < half; ++k) {
+      points[i + k] = next[k];
+      next[k] += half * step_;
+    }
+    i += half;
+  }
+}
+
+}  // namespace nuqi::warp
