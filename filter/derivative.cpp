@@ -77,12 +77,13 @@ void run(Image<const T> src, Image<Result> dst, const Region& region, const Bord
     constexpr int reach = Filter::reach;
     const bool isSmall = region.width <= 12 + 4 * reach || region.height <= (reach == 1 ? 1 : 4);
     if (isSmall) {
-      derivative::FloatRing(floatPasses<Filter>, src, dst, region, border, buffer).run(true);
+      derivative::FloatRing<reach>(floatPasses<Filter>, src, dst, region, border, buffer).run(true);
     } else if (isAllInMemory(border.type) && src.pixels != dst.pixels) {
       derivative::filterInside(floatPasses<Filter>, src, dst, region);
     } else {
       using AcrossFirst = typename Filter::AcrossFirst;
-      derivative::FloatRing(floatPasses<AcrossFirst>, src, dst, region, border, buffer).run(false);
+      derivative::FloatRing<reach>(floatPasses<AcrossFirst>, src, dst, region, border, buffer)
+          .run(false);
     }
   }
 }

@@ -153,40 +153,41 @@ inline void filterInside(const FloatPasses& passes, Image<const float> src, Imag
 
 // Rows of sums across, as many as the mask has, in the caller's buffer. Each row of the source is
 // added up once, and before results take its place.
+template <int reach>
 class FloatRing {
  public:
   FloatRing(const FloatPasses& passes, Image<const float> src, Image<float> dst,
             const Region& region, const Border<float>& border, void* buffer)
       : passes_(passes),
-        reach_(passes.reach),
-        side_(2 * reach_ + 1),
         src_(src),
         dst_(dst),
         region_(region),
         border_(border),
         source_(Layout::C1, src, region, border,
-                {-reach_, -reach_, region.width + 2 * reach_, region.height + 2 * reach_}),
+                {-reach, -reach, region.width + 2 * reach, region.height + 2 * reach}),
         memory_(alignedUp<float>(buffer, 32)),
         step_((region.width + 7) / 8 * 8) {}
 
   // Small regions have orders of their own.
   void run(bool isSmall) {
-    for (int64_t y = -reach_; y < region_.height + reach_; ++y) {
+    for (int64_t y = -reach; y < region_.height + reach; ++y) {
       enter(y, isSmall);
-      if (y >= reach_) isSmall ? storeSmall(y - reach_) : store(y - reach_);
+      if (y >= reach) isSmall ? storeSmall(y - reach) : store(y - reach);
     }
   }
 
  private:
+  static constexpr int side = 2 * reach + 1;
+
   bool isInMemory(int edge) const { return (border_.type & edge) != 0; }
   bool isMade(NuqBorderType kind) const { return (border_.type & ~nuqBorderInMemoryAll) == kind; }
 
   // Rows below the region that repeat one of it find its sums in the ring.
   void enter(int64_t y, bool isSmall) {
-    std::copy(rows_ + 1, rows_ + 5, rows_);
+    std::copy(rows_ + 1, rows_ + side, rows_);
     const int64_t repeated = y < 0 ? y : source_.repeatedRow(y);
-    float* const sums = memory_ + (side_ == 3 ? (repeated + 1) % 3 : (repeated + 2) % 5) * step_;
-    rows_[side_ - 1] = sums;
+    float* const sums = memory_ + (repeated + reach) % side * step_;
+    rows_[side - 1] = sums;
     if (repeated == y) isSmall ? sumSmallRow(y, sums) : sumRow(y, sums);
   }
 
@@ -201,15 +202,15 @@ class FloatRing {
     const float* const row = src_.row(isAbove ? source_.repeatedRow(y) : y);
     const bool hasEnds = isInMemory(nuqBorderInMemoryLeft) && isInMemory(nuqBorderInMemoryRight);
     if (hasEnds && (y >= 0 || isAllInMemory(border_.type))) {
-      const bool isLast = y == height - 1 + (isInMemory(nuqBorderInMemoryBottom) ? reach_ : 0);
-      return passes_.across(sums, width, row - reach_,
+      const bool isLast = y == height - 1 + (isInMemory(nuqBorderInMemoryBottom) ? reach : 0);
+      return passes_.across(sums, width, row - reach,
                             isLast ? closedTurns(width) : openTurns(width));
     }
     // The turns begin with the ninth pixel.
-    const int64_t rest = width - reach_ - 8;
-    passes_.across(sums + reach_, 8, row, 0);
-    passes_.across(sums + 8, rest, row + 8 - reach_, closedTurns(rest));
-    for (int i = 0; i < reach_; ++i) {
+    const int64_t rest = width - reach - 8;
+    passes_.across(sums + reach, 8, row, 0);
+    passes_.across(sums + 8, rest, row + 8 - reach, closedTurns(rest));
+    for (int i = 0; i < reach; ++i) {
       sums[i] = sumAtEnd(row, i, false, i);
       sums[width - 1 - i] = sumAtEnd(row, width - 1 - i, true, i);
     }
@@ -222,9 +223,9 @@ class FloatRing {
                         : isMade(nuqBorderMirror)   ? taps::End::Mirror
                                                     : taps::End::Replicate,
                         isRight, distance};
-    float values[5];
-    for (int i = 0; i < side_; ++i) values[i] = pixelAt(row, x + i - reach_, end.beyond);
-    return passes_.acrossEnd(end, values + reach_);
+    float values[side];
+    for (int i = 0; i < side; ++i) values[i] = pixelAt(row, x + i - reach, end.beyond);
+    return passes_.acrossEnd(end, values + reach);
   }
 
   float pixelAt(const float* row, int64_t x, taps::End::Beyond beyond) const {
@@ -242,9 +243,8 @@ class FloatRing {
   void sumSmallRow(int64_t y, float* sums) {
     for (int64_t x = 0; x < region_.width; x += pieceColumns) {
       const int64_t columns = std::min(region_.width - x, pieceColumns);
-      float pixels[pieceColumns + 4];
-      const NuqRectL part = {x - reach_, -reach_, columns + 2 * reach_,
-                             region_.height + 2 * reach_};
+      float pixels[pieceColumns + 2 * reach];
+      const NuqRectL part = {x - reach, -reach, columns + 2 * reach, region_.height + 2 * reach};
       BorderedRows<float>(Layout::C1, src_, region_, border_, part).copy(y, pixels);
       passes_.smallAcross(sums + x, columns, pixels);
     }
@@ -259,14 +259,13 @@ class FloatRing {
     }
     passes_.smallDown(results, width, rows_);
     if (width % 2 == 1) {
-      const float* last[5];
-      for (int i = 0; i < side_; ++i) last[i] = rows_[i] + width - 1;
+      const float* last[side];
+      for (int i = 0; i < side; ++i) last[i] = rows_[i] + width - 1;
       passes_.lastSmallDown(results + width - 1, 1, last);
     }
   }
 
   const FloatPasses& passes_;
-  int64_t reach_, side_;
   Image<const float> src_;
   Image<float> dst_;
   Region region_;
@@ -274,7 +273,7 @@ class FloatRing {
   BorderedRows<float> source_;
   float* memory_;
   int64_t step_;
-  const float* rows_[5] = {};
+  const float* rows_[side] = {};
 };
 
 }  // namespace derivative
