@@ -321,8 +321,9 @@ TEST(GeneralFilterOfIntegers, DividesBytesByTheShapeOfTheMask) {
           for (int offset : {0, 11, -20}) {
             Kernel<int16_t> kernel = {
                 size, coefficientsFor(size, divisor, 32766), divisor, mode, offset, isAccurate};
-            for (auto [width, channels] :
+            for (const auto& [pixels, elements] :
                  {std::pair(40, 1), {15, 1}, {3, 1}, {17, 3}, {4, 3}, {20, 4}, {3, 4}}) {
+              const int width = pixels, channels = elements;
               expectQuotients<uint8_t>(kernel, width, channels, [&](int64_t sum) {
                 return quotient8u(static_cast<int32_t>(sum), kernel, width, channels);
               });
