@@ -73,8 +73,8 @@ NuqStatus filterDoubles(Image<const double> src, Image<double> dst, const Region
   const double scale = 1 / (static_cast<double>(mask.width) * static_cast<double>(mask.height));
   dst = withWholeSteps(dst);
   const auto run = [&]<typename Order>(Order) {
-    const FloatWindows<double, Order> windows({{mask.width}}, scale);
-    windows.filter(src, dst, region, mask.height, nullptr);
+    filterFloatRows<double>(rowKernel<double, Order>, {mask.width}, scale, src, dst, region,
+                            mask.height, nullptr);
     return nuqOk;
   };
   const bool isNarrow = region.width < 4;

@@ -100,6 +100,7 @@ struct Pixels {
 struct FloatOrder {
   static constexpr int lanes = 8;       // columns in a vector
   static constexpr int rowsAtOnce = 1;  // more where sums run along the row, which takes time
+  static constexpr bool isForSingleRows = false;  // masks of one row
 
   int64_t width;  // of the mask
   bool isMean = false;
@@ -108,6 +109,7 @@ struct FloatOrder {
 // One column after the other: narrow regions, and masks of one row.
 struct OneByOne : FloatOrder {
   static constexpr int lanes = 1, rowsAtOnce = 4;
+  static constexpr bool isForSingleRows = true;
 
   template <typename X>
   auto first(Phase, X x) const {

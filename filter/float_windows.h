@@ -5,6 +5,8 @@
 // rows of the destination hold them until the results are there.
 #pragma once
 
+#include <algorithm>
+
 #include "filter/float_orders.h"
 #include "filter/window_call.h"
 
@@ -31,88 +33,108 @@ struct RowOfSums {
   T* results = nullptr;
 };
 
+// The rows of one or more sums that are computed together, in the order of a mask's width.
+template <typename T>
+struct RowKernel {
+  int rowsAtOnce;
+  // All of them, or only the first one.
+  void (*add)(const FloatOrder& order, T scale, const RowOfSums<T>* rows, bool areAll,
+              int64_t width);
+};
+
+// The window begins with the first pixel under the first mask. In place, the sums that are kept lie
+// in a ring, which has room for as many rows as the mask has, or the region if it has less.
+template <typename T>
+void filterFloatRows(const RowKernel<T>& kernel, const FloatOrder& order, T scale,
+                     Image<const T> window, Image<T> dst, const Region& region, int64_t maskHeight,
+                     T* ring) {
+  const int64_t width = region.width, height = region.height, end = height + maskHeight - 1;
+  const auto sums = [&](int64_t y) {
+    return ring == nullptr ? dst.row(y) : ring + y % maskHeight * width;
+  };
+  const auto rowAt = [&](int64_t y) -> RowOfSums<T> {
+    const T* const pixels = window.row(y);
+    const int64_t result = y - (maskHeight - 1);
+    if (maskHeight == 1) return {.phase = Only, .pixels = pixels, .results = dst.row(y)};
+    if (result < 0) {
+      T* const running = sums(std::min(maskHeight, height) - 1);
+      if (y == 0) return {First, pixels, nullptr, running, sums(0)};
+      if (y >= height - 1) return {Accumulated, pixels, running, running};
+      return {Priming, pixels, running, running, sums(y)};
+    }
+    if (y >= height - 1) {
+      T* const running = sums(height - 1);
+      const Phase phase = y == end - 1 ? Last : Closing;
+      return {phase, pixels, running, running, nullptr, sums(result), dst.row(result)};
+    }
+    T* const running = sums(y);
+    return {Steady, pixels, running, sums(y + 1), running, sums(result), dst.row(result)};
+  };
+
+  // Sums that run along a row wait for each other, so some rows go together. In place, the last of
+  // their results must not replace pixels of the first row.
+  const int count = kernel.rowsAtOnce;
+  const bool canJoin = count > 1 && (ring == nullptr || maskHeight / 2 >= count);
+  for (int64_t y = 0; y < end;) {
+    RowOfSums<T> rows[4] = {rowAt(y)};
+    const Phase phase = rows[0].phase;
+    const bool areJoined = canJoin && (phase == Steady || phase == Only) && y + count <= end &&
+                           rowAt(y + count - 1).phase == phase;
+    for (int i = 1; areJoined && i < count; ++i) rows[i] = rowAt(y + i);
+    kernel.add(order, scale, rows, areJoined, width);
+    y += areJoined ? count : 1;
+  }
+}
+
 template <typename T, typename Order>
 class FloatWindows {
  public:
-  FloatWindows(const Order& order, T scale) : order_(order), scale_(scale) {}
-
-  // The window begins with the first pixel under the first mask. In place, the sums that are kept
-  // lie in a ring, which has room for as many rows as the mask has, or the region if it has less.
-  void filter(Image<const T> window, Image<T> dst, const Region& region, int64_t maskHeight,
-              T* ring) const {
-    const int64_t width = region.width, height = region.height, end = height + maskHeight - 1;
-    const auto sums = [&](int64_t y) {
-      return ring == nullptr ? dst.row(y) : ring + y % maskHeight * width;
-    };
-    const auto rowAt = [&](int64_t y) -> RowOfSums<T> {
-      const T* const pixels = window.row(y);
-      const int64_t result = y - (maskHeight - 1);
-      if (maskHeight == 1) return {.phase = Only, .pixels = pixels, .results = dst.row(y)};
-      if (result < 0) {
-        T* const running = sums(std::min(maskHeight, height) - 1);
-        if (y == 0) return {First, pixels, nullptr, running, sums(0)};
-        if (y >= height - 1) return {Accumulated, pixels, running, running};
-        return {Priming, pixels, running, running, sums(y)};
-      }
-      if (y >= height - 1) {
-        T* const running = sums(height - 1);
-        const Phase phase = y == end - 1 ? Last : Closing;
-        return {phase, pixels, running, running, nullptr, sums(result), dst.row(result)};
-      }
-      T* const running = sums(y);
-      return {Steady, pixels, running, sums(y + 1), running, sums(result), dst.row(result)};
-    };
-
-    // Sums that run along a row wait for each other, so some rows go together. In place, the last
-    // of their results must not replace pixels of the first row.
-    constexpr int count = Order::rowsAtOnce;
-    const bool areJoined = count > 1 && (ring == nullptr || maskHeight / 2 >= count);
-    for (int64_t y = 0; y < end;) {
-      const RowOfSums<T> row = rowAt(y);
-      const bool isJoined = areJoined && (row.phase == Steady || row.phase == Only) &&
-                            y + count <= end && rowAt(y + count - 1).phase == row.phase;
-      if (isJoined) {
-        [&]<int... i>(std::integer_sequence<int, i...>) {
-          addRows<count>({rowAt(y + i)...}, width);
-        }
-        (std::make_integer_sequence<int, count>());
-      } else {
-        addRows<1>({row}, width);
-      }
-      y += isJoined ? count : 1;
-    }
+  static void add(const FloatOrder& order, T scale, const RowOfSums<T>* rows, bool areAll,
+                  int64_t width) {
+    const FloatWindows windows({order}, scale);
+    if (areAll) return windows.addRows<Order::rowsAtOnce>(rows, width);
+    windows.addRows<1>(rows, width);
   }
 
  private:
   static constexpr int lanes = Order::lanes;
   using V = typename Lanes<T, lanes>::Vector;
 
-  // Most rows are steady ones, which have code of their own.
-  template <size_t count>
-  void addRows(const std::array<RowOfSums<T>, count>& rows, int64_t width) const {
-    if (rows[0].phase == Steady) {
-      addRows(rows, width, std::integral_constant<Phase, Steady>());
-    } else {
-      addRows(rows, width, rows[0].phase);
+  FloatWindows(const Order& order, T scale) : order_(order), scale_(scale) {}
+
+  // Most rows are steady ones, which have code of their own. Those that go together are always,
+  // unless the mask has one row.
+  template <int count>
+  void addRows(const RowOfSums<T>* rows, int64_t width) const {
+    constexpr bool areSteady = count > 1 && !Order::isForSingleRows;
+    if (areSteady || rows[0].phase == Steady) {
+      addRows<count>(rows, width, std::integral_constant<Phase, Steady>());
+    } else if constexpr (!areSteady) {
+      addRows<count>(rows, width, rows[0].phase);
     }
   }
 
-  template <size_t count, typename ItsPhase>
-  [[gnu::noinline]] void addRows(const std::array<RowOfSums<T>, count>& givenRows, int64_t width,
+  template <int count, typename ItsPhase>
+  [[gnu::noinline]] void addRows(const RowOfSums<T>* givenRows, int64_t width,
                                  ItsPhase phase) const {
     constexpr bool hasParts = requires(Pixels<T, V> x) {
       order_.first(Steady, x);
     };
-    const std::array<RowOfSums<T>, count> rows = givenRows;  // which no store can change
+    // Which no store can change.
+    const auto rows = [=] {
+      std::array<RowOfSums<T>, count> copy;
+      std::copy_n(givenRows, count, copy.begin());
+      return copy;
+    }();
     const int64_t last = width / lanes * lanes - lanes;
     std::array<V, count> parts{};
     if constexpr (hasParts) {
-      for (size_t i = 0; i < count; ++i) {
+      for (int i = 0; i < count; ++i) {
         parts[i] = order_.first(phase, Pixels<T, V>{rows[i].pixels});
       }
     }
     for (int64_t x = 0; x < last; x += lanes) {
-      for (size_t i = 0; i < count; ++i) {
+      for (int i = 0; i < count; ++i) {
         const auto sums = sumsAt({phase, Vector}, rows[i], x, parts[i]);
         if constexpr (hasParts) {
           const Group next = x + lanes == last ? LastVector : Vector;
@@ -121,7 +143,7 @@ class FloatWindows {
         store(phase, rows[i], x, sums);
       }
     }
-    for (size_t i = 0; i < count; ++i) {
+    for (int i = 0; i < count; ++i) {
       const auto sums = sumsAt({phase, LastVector}, rows[i], last, parts[i]);
       store(phase, rows[i], last, sums);
       addRest(phase, rows[i], last, width, sums.row);
@@ -186,6 +208,9 @@ class FloatWindows {
   Order order_;
   T scale_;
 };
+
+template <typename T, typename Order>
+constexpr RowKernel<T> rowKernel = {Order::rowsAtOnce, FloatWindows<T, Order>::add};
 
 // The sums under the masks of a region, or their means.
 void filterFloats(const Call<float, float>& call, bool isMean);
