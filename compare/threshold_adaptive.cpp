@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "core/check.h"
+#include "core/record_behind.h"
 #include "core/scalar_math.h"
 
 namespace nuqi {
@@ -15,8 +16,7 @@ using namespace adaptive;
 
 namespace {
 
-// The spec of a Gaussian mask. It begins at the first multiple of 8 bytes behind the first byte of
-// the caller's buffer, which tells the distance.
+// The spec of a Gaussian mask, behind the first byte of the caller's memory.
 struct Spec {
   static constexpr int32_t idOfFamily = 0x4B61738E;
 
@@ -87,9 +87,9 @@ NuqStatus threshold(const Call& call, const float* weights = nullptr) {
 }
 
 NuqStatus readSpec(const void* buffer, Spec& spec) {
-  const auto* const bytes = static_cast<const uint8_t*>(buffer);
-  if (*bytes < 1 || *bytes > 8) return nuqErrSpecMismatch;
-  spec = loadElement(reinterpret_cast<const Spec*>(bytes + *bytes));
+  const auto* const record = findBehind<Spec>(buffer);
+  if (record == nullptr) return nuqErrSpecMismatch;
+  spec = loadElement(record);
   const bool isOurs = spec.id == Spec::idOfFamily && spec.dataType == nuqDataType8u &&
                       spec.numChannels == 1 && spec.maskSize > 0 && spec.maskSize % 2 == 1 &&
                       spec.weights != nullptr;
@@ -135,9 +135,7 @@ NuqStatus nuqiThresholdAdaptiveGaussInit(NuqSize size, NuqSize maskSize, NuqData
   const int32_t mask = maskSize.width, radius = mask / 2;
   if (sigma <= 0) sigma = std::fma(0.3f, static_cast<float>(mask - 1) * 0.5f - 1, 0.8f);
 
-  auto* const bytes = static_cast<uint8_t*>(spec);
-  *bytes = static_cast<uint8_t>(8 - reinterpret_cast<uintptr_t>(spec) % 8);
-  auto* const record = reinterpret_cast<Spec*>(bytes + *bytes);
+  auto* const record = placeBehind<Spec>(spec);
   auto* const weights = reinterpret_cast<float*>(record + 1);
   *record = {0, nuqDataType8u, 1, mask, sigma, weights};
 

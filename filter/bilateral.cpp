@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <initializer_list>
 
+#include "core/record_behind.h"
 #include "core/scalar_math.h"
 #include "filter/parts.h"
 
@@ -17,18 +18,14 @@ constexpr uint32_t bilateralId = 0x4B61738D;
 // Where the weights of 8u differences have fallen below this, they end.
 constexpr float smallestValueWeight = 1e-10f;
 
-// The spec begins at the next multiple of 8 after the caller's address, whose first byte says how
-// far that is: 1 to 8 bytes. Its tables follow it: for 8u one weight for each difference of values
-// that the channels can have together, for 32f the factor of the squared difference; then the
-// weights of the places in the disc.
+// The spec lies behind the first byte of the caller's memory. Its tables follow it: the weights of
+// values and those of places.
 template <typename Count>
 struct BilateralSpec {
   uint32_t id;
   int32_t filterKind, distanceMethod, dataType;
   Count channels, radius;
   float valueVariance, positionVariance;
-
-  const float* valueWeights() const { return reinterpret_cast<const float*>(this + 1); }
 };
 
 constexpr int64_t valueWeightCount(NuqDataType type, int64_t channels) {
@@ -115,9 +112,7 @@ NuqStatus buildSpec(NuqBilateralKind filterKind, const Region& region, int32_t r
   if (NuqStatus status = reportSize(specBytes<Count>(radius, dataType, channels), &bytes)) {
     return status;
   }
-  auto* const first = static_cast<uint8_t*>(memory);
-  auto* const spec = alignedUp<BilateralSpec<Count>>(first + 1, 8);
-  *first = static_cast<uint8_t>(reinterpret_cast<uint8_t*>(spec) - first);
+  auto* const spec = placeBehind<BilateralSpec<Count>>(memory);
   *spec = {0,        filterKind, distanceMethod, dataType,
            channels, radius,     valueVariance,  positionVariance};
 
@@ -148,17 +143,11 @@ NuqStatus buildSpec(NuqBilateralKind filterKind, const Region& region, int32_t r
   return nuqOk;
 }
 
-// Null unless the memory holds such a spec.
 template <typename Count>
-const BilateralSpec<Count>* specAt(const void* memory, NuqDataType dataType, int32_t channels) {
-  const auto* const first = static_cast<const uint8_t*>(memory);
-  if (*first < 1 || *first > 8) return nullptr;
-  const auto* const spec = reinterpret_cast<const BilateralSpec<Count>*>(first + *first);
-  const bool isRight = reinterpret_cast<uintptr_t>(spec) % 8 == 0 && spec->id == bilateralId &&
-                       spec->filterKind == nuqBilateralGauss && spec->distanceMethod == nuqNormL1 &&
-                       spec->dataType == dataType && spec->channels == channels &&
-                       spec->radius >= 1;
-  return isRight ? spec : nullptr;
+bool isUsable(const BilateralSpec<Count>& spec, NuqDataType dataType, int32_t channels) {
+  return spec.id == bilateralId && spec.filterKind == nuqBilateralGauss &&
+         spec.distanceMethod == nuqNormL1 && spec.dataType == dataType &&
+         spec.channels == channels && spec.radius >= 1;
 }
 
 template <typename Count, Layout layout, typename T>
@@ -172,16 +161,18 @@ NuqStatus filterBilateral(Image<const T> src, Image<T> dst, const Region& region
                      knownBorder(type, nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant))) {
     return status;
   }
-  const auto* const spec =
-      specAt<Count>(specMemory, sizeof(T) == 1 ? nuqDataType8u : nuqDataType32f, channels);
-  if (spec == nullptr) return nuqErrSpecMismatch;
+  const auto* const record = findBehind<BilateralSpec<Count>>(specMemory);
+  if (record == nullptr) return nuqErrSpecMismatch;
+  const BilateralSpec<Count> spec = loadElement(record);
+  constexpr NuqDataType dataType = sizeof(T) == 1 ? nuqDataType8u : nuqDataType32f;
+  if (!isUsable(spec, dataType, channels)) return nuqErrSpecMismatch;
 
-  const Mask mask(2 * int64_t{spec->radius} + 1, 2 * int64_t{spec->radius} + 1);
+  const Mask mask(2 * int64_t{spec.radius} + 1, 2 * int64_t{spec.radius} + 1);
   const Border<T> border{type, value};
   const parts::Parts parts(region, mask, type, {.smallest = mask.width});
-  const float* const values = spec->valueWeights();
-  const BilateralWeights weights = {
-      values, values + valueWeightCount(spec->dataType, spec->channels), spec->radius};
+  const auto* const values = reinterpret_cast<const float*>(record + 1);
+  const BilateralWeights weights = {values, values + valueWeightCount(dataType, channels),
+                                    spec.radius};
   for (int i = 0; i < parts.count; ++i) {
     const auto& [place, needsBorder] = parts.all[i];
     const bool isSide = needsBorder && place.width < region.width;

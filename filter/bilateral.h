@@ -15,6 +15,7 @@ enum class Rounding {
 // A weight below e^-25 is 0, also where the exponent is no number.
 constexpr float smallestExponent = -25;
 
+// Tables in a spec, which need not be aligned.
 struct BilateralWeights {
   // For 8u one weight for each difference of values that the channels can have together, for 32f
   // the factor of the squared difference.

@@ -143,7 +143,7 @@ class BilateralFilter {
         Sum sum{centre};
         const float* placeWeight = placeWeights_;
         forEachPlace(radius_, [&](int64_t column, int64_t row) NUQI_INLINE_LAMBDA {
-          const float weight = *placeWeight++;
+          const float weight = loadElement(placeWeight++);
           if (column == 0 && row == 0) return;
           const Pixels<channels> pixel = at(column, row);
           sum.add(pixel, _mm256_mul_ps(_mm256_set1_ps(weight), valueWeight(pixel, centre)));
@@ -239,7 +239,7 @@ class BilateralFilter {
     const auto weightsOf = [&](int step, int64_t y) { return kept[step][y & 3] + count; };
     const auto weighRow = [&](int step, int64_t y) NUQI_INLINE_LAMBDA {
       weigh(window, region.width, y, steps[step].column, steps[step].row,
-            placeWeights_[(step - firstStep) / 2], weightsOf(step, y));
+            loadElement(placeWeights_ + (step - firstStep) / 2), weightsOf(step, y));
     };
     for (int step = firstStep; step < stepCount; ++step) {
       for (int64_t y = -steps[step].row; y < 0; ++y) weighRow(step, y);
@@ -288,7 +288,7 @@ class BilateralFilter {
     int64_t ringRows = 0;
     const float* placeWeight = placeWeights_;
     forEachPlace(radius_, [&](int64_t column, int64_t row) {
-      const float weight = *placeWeight++;
+      const float weight = loadElement(placeWeight++);
       if (row < 0 || (row == 0 && column <= 0)) return;
       discSteps[stepCount++] = {static_cast<int>(column), static_cast<int>(row), weight, nullptr};
       ringRows += ringMask(row) + 1;
@@ -363,7 +363,8 @@ class BilateralFilter {
   NUQI_INLINE __m256 weightsAt(uint64_t first, uint64_t second) const {
     const auto weight = [&](int i) NUQI_INLINE_LAMBDA {
       constexpr int bits = 8 * sizeof(Place), half = 64 / bits;
-      return valueWeights_[static_cast<Place>((i < half ? first : second) >> (i % half * bits))];
+      const uint64_t places = i < half ? first : second;
+      return loadElement(valueWeights_ + static_cast<Place>(places >> (i % half * bits)));
     };
     return _mm256_setr_ps(weight(0), weight(1), weight(2), weight(3), weight(4), weight(5),
                           weight(6), weight(7));
@@ -395,8 +396,8 @@ class BilateralFilter {
       return weightsAt<uint16_t>(static_cast<uint64_t>(_mm_cvtsi128_si64(packed)),
                                  static_cast<uint64_t>(_mm_extract_epi64(packed, 1)));
     } else {
-      return gaussians(
-          _mm256_mul_ps(_mm256_mul_ps(distance, distance), _mm256_set1_ps(*valueWeights_)));
+      return gaussians(_mm256_mul_ps(_mm256_mul_ps(distance, distance),
+                                     _mm256_set1_ps(loadElement(valueWeights_))));
     }
   }
 

@@ -334,10 +334,7 @@ NuqStatus nuqiFilterMaxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, Nu
     return status;
   }
   if (numChannels != 1 && numChannels != 3 && numChannels != 4) return nuqErrChannelCount;
-  const int64_t elementBytes = dataType == nuqDataType8u                                  ? 1
-                               : dataType == nuqDataType16u || dataType == nuqDataType16s ? 2
-                               : dataType == nuqDataType32f                               ? 4
-                                                                                          : 0;
+  const int64_t elementBytes = elementBytesOf(dataType);
   if (elementBytes == 0) return nuqErrDataType;
 
   const int64_t pixelBytes = elementBytes * numChannels;

@@ -23,4 +23,19 @@ struct Mask {
   constexpr int64_t below() const { return height - 1 - top; }
 };
 
+// The bytes of an element, or 0 for types that filters with a border don't take.
+constexpr int64_t elementBytesOf(NuqDataType type) {
+  switch (type) {
+    case nuqDataType8u:
+      return 1;
+    case nuqDataType16u:
+    case nuqDataType16s:
+      return 2;
+    case nuqDataType32f:
+      return 4;
+    default:
+      return 0;
+  }
+}
+
 }  // namespace nuqi

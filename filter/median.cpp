@@ -276,17 +276,10 @@ void filterWeighted(Image<const uint8_t> src, Image<uint8_t> dst, const Region& 
 }
 
 // The sizes that have always been reported.
-constexpr int64_t bytesOf(NuqDataType type) {
-  return type == nuqDataType8u                              ? 1
-         : type == nuqDataType16u || type == nuqDataType16s ? 2
-         : type == nuqDataType32f                           ? 4
-                                                            : 0;
-}
-
 ByteCount workBytes(const Mask& mask, NuqDataType type) {
   if (isSmall(mask) || (mask.width == 1 && mask.height == 1)) return 0;
   const ByteCount elements = ByteCount(mask.width) * mask.height;
-  if (type != nuqDataType32f) return (elements * (4 * bytesOf(type))).roundedUp(32);
+  if (type != nuqDataType32f) return (elements * (4 * elementBytesOf(type))).roundedUp(32);
   const bool isLarge = elements.value() > 624;
   const ByteCount rounded = elements.roundedUp(16);
   ByteCount bytes = 0;
@@ -302,7 +295,7 @@ ByteCount workBytes(const Mask& mask, NuqDataType type) {
 }
 
 ByteCount bufferBytes(const Region& region, const Mask& mask, NuqDataType type, int32_t channels) {
-  const int64_t element = bytesOf(type);
+  const int64_t element = elementBytesOf(type);
   const int64_t width = region.width + mask.width - 1, height = region.height + mask.height - 1;
   const bool isWhole = mask.width >= region.width || mask.height >= region.height;
   const int64_t across = mask.width / 2, down = mask.height / 2;
@@ -341,7 +334,7 @@ NuqStatus nuqiFilterMedianBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize,
                                               NuqDataType dataType, int32_t numChannels,
                                               int32_t* bufferSize) {
   if (NuqStatus status = checkSizes(bufferSize, roiSize, maskSize, numChannels)) return status;
-  if (bytesOf(dataType) == 0 || (numChannels > 1 && dataType == nuqDataType32f)) {
+  if (elementBytesOf(dataType) == 0 || (numChannels > 1 && dataType == nuqDataType32f)) {
     return nuqErrDataType;
   }
   *bufferSize = 0;

@@ -8,6 +8,7 @@
 
 #include <bit>
 
+#include "core/running_sums.h"
 #include "filter/mask.h"
 
 namespace nuqi::medians {
@@ -94,18 +95,13 @@ class RunningHistogram {
   // The bin of the value that has so many others below it; the counts of the bins before it are
   // added to those below.
   static NUQI_INLINE int binOf(Counts counts, int rank, int& below) {
-    __m256i sums = counts.bits;
-    sums = _mm256_add_epi16(sums, _mm256_slli_si256(sums, 2));
-    sums = _mm256_add_epi16(sums, _mm256_slli_si256(sums, 4));
-    sums = _mm256_add_epi16(sums, _mm256_slli_si256(sums, 8));
-    const __m256i lowerHalf = _mm256_permute2x128_si256(sums, sums, 0x08);
-    sums = _mm256_add_epi16(sums, _mm256_shuffle_epi8(lowerHalf, _mm256_set1_epi16(0x0F0E)));
+    const Counts upTo = sums::accumulate(counts);
     // Sums that don't reach beyond the rank are those of bins before the one in question.
     const __m256i wanted = _mm256_set1_epi16(static_cast<int16_t>(rank - below));
-    const __m256i isBefore = _mm256_cmpeq_epi16(_mm256_max_epu16(sums, wanted), wanted);
+    const __m256i isBefore = _mm256_cmpeq_epi16(_mm256_max_epu16(upTo.bits, wanted), wanted);
     const int bin = std::popcount(static_cast<uint32_t>(_mm256_movemask_epi8(isBefore))) / 2;
     alignas(32) uint16_t all[17];
-    _mm256_storeu_si256(reinterpret_cast<__m256i*>(all + 1), sums);
+    upTo.store(all + 1);
     all[0] = 0;
     below += all[bin];
     return bin;

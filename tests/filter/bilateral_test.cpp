@@ -209,6 +209,14 @@ TEST(Bilateral, RefusesOtherSpecs) {
   EXPECT_EQ(result, 7);
   EXPECT_EQ(filter(plain.spec->data(), 1), nuqOk);
   EXPECT_EQ(result, 0);
+  // Specs may be copied, also to where they aren't aligned.
+  std::vector<uint8_t> copy(plain.specSize + 3);
+  for (int i = 0; i < 4; ++i) {
+    std::memcpy(&copy[i], plain.spec->data(), plain.specSize);
+    result = 7;
+    EXPECT_EQ(filter(&copy[i], 1), nuqOk);
+    EXPECT_EQ(result, 0);
+  }
 }
 
 }  // namespace
