@@ -22,13 +22,13 @@ struct Mul {
   template <typename T>
   static NUQI_INLINE Halves<Lanes<T>> exact(Register<T> a, Register<T> b) {
     if constexpr (sizeof(T) == 1) {
-      return {_mm256_mullo_epi16(widenLower(a).bits, widenLower(b).bits),
-              _mm256_mullo_epi16(widenUpper(a).bits, widenUpper(b).bits)};
+      return {{_mm256_mullo_epi16(widenLower(a).bits, widenLower(b).bits)},
+              {_mm256_mullo_epi16(widenUpper(a).bits, widenUpper(b).bits)}};
     } else {
       const __m256i low = _mm256_mullo_epi16(a.bits, b.bits);
       const __m256i high = std::is_signed_v<T> ? _mm256_mulhi_epi16(a.bits, b.bits)
                                                : _mm256_mulhi_epu16(a.bits, b.bits);
-      return {_mm256_unpacklo_epi16(low, high), _mm256_unpackhi_epi16(low, high)};
+      return {{_mm256_unpacklo_epi16(low, high)}, {_mm256_unpackhi_epi16(low, high)}};
     }
   }
   template <typename T>

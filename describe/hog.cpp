@@ -7,9 +7,9 @@
 #include <numbers>
 
 #include "core/convert_loop.h"
-#include "core/move_pixels.h"
 #include "core/scalar_math.h"
 #include "core/vector_rows.h"
+#include "filter/longest_gradient.h"
 #include "filter/mask_rows.h"
 
 namespace nuqi {
@@ -161,42 +161,14 @@ void vote(const float* dx, const float* dy, int64_t width, int32_t binCount, con
   convertRow(votes.upper + place, width, upper, directions, magnitudes);
 }
 
-// The square of a gradient's length.
-NUQI_INLINE __m256 squareOf(Register<float> dx, Register<float> dy) {
-  return _mm256_fmadd_ps(dx.floats(), dx.floats(), dy.floats() * dy.floats());
-}
-
-// Replaces the gradients of three channels by the largest, the first of equal ones.
-void keepLargest(float* dx, float* dy, int64_t width) {
-  constexpr Channels apart = {.source = 3, .destinationPlanes = 3};
+// Replaces the gradients of three channels by the longest.
+void keepLongest(float* dx, float* dy, int64_t width) {
   float x[3][partWidth], y[3][partWidth];
-  const auto takeApart = [=](const float* pixels, float(&planes)[3][partWidth]) {
-    const auto bytes = [](auto* row) { return bytesOf(row, 0).pixels; };
-    const PixelMover<apart, sizeof(float)> mover = {
-        {bytes(pixels)}, {bytes(planes[0]), bytes(planes[1]), bytes(planes[2])}};
-    mover.moveRow(width);
-  };
-  takeApart(dx, x);
-  takeApart(dy, y);
-  const auto keep = [&](float* dst, auto valueOf) {
-    using Floats = Register<float>;
-    const auto kernel = [=](Floats x0, Floats y0, Floats x1, Floats y1, Floats x2,
-                            Floats y2) NUQI_INLINE_LAMBDA {
-      __m256 value = valueOf(x0, y0).floats(), largest = squareOf(x0, y0);
-      const auto compare = [&](Floats nextX, Floats nextY) NUQI_INLINE_LAMBDA {
-        const __m256 square = squareOf(nextX, nextY);
-        const __m256 isLarger = _mm256_cmp_ps(square, largest, _CMP_GT_OQ);
-        value = _mm256_blendv_ps(value, valueOf(nextX, nextY).floats(), isLarger);
-        largest = _mm256_blendv_ps(largest, square, isLarger);
-      };
-      compare(x1, y1);
-      compare(x2, y2);
-      return toRegister(value);
-    };
-    convertRow(dst, width, kernel, x[0], y[0], x[1], y[1], x[2], y[2]);
-  };
-  keep(dx, [](auto a, auto) NUQI_INLINE_LAMBDA { return a; });
-  keep(dy, [](auto, auto b) NUQI_INLINE_LAMBDA { return b; });
+  takeApart(dx, x, width);
+  takeApart(dy, y, width);
+  const Gradients3<float> all = {{x[0], x[1], x[2]}, {y[0], y[1], y[2]}};
+  storeLongest<true>(dx, width, all);
+  storeLongest<false>(dy, width, all);
 }
 
 // The votes of all pixels.
@@ -216,7 +188,7 @@ void voteAll(const Image<const T>& src, const Region& region, const Border<T>& b
                  float dx[channels * partWidth], dy[channels * partWidth];
                  convertRow(dx, count * channels, difference, elementsAt(1, 2), elementsAt(1, 0));
                  convertRow(dy, count * channels, difference, elementsAt(2, 1), elementsAt(0, 1));
-                 if constexpr (channels > 1) keepLargest(dx, dy, count);
+                 if constexpr (channels > 1) keepLongest(dx, dy, count);
                  vote(dx, dy, count, binCount, votes, y * region.width + x + i);
                }
              });

@@ -6,7 +6,7 @@
 #include <array>
 
 #include "core/check.h"
-#include "core/rows.h"
+#include "core/equal_rows.h"
 
 namespace nuqi {
 namespace {
@@ -161,24 +161,21 @@ struct ColumnSums {
 void decimateColumns(Image<const uint8_t> windows, uint8_t* dst, int64_t width,
                      const Phase& phase) {
   // Behind the last tap there may be no rows: that one is taken again, with a weight of 0.
-  const auto row = [&](int64_t tap) {
-    return Image<const uint8_t>{windows.row(std::min<int64_t>(tap, phase.taps() - 1)), 0};
-  };
+  const uint8_t* rows[mostTaps];
+  for (int tap = 0; tap < mostTaps; ++tap) {
+    rows[tap] = windows.row(std::min(tap, phase.taps() - 1));
+  }
   const int16_t* const weights = phase.weights.data();
-  using Pixels = Register<uint8_t>;
-  mapElements(
-      Image<uint8_t>{dst, 0}, width, 1,
-      [=](Pixels a, Pixels b, Pixels c, Pixels d, Pixels e, Pixels f, Pixels g, Pixels h, Pixels i,
-          Pixels j) NUQI_INLINE_LAMBDA {
-        ColumnSums sums;
-        sums.add(a, b, weights);
-        sums.add(c, d, weights + 2);
-        sums.add(e, f, weights + 4);
-        sums.add(g, h, weights + 6);
-        sums.add(i, j, weights + 8);
-        return sums.results();
-      },
-      row(0), row(1), row(2), row(3), row(4), row(5), row(6), row(7), row(8), row(9));
+  convertRows<uint8_t, mostTaps>(dst, width, rows,
+                                 [=](const Register<uint8_t>* v) NUQI_INLINE_LAMBDA {
+                                   ColumnSums sums;
+                                   sums.add(v[0], v[1], weights);
+                                   sums.add(v[2], v[3], weights + 2);
+                                   sums.add(v[4], v[5], weights + 4);
+                                   sums.add(v[6], v[7], weights + 6);
+                                   sums.add(v[8], v[9], weights + 8);
+                                   return sums.results();
+                                 });
 }
 
 NuqStatus check(const uint8_t* src, int32_t srcStep, NuqSize srcRoiSize, const uint8_t* dst,

@@ -70,17 +70,20 @@ template <typename Filter, typename T, typename Result>
 void run(Image<const T> src, Image<Result> dst, const Region& region, const Border<T>& border,
          void* buffer) {
   if constexpr (std::is_integral_v<T>) {
-    derivative::filterIntegers<Filter>(src, dst, region, border, buffer);
+    derivative::filterIntegers(derivative::integerPasses<Filter, T>, src, dst, region, border,
+                               buffer);
   } else {
+    using derivative::floatPasses;
     constexpr int reach = Filter::reach;
     const bool isSmall = region.width <= 12 + 4 * reach || region.height <= (reach == 1 ? 1 : 4);
     if (isSmall) {
-      derivative::FloatRing<Filter>(src, dst, region, border, buffer).run(true);
+      derivative::FloatRing<reach>(floatPasses<Filter>, src, dst, region, border, buffer).run(true);
     } else if (isAllInMemory(border.type) && src.pixels != dst.pixels) {
-      derivative::filterInside<Filter>(src, dst, region);
+      derivative::filterInside(floatPasses<Filter>, src, dst, region);
     } else {
       using AcrossFirst = typename Filter::AcrossFirst;
-      derivative::FloatRing<AcrossFirst>(src, dst, region, border, buffer).run(false);
+      derivative::FloatRing<reach>(floatPasses<AcrossFirst>, src, dst, region, border, buffer)
+          .run(false);
     }
   }
 }

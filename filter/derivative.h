@@ -20,6 +20,7 @@ struct Separable {
 
 namespace derivative {
 
+using taps::Order;
 using taps::sumNeighbours;
 using taps::sumRows;
 
@@ -37,22 +38,33 @@ NUQI_INLINE void inPieces(int64_t width, Run run) {
 
 // ---- Integers -----------------------------------------------------------------------------------
 
-// Sums of 8u pixels fit into 16 bits, those of 16s pixels are saturated in the end.
+// What a filter does to a row. Sums of 8u pixels fit into 16 bits, those of 16s pixels are
+// saturated in the end.
+template <typename T>
+struct IntegerPasses {
+  int side;
+  void (*down)(Wide<T>* sums, int64_t width, const T* const* rows);
+  void (*across)(int16_t* results, int64_t width, const Wide<T>* sums);
+};
 template <typename Filter, typename T>
-void filterIntegers(Image<const T> src, Image<int16_t> dst, const Region& region,
-                    const Border<T>& border, void* buffer) {
-  using Sum = Wide<T>;
-  constexpr int side = Filter::side;
+constexpr IntegerPasses<T> integerPasses = {
+    Filter::side, sumRows<Wide<T>, taps::Sum<typename Filter::Down>>,
+    sumNeighbours<Wide<T>, taps::Sum<typename Filter::Across>>};
+
+template <typename T>
+void filterIntegers(const IntegerPasses<T>& passes, Image<const T> src, Image<int16_t> dst,
+                    const Region& region, const Border<T>& border, void* buffer) {
+  const int side = passes.side;
   const Mask mask(side, side);
-  const auto filterRow = [=](const MaskRows<T>& rows, int64_t firstColumn, int64_t y,
+  const auto filterRow = [&](const MaskRows<T>& rows, int64_t firstColumn, int64_t y,
                              int64_t width) {
     int16_t* const results = dst.row(y) + firstColumn;
     inPieces(width, [&](int64_t x, int64_t columns) {
-      alignas(32) Sum sums[pieceColumns + 32];
-      const T* under[side];
+      alignas(32) Wide<T> sums[pieceColumns + 32];
+      const T* under[5];
       for (int i = 0; i < side; ++i) under[i] = rows.row(i) + x;
-      sumRows<Sum, side>(sums, columns + side - 1, under, NUQI_SUM(Filter::Down, sum));
-      sumNeighbours<Sum, side>(results + x, columns, sums, NUQI_SUM(Filter::Across, sum));
+      passes.down(sums, columns + side - 1, under);
+      passes.across(results + x, columns, sums);
     });
   };
   // In place, wide rows need the caller's buffer. Bytes have none: their results are wider.
@@ -80,15 +92,15 @@ void sumAcross(float* dst, int64_t width, const float* row, int64_t endOfTurns) 
   const auto at = [=](int64_t x, auto sum) NUQI_INLINE_LAMBDA {
     V values[2 * Taps::reach + 1];
     for (int i = 0; i <= 2 * Taps::reach; ++i) values[i] = V::load(row + x + i);
-    sum(values + Taps::reach).store(dst + x);
+    sum.of(values + Taps::reach).store(dst + x);
   };
   int64_t x = 0;
   for (; x < endOfTurns; x += 16) {
-    at(x, NUQI_SUM(Taps, otherSum));
-    at(x + 8, NUQI_SUM(Taps, sum));
+    at(x, taps::Sum<Taps, Order::Other>());
+    at(x + 8, taps::Sum<Taps>());
   }
-  for (; x < width - 8; x += 8) at(x, NUQI_SUM(Taps, sum));
-  if (x < width) at(width - 8, NUQI_SUM(Taps, sum));
+  for (; x < width - 8; x += 8) at(x, taps::Sum<Taps>());
+  if (x < width) at(width - 8, taps::Sum<Taps>());
 }
 
 // The last 16 pixels in turns have the usual order where nothing follows the row in memory.
@@ -99,30 +111,55 @@ constexpr int64_t closedTurns(int64_t width) {
   return std::max<int64_t>(openTurns(width) - 16, 0);
 }
 
+// What a filter does to a row. The sums down are those of small regions, too: of their last column,
+// if the width is odd, and of their last row, if a mirror lies below it.
+struct FloatPasses {
+  using SumRows = void(float* results, int64_t width, const float* const* rows);
+
+  int reach;
+  float totalAcross;  // of the taps
+  void (*across)(float* sums, int64_t width, const float* row, int64_t endOfTurns);
+  void (*smallAcross)(float* sums, int64_t width, const float* row);
+  float (*acrossEnd)(const taps::End&, const float* pixels);
+  SumRows *down, *smallDown, *lastSmallDown, *mirroredDown;
+};
+template <typename Filter, typename Across = typename Filter::Across,
+          typename Down = typename Filter::Down>
+constexpr FloatPasses floatPasses = {Filter::reach,
+                                     Across::total,
+                                     sumAcross<Across>,
+                                     sumNeighbours<float, taps::Sum<Across, Order::Small>>,
+                                     Across::end,
+                                     sumRows<float, taps::Sum<Down>>,
+                                     sumRows<float, taps::Sum<Down, Order::Small>>,
+                                     sumRows<float, taps::Sum<Down, Order::LastSmall>>,
+                                     sumRows<float, taps::Sum<Down, Order::Mirrored>>};
+
 // All neighbours are in memory, and the destination is another image.
-template <typename Filter>
-void filterInside(Image<const float> src, Image<float> dst, const Region& region) {
-  constexpr int reach = Filter::reach, side = Filter::side;
+inline void filterInside(const FloatPasses& passes, Image<const float> src, Image<float> dst,
+                         const Region& region) {
+  const int reach = passes.reach, side = 2 * reach + 1;
   for (int64_t y = 0; y < region.height; ++y) {
     inPieces(region.width, [&](int64_t x, int64_t columns) {
       alignas(32) float sums[pieceColumns + 32];
-      const float* under[side];
+      const float* under[5];
       for (int i = 0; i < side; ++i) under[i] = src.row(y + i - reach) + x - reach;
-      sumRows<float, side>(sums, columns + side - 1, under, NUQI_SUM(Filter::Down, sum));
+      passes.down(sums, columns + side - 1, under);
       const int64_t endOfTurns = std::min(closedTurns(region.width) - x, columns);
-      sumAcross<typename Filter::Across>(dst.row(y) + x, columns, sums, endOfTurns);
+      passes.across(dst.row(y) + x, columns, sums, endOfTurns);
     });
   }
 }
 
 // Rows of sums across, as many as the mask has, in the caller's buffer. Each row of the source is
 // added up once, and before results take its place.
-template <typename Filter>
+template <int reach>
 class FloatRing {
  public:
-  FloatRing(Image<const float> src, Image<float> dst, const Region& region,
-            const Border<float>& border, void* buffer)
-      : src_(src),
+  FloatRing(const FloatPasses& passes, Image<const float> src, Image<float> dst,
+            const Region& region, const Border<float>& border, void* buffer)
+      : passes_(passes),
+        src_(src),
         dst_(dst),
         region_(region),
         border_(border),
@@ -140,11 +177,9 @@ class FloatRing {
   }
 
  private:
-  using Across = typename Filter::Across;
-  using Down = typename Filter::Down;
-  static constexpr int reach = Filter::reach, side = Filter::side;
+  static constexpr int side = 2 * reach + 1;
 
-  bool isInMemory(int side) const { return (border_.type & side) != 0; }
+  bool isInMemory(int edge) const { return (border_.type & edge) != 0; }
   bool isMade(NuqBorderType kind) const { return (border_.type & ~nuqBorderInMemoryAll) == kind; }
 
   // Rows below the region that repeat one of it find its sums in the ring.
@@ -161,20 +196,20 @@ class FloatRing {
     const bool isAbove = y < 0 && !isInMemory(nuqBorderInMemoryTop);
     const bool isBelow = y >= height && !isInMemory(nuqBorderInMemoryBottom);
     if (isMade(nuqBorderConstant) && (isAbove || isBelow)) {
-      std::fill_n(sums, width, Across::total == 0 ? 0 : Across::total * *border_.value);
+      std::fill_n(sums, width, passes_.totalAcross == 0 ? 0 : passes_.totalAcross * *border_.value);
       return;
     }
     const float* const row = src_.row(isAbove ? source_.repeatedRow(y) : y);
     const bool hasEnds = isInMemory(nuqBorderInMemoryLeft) && isInMemory(nuqBorderInMemoryRight);
     if (hasEnds && (y >= 0 || isAllInMemory(border_.type))) {
       const bool isLast = y == height - 1 + (isInMemory(nuqBorderInMemoryBottom) ? reach : 0);
-      return sumAcross<Across>(sums, width, row - reach,
-                               isLast ? closedTurns(width) : openTurns(width));
+      return passes_.across(sums, width, row - reach,
+                            isLast ? closedTurns(width) : openTurns(width));
     }
     // The turns begin with the ninth pixel.
     const int64_t rest = width - reach - 8;
-    sumAcross<Across>(sums + reach, 8, row, 0);
-    sumAcross<Across>(sums + 8, rest, row + 8 - reach, closedTurns(rest));
+    passes_.across(sums + reach, 8, row, 0);
+    passes_.across(sums + 8, rest, row + 8 - reach, closedTurns(rest));
     for (int i = 0; i < reach; ++i) {
       sums[i] = sumAtEnd(row, i, false, i);
       sums[width - 1 - i] = sumAtEnd(row, width - 1 - i, true, i);
@@ -190,7 +225,7 @@ class FloatRing {
                         isRight, distance};
     float values[side];
     for (int i = 0; i < side; ++i) values[i] = pixelAt(row, x + i - reach, end.beyond);
-    return Across::end(end, values + reach);
+    return passes_.acrossEnd(end, values + reach);
   }
 
   float pixelAt(const float* row, int64_t x, taps::End::Beyond beyond) const {
@@ -203,9 +238,7 @@ class FloatRing {
     return loadElement(row + x);
   }
 
-  void store(int64_t y) {
-    sumRows<float, side>(dst_.row(y), region_.width, rows_, NUQI_SUM(Down, sum));
-  }
+  void store(int64_t y) { passes_.down(dst_.row(y), region_.width, rows_); }
 
   void sumSmallRow(int64_t y, float* sums) {
     for (int64_t x = 0; x < region_.width; x += pieceColumns) {
@@ -213,7 +246,7 @@ class FloatRing {
       float pixels[pieceColumns + 2 * reach];
       const NuqRectL part = {x - reach, -reach, columns + 2 * reach, region_.height + 2 * reach};
       BorderedRows<float>(Layout::C1, src_, region_, border_, part).copy(y, pixels);
-      sumNeighbours<float, side>(sums + x, columns, pixels, NUQI_SUM(Across, smallSum));
+      passes_.smallAcross(sums + x, columns, pixels);
     }
   }
 
@@ -222,16 +255,17 @@ class FloatRing {
     float* const results = dst_.row(y);
     if (y == region_.height - 1 && isMade(nuqBorderMirror) &&
         !isInMemory(nuqBorderInMemoryBottom)) {
-      return sumRows<float, side>(results, width, rows_, NUQI_SUM(Down, mirroredSum));
+      return passes_.mirroredDown(results, width, rows_);
     }
-    sumRows<float, side>(results, width, rows_, NUQI_SUM(Down, smallSum));
+    passes_.smallDown(results, width, rows_);
     if (width % 2 == 1) {
       const float* last[side];
       for (int i = 0; i < side; ++i) last[i] = rows_[i] + width - 1;
-      sumRows<float, side>(results + width - 1, 1, last, NUQI_SUM(Down, lastSmallSum));
+      passes_.lastSmallDown(results + width - 1, 1, last);
     }
   }
 
+  const FloatPasses& passes_;
   Image<const float> src_;
   Image<float> dst_;
   Region region_;

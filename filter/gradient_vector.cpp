@@ -4,15 +4,17 @@
 // derivatives. Of pixels with three channels the one with the longest gradient counts.
 #include <nuqi/gradient_vector.h>
 
-#include "core/move_pixels.h"
 #include "core/vector_math/vector_math.h"
 #include "core/vector_rows.h"
+#include "filter/longest_gradient.h"
+#include "filter/mask_rows.h"
 #include "filter/parts.h"
 #include "filter/taps.h"
 
 namespace nuqi {
 namespace {
 
+using taps::Order;
 using taps::Slope;
 using Floats = Register<float>;
 using Words = Register<int16_t>;
@@ -34,6 +36,12 @@ struct Binomial5 : taps::Binomial5 {
   template <typename V>
   NUQI_INLINE static V otherSum(const V* v) {
     return sum(v);
+  }
+};
+struct Binomial5InTwoProducts : taps::Binomial5 {
+  template <typename V>
+  NUQI_INLINE static V sum(const V* v) {
+    return (taps::times<6>(v[0]) + (v[-2] + v[2])) + taps::times<4>(v[-1] + v[1]);
   }
 };
 struct ColouredScharr3 : taps::Scharr3<1> {
@@ -67,27 +75,6 @@ struct Sobel {
 
 // ---- Lengths ------------------------------------------------------------------------------------
 
-// Squared, to compare them; those of floats are rounded.
-struct FloatLength {
-  Floats squared;
-  FloatLength(Floats x, Floats y)
-      : squared(toRegister(_mm256_fmadd_ps(x.floats(), x.floats(), y.floats() * y.floats()))) {}
-  NUQI_INLINE __m256i isLongerThan(const FloatLength& other) const {
-    return _mm256_castps_si256(_mm256_cmp_ps(squared.floats(), other.squared.floats(), _CMP_GT_OQ));
-  }
-};
-struct WordLength {
-  Integers lower, upper;  // of the pixels in the lower and upper half of each 128-bit lane
-  WordLength(Words x, Words y) {
-    const __m256i low = _mm256_unpacklo_epi16(x.bits, y.bits);
-    const __m256i high = _mm256_unpackhi_epi16(x.bits, y.bits);
-    lower = {_mm256_madd_epi16(low, low)}, upper = {_mm256_madd_epi16(high, high)};
-  }
-  NUQI_INLINE __m256i isLongerThan(const WordLength& other) const {
-    return _mm256_packs_epi32(isGreater(lower, other.lower), isGreater(upper, other.upper));
-  }
-};
-
 // The root of a sum of squares below 2^30, to the nearest integer.
 NUQI_INLINE Integers rootOf(Integers sum) {
   const Integers root{_mm256_cvttps_epi32(_mm256_sqrt_ps(_mm256_cvtepi32_ps(sum.bits)))};
@@ -111,7 +98,7 @@ void storeLengths(const int16_t* x, const int16_t* y, int16_t* lengths, int64_t 
                   NuqNormType norm) {
   if (norm == nuqNormL2) {
     const auto root = [](Words a, Words b) NUQI_INLINE_LAMBDA {
-      const WordLength length(a, b);
+      const SquaredLength<int16_t> length(a, b);
       return narrow<int16_t>(rootOf(length.lower), rootOf(length.upper));
     };
     return convertRow(lengths, width, root, x, y);
@@ -141,149 +128,211 @@ struct Results {
 
 constexpr int64_t pieceColumns = 256;
 
+// The lengths and angles of a piece of a row of gradients.
+template <typename D>
+void measure(const D* dx, const D* dy, int64_t width, const Results<D>& results, NuqNormType norm) {
+  if (results.length.pixels != nullptr) {
+    storeLengths(dx, dy, results.length.pixels, width, norm);
+  }
+  float* const angles = results.angle.pixels;
+  if (angles == nullptr) return;
+  if constexpr (std::is_same_v<D, float>) {
+    ownVmAtan2Entry_32f(dy, dx, angles, static_cast<int32_t>(width));
+  } else {
+    float floatX[pieceColumns], floatY[pieceColumns];
+    const auto same = [](Floats a) NUQI_INLINE_LAMBDA { return a; };
+    convertRow(floatX, width, same, dx);
+    convertRow(floatY, width, same, dy);
+    ownVmAtan2Entry_32f(floatY, floatX, angles, static_cast<int32_t>(width));
+  }
+}
+
+// Calls a function for the registers that cover so many elements, of which there is at least one
+// register. The last may overlap the one before.
+template <typename T, typename Function>
+NUQI_INLINE void forEachRegister(int64_t count, Function function) {
+  constexpr int64_t lanes = Register<T>::count;
+  for (int64_t i = 0; i < count - lanes; i += lanes) function(i);
+  function(count - lanes);
+}
+
+// Parts at the sides of a region are as narrow as the mask reaches, and computed one by one.
+template <typename Sum>
+using Single = std::conditional_t<std::is_same_v<Sum, float>, float, int32_t>;
+
+// Calls a function with a register, or a single value, for each tap.
+template <int taps, typename Load, typename Function>
+NUQI_INLINE void withValues(Load load, Function function) {
+  const auto call = [=]<int... tap>(std::integer_sequence<int, tap...>) NUQI_INLINE_LAMBDA {
+    const decltype(load(0)) values[] = {load(tap)...};
+    function(values + taps / 2);
+  };
+  call(std::make_integer_sequence<int, taps>());
+}
+
+// Both sums of rows.
+template <typename Smooth, typename Slope, typename Sum, typename T>
+void sumDown(const T* const* rows, int64_t count, Sum* smooth, Sum* slopes) {
+  if (count < Register<Sum>::count) {
+    for (int64_t i = 0; i < count; ++i) {
+      withValues<Smooth::taps>(
+          [=](int tap) NUQI_INLINE_LAMBDA { return Single<Sum>(loadElement(rows[tap] + i)); },
+          [=](const Single<Sum>* v) NUQI_INLINE_LAMBDA {
+            smooth[i] = static_cast<Sum>(Smooth::of(v));
+            slopes[i] = static_cast<Sum>(Slope::of(v));
+          });
+    }
+    return;
+  }
+  forEachRegister<Sum>(count, [=](int64_t i) NUQI_INLINE_LAMBDA {
+    constexpr int bytes = Register<Sum>::count * sizeof(T);
+    withValues<Smooth::taps>(
+        [=](int tap)
+            NUQI_INLINE_LAMBDA { return lanes::widen<Sum, T>(lanes::load<bytes>(rows[tap] + i)); },
+        [=](const Register<Sum>* v) NUQI_INLINE_LAMBDA {
+          Smooth::of(v).store(smooth + i);
+          Slope::of(v).store(slopes + i);
+        });
+  });
+}
+
+// Both derivatives, out of these sums.
+template <typename Slope, typename Smooth, typename Sum, typename D>
+void sumAcross(const Sum* smooth, const Sum* slopes, int64_t width, D* dx, D* dy) {
+  if (width < Register<Sum>::count) {
+    const auto sumAt = [](auto taps, const Sum* sums) NUQI_INLINE_LAMBDA {
+      using Taps = decltype(taps);
+      D result;
+      withValues<Taps::taps>([=](int tap) NUQI_INLINE_LAMBDA { return Single<Sum>(sums[tap]); },
+                             [&](const Single<Sum>* v)
+                                 NUQI_INLINE_LAMBDA { result = static_cast<D>(Taps::of(v)); });
+      return result;
+    };
+    for (int64_t i = 0; i < width; ++i) {
+      storeElement(dx + i, sumAt(Slope(), smooth + i));
+      storeElement(dy + i, sumAt(Smooth(), slopes + i));
+    }
+    return;
+  }
+  forEachRegister<Sum>(width, [=](int64_t i) NUQI_INLINE_LAMBDA {
+    const auto store = [=]<typename Taps>(Taps, const Sum* sums, D* results) NUQI_INLINE_LAMBDA {
+      withValues<Taps::taps>([=](int tap)
+                                 NUQI_INLINE_LAMBDA { return Register<Sum>::load(sums + i + tap); },
+                             [=](const Register<Sum>* v) NUQI_INLINE_LAMBDA {
+                               const Register<Sum> sum = Taps::of(v);
+                               if constexpr (std::is_same_v<D, Sum>) {
+                                 sum.store(results + i);
+                               } else {
+                                 toRegister(_mm256_cvtepi32_ps(sum.bits)).store(results + i);
+                               }
+                             });
+    };
+    store(Slope(), smooth, dx);
+    store(Smooth(), slopes, dy);
+  });
+}
+
+// The sums of a piece, with the neighbours of the outermost pixels.
+constexpr int64_t mostSums = pieceColumns + 4;
+
+// One row of results, from the first pixels under the mask on. The sums of 8u pixels fit into 16
+// bits.
 template <typename Operator, int channels, typename T, typename D>
-class Gradients {
+class GradientRow {
  public:
   static constexpr int reach = Operator::Across::reach, side = 2 * reach + 1;
 
-  Gradients(Image<const T> windows, const Results<D>& results, NuqNormType norm)
-      : windows_(windows), results_(results), norm_(norm) {}
+  const T* rows[side];
+  Results<D> results;
+  NuqNormType norm;
 
-  void filterRow(int64_t y, int64_t width) const {
+  void filter(int64_t width) const {
     const int64_t whole = width / 8 * 8;
     if constexpr (std::is_integral_v<T>) {
-      filterColumns(y, 0, width, NUQI_SUM(Smooth, sum), NUQI_SUM(Smooth, sum));
+      filterColumns<Usual, Usual>(0, width);
     } else if constexpr (channels == 1) {
       const int64_t last = std::max<int64_t>(whole - 8, 0);
-      filterColumns(y, 0, last, NUQI_SUM(Smooth, sum), NUQI_SUM(Smooth, otherSum));
-      filterColumns(y, last, width, NUQI_SUM(Smooth, sum), NUQI_SUM(Smooth, sum));
+      filterColumns<Usual, taps::Sum<Smooth, Order::Other>>(0, last);
+      filterColumns<Usual, Usual>(last, width);
     } else if constexpr (reach == 1) {
-      filterColumns(y, 0, width, NUQI_SUM(Smooth, sum), NUQI_SUM(Smooth, sum));
+      filterColumns<Usual, Usual>(0, width);
     } else {
       // The first eight columns of a run have an order of their own.
-      filterColumns(y, 0, whole, NUQI_SUM(taps::Binomial5, otherSum),
-                    NUQI_SUM(taps::Binomial5AcrossSecond, smallSum));
-      const auto inTwoProducts = [](const auto* v) NUQI_INLINE_LAMBDA {
-        return (taps::times<6>(v[0]) + (v[-2] + v[2])) + taps::times<4>(v[-1] + v[1]);
-      };
-      filterColumns(y, whole, width, inTwoProducts, NUQI_SUM(Smooth, sum));
+      filterColumns<taps::Sum<taps::Binomial5, Order::Other>,
+                    taps::Sum<taps::Binomial5AcrossSecond, Order::Small>>(0, whole);
+      filterColumns<taps::Sum<Binomial5InTwoProducts>, Usual>(whole, width);
     }
   }
 
  private:
-  using Across = typename Operator::Across;
-  using Down = typename Operator::Down;
   using Smooth =
       std::conditional_t<channels == 1, typename Operator::Smooth, typename Operator::Coloured>;
+  using Usual = taps::Sum<Smooth>;
+  using Down = taps::Sum<typename Operator::Down>;
+  using Across = taps::Sum<typename Operator::Across>;
   using Sum = std::conditional_t<std::is_same_v<T, float>, float, Wide<T>>;
 
-  template <typename SumDown, typename SumAcross>
-  void filterColumns(int64_t y, int64_t begin, int64_t end, SumDown sumFirstDown,
-                     SumAcross sumAcross) const {
+  template <typename FirstDown, typename SmoothAcross>
+  void filterColumns(int64_t begin, int64_t end) const {
     for (int64_t x = begin; x < end; x += pieceColumns) {
-      const int64_t width = std::min(end - x, pieceColumns);
-      // Both sums of rows, with the neighbours of the outermost pixels.
-      constexpr int64_t most = pieceColumns + 2 * reach;
-      const int64_t columns = width + 2 * reach;
-      alignas(32) Sum smooth[most * channels], slopes[most * channels];
+      const int64_t width = std::min(end - x, pieceColumns), columns = width + 2 * reach;
+      alignas(32) Sum smooth[mostSums * channels], slopes[mostSums * channels];
       const T* under[side];
-      for (int i = 0; i < side; ++i) under[i] = windows_.row(y + i) + x * channels;
-      taps::sumRows<Sum, side>(smooth, columns * channels, under, NUQI_SUM(Smooth, sum));
-      if (x == begin) {
+      for (int i = 0; i < side; ++i) under[i] = rows[i] + x * channels;
+      sumDown<Usual, Down>(under, columns * channels, smooth, slopes);
+      if constexpr (!std::is_same_v<FirstDown, Usual>) {
         const int64_t first = std::min<int64_t>(columns, 8);
-        taps::sumRows<Sum, side>(smooth, first * channels, under, sumFirstDown);
+        if (x == begin) taps::sumRows<Sum, FirstDown>(smooth, first * channels, under);
       }
-      taps::sumRows<Sum, side>(slopes, columns * channels, under, NUQI_SUM(Down, sum));
 
       D keptX[pieceColumns], keptY[pieceColumns];
-      D* const gradientX = results_.x.pixels != nullptr ? results_.x.row(y) + x : keptX;
-      D* const gradientY = results_.y.pixels != nullptr ? results_.y.row(y) + x : keptY;
-      const auto derive = [&](const Sum* smoothRow, const Sum* slopeRow, D* dx, D* dy) {
-        const auto toResult = [](auto sum) {
-          return [=](const auto* v) NUQI_INLINE_LAMBDA { return convert(sum(v)); };
-        };
-        taps::sumNeighbours<Sum, side>(dx, width, smoothRow, toResult(NUQI_SUM(Across, sum)));
-        taps::sumNeighbours<Sum, side>(dy, width, slopeRow, toResult(sumAcross));
-      };
+      D* const dx = results.x.pixels != nullptr ? results.x.pixels + x : keptX;
+      D* const dy = results.y.pixels != nullptr ? results.y.pixels + x : keptY;
       if constexpr (channels == 1) {
-        derive(smooth, slopes, gradientX, gradientY);
+        sumAcross<Across, SmoothAcross>(smooth, slopes, width, dx, dy);
       } else {
-        D dx[3][pieceColumns], dy[3][pieceColumns];
-        Sum planes[2][3][most];
-        split(smooth, planes[0], columns);
-        split(slopes, planes[1], columns);
-        for (int c = 0; c < 3; ++c) derive(planes[0][c], planes[1][c], dx[c], dy[c]);
-        storeLongest<true>(gradientX, width, dx, dy);
-        storeLongest<false>(gradientY, width, dx, dy);
+        D allX[3][pieceColumns], allY[3][pieceColumns];
+        Sum smoothPlanes[3][mostSums], slopePlanes[3][mostSums];
+        takeApart(smooth, smoothPlanes, columns);
+        takeApart(slopes, slopePlanes, columns);
+        for (int c = 0; c < 3; ++c) {
+          sumAcross<Across, SmoothAcross>(smoothPlanes[c], slopePlanes[c], width, allX[c], allY[c]);
+        }
+        const Gradients3<D> all = {{allX[0], allX[1], allX[2]}, {allY[0], allY[1], allY[2]}};
+        storeLongest<true>(dx, width, all);
+        storeLongest<false>(dy, width, all);
       }
-      measure(y, x, width, gradientX, gradientY);
+      measure(dx, dy, width, results.at({x, 0, width, 1}), norm);
     }
   }
-
-  NUQI_INLINE static auto convert(Register<Sum> sum) {
-    if constexpr (std::is_same_v<D, float> && std::is_integral_v<Sum>) {
-      return toRegister(_mm256_cvtepi32_ps(sum.bits));
-    } else {
-      return sum;
-    }
-  }
-
-  static void split(const Sum* pixels, Sum (&planes)[3][pieceColumns + 2 * reach], int64_t width) {
-    constexpr Channels toPlanes = {.source = 3, .destinationPlanes = 3, .from = {0, 1, 2}};
-    PixelMover<toPlanes, sizeof(Sum)> mover;
-    mover.src[0] = reinterpret_cast<const char*>(pixels);
-    for (int c = 0; c < 3; ++c) mover.dst[c] = reinterpret_cast<char*>(planes[c]);
-    mover.moveRow(width);
-  }
-
-  // One of the derivatives, of the channel with the longest gradient, or of the first of them.
-  template <bool isX>
-  static void storeLongest(D* dst, int64_t width, const D (&dx)[3][pieceColumns],
-                           const D (&dy)[3][pieceColumns]) {
-    using V = Register<D>;
-    using Length = std::conditional_t<std::is_same_v<D, float>, FloatLength, WordLength>;
-    const auto choose = [](V x0, V y0, V x1, V y1, V x2, V y2) NUQI_INLINE_LAMBDA {
-      const __m256i isSecond = Length(x1, y1).isLongerThan(Length(x0, y0));
-      const V x = select(x0, x1, isSecond), y = select(y0, y1, isSecond);
-      const __m256i isThird = Length(x2, y2).isLongerThan(Length(x, y));
-      return isX ? select(x, x2, isThird) : select(y, y2, isThird);
-    };
-    convertRow(dst, width, choose, dx[0], dy[0], dx[1], dy[1], dx[2], dy[2]);
-  }
-
-  void measure(int64_t y, int64_t x, int64_t width, const D* dx, const D* dy) const {
-    if (results_.length.pixels != nullptr) {
-      storeLengths(dx, dy, results_.length.row(y) + x, width, norm_);
-    }
-    if (results_.angle.pixels == nullptr) return;
-    float* const angles = results_.angle.row(y) + x;
-    if constexpr (std::is_same_v<D, float>) {
-      ownVmAtan2Entry_32f(dy, dx, angles, static_cast<int32_t>(width));
-    } else {
-      float floatX[pieceColumns], floatY[pieceColumns];
-      const auto same = [](Floats a) NUQI_INLINE_LAMBDA { return a; };
-      convertRow(floatX, width, same, dx);
-      convertRow(floatY, width, same, dy);
-      ownVmAtan2Entry_32f(floatY, floatX, angles, static_cast<int32_t>(width));
-    }
-  }
-
-  Image<const T> windows_;
-  Results<D> results_;
-  NuqNormType norm_;
 };
 
 template <typename Operator, Layout layout, typename T, typename D>
 void filter(Image<const T> src, const Results<D>& results, const Region& region, NuqNormType norm,
             const Border<T>& border, void* buffer) {
-  using Rows = Gradients<Operator, elementsOf(layout), T, D>;
-  const Mask mask(Rows::side, Rows::side);
-  filterParts(layout, src, region, border, mask, reinterpret_cast<T*>(buffer),
-              [&](Image<const T> windows, const NuqRectL& part) {
-                const Rows rows(windows, results.at(part), norm);
-                for (int64_t y = 0; y < part.height; ++y) rows.filterRow(y, part.width);
-              },
-              {.smallest = 4 * Rows::reach});
+  using Row = GradientRow<Operator, elementsOf(layout), T, D>;
+  const Mask mask(Row::side, Row::side);
+  const auto filterRow = [&](auto rowAt, int64_t x, int64_t y, int64_t width) {
+    Row row = {{}, results.at({x, y, width, 1}), norm};
+    for (int i = 0; i < Row::side; ++i) row.rows[i] = rowAt(i);
+    row.filter(width);
+  };
+  // The orders of floats begin afresh in each part.
+  if constexpr (std::is_integral_v<T>) {
+    filterRows(layout, src, region, border, mask,
+               [&](const MaskRows<T>& rows, int64_t x, int64_t y, int64_t width) {
+                 filterRow([&](int i) { return rows.row(i); }, x, y, width);
+               });
+  } else {
+    filterParts(layout, src, region, border, mask, reinterpret_cast<T*>(buffer),
+                [&](Image<const T> windows, const NuqRectL& part) {
+                  for (int64_t y = 0; y < part.height; ++y) {
+                    filterRow([&](int i) { return windows.row(y + i); }, part.x, part.y + y,
+                              part.width);
+                  }
+                },
+                {.smallest = 4 * Row::reach});
+  }
 }
 
 // ---- Calls --------------------------------------------------------------------------------------

@@ -17,11 +17,11 @@ using Floats = Register<float>;
 template <typename T>
 using Sum = std::conditional_t<std::is_same_v<T, float>, float, Wide<T>>;
 
-// A part of the region, from the first pixel under the first mask on.
+// A part of the region, from the first pixel under the first mask on. Integers need a layout only
+// to leave alpha alone: without it, it is C1 for all of them.
 template <Layout layout, typename T>
 struct Part {
-  static constexpr int64_t elements = elementsOf(layout);
-
+  int64_t elements;  // of a pixel
   Image<const T> windows;
   Image<T> dst;
   int64_t width, height;
@@ -30,8 +30,8 @@ struct Part {
   // One row of results, from rows that begin at the same pixel. Integers only.
   template <typename Kernel, typename... Sources>
   void storeRow(int64_t y, Kernel kernel, const Sources*... sources) const {
-    convertPixels<layout>(Image<T>{dst.row(y), 0}, {width, 1}, kernel,
-                          Image<const Sources>{sources, 0}...);
+    convertPixels<layout>(Image<T>{dst.row(y), 0}, {width * elements / elementsOf(layout), 1},
+                          kernel, Image<const Sources>{sources, 0}...);
   }
 
   // The same of floats: whole groups of eight elements, then four, and then the rest.
@@ -87,7 +87,7 @@ struct Around3x3 {
   template <Layout layout, typename T>
   static void run(const Part<layout, T>& part) {
     using V = Register<Sum<T>>;
-    constexpr int64_t n = elementsOf(layout);
+    const int64_t n = part.elements;
     auto* const columns = reinterpret_cast<Sum<T>*>(part.work);
     for (int64_t y = 0; y < part.height; ++y) {
       const T* const middle = part.windows.row(y + 1);
@@ -173,7 +173,7 @@ struct Laplace5x5 {
   static void run(const Part<layout, T>& part) {
     using V = Register<Sum<T>>;
     using Row = Responses<layout, V>;
-    constexpr int64_t n = elementsOf(layout);
+    const int64_t n = part.elements;
     const int64_t count = part.width * n;
     // Rings of as many rows as each response is needed for.
     const int64_t step = ByteCount(count * int64_t{sizeof(Sum<T>)}).roundedUp(32).value();
@@ -214,7 +214,7 @@ struct Hipass5x5 {
   template <Layout layout, typename T>
   static void run(const Part<layout, T>& part) {
     using V = Register<Sum<T>>;
-    constexpr int64_t n = elementsOf(layout);
+    const int64_t n = part.elements;
     auto* const columns = reinterpret_cast<Sum<T>*>(part.work);
     const int64_t count = (part.width + 4) * n;
     const auto row = [&](int64_t y) { return part.windows.row(y); };
@@ -243,7 +243,7 @@ struct Hipass5x5 {
   static void storeRow(const Part<layout, T>& part, int64_t y, const T* pixels,
                        const Sum<T>* columns) {
     using V = Register<Sum<T>>;
-    constexpr int64_t n = elementsOf(layout);
+    const int64_t n = part.elements;
     const auto inOrder = [](auto sumOf) {
       return [=](V pixel, V a, V b, V c, V d, V e)
                  NUQI_INLINE_LAMBDA { return times<25>(pixel) - sumOf(a, b, c, d, e); };
@@ -302,6 +302,8 @@ template <typename Filter, Layout layout, typename T>
 void filter(Image<const T> src, Image<T> dst, const Region& region, const Border<T>& border,
             void* buffer) {
   constexpr int64_t n = elementsOf(layout);
+  constexpr bool isShared = std::is_integral_v<T> && layout != Layout::AC4;
+  using FilteredPart = Part<isShared ? Layout::C1 : layout, T>;
   const Mask mask(Filter::side, Filter::side);
   BufferAreas areas(buffer, 32);
   char* const work =
@@ -310,7 +312,7 @@ void filter(Image<const T> src, Image<T> dst, const Region& region, const Border
   filterParts(layout, src, region, border, mask, strips,
               [&](Image<const T> windows, const NuqRectL& part) {
                 const Image<T> results = {dst.row(part.y) + part.x * n, dst.step};
-                Filter::run(Part<layout, T>{windows, results, part.width, part.height, work});
+                Filter::run(FilteredPart{n, windows, results, part.width, part.height, work});
               });
 }
 

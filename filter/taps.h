@@ -16,7 +16,7 @@
 
 #include <cmath>
 
-#include "core/convert_loop.h"
+#include "core/equal_rows.h"
 
 namespace nuqi::taps {
 
@@ -332,33 +332,47 @@ struct Curve : OneOrder<Curve<distance>> {
 
 // ---- Rows of sums -------------------------------------------------------------------------------
 
-// One of the sums above, as an argument.
-#define NUQI_SUM(Taps, sum) [](const auto* v) NUQI_INLINE_LAMBDA { return Taps::sum(v); }
+enum class Order {
+  Usual,
+  Other,
+  Small,
+  LastSmall,
+  Mirrored
+};
+
+// One of the sums above, as a type.
+template <typename Taps, Order order = Order::Usual>
+struct Sum {
+  static constexpr int taps = 2 * Taps::reach + 1;
+
+  template <typename V>
+  NUQI_INLINE static V of(const V* v) {
+    if constexpr (order == Order::Usual) return Taps::sum(v);
+    if constexpr (order == Order::Other) return Taps::otherSum(v);
+    if constexpr (order == Order::Small) return Taps::smallSum(v);
+    if constexpr (order == Order::LastSmall) return Taps::lastSmallSum(v);
+    if constexpr (order == Order::Mirrored) return Taps::mirroredSum(v);
+  }
+};
 
 // A row of sums, of as many rows as there are taps; W are the lanes that hold them.
-template <typename W, int taps, typename T, typename S, typename Sum>
-NUQI_INLINE void sumRows(T* dst, int64_t width, const S* const* rows, Sum sum) {
-  using V = Register<W>;
-  if constexpr (taps == 3) {
-    const auto kernel = [=](V a, V b, V c) NUQI_INLINE_LAMBDA {
-      const V values[] = {a, b, c};
-      return sum(values + 1);
-    };
-    convertRow(dst, width, kernel, rows[0], rows[1], rows[2]);
-  } else {
-    const auto kernel = [=](V a, V b, V c, V d, V e) NUQI_INLINE_LAMBDA {
-      const V values[] = {a, b, c, d, e};
-      return sum(values + 2);
-    };
-    convertRow(dst, width, kernel, rows[0], rows[1], rows[2], rows[3], rows[4]);
-  }
+template <typename W, typename Sum, typename T, typename S>
+void sumRows(T* dst, int64_t width, const S* const* rows) {
+  convertRows<W, Sum::taps>(dst, width, rows, [](const Register<W>* v) NUQI_INLINE_LAMBDA {
+    const Register<W> sum = Sum::of(v + Sum::taps / 2);
+    if constexpr (std::is_same_v<T, float> && std::is_integral_v<W>) {
+      return toRegister(_mm256_cvtepi32_ps(sum.bits));
+    } else {
+      return sum;
+    }
+  });
 }
 
 // The same of neighbours in one row, from the first tap of the first result on.
-template <typename W, int taps, typename T, typename S, typename Sum>
-NUQI_INLINE void sumNeighbours(T* dst, int64_t width, const S* row, Sum sum) {
+template <typename W, typename Sum, typename T, typename S>
+void sumNeighbours(T* dst, int64_t width, const S* row) {
   const S* const rows[] = {row, row + 1, row + 2, row + 3, row + 4};
-  sumRows<W, taps>(dst, width, rows, sum);
+  sumRows<W, Sum>(dst, width, rows);
 }
 
 }  // namespace nuqi::taps

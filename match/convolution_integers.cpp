@@ -127,11 +127,13 @@ Term<channels> termOf(const T* kernel, Taps taps) {
   return term;
 }
 
-// Adds the products of two terms to sums. place is the first sum's place in the image's row.
+// Adds the products of two terms to sums, those of the first term first. place is the first sum's
+// place in the image's row.
 //
-// One pixel has the pairs of a block in the order of their taps: the one where the block's last tap
-// has no pixel yet. With three channels, its third one is as all others. Where that pixel's
-// elements begin at swapped, they are exchanged.
+// With Order::Up, these are the second and the first pair of a block of four taps. Near the image's
+// left edge there is one result for which all taps of the block but the last one meet a pixel. This
+// one adds the first pair first; with three channels, only its first two elements do. swapped is
+// where it begins, counted from the first sum.
 template <typename T, int channels, bool hasSwapped>
 void addTerms(const T* place, Term<channels> first, Term<channels> second, __m256i* sums,
               int registers, int64_t swapped = 0) {
@@ -147,9 +149,9 @@ void addTerms(const T* place, Term<channels> first, Term<channels> second, __m25
       if constexpr (hasSwapped) {
         const auto begin = static_cast<int32_t>(swapped - x);
         const __m256i lanes = _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7);
-        const __m256i behind = _mm256_set1_epi32(begin + (channels == 3 ? 2 : channels));
+        const __m256i end = _mm256_set1_epi32(begin + (channels == 3 ? 2 : channels));
         const __m256i isSwapped = _mm256_andnot_si256(
-            _mm256_cmpgt_epi32(_mm256_set1_epi32(begin), lanes), _mm256_cmpgt_epi32(behind, lanes));
+            _mm256_cmpgt_epi32(_mm256_set1_epi32(begin), lanes), _mm256_cmpgt_epi32(end, lanes));
         const __m256i difference = _mm256_and_si256(_mm256_xor_si256(a, b), isSwapped);
         a = _mm256_xor_si256(a, difference), b = _mm256_xor_si256(b, difference);
       }

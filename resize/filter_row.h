@@ -123,7 +123,7 @@ int64_t filterPairs(const Columns& columns, const T* row, float* out) {
     for (int k = 0; k < taps; ++k) {
       s.tap[k] = loadPair<channels>(first, second, k, k == taps - 1);
       const __m256d both =
-          _mm256_broadcast_sd(reinterpret_cast<const double*>(weights + k * tapStep + x));
+          _mm256_set1_pd(loadElement(reinterpret_cast<const double*>(weights + k * tapStep + x)));
       s.weight[k] =
           _mm256_permutevar_ps(_mm256_castpd_ps(both), _mm256_setr_epi32(0, 0, 0, 0, 1, 1, 1, 1));
     }

@@ -1,4 +1,4 @@
-// The sizes that the queries tell have always been these: the tables and areas must fit into them.
+// The sizes that the queries tell are frozen: the tables and areas must fit into them.
 #include <nuqi/resize.h>
 
 #include <algorithm>
@@ -25,42 +25,37 @@ int64_t taps(int64_t srcSize, int64_t dstSize, int64_t plainTaps) {
 
 SpecBytes specBytes(const Sizes& sizes, const Kind& kind) {
   const Region &src = sizes.src, &dst = sizes.dst;
-  const int64_t indices = 4 * (up(dst.width) + up(dst.height));
+  const int64_t indices = 4 * (roundedUp(dst.width) + roundedUp(dst.height));
   if (kind.isAntialiasing) {
     const int plainTaps = kind.interpolation == nuqInterLinear  ? 2
                           : kind.interpolation == nuqInterCubic ? 4
                                                                 : 6;
     const bool hasFractions = kind.interpolation == nuqInterLinear && src.width <= dst.width;
-    return {232 + indices + up(4 * dst.width * taps(src.width, dst.width, plainTaps)) +
-                up(4 * dst.height * taps(src.height, dst.height, plainTaps)) +
-                (hasFractions ? up(4 * dst.width) : 0),
+    return {232 + indices + roundedUp(4 * dst.width * taps(src.width, dst.width, plainTaps)) +
+                roundedUp(4 * dst.height * taps(src.height, dst.height, plainTaps)) +
+                (hasFractions ? roundedUp(4 * dst.width) : 0),
             2 * indices};
   }
   const auto weights = [&](int64_t taps) {
-    return 4 * (upRows(taps, dst.width) + upRows(taps, dst.height));
+    return 4 * (alignedRows(taps, dst.width) + alignedRows(taps, dst.height));
   };
   switch (kind.interpolation) {
     case nuqInterNearest:
       return {232 + indices, 0};
     case nuqInterLinear:
       if (kind.fractionType == nuqDataType64f) {
-        const int64_t width = up(dst.width), height = up(dst.height);
-        return {
-            192 + up(8 * width, 64) + up(4 * width, 64) + up(4 * height, 64) + up(8 * height, 64),
-            0};
+        const int64_t width = roundedUp(dst.width), height = roundedUp(dst.height);
+        return {192 + roundedUp(8 * width, 64) + roundedUp(4 * width, 64) +
+                    roundedUp(4 * height, 64) + roundedUp(8 * height, 64),
+                0};
       }
       return {232 + 2 * indices, 0};
     case nuqInterCubic:
       return {232 + indices + weights(4), indices};
     case nuqInterLanczos:
       return {232 + indices + weights(6), indices};
-    default: {
-      const auto entries = [](int64_t srcSize, int64_t dstSize) {
-        return superTaps(srcSize, dstSize) * (dstSize / std::gcd(srcSize, dstSize));
-      };
-      const int64_t x = entries(src.width, dst.width), y = entries(src.height, dst.height);
-      return {232 + 4 * (up(x) + x + y + up(y)), 0};
-    }
+    default:
+      return {232 + superTableBytes(sizes), 0};
   }
 }
 
@@ -116,9 +111,10 @@ NuqStatus checkSpec(const Spec& spec, For use) {
 int64_t bufferBytes(const Spec& spec, const Region& tile, int64_t channels) {
   const auto [width, height] = std::pair(tile.width, tile.height);
   if (spec.kind.fractionType == nuqDataType64f) {
-    return 8 * channels * up(2 * width + 32) + 4 * (up(width) + up(height));
+    return 8 * channels * roundedUp(2 * width + 32) + 4 * (roundedUp(width) + roundedUp(height));
   }
-  const int64_t indices = up(4 * width) + up(4 * height), row = up(4 * channels * width);
+  const int64_t indices = roundedUp(4 * width) + roundedUp(4 * height),
+                row = roundedUp(4 * channels * width);
   if (spec.kind.interpolation == nuqInterNearest) return indices;
   if (spec.kind.interpolation == nuqInterSuper) {
     const Axis& x = spec.x;
@@ -130,15 +126,15 @@ int64_t bufferBytes(const Spec& spec, const Region& tile, int64_t channels) {
     const int64_t longest = x.srcUnits * width / x.dstUnits + 2;
     const int64_t columns = std::min<int64_t>(std::max(rounded, longest), x.srcSize);
     return indices + 64 +
-           (4 * channels * up(columns) + 8) * std::min<int64_t>(spec.y.dstUnits, height);
+           (4 * channels * roundedUp(columns) + 8) * std::min<int64_t>(spec.y.dstUnits, height);
   }
   const int64_t rows = spec.y.taps * row;
   if (!spec.kind.isAntialiasing) return indices + rows;
   const auto edges = [](const Axis& axis) {
     const int64_t bytes = int64_t{8} * axis.taps;
-    return up(bytes * axis.edgeLow) + up(bytes * axis.edgeHigh);
+    return roundedUp(bytes * axis.edgeLow) + roundedUp(bytes * axis.edgeHigh);
   };
-  return indices + rows + up(8 * (spec.y.taps + 1)) + edges(spec.x) + edges(spec.y) + row;
+  return indices + rows + roundedUp(8 * (spec.y.taps + 1)) + edges(spec.x) + edges(spec.y) + row;
 }
 
 template <typename Size>

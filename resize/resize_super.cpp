@@ -13,9 +13,7 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
                                     sizes.checkLimit(), checkType(type))) {
     return status;
   }
-  const TapCounts taps = {superTaps(sizes.src.height, sizes.dst.height),
-                          superTaps(sizes.src.width, sizes.dst.width)};
-  buildSpec(buffer, sizes, {nuqInterSuper}, taps, placeCovered);
+  buildSpec(buffer, sizes, {nuqInterSuper}, superTaps(sizes), placeCovered);
   return nuqOk;
 }
 

@@ -37,12 +37,12 @@ NuqStatus checkEven(Columns... columns) {
 // The tables come first, then the filtered rows.
 int64_t bufferBytes(const Region& dst, int taps) {
   const int64_t pairs = dst.width / 2, width = 2 * pairs, height = dst.height;
-  const int64_t indices = 4 * (up(pairs, 16) + up(width, 16) + up(height, 16));
+  const int64_t indices = 4 * (roundedUp(pairs, 16) + roundedUp(width, 16) + roundedUp(height, 16));
   if (taps == 1) return indices + 64;
-  if (taps == 2) return 2 * indices + 4 * upRows(2, width) + 8 * upRows(1, width) + 64;
+  if (taps == 2) return 2 * indices + 4 * alignedRows(2, width) + 8 * alignedRows(1, width) + 64;
   const int64_t rows = taps == 4 ? 2 : 3;
-  return 2 * indices + 12 * upRows(rows, width) + 8 * upRows(taps, width) +
-         4 * upRows(taps, height) + 64;
+  return 2 * indices + 12 * alignedRows(rows, width) + 8 * alignedRows(taps, width) +
+         4 * alignedRows(taps, height) + 64;
 }
 
 // What a call was given, the part cut to the image.

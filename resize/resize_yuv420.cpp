@@ -11,14 +11,6 @@ namespace {
 
 // ---- Sizes -------------------------------------------------------------------------------------
 
-int64_t superSpecBytes(const Region& src, const Region& dst) {
-  const auto entries = [](int64_t srcSize, int64_t dstSize) {
-    const int64_t count = superTaps(srcSize, dstSize) * (dstSize / std::gcd(srcSize, dstSize));
-    return count + up(count);
-  };
-  return 4 * (entries(src.width, dst.width) + entries(src.height, dst.height));
-}
-
 NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAntialiasing,
                   int32_t* specSize, int32_t* initBufferSize) {
   if (NuqStatus status = firstError(notNull(specSize, initBufferSize), yuv420.checkSizes(sizes),
@@ -29,11 +21,12 @@ NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAnt
   if (!isSuper && (interpolation != nuqInterLanczos || isAntialiasing)) return nuqErrNotSupported;
   if (NuqStatus status = isSuper ? sizes.checkReduced() : sizes.checkSource(8)) return status;
 
-  const Region src = yuv420.whole(sizes.src), dst = yuv420.whole(sizes.dst);
+  const Sizes whole = yuv420.whole(sizes);
+  const Region& dst = whole.dst;
   const auto weights = [](int64_t results) { return 4 * ((6 * results + 193) & -32); };
-  const int64_t indices = 4 * (up(dst.width) + up(dst.height));
+  const int64_t indices = 4 * (roundedUp(dst.width) + roundedUp(dst.height));
   const int64_t tables =
-      isSuper ? superSpecBytes(src, dst) : weights(dst.width) + weights(dst.height);
+      isSuper ? superTableBytes(whole) : weights(dst.width) + weights(dst.height);
   int32_t initSize;
   if (NuqStatus status =
           firstError(reportSize((isSuper ? 0 : indices) + Spec::alignment, &initSize),
@@ -47,13 +40,13 @@ NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAnt
 
 int64_t bufferBytes(const Spec& spec, const Region& tile) {
   const auto [width, height] = std::pair(tile.width, tile.height);
-  const int64_t indices = 4 * (up(width) + up(height));
+  const int64_t indices = 4 * (roundedUp(width) + roundedUp(height));
   if (spec.kind.interpolation == nuqInterLanczos) {
-    return indices + 4 * upRows(spec.x.taps, width);
+    return indices + 4 * alignedRows(spec.x.taps, width);
   }
   const int64_t periods = width / spec.x.dstUnits + std::min<int64_t>(width % spec.x.dstUnits, 2);
   const int64_t columns = std::min<int64_t>(periods * spec.x.srcUnits, spec.x.srcSize);
-  return indices + 8 * spec.y.dstUnits * (1 + up(columns));
+  return indices + 8 * spec.y.dstUnits * (1 + roundedUp(columns));
 }
 
 // ---- Resizes -----------------------------------------------------------------------------------
@@ -76,9 +69,7 @@ NuqStatus initSuper(const Sizes& sizes, void* buffer) {
     return status;
   }
   const Sizes whole = yuv420.whole(sizes);
-  const TapCounts taps = {superTaps(whole.src.height, whole.dst.height),
-                          superTaps(whole.src.width, whole.dst.width)};
-  buildSpec(yuv420.specId, buffer, whole, {nuqInterSuper}, taps, placeCovered);
+  buildSpec(yuv420.specId, buffer, whole, {nuqInterSuper}, superTaps(whole), placeCovered);
   return yuv420.checkWhole(sizes);
 }
 

@@ -24,7 +24,7 @@ NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAnt
   if (!isLinear && interpolation != nuqInterNearest) return nuqErrNotSupported;
   if (isLinear && isAntialiasing) return nuqErrNotSupported;
   if (NuqStatus status = isLinear ? checkLinearSource(sizes.src) : nuqOk) return status;
-  const int64_t width = up(sizes.dst.width), height = up(sizes.dst.height);
+  const int64_t width = roundedUp(sizes.dst.width), height = roundedUp(sizes.dst.height);
   const int64_t tables = (isLinear ? 8 : 4) * (height + width + width / 2);
   if (NuqStatus status = reportSize(tables + 192 + Spec::alignment, specSize)) return status;
   *initBufferSize = Spec::alignment;
@@ -34,9 +34,9 @@ NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAnt
 
 int64_t bufferBytes(const Spec& spec, const Region& tile) {
   const auto [width, height] = std::pair(tile.width, tile.height);
-  const int64_t indices = 4 * (up(height) + up(width) + up(width / 2));
+  const int64_t indices = 4 * (roundedUp(height) + roundedUp(width) + roundedUp(width / 2));
   if (spec.kind.interpolation == nuqInterNearest) return indices;
-  return indices + 4 * (upRows(2, width) + 2 * upRows(2, width / 2));
+  return indices + 4 * (alignedRows(2, width) + 2 * alignedRows(2, width / 2));
 }
 
 NuqStatus initNearest(const Sizes& sizes, void* buffer) {

@@ -61,9 +61,22 @@ NuqStatus checkInterpolation(NuqInterpolation interpolation) {
   return isKnown ? nuqOk : nuqErrInterpolation;
 }
 
-int64_t superTaps(int64_t srcSize, int64_t dstSize) {
-  const int64_t rest = srcSize % dstSize / std::gcd(srcSize, dstSize);
-  return srcSize / dstSize + std::min<int64_t>(rest, 2);
+TapCounts superTaps(const Sizes& sizes) {
+  const auto along = [](int64_t srcSize, int64_t dstSize) {
+    const int64_t rest = srcSize % dstSize / std::gcd(srcSize, dstSize);
+    return srcSize / dstSize + std::min<int64_t>(rest, 2);
+  };
+  return {along(sizes.src.height, sizes.dst.height), along(sizes.src.width, sizes.dst.width)};
+}
+
+int64_t superTableBytes(const Sizes& sizes) {
+  const auto [tapsY, tapsX] = superTaps(sizes);
+  const auto along = [](int64_t taps, int64_t srcSize, int64_t dstSize) {
+    const int64_t entries = taps * (dstSize / std::gcd(srcSize, dstSize));
+    return 4 * (entries + roundedUp(entries));
+  };
+  return along(tapsY, sizes.src.height, sizes.dst.height) +
+         along(tapsX, sizes.src.width, sizes.dst.width);
 }
 
 Spec& layOutSpec(void* buffer, const Sizes& sizes, const Kind& kind, const TapCounts& taps) {

@@ -65,12 +65,12 @@ constexpr NuqStatus checkType(NuqDataType type) {
   return isKnown ? nuqOk : nuqErrDataType;
 }
 
-// The sizes that queries tell have always been made of these: up to the next multiple, and some
-// rows of a table, each with room to begin at a multiple of 32 elements.
-constexpr int64_t up(int64_t value, int64_t multiple = 32) {
+// The sizes that queries tell are made of these. They are frozen, whatever the tables take.
+constexpr int64_t roundedUp(int64_t value, int64_t multiple = 32) {
   return (value + multiple - 1) & -multiple;
 }
-constexpr int64_t upRows(int64_t rows, int64_t length) {
+// The elements of some rows, each with room to begin at a multiple of 32.
+constexpr int64_t alignedRows(int64_t rows, int64_t length) {
   return (rows * length + 32 * rows - 1) & -32;
 }
 
@@ -78,8 +78,10 @@ struct TapCounts {
   int64_t y, x;
 };
 
-// The most source pixels that a result of super-sampling covers, if only in part.
-int64_t superTaps(int64_t srcSize, int64_t dstSize);
+// Of super-sampling: the most source pixels that a result covers, if only in part, and the told
+// size of the tables.
+TapCounts superTaps(const Sizes& sizes);
+int64_t superTableBytes(const Sizes& sizes);
 
 // Writes everything but the id and the contents of the tables.
 Spec& layOutSpec(void* buffer, const Sizes& sizes, const Kind& kind, const TapCounts& taps);

@@ -122,7 +122,8 @@ SuperColumns::SuperColumns(const SuperTile& tile, int64_t begin)
   if (taps_ >= (tile.channels == 1 ? 16 : 8) || (hasFormula && taps_ == 8)) {
     shape_ = Shape::Lanes;
   } else if (hasFormula) {
-    shape_ = taps_ == 2 ? Shape::Two : taps_ == 3 ? Shape::Three : Shape::Four;
+    // Entries that a sum doesn't need weigh nothing.
+    shape_ = taps_ == 2 ? Shape::TwoEntries : taps_ == 3 ? Shape::FourEntries : Shape::FiveEntries;
     taps_ = taps_ == 2 ? 2 : taps_ == 3 ? 4 : 5;
   } else {
     shape_ = tile.roundsProducts() ? Shape::Rounded : Shape::Fused;
@@ -183,10 +184,10 @@ void SuperColumns::fill() {
 template <SuperColumns::Shape shape, int reach>
 void SuperColumns::add(const float* sums, float* results) const {
   const int lanes = static_cast<int>(width_) * lanesInPixel();
-  const int taps = shape == Shape::Two     ? 2
-                   : shape == Shape::Three ? 4
-                   : shape == Shape::Four  ? 5
-                                           : taps_;
+  const int taps = shape == Shape::TwoEntries    ? 2
+                   : shape == Shape::FourEntries ? 4
+                   : shape == Shape::FiveEntries ? 5
+                                                 : taps_;
   for (int i = 0; i < lanes; i += 8) {
     const TapReader<reach> read(sums + begins_[i / 8]);
     const auto tap = [&](int k) NUQI_INLINE_LAMBDA { return read(places_ + i * taps + 8 * k); };
@@ -202,11 +203,11 @@ void SuperColumns::add(const float* sums, float* results) const {
       }
     } else {
       sum = fuse(1, sum);
-      if constexpr (shape != Shape::Two) {
+      if constexpr (shape != Shape::TwoEntries) {
         const __m256 pair = fuse(3, tap(2) * weight(2));
         sum = _mm256_fmadd_ps(_mm256_load_ps(factors_ + i), pair, sum);
       }
-      if constexpr (shape == Shape::Four) sum = fuse(4, sum);
+      if constexpr (shape == Shape::FiveEntries) sum = fuse(4, sum);
     }
     sum *= _mm256_load_ps(scales_ + i);
     if (reach == inPixels && tile_.channels == 3) {
@@ -272,12 +273,12 @@ void SuperColumns::addLanes(const float* sums, float* results) const {
 
 void SuperColumns::operator()(const float* sums, float* results) const {
   switch (shape_) {
-    case Shape::Two:
-      return add<Shape::Two>(sums, results);
-    case Shape::Three:
-      return add<Shape::Three>(sums, results);
-    case Shape::Four:
-      return add<Shape::Four>(sums, results);
+    case Shape::TwoEntries:
+      return add<Shape::TwoEntries>(sums, results);
+    case Shape::FourEntries:
+      return add<Shape::FourEntries>(sums, results);
+    case Shape::FiveEntries:
+      return add<Shape::FiveEntries>(sums, results);
     case Shape::Fused:
       return add<Shape::Fused>(sums, results);
     case Shape::Rounded:

@@ -23,12 +23,12 @@ class SuperColumns {
   static constexpr int mostLanes = 1024;
 
  private:
-  // How taps are added: two to four by a formula, or else in turn, as they are or each product
-  // rounded, or in lanes if there are many.
+  // How taps are added: by a formula, which has two, four or five entries in the tables, or else in
+  // turn, as they are or each product rounded, or in lanes if there are many.
   enum class Shape {
-    Two,
-    Three,
-    Four,
+    TwoEntries,
+    FourEntries,
+    FiveEntries,
     Fused,
     Rounded,
     Lanes

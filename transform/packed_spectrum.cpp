@@ -73,6 +73,24 @@ void multiplyRow(const float* a, const float* b, float* dst, int64_t pairs) {
   }
 }
 
+// One element's column of real and imaginary parts.
+template <bool isConjugate>
+void multiplyColumn(Image<const float> a, Image<const float> b, Image<float> dst, int64_t height) {
+  const auto multiplyReal = [&](int64_t y) {
+    storeElement(dst.row(y), loadElement(a.row(y)) * loadElement(b.row(y)));
+  };
+  multiplyReal(0);
+  for (int64_t y = 1; y + 1 < height; y += 2) {
+    const float left[2] = {loadElement(a.row(y)), loadElement(a.row(y + 1))};
+    const float right[2] = {loadElement(b.row(y)), loadElement(b.row(y + 1))};
+    float product[2];
+    multiplyPair<isConjugate>(left, right, product, 1);
+    storeElement(dst.row(y), product[0]);
+    storeElement(dst.row(y + 1), product[1]);
+  }
+  if (height % 2 == 0) multiplyReal(height - 1);
+}
+
 // Each value is read from both images before it is written, so either may be the destination.
 template <bool isConjugate, Layout layout>
 NuqStatus multiply(Image<const float> a, Image<const float> b, Image<float> dst,
@@ -82,27 +100,14 @@ NuqStatus multiply(Image<const float> a, Image<const float> b, Image<float> dst,
     return status;
   }
   constexpr int64_t stride = elementsOf(layout);
-  const auto multiplyColumn = [&](int64_t column) {
+  const auto multiplyColumns = [&](int64_t column) {
     for (int64_t i = column * stride; i < column * stride + processedChannels(layout); ++i) {
-      const auto multiplyReal = [&](int64_t y) {
-        storeElement(dst.row(y) + i, loadElement(a.row(y) + i) * loadElement(b.row(y) + i));
-      };
-      multiplyReal(0);
-      for (int64_t y = 1; y + 1 < region.height; y += 2) {
-        float parts[3][2];
-        for (int64_t part = 0; part < 2; ++part) {
-          parts[0][part] = loadElement(a.row(y + part) + i);
-          parts[1][part] = loadElement(b.row(y + part) + i);
-        }
-        multiplyPair<isConjugate>(parts[0], parts[1], parts[2], 1);
-        for (int64_t part = 0; part < 2; ++part)
-          storeElement(dst.row(y + part) + i, parts[2][part]);
-      }
-      if (region.height % 2 == 0) multiplyReal(region.height - 1);
+      multiplyColumn<isConjugate>({a.pixels + i, a.step}, {b.pixels + i, b.step},
+                                  {dst.pixels + i, dst.step}, region.height);
     }
   };
-  multiplyColumn(0);
-  if (region.width % 2 == 0) multiplyColumn(region.width - 1);
+  multiplyColumns(0);
+  if (region.width % 2 == 0) multiplyColumns(region.width - 1);
   for (int64_t y = 0; y < region.height; ++y) {
     multiplyRow<isConjugate, layout>(a.row(y) + stride, b.row(y) + stride, dst.row(y) + stride,
                                      pairsOf(region.width));

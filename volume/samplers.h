@@ -7,7 +7,7 @@
 #include "core/vectors.h"
 #include "volume/check.h"
 #include "volume/cubic_table.h"
-#include "warp/lanes.h"
+#include "warp/blocks.h"
 
 namespace nuqi {
 

@@ -208,9 +208,9 @@ struct Plan {
   // the source.
   std::optional<BilinearInverse> inverse = std::nullopt;
   std::optional<BilinearMap> toSource = std::nullopt;
-  bool isAffine = false;                        // without products of x and y
-  bool isTested = false;                        // points can lie outside the source
-  FloatSetting setting = {};                    // for the duration of the drawing
+  bool isAffine = false;                               // without products of x and y
+  bool isTested = false;                               // points can lie outside the source
+  std::optional<FloatSetting> setting = std::nullopt;  // for the duration of the drawing
   std::optional<Quad> softened = std::nullopt;  // its slanted edges are blended with what was there
 };
 
@@ -339,7 +339,8 @@ NuqStatus draw(const Call& call, NuqStatus (*makePlan)(const Call&, Plan&, Trans
   Plan plan;
   if (NuqStatus status = makePlan(call, plan, transform...)) return status;
   {
-    const FloatScope scope(plan.setting);
+    std::optional<FloatScope> scope;
+    if (plan.setting) scope.emplace(*plan.setting);
     drawPixels<T, layout>(call, plan);
   }
   if (plan.softened && (call.regions.interpolation & nuqInterSmoothEdge) != 0) {

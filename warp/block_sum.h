@@ -1,7 +1,9 @@
 // Weighted sums of the square blocks of pixels around points: along each row, then of the rows.
 #pragma once
 
-#include "warp/lanes.h"
+#include <array>
+
+#include "warp/blocks.h"
 
 namespace nuqi::warp {
 

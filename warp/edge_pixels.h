@@ -2,7 +2,7 @@
 // few of these points, so one function serves all layouts.
 #pragma once
 
-#include "warp/lanes.h"
+#include "warp/blocks.h"
 
 namespace nuqi::warp {
 
@@ -36,6 +36,7 @@ class EdgePixels {
       std::memcpy(columns[i], &x, sizeof x);
       std::memcpy(rows[i], &y, sizeof y);
     }
+    // What is left over from groups is mostly one point, which needn't wait for others.
     const bool isSingle = (wanted & (wanted - 1)) == 0;
     const int single = std::countr_zero(static_cast<unsigned>(wanted));
     for (int i = 0; i < side; ++i) {

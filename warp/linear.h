@@ -1,7 +1,7 @@
 // Linear interpolation between the four pixels around a point.
 #pragma once
 
-#include "warp/lanes.h"
+#include "warp/blocks.h"
 
 namespace nuqi::warp {
 

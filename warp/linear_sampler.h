@@ -113,21 +113,20 @@ class LinearSampler {
     const Reals<T> fractionX = column.fraction, fractionY = row.fraction;
     const Blocks<T, layout> blocks(src_, column.pixel, row.pixel);
     if constexpr (treatsChannelsAlike) {
-      // All channels at once, those of two points side by side.
+      // All channels at once: those of the two columns of a cell, then those of two points.
+      alignas(32) float rowFractions[8];
+      _mm256_store_ps(rowFractions, fractionY);
+      const auto columns = [&](int i) NUQI_INLINE_LAMBDA {
+        const __m256 upper = loadTwoPixels<T, layout>(blocks[i]);
+        const __m256 lower = loadTwoPixels<T, layout>(blocks[i] + src_.step);
+        return fused(_mm256_broadcast_ss(rowFractions + i), lower - upper, upper);
+      };
       const Pixels<T> pixels([&](int i) NUQI_INLINE_LAMBDA {
-        const auto load = [&](int64_t offset, __m256& left, __m256& right) NUQI_INLINE_LAMBDA {
-          const __m256 first = loadTwoPixels<T, layout>(blocks[i] + offset);
-          const __m256 second = loadTwoPixels<T, layout>(blocks[i + 4] + offset);
-          left = _mm256_permute2f128_ps(first, second, 0x20);
-          right = _mm256_permute2f128_ps(first, second, 0x31);
-          if (layout == Layout::C3) right = _mm256_permute_ps(right, _MM_SHUFFLE(3, 3, 2, 1));
-        };
-        __m256 tl, tr, bl, br;
-        load(0, tl, tr);
-        load(src_.step, bl, br);
-        const __m256i point = _mm256_set1_epi32(i);
-        return interpolated(0, _mm256_permutevar_ps(fractionX, point),
-                            _mm256_permutevar_ps(fractionY, point), tl, tr, bl, br);
+        const __m256 first = columns(i), second = columns(i + 4);
+        const __m256 left = _mm256_permute2f128_ps(first, second, 0x20);
+        __m256 right = _mm256_permute2f128_ps(first, second, 0x31);
+        if (layout == Layout::C3) right = _mm256_permute_ps(right, _MM_SHUFFLE(3, 3, 2, 1));
+        return fused(_mm256_permutevar_ps(fractionX, _mm256_set1_epi32(i)), right - left, left);
       });
       storePixels<T, layout>(dst, written, pixels);
     } else {

@@ -1,7 +1,7 @@
 // The pixel nearest to a point, bit for bit.
 #pragma once
 
-#include "warp/lanes.h"
+#include "warp/blocks.h"
 
 namespace nuqi::warp {
 

@@ -11,7 +11,7 @@
 #include <optional>
 
 #include "core/float_environment.h"
-#include "warp/lanes.h"
+#include "warp/blocks.h"
 #include "warp/perspective_points.h"
 
 namespace nuqi::warp {

@@ -93,7 +93,7 @@ void DividedPoints::findRow(const Span& columns) {
     y_[i] = next[1] * reciprocal;
     for (int k = 0; k < 3; ++k) next[k] += toSource_[k][0];
   };
-  // Long rows have always been divided so that their last group of four is whole.
+  // Long rows are divided so that their last group of four is whole.
   const int32_t single = count < 423 ? 0 : -count & 3;
   int32_t i = 0;
   while (i < single) findOne(i++);

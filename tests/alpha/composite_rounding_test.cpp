@@ -269,7 +269,8 @@ float fused(double x, double y, double z) {
 }
 
 float colour(Alphas alphas, NuqAlphaOp code, Pair<float> p) {
-  const auto [a, a1, b, a2] = p;
+  const auto [a, alphaA, b, alphaB] = p;
+  const float a1 = alphaA, a2 = alphaB;
   const double c1 = 1 - double{a1}, c2 = 1 - double{a2};
   const float weightedA = a1 * a, weightedB = a2 * b;
   const bool isRounded = isConstant(alphas);

@@ -34,11 +34,14 @@ struct Numbers<float> {
                                  -3,       1e-40f,    -std::nanf("7")};
 };
 
+// What becomes of an element of a channel.
+template <typename T>
+using Rule = std::function<T(int, T)>;
+
 // Runs a form over elements around its levels in every lane, copying and in place. Compiled once
 // for each type, not for each form.
 template <typename T>
-void expectThreshold(int channels, int processed, const char* name,
-                     const std::function<T(int, T)>& rule,
+void expectThreshold(int channels, int processed, const char* name, const Rule<T>& rule,
                      const std::function<NuqStatus(const T*, int, T*, int, NuqSize)>& copying,
                      const std::function<NuqStatus(T*, int, NuqSize)>& inPlace) {
   for (Geometry geometry : geometriesFor(channels, processed, topDownGeometries())) {
@@ -93,28 +96,30 @@ void expectThreshold(int channels, int processed, const char* name,
 
 // NaNs become the level when they are clamped, stay when they are compared with an upper level, and
 // count as below a lower one, except in a single channel with one level.
-#define TEST_TYPE(code, Type)                                                                    \
-  TEST(Threshold, ReplacesElementsBeyondTheirLevel_##code) {                                     \
-    using T = Type;                                                                              \
-    const Numbers<T> n;                                                                          \
-    const auto toLevelAbove = [&](int c, T x) { return x < n.level[c] ? x : n.level[c]; };       \
-    const auto toLevelBelow = [&](int c, T x) { return x > n.level[c] ? x : n.level[c]; };       \
-    const auto toValueAbove = [&](int c, T x) { return x > n.level[c] ? n.value[c] : x; };       \
-    const auto toValueBelow = [&](int c, T x) { return x < n.level[c] ? n.value[c] : x; };       \
-    const auto toValueUnlessFrom = [&](int c, T x) { return x >= n.level[c] ? x : n.value[c]; }; \
-    const auto toValueOutside = [&](int c, T x) {                                                \
-      return x > n.upper[c] ? n.upperValue[c] : toValueUnlessFrom(c, x);                         \
-    };                                                                                           \
-    EXPECT_CLAMPED(code, C1, 1, 1, [0])                                                          \
-    EXPECT_CLAMPED(code, C3, 3, 3, )                                                             \
-    EXPECT_CLAMPED(code, AC4, 4, 3, )                                                            \
-    EXPECT_REPLACED(code, C1, 1, 1, toValueBelow, [0])                                           \
-    EXPECT_REPLACED(code, C3, 3, 3, toValueUnlessFrom, )                                         \
-    EXPECT_REPLACED(code, C4, 4, 4, toValueUnlessFrom, )                                         \
-    EXPECT_REPLACED(code, AC4, 4, 3, toValueUnlessFrom, )                                        \
-    EXPECT_REPLACED_BY_SIDE(code, C1, 1, 1, toValueBelow, [0])                                   \
-    EXPECT_REPLACED_BY_SIDE(code, C3, 3, 3, toValueUnlessFrom, )                                 \
-    EXPECT_REPLACED_BY_SIDE(code, AC4, 4, 3, toValueUnlessFrom, )                                \
+#define TEST_TYPE(code, Type)                                                                 \
+  TEST(Threshold, ReplacesElementsBeyondTheirLevel_##code) {                                  \
+    using T = Type;                                                                           \
+    const Numbers<T> n;                                                                       \
+    const Rule<T> toLevelAbove = [&](int c, T x) { return x < n.level[c] ? x : n.level[c]; }; \
+    const Rule<T> toLevelBelow = [&](int c, T x) { return x > n.level[c] ? x : n.level[c]; }; \
+    const Rule<T> toValueAbove = [&](int c, T x) { return x > n.level[c] ? n.value[c] : x; }; \
+    const Rule<T> toValueBelow = [&](int c, T x) { return x < n.level[c] ? n.value[c] : x; }; \
+    const Rule<T> toValueUnlessFrom = [&](int c, T x) {                                       \
+      return x >= n.level[c] ? x : n.value[c];                                                \
+    };                                                                                        \
+    const Rule<T> toValueOutside = [&](int c, T x) {                                          \
+      return x > n.upper[c] ? n.upperValue[c] : toValueUnlessFrom(c, x);                      \
+    };                                                                                        \
+    EXPECT_CLAMPED(code, C1, 1, 1, [0])                                                       \
+    EXPECT_CLAMPED(code, C3, 3, 3, )                                                          \
+    EXPECT_CLAMPED(code, AC4, 4, 3, )                                                         \
+    EXPECT_REPLACED(code, C1, 1, 1, toValueBelow, [0])                                        \
+    EXPECT_REPLACED(code, C3, 3, 3, toValueUnlessFrom, )                                      \
+    EXPECT_REPLACED(code, C4, 4, 4, toValueUnlessFrom, )                                      \
+    EXPECT_REPLACED(code, AC4, 4, 3, toValueUnlessFrom, )                                     \
+    EXPECT_REPLACED_BY_SIDE(code, C1, 1, 1, toValueBelow, [0])                                \
+    EXPECT_REPLACED_BY_SIDE(code, C3, 3, 3, toValueUnlessFrom, )                              \
+    EXPECT_REPLACED_BY_SIDE(code, AC4, 4, 3, toValueUnlessFrom, )                             \
   }
 
 TEST_TYPE(8u, uint8_t)

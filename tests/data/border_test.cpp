@@ -293,7 +293,7 @@ void expectParts() {
             {static_cast<int>(part.width), static_cast<int>(part.height), Placement::EndsAtGuard},
             channels);
         TestImage<T> expected = found;
-        expected.forEach([&](int x, int y, int c) {
+        expected.forEach([&, kind = kind](int x, int y, int c) {
           const T constant = layout == Layout::AC4 && c == 3 ? T{} : value[c];
           expected.set(x, y, c, source.expected(kind, sides, part, x, y, c, constant));
         });

@@ -9,7 +9,6 @@
 namespace nuqi::test {
 namespace {
 
-constexpr double infinity = std::numeric_limits<double>::infinity();
 constexpr double nan = std::numeric_limits<double>::quiet_NaN();
 
 // What C++ can't express as a cast: rounded in the current mode, then saturated.
@@ -33,12 +32,13 @@ T scaledByConstants(S element, double multiplier, double offset, NuqHint hint) {
 
 #define EXPECT_SCALED(types, S, T)                                                        \
   for (NuqHint hint : {nuqHintNone, nuqHintAccurate}) {                                   \
-    for (auto [multiplier, offset] : {std::pair{0.1, 3.7},                                \
-                                      {1.0, 0x1p-52},                                     \
-                                      {-1e5, 0.5},                                        \
-                                      {1e300, 1.0},                                       \
-                                      {nan, 0.0},                                         \
-                                      {1.0, nan}}) {                                      \
+    for (const auto& factors : {std::pair{0.1, 3.7},                                      \
+                                {1.0, 0x1p-52},                                           \
+                                {-1e5, 0.5},                                              \
+                                {1e300, 1.0},                                             \
+                                {nan, 0.0},                                               \
+                                {1.0, nan}}) {                                            \
+      const double multiplier = factors.first, offset = factors.second;                   \
       const std::string name = std::string(#types) + " * " + std::to_string(multiplier);  \
       expectElements<T, S>(                                                               \
           {1, 1, name, wholeStepGeometries({1, 3, 8, 33, 70})},                           \

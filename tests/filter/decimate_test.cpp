@@ -51,7 +51,7 @@ void expectDecimated(NuqDecimateRatio fraction, int length, int other, Placement
   };
   TestImage<uint8_t> src(geometry(sourceLength), 1), dst(geometry(resultLength), 1);
   TestImage<uint8_t> expected = dst;
-  expected.forEach([&](int x, int y, int) {
+  expected.forEach([&, &phases = phases, results = results, pixels = pixels](int x, int y, int) {
     const int result = isRow ? x : y;
     const auto& [first, weights] = phases[result % results];
     int sum = 0, place = before + result / results * pixels + first;

@@ -153,16 +153,21 @@ TEST(GeneralFilterOfIntegers, TakesLargeMasks) {
 
 // The arithmetic stands in functions that the compiler knows nothing of, since they run under
 // several rounding modes.
-[[gnu::noipa]] float reciprocalOf(float divisor) {
+#ifdef __clang__
+#define NUQI_OPAQUE [[clang::optnone]]
+#else
+#define NUQI_OPAQUE [[gnu::noipa]]
+#endif
+NUQI_OPAQUE float reciprocalOf(float divisor) {
   return 1 / divisor;
 }
-[[gnu::noipa]] float product(int32_t sum, float factor) {
+NUQI_OPAQUE float product(int32_t sum, float factor) {
   return static_cast<float>(sum) * factor;
 }
-[[gnu::noipa]] float fusedQuotient(int32_t sum, float reciprocal, float offset) {
+NUQI_OPAQUE float fusedQuotient(int32_t sum, float reciprocal, float offset) {
   return std::fma(static_cast<float>(sum), reciprocal, offset);
 }
-[[gnu::noipa]] int32_t roundAsSet(float value) {
+NUQI_OPAQUE int32_t roundAsSet(float value) {
   return _mm_cvtss_si32(_mm_set_ss(value));
 }
 
@@ -224,19 +229,22 @@ FloatSetting settingOf(int mode) {
 }
 
 int64_t quotient8u(int32_t sum, const Kernel<int16_t>& kernel, int width, int channels) {
-  const auto& [size, coefficients, divisorValue, mode, offset, isAccurate] = kernel;
-  const Divisor divisor = {divisorValue};
+  const NuqSize size = kernel.size;
+  const NuqRoundMode mode = kernel.mode;
+  const int offset = kernel.offset;
+  const bool isAccurate = kernel.isAccurate;
+  const Divisor divisor = {kernel.divisor};
   const bool hasPairs = std::ranges::none_of(
-      coefficients, [](int value) { return value == 32767 || value == -32768; });
+      kernel.coefficients, [](int value) { return value == 32767 || value == -32768; });
   const bool isFast = mode < 2 && !isAccurate;
   const auto fused = [&] {
-    return int64_t{roundAsSet(fusedQuotient(sum, reciprocalOf(static_cast<float>(divisorValue)),
+    return int64_t{roundAsSet(fusedQuotient(sum, reciprocalOf(static_cast<float>(divisor.value)),
                                             static_cast<float>(offset)))};
   };
   const auto direct = [&] {
     const float value =
-        static_cast<float>(sum) + static_cast<float>(int64_t{offset} * divisorValue);
-    return exactQuotient(_mm_cvttss_si32(_mm_set_ss(value)), divisorValue, mode);
+        static_cast<float>(sum) + static_cast<float>(int64_t{offset} * divisor.value);
+    return exactQuotient(_mm_cvttss_si32(_mm_set_ss(value)), divisor.value, mode);
   };
   if (channels == 4 && mode == 1 && isFast && hasPairs) return fused();
   if (size.width == 1 && (size.height < 3 || width * channels < 16)) return direct();

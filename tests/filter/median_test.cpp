@@ -39,7 +39,7 @@ void expectMedians(const char* name, NuqDataType type, Call call) {
          .processed = processed,
          .name = name + std::to_string(mask.width) + " x " + std::to_string(mask.height),
          // Histograms serve 116 results at a time under the largest of these masks.
-         .sizes = {{1, 1}, {2, 3}, {5, 4}, {17, 9}, {mask.width == 13 ? 250 : 70, 12}},
+         .sizes = {{1, 1}, {2, 3}, {5, 4}, {17, 9}, {mask.width == 13 ? 130 : 70, 12}},
          .placements = placements},
         [&](const auto& at, int x, int y, int c) {
           return medianAt(mask, [&](int dx, int dy) { return at(x + dx, y + dy, c); });

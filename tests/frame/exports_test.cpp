@@ -66,7 +66,7 @@ TEST(Exports, AreTheListedOnes) {
   EXPECT_TRUE(std::is_sorted(listed.begin(), listed.end()));
 
   const std::set<std::string> names(listed.begin(), listed.end());
-  const Library library(NUQI_LIBRARY);
+  const Library library{NUQI_LIBRARY};
   for (const std::string& name : library.exports) {
     EXPECT_TRUE(names.count(name)) << name << " is exported but not listed";
   }

@@ -341,6 +341,45 @@ TEST(ResizeSuper, AddsAllOtherRatiosInTurnOrInLanes) {
   FOR_EACH_FORM(nuqiResizeSuper, EXPECT_MEANS);
 }
 
+// The mean of the source under a result, by areas alone.
+template <typename T, typename Pixel>
+Near coveredMean(const TileCase& tile, Pixel pixel, int x, int y, int c) {
+  const auto forCovered = [](const resize::Axis& axis, int result, auto use) {
+    const double scale = static_cast<double>(axis.srcSize) / axis.dstSize;
+    const double begin = result * scale, end = begin + scale;
+    const int last = std::min(static_cast<int>(std::ceil(end)), axis.srcSize) - 1;
+    for (int i = static_cast<int>(begin); i <= last; ++i) {
+      use(i, (std::min(end, i + 1.0) - std::max<double>(begin, i)) / scale);
+    }
+  };
+  double mean = 0, magnitude = 0;
+  forCovered(tile.spec.y, tile.place.y + y, [&](int row, double height) {
+    forCovered(tile.spec.x, tile.place.x + x, [&](int column, double width) {
+      const double value = pixel(column, row, c);
+      mean += width * height * value, magnitude += width * height * std::abs(value);
+    });
+  });
+  return {mean, (std::is_integral_v<T> ? 0.5 : 0) + 2e-6 * magnitude};
+}
+
+template <int channels, typename T>
+void expectCoveredMeans(const Form<T>& form) {
+  const std::vector<Ratio> images = {
+      {{44, 9}, {22, 3}},   {{66, 10}, {44, 8}}, {{52, 9}, {39, 4}},   {{35, 9}, {28, 2}},
+      {{42, 7}, {35, 7}},   {{63, 6}, {56, 5}},  {{33, 6}, {11, 6}},   {{55, 5}, {22, 2}},
+      {{55, 7}, {33, 3}},   {{49, 9}, {21, 8}},  {{63, 9}, {28, 4}},   {{70, 10}, {49, 7}},
+      {{44, 8}, {11, 2}},   {{49, 7}, {14, 2}},  {{56, 8}, {21, 3}},   {{88, 8}, {11, 1}},
+      {{100, 20}, {37, 9}}, {{300, 9}, {11, 1}}, {{1100, 5}, {997, 2}}};
+  expectResized({nuqInterSuper}, channels, images, form,
+                [](const TileCase& tile, auto pixel, int x, int y, int c) {
+                  return coveredMean<T>(tile, pixel, x, y, c);
+                });
+}
+
+TEST(ResizeSuper, IsTheMeanOfWhatItCovers) {
+  FOR_EACH_FORM(nuqiResizeSuper, expectCoveredMeans);
+}
+
 // A call for a whole image whose rows are packed.
 template <typename T, typename Function>
 std::vector<T> reduced(Function function, const std::vector<T>& pixels, int channels, NuqSize src,

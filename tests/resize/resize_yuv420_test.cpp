@@ -44,7 +44,8 @@ void expectResized(uint32_t lobes, const std::vector<Ratio>& ratios, NuqBorderTy
                                   Placement::Contiguous, Placement::BottomUp};
   size_t turn = 0;
   const auto nextPlacement = [&] { return placements[turn++ % 4]; };
-  for (const auto& [src, dst] : ratios) {
+  for (const auto& ratio : ratios) {
+    const auto src = ratio.src, dst = ratio.dst;
     Yuv420Spec spec(src, dst, lobes);
     const Mask mask(2 * lobes + 1, 2 * lobes + 1);
     Neighbourhood<uint8_t> srcY({src.width, src.height, nextPlacement()}, 1, mask, border);

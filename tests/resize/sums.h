@@ -227,6 +227,43 @@ T filteredResult(const TileCase& tile, Pixel pixel, int x, int y, int c) {
                     }).downColumn(taps, isEdge, isLastElement));
 }
 
+// What a filter means, without tables or orders: every pixel weighs as the kernel has it at its
+// distance. Results of integers are the nearest ones, and the kernel may be this far off.
+template <typename T, typename Kernel, typename Pixel>
+Near weightedMean(const TileCase& tile, Kernel kernel, double kernelError, Pixel pixel, int x,
+                  int y, int c) {
+  struct Weights {
+    int first;
+    std::vector<double> values;
+  };
+  const auto weightsOf = [&](const resize::Axis& axis, int i) {
+    const double place = (i + 0.5) * axis.srcSize / axis.dstSize - 0.5;
+    Weights weights = {static_cast<int>(std::floor(place)) - axis.taps / 2, {}};
+    for (int k = 0; k < axis.taps + 2; ++k) {
+      weights.values.push_back(kernel(std::abs(weights.first + k - place)));
+    }
+    return weights;
+  };
+  const Weights columns = weightsOf(tile.spec.x, tile.place.x + x);
+  const Weights rows = weightsOf(tile.spec.y, tile.place.y + y);
+  double sum = 0, weights = 0, largest = 0;
+  for (size_t j = 0; j < rows.values.size(); ++j) {
+    for (size_t i = 0; i < columns.values.size(); ++i) {
+      const double weight = columns.values[i] * rows.values[j];
+      if (weight == 0) continue;
+      const double value = pixel(columns.first + i, rows.first + j, c);
+      sum += weight * value, weights += weight, largest = std::max(largest, std::abs(value));
+    }
+  }
+  const double mean = sum / weights, error = kernelError * largest;
+  if constexpr (std::is_same_v<T, float>) return {mean, error};
+  using Limits = std::numeric_limits<T>;
+  return {std::clamp<double>(mean, Limits::min(), Limits::max()), 0.5 + error};
+}
+
+inline const std::vector<Ratio> fewRatios = {
+    {{6, 6}, {12, 13}}, {{41, 9}, {47, 5}}, {{64, 7}, {45, 11}}, {{13, 6}, {30, 9}}};
+
 inline const std::vector<Ratio> ratios = {
     {{6, 6}, {12, 13}},  {{6, 7}, {2, 2}},     {{9, 8}, {9, 8}},      {{11, 9}, {37, 30}},
     {{41, 9}, {47, 5}},  {{64, 7}, {45, 11}},  {{100, 12}, {33, 7}},  {{13, 6}, {130, 9}},

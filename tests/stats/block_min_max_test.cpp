@@ -9,7 +9,8 @@ namespace {
 
 template <typename T, typename Call>
 void expectBlocks(Call call) {
-  const NuqSize blocks[] = {{1, 1}, {2, 3}, {3, 2}, {7, 1}, {16, 16}, {33, 2}, {1000, 1000}, {4500, 2}};
+  const NuqSize blocks[] = {{1, 1},   {2, 3},  {3, 2},       {7, 1},
+                            {16, 16}, {33, 2}, {1000, 1000}, {4500, 2}};
   for (const NuqSize& block : blocks) {
     for (const Geometry& geometry : topDownGeometries(geometries({1, 3, 16, 17, 50, 131, 5000}))) {
       const TestImage<T> image(geometry, 1);

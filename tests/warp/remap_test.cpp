@@ -134,7 +134,9 @@ std::optional<Range> faded(const Sample<T>& sample, const NuqRect& region, T bef
 template <typename T, typename Rule>
 void expectSampled(const Form<T>& form, NuqInterpolation interpolation, Rule rule) {
   using Real = RealOf<T>;
-  for (const auto& [size, region] : places) {
+  for (const auto& place : places) {
+    const NuqSize& size = place.size;
+    const NuqRect& region = place.region;
     for (const Geometry& geometry : topDownGeometries(geometries({1, 7, 8, 45}))) {
       const TestImage<T> src({size.width, size.height, geometry.placement}, form.channels);
       TestImage<Real> x(geometry, 1), y(geometry, 1);
