@@ -126,7 +126,7 @@ TEST(Box, FloatsInPlaceReachBelowMirroredPairs) {
     for (int type : {0x03, 0x13, 0x93, 0x43}) {
       for (int width = 12; width < 28; width += 3) {
         for (int height : {3, 9, 15}) {
-          expectParts<float, float>({width, height, Placement::EndsAtGuard}, mask, type, 1, 1,
+          expectParts<float, float>({width, height, Placement::OddAddress}, mask, type, 1, 1,
                                     [&](const Part& part, const PixelAt& at) {
                                       return FloatSums(part, mask, at, true)();
                                     },
