@@ -1,5 +1,6 @@
-// The orders in which floats of one channel are added up along a row, for every width of a mask.
-// They are part of the results.
+// The fixed orders in which floats of one channel are added up along a row, for every width of a
+// mask. They are formulas, since differences, parts of sums and the place in the region come into
+// play; orders of products are texts (filter/sum_orders.h).
 //
 // Sums stand in vectors of neighbouring columns. What remains of a row is taken as a group of four,
 // one of two and a single column, which have orders of their own. An order has

@@ -33,17 +33,18 @@ struct RowOfSums {
   T* results = nullptr;
 };
 
-// The rows of one or more sums that are computed together, in the order of a mask's width.
+// Adds up rows in the order of a mask's width.
 template <typename T>
 struct RowKernel {
   int rowsAtOnce;
-  // All of them, or only the first one.
+  // So many rows, or only the first one.
   void (*add)(const FloatOrder& order, T scale, const RowOfSums<T>* rows, bool areAll,
               int64_t width);
 };
 
-// The window begins with the first pixel under the first mask. In place, the sums that are kept lie
-// in a ring, which has room for as many rows as the mask has, or the region if it has less.
+// Takes the rows from top to bottom, and tells a kernel for each where its sums go. The window
+// begins with the first pixel under the first mask. In place, the sums that are kept lie in a ring,
+// which has room for as many rows as the mask has, or the region if it has less.
 template <typename T>
 void filterFloatRows(const RowKernel<T>& kernel, const FloatOrder& order, T scale,
                      Image<const T> window, Image<T> dst, const Region& region, int64_t maskHeight,

@@ -1,5 +1,4 @@
-// The rectangle of pixels that a filter looks at for each of its results, and the borders that it
-// accepts.
+// The rectangle of pixels that a filter looks at for each of its results.
 #pragma once
 
 #include "core/check.h"

@@ -1,6 +1,6 @@
 // Sums of products whose last bit is fixed. Floats round after every operation, so the order in
-// which products are put together is part of the result. It changes with the number of taps, and
-// along a row with the step in which a pixel is computed.
+// which products are put together is fixed, too. It changes with the number of taps, and along a
+// row with the step in which a pixel is computed.
 //
 // Orders are written as text, one for each kind of step, with spaces between them:
 //

@@ -5,8 +5,8 @@
 // hardly depends on the mask.
 //
 // Integers are exact in any order while no sum can pass 2^24. Beyond that, and for floats, the
-// rounding of each step stays in the sums. Their order is then part of the result: it is the
-// family's, and begins afresh in every part that a region is cut into.
+// rounding of each step stays in the sums. Their order is then fixed: it is the family's, and
+// begins afresh in every part that a region is cut into.
 #pragma once
 
 #include <limits>
@@ -69,6 +69,7 @@ class ColumnSums {
 template <int channels, typename Sum, typename Total>
 class RowSums {
  public:
+  // From the first columns of a row on. The last parameter is what FourRowSums needs.
   RowSums(const Sum* columns, int64_t width, const RowOrder& order, float*);
 
   // The next pixels, up to a register more of them.

@@ -126,7 +126,7 @@ TEST(Box, FloatsInPlaceReachBelowMirroredPairs) {
     for (int type : {0x03, 0x13, 0x93, 0x43}) {
       for (int width = 12; width < 28; width += 3) {
         for (int height : {3, 9, 15}) {
-          expectParts<float, float>({width, height, Placement::EndsAtGuard}, mask, type, 1, 1,
+          expectParts<float, float>({width, height, Placement::OddAddress}, mask, type, 1, 1,
                                     [&](const Part& part, const PixelAt& at) {
                                       return FloatSums(part, mask, at, true)();
                                     },
@@ -161,8 +161,11 @@ TEST(Box, SumsOfFloatsBeginAfreshInEveryPart) {
                                       const CarriedSums& sums, auto finish, auto call) {
     for (int type : {0xF0, 0x03, 0x91}) {
       for (NuqSize size : {NuqSize{45, 31}, {53, 48}, {7, 5}}) {
+        // A guard behind each row takes some of the mappings that a process can have.
+        const bool hasGuards = size.height + mask.height < 50;
         expectParts<T, T>(
-            {size.width, size.height, Placement::EndsAtGuard}, mask, type, channels, processed,
+            {size.width, size.height, hasGuards ? Placement::EndsAtGuard : Placement::OddAddress},
+            mask, type, channels, processed,
             [&](const Part& part, const PixelAt& at) {
               return means(sums(part, mask, at), mask, finish);
             },

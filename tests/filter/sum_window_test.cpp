@@ -27,8 +27,9 @@ void expectSums(int channels, int processed, const std::vector<Mask>& masks,
     const bool isShort = mask.width == 3 || mask.width == 5;
     if (sizeof(T) == 1 && channels == 3) rule.isDirect = isShort;
     for (const NuqSize& region : regions) {
-      const Placement placement =
-          region.width % 3 == 0 ? Placement::OddAddress : Placement::EndsAtGuard;
+      // A guard behind each row takes some of the mappings that a process can have.
+      const bool hasGuards = region.width % 3 != 0 && mask.height < 100;
+      const Placement placement = hasGuards ? Placement::EndsAtGuard : Placement::OddAddress;
       for (int type : {0xF0, 0x03, 0x91, 0x66}) {
         expectParts<T, D>(
             {region.width, region.height, placement}, mask, type, channels, processed,
