@@ -206,10 +206,9 @@ void combine(LaneRows rows, int64_t length, const float* tables) {
     Butterfly<factor>::run(x, y);
     if constexpr (isWhole) {
 #pragma GCC unroll 16
-      for (int l = 0; l < factor; ++l) {
-        store<true>(row + l * distance, lanes, y[l]);
-      }
+      for (int l = 0; l < factor; ++l) store<true>(row + l * distance, lanes, y[l]);
     } else {
+      // Storing a few lanes takes too much code to have it once for each l.
 #pragma GCC unroll 1
       for (int l = 0; l < factor; ++l) store<false>(row + l * distance, lanes, y[l]);
     }
@@ -343,7 +342,7 @@ NUQI_INLINE void storePairs(NuqComplex32f* pairs, Lanes values, int64_t count) {
   }
 }
 
-// Eight successive numbers of each sequence from `first` on, at most eight of them, turned.
+// Numbers k to k + 7 of up to eight sequences from `first` on, turned.
 template <int factor, int first>
 NUQI_INLINE void loadSequences(const float* blocks, int64_t length, const float* twiddles,
                                int64_t k, Lanes (&x)[factor]) {
