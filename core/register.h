@@ -16,8 +16,8 @@ namespace nuqi {
 #define NUQI_INLINE inline __attribute__((always_inline))
 #define NUQI_INLINE_LAMBDA __attribute__((always_inline))
 
-// Elements at addresses that need not be aligned to their type. The casts say so: without them clang
-// takes the alignment from the pointer.
+// Elements at addresses that need not be aligned to their type. The casts say so: without them
+// clang takes the alignment from the pointer.
 template <typename T>
 NUQI_INLINE T loadElement(const T* address) {
   T value;
