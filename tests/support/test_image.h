@@ -298,14 +298,18 @@ class TestImage {
       blocks.pop_back();
       return;
     }
-    // A process has a limited number of mappings, and every guard takes some.
-    if (!map()) {
+    // A process has some 65,000 mappings, of which every guard takes two. The sanitizers need
+    // theirs.
+    static int mappings = 0;
+    mappings += 2 * static_cast<int>(accessibleRanges().size()) + 1;
+    if (mappings > 30000) {
       for (auto& [key, others] : freeBlocks()) {
         for (char* other : others) munmap(other, key[0]);
         others.clear();
       }
-      if (!map()) throw std::bad_alloc();
+      mappings = 0;
     }
+    if (!map()) throw std::bad_alloc();
   }
 
   bool map() {
