@@ -5,6 +5,7 @@
 
 #include "tests/support/exact_buffer.h"
 #include "tests/support/neighbourhood.h"
+#include "tests/support/spec_content.h"
 
 namespace nuqi::test {
 namespace {
@@ -427,6 +428,18 @@ TEST(GeneralFilter, SetsItsMode) {
   EXPECT_EQ(spec.content().offsetOfSum, 5.0f * (1 << 30));
   EXPECT_EQ(nuqiFilterBorderSetMode(nuqHintFast, 0, spec.address()), nuqOk);
   EXPECT_FALSE(spec.content().isAccurate);
+}
+
+TEST(GeneralFilter, KeepsOldStackMemoryOutOfItsSpec) {
+  const NuqSize mask = {3, 3};
+  const float kernel[9] = {1, 2, 1, 2, 4, 2, 1, 2, 1};
+  int32_t specBytes, bufferBytes;
+  ASSERT_EQ(nuqiFilterBorderGetSize(mask, {9, 9}, nuqDataType32f, nuqDataType32f, 1, &specBytes,
+                                    &bufferBytes),
+            nuqOk);
+  EXPECT_TRUE(hasNothingOfStack(specBytes, [&](void* spec) {
+    return nuqiFilterBorderInit_32f(kernel, mask, nuqDataType32f, 1, nuqRoundNearestEven, spec);
+  }));
 }
 
 TEST(GeneralFilter, ChecksItsArgumentsInOrder) {
