@@ -22,6 +22,13 @@ struct Image {
   }
 };
 
+// The size of an element.
+constexpr int sizeOf(NuqDataType type) {
+  if (type == nuqDataType8u) return 1;
+  if (type == nuqDataType16u || type == nuqDataType16s) return 2;
+  return type == nuqDataType64f ? 8 : 4;
+}
+
 // The same image with rows a whole number of elements apart. Some functions round their steps down
 // to that, towards minus infinity.
 template <typename T>

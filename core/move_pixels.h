@@ -9,9 +9,9 @@
 // can also reverse the order of the pixels.
 #pragma once
 
-#include <utility>
 
 #include "core/register.h"
+#include "core/unroll.h"
 
 namespace nuqi {
 
@@ -129,15 +129,6 @@ class PixelMover {
     return table;
   }
 
-  template <typename Function, int... indices>
-  static NUQI_INLINE void forEach(std::integer_sequence<int, indices...>, Function function) {
-    (function(std::integral_constant<int, indices>{}), ...);
-  }
-  template <int count, typename Function>
-  static NUQI_INLINE void forEach(Function function) {
-    forEach(std::make_integer_sequence<int, count>{}, function);
-  }
-
   // Two groups at once, one in each half of the registers, or one group in the lower halves.
   template <bool isWide>
   NUQI_INLINE void moveBlock(int64_t x, int64_t width) const {
@@ -163,13 +154,13 @@ class PixelMover {
         pieces[plane][piece] = load(src[plane] + from + 16 * piece, nextSource);
       }
     }
-    forEach<channels.destinationPlanes>([&](auto plane) NUQI_INLINE_LAMBDA {
+    unroll<channels.destinationPlanes>([&](auto plane) NUQI_INLINE_LAMBDA {
       char* const out = dst[plane] + x * destinationBytes;
       __m256i results[destinationPieces];
-      forEach<destinationPieces>([&](auto piece) NUQI_INLINE_LAMBDA {
+      unroll<destinationPieces>([&](auto piece) NUQI_INLINE_LAMBDA {
         __m256i result = _mm256_setzero_si256();
-        forEach<channels.sourcePlanes>([&](auto sourcePlane) NUQI_INLINE_LAMBDA {
-          forEach<sourcePieces>([&](auto sourcePiece) NUQI_INLINE_LAMBDA {
+        unroll<channels.sourcePlanes>([&](auto sourcePlane) NUQI_INLINE_LAMBDA {
+          unroll<sourcePieces>([&](auto sourcePiece) NUQI_INLINE_LAMBDA {
             static constexpr Table table = tableOf(plane, piece, sourcePlane, sourcePiece);
             if constexpr (table.isUsed) {
               const __m256i order =
@@ -187,7 +178,7 @@ class PixelMover {
         results[piece] = result;
       });
       // In memory, the pieces of the first group come before those of the second.
-      forEach<destinationPieces>([&](auto i) NUQI_INLINE_LAMBDA {
+      unroll<destinationPieces>([&](auto i) NUQI_INLINE_LAMBDA {
         if constexpr (!isWide) {
           _mm_storeu_si128(reinterpret_cast<__m128i_u*>(out + 16 * i),
                            _mm256_castsi256_si128(results[i]));
@@ -219,7 +210,7 @@ class PixelMover {
 
   NUQI_INLINE void movePixel(int64_t x, int64_t width) const {
     const int64_t fromPixel = isReversed ? width - 1 - x : x;
-    forEach<channels.destinationPlanes * channels.destination>([&](auto to) NUQI_INLINE_LAMBDA {
+    unroll<channels.destinationPlanes * channels.destination>([&](auto to) NUQI_INLINE_LAMBDA {
       constexpr int from = channels.from[to];
       if constexpr (from >= 0 && !isJoined(to)) {
         std::memcpy(dst[to / channels.destination] + x * destinationBytes +

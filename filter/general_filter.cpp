@@ -23,9 +23,7 @@ constexpr int64_t upToEven(int64_t count) {
 }
 
 ByteCount specBytes(const Mask& mask, NuqDataType coefficientType) {
-  const int64_t elementBytes = coefficientType == nuqDataType16s   ? 2
-                               : coefficientType == nuqDataType32f ? 4
-                                                                   : 8;
+  const int64_t elementBytes = sizeOf(coefficientType);
   const ByteCount coefficients = ByteCount(mask.width) * mask.height * elementBytes;
   const ByteCount pairs = ByteCount(upToEven(mask.width)) * mask.height * 16;
   return coefficients.roundedUp(64) + (elementBytes == 8 ? 0 : pairs.roundedUp(64)) + 191;
@@ -87,7 +85,7 @@ ByteCount bufferBytes(const Mask& mask, const Region& region, NuqDataType dataTy
   if (dataType == nuqDataType64f) {
     return stripBytes(mask, region, 8) + doublesBytes(mask, region.width) + 126;
   }
-  const int64_t elementBytes = dataType == nuqDataType8u ? 1 : dataType == nuqDataType32f ? 4 : 2;
+  const int64_t elementBytes = sizeOf(dataType);
   const ByteCount strips = stripBytes(mask, region, channels * elementBytes) + 63;
   if (channels == 2) return strips;
   const ByteCount sums = sumBytes(mask, region.width, dataType, coefficientType, channels);

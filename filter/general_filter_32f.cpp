@@ -113,7 +113,7 @@ void filterRows(Window<float> window, Image<float> dst, const Region& part) {
 }
 template <typename Rule>
 void filterRows(const Window<float>& window, Image<float> dst, const Region& part) {
-  forEachIndex<8>([&](auto rest) {
+  unroll<8>([&](auto rest) {
     if (window.taps % 8 == rest) filterRows<Rule, rest>(window, dst, part);
   });
 }

@@ -85,7 +85,7 @@ void filterRow(const Window<double>& row, double* dst, int64_t width) {
   const int64_t taps = row.taps;
   if (taps <= 12 && taps % 4 == 0) return addGroups<Row, 4>(row, taps / 4, true, dst, width);
   if (taps == 2 || (taps < 16 && taps % 2 == 1)) {
-    return forEachIndex<16>([&](auto count) {
+    return unroll<16>([&](auto count) {
       if constexpr (count == 2 || (count > 1 && count % 2 == 1)) {
         if (taps == count) addGroups<Row, count>(row, 1, true, dst, width);
       }

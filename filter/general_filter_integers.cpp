@@ -134,7 +134,7 @@ void filterRowInOrder(Window<float, T> window, T* dst, int64_t width, Round<T> r
     if constexpr (sizeof(T) == 1) {
       if (rest > 0) addGroups<Rule, 1>(window.from(0, whole), rest, false, sums, piece, behind);
     } else {
-      forEachIndex<8>([&](auto taps) {
+      unroll<8>([&](auto taps) {
         if constexpr (taps > 0) {
           if (taps != rest) return;
           addGroups<Rule, taps>(window.from(0, whole), 1, whole == 0, sums, piece, behind);

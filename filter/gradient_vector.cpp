@@ -415,10 +415,7 @@ NuqStatus nuqiGradientVectorGetBufferSize(NuqSize roiSize, NuqMaskSize maskSize,
           firstError(notNull(bufferSize), notEmpty(region), checkMask<Sobel>(maskSize))) {
     return status;
   }
-  const int64_t elementBytes = dataType == nuqDataType8u                                  ? 1
-                               : dataType == nuqDataType16u || dataType == nuqDataType16s ? 2
-                               : dataType == nuqDataType32f                               ? 4
-                                                                                          : 0;
+  const int64_t elementBytes = elementBytesOf(dataType);
   if (elementBytes == 0) return nuqErrDataType;
   if (numChannels != 1 && numChannels != 3) return nuqErrChannelCount;
   const int64_t reach = maskSize == nuqMask3x3 ? 1 : 2;

@@ -362,9 +362,7 @@ NuqStatus tellBufferSize(NuqSize roiSize, NuqMaskSize maskSize, NuqDataType srcD
   if (!isKnown || srcDataType != dstDataType) return nuqErrDataType;
   if (numChannels != 1 && numChannels != 3 && numChannels != 4) return nuqErrChannelCount;
 
-  const int64_t elementBytes = srcDataType == nuqDataType8u    ? 1
-                               : srcDataType == nuqDataType16s ? 2
-                                                               : 4;
+  const int64_t elementBytes = sizeOf(srcDataType);
   const int64_t sumBytes = numChannels * (elementBytes == 1 ? 2 : 4);
   const int64_t reach = maskSize == nuqMask3x3 ? 1 : 2, side = 2 * reach + 1;
   const int64_t width = region.width, height = region.height;

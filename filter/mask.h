@@ -24,17 +24,9 @@ struct Mask {
 
 // The bytes of an element, or 0 for types that filters with a border don't take.
 constexpr int64_t elementBytesOf(NuqDataType type) {
-  switch (type) {
-    case nuqDataType8u:
-      return 1;
-    case nuqDataType16u:
-    case nuqDataType16s:
-      return 2;
-    case nuqDataType32f:
-      return 4;
-    default:
-      return 0;
-  }
+  const bool isTaken = type == nuqDataType8u || type == nuqDataType16u || type == nuqDataType16s ||
+                       type == nuqDataType32f;
+  return isTaken ? sizeOf(type) : 0;
 }
 
 }  // namespace nuqi

@@ -13,9 +13,9 @@
 #include <algorithm>
 #include <iterator>
 #include <type_traits>
-#include <utility>
 
 #include "core/convert_loop.h"
+#include "core/unroll.h"
 
 namespace nuqi {
 
@@ -198,14 +198,6 @@ NUQI_INLINE V sumInOrder(const Products& products, V sum) {
 
 // ---- Rows of sums ------------------------------------------------------------------------------
 
-template <int count, typename Function>
-NUQI_INLINE void forEachIndex(Function function) {
-  const auto call = [&]<int... i>(std::integer_sequence<int, i...>) NUQI_INLINE_LAMBDA {
-    (function(std::integral_constant<int, i>()), ...);
-  };
-  call(std::make_integer_sequence<int, count>());
-}
-
 // A step along a row of results: its vectors, the elements of each, and the kind of its order.
 struct Step {
   int pixels;
@@ -250,7 +242,7 @@ NUQI_INLINE void addStep(const Window<T, Pixel>& window, int64_t groups, bool is
   Vector<T> sums[vectors];
   const auto addGroup = [&](auto isLater, const Window<T, Pixel>& group) NUQI_INLINE_LAMBDA {
     constexpr const Orders& order = groupOrder<Rule, taps, isLater>;
-    forEachIndex<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
+    unroll<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
       constexpr int i = v % step.vectors;
       using GroupProducts = Products<T, Pixel, step.elements[i], Rule::pixelDistance, (copies > 1)>;
       sums[v] = sumInOrder<order, step.kinds[i]>(GroupProducts{group, step.offsetOf(v)}, sums[v]);
@@ -258,7 +250,7 @@ NUQI_INLINE void addStep(const Window<T, Pixel>& window, int64_t groups, bool is
   };
   int64_t group = 0;
   if (!isFirst) {
-    forEachIndex<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
+    unroll<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
       sums[v] = loadFirst(dst + step.offsetOf(v), step.elements[v % step.vectors]);
     });
   } else if constexpr (!orders.first.isEmpty()) {
@@ -269,7 +261,7 @@ NUQI_INLINE void addStep(const Window<T, Pixel>& window, int64_t groups, bool is
       for (; group < groups; ++group) addGroup(std::true_type(), window.from(line, taps * group));
     }
   }
-  forEachIndex<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
+  unroll<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
     storeFirst(dst + step.offsetOf(v), step.elements[v % step.vectors], sums[v]);
   });
 }
@@ -280,7 +272,7 @@ NUQI_INLINE void addStep(const Window<T, Pixel>& window, int64_t groups, bool is
 template <typename Rule, int taps, typename T, typename Pixel>
 void addGroups(Window<T, Pixel> window, int64_t groups, bool isFirst, T* dst, int64_t width,
                int64_t behind = 0) {
-  forEachIndex<std::size(Rule::steps)>([&](auto i) NUQI_INLINE_LAMBDA {
+  unroll<std::size(Rule::steps)>([&](auto i) NUQI_INLINE_LAMBDA {
     constexpr const Step& step = Rule::steps[i];
     const auto take = [&](auto copies, int following) NUQI_INLINE_LAMBDA {
       constexpr int pixels = copies * step.pixels;

@@ -147,11 +147,8 @@ NuqStatus nuqiLUT_GetSize(NuqInterpolation interpolation, NuqDataType dataType,
   const bool is16Bits = dataType == nuqDataType16u || dataType == nuqDataType16s;
   if (dataType != nuqDataType8u && !is16Bits && dataType != nuqDataType32f) return nuqErrDataType;
   BufferAreas areas;
-  LutAreas(areas,
-           dataType == nuqDataType8u ? 1
-           : is16Bits                ? 2
-                                     : 4,
-           possibleInterpolation(interpolation, processed, levelCounts), layout, levelCounts);
+  LutAreas(areas, sizeOf(dataType), possibleInterpolation(interpolation, processed, levelCounts),
+           layout, levelCounts);
   return reportSize(areas.bytes() + lutHeaderBytes, specSize);
 }
 

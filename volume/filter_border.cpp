@@ -267,10 +267,6 @@ ByteCount voxelsOf(ByteCount width, ByteCount height, ByteCount depth) {
   return width * height * depth;
 }
 
-int64_t bytesOf(NuqDataType type) {
-  return type == nuqDataType8u ? 1 : type == nuqDataType32f ? 4 : type == nuqDataType64f ? 8 : 2;
-}
-
 template <typename Tap>
 NuqStatus buildSpec(const Tap* kernel, const VolumeSize& size, int32_t divisor, NuqDataType type,
                     int32_t channels, void* spec) {
@@ -317,8 +313,8 @@ NuqStatus nuqrFilterBorderGetSize_L(NuqVolumeSizeL kernelSize, NuqVolumeSizeL ro
                                max(voxelsOf(region.depth, width, edge(kernel.height)),
                                    voxelsOf(region.depth, height, edge(kernel.width))));
   const ByteCount spec =
-      voxelsOf(kernel.width, kernel.height, kernel.depth) * bytesOf(kernelType) + 72;
-  const ByteCount buffer = (voxels * bytesOf(dataType)).roundedUp(64) + 32;
+      voxelsOf(kernel.width, kernel.height, kernel.depth) * sizeOf(kernelType) + 72;
+  const ByteCount buffer = (voxels * sizeOf(dataType)).roundedUp(64) + 32;
   if (spec.isTooMany() || buffer.isTooMany()) return nuqErrSizeOverflow;
   *specSize = spec.value();
   *bufferSize = buffer.value();

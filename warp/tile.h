@@ -20,9 +20,7 @@ struct Form {
   // that the tile was cut.
   bool tellsOutside = false;
 
-  int32_t elementBytes() const {
-    return type == nuqDataType8u ? 1 : type == nuqDataType32f ? 4 : type == nuqDataType64f ? 8 : 2;
-  }
+  int32_t elementBytes() const { return sizeOf(type); }
 };
 
 struct Arguments {
