@@ -300,8 +300,10 @@ NuqStatus nuqiFilter_64f_C1R(const double* src, int32_t srcStep, double* dst, in
   const auto source = withWholeSteps(Image<const double>{src, srcStep});
   const double* const windows =
       source.row(anchor.y - (mask.height - 1)) + (anchor.x - (mask.width - 1));
+  // The buffer isn't used, but callers who bring one have their columns summed in groups.
+  const bool sumsColumnsInGroups = buffer != nullptr;
   ownFilterCore_64f({windows, source.step}, withWholeSteps(Image<double>{dst, dstStep}), region,
-                    mask, kernel + mask.width * mask.height - 1, -1, buffer != nullptr);
+                    mask, kernel + mask.width * mask.height - 1, -1, sumsColumnsInGroups);
   return nuqOk;
 }
 

@@ -65,10 +65,10 @@ PartFilter<uint16_t> ownFilterBorder32f;
 PartFilter<float> ownFilterBorder32f;
 
 // Doubles of one channel. The coefficients follow one another forwards (1) or backwards (-1), the
-// window's first one first. With a work buffer, which isn't used, columns are summed in another
-// order.
+// window's first one first. Masks of one column can be summed in groups of taps or one by one,
+// which rounds differently.
 void ownFilterCore_64f(Image<const double> windows, Image<double> dst, const Region& part,
                        const Mask& mask, const double* coefficients, int64_t direction,
-                       bool hasBuffer);
+                       bool sumsColumnsInGroups);
 
 }  // namespace nuqi

@@ -100,9 +100,10 @@ void filterRow(const Window<double>& row, double* dst, int64_t width) {
   });
 }
 
-void filterColumn(const Window<double>& column, double* dst, int64_t width, bool hasBuffer) {
+void filterColumn(const Window<double>& column, double* dst, int64_t width,
+                  bool sumsColumnsInGroups) {
   const int64_t taps = column.taps;
-  if (taps < 3 || width < 16 || !hasBuffer) {
+  if (taps < 3 || width < 16 || !sumsColumnsInGroups) {
     filterVectors(column, dst, width, [&](Window<double> line, int64_t elements) {
       if (elements == 4) {
         const __m256d sum = addInLanes<twoLanes, 2, true>(line, elements, __m256d());
@@ -144,14 +145,14 @@ void filterPlane(const Window<double>& window, double* dst, int64_t width) {
 
 void ownFilterCore_64f(Image<const double> windows, Image<double> dst, const Region& part,
                        const Mask& mask, const double* coefficients, int64_t direction,
-                       bool hasBuffer) {
+                       bool sumsColumnsInGroups) {
   Window<double> window = {windows.pixels, mask.height,  windows.step, mask.width,
                            sizeof(double), coefficients, direction};
   const bool isColumn = mask.width == 1;
   if (isColumn) window.lines = 1, window.taps = mask.height, window.pixelStep = windows.step;
   for (int64_t y = 0; y < part.height; ++y, window.pixels = windows.row(y)) {
     if (isColumn) {
-      filterColumn(window, dst.row(y), part.width, hasBuffer);
+      filterColumn(window, dst.row(y), part.width, sumsColumnsInGroups);
     } else if (mask.height == 1) {
       filterRow(window, dst.row(y), part.width);
     } else {

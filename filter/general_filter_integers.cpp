@@ -170,9 +170,10 @@ void filterInOrder(Image<const T> windows, Image<T> dst, const Region& part, int
 constexpr int64_t mostNarrow = 256;  // elements at a time
 
 // Long lines fill lanes first, which then come together by halves.
-template <int channels, typename T>
-void addNarrowRow(Image<const T> windows, int64_t width, const FilterSpec& spec, float* sums) {
-  constexpr int lanes = channels == 1 ? 16 : 8;
+template <bool isGrey, typename T>
+void addNarrowRow(Image<const T> windows, int64_t width, int64_t channels, const FilterSpec& spec,
+                  float* sums) {
+  constexpr int lanes = isGrey ? 16 : 8;
   const auto addProducts = [&](const T* pixels, float coefficient, float* to, auto isFused) {
     for (int64_t x = 0; x < width; ++x) {
       const float pixel = loadElement(pixels + x);
@@ -199,8 +200,7 @@ void addNarrowRow(Image<const T> windows, int64_t width, const FilterSpec& spec,
       std::copy_n(laneSums[0], width, sums);
     }
     for (; tap < spec.maskWidth; ++tap) {
-      addProducts(pixels + tap * channels, coefficients[tap], sums,
-                  std::bool_constant<(channels > 1)>());
+      addProducts(pixels + tap * channels, coefficients[tap], sums, std::bool_constant<!isGrey>());
     }
   }
 }
@@ -218,15 +218,15 @@ NUQI_INLINE __m256 rounded(__m256 value) {
   }
 }
 
-template <int channels, typename T>
-void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part,
+template <bool isGrey, typename T>
+void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
                   const FilterSpec& spec) {
   const auto offset = Register<float>::repeat(static_cast<float>(spec.offset));
   const auto least = Register<float>::repeat(std::numeric_limits<T>::min());
   const auto most = Register<float>::repeat(std::numeric_limits<T>::max());
   const auto filterRow = [&](Image<const T> row, T* results, int64_t width) {
     float sums[mostNarrow];
-    addNarrowRow<channels>(row, width, spec, sums);
+    addNarrowRow<isGrey>(row, width, channels, spec, sums);
     withRoundMode(spec.roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
       convertRow(
           results, width,
@@ -248,9 +248,8 @@ void filter(Image<const T> windows, Image<T> dst, const Region& part, int channe
             const FilterSpec& spec) {
   const bool isNarrow = part.width < 8 || (part.width == 8 && channels == 4 && sizeof(T) == 1);
   if (isNarrow) {
-    if (channels == 1) return filterNarrow<1>(windows, dst, part, spec);
-    if (channels == 3) return filterNarrow<3>(windows, dst, part, spec);
-    return filterNarrow<4>(windows, dst, part, spec);
+    return channels == 1 ? filterNarrow<true>(windows, dst, part, 1, spec)
+                         : filterNarrow<false>(windows, dst, part, channels, spec);
   }
   if constexpr (!std::is_same_v<T, uint16_t>) {
     if (hasFixedOrder<T>(channels, spec)) return filterInOrder(windows, dst, part, channels, spec);
