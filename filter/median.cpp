@@ -57,54 +57,64 @@ void filterPart(Layout layout, Image<const T> window, Image<T> dst, const Region
   }
 }
 
-// Floats of one channel under small masks. Which zero and which NaN is found depends on where a
-// result lies in its part of the region: beyond the last whole register, in the first one, or in
-// the second of two rows.
+// Floats of one channel under masks of up to three columns. Which zero and which NaN is found
+// depends on where a result lies in its part of the region: beyond the last whole register, in the
+// first one, or in the second of two rows.
 class FloatParts {
  public:
   FloatParts(const Region& region, const Mask& mask, NuqBorderType type, bool isInPlace)
       : mask_(mask), parts_(region, mask, type, {}), isInPlace_(isInPlace) {}
 
-  // Some results of a row, from column x on. The ends of the parts are computed once more.
+  static bool canServe(const Mask& mask) { return isSmall(mask) && mask.width <= 3; }
+
+  // Some results of a row, from column x on.
   void filterRow(const MaskRows<float>& rows, int64_t x, int64_t y, float* dst,
                  int64_t width) const {
     constexpr int64_t count = Register<float>::count;
-    bool isFilled = false;
-    for (int i = 0; i < parts_.count; ++i) {
-      const NuqRectL& place = parts_.all[i].place;
-      const int64_t row = y - place.y, blocks = place.width / count * count;
-      if (row < 0 || row >= place.height) continue;
-      if (!isFilled) {
-        // In place, the inside is worked off in bands as high as the mask.
-        const bool isInBands = isInPlace_ && !parts_.all[i].needsBorder;
-        const bool isSecond = (isInBands ? row % mask_.height : row) % 2 == 1;
-        medianUnderSmall(mask_, SmallWindow<float>(mask_, rows, 0, 1), dst, width,
-                         {isSecond, false});
-        isFilled = true;
-      }
-      const auto filterAgain = [&](int64_t begin, int64_t end, auto filter) NUQI_INLINE_LAMBDA {
-        begin = std::max(place.x + begin - x, int64_t{0});
-        end = std::min(place.x + end - x, width);
-        if (begin >= end) return;
-        filter(SmallWindow<float>(mask_, rows, begin, 1), dst + begin, end - begin);
-      };
-      if (mask_.width == 3 && mask_.height == 3) {
-        if (blocks > 0) filterAgain(0, count, filterEnd<RowEnd::First>);
-        filterAgain(blocks, place.width, filterEnd<RowEnd::Last>);
-      } else if (mask_.width * mask_.height == 3) {
-        filterAgain(blocks, place.width, [&](auto end, float* results, int64_t elements) {
-          medianOfLine(mask_, end, results, elements, {.isSecond = false, .isEnd = true});
-        });
-      }
+    const auto& [place, needsBorder] = widestPart(y);
+    // The parts beside it have one column each, and no whole register.
+    const int64_t begin = place.x - x, end = begin + place.width / count * count;
+    const auto filter = [&](int64_t from, int64_t to, auto kernel) NUQI_INLINE_LAMBDA {
+      from = std::max(from, int64_t{0});
+      to = std::min(to, width);
+      if (from < to) kernel(SmallWindow<float>(mask_, rows, from, 1), dst + from, to - from);
+    };
+    if (mask_.width == 3 && mask_.height == 3) {
+      const int64_t second = std::min(begin + count, end);
+      filter(0, begin, filterEnd<RowEnd::Last>);
+      filter(begin, second, filterEnd<RowEnd::First>);
+      filter(second, end, medianOfSquare<3, float>);
+      filter(end, width, filterEnd<RowEnd::Last>);
+      return;
     }
+    // In place, the inside is worked off in bands as high as the mask.
+    const int64_t row = y - place.y;
+    const bool isInBands = isInPlace_ && !needsBorder;
+    const bool isSecond = (isInBands ? row % mask_.height : row) % 2 == 1;
+    const auto filterLine = [&](int64_t from, int64_t to, bool isEnd) {
+      filter(from, to, [&](const SmallWindow<float>& window, float* results, int64_t elements) {
+        medianOfLine(mask_, window, results, elements, {isSecond, isEnd});
+      });
+    };
+    filterLine(0, begin, true);
+    filterLine(begin, end, false);
+    filterLine(end, width, true);
   }
 
  private:
+  // Of the parts that a row crosses, the inside is the last.
+  const parts::Part& widestPart(int64_t y) const {
+    int i = parts_.count - 1;
+    while (y < parts_.all[i].place.y || y >= parts_.all[i].place.y + parts_.all[i].place.height)
+      --i;
+    return parts_.all[i];
+  }
+
   template <RowEnd end>
   static void filterEnd(const SmallWindow<float>& window, float* results, int64_t elements) {
-    float all[8];
-    medianOfEnd3x3<end>(window.rows).store(all);
-    std::memcpy(results, all, static_cast<size_t>(elements) * sizeof(float));
+    const __m256i isStored = _mm256_cmpgt_epi32(_mm256_set1_epi32(static_cast<int>(elements)),
+                                                _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
+    _mm256_maskstore_ps(results, isStored, medianOfEnd3x3<end>(window.rows).floats());
   }
 
   Mask mask_;
@@ -133,7 +143,7 @@ void filterMedian(Layout layout, Image<const T> src, Image<T> dst, const Region&
   const auto filterRow = [&](const MaskRows<T>& rows, int64_t x, int64_t y, int64_t width) {
     T* const row = dst.row(y) + x * stride;
     if constexpr (isFloat) {
-      if (isSmall(mask) && layout == Layout::C1) {
+      if (layout == Layout::C1 && FloatParts::canServe(mask)) {
         return floatParts.filterRow(rows, x, y, row, width);
       }
     }

@@ -13,9 +13,9 @@ namespace nuqi::medians {
 
 // Runs a kernel that writes so many elements of a row, from a certain one on. It never meets
 // alphas: AC4 pixels are computed beside the row, piece by piece, and only their colours are
-// stored.
+// stored. Inlined, since handing over a kernel takes as long as a short row.
 template <typename T, typename Kernel>
-void fillRow(Layout layout, T* dst, int64_t width, Kernel kernel) {
+NUQI_INLINE void fillRow(Layout layout, T* dst, int64_t width, const Kernel& kernel) {
   if (layout != Layout::AC4) return kernel(dst, 0, width * elementsOf(layout));
   constexpr int64_t most = 256;
   T results[4 * most];
@@ -87,6 +87,41 @@ void medianOfLine(const Mask& mask, const SmallWindow<T>& window, T* dst, int64_
   }
 }
 
+// Stores medians register by register. The last one overlaps the one before it; rows shorter than a
+// register have their own.
+template <typename T, typename MedianAt>
+NUQI_INLINE void storeMedians(T* dst, int64_t elements, MedianAt medianAt) {
+  constexpr int64_t count = Register<T>::count;
+  const int64_t last = std::max<int64_t>(elements - count, 0);
+  T few[count];
+  T* const results = elements < count ? few : dst;
+  for (int64_t i = 0; i < elements; i += count) {
+    const int64_t begin = std::min(i, last);
+    medianAt(begin).store(results + begin);
+  }
+  if (elements < count) std::memcpy(dst, few, static_cast<size_t>(elements) * sizeof(T));
+}
+
+// 3 x 3 integers: sorting each column anew takes less time than storing it sorted.
+template <typename T>
+void medianOf3x3(const SmallWindow<T>& window, T* dst, int64_t elements) {
+  // Copied, since bytes that are stored could be the window.
+  const T* const rows[] = {window.rows[0], window.rows[1], window.rows[2]};
+  const int64_t stride = window.stride;
+  storeMedians(dst, elements, [&](int64_t i) NUQI_INLINE_LAMBDA {
+    Register<T> columns[3][3];
+    for (int x = 0; x < 3; ++x) {
+      for (int y = 0; y < 3; ++y) {
+        columns[x][y] = Register<T>::load(rows[y] + i + x * stride);
+      }
+      sortColumn(columns[x]);
+    }
+    return medianOfColumns(std::integral_constant<int, 3>{},
+                           [&](int rank, int column)
+                               NUQI_INLINE_LAMBDA { return columns[column][rank]; });
+  });
+}
+
 // 3 x 3 and 5 x 5 pixels, piece by piece: every column is sorted once, and serves as many results.
 template <int side, typename T>
 void medianOfSquare(const SmallWindow<T>& window, T* dst, int64_t elements) {
@@ -102,21 +137,12 @@ void medianOfSquare(const SmallWindow<T>& window, T* dst, int64_t elements) {
       sortColumn(column);
       for (int k = 0; k < side; ++k) column[k].store(sorted[k] + i);
     }
-    const auto medianAt = [&](int64_t i) NUQI_INLINE_LAMBDA {
+    storeMedians(dst + first, piece, [&](int64_t i) NUQI_INLINE_LAMBDA {
       return medianOfColumns(std::integral_constant<int, side>{},
                              [&](int rank, int column) NUQI_INLINE_LAMBDA {
                                return V::load(sorted[rank] + i + column * stride);
                              });
-    };
-    // The last register overlaps the one before it. Pieces shorter than a register have their own.
-    const int64_t last = std::max<int64_t>(piece - count, 0);
-    T few[count];
-    T* const results = piece < count ? few : dst + first;
-    for (int64_t i = 0; i < piece; i += count) {
-      const int64_t begin = std::min(i, last);
-      medianAt(begin).store(results + begin);
-    }
-    if (piece < count) std::memcpy(dst + first, few, static_cast<size_t>(piece) * sizeof(T));
+    });
   }
 }
 
@@ -126,8 +152,12 @@ template <typename T>
   if (mask.width == 1 || mask.height == 1) {
     return medianOfLine(mask, window, dst, elements, place);
   }
-  return mask.width == 3 ? medianOfSquare<3>(window, dst, elements)
-                         : medianOfSquare<5>(window, dst, elements);
+  if (mask.width == 5) return medianOfSquare<5>(window, dst, elements);
+  if constexpr (std::is_integral_v<T>) {
+    medianOf3x3(window, dst, elements);
+  } else {
+    medianOfSquare<3>(window, dst, elements);
+  }
 }
 
 // ---- Any mask ----------------------------------------------------------------------------------
