@@ -81,9 +81,10 @@ class FloatParts {
     };
     if (mask_.width == 3 && mask_.height == 3) {
       const int64_t second = std::min(begin + count, end);
+      // From an aligned column on, which may be the last of the first register.
+      if (second < end) filter(second / count * count, end, medianOfSquare<3, float>);
       filter(0, begin, filterEnd<RowEnd::Last>);
       filter(begin, second, filterEnd<RowEnd::First>);
-      filter(second, end, medianOfSquare<3, float>);
       filter(end, width, filterEnd<RowEnd::Last>);
       return;
     }
