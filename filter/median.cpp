@@ -74,16 +74,17 @@ class FloatParts {
     const auto& [place, needsBorder] = widestPart(y);
     // The parts beside it have one column each, and no whole register.
     const int64_t begin = place.x - x, end = begin + place.width / count * count;
-    const auto filter = [&](int64_t from, int64_t to, auto kernel) NUQI_INLINE_LAMBDA {
+    const auto filter = [&](int64_t from, int64_t to, const auto& kernel) NUQI_INLINE_LAMBDA {
       from = std::max(from, int64_t{0});
       to = std::min(to, width);
       if (from < to) kernel(SmallWindow<float>(mask_, rows, from, 1), dst + from, to - from);
     };
     if (mask_.width == 3 && mask_.height == 3) {
       const int64_t second = std::min(begin + count, end);
+      // From an aligned column on, which may be the last of the first register.
+      if (second < end) filter(second / count * count, end, medianOfSquare<3, float>);
       filter(0, begin, filterEnd<RowEnd::Last>);
       filter(begin, second, filterEnd<RowEnd::First>);
-      filter(second, end, medianOfSquare<3, float>);
       filter(end, width, filterEnd<RowEnd::Last>);
       return;
     }
@@ -91,10 +92,12 @@ class FloatParts {
     const int64_t row = y - place.y;
     const bool isInBands = isInPlace_ && !needsBorder;
     const bool isSecond = (isInBands ? row % mask_.height : row) % 2 == 1;
-    const auto filterLine = [&](int64_t from, int64_t to, bool isEnd) {
-      filter(from, to, [&](const SmallWindow<float>& window, float* results, int64_t elements) {
-        medianOfLine(mask_, window, results, elements, {isSecond, isEnd});
-      });
+    const auto filterLine = [&](int64_t from, int64_t to, bool isEnd) NUQI_INLINE_LAMBDA {
+      const auto kernel = [&](const SmallWindow<float>& window, float* results,
+                              int64_t elements) NUQI_INLINE_LAMBDA {
+        medianUnderSmall(mask_, window, results, elements, {isSecond, isEnd});
+      };
+      filter(from, to, kernel);
     };
     filterLine(0, begin, true);
     filterLine(begin, end, false);
