@@ -84,23 +84,24 @@ void filterIntegers(const IntegerPasses<T>& passes, Image<const T> src, Image<in
 
 // ---- Floats -------------------------------------------------------------------------------------
 
+template <typename Taps, Order order = Order::Usual>
+NUQI_INLINE void sumEightAcross(float* dst, const float* row) {
+  Register<float> values[2 * Taps::reach + 1];
+  for (int i = 0; i <= 2 * Taps::reach; ++i) values[i] = Register<float>::load(row + i);
+  taps::Sum<Taps, order>::of(values + Taps::reach).store(dst);
+}
+
 // Sums across. Pixels before the end of turns take the other order and the usual one, eight by
 // eight; the row has at least 8.
 template <typename Taps>
 void sumAcross(float* dst, int64_t width, const float* row, int64_t endOfTurns) {
-  using V = Register<float>;
-  const auto at = [=](int64_t x, auto sum) NUQI_INLINE_LAMBDA {
-    V values[2 * Taps::reach + 1];
-    for (int i = 0; i <= 2 * Taps::reach; ++i) values[i] = V::load(row + x + i);
-    sum.of(values + Taps::reach).store(dst + x);
-  };
   int64_t x = 0;
   for (; x < endOfTurns; x += 16) {
-    at(x, taps::Sum<Taps, Order::Other>());
-    at(x + 8, taps::Sum<Taps>());
+    sumEightAcross<Taps, Order::Other>(dst + x, row + x);
+    sumEightAcross<Taps>(dst + x + 8, row + x + 8);
   }
-  for (; x < width - 8; x += 8) at(x, taps::Sum<Taps>());
-  if (x < width) at(width - 8, taps::Sum<Taps>());
+  for (; x < width - 8; x += 8) sumEightAcross<Taps>(dst + x, row + x);
+  if (x < width) sumEightAcross<Taps>(dst + width - 8, row + width - 8);
 }
 
 // The last 16 pixels in turns have the usual order where nothing follows the row in memory.
@@ -109,6 +110,44 @@ constexpr int64_t openTurns(int64_t width) {
 }
 constexpr int64_t closedTurns(int64_t width) {
   return std::max<int64_t>(openTurns(width) - 16, 0);
+}
+
+// What lies beyond the ends of a row.
+struct RowEnds {
+  taps::End::Beyond left, right;
+  float constant;
+};
+
+template <typename Taps>
+NUQI_INLINE float sumAtEnd(const float* row, int64_t width, const taps::End& end, float constant) {
+  constexpr int reach = Taps::reach;
+  const int64_t last = width - 1;
+  const auto pixelAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
+    if (end.beyond != taps::End::Memory && (x < 0 || x > last)) {
+      if (end.beyond == taps::End::Constant) return constant;
+      if (end.beyond == taps::End::Mirror) return loadElement(row + (x < 0 ? -x : 2 * last - x));
+      x = x < 0 ? 0 : last;
+    }
+    return loadElement(row + x);
+  };
+  const int64_t first = (end.isRight ? last - end.distance : end.distance) - reach;
+  float values[2 * reach + 1];
+  for (int i = 0; i <= 2 * reach; ++i) values[i] = pixelAt(first + i);
+  return Taps::end(end, values + reach);
+}
+
+// Sums across of a whole row, not all of whose neighbours are in memory. The turns begin with the
+// ninth pixel.
+template <typename Taps>
+void sumWithEnds(float* sums, int64_t width, const float* row, const RowEnds& ends) {
+  constexpr int reach = Taps::reach;
+  const int64_t rest = width - reach - 8;
+  sumEightAcross<Taps>(sums + reach, row);
+  sumAcross<Taps>(sums + 8, rest, row + 8 - reach, closedTurns(rest));
+  for (int i = 0; i < reach; ++i) {
+    sums[i] = sumAtEnd<Taps>(row, width, {ends.left, false, i}, ends.constant);
+    sums[width - 1 - i] = sumAtEnd<Taps>(row, width, {ends.right, true, i}, ends.constant);
+  }
 }
 
 // What a filter does to a row. The sums down are those of small regions, too: of their last column,
@@ -120,7 +159,7 @@ struct FloatPasses {
   float totalAcross;  // of the taps
   void (*across)(float* sums, int64_t width, const float* row, int64_t endOfTurns);
   void (*smallAcross)(float* sums, int64_t width, const float* row);
-  float (*acrossEnd)(const taps::End&, const float* pixels);
+  void (*acrossWithEnds)(float* sums, int64_t width, const float* row, const RowEnds& ends);
   SumRows *down, *smallDown, *lastSmallDown, *mirroredDown;
 };
 template <typename Filter, typename Across = typename Filter::Across,
@@ -129,7 +168,7 @@ constexpr FloatPasses floatPasses = {Filter::reach,
                                      Across::total,
                                      sumAcross<Across>,
                                      sumNeighbours<float, taps::Sum<Across, Order::Small>>,
-                                     Across::end,
+                                     sumWithEnds<Across>,
                                      sumRows<float, taps::Sum<Down>>,
                                      sumRows<float, taps::Sum<Down, Order::Small>>,
                                      sumRows<float, taps::Sum<Down, Order::LastSmall>>,
@@ -140,7 +179,7 @@ inline void filterInside(const FloatPasses& passes, Image<const float> src, Imag
                          const Region& region) {
   const int reach = passes.reach, side = 2 * reach + 1;
   for (int64_t y = 0; y < region.height; ++y) {
-    inPieces(region.width, [&](int64_t x, int64_t columns) {
+    inPieces(region.width, [&](int64_t x, int64_t columns) NUQI_INLINE_LAMBDA {
       alignas(32) float sums[pieceColumns + 32];
       const float* under[5];
       for (int i = 0; i < side; ++i) under[i] = src.row(y + i - reach) + x - reach;
@@ -165,6 +204,7 @@ class FloatRing {
         border_(border),
         source_(Layout::C1, src, region, border,
                 {-reach, -reach, region.width + 2 * reach, region.height + 2 * reach}),
+        ends_{beyond(nuqBorderInMemoryLeft), beyond(nuqBorderInMemoryRight), *border.value},
         memory_(alignedUp<float>(buffer, 32)),
         step_((region.width + 7) / 8 * 8) {}
 
@@ -185,7 +225,7 @@ class FloatRing {
   // Rows below the region that repeat one of it find its sums in the ring.
   void enter(int64_t y, bool isSmall) {
     std::copy(rows_ + 1, rows_ + side, rows_);
-    const int64_t repeated = y < 0 ? y : source_.repeatedRow(y);
+    const int64_t repeated = y < region_.height ? y : source_.repeatedRow(y);
     float* const sums = memory_ + (repeated + reach) % side * step_;
     rows_[side - 1] = sums;
     if (repeated == y) isSmall ? sumSmallRow(y, sums) : sumRow(y, sums);
@@ -206,36 +246,14 @@ class FloatRing {
       return passes_.across(sums, width, row - reach,
                             isLast ? closedTurns(width) : openTurns(width));
     }
-    // The turns begin with the ninth pixel.
-    const int64_t rest = width - reach - 8;
-    passes_.across(sums + reach, 8, row, 0);
-    passes_.across(sums + 8, rest, row + 8 - reach, closedTurns(rest));
-    for (int i = 0; i < reach; ++i) {
-      sums[i] = sumAtEnd(row, i, false, i);
-      sums[width - 1 - i] = sumAtEnd(row, width - 1 - i, true, i);
-    }
+    passes_.acrossWithEnds(sums, width, row, ends_);
   }
 
-  float sumAtEnd(const float* row, int64_t x, bool isRight, int distance) const {
-    const taps::End end{isInMemory(isRight ? nuqBorderInMemoryRight : nuqBorderInMemoryLeft)
-                            ? taps::End::Memory
-                        : isMade(nuqBorderConstant) ? taps::End::Constant
-                        : isMade(nuqBorderMirror)   ? taps::End::Mirror
-                                                    : taps::End::Replicate,
-                        isRight, distance};
-    float values[side];
-    for (int i = 0; i < side; ++i) values[i] = pixelAt(row, x + i - reach, end.beyond);
-    return passes_.acrossEnd(end, values + reach);
-  }
-
-  float pixelAt(const float* row, int64_t x, taps::End::Beyond beyond) const {
-    const int64_t last = region_.width - 1;
-    if (beyond != taps::End::Memory && (x < 0 || x > last)) {
-      if (beyond == taps::End::Constant) return *border_.value;
-      if (beyond == taps::End::Mirror) return loadElement(row + (x < 0 ? -x : 2 * last - x));
-      x = x < 0 ? 0 : last;
-    }
-    return loadElement(row + x);
+  taps::End::Beyond beyond(int edge) const {
+    return isInMemory(edge)            ? taps::End::Memory
+           : isMade(nuqBorderConstant) ? taps::End::Constant
+           : isMade(nuqBorderMirror)   ? taps::End::Mirror
+                                       : taps::End::Replicate;
   }
 
   void store(int64_t y) { passes_.down(dst_.row(y), region_.width, rows_); }
@@ -271,6 +289,7 @@ class FloatRing {
   Region region_;
   Border<float> border_;
   BorderedRows<float> source_;
+  RowEnds ends_;
   float* memory_;
   int64_t step_;
   const float* rows_[side] = {};

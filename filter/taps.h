@@ -54,9 +54,8 @@ NUQI_INLINE V fused(V a, V b) {
   } else if constexpr (std::is_same_v<V, Register<float>>) {
     return toRegister(_mm256_fmadd_ps(_mm256_set1_ps(factor), a.floats(), b.floats()));
   } else {
-    return factor < 0           ? b - times < factor < 0 ? -factor : factor > (a)
-                     : times < factor < 0 ? -factor
-                                : factor > (a) + b;
+    constexpr int size = factor < 0 ? -factor : factor;
+    return factor < 0 ? b - times<size>(a) : times<size>(a) + b;
   }
 }
 
