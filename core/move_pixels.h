@@ -9,7 +9,6 @@
 // can also reverse the order of the pixels.
 #pragma once
 
-
 #include "core/register.h"
 #include "core/unroll.h"
 

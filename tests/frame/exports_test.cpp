@@ -94,7 +94,7 @@ TEST(Exports, HaveTheirPrototypes) {
 }
 
 TEST(Exports, NeedOnlyTheCLibraryAndNuqcore) {
-#ifdef __SANITIZE_ADDRESS__
+#ifdef NUQI_SANITIZED
   GTEST_SKIP() << "sanitizers bring libraries of their own";
 #endif
   std::set<std::string> allowed = {"libc.so.6", "ld-linux-x86-64.so.2"};
