@@ -49,12 +49,15 @@ void expectMeans(const std::string& name, NuqDataType type, int channels, int pr
   // Their sums need more than 16 bits.
   if (sizeof(T) == 1) masks.insert(masks.end(), {{20, 14}, {2, 130}});
   for (const Mask& mask : masks) {
+    Filtered filtered = {.mask = mask,
+                         .channels = channels,
+                         .processed = processed,
+                         .name = name + nameOf(mask),
+                         .placements = topDown};
+    // Wider than the pieces that sums are kept for.
+    if (mask.width == 7 && mask.height == 2) filtered.sizes.push_back({2100, 3});
     expectFiltered<T, T>(
-        {.mask = mask,
-         .channels = channels,
-         .processed = processed,
-         .name = name + nameOf(mask),
-         .placements = topDown},
+        filtered,
         [&](const auto& at, int x, int y, int c) {
           const int left = x - static_cast<int>(mask.left), top = y - static_cast<int>(mask.top);
           int64_t sum = 0;

@@ -121,6 +121,27 @@ inline void copyRandomBytes(char* out, int64_t count) {
   }
 }
 
+// Blocks of memory are kept for the next image of the same shape: mapping and protecting takes most
+// of a test's time. A process has some 65,000 mappings, of which every guard takes two, and the
+// sanitizers need theirs.
+using BlockKey = std::array<int64_t, 5>;  // begins with the size
+struct FreeBlocks {
+  std::map<BlockKey, std::vector<char*>> blocks;
+  int mappings = 0;
+
+  void release() {
+    for (auto& [key, others] : blocks) {
+      for (char* other : others) munmap(other, key[0]);
+      others.clear();
+    }
+    mappings = 0;
+  }
+};
+inline FreeBlocks& freeBlocks() {
+  static auto* const blocks = new FreeBlocks;
+  return *blocks;
+}
+
 template <typename T>
 class TestImage {
  public:
@@ -185,7 +206,7 @@ class TestImage {
     }
   }
   TestImage& operator=(const TestImage&) = delete;
-  ~TestImage() { freeBlocks()[blockKey()].push_back(block_); }
+  ~TestImage() { freeBlocks().blocks[blockKey()].push_back(block_); }
 
   int width() const { return geometry_.width; }
   int height() const { return geometry_.height; }
@@ -280,35 +301,20 @@ class TestImage {
     return ranges;
   }
 
-  // Blocks are kept for the next image of the same shape: mapping and protecting takes most of a
-  // test's time.
-  using BlockKey = std::array<int64_t, 5>;
   BlockKey blockKey() const {
     return {size_, first_, step_, geometry_.height, static_cast<int64_t>(geometry_.placement)};
   }
-  static std::map<BlockKey, std::vector<char*>>& freeBlocks() {
-    static auto* const blocks = new std::map<BlockKey, std::vector<char*>>;
-    return *blocks;
-  }
 
   void allocate() {
-    std::vector<char*>& blocks = freeBlocks()[blockKey()];
+    FreeBlocks& free = freeBlocks();
+    std::vector<char*>& blocks = free.blocks[blockKey()];
     if (!blocks.empty()) {
       block_ = blocks.back();
       blocks.pop_back();
       return;
     }
-    // A process has some 65,000 mappings, of which every guard takes two. The sanitizers need
-    // theirs.
-    static int mappings = 0;
-    mappings += 2 * static_cast<int>(accessibleRanges().size()) + 1;
-    if (mappings > 30000) {
-      for (auto& [key, others] : freeBlocks()) {
-        for (char* other : others) munmap(other, key[0]);
-        others.clear();
-      }
-      mappings = 0;
-    }
+    free.mappings += 2 * static_cast<int>(accessibleRanges().size()) + 1;
+    if (free.mappings > 30000) free.release();
     if (!map()) throw std::bad_alloc();
   }
 
