@@ -13,6 +13,7 @@
 #include <algorithm>
 
 #include "core/convert_loop.h"
+#include "data/border.h"
 
 namespace nuqi::adaptive {
 
@@ -105,7 +106,7 @@ class Window {
     const int64_t right = call_.marginAt(nuqBorderInMemoryRight);
     const int64_t nearest =
         std::clamp(y, call_.firstInside() - radius, call_.firstBelow() + radius - 1);
-    const bool isConstant = (call_.borderType & ~nuqBorderInMemoryAll) == nuqBorderConstant;
+    const bool isConstant = kindOf(call_.borderType) == nuqBorderConstant;
     if (isConstant && nearest != y) {
       std::memset(row, call_.borderValue, bytes);
       return;

@@ -1,4 +1,4 @@
-// Loops whose turns are constants.
+// Loops that kernels share.
 #pragma once
 
 #include <type_traits>
@@ -15,6 +15,14 @@ NUQI_INLINE void unroll(Function function) {
     (function(std::integral_constant<int, i>{}), ...);
   }
   (std::make_integer_sequence<int, count>{});
+}
+
+// Runs a function with the first elements of blocks that cover a range of at least one block. The
+// last one may overlap the one before it.
+template <int size, typename Function>
+NUQI_INLINE void forEachBlock(int64_t first, int64_t end, Function function) {
+  for (; first + size < end; first += size) function(first);
+  function(end - size);
 }
 
 }  // namespace nuqi

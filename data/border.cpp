@@ -253,7 +253,7 @@ borders::Rows borders::rowsOf(int64_t pixelBytes, Image<const char> src, Region 
   part.x += left;
   part.y += top;
 
-  const NuqBorderType base = type & ~nuqBorderInMemoryAll;
+  const NuqBorderType base = kindOf(type);
   const Kind kind = base == nuqBorderMirror     ? Kind::Mirror
                     : base == nuqBorderConstant ? Kind::Const
                                                 : Kind::Replicate;

@@ -16,13 +16,17 @@
 
 namespace nuqi {
 
+// What a border does where its pixels aren't in memory.
+constexpr NuqBorderType kindOf(NuqBorderType type) {
+  return type & ~nuqBorderInMemoryAll;
+}
+
 // A border is one of the kinds that a family knows, with any sides in memory, or
 // nuqBorderInMemoryAll alone.
 template <typename... Kinds>
 constexpr NuqStatus knownBorder(NuqBorderType type, Kinds... kinds) {
   const bool isKnown =
-      type == nuqBorderInMemoryAll ||
-      (((type & ~nuqBorderInMemoryAll) == static_cast<NuqBorderType>(kinds)) || ...);
+      type == nuqBorderInMemoryAll || ((kindOf(type) == static_cast<NuqBorderType>(kinds)) || ...);
   return isKnown ? nuqOk : nuqErrBorderType;
 }
 

@@ -48,6 +48,16 @@ void copyColours(Image<const T> src, Image<T> dst, const Region& region) {
                                  {{reinterpret_cast<char*>(dst.pixels), dst.step}}, region);
 }
 
+// The pixels of any layout.
+template <typename T>
+void copyPixels(Layout layout, Image<const T> src, Image<T> dst, const Region& region) {
+  if (layout == Layout::AC4) {
+    copyColours(src, dst, region);
+  } else {
+    copyRegion(src, dst, region.width * elementsOf(layout), region.height);
+  }
+}
+
 // Writes the same elements into every pixel, and leaves those between them alone.
 template <int elements, int pixelElements, typename T>
 void setElements(const T* values, Image<T> dst, const Region& region) {

@@ -34,7 +34,7 @@ constexpr int64_t valueWeightCount(NuqDataType type, int64_t channels) {
 
 ByteCount placeWeightCount(int64_t radius) {
   if (radius <= 2) return radius == 1 ? 1 : 3;
-  // A disc contains a square of half its width squared: more than any size can tell.
+  // Its disc has at least this many places: more than any size can tell.
   if (radius > 1 << 15) return ByteCount(radius) * radius * 2;
   ByteCount count = 0;
   for (int64_t y = 1, x = radius; y <= radius; ++y) {

@@ -4,6 +4,7 @@
 #include <initializer_list>
 
 #include "core/register.h"
+#include "core/unroll.h"
 #include "filter/bilateral.h"
 
 namespace nuqi {
@@ -175,13 +176,6 @@ class BilateralFilter {
     }
   }
 
-  // Blocks of eight, of which the last ones can overlap.
-  template <typename Function>
-  NUQI_INLINE static void forEachBlock(int64_t first, int64_t end, Function function) {
-    for (int64_t x = first; x + count < end; x += count) function(x);
-    function(end - count);
-  }
-
   // Strips of a part, the last of which begins early enough to be as wide as a register.
   template <typename Function>
   static void forEachStrip(int64_t stripWidth, Image<const T> window, Image<T> dst,
@@ -208,11 +202,11 @@ class BilateralFilter {
     const __m256 factor = _mm256_set1_ps(placeWeight);
     const T* const from = firstAt(window, 0, y);
     const T* const to = firstAt(window, column, y + row);
-    forEachBlock(std::min(0, -column), width + std::max(0, -column),
-                 [&](int64_t x) NUQI_INLINE_LAMBDA {
-                   const __m256 weight = weightBetween(from + x * channels, to + x * channels);
-                   _mm256_storeu_ps(weights + x, _mm256_mul_ps(factor, weight));
-                 });
+    forEachBlock<count>(
+        std::min(0, -column), width + std::max(0, -column), [&](int64_t x) NUQI_INLINE_LAMBDA {
+          const __m256 weight = weightBetween(from + x * channels, to + x * channels);
+          _mm256_storeu_ps(weights + x, _mm256_mul_ps(factor, weight));
+        });
   }
 
   // In small discs, two steps at right angles, there and back, make the four places of one
@@ -246,7 +240,7 @@ class BilateralFilter {
     }
     for (int64_t y = 0; y < region.height; ++y) {
       for (int step = firstStep; step < stepCount; ++step) weighRow(step, y);
-      forEachBlock(0, region.width, [&](int64_t x) NUQI_INLINE_LAMBDA {
+      forEachBlock<count>(0, region.width, [&](int64_t x) NUQI_INLINE_LAMBDA {
         Sum sum{pixelsAt(window, x, y)};
         const auto add = [&](int step, int direction) NUQI_INLINE_LAMBDA {
           const int64_t column = steps[step].column * direction, row = steps[step].row * direction;

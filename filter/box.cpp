@@ -99,8 +99,8 @@ NuqStatus filterBox(Call<T, T> call, void* buffer) {
 
 using namespace nuqi;
 
-// A fixed size: room for bordered copies of the edges, for sums, and for
-// results that wait, or for a copy of a small region.
+// The size is fixed: room for bordered copies of the edges, for sums, and for results that wait, or
+// for a copy of a small region.
 NuqStatus nuqiFilterBoxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, NuqDataType dataType,
                                            int32_t numChannels, int32_t* bufferSize) {
   const Region region(roiSize);

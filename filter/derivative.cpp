@@ -145,7 +145,7 @@ void subtractNeighbours(Image<const T> src, Image<Result> dst, const Region& reg
   const auto isInMemory = [&](NuqBorderInMemory side) { return (border.type & side) != 0; };
   const bool seesBelow = region.height == 1 && isInMemory(nuqBorderInMemoryBottom) &&
                          !isInMemory(nuqBorderInMemoryTop) &&
-                         (border.type & ~nuqBorderInMemoryAll) == nuqBorderMirror;
+                         kindOf(border.type) == nuqBorderMirror;
   if (sizeof(T) == 1 || (region.width > 1 && !seesBelow)) {
     filter(0, region.width, mask);
   } else if (region.width == 1 || (isFloat && !isDown)) {

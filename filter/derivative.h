@@ -70,13 +70,7 @@ void filterIntegers(const IntegerPasses<T>& passes, Image<const T> src, Image<in
   // In place, wide rows need the caller's buffer. Bytes have none: their results are wider.
   if constexpr (std::is_same_v<T, int16_t>) {
     if (src.pixels == dst.pixels && region.width > columnsOfRows<T>(Layout::C1, mask)) {
-      MaskRows<T> rows(Layout::C1, src, region, border, mask, 0, region.width,
-                       alignedUp(buffer, 32));
-      for (int64_t y = 0; y < region.height; ++y) {
-        rows.advance();
-        filterRow(rows, 0, y, region.width);
-      }
-      return;
+      return filterRowsInPlace(Layout::C1, src, region, border, mask, buffer, filterRow);
     }
   }
   filterRows(Layout::C1, src, region, border, mask, filterRow);
@@ -220,7 +214,7 @@ class FloatRing {
   static constexpr int side = 2 * reach + 1;
 
   bool isInMemory(int edge) const { return (border_.type & edge) != 0; }
-  bool isMade(NuqBorderType kind) const { return (border_.type & ~nuqBorderInMemoryAll) == kind; }
+  bool isMade(NuqBorderType kind) const { return kindOf(border_.type) == kind; }
 
   // Rows below the region that repeat one of it find its sums in the ring.
   void enter(int64_t y, bool isSmall) {

@@ -134,7 +134,7 @@ class ExtremumFilter {
   // rows of results at a time. Only the reduced rows get ends. In place, and beside rows of a
   // constant, the other way round is the right one.
   bool canFoldTwice() const {
-    const bool isConstant = (border_.type & ~nuqBorderInMemoryAll) == nuqBorderConstant;
+    const bool isConstant = kindOf(border_.type) == nuqBorderConstant;
     return mask_.width == 3 && mask_.height == 3 && region_.width * pixelBytes_ >= 32 &&
            src_.pixels != dst_.pixels && !isConstant;
   }
@@ -142,7 +142,7 @@ class ExtremumFilter {
   void filter3x3() {
     const int64_t width = region_.width, height = region_.height, pixel = pixelBytes_;
     const auto isInMemory = [&](NuqBorderInMemory side) { return (border_.type & side) != 0; };
-    const int64_t next = (border_.type & ~nuqBorderInMemoryAll) == nuqBorderMirror ? 1 : 0;
+    const int64_t next = kindOf(border_.type) == nuqBorderMirror ? 1 : 0;
     const int64_t left = isInMemory(nuqBorderInMemoryLeft) ? 1 : 0;
     const int64_t right = isInMemory(nuqBorderInMemoryRight) ? 1 : 0;
     const int64_t top = isInMemory(nuqBorderInMemoryTop) ? 1 : 0;
@@ -184,7 +184,7 @@ class ExtremumFilter {
   // they lie in the image.
   bool isReversedPair(int64_t begin, int64_t size, int64_t maskSize, NuqBorderInMemory end) const {
     return border_.type == (border_.type & ~end) && maskSize == 2 && size > 1 &&
-           begin == size - 1 && (border_.type & ~nuqBorderInMemoryAll) == nuqBorderMirror;
+           begin == size - 1 && kindOf(border_.type) == nuqBorderMirror;
   }
 
   void filter(const NuqRectL& part) {
@@ -284,7 +284,7 @@ template <typename T>
 NuqStatus filterExtremum(const Folds& folds, Layout layout, Image<const T> src, Image<T> dst,
                          const Region& region, const Mask& mask, NuqBorderType type, const T* value,
                          void* buffer) {
-  const bool isConstant = (type & ~nuqBorderInMemoryAll) == nuqBorderConstant;
+  const bool isConstant = kindOf(type) == nuqBorderConstant;
   if (NuqStatus status =
           firstError(notNull(src.pixels, dst.pixels, buffer), notEmpty(region), checkMask(mask),
                      knownBorder(type, nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant),

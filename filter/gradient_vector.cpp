@@ -4,6 +4,7 @@
 // derivatives. Of pixels with three channels the one with the longest gradient counts.
 #include <nuqi/gradient_vector.h>
 
+#include "core/unroll.h"
 #include "core/vector_math/vector_math.h"
 #include "core/vector_rows.h"
 #include "filter/longest_gradient.h"
@@ -147,15 +148,6 @@ void measure(const D* dx, const D* dy, int64_t width, const Results<D>& results,
   }
 }
 
-// Calls a function for the registers that cover so many elements, of which there is at least one
-// register. The last may overlap the one before.
-template <typename T, typename Function>
-NUQI_INLINE void forEachRegister(int64_t count, Function function) {
-  constexpr int64_t lanes = Register<T>::count;
-  for (int64_t i = 0; i < count - lanes; i += lanes) function(i);
-  function(count - lanes);
-}
-
 // Parts at the sides of a region are as narrow as the mask reaches, and computed one by one.
 template <typename Sum>
 using Single = std::conditional_t<std::is_same_v<Sum, float>, float, int32_t>;
@@ -184,7 +176,7 @@ void sumDown(const T* const* rows, int64_t count, Sum* smooth, Sum* slopes) {
     }
     return;
   }
-  forEachRegister<Sum>(count, [=](int64_t i) NUQI_INLINE_LAMBDA {
+  forEachBlock<Register<Sum>::count>(0, count, [=](int64_t i) NUQI_INLINE_LAMBDA {
     constexpr int bytes = Register<Sum>::count * sizeof(T);
     withValues<Smooth::taps>(
         [=](int tap)
@@ -214,7 +206,7 @@ void sumAcross(const Sum* smooth, const Sum* slopes, int64_t width, D* dx, D* dy
     }
     return;
   }
-  forEachRegister<Sum>(width, [=](int64_t i) NUQI_INLINE_LAMBDA {
+  forEachBlock<Register<Sum>::count>(0, width, [=](int64_t i) NUQI_INLINE_LAMBDA {
     const auto store = [=]<typename Taps>(Taps, const Sum* sums, D* results) NUQI_INLINE_LAMBDA {
       withValues<Taps::taps>([=](int tap)
                                  NUQI_INLINE_LAMBDA { return Register<Sum>::load(sums + i + tap); },

@@ -325,8 +325,7 @@ struct Family {
                        NuqBorderType type, const T* value, void* buffer) {
     constexpr bool hasLarge = !std::is_same_v<Large, None>;
     const bool isLarge = hasLarge && mask == nuqMask5x5;
-    const bool looksAtValue =
-        (type & ~nuqBorderInMemoryAll) == nuqBorderConstant && !isAllInMemory(type);
+    const bool looksAtValue = kindOf(type) == nuqBorderConstant && !isAllInMemory(type);
     if (NuqStatus status = firstError(notNull(src.pixels, dst.pixels, buffer), notEmpty(region),
                                       mask == nuqMask3x3 || isLarge ? nuqOk : nuqErrMaskSize,
                                       knownBorder(type, nuqBorderReplicate, nuqBorderConstant),

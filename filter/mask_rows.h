@@ -9,7 +9,7 @@
 //                ...                                  // width results, from dst.row(y) + x on
 //              });
 //
-// In place, a MaskRows over the whole width keeps what the results replace.
+// In place, filterRowsInPlace keeps what the results replace.
 #pragma once
 
 #include <algorithm>
@@ -110,6 +110,17 @@ void filterRows(Layout layout, Image<const T> src, const Region& region, const B
       rows.advance();
       kernel(rows, x, y, width);
     }
+  }
+}
+
+// The same in place. The rows lie in the caller's buffer over the whole width.
+template <typename T, typename Kernel>
+void filterRowsInPlace(Layout layout, Image<const T> src, const Region& region,
+                       const Border<T>& border, const Mask& mask, void* buffer, Kernel kernel) {
+  MaskRows<T> rows(layout, src, region, border, mask, 0, region.width, alignedUp(buffer, 32));
+  for (int64_t y = 0; y < region.height; ++y) {
+    rows.advance();
+    kernel(rows, 0, y, region.width);
   }
 }
 

@@ -17,15 +17,6 @@ NuqStatus checkOddMask(const Mask& mask) {
   return mask.width >= 1 && mask.height >= 1 && isOdd ? nuqOk : nuqErrMaskSize;
 }
 
-template <typename T>
-void copyPixels(Layout layout, Image<const T> src, Image<T> dst, const Region& region) {
-  if (layout == Layout::AC4) {
-    copyColours(src, dst, region);
-  } else {
-    copyRegion(src, dst, region.width * elementsOf(layout), region.height);
-  }
-}
-
 // From here on, histograms find the median of bytes sooner than bits do.
 constexpr int64_t largestBitByBit = 81;
 
@@ -160,11 +151,7 @@ void filterMedian(Layout layout, Image<const T> src, Image<T> dst, const Region&
     });
   };
   if (isInPlace) {
-    MaskRows<T> rows(layout, src, region, border, mask, 0, region.width, alignedUp(buffer, 32));
-    for (int64_t y = 0; y < region.height; ++y) {
-      rows.advance();
-      filterRow(rows, 0, y, region.width);
-    }
+    filterRowsInPlace(layout, src, region, border, mask, buffer, filterRow);
   } else if (!usesHistogram<T>(mask) && columnsOfRows<T>(layout, mask) >= 32) {
     filterRows(layout, src, region, border, mask, filterRow);
   } else {
@@ -181,7 +168,7 @@ NuqStatus filterWithBorder(Image<const T> src, Image<T> dst, const Region& regio
                            NuqBorderType type, const T* value, void* buffer) {
   const bool isOneChannel = layout == Layout::C1;
   const auto isWhole = [](int64_t step) { return step % static_cast<int64_t>(sizeof(T)) == 0; };
-  const bool isConstant = (type & ~nuqBorderInMemoryAll) == nuqBorderConstant;
+  const bool isConstant = kindOf(type) == nuqBorderConstant;
   if (NuqStatus status = firstError(
           notNull(src.pixels, dst.pixels, buffer), notEmpty(region),
           isOneChannel && !(isWhole(src.step) && isWhole(dst.step)) ? nuqErrStepAlignment : nuqOk,

@@ -61,8 +61,7 @@ struct Parts {
       add(0, 0, width, height, !isWhole);
       return;
     }
-    const bool isWidened =
-        cut.widensMirroredPairs && (type & ~nuqBorderInMemoryAll) == nuqBorderMirror;
+    const bool isWidened = cut.widensMirroredPairs && kindOf(type) == nuqBorderMirror;
     const auto reach = [=](int64_t size, int64_t pixels) {
       return isWidened && size == 2 ? 2 : pixels;
     };

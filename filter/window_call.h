@@ -38,7 +38,7 @@ struct Call {
   Image<const T> window() const { return {src.row(-mask.top) - mask.left * elements(), src.step}; }
 
   NuqStatus prepare(void* buffer) {
-    const bool isConstant = (borderType & ~nuqBorderInMemoryAll) == nuqBorderConstant;
+    const bool isConstant = kindOf(borderType) == nuqBorderConstant;
     const NuqStatus knowsBorder =
         knownBorder(borderType, nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant);
     if (NuqStatus status = firstError(

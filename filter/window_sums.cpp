@@ -38,7 +38,7 @@ ColumnSums<T, Sum, offset>::ColumnSums(Layout layout, Image<const T> src, const 
   const auto reach = [&](NuqBorderInMemory side, int64_t pixels) {
     return (border.type & side) != 0 ? pixels : 0;
   };
-  isConstant_ = (border.type & ~nuqBorderInMemoryAll) == nuqBorderConstant;
+  isConstant_ = kindOf(border.type) == nuqBorderConstant;
   firstRow_ = -reach(nuqBorderInMemoryTop, mask.top);
   endRow_ = region.height + reach(nuqBorderInMemoryBottom, mask.below());
   first_ = -reach(nuqBorderInMemoryLeft, mask.left) * elements_;
@@ -216,13 +216,7 @@ void ResultRows<D>::finish() const {
 
 template <typename D>
 void ResultRows<D>::release(int64_t y) const {
-  const Image<const D> from{row(y), 0};
-  const Image<D> to{dst_.row(y), 0};
-  if (layout_ == Layout::AC4) {
-    copyColours(from, to, {region_.width, 1});
-  } else {
-    copyRegion(from, to, region_.width * elementsOf(layout_), 1);
-  }
+  copyPixels<D>(layout_, {row(y), 0}, {dst_.row(y), 0}, {region_.width, 1});
 }
 
 template class ResultRows<uint8_t>;

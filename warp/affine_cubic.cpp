@@ -76,7 +76,7 @@ __attribute__((noinline)) NuqStatus drawScaled(const Tile& tile) {
   const auto& scaling = *static_cast<const Scaling*>(tile.spec.scaling);
   const Span columns = scaling.columns.within(tile.columns), rows = scaling.rows.within(tile.rows);
   if (columns.count() < 33 || rows.count() < 33) return drawPixels<T, layout>(tile);
-  resizeScaled<T, elementsOf(layout), 4>(tile, columns, rows);
+  resizeScaled<T, elementsOf(layout)>(tile, columns, rows);
   const auto drawPart = [&](const Span& partColumns, const Span& partRows) {
     if (partRows.isEmpty()) return;
     Tile part = tile;

@@ -60,7 +60,7 @@ NuqStatus drawScaled(const Tile& tile) {
   }
   if (columns.isEmpty() || rows.isEmpty()) return nuqOk;
   if (!hasBorder) {
-    resizeScaled<T, channels, 2>(tile, columns, rows);
+    resizeScaled<T, channels>(tile, columns, rows);
     return nuqOk;
   }
   // Results with a neighbour in the border lie at the ends of an axis.
@@ -82,7 +82,7 @@ NuqStatus drawScaled(const Tile& tile) {
   drawScaledEdge<T, channels>(tile, {columns.first, innerColumns.first - 1}, innerRows);
   drawScaledEdge<T, channels>(tile, {innerColumns.last + 1, columns.last}, innerRows);
   drawScaledEdge<T, channels>(tile, columns, {innerRows.last + 1, rows.last});
-  resizeScaled<T, channels, 2>(tile, innerColumns, innerRows);
+  resizeScaled<T, channels>(tile, innerColumns, innerRows);
   return nuqOk;
 }
 

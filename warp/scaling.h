@@ -34,7 +34,7 @@ const Scaling* takeScaling(const ScalingRequest& request, double cubicB, double 
 ByteCount scalingBufferBytes(const Spec& spec, const Region& tile);
 
 // A rectangle of a tile, resized. All its taps lie in the source, or in memory beside it.
-template <typename T, int channels, int taps>
+template <typename T, int channels>
 void resizeScaled(const Tile& tile, const Span& columns, const Span& rows) {
   const auto& scaling = *static_cast<const Scaling*>(tile.spec.scaling);
   const auto tapsOf = [](const resize::Axis& axis, int32_t result) {
