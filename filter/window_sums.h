@@ -243,6 +243,9 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
   results.finish();
 }
 
+// The sums of floats of one channel, or their means (filter/float_windows.cpp).
+void filterFloats(const Call<float, float>& call, bool isMean);
+
 // Adds up what is under the mask in the way that suits the type and the mask. A family's Rule has,
 // for a layout and a type of pixels,
 //
