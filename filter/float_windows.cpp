@@ -1,6 +1,8 @@
 #include "filter/float_windows.h"
 
 #include "data/copy.h"
+#include "filter/float_orders.h"
+#include "filter/window_sums.h"
 
 namespace nuqi::windows {
 namespace {
@@ -15,9 +17,9 @@ constexpr RowKernel<float> byWidth[] = {
     {},
     {},
     kernelOf<TwoOrSixPixels>,
-    kernelOf<ThreePixels>,
+    kernelOf<TextOrder<3>>,
     kernelOf<FourPixels>,
-    kernelOf<FivePixels>,
+    kernelOf<TextOrder<5>>,
     kernelOf<TwoOrSixPixels>,
     kernelOf<SevenPixels>,
     kernelOf<WidePixels<0>>,
