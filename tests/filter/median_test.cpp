@@ -40,8 +40,14 @@ void expectMedians(
          .channels = channels,
          .processed = processed,
          .name = name + std::to_string(mask.width) + " x " + std::to_string(mask.height),
-         // Histograms serve 116 results at a time under the largest of these masks.
-         .sizes = {{1, 1}, {2, 3}, {5, 4}, {17, 9}, {mask.width == 13 ? 130 : 70, 12}},
+         // Histograms serve 116 results at a time under the largest of these masks. Under 3 x 3
+         // pixels, ends of rows have up to 32 bytes, and are worked off in 48 rows.
+         .sizes = {{1, 1},
+                   {2, 3},
+                   {5, 4},
+                   {11, 3},
+                   {17, mask.width * mask.height == 9 ? 51 : 9},
+                   {mask.width == 13 ? 130 : 70, 12}},
          .placements = placements},
         [&](const auto& at, int x, int y, int c) {
           return medianAt(mask, [&](int dx, int dy) { return at(x + dx, y + dy, c); });
