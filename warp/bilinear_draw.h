@@ -35,9 +35,8 @@ struct InFloats {
   Bounds<float> bounds;
   bool isTested;  // whether points outside the bounds keep their results
 
-  static constexpr int atOnce = Sampler::atOnce;
-  struct Found {
-    typename Sampler::Found pixels;
+  static constexpr int atOnce = Sampler::atOnce, rows = Sampler::rows;
+  struct Found : Sampler::Found {
     int within;
   };
 
@@ -49,7 +48,7 @@ struct InFloats {
   }
   NUQI_INLINE void draw(const Found& found, auto* dst, int written) const {
     written &= found.within;
-    if (written != 0) sampler.draw(found.pixels, dst, written);
+    if (written != 0) sampler.draw(found, dst, written);
   }
 
  private:
@@ -177,7 +176,7 @@ class BilinearDrawing {
       CutOff
     } rounding;
 
-    static constexpr int atOnce = 1;
+    static constexpr int atOnce = 1, rows = 1;
     using Found = Blocks<T, layout>;
 
     NUQI_INLINE Found find(__m256 x, __m256 y) const {
@@ -201,12 +200,12 @@ class BilinearDrawing {
     Image<const T> src;
     int32_t lastColumn, lastRow;
 
-    static constexpr int atOnce = 32;
+    static constexpr int atOnce = 32, rows = 2;
     // Bytes of several channels are blended in whole numbers.
     static constexpr bool isWhole = sizeof(T) == 1 && layout != Layout::C1;
     using Weights = std::conditional_t<isWhole, __m256i, __m256>;
     struct Found {
-      Blocks<T, layout> cells;
+      Blocks<T, layout> blocks;
       Weights x, y;
     };
 
@@ -233,11 +232,11 @@ class BilinearDrawing {
 
     NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
       if constexpr (isWhole) {
-        blendBytes<layout>(found.cells, found.x, found.y, 1 << 19, dst, written);
+        blendBytes<layout>(found.blocks, found.x, found.y, 1 << 19, dst, written);
       } else if constexpr (sizeof(T) == 1) {
         const auto between = [](__m256 a, __m256 b, __m256 place)
                                  NUQI_INLINE_LAMBDA { return fused(place, b - a, a); };
-        blendCells<T, layout>(found.cells, dst, written,
+        blendCells<T, layout>(found.blocks, dst, written,
                               [&](__m256 tl, __m256 tr, __m256 bl, __m256 br) NUQI_INLINE_LAMBDA {
                                 const __m256 top = between(tl, tr, found.x),
                                              bottom = between(bl, br, found.x);
@@ -247,7 +246,7 @@ class BilinearDrawing {
         constexpr Blend order = layout != Layout::C1       ? Blend::Differences
                                 : std::is_same_v<T, float> ? Blend::Sums
                                                            : Blend::ColumnSums;
-        blendCells<T, layout>(found.cells, dst, written, [&](auto... pixels) NUQI_INLINE_LAMBDA {
+        blendCells<T, layout>(found.blocks, dst, written, [&](auto... pixels) NUQI_INLINE_LAMBDA {
           return blended<order>(pixels..., found.x, found.y);
         });
       }
@@ -258,7 +257,7 @@ class BilinearDrawing {
   struct Convolving {
     Convolution<CatmullRom, T, layout> cubic;
 
-    static constexpr int atOnce = 32;
+    static constexpr int atOnce = 32, rows = 4;
     using Found = typename Convolution<CatmullRom, T, layout>::Found;
 
     NUQI_INLINE Found find(const Doubles& atX, const Doubles& atY) const {

@@ -74,7 +74,7 @@ struct Convolution {
   Image<const T> src;
   int32_t lastColumn, lastRow;  // of the image
 
-  static constexpr int atOnce = 32;
+  static constexpr int atOnce = 32, rows = taps;
   struct Found {
     Blocks<T, layout> blocks;
     Integers<T> column, row;

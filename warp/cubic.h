@@ -163,7 +163,7 @@ class Cubic {
     mayLackNeighbours_ = !tile.spec.border.leavesPixels() && tile.spec.border.sidesInMemory() != 0;
   }
 
-  static constexpr int atOnce = 32;
+  static constexpr int atOnce = 32, rows = 4;
   struct Found {
     Coordinates pointX, pointY;
     Blocks<T, layout> blocks;

@@ -31,7 +31,7 @@ struct Lagrange {
   Image<const T> src;
   int32_t lastColumn, lastRow;  // of the image
 
-  static constexpr int atOnce = 32;
+  static constexpr int atOnce = 32, rows = 4;
   struct Found {
     Blocks<T, layout> blocks;
     Reals<T> x, y;  // behind the first pixels
@@ -93,7 +93,7 @@ struct Lagrange<Polynomial::Table, uint8_t, layout> {
   Image<const uint8_t> src;
   int32_t lastColumn, lastRow;
 
-  static constexpr int atOnce = 32;
+  static constexpr int atOnce = 32, rows = 4;
   struct Found {
     Blocks<uint8_t, layout> blocks;
     __m256 x, y;

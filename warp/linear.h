@@ -83,7 +83,7 @@ struct Linear {
   Image<const T> src;
   int32_t lastColumn, lastRow;  // of the pixels that cells reach
 
-  static constexpr int atOnce = 32;
+  static constexpr int atOnce = 32, rows = 2;
   struct Found {
     Blocks<T, layout> blocks;
     Reals<T> x, y;

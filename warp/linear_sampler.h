@@ -68,7 +68,7 @@ class LinearSampler {
         edge_(src_, elementsOf(layout), {0, 0, last_.x, last_.y},
               isConstant_ ? reinterpret_cast<const T*>(tile.borderPixel) : nullptr) {}
 
-  static constexpr int atOnce = 32;
+  static constexpr int atOnce = 32, rows = 2;
   struct Found {
     Blocks<T, layout> blocks;
     Reals<T> x, y;
