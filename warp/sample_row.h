@@ -48,6 +48,9 @@ void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count, Bounds<Rea
   };
   samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
     const int64_t left = count - i;
+    // Maps are read in bursts, which takes memory by surprise.
+    _mm_prefetch(reinterpret_cast<const char*>(x + i) + 1024, _MM_HINT_T0);
+    _mm_prefetch(reinterpret_cast<const char*>(y + i) + 1024, _MM_HINT_T0);
     Reals<T> someX = load(x + i, left), someY = load(y + i, left);
     const auto within = bounds.contains(someX, someY);
     const int written = signBits(reinterpret_cast<Reals<T>>(within)) & lanesLeft<T>(left);
