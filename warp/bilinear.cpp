@@ -310,12 +310,13 @@ __attribute__((noinline)) void drawPixels(const Call& call, const Plan& plan) {
   if (plan.isAffine) {
     drawing.drawAffine(interpolation, *plan.toSource);
   } else if (plan.inverse) {
-    drawing.draw(interpolation,
-                 InversePoints(*plan.inverse, plan.toSource ? &*plan.toSource : nullptr), source);
+    InversePoints points(*plan.inverse, plan.toSource ? &*plan.toSource : nullptr);
+    drawing.draw(interpolation, points, source);
   } else if (interpolation == nuqInterNearest && !plan.isTested) {
     drawing.drawNearest(*plan.toSource);
   } else {
-    drawing.draw(interpolation, LinePoints<Order::Fours>(*plan.toSource), source);
+    LinePoints<Order::Fours> points(*plan.toSource);
+    drawing.draw(interpolation, points, source);
   }
 }
 

@@ -77,7 +77,12 @@ struct FadingEdge {
   bool sumsProducts;  // a weighted sum, in place of a part of the difference
   Bounds<Real> inside = {firstColumn, firstRow, lastColumn, lastRow};
 
-  __attribute__((noinline)) void operator()(Reals<T> x, Reals<T> y, T* dst, int written) const {
+  static constexpr int atOnce = 1;
+  using Found = Points<Reals<T>>;
+  NUQI_INLINE Found find(Reals<T> x, Reals<T> y) const { return {x, y, 0}; }
+
+  __attribute__((noinline)) void draw(const Found& points, T* dst, int written) const {
+    const auto& [x, y, unused] = points;
     written &= ~signBits(reinterpret_cast<Reals<T>>(inside.contains(x, y)));
     for (; written != 0; written &= written - 1) {
       const int i = std::countr_zero(static_cast<unsigned>(written));
