@@ -143,13 +143,10 @@ void filterRow(const Columns& columns, const T* row, float* out) {
   } else {
     done = filterPairs<channels, taps, Sums>(columns, row, out);
   }
-  const auto filterPixels = [&](int64_t begin, int64_t end) {
-    for (int64_t x = begin; x < end; ++x) {
-      filterPixel<channels, taps, false, Sums>(columns, row, x, out);
-    }
-  };
-  filterPixels(0, columns.begin);
-  filterPixels(done, columns.width);
+  for (int64_t x = 0; x < columns.width; ++x) {
+    if (x == columns.begin) x = done;
+    if (x < columns.width) filterPixel<channels, taps, false, Sums>(columns, row, x, out);
+  }
   if constexpr (Sums::pixelsInGroup > 1) {
     for (int64_t x = columns.width & -Sums::pixelsInGroup; x < columns.width; ++x) {
       filterPixel<channels, taps, true, Sums>(columns, row, x, out);
