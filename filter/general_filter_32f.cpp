@@ -118,25 +118,46 @@ void filterInGroups(const Window<float>& windows, Image<float> dst, const Region
 constexpr Orders sixteenLanes = "(((0+8)+(4+c))+((2+a)+(6+e)))+(((1+9)+(5+d))+((3+b)+(7+f)))";
 constexpr Orders eightLanes = "((0+4)+(2+6))+((1+5)+(3+7))";
 
-// Parts of one or three channels that are narrower than 8 pixels: taps one by one, each product
-// rounded, behind those that fill the lanes.
-template <int channels>
-void filterNarrowRows(Window<float> window, Image<float> dst, const Region& part) {
-  const int64_t width = part.width * channels;
-  for (int64_t y = 0; y < part.height;
-       ++y, window.pixels = movedBy(window.lineStep, window.pixels)) {
-    for (int64_t x = 0; x < width; x += 8) {
-      const int64_t elements = std::min<int64_t>(width - x, 8);
-      __m256 sum = {};
-      for (int64_t i = 0; i < window.lines; ++i) {
+// Some rows of up to 8 results: taps one by one, each product rounded, behind those that fill lanes.
+template <bool isGrey, int rows>
+void filterNarrowRows(const Window<float>& window, Image<float> dst, int64_t elements) {
+  constexpr int lanes = isGrey ? 16 : 8;
+  const int64_t filled = window.taps / lanes * lanes;
+  __m256 sums[rows] = {};
+  for (int64_t i = 0; i < window.lines; ++i) {
+    if (filled > 0) {
+      for (int64_t y = 0; y < rows; ++y) {
         Window<float> line = window.from(i, 0);
-        line.pixels += x;
-        if constexpr (channels == 1) sum = addInLanes<sixteenLanes, 16, true>(line, elements, sum);
-        if constexpr (channels == 3) sum = addInLanes<eightLanes, 8, true>(line, elements, sum);
-        sum = addTaps<false>(line, elements, sum);
+        line.pixels = movedBy(y * window.lineStep, line.pixels);
+        sums[y] = addInLanes<isGrey ? sixteenLanes : eightLanes, lanes, true>(line, elements, sums[y]);
       }
-      storeFirst(dst.row(y) + x, elements, sum);
     }
+    for (int64_t tap = filled; tap < window.taps; ++tap) {
+      const Window<float> column = window.from(i, tap);
+      const __m256 coefficient = column.coefficient(0);
+      unroll<rows>([&](auto y) NUQI_INLINE_LAMBDA {
+        sums[y] += loadFirst(movedBy(y * window.lineStep, column.pixels), elements) * coefficient;
+      });
+    }
+  }
+  for (int64_t y = 0; y < rows; ++y) storeFirst(dst.row(y), elements, sums[y]);
+}
+
+// Parts of one or three channels that are narrower than 8 pixels. Several rows at a time don't wait
+// for one another's sums.
+template <bool isGrey>
+void filterNarrow(const Window<float>& windows, Image<float> dst, const Region& part,
+                  int64_t channels) {
+  const int64_t width = part.width * channels;
+  for (int64_t x = 0; x < width; x += 8) {
+    const auto filter = [&](auto rows, int64_t y) {
+      Window<float> window = windows;
+      window.pixels = movedBy(y * windows.lineStep, windows.pixels) + x;
+      filterNarrowRows<isGrey, rows>(window, {dst.row(y) + x, dst.step}, std::min<int64_t>(width - x, 8));
+    };
+    int64_t y = 0;
+    for (; y + 8 <= part.height; y += 8) filter(std::integral_constant<int, 8>(), y);
+    for (; y < part.height; ++y) filter(std::integral_constant<int, 1>(), y);
   }
 }
 
@@ -147,8 +168,8 @@ void ownFilterBorder32f(Image<const float> windows, Image<float> dst, const Regi
   const int64_t pixelStep = channels * int64_t{sizeof(float)};
   Window<float> window = {windows.pixels, spec.maskHeight, windows.step,
                           spec.maskWidth, pixelStep,       spec.coefficients<float>(0)};
-  if (part.width < 8 && channels == 1) return filterNarrowRows<1>(window, dst, part);
-  if (part.width < 8 && channels == 3) return filterNarrowRows<3>(window, dst, part);
+  if (part.width < 8 && channels == 1) return filterNarrow<true>(window, dst, part, 1);
+  if (part.width < 8 && channels == 3) return filterNarrow<false>(window, dst, part, 3);
   if (spec.maskWidth == 1 && spec.maskHeight > 1) {
     window.lines = 1, window.taps = spec.maskHeight, window.pixelStep = windows.step;
     return filterInGroups<Column>(window, dst, {part.width * channels, part.height}, 1);

@@ -253,18 +253,20 @@ template <typename Rule, int taps, int lines, bool isLater, typename T>
   unroll<lines * taps>([&](auto i) NUQI_INLINE_LAMBDA {
     coefficients[i / taps][i % taps] = window.from(i / taps, i % taps).coefficient(0);
   });
-  for (int64_t y = 0; y < tile.region.height; ++y) {
-    const T* pixels = movedBy(y * window.lineStep, window.pixels);
-    const T* sum = tile.sums.row(y);
-    T* result = results.row(y);
-    int64_t width = tile.region.width;
-    unroll<std::size(Rule::steps)>([&](auto i) NUQI_INLINE_LAMBDA {
-      constexpr const Step& step = Rule::steps[i];
-      constexpr int elements = step.pixels * Rule::channels;
-      if (Rule::isSkipped(i, taps, width)) return;
-      const int64_t missing = std::max<int64_t>(step.following - tile.behind, 0);
-      const int64_t count = std::max<int64_t>(width - missing, 0) / step.pixels;
-      for (int64_t x = 0; x < count * elements; x += elements) {
+  int64_t done = 0;
+  unroll<std::size(Rule::steps)>([&](auto i) NUQI_INLINE_LAMBDA {
+    constexpr const Step& step = Rule::steps[i];
+    const int64_t width = tile.region.width - done;
+    const int64_t missing = std::max<int64_t>(step.following - tile.behind, 0);
+    if (width - missing < step.pixels || Rule::isSkipped(i, taps, width)) return;
+    const int64_t begin = done * Rule::channels;
+    done += (width - missing) / step.pixels * step.pixels;
+    const int64_t end = done * Rule::channels;
+    for (int64_t y = 0; y < tile.region.height; ++y) {
+      const T* const pixels = movedBy(y * window.lineStep, window.pixels);
+      const T* const sum = tile.sums.row(y);
+      T* const result = results.row(y);
+      for (int64_t x = begin; x < end; x += step.pixels * Rule::channels) {
         unroll<step.vectors>([&](auto v) NUQI_INLINE_LAMBDA {
           constexpr int offset = step.offsetOf(v), size = step.elements[v];
           Vector<T> vector = isLater ? loadFirst(sum + x + offset, size) : Vector<T>{};
@@ -278,10 +280,8 @@ template <typename Rule, int taps, int lines, bool isLater, typename T>
           storeFirst(result + x + offset, size, vector);
         });
       }
-      pixels += count * elements, sum += count * elements, result += count * elements;
-      width -= count * step.pixels;
-    });
-  }
+    }
+  });
 }
 
 // Adds up the products of groups of taps, which follow one another in each line. The sums begin
