@@ -253,6 +253,7 @@ template <typename Rule, int taps, int lines, bool isLater, typename T>
   unroll<lines * taps>([&](auto i) NUQI_INLINE_LAMBDA {
     coefficients[i / taps][i % taps] = window.from(i / taps, i % taps).coefficient(0);
   });
+  const int64_t lineStep = window.lineStep, pixelStep = window.pixelStep;
   int64_t done = 0;
   unroll<std::size(Rule::steps)>([&](auto i) NUQI_INLINE_LAMBDA {
     constexpr const Step& step = Rule::steps[i];
@@ -263,7 +264,7 @@ template <typename Rule, int taps, int lines, bool isLater, typename T>
     done += (width - missing) / step.pixels * step.pixels;
     const int64_t end = done * Rule::channels;
     for (int64_t y = 0; y < tile.region.height; ++y) {
-      const T* const pixels = movedBy(y * window.lineStep, window.pixels);
+      const T* const pixels = movedBy(y * lineStep, window.pixels);
       const T* const sum = tile.sums.row(y);
       T* const result = results.row(y);
       for (int64_t x = begin; x < end; x += step.pixels * Rule::channels) {
@@ -273,7 +274,7 @@ template <typename Rule, int taps, int lines, bool isLater, typename T>
           unroll<lines>([&](auto line) NUQI_INLINE_LAMBDA {
             constexpr const Orders& orders = groupOrder<Rule, taps, (isLater || line > 0)>;
             const Products<T, taps, size, Rule::pixelDistance> products(
-                movedBy(line * window.lineStep, pixels + x + offset), window.pixelStep,
+                movedBy(line * lineStep, pixels + x + offset), pixelStep,
                 coefficients[line]);
             vector = sumInOrder<orders, step.kinds[v]>(products, vector);
           });
@@ -293,7 +294,7 @@ void addGroups(const Window<T>& window, int64_t groups, bool isFirst, bool isLas
   constexpr bool canBegin = !groupOrder<Rule, taps, false>.isEmpty();
   constexpr bool canGoOn = !groupOrder<Rule, taps, true>.isEmpty();
   // Short lines are taken together, as sums are loaded and stored for each.
-  constexpr int most = taps <= 3 && canGoOn ? 3 : 1;
+  constexpr int most = !canGoOn ? 1 : taps <= 3 ? 3 : taps <= 5 ? 2 : 1;
   for (int64_t line = 0; line < window.lines;) {
     const int64_t lines = groups == 1 && window.lines - line >= most ? most : 1;
     for (int64_t i = 0; i < groups; ++i, isFirst = false) {
