@@ -15,9 +15,9 @@ struct TableOrder {
   Orders text;
 };
 
-// Numbers are the pixels under the mask, from 9 pixels on its last eight; "p" is the sum of those
-// before them, which has an order of its own (Before). "s" is the running sum of the rows above.
-// Where it isn't in the text, it is added last.
+// Numbers are the pixels under the mask, from 9 pixels on its last eight, and "p" is the sum of
+// those before them, which has an order of its own (Before). Of 7 pixels, it is that of the first
+// four. "s" is the running sum of the rows above; where it isn't in the text, it is added last.
 constexpr TableOrder table[] = {
     {3, Vector, Kept, "(1+2)+0"},
     {3, Vector, Closing | Last, "((1+2)+s)+0"},
