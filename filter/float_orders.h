@@ -7,7 +7,8 @@
 
 namespace nuqi::windows {
 
-// What an order is for. The first one that fits is taken.
+// What an order is for. The first one that fits is taken: {9, Two, Kept, ...} is for a mask 9
+// pixels wide, for two columns that remain of a row, while the row's sums are kept.
 struct TableOrder {
   int mask;  // its width, or 16 and what is left of the width after whole eights: WidePixels
   int groups;
@@ -15,9 +16,9 @@ struct TableOrder {
   Orders text;
 };
 
-// Numbers are the pixels under the mask, from 9 pixels on its last eight; "p" is the sum of those
-// before them, which has an order of its own (Before). "s" is the running sum of the rows above.
-// Where it isn't in the text, it is added last.
+// Numbers are the pixels under the mask, from 9 pixels on its last eight, and "p" is the sum of
+// those before them, which has an order of its own (Before). Of 7 pixels, it is that of the first
+// four. "s" is the running sum of the rows above; where it isn't in the text, it is added last.
 constexpr TableOrder table[] = {
     {3, Vector, Kept, "(1+2)+0"},
     {3, Vector, Closing | Last, "((1+2)+s)+0"},
@@ -169,6 +170,7 @@ struct PixelValues {
   }
 };
 
+// A copy, since clang takes no part of an array as the argument of a template.
 template <int entry>
 constexpr Orders textOf = table[entry].text;
 
@@ -194,14 +196,15 @@ struct TextOrder : FloatOrder {
 
  protected:
   // The part before the last eight pixels.
-  template <typename X, typename V>
-  static NUQI_INLINE V before(X x, V blocks) {
+  template <typename X, typename V = decltype(X{}(0))>
+  static NUQI_INLINE V before(X x, V blocks = V{}) {
     constexpr int count = mask < 16 ? mask - 8 : 8;
     return sumInOrder<textOf<findOrder(mask, Before, Always)>, 0>(
         PixelValues<V, count>{x.template take<count>(), V{}}, blocks);
   }
 
  private:
+  // Goes on from an entry to the one for the row's phase.
   template <int entry, Group group, int phases, typename Values, typename V>
   static NUQI_INLINE V choose(Place<group, phases> at, const Values& values, V running) {
     constexpr int others = phases & ~table[entry].phases;
@@ -230,7 +233,7 @@ template <int mask>
 struct OddPixels : TextOrder<mask> {
   template <typename X>
   static auto first(Phase, X x) {
-    return TextOrder<mask>::before(x, x(0));
+    return TextOrder<mask>::before(x);
   }
   template <typename X, typename V>
   static NUQI_INLINE V next(Phase, bool, X x, V) {

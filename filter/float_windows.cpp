@@ -49,6 +49,7 @@ void filterPart(FloatCall part, bool isMean) {
       : isNarrow      ? kernelOf<OneByOne>
                       : byWidth[mask.width <= 16 ? mask.width : 16 + mask.width % 8];
   const float width = static_cast<float>(mask.width), height = static_cast<float>(mask.height);
+  // The factor of five columns is rounded twice: fixed.
   const bool isFive = mask.width == 5 && !isNarrow;
   const float scale = !isMean ? 1 : isFive ? 0.2f / height : 1 / (width * height);
   const auto filter = [&](Image<const float> window, Image<float> dst, const Region& rows,

@@ -58,7 +58,8 @@ struct Pixels {
     return loadElement(reinterpret_cast<const V*>(first + i));
   }
   NUQI_INLINE Pixels from(int64_t i) const { return {first + i}; }
-  // Loads that reach across the cache's lines cost more than moving elements that are there.
+  // The pixels under a mask. Loads that reach across the cache's lines cost more than moving
+  // elements that are there: most pixels are put together from the ones four columns apart.
   template <int count>
   NUQI_INLINE std::array<V, count> take() const {
     std::array<V, count> x;
@@ -108,7 +109,7 @@ struct Pixels {
 struct FloatOrder {
   static constexpr int lanes = 8;       // columns in a vector
   static constexpr int rowsAtOnce = 1;  // more where sums run along the row, which takes time
-  static constexpr bool isForSingleRows = false;  // masks of one row
+  static constexpr bool isForSingleRows = false;  // for masks of one row, too
 
   int64_t width;  // of the mask
   bool isMean = false;
@@ -141,6 +142,7 @@ struct OneByOne : FloatOrder {
   }
 };
 
+// A vector of so many elements, or a single one.
 template <typename T, int count>
 struct Lanes {
   using Vector [[gnu::vector_size(count * sizeof(T))]] = T;
@@ -150,15 +152,15 @@ struct Lanes<T, 1> {
   using Vector = T;
 };
 
-// A row under the masks, and what its sums meet.
+// A row under the masks, and where its sums go. What its phase doesn't need is null.
 template <typename T>
 struct RowOfSums {
   Phase phase;
   const T* pixels;
-  const T* running = nullptr;  // the sums of the rows before
-  T* next = nullptr;           // where they go on
+  const T* running = nullptr;  // the running sum of the rows above
+  T* next = nullptr;           // the same for the row below
   T* kept = nullptr;
-  const T* leaving = nullptr;
+  const T* leaving = nullptr;  // sums of the topmost row under the masks, which they leave now
   T* results = nullptr;
 };
 
@@ -166,9 +168,8 @@ struct RowOfSums {
 template <typename T>
 struct RowKernel {
   int rowsAtOnce;
-  // So many rows, or only the first one.
-  void (*add)(const FloatOrder& order, T scale, const RowOfSums<T>* rows, bool areAll,
-              int64_t width);
+  // One row, or so many of the same phase.
+  void (*add)(const FloatOrder& order, T scale, const RowOfSums<T>* rows, int count, int64_t width);
 };
 
 // Takes the rows from top to bottom, and tells a kernel for each where its sums go. The window
@@ -179,6 +180,7 @@ void filterFloatRows(const RowKernel<T>& kernel, const FloatOrder& order, T scal
                      Image<const T> window, Image<T> dst, const Region& region, int64_t maskHeight,
                      T* ring) {
   const int64_t width = region.width, height = region.height, end = height + maskHeight - 1;
+  // Where a row's sums are kept. Until it comes, the running sum lies there.
   const auto sums = [&](int64_t y) {
     return ring == nullptr ? dst.row(y) : ring + y % maskHeight * width;
   };
@@ -203,27 +205,38 @@ void filterFloatRows(const RowKernel<T>& kernel, const FloatOrder& order, T scal
 
   // Sums that run along a row wait for each other, so some rows go together. In place, the last of
   // their results must not replace pixels of the first row.
-  const int count = kernel.rowsAtOnce;
-  const bool canJoin = count > 1 && (ring == nullptr || maskHeight / 2 >= count);
+  const bool canJoin =
+      kernel.rowsAtOnce > 1 && (ring == nullptr || maskHeight / 2 >= kernel.rowsAtOnce);
   for (int64_t y = 0; y < end;) {
     RowOfSums<T> rows[4] = {rowAt(y)};
     const Phase phase = rows[0].phase;
-    const bool areJoined = canJoin && (phase == Steady || phase == Only) && y + count <= end &&
-                           rowAt(y + count - 1).phase == phase;
-    for (int i = 1; areJoined && i < count; ++i) rows[i] = rowAt(y + i);
-    kernel.add(order, scale, rows, areJoined, width);
-    y += areJoined ? count : 1;
+    int count = 1;
+    if (canJoin && (phase == Steady || phase == Only) && y + kernel.rowsAtOnce <= end &&
+        rowAt(y + kernel.rowsAtOnce - 1).phase == phase) {
+      for (; count < kernel.rowsAtOnce; ++count) rows[count] = rowAt(y + count);
+    }
+    kernel.add(order, scale, rows, count, width);
+    y += count;
   }
 }
 
+// The kernel of an order.
 template <typename T, typename Order>
 class FloatWindows {
  public:
-  static void add(const FloatOrder& order, T scale, const RowOfSums<T>* rows, bool areAll,
+  // Most rows are steady ones, which have code of their own.
+  static void add(const FloatOrder& order, T scale, const RowOfSums<T>* rows, int count,
                   int64_t width) {
     const FloatWindows windows({order}, scale);
-    if (areAll) return windows.addRows<Order::rowsAtOnce>(rows, width);
-    windows.addRows<1>(rows, width);
+    constexpr int all = Order::rowsAtOnce;
+    if (rows[0].phase == Steady) {
+      if (count > 1) return windows.addRows<all, Steady>(rows, width);
+      return windows.addRows<1, Steady>(rows, width);
+    }
+    if constexpr (Order::isForSingleRows) {
+      if (count > 1) return windows.addRows<all, Only>(rows, width);
+    }
+    windows.addRows<1, Always & ~Steady>(rows, width);
   }
 
  private:
@@ -231,18 +244,6 @@ class FloatWindows {
   using V = typename Lanes<T, lanes>::Vector;
 
   FloatWindows(const Order& order, T scale) : order_(order), scale_(scale) {}
-
-  // Most rows are steady ones, which have code of their own. Those that go together are always,
-  // unless the mask has one row.
-  template <int count>
-  void addRows(const RowOfSums<T>* rows, int64_t width) const {
-    constexpr bool areSteady = count > 1 && !Order::isForSingleRows;
-    if (areSteady || rows[0].phase == Steady) {
-      addRows<count, Steady>(rows, width);
-    } else if constexpr (!areSteady) {
-      addRows<count, Always & ~Steady>(rows, width);
-    }
-  }
 
   template <int count, int phases>
   [[gnu::noinline]] void addRows(const RowOfSums<T>* givenRows, int64_t width) const {
