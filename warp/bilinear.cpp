@@ -1,3 +1,9 @@
+// Bilinear warps take the corners of a rectangle to those of any convex quadrangle: by coefficients
+// from the source to the destination, by coefficients the other way (Back), or from one quadrangle
+// to another (Quad).
+//
+// Each of them checks a call in its own order and makes a Plan of it: which pixels are drawn, and
+// where their source points lie. warp/bilinear_draw.h draws the plan.
 #include <nuqi/warp_bilinear.h>
 
 #include <optional>
@@ -355,7 +361,7 @@ NuqStatus draw(const Call& call, NuqStatus (*makePlan)(const Call&, Plan&, Trans
   return nuqOk;
 }
 
-// Work buffers have always had these sizes; they hold the table of a quadrangle's rows.
+// The sizes of work buffers are fixed; they hold the table of a quadrangle's rows.
 struct TableRows {
   int64_t count;
 

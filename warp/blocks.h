@@ -69,10 +69,10 @@ class Blocks {
     NUQI_INLINE Row(const Blocks& blocks, int row) {
       const int64_t offset = row * blocks.step_;
 #pragma GCC unroll 16
-      for (int i = 0; i < count; i += usesFours && i + 3 < whole ? 4 : 2) {
-        if (usesFours && i + 3 < whole) {
-          blocks.loadFours(offset + i * wordBytes, words_ + i);
-        } else if (i + 1 < whole) {
+      for (int i = 0; i < inFours; i += 4) blocks.loadFours(offset + i * wordBytes, words_ + i);
+#pragma GCC unroll 16
+      for (int i = inFours; i < count; i += 2) {
+        if (i + 1 < whole) {
           blocks.loadPairs<wordBytes>(offset + i * wordBytes, words_[i], words_[i + 1]);
         } else {
           words_[i] = blocks.load<wordBytes>(offset + placeOf(i));
@@ -109,8 +109,10 @@ class Blocks {
     static constexpr int wordBytes = std::min<int>(bytes, sizeof(RealOf<T>));
     static constexpr int whole = bytes / wordBytes;
     static constexpr int count = (bytes + wordBytes - 1) / wordBytes;
-    // Longer rows of small elements don't fit into the registers then.
-    static constexpr bool usesFours = wordBytes == 4 && (sizeof(T) == 4 || count <= 8);
+    // How many words are loaded four at a time. Longer rows of small elements don't fit into the
+    // registers then.
+    static constexpr int inFours =
+        wordBytes == 4 && (sizeof(T) == 4 || count <= 8) ? whole / 4 * 4 : 0;
 
     // The last word ends where the row does, and may overlap the one before it.
     static constexpr int placeOf(int word) {

@@ -108,6 +108,7 @@ struct Lagrange<Polynomial::Table, uint8_t, layout> {
   NUQI_INLINE void draw(const Found& found, uint8_t* dst, int written) const {
     const PairedWeights weightsX(found.x), weightsY(found.y);
     __m256i sums[processedChannels(layout)][4];
+#pragma GCC unroll 1
     for (int i = 0; i < 4; ++i) {
       const typename Blocks<uint8_t, layout>::template Row<4> pixels(found.blocks, i);
       for (int c = 0; c < processedChannels(layout); ++c) {

@@ -36,7 +36,7 @@ NuqStatus warpPerspective(const Arguments& call, const Form& form, Affine affine
 
   const Tile tile(spec, form, call, {spec.srcRect.x, spec.srcRect.y});
   if (spec.border.is(nuqBorderConstant) && !spec.hasSourceRect) fillTile(tile);
-  // Cubics have always taken the smallest results for 0.
+  // The smallest results of cubics are 0.
   std::optional<FloatScope> scope;
   if (form.interpolation == nuqInterCubic) scope.emplace(smallToZero);
   const NuqStatus drawn = draw(tile);
