@@ -198,7 +198,7 @@ FourierPlan::FourierPlan(BufferAreas& areas, int64_t wholeLength, void* scratch)
 
 void transformRow(const FourierPlan& plan, Fourier transform, const NuqComplex32f* src,
                   NuqComplex32f* dst, void* work) {
-  if (plan.factors.length > 0) {
+  if (plan.factors.exists()) {
     transformRowByFactors(plan.factors, transform, src, dst, work);
   } else if (plan.chirp != nullptr) {
     transformByConvolution(plan, transform, src, dst, work);
@@ -207,10 +207,19 @@ void transformRow(const FourierPlan& plan, Fourier transform, const NuqComplex32
   }
 }
 
+void transformRows(const FourierPlan& plan, Fourier transform, Image<const NuqComplex32f> src,
+                   Image<NuqComplex32f> dst, int64_t count, void* work) {
+  if (count > 1 && plan.factors.exists()) {
+    transformRowsByFactors(plan.factors, transform, src, dst, count, work);
+  } else {
+    for (int64_t y = 0; y < count; ++y) transformRow(plan, transform, src.row(y), dst.row(y), work);
+  }
+}
+
 void transformColumns(const FourierPlan& plan, Fourier transform, Image<const NuqComplex32f> src,
                       Image<NuqComplex32f> dst, const PairColumns& columns, void* work) {
   int64_t first = 0;
-  if (plan.factors.length > 0) {
+  if (plan.factors.exists()) {
     first = transformColumnsByFactors(plan.factors, transform, bytesOf(src.pixels, src.step),
                                       bytesOf(dst.pixels, dst.step), columns, work);
   }
@@ -219,23 +228,21 @@ void transformColumns(const FourierPlan& plan, Fourier transform, Image<const Nu
   auto* const rows = areas.take<NuqComplex32f>(8 * plan.length, 64);
   void* const rowWork = areas.take<char>(0, 64);
   for (; first < columns.count; first += 8) {
-    const int64_t count = std::min<int64_t>(columns.count - first, 8);
-    int64_t places[8];
-    for (int64_t i = 0; i < count; ++i) places[i] = columns.placeOf(first + i);
+    int64_t places[8];  // of fewer columns, the last one several times
+    for (int64_t i = 0; i < 8; ++i) {
+      places[i] = columns.placeOf(std::min(first + i, columns.count - 1));
+    }
     for (int64_t y = 0; y < plan.length; ++y) {
       const auto* const row = reinterpret_cast<const float*>(src.row(y));
-      for (int64_t i = 0; i < count; ++i) {
+      for (int64_t i = 0; i < 8; ++i) {
         const float* const pair = row + places[i];
         rows[i * plan.length + y] = {loadElement(pair), loadElement(pair + columns.stride)};
       }
     }
-    for (int64_t i = 0; i < count; ++i) {
-      NuqComplex32f* const row = rows + i * plan.length;
-      transformRow(plan, transform, row, row, rowWork);
-    }
+    transformRows(plan, transform, {rows, 8 * plan.length}, {rows, 8 * plan.length}, 8, rowWork);
     for (int64_t y = 0; y < plan.length; ++y) {
       auto* const row = reinterpret_cast<float*>(dst.row(y));
-      for (int64_t i = 0; i < count; ++i) {
+      for (int64_t i = 0; i < 8; ++i) {
         float* const pair = row + places[i];
         storeElement(pair, rows[i * plan.length + y].re);
         storeElement(pair + columns.stride, rows[i * plan.length + y].im);
