@@ -279,7 +279,7 @@ constexpr void fillTwiddles(float* tables, int64_t factor, int64_t length, const
   }
 }
 
-// Those of short lengths, for which no room in specs was ever reported.
+// Those of short lengths, for which specs have no room.
 template <int factor, int... inner>
 constexpr int64_t fillPasses(float* tables) {
   if constexpr (sizeof...(inner) == 0) {
