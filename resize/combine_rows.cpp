@@ -15,17 +15,17 @@ NUQI_INLINE Products<__m256, taps> weightsOf(const Taps<>& rows, int64_t y) {
   return products;
 }
 
-// A row of results, where store(sum) is what convertRow stores of a sum.
-template <int taps, typename T, typename Add, typename Store>
-NUQI_INLINE void storeSums(const float* const* filtered, const Products<__m256, taps>& weighted,
-                           T* dst, int64_t elements, Add add, Store store) {
+// Calls store(kernel, rows...), where the kernel makes results out of a register from each row.
+template <int taps, typename ResultOf, typename Store>
+NUQI_INLINE void withKernel(const float* const* filtered, const Products<__m256, taps>& weighted,
+                            ResultOf resultOf, Store store) {
   const auto run = [&]<size_t... k>(std::index_sequence<k...>) NUQI_INLINE_LAMBDA {
     const auto kernel = [=](Floats<k>... rows) NUQI_INLINE_LAMBDA {
       Products<__m256, taps> products = weighted;
       ((products.tap[k] = rows.floats()), ...);
-      return store(add(products));
+      return resultOf(products);
     };
-    storeRow(dst, elements, kernel, filtered[k]...);
+    store(kernel, filtered[k]...);
   };
   run(std::make_index_sequence<taps>());
 }
@@ -35,9 +35,11 @@ void combineInnerRows(const float* const* filtered, const Taps<>& rows, int64_t 
                       int64_t elements) {
   using Sums = InnerColumnSums<taps>;
   const Products<__m256, taps> weighted = weightsOf<taps>(rows, y);
-  storeSums(
-      filtered, weighted, dst, elements,
-      [](const auto& s) NUQI_INLINE_LAMBDA { return Sums::add(s); }, toStored<T>);
+  withKernel(
+      filtered, weighted,
+      [](const auto& s) NUQI_INLINE_LAMBDA { return toStored<T>(Sums::add(s)); },
+      [=](auto kernel, auto... row)
+          NUQI_INLINE_LAMBDA { storeRow(dst, elements, kernel, row...); });
 
   // The last ones, up to three, are left over from groups of four.
   const int64_t inFours = elements & -4, count = elements - inFours;
@@ -54,10 +56,12 @@ void combineInnerRows(const float* const* filtered, const Taps<>& rows, int64_t 
 template <typename T, int taps, bool isCut>
 void combineEdgeRows(const float* const* filtered, const Taps<>& rows, int64_t y, T* dst,
                      int64_t elements) {
-  storeSums(
-      filtered, weightsOf<taps>(rows, y), dst, elements,
-      [](const auto& s) NUQI_INLINE_LAMBDA { return EdgeColumnSums<taps>::add(s); },
-      toStored<T, isCut>);
+  withKernel(
+      filtered, weightsOf<taps>(rows, y),
+      [](const auto& s)
+          NUQI_INLINE_LAMBDA { return toStored<T, isCut>(EdgeColumnSums<taps>::add(s)); },
+      [=](auto kernel, auto... row)
+          NUQI_INLINE_LAMBDA { convertRow(dst, elements, kernel, row...); });
 }
 
 template <typename T, bool isCut>

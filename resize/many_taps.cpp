@@ -104,7 +104,7 @@ NUQI_INLINE __m128 sumPixels(const T* taps, const float* weights, int64_t count,
 }
 
 template <int channels, typename T>
-void filterManyTaps(const Columns& columns, const T* row, float* out) {
+void filterManyTaps(const PartColumns& columns, const T* row, float* out) {
   const Taps<>& taps = columns.taps;
   const int64_t width = columns.width, count = taps.count, before = count / 2 - 1;
   for (int64_t x = 0; x < width; ++x) {

@@ -131,11 +131,11 @@ using Floats = Register<float>;
 
 // The columns of a part: the taps of its results, and which results, from begin to end, have none
 // outside the source.
-struct Columns {
+struct PartColumns {
   Taps<> taps;
   int64_t width, begin, end;
 
-  Columns(const Taps<>& columnTaps, int64_t partWidth)
+  PartColumns(const Taps<>& columnTaps, int64_t partWidth)
       : taps(columnTaps), width(partWidth), begin(0), end(partWidth) {
     const auto isInside = [&](int64_t x) {
       const int64_t first = taps.index[x] - (taps.count / 2 - 1);
@@ -155,7 +155,7 @@ enum class PartKind {
 
 // Filters a row of the source into a row of floats.
 template <typename T>
-using RowFilter = void (*)(const Columns& columns, const T* row, float* filtered);
+using RowFilter = void (*)(const PartColumns& columns, const T* row, float* filtered);
 template <typename T>
 RowFilter<T> rowFilter(int channels, int taps, PartKind kind);
 

@@ -16,7 +16,7 @@ uint32_t expectFilteredRow(const Interpolation& how, int channels, int srcWidth,
   const int margin = axis.taps;
   TestImage<T> src({srcWidth + 2 * margin, 1}, channels);
   fillAsAlways(src);
-  const resize::Columns columns(resize::Taps<>(axis, 0, true, true), dstWidth);
+  const resize::PartColumns columns(resize::Taps<>(axis, 0, true, true), dstWidth);
   std::vector<float> found(dstWidth * channels + 1, 77);
   const auto filter = resize::rowFilter<T>(channels, axis.taps, resize::PartKind::Inner);
   filter(columns, src.pixels() + margin * channels, found.data());
