@@ -118,7 +118,8 @@ void filterInGroups(const Window<float>& windows, Image<float> dst, const Region
 constexpr Orders sixteenLanes = "(((0+8)+(4+c))+((2+a)+(6+e)))+(((1+9)+(5+d))+((3+b)+(7+f)))";
 constexpr Orders eightLanes = "((0+4)+(2+6))+((1+5)+(3+7))";
 
-// Some rows of up to 8 results: taps one by one, each product rounded, behind those that fill lanes.
+// Some rows of up to 8 results: taps one by one, each product rounded, behind those that fill
+// lanes.
 template <bool isGrey, int rows>
 void filterNarrowRows(const Window<float>& window, Image<float> dst, int64_t elements) {
   constexpr int lanes = isGrey ? 16 : 8;
@@ -129,7 +130,8 @@ void filterNarrowRows(const Window<float>& window, Image<float> dst, int64_t ele
       for (int64_t y = 0; y < rows; ++y) {
         Window<float> line = window.from(i, 0);
         line.pixels = movedBy(y * window.lineStep, line.pixels);
-        sums[y] = addInLanes<isGrey ? sixteenLanes : eightLanes, lanes, true>(line, elements, sums[y]);
+        sums[y] = addInLanes < isGrey ? sixteenLanes : eightLanes, lanes,
+        true > (line, elements, sums[y]);
       }
     }
     for (int64_t tap = filled; tap < window.taps; ++tap) {
@@ -153,7 +155,8 @@ void filterNarrow(const Window<float>& windows, Image<float> dst, const Region& 
     const auto filter = [&](auto rows, int64_t y) {
       Window<float> window = windows;
       window.pixels = movedBy(y * windows.lineStep, windows.pixels) + x;
-      filterNarrowRows<isGrey, rows>(window, {dst.row(y) + x, dst.step}, std::min<int64_t>(width - x, 8));
+      filterNarrowRows<isGrey, rows>(window, {dst.row(y) + x, dst.step},
+                                     std::min<int64_t>(width - x, 8));
     };
     int64_t y = 0;
     for (; y + 8 <= part.height; y += 8) filter(std::integral_constant<int, 8>(), y);

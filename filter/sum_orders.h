@@ -212,8 +212,7 @@ template <typename Rule, int taps, int lines, bool isLater, typename T>
           unroll<lines>([&](auto line) NUQI_INLINE_LAMBDA {
             constexpr const Orders& orders = groupOrder<Rule, taps, (isLater || line > 0)>;
             const Products<T, taps, size, Rule::pixelDistance> products(
-                movedBy(line * lineStep, pixels + x + offset), pixelStep,
-                coefficients[line]);
+                movedBy(line * lineStep, pixels + x + offset), pixelStep, coefficients[line]);
             vector = sumInOrder<orders, step.kinds[v]>(products, vector);
           });
           storeFirst(result + x + offset, size, vector);

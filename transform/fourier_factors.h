@@ -1,9 +1,9 @@
 // Fourier transforms of lengths that are products of small factors.
 //
 // Eight sequences are transformed at once, one in each lane of the registers. Down an image, these
-// are eight neighbouring columns. Along rows, they are eight short rows, or the parts of a long one:
-// with a length of 8 m, lane l takes every eighth number from l on, and a last pass combines the
-// eight transforms. A sequence gives the same bits in any of these ways.
+// are eight neighbouring columns. Along rows, they are eight short rows, or the parts of a long
+// one: with a length of 8 m, lane l takes every eighth number from l on, and a last pass combines
+// the eight transforms. A sequence gives the same bits in any of these ways.
 #pragma once
 
 #include "core/buffer.h"
