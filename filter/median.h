@@ -48,13 +48,51 @@ struct SmallWindow {
   }
 };
 
+// Stores the first elements of a register, which may be all.
+template <typename T>
+NUQI_INLINE void storeFirst(T* dst, int64_t elements, Register<T> values) {
+  if (elements == Register<T>::count) return values.store(dst);
+  const int64_t bytes = elements * int64_t{sizeof(T)};
+  char* to = reinterpret_cast<char*>(dst);
+  __m128i rest = _mm256_castsi256_si128(values.bits);
+  if (bytes & 16) {
+    _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to), rest);
+    rest = _mm256_extracti128_si256(values.bits, 1);
+    to += 16;
+  }
+  const auto storePiece = [&](auto piece) NUQI_INLINE_LAMBDA {
+    constexpr int size = sizeof piece;
+    if (size < static_cast<int>(sizeof(T)) || (bytes & size) == 0) return;
+    std::memcpy(to, &rest, size);
+    rest = _mm_srli_si128(rest, size);
+    to += size;
+  };
+  storePiece(int64_t{});
+  storePiece(int32_t{});
+  storePiece(int16_t{});
+  storePiece(int8_t{});
+}
+
+// Stores medians register by register. The last one overlaps the one before it.
+template <typename T, typename MedianAt>
+NUQI_INLINE void storeMedians(T* dst, int64_t elements, MedianAt medianAt) {
+  constexpr int64_t count = Register<T>::count;
+  for (int64_t i = 0; i < elements; i += count) {
+    const int64_t begin = std::max<int64_t>(std::min(i, elements - count), 0);
+    const Register<T> medians = medianAt(begin);
+    if (elements < count) return storeFirst(dst, elements, medians);
+    medians.store(dst + begin);
+  }
+}
+
 template <Network network, typename T, int... i>
-void medianOfPlaces(const T* const (&places)[5], T* dst, int64_t count,
+void medianOfPlaces(const T* const (&places)[5], T* dst, int64_t elements,
                     std::integer_sequence<int, i...>) {
-  mapPixels<Layout::C1>(
-      Image<T>{dst, 0}, {count, 1},
-      [](auto... values) NUQI_INLINE_LAMBDA { return medianOf<network>(values...); },
-      Image<const T>{places[i], 0}...);
+  // Copied, since what is stored could be the places.
+  const T* const from[] = {places[i]...};
+  storeMedians(dst, elements, [&](int64_t x) NUQI_INLINE_LAMBDA {
+    return medianOf<network>(Register<T>::load(from[i] + x)...);
+  });
 }
 
 // Lines of three or five pixels.
@@ -85,21 +123,6 @@ void medianOfLine(const Mask& mask, const SmallWindow<T>& window, T* dst, int64_
   } else {
     return size == 3 ? run.template operator()<Three>(three) : run.template operator()<Five>(five);
   }
-}
-
-// Stores medians register by register. The last one overlaps the one before it; rows shorter than a
-// register have their own.
-template <typename T, typename MedianAt>
-NUQI_INLINE void storeMedians(T* dst, int64_t elements, MedianAt medianAt) {
-  constexpr int64_t count = Register<T>::count;
-  const int64_t last = std::max<int64_t>(elements - count, 0);
-  T few[count];
-  T* const results = elements < count ? few : dst;
-  for (int64_t i = 0; i < elements; i += count) {
-    const int64_t begin = std::min(i, last);
-    medianAt(begin).store(results + begin);
-  }
-  if (elements < count) std::memcpy(dst, few, static_cast<size_t>(elements) * sizeof(T));
 }
 
 // 3 x 3 integers: sorting each column anew takes less time than storing it sorted.
