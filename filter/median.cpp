@@ -1,5 +1,12 @@
 // Medians under a rectangle around each pixel, with borders or without, of crosses, and with a
 // weighted centre.
+//
+// The mask decides how medians are found:
+//
+//   3 x 3 integers                rows sorted once for three results   median_3x3.h
+//   lines and squares of 3 and 5  networks of minima and maxima        median_networks.h
+//   bytes, more than 81 pixels    histograms that move along           median_histogram.h
+//   all others                    bit by bit                           median.h
 #include "filter/median.h"
 
 #include <nuqi/median.h>
@@ -138,8 +145,8 @@ void filterMedian(Layout layout, Image<const T> src, Image<T> dst, const Region&
   }
   if constexpr (std::is_integral_v<T>) {
     if (mask.width == 3 && mask.height == 3 &&
-        Bands<T>::canServe(layout, src, dst, region, border.type)) {
-      return Bands<T>(layout, src, dst, region, border).run();
+        MedianOf3x3<T>::canServe(layout, src, dst, region, border.type)) {
+      return MedianOf3x3<T>(layout, src, dst, region, border).run();
     }
   }
   if constexpr (std::is_same_v<T, float>) {
@@ -288,7 +295,7 @@ void filterWeighted(Image<const uint8_t> src, Image<uint8_t> dst, const Region& 
       at(1, 1));
 }
 
-// The sizes that have always been reported.
+// The reported sizes are fixed.
 ByteCount workBytes(const Mask& mask, NuqDataType type) {
   if (isSmall(mask) || (mask.width == 1 && mask.height == 1)) return 0;
   const ByteCount elements = ByteCount(mask.width) * mask.height;

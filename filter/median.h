@@ -1,5 +1,5 @@
-// Rows of medians. Small masks have networks of minima and maxima; under all others, medians are
-// found bit by bit.
+// Rows of medians, for the loops in median.cpp. Small masks have networks of minima and maxima;
+// under all others, medians are found bit by bit.
 #pragma once
 
 #include <limits>
@@ -26,12 +26,11 @@ NUQI_INLINE void fillRow(Layout layout, T* dst, int64_t width, const Kernel& ker
   }
 }
 
-// The masks that have a network.
+// The masks that have a network: lines and squares of 3 and 5 pixels.
 constexpr bool isSmall(const Mask& mask) {
-  const bool isLine = mask.width == 1 || mask.height == 1;
-  return (isLine || mask.width == mask.height) &&
-         (mask.width * mask.height == 3 || std::max(mask.width, mask.height) == 5 ||
-          (mask.width == 3 && mask.height == 3));
+  const int64_t shorter = std::min(mask.width, mask.height);
+  const int64_t longer = std::max(mask.width, mask.height);
+  return (shorter == 1 || shorter == longer) && (longer == 3 || longer == 5);
 }
 
 // What a small mask covers: its rows, from its first column of the first result on, and how many
@@ -125,9 +124,10 @@ void medianOfLine(const Mask& mask, const SmallWindow<T>& window, T* dst, int64_
   }
 }
 
-// 3 x 3 integers: sorting each column anew takes less time than storing it sorted.
+// 3 x 3 integers, where filter/median_3x3.h can't serve: sorting each column anew takes less time
+// than storing it sorted.
 template <typename T>
-void medianOf3x3(const SmallWindow<T>& window, T* dst, int64_t elements) {
+void medianOfIntegers3x3(const SmallWindow<T>& window, T* dst, int64_t elements) {
   // Copied, since bytes that are stored could be the window.
   const T* const rows[] = {window.rows[0], window.rows[1], window.rows[2]};
   const int64_t stride = window.stride;
@@ -177,7 +177,7 @@ template <typename T>
   }
   if (mask.width == 5) return medianOfSquare<5>(window, dst, elements);
   if constexpr (std::is_integral_v<T>) {
-    medianOf3x3(window, dst, elements);
+    medianOfIntegers3x3(window, dst, elements);
   } else {
     medianOfSquare<3>(window, dst, elements);
   }
