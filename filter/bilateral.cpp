@@ -64,7 +64,7 @@ ByteCount specBytes(int64_t radius, NuqDataType dataType, int32_t channels) {
   return weights * int64_t{sizeof(float)} + int64_t{sizeof(BilateralSpec<Count>)} + 8;
 }
 
-// The sizes that have always been reported: room for the results at the four edges, for a copy of
+// Fixed: room for the results at the four edges, for a copy of
 // one edge with its border, and for some weights.
 ByteCount bufferBytes(const Region& region, int64_t radius, NuqDataType dataType,
                       int32_t channels) {

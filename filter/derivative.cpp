@@ -1,3 +1,6 @@
+// First and second derivatives: the Sobel, Prewitt and Scharr filters, each the product of a row of
+// taps across and one down (filter/taps.h), and the Roberts filters, the difference of two diagonal
+// neighbours. What runs a product over an image is in filter/derivative.h.
 #include "filter/derivative.h"
 
 #include <nuqi/derivative.h>

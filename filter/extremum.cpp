@@ -3,7 +3,8 @@
 //
 // Of equal floats, and where one is a NaN, the later one stays. That makes the order visible: along
 // a row from left to right, then through the ring from its first place on, afresh in every part of
-// the region. Integers have no such order, so running extremes serve large masks of them.
+// the region. Integers have no such order: under 3 x 3 pixels they are reduced in registers, two
+// rows of results at a time, and large masks have running extremes.
 #include <nuqi/extremum.h>
 
 #include "data/copy.h"
@@ -372,7 +373,7 @@ NuqStatus filter3x3(Image<const double> src, Image<double> dst, const Region& re
 
 using namespace nuqi;
 
-// The size that has always been reported: room for bordered copies of the edges, for the ring, and
+// Fixed: room for bordered copies of the edges, for the ring, and
 // some more.
 NuqStatus nuqiFilterMaxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, NuqDataType dataType,
                                            int32_t numChannels, int32_t* bufferSize) {

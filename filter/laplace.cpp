@@ -1,6 +1,6 @@
-// Filters that compare each pixel with those around it. In the region's parts (filter/parts.h) the
-// orders of floats begin afresh: which order a pixel has depends on its place in eight elements
-// from the part's first one.
+// Laplace, high-pass and sharpening filters: a multiple of each pixel minus those around it.
+// Integers are exact. Sums of floats have an order, which is part of the result: it depends on a
+// pixel's place in eight elements, counted afresh in each of the region's parts (filter/parts.h).
 #include <nuqi/laplace.h>
 
 #include "core/convert_loop.h"

@@ -1,5 +1,12 @@
 // Medians under a rectangle around each pixel, with borders or without, of crosses, and with a
 // weighted centre.
+//
+// The mask decides how medians are found:
+//
+//   3 x 3 integers                rows sorted once for three results   median_3x3.h
+//   lines and squares of 3 and 5  networks of minima and maxima        median_networks.h
+//   bytes, more than 81 pixels    histograms that move along           median_histogram.h
+//   all others                    bit by bit                           median.h
 #include "filter/median.h"
 
 #include <nuqi/median.h>
@@ -84,16 +91,16 @@ class FloatParts {
     const int64_t row = y - place.y;
     const bool isInBands = isInPlace_ && !needsBorder;
     const bool isSecond = (isInBands ? row % mask_.height : row) % 2 == 1;
-    const auto filterLine = [&](int64_t from, int64_t to, bool isEnd) NUQI_INLINE_LAMBDA {
-      const auto kernel = [&](const SmallWindow<float>& window, float* results,
-                              int64_t elements) NUQI_INLINE_LAMBDA {
-        medianUnderSmall(mask_, window, results, elements, {isSecond, isEnd});
+    medianUnderSmall(mask_, SmallWindow<float>(mask_, rows, 0, 1), dst, width,
+                     {.isSecond = isSecond, .isEnd = false});
+    // The ends of three are replaced.
+    if (mask_.width * mask_.height == 3) {
+      const auto filterEnds = [&](auto kernel) NUQI_INLINE_LAMBDA {
+        filter(0, begin, kernel);
+        filter(end, width, kernel);
       };
-      filter(from, to, kernel);
-    };
-    filterLine(0, begin, true);
-    filterLine(begin, end, false);
-    filterLine(end, width, true);
+      mask_.height == 1 ? filterEnds(filterEndOfLine<true>) : filterEnds(filterEndOfLine<false>);
+    }
   }
 
  private:
@@ -107,9 +114,18 @@ class FloatParts {
 
   template <RowEnd end>
   static void filterEnd(const SmallWindow<float>& window, float* results, int64_t elements) {
-    const __m256i isStored = _mm256_cmpgt_epi32(_mm256_set1_epi32(static_cast<int>(elements)),
-                                                _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
-    _mm256_maskstore_ps(results, isStored, medianOfEnd3x3<end>(window.rows).floats());
+    storeFirst(results, elements, medianOfEnd3x3<end>(window.rows));
+  }
+
+  template <bool isRow>
+  static NUQI_INLINE void filterEndOfLine(const SmallWindow<float>& window, float* results,
+                                          int64_t elements) {
+    constexpr LineOrder order = orderOf<float>(isRow, 3, true, {.isSecond = false, .isEnd = true});
+    const auto at = [&](int i) NUQI_INLINE_LAMBDA {
+      const int place = order.places[i];
+      return Register<float>::load(isRow ? window.rows[0] + place : window.rows[place]);
+    };
+    storeFirst(results, elements, medianOf<order.network>(at(0), at(1), at(2)));
   }
 
   Mask mask_;
@@ -129,25 +145,22 @@ void filterMedian(Layout layout, Image<const T> src, Image<T> dst, const Region&
   }
   if constexpr (std::is_integral_v<T>) {
     if (mask.width == 3 && mask.height == 3 &&
-        Bands<T>::canServe(layout, src, dst, region, border.type)) {
-      return Bands<T>(layout, src, dst, region, border).run();
+        MedianOf3x3<T>::canServe(layout, src, dst, region, border.type)) {
+      return MedianOf3x3<T>(layout, src, dst, region, border).run();
     }
   }
-  constexpr bool isFloat = std::is_same_v<T, float>;
-  [[maybe_unused]] const auto floatParts = [&] {
-    if constexpr (isFloat) {
-      return FloatParts(region, mask, border.type, isInPlace);
-    } else {
-      return nullptr;
+  if constexpr (std::is_same_v<T, float>) {
+    if (layout == Layout::C1 && FloatParts::canServe(mask)) {
+      const FloatParts parts(region, mask, border.type, isInPlace);
+      const auto filterRow = [&](const MaskRows<float>& rows, int64_t x, int64_t y, int64_t width) {
+        parts.filterRow(rows, x, y, dst.row(y) + x, width);
+      };
+      return isInPlace ? filterRowsInPlace(layout, src, region, border, mask, buffer, filterRow)
+                       : filterRows(layout, src, region, border, mask, filterRow);
     }
-  }();
+  }
   const auto filterRow = [&](const MaskRows<T>& rows, int64_t x, int64_t y, int64_t width) {
     T* const row = dst.row(y) + x * stride;
-    if constexpr (isFloat) {
-      if (layout == Layout::C1 && FloatParts::canServe(mask)) {
-        return floatParts.filterRow(rows, x, y, row, width);
-      }
-    }
     fillRow(layout, row, width, [&](T* results, int64_t first, int64_t elements) {
       if (isSmall(mask)) {
         const SmallWindow<T> window(mask, rows, first, stride);
@@ -282,7 +295,7 @@ void filterWeighted(Image<const uint8_t> src, Image<uint8_t> dst, const Region& 
       at(1, 1));
 }
 
-// The sizes that have always been reported.
+// The reported sizes are fixed.
 ByteCount workBytes(const Mask& mask, NuqDataType type) {
   if (isSmall(mask) || (mask.width == 1 && mask.height == 1)) return 0;
   const ByteCount elements = ByteCount(mask.width) * mask.height;

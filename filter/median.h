@@ -1,5 +1,5 @@
-// Rows of medians. Small masks have networks of minima and maxima; under all others, medians are
-// found bit by bit.
+// Rows of medians, for the loops in median.cpp. Small masks have networks of minima and maxima;
+// under all others, medians are found bit by bit.
 #pragma once
 
 #include <limits>
@@ -26,12 +26,11 @@ NUQI_INLINE void fillRow(Layout layout, T* dst, int64_t width, const Kernel& ker
   }
 }
 
-// The masks that have a network.
+// The masks that have a network: lines and squares of 3 and 5 pixels.
 constexpr bool isSmall(const Mask& mask) {
-  const bool isLine = mask.width == 1 || mask.height == 1;
-  return (isLine || mask.width == mask.height) &&
-         (mask.width * mask.height == 3 || std::max(mask.width, mask.height) == 5 ||
-          (mask.width == 3 && mask.height == 3));
+  const int64_t shorter = std::min(mask.width, mask.height);
+  const int64_t longer = std::max(mask.width, mask.height);
+  return (shorter == 1 || shorter == longer) && (longer == 3 || longer == 5);
 }
 
 // What a small mask covers: its rows, from its first column of the first result on, and how many
@@ -48,13 +47,51 @@ struct SmallWindow {
   }
 };
 
+// Stores the first elements of a register, which may be all.
+template <typename T>
+NUQI_INLINE void storeFirst(T* dst, int64_t elements, Register<T> values) {
+  if (elements == Register<T>::count) return values.store(dst);
+  const int64_t bytes = elements * int64_t{sizeof(T)};
+  char* to = reinterpret_cast<char*>(dst);
+  __m128i rest = _mm256_castsi256_si128(values.bits);
+  if (bytes & 16) {
+    _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to), rest);
+    rest = _mm256_extracti128_si256(values.bits, 1);
+    to += 16;
+  }
+  const auto storePiece = [&](auto piece) NUQI_INLINE_LAMBDA {
+    constexpr int size = sizeof piece;
+    if (size < static_cast<int>(sizeof(T)) || (bytes & size) == 0) return;
+    std::memcpy(to, &rest, size);
+    rest = _mm_srli_si128(rest, size);
+    to += size;
+  };
+  storePiece(int64_t{});
+  storePiece(int32_t{});
+  storePiece(int16_t{});
+  storePiece(int8_t{});
+}
+
+// Stores medians register by register. The last one overlaps the one before it.
+template <typename T, typename MedianAt>
+NUQI_INLINE void storeMedians(T* dst, int64_t elements, MedianAt medianAt) {
+  constexpr int64_t count = Register<T>::count;
+  for (int64_t i = 0; i < elements; i += count) {
+    const int64_t begin = std::max<int64_t>(std::min(i, elements - count), 0);
+    const Register<T> medians = medianAt(begin);
+    if (elements < count) return storeFirst(dst, elements, medians);
+    medians.store(dst + begin);
+  }
+}
+
 template <Network network, typename T, int... i>
-void medianOfPlaces(const T* const (&places)[5], T* dst, int64_t count,
+void medianOfPlaces(const T* const (&places)[5], T* dst, int64_t elements,
                     std::integer_sequence<int, i...>) {
-  mapPixels<Layout::C1>(
-      Image<T>{dst, 0}, {count, 1},
-      [](auto... values) NUQI_INLINE_LAMBDA { return medianOf<network>(values...); },
-      Image<const T>{places[i], 0}...);
+  // Copied, since what is stored could be the places.
+  const T* const from[] = {places[i]...};
+  storeMedians(dst, elements, [&](int64_t x) NUQI_INLINE_LAMBDA {
+    return medianOf<network>(Register<T>::load(from[i] + x)...);
+  });
 }
 
 // Lines of three or five pixels.
@@ -87,24 +124,10 @@ void medianOfLine(const Mask& mask, const SmallWindow<T>& window, T* dst, int64_
   }
 }
 
-// Stores medians register by register. The last one overlaps the one before it; rows shorter than a
-// register have their own.
-template <typename T, typename MedianAt>
-NUQI_INLINE void storeMedians(T* dst, int64_t elements, MedianAt medianAt) {
-  constexpr int64_t count = Register<T>::count;
-  const int64_t last = std::max<int64_t>(elements - count, 0);
-  T few[count];
-  T* const results = elements < count ? few : dst;
-  for (int64_t i = 0; i < elements; i += count) {
-    const int64_t begin = std::min(i, last);
-    medianAt(begin).store(results + begin);
-  }
-  if (elements < count) std::memcpy(dst, few, static_cast<size_t>(elements) * sizeof(T));
-}
-
-// 3 x 3 integers: sorting each column anew takes less time than storing it sorted.
+// 3 x 3 integers, where filter/median_3x3.h can't serve: sorting each column anew takes less time
+// than storing it sorted.
 template <typename T>
-void medianOf3x3(const SmallWindow<T>& window, T* dst, int64_t elements) {
+void medianOfIntegers3x3(const SmallWindow<T>& window, T* dst, int64_t elements) {
   // Copied, since bytes that are stored could be the window.
   const T* const rows[] = {window.rows[0], window.rows[1], window.rows[2]};
   const int64_t stride = window.stride;
@@ -154,7 +177,7 @@ template <typename T>
   }
   if (mask.width == 5) return medianOfSquare<5>(window, dst, elements);
   if constexpr (std::is_integral_v<T>) {
-    medianOf3x3(window, dst, elements);
+    medianOfIntegers3x3(window, dst, elements);
   } else {
     medianOfSquare<3>(window, dst, elements);
   }

@@ -18,7 +18,7 @@
 namespace nuqi::medians {
 
 template <typename T>
-class Bands {
+class MedianOf3x3 {
  public:
   // Not in place, nor beside constants or alphas. The ends of rows have 16 to 32 bytes, and their
   // neighbours are whole pixels.
@@ -29,8 +29,8 @@ class Bands {
            bytes >= 16 && (bytes <= 32 || bytes >= 32 + pixel);
   }
 
-  Bands(Layout layout, Image<const T> src, Image<T> dst, const Region& region,
-        const Border<T>& border)
+  MedianOf3x3(Layout layout, Image<const T> src, Image<T> dst, const Region& region,
+              const Border<T>& border)
       : src_(bytesOf(src.pixels, src.step)),
         dst_(bytesOf(dst.pixels, dst.step)),
         height_(region.height),
