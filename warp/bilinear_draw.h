@@ -72,47 +72,27 @@ class BilinearDrawing {
         pixels_(pixels) {}
 
   // Points become floats first.
-  void draw(NuqInterpolation interpolation, PointRule& points, const SourcePixels& source) const {
-    const auto inFloats = [&]<typename Sampler>(const Sampler& sampler) {
-      const Bounds<float> bounds = source.isTested
-                                       ? Bounds<float>(source.columns.first, source.rows.first,
-                                                       source.columns.last, source.rows.last)
-                                       : Bounds<float>(0, 0, lastColumn_, lastRow_);
-      return InFloats<Sampler>{sampler, bounds, source.isTested};
-    };
+  template <typename Rule>
+  void draw(NuqInterpolation interpolation, Rule& points, const SourcePixels& source) const {
     if (interpolation == nuqInterNearest) {
-      drawRows(points, inFloats(Copying{src_, lastColumn_, lastRow_, Copying::Even}));
-    } else if (interpolation == nuqInterLinear) {
-      constexpr Blend blend = usualBlend<T, layout>;
-      // Tested points don't blend pixels beyond the region.
-      const int32_t lastColumn = source.isTested ? source.columns.last : lastColumn_;
-      const int32_t lastRow = source.isTested ? source.rows.last : lastRow_;
-      const Linear<Blend::ColumnSums, T, layout> linearAtEnd = {src_, lastColumn, lastRow};
-      drawRows(points, inFloats(Linear<blend, T, layout>{src_, lastColumn, lastRow}),
-               [&](const SourcePoints& at, T* dst, int last) {
-                 // The last pixel of a run is an exception.
-                 if constexpr (blend == Blend::Sums) {
-                   const auto sampler = inFloats(linearAtEnd);
-                   if (!source.isTested) sampler.draw(sampler.find(at.x, at.y), dst, last);
-                 }
-               });
+      copyRows(points, inFloats(Copying{src_, lastColumn_, lastRow_, Copying::Even}, source));
     } else {
-      drawRows(points, inFloats(cubic()));
+      interpolate(interpolation, points, source);
     }
   }
 
   // The nearest pixels of a map to points within the source, even ones in the middle.
   void drawNearest(const BilinearMap& toSource) const {
-    LinePoints<Order::Rounded> points(toSource);
-    drawRows(points, Copying{src_, lastColumn_, lastRow_, Copying::EvenInDoubles});
+    copyRows(LinePoints<Order::Rounded>(toSource),
+             Copying{src_, lastColumn_, lastRow_, Copying::EvenInDoubles});
   }
 
   // Without products of x and y. Points are kept in doubles, but for nuqInterLagrange.
   void drawAffine(NuqInterpolation interpolation, const BilinearMap& toSource) const {
     if (interpolation == nuqInterNearest) {
       // The second one in the middle.
-      LinePoints<Order::Rounded> points(toSource, 0.5);
-      drawRows(points, Copying{src_, lastColumn_, lastRow_, Copying::CutOff});
+      copyRows(LinePoints<Order::Rounded>(toSource, 0.5),
+               Copying{src_, lastColumn_, lastRow_, Copying::CutOff});
     } else if (interpolation == nuqInterLinear) {
       LinePoints<sizeof(T) == 1 && layout == Layout::C1 ? Order::Fours : Order::Rounded> points(
           toSource);
@@ -120,7 +100,7 @@ class BilinearDrawing {
     } else {
       LinePoints<Order::Fused> points(toSource);
       if (interpolation == nuqInterLagrange) {
-        draw(interpolation, points, {{}, {}, false});
+        interpolate(interpolation, points, {{}, {}, false});
       } else {
         drawRows(points, Convolving{{src_, lastColumn_, lastRow_}});
       }
@@ -128,29 +108,92 @@ class BilinearDrawing {
   }
 
  private:
-  // atEnd(points, dst, last) is told the last points of each row, with the bit of the last one.
-  template <typename Sampler, typename AtEnd = void (*)(const SourcePoints&, T*, int)>
-  void drawRows(
-      PointRule& points, const Sampler& sampler,
-      AtEnd atEnd = [](const SourcePoints&, T*, int) {}) const {
+  template <typename Sampler>
+  InFloats<Sampler> inFloats(const Sampler& sampler, const SourcePixels& source) const {
+    const Bounds<float> bounds = source.isTested
+                                     ? Bounds<float>(source.columns.first, source.rows.first,
+                                                     source.columns.last, source.rows.last)
+                                     : Bounds<float>(0, 0, lastColumn_, lastRow_);
+    return {sampler, bounds, source.isTested};
+  }
+
+  void interpolate(NuqInterpolation interpolation, PointRule& points,
+                   const SourcePixels& source) const {
+    if (interpolation == nuqInterLinear) {
+      constexpr Blend blend = usualBlend<T, layout>;
+      // Tested points don't blend pixels beyond the region.
+      const int32_t lastColumn = source.isTested ? source.columns.last : lastColumn_;
+      const int32_t lastRow = source.isTested ? source.rows.last : lastRow_;
+      const Linear<Blend::ColumnSums, T, layout> linearAtEnd = {src_, lastColumn, lastRow};
+      drawRows(points, inFloats(Linear<blend, T, layout>{src_, lastColumn, lastRow}, source),
+               [&](const SourcePoints& at, T* dst, int last) {
+                 // The last pixel of a run is an exception.
+                 if constexpr (blend == Blend::Sums) {
+                   const auto sampler = inFloats(linearAtEnd, source);
+                   if (!source.isTested) sampler.draw(sampler.find(at.x, at.y), dst, last);
+                 }
+               });
+    } else {
+      drawRows(points, inFloats(cubic(), source));
+    }
+  }
+
+  // Calls draw(count, dst) for each row, once the rule has begun it.
+  template <typename Rule, typename Draw>
+  void forRows(Rule& points, Draw draw) const {
     points.startAt(pixels_.rows.first);
     for (int64_t row = pixels_.rows.first; row <= pixels_.rows.last; ++row, points.nextRow()) {
       const Span span = pixels_.of(row);
       if (span.isEmpty()) continue;
       points.startRun(span.first);
-      T* dst = dst_.row(row) + int64_t{span.first} * channels;
-      constexpr int most = 8 * PointRule::mostGroups;
-      for (int64_t left = span.count(); left > 0; left -= most, dst += most * channels) {
-        SourcePoints groups[PointRule::mostGroups];
+      draw(span.count(), dst_.row(row) + int64_t{span.first} * channels);
+    }
+  }
+
+  static NUQI_INLINE Points<Doubles> pointsOf(const SourcePoints& at, int64_t left) {
+    // GCC copies arrays in smaller pieces, which take long to load again.
+    const auto& [x0, x1] = at.x.parts;
+    const auto& [y0, y1] = at.y.parts;
+    return {{x0, x1}, {y0, y1}, lanesLeft<T>(left)};
+  }
+
+  // Copying a pixel takes less time than finding its point: the compiler must know the rule, and
+  // the next points are begun before the pixels are copied.
+  template <typename Rule, typename Sampler>
+  void copyRows(Rule points, Sampler sampler) const {
+    forRows(points, [&](int64_t count, T* dst) {
+      // What writing to the destination can't change.
+      Rule row = points;
+      const Sampler rowSampler = sampler;
+      SourcePoints ahead = row.next();
+      samplePoints<T, layout>(rowSampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
+        const SourcePoints at = ahead;
+        ahead = row.next();
+        return pointsOf(at, count - i);
+      });
+    });
+  }
+
+  // Other samplers are compiled once for all rules. atEnd(points, dst, last) is told the last
+  // points of each row, with the bit of the last one.
+  template <typename Sampler, typename AtEnd>
+  void drawRows(PointRule& points, const Sampler& sampler, AtEnd atEnd) const {
+    forRows(points, [&](int64_t left, T* dst) {
+      constexpr int mostGroups = 12, most = 8 * mostGroups;
+      for (; left > 0; left -= most, dst += most * channels) {
+        SourcePoints groups[mostGroups];
         const int count = static_cast<int>(std::min<int64_t>(left, most)), last = (count - 1) / 8;
         points.findGroups(groups, last + 1);
         samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
-          const SourcePoints& at = groups[i / 8];
-          return Points<Doubles>{at.x, at.y, lanesLeft<T>(count - i)};
+          return pointsOf(groups[i / 8], count - i);
         });
         if (left <= most) atEnd(groups[last], dst + last * 8 * channels, 1 << (count - 1) % 8);
       }
-    }
+    });
+  }
+  template <typename Sampler>
+  void drawRows(PointRule& points, const Sampler& sampler) const {
+    drawRows(points, sampler, [](const SourcePoints&, T*, int) {});
   }
 
   // The polynomial through four pixels.

@@ -19,8 +19,6 @@ struct SourcePoints {
 // of pixels begins, it gives the points of the run, whole groups of eight at a time.
 class PointRule {
  public:
-  static constexpr int mostGroups = 32;
-
   virtual void startAt(int32_t row) = 0;
   virtual void nextRow() = 0;
   virtual void startRun(int32_t column) = 0;
@@ -65,8 +63,6 @@ class LinePoints final : public PointRule {
   void findGroups(SourcePoints* groups, int count) override {
     for (int i = 0; i < count; ++i) groups[i] = next();
   }
-
- private:
   NUQI_INLINE SourcePoints next() {
     if constexpr (order == Order::Fours) {
       const auto eight = [](__m256d& four, double step) NUQI_INLINE_LAMBDA {
@@ -81,6 +77,7 @@ class LinePoints final : public PointRule {
     }
   }
 
+ private:
   struct Axis {
     const double* c;
     double offset, step = 0, place = 0;  // of this row, at column 0
@@ -104,8 +101,8 @@ class LinePoints final : public PointRule {
   };
 
   Axis x_, y_;
-  std::array<__m256d, 2> points_;
-  Steps steps_;
+  std::array<__m256d, 2> points_{};
+  Steps steps_{};
 };
 
 // The inverse of a bilinear map from a rectangle of the source or, with a second map, from a square
@@ -136,8 +133,6 @@ class InversePoints final : public PointRule {
   void findGroups(SourcePoints* groups, int count) override {
     for (int i = 0; i < count; ++i) groups[i] = next();
   }
-
- private:
   NUQI_INLINE SourcePoints next() {
     const auto [p, q, r] = steps_.next();
     SourcePoints points;
@@ -149,6 +144,7 @@ class InversePoints final : public PointRule {
     return points;
   }
 
+ private:
   struct Four {
     __m256d x, y;
   };
@@ -181,7 +177,7 @@ class InversePoints final : public PointRule {
   BilinearInverse inverse_;
   const BilinearMap* toSource_;
   double row_ = 0, q_ = 0, r_ = 0;
-  Steps steps_;
+  Steps steps_{};
 };
 
 }  // namespace nuqi::warp

@@ -14,6 +14,12 @@ template <typename T>
 class CoordinatesOf {
  public:
   CoordinatesOf() = default;
+  // GCC copies arrays in smaller pieces, which take long to load again.
+  NUQI_INLINE CoordinatesOf(const CoordinatesOf& other) { *this = other; }
+  NUQI_INLINE CoordinatesOf& operator=(const CoordinatesOf& other) {
+    for (int i = 0; i < parts; ++i) places_[i] = other.places_[i];
+    return *this;
+  }
   NUQI_INLINE explicit CoordinatesOf(const double* places, bool areInside = false) {
     for (int i = 0; i < parts; ++i) {
       places_[i] = _mm256_loadu_pd(places + 4 * i);

@@ -1,8 +1,8 @@
 // Source points side by side: eight as floats, or four as doubles for images of doubles.
 //
-// A sampler finds the block of pixels that each point needs, loads it row by row for all points at
-// once (warp/blocks.h), computes one channel after the other and writes the results
-// (warp/results.h).
+// A sampler (warp/sample_points.h) finds the block of pixels that each point needs, loads it row by
+// row for all points at once (warp/blocks.h), computes one channel after the other and writes the
+// results (warp/results.h).
 #pragma once
 
 #include <type_traits>

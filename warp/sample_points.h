@@ -6,20 +6,22 @@
 //   sampler.find(x, y)                 the pixels around some points, and the places between them
 //   sampler.draw(found, dst, written)  their results; those whose bits are set are written
 //
-// Sampler::atOnce groups of points are found before they are drawn.
+// Sampler::atOnce groups of points are found before they are drawn. Where that is more than one,
+// the pixels are Found::blocks, with Sampler::rows rows.
 #pragma once
 
 #include "warp/lanes.h"
 
 namespace nuqi::warp {
 
-// The coordinates of some points, of which so many are left to sample.
+// Some points side by side.
 template <typename V>
 struct Points {
   V x, y;
   int written;  // a bit for each result to write
 };
 
+// The bits of a group where so many points are left.
 template <typename T>
 constexpr int lanesLeft(int64_t left) {
   return left < lanesOf<T> ? (1 << left) - 1 : allLanes<T>;

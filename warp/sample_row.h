@@ -48,9 +48,11 @@ void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count, Bounds<Rea
   };
   samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
     const int64_t left = count - i;
-    // Maps are read in bursts, which takes memory by surprise.
-    _mm_prefetch(reinterpret_cast<const char*>(x + i) + 1024, _MM_HINT_T0);
-    _mm_prefetch(reinterpret_cast<const char*>(y + i) + 1024, _MM_HINT_T0);
+    // Maps are read in bursts: what the next one reads is asked for.
+    if (Sampler::atOnce > 1) {
+      _mm_prefetch(reinterpret_cast<const char*>(x + i) + 1024, _MM_HINT_T0);
+      _mm_prefetch(reinterpret_cast<const char*>(y + i) + 1024, _MM_HINT_T0);
+    }
     Reals<T> someX = load(x + i, left), someY = load(y + i, left);
     const auto within = bounds.contains(someX, someY);
     const int written = signBits(reinterpret_cast<Reals<T>>(within)) & lanesLeft<T>(left);
