@@ -1,4 +1,12 @@
-// The frame of the twelve operations that composite two images.
+// The frame of the operations that composite two images. Of colours a and b that are multiplied by
+// their alphas A and B already, they make
+//
+//   over  a + b * (1 - A)      atop       a * B + b * (1 - A)
+//   in    a * B                exclusive  a * (1 - B) + b * (1 - A)
+//   out   a * (1 - B)          plus       a + b
+//
+// Each comes twice: for such colours, and for straight ones, which it multiplies itself. Alphas are
+// composited like a colour of 1.
 #pragma once
 
 #include <utility>
@@ -58,7 +66,7 @@ NUQI_INLINE __m256i transparency(__m256i alphas) {
 }
 
 // Divided by 65025 in 16 bits. The quotient of a value that lies near a half may be one off, always
-// in the same way: the results are part of the library's interface.
+// in the same way, which is fixed.
 NUQI_INLINE __m256i over65025(Product p) {
   __m256i high = _mm256_add_epi16(p.high, _mm256_srli_epi16(p.low, 15));
   high = _mm256_add_epi16(high, _mm256_srli_epi16(high, 7));

@@ -237,7 +237,7 @@ template <int code, bool isConstant, typename T>
 NUQI_INLINE auto compositeColour(Value<T> a, Value<T> alphaA, Value<T> b, Value<T> alphaB) {
   using L = Lanes<T>;
   constexpr bool is16s = sizeof(T) == 2;
-  constexpr bool isOldForm = is16s && !isConstant;
+  constexpr bool isPixel16s = is16s && !isConstant;
   constexpr auto k = L::perAlpha, kk = L::perAlphas;
   const auto A = a.real, B = b.real, a1 = alphaA.real, a2 = alphaB.real;
   const auto c1 = alphaA.rest(), c2 = alphaB.rest();
@@ -254,7 +254,7 @@ NUQI_INLINE auto compositeColour(Value<T> a, Value<T> alphaA, Value<T> b, Value<
     if constexpr (std::is_signed_v<T>) return L::round(fma(A, a1, c1 * B) * (a2 * kk));
     return L::round(fma(B, c1, a1 * A) * (a2 * kk));
   } else if constexpr (code == nuqAlphaXor) {
-    if constexpr (isOldForm) {
+    if constexpr (isPixel16s) {
       return L::roundWhole(kk * fma(a1, fma(c2, A, -(a2 * B)), 32767.0f * a2 * B));
     }
     return L::roundWhole(kk * fma(A, a1 * c2, c1 * a2 * B));
@@ -267,9 +267,9 @@ NUQI_INLINE auto compositeColour(Value<T> a, Value<T> alphaA, Value<T> b, Value<
   } else if constexpr (code == nuqAlphaOutPremultiplied) {
     return L::overFull(L::multiplyByRest(a.whole, alphaB.whole));
   } else if constexpr (code == nuqAlphaAtopPremultiplied) {
-    return L::saturate(k * (isOldForm ? fma(B, c1, A * a2) : fma(A, a2, c1 * B)));
+    return L::saturate(k * (isPixel16s ? fma(B, c1, A * a2) : fma(A, a2, c1 * B)));
   } else if constexpr (code == nuqAlphaXorPremultiplied) {
-    return L::saturate(k * (isOldForm ? fma(c1, B, A * c2) : fma(A, c2, c1 * B)));
+    return L::saturate(k * (isPixel16s ? fma(c1, B, A * c2) : fma(A, c2, c1 * B)));
   } else {
     return L::saturate(a.whole + b.whole);
   }
@@ -455,20 +455,21 @@ template <typename T, typename Kernel>
 void mapInOrder(Image<T> dst, const Region& region, Kernel kernel, Image<const T> src1,
                 Image<const T> src2) {
   for (int64_t y = 0; y < region.height; ++y) {
-    const Image<const T> row1{src1.row(y), 0}, row2{src2.row(y), 0};
-    const Image<T> out{dst.row(y), 0};
+    const T *const row1 = src1.row(y), *const row2 = src2.row(y);
+    T* const out = dst.row(y);
+    const auto mapFrom = [=](int64_t x, int64_t count) __attribute__((noinline)) {
+      mapRow(out + x, count * static_cast<int64_t>(sizeof(T)), kernel,
+             rows::rowOf(Image<const T>{row1 + x, 0}, 0),
+             rows::rowOf(Image<const T>{row2 + x, 0}, 0));
+    };
     const auto beginsInside = [&](const T* src) {
-      const auto distance =
-          reinterpret_cast<uintptr_t>(out.pixels) - reinterpret_cast<uintptr_t>(src);
+      const auto distance = reinterpret_cast<uintptr_t>(out) - reinterpret_cast<uintptr_t>(src);
       return distance != 0 && distance < region.width * sizeof(T);
     };
-    if (beginsInside(row1.pixels) || beginsInside(row2.pixels)) {
-      for (int64_t x = 0; x < region.width; ++x) {
-        mapElements(Image<T>{out.pixels + x, 0}, 1, 1, kernel, Image<const T>{row1.pixels + x, 0},
-                    Image<const T>{row2.pixels + x, 0});
-      }
+    if (beginsInside(row1) || beginsInside(row2)) {
+      for (int64_t x = 0; x < region.width; ++x) mapFrom(x, 1);
     } else {
-      mapElements(out, region.width, 1, kernel, row1, row2);
+      mapFrom(0, region.width);
     }
   }
 }

@@ -1,10 +1,8 @@
 // The entry points of operations on the elements of one image.
 //
 // An operation brings
-//   apply<layout>          its work on a region without faults: (src, dst, region, scaleFactor),
-//   startsAtElements<T>    whether the rows of C1 and C3 images lie a whole number of elements
-//   apart,
-//                          whatever the step says.
+//   apply<layout>        its work on a region without faults: (src, dst, region, scaleFactor),
+//   startsAtElements<T>  whether steps of C1 and C3 images are rounded down to whole elements.
 #pragma once
 
 #include <algorithm>

@@ -162,16 +162,16 @@ NuqStatus nuqiThresholdAdaptiveBox_8u_C1R(const uint8_t* src, int32_t srcStep, u
                                     checkBorder(borderType))) {
     return status;
   }
-  return threshold({{src, srcStep},
-                    {dst, dstStep},
-                    size,
-                    maskSize.width,
-                    delta,
-                    valGT,
-                    valLE,
-                    borderType,
-                    borderValue,
-                    reinterpret_cast<char*>(buffer)});
+  return threshold({.src = {src, srcStep},
+                    .dst = {dst, dstStep},
+                    .region = size,
+                    .mask = maskSize.width,
+                    .delta = delta,
+                    .valueAbove = valGT,
+                    .valueElse = valLE,
+                    .borderType = borderType,
+                    .borderValue = borderValue,
+                    .buffer = reinterpret_cast<char*>(buffer)});
 }
 
 NuqStatus nuqiThresholdAdaptiveBox_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize size,
@@ -192,16 +192,16 @@ NuqStatus nuqiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStep,
   }
   Spec record;
   if (NuqStatus status = readSpec(spec, record)) return status;
-  return threshold({{src, srcStep},
-                    {dst, dstStep},
-                    size,
-                    record.maskSize,
-                    delta,
-                    valGT,
-                    valLE,
-                    borderType,
-                    borderValue,
-                    reinterpret_cast<char*>(buffer)},
+  return threshold({.src = {src, srcStep},
+                    .dst = {dst, dstStep},
+                    .region = size,
+                    .mask = record.maskSize,
+                    .delta = delta,
+                    .valueAbove = valGT,
+                    .valueElse = valLE,
+                    .borderType = borderType,
+                    .borderValue = borderValue,
+                    .buffer = reinterpret_cast<char*>(buffer)},
                    record.weights);
 }
 

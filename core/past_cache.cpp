@@ -29,7 +29,8 @@ bool ownBypassesCache(const ByteRows& dst, std::initializer_list<ByteRows> sourc
     if (span.begin < results.end && results.begin < span.end) return false;
     rowBytes += source.bytes;
   }
-  return dst.bytes >= 256 && exceedsCache(rowBytes * height);
+  const bool isAligned = ((reinterpret_cast<intptr_t>(dst.pixels) | dst.step) & 15) == 0;
+  return isAligned && dst.bytes >= 256 && exceedsCache(rowBytes * height);
 }
 
 }  // namespace nuqi

@@ -218,36 +218,45 @@ NUQI_INLINE void storeColours(char* pixels, __m256i value) {
   }
 }
 
+// The loop of mapRow. Constants have three phases, but one where every pixel has four elements.
+template <int phases, typename T, typename Kernel, typename... Rows>
+NUQI_INLINE void map(T* dst, int64_t bytes, Kernel kernel, const Rows&... sources) {
+  char* const out = reinterpret_cast<char*>(dst);
+  const bool isShort = bytes < 32;
+  const auto last = kernel(Register<typename Rows::Element>{
+      isShort ? loadShort(sources.at(0), bytes)
+              : Register<typename Rows::Element>::load(sources.at(bytes - 32)).bits}...);
+  if (isShort) return storeShort(out, bytes, last.bits);
+  int64_t byte = 0;
+  if constexpr ((isPattern<Rows> || ...)) {
+    const auto run = [&](const auto&... held) NUQI_INLINE_LAMBDA {
+      for (; byte + 32 * phases < bytes; byte += 32 * phases) {
+        kernel(held.template next<0>(byte)...).store(out + byte);
+        if constexpr (phases == 3) {
+          kernel(held.template next<1>(byte + 32)...).store(out + byte + 32);
+          kernel(held.template next<2>(byte + 64)...).store(out + byte + 64);
+        }
+      }
+    };
+    run(sources.held()...);
+  }
+  if constexpr (phases == 3) {
+    for (; byte + 32 < bytes; byte += 32) {
+      kernel(Register<typename Rows::Element>::load(sources.at(byte))...).store(out + byte);
+    }
+  }
+  last.store(out + bytes - 32);
+}
+
 }  // namespace rows
 
 // One row of this many bytes, at least 1.
 template <typename T, typename Kernel, typename... Rows>
 NUQI_INLINE void mapRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sources) {
-  char* const out = reinterpret_cast<char*>(dst);
-  const bool isShort = bytes < 32;
-  const auto last = kernel(Register<typename Rows::Element>{
-      isShort ? rows::loadShort(sources.at(0), bytes)
-              : Register<typename Rows::Element>::load(sources.at(bytes - 32)).bits}...);
-  if (isShort) return rows::storeShort(out, bytes, last.bits);
-  int64_t byte = 0;
-  if constexpr ((rows::isPattern<Rows> || ...)) {
-    const auto run = [&](const auto&... held) NUQI_INLINE_LAMBDA {
-      for (; byte + 96 < bytes; byte += 96) {
-        kernel(held.template next<0>(byte)...).store(out + byte);
-        kernel(held.template next<1>(byte + 32)...).store(out + byte + 32);
-        kernel(held.template next<2>(byte + 64)...).store(out + byte + 64);
-      }
-    };
-    run(sources.held()...);
-  }
-  for (; byte + 32 < bytes; byte += 32) {
-    kernel(Register<typename Rows::Element>::load(sources.at(byte))...).store(out + byte);
-  }
-  last.store(out + bytes - 32);
+  rows::map<3>(dst, bytes, kernel, sources...);
 }
 
-// The same past the cache, for at least 32 bytes that overwrite no source. The caller fences after
-// the last row.
+// The same past the cache, where bypassesCache allows it. The caller fences after the last row.
 template <typename T, typename Kernel, typename... Rows>
 NUQI_INLINE void streamRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sources) {
   char* const out = reinterpret_cast<char*>(dst);
@@ -307,8 +316,12 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
     const auto keepAlpha = [=](auto isAlpha, auto old, auto... others) NUQI_INLINE_LAMBDA {
       return select(kernel(others...), old, isAlpha.bits);
     };
-    mapElements(dst, elements - 1, region.height, keepAlpha,
-                Pattern<T>::template of<Layout::AC4>(colours, allBits<T>), dst, sources...);
+    const auto isAlpha = Pattern<T>::template of<Layout::AC4>(colours, allBits<T>);
+    if (region.width < 1) return;
+    for (int64_t y = 0; y < region.height; ++y) {
+      rows::map<1>(dst.row(y), elements - 1, keepAlpha, rows::rowOf(isAlpha, y),
+                   rows::rowOf(dst, y), rows::rowOf(sources, y)...);
+    }
   } else {
     constexpr int64_t pixelBytes = 4 * sizeof(T);
     constexpr int perRegister = 32 / pixelBytes;

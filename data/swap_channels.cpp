@@ -177,29 +177,33 @@ using namespace nuqi;
 #define TYPE(type, T)                                                                              \
   NuqStatus nuqiSwapChannels_##type##_C4R(const T* src, int32_t srcStep, T* dst, int32_t dstStep,  \
                                           NuqSize roiSize, const int32_t channelOrder[4]) {        \
-    return swap<4, 4>({4, 3}, src, srcStep, dst, dstStep, roiSize, channelOrder);                  \
+    return swap<4, 4>({.entries = 4, .largest = 3}, src, srcStep, dst, dstStep, roiSize,           \
+                      channelOrder);                                                               \
   }                                                                                                \
   NuqStatus nuqiSwapChannels_##type##_AC4R(const T* src, int32_t srcStep, T* dst, int32_t dstStep, \
                                            NuqSize roiSize, const int32_t channelOrder[3]) {       \
-    return swap<4, 4>({3, 2}, src, srcStep, dst, dstStep, roiSize, channelOrder);                  \
+    return swap<4, 4>({.entries = 3, .largest = 2}, src, srcStep, dst, dstStep, roiSize,           \
+                      channelOrder);                                                               \
   }                                                                                                \
   NuqStatus nuqiSwapChannels_##type##_C4C3R(const T* src, int32_t srcStep, T* dst,                 \
                                             int32_t dstStep, NuqSize roiSize,                      \
                                             const int32_t channelOrder[3]) {                       \
-    return swap<4, 3>({3, 3, true}, src, srcStep, dst, dstStep, roiSize, channelOrder);            \
+    return swap<4, 3>({.entries = 3, .largest = 3, .sizeFirst = true}, src, srcStep, dst, dstStep, \
+                      roiSize, channelOrder);                                                      \
   }
 #define C3(type, T)                                                                               \
   NuqStatus nuqiSwapChannels_##type##_C3R(const T* src, int32_t srcStep, T* dst, int32_t dstStep, \
                                           NuqSize roiSize, const int32_t channelOrder[3]) {       \
-    return swap<3, 3>({3, 2}, src, srcStep, dst, dstStep, roiSize, channelOrder);                 \
+    return swap<3, 3>({.entries = 3, .largest = 2}, src, srcStep, dst, dstStep, roiSize,          \
+                      channelOrder);                                                              \
   }
 // The fill value comes by value, a float in another register than an integer.
-#define C3C4(type, T)                                                                          \
-  NuqStatus nuqiSwapChannels_##type##_C3C4R(const T* src, int32_t srcStep, T* dst,             \
-                                            int32_t dstStep, NuqSize roiSize,                  \
-                                            const int32_t channelOrder[4], T value) {          \
-    return swap<3, 4>({4, INT32_MAX, true}, src, srcStep, dst, dstStep, roiSize, channelOrder, \
-                      value);                                                                  \
+#define C3C4(type, T)                                                                             \
+  NuqStatus nuqiSwapChannels_##type##_C3C4R(const T* src, int32_t srcStep, T* dst,                \
+                                            int32_t dstStep, NuqSize roiSize,                     \
+                                            const int32_t channelOrder[4], T value) {             \
+    return swap<3, 4>({.entries = 4, .largest = INT32_MAX, .sizeFirst = true}, src, srcStep, dst, \
+                      dstStep, roiSize, channelOrder, value);                                     \
   }
 
 TYPE(8u, uint8_t)
@@ -216,19 +220,22 @@ C3C4(32f, float)
 NuqStatus nuqiSwapChannels_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                   int32_t dstStep, NuqSize roiSize, const int32_t channelOrder[3]) {
   if (src == dst && srcStep != 0) srcStep = dstStep;
-  return swap<3, 3>({3, 2, true}, src, srcStep, dst, dstStep, roiSize, channelOrder);
+  return swap<3, 3>({.entries = 3, .largest = 2, .sizeFirst = true}, src, srcStep, dst, dstStep,
+                    roiSize, channelOrder);
 }
 
 NuqStatus nuqiSwapChannels_8u_C3IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
                                    const int32_t channelOrder[3]) {
-  return swap<3, 3>({3, 2}, srcDst, srcDstStep, srcDst, srcDstStep, roiSize, channelOrder);
+  return swap<3, 3>({.entries = 3, .largest = 2}, srcDst, srcDstStep, srcDst, srcDstStep, roiSize,
+                    channelOrder);
 }
 
 // This form looks at the order together with the image.
 NuqStatus nuqiSwapChannels_8u_C4IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
                                    const int32_t channelOrder[4]) {
   if (NuqStatus status = notNull(srcDst, channelOrder)) return status;
-  return swap<4, 4>({4, 3}, srcDst, srcDstStep, srcDst, srcDstStep, roiSize, channelOrder);
+  return swap<4, 4>({.entries = 4, .largest = 3}, srcDst, srcDstStep, srcDst, srcDstStep, roiSize,
+                    channelOrder);
 }
 
 #define SAME_LAYOUT(type, as, layout) \

@@ -1,15 +1,25 @@
 /* Alpha compositing, multiplication by alpha, and colour keys.
  *
- * The largest value of an integer type is an alpha of 1; 32f alphas go from 0 to 1. All results are
- * colours multiplied by their alpha.
+ *   nuqiAlphaComp          the first image over, in, out of ... the second, by their pixels' alphas
+ *   nuqiAlphaCompC         the same with one alpha for each image
+ *   nuqiAlphaCompColorKey  the same, but the second image where the first has the key's colour
+ *   nuqiCompColorKey       the first image, but the second where the first has the key's colour
+ *   nuqiAlphaPremul        colours times the alpha of their pixel
+ *   nuqiAlphaPremulC       colours times one alpha, which AC4 and AP4 also store
  *
- *   nuqiAlphaComp: the first image and the second, with the alphas in their pixels. AC4 has alpha
- * as fourth channel, AP4 as fourth plane, and AC1 images are nothing but alphas. The result's alpha
- * is written too. nuqiAlphaCompC: the same with one alpha for each image. All channels are colours,
- * but the fourth of AC4 and AP4, which stays as it is. nuqiAlphaCompColorKey: the same, but where
- * the first image has the key's colour, the second is copied. nuqiAlphaPremul: colours times the
- * alpha of their pixel. nuqiAlphaPremulC: colours times one alpha, which AC4 and AP4 also store.
- *   nuqiCompColorKey: the first image, but where it has the key's colour, the second.
+ * With colours a and b that are multiplied by their alphas A and B already:
+ *
+ *   nuqiAlphaOver  a + b * (1 - A)        nuqiAlphaAtop  a * B + b * (1 - A)
+ *   nuqiAlphaIn    a * B                  nuqiAlphaXor   a * (1 - B) + b * (1 - A)
+ *   nuqiAlphaOut   a * (1 - B)            nuqiAlphaPlus  a + b
+ *
+ * These operations multiply the colours themselves; those that end in Premultiplied take them as
+ * they are. All results are colours multiplied by their alpha.
+ *
+ * The largest value of an integer type is an alpha of 1; 32f alphas go from 0 to 1. AC4 has alpha
+ * as fourth channel, AP4 as fourth plane, and AC1 images are nothing but alphas. nuqiAlphaComp also
+ * writes the result's alpha. With constant alphas, the fourth channel of AC4 and AP4 stays as it
+ * is, and all others are colours.
  *
  * In place, the image that is overwritten is the second one. Any step is valid, but
  * nuqiCompColorKey wants positive ones. */

@@ -1,6 +1,11 @@
-/* Bitwise logic between two images, and, in the forms with C, between an image and constants: one
- * by value for one channel, else an array with one per channel. Steps must be positive. AC4 leaves
- * the fourth channel as it is. */
+/* Bitwise logic.
+ *
+ *   nuqiAnd, nuqiOr, nuqiXor     between two images
+ *   nuqiAndC, nuqiOrC, nuqiXorC  between an image and constants
+ *   nuqiNot                      every bit inverted
+ *
+ * The constant comes by value for one channel, else as an array with one per channel, three for
+ * AC4. Steps must be positive. AC4 leaves the fourth channel as it is. */
 #ifndef NUQI_LOGIC_H
 #define NUQI_LOGIC_H
 

@@ -1,8 +1,8 @@
 /* Random noise added to an image in place.
  *
- * AddRandGauss adds normally distributed numbers with a mean and a standard deviation,
- * AddRandUniform numbers that are equally likely between two bounds. Integers saturate. AC4 forms
- * add nothing to the fourth channel.
+ * nuqiAddRandGauss adds normally distributed numbers with a mean and a standard deviation,
+ * nuqiAddRandUniform numbers that are equally likely between two bounds. Integers saturate. AC4
+ * forms add nothing to the fourth channel.
  *
  * The numbers depend on nothing but the seed, which each call replaces, so that the next one brings
  * other noise. */

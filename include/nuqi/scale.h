@@ -1,7 +1,7 @@
 /* Scaling of element ranges.
  *
- *   nuqiScale: the whole range of one type onto that of the other; for 32f the range from vMin to
- * vMax nuqiScaleC: dst = src * multiplier + offset
+ *   nuqiScale:  the whole range of one type onto that of the other, for 32f from vMin to vMax
+ *   nuqiScaleC: dst = src * multiplier + offset
  *
  * With nuqHintAccurate, nuqiScale rounds every value to the nearest; with other hints, 128 of the
  * 65536 or 2^32 values become one more. nuqiScaleC then computes in double precision, else in

@@ -1,7 +1,7 @@
 /* Generated images that show what an operation does to every frequency, direction and value.
  *
- * ImageJaehne draws rings around the centre that get finer outwards, the sine of the squared
- * distance. ImageRamp draws offset + slope * t: t is the column (nuqAxisHorizontal), the row
+ * nuqiImageJaehne draws rings around the centre that get finer outwards, the sine of the squared
+ * distance. nuqiImageRamp draws offset + slope * t: t is the column (nuqAxisHorizontal), the row
  * (nuqAxisVertical) or their product (nuqAxisBoth); integers are rounded and saturated, and any
  * other axis draws nothing.
  *

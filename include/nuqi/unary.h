@@ -1,4 +1,5 @@
-/* Absolute values, squares, square roots, natural logarithms and exponentials.
+/* Absolute values (nuqiAbs), squares (nuqiSqr), square roots (nuqiSqrt), natural logarithms
+ * (nuqiLn) and exponentials (nuqiExp).
  *
  * The integer forms multiply the exact result by 2 to the power of minus scaleFactor, round it to
  * the nearest integer and saturate it; any scale factor is valid. Steps must be positive. AC4

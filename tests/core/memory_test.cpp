@@ -76,36 +76,40 @@ TEST(Memory, ChecksPointersBeforeCounts) {
   EXPECT_EQ(byte, 0);
 }
 
-// Results of kernels, with constants in phase and at any address; in place nothing goes past the
-// cache, but all is written.
-TEST(Memory, KernelsWriteWholeRowsPastTheCache) {
-  constexpr int width = 331, height = 3300, step = 3 * width + 5;
-  std::vector<uint8_t> src(step * height + 64), dst(src.size()), expected;
-  copyRandomBytes(reinterpret_cast<char*>(src.data()), static_cast<int64_t>(src.size()));
-  const uint8_t values[] = {1, 20, 170};
-  const Pattern<uint8_t> constants(values, 3);
+// Results of kernels, with constants in phase. In place, and where rows begin at odd addresses,
+// nothing goes past the cache.
+template <typename T>
+void expectSums(int offset) {
+  constexpr int width = 331, height = 3300, elements = 3 * width, step = 1008 * sizeof(T);
+  std::vector<char> src(step * height + 64), dst(src.size(), 'x'), expected = dst;
+  copyRandomBytes(src.data(), static_cast<int64_t>(src.size()));
+  const T values[] = {1, 20, 170};
+  const Pattern<T> constants(values, 3);
+  const Image<const T> from{reinterpret_cast<const T*>(src.data() + 7), step};
+  const Image<T> to{reinterpret_cast<T*>(dst.data() + offset), step};
+  const Image<T> sums{reinterpret_cast<T*>(expected.data() + offset), step};
   const auto add = [](auto a, auto b) { return a + b; };
-  cacheBytes = 0x10000;
-  for (int offset : {0, 1, 31, 32, 63}) {
-    const Image<uint8_t> result{dst.data() + offset, step};
-    std::fill(dst.begin(), dst.end(), 'x');
-    expected = dst;
-    for (int i = 0; i < 3 * width * height; ++i) {
-      const int y = i / (3 * width), x = i % (3 * width);
-      expected[offset + y * step + x] = src[7 + y * step + x] + values[x % 3];
+  const auto expectSum = [&](auto source) {
+    mapElements(to, elements, height, add, source, constants);
+    for (int i = 0; i < elements * height; ++i) {
+      const int y = i / elements, x = i % elements;
+      const Image<const T> old =
+          source.pixels == to.pixels ? Image<const T>{sums.pixels, step} : from;
+      storeElement(sums.row(y) + x, static_cast<T>(loadElement(old.row(y) + x) + values[x % 3]));
     }
-    ASSERT_TRUE(bypassesCache(3 * width, height, result, Image<uint8_t>{src.data() + 7, step}));
-    mapElements(result, 3 * width, height, add, Image<const uint8_t>{src.data() + 7, step},
-                constants);
-    ASSERT_TRUE(dst == expected) << "at " << offset;
+    ASSERT_TRUE(dst == expected) << sizeof(T) << " bytes at " << offset;
+  };
+  EXPECT_EQ(bypassesCache(elements, height, to, from), offset % 16 == 0);
+  expectSum(from);
+  EXPECT_FALSE(bypassesCache(elements, height, to, to));
+  expectSum(to);
+}
 
-    for (int i = 0; i < 3 * width * height; ++i) {
-      const int x = i % (3 * width);
-      expected[offset + i / (3 * width) * step + x] += values[x % 3];
-    }
-    ASSERT_FALSE(bypassesCache(3 * width, height, result, result));
-    mapElements(result, 3 * width, height, add, result, constants);
-    ASSERT_TRUE(dst == expected) << "in place at " << offset;
+TEST(Memory, KernelsWriteWholeRowsPastTheCache) {
+  cacheBytes = 0x10000;
+  for (int offset : {0, 1, 8, 16, 32}) {
+    expectSums<uint8_t>(offset);
+    expectSums<uint16_t>(offset);
   }
 }
 
