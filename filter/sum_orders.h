@@ -274,8 +274,7 @@ template <typename Rule, int taps, int lines, bool isLater, typename T>
           unroll<lines>([&](auto line) NUQI_INLINE_LAMBDA {
             constexpr const Orders& orders = groupOrder<Rule, taps, (isLater || line > 0)>;
             const Products<T, taps, size, Rule::pixelDistance> products(
-                movedBy(line * lineStep, pixels + x + offset), pixelStep,
-                coefficients[line]);
+                movedBy(line * lineStep, pixels + x + offset), pixelStep, coefficients[line]);
             vector = sumInOrder<orders, step.kinds[v]>(products, vector);
           });
           storeFirst(result + x + offset, size, vector);
@@ -293,25 +292,26 @@ void addGroups(const Window<T>& window, int64_t groups, bool isFirst, bool isLas
                const SumTile<T>& tile) {
   constexpr bool canBegin = !groupOrder<Rule, taps, false>.isEmpty();
   constexpr bool canGoOn = !groupOrder<Rule, taps, true>.isEmpty();
-  // Short lines are taken together, as sums are loaded and stored for each.
-  constexpr int most = !canGoOn ? 1 : taps <= 3 ? 3 : taps <= 5 ? 2 : 1;
-  for (int64_t line = 0; line < window.lines;) {
-    const int64_t lines = groups == 1 && window.lines - line >= most ? most : 1;
+  // Short lines are taken together, as sums are loaded and stored each time.
+  constexpr int most = Rule::pixelDistance == 0 || !canGoOn ? 1 : taps <= 3 ? 3 : taps <= 5 ? 2 : 1;
+  for (int64_t line = 0, lines = 1; line < window.lines; line += lines) {
+    const bool areMany = groups == 1 && window.lines - line >= most && !(isFirst && most == 2);
+    lines = areMany ? most : 1;
     for (int64_t i = 0; i < groups; ++i, isFirst = false) {
+      const Window<T> group = window.from(line, taps * i);
       const bool isEnd = isLast && line + lines == window.lines && i == groups - 1;
-      const auto add = [&](auto count, auto isLater) {
-        if constexpr (isLater ? canGoOn : canBegin) {
-          addLines<Rule, taps, count, isLater>(window.from(line, taps * i), tile,
-                                               isEnd ? tile.results : tile.sums);
+      const Image<T> results = isEnd ? tile.results : tile.sums;
+      if constexpr (canGoOn) {
+        if (!isFirst && areMany) addLines<Rule, taps, most, true>(group, tile, results);
+        if (!isFirst && !areMany) addLines<Rule, taps, 1, true>(group, tile, results);
+      }
+      if constexpr (canBegin) {
+        if (isFirst && !areMany) addLines<Rule, taps, 1, false>(group, tile, results);
+        if constexpr (most != 2) {
+          if (isFirst && areMany) addLines<Rule, taps, most, false>(group, tile, results);
         }
-      };
-      const auto addSome = [&](auto count) {
-        isFirst ? add(count, std::false_type()) : add(count, std::true_type());
-      };
-      lines == 1 ? addSome(std::integral_constant<int, 1>())
-                 : addSome(std::integral_constant<int, most>());
+      }
     }
-    line += lines;
   }
 }
 
