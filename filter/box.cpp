@@ -2,7 +2,6 @@
 #include <nuqi/box.h>
 
 #include "core/float_lanes.h"
-#include "filter/float_windows.h"
 #include "filter/window_sums.h"
 #include "frame/alias.h"
 

@@ -14,7 +14,7 @@ struct ThreeDoubles : FloatOrder {
   static constexpr int lanes = vectorLanes;
 
   template <typename X, typename V>
-  static V sum(Place, X x, V) {
+  static V sum(auto, X x, V, V) {
     return (x(0) + x(1)) + x(2);
   }
 };
@@ -24,7 +24,7 @@ struct FiveDoubles : FloatOrder {
   static constexpr int lanes = vectorLanes;
 
   template <typename X, typename V>
-  static V sum(Place, X x, V) {
+  static V sum(auto, X x, V, V) {
     return ((x(0) + x(1)) + (x(2) + x(3))) + x(4);
   }
 };
@@ -45,15 +45,15 @@ struct ManyDoubles : FloatOrder {
     return i < count ? sum + x(i) : sum;
   }
   template <typename X, typename V>
-  V next(Place at, X x, V sum) const {
-    return ((at.phase == Last ? sum : sum + x(width)) - x(1)) - x(0);
+  V next(Phase phase, bool, X x, V sum) const {
+    return ((phase == Last ? sum : sum + x(width)) - x(1)) - x(0);
   }
   template <typename X, typename V>
-  V rest(Phase phase, int, X x, V sum) const {
-    return next({phase, One}, x, sum);
+  V rest(Phase phase, int64_t, X x, V sum) const {
+    return next(phase, false, x, sum);
   }
   template <typename X, typename V>
-  V sum(Place at, X x, V p) const {
+  V sum(auto at, X x, V p, V) const {
     return at.phase == Last ? (x(width - 2) + x(width - 1)) + p : x(width - 1) + p;
   }
 };

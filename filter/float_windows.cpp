@@ -1,6 +1,8 @@
 #include "filter/float_windows.h"
 
 #include "data/copy.h"
+#include "filter/float_orders.h"
+#include "filter/window_sums.h"
 
 namespace nuqi::windows {
 namespace {
@@ -15,9 +17,9 @@ constexpr RowKernel<float> byWidth[] = {
     {},
     {},
     kernelOf<TwoOrSixPixels>,
-    kernelOf<ThreePixels>,
+    kernelOf<TextOrder<3>>,
     kernelOf<FourPixels>,
-    kernelOf<FivePixels>,
+    kernelOf<TextOrder<5>>,
     kernelOf<TwoOrSixPixels>,
     kernelOf<SevenPixels>,
     kernelOf<WidePixels<0>>,
@@ -47,6 +49,7 @@ void filterPart(FloatCall part, bool isMean) {
       : isNarrow      ? kernelOf<OneByOne>
                       : byWidth[mask.width <= 16 ? mask.width : 16 + mask.width % 8];
   const float width = static_cast<float>(mask.width), height = static_cast<float>(mask.height);
+  // The factor of five columns is rounded twice: fixed.
   const bool isFive = mask.width == 5 && !isNarrow;
   const float scale = !isMean ? 1 : isFive ? 0.2f / height : 1 / (width * height);
   const auto filter = [&](Image<const float> window, Image<float> dst, const Region& rows,

@@ -3,15 +3,146 @@
 // Each row under the masks is summed once. The sums of the rows that masks have not left yet are
 // kept, and beside them a running sum of all rows under a mask but the last one. Out of place, the
 // rows of the destination hold them until the results are there.
+//
+// The order in which a row is summed is fixed. It depends on the mask, on the phase of the row, and
+// on the group of columns: vectors, of which the last one counts for itself, and then four columns,
+// two and a single one, as far as they remain.
 #pragma once
 
 #include <algorithm>
+#include <array>
 
-#include "filter/float_orders.h"
 #include "filter/window_call.h"
 
 namespace nuqi::windows {
 
+// What a row under the masks is for.
+enum Phase {
+  First = 1,        // its sums are kept until the masks leave it
+  Priming = 2,      // also kept, and added to those before
+  Accumulated = 4,  // only added: the mask is higher than the region
+  Steady = 8,       // completes a row of results, and is kept
+  Closing = 16,     // completes one, and stays under all further masks
+  Last = 32,
+  Only = 64,  // the mask has one row
+
+  Kept = First | Priming | Steady,
+  Always = 127
+};
+
+enum Group {
+  Vector = 1,
+  LastVector = 2,
+  Four = 4,
+  Two = 8,
+  One = 16,
+  Before = 32,  // not columns, but a part of their sums: see float_orders.h
+
+  Vectors = Vector | LastVector,
+  Anywhere = Vectors | Four | Two | One
+};
+
+// A group in a row that has one of these phases.
+template <Group itsGroup, int phases>
+struct Place {
+  static constexpr Group group = itsGroup;
+  Phase phase;
+};
+
+// The pixels of a row from a column on; other lanes have those of the columns beside it.
+template <typename T, typename V>
+struct Pixels {
+  const T* first;
+
+  NUQI_INLINE V operator()(int64_t i) const {
+    return loadElement(reinterpret_cast<const V*>(first + i));
+  }
+  NUQI_INLINE Pixels from(int64_t i) const { return {first + i}; }
+  // The pixels under a mask. Loads that reach across the cache's lines cost more than moving
+  // elements that are there: most pixels are put together from the ones four columns apart.
+  template <int count>
+  NUQI_INLINE std::array<V, count> take() const {
+    std::array<V, count> x;
+    if constexpr (count < 5 || sizeof(T) == 8 || sizeof(V) < 16) {
+      for (int i = 0; i < count; ++i) x[i] = (*this)(i);
+    } else {
+      x[0] = (*this)(0);
+      if (count > 5) x[count - 5] = (*this)(count - 5);
+      x[count - 1] = (*this)(count - 1);
+      putBetween(x[count - 5], x[count - 1], &x[count - 5]);
+      if (count == 7) x[1] = between<1>(x[0], x[4]);
+      if (count == 8) x[1] = between<1>(x[0], x[4]), x[2] = between<2>(x[0], x[4]);
+    }
+    return x;
+  }
+
+ private:
+  // Vectors that begin between two others which begin four pixels apart.
+  template <int pixels>
+  static NUQI_INLINE V between(V low, V high) {
+    if constexpr (sizeof(V) == 32) {
+      return _mm256_castsi256_ps(
+          _mm256_alignr_epi8(_mm256_castps_si256(high), _mm256_castps_si256(low), 4 * pixels));
+    } else {
+      return _mm_castsi128_ps(
+          _mm_alignr_epi8(_mm_castps_si128(high), _mm_castps_si128(low), 4 * pixels));
+    }
+  }
+  static NUQI_INLINE void putBetween(V low, V high, V* x) {
+    x[1] = between<1>(low, high);
+    x[2] = between<2>(low, high);
+    x[3] = between<3>(low, high);
+  }
+};
+
+// What orders have in common. An order adds
+//
+//   sum     the sum of a row at a place, from its pixels, a part that is at hand, and the running
+//   sum
+//           of the rows above, if this is added in the midst
+//
+// and, where there is such a part,
+//
+//   first   the part for the first vector of a row
+//   next    for the next vector, or the last one, from the sum and the pixels of the one before
+//   rest    for a group of the remainder, likewise
+struct FloatOrder {
+  static constexpr int lanes = 8;       // columns in a vector
+  static constexpr int rowsAtOnce = 1;  // more where sums run along the row, which takes time
+  static constexpr bool isForSingleRows = false;  // for masks of one row, too
+
+  int64_t width;  // of the mask
+  bool isMean = false;
+
+  // In which sums contain the running sum.
+  template <Group>
+  static constexpr int phasesWithRunning() {
+    return 0;
+  }
+};
+
+// One column after the other: narrow regions, and masks of one row.
+struct OneByOne : FloatOrder {
+  static constexpr int lanes = 1, rowsAtOnce = 4;
+  static constexpr bool isForSingleRows = true;
+
+  template <typename X>
+  auto first(Phase, X x) const {
+    auto sum = width > 1 ? x(0) : 0;
+    for (int64_t i = 1; i < width - 1; ++i) sum += x(i);
+    return sum;
+  }
+  template <typename X, typename V>
+  V next(Phase, bool, X x, V sum) const {
+    return sum - x(0);
+  }
+  template <typename X, typename V>
+  V sum(auto, X x, V p, V) const {
+    return p + x(width - 1);
+  }
+};
+
+// A vector of so many elements, or a single one.
 template <typename T, int count>
 struct Lanes {
   using Vector [[gnu::vector_size(count * sizeof(T))]] = T;
@@ -21,15 +152,15 @@ struct Lanes<T, 1> {
   using Vector = T;
 };
 
-// A row under the masks, and what its sums meet.
+// A row under the masks, and where its sums go. What its phase doesn't need is null.
 template <typename T>
 struct RowOfSums {
   Phase phase;
   const T* pixels;
-  const T* running = nullptr;  // the sums of the rows before
-  T* next = nullptr;           // where they go on
+  const T* running = nullptr;  // the running sum of the rows above
+  T* next = nullptr;           // the same for the row below
   T* kept = nullptr;
-  const T* leaving = nullptr;
+  const T* leaving = nullptr;  // sums of the topmost row under the masks, which they leave now
   T* results = nullptr;
 };
 
@@ -37,9 +168,8 @@ struct RowOfSums {
 template <typename T>
 struct RowKernel {
   int rowsAtOnce;
-  // So many rows, or only the first one.
-  void (*add)(const FloatOrder& order, T scale, const RowOfSums<T>* rows, bool areAll,
-              int64_t width);
+  // One row, or so many of the same phase.
+  void (*add)(const FloatOrder& order, T scale, const RowOfSums<T>* rows, int count, int64_t width);
 };
 
 // Takes the rows from top to bottom, and tells a kernel for each where its sums go. The window
@@ -50,6 +180,7 @@ void filterFloatRows(const RowKernel<T>& kernel, const FloatOrder& order, T scal
                      Image<const T> window, Image<T> dst, const Region& region, int64_t maskHeight,
                      T* ring) {
   const int64_t width = region.width, height = region.height, end = height + maskHeight - 1;
+  // Where a row's sums are kept. Until it comes, the running sum lies there.
   const auto sums = [&](int64_t y) {
     return ring == nullptr ? dst.row(y) : ring + y % maskHeight * width;
   };
@@ -74,27 +205,38 @@ void filterFloatRows(const RowKernel<T>& kernel, const FloatOrder& order, T scal
 
   // Sums that run along a row wait for each other, so some rows go together. In place, the last of
   // their results must not replace pixels of the first row.
-  const int count = kernel.rowsAtOnce;
-  const bool canJoin = count > 1 && (ring == nullptr || maskHeight / 2 >= count);
+  const bool canJoin =
+      kernel.rowsAtOnce > 1 && (ring == nullptr || maskHeight / 2 >= kernel.rowsAtOnce);
   for (int64_t y = 0; y < end;) {
     RowOfSums<T> rows[4] = {rowAt(y)};
     const Phase phase = rows[0].phase;
-    const bool areJoined = canJoin && (phase == Steady || phase == Only) && y + count <= end &&
-                           rowAt(y + count - 1).phase == phase;
-    for (int i = 1; areJoined && i < count; ++i) rows[i] = rowAt(y + i);
-    kernel.add(order, scale, rows, areJoined, width);
-    y += areJoined ? count : 1;
+    int count = 1;
+    if (canJoin && (phase == Steady || phase == Only) && y + kernel.rowsAtOnce <= end &&
+        rowAt(y + kernel.rowsAtOnce - 1).phase == phase) {
+      for (; count < kernel.rowsAtOnce; ++count) rows[count] = rowAt(y + count);
+    }
+    kernel.add(order, scale, rows, count, width);
+    y += count;
   }
 }
 
+// The kernel of an order.
 template <typename T, typename Order>
 class FloatWindows {
  public:
-  static void add(const FloatOrder& order, T scale, const RowOfSums<T>* rows, bool areAll,
+  // Most rows are steady ones, which have code of their own.
+  static void add(const FloatOrder& order, T scale, const RowOfSums<T>* rows, int count,
                   int64_t width) {
     const FloatWindows windows({order}, scale);
-    if (areAll) return windows.addRows<Order::rowsAtOnce>(rows, width);
-    windows.addRows<1>(rows, width);
+    constexpr int all = Order::rowsAtOnce;
+    if (rows[0].phase == Steady) {
+      if (count > 1) return windows.addRows<all, Steady>(rows, width);
+      return windows.addRows<1, Steady>(rows, width);
+    }
+    if constexpr (Order::isForSingleRows) {
+      if (count > 1) return windows.addRows<all, Only>(rows, width);
+    }
+    windows.addRows<1, Always & ~Steady>(rows, width);
   }
 
  private:
@@ -103,30 +245,20 @@ class FloatWindows {
 
   FloatWindows(const Order& order, T scale) : order_(order), scale_(scale) {}
 
-  // Most rows are steady ones, which have code of their own. Those that go together are always,
-  // unless the mask has one row.
-  template <int count>
-  void addRows(const RowOfSums<T>* rows, int64_t width) const {
-    constexpr bool areSteady = count > 1 && !Order::isForSingleRows;
-    if (areSteady || rows[0].phase == Steady) {
-      addRows<count>(rows, width, std::integral_constant<Phase, Steady>());
-    } else if constexpr (!areSteady) {
-      addRows<count>(rows, width, rows[0].phase);
-    }
-  }
-
-  template <int count, typename ItsPhase>
-  [[gnu::noinline]] void addRows(const RowOfSums<T>* givenRows, int64_t width,
-                                 ItsPhase phase) const {
+  template <int count, int phases>
+  [[gnu::noinline]] void addRows(const RowOfSums<T>* givenRows, int64_t width) const {
     constexpr bool hasParts = requires(Pixels<T, V> x) {
       order_.first(Steady, x);
     };
-    // Which no store can change.
-    const auto rows = [=] {
-      std::array<RowOfSums<T>, count> copy;
-      std::copy_n(givenRows, count, copy.begin());
-      return copy;
-    }();
+    const Phase phase =
+        (phases & (phases - 1)) == 0 ? static_cast<Phase>(phases) : givenRows[0].phase;
+    // Copies, which no store can change. Member by member: a load that covers what several stores
+    // have just written has to wait for them.
+    std::array<RowOfSums<T>, count> rows;
+    for (int i = 0; i < count; ++i) {
+      const auto& [_, pixels, running, next, kept, leaving, results] = givenRows[i];
+      rows[i] = {phase, pixels, running, next, kept, leaving, results};
+    }
     const int64_t last = width / lanes * lanes - lanes;
     std::array<V, count> parts{};
     if constexpr (hasParts) {
@@ -136,35 +268,46 @@ class FloatWindows {
     }
     for (int64_t x = 0; x < last; x += lanes) {
       for (int i = 0; i < count; ++i) {
-        const auto sums = sumsAt({phase, Vector}, rows[i], x, parts[i]);
+        const auto sums = sumsAt<Vector, phases>(phase, rows[i], x, parts[i]);
         if constexpr (hasParts) {
-          const Group next = x + lanes == last ? LastVector : Vector;
-          parts[i] = order_.next(Place{phase, next}, Pixels<T, V>{rows[i].pixels + x}, sums.row);
+          parts[i] =
+              order_.next(phase, x + lanes == last, Pixels<T, V>{rows[i].pixels + x}, sums.row);
         }
         store(phase, rows[i], x, sums);
       }
     }
     for (int i = 0; i < count; ++i) {
-      const auto sums = sumsAt({phase, LastVector}, rows[i], last, parts[i]);
+      const auto sums = sumsAt<LastVector, phases>(phase, rows[i], last, parts[i]);
       store(phase, rows[i], last, sums);
-      addRest(phase, rows[i], last, width, sums.row);
+      if (last + lanes < width) addRest(phase, givenRows[i], last, width, sums.row);
     }
   }
 
   [[gnu::noinline]] void addRest(Phase phase, const RowOfSums<T>& row, int64_t last, int64_t width,
-                                 const V& lastSums) const {
+                                 V lastSums) const {
     T before[lanes];
     std::memcpy(before, &lastSums, sizeof before);
-    const int rest = static_cast<int>(width % lanes);
-    for (int i = 0; i < rest; ++i) {
-      const int64_t x = last + lanes + i;
-      T part{};
-      if constexpr (requires(Pixels<T, T> pixels) { order_.rest(phase, i, pixels, T{}); }) {
-        part = order_.rest(phase, i, Pixels<T, T>{row.pixels + last + i}, before[i]);
-      }
-      const Group group = i < (rest & 4) ? Four : i < (rest & 6) ? Two : One;
-      store(phase, row, x, sumsAt({phase, group}, row, x, part));
+    if constexpr (lanes > 4) {
+      if (width & 4) addGroup<Four, 4>(phase, row, last, 0, before);
     }
+    if constexpr (lanes > 2) {
+      if (width & 2) addGroup<Two, 2>(phase, row, last, width & (lanes - 4), before);
+    }
+    if constexpr (lanes > 1) {
+      if (width & 1) addGroup<One, 1>(phase, row, last, width & (lanes - 2), before);
+    }
+  }
+  template <Group group, int count>
+  void addGroup(Phase phase, const RowOfSums<T>& row, int64_t last, int64_t column,
+                const T* before) const {
+    using W = typename Lanes<T, count>::Vector;
+    W part{};
+    if constexpr (requires(Pixels<T, W> pixels) { order_.rest(phase, 0, pixels, W{}); }) {
+      part = order_.rest(phase, column, Pixels<T, W>{row.pixels + last + column},
+                         loadElement(reinterpret_cast<const W*>(before + column)));
+    }
+    const int64_t x = last + lanes + column;
+    store(phase, row, x, sumsAt<group, Always>(phase, row, x, part));
   }
 
   template <typename W>
@@ -173,21 +316,18 @@ class FloatWindows {
   };
 
   // What isn't needed of the two kinds of sums, the compiler leaves out.
-  template <typename W>
-  NUQI_INLINE Sums<W> sumsAt(Place place, const RowOfSums<T>& row, int64_t x, W part) const {
+  template <Group group, int phases, typename W>
+  NUQI_INLINE Sums<W> sumsAt(Phase phase, const RowOfSums<T>& row, int64_t x, W part) const {
     const auto load = [=](const T* sums) NUQI_INLINE_LAMBDA {
       return loadElement(reinterpret_cast<const W*>(sums + x));
     };
-    const Phase phase = place.phase;
-    const Pixels<T, W> pixels{row.pixels + x};
-    const W sum = order_.sum(place, pixels, part);
-    if (phase == First || phase == Only) return {sum, sum, W{}};
-    const W running = load(row.running);
-    W total = running + sum;
-    if constexpr (requires { order_.total(place, pixels, part, running); }) {
-      if (!isKept(phase)) total = order_.total(place, pixels, part, running);
-    }
-    return {sum, total, phase == Steady || phase == Closing ? load(row.leaving) : W{}};
+    const bool isAlone = phase == First || phase == Only;
+    const W running = isAlone ? W{} : load(row.running);
+    const W sum =
+        order_.sum(Place<group, phases>{phase}, Pixels<T, W>{row.pixels + x}, part, running);
+    const bool isTotal = isAlone || (phase & Order::template phasesWithRunning<group>()) != 0;
+    return {sum, isTotal ? sum : running + sum,
+            phase == Steady || phase == Closing ? load(row.leaving) : W{}};
   }
 
   template <typename W>
@@ -202,9 +342,7 @@ class FloatWindows {
     if (phase == Steady || phase == Closing) storeAt(row.next, sums.total - sums.leaving);
   }
 
-  static constexpr bool isKept(Phase phase) {
-    return phase == First || phase == Priming || phase == Steady;
-  }
+  static constexpr bool isKept(Phase phase) { return (phase & Kept) != 0; }
 
   Order order_;
   T scale_;
@@ -212,8 +350,5 @@ class FloatWindows {
 
 template <typename T, typename Order>
 constexpr RowKernel<T> rowKernel = {Order::rowsAtOnce, FloatWindows<T, Order>::add};
-
-// The sums under the masks of a region, or their means.
-void filterFloats(const Call<float, float>& call, bool isMean);
 
 }  // namespace nuqi::windows

@@ -2,12 +2,7 @@
 // which products are put together is fixed, too. It changes with the number of taps, and along a
 // row with the step in which a pixel is computed.
 //
-// Orders are written as text, one for each kind of step, with spaces between them:
-//
-//   "201"        product 2, rounded, onto which 0 and then 1 are added with a single rounding each
-//   "(s3+64)+5"  "s" is the sum so far, "z" is zero, and "+" adds what stands on its two sides
-//
-// Products beyond 9 are called a to f.
+// Orders are texts (filter/order_text.h), one for each kind of step.
 #pragma once
 
 #include <algorithm>
@@ -16,40 +11,9 @@
 
 #include "core/convert_loop.h"
 #include "core/unroll.h"
+#include "filter/order_text.h"
 
 namespace nuqi {
-
-struct Orders {
-  char text[100] = {};
-
-  constexpr Orders() = default;
-  template <size_t size>
-  constexpr Orders(const char (&orders)[size]) {
-    std::copy_n(orders, size, text);
-  }
-
-  constexpr bool isEmpty() const { return text[0] == 0; }
-  constexpr int begin(int kind) const {
-    int i = 0;
-    for (; kind > 0; ++i) kind -= text[i] == ' ';
-    return i;
-  }
-  constexpr int end(int kind) const {
-    int i = begin(kind);
-    while (text[i] != ' ' && text[i] != 0) ++i;
-    return i;
-  }
-  // The last plus outside all brackets, or -1.
-  constexpr int plus(int begin, int end) const {
-    int depth = 0;
-    for (int i = end - 1; i >= begin; --i) {
-      depth += (text[i] == ')') - (text[i] == '(');
-      if (depth == 0 && text[i] == '+') return i;
-    }
-    return -1;
-  }
-  constexpr int product(int i) const { return text[i] <= '9' ? text[i] - '0' : text[i] - 'a' + 10; }
-};
 
 // ---- Vectors -----------------------------------------------------------------------------------
 
@@ -174,32 +138,6 @@ struct Products {
     return multiplyAdd(pixels<tap>(), coefficients[tap], sum);
   }
 };
-
-// Follows the text between two places.
-template <const Orders& orders, int begin, int end, typename Products, typename V>
-NUQI_INLINE V sumInOrder(const Products& products, V sum) {
-  constexpr int plus = orders.plus(begin, end), last = end - 1;
-  constexpr char symbol = orders.text[last];
-  if constexpr (plus >= 0) {
-    return sumInOrder<orders, begin, plus>(products, sum) +
-           sumInOrder<orders, plus + 1, end>(products, sum);
-  } else if constexpr (symbol == ')') {
-    return sumInOrder<orders, begin + 1, last>(products, sum);
-  } else if constexpr (symbol == 's') {
-    return sum;
-  } else if constexpr (symbol == 'z') {
-    return V{};
-  } else if constexpr (begin == last) {
-    return products.template product<orders.product(last)>();
-  } else {
-    return products.template addProduct<orders.product(last)>(
-        sumInOrder<orders, begin, last>(products, sum));
-  }
-}
-template <const Orders& orders, int kind, typename Products, typename V>
-NUQI_INLINE V sumInOrder(const Products& products, V sum) {
-  return sumInOrder<orders, orders.begin(kind), orders.end(kind)>(products, sum);
-}
 
 // ---- Rows of sums ------------------------------------------------------------------------------
 

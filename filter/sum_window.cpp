@@ -1,7 +1,6 @@
 // The sum of the pixels under a rectangular mask.
 #include <nuqi/sum_window.h>
 
-#include "filter/float_windows.h"
 #include "filter/window_sums.h"
 
 namespace nuqi {

@@ -59,6 +59,7 @@ struct Call {
   }
 
  private:
+  // Before all other checks. For which forms is fixed.
   bool looksAtBorderFirst() const {
     return !(layout == Layout::C1 && (sizeof(T) == 1 || std::is_same_v<T, float>)) &&
            !(layout == Layout::AC4 && std::is_unsigned_v<T>);

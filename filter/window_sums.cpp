@@ -43,6 +43,7 @@ ColumnSums<T, Sum, offset>::ColumnSums(Layout layout, Image<const T> src, const 
   endRow_ = region.height + reach(nuqBorderInMemoryBottom, mask.below());
   first_ = -reach(nuqBorderInMemoryLeft, mask.left) * elements_;
   count_ = (region.width + reach(nuqBorderInMemoryRight, mask.right())) * elements_ - first_;
+  hasEnds_ = count_ < (region.width + mask.width - 1) * elements_;
 }
 
 template <typename T, typename Sum, int offset>
@@ -55,37 +56,43 @@ const T* ColumnSums<T, Sum, offset>::row(int64_t y) const {
 }
 
 template <typename T, typename Sum, int offset>
-template <typename Kernel, typename... Rows>
-void ColumnSums<T, Sum, offset>::update(Kernel kernel, const Rows*... rows) {
-  convertRow(inside(), count_, kernel, rows...);
-  ends_.copy(0, sums_);
+void ColumnSums<T, Sum, offset>::makeEnds() {
+  if (hasEnds_) ends_.copy(0, sums_);
 }
 
 template <typename T, typename Sum, int offset>
 void ColumnSums<T, Sum, offset>::start() {
   std::fill_n(inside(), count_, Sum{});
   for (int64_t i = 0; i < mask_.height; ++i) {
-    update(
+    convertRow(
+        inside(), count_,
         [](Register<Sum> sum, Register<Sum> entering) NUQI_INLINE_LAMBDA {
           if constexpr (offset != 0) entering = entering + Register<Sum>::repeat(offset);
           return sum + entering;
         },
         inside(), row(i - mask_.top));
   }
+  makeEnds();
 }
 
 template <typename T, typename Sum, int offset>
 void ColumnSums<T, Sum, offset>::moveDown(int64_t y) {
-  update([](Register<Sum> sum, Register<Sum> entering, Register<Sum> leaving)
-             NUQI_INLINE_LAMBDA { return (entering - leaving) + sum; },
-         inside(), row(y + mask_.below() + 1), row(y - mask_.top));
+  convertRow(
+      inside(), count_,
+      [](Register<Sum> sum, Register<Sum> entering, Register<Sum> leaving)
+          NUQI_INLINE_LAMBDA { return (entering - leaving) + sum; },
+      inside(), row(y + mask_.below() + 1), row(y - mask_.top));
+  makeEnds();
 }
 
 template <typename T, typename Sum, int offset>
 void ColumnSums<T, Sum, offset>::startAfresh(int64_t y) {
-  update([](Register<Sum> top, Register<Sum> middle, Register<Sum> bottom)
-             NUQI_INLINE_LAMBDA { return (top + middle) + bottom; },
-         row(y - 1), row(y), row(y + 1));
+  convertRow(
+      inside(), count_,
+      [](Register<Sum> top, Register<Sum> middle, Register<Sum> bottom)
+          NUQI_INLINE_LAMBDA { return (top + middle) + bottom; },
+      row(y - 1), row(y), row(y + 1));
+  makeEnds();
 }
 
 template class ColumnSums<uint8_t, uint16_t, 0>;

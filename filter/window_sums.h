@@ -50,8 +50,7 @@ class ColumnSums {
   // What isn't made.
   Sum* inside() const { return sums_ + mask_.left * elements_ + first_; }
   const T* row(int64_t y) const;
-  template <typename Kernel, typename... Rows>
-  void update(Kernel kernel, const Rows*... rows);
+  void makeEnds();
 
   int64_t elements_;  // of a pixel
   Image<const T> src_;
@@ -60,7 +59,7 @@ class ColumnSums {
   T* constantRow_;
   BorderedRows<T> rows_;
   BorderedRows<Sum> ends_;
-  bool isConstant_;
+  bool isConstant_, hasEnds_;
   int64_t firstRow_, endRow_;  // that exist
   int64_t first_, count_;      // elements of a row that exist, the first counted from the region's
 };
@@ -152,16 +151,20 @@ class ResultRows {
 };
 
 // The results of 3, 5 or 7 columns without a row of totals. Says how many elements it has written:
-// rows shorter than a register and the ends of AC4 rows are left.
+// rows shorter than a register of sums and the ends of AC4 rows are left.
 template <Layout flat, int width, typename Sum, typename D, typename Finish>
 int64_t finishDirectly(const Sum* columns, int64_t distance, int64_t count, D* results,
-                       Finish finish) {
-  constexpr int block = Register<D>::count;
-  const auto finishAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
-    const __m256i value = lanes::narrowBlock<D>([&](int part) NUQI_INLINE_LAMBDA {
-      const Sum* const first = columns + x + part * Register<Sum>::count;
-      return finish(addColumns<width>(first, distance));
+                       const Finish& givenFinish) {
+  constexpr int block = Register<D>::count, group = Register<Sum>::count;
+  const Finish finish = givenFinish;  // which no store can change
+  // A register of results, from registers of sums that begin some columns apart.
+  const auto resultsAt = [&](int64_t x, int64_t step) NUQI_INLINE_LAMBDA {
+    return lanes::narrowBlock<D>([&](int part) NUQI_INLINE_LAMBDA {
+      return finish(addColumns<width>(columns + x + part * step, distance));
     });
+  };
+  const auto finishAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
+    const __m256i value = resultsAt(x, group);
     char* const to = reinterpret_cast<char*>(results + x);
     if constexpr (flat != Layout::AC4) {
       lanes::store<32>(to, value);
@@ -174,8 +177,16 @@ int64_t finishDirectly(const Sum* columns, int64_t distance, int64_t count, D* r
   };
   int64_t x = 0;
   for (; x + block < count; x += block) finishAt(x);
-  if (flat == Layout::AC4 || count < block) return x;
-  finishAt(count - block);
+  if (flat == Layout::AC4 || count < group) return x;
+  if (count >= block) {
+    finishAt(count - block);
+  } else if constexpr (block == 2 * group) {
+    // The first and the last half of a register, which may overlap.
+    const int64_t second = count - group;
+    const __m256i value = resultsAt(0, second);
+    lanes::store<16>(results, value);
+    lanes::store<16>(results + second, _mm256_permute2x128_si256(value, value, 1));
+  }
   return count;
 }
 
@@ -242,6 +253,9 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
   }
   results.finish();
 }
+
+// The sums of floats of one channel, or their means (filter/float_windows.cpp).
+void filterFloats(const Call<float, float>& call, bool isMean);
 
 // Adds up what is under the mask in the way that suits the type and the mask. A family's Rule has,
 // for a layout and a type of pixels,
