@@ -188,9 +188,9 @@ struct SumTile {
 template <typename Rule, int taps, int lines, bool isLater, typename T>
 [[gnu::noinline]] void addLines(const Window<T>& window, const SumTile<T>& tile, Image<T> results) {
   Vector<T> coefficients[lines][taps];
-  unroll<lines * taps>([&](auto i) NUQI_INLINE_LAMBDA {
+  for (int i = 0; i < lines * taps; ++i) {
     coefficients[i / taps][i % taps] = window.from(i / taps, i % taps).coefficient(0);
-  });
+  }
   const int64_t lineStep = window.lineStep, pixelStep = window.pixelStep;
   int64_t done = 0;
   unroll<std::size(Rule::steps)>([&](auto i) NUQI_INLINE_LAMBDA {
@@ -283,6 +283,23 @@ void forEachTile(const Window<T>& windows, Image<T> dst, const Region& part, int
     window.pixels = movedBy(y * windows.lineStep, windows.pixels) + x * channels;
     tile.results = {dst.row(y) + x * channels, dst.step};
     filter(window, tile);
+  });
+}
+
+// Lines are taken in groups of 8 taps, all lines of the mask first, and then the taps that remain
+// of each.
+template <typename Rule, typename T>
+void filterInGroups(const Window<T>& windows, Image<T> dst, const Region& part, int64_t channels) {
+  const int64_t groups = windows.taps / 8, rest = windows.taps % 8;
+  forEachTile(windows, dst, part, channels, [=](const auto& window, const auto& tile) {
+    if (groups > 0) addGroups<Rule, 8>(window, groups, true, rest == 0, tile);
+    unroll<8>([&](auto taps) {
+      if constexpr (taps > 0) {
+        if (taps == rest) {
+          addGroups<Rule, taps>(window.from(0, groups * 8), 1, groups == 0, true, tile);
+        }
+      }
+    });
   });
 }
 
