@@ -64,6 +64,9 @@ PartFilter<int16_t> ownFilterBorder32f;
 PartFilter<uint16_t> ownFilterBorder32f;
 PartFilter<float> ownFilterBorder32f;
 
+// The part of it for pixels of 3 and 4 floats, under masks of several columns.
+PartFilter<float> ownFilterPixels_32f;
+
 // Doubles of one channel. The coefficients follow one another forwards (1) or backwards (-1), the
 // window's first one first. Masks of one column can be summed in groups of taps or one by one,
 // which rounds differently.

@@ -138,38 +138,41 @@ struct Rest : SumRule {
   };
 };
 
-// Adds groups of taps to a tile's sums. The pixels are converted to floats only once for all rows
-// of the tile, as many lines and groups at a time as there is memory for.
+template <typename T>
+[[gnu::noinline]] void convertToFloats(Image<const T> pixels, Image<float> floats,
+                                       const Region& region) {
+  for (int64_t y = 0; y < region.height; ++y) {
+    convertRow(
+        floats.row(y), region.width, [](Register<float> pixel) NUQI_INLINE_LAMBDA { return pixel; },
+        pixels.row(y));
+  }
+}
+
+// Adds groups of taps to a tile's sums. Pixels are converted only once for all rows of the tile,
+// for as many lines and groups at a time as there is memory for.
 template <typename Rule, int taps, typename T>
 void addConverted(const Window<float, T>& window, int64_t groups, bool isFirst,
                   const SumTile<float>& tile) {
-  constexpr bool isRow = Rule::pixelDistance == 1;
-  constexpr int64_t most = 6144;
-  alignas(32) float pixels[most];
+  constexpr bool isColumn = Rule::pixelDistance == 0;
+  constexpr int64_t most = 6144, floatBytes = sizeof(float);
+  alignas(32) float memory[most];
   const int64_t width = tile.region.width, height = tile.region.height;
-  int64_t across = isRow ? std::min<int64_t>(groups, 4) : 1;
-  const int64_t step = (width + across * taps + 7) / 8 * 8, mostLines = most / step - height + 1;
-  const int64_t lines = isRow && across == groups ? std::min(window.lines, mostLines) : 1;
-  if (!isRow) across = std::min(groups, mostLines / taps);
-  for (int64_t line = 0; line < window.lines; line += lines) {
-    for (int64_t group = 0; group < groups; group += across, isFirst = false) {
-      const int64_t someLines = std::min(lines, window.lines - line);
-      const int64_t someGroups = std::min(across, groups - group), someTaps = someGroups * taps;
+  const int64_t across = isColumn ? 1 : std::min<int64_t>(groups, 4) * taps;
+  const int64_t step = (width + across + 6) / 8 * 8, mostLines = most / step - height + 1;
+  const int64_t groupsAtOnce = (isColumn ? mostLines : across) / taps;
+  const int64_t linesAtOnce = isColumn || groupsAtOnce < groups ? 1 : mostLines;
+  const Image<float> floats = {memory, step * floatBytes};
+  for (int64_t line = 0; line < window.lines; line += linesAtOnce) {
+    const int64_t lines = std::min(linesAtOnce, window.lines - line);
+    for (int64_t group = 0; group < groups; group += groupsAtOnce, isFirst = false) {
+      const int64_t some = std::min(groupsAtOnce, groups - group);
       const Window<float, T> piece = window.from(line, group * taps);
-      for (int64_t y = 0; y < height + (isRow ? someLines : someTaps) - 1; ++y) {
-        convertRow(
-            pixels + y * step, width + (isRow ? someTaps - 1 : 0),
-            [](Register<float> pixel) NUQI_INLINE_LAMBDA { return pixel; },
-            movedBy(y * window.lineStep, piece.pixels));
-      }
-      const int64_t lineStep = step * int64_t{sizeof(float)};
-      const Window<float> converted = {pixels,
-                                       someLines,
-                                       lineStep,
-                                       window.taps,
-                                       isRow ? int64_t{sizeof(float)} : lineStep,
-                                       piece.coefficients};
-      addGroups<Rule, taps>(converted, someGroups, isFirst, false, tile);
+      const Region region = isColumn ? Region(width, height + some * taps - 1)
+                                     : Region(width + some * taps - 1, height + lines - 1);
+      convertToFloats(Image<const T>{piece.pixels, window.lineStep}, floats, region);
+      addGroups<Rule, taps>(Window<float>{memory, lines, floats.step, window.taps,
+                                          isColumn ? floats.step : floatBytes, piece.coefficients},
+                            some, isFirst, false, tile);
     }
   }
 }

@@ -188,9 +188,9 @@ struct SumTile {
 template <typename Rule, int taps, int lines, bool isLater, typename T>
 [[gnu::noinline]] void addLines(const Window<T>& window, const SumTile<T>& tile, Image<T> results) {
   Vector<T> coefficients[lines][taps];
-  unroll<lines * taps>([&](auto i) NUQI_INLINE_LAMBDA {
+  for (int i = 0; i < lines * taps; ++i) {
     coefficients[i / taps][i % taps] = window.from(i / taps, i % taps).coefficient(0);
-  });
+  }
   const int64_t lineStep = window.lineStep, pixelStep = window.pixelStep;
   int64_t done = 0;
   unroll<std::size(Rule::steps)>([&](auto i) NUQI_INLINE_LAMBDA {
@@ -230,25 +230,26 @@ void addGroups(const Window<T>& window, int64_t groups, bool isFirst, bool isLas
                const SumTile<T>& tile) {
   constexpr bool canBegin = !groupOrder<Rule, taps, false>.isEmpty();
   constexpr bool canGoOn = !groupOrder<Rule, taps, true>.isEmpty();
-  // Short lines are taken together, as sums are loaded and stored for each.
-  constexpr int most = !canGoOn ? 1 : taps <= 3 ? 3 : taps <= 5 ? 2 : 1;
-  for (int64_t line = 0; line < window.lines;) {
-    const int64_t lines = groups == 1 && window.lines - line >= most ? most : 1;
+  // Short lines are taken together, as sums are loaded and stored each time.
+  constexpr int most = Rule::pixelDistance == 0 || !canGoOn ? 1 : taps <= 3 ? 3 : taps <= 5 ? 2 : 1;
+  for (int64_t line = 0, lines = 1; line < window.lines; line += lines) {
+    const bool areMany = groups == 1 && window.lines - line >= most && !(isFirst && most == 2);
+    lines = areMany ? most : 1;
     for (int64_t i = 0; i < groups; ++i, isFirst = false) {
+      const Window<T> group = window.from(line, taps * i);
       const bool isEnd = isLast && line + lines == window.lines && i == groups - 1;
-      const auto add = [&](auto count, auto isLater) {
-        if constexpr (isLater ? canGoOn : canBegin) {
-          addLines<Rule, taps, count, isLater>(window.from(line, taps * i), tile,
-                                               isEnd ? tile.results : tile.sums);
+      const Image<T> results = isEnd ? tile.results : tile.sums;
+      if constexpr (canGoOn) {
+        if (!isFirst && areMany) addLines<Rule, taps, most, true>(group, tile, results);
+        if (!isFirst && !areMany) addLines<Rule, taps, 1, true>(group, tile, results);
+      }
+      if constexpr (canBegin) {
+        if (isFirst && !areMany) addLines<Rule, taps, 1, false>(group, tile, results);
+        if constexpr (most != 2) {
+          if (isFirst && areMany) addLines<Rule, taps, most, false>(group, tile, results);
         }
-      };
-      const auto addSome = [&](auto count) {
-        isFirst ? add(count, std::false_type()) : add(count, std::true_type());
-      };
-      lines == 1 ? addSome(std::integral_constant<int, 1>())
-                 : addSome(std::integral_constant<int, most>());
+      }
     }
-    line += lines;
   }
 }
 
@@ -282,6 +283,23 @@ void forEachTile(const Window<T>& windows, Image<T> dst, const Region& part, int
     window.pixels = movedBy(y * windows.lineStep, windows.pixels) + x * channels;
     tile.results = {dst.row(y) + x * channels, dst.step};
     filter(window, tile);
+  });
+}
+
+// Lines are taken in groups of 8 taps, all lines of the mask first, and then the taps that remain
+// of each.
+template <typename Rule, typename T>
+void filterInGroups(const Window<T>& windows, Image<T> dst, const Region& part, int64_t channels) {
+  const int64_t groups = windows.taps / 8, rest = windows.taps % 8;
+  forEachTile(windows, dst, part, channels, [=](const auto& window, const auto& tile) {
+    if (groups > 0) addGroups<Rule, 8>(window, groups, true, rest == 0, tile);
+    unroll<8>([&](auto taps) {
+      if constexpr (taps > 0) {
+        if (taps == rest) {
+          addGroups<Rule, taps>(window.from(0, groups * 8), 1, groups == 0, true, tile);
+        }
+      }
+    });
   });
 }
 
