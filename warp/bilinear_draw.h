@@ -124,17 +124,42 @@ class BilinearDrawing {
       // Tested points don't blend pixels beyond the region.
       const int32_t lastColumn = source.isTested ? source.columns.last : lastColumn_;
       const int32_t lastRow = source.isTested ? source.rows.last : lastRow_;
-      const Linear<Blend::ColumnSums, T, layout> linearAtEnd = {src_, lastColumn, lastRow};
       drawRows(points, inFloats(Linear<blend, T, layout>{src_, lastColumn, lastRow}, source),
-               [&](const SourcePoints& at, T* dst, int last) {
-                 // The last pixel of a run is an exception.
+               [&](const SourcePoints& at, int last, T* dst) {
                  if constexpr (blend == Blend::Sums) {
-                   const auto sampler = inFloats(linearAtEnd, source);
-                   if (!source.isTested) sampler.draw(sampler.find(at.x, at.y), dst, last);
+                   if (!source.isTested) blendLast(at, last, dst);
                  }
                });
     } else {
       drawRows(points, inFloats(cubic(), source));
+    }
+  }
+
+  // The last pixel of a run is an exception: its columns are added up first. It is the i-th of
+  // these.
+  void blendLast(const SourcePoints& at, int i, T* dst) const {
+    struct Place {
+      int32_t pixel;
+      float fraction;
+    };
+    const auto placeOf = [i](const Doubles& places, float bound, int32_t last) {
+      const float place = static_cast<float>(places.parts[i / 4][i % 4]);
+      const float within = std::min(place > 0 ? place : 0, bound);
+      const int32_t pixel = std::min(static_cast<int32_t>(within), last - 1);
+      return Place{pixel, within - static_cast<float>(pixel)};
+    };
+    const Bounds<float> bounds(0, 0, lastColumn_, lastRow_);
+    const Place x = placeOf(at.x, bounds.right, lastColumn_);
+    const Place y = placeOf(at.y, bounds.bottom, lastRow_);
+    const auto pixel = [&](int column, int row) {
+      return static_cast<float>(loadElement(src_.row(y.pixel + row) + x.pixel + column));
+    };
+    const float value = blended<Blend::ColumnSums>(pixel(0, 0), pixel(1, 0), pixel(0, 1),
+                                                   pixel(1, 1), x.fraction, y.fraction);
+    if constexpr (std::is_integral_v<T>) {
+      storeElement(dst, static_cast<T>(std::lrint(value)));
+    } else {
+      storeElement(dst, value);
     }
   }
 
@@ -174,8 +199,8 @@ class BilinearDrawing {
     });
   }
 
-  // Other samplers are compiled once for all rules. atEnd(points, dst, last) is told the last
-  // points of each row, with the bit of the last one.
+  // Other samplers are compiled once for all rules. atEnd(points, i, dst) is told the last one
+  // of each row, the i-th of some points.
   template <typename Sampler, typename AtEnd>
   void drawRows(PointRule& points, const Sampler& sampler, AtEnd atEnd) const {
     forRows(points, [&](int64_t left, T* dst) {
@@ -187,13 +212,13 @@ class BilinearDrawing {
         samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
           return pointsOf(groups[i / 8], count - i);
         });
-        if (left <= most) atEnd(groups[last], dst + last * 8 * channels, 1 << (count - 1) % 8);
+        if (left <= most) atEnd(groups[last], (count - 1) % 8, dst + (count - 1) * channels);
       }
     });
   }
   template <typename Sampler>
   void drawRows(PointRule& points, const Sampler& sampler) const {
-    drawRows(points, sampler, [](const SourcePoints&, T*, int) {});
+    drawRows(points, sampler, [](const SourcePoints&, int, T*) {});
   }
 
   // The polynomial through four pixels.

@@ -54,10 +54,10 @@ class Blocks {
   const char* operator[](int i) const { return first_[i]; }
   int64_t step() const { return step_; }
 
-  // Asks for a row of the blocks, which will be read soon. Images with shorter rows are mostly at
-  // hand.
+  // Whether it is worthwhile to ask for pixels ahead. Images with shorter rows are mostly at hand.
+  bool areFar() const { return std::abs(step_) > 4096; }
+  // Asks for a row of the blocks, which will be read soon.
   NUQI_INLINE void fetch(int row) const {
-    if (std::abs(step_) <= 4096) return;
     constexpr int each = std::clamp(16 / pixelBytes, 1, 8);
     for (int i = 0; i < lanesOf<T>; i += each) _mm_prefetch(first_[i] + row * step_, _MM_HINT_T0);
   }

@@ -117,8 +117,10 @@ struct FadingEdge {
   }
 };
 
+// What is the same for all rows is given by value, so that writing to the destination can't change
+// it.
 template <typename T, Layout layout, typename Sampler>
-void sampleRows(const Remap<T>& call, const Bounds<RealOf<T>>& bounds, const Sampler& sampler) {
+void sampleRows(Remap<T> call, Bounds<RealOf<T>> bounds, Sampler sampler) {
   for (int64_t y = 0; y < call.region.height; ++y) {
     sampleRow<T, layout>(call.mapX.row(y), call.mapY.row(y), call.region.width, bounds,
                          call.dst.row(y), sampler);

@@ -42,6 +42,16 @@ struct Elements {
     if (sizeof(T) == 1) narrow = _mm_packus_epi16(narrow, narrow);
     std::memcpy(values, &narrow, std::min(sizeof values, sizeof narrow));
   }
+
+  // All of them. (GCC 12 copies floats in two halves, which wait for the whole.)
+  NUQI_INLINE void store(T* dst) const {
+    if constexpr (std::is_floating_point_v<T>) {
+      _mm256_storeu_si256(reinterpret_cast<__m256i*>(dst),
+                          _mm256_load_si256(reinterpret_cast<const __m256i*>(values)));
+    } else {
+      std::memcpy(dst, values, sizeof values);
+    }
+  }
 };
 
 // The same in a register: an integer still takes 32 bits.
@@ -186,7 +196,7 @@ NUQI_INLINE void storePixels(T* dst, int written, Channel channel) {
   if constexpr (layout == Layout::C1) {
     const Elements<T> results = channel(0);
     if (written == allLanes<T>) {
-      std::memcpy(dst, results.values, sizeof results.values);
+      results.store(dst);
     } else {
       forEachWritten<T>(written, [&](int i) { storeElement(dst + i, results.values[i]); });
     }

@@ -51,7 +51,9 @@ NUQI_INLINE void samplePoints(const Sampler& sampler, int64_t count, T* dst, Poi
         groups[found++] = {sampler.find(points.x, points.y), dst + i * elements, points.written};
       }
       // Results in rows before this one haven't read the last row of the blocks yet.
-      for (int k = 0; k < found; ++k) groups[k].found.blocks.fetch(Sampler::rows - 1);
+      if (found > 0 && groups[0].found.blocks.areFar()) {
+        for (int k = 0; k < found; ++k) groups[k].found.blocks.fetch(Sampler::rows - 1);
+      }
       for (int k = 0; k < found; ++k) {
         const auto& group = groups[k];
         sampler.draw(group.found, group.dst, group.written);

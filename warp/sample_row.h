@@ -35,8 +35,8 @@ struct Bounds {
 
 // Samplers are given points within the bounds only.
 template <typename T, Layout layout, typename Sampler>
-void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count, Bounds<RealOf<T>> bounds,
-               T* dst, Sampler sampler) {
+NUQI_INLINE void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count,
+                           Bounds<RealOf<T>> bounds, T* dst, Sampler sampler) {
   const auto load = [](const RealOf<T>* row, int64_t left) NUQI_INLINE_LAMBDA {
     Reals<T> some = {};
     if (left >= lanesOf<T>) {
