@@ -110,9 +110,7 @@ void transformBlock(const Passes& passes, const Source<From>& source, const To& 
     const EightLanes lanes;
     const Image<char> results = bytesOf(work, 64);
     columnPasses<EightLanes>[factor - 1](work, inner.length, passes.tables, results, lanes);
-    const To format = to;
-    for (int64_t n = 0; n < passes.length; ++n)
-      format.store(dst.row(n), lanes.load(results.row(n)));
+    for (int64_t n = 0; n < passes.length; ++n) to.store(dst.row(n), lanes.load(results.row(n)));
   }
 }
 
@@ -157,13 +155,16 @@ void transformEightParts(const Passes& passes, const Fourier& transform, const T
 
 // ---- Columns along rows ------------------------------------------------------------------------
 
-// Rows that lie a large power of two apart share few places in the cache, and the numbers of a
-// column drive each other out. There, each pass runs along whole rows. The arithmetic is the same.
+// Passes can also run along whole rows, one after the other in the image itself. That takes two of
+// them, with small factors. The arithmetic is the same.
 bool canRunAlongRows(const Passes& passes) {
   bool areSmall = passes.length > passes.factor();
   for (Passes rest = passes; rest.length > 1; rest = rest.inner()) areSmall &= rest.factor() <= 8;
   return areSmall;
 }
+
+// Rows that lie a large power of two apart share few places in the cache, and the numbers of a
+// column drive each other out.
 template <typename Format>
 bool isCrowded(const Passes& passes, const Format& format, int64_t step) {
   const int64_t sharedBytes = step & -step;
