@@ -8,12 +8,12 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <random>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "resize/spec.h"
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/neighbourhood.h"
 
@@ -207,45 +207,6 @@ T settled(T found, double wanted, double error, bool isCut = false) {
   };
   const bool isRight = found >= stored(wanted - error) && found <= stored(wanted + error);
   return isRight ? found : static_cast<T>(stored(wanted));
-}
-
-// ---- Last bits ---------------------------------------------------------------------------------
-
-// Results are frozen to the last bit, which depends on the order of sums. Checksums hold that: they
-// tell that something has changed, and the old library tells what.
-class Checksum {
- public:
-  template <typename T>
-  void add(T value) {
-    unsigned char bytes[sizeof(T)];
-    std::memcpy(bytes, &value, sizeof value);
-    for (unsigned char byte : bytes) sum_ = (sum_ ^ byte) * 16777619;
-  }
-  template <typename T>
-  void add(const TestImage<T>& image) {
-    image.forEach([&](int x, int y, int c) { add(image.at(x, y, c)); });
-  }
-  uint32_t value() const { return sum_; }
-
- private:
-  uint32_t sum_ = 2166136261;
-};
-using Checksums = std::vector<uint32_t>;
-
-// The same pixels in every run, whatever ran before. Every third integer is an extreme one.
-template <typename T>
-void fillAsAlways(TestImage<T>& image) {
-  std::mt19937 engine(1);
-  using Limits = std::numeric_limits<T>;
-  image.forEach([&](int x, int y, int c) {
-    const uint32_t number = engine();
-    if constexpr (std::is_floating_point_v<T>) {
-      image.set(x, y, c, static_cast<T>(static_cast<int32_t>(number) * 0x1p-21));
-    } else {
-      const T extremes[] = {Limits::min(), 0, 1, Limits::max()};
-      image.set(x, y, c, number % 3 == 0 ? extremes[number / 3 % 4] : static_cast<T>(number >> 8));
-    }
-  });
 }
 
 // ---- Calls -------------------------------------------------------------------------------------

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "tests/support/test_image.h"
+#include "tests/support/checksum.h"
 
 namespace nuqi::test {
 namespace {
@@ -25,19 +25,16 @@ Rows rowsOf(const TestImage<T>& image, int channel) {
   return rows;
 }
 
-Rows differenceOf(const Rows& a, const Rows& b, bool isRounded) {
+Rows differenceOf(const Rows& a, const Rows& b) {
   Rows rows = a;
   for (size_t y = 0; y < a.size(); ++y) {
-    for (size_t x = 0; x < a[y].size(); ++x) {
-      rows[y][x] = a[y][x] - b[y][x];
-      if (isRounded) rows[y][x] = static_cast<float>(rows[y][x]);
-    }
+    for (size_t x = 0; x < a[y].size(); ++x) rows[y][x] -= b[y][x];
   }
   return rows;
 }
 
-// The largest magnitude, the sum of magnitudes, or of squares, of integers: exact in any order.
-double exactly(Norm norm, const Rows& rows) {
+// The largest magnitude, the sum of magnitudes, or of squares. Of integers it is exact.
+double measure(Norm norm, const Rows& rows) {
   double result = 0;
   for (const auto& row : rows) {
     for (double value : row) {
@@ -49,135 +46,6 @@ double exactly(Norm norm, const Rows& rows) {
   return result;
 }
 
-// The order of floats in single precision: so many pixels of a channel have lanes of their own. Of
-// a row, two such groups at a time are added to each other first, or go to two sets of lanes; one
-// group that remains, and less than one, always go to the first set.
-struct Order {
-  size_t lanes;
-  enum {
-    Alone,
-    Joined,
-    Apart
-  } groups;
-  bool isFused = false;  // squares of whole groups; those of the rest always are
-};
-
-double inSingle(Norm norm, const Rows& rows, Order order) {
-  float first[8] = {}, second[8] = {};
-  const auto fold = [&](float a, float b) { return norm == Inf ? std::max(a, b) : a + b; };
-  const auto add = [&](float& lane, float value, bool isFused) {
-    if (norm == L2) {
-      lane = isFused ? std::fma(value, value, lane) : lane + value * value;
-    } else {
-      lane = fold(lane, std::fabs(value));
-    }
-  };
-  for (const auto& row : rows) {
-    const size_t step = order.groups == Order::Alone ? order.lanes : 2 * order.lanes;
-    size_t x = 0;
-    for (; x + step <= row.size(); x += step) {
-      for (size_t i = 0; i < order.lanes; ++i) {
-        if (order.groups == Order::Joined) {
-          float sum = 0;
-          add(sum, row[x + i], false);
-          add(sum, row[x + order.lanes + i], true);
-          first[i] += sum;
-        } else {
-          add(first[i], row[x + i], order.isFused);
-          if (order.groups == Order::Apart) add(second[i], row[x + order.lanes + i], order.isFused);
-        }
-      }
-    }
-    for (size_t i = 0; x < row.size(); ++x, ++i) add(first[i % order.lanes], row[x], true);
-  }
-  for (size_t i = 0; i < order.lanes; ++i) first[i] = fold(first[i], second[i]);
-  if (order.lanes == 1) return first[0];
-  if (order.lanes == 2) return fold(first[0], first[1]);
-  return fold(fold(fold(first[0], first[4]), fold(first[2], first[6])),
-              fold(fold(first[1], first[5]), fold(first[3], first[7])));
-}
-
-// Double precision, one channel: even and odd columns apart. Of each, the first multiple of eight
-// in a row go to eight lanes that begin with the total, the others follow one by one.
-double inEvenAndOddColumns(Norm norm, const Rows& rows) {
-  double totals[2] = {};
-  for (const auto& row : rows) {
-    const size_t pairs = row.size() / 2, inLanes = pairs / 8 * 8;
-    for (int odd : {0, 1}) {
-      const auto add = [&](double& lane, size_t pair) {
-        const double value = row[2 * pair + odd];
-        lane = norm == L2 ? std::fma(value, value, lane) : lane + std::fabs(value);
-      };
-      double lanes[8] = {totals[odd]};
-      for (size_t pair = 0; pair < inLanes; ++pair) add(lanes[pair % 8], pair);
-      totals[odd] = ((lanes[0] + lanes[4]) + (lanes[2] + lanes[6])) +
-                    ((lanes[1] + lanes[5]) + (lanes[3] + lanes[7]));
-      for (size_t pair = inLanes; 2 * pair + odd < row.size(); ++pair) add(totals[odd], pair);
-    }
-  }
-  return totals[1] + totals[0];
-}
-
-// Three and four channels: the first multiple of a group in a row go to four lanes, the others to a
-// total.
-double inFourLanes(Norm norm, const Rows& rows, size_t group) {
-  double lanes[4] = {}, total = 0;
-  for (const auto& row : rows) {
-    for (size_t x = 0; x < row.size(); ++x) {
-      double& sum = x < row.size() / group * group ? lanes[x % 4] : total;
-      sum = norm == L2 ? std::fma(row[x], row[x], sum) : sum + std::fabs(row[x]);
-    }
-  }
-  return total + ((lanes[0] + lanes[2]) + (lanes[1] + lanes[3]));
-}
-
-// One channel in blocks of eight: lanes over the whole image and a total of rounded squares apart,
-// or lanes that begin with the total in every row.
-double inBlocks(Norm norm, const Rows& rows, bool isByRow) {
-  double lanes[8] = {}, total = 0;
-  const auto fold = [&] {
-    return ((lanes[0] + lanes[4]) + (lanes[2] + lanes[6])) +
-           ((lanes[1] + lanes[5]) + (lanes[3] + lanes[7]));
-  };
-  for (const auto& row : rows) {
-    const size_t inLanes = row.size() / 8 * 8;
-    if (isByRow) std::fill_n(lanes, 8, 0.0), lanes[0] = total;
-    for (size_t x = 0; x < inLanes; ++x) {
-      double& lane = lanes[x % 8];
-      lane = norm == L2 ? std::fma(row[x], row[x], lane) : lane + std::fabs(row[x]);
-    }
-    if (isByRow) total = fold();
-    for (size_t x = inLanes; x < row.size(); ++x) {
-      total = norm == L1 ? total + std::fabs(row[x])
-              : isByRow  ? std::fma(row[x], row[x], total)
-                         : total + row[x] * row[x];
-    }
-  }
-  return isByRow ? total : fold() + total;
-}
-
-// What each family measures of floats. The roots of squares are taken later.
-double ofImage(Norm norm, int channels, bool isAccurate, const Rows& rows) {
-  if (isAccurate && channels == 1) return inEvenAndOddColumns(norm, rows);
-  if (isAccurate) return inFourLanes(norm, rows, norm == L1 && channels == 3 ? 8 : 4);
-  if (channels == 3) return inSingle(norm, rows, {8, Order::Alone, true});
-  return inSingle(norm, rows, {channels == 1 ? 8u : 2u, norm == L1 ? Order::Joined : Order::Apart});
-}
-
-double ofDifference(Norm norm, int channels, bool isAccurate, const Rows& rows) {
-  if (isAccurate && channels > 1) return inFourLanes(norm, rows, 4);
-  if (isAccurate) return norm == L1 ? inEvenAndOddColumns(norm, rows) : inBlocks(norm, rows, false);
-  if (channels == 3) return inSingle(norm, rows, {8, Order::Alone, true});
-  return inSingle(norm, rows, {channels == 1 ? 8u : 2u, norm == L2 ? Order::Alone : Order::Apart});
-}
-
-// Both parts of a quotient, where they are measured together.
-double ofQuotient(Norm norm, int channels, bool isAccurate, const Rows& rows) {
-  if (isAccurate) return inBlocks(norm, rows, true);
-  if (channels == 1) return inSingle(norm, rows, {8, Order::Alone, true});
-  return inSingle(norm, rows, {1, norm == Inf ? Order::Alone : Order::Joined});
-}
-
 // The functions for one image and for two, without their hints.
 template <typename T>
 using OfOne = NuqStatus (*)(const T* src, int step, NuqSize size, double* norms);
@@ -185,16 +53,25 @@ template <typename T>
 using OfTwo = NuqStatus (*)(const T* src1, int step1, const T* src2, int step2, NuqSize size,
                             double* norms);
 
+// Integers are measured exactly, floats in a fixed order, which the checksum holds.
 template <typename T>
-void expectNorms(Norm norm, int channels, bool isAccurate, OfOne<T> callNorm, OfTwo<T> callDiff,
-                 OfTwo<T> callRel) {
+void expectNorms(Norm norm, int channels, Checksums& checksums, OfOne<T> callNorm,
+                 OfTwo<T> callDiff, OfTwo<T> callRel) {
   constexpr bool areFloats = std::is_same_v<T, float>;
+  Checksum checksum;
   for (const Geometry& geometry :
        wholeStepGeometries({1, 2, 3, 4, 5, 7, 8, 9, 11, 15, 16, 17, 23, 31, 33, 47, 63, 97, 131})) {
     TestImage<T> a(geometry, channels), b(geometry, channels);
-    if constexpr (areFloats) {  // of many sizes, so that every rounding shows
-      b.forEach(
-          [&](int x, int y, int c) { b.set(x, y, c, std::ldexp(b.at(x, y, c), -2 * (x % 20))); });
+    if constexpr (areFloats) {
+      // Elements of many sizes, and differences of many sizes or of many bits: every rounding
+      // shows.
+      fillAsAlways(a);
+      const bool areBothSmall = geometry.placement == Placement::Contiguous;
+      a.forEach([&](int x, int y, int c) {
+        const float value = a.at(x, y, c);
+        a.set(x, y, c, std::ldexp(value, areBothSmall ? -2 * (x % 20) : 0));
+        b.set(x, y, c, std::ldexp(0.7f * value + 9, -2 * (x % 20)));
+      });
     }
     double ofB[5], ofBoth[5], quotients[5];
     ofB[channels] = ofBoth[channels] = quotients[channels] = 77;
@@ -206,70 +83,69 @@ void expectNorms(Norm norm, int channels, bool isAccurate, OfOne<T> callNorm, Of
 
     bool hasZero = false;
     for (int c = 0; c < channels; ++c) {
-      const Rows second = rowsOf(b, c);
-      const Rows difference =
-          differenceOf(rowsOf(a, c), second, areFloats && !(isAccurate && norm == L2));
-      const auto measure = [&](auto rule, const Rows& rows) {
-        return areFloats ? rule(norm, channels, isAccurate, rows) : exactly(norm, rows);
-      };
+      const Rows second = rowsOf(b, c), difference = differenceOf(rowsOf(a, c), second);
+      const double sumOfB = measure(norm, second), sumOfBoth = measure(norm, difference);
       const auto rootOf = [&](double sum) { return norm == L2 ? std::sqrt(sum) : sum; };
-      const double expectedOfB = rootOf(measure(ofImage, second));
-      const double expectedOfBoth = rootOf(measure(ofDifference, difference));
-      // One root of the quotient of squares, or the quotient of two.
-      const bool areTogether = channels == 1 || (areFloats && channels == 4 && !isAccurate);
-      const double expected =
-          areTogether ? rootOf(measure(ofQuotient, difference) / measure(ofQuotient, second))
-                      : expectedOfBoth / expectedOfB;
-      hasZero |= expectedOfB == 0;
-      const auto where = [&] {
-        return testing::Message() << "norm " << norm << ", channel " << c << " of " << channels
-                                  << ", " << geometry << (isAccurate ? ", accurate" : "");
+      const auto expectNear = [&](double found, double expected) {
+        ASSERT_NEAR(found, expected, areFloats ? 3e-5 * expected : 0)
+            << "norm " << norm << ", channel " << c << " of " << channels << ", " << geometry;
+        checksum.add(found);
       };
-      ASSERT_EQ(ofB[c], expectedOfB) << where();
-      ASSERT_EQ(ofBoth[c], expectedOfBoth) << where();
-      if (expectedOfB == 0) continue;
-      ASSERT_EQ(quotients[c], expected) << where();
+      expectNear(ofB[c], rootOf(sumOfB));
+      expectNear(ofBoth[c], rootOf(sumOfBoth));
+      hasZero |= sumOfB == 0;
+      if (sumOfB == 0) continue;
+      // One root of the quotient of squares, or the quotient of two.
+      expectNear(quotients[c],
+                 channels == 1 ? rootOf(sumOfBoth / sumOfB) : rootOf(sumOfBoth) / rootOf(sumOfB));
     }
     ASSERT_EQ(status, hasZero ? nuqWarnDivideByZero : nuqOk);
+    if (testing::Test::HasFatalFailure()) return;
   }
+  checksums.push_back(checksum.value());
 }
 
 #define OF_TWO(function, T, ...)                                                  \
   [](const T* a, int aStep, const T* b, int bStep, NuqSize size, double* norms) { \
     return function(a, aStep, b, bStep, size, norms __VA_OPT__(, ) __VA_ARGS__);  \
   }
-#define EXPECT_LAYOUT(norm, code, T, layout, channels, isAccurate, ...)               \
+#define EXPECT_LAYOUT(norm, code, T, layout, channels, ...)                           \
   expectNorms<T>(                                                                     \
-      norm, channels, isAccurate,                                                     \
+      norm, channels, checksums,                                                      \
       [](const T* a, int step, NuqSize size, double* norms) {                         \
         return nuqiNorm_##norm##_##code##_##layout(a, step, size,                     \
                                                    norms __VA_OPT__(, ) __VA_ARGS__); \
       },                                                                              \
       OF_TWO(nuqiNormDiff_##norm##_##code##_##layout, T __VA_OPT__(, ) __VA_ARGS__),  \
       OF_TWO(nuqiNormRel_##norm##_##code##_##layout, T __VA_OPT__(, ) __VA_ARGS__));
-#define EXPECT_NORMS(norm, code, T, isAccurate, ...)                          \
-  EXPECT_LAYOUT(norm, code, T, C1R, 1, isAccurate __VA_OPT__(, ) __VA_ARGS__) \
-  EXPECT_LAYOUT(norm, code, T, C3R, 3, isAccurate __VA_OPT__(, ) __VA_ARGS__) \
-  EXPECT_LAYOUT(norm, code, T, C4R, 4, isAccurate __VA_OPT__(, ) __VA_ARGS__)
+#define EXPECT_NORMS(norm, code, T, ...)                          \
+  EXPECT_LAYOUT(norm, code, T, C1R, 1 __VA_OPT__(, ) __VA_ARGS__) \
+  EXPECT_LAYOUT(norm, code, T, C3R, 3 __VA_OPT__(, ) __VA_ARGS__) \
+  EXPECT_LAYOUT(norm, code, T, C4R, 4 __VA_OPT__(, ) __VA_ARGS__)
 
 TEST(Norm, MeasuresIntegersExactly) {
-  EXPECT_NORMS(Inf, 8u, uint8_t, false);
-  EXPECT_NORMS(Inf, 16u, uint16_t, false);
-  EXPECT_NORMS(Inf, 16s, int16_t, false);
-  EXPECT_NORMS(L1, 8u, uint8_t, false);
-  EXPECT_NORMS(L1, 16u, uint16_t, false);
-  EXPECT_NORMS(L1, 16s, int16_t, false);
-  EXPECT_NORMS(L2, 8u, uint8_t, false);
-  EXPECT_NORMS(L2, 16u, uint16_t, false);
-  EXPECT_NORMS(L2, 16s, int16_t, false);
+  Checksums checksums;
+  EXPECT_NORMS(Inf, 8u, uint8_t);
+  EXPECT_NORMS(Inf, 16u, uint16_t);
+  EXPECT_NORMS(Inf, 16s, int16_t);
+  EXPECT_NORMS(L1, 8u, uint8_t);
+  EXPECT_NORMS(L1, 16u, uint16_t);
+  EXPECT_NORMS(L1, 16s, int16_t);
+  EXPECT_NORMS(L2, 8u, uint8_t);
+  EXPECT_NORMS(L2, 16u, uint16_t);
+  EXPECT_NORMS(L2, 16s, int16_t);
 }
 
 TEST(Norm, AddsFloatsInAFixedOrder) {
-  EXPECT_NORMS(Inf, 32f, float, false);
-  EXPECT_NORMS(L1, 32f, float, false, 7);
-  EXPECT_NORMS(L2, 32f, float, false, nuqHintFast);
-  EXPECT_NORMS(L1, 32f, float, true, nuqHintAccurate);
-  EXPECT_NORMS(L2, 32f, float, true, nuqHintAccurate);
+  Checksums checksums;
+  EXPECT_NORMS(Inf, 32f, float);
+  EXPECT_NORMS(L1, 32f, float, 7);
+  EXPECT_NORMS(L2, 32f, float, nuqHintFast);
+  EXPECT_NORMS(L1, 32f, float, nuqHintAccurate);
+  EXPECT_NORMS(L2, 32f, float, nuqHintAccurate);
+  EXPECT_EQ(checksums, (Checksums{1679669212, 1200423245, 3035736056, 1871495448, 33190394,
+                                  218430511, 1959616988, 3710337729, 4293813116, 3603035678,
+                                  435995040, 1671183779, 1003310322, 2730790582, 1446150406}));
 }
 
 // Rows may overlap, so that large images take little memory.
@@ -318,12 +194,12 @@ TEST(Norm, SquaresPartsOfWideImagesAgain) {
     ASSERT_EQ(nuqiNorm_L2_8u_C4R(image.pixels(), image.step(), image.size(), norms), nuqOk);
     for (int c = 0; c < 4; ++c) {
       Rows left = rowsOf(image, c), right;
-      const double together = exactly(L2, left);
+      const double together = measure(L2, left);
       for (auto& row : left) {
         right.emplace_back(row.begin() + 32768, row.end());
         row.resize(32768);
       }
-      const double first = std::sqrt(exactly(L2, left)), second = std::sqrt(exactly(L2, right));
+      const double first = std::sqrt(measure(L2, left)), second = std::sqrt(measure(L2, right));
       ASSERT_EQ(norms[c], std::sqrt(std::fma(second, second, first * first)));
       visible += norms[c] != std::sqrt(together);
     }
