@@ -268,8 +268,7 @@ NUQI_INLINE __m256 rounded(__m256 value) {
 }
 
 template <typename T>
-[[gnu::noinline]] void roundNarrowRow(const float* sums, T* results, int64_t width,
-                                      const FilterSpec& spec) {
+void roundNarrowRow(const float* sums, T* results, int64_t width, const FilterSpec& spec) {
   const auto offset = Register<float>::repeat(static_cast<float>(spec.offset));
   const auto least = Register<float>::repeat(std::numeric_limits<T>::min());
   const auto most = Register<float>::repeat(std::numeric_limits<T>::max());
