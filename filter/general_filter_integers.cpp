@@ -267,26 +267,31 @@ NUQI_INLINE __m256 rounded(__m256 value) {
   }
 }
 
-template <bool isGrey, typename T>
-void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
-                  const FilterSpec& spec) {
+template <typename T>
+void roundNarrowRow(const float* sums, T* results, int64_t width, const FilterSpec& spec) {
   const auto offset = Register<float>::repeat(static_cast<float>(spec.offset));
   const auto least = Register<float>::repeat(std::numeric_limits<T>::min());
   const auto most = Register<float>::repeat(std::numeric_limits<T>::max());
+  withRoundMode(spec.roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
+    convertRow(
+        results, width,
+        [=](Register<float> sum) NUQI_INLINE_LAMBDA {
+          sum = sum + offset;
+          const __m256 isNumber = _mm256_cmp_ps(sum.floats(), sum.floats(), _CMP_ORD_Q);
+          const auto number = toRegister(_mm256_and_ps(sum.floats(), isNumber));
+          return toRegister(rounded<mode>(minimum(maximum(number, least), most).floats()));
+        },
+        sums);
+  });
+}
+
+template <bool isGrey, typename T>
+void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
+                  const FilterSpec& spec) {
   const auto filterRow = [&](Image<const T> row, T* results, int64_t width) {
     float sums[mostNarrow];
     addNarrowRow<isGrey>(row, width, channels, spec, sums);
-    withRoundMode(spec.roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
-      convertRow(
-          results, width,
-          [=](Register<float> sum) NUQI_INLINE_LAMBDA {
-            sum = sum + offset;
-            const __m256 isNumber = _mm256_cmp_ps(sum.floats(), sum.floats(), _CMP_ORD_Q);
-            const auto number = toRegister(_mm256_and_ps(sum.floats(), isNumber));
-            return toRegister(rounded<mode>(minimum(maximum(number, least), most).floats()));
-          },
-          static_cast<const float*>(sums));
-    });
+    roundNarrowRow(sums, results, width, spec);
   };
   filterNarrowPart(windows, dst, part.width * channels, part.height,
                    (part.width + spec.maskWidth - 1) * channels, filterRow);

@@ -2,7 +2,10 @@
 // which products are put together is fixed, too. It changes with the number of taps, and along a
 // row with the step in which a pixel is computed.
 //
-// Orders are texts (filter/order_text.h), one for each kind of step.
+// Orders are texts (filter/order_text.h), one for each kind of step. A family of sums is a SumRule
+// with these texts, and addGroups follows them: it takes some taps of a line, adds their products
+// to the sums of a whole tile of results, and goes on to the next taps. So no sum waits for the one
+// before, and the coefficients stay in registers.
 #pragma once
 
 #include <algorithm>
@@ -184,7 +187,8 @@ struct SumTile {
   int64_t behind;  // pixels that follow in each row
 };
 
-// Adds groups of products from lines that follow one another to a tile's sums, or begins them.
+// Adds one group of products from each of some lines to a tile's sums, or begins the sums with
+// them.
 template <typename Rule, int taps, int lines, bool isLater, typename T>
 [[gnu::noinline]] void addLines(const Window<T>& window, const SumTile<T>& tile, Image<T> results) {
   Vector<T> coefficients[lines][taps];
@@ -192,7 +196,7 @@ template <typename Rule, int taps, int lines, bool isLater, typename T>
     coefficients[i / taps][i % taps] = window.from(i / taps, i % taps).coefficient(0);
   }
   const int64_t lineStep = window.lineStep, pixelStep = window.pixelStep;
-  int64_t done = 0;
+  int64_t done = 0;  // pixels of each row
   unroll<std::size(Rule::steps)>([&](auto i) NUQI_INLINE_LAMBDA {
     constexpr const Step& step = Rule::steps[i];
     const int64_t width = tile.region.width - done;
@@ -230,7 +234,7 @@ void addGroups(const Window<T>& window, int64_t groups, bool isFirst, bool isLas
                const SumTile<T>& tile) {
   constexpr bool canBegin = !groupOrder<Rule, taps, false>.isEmpty();
   constexpr bool canGoOn = !groupOrder<Rule, taps, true>.isEmpty();
-  // Short lines are taken together, as sums are loaded and stored each time.
+  // Short lines are taken together, since sums are loaded and stored each time.
   constexpr int most = Rule::pixelDistance == 0 || !canGoOn ? 1 : taps <= 3 ? 3 : taps <= 5 ? 2 : 1;
   for (int64_t line = 0, lines = 1; line < window.lines; line += lines) {
     const bool areMany = groups == 1 && window.lines - line >= most && !(isFirst && most == 2);
