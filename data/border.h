@@ -88,6 +88,8 @@ struct Rows {
 
   // Rows y and the next ones of the part, counted from the region's first row.
   void copy(int64_t y, int64_t height, Image<char> dst) const;
+  // One row, which mostly lies in the region.
+  void copyRow(int64_t y, char* dst) const;
 
   // The row of the region that row y repeats, or y itself.
   int64_t repeatedRow(int64_t y) const;
@@ -116,7 +118,9 @@ class BorderedRows {
         first_(part.y) {}
 
   // Copies one row of the part, or all.
-  void copy(int64_t y, T* dst) const { rows_.copy(y - first_ + rows_.part.y, 1, bytesOf(dst, 0)); }
+  void copy(int64_t y, T* dst) const {
+    rows_.copyRow(y - first_ + rows_.part.y, reinterpret_cast<char*>(dst));
+  }
   // The row whose pixels a row has that lies beyond the region; the row itself inside, and where it
   // is a constant.
   int64_t repeatedRow(int64_t y) const {
