@@ -119,16 +119,14 @@ NUQI_INLINE Register<float> overZero(Register<float> dividend) {
 template <Layout layout, typename T, typename Divisors, typename Kernel>
 NuqStatus divide(const Divisors& divisors, Image<const T> dividends, Image<T> dst,
                  const Region& region, Kernel kernel) {
-  int zeros = 0;
   const auto one = Register<T>::repeat(1);
-  const auto watched = [=, &zeros](auto divisor, auto dividend,
-                                   auto isProcessed) NUQI_INLINE_LAMBDA {
-    const Register<T> zero = isZero(divisor);
-    zeros |= _mm256_movemask_epi8(_mm256_and_si256(zero.bits, isProcessed.bits));
+  const auto isDivisorZero = [](auto divisor, auto) NUQI_INLINE_LAMBDA { return isZero(divisor); };
+  const auto quotient = [=](auto zero, auto divisor, auto dividend) NUQI_INLINE_LAMBDA {
     return select(kernel(select(divisor, one, zero.bits), dividend), overZero(dividend), zero.bits);
   };
-  mapPixels<layout>(dst, region, watched, divisors, dividends, processedElements<layout, T>());
-  return zeros != 0 ? nuqWarnDivideByZero : nuqOk;
+  const bool hasZeros =
+      mapWatched<layout>(dst, region, isDivisorZero, quotient, divisors, dividends);
+  return hasZeros ? nuqWarnDivideByZero : nuqOk;
 }
 
 template <Layout layout, NuqRoundMode mode, Rule rule, typename T, typename Divisors>

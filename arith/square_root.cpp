@@ -48,12 +48,12 @@ struct Sqrt {
       // Nothing traps, and the flag of invalid operations stays as it was.
       constexpr uint32_t kept = mxcsr::allMasks | mxcsr::invalidFlag | mxcsr::divideByZeroFlag;
       const FloatScope scope({mxcsr::allMasks, mxcsr::allMasks, kept});
-      const auto root = [](auto a)
-                            NUQI_INLINE_LAMBDA { return toRegister(_mm256_sqrt_ps(a.floats())); };
       const auto isNegative = [](auto a) NUQI_INLINE_LAMBDA {
         return toRegister(_mm256_cmp_ps(a.floats(), _mm256_setzero_ps(), _CMP_LT_OQ));
       };
-      return mapWatched<layout>(src, dst, region, root, isNegative);
+      const auto root = [](auto, auto a)
+                            NUQI_INLINE_LAMBDA { return toRegister(_mm256_sqrt_ps(a.floats())); };
+      return statusOf(mapWatched<layout>(dst, region, isNegative, root, src));
     } else {
       // Beyond these every root but that of 0 saturates, or is less than a half.
       const int exponent = -2 * std::clamp(scaleFactor, -16, 9);
@@ -65,34 +65,27 @@ struct Sqrt {
   }
 
  private:
+  static NuqStatus statusOf(bool anyNegative) { return anyNegative ? nuqWarnSqrtNegative : nuqOk; }
+
   template <Layout layout, typename T, typename Root>
   static NuqStatus mapRoots(Image<const T> src, Image<T> dst, const Region& region, Root root) {
-    const auto kernel = [=](Register<T> a) NUQI_INLINE_LAMBDA {
-      return throughFloats<T>(root, std::is_signed_v<T> ? maximum(a, Register<T>::zero()) : a);
-    };
     if constexpr (std::is_signed_v<T>) {
-      return mapWatched<layout>(src, dst, region, kernel, [](auto a) NUQI_INLINE_LAMBDA {
-        return Register<T>{_mm256_srai_epi16(a.bits, 15)};
-      });
-    } else if constexpr (sizeof(T) == 1 && layout == Layout::C1) {
-      mapBytes(dst, region.width, region.height, kernel, src);
+      const auto isNegative = [](auto a) NUQI_INLINE_LAMBDA {
+        return Register<T>{isGreater(Register<T>::zero(), a)};
+      };
+      const auto kernel = [=](auto, auto a) NUQI_INLINE_LAMBDA {
+        return throughFloats<T>(root, maximum(a, Register<T>::zero()));
+      };
+      return statusOf(mapWatched<layout>(dst, region, isNegative, kernel, src));
     } else {
-      mapPixels<layout>(dst, region, kernel, src);
+      const auto kernel = [=](auto a) NUQI_INLINE_LAMBDA { return throughFloats<T>(root, a); };
+      if constexpr (sizeof(T) == 1 && layout == Layout::C1) {
+        mapBytes(dst, region.width, region.height, kernel, src);
+      } else {
+        mapPixels<layout>(dst, region, kernel, src);
+      }
+      return nuqOk;
     }
-    return nuqOk;
-  }
-
-  // Also reports whether a processed element was negative.
-  template <Layout layout, typename T, typename Kernel, typename IsNegative>
-  static NuqStatus mapWatched(Image<const T> src, Image<T> dst, const Region& region, Kernel kernel,
-                              IsNegative isNegative) {
-    int negative = 0;
-    const auto watched = [=, &negative](auto a, auto isProcessed) NUQI_INLINE_LAMBDA {
-      negative |= _mm256_movemask_epi8((isNegative(a) & isProcessed).bits);
-      return kernel(a);
-    };
-    mapPixels<layout>(dst, region, watched, src, processedElements<layout, T>());
-    return negative != 0 ? nuqWarnSqrtNegative : nuqOk;
   }
 };
 

@@ -9,10 +9,11 @@ target_compile_options(nuqcore PRIVATE -fno-exceptions -fno-rtti -fvisibility=hi
 target_link_options(nuqcore PRIVATE -Wl,--as-needed
                                     $<$<NOT:$<BOOL:${NUQI_SANITIZE}>>:-Wl,-z,defs>)
 
-# Sources are picked up by folder: a family adds files and touches nothing here.
+# Sources are picked up by folder: a family adds files and touches nothing here. Folders with files that
+# take long come first, so that no core waits for them at the end.
 set(sources "")
-foreach(folder frame core data arith alpha compare generate
-               filter restore stats lookup describe resize warp transform match volume)
+foreach(folder filter warp resize transform data arith alpha compare stats
+               core describe frame generate lookup match restore volume)
   file(GLOB_RECURSE found CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.cpp)
   list(APPEND sources ${found})
 endforeach()
@@ -25,7 +26,9 @@ target_link_libraries(nuqi_objects PUBLIC nuqcore PRIVATE nuqi_options nuqi_kern
 # is little to gain from it: every loop stands whole in its file.
 target_compile_options(nuqi_objects PRIVATE -fvisibility=hidden -fno-semantic-interposition -fno-lto)
 # Nearly every file takes these in, and reading them can take longer than compiling the file.
-target_precompile_headers(nuqi_objects PRIVATE <immintrin.h> <algorithm> <array> <cmath> <cstring>)
+if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU") # clang 14 stumbles over va_list in headers behind these
+  target_precompile_headers(nuqi_objects PRIVATE <immintrin.h> <algorithm> <array> <cmath> <cstring>)
+endif()
 
 # The version record. The timestamp follows SOURCE_DATE_EPOCH, for builds that can be repeated.
 string(TIMESTAMP build_date "%b %d %Y" UTC)

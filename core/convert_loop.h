@@ -313,7 +313,7 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
     run(std::integral_constant<RowKind, RowKind::restoresAlpha>{});
   } else {
     if constexpr (((sizeof(T) > sizeof(Sources)) && ...)) {
-      if (fillBypassesCache(sizeof(T) * count * region.height)) {
+      if (exceedsCache(sizeof(T) * count * region.height)) {
         run(std::integral_constant<RowKind, RowKind::bypassesCache>{});
         return ownStoreFence();
       }

@@ -1,31 +1,8 @@
 #include "core/memory.h"
 
-#include <nuqcore.h>
-
 #include <cstring>
 
 namespace nuqi {
-namespace {
-
-// 0 when the core library can't tell.
-int64_t largestCache() {
-  int32_t bytes = 0;
-  return nuqGetMaxCacheSizeB(&bytes) == 0 ? bytes : 0;
-}
-
-}  // namespace
-
-bool copyBypassesCache(int64_t bytes) {
-  if (bytes <= 0x400000) return false;
-  const int64_t cache = largestCache();
-  return cache > 0 && bytes >= cache / 2;
-}
-
-bool fillBypassesCache(int64_t bytes) {
-  if (bytes <= 0x200000) return false;
-  const int64_t cache = largestCache();
-  return cache > 0 && bytes > cache;
-}
 
 // Both write the first and the last 64 bytes with ordinary stores, which may overlap the aligned
 // blocks between them.
@@ -67,7 +44,7 @@ void ownMemSetStream(const char* pattern, void* dst, int64_t bytes) {
 }
 
 void ownMemCopy(const void* src, void* dst, int64_t bytes) {
-  if (copyBypassesCache(bytes)) {
+  if (exceedsCache(2 * bytes)) {
     ownMemCopyStream(src, dst, bytes);
     ownStoreFence();
   } else {

@@ -10,17 +10,6 @@
 
 namespace nuqi {
 
-// Whether a copy or a fill of this many bytes should write past the cache: a copy when it is large
-// and at least half as large as the largest cache, a fill when it is larger than that cache. When
-// the cache's size is unknown, nothing does.
-bool copyBypassesCache(int64_t bytes);
-bool fillBypassesCache(int64_t bytes);
-
-// Orders streaming stores before whatever the caller writes next.
-inline void ownStoreFence() {
-  _mm_sfence();
-}
-
 // Rows written past the cache, at least 64 bytes each. The caller fences after the last.
 void ownMemCopyStream(const void* src, void* dst, int64_t bytes);
 void ownMemSetStream(const char* pattern, void* dst, int64_t bytes);  // as Pattern::at(0)
@@ -50,7 +39,7 @@ void ownMemZero(void* dst, int64_t bytes);
 template <typename T>
 void ownMemSet(const Pattern<T>& pattern, T* dst, int64_t count) {
   const int64_t bytes = count * static_cast<int64_t>(sizeof(T));
-  if (fillBypassesCache(bytes)) {
+  if (exceedsCache(bytes)) {
     ownMemSetStream(pattern.at(0), dst, bytes);
     ownStoreFence();
   } else {

@@ -11,10 +11,11 @@
 // row, and stored after everything else, so there is no tail of single elements.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <bit>
 
-#include "core/image.h"
+#include "core/past_cache.h"
 #include "core/register.h"
 
 namespace nuqi {
@@ -78,6 +79,11 @@ class Pattern {
 
   alignas(32) T elements_[count];
 };
+
+template <typename T>
+ByteRows byteRowsOf(const Pattern<T>&, int64_t) {
+  return {};
+}
 
 namespace rows {
 
@@ -240,6 +246,24 @@ NUQI_INLINE void mapRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sou
   last.store(out + bytes - 32);
 }
 
+// The same past the cache, for at least 32 bytes that overwrite no source. The caller fences after
+// the last row.
+template <typename T, typename Kernel, typename... Rows>
+NUQI_INLINE void streamRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sources) {
+  char* const out = reinterpret_cast<char*>(dst);
+  const int64_t last = bytes - 32;
+  int64_t next = 32 - (reinterpret_cast<intptr_t>(out) & 31);
+  for (int64_t byte = 0;; byte = std::min(next, last), next += 32) {
+    const auto value = kernel(Register<typename Rows::Element>::load(sources.at(byte))...);
+    if ((reinterpret_cast<intptr_t>(out + byte) & 31) == 0) {
+      _mm256_stream_si256(reinterpret_cast<__m256i*>(out + byte), value.bits);
+    } else {
+      value.store(out + byte);
+    }
+    if (byte == last) break;
+  }
+}
+
 // Every element of a region with this many elements a row. Not inlined, so that its arithmetic
 // can't move across a change of the floating-point control register in the caller.
 template <typename T, typename Kernel, typename... Sources>
@@ -247,6 +271,12 @@ template <typename T, typename Kernel, typename... Sources>
                                    const Sources&... sources) {
   if (elements < 1) return;
   const int64_t bytes = elements * static_cast<int64_t>(sizeof(T));
+  if (bypassesCache(elements, height, dst, sources...)) {
+    for (int64_t y = 0; y < height; ++y) {
+      streamRow(dst.row(y), bytes, kernel, rows::rowOf(sources, y)...);
+    }
+    return ownStoreFence();
+  }
   for (int64_t y = 0; y < height; ++y) {
     mapRow(dst.row(y), bytes, kernel, rows::rowOf(sources, y)...);
   }
@@ -258,14 +288,6 @@ constexpr T allBits = [] {
   bytes.fill(-1);
   return std::bit_cast<T>(bytes);
 }();
-
-// All bits set in the elements that a layout processes: a source for kernels that watch for special
-// elements, and must not see them in alpha.
-template <Layout layout, typename T>
-Pattern<T> processedElements() {
-  constexpr T colours[] = {allBits<T>, allBits<T>, allBits<T>, allBits<T>};
-  return Pattern<T>::template of<layout>(colours);
-}
 
 // What happens to the fourth elements of AC4 images. Of 8 bits, they are read and stored back,
 // which costs little. Wider ones are never touched: another thread may be writing them.
@@ -309,6 +331,35 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
       run(rows::rowOf(sources, y)...);
     }
   }
+}
+
+// The same for a kernel that treats some elements in a special way: it is given a mask of them
+// before the elements. Returns whether there were any, alpha aside.
+template <Layout layout, typename T, typename IsSpecial, typename Kernel, typename... Sources>
+bool mapWatched(Image<T> dst, const Region& region, IsSpecial isSpecial, Kernel kernel,
+                const Sources&... sources) {
+  // All bits until one is found. A loop that wrote in every turn would wait for memory.
+  int awaited = -1;
+  const auto watch = [&](__m256i special) NUQI_INLINE_LAMBDA {
+    if ((_mm256_movemask_epi8(special) & awaited) != 0) awaited = 0;
+  };
+  if constexpr (layout == Layout::AC4) {
+    constexpr T colours[] = {allBits<T>, allBits<T>, allBits<T>};
+    const auto watched = [=](auto isColour, auto... elements) NUQI_INLINE_LAMBDA {
+      const auto special = isSpecial(elements...);
+      watch((special & isColour).bits);
+      return kernel(special, elements...);
+    };
+    mapPixels<layout>(dst, region, watched, Pattern<T>::template of<layout>(colours), sources...);
+  } else {
+    const auto watched = [=](auto... elements) NUQI_INLINE_LAMBDA {
+      const auto special = isSpecial(elements...);
+      watch(special.bits);
+      return kernel(special, elements...);
+    };
+    mapPixels<layout>(dst, region, watched, sources...);
+  }
+  return awaited == 0;
 }
 
 }  // namespace nuqi

@@ -235,6 +235,10 @@ int64_t borders::Rows::repeatedRow(int64_t y) const {
   return kind == Kind::Const ? y : placeInside(kind, y, region.height);
 }
 
+int64_t borders::Rows::repeatedColumn(int64_t x) const {
+  return kind == Kind::Const ? x : placeInside(kind, x, region.width);
+}
+
 borders::Rows borders::rowsOf(int64_t pixelBytes, Image<const char> src, Region region,
                               NuqBorderType type, const char* value, NuqRectL part) {
   constexpr const PixelMoves* sizes[] = {&movesOfSize<1>,  &movesOfSize<2>, &movesOfSize<3>,

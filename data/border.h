@@ -91,8 +91,9 @@ struct Rows {
   // One row, which mostly lies in the region.
   void copyRow(int64_t y, char* dst) const;
 
-  // The row of the region that row y repeats, or y itself.
+  // The row or column of the region that one beyond it repeats, or itself.
   int64_t repeatedRow(int64_t y) const;
+  int64_t repeatedColumn(int64_t x) const;
 };
 
 // The same for a border as filters bring it. Rows are then counted from the part's first one.
@@ -115,17 +116,22 @@ class BorderedRows {
       : rows_(borders::rowsOf(
             elementsOf(layout) * int64_t{sizeof(T)}, bytesOf(src.pixels, src.step), region,
             border.type, reinterpret_cast<const char*>(Constant(layout, border).elements), part)),
-        first_(part.y) {}
+        firstRow_(part.y),
+        firstColumn_(part.x) {}
 
   // Copies one row of the part, or all.
   void copy(int64_t y, T* dst) const {
-    rows_.copyRow(y - first_ + rows_.part.y, reinterpret_cast<char*>(dst));
+    rows_.copyRow(y - firstRow_ + rows_.part.y, reinterpret_cast<char*>(dst));
   }
-  // The row whose pixels a row has that lies beyond the region; the row itself inside, and where it
+  // The row or column whose pixels one has that lies beyond the region; itself inside, and where it
   // is a constant.
   int64_t repeatedRow(int64_t y) const {
-    const int64_t offset = rows_.part.y - first_;
+    const int64_t offset = rows_.part.y - firstRow_;
     return rows_.repeatedRow(y + offset) - offset;
+  }
+  int64_t repeatedColumn(int64_t x) const {
+    const int64_t offset = rows_.part.x - firstColumn_;
+    return rows_.repeatedColumn(x + offset) - offset;
   }
 
   void copyAll(Image<T> dst) const {
@@ -143,7 +149,7 @@ class BorderedRows {
   };
 
   borders::Rows rows_;
-  int64_t first_;
+  int64_t firstRow_, firstColumn_;
 };
 
 }  // namespace nuqi

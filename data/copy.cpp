@@ -13,7 +13,7 @@ namespace nuqi {
 void ownCopy2D_8u(Image<const char> src, Image<char> dst, int64_t rowBytes, int64_t height) {
   if (src.step == rowBytes && dst.step == rowBytes) {
     ownMemCopy(src.pixels, dst.pixels, rowBytes * height);
-  } else if (rowBytes >= 256 && copyBypassesCache(rowBytes * height)) {
+  } else if (rowBytes >= 256 && exceedsCache(2 * rowBytes * height)) {
     for (int64_t y = 0; y < height; ++y) ownMemCopyStream(src.row(y), dst.row(y), rowBytes);
     ownStoreFence();
   } else {

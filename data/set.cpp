@@ -14,7 +14,7 @@ void ownSetRect_8u(const Pattern<char>& pattern, Image<char> dst, int64_t rowByt
     rowBytes *= height;
     height = 1;
   }
-  if (rowBytes >= 256 && fillBypassesCache(rowBytes * height)) {
+  if (rowBytes >= 256 && exceedsCache(rowBytes * height)) {
     for (int64_t y = 0; y < height; ++y) ownMemSetStream(pattern.at(0), dst.row(y), rowBytes);
     ownStoreFence();
   } else {

@@ -43,7 +43,7 @@ constexpr int bitOf(int point, int count, int mode) {
   return bits[mode & 3];
 }
 
-// One bit in lanes whose first element is at least as large as the second.
+// This bit in lanes whose first element is at least as large as the second.
 template <int bit, typename T>
 NUQI_INLINE auto compare(Register<T> a, Register<T> b) {
   if constexpr (std::is_same_v<T, float>) {
@@ -54,17 +54,18 @@ NUQI_INLINE auto compare(Register<T> a, Register<T> b) {
   }
 }
 
-// The same type for each of several numbers.
-template <typename T, int>
-using Each = T;
+// Kernels have a parameter for each source, so here one for each bit.
+template <typename Lane, int bit>
+using PointOf = Register<Lane>;
 
-// A row of codes, in whose bits the points come in this order. Lanes hold both elements and codes.
-template <typename Lane, typename T, typename Code, int... bits>
+// A row of codes, in which bit k tells whether points[k] is at least as large as the centre. Lanes
+// hold both elements and codes.
+template <typename Lane, typename T, typename Code, int... k>
 void makeRow(Code* dst, int64_t width, const T* centre, const T* const* points,
-             std::integer_sequence<int, bits...>) {
-  const auto codeOf = [](Register<Lane> pixel, Each<Register<Lane>, bits>... around)
-                          NUQI_INLINE_LAMBDA { return (compare<bits>(around, pixel) | ...); };
-  convertRow(dst, width, codeOf, centre, points[bits]...);
+             std::integer_sequence<int, k...>) {
+  const auto codeOf = [](Register<Lane> pixel, PointOf<Lane, k>... around)
+                          NUQI_INLINE_LAMBDA { return (compare<k>(around, pixel) | ...); };
+  convertRow(dst, width, codeOf, centre, points[k]...);
 }
 
 template <int size, const auto& points, typename T, typename Code>

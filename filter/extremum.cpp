@@ -15,11 +15,15 @@ namespace {
 
 struct Largest {
   template <typename T>
+  static constexpr T none = std::numeric_limits<T>::min();
+  template <typename T>
   NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
     return maximum(a, b);
   }
 };
 struct Smallest {
+  template <typename T>
+  static constexpr T none = std::numeric_limits<T>::max();
   template <typename T>
   NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
     return minimum(a, b);
@@ -59,26 +63,83 @@ void fold(char* dst, int64_t bytes, const char* first, int64_t distance, int64_t
   byCount[count < 6 ? count : 0](dst, bytes, first, distance, count);
 }
 
-// The extremes of the rows above, at and below two neighbouring rows, of which the inner ones lie
-// under both. A row has 32 bytes or more.
-template <typename T, typename Extreme>
-void foldTwice(char* upper, char* lower, int64_t bytes, const char* const (&rows)[4]) {
-  for (int64_t i = 0; i < bytes; i += 32) {
-    const int64_t at = std::min(i, bytes - 32);
-    const auto load = [&](int row) NUQI_INLINE_LAMBDA { return Register<T>::load(rows[row] + at); };
-    const Register<T> shared = Extreme()(load(1), load(2));
-    Extreme()(shared, load(0)).store(upper + at);
-    Extreme()(shared, load(3)).store(lower + at);
+// Two neighbouring rows of results under 3 x 3 integers, of at least 32 bytes.
+struct RowPair {
+  const char* rows[4];  // from the one above the results on
+  char* results[2];
+  int64_t bytes;
+  bool hasLeft, hasRight;  // neighbours in memory
+};
+
+// Columns come first, with two rows in common, and then their neighbours. A pixel that a border
+// repeats is under the mask already, so nothing takes its place.
+template <typename T, typename Extreme, int pixel>
+void filterPair(const RowPair& pair) {
+  using V = Register<T>;
+  struct Columns {
+    V of[2];
+  };
+  const Extreme extreme;
+  const auto at = [&](int64_t x) NUQI_INLINE_LAMBDA {
+    const auto load = [&](int y) NUQI_INLINE_LAMBDA { return V::load(pair.rows[y] + x); };
+    const V shared = extreme(load(1), load(2));
+    return Columns{{extreme(shared, load(0)), extreme(shared, load(3))}};
+  };
+  // The columns a pixel to the left or right, from a register and the one before or after it.
+  const auto toLeft = [](const Columns& before, const Columns& here) NUQI_INLINE_LAMBDA {
+    const auto move = [](V a, V b) NUQI_INLINE_LAMBDA {
+      const __m256i middle = _mm256_permute2x128_si256(a.bits, b.bits, 0x21);
+      return V{_mm256_alignr_epi8(b.bits, middle, 16 - pixel)};
+    };
+    return Columns{{move(before.of[0], here.of[0]), move(before.of[1], here.of[1])}};
+  };
+  const auto toRight = [](const Columns& here, const Columns& after) NUQI_INLINE_LAMBDA {
+    const auto move = [](V a, V b) NUQI_INLINE_LAMBDA {
+      const __m256i middle = _mm256_permute2x128_si256(a.bits, b.bits, 0x21);
+      return V{_mm256_alignr_epi8(middle, a.bits, pixel)};
+    };
+    return Columns{{move(here.of[0], after.of[0]), move(here.of[1], after.of[1])}};
+  };
+  const auto store = [&](int64_t x, const Columns& left, const Columns& here,
+                         const Columns& right) NUQI_INLINE_LAMBDA {
+    for (int i = 0; i < 2; ++i) {
+      extreme(extreme(left.of[i], right.of[i]), here.of[i]).store(pair.results[i] + x);
+    }
+  };
+
+  const V leastOrMost = V::repeat(Extreme::template none<T>);
+  const Columns none = {{leastOrMost, leastOrMost}};
+  const int64_t last = pair.bytes - 32;
+  Columns here = at(0);
+  Columns left = pair.hasLeft ? at(-pixel) : toLeft(none, here);
+  int64_t x = 0;
+  for (; x <= last - 32; x += 32) {
+    const Columns next = at(x + 32);
+    store(x, left, here, toRight(here, next));
+    left = toLeft(here, next);
+    here = next;
   }
+  if (x < last) {
+    // What there is no neighbour for belongs to the last register, too.
+    store(x, left, here, x + pixel <= last ? at(x + pixel) : toRight(here, none));
+    here = at(last);
+    left = at(last - pixel);
+  }
+  store(last, left, here, pair.hasRight ? at(last + pixel) : toRight(here, none));
 }
 
 // The loops of a type and an extreme. What calls them is the same for both extremes.
 struct Folds {
   void (*fold)(char* dst, int64_t bytes, const char* first, int64_t distance, int64_t count);
-  void (*foldTwice)(char* upper, char* lower, int64_t bytes, const char* const (&rows)[4]);
+  void (*filterPair[3])(const RowPair&);  // with 1, 3 and 4 channels
 };
 template <typename T, typename Extreme>
-constexpr Folds foldsOf = {fold<T, Extreme>, foldTwice<T, Extreme>};
+constexpr Folds foldsOf = {
+    fold<T, Extreme>,
+    {filterPair<T, Extreme, sizeof(T)>, filterPair<T, Extreme, 3 * sizeof(T)>,
+     filterPair<T, Extreme, 4 * sizeof(T)>}};
+template <typename Extreme>
+constexpr Folds foldsOf<float, Extreme> = {fold<float, Extreme>, {}};
 
 // Integers under larger masks have running extremes, in both directions.
 constexpr int64_t largestFolded = 5;
@@ -117,7 +178,7 @@ class ExtremumFilter {
 
   void run() {
     if constexpr (std::is_integral_v<T>) {
-      if (canFoldTwice()) return filter3x3();
+      if (hasPairs()) return filterPairs();
       filter({0, 0, region_.width, region_.height});
     } else {
       const parts::Parts parts(region_, mask_, border_.type, {.widensMirroredPairs = false});
@@ -130,53 +191,40 @@ class ExtremumFilter {
     folds_.fold(dst, bytes, first, distance, count);
   }
 
-  // Integers under 3 x 3 pixels are reduced down the columns first, as they lie in the image, two
-  // rows of results at a time. Only the reduced rows get ends. In place, and beside rows of a
-  // constant, the other way round is the right one.
-  bool canFoldTwice() const {
-    const bool isConstant = kindOf(border_.type) == nuqBorderConstant;
-    return mask_.width == 3 && mask_.height == 3 && region_.width * pixelBytes_ >= 32 &&
-           src_.pixels != dst_.pixels && !isConstant;
+  // Integers under 3 x 3 pixels are taken as they lie in the image, two rows of results at a time.
+  // Not in place, nor beside a constant.
+  bool hasPairs() const {
+    const int64_t bytes = region_.width * pixelBytes_;
+    return mask_.width == 3 && mask_.height == 3 && (bytes == 32 || bytes >= 32 + pixelBytes_) &&
+           src_.pixels != dst_.pixels && kindOf(border_.type) != nuqBorderConstant;
   }
 
-  void filter3x3() {
-    const int64_t width = region_.width, height = region_.height, pixel = pixelBytes_;
-    const auto isInMemory = [&](NuqBorderInMemory side) { return (border_.type & side) != 0; };
-    const int64_t next = kindOf(border_.type) == nuqBorderMirror ? 1 : 0;
-    const int64_t left = isInMemory(nuqBorderInMemoryLeft) ? 1 : 0;
-    const int64_t right = isInMemory(nuqBorderInMemoryRight) ? 1 : 0;
-    const int64_t top = isInMemory(nuqBorderInMemoryTop) ? 1 : 0;
-    const int64_t bottom = isInMemory(nuqBorderInMemoryBottom) ? 1 : 0;
-    // The place whose pixels the one before the first and the one after the last have.
-    const auto beforeFirst = [=](int64_t size, int64_t after) {
-      return std::min(next, size - 1 + after);
-    };
-    const auto afterLast = [=](int64_t size, int64_t before) {
-      return std::max(size - 1 - next, -before);
-    };
-    // Where the first pixels are, with one more on either side.
-    char* const upper = areas_.row + pixel;
-    char* const lower = upper + ByteCount((width + 2) * pixel).roundedUp(32).value();
+  void filterPairs() {
+    const int64_t height = region_.height;
+    const BorderedRows<T> source(layout_, src_, region_, border_,
+                                 {0, -1, region_.width, height + 2});
     const auto rowAt = [&](int64_t y) {
-      if (y < -top) y = beforeFirst(height, bottom);
-      if (y >= height + bottom) y = afterLast(height, top);
-      return reinterpret_cast<const char*>(src_.row(y)) - left * pixel;
+      return reinterpret_cast<const char*>(src_.row(source.repeatedRow(y)));
     };
-    const auto finish = [&](char* row, int64_t y) {
-      const auto copyPixel = [=](int64_t to, int64_t from) {
-        std::memcpy(row + to * pixel, row + from * pixel, static_cast<size_t>(pixel));
-      };
-      if (left == 0) copyPixel(-1, beforeFirst(width, right));
-      if (right == 0) copyPixel(width, afterLast(width, left));
-      storeRow(dst_.row(y), width, row - pixel, pixel, 3, row - pixel);
-    };
+    const auto isInMemory = [&](NuqBorderInMemory side) { return (border_.type & side) != 0; };
+    const bool hasAlpha = layout_ == Layout::AC4;
+    const auto filterPair = folds_.filterPair[std::max(elementsOf(layout_) - 2, 0)];
     for (int64_t y = 0; y < height; y += 2) {
-      const bool isLast = y + 1 == height;
-      const char* const rows[] = {rowAt(y - 1), rowAt(y), rowAt(y + 1), rowAt(isLast ? y : y + 2)};
-      folds_.foldTwice(upper - left * pixel, lower - left * pixel, (width + left + right) * pixel,
-                       rows);
-      finish(upper, y);
-      if (!isLast) finish(lower, y + 1);
+      // The last row may be both.
+      const int64_t lower = std::min(y + 1, height - 1);
+      const auto resultsAt = [&](int64_t row) {
+        return hasAlpha ? areas_.ring + (row - y) * areas_.ringStep
+                        : reinterpret_cast<char*>(dst_.row(row));
+      };
+      filterPair({{rowAt(y - 1), rowAt(y), rowAt(y + 1), rowAt(lower == y ? y - 1 : y + 2)},
+                  {resultsAt(y), resultsAt(lower)},
+                  region_.width * pixelBytes_,
+                  isInMemory(nuqBorderInMemoryLeft),
+                  isInMemory(nuqBorderInMemoryRight)});
+      if (hasAlpha) {
+        copyColours<T>({reinterpret_cast<const T*>(areas_.ring), areas_.ringStep},
+                       {dst_.row(y), dst_.step}, {region_.width, lower + 1 - y});
+      }
     }
   }
 

@@ -9,7 +9,7 @@ namespace nuqi {
 namespace {
 
 struct OneChannel : SumRule {
-  static constexpr int pixelDistance = 1, copies = 6;
+  static constexpr int pixelDistance = 1;
   static constexpr Step steps[] = {
       {8, 1, {8}, {0}}, {4, 1, {4}, {1}}, {2, 1, {2}, {2}}, {1, 1, {1}, {3}}};
   // Short rows take steps of 4 pixels from the start.
@@ -35,7 +35,7 @@ struct OneChannel : SumRule {
 // Pixels of three floats: steps of 8 are three vectors, of which the last one can have an order of
 // its own.
 struct ThreeChannels : SumRule {
-  static constexpr int pixelDistance = 3, copies = 2;
+  static constexpr int pixelDistance = 3, channels = 3;
   static constexpr Step steps[] = {
       {8, 3, {8, 8, 8}, {0, 0, 1}}, {4, 2, {8, 4}, {2, 3}}, {2, 1, {6}, {4}}, {1, 1, {3}, {5}}};
   static constexpr GroupOrders orders[] = {
@@ -56,7 +56,7 @@ struct ThreeChannels : SumRule {
 };
 
 struct FourChannels : SumRule {
-  static constexpr int pixelDistance = 4, copies = 2;
+  static constexpr int pixelDistance = 4, channels = 4;
   static constexpr Step steps[] = {{8, 4, {8, 8, 8, 8}, {0, 1, 0, 0}},
                                    {4, 2, {8, 8}, {2, 3}},
                                    {2, 1, {8}, {4}},
@@ -80,7 +80,7 @@ struct FourChannels : SumRule {
 
 // Masks of one column: rows of floats, whatever their channels, and taps a row apart.
 struct Column : SumRule {
-  static constexpr int pixelDistance = 0, copies = 6;
+  static constexpr int pixelDistance = 0;
   static constexpr Step steps[] = {
       {8, 1, {8}, {0}}, {4, 1, {4}, {0}}, {2, 1, {2}, {0}}, {1, 1, {1}, {1}}};
   static constexpr GroupOrders orders[] = {
@@ -99,47 +99,68 @@ struct Column : SumRule {
 
 // Lines are taken in groups of 8 taps, all lines of the mask first, and then the taps that remain
 // of each.
-template <typename Rule, int rest>
-void filterRows(Window<float> window, Image<float> dst, const Region& part) {
-  for (int64_t y = 0; y < part.height;
-       ++y, window.pixels = movedBy(window.lineStep, window.pixels)) {
-    float* const row = dst.row(y);
-    const int64_t groups = window.taps / 8;
-    if (groups > 0) addGroups<Rule, 8>(window, groups, true, row, part.width);
-    if constexpr (rest > 0) {
-      addGroups<Rule, rest>(window.from(0, groups * 8), 1, groups == 0, row, part.width);
-    }
-  }
-}
 template <typename Rule>
-void filterRows(const Window<float>& window, Image<float> dst, const Region& part) {
-  unroll<8>([&](auto rest) {
-    if (window.taps % 8 == rest) filterRows<Rule, rest>(window, dst, part);
+void filterInGroups(const Window<float>& windows, Image<float> dst, const Region& part,
+                    int64_t channels) {
+  const int64_t groups = windows.taps / 8, rest = windows.taps % 8;
+  forEachTile(windows, dst, part, channels, [=](const auto& window, const auto& tile) {
+    if (groups > 0) addGroups<Rule, 8>(window, groups, true, rest == 0, tile);
+    unroll<8>([&](auto taps) {
+      if constexpr (taps > 0) {
+        if (taps == rest) {
+          addGroups<Rule, taps>(window.from(0, groups * 8), 1, groups == 0, true, tile);
+        }
+      }
+    });
   });
 }
 
 constexpr Orders sixteenLanes = "(((0+8)+(4+c))+((2+a)+(6+e)))+(((1+9)+(5+d))+((3+b)+(7+f)))";
 constexpr Orders eightLanes = "((0+4)+(2+6))+((1+5)+(3+7))";
 
-// Parts of one or three channels that are narrower than 8 pixels: taps one by one, each product
-// rounded, behind those that fill the lanes.
-template <int channels>
-void filterNarrowRows(Window<float> window, Image<float> dst, const Region& part) {
-  const int64_t width = part.width * channels;
-  for (int64_t y = 0; y < part.height;
-       ++y, window.pixels = movedBy(window.lineStep, window.pixels)) {
-    for (int64_t x = 0; x < width; x += 8) {
-      const int64_t elements = std::min<int64_t>(width - x, 8);
-      __m256 sum = {};
-      for (int64_t i = 0; i < window.lines; ++i) {
+// Some rows of up to 8 results: taps one by one, each product rounded, behind those that fill
+// lanes.
+template <bool isGrey, int rows>
+void filterNarrowRows(const Window<float>& window, Image<float> dst, int64_t elements) {
+  constexpr int lanes = isGrey ? 16 : 8;
+  const int64_t filled = window.taps / lanes * lanes;
+  __m256 sums[rows] = {};
+  for (int64_t i = 0; i < window.lines; ++i) {
+    if (filled > 0) {
+      for (int64_t y = 0; y < rows; ++y) {
         Window<float> line = window.from(i, 0);
-        line.pixels += x;
-        if constexpr (channels == 1) sum = addInLanes<sixteenLanes, 16, true>(line, elements, sum);
-        if constexpr (channels == 3) sum = addInLanes<eightLanes, 8, true>(line, elements, sum);
-        sum = addTaps<false>(line, elements, sum);
+        line.pixels = movedBy(y * window.lineStep, line.pixels);
+        sums[y] = addInLanes < isGrey ? sixteenLanes : eightLanes, lanes,
+        true > (line, elements, sums[y]);
       }
-      storeFirst(dst.row(y) + x, elements, sum);
     }
+    for (int64_t tap = filled; tap < window.taps; ++tap) {
+      const Window<float> column = window.from(i, tap);
+      const __m256 coefficient = column.coefficient(0);
+      unroll<rows>([&](auto y) NUQI_INLINE_LAMBDA {
+        sums[y] += loadFirst(movedBy(y * window.lineStep, column.pixels), elements) * coefficient;
+      });
+    }
+  }
+  for (int64_t y = 0; y < rows; ++y) storeFirst(dst.row(y), elements, sums[y]);
+}
+
+// Parts of one or three channels that are narrower than 8 pixels. Several rows at a time don't wait
+// for one another's sums.
+template <bool isGrey>
+void filterNarrow(const Window<float>& windows, Image<float> dst, const Region& part,
+                  int64_t channels) {
+  const int64_t width = part.width * channels;
+  for (int64_t x = 0; x < width; x += 8) {
+    const auto filter = [&](auto rows, int64_t y) {
+      Window<float> window = windows;
+      window.pixels = movedBy(y * windows.lineStep, windows.pixels) + x;
+      filterNarrowRows<isGrey, rows>(window, {dst.row(y) + x, dst.step},
+                                     std::min<int64_t>(width - x, 8));
+    };
+    int64_t y = 0;
+    for (; y + 8 <= part.height; y += 8) filter(std::integral_constant<int, 8>(), y);
+    for (; y < part.height; ++y) filter(std::integral_constant<int, 1>(), y);
   }
 }
 
@@ -150,15 +171,15 @@ void ownFilterBorder32f(Image<const float> windows, Image<float> dst, const Regi
   const int64_t pixelStep = channels * int64_t{sizeof(float)};
   Window<float> window = {windows.pixels, spec.maskHeight, windows.step,
                           spec.maskWidth, pixelStep,       spec.coefficients<float>(0)};
-  if (part.width < 8 && channels == 1) return filterNarrowRows<1>(window, dst, part);
-  if (part.width < 8 && channels == 3) return filterNarrowRows<3>(window, dst, part);
+  if (part.width < 8 && channels == 1) return filterNarrow<true>(window, dst, part, 1);
+  if (part.width < 8 && channels == 3) return filterNarrow<false>(window, dst, part, 3);
   if (spec.maskWidth == 1 && spec.maskHeight > 1) {
     window.lines = 1, window.taps = spec.maskHeight, window.pixelStep = windows.step;
-    return filterRows<Column>(window, dst, {part.width * channels, part.height});
+    return filterInGroups<Column>(window, dst, {part.width * channels, part.height}, 1);
   }
-  if (channels == 1) return filterRows<OneChannel>(window, dst, part);
-  if (channels == 3) return filterRows<ThreeChannels>(window, dst, part);
-  filterRows<FourChannels>(window, dst, part);
+  if (channels == 1) return filterInGroups<OneChannel>(window, dst, part, 1);
+  if (channels == 3) return filterInGroups<ThreeChannels>(window, dst, part, 3);
+  filterInGroups<FourChannels>(window, dst, part, 4);
 }
 
 }  // namespace nuqi

@@ -9,14 +9,13 @@ namespace {
 // Masks of several rows and columns: groups of neighbours, all lines of the mask first, and then
 // the columns that remain of each (Rest).
 struct Plane : SumRule {
-  static constexpr int copies = 6;
   // The last whole step, two pixels and the last one can each have an order of their own.
   static constexpr Step steps[] = {
       {4, 1, {4}, {0}, 4}, {4, 1, {4}, {1}}, {2, 1, {2}, {2}}, {1, 1, {1}, {3}}};
   static constexpr GroupOrders orders[] = {
       {},
       {"0 0 0 0", "s0 s0 s0 s+0"},
-      {},
+      {"01 01 01 0+1", "s01 s01 s01 (s+0)+1"},
       {"201 201 102 (0+1)+2", "s021 s012 s012 ((s+0)+1)+2"},
       {"1023 1023 1023 ((0+1)+2)+3", "s0123 s0123 s0123 (((s+0)+1)+2)+3"},
       {"10234 10234 10234 (((0+1)+2)+3)+4", "s01234 s01234 s01234 ((((s+0)+1)+2)+3)+4"},
@@ -28,7 +27,6 @@ struct Rest : Plane {
 };
 
 struct Row : SumRule {
-  static constexpr int copies = 4;
   static constexpr Step steps[] = {{4, 1, {4}, {0}}, {2, 1, {2}, {0}}, {1, 1, {1}, {1}}};
   static constexpr GroupOrders orders[] = {
       {},
@@ -53,7 +51,7 @@ struct Row : SumRule {
 };
 
 struct Column : SumRule {
-  static constexpr int pixelDistance = 0, copies = 4;
+  static constexpr int pixelDistance = 0;
   static constexpr Step steps[] = {{4, 1, {4}, {0}}, {1, 1, {1}, {1}}};
   static constexpr GroupOrders orders[] = {
       {},
@@ -70,28 +68,32 @@ constexpr Orders fourLanes = "(0+2)+(1+3)";
 constexpr Orders eightLanes = "((0+2)+(4+6))+((1+3)+(5+7))";
 constexpr Orders sixteenLanes = "(((0+4)+(8+c))+((2+6)+(a+e)))+(((1+5)+(9+d))+((3+7)+(b+f)))";
 
+using Tile = SumTile<double>;
+
 // Calls a function that gives a vector of results for the line under the first of them.
 template <typename Sum>
-void filterVectors(const Window<double>& window, double* dst, int64_t width, Sum sum) {
-  for (int64_t x = 0; x < width; x += 4) {
-    const int64_t elements = std::min<int64_t>(width - x, 4);
-    Window<double> line = window;
-    line.pixels += x;
-    storeFirst(dst + x, elements, sum(line, elements));
+void filterVectors(const Window<double>& window, const Tile& tile, Sum sum) {
+  for (int64_t y = 0; y < tile.region.height; ++y) {
+    for (int64_t x = 0; x < tile.region.width; x += 4) {
+      const int64_t elements = std::min<int64_t>(tile.region.width - x, 4);
+      Window<double> line = window;
+      line.pixels = movedBy(y * window.lineStep, window.pixels) + x;
+      storeFirst(tile.results.row(y) + x, elements, sum(line, elements));
+    }
   }
 }
 
-void filterRow(const Window<double>& row, double* dst, int64_t width) {
+void filterRow(const Window<double>& row, const Tile& tile) {
   const int64_t taps = row.taps;
-  if (taps <= 12 && taps % 4 == 0) return addGroups<Row, 4>(row, taps / 4, true, dst, width);
+  if (taps <= 12 && taps % 4 == 0) return addGroups<Row, 4>(row, taps / 4, true, true, tile);
   if (taps == 2 || (taps < 16 && taps % 2 == 1)) {
     return unroll<16>([&](auto count) {
       if constexpr (count == 2 || (count > 1 && count % 2 == 1)) {
-        if (taps == count) addGroups<Row, count>(row, 1, true, dst, width);
+        if (taps == count) addGroups<Row, count>(row, 1, true, true, tile);
       }
     });
   }
-  filterVectors(row, dst, width, [&](Window<double> line, int64_t elements) {
+  filterVectors(row, tile, [&](Window<double> line, int64_t elements) {
     __m256d sum = loadFirst(line.pixels, elements) * line.coefficient(0);
     line = line.from(0, 1), --line.taps;
     sum = addInLanes<sixteenLanes, 16, true>(line, elements, sum);
@@ -100,11 +102,10 @@ void filterRow(const Window<double>& row, double* dst, int64_t width) {
   });
 }
 
-void filterColumn(const Window<double>& column, double* dst, int64_t width,
-                  bool sumsColumnsInGroups) {
-  const int64_t taps = column.taps;
-  if (taps < 3 || width < 16 || !sumsColumnsInGroups) {
-    filterVectors(column, dst, width, [&](Window<double> line, int64_t elements) {
+void filterColumn(const Window<double>& column, const Tile& tile, bool sumsInGroups) {
+  const int64_t taps = column.taps, rest = taps % 4;
+  if (taps < 3 || tile.region.width < 16 || !sumsInGroups) {
+    filterVectors(column, tile, [&](Window<double> line, int64_t elements) {
       if (elements == 4) {
         const __m256d sum = addInLanes<twoLanes, 2, true>(line, elements, __m256d());
         return addTaps<true>(line, elements, sum);
@@ -113,32 +114,31 @@ void filterColumn(const Window<double>& column, double* dst, int64_t width,
       return addTaps<false>(line, elements, sum);
     });
   } else if (taps == 3) {
-    addGroups<Column, 3>(column, 1, true, dst, width);
+    addGroups<Column, 3>(column, 1, true, true, tile);
   } else if (taps == 5) {
-    addGroups<Column, 5>(column, 1, true, dst, width);
+    addGroups<Column, 5>(column, 1, true, true, tile);
   } else {
-    addGroups<Column, 4>(column, taps / 4, true, dst, width);
-    if (taps % 4 > 0)
-      addGroups<Column, 1>(column.from(0, taps / 4 * 4), taps % 4, false, dst, width);
+    addGroups<Column, 4>(column, taps / 4, true, rest == 0, tile);
+    if (rest > 0) addGroups<Column, 1>(column.from(0, taps - rest), rest, false, true, tile);
   }
 }
 
-void filterPlane(const Window<double>& window, double* dst, int64_t width) {
+void filterPlane(const Window<double>& window, const Tile& tile) {
   switch (window.taps) {
     case 2:
-      return addGroups<Plane, 1>(window, 2, true, dst, width);
+      return addGroups<Plane, 2>(window, 1, true, true, tile);
     case 3:
     case 6:
-      return addGroups<Plane, 3>(window, window.taps / 3, true, dst, width);
+      return addGroups<Plane, 3>(window, window.taps / 3, true, true, tile);
     case 5:
-      return addGroups<Plane, 5>(window, 1, true, dst, width);
+      return addGroups<Plane, 5>(window, 1, true, true, tile);
   }
   constexpr int rests[] = {0, 5, 6, 3};
   const int rest = rests[window.taps % 4];
   const Window<double> last = window.from(0, window.taps - rest);
-  addGroups<Plane, 4>(window, (window.taps - rest) / 4, true, dst, width);
-  if (rest == 5) return addGroups<Rest, 5>(last, 1, false, dst, width);
-  if (rest > 0) addGroups<Rest, 3>(last, rest / 3, false, dst, width);
+  addGroups<Plane, 4>(window, (window.taps - rest) / 4, true, rest == 0, tile);
+  if (rest == 5) return addGroups<Rest, 5>(last, 1, false, true, tile);
+  if (rest > 0) addGroups<Rest, 3>(last, rest / 3, false, true, tile);
 }
 
 }  // namespace
@@ -146,19 +146,19 @@ void filterPlane(const Window<double>& window, double* dst, int64_t width) {
 void ownFilterCore_64f(Image<const double> windows, Image<double> dst, const Region& part,
                        const Mask& mask, const double* coefficients, int64_t direction,
                        bool sumsColumnsInGroups) {
-  Window<double> window = {windows.pixels, mask.height,  windows.step, mask.width,
-                           sizeof(double), coefficients, direction};
+  Window<double> all = {windows.pixels, mask.height,  windows.step, mask.width,
+                        sizeof(double), coefficients, direction};
   const bool isColumn = mask.width == 1;
-  if (isColumn) window.lines = 1, window.taps = mask.height, window.pixelStep = windows.step;
-  for (int64_t y = 0; y < part.height; ++y, window.pixels = windows.row(y)) {
+  if (isColumn) all.lines = 1, all.taps = mask.height, all.pixelStep = windows.step;
+  forEachTile(all, dst, part, 1, [=](const Window<double>& window, const Tile& tile) {
     if (isColumn) {
-      filterColumn(window, dst.row(y), part.width, sumsColumnsInGroups);
+      filterColumn(window, tile, sumsColumnsInGroups);
     } else if (mask.height == 1) {
-      filterRow(window, dst.row(y), part.width);
+      filterRow(window, tile);
     } else {
-      filterPlane(window, dst.row(y), part.width);
+      filterPlane(window, tile);
     }
-  }
+  });
 }
 
 }  // namespace nuqi

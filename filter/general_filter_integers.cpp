@@ -86,7 +86,6 @@ bool hasFixedOrder(int channels, const FilterSpec& spec) {
 
 // Rows of one channel. The last whole step has an order of its own under some masks.
 struct Row : SumRule {
-  static constexpr int copies = 4;
   static constexpr Step steps[] = {
       {8, 1, {8}, {0}, 8}, {8, 1, {8}, {1}}, {4, 1, {4}, {2}}, {1, 1, {1}, {3}}};
   static constexpr GroupOrders orders[] = {
@@ -106,7 +105,7 @@ struct Row : SumRule {
 
 // Masks of one column. The last element of an odd row has an order of its own.
 struct Column : SumRule {
-  static constexpr int pixelDistance = 0, copies = 4;
+  static constexpr int pixelDistance = 0;
   static constexpr Step steps[] = {
       {8, 1, {8}, {0}}, {4, 1, {4}, {0}}, {2, 1, {2}, {0}}, {1, 1, {1}, {1}}};
   static constexpr GroupOrders orders[] = {
@@ -122,29 +121,70 @@ struct Column : SumRule {
   };
 };
 
+// What remains of 8u masks behind groups of 8 taps: one product after the other.
+template <int distance>
+struct Rest : SumRule {
+  static constexpr int pixelDistance = distance;
+  static constexpr Step steps[] = {{8, 1, {8}, {0}}, {4, 1, {4}, {0}}, {1, 1, {1}, {0}}};
+  static constexpr GroupOrders orders[] = {
+      {},
+      {"", "s0"},
+      {"", "s01"},
+      {"", "s012"},
+      {"", "s0123"},
+      {"", "s01234"},
+      {"", "s012345"},
+      {"", "s0123456"},
+  };
+};
+
+// Adds groups of taps to a tile's sums. The pixels are converted to floats only once for all rows
+// of the tile, as many lines and groups at a time as there is memory for.
+template <typename Rule, int taps, typename T>
+void addConverted(const Window<float, T>& window, int64_t groups, bool isFirst,
+                  const SumTile<float>& tile) {
+  constexpr bool isRow = Rule::pixelDistance == 1;
+  constexpr int64_t most = 6144;
+  alignas(32) float pixels[most];
+  const int64_t width = tile.region.width, height = tile.region.height;
+  int64_t across = isRow ? std::min<int64_t>(groups, 4) : 1;
+  const int64_t step = (width + across * taps + 7) / 8 * 8, mostLines = most / step - height + 1;
+  const int64_t lines = isRow && across == groups ? std::min(window.lines, mostLines) : 1;
+  if (!isRow) across = std::min(groups, mostLines / taps);
+  for (int64_t line = 0; line < window.lines; line += lines) {
+    for (int64_t group = 0; group < groups; group += across, isFirst = false) {
+      const int64_t someLines = std::min(lines, window.lines - line);
+      const int64_t someGroups = std::min(across, groups - group), someTaps = someGroups * taps;
+      const Window<float, T> piece = window.from(line, group * taps);
+      for (int64_t y = 0; y < height + (isRow ? someLines : someTaps) - 1; ++y) {
+        convertRow(
+            pixels + y * step, width + (isRow ? someTaps - 1 : 0),
+            [](Register<float> pixel) NUQI_INLINE_LAMBDA { return pixel; },
+            movedBy(y * window.lineStep, piece.pixels));
+      }
+      const int64_t lineStep = step * int64_t{sizeof(float)};
+      const Window<float> converted = {pixels,
+                                       someLines,
+                                       lineStep,
+                                       window.taps,
+                                       isRow ? int64_t{sizeof(float)} : lineStep,
+                                       piece.coefficients};
+      addGroups<Rule, taps>(converted, someGroups, isFirst, false, tile);
+    }
+  }
+}
+
 // Groups of 8 taps come first, and then those that remain.
 template <typename Rule, typename T>
-void filterRowInOrder(Window<float, T> window, T* dst, int64_t width, Round<T> round) {
-  constexpr int64_t most = 192;
-  float sums[most];
+void sumInOrder(const Window<float, T>& window, const SumTile<float>& tile) {
+  using RestRule = std::conditional_t<sizeof(T) == 1, Rest<Rule::pixelDistance>, Rule>;
   const int64_t rest = window.taps % 8, whole = window.taps - rest;
-  for (int64_t x = 0; x < width; x += most, window.pixels += most) {
-    const int64_t piece = std::min(width - x, most), behind = width - x - piece;
-    if (whole > 0) addGroups<Rule, 8>(window, whole / 8, true, sums, piece, behind);
-    if constexpr (sizeof(T) == 1) {
-      if (rest > 0) addGroups<Rule, 1>(window.from(0, whole), rest, false, sums, piece, behind);
-    } else {
-      unroll<8>([&](auto taps) {
-        if constexpr (taps > 0) {
-          if (taps != rest) return;
-          addGroups<Rule, taps>(window.from(0, whole), 1, whole == 0, sums, piece, behind);
-        }
-      });
+  if (whole > 0) addConverted<Rule, 8>(window, whole / 8, true, tile);
+  unroll<8>([&](auto taps) {
+    if constexpr (taps > 0) {
+      if (taps == rest) addConverted<RestRule, taps>(window.from(0, whole), 1, whole == 0, tile);
     }
-    convertRow(
-        dst + x, piece, [=](Register<float> sum) NUQI_INLINE_LAMBDA { return round(sum); },
-        static_cast<const float*>(sums));
-  }
+  });
 }
 
 template <typename T>
@@ -152,17 +192,23 @@ void filterInOrder(Image<const T> windows, Image<T> dst, const Region& part, int
                    const FilterSpec& spec) {
   const Round<T> round(spec);
   const float* const coefficients = spec.coefficients<float>(0);
-  for (int64_t y = 0; y < part.height; ++y) {
-    const T* const row = windows.row(y);
+  const Region elements(part.width * channels, part.height);
+  forEachTile<float>(elements, 1, 128, 2048, [&](int64_t x, int64_t y, const auto& tile) {
+    const T* const pixels = windows.row(y) + x;
     if (spec.maskWidth == 1) {
-      filterRowInOrder<Column>({row, 1, 0, spec.maskHeight, windows.step, coefficients}, dst.row(y),
-                               part.width * channels, round);
+      sumInOrder<Column, T>({pixels, 1, windows.step, spec.maskHeight, windows.step, coefficients},
+                            tile);
     } else {
-      filterRowInOrder<Row>(
-          {row, spec.maskHeight, windows.step, spec.maskWidth, sizeof(T), coefficients}, dst.row(y),
-          part.width, round);
+      sumInOrder<Row, T>(
+          {pixels, spec.maskHeight, windows.step, spec.maskWidth, sizeof(T), coefficients}, tile);
     }
-  }
+    for (int64_t i = 0; i < tile.region.height; ++i) {
+      convertRow(
+          dst.row(y + i) + x, tile.region.width,
+          [=](Register<float> sum) NUQI_INLINE_LAMBDA { return round(sum); },
+          static_cast<const float*>(tile.sums.row(i)));
+    }
+  });
 }
 
 // ---- Narrow parts ------------------------------------------------------------------------------

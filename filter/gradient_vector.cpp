@@ -224,6 +224,63 @@ void sumAcross(const Sum* smooth, const Sum* slopes, int64_t width, D* dx, D* dy
   });
 }
 
+// A register of sums and its neighbours to the right, each a pixel further.
+template <typename V, size_t taps>
+NUQI_INLINE void withNeighbours(V here, V next, V (&all)[taps]) {
+  const __m256i middle = _mm256_permute2x128_si256(here.bits, next.bits, 0x21);
+  const auto fill = [&]<int... tap>(std::integer_sequence<int, tap...>) NUQI_INLINE_LAMBDA {
+    ((all[tap] = V{_mm256_alignr_epi8(middle, here.bits, tap * sizeof(typename V::Element))}), ...);
+  };
+  fill(std::make_integer_sequence<int, taps>());
+}
+
+// Both derivatives of bytes, whose sums have no order and stay in registers. Rows can be read 32
+// bytes beyond their last pixel.
+template <typename Smooth, typename Down, typename Across>
+void sumBytes(const uint8_t* const* rows, int64_t width, int16_t* dx, int16_t* dy) {
+  constexpr int taps = Smooth::taps;
+  constexpr int64_t count = Words::count;
+  struct Sums {
+    Words smooth, slopes;
+  };
+  const auto sumsAt = [=](int64_t x) NUQI_INLINE_LAMBDA {
+    Sums sums;
+    withValues<taps>(
+        [=](int tap) NUQI_INLINE_LAMBDA {
+          return Words{_mm256_cvtepu8_epi16(
+              _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(rows[tap] + x)))};
+        },
+        [&](const Words* v) NUQI_INLINE_LAMBDA {
+          sums = {Smooth::of(v), Down::of(v)};
+        });
+    return sums;
+  };
+  const auto store = [](const Sums& here, const Sums& next, int16_t* x, int16_t* y)
+                         NUQI_INLINE_LAMBDA {
+                           Words v[taps];
+                           withNeighbours(here.smooth, next.smooth, v);
+                           Across::of(v + taps / 2).store(x);
+                           withNeighbours(here.slopes, next.slopes, v);
+                           Smooth::of(v + taps / 2).store(y);
+                         };
+  Sums here = sumsAt(0);
+  if (width < count) {
+    int16_t x[count], y[count];
+    store(here, sumsAt(count), x, y);
+    std::copy_n(x, width, dx);
+    std::copy_n(y, width, dy);
+    return;
+  }
+  int64_t x = 0;
+  for (; x <= width - count; x += count) {
+    const Sums next = sumsAt(x + count);
+    store(here, next, dx + x, dy + x);
+    here = next;
+  }
+  if (x < width)
+    store(sumsAt(width - count), sumsAt(width), dx + width - count, dy + width - count);
+}
+
 // The sums of a piece, with the neighbours of the outermost pixels.
 constexpr int64_t mostSums = pieceColumns + 4;
 
@@ -240,7 +297,9 @@ class GradientRow {
 
   void filter(int64_t width) const {
     const int64_t whole = width / 8 * 8;
-    if constexpr (std::is_integral_v<T>) {
+    if constexpr (sizeof(T) == 1 && channels == 1) {
+      filterBytes(width);
+    } else if constexpr (std::is_integral_v<T>) {
       filterColumns<Usual, Usual>(0, width);
     } else if constexpr (channels == 1) {
       const int64_t last = std::max<int64_t>(whole - 8, 0);
@@ -263,6 +322,24 @@ class GradientRow {
   using Down = taps::Sum<typename Operator::Down>;
   using Across = taps::Sum<typename Operator::Across>;
   using Sum = std::conditional_t<std::is_same_v<T, float>, float, Wide<T>>;
+
+  // Rows of derivatives alone need no pieces.
+  void filterBytes(int64_t width) const {
+    const auto& [dx, dy, length, angle] = results;
+    const bool isWhole = dx.pixels != nullptr && dy.pixels != nullptr && length.pixels == nullptr &&
+                         angle.pixels == nullptr;
+    const int64_t most = isWhole ? width : pieceColumns;
+    for (int64_t x = 0; x < width; x += most) {
+      const T* under[side];
+      for (int i = 0; i < side; ++i) under[i] = rows[i] + x;
+      D keptX[pieceColumns], keptY[pieceColumns];
+      D* const toX = dx.pixels != nullptr ? dx.pixels + x : keptX;
+      D* const toY = dy.pixels != nullptr ? dy.pixels + x : keptY;
+      const int64_t columns = std::min(width - x, most);
+      sumBytes<Usual, Down, Across>(under, columns, toX, toY);
+      if (!isWhole) measure(toX, toY, columns, results.at({x, 0, columns, 1}), norm);
+    }
+  }
 
   template <typename FirstDown, typename SmoothAcross>
   void filterColumns(int64_t begin, int64_t end) const {

@@ -4,6 +4,7 @@
 
 #include <nuqi/median.h>
 
+#include "filter/median_3x3.h"
 #include "filter/median_histogram.h"
 #include "filter/parts.h"
 
@@ -125,6 +126,12 @@ void filterMedian(Layout layout, Image<const T> src, Image<T> dst, const Region&
   if (mask.width == 1 && mask.height == 1) {
     if (src.pixels != dst.pixels) copyPixels(layout, src, dst, region);
     return;
+  }
+  if constexpr (std::is_integral_v<T>) {
+    if (mask.width == 3 && mask.height == 3 &&
+        Bands<T>::canServe(layout, src, dst, region, border.type)) {
+      return Bands<T>(layout, src, dst, region, border).run();
+    }
   }
   constexpr bool isFloat = std::is_same_v<T, float>;
   [[maybe_unused]] const auto floatParts = [&] {

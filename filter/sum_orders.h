@@ -45,18 +45,19 @@ NUQI_INLINE Vector<T> loadFirst(const T* pixels, int64_t elements) {
                  : _mm256_maskload_ps(floats, Register<int32_t>::load(masks + 8 - words).bits));
 }
 
-// The same number of integers, converted.
-template <typename T, int elements, typename Pixel>
-NUQI_INLINE Vector<T> loadConverted(const Pixel* pixels) {
-  constexpr int bytes = elements * sizeof(Pixel);
-  if constexpr (bytes >= 4) {
-    return lanes::widen<T, Pixel>(lanes::load<bytes>(pixels)).floats();
-  } else {
-    Pixel copy[4 / sizeof(Pixel)] = {};
-    std::memcpy(copy, pixels, bytes);
-    return lanes::widen<T, Pixel>(lanes::load<4>(copy)).floats();
-  }
+// The vector that begins some elements behind the first of two that lie 2, 4 or 8 elements apart.
+template <int distance, int behind>
+NUQI_INLINE __m256 join(__m256 first, __m256 second) {
+  if constexpr (distance == 2) return _mm256_shuffle_ps(first, second, 0x99);
+  if constexpr (distance == 8) return _mm256_permute2f128_ps(first, second, 0x21);
+  return std::bit_cast<__m256>(_mm256_alignr_epi8(
+      std::bit_cast<__m256i>(second), std::bit_cast<__m256i>(first), behind * int{sizeof(float)}));
 }
+template <int distance, int behind>
+NUQI_INLINE __m256d join(__m256d first, __m256d second) {
+  return _mm256_shuffle_pd(first, second, 0x5);
+}
+
 template <typename T>
 NUQI_INLINE void storeFirst(T* dst, int64_t elements, Vector<T> value) {
   std::memcpy(dst, &value, elements * sizeof(T));
@@ -90,47 +91,51 @@ struct Window {
   }
 };
 
-// The products of one line, for a vector of results. Pixels of a line lie some elements apart, or,
-// if that is 0, in rows of their own. Inside a row, up to 3 elements behind the last pixel are
-// loaded.
-template <typename T, typename Pixel, int elements, int pixelDistance, bool isInside>
+// The products of a group of taps, for a vector of results. Pixels lie some elements apart, or, if
+// that is 0, in rows of their own. Nothing else is loaded.
+template <typename T, int taps, int elements, int distance>
 struct Products {
-  const Window<T, Pixel>& window;
-  int64_t offset;  // of the vector in the row
+  // Most loads cross cache lines. So of neighbouring pixels, whole vectors are only loaded at every
+  // second one, or every 16 bytes, and the others are put together from these.
+  static constexpr bool isJoined = distance > 0 && elements * sizeof(T) == 32;
+  static constexpr int spacing = distance == 3 ? 4 : 2 * std::max(distance, 1);
+  static constexpr int last = (taps - 1) * distance;
 
-  template <int tap>
-  NUQI_INLINE Vector<T> pixels() const {
-    constexpr int bytes = tap * pixelDistance * int{sizeof(T)};
-    const Pixel* const first = window.pixels + offset;
-    if constexpr (pixelDistance == 0) {
-      return loadPixels<elements>(movedBy(tap * window.pixelStep, first));
-    } else if constexpr (isInside && bytes % 16 != 0) {
-      // Two loads serve all taps between them. One for each would cross cache lines too often, and
-      // convert integers once more.
-      constexpr int lane = 16 / sizeof(T);
-      const Pixel* const before = first + bytes / 16 * lane;
-      return std::bit_cast<Vector<T>>(
-          _mm256_alignr_epi8(std::bit_cast<__m256i>(loadPixels<elements>(before + lane)),
-                             std::bit_cast<__m256i>(loadPixels<elements>(before)), bytes % 16));
-    } else {
-      return loadPixels<elements>(first + tap * pixelDistance);
+  const T* first;
+  int64_t pixelStep;  // in bytes
+  const Vector<T>* coefficients;
+  Vector<T> loaded[last / spacing + 1];
+
+  NUQI_INLINE Products(const T* pixels, int64_t step, const Vector<T>* factors)
+      : first(pixels), pixelStep(step), coefficients(factors) {
+    if constexpr (isJoined) {
+      unroll<last / spacing + 1>([&](auto i) NUQI_INLINE_LAMBDA {
+        Vector<T> vector = loadFirst(pixels + i * spacing, elements);
+        asm("" : "+x"(vector));  // or compilers load it again for each use
+        loaded[i] = vector;
+      });
     }
   }
-  template <int count>
-  NUQI_INLINE static Vector<T> loadPixels(const Pixel* pixels) {
-    if constexpr (std::is_same_v<T, Pixel>) {
-      return loadFirst(pixels, count);
+  template <int tap>
+  NUQI_INLINE Vector<T> pixels() const {
+    constexpr int offset = tap * distance, i = offset / spacing, behind = offset % spacing;
+    if constexpr (distance == 0) {
+      return loadFirst(movedBy(tap * pixelStep, first), elements);
+    } else if constexpr (isJoined && behind == 0) {
+      return loaded[i];
+    } else if constexpr (isJoined && (i + 1) * spacing <= last) {
+      return join<spacing, behind>(loaded[i], loaded[i + 1]);
     } else {
-      return loadConverted<T, count>(pixels);
+      return loadFirst(first + offset, elements);
     }
   }
   template <int tap>
   NUQI_INLINE Vector<T> product() const {
-    return pixels<tap>() * window.coefficient(tap);
+    return pixels<tap>() * coefficients[tap];
   }
   template <int tap>
   NUQI_INLINE Vector<T> addProduct(Vector<T> sum) const {
-    return multiplyAdd(pixels<tap>(), window.coefficient(tap), sum);
+    return multiplyAdd(pixels<tap>(), coefficients[tap], sum);
   }
 };
 
@@ -156,77 +161,127 @@ struct GroupOrders {
   Orders first, later;
 };
 
-// A family of sums derives from this and adds
-//   steps   which are taken along a row one after the other, each as often as it fits,
-//   orders  of groups, by the number of products.
-struct SumRule {
-  // From one pixel of a line to the next: elements, or 0 where they lie in rows of their own.
-  static constexpr int pixelDistance = 1;
-  // So many of the first steps are taken at once while there are as many.
-  static constexpr int copies = 1;
-  // Steps that rows of a certain width leave out.
-  static constexpr bool isSkipped(int /*step*/, int /*taps*/, int64_t /*width*/) { return false; }
-};
-
 // How a rule adds a group to a sum, or begins one with it.
 template <typename Rule, int taps, bool isLater>
 constexpr Orders groupOrder = isLater ? Rule::orders[taps].later : Rule::orders[taps].first;
 
-template <typename Rule, int taps, int stepIndex, int copies, typename T, typename Pixel>
-NUQI_INLINE void addStep(const Window<T, Pixel>& window, int64_t groups, bool isFirst, T* dst) {
-  constexpr const GroupOrders& orders = Rule::orders[taps];
-  constexpr const Step& step = Rule::steps[stepIndex];
-  constexpr int vectors = step.vectors * copies;
-  Vector<T> sums[vectors];
-  const auto addGroup = [&](auto isLater, const Window<T, Pixel>& group) NUQI_INLINE_LAMBDA {
-    constexpr const Orders& order = groupOrder<Rule, taps, isLater>;
-    unroll<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
-      constexpr int i = v % step.vectors;
-      using GroupProducts = Products<T, Pixel, step.elements[i], Rule::pixelDistance, (copies > 1)>;
-      sums[v] = sumInOrder<order, step.kinds[i]>(GroupProducts{group, step.offsetOf(v)}, sums[v]);
-    });
-  };
-  int64_t group = 0;
-  if (!isFirst) {
-    unroll<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
-      sums[v] = loadFirst(dst + step.offsetOf(v), step.elements[v % step.vectors]);
-    });
-  } else if constexpr (!orders.first.isEmpty()) {
-    addGroup(std::false_type(), window.from(0, taps * group++));
-  }
-  if constexpr (!orders.later.isEmpty()) {
-    for (int64_t line = 0; line < window.lines; ++line, group = 0) {
-      for (; group < groups; ++group) addGroup(std::true_type(), window.from(line, taps * group));
+// A family of sums derives from this and adds
+//   steps   which are taken along a row one after the other, each as often as it fits,
+//   orders  of groups, by the number of products.
+struct SumRule {
+  // From one tap's pixel to the next: elements, or 0 where they lie in rows of their own.
+  static constexpr int pixelDistance = 1;
+  static constexpr int channels = 1;  // elements of what a step counts as a pixel
+  // Steps that rows of a certain width leave out.
+  static constexpr bool isSkipped(int /*step*/, int /*taps*/, int64_t /*width*/) { return false; }
+};
+
+// A tile of results. Sums gather in memory that stays in the innermost cache.
+template <typename T>
+struct SumTile {
+  Image<T> sums, results;
+  Region region;
+  int64_t behind;  // pixels that follow in each row
+};
+
+// Adds groups of products from lines that follow one another to a tile's sums, or begins them.
+template <typename Rule, int taps, int lines, bool isLater, typename T>
+[[gnu::noinline]] void addLines(const Window<T>& window, const SumTile<T>& tile, Image<T> results) {
+  Vector<T> coefficients[lines][taps];
+  unroll<lines * taps>([&](auto i) NUQI_INLINE_LAMBDA {
+    coefficients[i / taps][i % taps] = window.from(i / taps, i % taps).coefficient(0);
+  });
+  const int64_t lineStep = window.lineStep, pixelStep = window.pixelStep;
+  int64_t done = 0;
+  unroll<std::size(Rule::steps)>([&](auto i) NUQI_INLINE_LAMBDA {
+    constexpr const Step& step = Rule::steps[i];
+    const int64_t width = tile.region.width - done;
+    const int64_t missing = std::max<int64_t>(step.following - tile.behind, 0);
+    if (width - missing < step.pixels || Rule::isSkipped(i, taps, width)) return;
+    const int64_t begin = done * Rule::channels;
+    done += (width - missing) / step.pixels * step.pixels;
+    const int64_t end = done * Rule::channels;
+    for (int64_t y = 0; y < tile.region.height; ++y) {
+      const T* const pixels = movedBy(y * lineStep, window.pixels);
+      const T* const sum = tile.sums.row(y);
+      T* const result = results.row(y);
+      for (int64_t x = begin; x < end; x += step.pixels * Rule::channels) {
+        unroll<step.vectors>([&](auto v) NUQI_INLINE_LAMBDA {
+          constexpr int offset = step.offsetOf(v), size = step.elements[v];
+          Vector<T> vector = isLater ? loadFirst(sum + x + offset, size) : Vector<T>{};
+          unroll<lines>([&](auto line) NUQI_INLINE_LAMBDA {
+            constexpr const Orders& orders = groupOrder<Rule, taps, (isLater || line > 0)>;
+            const Products<T, taps, size, Rule::pixelDistance> products(
+                movedBy(line * lineStep, pixels + x + offset), pixelStep, coefficients[line]);
+            vector = sumInOrder<orders, step.kinds[v]>(products, vector);
+          });
+          storeFirst(result + x + offset, size, vector);
+        });
+      }
     }
-  }
-  unroll<vectors>([&](auto v) NUQI_INLINE_LAMBDA {
-    storeFirst(dst + step.offsetOf(v), step.elements[v % step.vectors], sums[v]);
   });
 }
 
-// Adds up the products of groups of taps, which follow one another in each line, for a row of
-// results. The sums begin with the first group, or with what the row holds. Where the results are
-// only a piece of a row, more pixels follow behind them.
-template <typename Rule, int taps, typename T, typename Pixel>
-void addGroups(Window<T, Pixel> window, int64_t groups, bool isFirst, T* dst, int64_t width,
-               int64_t behind = 0) {
-  unroll<std::size(Rule::steps)>([&](auto i) NUQI_INLINE_LAMBDA {
-    constexpr const Step& step = Rule::steps[i];
-    const auto take = [&](auto copies, int following) NUQI_INLINE_LAMBDA {
-      constexpr int pixels = copies * step.pixels;
-      constexpr int elements = pixels * std::max(Rule::pixelDistance, 1);
-      for (; width >= pixels && width + behind >= pixels + following; width -= pixels) {
-        addStep<Rule, taps, i, copies>(window, groups, isFirst, dst);
-        dst += elements;
-        window.pixels += elements;
-      }
-    };
-    if (Rule::isSkipped(i, taps, width)) return;
-    if constexpr (i == 0) {
-      // Pixels behind these steps are loaded with them.
-      take(std::integral_constant<int, Rule::copies>(), std::max(step.following, 3));
+// Adds up the products of groups of taps, which follow one another in each line. The sums begin
+// with the first group, or are there already. The last group gives the results, if these are not
+// still to be added to.
+template <typename Rule, int taps, typename T>
+void addGroups(const Window<T>& window, int64_t groups, bool isFirst, bool isLast,
+               const SumTile<T>& tile) {
+  constexpr bool canBegin = !groupOrder<Rule, taps, false>.isEmpty();
+  constexpr bool canGoOn = !groupOrder<Rule, taps, true>.isEmpty();
+  // Short lines are taken together, as sums are loaded and stored for each.
+  constexpr int most = !canGoOn ? 1 : taps <= 3 ? 3 : taps <= 5 ? 2 : 1;
+  for (int64_t line = 0; line < window.lines;) {
+    const int64_t lines = groups == 1 && window.lines - line >= most ? most : 1;
+    for (int64_t i = 0; i < groups; ++i, isFirst = false) {
+      const bool isEnd = isLast && line + lines == window.lines && i == groups - 1;
+      const auto add = [&](auto count, auto isLater) {
+        if constexpr (isLater ? canGoOn : canBegin) {
+          addLines<Rule, taps, count, isLater>(window.from(line, taps * i), tile,
+                                               isEnd ? tile.results : tile.sums);
+        }
+      };
+      const auto addSome = [&](auto count) {
+        isFirst ? add(count, std::false_type()) : add(count, std::true_type());
+      };
+      lines == 1 ? addSome(std::integral_constant<int, 1>())
+                 : addSome(std::integral_constant<int, most>());
     }
-    take(std::integral_constant<int, 1>(), step.following);
+    line += lines;
+  }
+}
+
+// Calls filter(x, y, tile) for the tiles of a part, whose results are the sums. Tiles have at least
+// this many columns, if the part does: the steps along a row depend on its width when it is short.
+// They have several rows, if these have fewer elements together than given.
+template <typename T, typename Filter>
+void forEachTile(const Region& part, int64_t channels, int64_t columns, int64_t elements,
+                 Filter filter) {
+  alignas(32) T sums[8192];
+  for (int64_t x = 0; x < part.width;) {
+    const int64_t rest = part.width - x, width = rest < 2 * columns ? rest : columns;
+    const int64_t step = (width * channels + 7) / 8 * 8;
+    const int64_t rows = std::clamp<int64_t>(elements / step, 1, 32);
+    const Image<T> memory = {sums, step * int64_t{sizeof(T)}};
+    for (int64_t y = 0; y < part.height; y += rows) {
+      const Region region(width, std::min(rows, part.height - y));
+      filter(x, y, SumTile<T>{memory, memory, region, rest - width});
+    }
+    x += width;
+  }
+}
+
+// The same, with the windows and the results of each tile.
+template <typename T, typename Filter>
+void forEachTile(const Window<T>& windows, Image<T> dst, const Region& part, int64_t channels,
+                 Filter filter) {
+  const int64_t columns = 4096 / channels / 8 * 8;
+  forEachTile<T>(part, channels, columns, 4096, [&](int64_t x, int64_t y, SumTile<T> tile) {
+    Window<T> window = windows;
+    window.pixels = movedBy(y * windows.lineStep, windows.pixels) + x * channels;
+    tile.results = {dst.row(y) + x * channels, dst.step};
+    filter(window, tile);
   });
 }
 

@@ -23,6 +23,9 @@ namespace nuqi::taps {
 // ---- Registers and single floats alike ----------------------------------------------------------
 
 template <typename V>
+constexpr bool isInteger = !std::is_same_v<V, float> && !std::is_same_v<V, Register<float>>;
+
+template <typename V>
 NUQI_INLINE V negated(V a) {
   if constexpr (std::is_same_v<V, Register<float>>) return a ^ V::repeat(-0.0f);
   if constexpr (std::is_same_v<V, float>) return -a;
@@ -184,6 +187,11 @@ struct Binomial5 : OneOrder<Binomial5> {
   static constexpr int reach = 2, total = 16;
   template <typename V>
   NUQI_INLINE static V sum(const V* v) {
+    if constexpr (isInteger<V>) {
+      // The fewest additions.
+      const V inner = (v[-1] + v[0]) + v[1];
+      return times<2>((inner + inner) + v[0]) + (v[-2] + v[2]);
+    }
     return fused<4>(v[-1] + v[1], fused<6>(v[0], v[-2] + v[2]));
   }
   template <typename V>

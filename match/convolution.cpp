@@ -112,7 +112,7 @@ void Plan::chooseTiles() {
   tileResults = {tiles.tile().width - kernel.width + 1, tiles.tile().height - kernel.height + 1};
 }
 
-// As it has always been reported. Only the general filter needs it.
+// The size is fixed. Only the general filter needs the memory.
 ByteCount Plan::bytesOfDirectSums(NuqDataType type, int32_t channels) {
   const ByteCount row = (ByteCount(dst.width) * (4 * channels)).roundedUp(64);
   const ByteCount kernelBytes = ByteCount(kernel.width) * kernel.height * 4;

@@ -127,13 +127,13 @@ Term<channels> termOf(const T* kernel, Taps taps) {
   return term;
 }
 
-// Adds the products of two terms to sums, those of the first term first. place is the first sum's
-// place in the image's row.
+// Adds the products of two terms to sums: first those of one, then those of the other. place is
+// where the first sum lies in the image's row.
 //
-// With Order::Up, these are the second and the first pair of a block of four taps. Near the image's
-// left edge there is one result for which all taps of the block but the last one meet a pixel. This
-// one adds the first pair first; with three channels, only its first two elements do. swapped is
-// where it begins, counted from the first sum.
+// Sums of floats depend on this order, and one pixel of the results has it the other way round: the
+// third of a row for the kernel's first four taps, the seventh for the next four, and so on. With
+// three channels, this holds for its first two elements. swapped is where the pixel begins, counted
+// from the first sum.
 template <typename T, int channels, bool hasSwapped>
 void addTerms(const T* place, Term<channels> first, Term<channels> second, __m256i* sums,
               int registers, int64_t swapped = 0) {

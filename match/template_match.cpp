@@ -66,7 +66,7 @@ NuqStatus Plan::build(Measure measure, const Region& imageSize, const Region& te
     anchor = {tpl.width / 2, tpl.height / 2};
   }
   // Tiles are about twice as large as the template, or four times if there are many results. A
-  // template that covers the image has always had a larger one.
+  // template that covers the image has a larger one, which is fixed.
   const bool isCovered = measure == Measure::Correlation && shapeOf(type) == nuqShapeValid &&
                          dst.width == 1 && dst.height == 1;
   const auto orderFor = [&](int64_t length, int64_t results) {

@@ -1,136 +1,9 @@
 #include "resize/filter_row.h"
 
-#include <cstring>
+#include "resize/many_taps.h"
 
 namespace nuqi::resize {
 namespace {
-
-// ---- Eight and more taps -----------------------------------------------------------------------
-
-NUQI_INLINE __m128 lowerHalf(__m256 a) {
-  return _mm256_castps256_ps128(a);
-}
-template <typename T>
-NUQI_INLINE __m128 loadFour(const T* elements) {
-  return lowerHalf(lanes::widen<float, T>(lanes::load<4 * sizeof(T)>(elements)).floats());
-}
-
-// Results of a row in groups: the order of a sum depends on them.
-enum class Group {
-  Four,
-  Pair,   // behind the last group of four
-  Single  // the last of an odd number
-};
-
-// Eight and more taps of a single channel are added up in lanes, which are then added themselves.
-template <Group group, typename T>
-NUQI_INLINE float sumTaps(const T* taps, const float* weights, int64_t count) {
-  constexpr bool isByte = std::is_same_v<T, uint8_t>, isFloat = std::is_same_v<T, float>;
-  const int64_t eights = count & -8;
-  const auto addFour = [=](int64_t k, __m128 sum) NUQI_INLINE_LAMBDA {
-    return _mm_fmadd_ps(loadFour(taps + k), _mm_loadu_ps(weights + k), sum);
-  };
-  const auto addLastTwo = [=](__m128 sum) NUQI_INLINE_LAMBDA {
-    const T* const two = taps + count - 2;
-    return _mm_fmadd_ps(_mm_setr_ps(loadElement(two), loadElement(two + 1), 0, 0),
-                        _mm_castsi128_ps(_mm_loadu_si64(weights + count - 2)), sum);
-  };
-  bool hasFour = (count & 4) != 0, hasTwo = (count & 2) != 0;
-  __m128 sum;
-  if constexpr (isFloat || group == Group::Single) {
-    const auto addEight = [=](int64_t k) NUQI_INLINE_LAMBDA {
-      return addFour(k, loadFour(taps + k + 4) * _mm_loadu_ps(weights + k + 4));
-    };
-    sum = addEight(0);
-    for (int64_t k = 8; k < eights; k += 8) sum += addEight(k);
-  } else {
-    __m256 eight = loadEight(taps) * _mm256_loadu_ps(weights);
-    for (int64_t k = 8; k < eights; k += 8) {
-      eight = _mm256_fmadd_ps(loadEight(taps + k), _mm256_loadu_ps(weights + k), eight);
-    }
-    __m128 lower = lowerHalf(eight), upper = _mm256_extractf128_ps(eight, 1);
-    // In some cases what is left of the taps comes first.
-    const bool isAllFirst = isByte && group == Group::Four && count == 14;
-    if (hasFour && (isAllFirst || (!isByte && group == Group::Pair))) {
-      lower = addFour(eights, lower), hasFour = false;
-    }
-    if (isAllFirst) upper = addLastTwo(upper), hasTwo = false;
-    sum = lower + upper;
-  }
-  if (hasFour) sum = addFour(eights, sum);
-  if (hasTwo && group != Group::Four) sum = addLastTwo(sum);
-  sum += _mm_movehl_ps(sum, sum);
-  if (hasTwo && group == Group::Four) sum = addLastTwo(sum);
-  return sum[0] + sum[1];
-}
-
-// The channels of a pixel, side by side. The last of an odd number of pixels has its own order.
-template <int channels, typename T>
-NUQI_INLINE __m128 sumPixels(const T* taps, const float* weights, int64_t count, bool isLast) {
-  const auto tap = [=](int64_t k) NUQI_INLINE_LAMBDA {
-    const T* const pixel = taps + k * channels;
-    if (channels == 4 || k + 1 < count) return loadFour(pixel);
-    return _mm_permute_ps(loadFour(pixel - 1), 0x39);  // nothing is read behind the last tap
-  };
-  const auto product = [=](int64_t k)
-                           NUQI_INLINE_LAMBDA { return tap(k) * _mm_set1_ps(weights[k]); };
-  const auto add = [=](int64_t k, __m128 sum) NUQI_INLINE_LAMBDA {
-    return _mm_fmadd_ps(tap(k), _mm_set1_ps(weights[k]), sum);
-  };
-  const int64_t fours = count & -4;
-  __m128 sum;
-  if constexpr (channels == 3) {
-    __m128 sums[4] = {product(0), product(1), product(2), product(3)};
-    for (int64_t k = 4; k < fours; k += 4) {
-      for (int i = 0; i < 4; ++i) sums[i] = add(k + i, sums[i]);
-    }
-    sum = (sums[0] + sums[2]) + (sums[1] + sums[3]);
-  } else {
-    // Which two products of four are added first, and which other two.
-    const bool isByte = std::is_same_v<T, uint8_t>;
-    const int a = isLast ? 0 : isByte ? 1 : 0, b = isLast ? 1 : isByte ? 0 : 2;
-    const int c = isLast ? 2 : isByte ? 3 : 1, d = isLast || !isByte ? 3 : 2;
-    __m128 first = add(a, product(b)), second = add(c, product(d));
-    for (int64_t k = 4; k < fours; k += 4) {
-      first += add(k + a, product(k + b));
-      second += add(k + c, product(k + d));
-    }
-    sum = first + second;
-  }
-  if (fours < count) sum = add(count - 1, add(count - 2, sum));
-  return isLast ? sum + _mm_setzero_ps() : sum;  // which has no negative zeros
-}
-
-template <int channels, typename T>
-void filterManyTaps(const Columns& columns, const T* row, float* out) {
-  const Taps<>& taps = columns.taps;
-  const int64_t width = columns.width, count = taps.count, before = count / 2 - 1;
-  for (int64_t x = 0; x < width; ++x) {
-    const float* const weights = &taps.weight(x, 0);
-    float* const sums = out + x * channels;
-    if (x < columns.begin || x >= columns.end) {
-      for (int c = 0; c < channels; ++c) {
-        sums[c] = 0;
-        for (int64_t k = 0; k < count; ++k) {
-          const T* const pixel = row + taps.place(x, k - before) * channels;
-          sums[c] = std::fma(static_cast<float>(loadElement(pixel + c)), weights[k], sums[c]);
-        }
-      }
-      continue;
-    }
-    const T* const first = row + (taps.index[x] - before - taps.origin) * channels;
-    if constexpr (channels == 1) {
-      *sums = x < (width & -4)   ? sumTaps<Group::Four>(first, weights, count)
-              : x < (width & -2) ? sumTaps<Group::Pair>(first, weights, count)
-                                 : sumTaps<Group::Single>(first, weights, count);
-    } else {
-      const __m128 sum = sumPixels<channels>(first, weights, count, x == (width & -2));
-      std::memcpy(sums, &sum, channels * sizeof(float));
-    }
-  }
-}
-
-// ---- The filter of a part ----------------------------------------------------------------------
 
 template <int channels, int taps, typename T>
 RowFilter<T> filterOf(PartKind kind) {
@@ -145,7 +18,7 @@ RowFilter<T> filterOf(int taps, PartKind kind) {
   // Chroma has no others.
   if constexpr (channels == 2) return nullptr;
   if constexpr (channels != 2) {
-    return taps == 2 ? filterOf<channels, 2, T>(kind) : filterManyTaps<channels, T>;
+    return taps == 2 ? filterOf<channels, 2, T>(kind) : filterOfManyTaps<T>(channels);
   }
 }
 

@@ -12,7 +12,7 @@ NUQI_INLINE __m256 loadEight(const T* elements) {
 }
 
 template <int channels, int taps, bool isLeftOver, typename Sums, typename T>
-void filterPixel(const Columns& columns, const T* row, int64_t x, float* out) {
+void filterPixel(const PartColumns& columns, const T* row, int64_t x, float* out) {
   for (int c = 0; c < channels; ++c) {
     Products<float, taps> s;
     for (int k = 0; k < taps; ++k) {
@@ -40,7 +40,7 @@ NUQI_INLINE Register<V> forEachChannel(const V* values) {
 // Eight elements of pixels with one or two channels at a time, without taps outside the source.
 // Returns the first pixel that is not done.
 template <int channels, int taps, typename Sums, typename T>
-int64_t filterEights(const Columns& columns, const T* row, float* out) {
+int64_t filterEights(const PartColumns& columns, const T* row, float* out) {
   constexpr int pixels = 8 / channels;
   const int64_t begin = columns.begin, end = columns.end;
   if (end - begin < pixels) return begin;
@@ -108,7 +108,7 @@ NUQI_INLINE __m256 loadPair(const T* first, const T* second, int64_t tap, bool i
 
 // Two pixels with several channels at a time.
 template <int channels, int taps, typename Sums, typename T>
-int64_t filterPairs(const Columns& columns, const T* row, float* out) {
+int64_t filterPairs(const PartColumns& columns, const T* row, float* out) {
   // A pair with three channels writes one element more.
   const int64_t end = std::min(columns.end, channels == 3 ? columns.width - 1 : columns.width);
   row -= (columns.taps.origin + (taps / 2 - 1)) * channels;
@@ -136,20 +136,17 @@ int64_t filterPairs(const Columns& columns, const T* row, float* out) {
 
 // Filters a row of T into a row of floats.
 template <int channels, int taps, typename Sums, typename T>
-void filterRow(const Columns& columns, const T* row, float* out) {
+void filterRow(const PartColumns& columns, const T* row, float* out) {
   int64_t done;
   if constexpr (channels <= 2) {
     done = filterEights<channels, taps, Sums>(columns, row, out);
   } else {
     done = filterPairs<channels, taps, Sums>(columns, row, out);
   }
-  const auto filterPixels = [&](int64_t begin, int64_t end) {
-    for (int64_t x = begin; x < end; ++x) {
-      filterPixel<channels, taps, false, Sums>(columns, row, x, out);
-    }
-  };
-  filterPixels(0, columns.begin);
-  filterPixels(done, columns.width);
+  for (int64_t x = 0; x < columns.width; ++x) {
+    if (x == columns.begin) x = done;
+    if (x < columns.width) filterPixel<channels, taps, false, Sums>(columns, row, x, out);
+  }
   if constexpr (Sums::pixelsInGroup > 1) {
     for (int64_t x = columns.width & -Sums::pixelsInGroup; x < columns.width; ++x) {
       filterPixel<channels, taps, true, Sums>(columns, row, x, out);

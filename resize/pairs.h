@@ -108,8 +108,8 @@ struct PairTile : Tile<uint16_t> {
 template <int taps, Halves halves = Halves::ToEven>
 void resizePairs(const PairTile& tile, const NuqRectL& part) {
   const int64_t width = 2 * part.width;
-  const Columns luma(tile.lumaColumns().from(2 * part.x), width);
-  const Columns chroma(columnsOf<float>(tile).from(part.x), part.width);
+  const PartColumns luma(tile.lumaColumns().from(2 * part.x), width);
+  const PartColumns chroma(columnsOf<float>(tile).from(part.x), part.width);
   const Taps<> rows = rowsOf<float>(tile).from(part.y);
   const Image<uint16_t> dst = tile.dstAt(part, 2);
   BufferAreas areas(tile.buffer, alignof(float));

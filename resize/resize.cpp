@@ -1,4 +1,5 @@
-// The sizes that the queries tell are frozen: the tables and areas must fit into them.
+// What callers ask about every resize: the sizes of its spec and work buffer, and which part of the
+// source a tile needs. The told sizes are fixed, and tables and areas must fit into them.
 #include <nuqi/resize.h>
 
 #include <algorithm>

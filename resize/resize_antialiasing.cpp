@@ -23,7 +23,7 @@ template <int lobes>
 float lanczos(float distance) {
   constexpr float pi = 3.1415927f;
   if (!(distance < lobes)) return 0;
-  // Rounded as it always was.
+  // Each rounding is fixed.
   const float stretched = lobes == 2 ? distance * 1.5707964f : distance / 3 * pi;
   return sinc(distance * pi) * sinc(stretched);
 }

@@ -33,8 +33,8 @@ struct FilterAxis {
   bool isUnchanged() const { return period == phases; }
 };
 
-// The frequent ratios have always been computed with weights in 256ths along the rows, for as many
-// results as whole steps of the loop took; all others are in 512ths.
+// Weights are in 512ths, but along the rows these frequent ratios have them in 256ths, for as many
+// results as whole steps take. Both are fixed.
 struct CoarseRatio {
   int32_t period, phases, step;
 };
@@ -54,7 +54,7 @@ int32_t coarseResults(const FilterAxis& axis) {
 
 struct FilterSpec {
   FilterAxis y, x;
-  int32_t unused[26];  // the id has always been at byte 144
+  int32_t unused[26];  // the place of the id is fixed
   uint32_t id;
 
   static constexpr uint32_t idOf(NuqResizeFilterType filter) { return 0x4B617378 + filter; }
@@ -281,7 +281,7 @@ NuqStatus checkFilter(NuqResizeFilterType filter) {
 
 using namespace nuqi;
 
-// The size that has always been reported: room for longer tables and for whole images.
+// The reported size is fixed: it has room for longer tables and for whole images.
 NuqStatus nuqiResizeFilterGetSize_8u_C1R(NuqSize srcSize, NuqSize dstSize,
                                          NuqResizeFilterType filter, int32_t* size) {
   if (NuqStatus status =

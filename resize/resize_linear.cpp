@@ -35,8 +35,8 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
                      type == nuqDataType64f ? nuqOk : checkType(type), sizes.checkLimit())) {
     return status;
   }
-  const bool isFloat = type == nuqDataType16u || type == nuqDataType16s;
-  const NuqDataType fractionType = isFloat ? nuqDataType32f : type;
+  const bool is16Bits = type == nuqDataType16u || type == nuqDataType16s;
+  const NuqDataType fractionType = is16Bits ? nuqDataType32f : type;
   buildSpec(buffer, sizes, {nuqInterLinear, fractionType}, {2, 2},
             [=](Axis& axis) { placeLinear(axis, fractionType); });
   return nuqOk;

@@ -77,8 +77,8 @@ void resizeNearest(const Part& part) {
       areas, bufferBytes(dstSize, 1) - areas.bytes().value() - alignof(int32_t));
 }
 
-// The places of results are rounded as they have always been: whether one lies just outside the
-// image decides how the result is rounded.
+// How places are rounded is fixed: whether one lies just outside the image decides how the result
+// is rounded.
 template <int taps, typename Store>
 void resizeWeighted(const Part& part, Store store) {
   const int64_t srcPairs = part.srcSize.width / 2, pairs = part.dstSize.width / 2;

@@ -6,7 +6,7 @@ template <typename T>
 void resizePart(Image<const T> src, Image<T> dst, const Region& part, int channels,
                 const Taps<>& columns, const Taps<>& rows, BufferAreas areas, PartKind kind) {
   const int64_t elements = part.width * channels;
-  const Columns partColumns(columns, part.width);
+  const PartColumns partColumns(columns, part.width);
   const RowFilter<T> filter = rowFilter<T>(channels, columns.count, kind);
   const RowCombiner<T> combine = rowCombiner<T>(rows.count, kind);
 

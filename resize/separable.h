@@ -91,12 +91,13 @@ RowRing<Element> ringFor(const T* results, int64_t elements, int64_t count, Buff
   return {areas.take<Element>(step * count + line, 64) + lead, step, count};
 }
 
-// One row of results out of filtered rows.
+// One row of results out of filtered rows. Long ones are aligned: the first register is stored
+// apart.
 template <typename T, typename Kernel, typename... Elements>
 NUQI_INLINE void storeRow(T* results, int64_t count, Kernel kernel, const Elements*... rows) {
-  const int64_t lead = (-reinterpret_cast<intptr_t>(results) & 31) / int64_t{sizeof(T)};
-  if (count < longRow || lead == 0) return convertRow(results, count, kernel, rows...);
-  convertRow(results, Register<T>::count, kernel, rows...);
+  int64_t lead = (-reinterpret_cast<intptr_t>(results) & 31) / int64_t{sizeof(T)};
+  if (count < longRow) lead = 0;
+  if (lead != 0) convertRow(results, Register<T>::count, kernel, rows...);
   convertRow(results + lead, count - lead, kernel, (rows + lead)...);
 }
 
@@ -115,11 +116,13 @@ void resizeRows(const Taps<Weight>& rows, int64_t height, RowRing<Element> ring,
 
 // ---- Sums of weighted floats -------------------------------------------------------------------
 
-// What convertRow has to be given to store a sum as T, rounded as the caller's thread rounds.
-template <typename T>
+// What convertRow has to be given to store a sum as T, rounded as the caller's thread rounds or cut
+// off.
+template <typename T, bool isCut = false>
 NUQI_INLINE auto toStored(__m256 sum) {
-  if constexpr (std::is_integral_v<T>) return roundFloats<nuqRoundNearestEven>(sum);
-  if constexpr (!std::is_integral_v<T>) return toRegister(sum);
+  constexpr bool isRounded = std::is_integral_v<T> && !isCut;
+  if constexpr (isRounded) return roundFloats<nuqRoundNearestEven>(sum);
+  if constexpr (!isRounded) return toRegister(sum);
 }
 
 // One register for each of some numbers.
@@ -128,11 +131,11 @@ using Floats = Register<float>;
 
 // The columns of a part: the taps of its results, and which results, from begin to end, have none
 // outside the source.
-struct Columns {
+struct PartColumns {
   Taps<> taps;
   int64_t width, begin, end;
 
-  Columns(const Taps<>& columnTaps, int64_t partWidth)
+  PartColumns(const Taps<>& columnTaps, int64_t partWidth)
       : taps(columnTaps), width(partWidth), begin(0), end(partWidth) {
     const auto isInside = [&](int64_t x) {
       const int64_t first = taps.index[x] - (taps.count / 2 - 1);
@@ -152,7 +155,7 @@ enum class PartKind {
 
 // Filters a row of the source into a row of floats.
 template <typename T>
-using RowFilter = void (*)(const Columns& columns, const T* row, float* filtered);
+using RowFilter = void (*)(const PartColumns& columns, const T* row, float* filtered);
 template <typename T>
 RowFilter<T> rowFilter(int channels, int taps, PartKind kind);
 

@@ -82,7 +82,7 @@ Phase phaseOf(const SuperTile& tile, int64_t column) {
           std::max<int64_t>((tile.place + tile.width) / units - first, 0)};
 }
 
-// 3:1 has always been rounded in its own way.
+// 3:1 has a rounding of its own.
 float SuperTile::scale() const {
   if (ratioOf(columns) == ratio(3, 1) && channels != 3) return rowScale / 3;
   return static_cast<float>(columns.dstUnits) / static_cast<float>(columns.srcUnits) * rowScale;

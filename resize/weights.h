@@ -19,8 +19,8 @@ constexpr Cubic catmullRom = {{1.5, -2.5, 0, 1}, {-0.5, 2.5, -4, 2}};
 // Its factor -1/6 leaves a tiny weight where there should be none.
 constexpr Cubic lagrange = {{0.5, -1, -0.5, 1}, {-1.0 / 6, 1, -11.0 / 6, 1}};
 
-// The family with the parameters B and C: (1, 0) is the B-spline, (0, 0.5) Catmull-Rom. Two of them
-// have always had exact factors when images are interpolated with them.
+// The family with the parameters B and C: (1, 0) is the B-spline, (0, 0.5) Catmull-Rom. Plain
+// interpolation has exact factors for two of them; antialiasing has not, and both are fixed.
 Cubic cubicOf(float b, float c);
 Cubic exactCubicOf(float b, float c);
 

@@ -1,3 +1,5 @@
+// Takes a blur back: the image's spectrum is divided by that of the blur's kernel, but for
+// frequencies that the kernel wipes out.
 #include <nuqi/fourier.h>
 #include <nuqi/fourier_deconvolution.h>
 #include <nuqi/packed_spectrum.h>
@@ -33,7 +35,7 @@ NuqStatus fits(int32_t kernelSize, int32_t order) {
   return order < 0 || (order < 31 && kernelSize > int64_t{1} << order) ? nuqErrSize : nuqOk;
 }
 
-// What has always been reported has room for complex images.
+// The reported size is fixed, and has room for complex images.
 NuqStatus getSizes(int64_t channels, int64_t kernelSize, int32_t order, Sizes* sizes) {
   int32_t spec, scratch, work;
   if (NuqStatus status = nuqiFFTGetSize_C_32fc(order, order, nuqFftDivideInverse, nuqHintAccurate,

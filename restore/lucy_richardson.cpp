@@ -1,3 +1,5 @@
+// Takes a blur back in steps. Each step blurs the last estimate, divides the image by that, blurs
+// the ratios with the transposed kernel and multiplies the estimate by the result.
 #include <nuqi/general_filter.h>
 #include <nuqi/lucy_richardson.h>
 
@@ -41,7 +43,7 @@ NuqStatus fits(int32_t kernelSize, NuqSize room) {
              : nuqOk;
 }
 
-// What has always been reported has room for further copies of the kernels.
+// The reported size is fixed, and has room for further copies of the kernels.
 NuqStatus getSizes(int64_t channels, int32_t kernelSize, NuqSize room, Sizes* sizes) {
   if (NuqStatus status = nuqiFilterBorderGetSize({kernelSize, kernelSize}, room, nuqDataType32f,
                                                  nuqDataType32f, 1, &sizes->spec, &sizes->work)) {

@@ -155,7 +155,8 @@ int64_t fourierWorkBytes(const FourierPlan& plan) {
   return 8 * plan.length + 96 + (plan.chirp == nullptr ? 0 : 16 * plan.inner->length + 128);
 }
 
-constexpr int64_t longestWithoutWork = FactorPlan::longestWithoutWork;
+// The work for longer sequences is in the caller's buffer.
+constexpr int64_t longestWithoutWork = 64;
 
 }  // namespace
 
@@ -187,11 +188,13 @@ void transformCosineLines(const CosinePlan& plan, Fourier::Direction direction,
   for (int64_t count; channels > 0; channels -= count) {
     count = std::min(channels, plan.pairsAtOnce);
     (isForward ? load<Order::EvenFirst> : load<Order::OfLine>)(src, count, pairs, length);
-    for (int64_t c = 0; c < count; ++c) {
-      NuqComplex32f* const sequence = pairs + c * length;
-      if (!isForward) turnAll<Fourier::Inverse>(plan.turns, sequence, length);
-      transformRow(plan.fourier, {direction, 1}, sequence, sequence, rest);
-      if (isForward) turnAll<Fourier::Forward>(plan.turns, sequence, length);
+    const Image<NuqComplex32f> sequences = {pairs, 8 * length};
+    for (int64_t c = 0; c < count && !isForward; ++c) {
+      turnAll<Fourier::Inverse>(plan.turns, sequences.row(c), length);
+    }
+    transformRows(plan.fourier, {direction, 1}, {pairs, sequences.step}, sequences, count, rest);
+    for (int64_t c = 0; c < count && isForward; ++c) {
+      turnAll<Fourier::Forward>(plan.turns, sequences.row(c), length);
     }
     (isForward ? store<Order::OfLine> : store<Order::EvenFirst>)(pairs, dst, count, length);
     src.first += count, src.second += count;

@@ -27,7 +27,7 @@ struct CosineSpec {
 
 // ---- Sizes -------------------------------------------------------------------------------------
 
-// What has always been reported for one axis. Plans and their work fit into it.
+// The sizes for one axis are fixed. Plans and their work fit into them.
 NuqStatus getAxisSizes(int32_t length, FourierSizes* sizes) {
   const auto size = static_cast<uint32_t>(length);
   const bool isPowerOfTwo = std::has_single_bit(size);

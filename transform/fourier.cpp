@@ -34,9 +34,9 @@ NuqStatus checkLengths(Axes axes) {
   return notEmpty({axes.x, axes.y});
 }
 
-// The sizes that have always been reported: those of one-dimensional specs for rows, for columns of
-// their kind if they differ in length, and for the complex columns of real images. Without scratch
-// memory, the first one that needs some fails.
+// The reported sizes are fixed: those of one-dimensional specs for rows, for columns of their kind
+// if they differ in length, and for the complex columns of real images. Without scratch memory, the
+// first one that needs some fails.
 NuqStatus addSizes(const Family& family, bool isReal, Axes axes, NuqFftFlag flag, bool hasScratch,
                    FourierSizes* sizes) {
   FourierSizes sum = {family.headerBytes, 0, 0};

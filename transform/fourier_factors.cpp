@@ -38,11 +38,10 @@ template <bool isWhole>
 constexpr auto innerPasses = forFactors([](auto factor) {
   return &combine<innerFactor(factor), isWhole>;
 });
-template <typename Format>
-constexpr auto columnPasses = forFactors([](auto factor) {
-  return &combineColumns<factor, Format>;
-});
-constexpr auto lanePasses = forFactors([](auto factor) { return &combineLanes<factor>; });
+template <typename To>
+constexpr auto columnPasses = forFactors([](auto factor) { return &combineColumns<factor, To>; });
+constexpr auto lanePasses =
+    forFactors([](auto factor) { return &combineLanes<factor, EightPairs>; });
 
 // What is left to do of a plan, from the last pass on.
 struct Passes {
@@ -54,7 +53,7 @@ struct Passes {
       : length(plan.length), factors(plan.factors), tables(plan.tables) {}
 
   int factor() const { return length == 1 ? 1 : *factors; }
-  int64_t innerLength() const { return length / factor(); }
+  int64_t innerLength() const { return static_cast<uint32_t>(length) / factor(); }
   int64_t tableFloats() const {
     if (factor() > largestFactor) return 2 * factor() * (1 + innerLength());
     return innerLength() > 1 ? twiddleFloats(factor(), innerLength()) : 0;
@@ -88,45 +87,98 @@ void transformLanes(const Passes& passes, const Source<Format>& source, const ch
   }
 }
 
+__m256 signOf(const Fourier& transform) {
+  return _mm256_set1_ps(transform.direction == Fourier::Forward ? 0.0f : -0.0f);
+}
 template <typename Format>
 Source<Format> sourceOf(const Fourier& transform, Format format) {
-  const float sign = transform.direction == Fourier::Forward ? 0.0f : -0.0f;
-  return {format, _mm256_set1_ps(transform.scale), _mm256_set1_ps(sign)};
+  return {format, _mm256_set1_ps(transform.scale)};
 }
 
 // ---- Columns -----------------------------------------------------------------------------------
 
-template <typename Format>
-void transformBlock(const Passes& passes, const Source<Format>& source, Image<const char> src,
-                    Image<char> dst, float* work) {
+// Eight columns, or whatever else the formats find in the lanes.
+template <typename From, typename To>
+void transformBlock(const Passes& passes, const Source<From>& source, const To& to,
+                    Image<const char> src, Image<char> dst, float* work) {
   const int factor = passes.factor();
   const Passes inner = passes.inner();
   transformLanes(inner, source, src.pixels, src.step, src.step * factor, factor, {work, 8});
-  columnPasses<Format>[factor - 1](work, inner.length, passes.tables, dst, source);
+  if constexpr (To::hasLastPass) {
+    columnPasses<To>[factor - 1](work, inner.length, passes.tables, dst, to);
+  } else {
+    const EightLanes lanes;
+    const Image<char> results = bytesOf(work, 64);
+    columnPasses<EightLanes>[factor - 1](work, inner.length, passes.tables, results, lanes);
+    const To format = to;
+    for (int64_t n = 0; n < passes.length; ++n)
+      format.store(dst.row(n), lanes.load(results.row(n)));
+  }
 }
 
-// ---- Columns of crowded rows -------------------------------------------------------------------
+// ---- Rows --------------------------------------------------------------------------------------
+
+// Each lane is a row. Returns how many rows are done: of long ones, not the last few.
+[[gnu::noinline]] int64_t transformEightRows(const Passes& passes, const Fourier& transform,
+                                             Image<const NuqComplex32f> src,
+                                             Image<NuqComplex32f> dst, int64_t count, float* work) {
+  const auto run = [&](Image<const NuqComplex32f> from, Image<NuqComplex32f> to) {
+    const EightRows rows = {from.step, to.step, signOf(transform)};
+    transformBlock(passes, sourceOf(transform, rows), rows, bytesOf(from.pixels, 8),
+                   bytesOf(to.pixels, 8), work);
+  };
+  int64_t y = 0;
+  for (; y + 8 <= count; y += 8) run({src.row(y), src.step}, {dst.row(y), dst.step});
+  if (y == count || passes.length > FactorPlan::longestWithoutWork) return y;
+  NuqComplex32f numbers[8 * FactorPlan::longestWithoutWork];
+  const Image<NuqComplex32f> rows = {numbers, 8 * passes.length};
+  std::fill(numbers, rows.row(8), NuqComplex32f{0, 0});
+  for (int64_t i = y; i < count; ++i) std::memcpy(rows.row(i - y), src.row(i), rows.step);
+  run({numbers, rows.step}, rows);
+  for (int64_t i = y; i < count; ++i) std::memcpy(dst.row(i), rows.row(i - y), rows.step);
+  return count;
+}
+
+// Each lane is a part of a row, which has eight.
+template <typename To>
+void transformEightParts(const Passes& passes, const Fourier& transform, const To& to,
+                         Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, int64_t count,
+                         float* work) {
+  const Passes inner = passes.inner();
+  const auto source = sourceOf(transform, EightPairs{signOf(transform)});
+  const int64_t rowsAtOnce = passes.length <= FactorPlan::longestWithoutWork ? 8 : 1;
+  for (int64_t y = 0; y < count; y += rowsAtOnce) {
+    const int64_t rows = std::min(count - y, rowsAtOnce);
+    transformLanes(inner, source, reinterpret_cast<const char*>(src.row(y)), src.step, 64, rows,
+                   {work, 8});
+    combineLanes<8>(work, inner.length, passes.tables, {dst.row(y), dst.step}, rows, to);
+  }
+}
+
+// ---- Columns along rows ------------------------------------------------------------------------
 
 // Rows that lie a large power of two apart share few places in the cache, and the numbers of a
 // column drive each other out. There, each pass runs along whole rows. The arithmetic is the same.
+bool canRunAlongRows(const Passes& passes) {
+  bool areSmall = passes.length > passes.factor();
+  for (Passes rest = passes; rest.length > 1; rest = rest.inner()) areSmall &= rest.factor() <= 8;
+  return areSmall;
+}
 template <typename Format>
 bool isCrowded(const Passes& passes, const Format& format, int64_t step) {
   const int64_t sharedBytes = step & -step;
-  bool isPossible = format.ownsRows();
-  for (Passes rest = passes; rest.length > 1; rest = rest.inner()) {
-    isPossible &= rest.factor() <= 8;
-  }
   // From as many rows on, this is faster.
   const int64_t rows = sharedBytes >= 4096                         ? 32
                        : sharedBytes == 2048 && Format::fillsLanes ? 128
                                                                    : (1 << 20) / sharedBytes;
-  return isPossible && passes.length >= rows;
+  return format.ownsRows() && canRunAlongRows(passes) && passes.length >= rows;
 }
 
 // Puts the rows into the order in which the inner transforms lie one behind the other.
 void reorderRows(const Passes& passes, Image<const char> src, Image<char> dst, int64_t width,
                  int32_t* sources) {
-  for (int64_t row = 0; row < passes.length; ++row) {
+  const int64_t height = passes.length;
+  for (int64_t row = 0; row < height; ++row) {
     int64_t source = 0, place = row, unit = 1;
     for (Passes rest = passes; rest.length > 1; rest = rest.inner()) {
       source += place / rest.innerLength() * unit;
@@ -136,14 +188,14 @@ void reorderRows(const Passes& passes, Image<const char> src, Image<char> dst, i
     sources[row] = static_cast<int32_t>(source);
   }
   if (src.pixels != dst.pixels) {
-    for (int64_t row = 0; row < passes.length; ++row) {
+    for (int64_t row = 0; row < height; ++row) {
       std::memcpy(dst.row(row), src.row(sources[row]), width);
     }
     return;
   }
   // In place, rows move in rings. Each is found at its first row.
   char kept[1024];
-  for (int32_t first = 0; first < passes.length; ++first) {
+  for (int32_t first = 0; first < height; ++first) {
     int32_t row = sources[first];
     while (row > first) row = sources[row];
     if (row < first) continue;
@@ -158,21 +210,58 @@ void reorderRows(const Passes& passes, Image<const char> src, Image<char> dst, i
   }
 }
 
-template <typename Format, bool isFirst>
+template <bool isFirst, typename From, typename To>
 constexpr auto rowPasses = forFactors([](auto factor) {
-  return &combineRows<std::min<int>(factor, 8), isFirst, Format>;
+  return &combineRows<std::min<int>(factor, 8), isFirst, From, To>;
 });
 
-template <typename Format>
-void transformAlongRows(const Passes& passes, const Source<Format>& source, Image<char> dst,
-                        int64_t blocks, int64_t blockBytes) {
-  const Passes inner = passes.inner();
+// The format between two passes.
+EightLanes between(const EightPairs&) {
+  return {};
+}
+template <int channels>
+FourPixels<channels> between(const FourPixels<channels>& pixels) {
+  return pixels;
+}
+
+struct Blocks {
+  int64_t count, bytes;
+};
+
+// All passes but the last. Before a first pass, fill(dst, count, first, stride) may bring its rows:
+// every stride-th one from the first on.
+template <typename From, typename Between, typename Fill>
+void transformInnerRows(const Passes& passes, const Source<From>& source,
+                        const Source<Between>& middle, Image<char> dst, Blocks blocks,
+                        const Fill& fill, int64_t first, int64_t stride) {
   const int factor = passes.factor();
-  for (int64_t i = 0; i < factor && inner.length > 1; ++i) {
-    transformAlongRows(inner, source, {dst.row(i * inner.length), dst.step}, blocks, blockBytes);
+  if (factor == passes.length) {
+    fill(dst, factor, first, stride);
+    rowPasses<true, From, Between>[factor - 1](dst, 1, passes.tables, blocks.count, blocks.bytes,
+                                               source, middle.format);
+    return;
   }
-  const auto run = inner.length == 1 ? rowPasses<Format, true> : rowPasses<Format, false>;
-  run[factor - 1](dst, inner.length, passes.tables, blocks, blockBytes, source);
+  const Passes inner = passes.inner();
+  for (int64_t i = 0; i < factor; ++i) {
+    transformInnerRows(inner, source, middle, {dst.row(i * inner.length), dst.step}, blocks, fill,
+                       first + i * stride, stride * factor);
+  }
+  rowPasses<false, Between, Between>[factor - 1](dst, inner.length, passes.tables, blocks.count,
+                                                 blocks.bytes, middle, middle.format);
+}
+
+template <typename From, typename To, typename Fill>
+void transformAlongRows(const Passes& passes, const Source<From>& source, const To& to,
+                        Image<char> dst, Blocks blocks, const Fill& fill) {
+  const int factor = passes.factor();
+  const Passes inner = passes.inner();
+  const Source<decltype(between(to))> middle = {between(to), source.scale};
+  for (int64_t i = 0; i < factor; ++i) {
+    transformInnerRows(inner, source, middle, {dst.row(i * inner.length), dst.step}, blocks, fill,
+                       i, factor);
+  }
+  rowPasses<false, decltype(between(to)), To>[factor - 1](dst, inner.length, passes.tables,
+                                                          blocks.count, blocks.bytes, middle, to);
 }
 
 // ---- Tables ------------------------------------------------------------------------------------
@@ -190,7 +279,7 @@ constexpr void fillTwiddles(float* tables, int64_t factor, int64_t length, const
   }
 }
 
-// Those of short lengths, for which no room in specs was ever reported.
+// Those of short lengths, for which specs have no room.
 template <int factor, int... inner>
 constexpr int64_t fillPasses(float* tables) {
   if constexpr (sizeof...(inner) == 0) {
@@ -317,17 +406,38 @@ void transformRowByFactors(const FactorPlan& plan, Fourier transform, const NuqC
   float* const blocks =
       plan.length <= FactorPlan::longestWithoutWork ? ownWork : alignedUp<float>(work, 64);
   const Passes passes(plan), inner = passes.inner();
-  const int64_t factor = passes.factor();
-  for (int64_t first = 0; first < factor; first += 8) {
-    const int64_t lanes = std::min<int64_t>(factor - first, 8);
+  const int factor = passes.factor();
+  const __m256 sign = signOf(transform);
+  for (int first = 0; first < factor; first += 8) {
+    const int64_t lanes = std::min(factor - first, 8);
     const auto run = [&](auto format) {
       transformLanes(inner, sourceOf(transform, format), reinterpret_cast<const char*>(src + first),
                      0, 8 * factor, 1, {blocks + 2 * first * inner.length, lanes});
     };
-    lanes == 8 ? run(EightPairs()) : run(FewPairs(lanes));
+    lanes == 8 ? run(EightPairs{sign}) : run(FewParts(lanes, sign));
   }
-  lanePasses[factor - 1](blocks, inner.length, plan.tables, dst,
-                         sourceOf(transform, EightPairs()).sign);
+  lanePasses[factor - 1](blocks, inner.length, passes.tables, {dst, 0}, 1, EightPairs{sign});
+}
+
+void transformRowsByFactors(const FactorPlan& plan, Fourier transform,
+                            Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, int64_t count,
+                            void* work) {
+  alignas(64) float ownWork[16 * FactorPlan::longestWithoutWork];
+  float* const lanes = plan.needsWork() ? alignedUp<float>(work, 64) : ownWork;
+  const Passes passes(plan);
+  const bool hasEightParts = passes.factor() == 8;
+  // Rows fill the lanes better than few or short parts.
+  const bool areRowsFaster = hasEightParts ? plan.length < 48 && count >= 8 : count >= 3;
+  int64_t y = 0;
+  if (areRowsFaster && (!plan.needsWork() || plan.length <= count)) {
+    y = transformEightRows(passes, transform, src, dst, count, lanes);
+  }
+  if (hasEightParts) {
+    transformEightParts(passes, transform, EightPairs{signOf(transform)}, {src.row(y), src.step},
+                        {dst.row(y), dst.step}, count - y, lanes);
+  } else {
+    for (; y < count; ++y) transformRowByFactors(plan, transform, src.row(y), dst.row(y), work);
+  }
 }
 
 int64_t transformColumnsByFactors(const FactorPlan& plan, Fourier transform, Image<const char> src,
@@ -338,19 +448,57 @@ int64_t transformColumnsByFactors(const FactorPlan& plan, Fourier transform, Ima
     const int64_t blocks = columns.count / columnsOfBlock, width = blocks * blockBytes;
     if (isCrowded(passes, format, dst.step)) {
       reorderRows(passes, src, dst, width, alignedUp<int32_t>(work, 64));
-      transformAlongRows(passes, source, dst, blocks, blockBytes);
+      transformAlongRows(passes, source, format, dst, {blocks, blockBytes}, [](const auto&...) {});
     } else {
       for (int64_t x = 0; x < width; x += blockBytes) {
-        transformBlock(passes, source, {src.pixels + x, src.step}, {dst.pixels + x, dst.step},
-                       alignedUp<float>(work, 64));
+        transformBlock(passes, source, format, {src.pixels + x, src.step},
+                       {dst.pixels + x, dst.step}, alignedUp<float>(work, 64));
       }
     }
     return blocks * columnsOfBlock;
   };
+  const __m256 sign = signOf(transform);
   const int64_t pixelBytes = 4 * columns.stride;
-  if (columns.stride == 1) return run(EightPairs(), 8, 64);
-  if (columns.channels == 3) return run(FourPixels<3>{pixelBytes}, 6, 4 * pixelBytes);
-  return run(FourPixels<4>{pixelBytes}, 8, 4 * pixelBytes);
+  if (columns.stride == 1) {
+    const int64_t done = run(EightPairs{sign}, 8, 64), rest = columns.count - done;
+    if (rest > 0) {
+      const FewPairs pairs(rest, sign);
+      transformBlock(passes, sourceOf(transform, pairs), pairs, {src.pixels + 8 * done, src.step},
+                     {dst.pixels + 8 * done, dst.step}, alignedUp<float>(work, 64));
+    }
+    return columns.count;
+  }
+  if (columns.channels == 3) return run(FourPixels<3>{pixelBytes, sign}, 6, 4 * pixelBytes);
+  return run(FourPixels<4>{pixelBytes, sign}, 8, 4 * pixelBytes);
+}
+
+bool transformImageByFactors(const FactorPlan& rows, Fourier alongRows, const FactorPlan& columns,
+                             Fourier downColumns, Image<const NuqComplex32f> src,
+                             Image<NuqComplex32f> dst, void* work) {
+  if (rows.length < 64 || rows.length % 8 != 0 || !columns.exists()) return false;
+  const Passes ofRows(rows), ofColumns(columns);
+  if (!canRunAlongRows(ofColumns)) return false;
+  alignas(64) float ownWork[16 * FactorPlan::longestWithoutWork];
+  float* const lanes = rows.needsWork() ? alignedUp<float>(work, 64) : ownWork;
+  const Image<char> image = bytesOf(dst.pixels, dst.step);
+  const bool isInPlace = src.pixels == dst.pixels;
+  if (isInPlace) {
+    reorderRows(ofColumns, bytesOf(src.pixels, src.step), image, 8 * rows.length,
+                alignedUp<int32_t>(work, 64));
+  }
+  const auto run = [&](auto format) {
+    const auto fill = [&](Image<char> place, int64_t count, int64_t first, int64_t stride) {
+      const Image<NuqComplex32f> to = {reinterpret_cast<NuqComplex32f*>(place.pixels), place.step};
+      Image<const NuqComplex32f> from = {src.row(first), src.step * stride};
+      if (isInPlace) from = {to.pixels, to.step};
+      transformEightParts(ofRows, alongRows, format, from, to, count, lanes);
+    };
+    transformAlongRows(ofColumns, sourceOf(downColumns, format), EightPairs{signOf(downColumns)},
+                       image, {rows.length / 8, 64}, fill);
+  };
+  // Parts are stored by eight numbers, which only then are those of a block of columns.
+  rows.length % 64 == 0 ? run(EightLanes()) : run(EightPairs{signOf(alongRows)});
+  return true;
 }
 
 }  // namespace nuqi

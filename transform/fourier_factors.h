@@ -1,8 +1,9 @@
 // Fourier transforms of lengths that are products of small factors.
 //
 // Eight sequences are transformed at once, one in each lane of the registers. Down an image, these
-// are eight neighbouring columns. Along a row, they are the row's own parts: with a length of 8 m,
-// lane l takes every eighth number from l on, and a last pass combines the eight transforms.
+// are eight neighbouring columns. Along rows, they are eight short rows, or the parts of a long
+// one: with a length of 8 m, lane l takes every eighth number from l on, and a last pass combines
+// the eight transforms. A sequence gives the same bits in any of these ways.
 #pragma once
 
 #include "core/buffer.h"
@@ -22,7 +23,8 @@ struct Fourier {
 };
 
 struct FactorPlan {
-  static constexpr int64_t longestWithoutWork = 64;
+  // Rows of up to so many numbers take no work.
+  static constexpr int64_t longestWithoutWork = 128;
 
   int64_t length = 0;
   uint8_t factors[24] = {};  // that of the last pass comes first; no gap is left behind them
@@ -31,11 +33,20 @@ struct FactorPlan {
   // Whether all prime factors are small enough.
   bool find(int64_t wholeLength);
   void takeTables(BufferAreas& areas);
+
+  bool exists() const { return length > 0; }
+  bool needsWork() const { return length > longestWithoutWork; }
 };
 
 // Takes 8 bytes of work for each number, and 32 more. The destination may be the source.
 void transformRowByFactors(const FactorPlan& plan, Fourier transform, const NuqComplex32f* src,
                            NuqComplex32f* dst, void* work);
+
+// The same for many rows. Where they are as many as the numbers of one, or more, takes 64 bytes for
+// each row at least.
+void transformRowsByFactors(const FactorPlan& plan, Fourier transform,
+                            Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, int64_t count,
+                            void* work);
 
 // Columns of an image whose real and imaginary parts lie a stride apart, in floats. In pixels of
 // several channels, each channel has its own.
@@ -48,9 +59,15 @@ struct PairColumns {
   }
 };
 
-// Takes 64 bytes of work for each row. Returns how many columns it has transformed: all but the few
-// that don't fill the lanes.
+// Takes 64 bytes of work for each row. Returns how many columns it has transformed: all, or, where
+// pixels have several channels, all but the few that don't fill the lanes.
 int64_t transformColumnsByFactors(const FactorPlan& plan, Fourier transform, Image<const char> src,
                                   Image<char> dst, const PairColumns& columns, void* work);
+
+// Rows and columns in one, which goes through the image less often. Takes the work of both. Returns
+// false, and does nothing, for sizes that it doesn't suit.
+bool transformImageByFactors(const FactorPlan& rows, Fourier alongRows, const FactorPlan& columns,
+                             Fourier downColumns, Image<const NuqComplex32f> src,
+                             Image<NuqComplex32f> dst, void* work);
 
 }  // namespace nuqi

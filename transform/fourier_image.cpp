@@ -113,38 +113,61 @@ void joinSpectra(const TwoLines<const float>& lines, NuqComplex32f* sum, int64_t
       });
 }
 
-void transformRealLines(const FourierPlan& plan, const Fourier& transform,
-                        const TwoLines<const float>& src, const TwoLines<float>& dst, void* work) {
-  if (plan.length == 1) {
-    const NuqComplex32f values = src[0];
-    dst.set(0, values.re, values.im);
+bool hasOwnWork(const FourierPlan& plan) {
+  return plan.factors.exists() && !plan.factors.needsWork();
+}
+
+// linesOf(image, i) gives each of `count` pairs of lines. All are read before one is written.
+template <typename LinesOf>
+void transformRealLines(const FourierPlan& plan, const Fourier& transform, int64_t count,
+                        Image<const float> src, Image<float> dst, LinesOf linesOf, void* work) {
+  const int64_t length = plan.length;
+  if (length == 1) {
+    for (int64_t i = 0; i < count; ++i) {
+      const NuqComplex32f values = linesOf(src, i)[0];
+      linesOf(dst, i).set(0, values.re, values.im);
+    }
     return;
   }
-  BufferAreas areas(work, 64);
-  auto* const pairs = areas.take<NuqComplex32f>(plan.length, 64);
+  alignas(64) char ownWork[64 * FactorPlan::longestWithoutWork];
+  BufferAreas areas(hasOwnWork(plan) ? ownWork : work, 64);
+  auto* const pairs = areas.take<NuqComplex32f>(count * length, 64);
   void* const rest = areas.take<char>(0, 64);
-  if (transform.direction == Fourier::Forward) {
-    interleave(src, pairs, plan.length);
-    transformRow(plan, {Fourier::Forward, transform.scale / 2}, pairs, pairs, rest);
-    separateSpectra(pairs, dst, plan.length);
-  } else {
-    joinSpectra(src, pairs, plan.length);
-    transformRow(plan, transform, pairs, pairs, rest);
-    separate(pairs, dst, plan.length);
+  const Image<NuqComplex32f> rows = {pairs, 8 * length};
+  const bool isForward = transform.direction == Fourier::Forward;
+  for (int64_t i = 0; i < count; ++i) {
+    (isForward ? interleave : joinSpectra)(linesOf(src, i), rows.row(i), length);
+  }
+  const float scale = isForward ? transform.scale / 2 : transform.scale;
+  transformRows(plan, {transform.direction, scale}, {pairs, rows.step}, rows, count, rest);
+  for (int64_t i = 0; i < count; ++i) {
+    (isForward ? separateSpectra : separate)(rows.row(i), linesOf(dst, i), length);
   }
 }
 
 // ---- Real images -------------------------------------------------------------------------------
 
-// Two rows at a time, channel by channel.
-void transformRealRows(const FourierPlan& plan, const Fourier& transform, Layout layout,
+// For how many pairs of rows there is work memory. More than some 1000 numbers would also crowd the
+// cache.
+int64_t pairsAtOnce(const FourierSpec& spec) {
+  const int64_t width = spec.rows.length, height = spec.columns.length;
+  if (hasOwnWork(spec.rows)) return 8;
+  if (!spec.rows.factors.exists()) return 1;
+  return std::clamp<int64_t>(std::min(8 * height / width - 2, 1024 / width), 1, 8);
+}
+
+// Two rows are one sequence, channel by channel.
+void transformRealRows(const FourierSpec& spec, Fourier::Direction direction, Layout layout,
                        Image<const float> src, Image<float> dst, RowRange range, void* work) {
-  const int64_t distance = 4 * elementsOf(layout);
-  for (int64_t y = range.first; y < range.end; y += 2) {
-    const int64_t next = std::min(y + 1, range.end - 1);
+  const int64_t distance = 4 * elementsOf(layout), pairs = pairsAtOnce(spec);
+  for (int64_t y = range.first; y < range.end; y += 2 * pairs) {
+    const int64_t count = std::min(pairs, (range.end - y + 1) / 2);
     for (int64_t c = 0; c < processedChannels(layout); ++c) {
-      transformRealLines(plan, transform, {src.row(y) + c, src.row(next) + c, distance},
-                         {dst.row(y) + c, dst.row(next) + c, distance}, work);
+      const auto linesOf = [&]<typename T>(Image<T> image, int64_t i) -> TwoLines<T> {
+        const int64_t first = y + 2 * i, second = std::min(first + 1, range.end - 1);
+        return {image.row(first) + c, image.row(second) + c, distance};
+      };
+      transformRealLines(spec.rows, spec.forRows(direction), count, src, dst, linesOf, work);
     }
   }
 }
@@ -154,14 +177,13 @@ void transformRealRows(const FourierPlan& plan, const Fourier& transform, Layout
 void transformRealColumns(const FourierPlan& plan, const Fourier& transform, Layout layout,
                           Image<const float> src, Image<float> dst, int64_t width, void* work) {
   const int64_t stride = elementsOf(layout), channels = processedChannels(layout);
-  const auto transformReal = [&](int64_t x) {
-    for (int64_t i = x * stride; i < x * stride + channels; ++i) {
-      transformRealLines(plan, transform, {src.pixels + i, src.pixels + i, src.step},
-                         {dst.pixels + i, dst.pixels + i, dst.step}, work);
-    }
-  };
-  transformReal(0);
-  if (width % 2 == 0) transformReal(width - 1);
+  for (int64_t c = 0; c < channels; ++c) {
+    const auto linesOf = [&]<typename T>(Image<T> image, int64_t i) -> TwoLines<T> {
+      T* const line = image.pixels + c + i * (width - 1) * stride;
+      return {line, line, image.step};
+    };
+    transformRealLines(plan, transform, 2 - width % 2, src, dst, linesOf, work);
+  }
   transformColumns(plan, transform,
                    {reinterpret_cast<const NuqComplex32f*>(src.pixels + stride), src.step},
                    {reinterpret_cast<NuqComplex32f*>(dst.pixels + stride), dst.step},
@@ -177,9 +199,11 @@ Image<const float> asConst(Image<float> image) {
 void transformImage(const FourierSpec& spec, Fourier::Direction direction,
                     Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, void* work) {
   const int64_t width = spec.rows.length, height = spec.columns.length;
-  for (int64_t y = 0; y < height; ++y) {
-    transformRow(spec.rows, spec.forRows(direction), src.row(y), dst.row(y), work);
+  if (transformImageByFactors(spec.rows.factors, spec.forRows(direction), spec.columns.factors,
+                              spec.forColumns(direction), src, dst, work)) {
+    return;
   }
+  transformRows(spec.rows, spec.forRows(direction), src, dst, height, work);
   if (height == 1) return;
   transformColumns(spec.columns, spec.forColumns(direction), {dst.pixels, dst.step}, dst, {width},
                    work);
@@ -188,7 +212,7 @@ void transformImage(const FourierSpec& spec, Fourier::Direction direction,
 void transformRealImage(const FourierSpec& spec, Layout layout, Image<const float> src,
                         RowRange range, Image<float> dst, void* work) {
   const int64_t width = spec.rows.length, height = spec.columns.length;
-  transformRealRows(spec.rows, spec.forRows(Fourier::Forward), layout, src, dst, range, work);
+  transformRealRows(spec, Fourier::Forward, layout, src, dst, range, work);
   if (height == 1) return;
   for (int64_t y = 0; y < height; ++y) {
     if (y < range.first || y >= range.end) {
@@ -207,7 +231,7 @@ void invertRealImage(const FourierSpec& spec, Layout layout, Image<const float> 
                          work);
     src = asConst(dst);
   }
-  transformRealRows(spec.rows, spec.forRows(Fourier::Inverse), layout, src, dst, range, work);
+  transformRealRows(spec, Fourier::Inverse, layout, src, dst, range, work);
 }
 
 }  // namespace nuqi

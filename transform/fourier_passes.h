@@ -60,33 +60,95 @@ NUQI_INLINE void store(float* row, int64_t lanes, Lanes values) {
 
 // ---- Numbers in images -------------------------------------------------------------------------
 
+// How lanes are filled from an image, and go back into it. Where hasLastPass is false, they go by
+// way of rows of lanes, since a last pass for each factor and format takes much code.
+
+// The inverse transform is the conjugate of the conjugate's: a sign is -0 for it, else 0.
+NUQI_INLINE Lanes withSign(Lanes values, __m256 sign) {
+  return {values.re, _mm256_xor_ps(values.im, sign)};
+}
+
 // Eight neighbouring pairs of real and imaginary parts. They come apart in this order, and go back
 // out of it. Whatever else holds eight neighbours in its lanes, as twiddles do, has the same order.
 constexpr int pairOfLane[8] = {0, 1, 4, 5, 2, 3, 6, 7};
 
 struct EightPairs {
-  static constexpr bool areWhole = true, fillsLanes = true;
+  static constexpr bool areWhole = true, hasLastPass = true, fillsLanes = true;
+
+  __m256 sign;
+
   bool ownsRows() const { return true; }
 
   NUQI_INLINE Lanes load(const char* address) const {
     const auto* const pairs = reinterpret_cast<const float*>(address);
     const __m256 a = _mm256_loadu_ps(pairs), b = _mm256_loadu_ps(pairs + 8);
-    return {_mm256_shuffle_ps(a, b, 0x88), _mm256_shuffle_ps(a, b, 0xDD)};
+    return withSign({_mm256_shuffle_ps(a, b, 0x88), _mm256_shuffle_ps(a, b, 0xDD)}, sign);
   }
-  NUQI_INLINE void store(char* address, Lanes values) const {
+  NUQI_INLINE void store(char* address, Lanes results) const {
+    const Lanes values = withSign(results, sign);
     auto* const pairs = reinterpret_cast<float*>(address);
     _mm256_storeu_ps(pairs, _mm256_unpacklo_ps(values.re, values.im));
     _mm256_storeu_ps(pairs + 8, _mm256_unpackhi_ps(values.re, values.im));
   }
 };
 
-// Fewer of them, which keep their order.
-struct FewPairs {
-  static constexpr bool areWhole = false;
+// The same between two passes, where they stay apart.
+struct EightLanes {
+  static constexpr bool areWhole = true, hasLastPass = true;
 
+  NUQI_INLINE Lanes load(const char* address) const {
+    const auto* const floats = reinterpret_cast<const float*>(address);
+    return {_mm256_loadu_ps(floats), _mm256_loadu_ps(floats + 8)};
+  }
+  NUQI_INLINE void store(char* address, Lanes values) const {
+    auto* const floats = reinterpret_cast<float*>(address);
+    _mm256_storeu_ps(floats, values.re);
+    _mm256_storeu_ps(floats + 8, values.im);
+  }
+};
+
+// One number of each of eight rows.
+struct EightRows {
+  static constexpr bool areWhole = true, hasLastPass = false;
+
+  int64_t srcStep, dstStep;
+  __m256 sign;
+
+  NUQI_INLINE Lanes load(const char* address) const {
+    const auto two = [=, this](int64_t row) NUQI_INLINE_LAMBDA {
+      const auto at = [&](int64_t y) NUQI_INLINE_LAMBDA {
+        return loadElement(reinterpret_cast<const double*>(address + y * srcStep));
+      };
+      return _mm_castpd_ps(_mm_setr_pd(at(row), at(row + 1)));
+    };
+    const __m256 a = _mm256_set_m128(two(4), two(0)), b = _mm256_set_m128(two(6), two(2));
+    return withSign({_mm256_shuffle_ps(a, b, 0x88), _mm256_shuffle_ps(a, b, 0xDD)}, sign);
+  }
+  NUQI_INLINE void store(char* address, Lanes results) const {
+    const Lanes values = withSign(results, sign);
+    const auto two = [=, this](int64_t row, __m128 pairs) NUQI_INLINE_LAMBDA {
+      const __m128d both = _mm_castps_pd(pairs);
+      storeElement(reinterpret_cast<double*>(address + row * dstStep), both[0]);
+      storeElement(reinterpret_cast<double*>(address + (row + 1) * dstStep), both[1]);
+    };
+    const __m256 a = _mm256_unpacklo_ps(values.re, values.im);
+    const __m256 b = _mm256_unpackhi_ps(values.re, values.im);
+    two(0, _mm256_castps256_ps128(a));
+    two(2, _mm256_castps256_ps128(b));
+    two(4, _mm256_extractf128_ps(a, 1));
+    two(6, _mm256_extractf128_ps(b, 1));
+  }
+};
+
+// Up to seven neighbouring pairs.
+struct FewPairs {
+  static constexpr bool areWhole = true, hasLastPass = false;
+
+  int64_t count;
+  __m256 sign;
   __m256i masks[2];
 
-  explicit FewPairs(int64_t count) {
+  FewPairs(int64_t count, __m256 sign) : count(count), sign(sign) {
     const __m256i places = _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7);
     for (int i = 0; i < 2; ++i) {
       const auto rest = static_cast<int>(2 * count - 8 * i);
@@ -95,12 +157,32 @@ struct FewPairs {
   }
   NUQI_INLINE Lanes load(const char* address) const {
     const auto* const pairs = reinterpret_cast<const float*>(address);
+    const __m256 a = _mm256_maskload_ps(pairs, masks[0]);
+    const __m256 b = _mm256_maskload_ps(pairs + 8, masks[1]);
+    return withSign({_mm256_shuffle_ps(a, b, 0x88), _mm256_shuffle_ps(a, b, 0xDD)}, sign);
+  }
+  NUQI_INLINE void store(char* address, Lanes results) const {
+    const Lanes values = withSign(results, sign);
+    auto* const pairs = reinterpret_cast<float*>(address);
+    const __m256 low = _mm256_unpacklo_ps(values.re, values.im);
+    const __m256 high = _mm256_unpackhi_ps(values.re, values.im);
+    if (count >= 4) _mm256_storeu_ps(pairs, low);
+    storeFirst(count >= 4 ? pairs + 8 : pairs, count >= 4 ? high : low, 2 * (count & 3));
+  }
+};
+
+// The same as the first lanes, in their order.
+struct FewParts : FewPairs {
+  static constexpr bool areWhole = false;
+
+  using FewPairs::FewPairs;
+
+  NUQI_INLINE Lanes load(const char* address) const {
     const auto inOrder = [](__m256 mixed) NUQI_INLINE_LAMBDA {
       return _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_castps_pd(mixed), 0xD8));
     };
-    const __m256 a = _mm256_maskload_ps(pairs, masks[0]);
-    const __m256 b = _mm256_maskload_ps(pairs + 8, masks[1]);
-    return {inOrder(_mm256_shuffle_ps(a, b, 0x88)), inOrder(_mm256_shuffle_ps(a, b, 0xDD))};
+    const Lanes pairs = FewPairs::load(address);
+    return {inOrder(pairs.re), inOrder(pairs.im)};
   }
 };
 
@@ -108,9 +190,10 @@ struct FewPairs {
 // imaginary ones.
 template <int channels>
 struct FourPixels {
-  static constexpr bool areWhole = true, fillsLanes = channels == 4;
+  static constexpr bool areWhole = true, hasLastPass = true, fillsLanes = channels == 4;
 
   int64_t pixelBytes;
+  __m256 sign;
 
   // Whether nothing but these channels lies in between.
   bool ownsRows() const { return pixelBytes == 4 * channels; }
@@ -122,9 +205,11 @@ struct FourPixels {
       return i < 3 || channels == 4 ? _mm_loadu_ps(floats)
                                     : _mm_maskload_ps(floats, _mm_setr_epi32(-1, -1, -1, 0));
     };
-    return {_mm256_set_m128(pixel(2), pixel(0)), _mm256_set_m128(pixel(3), pixel(1))};
+    return withSign({_mm256_set_m128(pixel(2), pixel(0)), _mm256_set_m128(pixel(3), pixel(1))},
+                    sign);
   }
-  NUQI_INLINE void store(char* address, Lanes values) const {
+  NUQI_INLINE void store(char* address, Lanes results) const {
+    const Lanes values = withSign(results, sign);
     const __m128 pixels[4] = {_mm256_castps256_ps128(values.re), _mm256_castps256_ps128(values.im),
                               _mm256_extractf128_ps(values.re, 1),
                               _mm256_extractf128_ps(values.im, 1)};
@@ -142,15 +227,10 @@ struct FourPixels {
   }
 };
 
-// The inverse transform is the conjugate of the conjugate's: a sign is -0 for it, else 0.
-NUQI_INLINE Lanes withSign(Lanes values, __m256 sign) {
-  return {values.re, _mm256_xor_ps(values.im, sign)};
-}
-
 template <typename Format>
 struct Source {
   Format format;
-  __m256 scale, sign;
+  __m256 scale;
 };
 
 // ---- Passes ------------------------------------------------------------------------------------
@@ -168,18 +248,18 @@ NUQI_INLINE Lanes turnBy(Lanes values, const float* twiddles, int l) {
 }
 
 // The first pass: `count` sequences of as many numbers as the factor, into rows.
-template <int factor, typename Format>
-void transformFirst(const Source<Format>& from, const char* address, int64_t jump, int64_t step,
+template <int factor, typename From>
+void transformFirst(const Source<From>& source, const char* address, int64_t jump, int64_t step,
                     int64_t count, LaneRows rows) {
-  const Source<Format> source = from;
-  const int64_t lanes = Format::areWhole ? 8 : rows.lanes;
+  const auto [from, scale] = source;
+  const int64_t lanes = From::areWhole ? 8 : rows.lanes;
   float* row = rows.first;
   for (int64_t i = 0; i < count; ++i, address += jump, row += 2 * lanes * factor) {
     ScaledLanes x[factor];
     Lanes y[factor];
 #pragma GCC unroll 16
     for (int l = 0; l < factor; ++l) {
-      x[l] = {withSign(source.format.load(address + l * step), source.sign), source.scale};
+      x[l] = {from.load(address + l * step), scale};
     }
     Butterfly<factor>::run(x, y);
 #pragma GCC unroll 16
@@ -258,12 +338,11 @@ void combineMany(LaneRows rows, int64_t length, const float* tables, int factor)
   }
 }
 
-// The last pass down columns, into an image that is like the source.
-template <int factor, typename Format>
+// The last pass down columns, into an image.
+template <int factor, typename To>
 void combineColumns(const float* row, int64_t length, const float* tables, Image<char> dst,
-                    const Source<Format>& like) {
-  const Format format = like.format;
-  const __m256 sign = like.sign;
+                    const To& destination) {
+  const To to = destination;
   for (int64_t k = 0; k < length; ++k, row += 16) {
     const float* const twiddles = twiddlesOf(tables, factor, k);
     Lanes x[factor], y[factor];
@@ -273,18 +352,17 @@ void combineColumns(const float* row, int64_t length, const float* tables, Image
     }
     Butterfly<factor>::run(x, y);
 #pragma GCC unroll 16
-    for (int l = 0; l < factor; ++l) {
-      format.store(dst.row(k + l * length), withSign(y[l], sign));
-    }
+    for (int l = 0; l < factor; ++l) to.store(dst.row(k + l * length), y[l]);
   }
 }
 
 // Any pass down columns that stay in an image, one inner transform behind the other. It runs along
 // whole rows. The first one scales.
-template <int factor, bool isFirst, typename Format>
+template <int factor, bool isFirst, typename From, typename To>
 void combineRows(Image<char> image, int64_t length, const float* tables, int64_t blocks,
-                 int64_t blockBytes, const Source<Format>& from) {
-  const Source<Format> source = from;
+                 int64_t blockBytes, const Source<From>& source, const To& destination) {
+  const auto [from, scale] = source;
+  const To to = destination;
   const int64_t distance = length * image.step;
   for (int64_t k = 0; k < length; ++k) {
     const float* const twiddles = twiddlesOf(tables, factor, k);
@@ -294,62 +372,49 @@ void combineRows(Image<char> image, int64_t length, const float* tables, int64_t
       Lanes y[factor];
 #pragma GCC unroll 16
       for (int l = 0; l < factor; ++l) {
-        const Lanes values = withSign(source.format.load(address + l * distance), source.sign);
+        const Lanes values = from.load(address + l * distance);
         if constexpr (isFirst) {
-          x[l] = {values, source.scale};
+          x[l] = {values, scale};
         } else {
           x[l] = turnBy(values, twiddles, l);
         }
       }
       Butterfly<factor>::run(x, y);
 #pragma GCC unroll 16
-      for (int l = 0; l < factor; ++l) {
-        source.format.store(address + l * distance, withSign(y[l], source.sign));
-      }
+      for (int l = 0; l < factor; ++l) to.store(address + l * distance, y[l]);
     }
   }
 }
 
 // Eight rows of eight floats as columns.
 NUQI_INLINE void loadTurned(const float* const (&rows)[8], int64_t offset, __m256 (&columns)[8]) {
-  for (int half = 0; half < 2; ++half) {
+  const auto load = [&](int row, int half)
+                        NUQI_INLINE_LAMBDA { return _mm_loadu_ps(rows[row] + offset + half); };
+#pragma GCC unroll 2
+  for (int half = 0; half < 8; half += 4) {
     __m256 pairs[4];
-    for (int i = 0; i < 4; ++i) {
-      const __m256 low = _mm256_castps128_ps256(_mm_loadu_ps(rows[i] + offset + 4 * half));
-      pairs[i] = _mm256_insertf128_ps(low, _mm_loadu_ps(rows[i + 4] + offset + 4 * half), 1);
-    }
+#pragma GCC unroll 4
+    for (int i = 0; i < 4; ++i) pairs[i] = _mm256_set_m128(load(i + 4, half), load(i, half));
     const __m256 a = _mm256_unpacklo_ps(pairs[0], pairs[1]);
     const __m256 b = _mm256_unpackhi_ps(pairs[0], pairs[1]);
     const __m256 c = _mm256_unpacklo_ps(pairs[2], pairs[3]);
     const __m256 d = _mm256_unpackhi_ps(pairs[2], pairs[3]);
-    columns[4 * half] = _mm256_shuffle_ps(a, c, 0x44);
-    columns[4 * half + 1] = _mm256_shuffle_ps(a, c, 0xEE);
-    columns[4 * half + 2] = _mm256_shuffle_ps(b, d, 0x44);
-    columns[4 * half + 3] = _mm256_shuffle_ps(b, d, 0xEE);
+    columns[half] = _mm256_shuffle_ps(a, c, 0x44);
+    columns[half + 1] = _mm256_shuffle_ps(a, c, 0xEE);
+    columns[half + 2] = _mm256_shuffle_ps(b, d, 0x44);
+    columns[half + 3] = _mm256_shuffle_ps(b, d, 0xEE);
   }
 }
 
-NUQI_INLINE void storePairs(NuqComplex32f* pairs, Lanes values, int64_t count) {
-  auto* const floats = reinterpret_cast<float*>(pairs);
-  const __m256 low = _mm256_unpacklo_ps(values.re, values.im);
-  const __m256 high = _mm256_unpackhi_ps(values.re, values.im);
-  if (count >= 8) {
-    _mm256_storeu_ps(floats, low);
-    _mm256_storeu_ps(floats + 8, high);
-  } else {
-    if (count >= 4) _mm256_storeu_ps(floats, low);
-    storeFirst(count >= 4 ? floats + 8 : floats, count >= 4 ? high : low, 2 * (count & 3));
-  }
-}
-
-// Numbers k to k + 7 of up to eight sequences from `first` on, turned.
-template <int factor, int first>
-NUQI_INLINE void loadSequences(const float* blocks, int64_t length, const float* twiddles,
-                               int64_t k, Lanes (&x)[factor]) {
+// Eight numbers, or fewer, of up to eight sequences from `first` on, turned.
+template <int factor, int first, bool areEight>
+NUQI_INLINE void loadSequences(const float* block, int64_t count, const float* twiddles,
+                               Lanes (&x)[factor]) {
   constexpr int lanes = std::min(factor - first, 8);
   const float* rows[8];
+#pragma GCC unroll 8
   for (int i = 0; i < 8; ++i) {
-    rows[i] = blocks + 2 * first * length + 2 * lanes * std::min(k + pairOfLane[i], length - 1);
+    rows[i] = block + 2 * lanes * (areEight || pairOfLane[i] < count ? pairOfLane[i] : count - 1);
   }
   __m256 re[8], im[8];
   loadTurned(rows, 0, re);
@@ -365,20 +430,33 @@ NUQI_INLINE void loadSequences(const float* blocks, int64_t length, const float*
   }
 }
 
-// The last pass along a row. The lanes hold sequence l of its numbers, in blocks of eight that lie
-// one behind the other, and are combined with each other.
-template <int factor>
-void combineLanes(const float* blocks, int64_t length, const float* tables, NuqComplex32f* dst,
-                  __m256 sign) {
-  for (int64_t k = 0; k < length; k += 8) {
+// The last pass along rows. The lanes hold sequence l of a row's numbers, in blocks of eight that
+// lie one behind the other, and are combined with each other.
+template <int factor, typename To>
+void combineLanes(const float* blocks, int64_t length, const float* tables,
+                  Image<NuqComplex32f> rows, int64_t count, const To& destination) {
+  const To to = destination;
+  NuqComplex32f* dst = rows.pixels;
+  const auto run = [&](auto areEight, const auto& format, int64_t k) NUQI_INLINE_LAMBDA {
     const float* const twiddles = twiddlesOf(tables, factor, k);
+    const float* const block = blocks + 2 * std::min(factor, 8) * k;
     Lanes x[factor], y[factor];
-    loadSequences<factor, 0>(blocks, length, twiddles, k, x);
-    if constexpr (factor > 8) loadSequences<factor, 8>(blocks, length, twiddles, k, x);
+    loadSequences<factor, 0, areEight>(block, length - k, twiddles, x);
+    if constexpr (factor > 8) {
+      const float* const second = blocks + 16 * length + 2 * (factor - 8) * k;
+      loadSequences<factor, 8, areEight>(second, length - k, twiddles, x);
+    }
     Butterfly<factor>::run(x, y);
 #pragma GCC unroll 16
     for (int l = 0; l < factor; ++l) {
-      storePairs(dst + k + l * length, withSign(y[l], sign), length - k);
+      format.store(reinterpret_cast<char*>(dst + k + l * length), y[l]);
+    }
+  };
+  for (int64_t y = 0; y < count; ++y, blocks += 2 * factor * length, dst = rows.row(y)) {
+    int64_t k = 0;
+    for (; k + 8 <= length; k += 8) run(std::true_type(), to, k);
+    if constexpr (!std::is_same_v<To, EightLanes>) {  // which are always whole
+      if (k < length) run(std::false_type(), FewPairs(length - k, to.sign), k);
     }
   }
 }

@@ -5,8 +5,8 @@
 #include <limits>
 #include <type_traits>
 
-#include "core/register.h"
 #include "transform/fourier_sizes.h"
+#include "transform/pairs.h"
 #include "transform/unit_root.h"
 
 namespace nuqi {
@@ -23,25 +23,20 @@ void multiply(const NuqComplex32f* src, const NuqComplex32f* factors, Fourier::D
               NuqComplex32f* dst, int64_t count) {
   const __m256 signs = _mm256_castsi256_ps(
       _mm256_set1_epi64x(direction == Fourier::Forward ? 0 : std::numeric_limits<int64_t>::min()));
-  const auto load = [](const NuqComplex32f* pairs) NUQI_INLINE_LAMBDA {
-    return _mm256_loadu_ps(reinterpret_cast<const float*>(pairs));
-  };
-  const auto store = [=](int64_t n, __m256 pairs) NUQI_INLINE_LAMBDA {
-    _mm256_storeu_ps(reinterpret_cast<float*>(dst + n), pairs);
-  };
   const auto fourAt = [=](int64_t n) NUQI_INLINE_LAMBDA {
-    __m256 value = load(src + n * step);
+    __m256 value = loadPairs(src + n * step);
     if constexpr (step == 2) {
-      const __m256d low = _mm256_castps_pd(value), high = _mm256_castps_pd(load(src + n * 2 + 3));
+      const __m256d low = _mm256_castps_pd(value),
+                    high = _mm256_castps_pd(loadPairs(src + n * 2 + 3));
       value = _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_shuffle_pd(low, high, 0xA), 0xD8));
     }
-    const __m256 factor = _mm256_xor_ps(load(factors + n), signs);
+    const __m256 factor = _mm256_xor_ps(loadPairs(factors + n), signs);
     return _mm256_fmaddsub_ps(_mm256_moveldup_ps(value), factor,
                               _mm256_movehdup_ps(value) * _mm256_permute_ps(factor, 0xB1));
   };
   const __m256 last = fourAt(count - 4);
-  for (int64_t n = 0; n + 4 < count; n += 4) store(n, fourAt(n));
-  store(count - 4, last);
+  for (int64_t n = 0; n + 4 < count; n += 4) storePairs(dst + n, fourAt(n));
+  storePairs(dst + count - 4, last);
 }
 
 // ---- Large prime factors -----------------------------------------------------------------------
@@ -82,10 +77,10 @@ void transformByConvolution(const FourierPlan& plan, const Fourier& transform,
 
 // ---- Long powers of two ------------------------------------------------------------------------
 
-// From 2^19 on, tables and work would take more than was ever reported. A cube of numbers, with
-// sides of 512 and the rest as its height, is transformed in place along each axis. In between,
-// numbers are turned by the product of their frequency on one axis and their place on the others,
-// and at the end the first and the last axis change places.
+// From 2^19 on, tables and work would take more than the sizes that are reported. A cube of
+// numbers, with sides of 512 and the rest as its height, is transformed in place along each axis.
+// In between, numbers are turned by the product of their frequency on one axis and their place on
+// the others, and at the end the first and the last axis change places.
 constexpr int64_t side = 512;
 
 // Each number of a row times exp(-2 pi i frequency place / count).
@@ -198,7 +193,7 @@ FourierPlan::FourierPlan(BufferAreas& areas, int64_t wholeLength, void* scratch)
 
 void transformRow(const FourierPlan& plan, Fourier transform, const NuqComplex32f* src,
                   NuqComplex32f* dst, void* work) {
-  if (plan.factors.length > 0) {
+  if (plan.factors.exists()) {
     transformRowByFactors(plan.factors, transform, src, dst, work);
   } else if (plan.chirp != nullptr) {
     transformByConvolution(plan, transform, src, dst, work);
@@ -207,10 +202,19 @@ void transformRow(const FourierPlan& plan, Fourier transform, const NuqComplex32
   }
 }
 
+void transformRows(const FourierPlan& plan, Fourier transform, Image<const NuqComplex32f> src,
+                   Image<NuqComplex32f> dst, int64_t count, void* work) {
+  if (count > 1 && plan.factors.exists()) {
+    transformRowsByFactors(plan.factors, transform, src, dst, count, work);
+  } else {
+    for (int64_t y = 0; y < count; ++y) transformRow(plan, transform, src.row(y), dst.row(y), work);
+  }
+}
+
 void transformColumns(const FourierPlan& plan, Fourier transform, Image<const NuqComplex32f> src,
                       Image<NuqComplex32f> dst, const PairColumns& columns, void* work) {
   int64_t first = 0;
-  if (plan.factors.length > 0) {
+  if (plan.factors.exists()) {
     first = transformColumnsByFactors(plan.factors, transform, bytesOf(src.pixels, src.step),
                                       bytesOf(dst.pixels, dst.step), columns, work);
   }
@@ -219,23 +223,21 @@ void transformColumns(const FourierPlan& plan, Fourier transform, Image<const Nu
   auto* const rows = areas.take<NuqComplex32f>(8 * plan.length, 64);
   void* const rowWork = areas.take<char>(0, 64);
   for (; first < columns.count; first += 8) {
-    const int64_t count = std::min<int64_t>(columns.count - first, 8);
-    int64_t places[8];
-    for (int64_t i = 0; i < count; ++i) places[i] = columns.placeOf(first + i);
+    int64_t places[8];  // of fewer columns, the last one several times
+    for (int64_t i = 0; i < 8; ++i) {
+      places[i] = columns.placeOf(std::min(first + i, columns.count - 1));
+    }
     for (int64_t y = 0; y < plan.length; ++y) {
       const auto* const row = reinterpret_cast<const float*>(src.row(y));
-      for (int64_t i = 0; i < count; ++i) {
+      for (int64_t i = 0; i < 8; ++i) {
         const float* const pair = row + places[i];
         rows[i * plan.length + y] = {loadElement(pair), loadElement(pair + columns.stride)};
       }
     }
-    for (int64_t i = 0; i < count; ++i) {
-      NuqComplex32f* const row = rows + i * plan.length;
-      transformRow(plan, transform, row, row, rowWork);
-    }
+    transformRows(plan, transform, {rows, 8 * plan.length}, {rows, 8 * plan.length}, 8, rowWork);
     for (int64_t y = 0; y < plan.length; ++y) {
       auto* const row = reinterpret_cast<float*>(dst.row(y));
-      for (int64_t i = 0; i < count; ++i) {
+      for (int64_t i = 0; i < 8; ++i) {
         float* const pair = row + places[i];
         storeElement(pair, rows[i * plan.length + y].re);
         storeElement(pair + columns.stride, rows[i * plan.length + y].im);

@@ -36,6 +36,11 @@ struct FourierPlan {
 void transformRow(const FourierPlan& plan, Fourier transform, const NuqComplex32f* src,
                   NuqComplex32f* dst, void* work);
 
+// The same for many rows. Where they are as many as a row's numbers, or more, takes 64 bytes of
+// work for each row at least.
+void transformRows(const FourierPlan& plan, Fourier transform, Image<const NuqComplex32f> src,
+                   Image<NuqComplex32f> dst, int64_t count, void* work);
+
 // Takes 64 bytes of work for each row, and behind them what one column takes as a row.
 void transformColumns(const FourierPlan& plan, Fourier transform, Image<const NuqComplex32f> src,
                       Image<NuqComplex32f> dst, const PairColumns& columns, void* work);

@@ -1,5 +1,5 @@
-// The sizes of specs and buffers for one-dimensional Fourier transforms, as they have always been
-// reported. Whatever plans and their work need fits into them.
+// The sizes of specs and buffers for one-dimensional Fourier transforms. They are fixed, and
+// whatever plans and their work need fits into them.
 #pragma once
 
 #include "core/buffer.h"

@@ -9,6 +9,7 @@
 #include "core/float_environment.h"
 #include "core/pair_rows.h"
 #include "core/vector_math/vector_math.h"
+#include "transform/pairs.h"
 
 namespace nuqi {
 namespace {
@@ -16,27 +17,12 @@ namespace {
 // Rows of phases and of polar values are worked off in pieces of this many, on the stack.
 constexpr int64_t piece = 128;
 
-// Eight complex values as their real and their imaginary parts.
-struct Parts {
-  __m256 re, im;
-
-  static NUQI_INLINE Parts load(const NuqComplex32f* values) {
-    const __m256 a = Register<float>::load(values).floats();
-    const __m256 b = Register<float>::load(values + 4).floats();
-    // Both come out in the order 0 1 4 5 2 3 6 7.
-    const auto inOrder = [](__m256 mixed) NUQI_INLINE_LAMBDA {
-      return _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_castps_pd(mixed), 0xD8));
-    };
-    return {inOrder(_mm256_shuffle_ps(a, b, 0x88)), inOrder(_mm256_shuffle_ps(a, b, 0xDD))};
-  }
-};
-
 // In whole blocks of sixteen both squares are rounded, and then their sum. The rest of a row rounds
 // one square and the sum, and takes sums too small for a normal number for 0.
 [[gnu::noinline]] void magnitudes(const NuqComplex32f* src, float* dst, int64_t count) {
   const int64_t inBlocks = count / 16 * 16;
   for (int64_t i = 0; i < inBlocks; i += 8) {
-    const auto [re, im] = Parts::load(src + i);
+    const auto [re, im] = loadParts(src + i);
     const __m256 sum = _mm256_add_ps(_mm256_mul_ps(re, re), _mm256_mul_ps(im, im));
     toRegister(_mm256_sqrt_ps(sum)).store(dst + i);
   }
@@ -46,7 +32,7 @@ struct Parts {
   const auto lastCount = static_cast<size_t>(count - inBlocks);
   std::memcpy(last, src + inBlocks, lastCount * sizeof *src);
   for (int i = 0; i < 16; i += 8) {
-    const auto [re, im] = Parts::load(last + i);
+    const auto [re, im] = loadParts(last + i);
     const __m256 sum = _mm256_fmadd_ps(re, re, _mm256_mul_ps(im, im));
     const __m256 isTiny = _mm256_cmp_ps(sum, _mm256_set1_ps(0x1p-126f), _CMP_LT_OQ);
     toRegister(_mm256_sqrt_ps(_mm256_andnot_ps(isTiny, sum))).store(roots + i);

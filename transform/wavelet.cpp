@@ -291,7 +291,7 @@ NuqStatus checkFilters(int32_t lengthLow, int32_t anchorLow, int32_t lengthHigh,
   return isInside ? nuqOk : nuqErrAnchor;
 }
 
-// The sizes that have always been reported, for tables that hold the taps several times.
+// The reported size is fixed, and has room for the taps several times.
 ByteCount specBytes(bool isForward, bool isColour, int64_t length) {
   const ByteCount taps = ByteCount(length * 4).roundedUp(16);
   const int64_t even = (length + 1) / 2, odd = length / 2;

@@ -1,3 +1,5 @@
+// Weighted sums of the voxels under a kernel, divided and rounded to 16 bits. The volume around the
+// region must exist: there are no borders.
 #include <nuqr/filter.h>
 
 #include "core/buffer.h"
@@ -134,7 +136,7 @@ NuqStatus filter(const Source& src, const Destination& dst, const VolumeSize& si
 
 using namespace nuqi;
 
-// The size that has always been reported; reversed taps fit into it.
+// This size is fixed; reversed taps fit into it.
 NuqStatus nuqrFilterGetBufSize(NuqVolumeSize dstSize, NuqVolumeSize kernelSize, int32_t numChannels,
                                int32_t* bufferSize) {
   const VolumeSize kernel(kernelSize);

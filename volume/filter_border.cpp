@@ -287,7 +287,7 @@ NuqStatus buildSpec(const Tap* kernel, const VolumeSize& size, int32_t divisor, 
 
 using namespace nuqi;
 
-// The sizes that have always been reported. The whole volume with its border fits into the buffer.
+// These sizes are fixed. The whole volume with its border fits into the buffer.
 NuqStatus nuqrFilterBorderGetSize_L(NuqVolumeSizeL kernelSize, NuqVolumeSizeL roiSize,
                                     NuqDataType dataType, NuqDataType kernelType,
                                     int32_t numChannels, int64_t* specSize, int64_t* bufferSize) {

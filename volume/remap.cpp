@@ -1,3 +1,5 @@
+// Remaps of volumes: each result is the volume sampled at the point that three maps give for it. A
+// volume of one plane is remapped as an image.
 #include <nuqi/remap.h>
 #include <nuqr/remap.h>
 

@@ -1,3 +1,6 @@
+// Resizes of volumes: checks, and where along each axis the results lie. A result shows the place
+// that its centre comes from, (x + 0.5 - shift) / factor. Nearest voxels are copied here;
+// volume/resize.h interpolates.
 #include "volume/resize.h"
 
 #include <nuqr/resize.h>
@@ -176,7 +179,7 @@ NuqStatus nuqrGetResizeCuboid(NuqCuboid srcVoi, NuqCuboid* dstCuboid, double xFa
   return nuqOk;
 }
 
-// The sizes that have always been reported. The arrays of each interpolation fit into them.
+// These sizes are fixed. The arrays of each interpolation fit into them.
 NuqStatus nuqrResizeGetBufSize(NuqCuboid srcVoi, NuqCuboid dstVoi, int32_t numChannels,
                                NuqInterpolation interpolation, int32_t* bufferSize) {
   if (NuqStatus status = firstError(notNull(bufferSize), checkCuboid(srcVoi), checkCuboid(dstVoi),

@@ -1,3 +1,5 @@
+// Affine warps of volumes. The matrix leads from the source to the destination; each result is the
+// source sampled where its inverse leads back to. A volume of one plane is warped as an image.
 #include <nuqi/warp_bilinear.h>
 #include <nuqr/warp_affine.h>
 
@@ -60,7 +62,7 @@ NuqStatus checkMatrix(const NuqAffineCoeffs3D a) {
 }
 
 // The rows and planes of the destination begin at points that are added up in the same way. How the
-// way to the first column is added has always differed.
+// way to the first column is added differs, which is fixed.
 template <typename T, typename Sampler, typename Destination>
 void warpRows(const Sampler& sampler, const Inverse& inverse, bool isFused, const NuqCuboid& voi,
               const Destination& dst) {

@@ -79,7 +79,7 @@ Parts partsOf(const Request& request) {
           isConstant && isPlain ? std::optional(all.grownBy(2)) : std::nullopt};
 }
 
-// Sizes have always been told for more outer pixels than cubics have.
+// The sizes that are told are fixed, and count more outer pixels than cubics have.
 Parts toldPartsOf(const Request& request) {
   Parts parts = partsOf(request);
   const bool isFaded =
@@ -166,7 +166,7 @@ NuqStatus getSize(const Request& request, Size* specSize, Size* initBufferSize) 
     if (NuqStatus status = takeTables(request, toDestination, toldPartsOf(request), unused, told)) {
       return status;
     }
-    const bool fillsAlone = request.isFilled() && request.border.sidesInMemory() == 0;
+    const bool fillsAlone = request.border.fillsPixels() && request.border.sidesInMemory() == 0;
     if (told.areEmpty() && !fillsAlone) warning = nuqWarnQuadOutside;
     scaling = scalingSizes(scalingOf(request, toDestination));
     bytes = bytes + told.toldBytes() + scaling.spec;
@@ -210,7 +210,7 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
   BufferAreas areas(buffer, alignof(Spec));
   Spec& result = *new (areas.take<Spec>(1)) Spec{};  // unusable until it is whole
   Spec spec = request.spec();
-  // Cubics have only ever kept it for borders without pixels in memory.
+  // Cubics keep it only for borders without pixels in memory, which is fixed.
   if (isConstant && (!request.isCubic() || border.sidesInMemory() == 0)) {
     std::copy_n(request.borderValue, request.channels, spec.borderValue);
   }
@@ -229,7 +229,7 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
     spec.inner = tables.inner;
     spec.outer = tables.outer.value_or(RowTable{});
     spec.scaling = scaling;
-    if (!request.isFilled() && tables.areEmpty()) spec.warning = nuqWarnQuadOutside;
+    if (!request.border.fillsPixels() && tables.areEmpty()) spec.warning = nuqWarnQuadOutside;
     std::copy_n(&matrices.toSource[0][0], 6, &spec.toSource[0][0]);
     if (request.hasSmoothEdge) {
       spec.hasSmoothEdge = true;

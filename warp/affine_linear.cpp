@@ -99,7 +99,7 @@ NuqStatus drawLinear(const Tile& tile) {
                                                     : channels == 1 && std::is_same_v<T, int16_t>;
   return drawAffinePixels<T, layout>(
       tile, reachOf(tile.spec.border), AffinePoints(tile.spec, !isDouble), sums,
-      LinearSampler<T, layout>(tile),
+      LinearSampler<T, layout>(tile, /*isAffine=*/true),
       [](const Run& run) { return hasSums && run.place == Run::Left; });
 }
 

@@ -40,21 +40,23 @@ void AffinePoints::Series::write(double* points, int32_t count) {
   }
   if (i == count) return;
 
-  double next[8];
-  std::memcpy(next, next_, sizeof next);
-  if (!hasHalves_) {
-    std::copy_n(next, count - i, points + i);
+  // What is left begins another group, or goes in halves: each half begins with the first points of
+  // the one before. There is room for whole groups.
+  __m256d rest = next_[0];
+  if (group_ == 2) {
+    _mm_store_pd(points + i, _mm256_castpd256_pd128(rest));
     return;
   }
-  // Each half begins with the first points of the one before.
-  for (int half = group_ / 2; half > 0; half /= 2) {
-    if ((count & half) == 0) continue;
-    for (int k = 0; k < half; ++k) {
-      points[i + k] = next[k];
-      next[k] += half * step_;
+  if (hasHalves_) {
+    if (count - i >= 4) {
+      _mm256_store_pd(points + i, rest);
+      rest += 4 * step_;
+      i += 4;
     }
-    i += half;
+    // A pair, and one more.
+    rest = _mm256_insertf128_pd(rest, _mm256_castpd256_pd128(rest + 2 * step_), 1);
   }
+  _mm256_store_pd(points + i, rest);
 }
 
 }  // namespace nuqi::warp

@@ -1,3 +1,9 @@
+// Bilinear warps take the corners of a rectangle to those of any convex quadrangle: by coefficients
+// from the source to the destination, by coefficients the other way (Back), or from one quadrangle
+// to another (Quad).
+//
+// Each of them checks a call in its own order and makes a Plan of it: which pixels are drawn, and
+// where their source points lie. warp/bilinear_draw.h draws the plan.
 #include <nuqi/warp_bilinear.h>
 
 #include <optional>
@@ -310,12 +316,13 @@ __attribute__((noinline)) void drawPixels(const Call& call, const Plan& plan) {
   if (plan.isAffine) {
     drawing.drawAffine(interpolation, *plan.toSource);
   } else if (plan.inverse) {
-    drawing.draw(interpolation,
-                 InversePoints(*plan.inverse, plan.toSource ? &*plan.toSource : nullptr), source);
+    InversePoints points(*plan.inverse, plan.toSource ? &*plan.toSource : nullptr);
+    drawing.draw(interpolation, points, source);
   } else if (interpolation == nuqInterNearest && !plan.isTested) {
     drawing.drawNearest(*plan.toSource);
   } else {
-    drawing.draw(interpolation, LinePoints<Order::Fours>(*plan.toSource), source);
+    LinePoints<Order::Fours> points(*plan.toSource);
+    drawing.draw(interpolation, points, source);
   }
 }
 
@@ -354,7 +361,7 @@ NuqStatus draw(const Call& call, NuqStatus (*makePlan)(const Call&, Plan&, Trans
   return nuqOk;
 }
 
-// Work buffers have always had these sizes; they hold the table of a quadrangle's rows.
+// The sizes of work buffers are fixed; they hold the table of a quadrangle's rows.
 struct TableRows {
   int64_t count;
 

@@ -28,6 +28,36 @@ struct SourcePixels {
   bool isTested;
 };
 
+// Samples points as floats, with a sampler for these.
+template <typename Sampler>
+struct InFloats {
+  Sampler sampler;
+  Bounds<float> bounds;
+  bool isTested;  // whether points outside the bounds keep their results
+
+  static constexpr int atOnce = Sampler::atOnce, rows = Sampler::rows;
+  struct Found : Sampler::Found {
+    int within;
+  };
+
+  NUQI_INLINE Found find(const Doubles& atX, const Doubles& atY) const {
+    const __m256 x = toFloats(atX), y = toFloats(atY);
+    return {
+        sampler.find(limited(x, bounds.left, bounds.right), limited(y, bounds.top, bounds.bottom)),
+        isTested ? signBits(reinterpret_cast<__m256>(bounds.contains(x, y))) : 0xFF};
+  }
+  NUQI_INLINE void draw(const Found& found, auto* dst, int written) const {
+    written &= found.within;
+    if (written != 0) sampler.draw(found, dst, written);
+  }
+
+ private:
+  // What is no number becomes the lowest.
+  static NUQI_INLINE __m256 limited(__m256 places, float lowest, float highest) {
+    return _mm256_min_ps(_mm256_max_ps(places, _mm256_set1_ps(lowest)), _mm256_set1_ps(highest));
+  }
+};
+
 template <typename T, Layout layout>
 class BilinearDrawing {
  public:
@@ -42,185 +72,212 @@ class BilinearDrawing {
         pixels_(pixels) {}
 
   // Points become floats first.
-  template <typename Points>
-  void draw(NuqInterpolation interpolation, const Points& points,
-            const SourcePixels& source) const {
+  void draw(NuqInterpolation interpolation, PointRule& points, const SourcePixels& source) const {
+    const auto inFloats = [&]<typename Sampler>(const Sampler& sampler) {
+      const Bounds<float> bounds = source.isTested
+                                       ? Bounds<float>(source.columns.first, source.rows.first,
+                                                       source.columns.last, source.rows.last)
+                                       : Bounds<float>(0, 0, lastColumn_, lastRow_);
+      return InFloats<Sampler>{sampler, bounds, source.isTested};
+    };
     if (interpolation == nuqInterNearest) {
-      drawInFloats(points, source,
-                   [this](__m256 x, __m256 y, T* dst, int written, bool) NUQI_INLINE_LAMBDA {
-                     copy(_mm256_cvtps_epi32(x), _mm256_cvtps_epi32(y), dst, written);
-                   });
+      drawRows(points, inFloats(Copying{src_, lastColumn_, lastRow_, Copying::Even}));
     } else if (interpolation == nuqInterLinear) {
       constexpr Blend blend = usualBlend<T, layout>;
       // Tested points don't blend pixels beyond the region.
       const int32_t lastColumn = source.isTested ? source.columns.last : lastColumn_;
       const int32_t lastRow = source.isTested ? source.rows.last : lastRow_;
-      const Linear<blend, T, layout> linear = {src_, lastColumn, lastRow};
       const Linear<Blend::ColumnSums, T, layout> linearAtEnd = {src_, lastColumn, lastRow};
-      drawInFloats(points, source,
-                   [=](__m256 x, __m256 y, T* dst, int written, bool endsRun) NUQI_INLINE_LAMBDA {
-                     linear(x, y, dst, written);
-                     // The last pixel of a run has always been an exception.
-                     if constexpr (blend == Blend::Sums) {
-                       if (endsRun && !source.isTested) {
-                         linearAtEnd(x, y, dst, std::bit_floor(static_cast<unsigned>(written)));
-                       }
-                     }
-                   });
+      drawRows(points, inFloats(Linear<blend, T, layout>{src_, lastColumn, lastRow}),
+               [&](const SourcePoints& at, T* dst, int last) {
+                 // The last pixel of a run is an exception.
+                 if constexpr (blend == Blend::Sums) {
+                   const auto sampler = inFloats(linearAtEnd);
+                   if (!source.isTested) sampler.draw(sampler.find(at.x, at.y), dst, last);
+                 }
+               });
     } else {
-      drawCubic(points, source);
+      drawRows(points, inFloats(cubic()));
     }
   }
 
   // The nearest pixels of a map to points within the source, even ones in the middle.
   void drawNearest(const BilinearMap& toSource) const {
-    drawRows(LinePoints<Order::Rounded>(toSource),
-             [this](const SourcePoints& at, T* dst, int written, bool)
-                 NUQI_INLINE_LAMBDA { copy(nearest(at.x), nearest(at.y), dst, written); });
+    LinePoints<Order::Rounded> points(toSource);
+    drawRows(points, Copying{src_, lastColumn_, lastRow_, Copying::EvenInDoubles});
   }
 
   // Without products of x and y. Points are kept in doubles, but for nuqInterLagrange.
   void drawAffine(NuqInterpolation interpolation, const BilinearMap& toSource) const {
-    switch (interpolation) {
-      case nuqInterNearest:
-        // The second one in the middle.
-        return drawRows(LinePoints<Order::Rounded>(toSource, 0.5),
-                        [this](const SourcePoints& at, T* dst, int written, bool)
-                            NUQI_INLINE_LAMBDA { copy(cutOff(at.x), cutOff(at.y), dst, written); });
-      case nuqInterLinear: {
-        constexpr Order order =
-            sizeof(T) == 1 && layout == Layout::C1 ? Order::Fours : Order::Rounded;
-        return drawRows(LinePoints<order>(toSource),
-                        [this](const SourcePoints& at, T* dst, int written, bool)
-                            NUQI_INLINE_LAMBDA { blend(within(at), dst, written); });
+    if (interpolation == nuqInterNearest) {
+      // The second one in the middle.
+      LinePoints<Order::Rounded> points(toSource, 0.5);
+      drawRows(points, Copying{src_, lastColumn_, lastRow_, Copying::CutOff});
+    } else if (interpolation == nuqInterLinear) {
+      LinePoints<sizeof(T) == 1 && layout == Layout::C1 ? Order::Fours : Order::Rounded> points(
+          toSource);
+      drawRows(points, Blending{src_, lastColumn_, lastRow_});
+    } else {
+      LinePoints<Order::Fused> points(toSource);
+      if (interpolation == nuqInterLagrange) {
+        draw(interpolation, points, {{}, {}, false});
+      } else {
+        drawRows(points, Convolving{{src_, lastColumn_, lastRow_}});
       }
-      case nuqInterLagrange:
-        return drawCubic(LinePoints<Order::Fused>(toSource), {{}, {}, false});
-      default:
-        return drawRows(LinePoints<Order::Fused>(toSource),
-                        [this](const SourcePoints& at, T* dst, int written, bool)
-                            NUQI_INLINE_LAMBDA { convolve(within(at), dst, written); });
     }
   }
 
  private:
-  template <typename Points, typename Sampler>
-  __attribute__((noinline)) void drawRows(Points points, const Sampler& sampler) const {
+  // atEnd(points, dst, last) is told the last points of each row, with the bit of the last one.
+  template <typename Sampler, typename AtEnd = void (*)(const SourcePoints&, T*, int)>
+  void drawRows(
+      PointRule& points, const Sampler& sampler,
+      AtEnd atEnd = [](const SourcePoints&, T*, int) {}) const {
     points.startAt(pixels_.rows.first);
     for (int64_t row = pixels_.rows.first; row <= pixels_.rows.last; ++row, points.nextRow()) {
       const Span span = pixels_.of(row);
       if (span.isEmpty()) continue;
       points.startRun(span.first);
       T* dst = dst_.row(row) + int64_t{span.first} * channels;
-      // Sums take their time, and begin before the points in front of them are sampled.
-      SourcePoints ahead = points.next();
-      for (int64_t left = span.count(); left > 0; left -= 8, dst += 8 * channels) {
-        const SourcePoints at = ahead;
-        ahead = points.next();
-        sampler(at, dst, left < 8 ? 0xFF >> (8 - left) : 0xFF, left <= 8);
+      constexpr int most = 8 * PointRule::mostGroups;
+      for (int64_t left = span.count(); left > 0; left -= most, dst += most * channels) {
+        SourcePoints groups[PointRule::mostGroups];
+        const int count = static_cast<int>(std::min<int64_t>(left, most)), last = (count - 1) / 8;
+        points.findGroups(groups, last + 1);
+        samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
+          const SourcePoints& at = groups[i / 8];
+          return Points<Doubles>{at.x, at.y, lanesLeft<T>(count - i)};
+        });
+        if (left <= most) atEnd(groups[last], dst + last * 8 * channels, 1 << (count - 1) % 8);
       }
     }
   }
 
-  template <typename Points, typename Sampler>
-  void drawInFloats(const Points& points, const SourcePixels& source,
-                    const Sampler& sampler) const {
-    const Bounds<float> bounds = source.isTested
-                                     ? Bounds<float>(source.columns.first, source.rows.first,
-                                                     source.columns.last, source.rows.last)
-                                     : Bounds<float>(0, 0, lastColumn_, lastRow_);
-    drawRows(points,
-             [=](const SourcePoints& at, T* dst, int written, bool endsRun) NUQI_INLINE_LAMBDA {
-               const __m256 x = toFloats(at.x), y = toFloats(at.y);
-               if (source.isTested) {
-                 written &= signBits(reinterpret_cast<__m256>(bounds.contains(x, y)));
-                 if (written == 0) return;
-               }
-               sampler(limited(x, bounds.left, bounds.right), limited(y, bounds.top, bounds.bottom),
-                       dst, written, endsRun);
-             });
+  // The polynomial through four pixels.
+  auto cubic() const {
+    return Lagrange<usualPolynomial<T>, T, layout>{src_, lastColumn_, lastRow_};
   }
 
-  // By the polynomial through four pixels.
-  template <typename Points>
-  void drawCubic(const Points& points, const SourcePixels& source) const {
-    drawInFloats(points, source,
-                 [this](__m256 x, __m256 y, T* dst, int written, bool)
-                     NUQI_INLINE_LAMBDA { interpolateCubic(x, y, dst, written); });
-  }
-  // One copy of this large function serves all rules.
-  __attribute__((noinline)) void interpolateCubic(__m256 x, __m256 y, T* dst, int written) const {
-    Lagrange<usualPolynomial<T>, T, layout>{src_, lastColumn_, lastRow_}(x, y, dst, written);
+  // Points within the source, which only rounding puts elsewhere.
+  static NUQI_INLINE Doubles within(const Doubles& places, int32_t last) {
+    return Doubles::of([&](int i) NUQI_INLINE_LAMBDA {
+      return _mm256_min_pd(_mm256_max_pd(places.parts[i], _mm256_setzero_pd()),
+                           _mm256_set1_pd(last));
+    });
   }
 
-  // What is no number becomes the lowest.
-  static NUQI_INLINE __m256 limited(__m256 places, float lowest, float highest) {
-    return _mm256_min_ps(_mm256_max_ps(places, _mm256_set1_ps(lowest)), _mm256_set1_ps(highest));
-  }
-  NUQI_INLINE SourcePoints within(const SourcePoints& at) const {
-    const auto limited = [](const Doubles& places, int32_t last) NUQI_INLINE_LAMBDA {
-      return Doubles::of([&](int i) NUQI_INLINE_LAMBDA {
-        return _mm256_min_pd(_mm256_max_pd(places.parts[i], _mm256_setzero_pd()),
-                             _mm256_set1_pd(last));
-      });
-    };
-    return {limited(at.x, lastColumn_), limited(at.y, lastRow_)};
-  }
+  // The nearest pixels.
+  struct Copying {
+    Image<const T> src;
+    int32_t lastColumn, lastRow;
+    enum Rounding {
+      Even,
+      EvenInDoubles,
+      CutOff
+    } rounding;
 
-  NUQI_INLINE void copy(__m256i column, __m256i row, T* dst, int written) const {
-    const Blocks<T, layout> pixels(src_, limit(column, 0, lastColumn_), limit(row, 0, lastRow_));
-    copyPixels(pixels, dst, written);
-  }
+    static constexpr int atOnce = 1, rows = 1;
+    using Found = Blocks<T, layout>;
+
+    NUQI_INLINE Found find(__m256 x, __m256 y) const {
+      return pixels(_mm256_cvtps_epi32(x), _mm256_cvtps_epi32(y));
+    }
+    NUQI_INLINE Found find(const Doubles& x, const Doubles& y) const {
+      return rounding == CutOff ? pixels(cutOff(x), cutOff(y)) : pixels(nearest(x), nearest(y));
+    }
+    NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
+      copyPixels(found, dst, written);
+    }
+
+   private:
+    NUQI_INLINE Found pixels(__m256i column, __m256i row) const {
+      return {src, limit(column, 0, lastColumn), limit(row, 0, lastRow), lastColumn, lastRow};
+    }
+  };
 
   // Linear interpolation.
-  NUQI_INLINE void blend(const SourcePoints& at, T* dst, int written) const {
-    if constexpr (sizeof(T) == 1 && layout == Layout::C1) {
-      const Cells<T> cells(toFloats(at.x), toFloats(at.y), lastColumn_, lastRow_);
-      const auto between = [](__m256 a, __m256 b, __m256 place)
-                               NUQI_INLINE_LAMBDA { return fused(place, b - a, a); };
-      blendCells<T, layout>(src_, cells.column, cells.row, dst, written,
-                            [&](__m256 tl, __m256 tr, __m256 bl, __m256 br) NUQI_INLINE_LAMBDA {
-                              const __m256 top = between(tl, tr, cells.x),
-                                           bottom = between(bl, br, cells.x);
-                              return toIntegers(between(top, bottom, cells.y) + 0.5f);
-                            });
-    } else {
-      const __m256i column = limit(cutOff(at.x), 0, lastColumn_ - 1);
-      const __m256i row = limit(cutOff(at.y), 0, lastRow_ - 1);
-      const Doubles x = at.x - toDoubles(column), y = at.y - toDoubles(row);
-      if constexpr (sizeof(T) == 1) {
-        const __m256d one = _mm256_set1_pd(16384);
-        blendBytes<layout>(src_, column, row, nearest(x * one), nearest(y * one), 1 << 19, dst,
-                           written);
+  struct Blending {
+    Image<const T> src;
+    int32_t lastColumn, lastRow;
+
+    static constexpr int atOnce = 32, rows = 2;
+    // Bytes of several channels are blended in whole numbers.
+    static constexpr bool isWhole = sizeof(T) == 1 && layout != Layout::C1;
+    using Weights = std::conditional_t<isWhole, __m256i, __m256>;
+    struct Found {
+      Blocks<T, layout> blocks;
+      Weights x, y;
+    };
+
+    NUQI_INLINE Found find(const Doubles& atX, const Doubles& atY) const {
+      const Doubles x = within(atX, lastColumn), y = within(atY, lastRow);
+      if constexpr (sizeof(T) == 1 && layout == Layout::C1) {
+        const Cells<T> cells(toFloats(x), toFloats(y), lastColumn, lastRow);
+        return {{src, cells.column, cells.row, lastColumn, lastRow}, cells.x, cells.y};
+      } else {
+        const __m256i column = limit(cutOff(x), 0, lastColumn - 1);
+        const __m256i row = limit(cutOff(y), 0, lastRow - 1);
+        const auto weights = [](const Doubles& places) NUQI_INLINE_LAMBDA -> Weights {
+          if constexpr (isWhole) {
+            return nearest(places * _mm256_set1_pd(16384));
+          } else {
+            return toFloats(places);
+          }
+        };
+        return {{src, column, row, lastColumn, lastRow},
+                weights(x - toDoubles(column)),
+                weights(y - toDoubles(row))};
+      }
+    }
+
+    NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
+      if constexpr (isWhole) {
+        blendBytes<layout>(found.blocks, found.x, found.y, 1 << 19, dst, written);
+      } else if constexpr (sizeof(T) == 1) {
+        const auto between = [](__m256 a, __m256 b, __m256 place)
+                                 NUQI_INLINE_LAMBDA { return fused(place, b - a, a); };
+        blendCells<T, layout>(found.blocks, dst, written,
+                              [&](__m256 tl, __m256 tr, __m256 bl, __m256 br) NUQI_INLINE_LAMBDA {
+                                const __m256 top = between(tl, tr, found.x),
+                                             bottom = between(bl, br, found.x);
+                                return toIntegers(between(top, bottom, found.y) + 0.5f);
+                              });
       } else {
         constexpr Blend order = layout != Layout::C1       ? Blend::Differences
                                 : std::is_same_v<T, float> ? Blend::Sums
                                                            : Blend::ColumnSums;
-        const __m256 placeX = toFloats(x), placeY = toFloats(y);
-        blendCells<T, layout>(src_, column, row, dst, written,
-                              [&](auto... pixels) NUQI_INLINE_LAMBDA {
-                                return blended<order>(pixels..., placeX, placeY);
-                              });
+        blendCells<T, layout>(found.blocks, dst, written, [&](auto... pixels) NUQI_INLINE_LAMBDA {
+          return blended<order>(pixels..., found.x, found.y);
+        });
       }
     }
-  }
+  };
 
   // Catmull-Rom's cubics.
-  NUQI_INLINE void convolve(const SourcePoints& at, T* dst, int written) const {
-    const Convolution<CatmullRom, T, layout> cubic = {src_, lastColumn_, lastRow_};
-    // A point just before a pixel counts as on it.
-    const __m256d slack = _mm256_set1_pd(1e-7);
-    const Doubles x = at.x + Doubles{slack, slack}, y = at.y + Doubles{slack, slack};
-    const __m256i column = cutOff(x), row = cutOff(y);
-    int inner = cubic.innerPoints(column, row);
-    if constexpr (std::is_same_v<T, float>) {
-      // Floats go in pairs: both are computed as inner ones, or neither. Behind a run all are.
-      inner |= ~written;
-      inner &= (inner >> 1 & 0x55) | (inner << 1 & 0xAA);
+  struct Convolving {
+    Convolution<CatmullRom, T, layout> cubic;
+
+    static constexpr int atOnce = 32, rows = 4;
+    using Found = typename Convolution<CatmullRom, T, layout>::Found;
+
+    NUQI_INLINE Found find(const Doubles& atX, const Doubles& atY) const {
+      // A point just before a pixel counts as on it.
+      const __m256d slack = _mm256_set1_pd(1e-7);
+      const Doubles x = within(atX, cubic.lastColumn) + Doubles{slack, slack},
+                    y = within(atY, cubic.lastRow) + Doubles{slack, slack};
+      const __m256i column = cutOff(x), row = cutOff(y);
+      return cubic.findAt(column, row, toFloats(x) - toReals(column), toFloats(y) - toReals(row));
     }
-    cubic.sample(column, row, toFloats(x) - toReals(column), toFloats(y) - toReals(row), dst,
-                 written, inner & written);
-  }
+    NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
+      int inner = found.inner;
+      if constexpr (std::is_same_v<T, float>) {
+        // Floats go in pairs: both are computed as inner ones, or neither. Behind a run all are.
+        inner |= ~written;
+        inner &= (inner >> 1 & 0x55) | (inner << 1 & 0xAA);
+      }
+      cubic.draw(found, dst, written, inner);
+    }
+  };
 
   Image<const T> src_;
   Image<T> dst_;

@@ -1,8 +1,7 @@
 // The source points of bilinear warps, eight at a time in doubles.
 //
-// A rule is told the first row and each next one, and the column where a run of pixels begins. Its
-// sums go on from row to row and from pixel to pixel, and are part of the result: they decide to
-// which pixel a point in the middle of two belongs.
+// A rule's sums go on from row to row and from pixel to pixel, and are part of the result: they
+// decide to which pixel a point in the middle of two belongs.
 #pragma once
 
 #include <cmath>
@@ -16,6 +15,21 @@ struct SourcePoints {
   Doubles x, y;
 };
 
+// A rule as the drawing sees it: told the first row and each next one, and the column where a run
+// of pixels begins, it gives the points of the run, whole groups of eight at a time.
+class PointRule {
+ public:
+  static constexpr int mostGroups = 32;
+
+  virtual void startAt(int32_t row) = 0;
+  virtual void nextRow() = 0;
+  virtual void startRun(int32_t column) = 0;
+  virtual void findGroups(SourcePoints* groups, int count) = 0;
+
+ protected:
+  ~PointRule() = default;
+};
+
 // How the points of a run follow each other.
 enum class Order {
   Rounded,  // each from the one before; every product is rounded
@@ -26,21 +40,21 @@ enum class Order {
 // A bilinear map from the destination to the source: the points of a row lie in a line, at even
 // distances.
 template <Order order>
-class LinePoints {
+class LinePoints final : public PointRule {
  public:
   // The offset is added to the first point of each run.
   explicit LinePoints(const BilinearMap& toSource, double offset = 0)
       : x_{toSource.c[0], offset}, y_{toSource.c[1], offset} {}
 
-  void startAt(int32_t row) {
+  void startAt(int32_t row) override {
     x_.startAt(row);
     y_.startAt(row);
   }
-  void nextRow() {
+  void nextRow() override {
     x_.nextRow();
     y_.nextRow();
   }
-  void startRun(int32_t column) {
+  void startRun(int32_t column) override {
     if constexpr (order == Order::Fours) {
       points_ = {x_.fourAt(column), y_.fourAt(column)};
     } else {
@@ -48,6 +62,11 @@ class LinePoints {
                      _mm256_setr_pd(x_.step, y_.step, 0, 0));
     }
   }
+  void findGroups(SourcePoints* groups, int count) override {
+    for (int i = 0; i < count; ++i) groups[i] = next();
+  }
+
+ private:
   NUQI_INLINE SourcePoints next() {
     if constexpr (order == Order::Fours) {
       const auto eight = [](__m256d& four, double step) NUQI_INLINE_LAMBDA {
@@ -62,7 +81,6 @@ class LinePoints {
     }
   }
 
- private:
   struct Axis {
     const double* c;
     double offset, step = 0, place = 0;  // of this row, at column 0
@@ -92,29 +110,34 @@ class LinePoints {
 
 // The inverse of a bilinear map from a rectangle of the source or, with a second map, from a square
 // of side 1 that this one takes to the source.
-class InversePoints {
+class InversePoints final : public PointRule {
  public:
   explicit InversePoints(const BilinearInverse& inverse, const BilinearMap* toSource = nullptr)
       : inverse_(inverse), toSource_(toSource) {}
 
-  void startAt(int32_t row) {
+  void startAt(int32_t row) override {
     const auto& k = inverse_.k;
     row_ = row;
     q_ = std::fma(row, k[6], k[8]);
     r_ = std::fma(row, k[7], k[9]);
   }
-  void nextRow() {
+  void nextRow() override {
     ++row_;
     q_ += inverse_.k[6];
     r_ += inverse_.k[7];
   }
-  void startRun(int32_t column) {
+  void startRun(int32_t column) override {
     const auto& k = inverse_.k;
     const double p = std::fma(row_, k[1], k[2]);
     steps_ = Steps(_mm256_setr_pd(std::fma(column, k[0], p), std::fma(column, k[4], q_),
                                   std::fma(column, k[5], r_), 0),
                    _mm256_setr_pd(k[0], k[4], k[5], 0));
   }
+  void findGroups(SourcePoints* groups, int count) override {
+    for (int i = 0; i < count; ++i) groups[i] = next();
+  }
+
+ private:
   NUQI_INLINE SourcePoints next() {
     const auto [p, q, r] = steps_.next();
     SourcePoints points;
@@ -126,7 +149,6 @@ class InversePoints {
     return points;
   }
 
- private:
   struct Four {
     __m256d x, y;
   };

@@ -17,6 +17,7 @@ NUQI_INLINE void storeBlockSums(const Blocks<T, layout>& blocks, const Weights<T
                                 const Weights<T, taps>& weightsY, T* dst, int written) {
   constexpr int elements = elementsOf(layout);
   Reals<T> sums[processedChannels(layout)][taps];
+#pragma GCC unroll 1
   for (int row = 0; row < taps; ++row) {
     const typename Blocks<T, layout>::template Row<taps> pixels(blocks, row);
     for (int c = 0; c < processedChannels(layout); ++c) {

@@ -15,23 +15,29 @@ namespace nuqi::warp {
 template <typename T, Layout layout>
 class Blocks {
  public:
-  static constexpr int elements = elementsOf(layout);
+  static constexpr int elements = elementsOf(layout), pixelBytes = elements * sizeof(T);
 
-  // Columns and rows are not negative. Offsets of 32 bits are faster, but for single pixels, for
-  // which it isn't worth while to see whether they do.
-  NUQI_INLINE Blocks(Image<const T> src, Integers<T> column, Integers<T> row,
-                     bool areSingle = false)
+  Blocks() = default;
+  // Columns and rows are not negative, and none lies beyond the last ones.
+  NUQI_INLINE Blocks(Image<const T> src, Integers<T> column, Integers<T> row, int32_t lastColumn,
+                     int32_t lastRow)
       : step_(src.step) {
+    // In most images offsets have 32 bits, which is faster.
+    const bool isNear =
+        ((std::abs(src.step) * lastRow) | (int64_t{pixelBytes} * lastColumn)) < 1 << 30;
     if constexpr (lanesOf<T> == 4) {
       setFour(src, column, row, first_);
-    } else if (!areSingle && areNear(src.step, column, row)) {
+    } else if (isNear) {
       const __m256i places =
           _mm256_add_epi32(_mm256_mullo_epi32(row, _mm256_set1_epi32(static_cast<int>(src.step))),
-                           _mm256_mullo_epi32(column, _mm256_set1_epi32(elements * sizeof(T))));
-      alignas(32) int32_t offsets[8];
-      _mm256_store_si256(reinterpret_cast<__m256i*>(offsets), places);
-      const auto* const start = reinterpret_cast<const char*>(src.pixels);
-      for (int i = 0; i < 8; ++i) first_[i] = start + offsets[i];
+                           _mm256_mullo_epi32(column, _mm256_set1_epi32(pixelBytes)));
+      const __m256i start = _mm256_set1_epi64x(reinterpret_cast<int64_t>(src.pixels));
+      const auto store = [&](int i, __m128i four) NUQI_INLINE_LAMBDA {
+        _mm256_store_si256(reinterpret_cast<__m256i*>(first_ + i),
+                           _mm256_add_epi64(start, _mm256_cvtepi32_epi64(four)));
+      };
+      store(0, _mm256_castsi256_si128(places));
+      store(4, _mm256_extracti128_si256(places, 1));
     } else {
       setFour(src, _mm256_castsi256_si128(column), _mm256_castsi256_si128(row), first_);
       setFour(src, _mm256_extracti128_si256(column, 1), _mm256_extracti128_si256(row, 1),
@@ -46,6 +52,15 @@ class Blocks {
   }
 
   const char* operator[](int i) const { return first_[i]; }
+  int64_t step() const { return step_; }
+
+  // Asks for a row of the blocks, which will be read soon. Images with shorter rows are mostly at
+  // hand.
+  NUQI_INLINE void fetch(int row) const {
+    if (std::abs(step_) <= 4096) return;
+    constexpr int each = std::clamp(16 / pixelBytes, 1, 8);
+    for (int i = 0; i < lanesOf<T>; i += each) _mm_prefetch(first_[i] + row * step_, _MM_HINT_T0);
+  }
 
   // So many pixels of a row of each block.
   template <int pixels>
@@ -54,7 +69,9 @@ class Blocks {
     NUQI_INLINE Row(const Blocks& blocks, int row) {
       const int64_t offset = row * blocks.step_;
 #pragma GCC unroll 16
-      for (int i = 0; i < count; i += 2) {
+      for (int i = 0; i < inFours; i += 4) blocks.loadFours(offset + i * wordBytes, words_ + i);
+#pragma GCC unroll 16
+      for (int i = inFours; i < count; i += 2) {
         if (i + 1 < whole) {
           blocks.loadPairs<wordBytes>(offset + i * wordBytes, words_[i], words_[i + 1]);
         } else {
@@ -92,6 +109,10 @@ class Blocks {
     static constexpr int wordBytes = std::min<int>(bytes, sizeof(RealOf<T>));
     static constexpr int whole = bytes / wordBytes;
     static constexpr int count = (bytes + wordBytes - 1) / wordBytes;
+    // How many words are loaded four at a time. Longer rows of small elements don't fit into the
+    // registers then.
+    static constexpr int inFours =
+        wordBytes == 4 && (sizeof(T) == 4 || count <= 8) ? whole / 4 * 4 : 0;
 
     // The last word ends where the row does, and may overlap the one before it.
     static constexpr int placeOf(int word) {
@@ -125,15 +146,6 @@ class Blocks {
   };
 
  private:
-  // Whether blocks begin less than 2 GB from the first pixel, half of it for rows.
-  static NUQI_INLINE bool areNear(int64_t step, __m256i column, __m256i row) {
-    const auto areBelow = [](__m256i value, int bits) NUQI_INLINE_LAMBDA {
-      return _mm256_testz_si256(value, _mm256_set1_epi32(-1 << bits));
-    };
-    const int stepBits = std::bit_width(static_cast<uint64_t>(std::abs(step)));
-    return stepBits < 30 && areBelow(row, 30 - stepBits) && areBelow(column, 26);
-  }
-
   static NUQI_INLINE void setFour(Image<const T> src, __m128i column, __m128i row,
                                   const char** first) {
     const __m256i step = _mm256_set1_epi64x(src.step), y = _mm256_cvtepu32_epi64(row);
@@ -141,7 +153,7 @@ class Blocks {
         _mm256_add_epi64(_mm256_mul_epu32(y, step),
                          _mm256_slli_epi64(_mm256_mul_epu32(y, _mm256_srli_epi64(step, 32)), 32));
     const __m256i x =
-        _mm256_mul_epu32(_mm256_cvtepu32_epi64(column), _mm256_set1_epi64x(elements * sizeof(T)));
+        _mm256_mul_epu32(_mm256_cvtepu32_epi64(column), _mm256_set1_epi64x(pixelBytes));
     const __m256i start = _mm256_set1_epi64x(reinterpret_cast<int64_t>(src.pixels));
     _mm256_store_si256(reinterpret_cast<__m256i*>(first),
                        _mm256_add_epi64(start, _mm256_add_epi64(offset, x)));
@@ -186,6 +198,20 @@ class Blocks {
       first = _mm256_castps_si256(_mm256_shuffle_ps(four(0), four(2), 0x88));
       second = _mm256_castps_si256(_mm256_shuffle_ps(four(0), four(2), 0xDD));
     }
+  }
+
+  // Four words of four bytes, one behind the other.
+  NUQI_INLINE void loadFours(int64_t offset, __m256i* words) const {
+    const auto two = [&](int i) NUQI_INLINE_LAMBDA {
+      return _mm256_loadu2_m128i(reinterpret_cast<const __m128i*>(first_[i + 4] + offset),
+                                 reinterpret_cast<const __m128i*>(first_[i] + offset));
+    };
+    const __m256i a = two(0), b = two(1), c = two(2), d = two(3);
+    const __m256i ab = _mm256_unpacklo_epi32(a, b), cd = _mm256_unpacklo_epi32(c, d);
+    const __m256i lastAb = _mm256_unpackhi_epi32(a, b), lastCd = _mm256_unpackhi_epi32(c, d);
+    words[0] = _mm256_unpacklo_epi64(ab, cd), words[1] = _mm256_unpackhi_epi64(ab, cd);
+    words[2] = _mm256_unpacklo_epi64(lastAb, lastCd);
+    words[3] = _mm256_unpackhi_epi64(lastAb, lastCd);
   }
 
   int64_t step_;

@@ -74,33 +74,47 @@ struct Convolution {
   Image<const T> src;
   int32_t lastColumn, lastRow;  // of the image
 
-  NUQI_INLINE void operator()(Reals<T> x, Reals<T> y, T* dst, int written) const {
+  static constexpr int atOnce = 32, rows = taps;
+  struct Found {
+    Blocks<T, layout> blocks;
+    Integers<T> column, row;
+    Reals<T> x, y;
+    int inner;  // a bit for each point whose pixels all lie in the image
+  };
+
+  NUQI_INLINE Found find(Reals<T> x, Reals<T> y) const {
     // A point just before a pixel counts as on it.
     constexpr Real slack = static_cast<Real>(1e-7);
     const Integers<T> column = toIntegers(x + slack), row = toIntegers(y + slack);
-    sample(column, row, x - toReals(column), y - toReals(row), dst, written,
-           written & innerPoints(column, row));
+    return findAt(column, row, x - toReals(column), y - toReals(row));
   }
 
-  // A bit for each point whose pixels all lie in the image.
-  NUQI_INLINE int innerPoints(Integers<T> column, Integers<T> row) const {
-    return bitsWithin(column, before, lastColumn - taps / 2) &
-           bitsWithin(row, before, lastRow - taps / 2);
+  // Points by the pixels before them and the fractions behind these.
+  NUQI_INLINE Found findAt(Integers<T> column, Integers<T> row, Reals<T> x, Reals<T> y) const {
+    const int32_t farthestColumn = lastColumn - taps / 2, farthestRow = lastRow - taps / 2;
+    const Image<const T> first = {src.row(-before) - before * elementsOf(layout), src.step};
+    return {{first, limit(column, before, farthestColumn), limit(row, before, farthestRow),
+             lastColumn, lastRow},
+            column,
+            row,
+            x,
+            y,
+            bitsWithin(column, before, farthestColumn) & bitsWithin(row, before, farthestRow)};
   }
 
-  // Points by the pixels before them and the fractions behind these. Only inner ones may be
-  // computed side by side.
-  NUQI_INLINE void sample(Integers<T> column, Integers<T> row, Reals<T> x, Reals<T> y, T* dst,
-                          int written, int inner) const {
+  NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
+    draw(found, dst, written, found.inner);
+  }
+  // Only inner points may be computed side by side.
+  NUQI_INLINE void draw(const Found& found, T* dst, int written, int inner) const {
+    inner &= written;
     if (inner != 0) {
-      const int32_t farthestColumn = lastColumn - taps / 2, farthestRow = lastRow - taps / 2;
-      const Image<const T> first = {src.row(-before) - before * elementsOf(layout), src.step};
-      const Blocks<T, layout> blocks(first, limit(column, before, farthestColumn),
-                                     limit(row, before, farthestRow));
-      storeBlockSums<T, layout, taps>(blocks, Kernel::template weightsAt<T>(x),
-                                      Kernel::template weightsAt<T>(y), dst, inner);
+      storeBlockSums<T, layout, taps>(found.blocks, Kernel::template weightsAt<T>(found.x),
+                                      Kernel::template weightsAt<T>(found.y), dst, inner);
     }
-    if (inner != written) sampleEdge(column, row, x, y, dst, written & ~inner);
+    if (inner != written) {
+      sampleEdge(found.column, found.row, found.x, found.y, dst, written & ~inner);
+    }
   }
 
  private:

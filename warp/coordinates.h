@@ -13,6 +13,7 @@ namespace nuqi::warp {
 template <typename T>
 class CoordinatesOf {
  public:
+  CoordinatesOf() = default;
   NUQI_INLINE explicit CoordinatesOf(const double* places, bool areInside = false) {
     for (int i = 0; i < parts; ++i) {
       places_[i] = _mm256_loadu_pd(places + 4 * i);

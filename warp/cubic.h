@@ -144,6 +144,8 @@ template <typename T, Layout layout, auto orderOf>
 class Cubic {
  public:
   using Coordinates = CoordinatesOf<RealOf<T>>;
+  using Real = Reals<T>;
+  static constexpr int elements = elementsOf(layout);
 
   explicit Cubic(const Tile& tile)
       : src_(tile.source<T>()),
@@ -161,20 +163,36 @@ class Cubic {
     mayLackNeighbours_ = !tile.spec.border.leavesPixels() && tile.spec.border.sidesInMemory() != 0;
   }
 
-  static constexpr bool hasParts = true;
+  static constexpr int atOnce = 32, rows = 4;
+  struct Found {
+    Coordinates pointX, pointY;
+    Blocks<T, layout> blocks;
+    Real x, y;  // behind the second column and row of the blocks
+    int edge;   // a bit for each point whose pixels must be looked for one by one
+  };
 
-  NUQI_INLINE void sample(const Coordinates& x, const Coordinates& y, T* dst, int written) const {
-    const int edge = edgeOf(x, y, written);
-    if (edge != 0) sampleEdge(x, y, dst, edge, false);
-    if (edge != written) sampleInside(x, y, dst, written & ~edge);
+  NUQI_INLINE Found find(const Coordinates& x, const Coordinates& y) const {
+    const auto& [left, top, right, bottom] = readable_;
+    const Integers<T> column = limit(x.truncated(), left + 1, right - 2);
+    const Integers<T> row = limit(y.truncated(), top + 1, bottom - 2);
+    return {x,
+            y,
+            Blocks<T, layout>({src_.row(-1) - elements, src_.step}, column, row, right, bottom),
+            x.behind(column),
+            y.behind(row),
+            edgeOf(x, y)};
   }
 
-  NUQI_INLINE int sampleRest(const Coordinates& x, const Coordinates& y, T* dst, int written,
-                             const Rest& rest) const {
+  NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
+    int inside = written & ~found.edge;
+    if (inside != written) {
+      sampleEdge(found.pointX, found.pointY, dst, written & found.edge, false);
+    }
     constexpr bool hasOrder = layout != Layout::C1 && !std::is_same_v<T, double>;
-    const int last = hasOrder ? rest.oddLast & ~edgeOf(x, y, written) : 0;
-    if (last != 0) sampleLast(x, y, dst, last);
-    return written & ~last;
+    const int last = hasOrder ? oddLast(written) & inside : 0;
+    if (last != 0) sampleLast(found, dst, last);
+    inside &= ~last;
+    if (inside != 0) drawInside(found, dst, inside);
   }
 
   __attribute__((noinline)) void sampleEdge(const Coordinates& x, const Coordinates& y, T* dst,
@@ -187,9 +205,6 @@ class Cubic {
   }
 
  private:
-  using Real = Reals<T>;
-  static constexpr int elements = elementsOf(layout);
-
   static CubicBorder borderOf(const BorderWord& border) {
     if (border.isAllInMemory()) return CubicBorder::InMemory;
     if (border.is(nuqBorderTransparent)) return CubicBorder::Transparent;
@@ -206,27 +221,17 @@ class Cubic {
   }
 
   // Some pixels that count as inner ones lack neighbours.
-  NUQI_INLINE int edgeOf(const Coordinates& x, const Coordinates& y, int written) const {
-    if (isNarrow_) return written;
+  NUQI_INLINE int edgeOf(const Coordinates& x, const Coordinates& y) const {
+    if (isNarrow_) return allLanes<T>;
     if (!mayLackNeighbours_) return 0;
     const auto& [left, top, right, bottom] = readable_;
-    return written & ~(x.bitsWithin(left + 1, right - 1) & y.bitsWithin(top + 1, bottom - 1));
+    return ~(x.bitsWithin(left + 1, right - 1) & y.bitsWithin(top + 1, bottom - 1));
   }
 
-  // The second column and row of a block that can be read whole.
-  NUQI_INLINE Integers<T> columnOf(const Coordinates& x) const {
-    return limit(x.truncated(), readable_.left + 1, readable_.right - 2);
-  }
-  NUQI_INLINE Integers<T> rowOf(const Coordinates& y) const {
-    return limit(y.truncated(), readable_.top + 1, readable_.bottom - 2);
-  }
-
-  NUQI_INLINE void sampleInside(const Coordinates& x, const Coordinates& y, T* dst,
-                                int written) const {
-    const Integers<T> column = columnOf(x), row = rowOf(y);
-    const auto weightsX = cubicWeightsAt(x.behind(column), coefficients_, Polynomials::Nested);
-    const auto weightsY = cubicWeightsAt(y.behind(row), coefficients_, Polynomials::Nested);
-    const Blocks<T, layout> blocks({src_.row(-1) - elements, src_.step}, column, row);
+  NUQI_INLINE void drawInside(const Found& found, T* dst, int written) const {
+    const auto weightsX = cubicWeightsAt(found.x, coefficients_, Polynomials::Nested);
+    const auto weightsY = cubicWeightsAt(found.y, coefficients_, Polynomials::Nested);
+    const auto& blocks = found.blocks;
     const typename Blocks<T, layout>::template Row<4> rows[4] = {
         {blocks, 0}, {blocks, 1}, {blocks, 2}, {blocks, 3}};
     const auto store = [&]<CubicBorder border>(
@@ -246,14 +251,15 @@ class Cubic {
     store(std::integral_constant<CubicBorder, Transparent>());
   }
 
-  __attribute__((noinline)) void sampleLast(const Coordinates& x, const Coordinates& y, T* dst,
-                                            int written) const {
-    const Integers<T> column = columnOf(x), row = rowOf(y);
+  __attribute__((noinline)) void sampleLast(const Found& found, T* dst, int written) const {
+    const auto& [left, top, right, bottom] = readable_;
+    const Integers<T> column = limit(found.pointX.truncated(), left + 1, right - 2);
+    const Integers<T> row = limit(found.pointY.truncated(), top + 1, bottom - 2);
     const bool isOfPowers =
         layout == Layout::C4 && (sizeof(T) == 2 || border_ != CubicBorder::InMemory);
     sampleCubicEdge(edge_, orderOfLast_, coefficients_,
-                    isOfPowers ? Polynomials::Powers : Polynomials::Nested, column, row,
-                    x.behind(column), y.behind(row), dst, written);
+                    isOfPowers ? Polynomials::Powers : Polynomials::Nested, column, row, found.x,
+                    found.y, dst, written);
   }
 
   Image<const T> src_;

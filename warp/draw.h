@@ -9,6 +9,10 @@
 // source. Sums of floats begin anew in each run, so the cut is part of the result.
 #pragma once
 
+#include <bit>
+
+#include "warp/coordinates.h"
+#include "warp/sample_points.h"
 #include "warp/tile.h"
 
 namespace nuqi::warp {
@@ -34,14 +38,10 @@ enum class Part {
   EdgeBelow  // in the rows below all runs inside
 };
 
-// A bit for each pixel that is left over at the end of a run inside and has an order of its own.
-struct Rest {
-  int oddLast;   // of an odd number
-  int four = 0;  // the first ones of four or more
-
-  // Of so many pixels, less than eight.
-  explicit Rest(int32_t left) : oddLast(left % 2 != 0 ? 1 << (left - 1) : 0) {}
-};
+// The bit of the last pixel of a group that isn't whole, where their number is odd.
+inline int oddLast(int written) {
+  return std::popcount(static_cast<unsigned>(written)) % 2 == 0 ? 0 : (written + 1) / 2;
+}
 
 // Which pixels of a tile are drawn.
 enum class Reach {
@@ -91,6 +91,33 @@ NuqStatus drawRuns(const Tile& tile, Reach reach, Points points, Draw draw) {
     run(right, all.last + 1, Run::Right);
   }
   return status;
+}
+
+// Samples some points of a run. For those that may lie outside the source, samplers have
+//
+//   sampler.sampleEdge(x, y, dst, written, isBelow)
+//
+// unless they make no difference.
+template <typename T, Layout layout, typename Sampler>
+void sampleRun(const Sampler& sampler, const Run& run, const double* x, const double* y,
+               int32_t count, T* dst) {
+  using Coordinates = CoordinatesOf<RealOf<T>>;
+  const bool isInside = run.isInside();
+  const auto pointsAt = [&](int64_t i) NUQI_INLINE_LAMBDA {
+    return Points<Coordinates>{Coordinates(x + i, isInside), Coordinates(y + i, isInside),
+                               lanesLeft<T>(count - i)};
+  };
+  if constexpr (requires { &Sampler::sampleEdge; }) {
+    if (!isInside) {
+      for (int32_t i = 0; i < count; i += lanesOf<T>) {
+        const auto points = pointsAt(i);
+        sampler.sampleEdge(points.x, points.y, dst + int64_t{i} * elementsOf(layout),
+                           points.written, run.isBelow);
+      }
+      return;
+    }
+  }
+  samplePoints<T, layout>(sampler, count, dst, pointsAt);
 }
 
 }  // namespace nuqi::warp

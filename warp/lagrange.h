@@ -31,11 +31,20 @@ struct Lagrange {
   Image<const T> src;
   int32_t lastColumn, lastRow;  // of the image
 
-  NUQI_INLINE void operator()(Reals<T> x, Reals<T> y, T* dst, int written) const {
+  static constexpr int atOnce = 32, rows = 4;
+  struct Found {
+    Blocks<T, layout> blocks;
+    Reals<T> x, y;  // behind the first pixels
+  };
+
+  NUQI_INLINE Found find(Reals<T> x, Reals<T> y) const {
     const Integers<T> column = firstOfFour<T>(x, lastColumn), row = firstOfFour<T>(y, lastRow);
-    storeBlockSums<T, layout, 4>(Blocks<T, layout>(src, column, row),
-                                 weightsAt(x - toReals(column) - 1),
-                                 weightsAt(y - toReals(row) - 1), dst, written);
+    return {Blocks<T, layout>(src, column, row, lastColumn, lastRow), x - toReals(column),
+            y - toReals(row)};
+  }
+  NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
+    storeBlockSums<T, layout, 4>(found.blocks, weightsAt(found.x - 1), weightsAt(found.y - 1), dst,
+                                 written);
   }
 
  private:
@@ -84,14 +93,24 @@ struct Lagrange<Polynomial::Table, uint8_t, layout> {
   Image<const uint8_t> src;
   int32_t lastColumn, lastRow;
 
-  NUQI_INLINE void operator()(__m256 x, __m256 y, uint8_t* dst, int written) const {
+  static constexpr int atOnce = 32, rows = 4;
+  struct Found {
+    Blocks<uint8_t, layout> blocks;
+    __m256 x, y;
+  };
+
+  NUQI_INLINE Found find(__m256 x, __m256 y) const {
     const __m256i column = firstOfFour<uint8_t>(x, lastColumn);
     const __m256i row = firstOfFour<uint8_t>(y, lastRow);
-    const Blocks<uint8_t, layout> blocks(src, column, row);
-    const PairedWeights weightsX(x - toReals(column)), weightsY(y - toReals(row));
+    return {Blocks<uint8_t, layout>(src, column, row, lastColumn, lastRow), x - toReals(column),
+            y - toReals(row)};
+  }
+  NUQI_INLINE void draw(const Found& found, uint8_t* dst, int written) const {
+    const PairedWeights weightsX(found.x), weightsY(found.y);
     __m256i sums[processedChannels(layout)][4];
+#pragma GCC unroll 1
     for (int i = 0; i < 4; ++i) {
-      const typename Blocks<uint8_t, layout>::template Row<4> pixels(blocks, i);
+      const typename Blocks<uint8_t, layout>::template Row<4> pixels(found.blocks, i);
       for (int c = 0; c < processedChannels(layout); ++c) {
         constexpr int next = elementsOf(layout);
         const __m256i sum =

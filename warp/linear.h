@@ -22,9 +22,7 @@ struct Cells {
 // Calls blend(left, right, lowerLeft, lowerRight) for each channel of the cells that begin at these
 // pixels, which gives the results.
 template <typename T, Layout layout, typename Blend>
-NUQI_INLINE void blendCells(Image<const T> src, Integers<T> column, Integers<T> row, T* dst,
-                            int written, Blend blend) {
-  const Blocks<T, layout> blocks(src, column, row);
+NUQI_INLINE void blendCells(const Blocks<T, layout>& blocks, T* dst, int written, Blend blend) {
   const typename Blocks<T, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
   storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
     const int next = c + elementsOf(layout);
@@ -35,13 +33,12 @@ NUQI_INLINE void blendCells(Image<const T> src, Integers<T> column, Integers<T> 
 // The same for bytes in whole numbers. Weights are those of the right and the lower pixels, in 14
 // digits; of the result's 20 digits behind the point, what is left after the addition is cut off.
 template <Layout layout>
-NUQI_INLINE void blendBytes(Image<const uint8_t> src, __m256i column, __m256i row, __m256i weightX,
-                            __m256i weightY, int32_t addition, uint8_t* dst, int written) {
+NUQI_INLINE void blendBytes(const Blocks<uint8_t, layout>& blocks, __m256i weightX, __m256i weightY,
+                            int32_t addition, uint8_t* dst, int written) {
   const auto withOther = [](__m256i weight) NUQI_INLINE_LAMBDA {
     return pairsOf(_mm256_sub_epi32(_mm256_set1_epi32(16384), weight), weight);
   };
   const __m256i weightsX = withOther(weightX), weightsY = withOther(weightY);
-  const Blocks<uint8_t, layout> blocks(src, column, row);
   const typename Blocks<uint8_t, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
   storePixels<uint8_t, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
     const auto along = [&](const auto& pixels) NUQI_INLINE_LAMBDA {
@@ -86,17 +83,26 @@ struct Linear {
   Image<const T> src;
   int32_t lastColumn, lastRow;  // of the pixels that cells reach
 
-  NUQI_INLINE void operator()(Reals<T> x, Reals<T> y, T* dst, int written) const {
+  static constexpr int atOnce = 32, rows = 2;
+  struct Found {
+    Blocks<T, layout> blocks;
+    Reals<T> x, y;
+  };
+
+  NUQI_INLINE Found find(Reals<T> x, Reals<T> y) const {
     const Cells<T> cells(x, y, lastColumn, lastRow);
+    return {Blocks<T, layout>(src, cells.column, cells.row, lastColumn, lastRow), cells.x, cells.y};
+  }
+  NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
     if constexpr (blend == Blend::Whole) {
       // Fractions are cut off, but for the last 33 of 2^20 parts below a whole number.
-      blendBytes<layout>(src, cells.column, cells.row, _mm256_cvtps_epi32(cells.x * 16384),
-                         _mm256_cvtps_epi32(cells.y * 16384), 33, dst, written);
+      blendBytes<layout>(found.blocks, _mm256_cvtps_epi32(found.x * 16384),
+                         _mm256_cvtps_epi32(found.y * 16384), 33, dst, written);
     } else {
       const auto blendFour = [&](auto... pixels) NUQI_INLINE_LAMBDA {
-        return blended<blend>(pixels..., cells.x, cells.y);
+        return blended<blend>(pixels..., found.x, found.y);
       };
-      blendCells<T, layout>(src, cells.column, cells.row, dst, written, blendFour);
+      blendCells<T, layout>(found.blocks, dst, written, blendFour);
     }
   }
 };

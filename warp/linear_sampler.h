@@ -59,36 +59,37 @@ class LinearSampler {
  public:
   using Coordinates = CoordinatesOf<RealOf<T>>;
 
-  explicit LinearSampler(const Tile& tile)
+  // Affine warps have an order of their own for the first four of what is left over.
+  LinearSampler(const Tile& tile, bool isAffine)
       : src_(tile.source<T>()),
         last_{tile.spec.srcSize.width - 1, tile.spec.srcSize.height - 1},
+        isAffine_(isAffine),
         isConstant_(tile.spec.border.is(nuqBorderConstant)),
         edge_(src_, elementsOf(layout), {0, 0, last_.x, last_.y},
               isConstant_ ? reinterpret_cast<const T*>(tile.borderPixel) : nullptr) {}
 
-  static constexpr bool hasParts = true;
+  static constexpr int atOnce = 32, rows = 2;
+  struct Found {
+    Blocks<T, layout> blocks;
+    Reals<T> x, y;
+  };
 
-  NUQI_INLINE void sample(const Coordinates& x, const Coordinates& y, T* dst, int written) const {
-    sampleCells(x, y, dst, written, [](int, auto... values) NUQI_INLINE_LAMBDA {
-      return interpolate(LinearOrder::Columns, values...);
-    });
+  NUQI_INLINE Found find(const Coordinates& x, const Coordinates& y) const {
+    const Place column = placeOf(x, last_.x), row = placeOf(y, last_.y);
+    return {Blocks<T, layout>(src_, column.pixel, row.pixel, last_.x, last_.y), column.fraction,
+            row.fraction};
   }
 
-  int sampleRest(const Coordinates& x, const Coordinates& y, T* dst, int written,
-                 const Rest& rest) const {
-    if constexpr (treatsChannelsAlike) return written;
-    sampleCells(x, y, dst, written, [&](int channel, auto... values) NUQI_INLINE_LAMBDA {
-      Reals<T> result = interpolate(LinearOrder::Columns, values...);
-      const auto takeOrderOf = [&](Part part, int bits) NUQI_INLINE_LAMBDA {
-        const LinearOrder order = linearOrderOf<T, layout>(part, channel);
-        if (order == LinearOrder::Columns) return;
-        result = choose(maskOf<T>(bits), interpolate(order, values...), result);
-      };
-      takeOrderOf(Part::FourLeft, rest.four);
-      takeOrderOf(Part::OddLast, rest.oddLast);
-      return result;
-    });
-    return 0;
+  // Only at the end of a run are some results not written.
+  NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
+    if constexpr (areTogether) {
+      drawTogether(found, dst, written);
+    } else {
+      if (hasRest && written != allLanes<T>) return drawRest(found, dst, written);
+      drawChannels(found, dst, written, [](int, auto... values) NUQI_INLINE_LAMBDA {
+        return interpolate(LinearOrder::Columns, values...);
+      });
+    }
   }
 
   __attribute__((noinline)) void sampleEdge(const Coordinates& x, const Coordinates& y, T* dst,
@@ -103,39 +104,56 @@ class LinearSampler {
   }
 
  private:
-  static constexpr bool treatsChannelsAlike = layout != Layout::C1 && !std::is_same_v<T, double>;
+  // Whether what is left over from groups has orders of its own.
+  static constexpr bool hasRest = layout == Layout::C1 || std::is_same_v<T, double>;
+  // Whether all channels of a pixel are interpolated at once.
+  static constexpr bool areTogether =
+      !std::is_same_v<T, double> &&
+      (layout == Layout::C4 || (layout == Layout::C3 && std::is_same_v<T, float>));
 
   // interpolated(channel, x, y, tl, tr, bl, br) gives the results from the cells around points.
   template <typename Interpolated>
-  NUQI_INLINE void sampleCells(const Coordinates& x, const Coordinates& y, T* dst, int written,
-                               Interpolated interpolated) const {
-    const Place column = placeOf(x, last_.x), row = placeOf(y, last_.y);
-    const Reals<T> fractionX = column.fraction, fractionY = row.fraction;
-    const Blocks<T, layout> blocks(src_, column.pixel, row.pixel);
-    if constexpr (treatsChannelsAlike) {
-      // All channels at once: those of the two columns of a cell, then those of two points.
-      alignas(32) float rowFractions[8];
-      _mm256_store_ps(rowFractions, fractionY);
-      const auto columns = [&](int i) NUQI_INLINE_LAMBDA {
-        const __m256 upper = loadTwoPixels<T, layout>(blocks[i]);
-        const __m256 lower = loadTwoPixels<T, layout>(blocks[i] + src_.step);
-        return fused(_mm256_broadcast_ss(rowFractions + i), lower - upper, upper);
+  static NUQI_INLINE void drawChannels(const Found& found, T* dst, int written,
+                                       Interpolated interpolated) {
+    const Reals<T> x = found.x, y = found.y;
+    const typename Blocks<T, layout>::template Row<2> upper(found.blocks, 0),
+        lower(found.blocks, 1);
+    storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
+      const int next = c + elementsOf(layout);
+      return interpolated(c, x, y, upper[c], upper[next], lower[c], lower[next]);
+    });
+  }
+
+  __attribute__((noinline)) void drawRest(const Found& found, T* dst, int written) const {
+    drawChannels(found, dst, written, [&](int channel, auto... values) NUQI_INLINE_LAMBDA {
+      Reals<T> result = interpolate(LinearOrder::Columns, values...);
+      const auto takeOrderOf = [&](Part part, int bits) NUQI_INLINE_LAMBDA {
+        const LinearOrder order = linearOrderOf<T, layout>(part, channel);
+        if (order == LinearOrder::Columns) return;
+        result = choose(maskOf<T>(bits), interpolate(order, values...), result);
       };
-      const Pixels<T> pixels([&](int i) NUQI_INLINE_LAMBDA {
-        const __m256 first = columns(i), second = columns(i + 4);
-        const __m256 left = _mm256_permute2f128_ps(first, second, 0x20);
-        __m256 right = _mm256_permute2f128_ps(first, second, 0x31);
-        if (layout == Layout::C3) right = _mm256_permute_ps(right, _MM_SHUFFLE(3, 3, 2, 1));
-        return fused(_mm256_permutevar_ps(fractionX, _mm256_set1_epi32(i)), right - left, left);
-      });
-      storePixels<T, layout>(dst, written, pixels);
-    } else {
-      const typename Blocks<T, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
-      storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
-        const int next = c + elementsOf(layout);
-        return interpolated(c, fractionX, fractionY, upper[c], upper[next], lower[c], lower[next]);
-      });
-    }
+      if (isAffine_ && written >= 0x0F) takeOrderOf(Part::FourLeft, 0x0F);
+      takeOrderOf(Part::OddLast, oddLast(written));
+      return result;
+    });
+  }
+
+  // Those of the two columns of a cell, then those of two points.
+  static NUQI_INLINE void drawTogether(const Found& found, T* dst, int written) {
+    const auto columns = [&](int i) NUQI_INLINE_LAMBDA {
+      const __m256 upper = loadTwoPixels<T, layout>(found.blocks[i]);
+      const __m256 lower = loadTwoPixels<T, layout>(found.blocks[i] + found.blocks.step());
+      const float* const fractions = reinterpret_cast<const float*>(&found.y);
+      return fused(_mm256_broadcast_ss(fractions + i), lower - upper, upper);
+    };
+    const Pixels<T> pixels([&](int i) NUQI_INLINE_LAMBDA {
+      const __m256 first = columns(i), second = columns(i + 4);
+      const __m256 left = _mm256_permute2f128_ps(first, second, 0x20);
+      __m256 right = _mm256_permute2f128_ps(first, second, 0x31);
+      if (layout == Layout::C3) right = _mm256_permute_ps(right, _MM_SHUFFLE(3, 3, 2, 1));
+      return fused(_mm256_permutevar_ps(found.x, _mm256_set1_epi32(i)), right - left, left);
+    });
+    storePixels<T, layout>(dst, written, pixels);
   }
 
   struct Place {
@@ -156,7 +174,7 @@ class LinearSampler {
 
   Image<const T> src_;
   NuqPoint last_;
-  bool isConstant_;
+  bool isAffine_, isConstant_;
   EdgePixels<T> edge_;
 };
 

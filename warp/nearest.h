@@ -11,12 +11,17 @@ struct Nearest {
   Image<const T> src;
   int32_t lastColumn, lastRow;
 
-  NUQI_INLINE void operator()(Reals<T> x, Reals<T> y, T* dst, int written) const {
+  static constexpr int atOnce = 1;
+  using Found = Blocks<T, layout>;
+
+  NUQI_INLINE Found find(Reals<T> x, Reals<T> y) const {
     const auto nearest = [](Reals<T> place, int32_t last) NUQI_INLINE_LAMBDA {
       return limit(toIntegers(place + RealOf<T>(0.5)), 0, last);
     };
-    copyPixels(Blocks<T, layout>(src, nearest(x, lastColumn), nearest(y, lastRow), true), dst,
-               written);
+    return Found(src, nearest(x, lastColumn), nearest(y, lastRow), lastColumn, lastRow);
+  }
+  NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
+    copyPixels(found, dst, written);
   }
 };
 

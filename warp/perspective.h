@@ -36,7 +36,7 @@ NuqStatus warpPerspective(const Arguments& call, const Form& form, Affine affine
 
   const Tile tile(spec, form, call, {spec.srcRect.x, spec.srcRect.y});
   if (spec.border.is(nuqBorderConstant) && !spec.hasSourceRect) fillTile(tile);
-  // Cubics have always taken the smallest results for 0.
+  // The smallest results of cubics are 0.
   std::optional<FloatScope> scope;
   if (form.interpolation == nuqInterCubic) scope.emplace(smallToZero);
   const NuqStatus drawn = draw(tile);
@@ -45,27 +45,12 @@ NuqStatus warpPerspective(const Arguments& call, const Form& form, Affine affine
                                                       : spec.checkCut(call.place, call.size);
 }
 
-// Draws the runs of a tile with a sampler like those of affine warps.
+// Draws the runs of a tile with a sampler (warp/sample_points.h).
 template <typename T, Layout layout, typename Points, typename Sampler>
 NuqStatus drawPixels(const Tile& tile, Reach reach, const Points& source, const Sampler& sampler) {
   return drawRuns(tile, reach, source, [&](const Run& run, const Points& points) {
-    T* const dst = reinterpret_cast<T*>(tile.at(run.x, run.y));
-    const auto sample = [&](const Coordinates& x, const Coordinates& y, int32_t i,
-                            int written) NUQI_INLINE_LAMBDA {
-      T* const to = dst + int64_t{i} * elementsOf(layout);
-      if constexpr (Sampler::hasParts) {
-        if (!run.isInside()) {
-          sampler.sampleEdge(x, y, to, written, false);
-          return;
-        }
-        if (written != 0xFF) {
-          written = sampler.sampleRest(x, y, to, written, Rest(run.count - i));
-          if (written == 0) return;
-        }
-      }
-      sampler.sample(x, y, to, written);
-    };
-    points.forEachEight(run.x, run.count, sample);
+    sampleRun<T, layout>(sampler, run, points.x(run.x), points.y(run.x), run.count,
+                         reinterpret_cast<T*>(tile.at(run.x, run.y)));
   });
 }
 

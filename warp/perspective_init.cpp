@@ -70,7 +70,6 @@ struct Plan {
   std::optional<Corners> outer;
 
   explicit Plan(const Request& request);
-  bool isFilled() const { return border.is(nuqBorderReplicate) || border.is(nuqBorderConstant); }
 };
 
 Plan::Plan(const Request& request)
@@ -132,15 +131,16 @@ NuqStatus takeTables(const Request& request, const Plan& plan, bool isQuery, Buf
   if (!isQuery || !plan.inner.isEmpty()) {
     if (drawnShape(inner) == Shape::Convex) {
       if (!plan.inner.isEmpty()) tables.inner = take(inner);
-    } else if (request.isCubic() ? border.isAllInMemory() && !(isQuery && plan.isFilled())
-                                 : !plan.isFilled()) {
+    } else if (request.isCubic() ? border.isAllInMemory() && !(isQuery && border.fillsPixels())
+                                 : !border.fillsPixels()) {
       return nuqErrCoefficients;
     }
   }
-  // Linear warps have always warned of borders with some pixels in memory, too.
+  // Which borders are warned of is fixed: linear warps do so of those with some pixels in memory,
+  // too.
   const bool isFilled = request.interpolation == nuqInterLinear && !isQuery
-                            ? plan.isFilled() && border.sidesInMemory() == 0
-                            : plan.isFilled();
+                            ? border.fillsPixels() && border.sidesInMemory() == 0
+                            : border.fillsPixels();
   if (tables.inner.rows.isEmpty() && !isFilled) tables.warning = nuqWarnQuadOutside;
   if (!plan.outer) return nuqOk;
 

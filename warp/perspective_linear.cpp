@@ -8,7 +8,7 @@ namespace {
 template <typename T, Layout layout>
 NuqStatus drawLinear(const Tile& tile) {
   return drawPixels<T, layout>(tile, reachOf(tile.spec.border), PerspectivePoints(tile),
-                               LinearSampler<T, layout>(tile));
+                               LinearSampler<T, layout>(tile, /*isAffine=*/false));
 }
 
 }  // namespace

@@ -10,21 +10,21 @@ struct Nearest {
   NuqPoint last;
   bool isChecked;  // whether there are points outside the source that show its border
 
-  static constexpr bool hasParts = false;
+  static constexpr int atOnce = 1;
+  struct Found {
+    Blocks<T, layout> pixels;
+    int inside;
+  };
 
   // Points between two pixels belong to the second. Outside the source they take its edge.
-  NUQI_INLINE void sample(const Coordinates& x, const Coordinates& y, T* dst, int written) const {
-    __m256i column, row;
-    if (isChecked) {
-      column = x.nearest();
-      row = y.nearest();
-      written &= bitsWithin(column, 0, last.x) & bitsWithin(row, 0, last.y);
-    } else {
-      column = (x + 0.5).truncated();
-      row = (y + 0.5).truncated();
-    }
-    copyPixels(Blocks<T, layout>(src, limit(column, 0, last.x), limit(row, 0, last.y), true), dst,
-               written);
+  NUQI_INLINE Found find(const Coordinates& x, const Coordinates& y) const {
+    const __m256i column = isChecked ? x.nearest() : (x + 0.5).truncated();
+    const __m256i row = isChecked ? y.nearest() : (y + 0.5).truncated();
+    return {{src, limit(column, 0, last.x), limit(row, 0, last.y), last.x, last.y},
+            isChecked ? bitsWithin(column, 0, last.x) & bitsWithin(row, 0, last.y) : 0xFF};
+  }
+  NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
+    copyPixels(found.pixels, dst, written & found.inside);
   }
 };
 

@@ -6,7 +6,6 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "warp/coordinates.h"
 #include "warp/draw.h"
 
 namespace nuqi::warp {
@@ -14,16 +13,9 @@ namespace nuqi::warp {
 // The points of some neighbouring pixels of a row.
 class PointRow {
  public:
-  // Calls use(x, y, i, written) for eight of these columns at a time, from the i-th one on, with a
-  // bit for each that is one of them.
-  template <typename Use>
-  void forEachEight(int32_t column, int32_t count, Use use) const {
-    const double *const x = x_ + (column - first_), *const y = y_ + (column - first_);
-    for (int32_t i = 0; i < count; i += 8) {
-      const int32_t left = count - i;
-      use(Coordinates(x + i), Coordinates(y + i), i, left < 8 ? 0xFF >> (8 - left) : 0xFF);
-    }
-  }
+  // From a column on.
+  const double* x(int32_t column) const { return x_ + (column - first_); }
+  const double* y(int32_t column) const { return y_ + (column - first_); }
 
  protected:
   explicit PointRow(const Tile& tile)

@@ -28,14 +28,12 @@ struct Request {
   bool hasSmoothEdge = false;
 
   bool isCubic() const { return interpolation == nuqInterCubic; }
-  // Whether the border gives every pixel that the source doesn't reach a value.
-  bool isFilled() const { return border.is(nuqBorderReplicate) || border.is(nuqBorderConstant); }
 
   // A spec with what was asked for, and without anything that the transform decides.
   Spec spec() const;
 };
 
-// Sizes have always counted so much for the record,
+// The sizes that are told are fixed: so much for the record,
 constexpr int64_t specBytes = 336;
 static_assert(sizeof(Spec) + alignof(Spec) - 1 <= specBytes);
 // and so much for each table behind it.
@@ -49,7 +47,7 @@ RowTable takeRows(const Polygon& polygon, const Region& dst, bool isUpright, Buf
 
 // Only pixels that the border leaves alone can be blended with.
 inline NuqStatus checkSmoothEdge(const Request& request) {
-  return request.hasSmoothEdge && request.isFilled() ? nuqErrNotSupported : nuqOk;
+  return request.hasSmoothEdge && request.border.fillsPixels() ? nuqErrNotSupported : nuqOk;
 }
 // An interpolation has neighbours along both axes.
 inline NuqStatus checkThickness(const Region& src) {

@@ -44,14 +44,26 @@ struct Elements {
   }
 };
 
-// The lower or the upper halves of two registers, units of so many bytes in turn.
-template <int bytes, bool isUpper>
-NUQI_INLINE __m128i interleave(__m128i a, __m128i b) {
-  if constexpr (bytes == 1) return isUpper ? _mm_unpackhi_epi8(a, b) : _mm_unpacklo_epi8(a, b);
-  if constexpr (bytes == 2) return isUpper ? _mm_unpackhi_epi16(a, b) : _mm_unpacklo_epi16(a, b);
-  if constexpr (bytes == 4) return isUpper ? _mm_unpackhi_epi32(a, b) : _mm_unpacklo_epi32(a, b);
-  if constexpr (bytes == 8) return isUpper ? _mm_unpackhi_epi64(a, b) : _mm_unpacklo_epi64(a, b);
-  if constexpr (bytes == 16) return isUpper ? b : a;
+// The same in a register: an integer still takes 32 bits.
+template <typename T>
+using Lanes = std::conditional_t<std::is_integral_v<T>, __m256i, Reals<T>>;
+template <typename T>
+NUQI_INLINE Lanes<T> toLanes(Reals<T> reals) {
+  if constexpr (std::is_integral_v<T>) {
+    return _mm256_cvtps_epi32(reals);
+  } else {
+    return reals;
+  }
+}
+template <typename T>
+NUQI_INLINE __m256i toLanes(__m256i integers) {
+  return integers;
+}
+
+// Integers of two registers in 16 bits, four of each in turn. Bytes aren't saturated yet.
+template <typename T>
+NUQI_INLINE __m256i narrow(__m256i a, __m256i b) {
+  return std::is_same_v<T, uint16_t> ? _mm256_packus_epi32(a, b) : _mm256_packs_epi32(a, b);
 }
 
 // Results as pixels of four elements.
@@ -67,8 +79,7 @@ struct Pixels {
       for (int i = 0; i < 4; ++i) _mm256_storeu2_m128(elements[i + 4], elements[i], pairAt(i));
     } else {
       const auto twoPairs = [&](int i) NUQI_INLINE_LAMBDA {
-        const __m256i a = _mm256_cvtps_epi32(pairAt(i)), b = _mm256_cvtps_epi32(pairAt(i + 1));
-        return std::is_same_v<T, uint16_t> ? _mm256_packus_epi32(a, b) : _mm256_packs_epi32(a, b);
+        return narrow<T>(_mm256_cvtps_epi32(pairAt(i)), _mm256_cvtps_epi32(pairAt(i + 1)));
       };
       const __m256i first = twoPairs(0), second = twoPairs(2);
       auto* const pixels = reinterpret_cast<__m256i*>(elements);
@@ -81,41 +92,83 @@ struct Pixels {
     }
   }
 
-  NUQI_INLINE Pixels(const Elements<T>& a, const Elements<T>& b, const Elements<T>& c,
-                     const Elements<T>& d) {
-    constexpr int size = sizeof(T), perRegister = 16 / size;
-#pragma GCC unroll 2
-    for (int i = 0; i < lanesOf<T>; i += perRegister) {
-      const auto load = [i](const Elements<T>& channel) NUQI_INLINE_LAMBDA {
-        return size == 1 ? _mm_loadu_si64(channel.values)
-                         : _mm_loadu_si128(reinterpret_cast<const __m128i*>(channel.values + i));
+  // From one channel of all points at a time.
+  NUQI_INLINE Pixels(const Lanes<T>& a, const Lanes<T>& b, const Lanes<T>& c, const Lanes<T>& d) {
+    auto* const pixels = reinterpret_cast<__m256i*>(elements);
+    if constexpr (std::is_same_v<T, double>) {
+      const auto store = [&](int i, __m256d ab, __m256d cd) NUQI_INLINE_LAMBDA {
+        _mm256_storeu2_m128d(elements[i + 2], elements[i], ab);
+        _mm256_storeu2_m128d(elements[i + 2] + 2, elements[i] + 2, cd);
       };
-      const auto half = [&]<bool isUpper>(std::bool_constant<isUpper>) NUQI_INLINE_LAMBDA {
-        const __m128i ab = interleave<size, isUpper>(load(a), load(b));
-        const __m128i cd = interleave<size, isUpper>(load(c), load(d));
-        auto* const pixels =
-            reinterpret_cast<__m128i*>(elements[i + (isUpper ? perRegister / 2 : 0)]);
-        _mm_store_si128(pixels, interleave<2 * size, false>(ab, cd));
-        _mm_store_si128(pixels + 1, interleave<2 * size, true>(ab, cd));
+      store(0, _mm256_unpacklo_pd(a, b), _mm256_unpacklo_pd(c, d));
+      store(1, _mm256_unpackhi_pd(a, b), _mm256_unpackhi_pd(c, d));
+    } else if constexpr (std::is_same_v<T, float>) {
+      const auto store = [&](int i, __m256 ab, __m256 cd) NUQI_INLINE_LAMBDA {
+        _mm256_storeu2_m128(elements[i + 4], elements[i], _mm256_shuffle_ps(ab, cd, 0x44));
+        _mm256_storeu2_m128(elements[i + 5], elements[i + 1], _mm256_shuffle_ps(ab, cd, 0xEE));
       };
-      half(std::false_type());
-      if constexpr (size > 1) half(std::true_type());
+      store(0, _mm256_unpacklo_ps(a, b), _mm256_unpacklo_ps(c, d));
+      store(2, _mm256_unpackhi_ps(a, b), _mm256_unpackhi_ps(c, d));
+    } else if constexpr (sizeof(T) == 2) {
+      const __m256i ac = narrow<T>(a, c), bd = narrow<T>(b, d);
+      const __m256i ab = _mm256_unpacklo_epi16(ac, bd), cd = _mm256_unpackhi_epi16(ac, bd);
+      const __m256i first = _mm256_unpacklo_epi32(ab, cd), second = _mm256_unpackhi_epi32(ab, cd);
+      _mm256_store_si256(pixels, _mm256_permute2x128_si256(first, second, 0x20));
+      _mm256_store_si256(pixels + 1, _mm256_permute2x128_si256(first, second, 0x31));
+    } else {
+      const __m256i channels = _mm256_packus_epi16(narrow<T>(a, b), narrow<T>(c, d));
+      const __m256i byPixel = _mm256_broadcastsi128_si256(
+          _mm_setr_epi8(0, 4, 8, 12, 1, 5, 9, 13, 2, 6, 10, 14, 3, 7, 11, 15));
+      _mm256_store_si256(pixels, _mm256_shuffle_epi8(channels, byPixel));
     }
   }
 };
 
+// Copies the first three or all four elements of a pixel. (GCC 12 takes copies of 16 bytes through
+// general registers, unless it is told otherwise.)
+template <typename T>
+NUQI_INLINE void copyPixel(const T (&pixel)[4], T* dst, bool isWhole) {
+  const auto copyHalf = [&](int first) NUQI_INLINE_LAMBDA {
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(dst + first),
+                     _mm_load_si128(reinterpret_cast<const __m128i*>(pixel + first)));
+  };
+  if (sizeof(T) == 8) {
+    copyHalf(0);
+    isWhole ? copyHalf(2) : storeElement(dst + 2, pixel[2]);
+  } else if (sizeof(T) == 4 && isWhole) {
+    copyHalf(0);
+  } else {
+    std::memcpy(dst, pixel, (isWhole ? 4 : 3) * sizeof(T));
+  }
+}
+
 template <typename T, Layout layout>
 NUQI_INLINE void storePixels(T* dst, int written, const Pixels<T>& pixels) {
-  if constexpr (layout == Layout::C3 && sizeof(T) == 1) {
+  if constexpr (sizeof(T) <= 2 && layout != Layout::AC4) {
     if (written == allLanes<T>) {
-      const __m256i withoutFourths = _mm256_broadcastsi128_si256(
-          _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1));
-      const __m256i packed = _mm256_shuffle_epi8(
-          _mm256_load_si256(reinterpret_cast<const __m256i*>(pixels.elements)), withoutFourths);
-      const __m128i last = _mm256_extracti128_si256(packed, 1);
-      _mm_storeu_si128(reinterpret_cast<__m128i*>(dst), _mm256_castsi256_si128(packed));
-      _mm_storeu_si64(dst + 12, last);
-      _mm_storeu_si32(dst + 20, _mm_srli_si128(last, 8));
+      auto* const to = reinterpret_cast<char*>(dst);
+      const auto* const registers = reinterpret_cast<const __m256i*>(pixels.elements);
+      constexpr int count = sizeof(T);
+      for (int i = 0; i < count; ++i) {
+        const __m256i four = _mm256_load_si256(registers + i);
+        if (layout == Layout::C4) {
+          _mm256_storeu_si256(reinterpret_cast<__m256i*>(to + 32 * i), four);
+          continue;
+        }
+        // Without fourths there are 12 bytes in each half. The next half overwrites what follows.
+        const __m128i places =
+            sizeof(T) == 1 ? _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1)
+                           : _mm_setr_epi8(0, 1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 13, -1, -1, -1, -1);
+        const __m256i packed = _mm256_shuffle_epi8(four, _mm256_broadcastsi128_si256(places));
+        const __m128i last = _mm256_extracti128_si256(packed, 1);
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(to + 24 * i), _mm256_castsi256_si128(packed));
+        if (i + 1 < count) {
+          _mm_storeu_si128(reinterpret_cast<__m128i*>(to + 24 * i + 12), last);
+        } else {
+          _mm_storeu_si64(to + 24 * i + 12, last);
+          _mm_storeu_si32(to + 24 * i + 20, _mm_srli_si128(last, 8));
+        }
+      }
       return;
     }
   }
@@ -123,7 +176,7 @@ NUQI_INLINE void storePixels(T* dst, int written, const Pixels<T>& pixels) {
     // The fourth element lies where the next pixel is written.
     const bool isWhole = layout == Layout::C4 ||
                          (layout == Layout::C3 && written == allLanes<T> && i + 1 < lanesOf<T>);
-    std::memcpy(dst + i * elementsOf(layout), pixels.elements[i], (isWhole ? 4 : 3) * sizeof(T));
+    copyPixel(pixels.elements[i], dst + i * elementsOf(layout), isWhole);
   });
 }
 
@@ -138,9 +191,10 @@ NUQI_INLINE void storePixels(T* dst, int written, Channel channel) {
       forEachWritten<T>(written, [&](int i) { storeElement(dst + i, results.values[i]); });
     }
   } else {
-    const Elements<T> a = channel(0), b = channel(1), c = channel(2);
+    const Lanes<T> a = toLanes<T>(channel(0)), b = toLanes<T>(channel(1)),
+                   c = toLanes<T>(channel(2));
     storePixels<T, layout>(dst, written,
-                           Pixels<T>(a, b, c, layout == Layout::C4 ? Elements<T>(channel(3)) : c));
+                           Pixels<T>(a, b, c, layout == Layout::C4 ? toLanes<T>(channel(3)) : c));
   }
 }
 

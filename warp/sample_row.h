@@ -1,13 +1,9 @@
-// Rows of results from rows of source points: which points are sampled, and where results go.
-//
-// A sampler is a function object called as sampler(x, y, dst, written), with the coordinates of
-// some points side by side, the place of the first one's result, and a bit for each result to
-// write. It is given no points but those within the bounds.
+// Rows of results from rows of source points, of which only those within some bounds are sampled.
 #pragma once
 
 #include <cmath>
 
-#include "warp/lanes.h"
+#include "warp/sample_points.h"
 
 namespace nuqi::warp {
 
@@ -37,33 +33,34 @@ struct Bounds {
   }
 };
 
+// Samplers are given points within the bounds only.
 template <typename T, Layout layout, typename Sampler>
 void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count, Bounds<RealOf<T>> bounds,
                T* dst, Sampler sampler) {
-  constexpr int lanes = lanesOf<T>;
   const auto load = [](const RealOf<T>* row, int64_t left) NUQI_INLINE_LAMBDA {
     Reals<T> some = {};
-    if (left >= lanes) {
+    if (left >= lanesOf<T>) {
       std::memcpy(&some, row, sizeof some);
     } else {
       for (int i = 0; i < left; ++i) some[i] = loadElement(row + i);
     }
     return some;
   };
-  for (int64_t i = 0; i < count; i += lanes) {
+  samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
     const int64_t left = count - i;
+    // Maps are read in bursts, which takes memory by surprise.
+    _mm_prefetch(reinterpret_cast<const char*>(x + i) + 1024, _MM_HINT_T0);
+    _mm_prefetch(reinterpret_cast<const char*>(y + i) + 1024, _MM_HINT_T0);
     Reals<T> someX = load(x + i, left), someY = load(y + i, left);
     const auto within = bounds.contains(someX, someY);
-    int written = signBits(reinterpret_cast<Reals<T>>(within));
-    if (left < lanes) written &= allLanes<T> >> (lanes - left);
-    if (written == 0) continue;
+    const int written = signBits(reinterpret_cast<Reals<T>>(within)) & lanesLeft<T>(left);
     // The others are moved into the bounds: samplers read pixels for them too.
     if (written != allLanes<T>) {
       someX = within ? someX : bounds.left + Reals<T>{};
       someY = within ? someY : bounds.top + Reals<T>{};
     }
-    sampler(someX, someY, dst + i * elementsOf(layout), written);
-  }
+    return Points<Reals<T>>{someX, someY, written};
+  });
 }
 
 }  // namespace nuqi::warp

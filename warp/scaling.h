@@ -20,7 +20,7 @@ struct ScalingRequest {
   const double (*toDestination)[3];
 };
 
-// What queries have always told for a scaling, and its initialisation. Nothing for other warps.
+// What queries tell for a scaling and its initialisation, which is fixed. Nothing for other warps.
 struct ScalingSizes {
   ByteCount spec, initBuffer;
 };

@@ -1,3 +1,6 @@
+// What surrounds warps: the coefficients that take a rectangle to a quadrangle, the quadrangle and
+// the box that coefficients make of a rectangle, the part of a source that a destination shows, and
+// rotations.
 #include <nuqi/warp_geometry.h>
 
 #include <algorithm>

@@ -65,9 +65,12 @@ TestImage<T> withAlphas(const Geometry& geometry, int channels, int firstAlpha) 
 const std::vector<int> widths = {1, 2, 3, 4, 7, 9, 16, 33};
 
 // Calls run(dst, src1, src2, code), and expects about ideal(code, src1, src2, x, y, channel).
-template <typename T, typename Run, typename Ideal>
-void expectComposites(const std::string& name, int channels, int firstAlpha, int processed, Run run,
-                      Ideal ideal) {
+template <typename T>
+void expectComposites(
+    const std::string& name, int channels, int firstAlpha, int processed,
+    Callable<NuqStatus(TestImage<T>&, const TestImage<T>&, const TestImage<T>&, NuqAlphaOp)> run,
+    Callable<long double(NuqAlphaOp, const TestImage<T>&, const TestImage<T>&, int x, int y, int c)>
+        ideal) {
   for (const Geometry& geometry : geometries(widths)) {
     const auto src1 = withAlphas<T>(geometry, channels, firstAlpha);
     const auto src2 = withAlphas<T>(geometry, channels, firstAlpha);

@@ -35,9 +35,10 @@ bool passes(NuqCompareOp op, T a, T b, bool isConstant) {
 
 // Calls run(dst, src1, src2) on images in every geometry, where the second holds the constants in
 // all pixels if there are any.
-template <typename T, typename Test, typename Run>
-void expectMask(const std::string& name, int channels, int processed, const T* constants, Test test,
-                Run run) {
+template <typename T>
+void expectMask(const std::string& name, int channels, int processed, const T* constants,
+                Callable<bool(T, T)> test,
+                Callable<NuqStatus(TestImage<uint8_t>&, TestImage<T>&, TestImage<T>&)> run) {
   for (const Geometry& geometry : geometriesFor(
            channels, processed, topDownGeometries(geometries({1, 7, 8, 23, 32, 33, 100})))) {
     TestImage<T> src1(geometry, channels), src2(geometry, channels);

@@ -76,5 +76,38 @@ TEST(Memory, ChecksPointersBeforeCounts) {
   EXPECT_EQ(byte, 0);
 }
 
+// Results of kernels, with constants in phase and at any address; in place nothing goes past the
+// cache, but all is written.
+TEST(Memory, KernelsWriteWholeRowsPastTheCache) {
+  constexpr int width = 331, height = 3300, step = 3 * width + 5;
+  std::vector<uint8_t> src(step * height + 64), dst(src.size()), expected;
+  copyRandomBytes(reinterpret_cast<char*>(src.data()), static_cast<int64_t>(src.size()));
+  const uint8_t values[] = {1, 20, 170};
+  const Pattern<uint8_t> constants(values, 3);
+  const auto add = [](auto a, auto b) { return a + b; };
+  cacheBytes = 0x10000;
+  for (int offset : {0, 1, 31, 32, 63}) {
+    const Image<uint8_t> result{dst.data() + offset, step};
+    std::fill(dst.begin(), dst.end(), 'x');
+    expected = dst;
+    for (int i = 0; i < 3 * width * height; ++i) {
+      const int y = i / (3 * width), x = i % (3 * width);
+      expected[offset + y * step + x] = src[7 + y * step + x] + values[x % 3];
+    }
+    ASSERT_TRUE(bypassesCache(3 * width, height, result, Image<uint8_t>{src.data() + 7, step}));
+    mapElements(result, 3 * width, height, add, Image<const uint8_t>{src.data() + 7, step},
+                constants);
+    ASSERT_TRUE(dst == expected) << "at " << offset;
+
+    for (int i = 0; i < 3 * width * height; ++i) {
+      const int x = i % (3 * width);
+      expected[offset + i / (3 * width) * step + x] += values[x % 3];
+    }
+    ASSERT_FALSE(bypassesCache(3 * width, height, result, result));
+    mapElements(result, 3 * width, height, add, result, constants);
+    ASSERT_TRUE(dst == expected) << "in place at " << offset;
+  }
+}
+
 }  // namespace
 }  // namespace nuqi::test

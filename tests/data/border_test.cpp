@@ -53,9 +53,9 @@ T* inner(TestImage<T>& image, const Borders& borders) {
 
 // Calls function(image, borders, expected) over all borders and placements. In place, the region
 // lies in the image itself; else it is another image.
-template <typename T, typename Call>
+template <typename T>
 void expectBorder(Kind kind, int channels, int processed, const T* value, bool isInPlace,
-                  Call call) {
+                  Callable<NuqStatus(TestImage<T>&, TestImage<T>&, const Borders&)> call) {
   for (const Borders& borders : allBorders) {
     for (Placement placement : {Placement::EndsAtGuard, Placement::StartsAtGuard,
                                 Placement::OddAddress, Placement::Contiguous}) {

@@ -22,8 +22,9 @@ const std::vector<int> widths = {1,  2,  3,  5,  8,  9,  15, 16,  17, 18,
 
 // Runs a copy between images of so many channels. Element i of a destination pixel comes from
 // element from[i] of the source's, or keeps its value where that is -1.
-template <typename T, typename Call>
-void expectMoves(const char* name, int sourceChannels, std::vector<int> from, Call call) {
+template <typename T>
+void expectMoves(const char* name, int sourceChannels, std::vector<int> from,
+                 Callable<NuqStatus(const TestImage<T>&, TestImage<T>&)> call) {
   for (const Geometry& geometry : geometries(widths)) {
     const TestImage<T> src(geometry, sourceChannels);
     TestImage<T> dst(geometry, static_cast<int>(from.size())), expected = dst;

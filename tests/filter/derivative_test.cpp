@@ -15,9 +15,9 @@ const std::vector<Placement> placements = {Placement::EndsAtGuard, Placement::St
 
 // ---- Integers: products of two rows of taps -----------------------------------------------------
 
-template <typename T, typename Call>
+template <typename T>
 void expectProduct(const char* name, const std::vector<int>& across, const std::vector<int>& down,
-                   Call call) {
+                   Callable<NuqStatus(Neighbourhood<T>&, TestImage<int16_t>&, int mask)> call) {
   const int side = static_cast<int>(across.size()), reach = side / 2;
   expectFiltered<T, int16_t>(
       {.mask = {side, side}, .name = name + std::to_string(side), .placements = placements},

@@ -14,15 +14,19 @@ T extreme(T a, T b) {
   return (isLargest ? a > b : a < b) ? a : b;
 }
 
-template <bool isLargest, typename T, int channels, int processed, typename Call>
-void expectExtremes(const char* name, NuqDataType type, Call call) {
+template <bool isLargest, typename T>
+void expectExtremes(
+    const char* name, NuqDataType type, int channels, int processed,
+    Callable<NuqStatus(Neighbourhood<T>&, TestImage<T>&, NuqSize mask, void* buffer)> call) {
   for (const Mask& mask :
        {Mask(3, 3), Mask(1, 1), Mask(1, 4), Mask(6, 1), Mask(2, 2), Mask(5, 7), Mask(15, 15)}) {
     expectFiltered<T, T>(
         {.mask = mask,
          .channels = channels,
          .processed = processed,
-         .name = name + std::to_string(mask.width) + " x " + std::to_string(mask.height)},
+         .name = name + std::to_string(mask.width) + " x " + std::to_string(mask.height),
+         // Rows of three channels can be less than a pixel longer than a register.
+         .sizes = {{1, 1}, {2, 3}, {3, 1}, {5, 4}, {6, 3}, {11, 2}, {17, 6}, {33, 9}, {70, 11}}},
         [&](const auto& at, int x, int y, int c) {
           const int left = x - static_cast<int>(mask.left), top = y - static_cast<int>(mask.top);
           T result = at(left, top, c);
@@ -44,14 +48,14 @@ void expectExtremes(const char* name, NuqDataType type, Call call) {
   }
 }
 
-#define EXPECT_FORM(name, isLargest, code, T, layout, channels, processed, border)                \
-  expectExtremes<isLargest, T, channels, processed>(                                              \
-      #name " " #code " " #layout ", ", nuqDataType##code,                                        \
-      [](auto& src, auto& dst, NuqSize maskSize, void* buffer) {                                  \
-        return nuqiFilter##name##Border_##code##_##layout##R(                                     \
-            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), maskSize, src.type(), \
-            border, buffer);                                                                      \
-      });
+#define EXPECT_FORM(name, isLargest, code, T, layout, channels, processed, border)            \
+  expectExtremes<isLargest, T>(#name " " #code " " #layout ", ", nuqDataType##code, channels, \
+                               processed,                                                     \
+                               [](auto& src, auto& dst, NuqSize maskSize, void* buffer) {     \
+                                 return nuqiFilter##name##Border_##code##_##layout##R(        \
+                                     src.pixels(), src.step(), dst.pixels(), dst.step(),      \
+                                     dst.size(), maskSize, src.type(), border, buffer);       \
+                               });
 #define EXPECT_TYPE(name, isLargest, code, T)                     \
   EXPECT_FORM(name, isLargest, code, T, C1, 1, 1, src.value()[0]) \
   EXPECT_FORM(name, isLargest, code, T, C3, 3, 3, src.value())    \

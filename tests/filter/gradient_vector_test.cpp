@@ -136,8 +136,12 @@ float angleOf(float x, float y) {
   return angle;
 }
 
-template <typename T, typename D, int channels, typename Call>
-void expectGradients(const char* name, Operator op, int side, NuqDataType type, Call call) {
+template <typename T, typename D, int channels>
+void expectGradients(
+    const char* name, Operator op, int side, NuqDataType type,
+    Callable<NuqStatus(Neighbourhood<T>& src, D* gx, int, D* gy, int, D* length, int, float* angle,
+                       int, int mask, NuqNormType norm, void* buffer)>
+        call) {
   size_t turn = 0;
   for (const NuqSize& size :
        {NuqSize{1, 1}, {3, 2}, {3, 9}, {4, 4}, {7, 9}, {8, 8}, {27, 9}, {40, 8}, {300, 8}}) {

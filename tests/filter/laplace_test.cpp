@@ -45,8 +45,9 @@ int32_t bufferSize(Query query, NuqSize size, int side, NuqDataType type, int ch
   return bytes;
 }
 
-template <typename T, int channels, int processed, typename Call>
-void expectWeighted(const char* name, Kind kind, int side, Call call) {
+template <typename T>
+void expectWeighted(const char* name, int channels, int processed, Kind kind, int side,
+                    Callable<NuqStatus(Neighbourhood<T>&, TestImage<T>&, int side)> call) {
   const Weights weights = weightsOf(kind, side);
   expectFiltered<T, T>(
       {.mask = {side, side},
@@ -70,8 +71,9 @@ void expectWeighted(const char* name, Kind kind, int side, Call call) {
 }
 
 #define EXPECT_FORM(name, code, T, layout, channels, processed, side, border)                      \
-  expectWeighted<T, channels, processed>(                                                          \
-      #name " " #code " " #layout " ", Kind::name, side, [](auto& src, auto& dst, int maskSide) {  \
+  expectWeighted<T>(                                                                               \
+      #name " " #code " " #layout " ", channels, processed, Kind::name, side,                      \
+      [](auto& src, auto& dst, int maskSide) {                                                     \
         ExactBuffer buffer(bufferSize(nuqiFilter##name##BorderGetBufferSize, dst.size(), maskSide, \
                                       nuqDataType##code, channels));                               \
         return nuqiFilter##name##Border_##code##_##layout##R(                                      \
@@ -96,11 +98,15 @@ TEST(Laplace, OfIntegersIsExactAndSaturated) {
 
 // ---- Floats: orders that depend on the place in a part of the region ----------------------------
 
-template <int channels, int processed>
 class FloatRule {
  public:
-  FloatRule(Kind kind, int side, const Neighbourhood<float>& src)
-      : kind_(kind), side_(side), reach_(side / 2), src_(src) {}
+  FloatRule(int channels, int processed, Kind kind, int side, const Neighbourhood<float>& src)
+      : channels_(channels),
+        processed_(processed),
+        kind_(kind),
+        side_(side),
+        reach_(side / 2),
+        src_(src) {}
 
   // The results of the part that a pixel belongs to: the edges beyond which nothing is in memory,
   // and the inside.
@@ -121,20 +127,20 @@ class FloatRule {
     };
     const float l = sum(-1), m = sum(0), r = sum(1);
     const float p = src_.at(x, y, c) * (kind_ == Kind::Sharpen ? 17 : 9);
-    const int count = width * channels, element = column * channels + c;
+    const int count = width * channels_, element = column * channels_ + c;
     const bool isLastOfOdd = width % 2 == 1 && column == width - 1;
     float result = ((p - l) - m) - r;
-    if (channels == 3) {
+    if (channels_ == 3) {
       if (element < count / 8 * 8) {
         if (element % 8 < 4) result = (p - (l + m)) - r;
       } else if (element < count / 4 * 4) {
         result = p - ((l + m) + r);
       }
-    } else if (channels == 4 && isLastOfOdd) {
+    } else if (channels_ == 4 && isLastOfOdd) {
       result = p - ((l + m) + r);
-    } else if (channels == 4 && processed == 4) {
+    } else if (channels_ == 4 && processed_ == 4) {
       result = column % 2 == 0 ? p - (l + (m + r)) : p - ((l + m) + r);
-    } else if (channels == 4) {
+    } else if (channels_ == 4) {
       result = column % 2 == 0 ? (p - l) - (m + r) : (p - (l + m)) - r;
     }
     return kind_ == Kind::Sharpen ? result * 0.125f : result;
@@ -145,10 +151,10 @@ class FloatRule {
       const auto s = [&](int i) { return src_.at(x + i, y + j, c); };
       const float n = -(s(-2) + s(2)), t = 3 * (s(-1) + s(1)), m = 3 * s(0), p = s(0);
       if (which == 1) return 3 * n + 2 * m;
-      if (channels == 1) {
+      if (channels_ == 1) {
         return which == 0 ? (n - t) - 4 * p : (4 * n + 2 * t) + (8 * p + 4 * m);
       }
-      if (channels == 3) {
+      if (channels_ == 3) {
         return which == 0 ? (n - t) - (p + m) : ((n + 3 * n) + 2 * t) + (2 * (p + m) + 4 * m);
       }
       return which == 0 ? ((n - t) - p) - m : ((n + 3 * n) + 2 * t) + 20 * p;
@@ -166,11 +172,11 @@ class FloatRule {
     };
     const float p = 25 * src_.at(x, y, c);
     const float t[] = {sum(-2), sum(-1), sum(0), sum(1), sum(2)};
-    if (channels == 1) {
+    if (channels_ == 1) {
       if (column < width / 4 * 4) return p - (((t[0] + t[4]) + (t[1] + t[2])) + t[3]);
       return p - ((((t[0] + t[1]) + t[2]) + t[3]) + t[4]);
     }
-    if (channels == 3) {
+    if (channels_ == 3) {
       const int element = column * 3 + c;
       const float start = element % 8 < 4 ? (t[0] + t[2]) + t[1] : (t[0] + t[1]) + t[2];
       const bool isFull = element < width * 3 / 8 * 8;
@@ -185,13 +191,15 @@ class FloatRule {
     }
   }
 
+  int channels_, processed_;
   Kind kind_;
   int side_, reach_;
   const Neighbourhood<float>& src_;
 };
 
-template <typename T, int channels, int processed, typename Call>
-void expectFloats(const char* name, Kind kind, int side, Call call) {
+template <typename T>
+void expectFloats(const char* name, int channels, int processed, Kind kind, int side,
+                  Callable<NuqStatus(Neighbourhood<T>&, TestImage<T>&, int side)> call) {
   size_t turn = 0;
   for (const NuqSize& size :
        {NuqSize{1, 1}, {2, 7}, {3, 4}, {4, 4}, {6, 6}, {7, 9}, {13, 8}, {30, 7}}) {
@@ -202,7 +210,7 @@ void expectFloats(const char* name, Kind kind, int side, Call call) {
         Neighbourhood<float> src(geometry, channels, {side, side}, border | sides);
         TestImage<float> dst({size.width, size.height, Placement::OddAddress}, channels);
         TestImage<float> expected = dst;
-        const FloatRule<channels, processed> rule(kind, side, src);
+        const FloatRule rule(channels, processed, kind, side, src);
         expected.forEach([&](int x, int y, int c) { expected.set(x, y, c, rule.at(x, y, c)); },
                          processed);
         ASSERT_EQ(call(src, dst, side), nuqOk);

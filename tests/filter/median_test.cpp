@@ -25,8 +25,10 @@ auto medianAt(const Mask& mask, At at) {
 const Mask masks[] = {{1, 1}, {1, 3}, {3, 1}, {1, 5}, {5, 1},   {3, 3},
                       {5, 5}, {3, 5}, {7, 7}, {1, 9}, {13, 11}, {17, 1}};
 
-template <typename T, int channels, int processed, typename Call>
-void expectMedians(const char* name, NuqDataType type, Call call) {
+template <typename T>
+void expectMedians(
+    const char* name, NuqDataType type, int channels, int processed,
+    Callable<NuqStatus(Neighbourhood<T>&, TestImage<T>&, NuqSize mask, void* buffer)> call) {
   // With one channel, steps must be whole elements.
   std::vector<Placement> placements = {Placement::EndsAtGuard, Placement::Contiguous,
                                        Placement::BottomUp};
@@ -38,8 +40,14 @@ void expectMedians(const char* name, NuqDataType type, Call call) {
          .channels = channels,
          .processed = processed,
          .name = name + std::to_string(mask.width) + " x " + std::to_string(mask.height),
-         // Histograms serve 116 results at a time under the largest of these masks.
-         .sizes = {{1, 1}, {2, 3}, {5, 4}, {17, 9}, {mask.width == 13 ? 130 : 70, 12}},
+         // Histograms serve 116 results at a time under the largest of these masks. Under 3 x 3
+         // pixels, ends of rows have up to 32 bytes, and are worked off in 48 rows.
+         .sizes = {{1, 1},
+                   {2, 3},
+                   {5, 4},
+                   {11, 3},
+                   {17, mask.width * mask.height == 9 ? 51 : 9},
+                   {mask.width == 13 ? 130 : 70, 12}},
          .placements = placements},
         [&](const auto& at, int x, int y, int c) {
           return medianAt(mask, [&](int dx, int dy) { return at(x + dx, y + dy, c); });
@@ -58,12 +66,12 @@ void expectMedians(const char* name, NuqDataType type, Call call) {
 }
 
 #define EXPECT_FORM(code, T, layout, channels, processed, border)                                  \
-  expectMedians<T, channels, processed>(#code " " #layout ", ", nuqDataType##code,                 \
-                                        [](auto& src, auto& dst, NuqSize maskSize, void* buffer) { \
-                                          return nuqiFilterMedianBorder_##code##_##layout##R(      \
-                                              src.pixels(), src.step(), dst.pixels(), dst.step(),  \
-                                              dst.size(), maskSize, src.type(), border, buffer);   \
-                                        });
+  expectMedians<T>(#code " " #layout ", ", nuqDataType##code, channels, processed,                 \
+                   [](auto& src, auto& dst, NuqSize maskSize, void* buffer) {                      \
+                     return nuqiFilterMedianBorder_##code##_##layout##R(                           \
+                         src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), maskSize, \
+                         src.type(), border, buffer);                                              \
+                   });
 #define EXPECT_TYPE(code, T)                     \
   EXPECT_FORM(code, T, C1, 1, 1, src.value()[0]) \
   EXPECT_FORM(code, T, C3, 3, 3, src.value())    \

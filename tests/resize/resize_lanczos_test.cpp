@@ -1,42 +1,25 @@
 #include <nuqi/resize_lanczos.h>
 
-#include <numbers>
-
-#include "tests/resize/sums.h"
+#include "tests/resize/support.h"
 
 namespace nuqi::test {
 namespace {
 
-template <int channels, typename T>
-void expectFiltered(const Form<T>& form) {
-  const auto rule = [](const TileCase& tile, auto pixel, int x, int y, int c) {
-    return filteredResult<T, channels>(tile, pixel, x, y, c);
-  };
-  expectResized({nuqInterLanczos, false, 2}, channels, ratios, form, rule);
-  expectResized({nuqInterLanczos, false, 3}, channels, ratios, form, rule);
-}
-
-TEST(ResizeLanczos, AddsInOrder) {
-  FOR_EACH_FORM(nuqiResizeLanczos, expectFiltered);
-}
-
-// Between the entries of its table, the kernel is straight.
-template <int channels, typename T>
-void expectWeighed(const Form<T>& form) {
-  for (uint32_t lobes : {2, 3}) {
-    const auto sinc = [](double x) {
-      return x == 0 ? 1 : std::sin(std::numbers::pi * x) / (std::numbers::pi * x);
-    };
-    const auto lanczos = [=](double d) { return d < lobes ? sinc(d) * sinc(d / lobes) : 0; };
-    const auto rule = [=](const TileCase& tile, auto pixel, int x, int y, int c) {
-      return weightedMean<T>(tile, lanczos, 2e-4, pixel, x, y, c);
-    };
-    expectResized({nuqInterLanczos, false, lobes}, channels, fewRatios, form, rule);
-  }
-}
-
 TEST(ResizeLanczos, WeighsThePixelsAround) {
-  FOR_EACH_FORM(nuqiResizeLanczos, expectWeighed);
+  const auto resizedWith = [](int lobes) {
+    // Between the entries of its table, the kernel is straight.
+    const Resize resize = {{nuqInterLanczos, false, static_cast<uint32_t>(lobes)},
+                           filterRatios,
+                           byDistance(lobes, [=](double d) { return lanczos(lobes, d); }),
+                           2e-4};
+    return ALL_RESIZED(nuqiResizeLanczos, resize);
+  };
+  EXPECT_EQ(resizedWith(2),
+            (Checksums{1036977762, 2303547329, 1350916762, 3653817968, 1970177117, 890673922,
+                       1639128579, 2082410795, 109271045, 3681699969, 2400616514, 1234987450}));
+  EXPECT_EQ(resizedWith(3),
+            (Checksums{1911384408, 1380380038, 3223991990, 2031630181, 1002301795, 3008906207,
+                       1837956021, 3847577700, 433153944, 2134937591, 3386469655, 3124294743}));
 }
 
 }  // namespace

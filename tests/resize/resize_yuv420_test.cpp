@@ -1,6 +1,6 @@
 #include <nuqi/resize_yuv420.h>
 
-#include "tests/resize/sums.h"
+#include "tests/resize/support.h"
 
 namespace nuqi::test {
 namespace {
@@ -36,10 +36,10 @@ struct PlaneCase {
 };
 
 // Resizes whole images and tiles of them, and compares both planes with a rule:
-// rule(plane, x, y, channel, found).
+// rule(plane, x, y, channel, found). Adds the results to the checksum.
 template <typename Rule>
 void expectResized(uint32_t lobes, const std::vector<Ratio>& ratios, NuqBorderType border,
-                   Rule rule) {
+                   Rule rule, Checksum& checksum) {
   const Placement placements[] = {Placement::EndsAtGuard, Placement::StartsAtGuard,
                                   Placement::Contiguous, Placement::BottomUp};
   size_t turn = 0;
@@ -50,6 +50,8 @@ void expectResized(uint32_t lobes, const std::vector<Ratio>& ratios, NuqBorderTy
     const Mask mask(2 * lobes + 1, 2 * lobes + 1);
     Neighbourhood<uint8_t> srcY({src.width, src.height, nextPlacement()}, 1, mask, border);
     Neighbourhood<uint8_t> srcUV({src.width / 2, src.height / 2, nextPlacement()}, 2, mask, border);
+    fillAsAlways(srcY.image());
+    fillAsAlways(srcUV.image());
     const int left = dst.width / 4 * 2, top = dst.height / 4 * 2;
     for (const auto& [x0, y0, width, height] :
          {NuqRect{0, 0, dst.width, dst.height},
@@ -83,6 +85,7 @@ void expectResized(uint32_t lobes, const std::vector<Ratio>& ratios, NuqBorderTy
             << " x " << dst.height << ", tile at " << place.x << ", " << place.y << " of "
             << size.width << " x " << size.height << ", border " << border << ", " << plane.channels
             << " channels";
+        checksum.add(found);
       };
       expectPlane({spec.spec(), srcY, 1, place, size, border}, dstY, expectedY);
       expectPlane({spec.spec(), srcUV, 2, {place.x / 2, place.y / 2}, dstUV.size(), border}, dstUV,
@@ -98,23 +101,30 @@ const std::vector<Ratio> filtered = {
     {{60, 40}, {44, 66}}, {{300, 14}, {1030, 4}}, {{12, 12}, {392, 6}}, {{300, 12}, {2100, 4}}};
 
 TEST(ResizeYUV420, FiltersBothPlanesWithTheSameWeights) {
-  for (uint32_t lobes : {2, 3}) {
+  Checksum checksum;
+  for (int lobes : {2, 3}) {
+    const Weigh weigh = byDistance(lobes, [=](double d) { return lanczos(lobes, d); });
     for (int border : {int{nuqBorderReplicate}, int{nuqBorderInMemoryAll}}) {
-      expectResized(lobes, filtered, border,
-                    [](const PlaneCase& plane, int x, int y, int c, uint8_t) {
-                      resize::Spec spec = plane.spec;
-                      for (resize::Axis* axis : {&spec.x, &spec.y}) {
-                        axis->srcSize /= plane.channels, axis->dstSize /= plane.channels;
-                      }
-                      const TileCase tile = {spec, plane.place, plane.size, plane.border};
-                      const auto pixel = [&](int column, int row, int channel) {
-                        return plane.source.at(column, row, channel);
-                      };
-                      return plane.channels == 1 ? filteredResult<uint8_t, 1>(tile, pixel, x, y, c)
-                                                 : filteredResult<uint8_t, 2>(tile, pixel, x, y, c);
-                    });
+      const auto rule = [&](const PlaneCase& plane, int x, int y, int c, uint8_t found) {
+        const auto weightsOf = [&](const resize::Axis& axis, int result) {
+          return weigh(static_cast<double>(axis.srcSize) / axis.dstSize, result);
+        };
+        const Weights columns = weightsOf(plane.spec.x, plane.place.x + x);
+        const Weights rows = weightsOf(plane.spec.y, plane.place.y + y);
+        double sum = 0;
+        for (size_t k = 0; k < rows.values.size(); ++k) {
+          for (size_t i = 0; i < columns.values.size(); ++i) {
+            sum += rows.values[k] * columns.values[i] *
+                   plane.source.at(columns.first + static_cast<int>(i),
+                                   rows.first + static_cast<int>(k), c);
+          }
+        }
+        return settled(found, sum, 2e-4 * 256);
+      };
+      expectResized(lobes, filtered, border, rule, checksum);
     }
   }
+  EXPECT_EQ(checksum.value(), 1097556767u);
 }
 
 const std::vector<Ratio> reduced = {
@@ -124,6 +134,7 @@ const std::vector<Ratio> reduced = {
     {{200, 6}, {2, 2}},   {{96, 6}, {36, 6}},  {{9000, 4}, {1100, 2}}, {{3000, 4}, {2, 2}}};
 
 TEST(ResizeYUV420, TakesTheMeanOfWhatPixelsCover) {
+  Checksum checksum;
   expectResized(
       0, reduced, nuqBorderReplicate,
       [](const PlaneCase& plane, int x, int y, int c, uint8_t found) {
@@ -155,7 +166,9 @@ TEST(ResizeYUV420, TakesTheMeanOfWhatPixelsCover) {
         if (2 * (sum % area) != area) return static_cast<uint8_t>((2 * sum + area) / (2 * area));
         if (isExact) return static_cast<uint8_t>(below + below % 2);
         return found == below + 1 ? found : below;
-      });
+      },
+      checksum);
+  EXPECT_EQ(checksum.value(), 3722893819u);
 }
 
 TEST(ResizeYUV420, TellsTheSizesOfBuffers) {

@@ -3,63 +3,70 @@
 
 #include "resize/separable.h"
 
-#include "tests/resize/sums.h"
+#include "tests/resize/support.h"
 
 namespace nuqi::test {
 namespace {
 
-// Filtered rows hardly ever show the order of their sums in images of bytes.
-template <typename T, int channels>
-void expectFilteredRows(const Interpolation& how, int srcWidth, int dstWidth) {
+// The order of the sums in filtered rows hardly ever shows in images of bytes.
+template <typename T>
+uint32_t expectFilteredRow(const Interpolation& how, int channels, int srcWidth, int dstWidth) {
   SpecBuffer<> buffer({srcWidth, 9}, {dstWidth, 9}, how);
   const resize::Axis& axis = buffer.spec().x;
   const int margin = axis.taps;
   TestImage<T> src({srcWidth + 2 * margin, 1}, channels);
-  const resize::Columns columns(resize::Taps<>(axis, 0, true, true), dstWidth);
+  fillAsAlways(src);
+  const resize::PartColumns columns(resize::Taps<>(axis, 0, true, true), dstWidth);
   std::vector<float> found(dstWidth * channels + 1, 77);
   const auto filter = resize::rowFilter<T>(channels, axis.taps, resize::PartKind::Inner);
   filter(columns, src.pixels() + margin * channels, found.data());
-  for (int x = 0; x < dstWidth; ++x) {
-    for (int c = 0; c < channels; ++c) {
-      std::vector<float> taps, weights;
-      for (int k = 0; k < axis.taps; ++k) {
-        taps.push_back(src.at(axis.index[x] + k - (axis.taps / 2 - 1) + margin, 0, c));
-        weights.push_back(axis.weight(x, k));
-      }
-      ASSERT_EQ(found[x * channels + c], (sumAlongRow<T, channels>(taps, weights, x, dstWidth)))
-          << how << ", " << axis.taps << " taps, " << channels << " channels, type "
-          << dataType<T> << ", result " << x << " of " << dstWidth;
+  Checksum checksum;
+  for (int i = 0; i < dstWidth * channels; ++i) {
+    const int x = i / channels, first = axis.index[x] - (axis.taps / 2 - 1) + margin;
+    double sum = 0, size = 0;
+    for (int k = 0; k < axis.taps; ++k) {
+      const double product = double{axis.weight(x, k)} * src.at(first + k, 0, i % channels);
+      sum += product, size += std::abs(product);
     }
+    EXPECT_NEAR(found[i], sum, 1e-6 * size)
+        << how << ", " << axis.taps << " taps, " << channels << " channels, type "
+        << dataType<T> << ", result " << x << " of " << dstWidth;
+    checksum.add(found[i]);
   }
-  ASSERT_EQ(found.back(), 77);
+  EXPECT_EQ(found.back(), 77);
+  return checksum.value();
 }
 
 template <typename T>
-void expectFilteredRows() {
+uint32_t expectFilteredRows(int channels) {
+  Checksum checksum;
   for (const Interpolation& how : {Interpolation{nuqInterCubic},
                                    {nuqInterLanczos, false, 3},
                                    {nuqInterLinear, true},
                                    {nuqInterCubic, true}}) {
+    if (channels == 2 && how.isAntialiasing) continue;  // chroma has none
     for (int dstWidth : {13, 16, 19, 22, 71, 200}) {
       for (double reduction : {0.6, 1.0, 1.9, 2.4, 3.0, 3.4, 4.9, 6.2, 7.0}) {
         const int srcWidth = static_cast<int>(dstWidth * reduction);
-        expectFilteredRows<T, 1>(how, srcWidth, dstWidth);
-        if constexpr (sizeof(T) == 1) {
-          // Chroma has two channels, and no antialiasing.
-          if (!how.isAntialiasing) expectFilteredRows<T, 2>(how, srcWidth, dstWidth);
-        }
-        expectFilteredRows<T, 3>(how, srcWidth, dstWidth);
-        expectFilteredRows<T, 4>(how, srcWidth, dstWidth);
+        checksum.add(expectFilteredRow<T>(how, channels, srcWidth, dstWidth));
       }
     }
   }
+  return checksum.value();
 }
 
 TEST(SeparableResize, AddsTheTapsOfARowInOrder) {
-  expectFilteredRows<uint8_t>();
-  expectFilteredRows<uint16_t>();
-  expectFilteredRows<int16_t>();
-  expectFilteredRows<float>();
+  const Checksums bytes = {expectFilteredRows<uint8_t>(1), expectFilteredRows<uint8_t>(2),
+                           expectFilteredRows<uint8_t>(3), expectFilteredRows<uint8_t>(4)};
+  EXPECT_EQ(bytes, (Checksums{2061926491, 3312487171, 2522344490, 3436396623}));
+  const Checksums words = {expectFilteredRows<uint16_t>(1), expectFilteredRows<uint16_t>(3),
+                           expectFilteredRows<uint16_t>(4), expectFilteredRows<int16_t>(1),
+                           expectFilteredRows<int16_t>(3),  expectFilteredRows<int16_t>(4)};
+  EXPECT_EQ(words,
+            (Checksums{1364808747, 876419837, 2058714293, 1102512876, 436287054, 1018982173}));
+  const Checksums floats = {expectFilteredRows<float>(1), expectFilteredRows<float>(3),
+                            expectFilteredRows<float>(4)};
+  EXPECT_EQ(floats, (Checksums{1643659774, 468324118, 2263579480}));
 }
 
 // Mirrored images, as warps need them, have falling tables. Widths are chosen so that no result is

@@ -4,7 +4,11 @@
 #include <gtest/gtest.h>
 #include <nuqi.h>
 
+#include <cmath>
+#include <functional>
+#include <map>
 #include <memory>
+#include <random>
 #include <span>
 #include <string>
 #include <vector>
@@ -85,42 +89,6 @@ class SpecBuffer {
   std::unique_ptr<ExactBuffer> buffer_;
 };
 
-// Where the results of one call lie. A result belongs to an edge when its taps leave the source on
-// a side that is not in memory, wherever tiles begin.
-struct TileCase {
-  const resize::Spec& spec;
-  NuqPoint place;
-  NuqSize size;
-  NuqBorderType border;
-
-  struct Span {
-    int begin, end;
-  };
-  // The columns or rows of the tile that belong to no edge.
-  Span innerColumns() const {
-    return inner(spec.x, place.x, size.width, nuqBorderInMemoryLeft, nuqBorderInMemoryRight);
-  }
-  Span innerRows() const {
-    return inner(spec.y, place.y, size.height, nuqBorderInMemoryTop, nuqBorderInMemoryBottom);
-  }
-
- private:
-  Span inner(const resize::Axis& axis, int begin, int length, int lowSide, int highSide) const {
-    Span span = {0, length};
-    const auto position = [&](int i) {
-      return (begin + i + 0.5) * axis.srcSize / axis.dstSize - 0.5;
-    };
-    const int radius = axis.taps / 2;
-    if ((border & lowSide) == 0) {
-      while (span.begin < length && position(span.begin) < radius - 1) ++span.begin;
-    }
-    if ((border & highSide) == 0) {
-      while (span.end > span.begin && position(span.end - 1) >= axis.srcSize - radius) --span.end;
-    }
-    return span;
-  }
-};
-
 struct Ratio {
   NuqSize src, dst;
 };
@@ -159,31 +127,159 @@ constexpr NuqDataType dataType = std::is_same_v<T, uint8_t>    ? nuqDataType8u
                                  : std::is_same_v<T, float>    ? nuqDataType32f
                                                                : nuqDataType64f;
 
-// What a rule can return where last bits are free.
-struct Near {
-  double value, tolerance;
+// ---- What a resize means -----------------------------------------------------------------------
+
+// Along each axis, a result is a weighted mean of some neighbouring source pixels.
+struct Weights {
+  int first;
+  std::vector<double> values;
 };
-template <typename T>
-T settled(T expected, T) {
-  return expected;
-}
-template <typename T>
-T settled(Near expected, T found) {
-  const bool isNear = std::abs(found - expected.value) <= expected.tolerance;
-  return isNear ? found : static_cast<T>(expected.value);
+// Those of a result, where there are `scale` source pixels for each.
+using Weigh = std::function<Weights(double scale, int result)>;
+
+// By the distance from the middle of a result. Kernels can be stretched to the size of results.
+inline Weigh byDistance(double radius, const std::function<double(double)>& kernel,
+                        bool isStretched = false) {
+  return [=](double scale, int result) {
+    const double place = scale * (result + 0.5) - 0.5,
+                 unit = isStretched ? std::max(scale, 1.0) : 1;
+    Weights weights = {static_cast<int>(std::ceil(place - radius * unit)), {}};
+    double sum = 0;
+    for (int i = weights.first; i <= place + radius * unit; ++i) {
+      sum += weights.values.emplace_back(kernel(std::abs(i - place) / unit));
+    }
+    for (double& value : weights.values) value /= sum;
+    return weights;
+  };
 }
 
-// Resizes whole images and tiles of them, with any sides in memory, and compares every byte with a
-// rule: rule(tile, pixel, x, y, channel) gives the result at a place in the tile out of the
-// source's pixel(column, row, channel).
-template <typename T, typename Rule>
-void expectResized(const Interpolation& how, int channels, const std::vector<Ratio>& ratios,
-                   const Form<T>& form, Rule rule, std::span<const int> allSides = sidesInMemory) {
+inline double catmullRom(double d) {
+  return d < 1 ? 1 + d * d * (1.5 * d - 2.5) : d < 2 ? 2 + d * (-4 + d * (2.5 - 0.5 * d)) : 0;
+}
+inline double lanczos(int lobes, double distance) {
+  const auto sinc = [](double x) { return x == 0 ? 1 : std::sin(M_PI * x) / (M_PI * x); };
+  return distance < lobes ? sinc(distance) * sinc(distance / lobes) : 0;
+}
+
+// All results, channel by channel of each pixel, out of pixel(column, row, channel).
+inline std::vector<double> weighedMeans(const Ratio& ratio, int channels, const Weigh& weigh,
+                                        const std::function<double(int, int, int)>& pixel) {
+  const auto weightsOf = [&](int srcSize, int dstSize) {
+    std::vector<Weights> all;
+    for (int i = 0; i < dstSize; ++i)
+      all.push_back(weigh(static_cast<double>(srcSize) / dstSize, i));
+    return all;
+  };
+  const std::vector<Weights> columns = weightsOf(ratio.src.width, ratio.dst.width);
+  std::map<int, std::vector<double>> filtered;
+  const auto filteredRow = [&](int row) -> const std::vector<double>& {
+    std::vector<double>& means = filtered[row];
+    if (!means.empty()) return means;
+    for (const auto& [first, weights] : columns) {
+      for (int c = 0; c < channels; ++c) {
+        double& mean = means.emplace_back(0);
+        for (size_t i = 0; i < weights.size(); ++i) {
+          mean += weights[i] * pixel(first + static_cast<int>(i), row, c);
+        }
+      }
+    }
+    return means;
+  };
+  std::vector<double> results;
+  for (const auto& [first, weights] : weightsOf(ratio.src.height, ratio.dst.height)) {
+    std::vector<double> means(columns.size() * channels);
+    for (size_t k = 0; k < weights.size(); ++k) {
+      const std::vector<double>& row = filteredRow(first + static_cast<int>(k));
+      for (size_t i = 0; i < means.size(); ++i) means[i] += weights[k] * row[i];
+    }
+    results.insert(results.end(), means.begin(), means.end());
+  }
+  return results;
+}
+
+// The found result where it is the wanted one but for an error, else what was wanted.
+template <typename T>
+T settled(T found, double wanted, double error, bool isCut = false) {
+  const auto stored = [=](double value) {
+    if constexpr (std::is_floating_point_v<T>) return value;
+    const double whole = isCut ? std::trunc(value) : std::nearbyint(value);
+    return std::clamp<double>(whole, std::numeric_limits<T>::min(), std::numeric_limits<T>::max());
+  };
+  const bool isRight = found >= stored(wanted - error) && found <= stored(wanted + error);
+  return isRight ? found : static_cast<T>(stored(wanted));
+}
+
+// ---- Last bits ---------------------------------------------------------------------------------
+
+// Results are frozen to the last bit, which depends on the order of sums. Checksums hold that: they
+// tell that something has changed, and the old library tells what.
+class Checksum {
+ public:
+  template <typename T>
+  void add(T value) {
+    unsigned char bytes[sizeof(T)];
+    std::memcpy(bytes, &value, sizeof value);
+    for (unsigned char byte : bytes) sum_ = (sum_ ^ byte) * 16777619;
+  }
+  template <typename T>
+  void add(const TestImage<T>& image) {
+    image.forEach([&](int x, int y, int c) { add(image.at(x, y, c)); });
+  }
+  uint32_t value() const { return sum_; }
+
+ private:
+  uint32_t sum_ = 2166136261;
+};
+using Checksums = std::vector<uint32_t>;
+
+// The same pixels in every run, whatever ran before. Every third integer is an extreme one.
+template <typename T>
+void fillAsAlways(TestImage<T>& image) {
+  std::mt19937 engine(1);
+  using Limits = std::numeric_limits<T>;
+  image.forEach([&](int x, int y, int c) {
+    const uint32_t number = engine();
+    if constexpr (std::is_floating_point_v<T>) {
+      image.set(x, y, c, static_cast<T>(static_cast<int32_t>(number) * 0x1p-21));
+    } else {
+      const T extremes[] = {Limits::min(), 0, 1, Limits::max()};
+      image.set(x, y, c, number % 3 == 0 ? extremes[number / 3 % 4] : static_cast<T>(number >> 8));
+    }
+  });
+}
+
+// ---- Calls -------------------------------------------------------------------------------------
+
+struct Resize {
+  Interpolation how;
+  std::vector<Ratio> ratios;
+  Weigh weigh;
+  double error = 1e-6;  // of the largest values
+  std::span<const int> allSides = sidesInMemory;
+};
+
+// Whether a result has taps outside the source, on a side that isn't in memory.
+inline bool isEdge(const resize::Axis& axis, int result, bool isLowInMemory, bool isHighInMemory) {
+  const double place = (result + 0.5) * axis.srcSize / axis.dstSize - 0.5;
+  const int radius = axis.taps / 2;
+  return (!isLowInMemory && place < radius - 1) ||
+         (!isHighInMemory && place >= axis.srcSize - radius);
+}
+
+// Resizes whole images and tiles of them, with any sides in memory, and compares every byte with
+// what the resize means. Returns the checksum of all results.
+template <typename T>
+uint32_t expectResized(const Resize& resize, int channels, const Form<T>& form) {
   const Placement placements[] = {Placement::EndsAtGuard, Placement::StartsAtGuard,
                                   Placement::Contiguous, Placement::BottomUp};
+  const Interpolation& how = resize.how;
   const bool hasBorder = how.code != nuqInterNearest && how.code != nuqInterSuper;
+  const double largest = std::is_integral_v<T> ? 0x1p16 : 1024,
+               error = resize.error * (sizeof(T) == 1 ? 256 : largest);
+  Checksum checksum;
   size_t turn = 0;
-  for (const auto& [src, dst] : ratios) {
+  for (const Ratio& ratio : resize.ratios) {
+    const NuqSize src = ratio.src, dst = ratio.dst;
     SpecBuffer<> plain(src, dst, how, dataType<T>);
     SpecBuffer<true> withLongSizes(src, dst, how, dataType<T>);
     const resize::Spec& spec = plain.spec();
@@ -193,22 +289,29 @@ void expectResized(const Interpolation& how, int channels, const std::vector<Rat
         {0, 0, dst.width, dst.height},
         {half.width, half.height, dst.width - half.width, dst.height - half.height},
         {0, half.height, half.width + 1, 1}};
-    for (int sides : allSides) {
+    for (int sides : resize.allSides) {
       if (!hasBorder && sides != 0) break;
       const NuqBorderType border = nuqBorderReplicate | sides;
       Neighbourhood<T> source({src.width, src.height, placements[turn++ % 4]}, channels, mask,
                               border);
-      const auto pixel = [&](int column, int row, int c) { return source.at(column, row, c); };
-      for (const auto& [left, top, width, height] : tiles) {
-        const NuqPoint place = {left, top};
-        const TileCase tile = {spec, place, {width, height}, border};
-        TestImage<T> found({width, height, placements[turn++ % 4]}, channels);
+      fillAsAlways(source.image());
+      const std::vector<double> wanted =
+          weighedMeans(ratio, channels, resize.weigh,
+                       [&](int column, int row, int c) { return source.at(column, row, c); });
+      const auto isCut = [&](int x, int y) {
+        return how.isAntialiasing &&
+               (isEdge(spec.x, x, sides & nuqBorderInMemoryLeft, sides & nuqBorderInMemoryRight) ||
+                isEdge(spec.y, y, sides & nuqBorderInMemoryTop, sides & nuqBorderInMemoryBottom));
+      };
+      for (const NuqRect& tile : tiles) {
+        const NuqPoint place = {tile.x, tile.y};
+        TestImage<T> found({tile.width, tile.height, placements[turn++ % 4]}, channels);
         TestImage<T> foundL = found, expected = found;
 
         NuqPoint offset;
         int32_t bytes = 0;
-        ASSERT_EQ(nuqiResizeGetSrcOffset_8u(plain.data(), place, &offset), nuqOk);
-        ASSERT_EQ((sizeof(T) == 8 ? nuqiResizeGetBufferSize_64f : nuqiResizeGetBufferSize_8u)(
+        EXPECT_EQ(nuqiResizeGetSrcOffset_8u(plain.data(), place, &offset), nuqOk);
+        EXPECT_EQ((sizeof(T) == 8 ? nuqiResizeGetBufferSize_64f : nuqiResizeGetBufferSize_8u)(
                       plain.data(), found.size(), channels, &bytes),
                   nuqOk);
         ExactBuffer buffer(bytes);
@@ -218,37 +321,50 @@ void expectResized(const Interpolation& how, int channels, const std::vector<Rat
         const T* const pixels = reinterpret_cast<const T*>(
             reinterpret_cast<const char*>(source.pixels() + offset.x * channels) +
             int64_t{offset.y} * source.step());
-        const NuqPointL placeL = {left, top};
+        const NuqPointL placeL = {tile.x, tile.y};
         const NuqSizeL sizeL = found.sizeL();
-        ASSERT_EQ(form.plain(pixels, source.step(), found.pixels(), found.step(), place,
+        EXPECT_EQ(form.plain(pixels, source.step(), found.pixels(), found.step(), place,
                              found.size(), border, nullptr, plain.data(), buffer.data()),
                   nuqOk);
-        ASSERT_EQ(form.withLongSizes(pixels, source.step(), foundL.pixels(), foundL.step(), &placeL,
+        EXPECT_EQ(form.withLongSizes(pixels, source.step(), foundL.pixels(), foundL.step(), &placeL,
                                      &sizeL, border, nullptr, withLongSizes.data(), bufferL),
                   nuqOk);
         expected.forEach([&](int x, int y, int c) {
-          expected.set(x, y, c, settled<T>(rule(tile, pixel, x, y, c), found.at(x, y, c)));
+          const int column = tile.x + x, row = tile.y + y;
+          expected.set(x, y, c,
+                       settled(found.at(x, y, c), wanted[(row * dst.width + column) * channels + c],
+                               error, isCut(column, row)));
         });
-        ASSERT_SAME_IMAGE(found, expected)
-            << how << ", type " << dataType<T> << ", " << channels << " channels, " << src.width
-            << " x " << src.height << " to " << dst.width << " x " << dst.height << ", tile at "
-            << left << ", " << top << " of " << width << " x " << height << ", border " << border;
-        ASSERT_SAME_IMAGE(foundL, expected);
-        ASSERT_EQ(std::count(bufferL + bytes, bufferL + bytes + 64, 0xA5), 64) << how;
+        const auto isRight = sameImage("", "", found, expected);
+        EXPECT_TRUE(isRight) << how << ", type " << dataType<T> << ", " << channels << " channels, "
+                             << src.width << " x " << src.height << " to " << dst.width << " x "
+                             << dst.height << ", tile at " << tile.x << ", " << tile.y << " of "
+                             << tile.width << " x " << tile.height << ", border " << border;
+        if (!isRight) return 0;
+        EXPECT_SAME_IMAGE(foundL, found);
+        EXPECT_EQ(std::count(bufferL + bytes, bufferL + bytes + 64, 0xA5), 64) << how;
+        checksum.add(found);
       }
     }
   }
+  return checksum.value();
 }
 
-// Calls expect<channels>(form) for every type and layout of a resize.
-#define FOR_EACH_FORM(function, expect)            \
-  FOR_EACH_LAYOUT(function, expect, 8u, uint8_t)   \
-  FOR_EACH_LAYOUT(function, expect, 16u, uint16_t) \
-  FOR_EACH_LAYOUT(function, expect, 16s, int16_t)  \
-  FOR_EACH_LAYOUT(function, expect, 32f, float)
-#define FOR_EACH_LAYOUT(function, expect, code, T)                            \
-  expect<1>(formOf<T, function##_##code##_C1R, function##_##code##_C1R_L>()); \
-  expect<3>(formOf<T, function##_##code##_C3R, function##_##code##_C3R_L>()); \
-  expect<4>(formOf<T, function##_##code##_C4R, function##_##code##_C4R_L>());
+// Enlarged and reduced by filters of four or six taps, in rows below and above the sizes of
+// registers and of those that are aligned.
+inline const std::vector<Ratio> filterRatios = {
+    {{6, 6}, {12, 13}},  {{6, 7}, {2, 2}},     {{9, 8}, {9, 8}},      {{11, 9}, {37, 30}},
+    {{41, 9}, {47, 5}},  {{64, 7}, {45, 11}},  {{100, 12}, {33, 7}},  {{13, 6}, {130, 9}},
+    {{700, 6}, {11, 3}}, {{200, 6}, {257, 1}}, {{300, 7}, {1030, 2}}, {{30, 20}, {61, 33}}};
+
+// The checksums of a type, for one, three and four channels, and those of all types.
+#define RESIZED(function, resize, code, T)                                                      \
+  expectResized<T>(resize, 1, formOf<T, function##_##code##_C1R, function##_##code##_C1R_L>()), \
+      expectResized<T>(resize, 3,                                                               \
+                       formOf<T, function##_##code##_C3R, function##_##code##_C3R_L>()),        \
+      expectResized<T>(resize, 4, formOf<T, function##_##code##_C4R, function##_##code##_C4R_L>())
+#define ALL_RESIZED(function, resize)                                                          \
+  (Checksums{RESIZED(function, resize, 8u, uint8_t), RESIZED(function, resize, 16u, uint16_t), \
+             RESIZED(function, resize, 16s, int16_t), RESIZED(function, resize, 32f, float)})
 
 }  // namespace nuqi::test

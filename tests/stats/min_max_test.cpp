@@ -72,13 +72,10 @@ void expectExtremes(int channels, int counted, Min min, Max max, MinMax minMax, 
   forEachImage<T>(channels, counted, {7, 8, 9, 7, 6, 8, 9}, expectImage);
 }
 
-#define EXPECT_EXTREMES(code, T, layout, channels, counted)                            \
-  expectExtremes<T>(                                                                   \
-      channels, counted, [](auto... a) { return nuqiMin_##code##_##layout##R(a...); }, \
-      [](auto... a) { return nuqiMax_##code##_##layout##R(a...); },                    \
-      [](auto... a) { return nuqiMinMax_##code##_##layout##R(a...); },                 \
-      [](auto... a) { return nuqiMinIndx_##code##_##layout##R(a...); },                \
-      [](auto... a) { return nuqiMaxIndx_##code##_##layout##R(a...); });
+#define EXPECT_EXTREMES(code, T, layout, channels, counted)                                        \
+  expectExtremes<T>(channels, counted, nuqiMin_##code##_##layout##R, nuqiMax_##code##_##layout##R, \
+                    nuqiMinMax_##code##_##layout##R, nuqiMinIndx_##code##_##layout##R,             \
+                    nuqiMaxIndx_##code##_##layout##R);
 #define EXPECT_LAYOUTS(code, T)      \
   EXPECT_EXTREMES(code, T, C1, 1, 1) \
   EXPECT_EXTREMES(code, T, C3, 3, 3) \

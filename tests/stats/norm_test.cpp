@@ -178,9 +178,16 @@ double ofQuotient(Norm norm, int channels, bool isAccurate, const Rows& rows) {
   return inSingle(norm, rows, {1, norm == Inf ? Order::Alone : Order::Joined});
 }
 
-template <typename T, typename CallNorm, typename CallDiff, typename CallRel>
-void expectNorms(Norm norm, int channels, bool isAccurate, CallNorm callNorm, CallDiff callDiff,
-                 CallRel callRel) {
+// The functions for one image and for two, without their hints.
+template <typename T>
+using OfOne = NuqStatus (*)(const T* src, int step, NuqSize size, double* norms);
+template <typename T>
+using OfTwo = NuqStatus (*)(const T* src1, int step1, const T* src2, int step2, NuqSize size,
+                            double* norms);
+
+template <typename T>
+void expectNorms(Norm norm, int channels, bool isAccurate, OfOne<T> callNorm, OfTwo<T> callDiff,
+                 OfTwo<T> callRel) {
   constexpr bool areFloats = std::is_same_v<T, float>;
   for (const Geometry& geometry :
        wholeStepGeometries({1, 2, 3, 4, 5, 7, 8, 9, 11, 15, 16, 17, 23, 31, 33, 47, 63, 97, 131})) {
@@ -227,18 +234,19 @@ void expectNorms(Norm norm, int channels, bool isAccurate, CallNorm callNorm, Ca
   }
 }
 
-#define EXPECT_LAYOUT(norm, code, T, layout, channels, isAccurate, ...)                  \
-  expectNorms<T>(                                                                        \
-      norm, channels, isAccurate,                                                        \
-      [](auto... a) {                                                                    \
-        return nuqiNorm_##norm##_##code##_##layout(a... __VA_OPT__(, ) __VA_ARGS__);     \
-      },                                                                                 \
-      [](auto... a) {                                                                    \
-        return nuqiNormDiff_##norm##_##code##_##layout(a... __VA_OPT__(, ) __VA_ARGS__); \
-      },                                                                                 \
-      [](auto... a) {                                                                    \
-        return nuqiNormRel_##norm##_##code##_##layout(a... __VA_OPT__(, ) __VA_ARGS__);  \
-      });
+#define OF_TWO(function, T, ...)                                                  \
+  [](const T* a, int aStep, const T* b, int bStep, NuqSize size, double* norms) { \
+    return function(a, aStep, b, bStep, size, norms __VA_OPT__(, ) __VA_ARGS__);  \
+  }
+#define EXPECT_LAYOUT(norm, code, T, layout, channels, isAccurate, ...)               \
+  expectNorms<T>(                                                                     \
+      norm, channels, isAccurate,                                                     \
+      [](const T* a, int step, NuqSize size, double* norms) {                         \
+        return nuqiNorm_##norm##_##code##_##layout(a, step, size,                     \
+                                                   norms __VA_OPT__(, ) __VA_ARGS__); \
+      },                                                                              \
+      OF_TWO(nuqiNormDiff_##norm##_##code##_##layout, T __VA_OPT__(, ) __VA_ARGS__),  \
+      OF_TWO(nuqiNormRel_##norm##_##code##_##layout, T __VA_OPT__(, ) __VA_ARGS__));
 #define EXPECT_NORMS(norm, code, T, isAccurate, ...)                          \
   EXPECT_LAYOUT(norm, code, T, C1R, 1, isAccurate __VA_OPT__(, ) __VA_ARGS__) \
   EXPECT_LAYOUT(norm, code, T, C3R, 3, isAccurate __VA_OPT__(, ) __VA_ARGS__) \

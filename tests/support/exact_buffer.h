@@ -11,8 +11,8 @@
 #include <sys/mman.h>
 
 #include <cstdint>
+#include <cstdlib>
 #include <cstring>
-#include <new>
 
 namespace nuqi::test {
 
@@ -28,7 +28,7 @@ class ExactBuffer {
     blockBytes_ = inside + 2 * pageSize;
     void* const block =
         mmap(nullptr, blockBytes_, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-    if (block == MAP_FAILED) throw std::bad_alloc();
+    if (block == MAP_FAILED) std::abort();
     block_ = static_cast<char*>(block);
     mprotect(block_, pageSize, PROT_NONE);
     mprotect(block_ + pageSize + inside, pageSize, PROT_NONE);

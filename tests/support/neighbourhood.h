@@ -96,8 +96,9 @@ inline const int sidesInMemory[] = {0,
                                     nuqBorderInMemoryAll};
 
 // The rule is given a function that returns pixels, and the place of a result.
-template <typename Source, typename Destination, typename Rule, typename Call>
-void expectFiltered(const Filtered& filtered, Rule rule, Call call) {
+template <typename Source, typename Destination, typename Rule>
+void expectFiltered(const Filtered& filtered, Rule rule,
+                    Callable<NuqStatus(Neighbourhood<Source>&, TestImage<Destination>&)> call) {
   size_t turn = 0;
   for (const NuqSize& size : filtered.sizes) {
     for (NuqBorderType kind : filtered.kinds) {

@@ -19,10 +19,11 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <cstring>
+#include <functional>
 #include <limits>
 #include <map>
-#include <new>
 #include <ostream>
 #include <random>
 #include <string>
@@ -315,7 +316,7 @@ class TestImage {
     }
     free.mappings += 2 * static_cast<int>(accessibleRanges().size()) + 1;
     if (free.mappings > 30000) free.release();
-    if (!map()) throw std::bad_alloc();
+    if (!map()) std::abort();
   }
 
   bool map() {
@@ -350,6 +351,11 @@ testing::AssertionResult sameImage(const char*, const char*, const TestImage<T>&
                             : testing::AssertionFailure() << difference;
 }
 
+// A parameter that takes any function of the signature. A loop over images that has such parameters
+// is compiled once for a type, and not for each of a hundred functions that it tests.
+template <typename Signature>
+using Callable = std::type_identity_t<std::function<Signature>>;
+
 // Compares whole buffers, the bytes around the region included.
 #define ASSERT_SAME_IMAGE(found, expected) \
   ASSERT_PRED_FORMAT2(::nuqi::test::sameImage, found, expected)
@@ -373,17 +379,16 @@ struct Elements {
   std::vector<Geometry> geometries = nuqi::test::geometries();
 };
 
-template <typename Destination, typename... Sources, typename Rule, typename Call>
-void expectElements(const Elements& elements, Rule rule, Call call) {
+template <typename Destination, typename... Sources>
+void expectElements(const Elements& elements, Callable<Destination(int, Sources...)> rule,
+                    Callable<NuqStatus(TestImage<Destination>&, TestImage<Sources>&...)> call) {
   for (const Geometry& geometry :
        geometriesFor(elements.channels, elements.processed, elements.geometries)) {
     std::tuple<TestImage<Sources>...> sources{TestImage<Sources>(geometry, elements.channels)...};
     TestImage<Destination> dst(geometry, elements.channels), expected = dst;
     const auto run = [&](auto&... source) {
       expected.forEach(
-          [&](int x, int y, int c) {
-            expected.set(x, y, c, static_cast<Destination>(rule(c, source.at(x, y, c)...)));
-          },
+          [&](int x, int y, int c) { expected.set(x, y, c, rule(c, source.at(x, y, c)...)); },
           elements.processed);
       ASSERT_EQ(call(dst, source...), nuqOk) << elements.name << ", " << geometry;
       ASSERT_SAME_IMAGE(dst, expected) << elements.name << ", " << geometry;
@@ -394,16 +399,16 @@ void expectElements(const Elements& elements, Rule rule, Call call) {
 }
 
 // Some calls in place work on alpha, too, so that the last one must be there.
-template <typename T, typename... Sources, typename Rule, typename Call>
-void expectElementsInPlace(const Elements& elements, Rule rule, Call call) {
+template <typename T, typename... Sources>
+void expectElementsInPlace(const Elements& elements, Callable<T(int, Sources..., T)> rule,
+                           Callable<NuqStatus(TestImage<T>&, TestImage<Sources>&...)> call) {
   for (const Geometry& geometry : elements.geometries) {
     std::tuple<TestImage<Sources>...> sources{TestImage<Sources>(geometry, elements.channels)...};
     TestImage<T> image(geometry, elements.channels), expected = image;
     const auto run = [&](auto&... source) {
       expected.forEach(
           [&](int x, int y, int c) {
-            const auto value = rule(c, source.at(x, y, c)..., image.at(x, y, c));
-            expected.set(x, y, c, static_cast<T>(value));
+            expected.set(x, y, c, rule(c, source.at(x, y, c)..., image.at(x, y, c)));
           },
           elements.processed);
       ASSERT_EQ(call(image, source...), nuqOk) << elements.name << " in place, " << geometry;

@@ -170,7 +170,7 @@ TEST(Fourier, TransformsComplexImagesOfAnySize) {
   }
   const NuqSize sizes[] = {{100, 9},  {9, 100},  {143, 2},  {126, 25}, {302, 3},
                            {5, 302},  {604, 11}, {19, 596}, {323, 8},  {289, 17},
-                           {1009, 1}, {1, 1009}, {2, 1080}};
+                           {1009, 1}, {1, 1009}, {2, 1080}, {72, 48}};
   for (NuqSize size : sizes) expectComplex<Dft>(size, size, Placement::EndsAtGuard);
 }
 
@@ -252,9 +252,9 @@ TEST(Fourier, TransformsRealImagesOfAnySize) {
     const int y = x * 3 % 8;
     expectRealLayouts<Fft>({x, y}, {1 << x, 1 << y});
   }
-  const NuqSize sizes[] = {{1, 1},   {1, 7},   {7, 1},   {2, 2},   {2, 5},
-                           {3, 3},   {5, 2},   {4, 4},   {17, 6},  {30, 18},
-                           {36, 45}, {53, 22}, {22, 53}, {106, 5}, {67, 3}};
+  const NuqSize sizes[] = {{1, 1},   {1, 7},   {7, 1},  {2, 2},    {2, 5},   {3, 3},
+                           {5, 2},   {4, 4},   {17, 6}, {30, 18},  {36, 45}, {53, 22},
+                           {22, 53}, {106, 5}, {67, 3}, {136, 150}};
   for (NuqSize size : sizes) expectRealLayouts<Dft>(size, size);
 }
 

@@ -39,8 +39,8 @@ void expectCubic(NuqDataType type, Warp warp, const Filter& filter) {
                                    count, filter.b, filter.c, border, warpBorderValue, 0, spec,
                                    initBuffer);
   };
-  expectAffineWarp<T, channels>(
-      type, nuqInterCubic, 2, warp, init,
+  expectAffineWarp<T>(
+      type, channels, nuqInterCubic, 2, warp, init,
       [&](const WarpPoint<T>& point) {
         const double exact = interpolate(filter, point);
         const double room = std::is_same_v<T, double>  ? 1e-10

@@ -51,7 +51,7 @@ void expectLinear(NuqDataType type, Warp warp) {
     return nuqiWarpAffineLinearInit(affine.src, affine.dst, dataType, affine.coeffs,
                                     nuqWarpBackward, count, border, warpBorderValue, 0, spec);
   };
-  expectAffineWarp<T, channels>(type, nuqInterLinear, 1, warp, init, interpolate<T, channels>);
+  expectAffineWarp<T>(type, channels, nuqInterLinear, 1, warp, init, interpolate<T, channels>);
 }
 
 TEST(WarpAffineLinear, InterpolatesBetweenFourPixels) {
@@ -95,7 +95,7 @@ std::vector<T> drawFrom(int64_t step, NuqDataType type, Warp warp) {
 
   void* const memory = mmap(nullptr, step * size.height, PROT_READ | PROT_WRITE,
                             MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-  if (memory == MAP_FAILED) throw std::bad_alloc();
+  if (memory == MAP_FAILED) std::abort();
   const int64_t rowElements = size.width * channels;
   for (int64_t i = 0; i < rowElements * size.height; ++i) {
     char* const row = static_cast<char*>(memory) + i / rowElements * step;

@@ -10,8 +10,8 @@ void expectNearest(NuqDataType type, Warp warp) {
     return nuqiWarpAffineNearestInit(affine.src, affine.dst, dataType, affine.coeffs,
                                      nuqWarpBackward, count, border, warpBorderValue, 0, spec);
   };
-  expectAffineWarp<T, channels>(
-      type, nuqInterNearest, 0.5, warp, init, [](const WarpPoint<T>& point) {
+  expectAffineWarp<T>(
+      type, channels, nuqInterNearest, 0.5, warp, init, [](const WarpPoint<T>& point) {
         const auto nearest = [](double at, int last) {
           return static_cast<int>(std::clamp(std::floor(at + 0.5), 0.0, double(last)));
         };

@@ -131,8 +131,9 @@ std::optional<Range> faded(const Sample<T>& sample, const NuqRect& region, T bef
   return Range(converted<T>(from + (to - from) * share));
 }
 
-template <typename T, typename Rule>
-void expectSampled(const Form<T>& form, NuqInterpolation interpolation, Rule rule) {
+template <typename T>
+void expectSampled(const Form<T>& form, NuqInterpolation interpolation,
+                   Callable<std::optional<Range>(const Sample<T>&)> rule) {
   using Real = RealOf<T>;
   for (const auto& place : places) {
     const NuqSize& size = place.size;

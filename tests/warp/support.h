@@ -102,9 +102,15 @@ struct WarpPoint {
 // Runs a warp over transforms, borders and tiles. The rule gives the results whose points lie in
 // the source or, with a constant border, at most `reach` pixels beside it; with a replicated one,
 // all. Others hold the border's value, or what they held before.
-template <typename T, int channels, typename Warp, typename Init, typename Rule>
-void expectAffineWarp(NuqDataType type, NuqInterpolation interpolation, double reach, Warp warp,
-                      Init init, Rule rule, bool copiesPixels = true) {
+template <typename T>
+void expectAffineWarp(
+    NuqDataType type, int channels, NuqInterpolation interpolation, double reach,
+    Callable<NuqStatus(const T*, int, T*, int, NuqPoint, NuqSize, const void* spec, void* buffer)>
+        warp,
+    Callable<NuqStatus(const AffineWarp&, NuqDataType, int channels, NuqBorderType, void* spec,
+                       void* buffer)>
+        init,
+    Callable<T(const WarpPoint<T>&)> rule, bool copiesPixels = true) {
   for (const AffineWarp& affine : affineWarps) {
     for (NuqBorderType border : warpBorders) {
       WarpSpec spec(affine, type, interpolation, border, [&](void* buffer, void* initBuffer) {

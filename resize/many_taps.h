@@ -1,0 +1,15 @@
+// Eight and more taps, which only antialiasing has: their sums have orders of their own.
+#pragma once
+
+#include "resize/separable.h"
+
+namespace nuqi::resize {
+
+template <typename T>
+RowFilter<T> filterOfManyTaps(int channels);
+
+// Integers can be cut off, not rounded.
+template <typename T>
+RowCombiner<T> combinerOfManyTaps(bool isCut);
+
+}  // namespace nuqi::resize
