@@ -226,6 +226,11 @@ void borders::Rows::copy(int64_t y, int64_t height, Image<char> dst) const {
   copyBeyond(rows.before + rows.inside, height);
 }
 
+void borders::Rows::copyRow(int64_t y, char* dst) const {
+  if (y < 0 || y >= region.height) return copy(y, 1, {dst, 0});
+  moves->copyRows(*this, {src.row(y), 0}, 1, {dst, 0});
+}
+
 int64_t borders::Rows::repeatedRow(int64_t y) const {
   return kind == Kind::Const ? y : placeInside(kind, y, region.height);
 }

@@ -88,6 +88,8 @@ struct Rows {
 
   // Rows y and the next ones of the part, counted from the region's first row.
   void copy(int64_t y, int64_t height, Image<char> dst) const;
+  // One row, which mostly lies in the region.
+  void copyRow(int64_t y, char* dst) const;
 
   // The row or column of the region that one beyond it repeats, or itself.
   int64_t repeatedRow(int64_t y) const;
@@ -119,7 +121,7 @@ class BorderedRows {
 
   // Copies one row of the part, or all.
   void copy(int64_t y, T* dst) const {
-    rows_.copy(y - firstRow_ + rows_.part.y, 1, bytesOf(dst, 0));
+    rows_.copyRow(y - firstRow_ + rows_.part.y, reinterpret_cast<char*>(dst));
   }
   // The row or column whose pixels one has that lies beyond the region; itself inside, and where it
   // is a constant.
