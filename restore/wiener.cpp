@@ -1,3 +1,6 @@
+// The Wiener filter removes noise: each pixel moves towards the mean under the mask, all the way
+// where the variance there is no larger than the noise, and the less the larger it is.
+//
 // The sums of the values under the mask, and of their squares, pass from row to row and from pixel
 // to pixel: what leaves the mask is taken away, what enters it is added. With floats, the order of
 // these additions is part of the result.
