@@ -1,4 +1,6 @@
-// The bilateral filter's spec and its calls.
+// The bilateral filter smooths without blurring edges: a mean over a disc, in which pixels count
+// less the further away they are and the more their values differ from the centre's. Here are its
+// spec and its calls; bilateral_kernels.cpp computes the means.
 #include "filter/bilateral.h"
 
 #include <nuqi/bilateral.h>

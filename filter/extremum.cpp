@@ -7,6 +7,7 @@
 // rows of results at a time, and large masks have running extremes.
 #include <nuqi/extremum.h>
 
+#include "core/register_window.h"
 #include "data/copy.h"
 #include "filter/parts.h"
 #include "frame/alias.h"
@@ -15,8 +16,9 @@ namespace nuqi {
 namespace {
 
 struct Largest {
+  // What any other value replaces.
   template <typename T>
-  static constexpr T none = std::numeric_limits<T>::min();
+  static constexpr T least = std::numeric_limits<T>::min();
   template <typename T>
   NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
     return maximum(a, b);
@@ -24,7 +26,7 @@ struct Largest {
 };
 struct Smallest {
   template <typename T>
-  static constexpr T none = std::numeric_limits<T>::max();
+  static constexpr T least = std::numeric_limits<T>::max();
   template <typename T>
   NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
     return minimum(a, b);
@@ -78,38 +80,31 @@ template <typename T, typename Extreme, int pixel>
 void filterPair(const RowPair& pair) {
   using V = Register<T>;
   struct Columns {
-    V of[2];
+    V upper, lower;
   };
   const Extreme extreme;
   const auto at = [&](int64_t x) NUQI_INLINE_LAMBDA {
     const auto load = [&](int y) NUQI_INLINE_LAMBDA { return V::load(pair.rows[y] + x); };
     const V shared = extreme(load(1), load(2));
-    return Columns{{extreme(shared, load(0)), extreme(shared, load(3))}};
+    return Columns{extreme(shared, load(0)), extreme(shared, load(3))};
   };
-  // The columns a pixel to the left or right, from a register and the one before or after it.
+  // The columns a pixel to the left or to the right of those here.
   const auto toLeft = [](const Columns& before, const Columns& here) NUQI_INLINE_LAMBDA {
-    const auto move = [](V a, V b) NUQI_INLINE_LAMBDA {
-      const __m256i middle = _mm256_permute2x128_si256(a.bits, b.bits, 0x21);
-      return V{_mm256_alignr_epi8(b.bits, middle, 16 - pixel)};
-    };
-    return Columns{{move(before.of[0], here.of[0]), move(before.of[1], here.of[1])}};
+    return Columns{windowAt<32 - pixel>(before.upper, here.upper),
+                   windowAt<32 - pixel>(before.lower, here.lower)};
   };
   const auto toRight = [](const Columns& here, const Columns& after) NUQI_INLINE_LAMBDA {
-    const auto move = [](V a, V b) NUQI_INLINE_LAMBDA {
-      const __m256i middle = _mm256_permute2x128_si256(a.bits, b.bits, 0x21);
-      return V{_mm256_alignr_epi8(middle, a.bits, pixel)};
-    };
-    return Columns{{move(here.of[0], after.of[0]), move(here.of[1], after.of[1])}};
+    return Columns{windowAt<pixel>(here.upper, after.upper),
+                   windowAt<pixel>(here.lower, after.lower)};
   };
   const auto store = [&](int64_t x, const Columns& left, const Columns& here,
                          const Columns& right) NUQI_INLINE_LAMBDA {
-    for (int i = 0; i < 2; ++i) {
-      extreme(extreme(left.of[i], right.of[i]), here.of[i]).store(pair.results[i] + x);
-    }
+    extreme(extreme(left.upper, right.upper), here.upper).store(pair.results[0] + x);
+    extreme(extreme(left.lower, right.lower), here.lower).store(pair.results[1] + x);
   };
 
-  const V leastOrMost = V::repeat(Extreme::template none<T>);
-  const Columns none = {{leastOrMost, leastOrMost}};
+  const V nothing = V::repeat(Extreme::template least<T>);
+  const Columns none = {nothing, nothing};
   const int64_t last = pair.bytes - 32;
   Columns here = at(0);
   Columns left = pair.hasLeft ? at(-pixel) : toLeft(none, here);
@@ -121,7 +116,7 @@ void filterPair(const RowPair& pair) {
     here = next;
   }
   if (x < last) {
-    // What there is no neighbour for belongs to the last register, too.
+    // Results that miss their neighbour here are replaced by the last register.
     store(x, left, here, x + pixel <= last ? at(x + pixel) : toRight(here, none));
     here = at(last);
     left = at(last - pixel);

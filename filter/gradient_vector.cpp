@@ -4,6 +4,7 @@
 // derivatives. Of pixels with three channels the one with the longest gradient counts.
 #include <nuqi/gradient_vector.h>
 
+#include "core/register_window.h"
 #include "core/unroll.h"
 #include "core/vector_math/vector_math.h"
 #include "core/vector_rows.h"
@@ -225,11 +226,10 @@ void sumAcross(const Sum* smooth, const Sum* slopes, int64_t width, D* dx, D* dy
 }
 
 // A register of sums and its neighbours to the right, each a pixel further.
-template <typename V, size_t taps>
-NUQI_INLINE void withNeighbours(V here, V next, V (&all)[taps]) {
-  const __m256i middle = _mm256_permute2x128_si256(here.bits, next.bits, 0x21);
+template <typename T, size_t taps>
+NUQI_INLINE void withNeighbours(Register<T> here, Register<T> next, Register<T> (&all)[taps]) {
   const auto fill = [&]<int... tap>(std::integer_sequence<int, tap...>) NUQI_INLINE_LAMBDA {
-    ((all[tap] = V{_mm256_alignr_epi8(middle, here.bits, tap * sizeof(typename V::Element))}), ...);
+    ((all[tap] = windowAt<tap * sizeof(T)>(here, next)), ...);
   };
   fill(std::make_integer_sequence<int, taps>());
 }

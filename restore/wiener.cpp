@@ -1,6 +1,6 @@
-// The Wiener filter moves each pixel towards the mean of those under the mask: of its distance,
-// (variance - noise) / variance is left, or nothing where the variance is below the noise. Noise
-// that the caller doesn't know is the mean of all variances.
+// The Wiener filter removes noise: it moves each pixel towards the mean of those under the mask: of
+// its distance, (variance - noise) / variance is left, or nothing where the variance is below the
+// noise. Noise that the caller doesn't know is the mean of all variances.
 //
 // The sums of the values under the mask, and of their squares, pass from row to row and from pixel
 // to pixel: what leaves the mask is taken away, what enters it is added. With floats, the order of
