@@ -39,7 +39,9 @@ constexpr auto innerPasses = forFactors([](auto factor) {
   return &combine<innerFactor(factor), isWhole>;
 });
 template <typename To>
-constexpr auto columnPasses = forFactors([](auto factor) { return &combineColumns<factor, To>; });
+constexpr auto columnPasses = forFactors([](auto factor) {
+  return &combineColumns<std::min<int>(factor, To::lastPasses), To>;
+});
 constexpr auto lanePasses =
     forFactors([](auto factor) { return &combineLanes<factor, EightPairs>; });
 
@@ -104,14 +106,16 @@ void transformBlock(const Passes& passes, const Source<From>& source, const To& 
   const int factor = passes.factor();
   const Passes inner = passes.inner();
   transformLanes(inner, source, src.pixels, src.step, src.step * factor, factor, {work, 8});
-  if constexpr (To::hasLastPass) {
-    columnPasses<To>[factor - 1](work, inner.length, passes.tables, dst, to);
-  } else {
-    const EightLanes lanes;
-    const Image<char> results = bytesOf(work, 64);
-    columnPasses<EightLanes>[factor - 1](work, inner.length, passes.tables, results, lanes);
-    for (int64_t n = 0; n < passes.length; ++n) to.store(dst.row(n), lanes.load(results.row(n)));
+  if constexpr (To::lastPasses > 0) {
+    if (To::lastPasses == largestFactor || factor <= To::lastPasses) {
+      columnPasses<To>[factor - 1](work, inner.length, passes.tables, dst, to);
+      return;
+    }
   }
+  const EightLanes lanes;
+  const Image<char> results = bytesOf(work, 64);
+  columnPasses<EightLanes>[factor - 1](work, inner.length, passes.tables, results, lanes);
+  for (int64_t n = 0; n < passes.length; ++n) to.store(dst.row(n), lanes.load(results.row(n)));
 }
 
 // ---- Rows --------------------------------------------------------------------------------------

@@ -60,8 +60,8 @@ NUQI_INLINE void store(float* row, int64_t lanes, Lanes values) {
 
 // ---- Numbers in images -------------------------------------------------------------------------
 
-// How lanes are filled from an image, and go back into it. Where hasLastPass is false, they go by
-// way of rows of lanes, since a last pass for each factor and format takes much code.
+// How lanes are filled from an image, and go back into it. Last passes take much code, so there are
+// some of their own up to the factor `lastPasses`. From others, results go by way of rows of lanes.
 
 // The inverse transform is the conjugate of the conjugate's: a sign is -0 for it, else 0.
 NUQI_INLINE Lanes withSign(Lanes values, __m256 sign) {
@@ -73,7 +73,8 @@ NUQI_INLINE Lanes withSign(Lanes values, __m256 sign) {
 constexpr int pairOfLane[8] = {0, 1, 4, 5, 2, 3, 6, 7};
 
 struct EightPairs {
-  static constexpr bool areWhole = true, hasLastPass = true, fillsLanes = true;
+  static constexpr bool areWhole = true, fillsLanes = true;
+  static constexpr int lastPasses = 16;
 
   __m256 sign;
 
@@ -94,7 +95,8 @@ struct EightPairs {
 
 // The same between two passes, where they stay apart.
 struct EightLanes {
-  static constexpr bool areWhole = true, hasLastPass = true;
+  static constexpr bool areWhole = true;
+  static constexpr int lastPasses = 16;
 
   NUQI_INLINE Lanes load(const char* address) const {
     const auto* const floats = reinterpret_cast<const float*>(address);
@@ -109,7 +111,8 @@ struct EightLanes {
 
 // One number of each of eight rows.
 struct EightRows {
-  static constexpr bool areWhole = true, hasLastPass = false;
+  static constexpr bool areWhole = true;
+  static constexpr int lastPasses = 0;
 
   int64_t srcStep, dstStep;
   __m256 sign;
@@ -142,7 +145,8 @@ struct EightRows {
 
 // Up to seven neighbouring pairs.
 struct FewPairs {
-  static constexpr bool areWhole = true, hasLastPass = false;
+  static constexpr bool areWhole = true;
+  static constexpr int lastPasses = 0;
 
   int64_t count;
   __m256 sign;
@@ -190,7 +194,8 @@ struct FewParts : FewPairs {
 // imaginary ones.
 template <int channels>
 struct FourPixels {
-  static constexpr bool areWhole = true, hasLastPass = true, fillsLanes = channels == 4;
+  static constexpr bool areWhole = true, fillsLanes = channels == 4;
+  static constexpr int lastPasses = 8;
 
   int64_t pixelBytes;
   __m256 sign;
