@@ -218,42 +218,32 @@ NUQI_INLINE void storeColours(char* pixels, __m256i value) {
   }
 }
 
-// The loop of mapRow. Constants have three phases, but one where every pixel has four elements.
-template <int phases, typename T, typename Kernel, typename... Rows>
-NUQI_INLINE void map(T* dst, int64_t bytes, Kernel kernel, const Rows&... sources) {
-  char* const out = reinterpret_cast<char*>(dst);
-  const bool isShort = bytes < 32;
-  const auto last = kernel(Register<typename Rows::Element>{
-      isShort ? loadShort(sources.at(0), bytes)
-              : Register<typename Rows::Element>::load(sources.at(bytes - 32)).bits}...);
-  if (isShort) return storeShort(out, bytes, last.bits);
-  int64_t byte = 0;
-  if constexpr ((isPattern<Rows> || ...)) {
-    const auto run = [&](const auto&... held) NUQI_INLINE_LAMBDA {
-      for (; byte + 32 * phases < bytes; byte += 32 * phases) {
-        kernel(held.template next<0>(byte)...).store(out + byte);
-        if constexpr (phases == 3) {
-          kernel(held.template next<1>(byte + 32)...).store(out + byte + 32);
-          kernel(held.template next<2>(byte + 64)...).store(out + byte + 64);
-        }
-      }
-    };
-    run(sources.held()...);
-  }
-  if constexpr (phases == 3) {
-    for (; byte + 32 < bytes; byte += 32) {
-      kernel(Register<typename Rows::Element>::load(sources.at(byte))...).store(out + byte);
-    }
-  }
-  last.store(out + bytes - 32);
-}
-
 }  // namespace rows
 
 // One row of this many bytes, at least 1.
 template <typename T, typename Kernel, typename... Rows>
 NUQI_INLINE void mapRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sources) {
-  rows::map<3>(dst, bytes, kernel, sources...);
+  char* const out = reinterpret_cast<char*>(dst);
+  const bool isShort = bytes < 32;
+  const auto last = kernel(Register<typename Rows::Element>{
+      isShort ? rows::loadShort(sources.at(0), bytes)
+              : Register<typename Rows::Element>::load(sources.at(bytes - 32)).bits}...);
+  if (isShort) return rows::storeShort(out, bytes, last.bits);
+  int64_t byte = 0;
+  if constexpr ((rows::isPattern<Rows> || ...)) {
+    const auto run = [&](const auto&... held) NUQI_INLINE_LAMBDA {
+      for (; byte + 96 < bytes; byte += 96) {
+        kernel(held.template next<0>(byte)...).store(out + byte);
+        kernel(held.template next<1>(byte + 32)...).store(out + byte + 32);
+        kernel(held.template next<2>(byte + 64)...).store(out + byte + 64);
+      }
+    };
+    run(sources.held()...);
+  }
+  for (; byte + 32 < bytes; byte += 32) {
+    kernel(Register<typename Rows::Element>::load(sources.at(byte))...).store(out + byte);
+  }
+  last.store(out + bytes - 32);
 }
 
 // The same past the cache, where bypassesCache allows it. The caller fences after the last row.
@@ -273,21 +263,34 @@ NUQI_INLINE void streamRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... 
   }
 }
 
-// Every element of a region with this many elements a row. Not inlined, so that its arithmetic
-// can't move across a change of the floating-point control register in the caller.
+namespace rows {
+
+// Not inlined, so that their arithmetic can't move across a change of the floating-point control
+// register in the caller. Two functions, since one holds fewer constants in registers.
 template <typename T, typename Kernel, typename... Sources>
-[[gnu::noinline]] void mapElements(Image<T> dst, int64_t elements, int64_t height, Kernel kernel,
-                                   const Sources&... sources) {
+[[gnu::noinline]] void mapInCache(Image<T> dst, int64_t bytes, int64_t height, Kernel kernel,
+                                  const Sources&... sources) {
+  for (int64_t y = 0; y < height; ++y) mapRow(dst.row(y), bytes, kernel, rowOf(sources, y)...);
+}
+template <typename T, typename Kernel, typename... Sources>
+[[gnu::noinline]] void mapPastCache(Image<T> dst, int64_t bytes, int64_t height, Kernel kernel,
+                                    const Sources&... sources) {
+  for (int64_t y = 0; y < height; ++y) streamRow(dst.row(y), bytes, kernel, rowOf(sources, y)...);
+  ownStoreFence();
+}
+
+}  // namespace rows
+
+// Every element of a region with this many elements a row.
+template <typename T, typename Kernel, typename... Sources>
+void mapElements(Image<T> dst, int64_t elements, int64_t height, Kernel kernel,
+                 const Sources&... sources) {
   if (elements < 1) return;
   const int64_t bytes = elements * static_cast<int64_t>(sizeof(T));
   if (bypassesCache(elements, height, dst, sources...)) {
-    for (int64_t y = 0; y < height; ++y) {
-      streamRow(dst.row(y), bytes, kernel, rows::rowOf(sources, y)...);
-    }
-    return ownStoreFence();
-  }
-  for (int64_t y = 0; y < height; ++y) {
-    mapRow(dst.row(y), bytes, kernel, rows::rowOf(sources, y)...);
+    rows::mapPastCache(dst, bytes, height, kernel, sources...);
+  } else {
+    rows::mapInCache(dst, bytes, height, kernel, sources...);
   }
 }
 
@@ -316,12 +319,9 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
     const auto keepAlpha = [=](auto isAlpha, auto old, auto... others) NUQI_INLINE_LAMBDA {
       return select(kernel(others...), old, isAlpha.bits);
     };
-    const auto isAlpha = Pattern<T>::template of<Layout::AC4>(colours, allBits<T>);
-    if (region.width < 1) return;
-    for (int64_t y = 0; y < region.height; ++y) {
-      rows::map<1>(dst.row(y), elements - 1, keepAlpha, rows::rowOf(isAlpha, y),
-                   rows::rowOf(dst, y), rows::rowOf(sources, y)...);
-    }
+    if (elements < 1) return;
+    rows::mapInCache(dst, elements - 1, region.height, keepAlpha,
+                     Pattern<T>::template of<Layout::AC4>(colours, allBits<T>), dst, sources...);
   } else {
     constexpr int64_t pixelBytes = 4 * sizeof(T);
     constexpr int perRegister = 32 / pixelBytes;
