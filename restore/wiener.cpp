@@ -1,4 +1,4 @@
-// The Wiener filter removes noise: it moves each pixel towards the mean of those under the mask: of
+// The Wiener filter removes noise. It moves each pixel towards the mean of those under the mask: of
 // its distance, (variance - noise) / variance is left, or nothing where the variance is below the
 // noise. Noise that the caller doesn't know is the mean of all variances.
 //
