@@ -18,8 +18,8 @@
 //   BufferAreas areas(buffer);             // in the call: carves them out
 //   const Areas work(areas, region, mask);
 //
-// Where a family has always reported a certain size, that number holds: it is computed as a
-// ByteCount, and the areas must fit into it.
+// Where the size that a family reports is fixed, it is computed as a ByteCount, and the areas must
+// fit into it.
 #pragma once
 
 #include <cstdint>

@@ -44,8 +44,8 @@ ByteCount stripBytes(const Mask& mask, const Region& region, int64_t pixelBytes)
   return (pixels * pixelBytes).roundedUp(32) + 32;
 }
 
-// The sizes that have always been reported have room for rows of sums and for repeated
-// coefficients, which kernels keep in registers.
+// The reported sizes are fixed, and have room for rows of sums and for repeated coefficients, which
+// kernels keep in registers.
 ByteCount sumBytes(const Mask& mask, int64_t width, NuqDataType dataType,
                    NuqDataType coefficientType, int32_t channels) {
   const auto inFours = [](ByteCount elements) { return elements.roundedUp(4) * 4; };

@@ -1,3 +1,4 @@
+// Memory for images, whose rows begin at multiples of 64 bytes.
 #include <nuqcore.h>
 #include <nuqi/malloc.h>
 

@@ -58,8 +58,8 @@ void nuqFree(void* block) {
 int32_t nuqGetMaxCacheSizeB(int32_t* bytes) {
   int32_t size = __atomic_load_n(&largestCache, __ATOMIC_RELAXED);
   if (size < 0) {
-    const int32_t intel = sizeOfLargestCache(4), amd = sizeOfLargestCache(0x8000001D);
-    size = intel > amd ? intel : amd;
+    const int32_t common = sizeOfLargestCache(4), other = sizeOfLargestCache(0x8000001D);
+    size = common > other ? common : other;
     if (size == 0) size = sizeOfOldestLeaf();
     __atomic_store_n(&largestCache, size, __ATOMIC_RELAXED);
   }
