@@ -176,7 +176,16 @@ int64_t finishDirectly(const Sum* columns, int64_t distance, int64_t count, D* r
     }
   };
   int64_t x = 0;
-  for (; x + block < count; x += block) finishAt(x);
+  // Two at a time: a loop of one takes up to a quarter longer where the compiler happens to place
+  // it badly.
+  for (; x + 2 * block < count; x += 2 * block) {
+    finishAt(x);
+    finishAt(x + block);
+  }
+  if (x + block < count) {
+    finishAt(x);
+    x += block;
+  }
   if (flat == Layout::AC4 || count < group) return x;
   if (count >= block) {
     finishAt(count - block);

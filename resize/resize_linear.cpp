@@ -167,6 +167,24 @@ template <int channels, typename T>
   resizePart(src, dst, part, channels, columns, rows, areas);
 }
 
+// The first filtered elements of a row of one channel, four by four. Says how many.
+int64_t filterFours(const Taps<double>& columns, int64_t width, const double* row,
+                    double* filtered) {
+  int64_t x = 0;
+  for (; x + 4 <= width; x += 4) {
+    // The pixel left of a result, and the one right of it.
+    const auto pair = [&](int64_t i) NUQI_INLINE_LAMBDA {
+      return row + (columns.index[x + i] - columns.origin);
+    };
+    const __m256d even = _mm256_loadu2_m128d(pair(2), pair(0));
+    const __m256d odd = _mm256_loadu2_m128d(pair(3), pair(1));
+    const __m256d left = _mm256_unpacklo_pd(even, odd), right = _mm256_unpackhi_pd(even, odd);
+    const __m256d fractions = _mm256_loadu_pd(columns.weights + x);
+    _mm256_storeu_pd(filtered + x, _mm256_fmadd_pd(right - left, fractions, left));
+  }
+  return x;
+}
+
 // Of an odd number of doubles in a row, the last result is rounded once more, and of an odd number
 // of pixels with three channels the last filtered element.
 template <int channels>
@@ -183,7 +201,8 @@ template <int channels>
       [&](int64_t y, double* filtered) {
         const double* const row = src.row(y);
         const double *first = row, *second = row;
-        for (int64_t x = 0; x < part.width; ++x) {
+        int64_t x = channels == 1 ? filterFours(columns, part.width, row, filtered) : 0;
+        for (; x < part.width; ++x) {
           first = row + (columns.index[x] - columns.origin) * channels, second = first + channels;
           for (int c = 0; c < channels; ++c) {
             filtered[x * channels + c] =
