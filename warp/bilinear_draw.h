@@ -36,19 +36,19 @@ struct InFloats {
   bool isTested;  // whether points outside the bounds keep their results
 
   static constexpr int atOnce = Sampler::atOnce, rows = Sampler::rows;
-  struct Found : Sampler::Found {
-    int within;
-  };
+  using Found = typename Sampler::Found;
 
-  NUQI_INLINE Found find(const Doubles& atX, const Doubles& atY) const {
-    const __m256 x = toFloats(atX), y = toFloats(atY);
-    return {
-        sampler.find(limited(x, bounds.left, bounds.right), limited(y, bounds.top, bounds.bottom)),
-        isTested ? signBits(reinterpret_cast<__m256>(bounds.contains(x, y))) : 0xFF};
+  // A bit for each point that has a result.
+  NUQI_INLINE int reached(const SourcePoints& at) const {
+    if (!isTested) return 0xFF;
+    return signBits(reinterpret_cast<__m256>(bounds.contains(toFloats(at.x), toFloats(at.y))));
+  }
+  NUQI_INLINE Found find(const Doubles& x, const Doubles& y) const {
+    return sampler.find(limited(toFloats(x), bounds.left, bounds.right),
+                        limited(toFloats(y), bounds.top, bounds.bottom));
   }
   NUQI_INLINE void draw(const Found& found, auto* dst, int written) const {
-    written &= found.within;
-    if (written != 0) sampler.draw(found, dst, written);
+    sampler.draw(found, dst, written);
   }
 
  private:
@@ -75,32 +75,52 @@ class BilinearDrawing {
   template <typename Rule>
   void draw(NuqInterpolation interpolation, Rule& points, const SourcePixels& source) const {
     if (interpolation == nuqInterNearest) {
-      copyRows(points, inFloats(Copying{src_, lastColumn_, lastRow_, Copying::Even}, source));
+      drawQuickRows(points, inFloats(Copying{src_, lastColumn_, lastRow_, Copying::Even}, source));
+    } else if (interpolation == nuqInterLinear) {
+      constexpr Blend blend = usualBlend<T, layout>;
+      // Tested points don't blend pixels beyond the region.
+      const int32_t lastColumn = source.isTested ? source.columns.last : lastColumn_;
+      const int32_t lastRow = source.isTested ? source.rows.last : lastRow_;
+      const auto linear = inFloats(Linear<blend, T, layout>{src_, lastColumn, lastRow}, source);
+      if constexpr (blend == Blend::Sums) {
+        drawQuickRows(points, linear, [&](const SourcePoints& at, int i, T* dst) {
+          if (!source.isTested) blendLast(at, i, dst);
+        });
+      } else if constexpr (layout == Layout::C1) {
+        drawQuickRows(points, linear);
+      } else {
+        drawRows(points, linear);
+      }
     } else {
-      interpolate(interpolation, points, source);
+      drawRows(points, inFloats(cubic(), source));
     }
   }
 
   // The nearest pixels of a map to points within the source, even ones in the middle.
   void drawNearest(const BilinearMap& toSource) const {
-    copyRows(LinePoints<Order::Rounded>(toSource),
-             Copying{src_, lastColumn_, lastRow_, Copying::EvenInDoubles});
+    drawQuickRows(LinePoints<Order::Rounded>(toSource),
+                  Copying{src_, lastColumn_, lastRow_, Copying::EvenInDoubles});
   }
 
   // Without products of x and y. Points are kept in doubles, but for nuqInterLagrange.
   void drawAffine(NuqInterpolation interpolation, const BilinearMap& toSource) const {
     if (interpolation == nuqInterNearest) {
       // The second one in the middle.
-      copyRows(LinePoints<Order::Rounded>(toSource, 0.5),
-               Copying{src_, lastColumn_, lastRow_, Copying::CutOff});
+      drawQuickRows(LinePoints<Order::Rounded>(toSource, 0.5),
+                    Copying{src_, lastColumn_, lastRow_, Copying::CutOff});
     } else if (interpolation == nuqInterLinear) {
       LinePoints<sizeof(T) == 1 && layout == Layout::C1 ? Order::Fours : Order::Rounded> points(
           toSource);
-      drawRows(points, Blending{src_, lastColumn_, lastRow_});
+      const Blending blending = {src_, lastColumn_, lastRow_};
+      if constexpr (layout == Layout::C1) {
+        drawQuickRows(points, blending);
+      } else {
+        drawRows(points, blending);
+      }
     } else {
       LinePoints<Order::Fused> points(toSource);
       if (interpolation == nuqInterLagrange) {
-        interpolate(interpolation, points, {{}, {}, false});
+        drawRows(points, inFloats(cubic(), {{}, {}, false}));
       } else {
         drawRows(points, Convolving{{src_, lastColumn_, lastRow_}});
       }
@@ -108,6 +128,10 @@ class BilinearDrawing {
   }
 
  private:
+  struct Nothing {
+    void operator()(const SourcePoints&, int, T*) const {}
+  };
+
   template <typename Sampler>
   InFloats<Sampler> inFloats(const Sampler& sampler, const SourcePixels& source) const {
     const Bounds<float> bounds = source.isTested
@@ -115,24 +139,6 @@ class BilinearDrawing {
                                                      source.columns.last, source.rows.last)
                                      : Bounds<float>(0, 0, lastColumn_, lastRow_);
     return {sampler, bounds, source.isTested};
-  }
-
-  void interpolate(NuqInterpolation interpolation, PointRule& points,
-                   const SourcePixels& source) const {
-    if (interpolation == nuqInterLinear) {
-      constexpr Blend blend = usualBlend<T, layout>;
-      // Tested points don't blend pixels beyond the region.
-      const int32_t lastColumn = source.isTested ? source.columns.last : lastColumn_;
-      const int32_t lastRow = source.isTested ? source.rows.last : lastRow_;
-      drawRows(points, inFloats(Linear<blend, T, layout>{src_, lastColumn, lastRow}, source),
-               [&](const SourcePoints& at, int last, T* dst) {
-                 if constexpr (blend == Blend::Sums) {
-                   if (!source.isTested) blendLast(at, last, dst);
-                 }
-               });
-    } else {
-      drawRows(points, inFloats(cubic(), source));
-    }
   }
 
   // The last pixel of a run is an exception: its columns are added up first. It is the i-th of
@@ -165,7 +171,7 @@ class BilinearDrawing {
 
   // Calls draw(count, dst) for each row, once the rule has begun it.
   template <typename Rule, typename Draw>
-  void forRows(Rule& points, Draw draw) const {
+  NUQI_INLINE void forRows(Rule& points, Draw draw) const {
     points.startAt(pixels_.rows.first);
     for (int64_t row = pixels_.rows.first; row <= pixels_.rows.last; ++row, points.nextRow()) {
       const Span span = pixels_.of(row);
@@ -175,50 +181,51 @@ class BilinearDrawing {
     }
   }
 
-  static NUQI_INLINE Points<Doubles> pointsOf(const SourcePoints& at, int64_t left) {
+  template <typename Sampler>
+  static NUQI_INLINE Points<Doubles> pointsOf(const Sampler& sampler, const SourcePoints& at,
+                                              int64_t left) {
+    int written = lanesLeft<T>(left);
+    if constexpr (requires { sampler.reached(at); }) written &= sampler.reached(at);
     // GCC copies arrays in smaller pieces, which take long to load again.
     const auto& [x0, x1] = at.x.parts;
     const auto& [y0, y1] = at.y.parts;
-    return {{x0, x1}, {y0, y1}, lanesLeft<T>(left)};
+    return {{x0, x1}, {y0, y1}, written};
   }
 
-  // Copying a pixel takes less time than finding its point: the compiler must know the rule, and
-  // the next points are begun before the pixels are copied.
-  template <typename Rule, typename Sampler>
-  void copyRows(Rule points, Sampler sampler) const {
-    forRows(points, [&](int64_t count, T* dst) {
+  // Nearest pixels and single channels between pixels take hardly longer than their points: the
+  // compiler must know the rule, and the next points are begun before the ones in front of them are
+  // sampled. atEnd(points, i, dst) is told the last one of each run, the i-th of some points.
+  template <typename Rule, typename Sampler, typename AtEnd = Nothing>
+  void drawQuickRows(Rule points, Sampler sampler, AtEnd atEnd = {}) const {
+    forRows(points, [&](int64_t count, T* dst) NUQI_INLINE_LAMBDA {
       // What writing to the destination can't change.
       Rule row = points;
       const Sampler rowSampler = sampler;
-      SourcePoints ahead = row.next();
+      SourcePoints last, ahead = row.next();
       samplePoints<T, layout>(rowSampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
         const SourcePoints at = ahead;
         ahead = row.next();
-        return pointsOf(at, count - i);
+        if (count - i <= 8) last = at;
+        return pointsOf(rowSampler, at, count - i);
       });
+      atEnd(last, (count - 1) % 8, dst + (count - 1) * channels);
     });
   }
 
-  // Other samplers are compiled once for all rules. atEnd(points, i, dst) is told the last one
-  // of each row, the i-th of some points.
-  template <typename Sampler, typename AtEnd>
-  void drawRows(PointRule& points, const Sampler& sampler, AtEnd atEnd) const {
+  // Other samplers are compiled once for all rules.
+  template <typename Sampler>
+  void drawRows(PointRule& points, const Sampler& sampler) const {
     forRows(points, [&](int64_t left, T* dst) {
       constexpr int mostGroups = 12, most = 8 * mostGroups;
       for (; left > 0; left -= most, dst += most * channels) {
         SourcePoints groups[mostGroups];
-        const int count = static_cast<int>(std::min<int64_t>(left, most)), last = (count - 1) / 8;
-        points.findGroups(groups, last + 1);
+        const int count = static_cast<int>(std::min<int64_t>(left, most));
+        points.findGroups(groups, (count + 7) / 8);
         samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
-          return pointsOf(groups[i / 8], count - i);
+          return pointsOf(sampler, groups[i / 8], count - i);
         });
-        if (left <= most) atEnd(groups[last], (count - 1) % 8, dst + (count - 1) * channels);
       }
     });
-  }
-  template <typename Sampler>
-  void drawRows(PointRule& points, const Sampler& sampler) const {
-    drawRows(points, sampler, [](const SourcePoints&, int, T*) {});
   }
 
   // The polynomial through four pixels.
