@@ -143,10 +143,13 @@ void filterRow(const PartColumns& columns, const T* row, float* out) {
   } else {
     done = filterPairs<channels, taps, Sums>(columns, row, out);
   }
-  for (int64_t x = 0; x < columns.width; ++x) {
-    if (x == columns.begin) x = done;
-    if (x < columns.width) filterPixel<channels, taps, false, Sums>(columns, row, x, out);
-  }
+  const auto filterPixels = [&](int64_t begin, int64_t end) {
+    for (int64_t x = begin; x < end; ++x) {
+      filterPixel<channels, taps, false, Sums>(columns, row, x, out);
+    }
+  };
+  filterPixels(0, columns.begin);
+  filterPixels(done, columns.width);
   if constexpr (Sums::pixelsInGroup > 1) {
     for (int64_t x = columns.width & -Sums::pixelsInGroup; x < columns.width; ++x) {
       filterPixel<channels, taps, true, Sums>(columns, row, x, out);
