@@ -260,7 +260,10 @@ class BilinearDrawing {
     NUQI_INLINE Found find(const Doubles& x, const Doubles& y) const {
       return rounding == CutOff ? pixels(cutOff(x), cutOff(y)) : pixels(nearest(x), nearest(y));
     }
-    NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
+    NUQI_INLINE void draw(Found found, T* dst, int written) const {
+      // Addresses are loaded from memory. GCC would take them out of registers, where the next
+      // points are in work already.
+      asm("" : "+m"(found));
       copyPixels(found, dst, written);
     }
 
