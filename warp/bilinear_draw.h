@@ -82,14 +82,13 @@ class BilinearDrawing {
       const int32_t lastColumn = source.isTested ? source.columns.last : lastColumn_;
       const int32_t lastRow = source.isTested ? source.rows.last : lastRow_;
       const auto linear = inFloats(Linear<blend, T, layout>{src_, lastColumn, lastRow}, source);
-      if constexpr (blend == Blend::Sums) {
-        drawQuickRows(points, linear, [&](const SourcePoints& at, int i, T* dst) {
-          if (!source.isTested) blendLast(at, i, dst);
-        });
-      } else if constexpr (layout == Layout::C1) {
-        drawQuickRows(points, linear);
-      } else {
+      if constexpr (layout != Layout::C1) {
         drawRows(points, linear);
+      } else if (blend == Blend::Sums && !source.isTested) {
+        drawQuickRows(points, linear,
+                      [&](const SourcePoints& at, int i, T* dst) { blendLast(at, i, dst); });
+      } else {
+        drawQuickRows(points, linear);
       }
     } else {
       drawRows(points, inFloats(cubic(), source));
@@ -200,13 +199,12 @@ class BilinearDrawing {
     forRows(points, [&](int64_t count, T* dst) NUQI_INLINE_LAMBDA {
       // What writing to the destination can't change.
       Rule row = points;
-      const Sampler rowSampler = sampler;
       SourcePoints last, ahead = row.next();
-      samplePoints<T, layout>(rowSampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
+      samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
         const SourcePoints at = ahead;
         ahead = row.next();
         if (count - i <= 8) last = at;
-        return pointsOf(rowSampler, at, count - i);
+        return pointsOf(sampler, at, count - i);
       });
       atEnd(last, (count - 1) % 8, dst + (count - 1) * channels);
     });
