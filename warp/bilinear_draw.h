@@ -82,14 +82,13 @@ class BilinearDrawing {
       const int32_t lastColumn = source.isTested ? source.columns.last : lastColumn_;
       const int32_t lastRow = source.isTested ? source.rows.last : lastRow_;
       const auto linear = inFloats(Linear<blend, T, layout>{src_, lastColumn, lastRow}, source);
-      if constexpr (blend == Blend::Sums) {
-        drawQuickRows(points, linear, [&](const SourcePoints& at, int i, T* dst) {
-          if (!source.isTested) blendLast(at, i, dst);
-        });
-      } else if constexpr (layout == Layout::C1) {
-        drawQuickRows(points, linear);
-      } else {
+      if constexpr (layout != Layout::C1) {
         drawRows(points, linear);
+      } else if (blend == Blend::Sums && !source.isTested) {
+        drawQuickRows(points, linear,
+                      [&](const SourcePoints& at, int i, T* dst) { blendLast(at, i, dst); });
+      } else {
+        drawQuickRows(points, linear);
       }
     } else {
       drawRows(points, inFloats(cubic(), source));
@@ -200,13 +199,12 @@ class BilinearDrawing {
     forRows(points, [&](int64_t count, T* dst) NUQI_INLINE_LAMBDA {
       // What writing to the destination can't change.
       Rule row = points;
-      const Sampler rowSampler = sampler;
       SourcePoints last, ahead = row.next();
-      samplePoints<T, layout>(rowSampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
+      samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
         const SourcePoints at = ahead;
         ahead = row.next();
         if (count - i <= 8) last = at;
-        return pointsOf(rowSampler, at, count - i);
+        return pointsOf(sampler, at, count - i);
       });
       atEnd(last, (count - 1) % 8, dst + (count - 1) * channels);
     });
@@ -260,7 +258,10 @@ class BilinearDrawing {
     NUQI_INLINE Found find(const Doubles& x, const Doubles& y) const {
       return rounding == CutOff ? pixels(cutOff(x), cutOff(y)) : pixels(nearest(x), nearest(y));
     }
-    NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
+    NUQI_INLINE void draw(Found found, T* dst, int written) const {
+      // Addresses are loaded from memory. GCC would take them out of registers, where the next
+      // points are in work already.
+      asm("" : "+m"(found));
       copyPixels(found, dst, written);
     }
 
