@@ -127,6 +127,12 @@ constexpr bool isPattern = false;
 template <typename T>
 constexpr bool isPattern<PatternRow<T>> = true;
 
+// Counts the images that a kernel only reads.
+template <typename Source>
+constexpr int imagesRead = 0;
+template <typename T>
+constexpr int imagesRead<Image<const T>> = 1;
+
 template <typename T>
 NUQI_INLINE PixelRow<T> rowOf(const Image<T>& image, int64_t y) {
   return {reinterpret_cast<const char*>(image.row(y))};
@@ -263,34 +269,32 @@ NUQI_INLINE void streamRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... 
   }
 }
 
-namespace rows {
-
-// Not inlined, so that their arithmetic can't move across a change of the floating-point control
-// register in the caller. Two functions, since one holds fewer constants in registers.
+// Every row past the cache. Not inlined, so that its caller keeps its own constants in registers.
 template <typename T, typename Kernel, typename... Sources>
-[[gnu::noinline]] void mapInCache(Image<T> dst, int64_t bytes, int64_t height, Kernel kernel,
+[[gnu::noinline]] void streamRows(Image<T> dst, int64_t bytes, int64_t height, Kernel kernel,
                                   const Sources&... sources) {
-  for (int64_t y = 0; y < height; ++y) mapRow(dst.row(y), bytes, kernel, rowOf(sources, y)...);
-}
-template <typename T, typename Kernel, typename... Sources>
-[[gnu::noinline]] void mapPastCache(Image<T> dst, int64_t bytes, int64_t height, Kernel kernel,
-                                    const Sources&... sources) {
-  for (int64_t y = 0; y < height; ++y) streamRow(dst.row(y), bytes, kernel, rowOf(sources, y)...);
+  for (int64_t y = 0; y < height; ++y) {
+    streamRow(dst.row(y), bytes, kernel, rows::rowOf(sources, y)...);
+  }
   ownStoreFence();
 }
 
-}  // namespace rows
-
-// Every element of a region with this many elements a row.
+// Every element of a region with this many elements a row. Not inlined, so that its arithmetic
+// can't move across a change of the floating-point control register in the caller.
 template <typename T, typename Kernel, typename... Sources>
-void mapElements(Image<T> dst, int64_t elements, int64_t height, Kernel kernel,
-                 const Sources&... sources) {
+[[gnu::noinline]] void mapElements(Image<T> dst, int64_t elements, int64_t height, Kernel kernel,
+                                   const Sources&... sources) {
   if (elements < 1) return;
   const int64_t bytes = elements * static_cast<int64_t>(sizeof(T));
-  if (bypassesCache(elements, height, dst, sources...)) {
-    rows::mapPastCache(dst, bytes, height, kernel, sources...);
-  } else {
-    rows::mapInCache(dst, bytes, height, kernel, sources...);
+  // Kernels of two images gain up to a quarter; others too little to be compiled twice.
+  constexpr bool isInPlace = (std::is_same_v<Sources, Image<T>> || ...);
+  if constexpr (!isInPlace && (rows::imagesRead<Sources> + ... + 0) == 2) {
+    if (bypassesCache(elements, height, dst, sources...)) {
+      return streamRows(dst, bytes, height, kernel, sources...);
+    }
+  }
+  for (int64_t y = 0; y < height; ++y) {
+    mapRow(dst.row(y), bytes, kernel, rows::rowOf(sources, y)...);
   }
 }
 
@@ -319,9 +323,8 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
     const auto keepAlpha = [=](auto isAlpha, auto old, auto... others) NUQI_INLINE_LAMBDA {
       return select(kernel(others...), old, isAlpha.bits);
     };
-    if (elements < 1) return;
-    rows::mapInCache(dst, elements - 1, region.height, keepAlpha,
-                     Pattern<T>::template of<Layout::AC4>(colours, allBits<T>), dst, sources...);
+    mapElements(dst, elements - 1, region.height, keepAlpha,
+                Pattern<T>::template of<Layout::AC4>(colours, allBits<T>), dst, sources...);
   } else {
     constexpr int64_t pixelBytes = 4 * sizeof(T);
     constexpr int perRegister = 32 / pixelBytes;

@@ -76,8 +76,8 @@ TEST(Memory, ChecksPointersBeforeCounts) {
   EXPECT_EQ(byte, 0);
 }
 
-// Results of kernels, with constants in phase. In place, and where rows begin at odd addresses,
-// nothing goes past the cache.
+// Results of kernels of two images, with constants in phase. In place, where rows begin at odd
+// addresses, and where those of a source lie apart, nothing goes past the cache.
 template <typename T>
 void expectSums(int offset) {
   constexpr int width = 331, height = 3300, elements = 3 * width, step = 1008 * sizeof(T);
@@ -88,19 +88,21 @@ void expectSums(int offset) {
   const Image<const T> from{reinterpret_cast<const T*>(src.data() + 7), step};
   const Image<T> to{reinterpret_cast<T*>(dst.data() + offset), step};
   const Image<T> sums{reinterpret_cast<T*>(expected.data() + offset), step};
-  const auto add = [](auto a, auto b) { return a + b; };
+  const auto add = [](auto a, auto b, auto c) { return a + b + c; };
   const auto expectSum = [&](auto source) {
-    mapElements(to, elements, height, add, source, constants);
+    mapElements(to, elements, height, add, source, from, constants);
     for (int i = 0; i < elements * height; ++i) {
       const int y = i / elements, x = i % elements;
       const Image<const T> old =
           source.pixels == to.pixels ? Image<const T>{sums.pixels, step} : from;
-      storeElement(sums.row(y) + x, static_cast<T>(loadElement(old.row(y) + x) + values[x % 3]));
+      storeElement(sums.row(y) + x, static_cast<T>(loadElement(old.row(y) + x) +
+                                                   loadElement(from.row(y) + x) + values[x % 3]));
     }
     ASSERT_TRUE(dst == expected) << sizeof(T) << " bytes at " << offset;
   };
   EXPECT_EQ(bypassesCache(elements, height, to, from), offset % 16 == 0);
   expectSum(from);
+  EXPECT_FALSE(bypassesCache(elements - 64, height, to, from));
   EXPECT_FALSE(bypassesCache(elements, height, to, to));
   expectSum(to);
 }
