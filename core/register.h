@@ -43,6 +43,29 @@ struct Register {
   NUQI_INLINE void store(void* address) const {
     _mm256_storeu_si256(static_cast<__m256i*>(address), bits);
   }
+  // The first elements, which may be all. Nothing else is written.
+  NUQI_INLINE void storeFirst(void* address, int64_t elements) const {
+    if (elements == count) return store(address);
+    const int64_t bytes = elements * int64_t{sizeof(T)};
+    char* to = static_cast<char*>(address);
+    __m128i rest = _mm256_castsi256_si128(bits);
+    if (bytes & 16) {
+      _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to), rest);
+      rest = _mm256_extracti128_si256(bits, 1);
+      to += 16;
+    }
+    const auto storePiece = [&](auto piece) NUQI_INLINE_LAMBDA {
+      constexpr int size = sizeof piece;
+      if (size < static_cast<int>(sizeof(T)) || (bytes & size) == 0) return;
+      std::memcpy(to, &rest, size);
+      rest = _mm_srli_si128(rest, size);
+      to += size;
+    };
+    storePiece(int64_t{});
+    storePiece(int32_t{});
+    storePiece(int16_t{});
+    storePiece(int8_t{});
+  }
   static NUQI_INLINE Register zero() { return {_mm256_setzero_si256()}; }
   static NUQI_INLINE Register repeat(T value) {
     if constexpr (sizeof(T) == 1) {

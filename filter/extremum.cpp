@@ -368,8 +368,7 @@ NuqStatus filter3x3(Image<const double> src, Image<double> dst, const Region& re
 
 using namespace nuqi;
 
-// Fixed: room for bordered copies of the edges, for the ring, and
-// some more.
+// Fixed: room for bordered copies of the edges, for the ring, and some more.
 NuqStatus nuqiFilterMaxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, NuqDataType dataType,
                                            int32_t numChannels, int32_t* bufferSize) {
   const Region region(roiSize);

@@ -9,7 +9,6 @@ namespace nuqi {
 namespace {
 
 struct OneChannel : SumRule {
-  static constexpr int pixelDistance = 1;
   static constexpr Step steps[] = {
       {8, 1, {8}, {0}}, {4, 1, {4}, {1}}, {2, 1, {2}, {2}}, {1, 1, {1}, {3}}};
   // Short rows take steps of 4 pixels from the start.
@@ -59,6 +58,7 @@ constexpr Orders eightLanes = "((0+4)+(2+6))+((1+5)+(3+7))";
 template <bool isGrey, int rows>
 void filterNarrowRows(const Window<float>& window, Image<float> dst, int64_t elements) {
   constexpr int lanes = isGrey ? 16 : 8;
+  constexpr const Orders& order = isGrey ? sixteenLanes : eightLanes;
   const int64_t filled = window.taps / lanes * lanes;
   __m256 sums[rows] = {};
   for (int64_t i = 0; i < window.lines; ++i) {
@@ -66,8 +66,7 @@ void filterNarrowRows(const Window<float>& window, Image<float> dst, int64_t ele
       for (int64_t y = 0; y < rows; ++y) {
         Window<float> line = window.from(i, 0);
         line.pixels = movedBy(y * window.lineStep, line.pixels);
-        sums[y] = addInLanes < isGrey ? sixteenLanes : eightLanes, lanes,
-        true > (line, elements, sums[y]);
+        sums[y] = addInLanes<order, lanes, true>(line, elements, sums[y]);
       }
     }
     for (int64_t tap = filled; tap < window.taps; ++tap) {
@@ -78,15 +77,14 @@ void filterNarrowRows(const Window<float>& window, Image<float> dst, int64_t ele
       });
     }
   }
-  for (int64_t y = 0; y < rows; ++y) storeFirst(dst.row(y), elements, sums[y]);
+  for (int64_t y = 0; y < rows; ++y) toRegister(sums[y]).storeFirst(dst.row(y), elements);
 }
 
 // Parts of one or three channels that are narrower than 8 pixels. Several rows at a time don't wait
 // for one another's sums.
 template <bool isGrey>
-void filterNarrow(const Window<float>& windows, Image<float> dst, const Region& part,
-                  int64_t channels) {
-  const int64_t width = part.width * channels;
+void filterNarrow(const Window<float>& windows, Image<float> dst, const Region& part) {
+  const int64_t width = part.width * (isGrey ? 1 : 3);
   for (int64_t x = 0; x < width; x += 8) {
     const auto filter = [&](auto rows, int64_t y) {
       Window<float> window = windows;
@@ -113,8 +111,8 @@ void ownFilterBorder32f(Image<const float> windows, Image<float> dst, const Regi
   Window<float> window = {windows.pixels, spec.maskHeight, windows.step,
                           spec.maskWidth, pixelStep,       spec.coefficients<float>(0)};
   if (isNarrow) {
-    return channels == 1 ? filterNarrow<true>(window, dst, part, 1)
-                         : filterNarrow<false>(window, dst, part, 3);
+    return channels == 1 ? filterNarrow<true>(window, dst, part)
+                         : filterNarrow<false>(window, dst, part);
   }
   if (!isColumn) return filterInGroups<OneChannel>(window, dst, part, 1);
   window.lines = 1, window.taps = spec.maskHeight, window.pixelStep = windows.step;

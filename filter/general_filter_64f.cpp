@@ -78,7 +78,7 @@ void filterVectors(const Window<double>& window, const Tile& tile, Sum sum) {
       const int64_t elements = std::min<int64_t>(tile.region.width - x, 4);
       Window<double> line = window;
       line.pixels = movedBy(y * window.lineStep, window.pixels) + x;
-      storeFirst(tile.results.row(y) + x, elements, sum(line, elements));
+      toRegister(sum(line, elements)).storeFirst(tile.results.row(y) + x, elements);
     }
   }
 }

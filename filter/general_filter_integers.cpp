@@ -179,7 +179,7 @@ void addConverted(const Window<float, T>& window, int64_t groups, bool isFirst,
 
 // Groups of 8 taps come first, and then those that remain.
 template <typename Rule, typename T>
-void sumInOrder(const Window<float, T>& window, const SumTile<float>& tile) {
+void filterTile(const Window<float, T>& window, const SumTile<float>& tile) {
   using RestRule = std::conditional_t<sizeof(T) == 1, Rest<Rule::pixelDistance>, Rule>;
   const int64_t rest = window.taps % 8, whole = window.taps - rest;
   if (whole > 0) addConverted<Rule, 8>(window, whole / 8, true, tile);
@@ -199,10 +199,10 @@ void filterInOrder(Image<const T> windows, Image<T> dst, const Region& part, int
   forEachTile<float>(elements, 1, 128, 2048, [&](int64_t x, int64_t y, const auto& tile) {
     const T* const pixels = windows.row(y) + x;
     if (spec.maskWidth == 1) {
-      sumInOrder<Column, T>({pixels, 1, windows.step, spec.maskHeight, windows.step, coefficients},
+      filterTile<Column, T>({pixels, 1, windows.step, spec.maskHeight, windows.step, coefficients},
                             tile);
     } else {
-      sumInOrder<Row, T>(
+      filterTile<Row, T>(
           {pixels, spec.maskHeight, windows.step, spec.maskWidth, sizeof(T), coefficients}, tile);
     }
     for (int64_t i = 0; i < tile.region.height; ++i) {

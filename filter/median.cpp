@@ -114,7 +114,7 @@ class FloatParts {
 
   template <RowEnd end>
   static void filterEnd(const SmallWindow<float>& window, float* results, int64_t elements) {
-    storeFirst(results, elements, medianOfEnd3x3<end>(window.rows));
+    medianOfEnd3x3<end>(window.rows).storeFirst(results, elements);
   }
 
   template <bool isRow>
@@ -125,7 +125,7 @@ class FloatParts {
       const int place = order.places[i];
       return Register<float>::load(isRow ? window.rows[0] + place : window.rows[place]);
     };
-    storeFirst(results, elements, medianOf<order.network>(at(0), at(1), at(2)));
+    medianOf<order.network>(at(0), at(1), at(2)).storeFirst(results, elements);
   }
 
   Mask mask_;

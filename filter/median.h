@@ -47,31 +47,6 @@ struct SmallWindow {
   }
 };
 
-// Stores the first elements of a register, which may be all.
-template <typename T>
-NUQI_INLINE void storeFirst(T* dst, int64_t elements, Register<T> values) {
-  if (elements == Register<T>::count) return values.store(dst);
-  const int64_t bytes = elements * int64_t{sizeof(T)};
-  char* to = reinterpret_cast<char*>(dst);
-  __m128i rest = _mm256_castsi256_si128(values.bits);
-  if (bytes & 16) {
-    _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to), rest);
-    rest = _mm256_extracti128_si256(values.bits, 1);
-    to += 16;
-  }
-  const auto storePiece = [&](auto piece) NUQI_INLINE_LAMBDA {
-    constexpr int size = sizeof piece;
-    if (size < static_cast<int>(sizeof(T)) || (bytes & size) == 0) return;
-    std::memcpy(to, &rest, size);
-    rest = _mm_srli_si128(rest, size);
-    to += size;
-  };
-  storePiece(int64_t{});
-  storePiece(int32_t{});
-  storePiece(int16_t{});
-  storePiece(int8_t{});
-}
-
 // Stores medians register by register. The last one overlaps the one before it.
 template <typename T, typename MedianAt>
 NUQI_INLINE void storeMedians(T* dst, int64_t elements, MedianAt medianAt) {
@@ -79,7 +54,7 @@ NUQI_INLINE void storeMedians(T* dst, int64_t elements, MedianAt medianAt) {
   for (int64_t i = 0; i < elements; i += count) {
     const int64_t begin = std::max<int64_t>(std::min(i, elements - count), 0);
     const Register<T> medians = medianAt(begin);
-    if (elements < count) return storeFirst(dst, elements, medians);
+    if (elements < count) return medians.storeFirst(dst, elements);
     medians.store(dst + begin);
   }
 }

@@ -61,11 +61,6 @@ NUQI_INLINE __m256d join(__m256d first, __m256d second) {
   return _mm256_shuffle_pd(first, second, 0x5);
 }
 
-template <typename T>
-NUQI_INLINE void storeFirst(T* dst, int64_t elements, Vector<T> value) {
-  std::memcpy(dst, &value, elements * sizeof(T));
-}
-
 // ---- Products ----------------------------------------------------------------------------------
 
 template <typename T>
@@ -219,7 +214,7 @@ template <typename Rule, int taps, int lines, bool isLater, typename T>
                 movedBy(line * lineStep, pixels + x + offset), pixelStep, coefficients[line]);
             vector = sumInOrder<orders, step.kinds[v]>(products, vector);
           });
-          storeFirst(result + x + offset, size, vector);
+          toRegister(vector).storeFirst(result + x + offset, size);
         });
       }
     }

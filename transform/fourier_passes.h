@@ -27,20 +27,6 @@ struct LaneRows {
 NUQI_INLINE void storeTwo(float* address, __m128 values) {
   storeElement(reinterpret_cast<double*>(address), _mm_cvtsd_f64(_mm_castps_pd(values)));
 }
-NUQI_INLINE void storeFirst(float* address, __m256 values, int64_t count) {
-  __m128 rest = _mm256_castps256_ps128(values);
-  if (count & 4) {
-    _mm_storeu_ps(address, rest);
-    rest = _mm256_extractf128_ps(values, 1);
-    address += 4;
-  }
-  if (count & 2) {
-    storeTwo(address, rest);
-    rest = _mm_movehl_ps(rest, rest);
-    address += 2;
-  }
-  if (count & 1) storeElement(address, _mm_cvtss_f32(rest));
-}
 
 // Whole rows have eight lanes. Of others, what is read behind the last lane stays without effect.
 template <bool isWhole>
@@ -53,8 +39,8 @@ NUQI_INLINE void store(float* row, int64_t lanes, Lanes values) {
     _mm256_storeu_ps(row, values.re);
     _mm256_storeu_ps(row + 8, values.im);
   } else {
-    storeFirst(row, values.re, lanes);
-    storeFirst(row + lanes, values.im, lanes);
+    toRegister(values.re).storeFirst(row, lanes);
+    toRegister(values.im).storeFirst(row + lanes, lanes);
   }
 }
 
@@ -171,7 +157,7 @@ struct FewPairs {
     const __m256 low = _mm256_unpacklo_ps(values.re, values.im);
     const __m256 high = _mm256_unpackhi_ps(values.re, values.im);
     if (count >= 4) _mm256_storeu_ps(pairs, low);
-    storeFirst(count >= 4 ? pairs + 8 : pairs, count >= 4 ? high : low, 2 * (count & 3));
+    toRegister(count >= 4 ? high : low).storeFirst(count >= 4 ? pairs + 8 : pairs, 2 * (count & 3));
   }
 };
 
