@@ -1,6 +1,7 @@
-// A work buffer or spec of exactly the reported size: an unreadable page follows it, or lies in
-// front of it, so that a byte too far shows. Its address is as the size has it, mostly odd, or, in
-// front, a multiple of 4096.
+// A work buffer or spec of exactly the reported size, between at least as many unreadable bytes on
+// either side, so that a byte too far shows, and a whole area too far as well. It ends where these
+// begin, or begins where they end. Its address is as the size has it, mostly odd, or, in the second
+// case, a multiple of 4096.
 //
 //   int size;
 //   ASSERT_EQ(nuqiFilterBoxBorderGetBufferSize(roi, mask, nuqDataType8u, 1, &size), nuqOk);
@@ -25,14 +26,14 @@ class ExactBuffer {
 
   explicit ExactBuffer(int64_t bytes, Guard guard = Guard::Behind) {
     const int64_t inside = (bytes + pageSize - 1) / pageSize * pageSize;
-    blockBytes_ = inside + 2 * pageSize;
+    const int64_t outside = inside + pageSize;
+    blockBytes_ = outside + inside + outside;
     void* const block =
-        mmap(nullptr, blockBytes_, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+        mmap(nullptr, blockBytes_, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (block == MAP_FAILED) std::abort();
     block_ = static_cast<char*>(block);
-    mprotect(block_, pageSize, PROT_NONE);
-    mprotect(block_ + pageSize + inside, pageSize, PROT_NONE);
-    data_ = block_ + pageSize + (guard == Guard::Behind ? inside - bytes : 0);
+    mprotect(block_ + outside, inside, PROT_READ | PROT_WRITE);
+    data_ = block_ + outside + (guard == Guard::Behind ? inside - bytes : 0);
     std::memset(data_, 0xA5, bytes);  // as floats and indices, garbage that shows
   }
   ExactBuffer(const ExactBuffer&) = delete;
