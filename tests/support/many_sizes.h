@@ -1,0 +1,40 @@
+// Very many sizes for what is only arithmetic, such as whether all that a call takes of its work
+// buffer fits into the size that the query told:
+//
+//   for (const NuqSize size : manySizes(1000000)) {
+//     int told;
+//     if (nuqiFilterBoxBorderGetBufferSize(size, mask, nuqDataType8u, 1, &told) != nuqOk) continue;
+//     ASSERT_LE(boxBytes(size, mask), told) << size.width << " x " << size.height;
+//   }
+//
+// Sides of all magnitudes up to 2^31 - 1 are alike frequent. Every second image is long and narrow,
+// and many sides lie beside a power of two.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <random>
+#include <vector>
+
+#include "nuqi/types.h"
+
+namespace nuqi::test {
+
+inline std::vector<NuqSize> manySizes(int count, uint32_t seed = 1) {
+  std::mt19937 random(seed);
+  const auto side = [&](int mostBits) {
+    const int64_t power = int64_t{1} << random() % (mostBits + 1);
+    const int64_t offset =
+        random() % 4 == 0 ? static_cast<int64_t>(random() % 5) - 2 : random() % power;
+    return static_cast<int>(std::clamp<int64_t>(power + offset, 1, INT32_MAX));
+  };
+  std::vector<NuqSize> sizes;
+  for (int i = 0; i < count; ++i) {
+    const bool isNarrow = i % 2 == 1;
+    const int first = side(30), second = side(isNarrow ? 4 : 30);
+    sizes.push_back(random() % 2 == 0 ? NuqSize{first, second} : NuqSize{second, first});
+  }
+  return sizes;
+}
+
+}  // namespace nuqi::test
