@@ -3,7 +3,7 @@
 // A filter of radius 1 computes the first row of its results from three rows, of which the topmost
 // is made:
 //
-//   const Border<uint8_t> border{borderType, &borderValue};
+//   const Border<uint8_t> border(Layout::C1, borderType, &borderValue);
 //   const BorderedRows<uint8_t> rows(Layout::C1, src, region, border,
 //                                    {-1, -1, region.width + 2, region.height + 2});
 //   for (int y = -1; y <= 1; ++y) rows.copy(y, buffer + (y + 1) * (region.width + 2));
@@ -40,8 +40,18 @@ struct Border {
   // One kind (nuqBorderReplicate, nuqBorderMirror or nuqBorderConstant), added to the
   // nuqBorderInMemory bits of the sides beyond which the pixels exist.
   NuqBorderType type;
-  // For nuqBorderConstant: one element for each processed channel, or null for zeros.
-  const T* value = nullptr;
+  // Of a constant border. A copy that is made before any pixel is written, since the caller's value
+  // may lie in the destination: all edges have the same border.
+  T value[4] = {};
+
+  Border(NuqBorderType borderType) : type(borderType) {}
+  // The value has an element for each processed channel, or is null for zeros. It is only looked at
+  // where the border is made of it.
+  Border(Layout layout, NuqBorderType borderType, const T* callersValue) : type(borderType) {
+    const bool isMade = kindOf(type) == nuqBorderConstant && !isAllInMemory(type);
+    if (!isMade || callersValue == nullptr) return;
+    for (int i = 0; i < processedChannels(layout); ++i) value[i] = loadElement(callersValue + i);
+  }
 };
 
 namespace borders {
@@ -113,9 +123,9 @@ class BorderedRows {
  public:
   BorderedRows(Layout layout, Image<const T> src, const Region& region, const Border<T>& border,
                const NuqRectL& part)
-      : rows_(borders::rowsOf(
-            elementsOf(layout) * int64_t{sizeof(T)}, bytesOf(src.pixels, src.step), region,
-            border.type, reinterpret_cast<const char*>(Constant(layout, border).elements), part)),
+      : rows_(borders::rowsOf(elementsOf(layout) * int64_t{sizeof(T)},
+                              bytesOf(src.pixels, src.step), region, border.type,
+                              reinterpret_cast<const char*>(border.value), part)),
         firstRow_(part.y),
         firstColumn_(part.x) {}
 
@@ -139,15 +149,6 @@ class BorderedRows {
   }
 
  private:
-  struct Constant {
-    T elements[4] = {};
-    Constant(Layout layout, const Border<T>& border) {
-      for (int i = 0; border.value != nullptr && i < processedChannels(layout); ++i) {
-        elements[i] = loadElement(border.value + i);
-      }
-    }
-  };
-
   borders::Rows rows_;
   int64_t firstRow_, firstColumn_;
 };

@@ -269,7 +269,7 @@ NuqStatus describe(const Image<const T>& src, const Region& region, const NuqPoi
   };
   const Region used(reached(region.width), reached(region.height));
   const Votes votes(workBuffer, used);
-  voteAll<layout, T>(src, used, {borderType, borderValue}, spec.binCount, votes);
+  voteAll<layout, T>(src, used, {layout, borderType, borderValue}, spec.binCount, votes);
   for (int32_t i = 0; i < locationCount; ++i) {
     const NuqPoint place = locations == nullptr ? NuqPoint{0, 0} : loadElement(locations + i);
     if (place.x < 0 || place.y < 0 || place.x > used.width - windowWidth ||

@@ -170,7 +170,7 @@ NuqStatus filterBilateral(Image<const T> src, Image<T> dst, const Region& region
   if (!isUsable(spec, dataType, channels)) return nuqErrSpecMismatch;
 
   const Mask mask(2 * int64_t{spec.radius} + 1, 2 * int64_t{spec.radius} + 1);
-  const Border<T> border{type, value};
+  const Border<T> border(layout, type, value);
   const parts::Parts parts(region, mask, type, {.smallest = mask.width});
   const auto* const values = reinterpret_cast<const float*>(record + 1);
   const BilateralWeights weights = {values, values + valueWeightCount(dataType, channels),

@@ -97,7 +97,7 @@ NuqStatus derive(Image<const T> src, Image<Result> dst, const Region& region, Nu
   const bool isLarge = hasLargeMask<Filter> && mask == nuqMask5x5;
   const bool isKnownMask = mask == nuqMask3x3 || isLarge;
   if (NuqStatus status = check(src, dst, region, isKnownMask, borderType, buffer)) return status;
-  const Border<T> border{borderType, &borderValue};
+  const Border<T> border(Layout::C1, borderType, &borderValue);
   if constexpr (hasLargeMask<Filter>) {
     if (isLarge) {
       run<typename Filter::Large>(src, dst, region, border, buffer);
@@ -164,7 +164,7 @@ NuqStatus filterRoberts(Image<const T> src, Image<Result> dst, const Region& reg
                         NuqMaskSize mask, NuqBorderType borderType, T borderValue, void* buffer) {
   const bool isKnownMask = mask == nuqMask3x3;
   if (NuqStatus status = check(src, dst, region, isKnownMask, borderType, buffer)) return status;
-  subtractNeighbours<direction>(src, dst, region, {borderType, &borderValue});
+  subtractNeighbours<direction>(src, dst, region, {Layout::C1, borderType, &borderValue});
   return nuqOk;
 }
 

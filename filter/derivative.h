@@ -198,7 +198,7 @@ class FloatRing {
         border_(border),
         source_(Layout::C1, src, region, border,
                 {-reach, -reach, region.width + 2 * reach, region.height + 2 * reach}),
-        ends_{beyond(nuqBorderInMemoryLeft), beyond(nuqBorderInMemoryRight), *border.value},
+        ends_{beyond(nuqBorderInMemoryLeft), beyond(nuqBorderInMemoryRight), border.value[0]},
         memory_(alignedUp<float>(buffer, 32)),
         step_((region.width + 7) / 8 * 8) {}
 
@@ -230,7 +230,8 @@ class FloatRing {
     const bool isAbove = y < 0 && !isInMemory(nuqBorderInMemoryTop);
     const bool isBelow = y >= height && !isInMemory(nuqBorderInMemoryBottom);
     if (isMade(nuqBorderConstant) && (isAbove || isBelow)) {
-      std::fill_n(sums, width, passes_.totalAcross == 0 ? 0 : passes_.totalAcross * *border_.value);
+      std::fill_n(sums, width,
+                  passes_.totalAcross == 0 ? 0 : passes_.totalAcross * border_.value[0]);
       return;
     }
     const float* const row = src_.row(isAbove ? source_.repeatedRow(y) : y);

@@ -335,7 +335,7 @@ NuqStatus filterExtremum(const Folds& folds, Layout layout, Image<const T> src, 
                      isConstant ? notNull(value) : nuqOk)) {
     return status;
   }
-  ExtremumFilter<T>(folds, layout, src, dst, region, mask, {type, value}, buffer).run();
+  ExtremumFilter<T>(folds, layout, src, dst, region, mask, {layout, type, value}, buffer).run();
   return nuqOk;
 }
 

@@ -171,8 +171,8 @@ NuqStatus filterBorder(Image<const T> src, Image<T> dst, const Region& region, N
     return nuqErrSpecMismatch;
   }
 
-  filterParts(layout, src, region, Border<T>{type, value}, spec.mask(), alignedUp<T>(buffer, 32),
-              [&](Image<const T> windows, const NuqRectL& place) {
+  filterParts(layout, src, region, Border<T>(layout, type, value), spec.mask(),
+              alignedUp<T>(buffer, 32), [&](Image<const T> windows, const NuqRectL& place) {
                 const Image<T> results = {dst.row(place.y) + place.x * channels, dst.step};
                 const Region part(place.width, place.height);
                 if constexpr (std::is_same_v<T, double>) {

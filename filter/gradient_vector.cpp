@@ -442,7 +442,7 @@ NuqStatus computeGradients(Image<const T> src, const Results<D>& results, NuqSiz
           notEmpty(region), notNull(borderValue), checkMask<Family>(mask))) {
     return status;
   }
-  const Border<T> border{borderType, borderValue};
+  const Border<T> border(layout, borderType, borderValue);
   if constexpr (requires { typename Family::Large; }) {
     if (mask == nuqMask5x5) {
       filter<typename Family::Large, layout>(src, results, region, norm, border, buffer);

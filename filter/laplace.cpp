@@ -332,7 +332,7 @@ struct Family {
                                       looksAtValue ? notNull(value) : nuqOk)) {
       return status;
     }
-    const Border<T> border{type, looksAtValue ? value : nullptr};
+    const Border<T> border(layout, type, value);
     if constexpr (hasLarge) {
       if (isLarge) {
         filter<Large, layout>(src, dst, region, border, buffer);

@@ -196,7 +196,7 @@ NuqStatus filterWithBorder(Image<const T> src, Image<T> dst, const Region& regio
           isConstant ? notNull(value) : nuqOk)) {
     return status;
   }
-  filterMedian<T>(layout, src, dst, region, mask, {type, value}, buffer,
+  filterMedian<T>(layout, src, dst, region, mask, {layout, type, value}, buffer,
                   isOneChannel && src.pixels == dst.pixels);
   return nuqOk;
 }

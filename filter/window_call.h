@@ -22,14 +22,13 @@ struct Call {
   const T* borderValue = nullptr;
 
   // What prepare adds.
-  T constant[4] = {};  // a copy: the caller's may lie in the image or in the buffer
+  Border<T> border = nuqBorderInMemoryAll;
   bool isInPlace = false;
   // Room for a 32-bit sum for each element of a row of windows. Whole registers can be read there.
   void* columnSums = nullptr;
   BufferAreas areas{};  // what else is in the buffer
 
   int64_t elements() const { return elementsOf(layout); }
-  Border<T> border() const { return {borderType, constant}; }
   // All pixels under the masks.
   NuqRectL windows() const {
     return {-mask.left, -mask.top, region.width + mask.width - 1, region.height + mask.height - 1};
@@ -47,7 +46,7 @@ struct Call {
             isConstant ? notNull(borderValue) : nuqOk)) {
       return status;
     }
-    if (isConstant) std::memcpy(constant, borderValue, processedChannels(layout) * sizeof(T));
+    border = {layout, borderType, borderValue};
     areas = BufferAreas(buffer, 4);
     // Floats of one channel have no sums that are worth aligning, and less room.
     const bool isAligned = layout != Layout::C1 || std::is_integral_v<T>;
@@ -68,7 +67,7 @@ struct Call {
   // A region that the mask can cover is copied, with its border. All others are read with the step
   // of the destination.
   void prepareInPlace() {
-    if (isAllInMemory(borderType) || (mask.width < region.width && mask.height < region.height)) {
+    if (isAllInMemory(border.type) || (mask.width < region.width && mask.height < region.height)) {
       src.step = dst.step;
       isInPlace = true;
       return;
@@ -76,9 +75,9 @@ struct Call {
     const int64_t rowElements = windows().width * elements();
     const Image<T> copy{areas.take<T>(rowElements * windows().height),
                         rowElements * int64_t{sizeof(T)}};
-    BorderedRows<T>(layout, src, region, border(), windows()).copyAll(copy);
+    BorderedRows<T>(layout, src, region, border, windows()).copyAll(copy);
     src = {copy.row(mask.top) + mask.left * elements(), copy.step};
-    borderType = nuqBorderInMemoryAll;
+    border = nuqBorderInMemoryAll;
   }
 };
 
@@ -89,7 +88,7 @@ class PartCalls {
  public:
   PartCalls(Call<T, D> call, Cut cut = {}) : calls_{call, call, call, call, call} {
     cut.separatesSidesInMemory = true;
-    const parts::Parts parts(call.region, call.mask, call.borderType, cut);
+    const parts::Parts parts(call.region, call.mask, call.border.type, cut);
     count_ = parts.count;
     const int64_t elements = call.elements();
     for (int i = 0; i < count_; ++i) {
@@ -103,13 +102,13 @@ class PartCalls {
         const ByteCount height = place.height + call.mask.height - 1;
         strip = call.areas.template take<T>(width * height * elements);
       }
-      const Image<const T> windows = parts::windowsOf(call.layout, call.src, call.region,
-                                                      call.border(), call.mask, part, strip);
+      const Image<const T> windows =
+          parts::windowsOf(call.layout, call.src, call.region, call.border, call.mask, part, strip);
       Call<T, D>& its = calls_[isInside ? 0 : i + 1];
       its.src = {windows.row(call.mask.top) + call.mask.left * elements, windows.step};
       its.dst = {call.dst.row(place.y) + place.x * elements, call.dst.step};
       its.region = {place.width, place.height};
-      its.borderType = nuqBorderInMemoryAll;
+      its.border = nuqBorderInMemoryAll;
       its.isInPlace = call.isInPlace && isInside;
     }
     for (Call<T, D>& its : calls_) its.areas = call.areas;

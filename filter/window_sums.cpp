@@ -33,7 +33,7 @@ ColumnSums<T, Sum, offset>::ColumnSums(Layout layout, Image<const T> src, const 
           layout, src, region, border,
           {-mask.left, -mask.top, region.width + mask.width - 1, region.height + mask.height - 1}),
       ends_(layout, {sums + mask.left * elements_, 0}, {region.width, 1},
-            {border.type, constantSums<T, Sum>(layout, border, mask, offset).data()},
+            {layout, border.type, constantSums<T, Sum>(layout, border, mask, offset).data()},
             {-mask.left, 0, region.width + mask.width - 1, 1}) {
   const auto reach = [&](NuqBorderInMemory side, int64_t pixels) {
     return (border.type & side) != 0 ? pixels : 0;

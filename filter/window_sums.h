@@ -225,7 +225,7 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
   const int64_t left = mask.left * channels;
   Sum* const sums = alignedUp<Sum>(static_cast<Sum*>(call.columnSums) + left, 32) - left;
 
-  ColumnSums<T, Sum, offset> columns(layout, call.src, region, mask, call.border(), sums,
+  ColumnSums<T, Sum, offset> columns(layout, call.src, region, mask, call.border, sums,
                                      constantRow);
   const ResultRows<D> results(layout, call.dst, region, mask, waiting);
   columns.start();

@@ -18,7 +18,8 @@ void copyBordered(const Volume<const T>& src, const VolumeSize& srcSize, const V
   // Not the caller's value, which may lie in the destination.
   const T constant = value == nullptr ? T{} : loadElement(value);
   const Pattern<T> pattern(constant);
-  const Border<T> border{value == nullptr ? nuqBorderReplicate : nuqBorderConstant, &constant};
+  const Border<T> border(Layout::C1, value == nullptr ? nuqBorderReplicate : nuqBorderConstant,
+                         &constant);
   for (int64_t z = 0; z < dstSize.depth; ++z) {
     const int64_t from = std::clamp<int64_t>(z - front, 0, srcSize.depth - 1);
     if (value != nullptr && from != z - front) {

@@ -297,7 +297,7 @@ void expectParts() {
           const T constant = layout == Layout::AC4 && c == 3 ? T{} : value[c];
           expected.set(x, y, c, source.expected(kind, sides, part, x, y, c, constant));
         });
-        const Border<T> border{type | sides, value};
+        const Border<T> border(layout, type | sides, value);
         BorderedRows<T>(layout, source.pixels(), source.region, border, part)
             .copyAll({found.pixels(), found.step()});
         ASSERT_SAME_IMAGE(found, expected) << "type " << border.type << ", part " << part.x << ", "

@@ -34,7 +34,8 @@ void expectSums(Layout layout, Filter filter) {
         },
         [&](auto& src, auto& dst) {
           filter(mask, Image<const T>{src.pixels(), src.step()}, Region(src.size()),
-                 Border<T>{src.type(), src.value()}, Image<uint32_t>{dst.pixels(), dst.step()});
+                 Border<T>(layout, src.type(), src.value()),
+                 Image<uint32_t>{dst.pixels(), dst.step()});
           return nuqOk;
         });
   }
@@ -109,7 +110,7 @@ TEST(MaskRows, KeepWhatIsReplacedInPlace) {
         alignas(32) char memory[4096];
         ASSERT_LE((MaskRows<uint32_t>::bytes(Layout::C1, mask, 21).value()), 4096);
         MaskRows<uint32_t> rows(Layout::C1, {pixels.pixels, pixels.step}, image.size(),
-                                {type, image.value()}, mask, 0, 21, memory);
+                                {Layout::C1, type, image.value()}, mask, 0, 21, memory);
         for (int y = 0; y < height; ++y) {
           rows.advance();
           for (int x = 0; x < 21; ++x) {

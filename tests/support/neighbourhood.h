@@ -42,11 +42,16 @@ class Neighbourhood {
   NuqSize size() const { return {region_.width, region_.height}; }
   NuqBorderType type() const { return type_; }
   const T* value() const { return value_; }
+  // Lets the border's value lie in the first pixel of an image, as callers may have it.
+  void keepValueIn(TestImage<T>& image) {
+    for (int c = 0; c < image.channels(); ++c) image.set(0, 0, c, values_[c]);
+    value_ = image.pixels();
+  }
 
   // The pixel at a place counted from the region's first one, as the border has it.
   T at(int x, int y, int channel = 0) const {
     const int column = place(x + left_, image_.width()), row = place(y + top_, image_.height());
-    return column < 0 || row < 0 ? value_[channel] : image_.at(column, row, channel);
+    return column < 0 || row < 0 ? values_[channel] : image_.at(column, row, channel);
   }
 
   TestImage<T>& image() { return image_; }
@@ -70,7 +75,8 @@ class Neighbourhood {
   NuqBorderType type_;
   int left_, top_, right_, below_;
   TestImage<T> image_;
-  T value_[4] = {static_cast<T>(77), static_cast<T>(200), static_cast<T>(3), static_cast<T>(9)};
+  T values_[4] = {static_cast<T>(77), static_cast<T>(200), static_cast<T>(3), static_cast<T>(9)};
+  const T* value_ = values_;
 };
 
 struct Filtered {
@@ -112,6 +118,10 @@ void expectFiltered(const Filtered& filtered, Rule rule,
              geometry.placement == Placement::BottomUp ? Placement::EndsAtGuard
                                                        : geometry.placement},
             filtered.channels);
+        // Where the value comes by address, edges that are filtered later have it, too.
+        if constexpr (std::is_same_v<Source, Destination>) {
+          if (filtered.channels > 1) src.keepValueIn(dst);
+        }
         TestImage<Destination> expected = dst;
         const auto at = [&](int x, int y, int c) { return src.at(x, y, c); };
         expected.forEach(
