@@ -54,6 +54,36 @@ struct Plan {
   ByteCount bytesOfDirectSums(NuqDataType type, int32_t channels);
 };
 
+// What calls have in the caller's buffer.
+struct FourierAreas {
+  uint8_t *spec, *scratch, *work;
+  float *spectrum, *tile;
+
+  FourierAreas(BufferAreas& areas, const TileSizes& tiles, int64_t channels)
+      : spec(areas.take<uint8_t>(tiles.spec, 64)),
+        scratch(areas.take<uint8_t>(tiles.scratch, 64)),
+        work(areas.take<uint8_t>(tiles.work, 64)),
+        spectrum(areas.take<float>(tiles.tileElements() * channels, 64)),
+        tile(areas.take<float>(tiles.tileElements() * channels)) {}
+};
+
+// Large kernels with few results go through a filter row by row, and then have their sums here.
+struct FilterAreas {
+  Image<float> sums;
+  float* turned;  // the kernel, and a row more, which is fixed
+  uint8_t *spec, *buffer;
+
+  FilterAreas(BufferAreas& areas, const Plan& plan) {
+    const bool isRowByRow = plan.method == Method::DirectSmallResult;
+    const ByteCount width = ByteCount(plan.dst.width).roundedUp(16);
+    const ByteCount elements = isRowByRow ? 0 : areaOf(plan.kernel).roundedUp(16);
+    sums = {areas.take<float>(isRowByRow ? width * plan.dst.height : 0), width.value() * 4};
+    turned = areas.take<float>(elements + plan.kernel.width);
+    spec = areas.take<uint8_t>(plan.filterSpec);
+    buffer = areas.take<uint8_t>(plan.filterBuffer);
+  }
+};
+
 NuqStatus Plan::build(NuqSize size1, NuqSize size2, NuqDataType type, int32_t channels,
                       NuqAlgorithmType algorithmType) {
   const int algorithm = algorithmType & 0xFF, shape = algorithmType & 0xFF0000;
@@ -83,12 +113,11 @@ NuqStatus Plan::build(NuqSize size1, NuqSize size2, NuqDataType type, int32_t ch
                : Method::Fourier;
   if (method == Method::Fourier) {
     chooseTiles();
-    bytes = (tiles.tileElements() * (8 * channels)).roundedUp(64);
-    if (bytes.value() > INT32_MAX) return nuqErrSizeOverflow;
+    if ((tiles.tileElements() * (8 * channels)).value() > INT32_MAX) return nuqErrSizeOverflow;
     if (NuqStatus status = tiles.findSizes()) return status;
-    for (int32_t part : {tiles.spec, tiles.scratch, tiles.work}) {
-      bytes = bytes + ByteCount(part).roundedUp(64);
-    }
+    BufferAreas areas;
+    FourierAreas(areas, tiles, channels);
+    bytes = areas.bytes().roundedUp(64);
   } else {
     bytes = bytesOfDirectSums(type, channels);
   }
@@ -115,17 +144,17 @@ void Plan::chooseTiles() {
 // The size is fixed. Only the general filter needs the memory.
 ByteCount Plan::bytesOfDirectSums(NuqDataType type, int32_t channels) {
   const ByteCount row = (ByteCount(dst.width) * (4 * channels)).roundedUp(64);
-  const ByteCount kernelBytes = ByteCount(kernel.width) * kernel.height * 4;
   const bool isSmall = method == Method::DirectSmallResult;
   if (type == nuqDataType32f && (channels > 1 || isFull)) return 0;
   if (channels > 1 || isFull || (isSmall && type != nuqDataType32f)) return row;
-  if (type == nuqDataType8u) return ByteCount(dst.width) * 4 + kernelBytes * 4;
+  if (type == nuqDataType8u) return ByteCount(dst.width) * 4 + areaOf(kernel) * 16;
   if (nuqiFilterBorderGetSize(sizeOf(kernel), sizeOf(dst), type, nuqDataType32f, 1, &filterSpec,
                               &filterBuffer) != nuqOk) {
     return ByteCount::tooMany;
   }
-  return (isSmall ? row * dst.height : kernelBytes.roundedUp(64)) + filterSpec + filterBuffer +
-         4 * kernel.width;
+  BufferAreas areas;
+  FilterAreas(areas, *this);
+  return areas.bytes();
 }
 
 // One channel of 32f or 16s, valid: the general filter, with the kernel turned by half a circle.
@@ -145,46 +174,42 @@ NuqStatus filter(const int16_t* src, int32_t srcStep, Image<int16_t> dst, NuqSiz
 // Filters with some of the kernel's rows, counted from the last one.
 template <typename T>
 NuqStatus filterWithRows(const Convolution<T>& convolution, int64_t first, int64_t rows,
-                         Image<T> dst, BufferAreas areas, const Plan& plan) {
+                         Image<T> dst, const FilterAreas& areas, const Plan& plan) {
   const int64_t width = plan.kernel.width;
-  auto* const turned = areas.take<float>(width * rows);
-  auto* const spec = areas.take<uint8_t>(plan.filterSpec);
-  auto* const buffer = areas.take<uint8_t>(plan.filterBuffer);
   const float scale = 1 / static_cast<float>(convolution.divisor);
   for (int64_t y = 0; y < rows; ++y) {
     const T* const row = convolution.kernel.row(plan.kernel.height - 1 - first - y);
     for (int64_t x = 0; x < width; ++x) {
-      turned[y * width + x] = static_cast<float>(loadElement(row + width - 1 - x)) * scale;
+      areas.turned[y * width + x] = static_cast<float>(loadElement(row + width - 1 - x)) * scale;
     }
   }
-  void* const filterSpec = spec;
   constexpr NuqDataType type = sizeof(T) == 4 ? nuqDataType32f : nuqDataType16s;
   const NuqSize mask = {static_cast<int32_t>(width), static_cast<int32_t>(rows)};
   if (NuqStatus status =
-          nuqiFilterBorderInit_32f(turned, mask, type, 1, nuqRoundNearestEven, filterSpec)) {
+          nuqiFilterBorderInit_32f(areas.turned, mask, type, 1, nuqRoundNearestEven, areas.spec)) {
     return status;
   }
   return filter(convolution.image.row(first + (rows - 1) / 2) + (width - 1) / 2,
-                static_cast<int32_t>(convolution.image.step), dst, sizeOf(plan.dst), filterSpec,
-                buffer);
+                static_cast<int32_t>(convolution.image.step), dst, sizeOf(plan.dst), areas.spec,
+                areas.buffer);
 }
 
 template <typename T>
 NuqStatus convolveWithFilter(const Convolution<T>& convolution, const Plan& plan, void* buffer) {
+  BufferAreas areas(buffer, 64);
   return filterWithRows(convolution, 0, plan.kernel.height, convolution.dst,
-                        BufferAreas(buffer, 64), plan);
+                        FilterAreas(areas, plan), plan);
 }
 
-// Large kernels with few results go through it row by row.
 NuqStatus convolveRowByRow(const Convolution<float>& convolution, const Plan& plan, void* buffer) {
   const NuqSize size = sizeOf(plan.dst);
   const auto dstStep = static_cast<int32_t>(convolution.dst.step);
   nuqiSet_32f_C1R(0, convolution.dst.pixels, dstStep, size);
   BufferAreas areas(buffer, 64);
-  const int64_t elements = (plan.dst.width + 15) / 16 * 16;
-  const Image<float> sums = {areas.take<float>(elements * plan.dst.height), elements * 4};
+  const FilterAreas memory(areas, plan);
+  const Image<float>& sums = memory.sums;
   for (int64_t row = 0; row < plan.kernel.height; ++row) {
-    if (NuqStatus status = filterWithRows(convolution, row, 1, sums, areas, plan)) return status;
+    if (NuqStatus status = filterWithRows(convolution, row, 1, sums, memory, plan)) return status;
     nuqiAdd_32f_C1IR(sums.pixels, static_cast<int32_t>(sums.step), convolution.dst.pixels, dstStep,
                      size);
   }
@@ -219,11 +244,7 @@ NuqStatus convolveThroughFourier(const Convolution<T>& convolution, int channels
   BufferAreas areas(buffer, 64);
   const TileSizes& sizes = plan.tiles;
   const Region tileSize = sizes.tile();
-  uint8_t* const spec = areas.take<uint8_t>(sizes.spec, 64);
-  uint8_t* const scratch = areas.take<uint8_t>(sizes.scratch, 64);
-  uint8_t* const work = areas.take<uint8_t>(sizes.work, 64);
-  float* const spectrum = areas.take<float>(sizes.tileElements() * channels, 64);
-  float* const tile = areas.take<float>(sizes.tileElements() * channels);
+  const auto [spec, scratch, work, spectrum, tile] = FourierAreas(areas, sizes, channels);
   const TileTransform transform(sizes, channels, spec, scratch, work);
   if (transform.status() != nuqOk) return transform.status();
   const auto toSpectrum = [&](Image<const T> src, const Region& size, NuqPointL origin,

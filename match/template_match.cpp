@@ -48,10 +48,24 @@ struct Plan {
   TileSizes tiles;
   Region tileResults;
   ByteCount energies = 0;  // elements, of one tile's results
-  ByteCount work = 0, bytes = 0;
+  ByteCount bytes = 0;
 
   NuqStatus build(Measure measure, const Region& imageSize, const Region& templateSize,
                   NuqAlgorithmType type);
+};
+
+// The caller's buffer. Sums along the rows of a tile also find room in the work memory.
+struct FourierAreas {
+  uint8_t *spec, *scratch, *work;
+  float *energies, *spectrum, *tile;
+
+  FourierAreas(BufferAreas& areas, const Plan& plan)
+      : spec(areas.take<uint8_t>(plan.tiles.spec, 64)),
+        scratch(areas.take<uint8_t>(plan.tiles.scratch, 64)),
+        work(areas.take<uint8_t>(plan.tiles.work, 64)),
+        energies(areas.take<float>(plan.energies, 64)),
+        spectrum(areas.take<float>(plan.tiles.tileElements(), 64)),
+        tile(areas.take<float>(plan.tiles.tileElements(), 64)) {}
 };
 
 NuqStatus Plan::build(Measure measure, const Region& imageSize, const Region& templateSize,
@@ -81,14 +95,12 @@ NuqStatus Plan::build(Measure measure, const Region& imageSize, const Region& te
   const bool isSingle =
       shapeOf(type) == nuqShapeFull && tile.width >= dst.width && tile.height >= dst.height;
   tileResults = isSingle ? dst : Region(tile.width - tpl.width + 1, tile.height - tpl.height + 1);
-  work = tiles.work;
   if (measure == Measure::Distance || normalizationOf(type) != nuqNormalizeNone) {
-    const int64_t rows = normalizationOf(type) == nuqNormalizeCoefficient ? 2 : 1;
-    work = max(work, 8 * rows * tileResults.width);
     energies = (ByteCount(tileResults.width) * tileResults.height).roundedUp(16);
   }
-  bytes = ByteCount(tiles.spec) + tiles.scratch + work + energies * 4 +
-          (tiles.tileElements() * 4).roundedUp(64) * 2 + 64;
+  BufferAreas areas;
+  FourierAreas(areas, *this);
+  bytes = areas.bytes().roundedUp(64) + 64;
   return bytes.value() > INT32_MAX ? nuqErrSizeOverflow : nuqOk;
 }
 
@@ -177,14 +189,11 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, v
   BufferAreas areas(buffer, 64);
   const TileSizes& sizes = plan.tiles;
   const Region tileSize = sizes.tile();
-  uint8_t* const spec = areas.take<uint8_t>(sizes.spec);
-  uint8_t* const scratch = areas.take<uint8_t>(sizes.scratch);
-  uint8_t* const work = areas.take<uint8_t>(plan.work);
+  const FourierAreas memory(areas, plan);
   const int64_t tileStep = tileSize.width * 4, energyStep = plan.tileResults.width * 4;
-  const Image<float> energies = {areas.take<float>(plan.energies), energyStep};
-  const Image<float> spectrum = {areas.take<float>(sizes.tileElements()), tileStep};
-  const Image<float> tile = {areas.take<float>(sizes.tileElements()), tileStep};
-  const TileTransform transform(sizes, 1, spec, scratch, work);
+  const Image<float> energies = {memory.energies, energyStep};
+  const Image<float> spectrum = {memory.spectrum, tileStep}, tile = {memory.tile, tileStep};
+  const TileTransform transform(sizes, 1, memory.spec, memory.scratch, memory.work);
   if (transform.status() != nuqOk) return transform.status();
 
   const bool isDistance = match.measure == Measure::Distance;
@@ -220,7 +229,7 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, v
     if (needsEnergies) {
       const int64_t columns = std::min(place.width + plan.tpl.width - 1, tileSize.width);
       MovingSums<float> sums({tile.pixels, tileStep}, rows, columns, plan.tpl,
-                             alignedUp<double>(work, 64));
+                             alignedUp<double>(memory.work, 64));
       const double count = static_cast<double>(plan.tpl.width * plan.tpl.height);
       for (int64_t y = 0; y < place.height; ++y) {
         if (y > 0) sums.moveDown();
@@ -250,7 +259,8 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, v
 
 // ---- Direct sums -------------------------------------------------------------------------------
 
-// For correlation coefficients of valid places in small images.
+// For correlation coefficients of valid places in small images. This takes less of the buffer than
+// a tile's transform would.
 constexpr int64_t mostDirectPlaces = 64;
 
 bool isSummedDirectly(NuqAlgorithmType type, const Plan& plan) {

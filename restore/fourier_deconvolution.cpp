@@ -93,8 +93,8 @@ NuqStatus buildState(int64_t channels, void* memory, const float* kernel, int32_
   State& state = *areas.take<State>(1);
   state = State(areas, kernel, channels, kernelSize, {length, length}, threshold);
   const float scale = 1 / static_cast<float>(length);
-  const FourierPlan plan(areas, length);
-  state.transform = {FourierSpec::RealFft, {1, scale}, {1, scale}, plan, plan};
+  state.transform = {FourierSpec::RealFft, {1, scale}, {1, scale}, {}, {}};
+  state.transform.planFor({length, length}, areas);
   state.work = areas.take<float>(sizes.work / 4);
   state.image = areas.take<float>(length * length, 64);
   state.filters = areas.take<float>(length * length * channels);

@@ -30,6 +30,8 @@ struct State : BlurState {
   void* spec(int64_t index) const { return specs + index * specBytes; }
 };
 
+static_assert(sizeof(State) <= 128);  // for which the reported size has room
+
 // ---- Sizes -------------------------------------------------------------------------------------
 
 struct Sizes {

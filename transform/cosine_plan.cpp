@@ -151,22 +151,33 @@ void turnAll(const NuqComplex32f* turns, NuqComplex32f* pairs, int64_t length) {
   }
 }
 
-int64_t fourierWorkBytes(const FourierPlan& plan) {
-  return 8 * plan.length + 96 + (plan.chirp == nullptr ? 0 : 16 * plan.inner->length + 128);
-}
+// Pairs of sequences, and what their transform takes.
+struct CosineWork {
+  NuqComplex32f* pairs;
+  void* rest;
+
+  CosineWork(BufferAreas& areas, const FourierPlan& fourier, int64_t count)
+      : pairs(areas.take<NuqComplex32f>(count * fourier.length, 64)),
+        rest(areas.take<char>(fourier.rowWork, 64)) {}
+};
 
 // The work for longer sequences is in the caller's buffer.
 constexpr int64_t longestWithoutWork = 64;
 
 }  // namespace
 
+int64_t CosinePlan::workOf(int64_t pairs) const {
+  BufferAreas areas;
+  if (fourier.length > longestWithoutWork) CosineWork(areas, fourier, pairs);
+  return areas.bytes().value();
+}
+
 CosinePlan::CosinePlan(BufferAreas& areas, int64_t length, void* scratch, int64_t workBytes)
-    : fourier(areas, length, scratch) {
+    : fourier(areas, length, scratch), pairsAtOnce(1) {
   auto* const table = areas.take<NuqComplex32f>(length / 2 + 1);
   turns = table;
   if (table == nullptr) return;
-  const int64_t fitting = (workBytes - fourierWorkBytes(fourier)) / (8 * length);
-  pairsAtOnce = length <= longestWithoutWork ? 4 : std::clamp<int64_t>(fitting, 1, 4);
+  while (pairsAtOnce < 4 && workOf(pairsAtOnce + 1) <= workBytes) ++pairsAtOnce;
   const double scale = 1 / std::sqrt(2.0 * static_cast<double>(length));
   const UnitRoots roots(4 * length);
   for (int64_t k = 1; 2 * k <= length; ++k) {
@@ -182,8 +193,7 @@ void transformCosineLines(const CosinePlan& plan, Fourier::Direction direction,
   const int64_t length = plan.fourier.length;
   alignas(64) char ownWork[5120];  // for 4 sequences with a large prime length
   BufferAreas areas(length <= longestWithoutWork ? ownWork : work, 64);
-  auto* const pairs = areas.take<NuqComplex32f>(plan.pairsAtOnce * length);
-  void* const rest = areas.take<char>(0);
+  const auto [pairs, rest] = CosineWork(areas, plan.fourier, plan.pairsAtOnce);
   const bool isForward = direction == Fourier::Forward;
   for (int64_t count; channels > 0; channels -= count) {
     count = std::min(channels, plan.pairsAtOnce);

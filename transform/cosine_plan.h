@@ -18,6 +18,9 @@ struct CosinePlan {
   FourierPlan fourier;
   const NuqComplex32f* turns;  // the cosine and the sine for each k up to the middle, scaled
   int64_t pairsAtOnce;         // for which there is work memory, up to 4
+
+  // How many bytes of work pairs of lines take, from the first multiple of 64 on.
+  int64_t workOf(int64_t pairs) const;
 };
 
 // The lines hold pixels of one to four channels, each of which is a sequence. The destination may

@@ -101,8 +101,7 @@ NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag fla
   const int64_t width = family.lengthOf(axes.x), height = family.lengthOf(axes.y);
   setScales(flag, width, spec->rowScales);
   setScales(flag, height, spec->columnScales);
-  spec->rows = FourierPlan(areas, width, scratch);
-  spec->columns = width == height ? spec->rows : FourierPlan(areas, height, scratch);
+  spec->planFor({width, height}, areas, scratch);
   spec->id = isReal ? family.realId : family.complexId;
   return nuqOk;
 }

@@ -397,7 +397,8 @@ void FactorPlan::takeTables(BufferAreas& areas) {
     for (Passes passes(*this); passes.length > 1; passes = passes.inner()) {
       floats += passes.tableFloats();
     }
-    auto* const own = areas.take<float>(floats, 64);
+    // Cosine transforms of 31 x 21 numbers leave no room for a larger alignment.
+    auto* const own = areas.take<float>(floats, 32);
     tables = own;
     if (own != nullptr) fillTables(*this, own);
   }

@@ -36,14 +36,19 @@ struct FactorPlan {
 
   bool exists() const { return length > 0; }
   bool needsWork() const { return length > longestWithoutWork; }
+
+  // How many bytes of work calls take, from the first multiple of 64 on. Columns take 64 for each
+  // of their numbers, and so do rows that are transformed like columns.
+  int64_t rowWork() const { return needsWork() ? 8 * length + 32 : 0; }
+  int64_t rowsWork(int64_t count) const {
+    return needsWork() && count >= length ? 64 * length : rowWork();
+  }
 };
 
-// Takes 8 bytes of work for each number, and 32 more. The destination may be the source.
+// The destination may be the source.
 void transformRowByFactors(const FactorPlan& plan, Fourier transform, const NuqComplex32f* src,
                            NuqComplex32f* dst, void* work);
 
-// The same for many rows. Where they are as many as the numbers of one, or more, takes 64 bytes for
-// each row at least.
 void transformRowsByFactors(const FactorPlan& plan, Fourier transform,
                             Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, int64_t count,
                             void* work);
@@ -59,13 +64,13 @@ struct PairColumns {
   }
 };
 
-// Takes 64 bytes of work for each row. Returns how many columns it has transformed: all, or, where
-// pixels have several channels, all but the few that don't fill the lanes.
+// Returns how many columns it has transformed: all, or, where pixels have several channels, all but
+// the few that don't fill the lanes.
 int64_t transformColumnsByFactors(const FactorPlan& plan, Fourier transform, Image<const char> src,
                                   Image<char> dst, const PairColumns& columns, void* work);
 
-// Rows and columns in one, which goes through the image less often. Takes the work of both. Returns
-// false, and does nothing, for sizes that it doesn't suit.
+// Rows and columns in one, which goes through the image less often. Returns false, and does
+// nothing, for sizes that it doesn't suit.
 bool transformImageByFactors(const FactorPlan& rows, Fourier alongRows, const FactorPlan& columns,
                              Fourier downColumns, Image<const NuqComplex32f> src,
                              Image<NuqComplex32f> dst, void* work);

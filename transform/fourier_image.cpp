@@ -117,6 +117,16 @@ bool hasOwnWork(const FourierPlan& plan) {
   return plan.factors.exists() && !plan.factors.needsWork();
 }
 
+// Pairs of lines as complex sequences, and what their transform takes.
+struct LinesWork {
+  NuqComplex32f* pairs;
+  void* rest;
+
+  LinesWork(BufferAreas& areas, const FourierPlan& plan, int64_t count)
+      : pairs(areas.take<NuqComplex32f>(count * plan.length, 64)),
+        rest(areas.take<char>(plan.rowsWork(count), 64)) {}
+};
+
 // linesOf(image, i) gives each of `count` pairs of lines. All are read before one is written.
 template <typename LinesOf>
 void transformRealLines(const FourierPlan& plan, const Fourier& transform, int64_t count,
@@ -131,8 +141,7 @@ void transformRealLines(const FourierPlan& plan, const Fourier& transform, int64
   }
   alignas(64) char ownWork[64 * FactorPlan::longestWithoutWork];
   BufferAreas areas(hasOwnWork(plan) ? ownWork : work, 64);
-  auto* const pairs = areas.take<NuqComplex32f>(count * length, 64);
-  void* const rest = areas.take<char>(0, 64);
+  const auto [pairs, rest] = LinesWork(areas, plan, count);
   const Image<NuqComplex32f> rows = {pairs, 8 * length};
   const bool isForward = transform.direction == Fourier::Forward;
   for (int64_t i = 0; i < count; ++i) {
@@ -195,6 +204,22 @@ Image<const float> asConst(Image<float> image) {
 }
 
 }  // namespace
+
+int64_t workOfPairs(const FourierSpec& spec) {
+  const int64_t height = spec.columns.length;
+  return std::max(spec.rows.rowsWork(height), height == 1 ? 0 : spec.columns.columnsWork());
+}
+
+int64_t workOfRealImage(const FourierSpec& spec) {
+  const auto workOfLines = [](const FourierPlan& plan, int64_t count) {
+    BufferAreas areas;
+    if (!hasOwnWork(plan)) LinesWork(areas, plan, count);
+    return areas.bytes().value();
+  };
+  const int64_t rows = workOfLines(spec.rows, pairsAtOnce(spec));
+  if (spec.columns.length == 1) return rows;
+  return std::max({rows, workOfLines(spec.columns, 2), spec.columns.columnsWork()});
+}
 
 void transformImage(const FourierSpec& spec, Fourier::Direction direction,
                     Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, void* work) {

@@ -20,11 +20,21 @@ struct FourierSpec {
   float rowScales[2], columnScales[2];  // forward and inverse
   FourierPlan rows, columns;
 
+  // Columns as long as the rows share their plan.
+  void planFor(const Region& size, BufferAreas& areas, void* scratch = nullptr) {
+    rows = FourierPlan(areas, size.width, scratch);
+    columns = size.width == size.height ? rows : FourierPlan(areas, size.height, scratch);
+  }
+
   Fourier forRows(Fourier::Direction direction) const { return {direction, rowScales[direction]}; }
   Fourier forColumns(Fourier::Direction direction) const {
     return {direction, columnScales[direction]};
   }
 };
+
+// How many bytes of work the calls below take, from the first multiple of 64 on.
+int64_t workOfPairs(const FourierSpec& spec);
+int64_t workOfRealImage(const FourierSpec& spec);
 
 // The destination may be the source.
 void transformImage(const FourierSpec& spec, Fourier::Direction direction,

@@ -1,7 +1,7 @@
 #include "transform/fourier_plan.h"
 
 #include <algorithm>
-#include <initializer_list>
+#include <array>
 #include <limits>
 #include <type_traits>
 
@@ -48,15 +48,22 @@ int64_t partsOf(int64_t length) {
   return length % 2 == 0 ? 2 : 1;
 }
 
+struct ConvolutionWork {
+  NuqComplex32f* padded;
+  void* inner;
+
+  ConvolutionWork(BufferAreas& areas, const FourierPlan& longer)
+      : padded(areas.take<NuqComplex32f>(longer.length, 64)),
+        inner(areas.take<char>(longer.rowWork, 64)) {}
+};
+
 void transformByConvolution(const FourierPlan& plan, const Fourier& transform,
                             const NuqComplex32f* src, NuqComplex32f* dst, void* work) {
   const FourierPlan& longer = *plan.inner;
   const int64_t parts = partsOf(plan.length), length = plan.length / parts;
   const auto direction = transform.direction;
   BufferAreas areas(work, 64);
-  auto* const padded = areas.take<NuqComplex32f>(longer.length, 64);
-  auto* const results = areas.take<NuqComplex32f>(plan.length, 64);
-  void* const innerWork = areas.take<char>(0, 64);
+  const auto [padded, innerWork] = ConvolutionWork(areas, longer);
   for (int64_t part = 0; part < parts; ++part) {
     const auto load = parts == 1 ? multiply<1> : multiply<2>;
     load(src + part, plan.chirp, direction, padded, length);
@@ -64,12 +71,16 @@ void transformByConvolution(const FourierPlan& plan, const Fourier& transform,
     transformRow(longer, {Fourier::Forward, transform.scale}, padded, padded, innerWork);
     multiply(padded, plan.filter, direction, padded, longer.length);
     transformRow(longer, {Fourier::Inverse, 1}, padded, padded, innerWork);
-    multiply(padded, plan.chirp, direction, parts == 1 ? dst : results + part * length, length);
+    multiply(padded, plan.chirp, direction, parts == 1 ? dst : padded, length);
+    // The first half's results wait where its numbers were, since there may be no other room.
+    for (int64_t k = 0; k < length && part + 1 < parts; ++k) storeElement(dst + 2 * k, padded[k]);
   }
   if (parts == 1) return;
-  multiply(results + length, plan.halves, direction, results + length, length);
+  NuqComplex32f* const first = padded + length;
+  for (int64_t k = 0; k < length; ++k) first[k] = loadElement(dst + 2 * k);
+  multiply(padded, plan.filter + longer.length, direction, padded, length);
   for (int64_t k = 0; k < length; ++k) {
-    const NuqComplex32f a = results[k], b = results[k + length];
+    const NuqComplex32f a = first[k], b = padded[k];
     storeElement(dst + k, {a.re + b.re, a.im + b.im});
     storeElement(dst + k + length, {a.re - b.re, a.im - b.im});
   }
@@ -149,29 +160,32 @@ void transformLong(const FourierPlan& plan, const Fourier& transform, const NuqC
 
 FourierPlan::FourierPlan(BufferAreas& areas, int64_t wholeLength, void* scratch)
     : length(wholeLength) {
-  const auto takeInner = [&](std::initializer_list<int64_t> lengths) {
-    auto* next = areas.take<FourierPlan>(static_cast<int64_t>(lengths.size()), 64);
-    inner = next;
-    for (int64_t innerLength : lengths) {
-      const FourierPlan plan(areas, innerLength);
-      if (next != nullptr) *next++ = plan;
-    }
+  const auto takeInner = [&](auto... lengths) {
+    auto* const memory = areas.take<FourierPlan>(sizeof...(lengths), 64);
+    const std::array plans = {FourierPlan(areas, lengths)...};
+    if (memory != nullptr) std::copy(plans.begin(), plans.end(), memory);
+    inner = memory;
+    return plans;
   };
   if (length >= side * side * 2 && (length & (length - 1)) == 0) {
-    takeInner({side, length / (side * side)});
+    const auto [outer, middle] = takeInner(side, length / (side * side));
+    rowWork = std::max(outer.columnsWork(), middle.columnsWork());
     return;
   }
   if (factors.find(length)) {
     factors.takeTables(areas);
+    rowWork = factors.rowWork();
     return;
   }
   factors = {};
   const int64_t part = length / partsOf(length), longer = convolutionLength(part);
-  takeInner({longer});
+  const auto [plan] = takeInner(longer);
+  BufferAreas work;
+  ConvolutionWork(work, plan);
+  rowWork = work.bytes().value();
   auto* const chirps = areas.take<NuqComplex32f>(part, 64);
-  auto* const spectrum = areas.take<NuqComplex32f>(longer, 64);
-  auto* const turns = areas.take<NuqComplex32f>(length - part, 64);
-  chirp = chirps, filter = spectrum, halves = turns;
+  auto* const spectrum = areas.take<NuqComplex32f>(longer + length - part, 64);
+  chirp = chirps, filter = spectrum;
   if (inner == nullptr) return;
   const UnitRoots roots(2 * part);
   std::fill(spectrum, spectrum + longer, NuqComplex32f{0, 0});
@@ -183,10 +197,18 @@ FourierPlan::FourierPlan(BufferAreas& areas, int64_t wholeLength, void* scratch)
   }
   for (int64_t n = 0; n < length - part; ++n) {
     const NuqComplex32f root = toComplex(roots[n]);
-    turns[n] = {root.re, -root.im};
+    spectrum[longer + n] = {root.re, -root.im};  // which turn the second half's results
   }
   transformRow(*inner, {Fourier::Forward, 1 / static_cast<float>(longer)}, spectrum, spectrum,
                scratch);
+}
+
+int64_t FourierPlan::scratch() const {
+  return hasLargePrime() ? rowWork - 8 * convolutionLength(length / partsOf(length)) : 0;
+}
+
+int64_t FourierPlan::rowsWork(int64_t count) const {
+  return factors.exists() ? factors.rowsWork(count) : rowWork;
 }
 
 // ---- Calls -------------------------------------------------------------------------------------
@@ -195,7 +217,7 @@ void transformRow(const FourierPlan& plan, Fourier transform, const NuqComplex32
                   NuqComplex32f* dst, void* work) {
   if (plan.factors.exists()) {
     transformRowByFactors(plan.factors, transform, src, dst, work);
-  } else if (plan.chirp != nullptr) {
+  } else if (plan.hasLargePrime()) {
     transformByConvolution(plan, transform, src, dst, work);
   } else {
     transformLong(plan, transform, src, dst, work);
@@ -221,7 +243,7 @@ void transformColumns(const FourierPlan& plan, Fourier transform, Image<const Nu
   // All others become rows, up to eight at a time.
   BufferAreas areas(work, 64);
   auto* const rows = areas.take<NuqComplex32f>(8 * plan.length, 64);
-  void* const rowWork = areas.take<char>(0, 64);
+  void* const rowWork = areas.take<char>(plan.rowWork, 64);
   for (; first < columns.count; first += 8) {
     int64_t places[8];  // of fewer columns, the last one several times
     for (int64_t i = 0; i < 8; ++i) {

@@ -19,7 +19,7 @@ namespace nuqi {
 struct FourierPlan {
   FourierPlan() = default;
 
-  // With a large prime factor, this transforms a row, and takes scratch memory for it.
+  // With a large prime factor, this transforms a row, and takes scratch memory as work for it.
   FourierPlan(BufferAreas& areas, int64_t length, void* scratch = nullptr);
 
   int64_t length = 0;
@@ -27,21 +27,23 @@ struct FourierPlan {
 
   // Then others stand in.
   const FourierPlan* inner = nullptr;
-  const NuqComplex32f *chirp = nullptr, *filter = nullptr, *halves = nullptr;
+  const NuqComplex32f *chirp = nullptr, *filter = nullptr;
+
+  bool hasLargePrime() const { return !factors.exists() && (length & (length - 1)) != 0; }
+
+  // How many bytes calls take, from the first multiple of 64 on.
+  int64_t scratch() const;
+  int64_t rowWork = 0;
+  int64_t rowsWork(int64_t count) const;
+  int64_t columnsWork() const { return 64 * length + rowWork; }
 };
 
-// Takes 8 bytes of work for each number and 96 more. With a prime factor above 47, or above 149
-// where 4 divides the length, it also takes 16 bytes for each number of convolutionLength(), of the
-// length or of half an even one, and 128 more.
 void transformRow(const FourierPlan& plan, Fourier transform, const NuqComplex32f* src,
                   NuqComplex32f* dst, void* work);
 
-// The same for many rows. Where they are as many as a row's numbers, or more, takes 64 bytes of
-// work for each row at least.
 void transformRows(const FourierPlan& plan, Fourier transform, Image<const NuqComplex32f> src,
                    Image<NuqComplex32f> dst, int64_t count, void* work);
 
-// Takes 64 bytes of work for each row, and behind them what one column takes as a row.
 void transformColumns(const FourierPlan& plan, Fourier transform, Image<const NuqComplex32f> src,
                       Image<NuqComplex32f> dst, const PairColumns& columns, void* work);
 

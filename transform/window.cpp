@@ -46,17 +46,12 @@ void fillHamming(float* window, int64_t size) {
   }
 }
 
+// The caller's buffer.
 struct Windows {
   float *along, *down;
 
-  Windows(Kind kind, const Region& region, void* buffer) {
-    BufferAreas areas(buffer, 64);
-    along = areas.take<float>(region.width, 16);
-    down = areas.take<float>(region.height, 16);
-    const auto fill = kind == Kind::Bartlett ? fillBartlett : fillHamming;
-    fill(along, region.width);
-    fill(down, region.height);
-  }
+  Windows(BufferAreas& areas, const Region& region)
+      : along(areas.take<float>(region.width, 16)), down(areas.take<float>(region.height, 16)) {}
 };
 
 // ---- The window around the centre ---------------------------------------------------------------
@@ -136,7 +131,11 @@ NuqStatus applyWindow(Image<const T> src, Image<T> dst, const Region& region, vo
                      positiveSteps(src.step, dst.step))) {
     return status;
   }
-  const Windows windows(kind, region, buffer);
+  BufferAreas areas(buffer, 64);
+  const Windows windows(areas, region);
+  const auto fill = kind == Kind::Bartlett ? fillBartlett : fillHamming;
+  fill(windows.along, region.width);
+  fill(windows.down, region.height);
   if constexpr (!isRadial) {
     // Of floats, the last pixels beyond whole groups of four have their factors the other way
     // round.
@@ -180,9 +179,9 @@ NuqStatus nuqiWinBartlettGetBufferSize(NuqDataType dataType, NuqSize roiSize, in
   if (dataType != nuqDataType8u && dataType != nuqDataType16u && dataType != nuqDataType32f) {
     return nuqErrDataType;
   }
-  const auto bytesOf = [](int64_t size) { return ByteCount(size * 4).roundedUp(16); };
-  const ByteCount bytes = bytesOf(roiSize.width) + bytesOf(roiSize.height) + 64;
-  return reportSize(bytes, bufferSize) == nuqOk ? nuqOk : nuqErrSize;
+  BufferAreas areas;
+  Windows(areas, roiSize);
+  return reportSize(areas.bytes().roundedUp(16) + 64, bufferSize) == nuqOk ? nuqOk : nuqErrSize;
 }
 
 #define FORM(name, kind, isRadial, code, T)                                                      \

@@ -95,9 +95,10 @@ Expected expected(Measure measure, const TestImage<T>& image, const TestImage<T>
 }
 
 const std::pair<NuqSize, NuqSize> sizes[] = {
-    {{1, 1}, {1, 1}},    {{2, 2}, {1, 1}},   {{20, 20}, {5, 5}},   {{10, 10}, {10, 10}},
-    {{64, 9}, {1, 2}},   {{70, 12}, {7, 4}}, {{40, 31}, {17, 30}}, {{150, 40}, {12, 3}},
-    {{90, 70}, {11, 9}}, {{67, 3}, {4, 1}},  {{5, 140}, {2, 3}},   {{128, 65}, {128, 65}}};
+    {{1, 1}, {1, 1}},       {{2, 2}, {1, 1}},      {{20, 20}, {5, 5}},   {{10, 10}, {10, 10}},
+    {{64, 9}, {1, 2}},      {{70, 12}, {7, 4}},    {{40, 31}, {17, 30}}, {{150, 40}, {12, 3}},
+    {{90, 70}, {11, 9}},    {{67, 3}, {4, 1}},     {{5, 140}, {2, 3}},   {{128, 65}, {128, 65}},
+    {{3000, 1}, {2990, 1}}, {{1, 3000}, {1, 2990}}};
 const NuqAlgorithmType shapes[] = {nuqShapeFull, nuqShapeValid, nuqShapeSame};
 
 template <typename T>
@@ -105,7 +106,8 @@ void expectMatches(Measure measure, T most) {
   for (const auto& pair : sizes) {
     const NuqSize &imageSize = pair.first, &templateSize = pair.second;
     for (NuqAlgorithmType shape : shapes) {
-      if (templateSize.width > 100 && shape != nuqShapeValid) continue;
+      if (std::max(templateSize.width, templateSize.height) > 100 && shape != nuqShapeValid)
+        continue;
       for (NuqAlgorithmType normalization :
            {nuqNormalizeNone, nuqNormalizeByEnergy, nuqNormalizeCoefficient}) {
         if (measure == Measure::Distance && normalization == nuqNormalizeCoefficient) continue;

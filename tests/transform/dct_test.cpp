@@ -5,8 +5,10 @@
 #include <memory>
 
 #include "tests/support/exact_buffer.h"
+#include "tests/support/many_sizes.h"
 #include "tests/support/spec_content.h"
 #include "tests/support/test_image.h"
+#include "transform/cosine_plan.h"
 
 namespace nuqi::test {
 namespace {
@@ -174,6 +176,29 @@ TEST(Dct, ReportsSizes) {
   }
   int size;
   EXPECT_EQ(nuqiDCTFwdGetSize_32f({0, 0}, &size, &size, nullptr), nuqErrNullPointer);
+}
+
+TEST(Dct, PlansFitIntoTheirReportedSizes) {
+  const auto expectFit = [](NuqSize size) {
+    int bytes[3];
+    if (nuqiDCTFwdGetSize_32f(size, &bytes[0], &bytes[1], &bytes[2]) != nuqOk) return;
+    if (size.width == 8 && size.height == 8) return;
+    BufferAreas areas;
+    areas.take<void*>(3);  // the record
+    int64_t scratch = 0, work = 0;
+    for (int length : {size.width, size.height}) {
+      areas.take<CosinePlan>(1);
+      const CosinePlan plan(areas, length, nullptr, 0);
+      scratch = std::max(scratch, plan.fourier.scratch());
+      work = std::max(work, plan.workOf(1));
+      if (size.width == size.height) break;
+    }
+    ASSERT_LE(areas.bytes().value(), bytes[0] - 63) << size.width << " x " << size.height;
+    ASSERT_LE(scratch, std::max(bytes[1] - 63, 0)) << size.width << " x " << size.height;
+    ASSERT_LE(work, bytes[2] - 63) << size.width << " x " << size.height;
+  };
+  for (int length = 1; length < 20000; ++length) expectFit({length, 1});
+  for (const NuqSize& size : manySizes(200000)) expectFit(size);
 }
 
 TEST(Dct, RefusesArgumentsInOrder) {

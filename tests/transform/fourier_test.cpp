@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "tests/support/exact_buffer.h"
+#include "tests/support/many_sizes.h"
 #include "tests/support/spec_content.h"
 #include "tests/support/test_image.h"
 #include "transform/fourier_image.h"
@@ -174,14 +175,16 @@ TEST(Fourier, TransformsComplexImagesOfAnySize) {
   for (NuqSize size : sizes) expectComplex<Dft>(size, size, Placement::EndsAtGuard);
 }
 
-// Rows so long that they are transformed as a cube: a few numbers are waves in the spectrum.
-TEST(Fourier, TransformsVeryLongRows) {
-  constexpr int64_t length = 1 << 20;
-  const Transform<Fft> transform(false, {20, 0});
+// A few numbers are waves in the spectrum.
+template <typename Family>
+void expectLong(NuqSize axes, int64_t length) {
+  SCOPED_TRACE(length);
+  const Transform<Family> transform(false, axes);
   std::vector<NuqComplex32f> row(length);
-  const std::pair<int64_t, float> numbers[] = {{1, 3}, {777777, 1}, {524800, -2}};
+  const std::pair<int64_t, float> numbers[] = {{1, 3}, {length / 4 * 3, 1}, {length / 2 + 512, -2}};
   for (const auto& [place, value] : numbers) row[place].re = value;
-  ASSERT_EQ(nuqiFFTFwd_CToC_32fc_C1IR(row.data(), 8, transform.spec(), transform.work()), nuqOk);
+  ASSERT_EQ(Family::forward(row.data(), 8, row.data(), 8, transform.spec(), transform.work()),
+            nuqOk);
   for (int64_t k = 0; k < length; k += 13) {
     Complex expected = 0;
     for (const auto& [place, value] : numbers) {
@@ -190,6 +193,14 @@ TEST(Fourier, TransformsVeryLongRows) {
     }
     ASSERT_LT(std::abs(Complex(row[k].re, row[k].im) - expected), 1e-5) << k;
   }
+}
+
+// Very long powers of two are transformed as a cube, and large primes by convolution with these.
+TEST(Fourier, TransformsVeryLongLines) {
+  expectLong<Fft>({20, 0}, 1 << 20);
+  expectLong<Dft>({131101, 1}, 131101);
+  expectLong<Dft>({1, 131101}, 131101);
+  expectLong<Dft>({2 * 65537, 1}, 2 * 65537);
 }
 
 // ---- Real images -------------------------------------------------------------------------------
@@ -410,15 +421,32 @@ TEST(Fourier, ReportsTheSizesOfSpecsAndBuffers) {
   }
 }
 
-// The sizes are older than the plans.
-TEST(Fourier, PlansOfAllLengthsFitIntoTheirReportedSize) {
-  for (int length = 1; length < 20000; ++length) {
+// The sizes are older than the plans, which have to fit into them at any address.
+template <typename Family>
+void expectPlansFit(NuqSize axes, NuqSize size) {
+  for (bool isReal : {false, true}) {
     int bytes[3];
-    ASSERT_EQ(Dft::getSizes(false, {length, length}, nuqFftDivideInverse, bytes), nuqOk);
+    if (Family::getSizes(isReal, axes, nuqFftDivideInverse, bytes) != nuqOk) continue;
     BufferAreas areas;
     areas.take<FourierSpec>(1, 64);
-    FourierPlan(areas, length);
-    ASSERT_LE(areas.bytes().value(), bytes[0] - 63) << length;
+    FourierSpec spec;
+    spec.planFor(size, areas);
+    const int64_t needs[] = {areas.bytes().value(),
+                             std::max(spec.rows.scratch(), spec.columns.scratch()),
+                             isReal ? workOfRealImage(spec) : workOfPairs(spec)};
+    for (int i = 0; i < 3; ++i) {
+      ASSERT_LE(needs[i], std::max(bytes[i] - 63, 0))
+          << size.width << " x " << size.height << (isReal ? ", real" : ", complex") << ", size "
+          << i;
+    }
+  }
+}
+
+TEST(Fourier, PlansFitIntoTheirReportedSizes) {
+  for (int length = 1; length < 20000; ++length) expectPlansFit<Dft>({length, 1}, {length, 1});
+  for (const NuqSize& size : manySizes(200000)) expectPlansFit<Dft>(size, size);
+  for (int x = 0; x <= 28; ++x) {
+    for (int y = 0; y <= 28; ++y) expectPlansFit<Fft>({x, y}, {1 << x, 1 << y});
   }
 }
 

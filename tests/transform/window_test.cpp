@@ -38,7 +38,8 @@ double radial(Window window, int x, int y, NuqSize size) {
 template <typename T, typename Call, typename CallInPlace>
 void expectWindow(double (*coefficient)(Window, int, int, NuqSize), Window window, Call call,
                   CallInPlace callInPlace) {
-  for (NuqSize size : {NuqSize{3, 3}, {4, 4}, {8, 6}, {7, 5}, {37, 12}, {70, 9}}) {
+  for (NuqSize size :
+       {NuqSize{3, 3}, {4, 4}, {8, 6}, {7, 5}, {37, 12}, {70, 9}, {999, 3}, {3, 300}}) {
     for (Placement placement : {Placement::EndsAtGuard, Placement::OddAddress}) {
       const Geometry geometry{size.width, size.height, placement};
       TestImage<T> src(geometry, 1), dst(geometry, 1), expected = dst;
