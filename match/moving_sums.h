@@ -17,8 +17,13 @@ class MovingSums {
   // Pixels outside the rows count as zeros, and so do those after the last column. The work memory
   // has two numbers for each column.
   MovingSums(Image<const T> pixels, RowRange rows, int64_t columns, const Region& templateSize,
-             double* work)
-      : pixels_(pixels), rows_(rows), size_(templateSize), columns_(columns), work_(work) {
+             bool arePixelsWhole, double* work)
+      : pixels_(pixels),
+        rows_(rows),
+        size_(templateSize),
+        columns_(columns),
+        arePixelsWhole_(arePixelsWhole),
+        work_(work) {
     std::fill_n(work, 2 * columns, 0.0);
     for (int64_t y = 0; y < size_.height; ++y) addRow<1>(y);
     noteEnergy();
@@ -31,8 +36,12 @@ class MovingSums {
     noteEnergy();
   }
 
-  // What rounding may have left of the squares of brighter pixels that the template has passed.
-  double rest() const { return largestEnergy_ * 0x1p-46; }
+  // What rounding may have left of the squares of brighter pixels that the template has passed: of
+  // each column and each row on the way, half the last bit. Sums of whole numbers are exact.
+  double rest() const {
+    if (arePixelsWhole_ && largestEnergy_ < 0x1p53) return 0;
+    return largestEnergy_ * 0x1p-53 * static_cast<double>(columns_ + size_.height + 2 * y_);
+  }
 
   // Both call store(x, sums, squares) for four places at a time, the last of which may lie behind
   // the row. Here pixels come and go as the template moves along,
@@ -107,6 +116,7 @@ class MovingSums {
   RowRange rows_;
   Region size_;
   int64_t columns_;
+  bool arePixelsWhole_;
   double* work_;
   int64_t y_ = 0;
   double largestEnergy_ = 0;

@@ -138,9 +138,17 @@ NUQI_INLINE __m256d withoutRest(__m256d sums, __m256d rest) {
   return _mm256_and_pd(sums, _mm256_cmp_pd(sums, rest, _CMP_NLE_UQ));
 }
 
-// The sum of squared deviations from the mean.
+// The sum of squared deviations from the mean. Whole pixels of bright and nearly even pictures have
+// far smaller ones than what the products lose when they are rounded, which fma gives back.
+template <typename Pixel>
 NUQI_INLINE __m256d deviationsOf(__m256d sums, __m256d squares, double count) {
-  return withoutRest((count * squares - sums * sums) / count, squares * 0x1p-40);
+  const __m256d all = count * squares, even = sums * sums;
+  if constexpr (std::is_integral_v<Pixel>) {
+    const __m256d lost =
+        _mm256_fmsub_pd(_mm256_set1_pd(count), squares, all) - _mm256_fmsub_pd(sums, sums, even);
+    return ((all - even) + lost) / count;
+  }
+  return withoutRest((all - even) / count, squares * 0x1p-40);
 }
 
 void store(Image<const float> results, Image<float> dst, const Region& size, int32_t) {
@@ -229,14 +237,14 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, v
     if (needsEnergies) {
       const int64_t columns = std::min(place.width + plan.tpl.width - 1, tileSize.width);
       MovingSums<float> sums({tile.pixels, tileStep}, rows, columns, plan.tpl,
-                             alignedUp<double>(memory.work, 64));
+                             std::is_integral_v<T>, alignedUp<double>(memory.work, 64));
       const double count = static_cast<double>(plan.tpl.width * plan.tpl.height);
       for (int64_t y = 0; y < place.height; ++y) {
         if (y > 0) sums.moveDown();
         float* const row = energies.row(y);
         const __m256d rest = _mm256_set1_pd(sums.rest());
         sums.forRow(place.width, [&](int64_t x, __m256d sum, __m256d squares) NUQI_INLINE_LAMBDA {
-          const __m256d energy = isCoefficient ? deviationsOf(sum, squares, count) : squares;
+          const __m256d energy = isCoefficient ? deviationsOf<T>(sum, squares, count) : squares;
           const __m128 four = _mm256_cvtpd_ps(withoutRest(energy, rest));
           if (x + 4 <= place.width) {
             _mm_storeu_ps(row + x, four);
@@ -309,7 +317,8 @@ void matchDirectly(const Match<T, Result>& match, const Plan& plan, void* buffer
   const double count = static_cast<double>(width * height);
   for (int64_t y = 0; y < plan.dst.height; ++y) {
     const Image<const T> windows = {match.image.row(y), match.image.step};
-    const MovingSums<T> sums(windows, {0, height}, plan.image.width, plan.tpl, columns);
+    const MovingSums<T> sums(windows, {0, height}, plan.image.width, plan.tpl,
+                             std::is_integral_v<T>, columns);
     std::conditional_t<std::is_same_v<T, float>, float, int32_t> products[mostDirectPlaces] = {};
     float deviations[2][mostDirectPlaces];
     sumProducts({windows, kernel, {}, {plan.image.width, height}, plan.tpl, {places, 1}, false},
@@ -318,7 +327,7 @@ void matchDirectly(const Match<T, Result>& match, const Plan& plan, void* buffer
       const __m256d product =
           _mm256_setr_pd(products[x], products[x + 1], products[x + 2], products[x + 3]);
       _mm_storeu_ps(deviations[0] + x, _mm256_cvtpd_ps(product - meanLeft * sum));
-      _mm_storeu_ps(deviations[1] + x, _mm256_cvtpd_ps(deviationsOf(sum, squares, count)));
+      _mm_storeu_ps(deviations[1] + x, _mm256_cvtpd_ps(deviationsOf<T>(sum, squares, count)));
     });
     const Region row = {places, 1};
     mapPixels<Layout::C1>(Image<float>{deviations[0], 0}, row, finish,

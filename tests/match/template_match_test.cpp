@@ -187,24 +187,40 @@ TEST(TemplateMatch, FaintDifferencesOfBrightPixelsCount) {
   });
 }
 
+TEST(TemplateMatch, FindsTheOnlyDifferencesOfABrightPicture) {
+  TestImage<uint16_t> image({261, 259}, 1), tpl({256, 256}, 1);
+  image.forEach([&](int x, int y, int) { image.set(x, y, 0, 60000); });
+  for (int i : {30, 99, 200}) image.set(i, 250 - i, 0, 60008);
+  tpl.forEach([&](int x, int y, int) { tpl.set(x, y, 0, image.at(3 + x, 2 + y)); });
+  const NuqAlgorithmType type = nuqShapeValid + nuqNormalizeCoefficient;
+  TestImage<float> dst({6, 4}, 1);
+  ExactBuffer buffer(bufferSize(Measure::Correlation, image.size(), tpl.size(), type));
+  ASSERT_EQ(call(Measure::Correlation, image, tpl, dst, type, buffer.data()), nuqOk);
+  dst.forEach([&](int x, int y, int) {
+    EXPECT_NEAR(dst.at(x, y), x == 3 && y == 2 ? 1 : 0, 0.01) << x << ", " << y;
+  });
+}
+
 // Also where rounding leaves something of them: beside bright pixels, and with a template that is
 // flat itself.
 template <typename T, typename Result>
-void expectNothingOfFlatPixels(T flat, T bright) {
+void expectNothingOfFlatPixels(T flat, T bright, NuqSize size = {9, 9}) {
+  constexpr int brightColumns = 50;
   for (bool isTemplateFlat : {false, true}) {
     for (int algorithm : {nuqAlgorithmAuto, nuqAlgorithmFft}) {
       const NuqAlgorithmType type = nuqShapeValid + nuqNormalizeCoefficient + algorithm;
-      TestImage<T> image({40, 30, Placement::EndsAtGuard}, 1),
-          tpl({9, 9, Placement::EndsAtGuard}, 1);
-      TestImage<Result> dst({32, 22, Placement::EndsAtGuard}, 1);
-      image.forEach([&](int x, int y, int) { image.set(x, y, 0, x < 15 ? bright : flat); });
+      TestImage<T> image({size.width + 63, size.height + 21, Placement::EndsAtGuard}, 1),
+          tpl({size.width, size.height, Placement::EndsAtGuard}, 1);
+      TestImage<Result> dst({64, 22, Placement::EndsAtGuard}, 1);
+      image.forEach(
+          [&](int x, int y, int) { image.set(x, y, 0, x < brightColumns ? bright : flat); });
       tpl.forEach([&](int x, int y, int) {
         tpl.set(x, y, 0, isTemplateFlat ? flat : static_cast<T>(x * y));
       });
       ExactBuffer buffer(bufferSize(Measure::Correlation, image.size(), tpl.size(), type));
       ASSERT_EQ(call(Measure::Correlation, image, tpl, dst, type, buffer.data()), nuqOk);
       dst.forEach([&](int x, int y, int) {
-        const bool isFlat = isTemplateFlat || x < 7 || x >= 15;
+        const bool isFlat = isTemplateFlat || x + size.width <= brightColumns || x >= brightColumns;
         EXPECT_TRUE(!isFlat || dst.at(x, y) == 0) << dst.at(x, y) << " at " << x << ", " << y;
       });
     }
@@ -216,6 +232,7 @@ TEST(TemplateMatch, FlatPixelsCorrelateWithNothing) {
   expectNothingOfFlatPixels<uint8_t, float>(251, 3);
   expectNothingOfFlatPixels<uint16_t, float>(60001, 13);
   expectNothingOfFlatPixels<float, float>(0.1f, 1234.567f);
+  expectNothingOfFlatPixels<float, float>(7.1f, 14200, {380, 20});
 }
 
 TEST(TemplateMatch, ResultsOf8uAreScaled) {
