@@ -244,8 +244,9 @@ NuqStatus convolveThroughFourier(const Convolution<T>& convolution, int channels
   BufferAreas areas(buffer, 64);
   const TileSizes& sizes = plan.tiles;
   const Region tileSize = sizes.tile();
-  const auto [spec, scratch, work, spectrum, tile] = FourierAreas(areas, sizes, channels);
-  const TileTransform transform(sizes, channels, spec, scratch, work);
+  const FourierAreas memory(areas, sizes, channels);
+  float *const spectrum = memory.spectrum, *const tile = memory.tile;
+  const TileTransform transform(sizes, channels, memory.spec, memory.scratch, memory.work);
   if (transform.status() != nuqOk) return transform.status();
   const auto toSpectrum = [&](Image<const T> src, const Region& size, NuqPointL origin,
                               float* dst) {

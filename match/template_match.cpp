@@ -129,7 +129,8 @@ struct Finish {
     const __m256 hasNone = _mm256_cmp_ps(energy, _mm256_set1_ps(threshold), _CMP_LT_OQ);
     const __m256 nothing =
         measure == Measure::Distance ? value * withoutEnergy : _mm256_setzero_ps();
-    return toRegister(_mm256_blendv_ps(value / (_mm256_sqrt_ps(energy) * norm), nothing, hasNone));
+    const __m256 root = _mm256_sqrt_ps(_mm256_blendv_ps(energy, _mm256_set1_ps(1), hasNone));
+    return toRegister(_mm256_blendv_ps(value / (root * norm), nothing, hasNone));
   }
 };
 

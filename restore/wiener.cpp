@@ -89,6 +89,7 @@ void sumFirstRow(Layout layout, Image<const T> windows, const Mask& mask, int64_
         }
         sums[i] = i < 4 ? sum : sums[i - stride] + sum;
       }
+      if (layout == Layout::AC4) sums[pixel + 3] = 0;
     }
   }
 }
@@ -156,7 +157,7 @@ void sumNextRow(Layout layout, Image<const T> windows, const Mask& mask, int64_t
   constexpr int64_t block = 504;  // whole pixels
   const int64_t reach = mask.width * stride, count = width * stride - (stride - channels);
   const T *const top = windows.row(0), *const below = windows.row(mask.height);
-  Sum first[powers][4] = {}, leaving[powers][block + 4], entering[powers][block + 4];
+  Sum first[powers][4] = {}, leaving[powers][block + 4], entering[powers][block + 8];
   for (int power = 0; power < powers; ++power) {
     for (int64_t pixel = 0; pixel < reach; pixel += stride) {
       for (int64_t c = 0; c < channels; ++c) {
@@ -172,8 +173,10 @@ void sumNextRow(Layout layout, Image<const T> windows, const Mask& mask, int64_t
       const T *const a = top + start, *const b = below + start;
       getChanges(power, a, b, end, leaving[power]);
       // Nothing enters behind the last pixel.
-      getChanges(power, a + reach, b + reach, std::min(end, count - stride - start),
-                 entering[power]);
+      const int64_t entered = std::clamp<int64_t>(count - stride - start, 0, end);
+      getChanges(power, a + reach, b + reach, entered, entering[power]);
+      std::fill_n(leaving[power] + end, 4, Sum{0});
+      std::fill_n(entering[power] + entered, 8, Sum{0});
     }
     for (int64_t i = 0; i < end; i += stride) {
       // A pixel is taken for four elements. Those too many are written over by the next pixels, or
@@ -307,7 +310,7 @@ void estimateNoise(Image<const T> windows, const Mask& mask, const Region& regio
 template <typename Sum, Layout layout, typename T>
 void removeNoise(Image<const T> windows, Image<const T> src, Image<T> dst, const Region& region,
                  const Mask& mask, const float* noise, const Work& work) {
-  const auto pattern = Pattern<float>::template of<layout>(noise);
+  const auto pattern = Pattern<float>::template of<layout>(noise, 1);  // alpha isn't divided by 0
   forRows<Sum>(layout, windows, mask, region, work, [&](int64_t y, const Rows& rows) {
     const float* const gains = replaceSquares<Sum, Replacement::Gains>(
         rows, region.width * elementsOf(layout), mask.reciprocal(), pattern);

@@ -1,6 +1,7 @@
 #include <nuqi/fourier.h>
 #include <nuqi/template_match.h>
 
+#include <cfenv>
 #include <cmath>
 
 #include "tests/support/exact_buffer.h"
@@ -218,7 +219,9 @@ void expectNothingOfFlatPixels(T flat, T bright, NuqSize size = {9, 9}) {
         tpl.set(x, y, 0, isTemplateFlat ? flat : static_cast<T>(x * y));
       });
       ExactBuffer buffer(bufferSize(Measure::Correlation, image.size(), tpl.size(), type));
+      std::feclearexcept(FE_ALL_EXCEPT);
       ASSERT_EQ(call(Measure::Correlation, image, tpl, dst, type, buffer.data()), nuqOk);
+      EXPECT_EQ(std::fetestexcept(FE_INVALID | FE_DIVBYZERO), 0);
       dst.forEach([&](int x, int y, int) {
         const bool isFlat = isTemplateFlat || x + size.width <= brightColumns || x >= brightColumns;
         EXPECT_TRUE(!isFlat || dst.at(x, y) == 0) << dst.at(x, y) << " at " << x << ", " << y;

@@ -1,5 +1,6 @@
 #include <nuqi/wiener.h>
 
+#include <cfenv>
 #include <cmath>
 
 #include "tests/support/exact_buffer.h"
@@ -153,7 +154,9 @@ void expectFilter(Filter<T> filter, int channels, int processed) {
                    ((largest - least) * (largest - least)) * levels[c];
       }
       filterPlainly(src, which, noise, expected);
+      std::feclearexcept(FE_ALL_EXCEPT);
       ASSERT_EQ(run(filter, src, which, levels, dst), nuqOk);
+      EXPECT_EQ(std::fetestexcept(FE_INVALID | FE_DIVBYZERO), 0);
       ASSERT_SAME_IMAGE(dst, expected);
     }
   }
