@@ -36,6 +36,7 @@ class ByteTaps {
     const int64_t lanes = (results_ + inGroup - 1) / inGroup * 2;
     begins_ = areas.take<int32_t>(lanes);
     places_ = areas.take<uint8_t>(16 * lanes);
+    if (places_ == nullptr) return;  // areas are only added up
     int64_t longest = 0, rowBegin = ByteCount::tooMany, rowEnd = 0;
     for (int64_t lane = 0; lane < lanes; ++lane) {
       const int64_t first = firstOf(lane);

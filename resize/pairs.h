@@ -80,7 +80,7 @@ NUQI_INLINE Register<int32_t> toWords(__m256 luma, __m256 chroma) {
   return {_mm256_or_si256(toBytes<halves>(luma), _mm256_slli_epi32(toBytes<halves>(chroma), 8))};
 }
 
-// One row of results out of filtered rows, which hold luma and, behind it, as much chroma.
+// One row of results out of filtered rows.
 template <Halves halves, int taps, size_t... k>
 void combinePairs(uint16_t* dst, int64_t width, const float* const* rows, const Taps<>& weights,
                   int64_t y, std::index_sequence<k...>) {
@@ -105,6 +105,11 @@ struct PairTile : Tile<uint16_t> {
   }
 };
 
+// Filtered rows hold luma and, behind it, as much chroma.
+inline RowRing<float> pairRows(int64_t pairs, int64_t count, BufferAreas& areas) {
+  return {areas.take<float>(4 * pairs * count), 4 * pairs, count};
+}
+
 template <int taps, Halves halves = Halves::ToEven>
 void resizePairs(const PairTile& tile, const NuqRectL& part) {
   const int64_t width = 2 * part.width;
@@ -115,7 +120,7 @@ void resizePairs(const PairTile& tile, const NuqRectL& part) {
   BufferAreas areas(tile.buffer, alignof(float));
   const float* held[taps];
   resizeRows<float>(
-      rows, part.height, RowRing(areas.take<float>(2 * width * taps), 2 * width, taps), held,
+      rows, part.height, pairRows(part.width, taps, areas), held,
       [&](int64_t y, float* filtered) {
         const uint16_t* const row = tile.src.row(y);
         filterRow<1, taps, PairRowSums<taps>>(luma, reinterpret_cast<const Luma*>(row), filtered);
@@ -157,7 +162,8 @@ void interpolateEdge(const PairTile& tile, const NuqRectL& part) {
   const Taps<> chroma = columnsOf<float>(tile).from(part.x);
   const Taps<> rows = rowsOf<float>(tile).from(part.y);
   const Image<uint16_t> dst = tile.dstAt(part, 2);
-  float* const row = BufferAreas(tile.buffer, alignof(float)).take<float>(2 * width);
+  BufferAreas areas(tile.buffer, alignof(float));
+  float* const row = pairRows(part.width, 1, areas).row(0);
   for (int64_t y = 0; y < part.height; ++y) {
     const void *const upper = tile.src.row(rows.place(y, 0)), *const lower =
                                                                   tile.src.row(rows.place(y, 1));

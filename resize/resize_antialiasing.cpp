@@ -28,19 +28,12 @@ float lanczos(float distance) {
   return sinc(distance * pi) * sinc(stretched);
 }
 
-int64_t tapsFor(int64_t srcSize, int64_t dstSize, int radius) {
-  const double ratio = static_cast<double>(srcSize) / static_cast<double>(dstSize);
-  return 2 * (srcSize > dstSize ? static_cast<int64_t>(std::ceil(radius * ratio)) : radius);
-}
-
 // The kernel is a function of the distance, counted in results, and 0 from the radius on.
 template <typename Kernel>
 [[gnu::noinline]] void build(void* buffer, const Sizes& sizes, NuqInterpolation interpolation,
                              int radius, Kernel kernel) {
-  const TapCounts taps = {tapsFor(sizes.src.height, sizes.dst.height, radius),
-                          tapsFor(sizes.src.width, sizes.dst.width, radius)};
   const Kind kind = {interpolation, nuqDataType32f, true};
-  buildSpec(buffer, sizes, kind, taps, [&](Axis& axis) {
+  buildSpec(buffer, sizes, kind, stretchedTaps(sizes, radius), [&](Axis& axis) {
     const double reduction = std::min(1.0, static_cast<double>(axis.dstSize) / axis.srcSize);
     placeResults(axis, [&](int32_t i, double fraction) {
       float distance = static_cast<float>(1 - axis.taps / 2 - fraction), sum = 0;

@@ -11,13 +11,15 @@
 #include "core/buffer.h"
 #include "core/check.h"
 #include "core/memory.h"
+#include "resize/needs.h"
 
 namespace nuqi {
 namespace {
 
 // Along an axis, all repeats after `phases` results, `period` source pixels further on.
 struct FilterAxis {
-  int32_t srcSize, dstSize, period, phases, radius;
+  int32_t srcSize, dstSize, period, phases;
+  int64_t radius;
 
   FilterAxis(int32_t src, int32_t dst)
       : srcSize(src),
@@ -25,10 +27,10 @@ struct FilterAxis {
         period(src / std::gcd(src, dst)),
         phases(dst / std::gcd(src, dst)),
         radius(src <= dst ? 3
-                          : static_cast<int32_t>(static_cast<float>(period) * 3.0f /
+                          : static_cast<int64_t>(static_cast<float>(period) * 3.0f /
                                                  static_cast<float>(phases))) {}
 
-  int64_t taps() const { return 2 * int64_t{radius} + 1; }
+  int64_t taps() const { return 2 * radius + 1; }
   int64_t paddedTaps() const { return (taps() + 7) & -8; }
   bool isUnchanged() const { return period == phases; }
 };
@@ -54,7 +56,7 @@ int32_t coarseResults(const FilterAxis& axis) {
 
 struct FilterSpec {
   FilterAxis y, x;
-  int32_t unused[26];  // the place of the id is fixed
+  int32_t unused[24];  // the place of the id is fixed
   uint32_t id;
 
   static constexpr uint32_t idOf(NuqResizeFilterType filter) { return 0x4B617378 + filter; }
@@ -78,18 +80,19 @@ struct FilterAreas {
   const uint8_t** rows;  // under the taps of a row of results
   uint8_t* filtered;     // what the first pass makes of them; it goes on beyond both ends
 
-  FilterAreas(BufferAreas areas, const FilterSpec& spec)
+  FilterAreas(const FilterSpec& spec, BufferAreas& areas)
       : y(areas, spec.y),
         x(areas, spec.x),
         kernel(areas.take<float>(std::max(spec.y.taps(), spec.x.taps()))),
         rows(areas.take<const uint8_t*>(spec.y.paddedTaps())),
         filtered(areas.take<uint8_t>(spec.x.srcSize + 2 * spec.x.paddedTaps()) +
                  spec.x.paddedTaps()) {}
+  // Those behind a spec, wherever the caller has put it.
+  static FilterAreas behind(void* buffer, const FilterSpec& spec) {
+    BufferAreas areas(static_cast<char*>(buffer) + sizeof spec, 16);
+    return FilterAreas(spec, areas);
+  }
 };
-
-BufferAreas areasBehind(void* spec) {
-  return BufferAreas(static_cast<char*>(spec) + sizeof(FilterSpec), 16);
-}
 
 // ---- Tables ------------------------------------------------------------------------------------
 
@@ -277,6 +280,17 @@ NuqStatus checkFilter(NuqResizeFilterType filter) {
 }
 
 }  // namespace
+
+ByteCount resize::resizeFilterNeeds(const Region& src, const Region& dst) {
+  BufferAreas areas;
+  areas.take<FilterSpec>(1);
+  const auto along = [](int64_t srcSize, int64_t dstSize) {
+    return FilterAxis(static_cast<int32_t>(srcSize), static_cast<int32_t>(dstSize));
+  };
+  FilterAreas({along(src.height, dst.height), along(src.width, dst.width), {}, 0}, areas);
+  return areas.bytes();
+}
+
 }  // namespace nuqi
 
 using namespace nuqi;
@@ -291,10 +305,10 @@ NuqStatus nuqiResizeFilterGetSize_8u_C1R(NuqSize srcSize, NuqSize dstSize,
   const FilterAxis y(srcSize.height, dstSize.height), x(srcSize.width, dstSize.width);
   const auto tables = [](const FilterAxis& axis) {
     const int64_t phases = axis.phases;
-    return 704 * phases + 2 * (((int64_t{8} * axis.radius + 19) * phases) & -16);
+    return 704 * phases + 2 * (((8 * axis.radius + 19) * phases) & -16);
   };
   const auto padded = [](const FilterAxis& axis) {
-    return (axis.srcSize + 2 * int64_t{axis.radius} + 17) & -16;
+    return (axis.srcSize + 2 * axis.radius + 17) & -16;
   };
   const ByteCount width = (int64_t{x.srcSize} + 15) & -16, height = y.dstSize;
   return reportSize(
@@ -312,7 +326,7 @@ NuqStatus nuqiResizeFilterInit_8u_C1R(void* spec, NuqSize srcSize, NuqSize dstSi
                             {srcSize.width, dstSize.width},
                             {},
                             FilterSpec::idOf(filter)};
-  const FilterAreas areas(areasBehind(spec), built);
+  const FilterAreas areas = FilterAreas::behind(spec, built);
   buildTables(built.y, filter, areas.y, areas.kernel);
   buildTables(built.x, filter, areas.x, areas.kernel);
   std::memcpy(spec, &built, sizeof built);
@@ -335,6 +349,6 @@ NuqStatus nuqiResizeFilter_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize s
       dstSize.width != built.x.dstSize || dstSize.height != built.y.dstSize) {
     return nuqErrSize;
   }
-  resizeFiltered({src, srcStep}, {dst, dstStep}, built, FilterAreas(areasBehind(spec), built));
+  resizeFiltered({src, srcStep}, {dst, dstStep}, built, FilterAreas::behind(spec, built));
   return nuqOk;
 }

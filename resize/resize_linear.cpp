@@ -5,6 +5,7 @@
 #include "resize/byte_taps.h"
 #include "resize/entries.h"
 #include "resize/halve.h"
+#include "resize/needs.h"
 #include "resize/separable.h"
 #include "resize/sums.h"
 #include "resize/weights.h"
@@ -88,18 +89,23 @@ void resizeEdge(Image<const T> src, Image<T> dst, const Region& part, const Taps
 // a fraction in 16384ths are rounded with the multiplications that keep the upper half. Fractions
 // are negative there, and differences the other way round, since 16384 doubled is too large.
 template <int channels>
-class ByteRowFilter {
+class ByteRows {
  public:
-  ByteRowFilter(const Taps<int16_t>& columns, int64_t width, BufferAreas& areas)
-      : columns_(columns), width_(width), taps_(columns.index, columns.origin, width, areas) {
+  ByteRows(const Taps<int16_t>& columns, int64_t width, const uint8_t* results, BufferAreas& areas)
+      : ring(ringFor<int16_t>(results, width * channels, 2, areas)),
+        columns_(columns),
+        width_(width),
+        taps_(columns.index, columns.origin, width, areas),
+        fractions_(areas.take<int16_t>(width * channels)) {
     if (!taps_.isUsable()) return;
-    fractions_ = areas.take<int16_t>(width * channels);
     for (int64_t x = 0; x < width; ++x) {
       for (int c = 0; c < channels; ++c) {
         fractions_[x * channels + c] = static_cast<int16_t>(-2 * columns.weights[x]);
       }
     }
   }
+
+  const RowRing<int16_t> ring;
 
   void filter(const uint8_t* row, int16_t* out) const {
     if (taps_.isUsable()) {
@@ -127,7 +133,7 @@ class ByteRowFilter {
   Taps<int16_t> columns_;
   int64_t width_;
   ByteTaps<channels, 2> taps_;
-  int16_t* fractions_ = nullptr;
+  int16_t* fractions_;
 };
 
 template <int channels>
@@ -135,11 +141,11 @@ template <int channels>
                                    const Taps<int16_t>& columns, const Taps<int16_t>& rows,
                                    BufferAreas areas) {
   const int64_t elements = part.width * channels;
-  const ByteRowFilter<channels> rowFilter(columns, part.width, areas);
+  const ByteRows<channels> filtered(columns, part.width, dst.pixels, areas);
   const int16_t* held[2];
   resizeRows<int16_t>(
-      rows, part.height, ringFor<int16_t>(dst.pixels, elements, 2, areas), held,
-      [&](int64_t y, int16_t* filtered) { rowFilter.filter(src.row(y), filtered); },
+      rows, part.height, filtered.ring, held,
+      [&](int64_t y, int16_t* row) { filtered.filter(src.row(y), row); },
       [&](int64_t y) {
         // Counted from the nearer row, the fraction is at most a half, and four times that still
         // fits.
@@ -281,7 +287,26 @@ NuqStatus resizeImage(const Arguments<T>& call) {
   });
 }
 
+template <int channels>
+void takeByteRows(int64_t width, BufferAreas& areas) {
+  const Axis anything(1, 1, 2);
+  ByteRows<channels>({anything, 0, false, false}, width, nullptr, areas);
+}
+
 }  // namespace
+
+ByteCount linearNeeds(NuqDataType type, int64_t width, int channels) {
+  BufferAreas areas;
+  if (type == nuqDataType64f) {
+    ringFor<double>(static_cast<double*>(nullptr), width * channels, 2, areas);
+  } else {
+    (channels == 1   ? takeByteRows<1>
+     : channels == 3 ? takeByteRows<3>
+                     : takeByteRows<4>)(width, areas);
+  }
+  return areas.bytes();
+}
+
 }  // namespace nuqi::resize
 
 using namespace nuqi;

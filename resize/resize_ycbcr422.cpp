@@ -1,6 +1,7 @@
 // Resizing a part of a YCbCr 4:2:2 image, without a spec.
 #include <nuqi/resize_ycbcr422.h>
 
+#include "resize/needs.h"
 #include "resize/pairs.h"
 #include "resize/weights.h"
 
@@ -77,20 +78,28 @@ void resizeNearest(const Part& part) {
       areas, bufferBytes(dstSize, 1) - areas.bytes().value() - alignof(int32_t));
 }
 
+struct Axes {
+  Axis rows, luma, chroma;
+
+  Axes(const Region& src, const Region& dst, int taps, BufferAreas& areas)
+      : rows(src.height, dst.height, taps),
+        luma(src.width & -2, dst.width & -2, taps),
+        chroma(src.width / 2, dst.width / 2, taps) {
+    for (Axis* axis : {&rows, &luma, &chroma}) {
+      axis->index = areas.take<int32_t>(axis->dstSize);
+      if (taps == 2) axis->fractions = areas.take<float>(axis->dstSize);
+      if (taps != 2) axis->weights = areas.take<float>(taps * int64_t{axis->dstSize});
+    }
+  }
+};
+
 // How places are rounded is fixed: whether one lies just outside the image decides how the result
 // is rounded.
 template <int taps, typename Store>
 void resizeWeighted(const Part& part, Store store) {
-  const int64_t srcPairs = part.srcSize.width / 2, pairs = part.dstSize.width / 2;
-  Axis rows(part.srcSize.height, part.dstSize.height, taps);
-  Axis luma(2 * srcPairs, 2 * pairs, taps), chroma(srcPairs, pairs, taps);
+  const int64_t pairs = part.dstSize.width / 2;
   BufferAreas areas(part.buffer, alignof(float));
-  for (Axis* axis : {&rows, &luma, &chroma}) {
-    axis->index = areas.take<int32_t>(axis->dstSize);
-    if (taps == 2) axis->fractions = areas.take<float>(axis->dstSize);
-    if (taps != 2) axis->weights = areas.take<float>(taps * int64_t{axis->dstSize});
-  }
-
+  auto [rows, luma, chroma] = Axes(part.srcSize, part.dstSize, taps, areas);
   const double scaleX = static_cast<double>(part.width & -2) / static_cast<double>(luma.dstSize);
   const double scaleY = static_cast<double>(part.height) / static_cast<double>(rows.dstSize);
   const double left = static_cast<double>(part.x & -2), top = static_cast<double>(part.y);
@@ -146,6 +155,14 @@ void resizePart(const Part& part, NuqInterpolation interpolation) {
 }
 
 }  // namespace
+
+ByteCount ycbcr422Needs(const Region& dst, int taps) {
+  BufferAreas areas;
+  Axes({2, 1}, dst, taps, areas);
+  pairRows(dst.width / 2, taps, areas);
+  return areas.bytes();
+}
+
 }  // namespace nuqi::resize
 
 using namespace nuqi;

@@ -1,6 +1,7 @@
 // Resizing YUV 4:2:2 images.
 #include <nuqi/resize_yuv422.h>
 
+#include "resize/needs.h"
 #include "resize/pairs.h"
 #include "resize/weights.h"
 #include "resize/yuv.h"
@@ -87,6 +88,7 @@ NuqStatus resizeImage(Image<const uint8_t> src, Image<uint8_t> dst, const YuvFor
   const Spec chroma = {spec.id, spec.kind, spec.y, chromaAxis(spec.x)};
   const NuqPointL place = call.place, source = yuv422.sourceOf(spec, place);
   const Region size = spec.cut(place, call.size);
+  if (size.width < 2) return yuv422.checkCut(spec, call.size);  // the last column has no pair
   resize(PairTile{{chroma,
                    {reinterpret_cast<const uint16_t*>(src.pixels), src.step},
                    {reinterpret_cast<uint16_t*>(dst.pixels), dst.step},
@@ -100,6 +102,13 @@ NuqStatus resizeImage(Image<const uint8_t> src, Image<uint8_t> dst, const YuvFor
 }
 
 }  // namespace
+
+ByteCount pairNeeds(int64_t pairs, int64_t taps) {
+  BufferAreas areas;
+  pairRows(pairs, taps, areas);
+  return areas.bytes();
+}
+
 }  // namespace nuqi::resize
 
 using namespace nuqi;

@@ -1,5 +1,7 @@
 #include "resize/separable.h"
 
+#include "resize/needs.h"
+
 namespace nuqi::resize {
 
 template <typename T>
@@ -9,15 +11,17 @@ void resizePart(Image<const T> src, Image<T> dst, const Region& part, int channe
   const PartColumns partColumns(columns, part.width);
   const RowFilter<T> filter = rowFilter<T>(channels, columns.count, kind);
   const RowCombiner<T> combine = rowCombiner<T>(rows.count, kind);
-
-  // Buffers have room for the addresses of many rows only.
-  const float* few[Axis::mostTapsInRows];
-  const std::span held(
-      rows.count <= Axis::mostTapsInRows ? few : areas.take<const float*>(rows.count), rows.count);
+  const auto [held, ring] = PartAreas(dst.pixels, elements, rows.count, areas);
   resizeRows(
-      rows, part.height, ringFor<float>(dst.pixels, elements, rows.count, areas), held,
+      rows, part.height, ring, held,
       [&](int64_t y, float* filtered) { filter(partColumns, src.row(y), filtered); },
-      [&](int64_t y) { combine(held.data(), rows, y, dst.row(y), elements); });
+      [&, first = held.data()](int64_t y) { combine(first, rows, y, dst.row(y), elements); });
+}
+
+ByteCount filterNeeds(int64_t width, int channels, int64_t taps) {
+  BufferAreas areas;
+  PartAreas(static_cast<float*>(nullptr), width * channels, taps, areas);
+  return areas.bytes();
 }
 
 template <typename T>

@@ -79,16 +79,17 @@ class RowRing {
   int64_t step_, count_, begin_ = 0, end_ = 0;
 };
 
-// Room for filtered rows. Long ones begin as far from a cache line as the results do, so that both
-// can be loaded and stored without crossing one.
+// Room for filtered rows. Long ones begin as far from a multiple of 32 as the results do, so that
+// registers of both can be loaded and stored without crossing a cache line. Told sizes have room
+// for rows of whole registers, but not for more.
 constexpr int64_t longRow = 1024;
 template <typename Element, typename T>
 RowRing<Element> ringFor(const T* results, int64_t elements, int64_t count, BufferAreas& areas) {
-  constexpr int64_t line = 64 / sizeof(Element);
+  constexpr int64_t inRegister = 32 / sizeof(Element);
   if (elements < longRow) return {areas.take<Element>(elements * count), elements, count};
-  const int64_t step = (elements + line - 1) & -line;
-  const int64_t lead = reinterpret_cast<intptr_t>(results) / int64_t{sizeof(T)} % line;
-  return {areas.take<Element>(step * count + line, 64) + lead, step, count};
+  const int64_t step = (elements + inRegister - 1) & -inRegister;
+  const int64_t lead = reinterpret_cast<intptr_t>(results) / int64_t{sizeof(T)} % inRegister;
+  return {areas.take<Element>(step * count + inRegister, 32) + lead, step, count};
 }
 
 // One row of results out of filtered rows. Long ones are aligned: the first register is stored
@@ -165,6 +166,17 @@ using RowCombiner = void (*)(const float* const* filtered, const Taps<>& rows, i
                              int64_t elements);
 template <typename T>
 RowCombiner<T> rowCombiner(int taps, PartKind kind);
+
+// What a part takes of the work buffer.
+struct PartAreas {
+  std::span<const float*> held;  // the filtered rows under the taps of a result
+  RowRing<float> ring;
+
+  template <typename T>
+  PartAreas(const T* results, int64_t elements, int64_t taps, BufferAreas& areas)
+      : held(areas.take<const float*>(taps), taps),
+        ring(ringFor<float>(results, elements, taps, areas)) {}
+};
 
 // The results of a rectangle, through rows of floats.
 template <typename T>

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "resize/needs.h"
+
 namespace nuqi::resize {
 
 NuqPointL Spec::sourceOf(const NuqPointL& place) const {
@@ -79,11 +81,18 @@ int64_t superTableBytes(const Sizes& sizes) {
          along(tapsX, sizes.src.width, sizes.dst.width);
 }
 
-Spec& layOutSpec(void* buffer, const Sizes& sizes, const Kind& kind, const TapCounts& taps) {
-  BufferAreas areas(buffer, Spec::alignment);
-  Spec& spec = *areas.take<Spec>(1);
-  spec = {0, kind, Axis(sizes.src.height, sizes.dst.height, taps.y),
-          Axis(sizes.src.width, sizes.dst.width, taps.x)};
+TapCounts stretchedTaps(const Sizes& sizes, int radius) {
+  const auto along = [=](int64_t srcSize, int64_t dstSize) {
+    const double ratio = static_cast<double>(srcSize) / static_cast<double>(dstSize);
+    return 2 * (srcSize > dstSize ? static_cast<int64_t>(std::ceil(radius * ratio)) : radius);
+  };
+  return {along(sizes.src.height, sizes.dst.height), along(sizes.src.width, sizes.dst.width)};
+}
+
+Spec layOutSpec(const Sizes& sizes, const Kind& kind, const TapCounts& taps, BufferAreas& areas) {
+  areas.take<Spec>(1);
+  Spec spec = {0, kind, Axis(sizes.src.height, sizes.dst.height, taps.y),
+               Axis(sizes.src.width, sizes.dst.width, taps.x)};
   const bool isLinear = kind.interpolation == nuqInterLinear && !kind.isAntialiasing;
   for (Axis* axis : {&spec.y, &spec.x}) {
     // Super-sampling has a table of its own for each tap, but only for the results of one period.
@@ -100,6 +109,12 @@ Spec& layOutSpec(void* buffer, const Sizes& sizes, const Kind& kind, const TapCo
     }
   }
   return spec;
+}
+
+ByteCount specNeeds(const Sizes& sizes, const Kind& kind, const TapCounts& taps) {
+  BufferAreas areas;
+  layOutSpec(sizes, kind, taps, areas);
+  return areas.bytes();
 }
 
 }  // namespace nuqi::resize

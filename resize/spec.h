@@ -83,13 +83,18 @@ struct TapCounts {
 TapCounts superTaps(const Sizes& sizes);
 int64_t superTableBytes(const Sizes& sizes);
 
-// Writes everything but the id and the contents of the tables.
-Spec& layOutSpec(void* buffer, const Sizes& sizes, const Kind& kind, const TapCounts& taps);
+// Of filters that are stretched to the size of a result; plain ones reach this far.
+TapCounts stretchedTaps(const Sizes& sizes, int radius);
+
+// Takes room for a spec and its tables, and says what it begins with: all but the id.
+Spec layOutSpec(const Sizes& sizes, const Kind& kind, const TapCounts& taps, BufferAreas& areas);
 
 template <typename Fill>
 void buildSpec(uint32_t id, void* buffer, const Sizes& sizes, const Kind& kind,
                const TapCounts& taps, Fill fill) {
-  Spec& spec = layOutSpec(buffer, sizes, kind, taps);
+  BufferAreas areas(buffer, Spec::alignment);
+  Spec& spec = *alignedUp<Spec>(buffer, Spec::alignment);
+  spec = layOutSpec(sizes, kind, taps, areas);
   fill(spec.y);
   fill(spec.x);
   spec.id = id;

@@ -8,6 +8,7 @@
 #include "core/float_environment.h"
 #include "data/copy.h"
 #include "resize/halve.h"
+#include "resize/needs.h"
 #include "resize/separable.h"
 #include "resize/super_row.h"
 
@@ -113,7 +114,20 @@ void halve(const Tile<T>& tile) {
   }
 }
 
+// The sums of the columns under a tile, and what may be read behind them.
+float* takeSums(const Axis& columns, int64_t width, int channels, BufferAreas& areas) {
+  const int64_t most = columns.srcUnits * width / columns.dstUnits + 2;
+  return areas.take<float>(std::min<int64_t>(most, columns.srcSize) * channels +
+                           SuperColumns::readBehind);
+}
+
 }  // namespace
+
+ByteCount superNeeds(const Axis& columns, int64_t width, int channels) {
+  BufferAreas areas;
+  takeSums(columns, width, channels, areas);
+  return areas.bytes();
+}
 
 template <typename T>
 void resizeSuper(const Tile<T>& tile, int channels) {
@@ -135,7 +149,8 @@ void resizeSuper(const Tile<T>& tile, int channels) {
   }
   const float rowScale = static_cast<float>(rows.dstUnits) / static_cast<float>(rows.srcUnits);
   const SourceRows<T> source = {rows, tile.src, tile.source.y};
-  float* const sums = alignedUp<float>(tile.buffer, Spec::alignment);
+  BufferAreas areas(tile.buffer, Spec::alignment);
+  float* const sums = takeSums(columns, width, channels, areas);
   const auto store = [&](int64_t x, int64_t y, int64_t count, const float* results, float scale) {
     const auto kernel = [=](Register<float> result) NUQI_INLINE_LAMBDA {
       return toStored<T>(_mm256_set1_ps(scale) * result.floats());

@@ -15,8 +15,9 @@ class SuperColumns {
 
   int64_t width() const { return width_; }
 
-  // The sums begin with the first pixel under the first column. Up to 31 floats behind them are
+  // The sums begin with the first pixel under the first column. So many floats behind them may be
   // read, but don't matter.
+  static constexpr int readBehind = 31;
   void operator()(const float* sums, float* results) const;
 
   // Room for results: they are written eight at a time, and pixels of three channels as four.

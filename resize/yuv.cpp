@@ -36,7 +36,9 @@ static NuqPointL firstPixelOf(const YuvFormat& format, const Spec& spec, const N
 
 NuqPointL YuvFormat::sourceOf(const Spec& spec, const NuqPointL& place) const {
   const auto [x, y] = firstPixelOf(*this, spec, place);
-  return {x & -2, y & -rows};
+  // The last column of an odd number takes the chroma of the pair before it.
+  const int64_t lastPair = (spec.x.srcSize & -2) - 2;
+  return {std::min(x & -2, lastPair), y & -rows};
 }
 
 NuqStatus YuvFormat::getBorderSize(const void* buffer, NuqBorderSize* size) const {

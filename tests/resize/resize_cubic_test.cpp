@@ -9,8 +9,8 @@ TEST(ResizeCubic, WeighsThePixelsAround) {
   const Resize cubic = {{nuqInterCubic}, filterRatios, byDistance(2, catmullRom)};
   const Checksums found = ALL_RESIZED(nuqiResizeCubic, cubic);
   EXPECT_EQ(found,
-            (Checksums{134312181, 1526393164, 1334215543, 516452965, 2256051517, 256469589,
-                       1843351330, 2188760813, 1484718633, 1694035982, 3046690569, 343686346}));
+            (Checksums{2698321742, 1023053451, 2190119841, 2050448468, 2273784676, 357162047,
+                       409097553, 3101577384, 642640636, 3100627799, 1868822720, 1081691289}));
 }
 
 }  // namespace

@@ -148,6 +148,9 @@ TEST(ResizeFilter, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(nuqiResizeFilterGetSize_8u_C1R(one, one, 0, nullptr), nuqErrNullPointer);
   EXPECT_EQ(nuqiResizeFilterGetSize_8u_C1R({40000, 40000}, {50000, 50000}, 0, &size),
             nuqErrSizeOverflow);
+  for (const NuqSize src : {NuqSize{715827882, 1}, {1, 1000000000}}) {
+    EXPECT_EQ(nuqiResizeFilterGetSize_8u_C1R(src, one, 0, &size), nuqErrSizeOverflow);
+  }
   EXPECT_EQ(size, 7);
   EXPECT_EQ(nuqiResizeFilterGetSize_8u_C1R({100, 100}, {200, 200}, 0, &size), nuqOk);
   EXPECT_EQ(size, 60880);

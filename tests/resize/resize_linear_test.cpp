@@ -5,11 +5,11 @@
 namespace nuqi::test {
 namespace {
 
-const std::vector<Ratio> ratios = {{{2, 2}, {4, 4}},     {{2, 3}, {1, 7}},     {{16, 8}, {8, 4}},
-                                   {{34, 6}, {17, 3}},   {{34, 6}, {17, 9}},   {{33, 9}, {33, 9}},
-                                   {{41, 9}, {47, 5}},   {{64, 7}, {45, 11}},  {{13, 6}, {130, 9}},
-                                   {{700, 6}, {110, 3}}, {{30, 20}, {61, 33}}, {{900, 4}, {40, 4}},
-                                   {{180, 3}, {256, 1}}, {{300, 4}, {1100, 3}}};
+const std::vector<Ratio> ratios = {
+    {{2, 2}, {4, 4}},     {{2, 3}, {1, 7}},      {{16, 8}, {8, 4}},    {{34, 6}, {17, 3}},
+    {{34, 6}, {17, 9}},   {{33, 9}, {33, 9}},    {{41, 9}, {47, 5}},   {{64, 7}, {45, 11}},
+    {{13, 6}, {130, 9}},  {{700, 6}, {110, 3}},  {{30, 20}, {61, 33}}, {{900, 4}, {40, 4}},
+    {{180, 3}, {256, 1}}, {{300, 4}, {1100, 3}}, {{5, 4}, {4, 1100}}};
 
 TEST(ResizeLinear, InterpolatesBetweenFourPixels) {
   Resize linear = {
@@ -17,15 +17,15 @@ TEST(ResizeLinear, InterpolatesBetweenFourPixels) {
   const Checksums words = {RESIZED(nuqiResizeLinear, linear, 16u, uint16_t),
                            RESIZED(nuqiResizeLinear, linear, 16s, int16_t)};
   EXPECT_EQ(words,
-            (Checksums{1034959986, 425096264, 224681500, 1526173455, 2400122431, 2795793747}));
+            (Checksums{4216696301, 3343978197, 2691215262, 467626320, 365175321, 2992055327}));
   const Checksums floats = {RESIZED(nuqiResizeLinear, linear, 32f, float)};
-  EXPECT_EQ(floats, (Checksums{2196188553, 2521713871, 1057185273}));
+  EXPECT_EQ(floats, (Checksums{2625973988, 2683145796, 3012175266}));
   linear.error = 1e-12;
   const Checksums doubles = {RESIZED(nuqiResizeLinear, linear, 64f, double)};
-  EXPECT_EQ(doubles, (Checksums{3429116049, 3553859813, 1454580679}));
+  EXPECT_EQ(doubles, (Checksums{3690503360, 871642345, 2418104106}));
   linear.error = 2e-4;  // weights have 14 bits
   const Checksums bytes = {RESIZED(nuqiResizeLinear, linear, 8u, uint8_t)};
-  EXPECT_EQ(bytes, (Checksums{2957843609, 2782742391, 3247634367}));
+  EXPECT_EQ(bytes, (Checksums{1942408521, 2507844727, 1945080995}));
 }
 
 }  // namespace

@@ -62,14 +62,15 @@ TEST(ResizeSuper, TakesAnyRatio) {
                              {{70, 100}, {70, 7}},
                              {{3601, 2}, {3, 1}},
                              {{100, 20}, {37, 9}},
-                             {{300, 9}, {11, 1}}}) {
+                             {{300, 9}, {11, 1}},
+                             {{4, 2500}, {3, 1100}}}) {
     images.push_back(image);
   }
   const Resize resize = {{nuqInterSuper}, images, coveredBy, 2e-6};
   const Checksums found = ALL_RESIZED(nuqiResizeSuper, resize);
   EXPECT_EQ(found,
-            (Checksums{2825337536, 1730354499, 1401612315, 616222075, 3414809281, 1934922017,
-                       946539276, 1800481565, 3118872107, 3790092343, 3954435690, 3077347013}));
+            (Checksums{2901131803, 3152333497, 599119696, 257169088, 4200442203, 468241322,
+                       990169284, 1814844985, 842210898, 1193547015, 2173574628, 4275892213}));
 }
 
 // A call for a whole image whose rows are packed.

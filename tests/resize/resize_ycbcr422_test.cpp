@@ -30,6 +30,7 @@ const std::vector<Case> cases = {
     {{5, 4}, {3, 1, 2, 3}, {300, 4}},
     {{1000, 8}, {10, 0, 900, 8}, {22, 5}},
     {{300, 6}, {0, 0, 300, 6}, {1100, 7}},
+    {{6, 5}, {0, 0, 6, 5}, {4, 1100}},
 };
 
 // The place of a result of a plane in the source, and whether it belongs to an edge of a filter

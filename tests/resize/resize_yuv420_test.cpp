@@ -96,9 +96,10 @@ void expectResized(uint32_t lobes, const std::vector<Ratio>& ratios, NuqBorderTy
 }
 
 const std::vector<Ratio> filtered = {
-    {{12, 12}, {4, 4}},   {{12, 14}, {24, 26}},   {{16, 12}, {16, 12}}, {{22, 18}, {74, 60}},
-    {{82, 18}, {94, 10}}, {{200, 24}, {66, 14}},  {{700, 12}, {12, 6}}, {{16, 12}, {300, 34}},
-    {{60, 40}, {44, 66}}, {{300, 14}, {1030, 4}}, {{12, 12}, {392, 6}}, {{300, 12}, {2100, 4}}};
+    {{12, 12}, {4, 4}},    {{12, 14}, {24, 26}},   {{16, 12}, {16, 12}}, {{22, 18}, {74, 60}},
+    {{82, 18}, {94, 10}},  {{200, 24}, {66, 14}},  {{700, 12}, {12, 6}}, {{16, 12}, {300, 34}},
+    {{60, 40}, {44, 66}},  {{300, 14}, {1030, 4}}, {{12, 12}, {392, 6}}, {{300, 12}, {2100, 4}},
+    {{12, 14}, {14, 1100}}};
 
 TEST(ResizeYUV420, FiltersBothPlanesWithTheSameWeights) {
   Checksum checksum;
@@ -124,7 +125,7 @@ TEST(ResizeYUV420, FiltersBothPlanesWithTheSameWeights) {
       expectResized(lobes, filtered, border, rule, checksum);
     }
   }
-  EXPECT_EQ(checksum.value(), 1097556767u);
+  EXPECT_EQ(checksum.value(), 2201806495u);
 }
 
 const std::vector<Ratio> reduced = {

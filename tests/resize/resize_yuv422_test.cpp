@@ -146,7 +146,8 @@ TEST(ResizeYUV422, TellsTheSizesOfBuffers) {
 }
 
 TEST(ResizeYUV422, TellsWhereATileComesFrom) {
-  Yuv422Spec linear({4, 4}, {8, 8}, nuqInterLinear), nearest({4, 4}, {196, 196}, nuqInterNearest);
+  Yuv422Spec linear({4, 4}, {8, 8}, nuqInterLinear), nearest({4, 4}, {196, 196}, nuqInterNearest),
+      odd({21, 1}, {42, 1}, nuqInterNearest);
   NuqBorderSize border;
   ASSERT_EQ(nuqiResizeYUV422GetBorderSize(linear.data(), &border), nuqOk);
   EXPECT_TRUE(border.left == 2 && border.top == 1 && border.right == 2 && border.bottom == 1);
@@ -166,6 +167,7 @@ TEST(ResizeYUV422, TellsWhereATileComesFrom) {
       {linear, {6, 7}, {8, 8}, nuqOk, {2, 3}, {2, 1}},
       {linear, {6, 7}, {9, 8}, nuqWarnAdjusted, {2, 3}, {2, 1}},
       {nearest, {98, 147}, {98, 49}, nuqOk, {2, 3}, {2, 1}},
+      {odd, {40, 0}, {2, 1}, nuqOk, {18, 0}, {4, 1}},  // with the last whole pair
       {linear, {8, 0}, {1, 1}, nuqErrOutOfRange, {}, {}},
       {linear, {1, 0}, {1, 1}, nuqErrSize, {}, {}},
       {linear, {1, 0}, {2, 1}, nuqErrNotEven, {}, {}},
@@ -183,7 +185,7 @@ TEST(ResizeYUV422, TellsWhereATileComesFrom) {
 }
 
 TEST(ResizeYUV422, ChecksItsArgumentsInOrder) {
-  Yuv422Spec linear({8, 8}, {7, 8}, nuqInterLinear), nearest({8, 8}, {7, 8}, nuqInterNearest);
+  Yuv422Spec linear({8, 8}, {7, 8}, nuqInterLinear), nearest({8, 4}, {7, 8}, nuqInterNearest);
   std::vector<uint8_t> src(8 * 16, 100), dst(8 * 16, 7), buffer(2000);
   struct {
     const void* spec = nullptr;

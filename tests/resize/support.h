@@ -316,7 +316,8 @@ uint32_t expectResized(const Resize& resize, int channels, const Form<T>& form) 
 inline const std::vector<Ratio> filterRatios = {
     {{6, 6}, {12, 13}},  {{6, 7}, {2, 2}},     {{9, 8}, {9, 8}},      {{11, 9}, {37, 30}},
     {{41, 9}, {47, 5}},  {{64, 7}, {45, 11}},  {{100, 12}, {33, 7}},  {{13, 6}, {130, 9}},
-    {{700, 6}, {11, 3}}, {{200, 6}, {257, 1}}, {{300, 7}, {1030, 2}}, {{30, 20}, {61, 33}}};
+    {{700, 6}, {11, 3}}, {{200, 6}, {257, 1}}, {{300, 7}, {1030, 2}}, {{30, 20}, {61, 33}},
+    {{7, 6}, {6, 1100}}};
 
 // The checksums of a type, for one, three and four channels, and those of all types.
 #define RESIZED(function, resize, code, T)                                                      \
