@@ -2,6 +2,7 @@
 #include <nuqi/box.h>
 
 #include "core/float_lanes.h"
+#include "data/copy.h"
 #include "filter/window_sums.h"
 #include "frame/alias.h"
 
@@ -77,6 +78,10 @@ template <Layout layout, typename T>
 NuqStatus filterBox(Call<T, T> call, void* buffer) {
   if (NuqStatus status = call.prepare(buffer)) return status;
   const Mask& mask = call.mask;
+  if (call.isCopy()) {
+    if (!call.isInPlace) copyPixels(layout, call.src, call.dst, call.region);
+    return nuqOk;
+  }
   if constexpr (layout == Layout::C1 && std::is_same_v<T, uint8_t>) {
     const int64_t side = mask.width;
     if (mask.height == side && (side == 3 || side == 5 || side == 7)) {

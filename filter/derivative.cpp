@@ -5,6 +5,7 @@
 
 #include <nuqi/derivative.h>
 
+#include "filter/work_bytes.h"
 #include "frame/alias.h"
 
 namespace nuqi {
@@ -203,6 +204,17 @@ struct BufferQuery {
 };
 
 }  // namespace
+
+ByteCount derivativeWorkBytes(NuqDataType type, int side, const Region& region) {
+  using derivative::FloatRing;
+  if (type == nuqDataType32f) {
+    return side == 3 ? FloatRing<1>::bytes(region) : FloatRing<2>::bytes(region);
+  }
+  const Mask mask(side, side);
+  const bool isUsed = type == nuqDataType16s && derivative::isWide<int16_t>(region, mask);
+  return isUsed ? MaskRows<int16_t>::bytes(Layout::C1, mask, region.width) : 0;
+}
+
 }  // namespace nuqi
 
 using namespace nuqi;

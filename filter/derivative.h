@@ -52,6 +52,11 @@ constexpr IntegerPasses<T> integerPasses = {
     sumNeighbours<Wide<T>, taps::Sum<typename Filter::Across>>};
 
 template <typename T>
+bool isWide(const Region& region, const Mask& mask) {
+  return region.width > columnsOfRows<T>(Layout::C1, mask);
+}
+
+template <typename T>
 void filterIntegers(const IntegerPasses<T>& passes, Image<const T> src, Image<int16_t> dst,
                     const Region& region, const Border<T>& border, void* buffer) {
   const int side = passes.side;
@@ -69,7 +74,7 @@ void filterIntegers(const IntegerPasses<T>& passes, Image<const T> src, Image<in
   };
   // In place, wide rows need the caller's buffer. Bytes have none: their results are wider.
   if constexpr (std::is_same_v<T, int16_t>) {
-    if (src.pixels == dst.pixels && region.width > columnsOfRows<T>(Layout::C1, mask)) {
+    if (src.pixels == dst.pixels && isWide<T>(region, mask)) {
       return filterRowsInPlace(Layout::C1, src, region, border, mask, buffer, filterRow);
     }
   }
@@ -200,7 +205,11 @@ class FloatRing {
                 {-reach, -reach, region.width + 2 * reach, region.height + 2 * reach}),
         ends_{beyond(nuqBorderInMemoryLeft), beyond(nuqBorderInMemoryRight), border.value[0]},
         memory_(alignedUp<float>(buffer, 32)),
-        step_((region.width + 7) / 8 * 8) {}
+        step_(stepOf(region)) {}
+
+  static ByteCount bytes(const Region& region) {
+    return ByteCount(stepOf(region)) * (side * int64_t{sizeof(float)});
+  }
 
   // Small regions have orders of their own.
   void run(bool isSmall) {
@@ -213,6 +222,7 @@ class FloatRing {
  private:
   static constexpr int side = 2 * reach + 1;
 
+  static int64_t stepOf(const Region& region) { return (region.width + 7) / 8 * 8; }
   bool isInMemory(int edge) const { return (border_.type & edge) != 0; }
   bool isMade(NuqBorderType kind) const { return kindOf(border_.type) == kind; }
 

@@ -10,6 +10,7 @@
 #include "core/register_window.h"
 #include "data/copy.h"
 #include "filter/parts.h"
+#include "filter/work_bytes.h"
 #include "frame/alias.h"
 
 namespace nuqi {
@@ -148,11 +149,10 @@ struct Areas {
   char* running;
   int64_t ringStep;
 
-  Areas(void* buffer, int64_t pixelBytes, const Region& region, const Mask& mask)
+  Areas(BufferAreas& areas, int64_t pixelBytes, const Region& region, const Mask& mask)
       : ringStep(ByteCount(region.width * pixelBytes).roundedUp(32).value()) {
-    BufferAreas areas(buffer, 32);
     row = areas.take<char>((region.width + mask.width - 1) * pixelBytes, 32);
-    ring = mask.height == 1 ? row : areas.take<char>(mask.height * ringStep, 32);
+    ring = mask.height == 1 ? row : areas.take<char>(ByteCount(mask.height) * ringStep, 32);
     running = mask.height > largestFolded ? areas.take<char>(ringStep, 32) : nullptr;
   }
 };
@@ -161,7 +161,8 @@ template <typename T>
 class ExtremumFilter {
  public:
   ExtremumFilter(const Folds& folds, Layout layout, Image<const T> src, Image<T> dst,
-                 const Region& region, const Mask& mask, const Border<T>& border, void* buffer)
+                 const Region& region, const Mask& mask, const Border<T>& border,
+                 BufferAreas buffer)
       : folds_(folds),
         layout_(layout),
         pixelBytes_(elementsOf(layout) * int64_t{sizeof(T)}),
@@ -335,7 +336,9 @@ NuqStatus filterExtremum(const Folds& folds, Layout layout, Image<const T> src, 
                      isConstant ? notNull(value) : nuqOk)) {
     return status;
   }
-  ExtremumFilter<T>(folds, layout, src, dst, region, mask, {layout, type, value}, buffer).run();
+  ExtremumFilter<T>(folds, layout, src, dst, region, mask, {layout, type, value},
+                    BufferAreas(buffer, 32))
+      .run();
   return nuqOk;
 }
 
@@ -364,6 +367,13 @@ NuqStatus filter3x3(Image<const double> src, Image<double> dst, const Region& re
 }
 
 }  // namespace
+
+ByteCount extremumWorkBytes(int64_t pixelBytes, const Region& region, const Mask& mask) {
+  BufferAreas areas;
+  Areas(areas, pixelBytes, region, mask);
+  return areas.bytes();
+}
+
 }  // namespace nuqi
 
 using namespace nuqi;

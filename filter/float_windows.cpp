@@ -60,8 +60,7 @@ void filterPart(FloatCall part, bool isMean) {
   const Image<const float> window = part.window();
   if (!part.isInPlace) return filter(window, part.dst, region, nullptr);
   if (mask.height > 1) {
-    const int64_t rows = std::min(mask.height, region.height);
-    return filter(window, part.dst, region, part.areas.take<float>(rows * region.width));
+    return filter(window, part.dst, region, RowAreas<float, float>(part).waiting);
   }
   float* const row = static_cast<float*>(part.columnSums);
   for (int64_t y = 0; y < region.height; ++y) {
@@ -78,11 +77,17 @@ void filterFloats(const FloatCall& call, bool isMean) {
     if (!call.isInPlace) copyRegion(call.src, call.dst, call.region.width, call.region.height);
     return;
   }
+  for (const FloatCall& part : PartCalls<float, float>(call, cutOfFloats(call, isMean))) {
+    filterPart(part, isMean);
+  }
+}
+
+Cut cutOfFloats(const FloatCall& call, bool isMean) {
+  const Mask& mask = call.mask;
   const bool isMeanInPlace = isMean && call.isInPlace;
   const bool isSmall = call.region.width < 2 * mask.width || call.region.height < 2 * mask.height;
-  const Cut cut = {.edgesReachIntoPairs = !isMean || isMeanInPlace,
-                   .insideReachesIntoPairs = isMeanInPlace && isSmall};
-  for (const FloatCall& part : PartCalls<float, float>(call, cut)) filterPart(part, isMean);
+  return {.edgesReachIntoPairs = !isMean || isMeanInPlace,
+          .insideReachesIntoPairs = isMeanInPlace && isSmall};
 }
 
 }  // namespace nuqi::windows

@@ -12,6 +12,7 @@
 #include "filter/mask_rows.h"
 #include "filter/parts.h"
 #include "filter/taps.h"
+#include "filter/work_bytes.h"
 
 namespace nuqi {
 namespace {
@@ -376,6 +377,10 @@ class GradientRow {
   }
 };
 
+constexpr Cut cutOf(int reach) {
+  return {.smallest = 4 * int64_t{reach}};
+}
+
 template <typename Operator, Layout layout, typename T, typename D>
 void filter(Image<const T> src, const Results<D>& results, const Region& region, NuqNormType norm,
             const Border<T>& border, void* buffer) {
@@ -393,14 +398,14 @@ void filter(Image<const T> src, const Results<D>& results, const Region& region,
                  filterRow([&](int i) { return rows.row(i); }, x, y, width);
                });
   } else {
-    filterParts(layout, src, region, border, mask, reinterpret_cast<T*>(buffer),
-                [&](Image<const T> windows, const NuqRectL& part) {
-                  for (int64_t y = 0; y < part.height; ++y) {
-                    filterRow([&](int i) { return windows.row(y + i); }, part.x, part.y + y,
-                              part.width);
-                  }
-                },
-                {.smallest = 4 * Row::reach});
+    filterParts(
+        layout, src, region, border, mask, reinterpret_cast<T*>(buffer),
+        [&](Image<const T> windows, const NuqRectL& part) {
+          for (int64_t y = 0; y < part.height; ++y) {
+            filterRow([&](int i) { return windows.row(y + i); }, part.x, part.y + y, part.width);
+          }
+        },
+        cutOf(Row::reach));
   }
 }
 
@@ -470,6 +475,14 @@ NuqStatus filterSobel(Image<const T> src, Image<D> dst, NuqSize roiSize, NuqMask
 }
 
 }  // namespace
+
+ByteCount gradientWorkBytes(int side, NuqDataType type, Layout layout, const Region& region,
+                            NuqBorderType borderType) {
+  if (type != nuqDataType32f) return 0;
+  const Mask mask(side, side);
+  return elementsOfStrips(layout, region, mask, borderType, cutOf(side / 2)) * sizeOf(type);
+}
+
 }  // namespace nuqi
 
 using namespace nuqi;

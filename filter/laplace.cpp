@@ -6,6 +6,7 @@
 #include "core/convert_loop.h"
 #include "filter/parts.h"
 #include "filter/taps.h"
+#include "filter/work_bytes.h"
 
 namespace nuqi {
 namespace {
@@ -298,6 +299,19 @@ struct Hipass5x5 {
 using Laplace3x3 = Around3x3<9, false>;
 using Sharpen3x3 = Around3x3<17, true>;
 
+// The areas of the work buffer.
+template <typename Filter, typename T>
+struct Areas {
+  char* sums;
+  T* strips;
+
+  Areas(BufferAreas& areas, Layout layout, const Region& region, NuqBorderType type)
+      : sums(areas.take<char>(
+            Filter::workBytes(region.width, elementsOf(layout) * int64_t{sizeof(Sum<T>)}), 32)),
+        strips(areas.take<T>(
+            elementsOfStrips(layout, region, Mask(Filter::side, Filter::side), type), 32)) {}
+};
+
 template <typename Filter, Layout layout, typename T>
 void filter(Image<const T> src, Image<T> dst, const Region& region, const Border<T>& border,
             void* buffer) {
@@ -306,13 +320,11 @@ void filter(Image<const T> src, Image<T> dst, const Region& region, const Border
   using FilteredPart = Part<isShared ? Layout::C1 : layout, T>;
   const Mask mask(Filter::side, Filter::side);
   BufferAreas areas(buffer, 32);
-  char* const work =
-      areas.take<char>(Filter::workBytes(region.width, n * int64_t{sizeof(Sum<T>)}), 32);
-  T* const strips = areas.take<T>(elementsOfStrips(layout, region, mask, border.type), 32);
-  filterParts(layout, src, region, border, mask, strips,
+  const Areas<Filter, T> work(areas, layout, region, border.type);
+  filterParts(layout, src, region, border, mask, work.strips,
               [&](Image<const T> windows, const NuqRectL& part) {
                 const Image<T> results = {dst.row(part.y) + part.x * n, dst.step};
-                Filter::run(FilteredPart{n, windows, results, part.width, part.height, work});
+                Filter::run(FilteredPart{n, windows, results, part.width, part.height, work.sums});
               });
 }
 
@@ -374,6 +386,20 @@ NuqStatus tellBufferSize(NuqSize roiSize, NuqMaskSize maskSize, NuqDataType srcD
 }
 
 }  // namespace
+
+ByteCount laplaceWorkBytes(LaplaceKind kind, int side, NuqDataType type, Layout layout,
+                           const Region& region, NuqBorderType borderType) {
+  const auto bytesOf = [&]<typename Filter>(Filter) {
+    BufferAreas areas;
+    if (type == nuqDataType8u) Areas<Filter, uint8_t>(areas, layout, region, borderType);
+    if (type == nuqDataType16s) Areas<Filter, int16_t>(areas, layout, region, borderType);
+    if (type == nuqDataType32f) Areas<Filter, float>(areas, layout, region, borderType);
+    return areas.bytes();
+  };
+  if (side == 3) return bytesOf(Laplace3x3());
+  return kind == LaplaceKind::Hipass ? bytesOf(Hipass5x5()) : bytesOf(Laplace5x5());
+}
+
 }  // namespace nuqi
 
 using namespace nuqi;

@@ -29,6 +29,10 @@ struct Call {
   BufferAreas areas{};  // what else is in the buffer
 
   int64_t elements() const { return elementsOf(layout); }
+  // The mean of one integer is that integer.
+  bool isCopy() const {
+    return std::is_same_v<T, D> && std::is_integral_v<T> && mask.width == 1 && mask.height == 1;
+  }
   // All pixels under the masks.
   NuqRectL windows() const {
     return {-mask.left, -mask.top, region.width + mask.width - 1, region.height + mask.height - 1};
@@ -46,15 +50,34 @@ struct Call {
             isConstant ? notNull(borderValue) : nuqOk)) {
       return status;
     }
-    border = {layout, borderType, borderValue};
-    areas = BufferAreas(buffer, 4);
-    // Floats of one channel have no sums that are worth aligning, and less room.
-    const bool isAligned = layout != Layout::C1 || std::is_integral_v<T>;
-    columnSums = areas.take<float>(windows().width * elements() + (isAligned ? 8 : 0));
-    if constexpr (std::is_same_v<T, D>) {
-      if (src.pixels == dst.pixels) prepareInPlace();
+    const Border<T> made(layout, borderType, borderValue);
+    const bool isSameImage = static_cast<const void*>(src.pixels) == dst.pixels;
+    T* const copy = takeAreas(BufferAreas(buffer, 4), std::is_same_v<T, D> && isSameImage);
+    if (isInPlace) src.step = dst.step;
+    if (copy != nullptr) {
+      const int64_t rowElements = windows().width * elements();
+      const Image<T> all{copy, rowElements * int64_t{sizeof(T)}};
+      BorderedRows<T>(layout, src, region, made, windows()).copyAll(all);
+      src = {all.row(mask.top) + mask.left * elements(), all.step};
     }
     return nuqOk;
+  }
+
+  // In place, a region that the mask can cover is copied, with its border: to the area that this
+  // returns. All others are read with the step of the destination.
+  T* takeAreas(BufferAreas buffer, bool isSameImage) {
+    areas = buffer;
+    // Floats of one channel have no sums that are worth aligning, and less room.
+    const bool isAligned = layout != Layout::C1 || std::is_integral_v<T>;
+    const NuqRectL all = windows();
+    const ByteCount sums = ByteCount(all.width) * elements() + (isAligned ? 8 : 0);
+    columnSums = areas.take<float>(isCopy() ? 0 : sums);
+    border = {layout, borderType, borderValue};
+    isInPlace = isSameImage && (isAllInMemory(borderType) ||
+                                (mask.width < region.width && mask.height < region.height));
+    if (!isSameImage || isInPlace) return nullptr;
+    border = nuqBorderInMemoryAll;
+    return areas.take<T>(ByteCount(all.width) * all.height * elements());
   }
 
  private:
@@ -63,55 +86,65 @@ struct Call {
     return !(layout == Layout::C1 && (sizeof(T) == 1 || std::is_same_v<T, float>)) &&
            !(layout == Layout::AC4 && std::is_unsigned_v<T>);
   }
+};
 
-  // A region that the mask can cover is copied, with its border. All others are read with the step
-  // of the destination.
-  void prepareInPlace() {
-    if (isAllInMemory(border.type) || (mask.width < region.width && mask.height < region.height)) {
-      src.step = dst.step;
-      isInPlace = true;
-      return;
+// How a call's region is cut, and where its buffer holds the windows of the edges: in place those
+// in memory, too, as the inside comes first.
+template <typename T, typename D>
+struct PartAreas {
+  parts::Parts parts;
+  T* strips[5] = {};
+  BufferAreas rest;
+
+  PartAreas(const Call<T, D>& call, Cut cut)
+      : parts(call.region, call.mask, call.border.type, withSides(cut)), rest(call.areas) {
+    for (int i = 0; i < parts.count; ++i) {
+      auto& [place, needsBorder] = parts.all[i];
+      needsBorder = needsBorder || (call.isInPlace && !isInside(i));
+      if (!needsBorder) continue;
+      const ByteCount width = place.width + call.mask.width - 1;
+      const ByteCount height = place.height + call.mask.height - 1;
+      strips[i] = rest.take<T>(width * height * call.elements());
     }
-    const int64_t rowElements = windows().width * elements();
-    const Image<T> copy{areas.take<T>(rowElements * windows().height),
-                        rowElements * int64_t{sizeof(T)}};
-    BorderedRows<T>(layout, src, region, border, windows()).copyAll(copy);
-    src = {copy.row(mask.top) + mask.left * elements(), copy.step};
-    border = nuqBorderInMemoryAll;
+  }
+
+  bool isInside(int i) const { return i == parts.count - 1; }
+
+  // A call's share in a part, as yet without its pixels.
+  Call<T, D> partOf(Call<T, D> call, int i) const {
+    const NuqRectL& place = parts.all[i].place;
+    call.region = {place.width, place.height};
+    call.border = nuqBorderInMemoryAll;
+    call.isInPlace = call.isInPlace && isInside(i);
+    call.areas = rest;
+    return call;
+  }
+
+ private:
+  static Cut withSides(Cut cut) {
+    cut.separatesSidesInMemory = true;
+    return cut;
   }
 };
 
-// A call's shares in the parts of its region, with all pixels in memory. The inside comes first:
-// what the edges need of it is saved before.
+// A call's shares in the parts of its region, with all pixels in memory. The inside comes first.
 template <typename T, typename D>
 class PartCalls {
  public:
-  PartCalls(Call<T, D> call, Cut cut = {}) : calls_{call, call, call, call, call} {
-    cut.separatesSidesInMemory = true;
-    const parts::Parts parts(call.region, call.mask, call.border.type, cut);
-    count_ = parts.count;
+  PartCalls(const Call<T, D>& call, const Cut& cut = {}) : calls_{call, call, call, call, call} {
+    const PartAreas<T, D> areas(call, cut);
+    count_ = areas.parts.count;
     const int64_t elements = call.elements();
     for (int i = 0; i < count_; ++i) {
-      parts::Part part = parts.all[i];
+      const parts::Part& part = areas.parts.all[i];
       const NuqRectL& place = part.place;
-      const bool isInside = i == count_ - 1;
-      part.needsBorder = part.needsBorder || (call.isInPlace && !isInside);
-      T* strip = nullptr;
-      if (part.needsBorder) {
-        const ByteCount width = place.width + call.mask.width - 1;
-        const ByteCount height = place.height + call.mask.height - 1;
-        strip = call.areas.template take<T>(width * height * elements);
-      }
-      const Image<const T> windows =
-          parts::windowsOf(call.layout, call.src, call.region, call.border, call.mask, part, strip);
-      Call<T, D>& its = calls_[isInside ? 0 : i + 1];
+      const Image<const T> windows = parts::windowsOf(
+          call.layout, call.src, call.region, call.border, call.mask, part, areas.strips[i]);
+      Call<T, D>& its = calls_[areas.isInside(i) ? 0 : i + 1];
+      its = areas.partOf(call, i);
       its.src = {windows.row(call.mask.top) + call.mask.left * elements, windows.step};
       its.dst = {call.dst.row(place.y) + place.x * elements, call.dst.step};
-      its.region = {place.width, place.height};
-      its.border = nuqBorderInMemoryAll;
-      its.isInPlace = call.isInPlace && isInside;
     }
-    for (Call<T, D>& its : calls_) its.areas = call.areas;
   }
 
   const Call<T, D>* begin() const { return calls_; }

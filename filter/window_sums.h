@@ -199,6 +199,39 @@ int64_t finishDirectly(const Sum* columns, int64_t distance, int64_t count, D* r
   return count;
 }
 
+// Whether floats hold all sums under a mask, so that these have no order.
+template <typename T>
+constexpr bool isExact(const Mask& mask) {
+  constexpr int64_t largest = sizeof(T) == 1 ? 0xFF : 0xFFFF;
+  return std::is_integral_v<T> && mask.width * mask.height <= (1 << 24) / largest;
+}
+
+// What rows of results take of the buffer.
+template <typename T, typename D>
+struct RowAreas {
+  BufferAreas areas;
+  float* fours = nullptr;    // see FourRowSums
+  D* waiting = nullptr;      // see ResultRows, and for floats of one channel filterFloatRows
+  T* constantRow = nullptr;  // see ColumnSums
+
+  explicit RowAreas(const Call<T, D>& call) : areas(call.areas) {
+    const Mask& mask = call.mask;
+    const ByteCount columns = call.windows().width;
+    if (call.layout == Layout::C1 && sizeof(T) == 2 && !isExact<T>(mask)) {
+      fours = areas.take<float>(columns + 4);
+    }
+    if (call.isInPlace && !call.isCopy()) {
+      const bool isRing = call.layout == Layout::C1 && std::is_same_v<T, float>;
+      const int64_t rows = !isRing            ? mask.top + 1
+                           : mask.height == 1 ? 0
+                                              : std::min(mask.height, call.region.height);
+      waiting = areas.take<D>(ByteCount(rows) * call.region.width * call.elements());
+    }
+    const bool hasConstantRows = kindOf(call.border.type) == nuqBorderConstant && mask.height > 1;
+    if (hasConstantRows) constantRow = areas.take<T>(columns * call.elements());
+  }
+};
+
 // The results of a region, row by row, from sums of columns and totals along the row.
 template <Layout layout, typename Sum, typename Total, int offset, typename T, typename D,
           typename Finish>
@@ -214,25 +247,19 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
 
   const Region& region = call.region;
   const Mask& mask = call.mask;
-  const int64_t rowWidth = call.windows().width;
-  float* const fours = isByFours ? call.areas.template take<float>(rowWidth + 4) : nullptr;
-  D* const waiting = call.isInPlace
-                         ? call.areas.template take<D>((mask.top + 1) * region.width * channels)
-                         : nullptr;
-  // Only masks of several rows use one, and then there is room for it.
-  T* const constantRow = call.areas.template take<T>(rowWidth * channels);
+  const RowAreas<T, D> areas(call);
   // The region's own columns begin at a whole register.
   const int64_t left = mask.left * channels;
   Sum* const sums = alignedUp<Sum>(static_cast<Sum*>(call.columnSums) + left, 32) - left;
 
   ColumnSums<T, Sum, offset> columns(layout, call.src, region, mask, call.border, sums,
-                                     constantRow);
-  const ResultRows<D> results(layout, call.dst, region, mask, waiting);
+                                     areas.constantRow);
+  const ResultRows<D> results(layout, call.dst, region, mask, areas.waiting);
   columns.start();
   for (int64_t y = 0;; ++y) {
     if (order.isFresh) columns.startAfresh(y);
     alignas(32) Total totals[2048 + 16];
-    AlongRow rowSums(sums, mask.width, order, fours);
+    AlongRow rowSums(sums, mask.width, order, areas.fours);
     for (int64_t x = 0; x < region.width; x += piece) {
       const int64_t pixels = std::min(piece, region.width - x);
       const Sum* const first = sums + x * channels;
@@ -265,6 +292,7 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
 
 // The sums of floats of one channel, or their means (filter/float_windows.cpp).
 void filterFloats(const Call<float, float>& call, bool isMean);
+Cut cutOfFloats(const Call<float, float>& call, bool isMean);
 
 // Adds up what is under the mask in the way that suits the type and the mask. A family's Rule has,
 // for a layout and a type of pixels,
@@ -276,10 +304,8 @@ template <Layout layout, typename Rule, typename T, typename D>
 void filterWindows(const Call<T, D>& call, const Rule& rule) {
   constexpr int offset = Rule::offset;
   if constexpr (std::is_integral_v<T>) {
-    constexpr int64_t largestExact =
-        (1 << 24) / std::numeric_limits<std::make_unsigned_t<T>>::max();
-    const int64_t width = call.mask.width, pixels = width * call.mask.height;
-    if (pixels <= largestExact) {
+    if (isExact<T>(call.mask)) {
+      const int64_t width = call.mask.width, pixels = width * call.mask.height;
       const RowOrder order{.isDirect = width == 3 || width == 5 || width == 7};
       if constexpr (sizeof(D) == 1) {
         if (pixels <= 257) {
@@ -300,6 +326,24 @@ void filterWindows(const Call<T, D>& call, const Rule& rule) {
     filterByColumns<layout, float, float, offset>(part, rule.floatOrder(part.mask),
                                                   rule.template finish<float>());
   }
+}
+
+// All that a call takes of its buffer. A test holds it against the size that the query tells.
+template <typename T, typename D>
+ByteCount bytesOf(Call<T, D> call, bool isSameImage, bool isMean) {
+  call.takeAreas({}, isSameImage);
+  if (isExact<T>(call.mask)) return RowAreas<T, D>(call).areas.bytes();
+  Cut cut;
+  if constexpr (std::is_same_v<T, float>) {
+    if (call.layout == Layout::C1) cut = cutOfFloats(call, isMean);
+  }
+  const PartAreas<T, D> areas(call, cut);
+  ByteCount most = 0;
+  for (int i = 0; i < areas.parts.count; ++i) {
+    const Call<T, D> part = areas.partOf(call, i);
+    most = max(most, RowAreas<T, D>(part).areas.bytes());
+  }
+  return most;
 }
 
 }  // namespace nuqi::windows

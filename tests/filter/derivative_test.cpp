@@ -405,9 +405,9 @@ class FloatRule {
 
 template <typename Query, typename Call>
 void expectFloats(const char* name, const FloatFilter& filter, Query query, Call call) {
-  const NuqSize sizes[] = {{1, 1},  {2, 3},   {3, 1},    {16, 5}, {17, 2}, {20, 7},
-                           {21, 5}, {25, 4},  {37, 6},   {45, 5}, {61, 3}, {64, 5},
-                           {81, 6}, {531, 5}, {1100, 5}, {600, 1}};
+  const NuqSize sizes[] = {{1, 1},  {2, 3},   {3, 1},    {16, 5},  {17, 2}, {20, 7},
+                           {21, 5}, {25, 4},  {37, 6},   {45, 5},  {61, 3}, {64, 5},
+                           {81, 6}, {531, 5}, {1100, 5}, {600, 1}, {1, 90}};
   size_t turn = 0;
   for (const NuqSize& size : sizes) {
     for (NuqBorderType kind : {nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant}) {

@@ -26,7 +26,17 @@ void expectExtremes(
          .processed = processed,
          .name = name + std::to_string(mask.width) + " x " + std::to_string(mask.height),
          // Rows of three channels can be less than a pixel longer than a register.
-         .sizes = {{1, 1}, {2, 3}, {3, 1}, {5, 4}, {6, 3}, {11, 2}, {17, 6}, {33, 9}, {70, 11}}},
+         .sizes = {{1, 1},
+                   {2, 3},
+                   {3, 1},
+                   {5, 4},
+                   {6, 3},
+                   {11, 2},
+                   {17, 6},
+                   {33, 9},
+                   {70, 11},
+                   {1, 90},
+                   {300, 1}}},
         [&](const auto& at, int x, int y, int c) {
           const int left = x - static_cast<int>(mask.left), top = y - static_cast<int>(mask.top);
           T result = at(left, top, c);

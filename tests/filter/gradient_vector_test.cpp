@@ -143,8 +143,16 @@ void expectGradients(
                        int, int mask, NuqNormType norm, void* buffer)>
         call) {
   size_t turn = 0;
-  for (const NuqSize& size :
-       {NuqSize{1, 1}, {3, 2}, {3, 9}, {4, 4}, {7, 9}, {8, 8}, {27, 9}, {40, 8}, {300, 8}}) {
+  for (const NuqSize& size : {NuqSize{1, 1},
+                              {3, 2},
+                              {3, 9},
+                              {4, 4},
+                              {7, 9},
+                              {8, 8},
+                              {27, 9},
+                              {40, 8},
+                              {300, 8},
+                              {1, 90}}) {
     for (NuqBorderType border : {nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant}) {
       for (int sides : sidesInMemory) {
         ++turn;

@@ -201,8 +201,16 @@ template <typename T>
 void expectFloats(const char* name, int channels, int processed, Kind kind, int side,
                   Callable<NuqStatus(Neighbourhood<T>&, TestImage<T>&, int side)> call) {
   size_t turn = 0;
-  for (const NuqSize& size :
-       {NuqSize{1, 1}, {2, 7}, {3, 4}, {4, 4}, {6, 6}, {7, 9}, {13, 8}, {30, 7}}) {
+  for (const NuqSize& size : {NuqSize{1, 1},
+                              {2, 7},
+                              {3, 4},
+                              {4, 4},
+                              {6, 6},
+                              {7, 9},
+                              {13, 8},
+                              {30, 7},
+                              {1, 90},
+                              {300, 1}}) {
     for (NuqBorderType border : kinds) {
       for (int sides : sidesInMemory) {
         const Placement placement = static_cast<Placement>(turn++ % 5);

@@ -1,0 +1,25 @@
+// What filters take of their work buffers, a multiple of 32 bytes from its start on. The calls use
+// the same descriptions; a test holds these against the sizes that the queries tell.
+#pragma once
+
+#include "core/buffer.h"
+#include "filter/mask.h"
+
+namespace nuqi {
+
+ByteCount extremumWorkBytes(int64_t pixelBytes, const Region& region, const Mask& mask);
+
+// Of Sobel, Prewitt and Scharr filters whose mask has this side.
+ByteCount derivativeWorkBytes(NuqDataType type, int side, const Region& region);
+
+enum class LaplaceKind {
+  Laplace,  // and Sharpen
+  Hipass
+};
+ByteCount laplaceWorkBytes(LaplaceKind kind, int side, NuqDataType type, Layout layout,
+                           const Region& region, NuqBorderType borderType);
+
+ByteCount gradientWorkBytes(int side, NuqDataType type, Layout layout, const Region& region,
+                            NuqBorderType borderType);
+
+}  // namespace nuqi
