@@ -151,7 +151,7 @@ class BilinearDrawing {
       const float place = static_cast<float>(places.parts[i / 4][i % 4]);
       const float within = std::min(place > 0 ? place : 0, bound);
       const int32_t pixel = std::min(static_cast<int32_t>(within), last - 1);
-      return Place{pixel, within - static_cast<float>(pixel)};
+      return Place{pixel, static_cast<float>(double{within} - pixel)};
     };
     const Bounds<float> bounds(0, 0, lastColumn_, lastRow_);
     const Place x = placeOf(at.x, bounds.right, lastColumn_);
@@ -288,7 +288,8 @@ class BilinearDrawing {
     NUQI_INLINE Found find(const Doubles& atX, const Doubles& atY) const {
       const Doubles x = within(atX, lastColumn), y = within(atY, lastRow);
       if constexpr (sizeof(T) == 1 && layout == Layout::C1) {
-        const Cells<T> cells(toFloats(x), toFloats(y), lastColumn, lastRow);
+        const Cells<T> cells(toFloats(x), toFloats(y), lastColumn, lastRow,
+                             Blocks<T, layout>::areSmall(src, lastColumn, lastRow));
         return {{src, cells.column, cells.row, lastColumn, lastRow}, cells.x, cells.y};
       } else {
         const __m256i column = limit(cutOff(x), 0, lastColumn - 1);
@@ -342,7 +343,9 @@ class BilinearDrawing {
       const Doubles x = within(atX, cubic.lastColumn) + Doubles{slack, slack},
                     y = within(atY, cubic.lastRow) + Doubles{slack, slack};
       const __m256i column = cutOff(x), row = cutOff(y);
-      return cubic.findAt(column, row, toFloats(x) - toReals(column), toFloats(y) - toReals(row));
+      const bool isSmall = Blocks<T, layout>::areSmall(cubic.src, cubic.lastColumn, cubic.lastRow);
+      return cubic.findAt(column, row, behind(toFloats(x), column, isSmall),
+                          behind(toFloats(y), row, isSmall));
     }
     NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
       int inner = found.inner;

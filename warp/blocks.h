@@ -22,12 +22,9 @@ class Blocks {
   NUQI_INLINE Blocks(Image<const T> src, Integers<T> column, Integers<T> row, int32_t lastColumn,
                      int32_t lastRow)
       : step_(src.step) {
-    // In most images offsets have 32 bits, which is faster.
-    const bool isNear =
-        ((std::abs(src.step) * lastRow) | (int64_t{pixelBytes} * lastColumn)) < 1 << 30;
     if constexpr (lanesOf<T> == 4) {
       setFour(src, column, row, first_);
-    } else if (isNear) {
+    } else if (areSmall(src, lastColumn, lastRow)) {
       const __m256i places =
           _mm256_add_epi32(_mm256_mullo_epi32(row, _mm256_set1_epi32(static_cast<int>(src.step))),
                            _mm256_mullo_epi32(column, _mm256_set1_epi32(pixelBytes)));
@@ -49,6 +46,13 @@ class Blocks {
   template <typename FirstOf>
   NUQI_INLINE Blocks(int64_t step, FirstOf firstOf) : step_(step) {
     for (int i = 0; i < lanesOf<T>; ++i) first_[i] = reinterpret_cast<const char*>(firstOf(i));
+  }
+
+  // Whether offsets fit into 32 bits, as in most images, which is faster, and each column and row
+  // into a float.
+  static NUQI_INLINE bool areSmall(Image<const T> src, int32_t lastColumn, int32_t lastRow) {
+    const int64_t columnBytes = std::max(pixelBytes, 64), rowBytes = std::abs(src.step) | 64;
+    return ((rowBytes * lastRow) | (columnBytes * lastColumn)) < 1 << 30;
   }
 
   const char* operator[](int i) const { return first_[i]; }

@@ -9,8 +9,7 @@ namespace nuqi::warp {
 // The first of the four pixels along an axis whose last one is given.
 template <typename T>
 NUQI_INLINE Integers<T> firstOfFour(Reals<T> place, int32_t last) {
-  const Reals<T> before = place - 1;
-  return limit(toIntegers(before), 0, last - 3);
+  return limit(moved(toIntegers(place), -1), 0, last - 3);
 }
 
 // How the weights are computed; their last bits differ.
@@ -39,8 +38,9 @@ struct Lagrange {
 
   NUQI_INLINE Found find(Reals<T> x, Reals<T> y) const {
     const Integers<T> column = firstOfFour<T>(x, lastColumn), row = firstOfFour<T>(y, lastRow);
-    return {Blocks<T, layout>(src, column, row, lastColumn, lastRow), x - toReals(column),
-            y - toReals(row)};
+    const bool isSmall = Blocks<T, layout>::areSmall(src, lastColumn, lastRow);
+    return {Blocks<T, layout>(src, column, row, lastColumn, lastRow), behind(x, column, isSmall),
+            behind(y, row, isSmall)};
   }
   NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
     storeBlockSums<T, layout, 4>(found.blocks, weightsAt(found.x - 1), weightsAt(found.y - 1), dst,
@@ -102,8 +102,9 @@ struct Lagrange<Polynomial::Table, uint8_t, layout> {
   NUQI_INLINE Found find(__m256 x, __m256 y) const {
     const __m256i column = firstOfFour<uint8_t>(x, lastColumn);
     const __m256i row = firstOfFour<uint8_t>(y, lastRow);
-    return {Blocks<uint8_t, layout>(src, column, row, lastColumn, lastRow), x - toReals(column),
-            y - toReals(row)};
+    const bool isSmall = Blocks<uint8_t, layout>::areSmall(src, lastColumn, lastRow);
+    return {Blocks<uint8_t, layout>(src, column, row, lastColumn, lastRow),
+            behind(x, column, isSmall), behind(y, row, isSmall)};
   }
   NUQI_INLINE void draw(const Found& found, uint8_t* dst, int written) const {
     const PairedWeights weightsX(found.x), weightsY(found.y);

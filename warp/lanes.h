@@ -55,6 +55,18 @@ NUQI_INLINE __m128i moved(__m128i value, int32_t distance) {
   return _mm_add_epi32(value, _mm_set1_epi32(distance));
 }
 
+// How far points lie behind pixels close to them. From 2^24 on floats have no odd numbers: in an
+// image that isn't small only the pixel that a point lies in is taken off as a float, and what is
+// left to the other one as an integer.
+NUQI_INLINE __m256 behind(__m256 points, __m256i pixels, bool isSmall) {
+  if (isSmall) return points - toReals(pixels);
+  const __m256i own = toIntegers(points);
+  return (points - toReals(own)) - toReals(_mm256_sub_epi32(pixels, own));
+}
+NUQI_INLINE __m256d behind(__m256d points, __m128i pixels, bool) {
+  return points - toReals(pixels);
+}
+
 // Masks are reals whose bits are all set or all clear.
 NUQI_INLINE __m256 areEqual(__m256i a, __m256i b) {
   return _mm256_castsi256_ps(_mm256_cmpeq_epi32(a, b));

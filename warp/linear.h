@@ -12,11 +12,12 @@ struct Cells {
   Integers<T> column, row;
   Reals<T> x, y;
 
-  NUQI_INLINE Cells(Reals<T> pointX, Reals<T> pointY, int32_t lastColumn, int32_t lastRow)
+  NUQI_INLINE Cells(Reals<T> pointX, Reals<T> pointY, int32_t lastColumn, int32_t lastRow,
+                    bool isSmall)
       : column(limit(toIntegers(pointX), 0, lastColumn - 1)),
         row(limit(toIntegers(pointY), 0, lastRow - 1)),
-        x(pointX - toReals(column)),
-        y(pointY - toReals(row)) {}
+        x(behind(pointX, column, isSmall)),
+        y(behind(pointY, row, isSmall)) {}
 };
 
 // Calls blend(left, right, lowerLeft, lowerRight) for each channel of the cells that begin at these
@@ -90,7 +91,8 @@ struct Linear {
   };
 
   NUQI_INLINE Found find(Reals<T> x, Reals<T> y) const {
-    const Cells<T> cells(x, y, lastColumn, lastRow);
+    const bool isSmall = Blocks<T, layout>::areSmall(src, lastColumn, lastRow);
+    const Cells<T> cells(x, y, lastColumn, lastRow, isSmall);
     return {Blocks<T, layout>(src, cells.column, cells.row, lastColumn, lastRow), cells.x, cells.y};
   }
   NUQI_INLINE void draw(const Found& found, T* dst, int written) const {

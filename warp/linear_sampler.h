@@ -165,7 +165,7 @@ class LinearSampler {
     if constexpr (sizeof(T) == 1) {
       const __m256 inFloats = places.inFloats();
       const __m256i pixel = limit(toIntegers(inFloats), 0, last - 1);
-      return {pixel, inFloats - toReals(pixel)};
+      return {pixel, behind(inFloats, pixel, last < 1 << 24)};
     } else {
       const Integers<T> pixel = limit(places.truncated(), 0, last - 1);
       return {pixel, places.behind(pixel)};

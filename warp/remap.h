@@ -110,10 +110,14 @@ struct FadingEdge {
 
  private:
   static std::pair<int32_t, Real> nearest(Real place, int32_t first, int32_t last) {
-    const Real before = static_cast<Real>(first) - place, behind = place - static_cast<Real>(last);
+    // Counted from the pixel that the place lies in, which is exact however far away that is.
+    const auto own = static_cast<int32_t>(place);
+    const Real rest = place - static_cast<Real>(own);
+    const Real before = static_cast<Real>(first - own) - rest;
+    const Real behind = rest - static_cast<Real>(last - own);
     if (before > 0) return {first, before};
     if (behind > 0) return {last, behind};
-    return {static_cast<int32_t>(place), Real(0)};
+    return {own, Real(0)};
   }
 };
 

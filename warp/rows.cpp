@@ -79,9 +79,9 @@ class Edge {
   }
 
   // Rows only grow.
-  double at(int32_t row) {
-    while (polygon_.vertex[end_].y < row && left_ > 0) next();
-    return std::fma(slope_, row - start_.y, start_.x);
+  double at(int64_t row) {
+    while (polygon_.vertex[end_].y < static_cast<double>(row) && left_ > 0) next();
+    return std::fma(slope_, static_cast<double>(row) - start_.y, start_.x);
   }
 
  private:
@@ -104,12 +104,12 @@ class Edge {
 void ownPolygonRowSpans_64f(const Polygon& polygon, const Span& rows, const Span& columns,
                             bool isUpright, Span* table) {
   const auto& vertex = polygon.vertex;
-  const auto store = [&](int32_t row, double left, double right) {
-    Span span = {static_cast<int32_t>(std::ceil(left)), static_cast<int32_t>(std::floor(right))};
+  const auto store = [&](int64_t row, double left, double right) {
+    double first = std::ceil(left), last = std::floor(right);
     // Pixel centres that only rounding leaves outside are inside.
-    if (1 + left - span.first < 1e-13) --span.first;
-    if (1 - right + span.last < 1e-13) ++span.last;
-    table[row - rows.first] = span.within(columns);
+    if (1 + left - first < 1e-13) --first;
+    if (1 - right + last < 1e-13) ++last;
+    table[row - rows.first] = columns.between(first, last);
   };
   const auto top = std::min_element(vertex, vertex + polygon.count,
                                     [](const Point& a, const Point& b) { return a.y < b.y; });
@@ -117,12 +117,12 @@ void ownPolygonRowSpans_64f(const Polygon& polygon, const Span& rows, const Span
                                   [&](const Point& point) { return point.y == top->y; });
   if (isFlat) {
     const auto [left, right] = std::minmax(vertex[0].x, vertex[polygon.count > 1 ? 1 : 0].x);
-    table[0] = {static_cast<int32_t>(std::ceil(left)), static_cast<int32_t>(std::floor(right))};
+    table[0] = columns.between(left, right);
     return;
   }
   Edge backward(polygon, static_cast<int>(top - vertex), -1);
   Edge forward(polygon, static_cast<int>(top - vertex), 1);
-  for (int32_t row = rows.first; row <= rows.last; ++row) {
+  for (int64_t row = rows.first; row <= rows.last; ++row) {
     const double b = backward.at(row), f = forward.at(row);
     store(row, isUpright ? b : f, isUpright ? f : b);
   }
@@ -161,15 +161,16 @@ Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, bool isU
                           Span* table) {
   ownPolygonClipToRect_64f(polygon, destination);
   if (polygon.count <= 0) return emptySpan;
+  const auto spanOf = [](int64_t first, int64_t count) {
+    return Span{static_cast<int32_t>(first), static_cast<int32_t>(first + count - 1)};
+  };
+  const Span allRows = spanOf(destination.y, destination.height);
+  const Span columns = spanOf(destination.x, destination.width);
   const auto [least, most] = boxOf(polygon);
-  const Span rows = {static_cast<int32_t>(std::ceil(least.y)),
-                     static_cast<int32_t>(std::floor(most.y))};
-  if (rows.isEmpty() || std::floor(most.x) < std::ceil(least.x)) return emptySpan;
-  if (table != nullptr) {
-    const Span columns = {static_cast<int32_t>(destination.x),
-                          static_cast<int32_t>(destination.x + destination.width - 1)};
-    ownPolygonRowSpans_64f(polygon, rows, columns, isUpright, table);
-  }
+  // Far from the source, rounding leaves vertices beside the destination that they were cut to.
+  const Span rows = allRows.between(least.y, most.y);
+  if (rows.isEmpty() || columns.between(least.x, most.x).isEmpty()) return emptySpan;
+  if (table != nullptr) ownPolygonRowSpans_64f(polygon, rows, columns, isUpright, table);
   return rows;
 }
 

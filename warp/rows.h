@@ -9,7 +9,8 @@
 
 namespace nuqi::warp {
 
-// Inclusive; empty where first is beyond last.
+// Inclusive; empty where first is beyond last. The last one can be the largest int32_t there is:
+// loops over a span count in 64 bits.
 struct Span {
   int32_t first, last;
 
@@ -18,6 +19,12 @@ struct Span {
   bool contains(int64_t x) const { return first <= x && x <= last; }
   Span within(const Span& other) const {
     return {first > other.first ? first : other.first, last < other.last ? last : other.last};
+  }
+  // Those between two places, which may lie anywhere and be infinite or no numbers.
+  Span between(double from, double to) const {
+    if (!(from <= last && to >= first)) return {0, -1};
+    return {from > first ? static_cast<int32_t>(std::ceil(from)) : first,
+            to < last ? static_cast<int32_t>(std::floor(to)) : last};
   }
 };
 constexpr Span emptySpan = {0, -1};

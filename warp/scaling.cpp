@@ -118,7 +118,7 @@ void placeResults(resize::Axis& axis, const Line& line, int32_t first, int32_t l
   const double inverse = 1 / line.factor;
   for (int32_t i = 0; i < axis.dstSize; ++i) {
     const double place = inverse * (first + i - line.shift);
-    if (place < lowest) {
+    if (!(place >= lowest)) {  // also where a factor is too small to have an inverse
       axis.index[i] = lowest;
       use(i, 0);
     } else if (place >= highest + 1) {

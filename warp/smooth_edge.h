@@ -60,26 +60,23 @@ void forEachCrossing(const Polygon& polygon, bool isUpright, const Span& columns
     const bool isSteep = std::abs(dy) > std::abs(dx);
     const Point start = isSteep ? Point{from.y, from.x} : from;
     const double end = isSteep ? to.y : to.x, slope = isSteep ? dx / dy : dy / dx;
-    const Span& across = isSteep ? columns : rows;
+    const Span &along = isSteep ? rows : columns, &across = isSteep ? columns : rows;
     const bool isInsideBelow = (isSteep ? dy > 0 : dx < 0) == isUpright;
-    const auto first = static_cast<int32_t>(std::ceil(std::min(start.x, end)));
-    const auto last = static_cast<int32_t>(std::floor(std::max(start.x, end)));
-    for (int32_t k = first; k <= last; ++k) {
-      const double place = std::fma(slope, k - start.x, start.y);
+    const Span steps = along.between(std::min(start.x, end), std::max(start.x, end));
+    for (int64_t k = steps.first; k <= steps.last; ++k) {
+      const double place = std::fma(slope, static_cast<double>(k) - start.x, start.y);
       const double below = std::floor(place), above = std::ceil(place);
-      if (place - below <= slack || above - place <= slack ||
-          !across.contains(static_cast<int64_t>(below)) ||
-          !across.contains(static_cast<int64_t>(above))) {
-        continue;
-      }
+      // Also for places that are no numbers.
+      const bool isVisible = below >= across.first && above <= across.last;
+      if (place - below <= slack || above - place <= slack || !isVisible) continue;
       const auto pixel = [&](double at) {
         const auto index = static_cast<int64_t>(at);
         return isSteep ? Pixel{index, k} : Pixel{k, index};
       };
       const double inside = isInsideBelow ? below : above, outside = isInsideBelow ? above : below;
       use(Crossing{i,
-                   k == first,
-                   k == last,
+                   k == steps.first,
+                   k == steps.last,
                    pixel(outside),
                    pixel(inside),
                    {std::abs(place - outside), std::abs(place - inside)}});

@@ -9,14 +9,14 @@
 namespace nuqi::warp {
 namespace {
 
-// Rounds as the caller's rounding mode says.
+// Rounds as the caller's rounding mode says. What is no number becomes the least integer.
 template <typename T>
 void storePixel(const double* values, int channels, char* pixel) {
   for (int i = 0; i < channels; ++i) {
     T element;
     if constexpr (std::is_integral_v<T>) {
       constexpr double least = std::numeric_limits<T>::min(), most = std::numeric_limits<T>::max();
-      element = static_cast<T>(std::nearbyint(std::min(std::max(values[i], least), most)));
+      element = static_cast<T>(std::nearbyint(std::min(std::max(least, values[i]), most)));
     } else {
       element = static_cast<T>(values[i]);
     }

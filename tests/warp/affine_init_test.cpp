@@ -179,6 +179,43 @@ TEST(WarpAffine, ChecksSpecAndTile) {
   EXPECT_EQ(nuqiWarpGetBufferSize_L(spec.data(), &dstL, &sizeL), nuqErrSpecMismatch);
 }
 
+// Scalings filter rows into their work buffer.
+TEST(WarpAffine, ScalesWithinItsBuffer) {
+  const NuqAffineCoeffs toSource = {{0.75, 0, 0.25}, {0, 0.75, 0.25}};
+  const auto expectScaled = [&]<typename T>(NuqDataType type, int channels, auto cubic, auto linear,
+                                            T brightness) {
+    for (const NuqSize size : {NuqSize{3000, 3}, NuqSize{1024, 40}, NuqSize{3, 3000}}) {
+      for (NuqInterpolation interpolation : {nuqInterLinear, nuqInterCubic}) {
+        const bool isCubic = interpolation == nuqInterCubic;
+        int32_t specSize = 0, bytes = 0;
+        ASSERT_EQ(nuqiWarpAffineGetSize(size, size, type, toSource, interpolation, nuqWarpBackward,
+                                        nuqBorderReplicate, &specSize, &bytes),
+                  nuqOk);
+        ExactBuffer spec(specSize), initBuffer(bytes);
+        ASSERT_EQ(isCubic ? nuqiWarpAffineCubicInit(size, size, type, toSource, nuqWarpBackward,
+                                                    channels, 0, 0.5, nuqBorderReplicate, nullptr,
+                                                    0, spec.data(), initBuffer.data())
+                          : nuqiWarpAffineLinearInit(size, size, type, toSource, nuqWarpBackward,
+                                                     channels, nuqBorderReplicate, nullptr, 0,
+                                                     spec.data()),
+                  nuqOk);
+        ASSERT_EQ(nuqiWarpGetBufferSize(spec.data(), size, &bytes), nuqOk);
+        ExactBuffer buffer(bytes);
+        const std::vector<T> src(size.width * size.height * channels, brightness);
+        std::vector<T> dst(src.size(), 1);
+        const int step = size.width * channels * static_cast<int>(sizeof(T));
+        EXPECT_EQ((isCubic ? cubic : linear)(src.data(), step, dst.data(), step, {0, 0}, size,
+                                             spec.data(), buffer.data()),
+                  nuqOk);
+        EXPECT_EQ(dst, src) << size.width << " x " << size.height;
+      }
+    }
+  };
+  expectScaled(nuqDataType16u, 1, nuqiWarpAffineCubic_16u_C1R, nuqiWarpAffineLinear_16u_C1R,
+               uint16_t{100});
+  expectScaled(nuqDataType32f, 4, nuqiWarpAffineCubic_32f_C4R, nuqiWarpAffineLinear_32f_C4R, 0.0f);
+}
+
 // A square turned by less than 45 degrees: pixels beside its outline are blended with what was
 // there, 0. Whole numbers are rounded half away from it.
 TEST(WarpAffine, SmoothsEdges) {

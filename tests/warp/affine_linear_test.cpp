@@ -78,6 +78,43 @@ TEST(WarpAffineLinear, DrawsTheSamePixelsWhenItScales) {
             draw(nuqDataType8u, nuqiWarpAffineLinear_8u_C1R, uint8_t{9}));
 }
 
+constexpr int valueAt(int row) {
+  return row % 251 + 1;
+}
+
+// The last of eight pixels in a column, from a source whose rows lie one pixel apart in memory.
+template <typename T, typename Warp>
+int lastPixel(NuqDataType type, Warp warp, NuqSize src, NuqWarpDirection direction,
+              const NuqAffineCoeffs& coeffs) {
+  const NuqSize dst = {1, 8};
+  int32_t specSize = 0, initSize = 0;
+  EXPECT_EQ(nuqiWarpAffineGetSize(src, dst, type, coeffs, nuqInterLinear, direction,
+                                  nuqBorderTransparent, &specSize, &initSize),
+            nuqOk);
+  ExactBuffer spec(specSize), buffer(4096);
+  EXPECT_EQ(nuqiWarpAffineLinearInit(src, dst, type, coeffs, direction, 1, nuqBorderTransparent,
+                                     nullptr, 0, spec.data()),
+            nuqOk);
+  std::vector<T> pixels, results(8);
+  for (int i = 0; i < src.height + src.width; ++i) pixels.push_back(static_cast<T>(valueAt(i)));
+  EXPECT_EQ(warp(pixels.data(), sizeof(T), results.data(), sizeof(T), NuqPoint{0, 0}, dst,
+                 spec.data(), buffer.data()),
+            nuqOk);
+  return results.back();
+}
+
+TEST(WarpAffineLinear, DrawsExtremeScalings) {
+  // A factor too small to have an inverse, and rows whose numbers floats don't have.
+  EXPECT_EQ(lastPixel<uint16_t>(nuqDataType16u, nuqiWarpAffineLinear_16u_C1R, {16, 16},
+                                nuqWarpForward, {{1e-310, 0, 0}, {0, 1e300, 0}}),
+            valueAt(0));
+  for (int height : {(1 << 24) + 5, (1 << 24) + 7}) {
+    EXPECT_EQ(lastPixel<uint8_t>(nuqDataType8u, nuqiWarpAffineLinear_8u_C1R, {4, height},
+                                 nuqWarpBackward, {{0.5, 0, 0}, {0, 0.5, height - 4.5}}),
+              valueAt(height - 1));
+  }
+}
+
 // The same picture whatever the distance between its rows.
 template <typename T, int channels, typename Warp>
 std::vector<T> drawFrom(int64_t step, NuqDataType type, Warp warp) {

@@ -618,6 +618,71 @@ TEST(WarpBilinear, ReadsNothingBesideTheSource) {
   EXPECT_GT(drawn, 300);
 }
 
+// Vertices so far away that rounding moves what is left of the outline beside the destination.
+TEST(WarpBilinear, DrawsNothingBesideTheDestination) {
+  const Form<uint8_t> form = forms<uint8_t>()[0];
+  const TestImage<uint8_t> src({8, 8}, 1);
+  const NuqBilinearCoeffs transforms[] = {{{0, -1e16, 1, 0}, {0, -1e16, 0, 3}},
+                                          {{0, 0, 3e20, 0}, {0, 3e20, 2e20, -1}},
+                                          {{0, 2, 3e20, 0}, {0, -3e20, 1e20, 1}},
+                                          {{0, 1e10, 1, 0}, {0, 1e300, 0, 0}}};
+  for (const NuqBilinearCoeffs& coeffs : transforms) {
+    for (int height : {1, 8}) {
+      for (NuqInterpolation interpolation : {smoothNearest, +nuqInterLinear}) {
+        TestImage<uint8_t> dst({8, height, Placement::OddAddress}, 1), surroundings = dst;
+        EXPECT_EQ(warp(form, nuqWarpForward, src, {0, 0, 8, 8}, dst, {0, 0, 8, height}, coeffs,
+                       interpolation),
+                  nuqOk);
+        dst.forEach([&](int x, int y, int) { surroundings.set(x, y, 0, dst.at(x, y)); });
+        EXPECT_SAME_IMAGE(dst, surroundings) << &coeffs - transforms << ", " << height << " rows";
+      }
+    }
+  }
+}
+
+// Columns and rows up to 2^31 - 1, from a source turned by a quarter.
+TEST(WarpBilinear, DrawsTheLastPixelsThereAre) {
+  constexpr int end = INT32_MAX, step = 8;
+  const uint8_t src[] = {1, 2, 3, 4, 5, 6, 7, 8, 9};
+  std::vector<uint8_t> dst(3 * step), buffer(4096);
+  uint8_t* const origin = dst.data() - int64_t{end - 2} * step - (end - 2);
+  const NuqBilinearCoeffs toDestination = {{0, 0, -1, end}, {0, 1, 0, end - 2}};
+  for (NuqInterpolation interpolation : {smoothNearest, +nuqInterLinear}) {
+    EXPECT_EQ(nuqiWarpBilinear_8u_C1R(src, {3, 3}, 3, {0, 0, 3, 3}, origin, step,
+                                      {end - 2, end - 2, 3, 3}, toDestination, interpolation,
+                                      buffer.data()),
+              nuqOk);
+    EXPECT_EQ(dst, (std::vector<uint8_t>{7, 4, 1, 0, 0, 0, 0, 0, 8, 5, 2, 0,
+                                         0, 0, 0, 0, 9, 6, 3, 0, 0, 0, 0, 0}));
+  }
+}
+
+// Floats have no odd numbers from 2^24 on. The rows of these sources overlap.
+TEST(WarpBilinear, FindsRowsOfVeryHighImages) {
+  for (int height = (1 << 24) + 4; height < (1 << 24) + 8; ++height) {
+    const std::vector<uint8_t> src(height + 3, 100);
+    std::vector<uint8_t> buffer(4096);
+    // The last rows, half a pixel apart: straight, a little bent, and the straight way back.
+    const double last = height - 1;
+    const NuqBilinearCoeffs straight = {{0, 1, 0, 0}, {0, 0, 0.5, last - 3.5}},
+                            bent = {{0, 1, 0, 0}, {-1e-9, 0, 0.5, last - 3.5}},
+                            wayBack = {{0, 1, 0, 0}, {0, 0, 2, 7 - 2 * last}};
+    const auto expectFound = [&](auto warp, const NuqBilinearCoeffs& coeffs,
+                                 NuqInterpolation interpolation) {
+      std::vector<uint8_t> dst(4 * 8);
+      EXPECT_EQ(warp(src.data(), {4, height}, 1, {0, 0, 4, height}, dst.data(), 4, {0, 0, 4, 8},
+                     coeffs, interpolation, buffer.data()),
+                nuqOk);
+      EXPECT_EQ(dst, std::vector<uint8_t>(4 * 8, 100)) << height << ", " << interpolation;
+    };
+    for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterLagrange}) {
+      expectFound(nuqiWarpBilinearBack_8u_C1R, straight, interpolation);
+      expectFound(nuqiWarpBilinearBack_8u_C1R, bent, interpolation);
+    }
+    expectFound(nuqiWarpBilinear_8u_C1R, wayBack, nuqInterCubic);
+  }
+}
+
 TEST(WarpBilinear, NothingTraps) {
   const Form<float> form = forms<float>()[0];
   TestImage<float> src({9, 9}, 1), dst({30, 30}, 1);

@@ -542,6 +542,25 @@ TEST(Remap, KeepsToTheLastColumnOfVeryWideImages) {
   EXPECT_EQ(dst[1], 9);
 }
 
+// Nor must a point lose the pixels that it lies between. The rows of these sources overlap.
+TEST(Remap, FindsRowsOfVeryHighImages) {
+  for (int height = (1 << 24) + 3; height < (1 << 24) + 8; ++height) {
+    const std::vector<uint8_t> src(height + 5, 100);
+    const std::vector<float> x(16, 2);
+    std::vector<float> y;
+    for (int i = 0; i < 16; ++i) y.push_back(static_cast<float>(height - 14 + i));
+    for (NuqInterpolation interpolation :
+         {nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterCubic, nuqInterLanczos}) {
+      for (NuqInterpolation edge : {0, nuqInterSmoothEdge}) {
+        std::vector<uint8_t> dst(16, 100);
+        nuqiRemap_8u_C1R(src.data(), {6, height}, 1, {0, 0, 6, height}, x.data(), 64, y.data(), 64,
+                         dst.data(), 16, {16, 1}, interpolation | edge);
+        EXPECT_EQ(dst, std::vector<uint8_t>(16, 100)) << height << ", " << interpolation;
+      }
+    }
+  }
+}
+
 TEST(Remap, FindsRowsBeyondTwoGigabytes) {
   const int64_t step = INT32_MAX - 4095, size = 9 * step;
   void* const memory = mmap(nullptr, size, PROT_READ | PROT_WRITE,
