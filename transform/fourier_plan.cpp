@@ -245,21 +245,21 @@ void transformColumns(const FourierPlan& plan, Fourier transform, Image<const Nu
   auto* const rows = areas.take<NuqComplex32f>(8 * plan.length, 64);
   void* const rowWork = areas.take<char>(plan.rowWork, 64);
   for (; first < columns.count; first += 8) {
-    int64_t places[8];  // of fewer columns, the last one several times
-    for (int64_t i = 0; i < 8; ++i) {
-      places[i] = columns.placeOf(std::min(first + i, columns.count - 1));
-    }
+    const int64_t count = std::min<int64_t>(columns.count - first, 8);
+    int64_t places[8];
+    for (int64_t i = 0; i < count; ++i) places[i] = columns.placeOf(first + i);
     for (int64_t y = 0; y < plan.length; ++y) {
       const auto* const row = reinterpret_cast<const float*>(src.row(y));
-      for (int64_t i = 0; i < 8; ++i) {
+      for (int64_t i = 0; i < count; ++i) {
         const float* const pair = row + places[i];
         rows[i * plan.length + y] = {loadElement(pair), loadElement(pair + columns.stride)};
       }
     }
-    transformRows(plan, transform, {rows, 8 * plan.length}, {rows, 8 * plan.length}, 8, rowWork);
+    transformRows(plan, transform, {rows, 8 * plan.length}, {rows, 8 * plan.length}, count,
+                  rowWork);
     for (int64_t y = 0; y < plan.length; ++y) {
       auto* const row = reinterpret_cast<float*>(dst.row(y));
-      for (int64_t i = 0; i < 8; ++i) {
+      for (int64_t i = 0; i < count; ++i) {
         float* const pair = row + places[i];
         storeElement(pair, rows[i * plan.length + y].re);
         storeElement(pair + columns.stride, rows[i * plan.length + y].im);

@@ -54,11 +54,15 @@ void expectProducts(bool isConjugate, Call call, CallInPlace callInPlace) {
         for (int v = 0; v < size.width; ++v) {
           for (int c = 0; c < processed; ++c) {
             const Value value = valueOf(u, v, size.width, size.height);
-            const auto of = [&](const TestImage<float>& image) {
-              return at(value, [&](int x, int y) { return double{image.at(x, y, c)}; });
+            if (value.isConjugate) continue;
+            const bool isReal = value.imaginaryX < 0;
+            const auto re = [&](const auto& image) { return image.at(value.x, value.y, c); };
+            const auto im = [&](const auto& image) {
+              return isReal ? 0 : image.at(value.imaginaryX, value.imaginaryY, c);
             };
-            const Complex product = of(a) * (isConjugate ? std::conj(of(b)) : of(b));
-            EXPECT_LT(std::abs(of(dst) - product), 0.5) << size.width << " x " << size.height;
+            const float other = isConjugate ? -im(b) : im(b);
+            EXPECT_EQ(re(dst), std::fma(re(a), re(b), -(im(a) * other)));
+            EXPECT_EQ(im(dst), isReal ? 0 : std::fma(re(a), other, im(a) * re(b)));
           }
         }
       }
