@@ -96,6 +96,15 @@ void filterColumns(const AnyFilter& filter, Image<const float> rows, float* dst,
   }
 }
 
+// Blocks of results along a row, the last one where it just fits. That is computed first, since it
+// may be added to what is there.
+template <int block, typename At, typename Store>
+NUQI_INLINE void forBlocks(int64_t width, At at, Store store) {
+  const auto last = at(width - block);
+  for (int64_t x = 0; x + block < width; x += block) store(x, at(x));
+  store(width - block, last);
+}
+
 // The even ones of sixteen floats, or the odd ones, in the order 0 1 4 5 2 3 6 7.
 template <int parity>
 NUQI_INLINE __m256 everySecond(const float* samples) {
@@ -105,6 +114,33 @@ NUQI_INLINE __m256 everySecond(const float* samples) {
 NUQI_INLINE __m256 inOrder(__m256 mixed) {
   return _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_castps_pd(mixed), 0xD8));
 }
+
+// Of three channels, each half of a register has a pixel, and the first float of the next one.
+NUQI_INLINE __m256 loadTwoPixels(const float* samples, int64_t distance) {
+  return _mm256_loadu2_m128(samples + 3 * distance, samples);
+}
+
+// Four pixels, of which one register has the first and the third, and one the others.
+struct FourPixels {
+  __m256 first;
+  __m128 last;
+
+  NUQI_INLINE FourPixels(__m256 even, __m256 odd) {
+    const __m256 a = _mm256_permutevar8x32_ps(even, _mm256_setr_epi32(0, 1, 2, 0, 0, 0, 4, 5));
+    const __m256 b = _mm256_permutevar8x32_ps(odd, _mm256_setr_epi32(0, 0, 0, 0, 1, 2, 0, 0));
+    first = _mm256_blend_ps(a, b, 0x38);
+    last = _mm_blend_ps(_mm_permute_ps(_mm256_extractf128_ps(even, 1), 0x02),
+                        _mm_permute_ps(_mm256_extractf128_ps(odd, 1), 0x90), 0xE);
+  }
+  NUQI_INLINE void add(const float* pixels) {
+    first = _mm256_loadu_ps(pixels) + first;
+    last = _mm_loadu_ps(pixels + 8) + last;
+  }
+  NUQI_INLINE void store(float* dst) const {
+    _mm256_storeu_ps(dst, first);
+    _mm_storeu_ps(dst + 8, last);
+  }
+};
 
 // Every second result along a row. The first one's anchor lies over this sample.
 template <int channels>
@@ -134,23 +170,35 @@ void filterAndHalve(const Filter& filter, const float* samples, float* dst, int6
     }
     return toRegister(inOrder(sum));
   };
+  const auto fourPixelsAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
+    __m256 even = _mm256_setzero_ps(), odd = even;
+    for (int64_t m = 0; m < filter.length; ++m) {
+      const float* const first = samples + 3 * (2 * x - m);
+      const __m256 tap = _mm256_set1_ps(filter.tap(m));
+      even = _mm256_fmadd_ps(tap, loadTwoPixels(first, 4), even);
+      odd = _mm256_fmadd_ps(tap, loadTwoPixels(first + 6, 4), odd);
+    }
+    return FourPixels(even, odd);
+  };
   if (channels == 1 && width >= 8) {
-    for (int64_t x = 0; x + 8 < width; x += 8) eightAt(x).store(dst + x);
-    eightAt(width - 8).store(dst + width - 8);
-    return;
+    forBlocks<8>(width, eightAt, [=](int64_t x, const auto& results) { results.store(dst + x); });
+  } else if (channels == 3 && width >= 4) {
+    forBlocks<4>(width, fourPixelsAt,
+                 [=](int64_t x, const auto& results) { results.store(dst + 3 * x); });
+  } else {
+    for (int64_t i = 0; i < width * channels; ++i) storeElement(dst + i, resultAt(i));
   }
-  for (int64_t i = 0; i < width * channels; ++i) storeElement(dst + i, resultAt(i));
 }
 
 // Twice as many results as samples. The first sample stands at the even place 0.
 template <int channels, bool adds>
 void doubleAndFilter(const Filter& filter, const float* samples, float* dst, int64_t width) {
   const HalfFilter halves[2] = {{filter, 0}, {filter, 1}};
-  const auto eightAt = [&](const HalfFilter& half, int64_t x) NUQI_INLINE_LAMBDA {
+  const auto sumOf = [&](const HalfFilter& half, int64_t x, auto load) NUQI_INLINE_LAMBDA {
     __m256 sum = _mm256_setzero_ps();
     for (int64_t q = 0; q < half.length; ++q) {
-      sum = _mm256_fmadd_ps(_mm256_set1_ps(half.tap(q)),
-                            Register<float>::load(samples + x + half.anchor - q).floats(), sum);
+      const float* const first = samples + (x + half.anchor - q) * channels;
+      sum = _mm256_fmadd_ps(_mm256_set1_ps(half.tap(q)), load(first), sum);
     }
     return sum;
   };
@@ -158,7 +206,8 @@ void doubleAndFilter(const Filter& filter, const float* samples, float* dst, int
     __m256 low, high;
   };
   const auto sixteenAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
-    const __m256 even = eightAt(halves[0], x), odd = eightAt(halves[1], x);
+    const auto load = [](const float* first) { return Register<float>::load(first).floats(); };
+    const __m256 even = sumOf(halves[0], x, load), odd = sumOf(halves[1], x, load);
     const __m256 a = _mm256_unpacklo_ps(even, odd), b = _mm256_unpackhi_ps(even, odd);
     Sixteen results = {_mm256_permute2f128_ps(a, b, 0x20), _mm256_permute2f128_ps(a, b, 0x31)};
     if (adds) {
@@ -167,14 +216,22 @@ void doubleAndFilter(const Filter& filter, const float* samples, float* dst, int
     }
     return results;
   };
-  const auto store = [&](int64_t x, const Sixteen& results) NUQI_INLINE_LAMBDA {
-    toRegister(results.low).store(dst + 2 * x);
-    toRegister(results.high).store(dst + 2 * x + 8);
+  const auto fourPixelsAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
+    const auto load = [](const float* first) { return loadTwoPixels(first, 1); };
+    FourPixels results(sumOf(halves[0], x, load), sumOf(halves[1], x, load));
+    if (adds) results.add(dst + 6 * x);
+    return results;
   };
   if (channels == 1 && width >= 8) {
-    const Sixteen last = sixteenAt(width - 8);
-    for (int64_t x = 0; x + 8 < width; x += 8) store(x, sixteenAt(x));
-    store(width - 8, last);
+    forBlocks<8>(width, sixteenAt, [=](int64_t x, const Sixteen& results) {
+      toRegister(results.low).store(dst + 2 * x);
+      toRegister(results.high).store(dst + 2 * x + 8);
+    });
+    return;
+  }
+  if (channels == 3 && width >= 2) {
+    forBlocks<2>(width, fourPixelsAt,
+                 [=](int64_t x, const auto& results) { results.store(dst + 6 * x); });
     return;
   }
   for (int64_t x = 0; x < 2 * width; ++x) {
@@ -236,6 +293,7 @@ void split(const Filters& filters, Image<const float> src, const Image<float> (&
                                           const Image<float>& lowDst, const Image<float>& highDst) {
         filterColumns<false>(
             down, pixelAt(src, 2 * x - reach.before, 2 * y - down.before(), channels), row, count);
+        storeElement(row + count, 0.0f);  // loaded with the last pixel
         const auto filterAlong = [&](const Filter& along, const Image<float>& to) {
           filterAndHalve<channels>(along, row + (reach.before + along.anchor) * channels,
                                    to.row(y) + x * channels, width);
@@ -270,6 +328,7 @@ void join(const Filters& filters, const Image<const float> (&src)[4], Image<floa
         const int64_t count = inverseRowWidth(along, width) * channels;
         filterColumns<false>(lowHalf, rowsOf(lowSrc, lowHalf), row, count);
         filterColumns<true>(highHalf, rowsOf(highSrc, highHalf), row, count);
+        storeElement(row + count, 0.0f);  // loaded with the last pixel
         return row + along.beforeUpsampled() * channels;
       };
       float* const results = dst.row(y) + 2 * x * channels;
