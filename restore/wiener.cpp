@@ -63,6 +63,15 @@ NUQI_INLINE Register<int32_t> squareOf(Register<int32_t> value) {
   return {_mm256_mullo_epi32(value.bits, value.bits)};
 }
 
+// Runs with the function of pixels that is summed up.
+template <typename Run>
+void withPower(int power, Run run) {
+  if (power == 0) {
+    run([](auto value) NUQI_INLINE_LAMBDA { return value; });
+  } else {
+    run([](auto value) NUQI_INLINE_LAMBDA { return squareOf(value); });
+  }
+}
 template <typename Sum, typename T>
 Sum powerOf(int power, const T* element) {
   const Sum value = loadElement(element);
@@ -73,24 +82,31 @@ Sum powerOf(int power, const T* element) {
 template <typename Sum, typename T>
 void sumFirstRow(Layout layout, Image<const T> windows, const Mask& mask, int64_t width,
                  const Rows& rows) {
-  const int64_t stride = elementsOf(layout), channels = processedChannels(layout);
+  const int64_t stride = elementsOf(layout), alpha = stride - processedChannels(layout);
+  const int64_t count = width * stride - alpha;
   for (int power = 0; power < powers; ++power) {
     Sum* const sums = rows.row<Sum>(power);
-    const auto at = [=](int64_t y, int64_t i) { return powerOf<Sum>(power, windows.row(y) + i); };
-    for (int64_t pixel = 0; pixel < width * stride; pixel += stride) {
-      for (int64_t i = pixel; i < pixel + channels; ++i) {
-        Sum sum = 0;
-        for (int64_t y = 0; y < mask.height; ++y) {
-          if (i < 4) {
-            for (int64_t x = 0; x < mask.width; ++x) sum += at(y, i + x * stride);
-          } else {
-            sum += at(y, i + (mask.width - 1) * stride) - at(y, i - stride);
-          }
+    std::fill_n(sums, count + alpha, Sum{0});
+    for (int64_t i = 0; i < std::min<int64_t>(count, 4); ++i) {
+      for (int64_t y = 0; y < mask.height; ++y) {
+        for (int64_t x = 0; x < mask.width; ++x) {
+          sums[i] += powerOf<Sum>(power, windows.row(y) + i + x * stride);
         }
-        sums[i] = i < 4 ? sum : sums[i - stride] + sum;
       }
-      if (layout == Layout::AC4) sums[pixel + 3] = 0;
     }
+    // Each sum is that of the pixel before and what enters the mask from there, less what leaves
+    // it.
+    for (int64_t y = 0; y < mask.height && count > 4; ++y) {
+      const T* const leaving = windows.row(y) + 4 - stride;
+      withPower(power, [&](auto valueOf) {
+        convertRow(
+            sums + 4, count - 4,
+            [=](Register<Sum> sum, Register<Sum> a, Register<Sum> b)
+                NUQI_INLINE_LAMBDA { return sum + (valueOf(b) - valueOf(a)); },
+            sums + 4, leaving, leaving + mask.width * stride);
+      });
+    }
+    for (int64_t i = 4; i < count; ++i) sums[i] += sums[i - stride];
   }
 }
 
@@ -98,17 +114,13 @@ void sumFirstRow(Layout layout, Image<const T> windows, const Mask& mask, int64_
 template <typename Sum, typename T>
 void getChanges(int power, const T* top, const T* below, int64_t count, Sum* changes) {
   if (count < 1) return;
-  if (power == 0) {
-    convertRow(
-        changes, count, [](Register<Sum> a, Register<Sum> b) NUQI_INLINE_LAMBDA { return b - a; },
-        top, below);
-  } else {
+  withPower(power, [&](auto valueOf) {
     convertRow(
         changes, count,
-        [](Register<Sum> a, Register<Sum> b)
-            NUQI_INLINE_LAMBDA { return squareOf(b) - squareOf(a); },
+        [=](Register<Sum> a, Register<Sum> b)
+            NUQI_INLINE_LAMBDA { return valueOf(b) - valueOf(a); },
         top, below);
-  }
+  });
 }
 
 // Masks of 3 and 5 columns add up the changes of each column instead, in this order.
