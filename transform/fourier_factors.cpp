@@ -467,6 +467,8 @@ int64_t transformColumnsByFactors(const FactorPlan& plan, Fourier transform, Ima
   const int64_t pixelBytes = 4 * columns.stride;
   if (columns.stride == 1) {
     const int64_t done = run(EightPairs{sign}, 8, 64), rest = columns.count - done;
+    // One or two long columns are faster as rows.
+    if (rest <= 2 && 32 * rest <= plan.length) return done;
     if (rest > 0) {
       const FewPairs pairs(rest, sign);
       transformBlock(passes, sourceOf(transform, pairs), pairs, {src.pixels + 8 * done, src.step},

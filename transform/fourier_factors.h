@@ -64,8 +64,7 @@ struct PairColumns {
   }
 };
 
-// Returns how many columns it has transformed: all, or, where pixels have several channels, all but
-// the few that don't fill the lanes.
+// Returns how many columns it has transformed: all, or all but the few that don't fill the lanes.
 int64_t transformColumnsByFactors(const FactorPlan& plan, Fourier transform, Image<const char> src,
                                   Image<char> dst, const PairColumns& columns, void* work);
 
