@@ -4,7 +4,6 @@
 #include <nuqi/threshold_adaptive.h>
 
 #include <cmath>
-#include <limits>
 
 #include "core/check.h"
 #include "core/record_behind.h"
@@ -47,25 +46,20 @@ NuqStatus checkImage(const Region& region, NuqSize mask, NuqDataType dataType,
                     numChannels == 1 ? nuqOk : nuqErrChannelCount);
 }
 
-// The work buffer's size in bytes; in 128 bits, since sizes beyond 31 bits are refused.
-__int128 bufferSizeFor(const Region& region, int64_t mask) {
-  const __int128 width = region.width, height = region.height, radius = mask / 2;
-  const __int128 work =
-      padded(padded(width + mask - 1) * mask + padded(4 * width) * (mask + 1) + 8 * mask);
-  if (mask > width || mask > height) {
-    return padded((width + mask - 1) * (height + mask - 1)) + work;
+// The size that callers are told. It is fixed, and at least what Areas take.
+ByteCount bufferBytes(const Region& region, int64_t mask) {
+  const ByteCount width = region.width, height = region.height, radius = mask / 2;
+  const ByteCount rows = ByteCount(padded(width + (mask - 1))) * mask;
+  const ByteCount work = padded(rows + ByteCount(padded(width * 4)) * (mask + 1) + 8 * mask);
+  if (mask > region.width || mask > region.height) {
+    return work + padded((width + (mask - 1)) * (height + (mask - 1)));
   }
-  return 2 * padded(radius * width) + 2 * padded(radius * height) +
-         padded(3 * radius * (std::max(width, height) + 2 * radius)) + work;
+  const ByteCount strip = padded(radius * 3 * (max(width, height) + radius * 2));
+  return work + strip + ByteCount(padded(radius * width)) * 2 +
+         ByteCount(padded(radius * height)) * 2;
 }
 
-NuqStatus checkBufferSize(const Region& region, int64_t mask) {
-  return bufferSizeFor(region, mask) > std::numeric_limits<int32_t>::max() ? nuqErrSizeOverflow
-                                                                           : nuqOk;
-}
-
-// Calls without weights take the plain mean.
-NuqStatus threshold(const Call& call, const float* weights = nullptr) {
+NuqStatus threshold(const Call& call) {
   // No mean is below 0 or above 255, and that of one pixel is the pixel itself.
   const bool areAllAbove = call.delta > 255 || (call.mask == 1 && call.delta > 0);
   const bool isNoneAbove = call.mask == 1 || !(call.delta > -255);
@@ -74,14 +68,15 @@ NuqStatus threshold(const Call& call, const float* weights = nullptr) {
     mapPixels<Layout::C1>(call.dst, call.region, [=] { return value; });
     return nuqOk;
   }
-  if (NuqStatus status = firstError(checkBufferSize(call.region, call.mask),
+  int32_t bytes;
+  if (NuqStatus status = firstError(reportSize(bufferBytes(call.region, call.mask), &bytes),
                                     positiveSteps(call.src.step, call.dst.step))) {
     return status;
   }
-  if (weights == nullptr) {
+  if (call.weights == nullptr) {
     thresholdBox(call);
   } else {
-    thresholdGauss(call, weights);
+    thresholdGauss(call);
   }
   return nuqOk;
 }
@@ -108,9 +103,7 @@ NuqStatus nuqiThresholdAdaptiveBoxGetBufferSize(NuqSize size, NuqSize maskSize,
           firstError(notNull(bufferSize), checkImage(size, maskSize, dataType, numChannels))) {
     return status;
   }
-  if (NuqStatus status = checkBufferSize(size, maskSize.width)) return status;
-  *bufferSize = static_cast<int32_t>(bufferSizeFor(size, maskSize.width));
-  return nuqOk;
+  return reportSize(bufferBytes(size, maskSize.width), bufferSize);
 }
 
 NuqStatus nuqiThresholdAdaptiveGaussGetBufferSize(NuqSize size, NuqSize maskSize,
@@ -201,8 +194,8 @@ NuqStatus nuqiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStep,
                     .valueElse = valLE,
                     .borderType = borderType,
                     .borderValue = borderValue,
-                    .buffer = reinterpret_cast<char*>(buffer)},
-                   record.weights);
+                    .buffer = reinterpret_cast<char*>(buffer),
+                    .weights = record.weights});
 }
 
 NuqStatus nuqiThresholdAdaptiveGauss_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize size,

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 
+#include "core/buffer.h"
 #include "core/convert_loop.h"
 #include "data/border.h"
 
@@ -21,9 +22,8 @@ namespace nuqi::adaptive {
 constexpr int64_t block = Register<float>::count;
 
 // Rows of the buffer take whole registers.
-template <typename Size>
-constexpr Size padded(Size bytes) {
-  return (bytes + 31) / 32 * 32;
+constexpr int64_t padded(ByteCount bytes) {
+  return bytes.roundedUp(sizeof(__m256i)).value();
 }
 
 struct Columns {
@@ -45,6 +45,7 @@ struct Call {
   NuqBorderType borderType;
   uint8_t borderValue;
   char* buffer;
+  const float* weights = nullptr;  // the centre's in the middle; none for plain means
 
   int64_t radius() const { return mask / 2; }
   bool isInPlace() const { return src.pixels == dst.pixels && src.step == dst.step; }
@@ -69,25 +70,57 @@ struct Call {
     }
     return {0, isWide() ? region.width : 0};
   }
+  bool hasOnlyRowsFirst() const { return hasRowsFirst() && isAllInMemory(borderType); }
+
+  // Sums of plain means that are formed rows first are floats from some masks on, and all are under
+  // masks whose sums leave 32 bits.
+  bool hasFloatTotals() const {
+    return mask > largest32BitMask || (hasRowsFirst() && mask >= (isWide() ? 13 : 7));
+  }
+  static constexpr int64_t largest32BitMask = 2051;
+};
+
+// What a call needs of its buffer, which may begin at any address. The size that callers are told
+// is fixed: a test holds that this never exceeds it.
+struct Areas {
+  int64_t sums, rowBytes;  // of a row of the window: where its sums begin, and all of it
+  char *rows, *table;
+  char *floatTotals = nullptr, *totals = nullptr;  // for plain means
+  char* columnMeans = nullptr;                     // for weighted ones
+
+  Areas(BufferAreas& areas, const Call& call) {
+    const bool isPlain = call.weights == nullptr, hasEdges = !call.hasOnlyRowsFirst();
+    const int64_t width = call.region.width, sumBytes = padded(4 * width);
+    sums = padded(width + call.mask - 1);
+    rowBytes = sums + (isPlain || call.hasRowsFirst() ? sumBytes : 0);
+    rows = areas.take<char>(ByteCount(rowBytes) * call.mask);
+    table = areas.take<char>(call.mask * int64_t{sizeof(char*)});
+    if (!isPlain) {
+      const int64_t means = width + call.mask - 1 + block - 1;
+      columnMeans = areas.take<char>(hasEdges ? padded(4 * means) : 0);
+    } else if (!call.hasFloatTotals()) {
+      totals = areas.take<char>(sumBytes);
+    } else {
+      floatTotals = areas.take<char>(sumBytes);
+      totals = areas.take<char>(hasEdges ? totalsApart + 4 * (width + block - 1) : 0);
+    }
+  }
+
+  // Registers at the end of the left columns must not reach into the totals of the right ones.
+  static constexpr int64_t totalsApart = sizeof(__m256i);
 };
 
 // The rows that the mask covers, from top to bottom. Each has the region's pixels and a radius more
 // on both sides, and after them room for one 32-bit sum per column of the region.
 class Window {
  public:
-  Window(const Call& call, bool hasSums)
-      : call_(call),
-        sums_(padded(call.region.width + call.mask - 1)),
-        table_(call.buffer + call.mask * (sums_ + (hasSums ? padded(4 * call.region.width) : 0))) {
-    const int64_t rowBytes = (table_ - call.buffer) / call.mask;
-    for (int64_t i = 0; i < call.mask; ++i) place(i, call.buffer + i * rowBytes);
+  Window(const Call& call, const Areas& areas)
+      : call_(call), sums_(areas.sums), table_(areas.table) {
+    for (int64_t i = 0; i < call.mask; ++i) place(i, areas.rows + i * areas.rowBytes);
   }
 
   const uint8_t* pixels(int64_t i) const { return reinterpret_cast<const uint8_t*>(row(i)); }
   char* sums(int64_t i) const { return row(i) + sums_; }
-
-  // The buffer behind the rows.
-  char* end() const { return table_ + call_.mask * sizeof(char*); }
 
   // Moves the window down: the region's row y replaces the topmost one.
   void enter(int64_t y) {
@@ -152,6 +185,6 @@ NUQI_INLINE void writeResults(const Call& call, int64_t y, Columns columns, IsAb
 }
 
 void thresholdBox(const Call& call);
-void thresholdGauss(const Call& call, const float* weights);
+void thresholdGauss(const Call& call);
 
 }  // namespace nuqi::adaptive

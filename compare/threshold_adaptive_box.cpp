@@ -7,9 +7,9 @@
 namespace nuqi::adaptive {
 namespace {
 
-// The largest masks whose sums, less delta, fit 16 and 32 bits, and the largest one
-// for which a row's sum fits 16 bits.
-constexpr int64_t largest16BitMask = 7, largest32BitMask = 2051, largest16BitRow = 257;
+// The largest mask whose sums, less delta, fit 16 bits, and the largest one for which a row's sum
+// does.
+constexpr int64_t largest16BitMask = 7, largest16BitRow = 257;
 
 // The sums of whole neighbourhoods, less delta, for some columns of a row. As the window moves
 // down, the topmost row's sums are taken off and the next row's are added. Totals are exact
@@ -81,16 +81,14 @@ class Totals {
   Register<T> area_, first_;
 };
 
-// Where rows come first, totals may be rounded.
 template <typename T, typename Sum>
-void thresholdBox(const Call& call, bool isRounded) {
+void thresholdBox(const Call& call, const Areas& areas) {
   const int64_t width = call.region.width, radius = call.radius();
-  Window window(call, true);
-  char* const exactTotals = window.end() + (isRounded ? padded(4 * width) : 0);
-  Totals<float, Sum> rounded(call, window, window.end());
-  // Registers at the end of the left columns must not reach into the totals of the right ones.
-  Totals<T, Sum> left(call, window, exactTotals);
-  Totals<T, Sum> right(call, window, exactTotals + sizeof(__m256i));
+  const bool hasFloats = call.hasFloatTotals();
+  Window window(call, areas);
+  Totals<float, Sum> rounded(call, window, areas.floatTotals);
+  Totals<T, Sum> left(call, window, areas.totals);
+  Totals<T, Sum> right(call, window, areas.totals + (hasFloats ? Areas::totalsApart : 0));
 
   const auto enter = [&](int64_t y) {
     window.enter(y);
@@ -99,8 +97,8 @@ void thresholdBox(const Call& call, bool isRounded) {
   };
   for (int64_t y = -radius; y < radius; ++y) enter(y);
   for (int64_t y = 0; y < call.region.height; ++y) {
-    Columns inside = isRounded ? call.rowsFirstAt(y) : Columns{0, 0};
-    if (call.mask > largest32BitMask) inside = {0, width};
+    Columns inside = hasFloats ? call.rowsFirstAt(y) : Columns{0, 0};
+    if (call.mask > Call::largest32BitMask) inside = {0, width};
     const auto forAllColumns = [&](auto step) {
       step(rounded, inside.withWholeBlock());
       step(left, Columns{0, inside.begin});
@@ -119,14 +117,14 @@ void thresholdBox(const Call& call, bool isRounded) {
 }  // namespace
 
 void thresholdBox(const Call& call) {
-  const bool isRounded = call.mask > largest32BitMask ||
-                         (call.hasRowsFirst() && call.mask >= (call.isWide() ? 13 : 7));
-  if (call.mask <= largest16BitMask && !isRounded) {
-    thresholdBox<int16_t, uint16_t>(call, false);
+  BufferAreas buffer(call.buffer);
+  const Areas areas(buffer, call);
+  if (call.mask <= largest16BitMask && !call.hasFloatTotals()) {
+    thresholdBox<int16_t, uint16_t>(call, areas);
   } else if (call.mask <= largest16BitRow) {
-    thresholdBox<int32_t, uint16_t>(call, isRounded);
+    thresholdBox<int32_t, uint16_t>(call, areas);
   } else {
-    thresholdBox<int32_t, int32_t>(call, isRounded);
+    thresholdBox<int32_t, int32_t>(call, areas);
   }
 }
 

@@ -9,11 +9,12 @@ namespace {
 template <int fixedRadius>
 class GaussMeans {
  public:
-  GaussMeans(const Call& call, const float* weights)
+  GaussMeans(const Call& call, const Areas& areas)
       : call_(call),
-        weights_(weights),
+        weights_(call.weights),
         delta_(_mm256_set1_ps(call.delta)),
-        window_(call, call.hasRowsFirst()) {}
+        window_(call, areas),
+        columnMeans_(areas.columnMeans) {}
 
   void threshold() {
     for (int64_t y = -radius(); y < radius(); ++y) enter(y);
@@ -115,18 +116,18 @@ class GaussMeans {
   void columnsFirst(int64_t y, Columns columns) {
     if (columns.begin >= columns.end) return;
     // The means of columns, from a radius to the left on, and some more for the last block.
-    char* const means = window_.end();
-    for (int64_t x = columns.begin; x < columns.end + 2 * radius() + block - 1; x += block) {
+    const int64_t end = columns.end + 2 * radius() + block - 1;
+    for (int64_t x = columns.withWholeBlock().begin; x < end; x += block) {
       const auto pixelsOf = [&](int64_t row) NUQI_INLINE_LAMBDA { return window_.pixels(row) + x; };
       const __m256 mean =
           addPairs(_mm256_mul_ps(weightAt(0), pixelsAt(pixelsOf(radius()))),
                    [&](int64_t distance) NUQI_INLINE_LAMBDA {
                      return pairAt(pixelsOf(radius() - distance), pixelsOf(radius() + distance));
                    });
-      toRegister(mean).store(means + 4 * x);
+      toRegister(mean).store(columnMeans_ + 4 * x);
     }
     writeResults(call_, y, columns, [&](int64_t x) NUQI_INLINE_LAMBDA {
-      const char* const centre = means + 4 * (x + radius());
+      const char* const centre = columnMeans_ + 4 * (x + radius());
       return isAbove(x, addPairs(_mm256_fmsub_ps(weightAt(0), loadFloats(centre), delta_),
                                  [=](int64_t distance) NUQI_INLINE_LAMBDA {
                                    return _mm256_add_ps(loadFloats(centre - 4 * distance),
@@ -136,23 +137,26 @@ class GaussMeans {
   }
 
   const Call& call_;
-  const float* weights_;  // the centre's in the middle
+  const float* weights_;
   __m256 delta_;
   Window window_;
+  char* columnMeans_;
 };
 
 }  // namespace
 
-void thresholdGauss(const Call& call, const float* weights) {
+void thresholdGauss(const Call& call) {
+  BufferAreas buffer(call.buffer);
+  const Areas areas(buffer, call);
   switch (call.radius()) {
     case 1:
-      return GaussMeans<1>(call, weights).threshold();
+      return GaussMeans<1>(call, areas).threshold();
     case 2:
-      return GaussMeans<2>(call, weights).threshold();
+      return GaussMeans<2>(call, areas).threshold();
     case 3:
-      return GaussMeans<3>(call, weights).threshold();
+      return GaussMeans<3>(call, areas).threshold();
     default:
-      return GaussMeans<0>(call, weights).threshold();
+      return GaussMeans<0>(call, areas).threshold();
   }
 }
 

@@ -10,7 +10,6 @@
 
 #include "core/record_behind.h"
 #include "core/scalar_math.h"
-#include "filter/parts.h"
 
 namespace nuqi {
 namespace {
@@ -169,9 +168,9 @@ NuqStatus filterBilateral(Image<const T> src, Image<T> dst, const Region& region
   constexpr NuqDataType dataType = sizeof(T) == 1 ? nuqDataType8u : nuqDataType32f;
   if (!isUsable(spec, dataType, channels)) return nuqErrSpecMismatch;
 
-  const Mask mask(2 * int64_t{spec.radius} + 1, 2 * int64_t{spec.radius} + 1);
+  const Mask mask = bilateralMask(spec.radius);
   const Border<T> border(layout, type, value);
-  const parts::Parts parts(region, mask, type, {.smallest = mask.width});
+  const parts::Parts parts(region, mask, type, bilateralCut(spec.radius));
   const auto* const values = reinterpret_cast<const float*>(record + 1);
   const BilateralWeights weights = {values, values + valueWeightCount(dataType, channels),
                                     spec.radius};

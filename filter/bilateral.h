@@ -1,7 +1,7 @@
 // What the bilateral filter's calls and kernels share.
 #pragma once
 
-#include "core/image.h"
+#include "filter/parts.h"
 
 namespace nuqi {
 
@@ -24,6 +24,14 @@ struct BilateralWeights {
   const float* places;
   int64_t radius;
 };
+
+// What a call looks at, and how it cuts a region. Copies of edges are all that its buffer is for.
+constexpr Mask bilateralMask(int64_t radius) {
+  return {2 * radius + 1, 2 * radius + 1};
+}
+constexpr Cut bilateralCut(int64_t radius) {
+  return {.smallest = 2 * radius + 1};
+}
 
 template <typename Function>
 void forEachPlace(int64_t radius, Function function) {

@@ -1,8 +1,11 @@
+#include "compare/threshold_adaptive.h"
+
 #include <nuqi/threshold_adaptive.h>
 
 #include <cmath>
 #include <functional>
 
+#include "tests/support/many_sizes.h"
 #include "tests/support/test_image.h"
 
 namespace nuqi::test {
@@ -198,7 +201,7 @@ void expectAllResults(bool hasWeights) {
   const Case sizes[] = {{1, 1, 3},   {3, 3, 3},    {2, 40, 3},   {33, 4, 3},   {100, 4, 5},
                         {5, 5, 5},   {37, 9, 5},   {7, 8, 7},    {31, 12, 7},  {32, 7, 7},
                         {50, 11, 9}, {20, 10, 15}, {16, 14, 13}, {45, 17, 13}, {35, 40, 15},
-                        {40, 3, 17}, {70, 21, 21}};
+                        {40, 3, 17}, {70, 21, 21}, {1, 300, 7},  {1500, 1, 13}};
   for (Case c : sizes) {
     // The second is just above 1 when it is multiplied by the mask's area.
     const float area = static_cast<float>(c.mask * c.mask);
@@ -278,6 +281,34 @@ TEST(ThresholdAdaptive, TellsSizes) {
     EXPECT_EQ(pixel, 9);
   }
   EXPECT_EQ(bytes, 9);
+}
+
+TEST(ThresholdAdaptive, FitsIntoTheToldBuffer) {
+  constexpr int count = 300000;
+  const std::vector<NuqSize> regions = manySizes(count), masks = manySizes(count, 2);
+  const float weight = 1;
+  for (int i = 0; i < count; ++i) {
+    const int side = 2 * (masks[i].width % (i % 2 == 0 ? 32 : 1 << 20)) + 3;
+    int told;
+    if (nuqiThresholdAdaptiveBoxGetBufferSize(regions[i], {side, side}, nuqDataType8u, 1, &told) !=
+        nuqOk) {
+      continue;
+    }
+    for (int border : {0x01, 0x51, 0xF0}) {
+      for (bool isInPlace : {false, true}) {
+        for (const float* weights : {static_cast<const float*>(nullptr), &weight}) {
+          adaptive::Call call = {};
+          call.src.step = isInPlace ? 0 : 1;
+          call.region = regions[i], call.mask = side;
+          call.borderType = border, call.weights = weights;
+          BufferAreas areas;
+          adaptive::Areas(areas, call);
+          ASSERT_LE(areas.bytes().value(), told) << regions[i].width << " x " << regions[i].height
+                                                 << ", mask " << side << ", border " << border;
+        }
+      }
+    }
+  }
 }
 
 TEST(ThresholdAdaptive, BuildsWeights) {

@@ -1,3 +1,5 @@
+#include "filter/bilateral.h"
+
 #include <nuqi/bilateral.h>
 
 #include <cmath>
@@ -5,6 +7,7 @@
 
 #include "core/scalar_math.h"
 #include "tests/support/exact_buffer.h"
+#include "tests/support/many_sizes.h"
 #include "tests/support/neighbourhood.h"
 
 namespace nuqi::test {
@@ -69,7 +72,15 @@ void expectMeans(NuqDataType type, Call call) {
        {Setting{1, 800, 1}, {2, 2000, 2}, {4, 5000, 9}, {6, 5000, 20}, {8, 5000, 30}}) {
     const Mask mask(2 * setting.radius + 1, 2 * setting.radius + 1);
     // Kernels work on strips of up to 128 columns, and of 32 with radius 6.
-    for (NuqSize size : {NuqSize{1, 1}, {3, 11}, {9, 9}, {15, 4}, {27, 10}, {150, 3}, {70, 14}}) {
+    for (NuqSize size : {NuqSize{1, 1},
+                         {3, 11},
+                         {9, 9},
+                         {15, 4},
+                         {27, 10},
+                         {150, 3},
+                         {70, 14},
+                         {2, 150},
+                         {700, 3}}) {
       if (size.width * setting.radius * setting.radius > 4000) continue;
       for (NuqBorderType kind : {nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant}) {
         for (int sides : {0, 0x50, 0xA0, 0xF0}) {
@@ -180,6 +191,25 @@ TEST(Bilateral, TellsTheSizesOfItsBuffers) {
   EXPECT_EQ(query(100, {int64_t{1} << 62, 9}, 1, 1, 1), nuqErrSizeOverflow);
   EXPECT_EQ(specSize, 1076);
   EXPECT_EQ(bufferSize, 0);
+}
+
+TEST(Bilateral, FitsIntoTheToldBuffer) {
+  constexpr int count = 100000;
+  const std::vector<NuqSize> regions = manySizes(count), radii = manySizes(count, 2);
+  for (int i = 0; i < count; ++i) {
+    const int radius = i % 2 == 0 ? radii[i].width : radii[i].width % 32 + 1;
+    int spec, told;
+    if (nuqiFilterBilateralBorderGetBufferSize(nuqBilateralGauss, regions[i], radius, nuqDataType8u,
+                                               3, nuqNormL1, &spec, &told) != nuqOk) {
+      continue;
+    }
+    for (int border : {0x01, 0x53, 0xA1}) {
+      const ByteCount bytes = elementsOfStrips(Layout::C3, regions[i], bilateralMask(radius),
+                                               border, bilateralCut(radius));
+      ASSERT_LE(bytes.value(), told)
+          << regions[i].width << " x " << regions[i].height << ", radius " << radius;
+    }
+  }
 }
 
 TEST(Bilateral, RefusesOtherSpecs) {

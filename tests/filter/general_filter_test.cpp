@@ -3,7 +3,9 @@
 #include <cmath>
 #include <functional>
 
+#include "filter/parts.h"
 #include "tests/support/exact_buffer.h"
+#include "tests/support/many_sizes.h"
 #include "tests/support/neighbourhood.h"
 #include "tests/support/spec_content.h"
 
@@ -75,7 +77,7 @@ void expectWeightedSums(int channels, Call call) {
         {.mask = mask,
          .channels = channels,
          .name = std::to_string(size.width) + " x " + std::to_string(size.height),
-         .sizes = {{1, 1}, {2, 5}, {7, 3}, {12, 9}, {23, 4}, {70, 11}},
+         .sizes = {{1, 1}, {2, 5}, {7, 3}, {12, 9}, {23, 4}, {70, 11}, {1, 130}, {500, 1}},
          .placements = {Placement::EndsAtGuard, Placement::OddAddress, Placement::StartsAtGuard,
                         Placement::Contiguous}},
         [&](const auto& at, int x, int y, int c) {
@@ -339,6 +341,31 @@ TEST(GeneralFilter, TellsItsSizes) {
               nuqOk);
     EXPECT_EQ(spec, specSize) << mask.width << " x " << mask.height;
     EXPECT_EQ(buffer, bufferSize) << mask.width << " x " << mask.height;
+  }
+}
+
+TEST(GeneralFilter, FitsIntoTheToldBuffer) {
+  constexpr int count = 300000, alignment = 32;
+  const std::vector<NuqSize> regions = manySizes(count), masks = manySizes(count, 2);
+  const NuqBorderType borders[] = {nuqBorderReplicate, nuqBorderMirror, 0x93, 0x51};
+  const struct {
+    NuqDataType type;
+    Layout layout;
+  } images[] = {{nuqDataType8u, Layout::C3}, {nuqDataType32f, Layout::C1}};
+  for (int i = 0; i < count; ++i) {
+    const NuqSize region = regions[i];
+    const NuqSize mask = i % 2 == 0 ? masks[i] : NuqSize{i % 7 + 1, masks[i].height % 64 + 1};
+    for (const auto& [type, layout] : images) {
+      int32_t spec, told;
+      if (nuqiFilterBorderGetSize(mask, region, type, nuqDataType32f, elementsOf(layout), &spec,
+                                  &told) != nuqOk) {
+        continue;
+      }
+      const ByteCount elements = elementsOfStrips(layout, region, mask, borders[i / 2 % 4]);
+      ASSERT_LE((elements * sizeOf(type)).value() + alignment - 1, told)
+          << region.width << " x " << region.height << ", mask " << mask.width << " x "
+          << mask.height;
+    }
   }
 }
 
