@@ -2,7 +2,7 @@
 //
 // The orders of the products are part of the results. In a row they depend on the step in which a
 // pixel is computed: 8 pixels at a time, then once 4, 2 and 1, as many as are left.
-#include "filter/general_filter.h"
+#include "filter/general_filter_narrow.h"
 #include "filter/sum_orders.h"
 
 namespace nuqi {
@@ -50,54 +50,6 @@ struct Column : SumRule {
   };
 };
 
-constexpr Orders sixteenLanes = "(((0+8)+(4+c))+((2+a)+(6+e)))+(((1+9)+(5+d))+((3+b)+(7+f)))";
-constexpr Orders eightLanes = "((0+4)+(2+6))+((1+5)+(3+7))";
-
-// Some rows of up to 8 results: taps one by one, each product rounded, behind those that fill
-// lanes.
-template <bool isGrey, int rows>
-void filterNarrowRows(const Window<float>& window, Image<float> dst, int64_t elements) {
-  constexpr int lanes = isGrey ? 16 : 8;
-  constexpr const Orders& order = isGrey ? sixteenLanes : eightLanes;
-  const int64_t filled = window.taps / lanes * lanes;
-  __m256 sums[rows] = {};
-  for (int64_t i = 0; i < window.lines; ++i) {
-    if (filled > 0) {
-      for (int64_t y = 0; y < rows; ++y) {
-        Window<float> line = window.from(i, 0);
-        line.pixels = movedBy(y * window.lineStep, line.pixels);
-        sums[y] = addInLanes<order, lanes, true>(line, elements, sums[y]);
-      }
-    }
-    for (int64_t tap = filled; tap < window.taps; ++tap) {
-      const Window<float> column = window.from(i, tap);
-      const __m256 coefficient = column.coefficient(0);
-      unroll<rows>([&](auto y) NUQI_INLINE_LAMBDA {
-        sums[y] += loadFirst(movedBy(y * window.lineStep, column.pixels), elements) * coefficient;
-      });
-    }
-  }
-  for (int64_t y = 0; y < rows; ++y) toRegister(sums[y]).storeFirst(dst.row(y), elements);
-}
-
-// Parts of one or three channels that are narrower than 8 pixels. Several rows at a time don't wait
-// for one another's sums.
-template <bool isGrey>
-void filterNarrow(const Window<float>& windows, Image<float> dst, const Region& part) {
-  const int64_t width = part.width * (isGrey ? 1 : 3);
-  for (int64_t x = 0; x < width; x += 8) {
-    const auto filter = [&](auto rows, int64_t y) {
-      Window<float> window = windows;
-      window.pixels = movedBy(y * windows.lineStep, windows.pixels) + x;
-      filterNarrowRows<isGrey, rows>(window, {dst.row(y) + x, dst.step},
-                                     std::min<int64_t>(width - x, 8));
-    };
-    int64_t y = 0;
-    for (; y + 8 <= part.height; y += 8) filter(std::integral_constant<int, 8>(), y);
-    for (; y < part.height; ++y) filter(std::integral_constant<int, 1>(), y);
-  }
-}
-
 }  // namespace
 
 void ownFilterBorder32f(Image<const float> windows, Image<float> dst, const Region& part,
@@ -111,8 +63,11 @@ void ownFilterBorder32f(Image<const float> windows, Image<float> dst, const Regi
   Window<float> window = {windows.pixels, spec.maskHeight, windows.step,
                           spec.maskWidth, pixelStep,       spec.coefficients<float>(0)};
   if (isNarrow) {
-    return channels == 1 ? filterNarrow<true>(window, dst, part)
-                         : filterNarrow<false>(window, dst, part);
+    const auto copy = [](const float* sums, float* results, int64_t count) {
+      std::copy_n(sums, count, results);
+    };
+    return channels == 1 ? filterNarrow<16, false>(windows, dst, part, 1, spec, copy)
+                         : filterNarrow<8, false>(windows, dst, part, channels, spec, copy);
   }
   if (!isColumn) return filterInGroups<OneChannel>(window, dst, part, 1);
   window.lines = 1, window.taps = spec.maskHeight, window.pixelStep = windows.step;

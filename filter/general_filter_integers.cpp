@@ -10,7 +10,7 @@
 #include <limits>
 
 #include "core/convert_loop.h"
-#include "filter/general_filter.h"
+#include "filter/general_filter_narrow.h"
 #include "filter/register_sums.h"
 #include "filter/sum_orders.h"
 
@@ -216,44 +216,6 @@ void filterInOrder(Image<const T> windows, Image<T> dst, const Region& part, int
 
 // ---- Narrow parts ------------------------------------------------------------------------------
 
-constexpr int64_t mostNarrow = 256;  // elements at a time
-
-// Long lines fill lanes first, which then come together by halves.
-template <bool isGrey, typename T>
-void addNarrowRow(Image<const T> windows, int64_t width, int64_t channels, const FilterSpec& spec,
-                  float* sums) {
-  constexpr int lanes = isGrey ? 16 : 8;
-  const auto addProducts = [&](const T* pixels, float coefficient, float* to, auto isFused) {
-    for (int64_t x = 0; x < width; ++x) {
-      const float pixel = loadElement(pixels + x);
-      to[x] = isFused ? __builtin_fmaf(pixel, coefficient, to[x]) : to[x] + pixel * coefficient;
-    }
-  };
-  std::fill_n(sums, width, 0.0f);
-  for (int64_t line = 0; line < spec.maskHeight; ++line) {
-    const T* const pixels = windows.row(line);
-    const float* const coefficients = spec.coefficients<float>(line);
-    int64_t tap = 0;
-    if (spec.maskWidth >= lanes) {
-      float laneSums[lanes][mostNarrow] = {};
-      std::copy_n(sums, width, laneSums[0]);
-      for (; tap < spec.maskWidth / lanes * lanes; ++tap) {
-        addProducts(pixels + tap * channels, coefficients[tap], laneSums[tap % lanes],
-                    std::true_type());
-      }
-      for (int half = lanes / 2; half > 0; half /= 2) {
-        for (int lane = 0; lane < half; ++lane) {
-          for (int64_t x = 0; x < width; ++x) laneSums[lane][x] += laneSums[lane + half][x];
-        }
-      }
-      std::copy_n(laneSums[0], width, sums);
-    }
-    for (; tap < spec.maskWidth; ++tap) {
-      addProducts(pixels + tap * channels, coefficients[tap], sums, std::bool_constant<!isGrey>());
-    }
-  }
-}
-
 // Rounded whatever the thread's mode is.
 template <NuqRoundMode mode>
 NUQI_INLINE __m256 rounded(__m256 value) {
@@ -268,13 +230,13 @@ NUQI_INLINE __m256 rounded(__m256 value) {
 }
 
 template <typename T>
-void roundNarrowRow(const float* sums, T* results, int64_t width, const FilterSpec& spec) {
+void roundNarrow(const float* sums, T* results, int64_t count, const FilterSpec& spec) {
   const auto offset = Register<float>::repeat(static_cast<float>(spec.offset));
   const auto least = Register<float>::repeat(std::numeric_limits<T>::min());
   const auto most = Register<float>::repeat(std::numeric_limits<T>::max());
   withRoundMode(spec.roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
     convertRow(
-        results, width,
+        results, count,
         [=](Register<float> sum) NUQI_INLINE_LAMBDA {
           sum = sum + offset;
           const __m256 isNumber = _mm256_cmp_ps(sum.floats(), sum.floats(), _CMP_ORD_Q);
@@ -285,25 +247,16 @@ void roundNarrowRow(const float* sums, T* results, int64_t width, const FilterSp
   });
 }
 
-template <bool isGrey, typename T>
-void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
-                  const FilterSpec& spec) {
-  const auto filterRow = [&](Image<const T> row, T* results, int64_t width) {
-    float sums[mostNarrow];
-    addNarrowRow<isGrey>(row, width, channels, spec, sums);
-    roundNarrowRow(sums, results, width, spec);
-  };
-  filterNarrowPart(windows, dst, part.width * channels, part.height,
-                   (part.width + spec.maskWidth - 1) * channels, filterRow);
-}
-
 template <typename T>
 void filter(Image<const T> windows, Image<T> dst, const Region& part, int channels,
             const FilterSpec& spec) {
   const bool isNarrow = part.width < 8 || (part.width == 8 && channels == 4 && sizeof(T) == 1);
   if (isNarrow) {
-    return channels == 1 ? filterNarrow<true>(windows, dst, part, 1, spec)
-                         : filterNarrow<false>(windows, dst, part, channels, spec);
+    const auto round = [&](const float* sums, T* results, int64_t count) {
+      roundNarrow(sums, results, count, spec);
+    };
+    return channels == 1 ? filterNarrow<16, false>(windows, dst, part, 1, spec, round)
+                         : filterNarrow<8, true>(windows, dst, part, channels, spec, round);
   }
   if constexpr (!std::is_same_v<T, uint16_t>) {
     if (hasFixedOrder<T>(channels, spec)) return filterInOrder(windows, dst, part, channels, spec);
