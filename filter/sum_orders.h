@@ -91,21 +91,22 @@ struct Window {
 
 // The products of a group of taps, for a vector of results. Pixels lie some elements apart, or, if
 // that is 0, in rows of their own. Nothing else is loaded.
-template <typename T, int taps, int elements, int distance>
+template <typename T, int taps, bool isWhole, int distance>
 struct Products {
   // Most loads cross cache lines. So of neighbouring pixels, whole vectors are only loaded at every
   // second one, or every 16 bytes, and the others are put together from these.
-  static constexpr bool isJoined = distance > 0 && elements * sizeof(T) == 32;
+  static constexpr bool isJoined = distance > 0 && isWhole;
   static constexpr int spacing = distance == 3 ? 4 : 2 * std::max(distance, 1);
   static constexpr int last = (taps - 1) * distance;
 
   const T* first;
+  int64_t elements;   // of the vector
   int64_t pixelStep;  // in bytes
   const Vector<T>* coefficients;
   Vector<T> loaded[last / spacing + 1];
 
-  NUQI_INLINE Products(const T* pixels, int64_t step, const Vector<T>* factors)
-      : first(pixels), pixelStep(step), coefficients(factors) {
+  NUQI_INLINE Products(const T* pixels, int64_t count, int64_t step, const Vector<T>* factors)
+      : first(pixels), elements(count), pixelStep(step), coefficients(factors) {
     if constexpr (isJoined) {
       unroll<last / spacing + 1>([&](auto i) NUQI_INLINE_LAMBDA {
         Vector<T> vector = loadFirst(pixels + i * spacing, elements);
@@ -140,6 +141,7 @@ struct Products {
 // ---- Rows of sums ------------------------------------------------------------------------------
 
 // A step along a row of results: its vectors, the elements of each, and the kind of its order.
+// Where several steps of one element remain, they are taken together.
 struct Step {
   int pixels;
   int vectors;
@@ -200,18 +202,22 @@ template <typename Rule, int taps, int lines, bool isLater, typename T>
     const int64_t begin = done * Rule::channels;
     done += (width - missing) / step.pixels * step.pixels;
     const int64_t end = done * Rule::channels;
+    constexpr bool isSingle = step.pixels * Rule::channels == 1;
+    const int64_t distance = isSingle ? end - begin : step.pixels * Rule::channels;
     for (int64_t y = 0; y < tile.region.height; ++y) {
       const T* const pixels = movedBy(y * lineStep, window.pixels);
       const T* const sum = tile.sums.row(y);
       T* const result = results.row(y);
-      for (int64_t x = begin; x < end; x += step.pixels * Rule::channels) {
+      for (int64_t x = begin; x < end; x += distance) {
         unroll<step.vectors>([&](auto v) NUQI_INLINE_LAMBDA {
-          constexpr int offset = step.offsetOf(v), size = step.elements[v];
+          constexpr int offset = step.offsetOf(v);
+          constexpr bool isWhole = step.elements[v] * sizeof(T) == 32;
+          const int64_t size = isSingle ? distance : step.elements[v];
           Vector<T> vector = isLater ? loadFirst(sum + x + offset, size) : Vector<T>{};
           unroll<lines>([&](auto line) NUQI_INLINE_LAMBDA {
             constexpr const Orders& orders = groupOrder<Rule, taps, (isLater || line > 0)>;
-            const Products<T, taps, size, Rule::pixelDistance> products(
-                movedBy(line * lineStep, pixels + x + offset), pixelStep, coefficients[line]);
+            const Products<T, taps, isWhole, Rule::pixelDistance> products(
+                movedBy(line * lineStep, pixels + x + offset), size, pixelStep, coefficients[line]);
             vector = sumInOrder<orders, step.kinds[v]>(products, vector);
           });
           toRegister(vector).storeFirst(result + x + offset, size);
