@@ -150,8 +150,8 @@ void filterRegisters(Image<const T> windows, Image<T> dst, const Region& part, i
     constexpr registers::WholeRow<T> whole;
     int64_t x = 0;
     if constexpr (rows == 2 && most > elements) {
-      for (; x + most <= width; x += most) {
-        filter(std::integral_constant<int, Sums::atOnce>(), x, whole);
+      for (; width >= most && x + elements < width; x += most) {
+        filter(std::integral_constant<int, Sums::atOnce>(), std::min(x, width - most), whole);
       }
     }
     for (; x < width; x += elements) filter(one, std::min(x, width - elements), whole);
