@@ -255,31 +255,72 @@ void filterPairs(Image<const T> windows, Image<T> dst, const Region& part, int c
       Finish<Quotient>{quotientOf, lowest});
 }
 
-// Sums that need more than 32 bits, as doubles.
-void filterWideSums(Image<const int16_t> windows, Image<int16_t> dst, const Region& part,
-                    const FilterSpec& spec) {
-  constexpr int64_t most = 256;
-  for (int64_t y = 0; y < part.height; ++y) {
-    for (int64_t first = 0; first < part.width; first += most) {
-      const int64_t width = std::min(part.width - first, most);
-      double sums[most] = {};
-      for (int64_t line = 0; line < spec.maskHeight; ++line) {
-        for (int64_t column = 0; column < spec.maskWidth; ++column) {
-          const int16_t* const pixels = windows.row(y + line) + first + column;
-          const double coefficient = spec.coefficients<int16_t>(line)[column];
-          for (int64_t x = 0; x < width; ++x) sums[x] += coefficient * loadElement(pixels + x);
-        }
-      }
-      withRoundMode(spec.roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
-        const Exact<int16_t, mode> quotientOf(spec);
-        for (int64_t x = 0; x < width; x += 4) {
-          const __m128i results = quotientOf.ofDoubles(_mm256_loadu_pd(sums + x));
-          const __m128i words = _mm_packs_epi32(results, results);
-          std::memcpy(dst.row(y) + first + x, &words, std::min<int64_t>(width - x, 4) * 2);
-        }
-      });
+// Sums of words that need more than 32 bits: those of pairs still fit into them. They are raised
+// above zero, so that halves of 64 bits can be cut out, and all sums begin that much lower.
+template <NuqRoundMode mode>
+struct LongSums {
+  static constexpr int64_t raised = std::numeric_limits<int32_t>::max();
+  struct Finish {
+    Exact<int16_t, mode> quotientOf;
+    int64_t pairs;  // under the mask
+  };
+  using Coefficient = int16_t;
+  static constexpr int taps = 2, atOnce = 1;
+  static constexpr int64_t group = 0;
+  using Pairs = PairSums<int16_t, int32_t>;
+
+  struct {
+    __m256i even, odd;
+  } sums[2];  // of the pixels in the lower and the upper halves
+
+  NUQI_INLINE void start(const Finish& finish) {
+    const __m256i first = _mm256_set1_epi64x(-raised * finish.pairs);
+    for (auto& half : sums) half = {first, first};
+  }
+  NUQI_INLINE static __m256i factors(const int16_t* pair) { return Pairs::factors(pair); }
+  template <typename Row>
+  NUQI_INLINE static auto pixels(Row row, const int16_t* place, int64_t distance) {
+    return Pairs::pixels(row, place, distance);
+  }
+  NUQI_INLINE void add(const Pairs::Pairs& pairs, __m256i coefficients) {
+    for (int i = 0; i < 2; ++i) {
+      const __m256i products = _mm256_madd_epi16(pairs[i].bits, coefficients);
+      const __m256i sum = _mm256_add_epi32(products, _mm256_set1_epi32(raised));
+      const __m256i even = _mm256_blend_epi32(sum, _mm256_setzero_si256(), 0xAA);
+      sums[i].even = _mm256_add_epi64(sums[i].even, even);
+      sums[i].odd = _mm256_add_epi64(sums[i].odd, _mm256_srli_epi64(sum, 32));
     }
   }
+  NUQI_INLINE Register<int16_t> results(const Finish& finish) const {
+    const auto quotients = [&](int i) NUQI_INLINE_LAMBDA {
+      const __m128i even = finish.quotientOf.ofDoubles(toDoubles(sums[i].even));
+      const __m128i odd = finish.quotientOf.ofDoubles(toDoubles(sums[i].odd));
+      return Sums{_mm256_set_m128i(_mm_unpackhi_epi32(even, odd), _mm_unpacklo_epi32(even, odd))};
+    };
+    return narrow<int16_t>(quotients(0), quotients(1));
+  }
+
+ private:
+  // Each half becomes the end of a double of its own.
+  NUQI_INLINE static __m256d toDoubles(__m256i integers) {
+    const auto repeat = [](double value) { return _mm256_castpd_si256(_mm256_set1_pd(value)); };
+    constexpr double lowerStart = 0x1p52, upperStart = 0x1p84 + 0x1p63;
+    const __m256i lower = _mm256_blend_epi32(repeat(lowerStart), integers, 0x55);
+    const __m256i upper = _mm256_xor_si256(repeat(upperStart), _mm256_srli_epi64(integers, 32));
+    return _mm256_castsi256_pd(upper) - _mm256_set1_pd(upperStart + lowerStart) +
+           _mm256_castsi256_pd(lower);
+  }
+};
+
+void filterLongSums(Image<const int16_t> windows, Image<int16_t> dst, const Region& part,
+                    const FilterSpec& spec) {
+  withRoundMode(spec.roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
+    filterRegisters<LongSums<mode>>(
+        windows, dst, part, 1,
+        {spec.maskWidth, spec.maskHeight, spec.coefficients<int16_t>(0), spec.coefficientsPerRow()},
+        typename LongSums<mode>::Finish{Exact<int16_t, mode>(spec),
+                                        spec.coefficientsPerRow() / 2 * spec.maskHeight});
+  });
 }
 
 struct Magnitude {
@@ -352,7 +393,7 @@ void ownFilterBorder(Image<const uint8_t> windows, Image<uint8_t> dst, const Reg
 
 void ownFilterBorder(Image<const int16_t> windows, Image<int16_t> dst, const Region& part,
                      int channels, const FilterSpec& spec) {
-  if (Magnitude(spec).sum() > 65534) return filterWideSums(windows, dst, part, spec);
+  if (Magnitude(spec).sum() > 65534) return filterLongSums(windows, dst, part, spec);
   const bool isFast = part.width >= 16 && spec.hasSafePairs && !spec.isAccurate &&
                       spec.roundMode != nuqRoundHalfAwayFromZero;
   const FloatScope scope(isFast ? settingOf(spec.roundMode) : FloatSetting{});

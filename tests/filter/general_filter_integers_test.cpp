@@ -113,10 +113,17 @@ TEST(GeneralFilterOfIntegers, WeighsEveryPixelUnderTheMask) {
   }
 }
 
-// Masks that don't fit into one tile, in either direction.
+// Masks that don't fit into one tile, in either direction, and one whose lines are too long for it.
 TEST(GeneralFilterOfIntegers, TakesLargeMasks) {
-  for (NuqSize size : {NuqSize{700, 3}, {3, 300}, {1, 500}, {70, 90}}) {
-    const Geometry geometry = {29, 18, Placement::EndsAtGuard};
+  for (const auto& [maskSize, width] : {std::pair(NuqSize{700, 3}, 29),
+                                        {{3, 300}, 29},
+                                        {{1, 500}, 29},
+                                        {{70, 90}, 29},
+                                        {{700, 3}, 5},
+                                        {{20, 300}, 5},
+                                        {{6500, 2}, 2}}) {
+    const Geometry geometry = {width, 18, Placement::EndsAtGuard};
+    const NuqSize size = maskSize;
     const auto expectSums = [&]<typename T, typename C>(T, C, int scale) {
       Neighbourhood<T> src(geometry, 1, size, nuqBorderReplicate);
       TestImage<T> dst(geometry, 1), expected = dst;
@@ -401,6 +408,10 @@ TEST(GeneralFilterOfIntegers, DividesTheLargestSums) {
   };
   expectEverywhere(uint8_t{0}, uint8_t{255},
                    {.size = {1, 1}, .coefficients = {1}, .divisor = -1, .offset = 0x7FFFFFFF});
+  const int16_t least = -32768;
+  expectEverywhere(
+      least, int16_t{24576},
+      {.size = {3, 2}, .coefficients = std::vector<int16_t>(6, least), .divisor = 1 << 18});
   expectEverywhere(
       int16_t{-32768}, int16_t{16384},
       {.size = {3, 2}, .coefficients = {-32767, -32767, 0, 0, 0, 0}, .divisor = 1 << 17});
