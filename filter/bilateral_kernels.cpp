@@ -134,9 +134,10 @@ class BilateralFilter {
 
   void filterLarge(Image<const T> window, Image<T> dst, const Region& region,
                    Rounding rounding) const {
+    const int64_t pixels = std::min<int64_t>(region.width, count);
     for (int64_t y = 0; y < region.height; ++y) {
-      for (int64_t x = 0; x < region.width; x += count) {
-        const int64_t pixels = std::min<int64_t>(region.width - x, count);
+      for (int64_t i = 0; i < region.width; i += count) {
+        const int64_t x = std::min(i, region.width - pixels);
         const auto at = [&](int64_t column, int64_t row) NUQI_INLINE_LAMBDA {
           return load(window.row(y + radius_ + row) + (x + radius_ + column) * channels, pixels);
         };
