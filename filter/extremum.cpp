@@ -1,14 +1,19 @@
 // The largest or smallest pixel under a mask. Rows come first: each is reduced once, into a ring of
 // as many rows as the mask has, which are then reduced into a row of results.
 //
+// Large masks have running extremes, in both directions, so the time hardly depends on their size.
+//
 // Of equal floats, and where one is a NaN, the later one stays. That makes the order visible: along
 // a row from left to right, then through the ring from its first place on, afresh in every part of
 // the region. Integers have no such order: under 3 x 3 pixels they are reduced in registers, two
-// rows of results at a time, and large masks have running extremes.
+// rows of results at a time.
 #include <nuqi/extremum.h>
+
+#include <utility>
 
 #include "core/register_window.h"
 #include "data/copy.h"
+#include "filter/extremum_nans.h"
 #include "filter/parts.h"
 #include "filter/work_bytes.h"
 #include "frame/alias.h"
@@ -24,6 +29,7 @@ struct Largest {
   NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
     return maximum(a, b);
   }
+  static float of(float a, float b) { return a > b ? a : b; }
 };
 struct Smallest {
   template <typename T>
@@ -32,6 +38,7 @@ struct Smallest {
   NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
     return minimum(a, b);
   }
+  static float of(float a, float b) { return a < b ? a : b; }
 };
 
 // The extreme of rows that lie at equal distances, element by element, from the first to the last.
@@ -128,17 +135,25 @@ void filterPair(const RowPair& pair) {
 // The loops of a type and an extreme. What calls them is the same for both extremes.
 struct Folds {
   void (*fold)(char* dst, int64_t bytes, const char* first, int64_t distance, int64_t count);
-  void (*filterPair[3])(const RowPair&);  // with 1, 3 and 4 channels
+  void (*filterPair[3])(const RowPair&);  // with 1, 3 and 4 channels; integers only
+  // Floats only.
+  void (*mendRow)(float* extremes, const float* row, int64_t count, int64_t pixel,
+                  int64_t maskWidth);
+  void (*joinRanges)(float* dst, int64_t count, const float* first, const float* second,
+                     const float* lastNaNs, int64_t beginOfSecond);
 };
 template <typename T, typename Extreme>
 constexpr Folds foldsOf = {
     fold<T, Extreme>,
     {filterPair<T, Extreme, sizeof(T)>, filterPair<T, Extreme, 3 * sizeof(T)>,
-     filterPair<T, Extreme, 4 * sizeof(T)>}};
+     filterPair<T, Extreme, 4 * sizeof(T)>},
+    nullptr,
+    nullptr};
 template <typename Extreme>
-constexpr Folds foldsOf<float, Extreme> = {fold<float, Extreme>, {}};
+constexpr Folds foldsOf<float, Extreme> = {
+    fold<float, Extreme>, {}, mendRow<Extreme>, joinRanges<Extreme>};
 
-// Integers under larger masks have running extremes, in both directions.
+// Larger masks have running extremes.
 constexpr int64_t largestFolded = 5;
 
 // The areas of the work buffer: a row of the source with its ends, and the ring. A mask of one row
@@ -147,13 +162,16 @@ struct Areas {
   char* row;
   char* ring;
   char* running;
+  char* lastNaNs;  // see findLastNaNs
   int64_t ringStep;
 
-  Areas(BufferAreas& areas, int64_t pixelBytes, const Region& region, const Mask& mask)
+  Areas(BufferAreas& areas, int64_t pixelBytes, bool isFloat, const Region& region,
+        const Mask& mask)
       : ringStep(ByteCount(region.width * pixelBytes).roundedUp(32).value()) {
     row = areas.take<char>((region.width + mask.width - 1) * pixelBytes, 32);
     ring = mask.height == 1 ? row : areas.take<char>(ByteCount(mask.height) * ringStep, 32);
     running = mask.height > largestFolded ? areas.take<char>(ringStep, 32) : nullptr;
+    lastNaNs = isFloat && mask.height > largestFolded ? areas.take<char>(ringStep, 32) : nullptr;
   }
 };
 
@@ -171,15 +189,15 @@ class ExtremumFilter {
         region_(region),
         mask_(mask),
         border_(border),
-        areas_(buffer, pixelBytes_, region, mask) {}
+        areas_(buffer, pixelBytes_, std::is_same_v<T, float>, region, mask) {}
 
   void run() {
     if constexpr (std::is_integral_v<T>) {
       if (hasPairs()) return filterPairs();
-      filter({0, 0, region_.width, region_.height});
+      filter({{0, 0, region_.width, region_.height}, !isAllInMemory(border_.type)});
     } else {
       const parts::Parts parts(region_, mask_, border_.type, {.widensMirroredPairs = false});
-      for (int i = 0; i < parts.count; ++i) filter(parts.all[i].place);
+      for (int i = 0; i < parts.count; ++i) filter(parts.all[i]);
     }
   }
 
@@ -228,45 +246,76 @@ class ExtremumFilter {
   // A mirrored pair at the end of the region has its pixels the other way round: they are taken as
   // they lie in the image.
   bool isReversedPair(int64_t begin, int64_t size, int64_t maskSize, NuqBorderInMemory end) const {
-    return border_.type == (border_.type & ~end) && maskSize == 2 && size > 1 &&
-           begin == size - 1 && kindOf(border_.type) == nuqBorderMirror;
+    return (border_.type & end) == 0 && maskSize == 2 && size > 1 && begin == size - 1 &&
+           kindOf(border_.type) == nuqBorderMirror;
   }
 
-  void filter(const NuqRectL& part) {
-    const int64_t height = mask_.height, bytes = part.width * pixelBytes_;
-    const NuqRectL windows = {part.x - mask_.left, part.y - mask_.top, part.width + mask_.width - 1,
-                              part.height + height - 1};
+  void filter(const parts::Part& part) {
+    const NuqRectL& place = part.place;
+    const int64_t height = mask_.height;
+    const NuqRectL windows = {place.x - mask_.left, place.y - mask_.top,
+                              place.width + mask_.width - 1, place.height + height - 1};
     const BorderedRows<T> source(layout_, src_, region_, border_, windows);
     const bool reversesColumns =
-        isReversedPair(part.x, region_.width, mask_.width, nuqBorderInMemoryRight);
-    int64_t place = isReversedPair(part.y, region_.height, height, nuqBorderInMemoryBottom);
+        isReversedPair(place.x, region_.width, mask_.width, nuqBorderInMemoryRight);
+    int64_t entering = isReversedPair(place.y, region_.height, height, nuqBorderInMemoryBottom);
     for (int64_t i = 0; i < windows.height; ++i) {
-      source.copy(windows.y + i, reinterpret_cast<T*>(areas_.row));
-      reduceRow(areas_.ring + place * areas_.ringStep, part.width, reversesColumns);
-      if (isRunning(height)) updateRunning(place, bytes);
-      const int64_t y = part.y + i - (height - 1);
-      if (y >= part.y) store(dst_.row(y) + part.x * elementsOf(layout_), place, part.width);
-      if (++place == height) place = 0;
+      const int64_t y = windows.y + i, result = place.y + i - (height - 1);
+      // A row under the masks, which is copied where the border makes some of it.
+      const auto row = [&] {
+        T* const copy = reinterpret_cast<T*>(areas_.row);
+        if (part.needsBorder) source.copy(y, copy);
+        return part.needsBorder ? copy : src_.row(y) + windows.x * elementsOf(layout_);
+      };
+      reduceRow(row, areas_.ring + entering * areas_.ringStep, place.width, reversesColumns);
+      if (isRunning(height)) updateRunning(entering, place.width * pixelBytes_);
+      if (result >= place.y) {
+        store(dst_.row(result) + place.x * elementsOf(layout_), entering, place.width);
+      }
+      if (++entering == height) entering = 0;
     }
   }
 
-  static constexpr bool isRunning(int64_t maskSize) {
-    return std::is_integral_v<T> && maskSize > largestFolded;
+  static constexpr bool isRunning(int64_t maskSize) { return maskSize > largestFolded; }
+  static float* floatsAt(char* place) { return reinterpret_cast<float*>(place); }
+
+  // The extremes along a row.
+  template <typename Row>
+  void reduceRow(Row row, char* reduced, int64_t width, bool isReversed) {
+    const T* const pixels = row();
+    const auto* const first = reinterpret_cast<const char*>(pixels);
+    const int64_t bytes = width * pixelBytes_;
+    if constexpr (std::is_same_v<T, float>) {
+      const bool isLarge = isRunning(mask_.width);
+      const int64_t elements = elementsOf(layout_);
+      const bool hasNaNs = (isLarge || isRunning(mask_.height)) &&
+                           hasNaN(pixels, (width + mask_.width - 1) * elements);
+      bringsNaNs_ |= hasNaNs;
+      if (isLarge && hasNaNs) {
+        // Mostly this is faster, and the buffer of masks of one row has no room for a second one.
+        if (mask_.width < 20 || mask_.height == 1) {
+          return fold(reduced, bytes, first, pixelBytes_, mask_.width);
+        }
+        reduceUnderLarge(reduced, width, first);
+        return folds_.mendRow(floatsAt(reduced), row(), width * elements, elements, mask_.width);
+      }
+    }
+    if (isReversed) return fold(reduced, bytes, first + pixelBytes_, -pixelBytes_, 2);
+    if (isRunning(mask_.width)) return reduceUnderLarge(reduced, width, first);
+    fold(reduced, bytes, first, pixelBytes_, mask_.width);
   }
 
-  // The extremes along the row in the buffer, which is changed.
-  void reduceRow(char* reduced, int64_t width, bool isReversed) {
+  // The same in steps of twice as many pixels, until two overlapping extremes cover the mask.
+  void reduceUnderLarge(char* reduced, int64_t width, const char* first) {
     char* const row = areas_.row;
-    const int64_t maskWidth = mask_.width, bytes = width * pixelBytes_;
-    if (isReversed) return fold(reduced, bytes, row + pixelBytes_, -pixelBytes_, 2);
-    if (!isRunning(maskWidth)) return fold(reduced, bytes, row, pixelBytes_, maskWidth);
-    // Twice as many pixels with each step, until two overlapping extremes cover the mask.
+    const int64_t maskWidth = mask_.width;
     int64_t covered = 1;
     for (; 2 * covered < maskWidth; covered *= 2) {
       const int64_t rest = width + maskWidth - 2 * covered;
-      fold(row, rest * pixelBytes_, row, covered * pixelBytes_, 2);
+      fold(row, rest * pixelBytes_, first, covered * pixelBytes_, 2);
+      first = row;
     }
-    fold(reduced, bytes, row, (maskWidth - covered) * pixelBytes_, 2);
+    fold(reduced, width * pixelBytes_, first, (maskWidth - covered) * pixelBytes_, 2);
   }
 
   // A row of results, after the row at this place has entered the ring.
@@ -275,9 +324,13 @@ class ExtremumFilter {
     int64_t distance = areas_.ringStep, count = mask_.height;
     if (isRunning(count)) {
       // All rows are in one of two extremes, or in the first one when the ring is just full.
-      const char* const replaced = first + (place + 1) * distance;
+      char* const replaced = areas_.ring + (place + 1) * distance;
       count = place + 1 == count ? 1 : 2;
       if (count == 2) first = areas_.running, distance = replaced - first;
+      if (count == 2 && hasNaNs_) {
+        join(areas_.row, width * pixelBytes_, areas_.running, replaced, place + 1);
+        first = areas_.row, count = 1;
+      }
     }
     storeRow(results, width, first, distance, count, areas_.row);
   }
@@ -304,10 +357,23 @@ class ExtremumFilter {
     } else if (place < mask_.height - 1) {
       fold(areas_.running, bytes, areas_.running, entered - areas_.running, 2);
     } else {
-      for (char* row = entered - step; row >= areas_.ring; row -= step) {
-        fold(row, bytes, row, step, 2);
+      hasNaNs_ = std::exchange(bringsNaNs_, false);
+      if (hasNaNs_) {
+        findLastNaNs(floatsAt(areas_.lastNaNs), bytes / 4, floatsAt(areas_.ring), step / 4,
+                     mask_.height);
+      }
+      for (int64_t y = place; y > 0; --y) {
+        char* const row = areas_.ring + (y - 1) * step;
+        join(row, bytes, row, row + step, y);
       }
     }
+  }
+
+  // The extremes of two ranges of rows, of which the second begins at this place in the ring.
+  void join(char* dst, int64_t bytes, char* first, char* second, int64_t beginOfSecond) {
+    if (!hasNaNs_) return fold(dst, bytes, first, second - first, 2);
+    folds_.joinRanges(floatsAt(dst), bytes / 4, floatsAt(first), floatsAt(second),
+                      floatsAt(areas_.lastNaNs), beginOfSecond);
   }
 
   const Folds& folds_;
@@ -319,6 +385,8 @@ class ExtremumFilter {
   Mask mask_;
   Border<T> border_;
   Areas areas_;
+  // Whether there may be NaNs in the ring when it was last full, and in the rows that came since.
+  bool hasNaNs_ = false, bringsNaNs_ = false;
 };
 
 NuqStatus checkMask(const Mask& mask) {
@@ -368,9 +436,10 @@ NuqStatus filter3x3(Image<const double> src, Image<double> dst, const Region& re
 
 }  // namespace
 
-ByteCount extremumWorkBytes(int64_t pixelBytes, const Region& region, const Mask& mask) {
+ByteCount extremumWorkBytes(NuqDataType type, Layout layout, const Region& region,
+                            const Mask& mask) {
   BufferAreas areas;
-  Areas(areas, pixelBytes, region, mask);
+  Areas(areas, sizeOf(type) * int64_t{elementsOf(layout)}, type == nuqDataType32f, region, mask);
   return areas.bytes();
 }
 

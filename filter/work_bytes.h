@@ -7,7 +7,8 @@
 
 namespace nuqi {
 
-ByteCount extremumWorkBytes(int64_t pixelBytes, const Region& region, const Mask& mask);
+ByteCount extremumWorkBytes(NuqDataType type, Layout layout, const Region& region,
+                            const Mask& mask);
 
 // Of Sobel, Prewitt and Scharr filters whose mask has this side.
 ByteCount derivativeWorkBytes(NuqDataType type, int side, const Region& region);

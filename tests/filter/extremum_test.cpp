@@ -19,7 +19,7 @@ void expectExtremes(
     const char* name, NuqDataType type, int channels, int processed,
     Callable<NuqStatus(Neighbourhood<T>&, TestImage<T>&, NuqSize mask, void* buffer)> call) {
   for (const Mask& mask :
-       {Mask(3, 3), Mask(1, 1), Mask(1, 4), Mask(6, 1), Mask(2, 2), Mask(5, 7), Mask(15, 15)}) {
+       {Mask(3, 3), Mask(1, 1), Mask(1, 4), Mask(6, 1), Mask(2, 2), Mask(5, 7), Mask(15, 6)}) {
     expectFiltered<T, T>(
         {.mask = mask,
          .channels = channels,
@@ -33,6 +33,7 @@ void expectExtremes(
                    {6, 3},
                    {11, 2},
                    {17, 6},
+                   {21, 4},
                    {33, 9},
                    {70, 11},
                    {1, 90},
@@ -85,14 +86,29 @@ TEST(Extremum, IsFoundUnderEveryMask) {
 // every part of the region: the edges of the mask's reach and the inside.
 TEST(Extremum, TheLaterOfTwoZerosAndOfNaNsStays) {
   const float nan = std::nanf("");
-  const int width = 12, height = 9;
-  for (const Mask& mask : {Mask(3, 3), Mask(2, 2), Mask(1, 2), Mask(7, 8)}) {
+  std::vector<float> fewNaNs(101);
+  for (size_t i = 0; i < fewNaNs.size(); ++i) fewNaNs[i] = i % 3 == 0 ? -0.0f : i % 7 == 0 ? -1 : 0;
+  fewNaNs[50] = nan;
+  const std::vector<float> manyNaNs = {0.0f,  -0.0f, -0.0f, -1,    nan, 0.0f,
+                                       -0.0f, 0.0f,  -5,    -0.0f, nan};
+  struct Case {
+    Mask mask;
+    int width, height;
+    const std::vector<float>& pixels;
+  };
+  for (const auto& [mask, width, height, pixels] : {Case{{3, 3}, 12, 9, manyNaNs},
+                                                    {{2, 2}, 12, 9, manyNaNs},
+                                                    {{1, 2}, 12, 9, manyNaNs},
+                                                    {{7, 8}, 12, 9, manyNaNs},
+                                                    {{7, 8}, 20, 33, fewNaNs},
+                                                    {{24, 7}, 70, 20, fewNaNs},
+                                                    {{24, 1}, 70, 2, fewNaNs}}) {
     for (NuqBorderType type : {nuqBorderReplicate, nuqBorderMirror}) {
       Neighbourhood<float> src({width, height, Placement::EndsAtGuard}, 1, mask, type);
-      src.image().fillWith({0.0f, -0.0f, -0.0f, -1, nan, 0.0f, -0.0f, 0.0f, -5, -0.0f, nan});
+      src.image().fillWith(pixels);
       TestImage<float> dst({width, height, Placement::EndsAtGuard}, 1), expected = dst;
       const int left = static_cast<int>(mask.left), top = static_cast<int>(mask.top);
-      const int right = static_cast<int>(mask.right()), below = static_cast<int>(mask.below());
+      const int below = static_cast<int>(mask.below());
       expected.forEach([&](int x, int y, int) {
         const int firstRow = y < top ? 0 : y >= height - below ? height - below : top;
         std::vector<float> ring(mask.height);
@@ -113,7 +129,6 @@ TEST(Extremum, TheLaterOfTwoZerosAndOfNaNsStays) {
         for (int i = 1; i < mask.height; ++i) result = extreme<true>(result, ring[i]);
         expected.set(x, y, 0, result);
       });
-      (void)right;
       const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
       int32_t size = 0;
       nuqiFilterMaxBorderGetBufferSize(dst.size(), maskSize, nuqDataType32f, 1, &size);

@@ -99,7 +99,7 @@ TEST(WorkBytes, OfExtremesFit) {
                                                 told);
       },
       [](NuqSize size, NuqSize mask, const Kind& kind) {
-        return extremumWorkBytes(elementsOf(kind.layout) * sizeOf(kind.type), size, mask) + skipped;
+        return extremumWorkBytes(kind.type, kind.layout, size, mask) + skipped;
       });
 }
 

@@ -1,0 +1,71 @@
+// What NaNs change about running extremes. Of two floats the later one stays where either is a NaN,
+// so that of all pixels under a mask only those from the last NaN on count. Extremes of
+// neighbouring ranges can be brought together as long as the second range has none.
+#pragma once
+
+#include <algorithm>
+
+#include "core/convert_loop.h"
+
+namespace nuqi {
+
+inline bool isNaN(const float* at) {
+  const float value = loadElement(at);
+  return value != value;
+}
+inline bool hasNaN(const float* row, int64_t count) {
+  int found = 0;
+  for (int64_t i = 0; i < count; ++i) found |= isNaN(row + i);
+  return found != 0;
+}
+
+// Replaces the extremes along a row under whose masks there are NaNs. The row has all pixels under
+// the masks.
+template <typename Extreme>
+void mendRow(float* extremes, const float* row, int64_t count, int64_t pixel, int64_t maskWidth) {
+  const int64_t reach = (maskWidth - 1) * pixel, end = count + reach;
+  for (int64_t i = 0; i < end; ++i) {
+    if (!isNaN(row + i)) continue;
+    // Up to the next one, or to the last mask that this one is under.
+    float extreme = loadElement(row + i);
+    for (int64_t x = i; x < end && x <= i + reach; x += pixel) {
+      if (x > i && isNaN(row + x)) break;
+      if (x > i) extreme = Extreme::of(extreme, loadElement(row + x));
+      if (x >= reach) extremes[x - reach] = extreme;
+    }
+  }
+}
+
+// Notes for each column of rows the last one that has a NaN there, or -1.
+inline void findLastNaNs(float* last, int64_t count, const float* rows, int64_t step,
+                         int64_t height) {
+  using V = Register<float>;
+  std::fill_n(last, count, -1.0f);
+  for (int64_t y = 0; y < height; ++y) {
+    const V here = V::repeat(static_cast<float>(y));
+    convertRow(
+        last, count,
+        [=](V before, V pixel) NUQI_INLINE_LAMBDA {
+          const __m256 isNaN = _mm256_cmp_ps(pixel.floats(), pixel.floats(), _CMP_UNORD_Q);
+          return select(before, here, _mm256_castps_si256(isNaN));
+        },
+        static_cast<const float*>(last), rows + y * step);
+  }
+}
+
+// The extremes of two ranges of rows, of which the second begins with this one.
+template <typename Extreme>
+void joinRanges(float* dst, int64_t count, const float* first, const float* second,
+                const float* lastNaNs, int64_t beginOfSecond) {
+  using V = Register<float>;
+  const V begin = V::repeat(static_cast<float>(beginOfSecond));
+  convertRow(
+      dst, count,
+      [=](V a, V b, V last) NUQI_INLINE_LAMBDA {
+        const __m256 isInSecond = _mm256_cmp_ps(last.floats(), begin.floats(), _CMP_GE_OQ);
+        return select(Extreme()(a, b), b, _mm256_castps_si256(isInSecond));
+      },
+      first, second, lastNaNs);
+}
+
+}  // namespace nuqi
