@@ -325,7 +325,8 @@ class FloatWindows {
     const W running = isAlone ? W{} : load(row.running);
     const W sum =
         order_.sum(Place<group, phases>{phase}, Pixels<T, W>{row.pixels + x}, part, running);
-    const bool isTotal = isAlone || (phase & Order::template phasesWithRunning<group>()) != 0;
+    constexpr int withRunning = Order::template phasesWithRunning<group>();
+    const bool isTotal = isAlone || (phase & withRunning) != 0;
     return {sum, isTotal ? sum : running + sum,
             phase == Steady || phase == Closing ? load(row.leaving) : W{}};
   }
