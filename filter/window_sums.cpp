@@ -133,8 +133,11 @@ void RowSums<channels, Sum, Total>::next(const Sum* columns, int64_t pixels, Tot
     Pixel sum = sum_;  // in a register, which no store can change
     const int64_t width = width_;
     for (int64_t x = 0; x < pixels; ++x) {
-      storeElement(reinterpret_cast<Pixel*>(sums + x * channels), sum);
-      sum = (at(columns, x + width) - at(columns, x)) + sum;
+      std::memcpy(sums + x * channels, &sum, 4 * sizeof(Sum));
+      Pixel change = at(columns, x + width) - at(columns, x);
+      // Compilers would add to the sum and then subtract from it, and the next one waits for both.
+      if constexpr (std::is_integral_v<Sum>) asm("" : "+x"(change));
+      sum = change + sum;
     }
     sum_ = sum;
   }

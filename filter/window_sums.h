@@ -80,10 +80,13 @@ class RowSums {
   // What lies behind the last column may wrap around in elements that aren't used.
   using Element = typename std::conditional_t<std::is_integral_v<Sum>, std::make_unsigned<Sum>,
                                               std::type_identity<Sum>>::type;
-  using Pixel [[gnu::vector_size(4 * sizeof(Sum))]] = Element;
+  // Four elements, in a whole register also where they have 16 bits.
+  using Pixel [[gnu::vector_size(16)]] = Element;
 
-  static Pixel at(const Sum* columns, int64_t x) {
-    return loadElement(reinterpret_cast<const Pixel*>(columns + x * channels));
+  static NUQI_INLINE Pixel at(const Sum* columns, int64_t x) {
+    const Sum* const first = columns + x * channels;
+    if constexpr (sizeof(Sum) == 4) return loadElement(reinterpret_cast<const Pixel*>(first));
+    return reinterpret_cast<Pixel>(_mm_loadu_si64(first));
   }
 
   int64_t width_;
