@@ -96,16 +96,16 @@ TEST(Extremum, TheLaterOfTwoZerosAndOfNaNsStays) {
     int width, height;
     const std::vector<float>& pixels;
   };
-  for (const auto& [mask, width, height, pixels] : {Case{{3, 3}, 12, 9, manyNaNs},
-                                                    {{2, 2}, 12, 9, manyNaNs},
-                                                    {{1, 2}, 12, 9, manyNaNs},
-                                                    {{7, 8}, 12, 9, manyNaNs},
-                                                    {{7, 8}, 20, 33, fewNaNs},
-                                                    {{24, 7}, 70, 20, fewNaNs},
-                                                    {{24, 1}, 70, 2, fewNaNs}}) {
+  const Case cases[] = {{{3, 3}, 12, 9, manyNaNs}, {{2, 2}, 12, 9, manyNaNs},
+                        {{1, 2}, 12, 9, manyNaNs}, {{7, 8}, 12, 9, manyNaNs},
+                        {{7, 8}, 20, 33, fewNaNs}, {{24, 7}, 70, 20, fewNaNs},
+                        {{24, 1}, 70, 2, fewNaNs}};
+  for (const Case& one : cases) {
+    const Mask& mask = one.mask;
+    const int width = one.width, height = one.height;
     for (NuqBorderType type : {nuqBorderReplicate, nuqBorderMirror}) {
       Neighbourhood<float> src({width, height, Placement::EndsAtGuard}, 1, mask, type);
-      src.image().fillWith(pixels);
+      src.image().fillWith(one.pixels);
       TestImage<float> dst({width, height, Placement::EndsAtGuard}, 1), expected = dst;
       const int left = static_cast<int>(mask.left), top = static_cast<int>(mask.top);
       const int below = static_cast<int>(mask.below());
