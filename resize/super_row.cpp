@@ -7,6 +7,12 @@
 namespace nuqi::resize {
 namespace {
 
+// Takes half as long as a gather.
+NUQI_INLINE __m256 pickEight(const float* from, const int32_t* places) {
+  const auto at = [=](int i) NUQI_INLINE_LAMBDA { return from[places[i]]; };
+  return _mm256_setr_ps(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7));
+}
+
 // ---- Many taps ---------------------------------------------------------------------------------
 
 struct Taps {
@@ -24,8 +30,7 @@ float sumLanes(const float* sums, const Taps& taps, int lead) {
   const int count = taps.count;
   const auto addEight = [&](int k, __m256 sum) NUQI_INLINE_LAMBDA {
     const bool isRun = block == 16 && index[k + 7] == index[k] + 7;  // or the last tap is a filler
-    const __m256 values = isRun ? _mm256_loadu_ps(sums + index[k])
-                                : _mm256_i32gather_ps(sums, Register<int>::load(index + k).bits, 4);
+    const __m256 values = isRun ? _mm256_loadu_ps(sums + index[k]) : pickEight(sums, index + k);
     return _mm256_fmadd_ps(values, _mm256_loadu_ps(weights + k), sum);
   };
   float first = 0;
@@ -101,9 +106,7 @@ template <>
 struct TapReader<gathered> {
   const float* from;
   explicit TapReader(const float* first) : from(first) {}
-  NUQI_INLINE __m256 operator()(const int32_t* places) const {
-    return _mm256_i32gather_ps(from, Register<int32_t>::load(places).bits, 4);
-  }
+  NUQI_INLINE __m256 operator()(const int32_t* places) const { return pickEight(from, places); }
 };
 template <>
 struct TapReader<inPixels> {
@@ -130,7 +133,23 @@ SuperColumns::SuperColumns(const SuperTile& tile, int64_t begin)
   }
   const int room = shape_ == Shape::Lanes ? mostLanes : std::min(mostLanes, mostTaps / taps_ & -8);
   width_ = std::min<int64_t>(room / lanesInPixel(), tile.width - begin);
-  if (shape_ != Shape::Lanes) fill();
+  if (shape_ == Shape::Lanes) {
+    fillLanes();
+  } else {
+    fill();
+  }
+}
+
+void SuperColumns::fillLanes() {
+  const Axis& axis = tile_.columns;
+  const int64_t origin = axis.pixel(tile_.place + begin_, 0);
+  for (int64_t x = 0; x < width_; ++x) {
+    const int64_t column = tile_.place + begin_ + x;
+    const int64_t period = column / axis.dstUnits * axis.srcUnits - origin;
+    places_[x] = static_cast<int32_t>(period * tile_.channels);
+    pixels_[x] = isEightToOne() ? orderOfEight(phaseOf(tile_, begin_ + x))
+                                : axis.index + column % axis.dstUnits * taps_;
+  }
 }
 
 // Writes down the taps of every result.
@@ -242,22 +261,21 @@ void SuperColumns::addLanes(const float* sums, float* results) const {
   const Axis& axis = tile_.columns;
   const int channels = tile_.channels;
   const float scale = tile_.scale();
-  const int64_t origin = axis.pixel(tile_.place + begin_, 0);
-  const bool isEightToOne = taps_ == 8 && channels == 1;
   constexpr float ones[8] = {1, 1, 1, 1, 1, 1, 1, 1};
   for (int64_t x = 0; x < width_; ++x) {
-    const int64_t column = tile_.place + begin_ + x, phase = column % axis.dstUnits;
-    const int64_t period = column / axis.dstUnits * axis.srcUnits - origin;
-    Taps taps = {axis.index + phase * taps_, axis.weights + phase * taps_, taps_};
+    const float* const first = sums + places_[x];
+    if (isEightToOne()) {
+      results[x] = scale * sumLanes<8>(first, {pixels_[x], ones, 8}, 0);
+      continue;
+    }
+    const int64_t entry = pixels_[x] - axis.index;
+    Taps taps = {pixels_[x], axis.weights + entry, taps_};
     if (tile_.isFloat && taps.weights[taps_ - 1] == 0) --taps.count;  // a filler
-    if (isEightToOne) taps = {orderOfEight(phaseOf(tile_, begin_ + x)), ones, 8};
     // Very long sums begin where the table of weights has a multiple of eight.
     const bool isVeryLong = taps_ >= (channels == 1 ? 57 : 1200);
-    const int lead = isVeryLong ? static_cast<int>(-phase * taps_ & 7) : 0;
-    const float* const first = sums + period * channels;
+    const int lead = isVeryLong ? static_cast<int>(-entry & 7) : 0;
     if (channels == 1) {
-      results[x] =
-          scale * (isEightToOne ? sumLanes<8>(first, taps, lead) : sumLanes<16>(first, taps, lead));
+      results[x] = scale * sumLanes<16>(first, taps, lead);
     } else {
       const __m128 sum = tile_.roundsProducts() ? sumPixels<true>(first, channels, taps, lead)
                                                 : sumPixels<false>(first, channels, taps, lead);

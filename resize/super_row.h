@@ -36,7 +36,9 @@ class SuperColumns {
   };
 
   int lanesInPixel() const { return tile_.channels == 3 ? 4 : tile_.channels; }
+  bool isEightToOne() const { return taps_ == 8 && tile_.channels == 1; }
   void fill();
+  void fillLanes();
   template <Shape shape>
   void add(const float* sums, float* results) const;
   template <Shape shape, int reach>
@@ -54,6 +56,10 @@ class SuperColumns {
   int32_t begins_[mostLanes / 8];
   alignas(32) int32_t places_[mostTaps];
   alignas(32) float weights_[mostTaps], factors_[mostLanes], scales_[mostLanes];
+
+  // Of results with many taps, one at a time: the place where each one's period begins, and its
+  // pixels from there on.
+  const int32_t* pixels_[mostLanes];
 };
 
 }  // namespace nuqi::resize
