@@ -42,7 +42,12 @@ void pickPairs(Image<const char> src, Image<char> dst, const Region& pairs, RowO
   const ByteTaps<4, 1> taps(pairs.width, byteOf, areas, room);
   copyRows(src, dst, bytes, pairs.height, rowOf, [&](const char* row, char* results) {
     if (taps.isUsable()) return pickBytes(taps, row, results);
-    for (int64_t i = 0; i < bytes; ++i) results[i] = row[byteOf(i)];
+    for (int64_t i = 0; i < pairs.width; ++i) {
+      const char* const chroma = row + 4 * chromaOf(i);
+      const char pair[] = {row[2 * lumaOf(2 * i)], chroma[1], row[2 * lumaOf(2 * i + 1)],
+                           chroma[3]};
+      std::memcpy(results + 4 * i, pair, 4);
+    }
   });
 }
 
