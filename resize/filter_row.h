@@ -37,6 +37,28 @@ NUQI_INLINE Register<V> forEachChannel(const V* values) {
   return {_mm256_permutevar8x32_epi32(four, _mm256_setr_epi32(0, 0, 1, 1, 2, 2, 3, 3))};
 }
 
+// Eight elements of pixels with one or two channels at a time, whose taps lie anywhere.
+template <int channels, int taps, typename Sums, typename T>
+[[gnu::noinline]] void pickEights(const PartColumns& columns, const T* row, float* out) {
+  constexpr int pixels = 8 / channels;
+  const int64_t tapStep = columns.taps.tapStep;
+  for (int64_t group = columns.begin; group < columns.end; group += pixels) {
+    const int64_t x = std::min(group, columns.end - pixels);
+    alignas(32) T picked[taps][8];
+    for (int i = 0; i < 8; ++i) {
+      const int64_t pixel = columns.taps.index[x + i / channels];
+      const T* const first = row + pixel * channels + i % channels;
+      for (int k = 0; k < taps; ++k) picked[k][i] = loadElement(first + k * channels);
+    }
+    Products<__m256, taps> s;
+    for (int k = 0; k < taps; ++k) {
+      s.tap[k] = loadEight(picked[k]);
+      s.weight[k] = forEachChannel<channels>(columns.taps.weights + k * tapStep + x).floats();
+    }
+    _mm256_storeu_ps(out + x * channels, Sums::add(s));
+  }
+}
+
 // Eight elements of pixels with one or two channels at a time, without taps outside the source.
 // Returns the first pixel that is not done.
 template <int channels, int taps, typename Sums, typename T>
@@ -50,8 +72,15 @@ int64_t filterEights(const PartColumns& columns, const T* row, float* out) {
   // Where among these results the first and the last pixel are found.
   const int64_t near = index[begin] <= index[end - 1] ? 0 : pixels - 1, far = pixels - 1 - near;
   const int64_t lastFrom = std::max(index[begin], index[end - 1]) - (pixels - 1);
-  if (lastFrom < std::min(index[begin], index[end - 1])) return begin;
   row -= (columns.taps.origin + (taps / 2 - 1)) * channels;
+  // Of a strong reduction, most of what follows would look through pixels that no result has. From
+  // these factors on that takes longer.
+  const int64_t distance = std::abs(index[end - 1] - index[begin]);
+  const bool isNarrow = lastFrom < std::min(index[begin], index[end - 1]);
+  if (isNarrow || distance > (sizeof(T) == 4 ? 7 : 5) * (end - begin)) {
+    pickEights<channels, taps, Sums>(columns, row, out);
+    return end;
+  }
   // The element of a pixel's first channel, less that of the pixel `from`, and the channel.
   const auto placesFrom = [=](int64_t x, int64_t from) NUQI_INLINE_LAMBDA {
     const __m256i pixel = _mm256_sub_epi32(forEachChannel<channels>(index + x).bits,

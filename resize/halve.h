@@ -10,16 +10,21 @@ namespace nuqi::resize {
 
 // ---- Integers of 8 and 16 bits -----------------------------------------------------------------
 
-// Each result is the mean of 2 x 2 pixels, rounded to the nearest, halves to even. The size is that
-// of the destination.
-template <int channels, typename T>
+enum class Halfway {
+  ToEven,
+  Up
+};
+
+// Each result is the mean of 2 x 2 pixels, rounded to the nearest. The size is that of the
+// destination.
+template <int channels, Halfway halfway = Halfway::ToEven, typename T>
 void halveImage(Image<const T> src, Image<T> dst, const Region& size) {
   constexpr int bytes = sizeof(T);
   static_assert(bytes <= 2);
   using Sum = Wide<std::make_signed_t<T>>;
   const auto mean = [](auto sum) NUQI_INLINE_LAMBDA {
     const auto one = decltype(sum)::repeat(1);
-    return shiftRight(sum + one + (shiftRight(sum, 2) & one), 2);
+    return shiftRight(sum + one + (halfway == Halfway::Up ? one : shiftRight(sum, 2) & one), 2);
   };
   // Puts the two elements of 16 bytes side by side that are added in a lane.
   constexpr auto pairs = [] {
@@ -67,7 +72,8 @@ void halveImage(Image<const T> src, Image<T> dst, const Region& size) {
       const int64_t first = 2 * i - i % channels, second = first + channels;
       const int sum = loadElement(upper + first) + loadElement(upper + second) +
                       loadElement(lower + first) + loadElement(lower + second);
-      storeElement(results + i, static_cast<T>((sum + 1 + ((sum >> 2) & 1)) >> 2));
+      storeElement(results + i,
+                   static_cast<T>((sum + 1 + (halfway == Halfway::Up ? 1 : (sum >> 2) & 1)) >> 2));
     }
   }
 }

@@ -92,12 +92,12 @@ template <int channels>
 class ByteRows {
  public:
   ByteRows(const Taps<int16_t>& columns, int64_t width, const uint8_t* results, BufferAreas& areas)
-      : ring(ringFor<int16_t>(results, width * channels, 2, areas)),
-        columns_(columns),
+      : columns_(columns),
         width_(width),
-        taps_(columns.index, columns.origin, width, areas),
-        fractions_(areas.take<int16_t>(width * channels)) {
-    if (!taps_.isUsable()) return;
+        ring_(ringFor<int16_t>(results, width * channels, 2, areas)),
+        fractions_(areas.take<int16_t>(std::max(width * channels, atOnce))),
+        taps_(columns.index, columns.origin, width, areas) {
+    if (fractions_ == nullptr) return;  // areas are only added up
     for (int64_t x = 0; x < width; ++x) {
       for (int c = 0; c < channels; ++c) {
         fractions_[x * channels + c] = static_cast<int16_t>(-2 * columns.weights[x]);
@@ -105,35 +105,44 @@ class ByteRows {
     }
   }
 
-  const RowRing<int16_t> ring;
+  const RowRing<int16_t>& ring() const { return ring_; }
 
   void filter(const uint8_t* row, int16_t* out) const {
-    if (taps_.isUsable()) {
-      const __m256i difference = _mm256_set1_epi16(static_cast<int16_t>(0xC040));  // 64, -64
-      const __m256i first = _mm256_set1_epi16(64);                                 // 64, 0
-      return taps_.forEachGroup(row, [&](int64_t i, __m256i pairs) NUQI_INLINE_LAMBDA {
-        const __m256i fractions = Register<int16_t>::load(fractions_ + i).bits;
-        const __m256i added =
-            _mm256_mulhrs_epi16(_mm256_maddubs_epi16(pairs, difference), fractions);
-        const Register<int16_t> sums = {
-            _mm256_add_epi16(_mm256_maddubs_epi16(pairs, first), added)};
-        sums.store(out + i);
-      });
-    }
-    for (int64_t x = 0; x < width_; ++x) {
-      const uint8_t* const pixel = row + columns_.place(x, 0) * channels;
-      for (int c = 0; c < channels; ++c) {
-        const int sum = 16384 * pixel[c] + (pixel[channels + c] - pixel[c]) * columns_.weights[x];
-        *out++ = static_cast<int16_t>((sum + 128) >> 8);
+    const __m256i difference = _mm256_set1_epi16(static_cast<int16_t>(0xC040));  // 64, -64
+    const __m256i first = _mm256_set1_epi16(64);                                 // 64, 0
+    const auto store = [=, table = fractions_](int64_t i, __m256i pairs) NUQI_INLINE_LAMBDA {
+      const __m256i fractions = Register<int16_t>::load(table + i).bits;
+      const __m256i added = _mm256_mulhrs_epi16(_mm256_maddubs_epi16(pairs, difference), fractions);
+      const Register<int16_t> sums = {_mm256_add_epi16(_mm256_maddubs_epi16(pairs, first), added)};
+      sums.store(out + i);
+    };
+    if (taps_.isUsable()) return taps_.forEachGroup(row, store);
+    // Pairs that lie far apart, or are few, are picked one by one. The ring has room for whole
+    // registers, and behind the last fractions there is the table of taps.
+    const uint8_t* const origin = row - columns_.origin * channels;
+    alignas(32) uint8_t pairs[atOnce * channels][2] = {};
+    for (int64_t x = 0; x < width_; x += atOnce) {
+      const int64_t count = std::min(atOnce, width_ - x);
+      for (int64_t i = 0; i < count; ++i) {
+        const uint8_t* const pixel = origin + int64_t{columns_.index[x + i]} * channels;
+        for (int c = 0; c < channels; ++c) {
+          pairs[i * channels + c][0] = pixel[c], pairs[i * channels + c][1] = pixel[channels + c];
+        }
+      }
+      for (int64_t i = 0; i < count * channels; i += atOnce) {
+        store(x * channels + i, Register<uint8_t>::load(pairs[i]).bits);
       }
     }
   }
 
  private:
+  static constexpr int64_t atOnce = 16;
+
   Taps<int16_t> columns_;
   int64_t width_;
-  ByteTaps<channels, 2> taps_;
+  RowRing<int16_t> ring_;
   int16_t* fractions_;
+  ByteTaps<channels, 2> taps_;
 };
 
 template <int channels>
@@ -144,7 +153,7 @@ template <int channels>
   const ByteRows<channels> filtered(columns, part.width, dst.pixels, areas);
   const int16_t* held[2];
   resizeRows<int16_t>(
-      rows, part.height, filtered.ring, held,
+      rows, part.height, filtered.ring(), held,
       [&](int64_t y, int16_t* row) { filtered.filter(src.row(y), row); },
       [&](int64_t y) {
         // Counted from the nearer row, the fraction is at most a half, and four times that still
@@ -267,6 +276,9 @@ NuqStatus resizeImage(const Arguments<T>& call) {
                                                       : nuqDataType32f};
   return resizeTile(call, kind, [](const Tile<T>& tile) {
     if (tile.spec.x.isHalved() && tile.spec.y.isHalved()) {
+      if constexpr (sizeof(T) == 1) {
+        return halveImage<channels, Halfway::Up>(tile.src, tile.dst, tile.size);
+      }
       if constexpr (sizeof(T) == 2) return halveImage<channels>(tile.src, tile.dst, tile.size);
       if constexpr (sizeof(T) == 4) {
         return halveFloats<channels, LinearMean<channels>>(tile.src, tile.dst, tile.size);

@@ -11,7 +11,7 @@ void resizePart(Image<const T> src, Image<T> dst, const Region& part, int channe
   const PartColumns partColumns(columns, part.width);
   const RowFilter<T> filter = rowFilter<T>(channels, columns.count, kind);
   const RowCombiner<T> combine = rowCombiner<T>(rows.count, kind);
-  const auto [held, ring] = PartAreas(dst.pixels, elements, rows.count, areas);
+  const auto [ring, held] = PartAreas(dst.pixels, elements, rows.count, areas);
   resizeRows(
       rows, part.height, ring, held,
       [&](int64_t y, float* filtered) { filter(partColumns, src.row(y), filtered); },

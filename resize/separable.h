@@ -79,15 +79,15 @@ class RowRing {
   int64_t step_, count_, begin_ = 0, end_ = 0;
 };
 
-// Room for filtered rows. Long ones begin as far from a multiple of 32 as the results do, so that
-// registers of both can be loaded and stored without crossing a cache line. Told sizes have room
-// for rows of whole registers, but not for more.
+// Room for filtered rows of whole registers: told sizes have room for that, but not for more. Long
+// ones begin as far from a multiple of 32 as the results do, so that registers of both can be
+// loaded and stored without crossing a cache line.
 constexpr int64_t longRow = 1024;
 template <typename Element, typename T>
 RowRing<Element> ringFor(const T* results, int64_t elements, int64_t count, BufferAreas& areas) {
   constexpr int64_t inRegister = 32 / sizeof(Element);
-  if (elements < longRow) return {areas.take<Element>(elements * count), elements, count};
   const int64_t step = (elements + inRegister - 1) & -inRegister;
+  if (elements < longRow) return {areas.take<Element>(step * count), step, count};
   const int64_t lead = reinterpret_cast<intptr_t>(results) / int64_t{sizeof(T)} % inRegister;
   return {areas.take<Element>(step * count + inRegister, 32) + lead, step, count};
 }
@@ -169,13 +169,13 @@ RowCombiner<T> rowCombiner(int taps, PartKind kind);
 
 // What a part takes of the work buffer.
 struct PartAreas {
-  std::span<const float*> held;  // the filtered rows under the taps of a result
   RowRing<float> ring;
+  std::span<const float*> held;  // the filtered rows under the taps of a result
 
   template <typename T>
   PartAreas(const T* results, int64_t elements, int64_t taps, BufferAreas& areas)
-      : held(areas.take<const float*>(taps), taps),
-        ring(ringFor<float>(results, elements, taps, areas)) {}
+      : ring(ringFor<float>(results, elements, taps, areas)),
+        held(areas.take<const float*>(taps), taps) {}
 };
 
 // The results of a rectangle, through rows of floats.
