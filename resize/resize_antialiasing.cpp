@@ -120,7 +120,7 @@ NuqStatus nuqiResizeAntialiasingLanczosInit_L(const NuqSizeL* srcSize, const Nuq
   return initLanczos({srcSize, dstSize}, dataType, numLobes, spec, initBuffer);
 }
 
-RESIZE_ENTRIES(RESIZE_WITH_BORDER, Antialiasing, 8u, uint8_t)
-RESIZE_ENTRIES(RESIZE_WITH_BORDER, Antialiasing, 16u, uint16_t)
-RESIZE_ENTRIES(RESIZE_WITH_BORDER, Antialiasing, 16s, int16_t)
-RESIZE_ENTRIES(RESIZE_WITH_BORDER, Antialiasing, 32f, float)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_WITH_BORDER, Antialiasing, 8u, uint8_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_WITH_BORDER, Antialiasing, 16u, uint16_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_WITH_BORDER, Antialiasing, 16s, int16_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_WITH_BORDER, Antialiasing, 32f, float)

@@ -51,7 +51,7 @@ NuqStatus nuqiResizeCubicInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize
   return init({srcSize, dstSize}, dataType, valueB, valueC, spec, initBuffer);
 }
 
-RESIZE_ENTRIES(RESIZE_WITH_BORDER, Cubic, 8u, uint8_t)
-RESIZE_ENTRIES(RESIZE_WITH_BORDER, Cubic, 16u, uint16_t)
-RESIZE_ENTRIES(RESIZE_WITH_BORDER, Cubic, 16s, int16_t)
-RESIZE_ENTRIES(RESIZE_WITH_BORDER, Cubic, 32f, float)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_WITH_BORDER, Cubic, 8u, uint8_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_WITH_BORDER, Cubic, 16u, uint16_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_WITH_BORDER, Cubic, 16s, int16_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_WITH_BORDER, Cubic, 32f, float)

@@ -52,7 +52,7 @@ NuqStatus nuqiResizeLanczosInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSi
   return init({srcSize, dstSize}, dataType, numLobes, spec, initBuffer);
 }
 
-RESIZE_ENTRIES(RESIZE_WITH_BORDER, Lanczos, 8u, uint8_t)
-RESIZE_ENTRIES(RESIZE_WITH_BORDER, Lanczos, 16u, uint16_t)
-RESIZE_ENTRIES(RESIZE_WITH_BORDER, Lanczos, 16s, int16_t)
-RESIZE_ENTRIES(RESIZE_WITH_BORDER, Lanczos, 32f, float)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_WITH_BORDER, Lanczos, 8u, uint8_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_WITH_BORDER, Lanczos, 16u, uint16_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_WITH_BORDER, Lanczos, 16s, int16_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_WITH_BORDER, Lanczos, 32f, float)

@@ -70,9 +70,9 @@ NuqStatus nuqiResizeNearestInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSi
   return init({srcSize, dstSize}, dataType, spec);
 }
 
-RESIZE_ENTRIES(RESIZE_PLAIN, Nearest, 8u, uint8_t)
-RESIZE_ENTRIES(RESIZE_PLAIN, Nearest, 16u, uint16_t)
-RESIZE_ENTRIES(RESIZE_PLAIN, Nearest, 32f, float)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_PLAIN, Nearest, 8u, uint8_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_PLAIN, Nearest, 16u, uint16_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_PLAIN, Nearest, 32f, float)
 
 #define SAME(layout)                                                          \
   NUQI_ALIAS(nuqiResizeNearest_16s_##layout, nuqiResizeNearest_16u_##layout); \

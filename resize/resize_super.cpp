@@ -40,7 +40,7 @@ NuqStatus nuqiResizeSuperInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize
   return init({srcSize, dstSize}, dataType, spec);
 }
 
-RESIZE_ENTRIES(RESIZE_PLAIN, Super, 8u, uint8_t)
-RESIZE_ENTRIES(RESIZE_PLAIN, Super, 16u, uint16_t)
-RESIZE_ENTRIES(RESIZE_PLAIN, Super, 16s, int16_t)
-RESIZE_ENTRIES(RESIZE_PLAIN, Super, 32f, float)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_PLAIN, Super, 8u, uint8_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_PLAIN, Super, 16u, uint16_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_PLAIN, Super, 16s, int16_t)
+NUQI_RESIZE_ENTRIES(NUQI_RESIZE_PLAIN, Super, 32f, float)

@@ -61,20 +61,28 @@ void SourceRows<T>::sum(int64_t result, int64_t firstElement, int64_t count, flo
   Weighted held;
   int number = 0;
   bool isFirst = true;
-  const auto addHeld = [&]<int rows>(std::integral_constant<int, rows>) {
-    if (number != rows) return;
-    add(held, isFirst, count, sums, std::make_index_sequence<rows>());
-    number = 0, isFirst = false;
+  const auto addHeld = [&] {
+    const auto addRows = [&](auto rows) { add(held, isFirst, count, sums, rows); };
+    switch (number) {
+      case 1:
+        return addRows(std::make_index_sequence<1>());
+      case 2:
+        return addRows(std::make_index_sequence<2>());
+      case 3:
+        return addRows(std::make_index_sequence<3>());
+      case atOnce:
+        return addRows(std::make_index_sequence<atOnce>());
+    }
   };
   for (int k = 0; k < axis.taps; ++k) {
     if (weights[k] == 0) continue;  // such a row may lie outside the tile's source
     held.rows[number] = src.row(axis.pixel(result, k) - origin) + firstElement;
     held.weights[number++] = weights[k];
-    addHeld(std::integral_constant<int, atOnce>());
+    if (number < atOnce) continue;
+    addHeld();
+    number = 0, isFirst = false;
   }
-  addHeld(std::integral_constant<int, 1>());
-  addHeld(std::integral_constant<int, 2>());
-  addHeld(std::integral_constant<int, 3>());
+  addHeld();
 }
 
 template <typename T>

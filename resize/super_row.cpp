@@ -15,8 +15,9 @@ NUQI_INLINE __m256 pickEight(const float* from, const int32_t* places) {
 
 // ---- Many taps ---------------------------------------------------------------------------------
 
-struct Taps {
-  const int32_t* index;
+// The pixels under a result.
+struct Covered {
+  const int32_t* pixels;
   const float* weights;
   int count;
 };
@@ -24,8 +25,8 @@ struct Taps {
 // Many taps of a single channel are added in lanes, and what is left over at both ends in turn. A
 // block is 8 or 16 taps.
 template <int block>
-float sumLanes(const float* sums, const Taps& taps, int lead) {
-  const int32_t* const index = taps.index;
+float sumLanes(const float* sums, const Covered& taps, int lead) {
+  const int32_t* const index = taps.pixels;
   const float* const weights = taps.weights;
   const int count = taps.count;
   const auto addEight = [&](int k, __m256 sum) NUQI_INLINE_LAMBDA {
@@ -51,8 +52,8 @@ float sumLanes(const float* sums, const Taps& taps, int lead) {
 
 // The same for pixels of several channels, which lie side by side.
 template <bool isRounded>
-__m128 sumPixels(const float* sums, int channels, const Taps& taps, int lead) {
-  const int32_t* const index = taps.index;
+__m128 sumPixels(const float* sums, int channels, const Covered& taps, int lead) {
+  const int32_t* const index = taps.pixels;
   const float* const weights = taps.weights;
   const int count = taps.count;
   const auto fuse = [&](int k, __m128 sum) NUQI_INLINE_LAMBDA {
@@ -269,7 +270,7 @@ void SuperColumns::addLanes(const float* sums, float* results) const {
       continue;
     }
     const int64_t entry = pixels_[x] - axis.index;
-    Taps taps = {pixels_[x], axis.weights + entry, taps_};
+    Covered taps = {pixels_[x], axis.weights + entry, taps_};
     if (tile_.isFloat && taps.weights[taps_ - 1] == 0) --taps.count;  // a filler
     // Very long sums begin where the table of weights has a multiple of eight.
     const bool isVeryLong = taps_ >= (channels == 1 ? 57 : 1200);

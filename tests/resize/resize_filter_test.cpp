@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
 
@@ -122,6 +123,21 @@ TEST(ResizeFilter, WeighsTheColumnsUnderAResult) {
       }
     }
   }
+}
+
+// Frequent ratios have coarser weights for some of their results.
+TEST(ResizeFilter, KeepsItsWeightsForAllRatios) {
+  Checksum checksum;
+  for (int period = 1; period <= 16; ++period) {
+    for (int phases = 1; phases <= 16; ++phases) {
+      TestImage<uint8_t> src({20 * period, 2, Placement::Contiguous}, 1);
+      TestImage<uint8_t> dst({20 * phases, 2, Placement::Contiguous}, 1);
+      fillAsAlways(src);
+      resize(src, dst, phases % 2);
+      checksum.add(dst);
+    }
+  }
+  EXPECT_EQ(checksum.value(), 3371550234u);
 }
 
 // Also where the tables are long for their size.

@@ -118,10 +118,14 @@ TEST(ResizeSuper, IsInfiniteWhereItCoversAnInfinitePixel) {
   for (int width : {5, 7, 8, 10, 31, 61}) {
     for (int results : {1, 2, 3, 4}) {
       if (results > width) continue;
-      for (int at = 0; at < width; ++at) {
+      for (int i = 0; i < 2 * width; ++i) {
+        const bool isDown = i % 2 == 1;
+        const int at = i / 2;
         std::vector<float> pixels(width * 2, 1);
-        pixels[at] = infinity;
-        const auto found = reduced(nuqiResizeSuper_32f_C1R, pixels, 1, {width, 2}, {results, 1});
+        pixels[isDown ? 2 * at : at] = infinity;
+        const auto found =
+            isDown ? reduced(nuqiResizeSuper_32f_C1R, pixels, 1, {2, width}, {1, results})
+                   : reduced(nuqiResizeSuper_32f_C1R, pixels, 1, {width, 2}, {results, 1});
         for (int x = 0; x < results; ++x) {
           const bool covers = at * results < (x + 1) * width && (at + 1) * results > x * width;
           if (covers) {

@@ -357,7 +357,7 @@ TEST(Resize, TellsTheSizeOfTheWorkBuffer) {
     EXPECT_EQ(nuqiResizeGetBufferSize_8u(buffer.data(), dst, 3, &size), nuqOk);
     EXPECT_EQ(size, bytes) << how;
     size = 0;
-    EXPECT_EQ(nuqiResizeGetBufferSize_8u(buffer.data(), {51, 91}, 3, &size), nuqWarnAdjusted);
+    EXPECT_EQ(nuqiResizeGetBufferSize_8u(buffer.data(), {50, 91}, 3, &size), nuqWarnAdjusted);
     EXPECT_EQ(size, bytes) << how;
   }
   SpecBuffer<> reduction({100, 100}, {40, 40}, super);  // 5 to 2
