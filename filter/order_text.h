@@ -1,9 +1,7 @@
 // Orders in which floats are added up, written as text. Floats round after every operation, so the
 // order shows in the last bit of a sum.
 //
-//   "(s3+64)+5"  "+" adds what stands on its two sides. "s" is the sum so far, "p" a part of it
-//   that
-//                is at hand, and "z" zero.
+//   "(s3+64)+5"  "+" adds its two sides; "s" is the sum so far, "p" a part at hand, "z" zero
 //   "201"        product 2, onto which 0 and then 1 are added with a single rounding each
 //
 // Numbers are products of pixels and coefficients, or pixels themselves. Those beyond 9 are called
@@ -93,7 +91,7 @@ NUQI_INLINE V compute(const Values& values, const V* earlier, V sum) {
 }
 template <const Operations& operations, typename Values, typename V, int... i>
 NUQI_INLINE V computeAll(const Values& values, V sum, std::integer_sequence<int, i...>) {
-  V results[sizeof...(i)];
+  V results[sizeof...(i)] = {};
   ((results[i] = compute<operations.all[i].symbol, operations.all[i].left, operations.all[i].right>(
         values, results, sum)),
    ...);

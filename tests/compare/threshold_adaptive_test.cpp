@@ -19,6 +19,7 @@ struct Case {
   float delta = 0;
   bool isInPlace = false;
   Placement placement = Placement::EndsAtGuard;
+  int level = -1;  // of most pixels; -1: any
 
   int radius() const { return mask / 2; }
   int inMemory(NuqBorderInMemory side) const { return (border & side) != 0 ? radius() : 0; }
@@ -58,7 +59,7 @@ struct Picture {
   explicit Picture(const Case& picture)
       : c(picture),
         image({c.left() + c.width + c.right(), c.top() + c.height + c.bottom(), c.placement}, 1) {
-    const int level = randomEngine()() % 255;
+    const int level = c.level >= 0 ? c.level : static_cast<int>(randomEngine()() % 255);
     image.forEach([&](int x, int y, int) {
       image.set(x, y, 0, level + (randomEngine()() % (c.mask * c.mask) == 0));
     });
@@ -94,9 +95,9 @@ bool isAboveBoxMean(const Picture& pixel, int x, int y) {
     }
     return static_cast<float>(area) * static_cast<float>(pixel(x, y)) > total;
   }
-  int sum = 0;
+  int64_t sum = 0;
   for (int row = y - r; row <= y + r; ++row) sum += rowSum(row);
-  return area * pixel(x, y) > sum - static_cast<int>(std::ceil(offset));
+  return area * pixel(x, y) > sum - static_cast<int64_t>(std::ceil(offset));
 }
 
 bool isAboveGaussMean(const Picture& pixel, const float* weights, int x, int y) {
@@ -226,14 +227,19 @@ TEST(ThresholdAdaptive, ComparesWithWeightedMeans) {
   expectAllResults(true);
 }
 
-// Their sums leave 16 and, less delta, 32 bits.
-TEST(ThresholdAdaptive, TakesLargeMasks) {
-  for (int mask : {257, 301}) {
-    expectResults({40, 3, mask, nuqBorderReplicate, 2.5f}, false);
-    expectResults({40, 3, mask, nuqBorderInMemoryAll, 2.5f}, false);
+// Bright pixels, whose sums leave 16 bits in a row and, less delta, 16 and 32 bits under the mask.
+TEST(ThresholdAdaptive, TakesLargeSums) {
+  const auto expectBright = [](int width, int mask, NuqBorderType border, float delta) {
+    expectResults({width, 3, mask, border, delta, false, Placement::EndsAtGuard, 254}, false);
+  };
+  expectBright(20, 9, nuqBorderReplicate, -200);
+  expectBright(20, 11, nuqBorderReplicate, -200);
+  for (int mask : {257, 259}) {
+    expectBright(40, mask, nuqBorderReplicate, -10);
+    expectBright(40, mask, nuqBorderInMemoryAll, 2.5f);
   }
-  expectResults({3, 1, 2101, nuqBorderConstant, -254.5f}, false);
-  expectResults({3, 1, 2101, nuqBorderReplicate, 0.5f}, false);
+  expectBright(3, 2101, nuqBorderReplicate, -254.5f);
+  expectBright(3, 2101, nuqBorderConstant, 0.5f);
 }
 
 TEST(ThresholdAdaptive, FillsWhereNoPixelCanDecide) {
@@ -367,6 +373,9 @@ TEST(ThresholdAdaptive, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(dst[0], 9);
   ASSERT_EQ(nuqiThresholdAdaptiveGaussInit({3, 3}, {3, 3}, nuqDataType8u, 1, 0, spec), nuqOk);
   EXPECT_EQ(gauss(1), nuqOk);
+  ++spec[spec[0]];  // another id
+  EXPECT_EQ(gauss(1), nuqErrSpecMismatch);
+  --spec[spec[0]];
   spec[spec[0] + 12] = 4;  // an even mask
   EXPECT_EQ(gauss(1), nuqErrSpecMismatch);
 

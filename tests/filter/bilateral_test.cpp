@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "core/scalar_math.h"
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/many_sizes.h"
 #include "tests/support/neighbourhood.h"
@@ -64,8 +65,8 @@ double weightedMean(const Setting& setting, int channels, int channel, At at) {
   return sum / weights;
 }
 
-// Runs over borders and sizes. The last bits of the sums are free, so a result may be that of
-// either side of a half.
+// Runs over borders and sizes. This formula doesn't follow the order of the sums, so a result may
+// be that of either side of a half.
 template <typename T, int channels, typename AnyFilter, typename Call>
 void expectMeans(NuqDataType type, Call call) {
   for (const Setting& setting :
@@ -127,6 +128,28 @@ TEST(Bilateral, WeightsTheDiscByDistanceAndValue) {
   EXPECT_FORM(32f, float, 3, PlainFilter, , dst.size());
   EXPECT_FORM(8u, uint8_t, 1, LongFilter, _L, &sizeL);
   EXPECT_FORM(8u, uint8_t, 3, LongFilter, _L, &sizeL);
+}
+
+// The order of the sums, and which products are rounded, show in the last bits of floats.
+TEST(Bilateral, KeepsTheLastBitsOfFloats) {
+  Checksums checksums;
+  for (int channels : {1, 3}) {
+    for (int radius : {1, 2, 5, 8}) {
+      TestImage<float> src({21, 19}, channels), dst = src;
+      fillAsAlways(src);
+      PlainFilter filter(src.size(), {radius, 2e5f, 7}, nuqDataType32f, channels);
+      const auto call =
+          channels == 1 ? nuqiFilterBilateralBorder_32f_C1R : nuqiFilterBilateralBorder_32f_C3R;
+      EXPECT_EQ(call(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(),
+                     nuqBorderMirror, nullptr, filter.spec->data(), filter.buffer->data()),
+                nuqOk);
+      Checksum checksum;
+      checksum.add(dst);
+      checksums.push_back(checksum.value());
+    }
+  }
+  EXPECT_EQ(checksums, (Checksums{645886836, 493362003, 2984029434, 184942576, 3028370288,
+                                  4206666962, 3057513524, 3113643216}));
 }
 
 // Every mean of this chessboard is a whole number and a half, as the four neighbours together weigh
@@ -236,6 +259,10 @@ TEST(Bilateral, RefusesOtherSpecs) {
   }
   uint8_t garbage[64] = {200};
   EXPECT_EQ(filter(garbage, 1), nuqErrSpecMismatch);
+  uint8_t* const bytes = plain.spec->data();
+  ++bytes[bytes[0]];  // another id
+  EXPECT_EQ(filter(bytes, 1), nuqErrSpecMismatch);
+  --bytes[bytes[0]];
   EXPECT_EQ(result, 7);
   EXPECT_EQ(filter(plain.spec->data(), 1), nuqOk);
   EXPECT_EQ(result, 0);

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "core/float_environment.h"
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/neighbourhood.h"
 
@@ -521,6 +522,48 @@ TEST(GeneralFilterOfIntegers, KeepsFixedOrders) {
                                              (p.onto(p[12], {11}) + p.onto(p[9], {10}));
                           return p.onto(both, {8, 17});
                         }});
+}
+
+// All orders at once. As in expectOrder, sums are large and differ little, so that many lie next to
+// a half.
+template <typename T>
+uint32_t checksumOfOrders(int channels) {
+  constexpr bool isByte = sizeof(T) == 1;
+  Checksum checksum;
+  for (int taps = 1; taps <= 17; ++taps) {
+    for (NuqSize size : {NuqSize{taps, 1}, {1, taps}, {taps, 2}}) {
+      TestImage<float> numbers({size.width, size.height}, 1);
+      fillAsAlways(numbers);
+      Kernel<float> kernel = {.size = size};
+      float sum = 0;
+      numbers.forEach([&](int x, int y, int) {
+        const float share = 1 + numbers.at(x, y) / 2048;
+        kernel.coefficients.push_back(share * (isByte ? 300 : 1) /
+                                      static_cast<float>(size.width * size.height));
+        sum += 200 * kernel.coefficients.back();
+      });
+      if (isByte) kernel.offset = 128 - static_cast<int>(sum);
+      const Geometry geometry = {39, 40};
+      Neighbourhood<T> src(geometry, channels, Mask(size), nuqBorderReplicate);
+      fillAsAlways(src.image());
+      src.image().forEach([&](int x, int y, int c) {
+        const int pixel = src.image().at(x, y, c);
+        src.image().set(x, y, c, static_cast<T>(isByte ? 200 + pixel % 2 : pixel % 20000));
+      });
+      TestImage<T> dst(geometry, channels);
+      EXPECT_EQ(filter(src, dst, kernel), nuqOk);
+      checksum.add(dst);
+    }
+  }
+  return checksum.value();
+}
+
+TEST(GeneralFilterOfIntegers, KeepsAllOrders) {
+  EXPECT_EQ(checksumOfOrders<uint8_t>(1), 2301793788);
+  EXPECT_EQ(checksumOfOrders<uint8_t>(3), 497065278);
+  EXPECT_EQ(checksumOfOrders<int16_t>(1), 2418024137);
+  EXPECT_EQ(checksumOfOrders<int16_t>(3), 4196225329);
+  EXPECT_EQ(checksumOfOrders<uint16_t>(1), 3249654356);
 }
 
 // Narrow regions are added up tap by tap, and alone follow the spec's rounding mode.

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "filter/parts.h"
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/many_sizes.h"
 #include "tests/support/neighbourhood.h"
@@ -316,6 +317,36 @@ TEST(GeneralFilter, KeepsTheOrderOfDoubles) {
       {1, {1, 3}, 15, 3, 0, inMemory, [](const P& p) { return p.onto(p[0] + p[1], {2}); }},
   };
   for (const Order<double>& order : orders) expectOrder(order, nuqiFilterBorder_64f_C1R);
+}
+
+// All orders at once, along rows that take steps of every size.
+template <typename T, typename Call>
+uint32_t checksumOfOrders(int channels, Call call) {
+  Checksum checksum;
+  for (int taps = 1; taps <= 17; ++taps) {
+    for (NuqSize size : {NuqSize{taps, 1}, {1, taps}, {taps, 4}}) {
+      for (int width : {7, 15, 39}) {
+        TestImage<T> src({width, 5}, channels), dst = src, numbers({size.width, size.height}, 1);
+        fillAsAlways(src);
+        fillAsAlways(numbers);
+        std::vector<T> kernel;
+        numbers.forEach([&](int x, int y, int) { kernel.push_back(numbers.at(x, y)); });
+        Filter<T> filter(kernel, size, dst.size(), channels);
+        EXPECT_EQ(call(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(),
+                       nuqBorderReplicate, nullptr, filter.spec(), filter.buffer.data()),
+                  nuqOk);
+        checksum.add(dst);
+      }
+    }
+  }
+  return checksum.value();
+}
+
+TEST(GeneralFilter, KeepsAllOrders) {
+  EXPECT_EQ(checksumOfOrders<float>(1, nuqiFilterBorder_32f_C1R), 2139810422);
+  EXPECT_EQ(checksumOfOrders<float>(3, nuqiFilterBorder_32f_C3R), 833065193);
+  EXPECT_EQ(checksumOfOrders<float>(4, nuqiFilterBorder_32f_C4R), 2517335976);
+  EXPECT_EQ(checksumOfOrders<double>(1, nuqiFilterBorder_64f_C1R), 1206252665);
 }
 
 // ---- Specs, sizes and arguments ----------------------------------------------------------------
