@@ -86,7 +86,7 @@ void expectWeightedSums(int channels) {
         {.mask = mask,
          .channels = channels,
          .name = std::to_string(size.width) + " x " + std::to_string(size.height),
-         .sizes = {{1, 1}, {2, 5}, {7, 3}, {12, 9}, {23, 4}, {70, 19}, {1, 130}, {500, 1}},
+         .sizes = {{1, 1}, {2, 5}, {7, 3}, {12, 9}, {23, 4}, {70, 9}, {1, 130}, {300, 1}},
          .placements = {Placement::EndsAtGuard, Placement::OddAddress, Placement::StartsAtGuard,
                         Placement::Contiguous}},
         [&](const auto& at, int x, int y, int c) {

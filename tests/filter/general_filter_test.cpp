@@ -58,18 +58,9 @@ T whole(T value) {
 }
 
 template <typename T, typename Call>
-void expectWeightedSums(int channels, Call call) {
-  for (NuqSize size : {NuqSize{1, 1},
-                       {3, 3},
-                       {2, 2},
-                       {1, 4},
-                       {6, 1},
-                       {5, 7},
-                       {8, 2},
-                       {1, 9},
-                       {19, 1},
-                       {11, 3},
-                       {16, 2}}) {
+void expectWeightedSums(int channels, const std::vector<NuqSize>& masks,
+                        const std::vector<NuqSize>& regions, Call call) {
+  for (NuqSize size : masks) {
     const Mask mask(size);
     const int left = static_cast<int>(mask.left), top = static_cast<int>(mask.top);
     std::vector<T> kernel;
@@ -78,7 +69,7 @@ void expectWeightedSums(int channels, Call call) {
         {.mask = mask,
          .channels = channels,
          .name = std::to_string(size.width) + " x " + std::to_string(size.height),
-         .sizes = {{1, 1}, {2, 5}, {7, 3}, {12, 9}, {23, 4}, {70, 11}, {1, 130}, {500, 1}},
+         .sizes = regions,
          .placements = {Placement::EndsAtGuard, Placement::OddAddress, Placement::StartsAtGuard,
                         Placement::Contiguous}},
         [&](const auto& at, int x, int y, int c) {
@@ -101,11 +92,18 @@ void expectWeightedSums(int channels, Call call) {
   }
 }
 
+void expectAllWeightedSums(const std::vector<NuqSize>& masks, const std::vector<NuqSize>& regions) {
+  expectWeightedSums<float>(1, masks, regions, nuqiFilterBorder_32f_C1R);
+  expectWeightedSums<float>(3, masks, regions, nuqiFilterBorder_32f_C3R);
+  expectWeightedSums<float>(4, masks, regions, nuqiFilterBorder_32f_C4R);
+  expectWeightedSums<double>(1, masks, regions, nuqiFilterBorder_64f_C1R);
+}
+
 TEST(GeneralFilter, WeighsEveryPixelUnderTheMask) {
-  expectWeightedSums<float>(1, nuqiFilterBorder_32f_C1R);
-  expectWeightedSums<float>(3, nuqiFilterBorder_32f_C3R);
-  expectWeightedSums<float>(4, nuqiFilterBorder_32f_C4R);
-  expectWeightedSums<double>(1, nuqiFilterBorder_64f_C1R);
+  expectAllWeightedSums(
+      {{1, 1}, {3, 3}, {2, 2}, {1, 4}, {6, 1}, {5, 7}, {8, 2}, {1, 9}, {19, 1}, {11, 3}, {16, 2}},
+      {{1, 1}, {2, 5}, {7, 3}, {12, 9}, {23, 4}, {70, 11}, {1, 130}});
+  expectAllWeightedSums({{3, 1}}, {{9000, 1}});  // more than a tile
 }
 
 // ---- Orders ------------------------------------------------------------------------------------
