@@ -380,7 +380,7 @@ TEST(GeneralFilterOfIntegers, AddsBytesWithoutOverflow) {
                                                    {-64, -64, 0, -64, -64, -1},
                                                    {64, -64, 0, 64, -64, 1},
                                                    {64, 64, 1, 64, 64, 1},
-                                                   {65, 0, 0, 64, 0, 0},
+                                                   {65, 65, 0, 64, 63, 0},
                                                    {-128, 0, 0, -1, 0, 0}}) {
     int sum = 0;
     for (int value : coefficients) sum += value;
@@ -411,11 +411,15 @@ TEST(GeneralFilterOfIntegers, DividesTheLargestSums) {
                    {.size = {1, 1}, .coefficients = {1}, .divisor = -1, .offset = 0x7FFFFFFF});
   const int16_t least = -32768;
   expectEverywhere(
+      least, int16_t{16384},
+      {.size = {3, 2}, .coefficients = {-32767, -32767, 0, 0, 0, 0}, .divisor = 1 << 17});
+  // And beyond them.
+  expectEverywhere(
+      least, int16_t{16384},
+      {.size = {3, 2}, .coefficients = {-32767, -32767, 0, -3, 0, 0}, .divisor = 1 << 17});
+  expectEverywhere(
       least, int16_t{24576},
       {.size = {3, 2}, .coefficients = std::vector<int16_t>(6, least), .divisor = 1 << 18});
-  expectEverywhere(
-      int16_t{-32768}, int16_t{16384},
-      {.size = {3, 2}, .coefficients = {-32767, -32767, 0, 0, 0, 0}, .divisor = 1 << 17});
 }
 
 // ---- Floats ------------------------------------------------------------------------------------
@@ -500,6 +504,7 @@ TEST(GeneralFilterOfIntegers, KeepsFixedOrders) {
   expectOrder<int16_t>({{3, 1}, 1, 27, 25, [](P p) { return p.onto(p[1], {0, 2}); }});
   expectOrder<int16_t>({{3, 1}, 1, 196, 186, last});
   expectOrder<int16_t>({{3, 1}, 1, 208, 186, inside});
+  expectOrder<int16_t>({{3, 1}, 1, 300, 125, inside});  // where a tile ends
   expectOrder<int16_t>({{10, 1}, 1, 16, 5, [&](P p) { return p.onto(groupOf8(p), {8, 9}); }});
   expectOrder<int16_t>({{10, 1}, 1, 16, 9, [&](P p) { return p.onto(p[8] + groupOf8(p), {9}); }});
   // The last element of an odd row is added up in another order than the others.
