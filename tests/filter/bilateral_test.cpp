@@ -130,26 +130,40 @@ TEST(Bilateral, WeightsTheDiscByDistanceAndValue) {
   EXPECT_FORM(8u, uint8_t, 3, LongFilter, _L, &sizeL);
 }
 
-// The order of the sums, and which products are rounded, show in the last bits of floats.
-TEST(Bilateral, KeepsTheLastBitsOfFloats) {
-  Checksums checksums;
-  for (int channels : {1, 3}) {
-    for (int radius : {1, 2, 5, 8}) {
-      TestImage<float> src({21, 19}, channels), dst = src;
-      fillAsAlways(src);
-      PlainFilter filter(src.size(), {radius, 2e5f, 7}, nuqDataType32f, channels);
-      const auto call =
-          channels == 1 ? nuqiFilterBilateralBorder_32f_C1R : nuqiFilterBilateralBorder_32f_C3R;
-      EXPECT_EQ(call(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(),
-                     nuqBorderMirror, nullptr, filter.spec->data(), filter.buffer->data()),
-                nuqOk);
-      Checksum checksum;
-      checksum.add(dst);
-      checksums.push_back(checksum.value());
-    }
+template <typename T, typename Call>
+uint32_t checksumOf(NuqDataType type, NuqSize size, int channels, int radius, Call call) {
+  TestImage<T> src({size.width, size.height, Placement::Contiguous}, channels), dst = src;
+  fillAsAlways(src);
+  PlainFilter filter(size, {radius, 2e5f, 7}, type, channels);
+  EXPECT_EQ(call(src.pixels(), src.step(), dst.pixels(), dst.step(), size, nuqBorderMirror, nullptr,
+                 filter.spec->data(), filter.buffer->data()),
+            nuqOk);
+  Checksum checksum;
+  checksum.add(dst);
+  return checksum.value();
+}
+
+// The order of the sums, and which products are rounded, show in the last bits of floats, and in
+// one byte of a hundred thousand.
+TEST(Bilateral, KeepsTheLastBits) {
+  Checksums floats;
+  for (int radius : {1, 2, 5, 8}) {
+    const NuqSize size = {21, 19};
+    floats.push_back(
+        checksumOf<float>(nuqDataType32f, size, 1, radius, nuqiFilterBilateralBorder_32f_C1R));
+    floats.push_back(
+        checksumOf<float>(nuqDataType32f, size, 3, radius, nuqiFilterBilateralBorder_32f_C3R));
   }
-  EXPECT_EQ(checksums, (Checksums{645886836, 493362003, 2984029434, 184942576, 3028370288,
-                                  4206666962, 3057513524, 3113643216}));
+  EXPECT_EQ(floats, (Checksums{645886836, 3028370288, 493362003, 4206666962, 2984029434, 3057513524,
+                               184942576, 3113643216}));
+  Checksums bytes;
+  for (NuqSize size : {NuqSize{15, 20000}, {1000, 300}}) {
+    bytes.push_back(
+        checksumOf<uint8_t>(nuqDataType8u, size, 1, 1, nuqiFilterBilateralBorder_8u_C1R));
+    bytes.push_back(
+        checksumOf<uint8_t>(nuqDataType8u, size, 3, 1, nuqiFilterBilateralBorder_8u_C3R));
+  }
+  EXPECT_EQ(bytes, (Checksums{758726250, 3225409394, 4200011174, 3697469048}));
 }
 
 // Every mean of this chessboard is a whole number and a half, as the four neighbours together weigh
@@ -160,13 +174,13 @@ TEST(Bilateral, RoundsHalvesUpAtTheSidesAndInNarrowRegions) {
     variance = std::nextafter(i == 0 ? 0.3606735f : variance, 1.0f);
   }
   ASSERT_EQ(ownScalarExp_32f(-1 / (variance + variance)), 0.25f);
-  for (int width : {2, 15, 16, 21}) {
-    const int height = 7;
+  for (const auto& [columns, rows] : {std::pair(2, 7), {15, 7}, {16, 7}, {21, 7}, {21, 2}}) {
+    const int width = columns, height = rows;
     TestImage<uint8_t> src({width, height, Placement::EndsAtGuard}, 1), dst = src, expected = src;
     src.forEach([&](int x, int y, int) { src.set(x, y, 0, 100 + (x + y) % 2); });
     expected.forEach([&](int x, int y, int) {
       const bool isSide = (x == 0 || x == width - 1) && y > 0 && y < height - 1;
-      expected.set(x, y, 0, width < 16 || isSide ? 101 : 100);
+      expected.set(x, y, 0, width < 16 || height < 3 || isSide ? 101 : 100);
     });
     PlainFilter filter(src.size(), {1, 1e30f, variance}, nuqDataType8u, 1);
     EXPECT_EQ(nuqiFilterBilateralBorder_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
