@@ -26,7 +26,7 @@ struct alignas(64) FilterSpec {
   // For whole coefficients only.
   bool isAccurate = false;
   bool hasSafePairs = false;  // all coefficients lie between -32767 and 32766
-  bool gap[2] = {};           // named, or old stack memory would stand there
+  bool gap[2] = {};           // named, so that no bytes of the stack get into the caller's memory
   int32_t divisor = 1;        // any but 0
   float reciprocal = 1;       // of the divisor, in single precision
   int32_t end[4] = {};

@@ -1,7 +1,7 @@
 // The general filter for doubles. As for floats, the orders of the products are part of the
 // results, and rows, columns and planes have their own.
 #include "filter/general_filter.h"
-#include "filter/sum_orders.h"
+#include "filter/general_filter_orders.h"
 
 namespace nuqi {
 namespace {

@@ -11,8 +11,8 @@
 
 #include "core/convert_loop.h"
 #include "filter/general_filter_narrow.h"
-#include "filter/register_sums.h"
-#include "filter/sum_orders.h"
+#include "filter/general_filter_orders.h"
+#include "filter/general_filter_sums.h"
 
 namespace nuqi {
 namespace {

@@ -47,7 +47,7 @@ struct Original {
 
 // Registers whose sums don't wait for one another.
 template <int count>
-struct Sums {
+struct SumRegisters {
   __m256 values[count];
 
   NUQI_INLINE void load(const __m256* from) {
@@ -66,7 +66,7 @@ struct Sums {
                           : values[i] + column * coefficient;
     });
   }
-  friend NUQI_INLINE Sums operator+(Sums a, const Sums& b) {
+  friend NUQI_INLINE SumRegisters operator+(SumRegisters a, const SumRegisters& b) {
     unroll<count>([&](auto i) NUQI_INLINE_LAMBDA { a.values[i] = a.values[i] + b.values[i]; });
     return a;
   }
@@ -90,7 +90,7 @@ template <int lanes, bool isFused, typename Pixels>
 void addLines(const Pixels& pixels, const FilterSpec& spec, int64_t firstLine, int64_t lines,
               const int64_t* places, __m256* results) {
   const auto addTaps = [&](int64_t line, int64_t endLine, int64_t firstTap) {
-    Sums<atOnce> sums;
+    SumRegisters<atOnce> sums;
     sums.load(results);
     for (; line < endLine; ++line) {
       const float* const coefficients = spec.coefficients<float>(firstLine + line);
@@ -106,7 +106,7 @@ void addLines(const Pixels& pixels, const FilterSpec& spec, int64_t firstLine, i
     const float* const coefficients = spec.coefficients<float>(firstLine + line);
     for (int i = 0; i < atOnce; i += inLanes) {
       const auto sumOf = [&](int lane) NUQI_INLINE_LAMBDA {
-        Sums<inLanes> sums = {};
+        SumRegisters<inLanes> sums = {};
         if (lane == 0) sums.load(results + i);
         for (int64_t tap = lane; tap < filled; tap += lanes) {
           sums.template add<true>(pixels, places + i, line, tap, coefficients);

@@ -12,7 +12,7 @@
 #include "core/convert_loop.h"
 #include "core/float_environment.h"
 #include "filter/general_filter.h"
-#include "filter/register_sums.h"
+#include "filter/general_filter_sums.h"
 
 namespace nuqi {
 namespace {
