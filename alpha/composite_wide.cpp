@@ -19,13 +19,6 @@ using Int8 [[gnu::vector_size(32)]] = int32_t;
 using Int4 [[gnu::vector_size(32)]] = int64_t;
 using Uint4 [[gnu::vector_size(32)]] = uint64_t;
 
-NUQI_INLINE __m256 fma(__m256 a, __m256 b, __m256 c) {
-  return _mm256_fmadd_ps(a, b, c);
-}
-NUQI_INLINE __m256d fma(__m256d a, __m256d b, __m256d c) {
-  return _mm256_fmadd_pd(a, b, c);
-}
-
 template <typename T>
 struct Lanes;
 

@@ -15,6 +15,7 @@
 #pragma once
 
 #include <array>
+#include <utility>
 
 #include "core/memory.h"
 #include "core/rows.h"
@@ -159,6 +160,9 @@ constexpr auto alphaRow = [] {
   return row;
 }();
 
+template <typename V, int>
+using Each = V;
+
 // The lanes of a kernel's first parameter.
 template <typename Call>
 struct KernelLanes : KernelLanes<decltype(&Call::operator())> {};
@@ -273,6 +277,23 @@ NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*
   }
   storeGroupsTo(count - group);
   storeAt(oneGroup, count - group, last, 3);
+}
+
+// One row out of several of one type. The kernel is given their registers as an array:
+//
+//   const uint8_t* const rows[] = {above, here, below};
+//   convertRows<int16_t, 3>(dst, width, rows,
+//                           [](const Register<int16_t>* v) { return v[0] + v[1] + v[2]; });
+template <typename W, int rowCount, typename T, typename S, typename Kernel>
+NUQI_INLINE void convertRows(T* dst, int64_t count, const S* const* sources, Kernel kernel) {
+  [&]<int... i>(std::integer_sequence<int, i...>) NUQI_INLINE_LAMBDA {
+    const auto ofArray = [=](lanes::Each<Register<W>, i>... values) NUQI_INLINE_LAMBDA {
+      const Register<W> all[] = {values...};
+      return kernel(all);
+    };
+    convertRow(dst, count, ofArray, sources[i]...);
+  }
+  (std::make_integer_sequence<int, rowCount>());
 }
 
 // One row of this many pixels whose fourth elements stay untouched.

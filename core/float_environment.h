@@ -4,10 +4,11 @@
 // gives the caller's settings back at its end:
 //
 //   const FloatScope scope(towardZero);
-//   convertRows(...);  // not inlined here
+//   convertPixels<layout>(dst, region, kernel, src);  // never inlined
 //
 // Compilers know nothing of the register and move float operations across its changes, so the
-// arithmetic must stand in a function that is not inlined into the scope. mapElements is one.
+// arithmetic must stand in a function that is not inlined into the scope. mapElements, mapPixels
+// and convertPixels are such functions; mapRow and convertRow always are inlined.
 #pragma once
 
 #include <immintrin.h>

@@ -1,4 +1,7 @@
 // Plain rows for pairs of elements and for quotients. They check nothing, and any count is valid.
+//
+// They are a set for programs that link the library's objects; the library itself calls only
+// ownVecPick and ownVecJoin.
 #pragma once
 
 #include <algorithm>

@@ -35,8 +35,8 @@ bool ownBypassesCache(const ByteRows& dst, std::initializer_list<ByteRows> sourc
 // Whether a loop over rows should write past the cache. It shouldn't where it overwrites a source,
 // which it brings into the cache anyway, nor where the rows of a source lie apart, as in a part of
 // a wider image: it would wait for the begin of each, and take up to twice as long. Results must
-// have long rows that begin at multiples of 16, since a register must hold whole pixels, of up to
-// 16 bytes, and lie within a line.
+// have long rows that begin at multiples of 16: only aligned registers go past the cache, and the
+// first of these must begin with a whole pixel, which has up to 16 bytes.
 template <typename T, typename... Sources>
 bool bypassesCache(int64_t elements, int64_t height, const Image<T>& dst,
                    const Sources&... sources) {

@@ -1,4 +1,5 @@
-// What the processor is and can do, and the rest of its floating-point control state.
+// What the processor is and can do, and the rest of its floating-point control state: for programs
+// that link the library's objects and ask. Nothing in the library does.
 #pragma once
 
 #include <cstdint>

@@ -14,6 +14,9 @@
 namespace nuqi {
 
 #define NUQI_INLINE inline __attribute__((always_inline))
+// For lambdas that a loop calls for every register. Left to themselves, compilers turn some of them
+// into functions that are called: norms, extremes, comparisons and some warps then take 1.3 to 5
+// times as long.
 #define NUQI_INLINE_LAMBDA __attribute__((always_inline))
 
 // Elements at addresses that need not be aligned to their type. The casts say so: without them
@@ -128,6 +131,29 @@ NUQI_INLINE Register<T> operator-(Register<T> a, Register<T> b) {
   } else {
     return {_mm256_sub_epi64(a.bits, b.bits)};
   }
+}
+
+// a * b + c, rounded once.
+NUQI_INLINE float fma(float a, float b, float c) {
+  return __builtin_fmaf(a, b, c);
+}
+NUQI_INLINE double fma(double a, double b, double c) {
+  return __builtin_fma(a, b, c);
+}
+NUQI_INLINE __m128 fma(__m128 a, __m128 b, __m128 c) {
+  return _mm_fmadd_ps(a, b, c);
+}
+NUQI_INLINE __m256 fma(__m256 a, __m256 b, __m256 c) {
+  return _mm256_fmadd_ps(a, b, c);
+}
+NUQI_INLINE __m256d fma(__m256d a, __m256d b, __m256d c) {
+  return _mm256_fmadd_pd(a, b, c);
+}
+NUQI_INLINE Register<float> fma(Register<float> a, Register<float> b, Register<float> c) {
+  return toRegister(fma(a.floats(), b.floats(), c.floats()));
+}
+NUQI_INLINE Register<double> fma(Register<double> a, Register<double> b, Register<double> c) {
+  return toRegister(fma(a.doubles(), b.doubles(), c.doubles()));
 }
 
 // Of two NaNs the processor keeps the first, and compilers swap the operands of sums and products

@@ -8,7 +8,8 @@
 // Sources are images, or a Pattern of per-channel constants. No byte outside the region is read or
 // written, rows may be as short as one element and start at any address, and the destination may be
 // one of the sources: a row's last register is computed from the sources as they were before the
-// row, and stored after everything else, so there is no tail of single elements.
+// row, and stored after everything else, so there is no tail of single elements. Only AC4 pixels
+// of 16 and 32 bits end with single ones, since their fourth elements are never touched.
 #pragma once
 
 #include <algorithm>

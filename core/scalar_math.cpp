@@ -6,7 +6,7 @@
 #include <limits>
 
 #include "core/float_environment.h"
-#include "core/quad.h"
+#include "core/quad_precision.h"
 
 namespace nuqi {
 namespace {

@@ -1,5 +1,8 @@
 // Arithmetic on contiguous rows of floats and complex floats. Each routine checks its pointers,
 // then its count of elements. Floats are computed under the caller's control register.
+//
+// They are a set for programs that link the library's objects; the library itself calls only
+// ownVecMagnitude_32f.
 #pragma once
 
 #include "core/memory.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/convert_rows.h"
+#include "core/round_floats.h"
 #include "data/convert_entry.h"
 
 namespace nuqi {

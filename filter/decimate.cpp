@@ -6,7 +6,7 @@
 #include <array>
 
 #include "core/check.h"
-#include "core/equal_rows.h"
+#include "core/convert_loop.h"
 
 namespace nuqi {
 namespace {

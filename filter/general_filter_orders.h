@@ -23,13 +23,6 @@ namespace nuqi {
 template <typename T>
 using Vector = std::conditional_t<std::is_same_v<T, float>, __m256, __m256d>;
 
-NUQI_INLINE __m256 multiplyAdd(__m256 a, __m256 b, __m256 sum) {
-  return _mm256_fmadd_ps(a, b, sum);
-}
-NUQI_INLINE __m256d multiplyAdd(__m256d a, __m256d b, __m256d sum) {
-  return _mm256_fmadd_pd(a, b, sum);
-}
-
 template <typename T>
 NUQI_INLINE Vector<T> repeat(const T* element) {
   const T value = loadElement(element);
@@ -134,7 +127,7 @@ struct Products {
   }
   template <int tap>
   NUQI_INLINE Vector<T> addProduct(Vector<T> sum) const {
-    return multiplyAdd(pixels<tap>(), coefficients[tap], sum);
+    return fma(pixels<tap>(), coefficients[tap], sum);
   }
 };
 
@@ -317,7 +310,7 @@ NUQI_INLINE Vector<T> addTaps(const Window<T>& line, int64_t elements, Vector<T>
   for (; tap < line.taps; tap += distance) {
     const Vector<T> pixels = loadFirst(movedBy(tap * line.pixelStep, line.pixels), elements);
     const Vector<T> coefficient = line.coefficient(tap);
-    sum = isFused ? multiplyAdd(pixels, coefficient, sum) : sum + pixels * coefficient;
+    sum = isFused ? fma(pixels, coefficient, sum) : sum + pixels * coefficient;
   }
   return sum;
 }

@@ -16,7 +16,7 @@
 
 #include <cmath>
 
-#include "core/equal_rows.h"
+#include "core/convert_loop.h"
 
 namespace nuqi::taps {
 

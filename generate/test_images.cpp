@@ -5,7 +5,7 @@
 #include <cmath>
 #include <limits>
 
-#include "core/convert_rows.h"
+#include "core/round_floats.h"
 #include "core/vector_math/vector_math.h"
 #include "data/copy.h"
 

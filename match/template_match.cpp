@@ -8,7 +8,7 @@
 #include <cmath>
 
 #include "core/check.h"
-#include "core/convert_rows.h"
+#include "core/round_floats.h"
 #include "match/convolution.h"
 #include "match/fourier_tiles.h"
 #include "match/moving_sums.h"

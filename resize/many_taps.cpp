@@ -153,7 +153,7 @@ NUQI_INLINE V sumRows(const float* const* rows, const float* weights, int64_t co
   };
   const auto add = [=](int64_t k, V sum) NUQI_INLINE_LAMBDA {
     return isLeftOver ? sum + product(k)
-                      : fusedAdd(elementsAt<V>(rows[k] + i), repeated<V>(weights[k]), sum);
+                      : fma(elementsAt<V>(rows[k] + i), repeated<V>(weights[k]), sum);
   };
   if constexpr (isFloat) {
     V sum = {};

@@ -15,26 +15,19 @@
 
 namespace nuqi::resize {
 
-NUQI_INLINE float fusedAdd(float a, float b, float sum) {
-  return std::fma(a, b, sum);
-}
-NUQI_INLINE __m256 fusedAdd(__m256 a, __m256 b, __m256 sum) {
-  return _mm256_fmadd_ps(a, b, sum);
-}
-
 // One result, or eight of them.
 template <typename V, int taps>
 struct Products {
   V tap[taps], weight[taps];
 
   NUQI_INLINE V operator()(int k) const { return tap[k] * weight[k]; }
-  NUQI_INLINE V operator()(int k, V sum) const { return fusedAdd(tap[k], weight[k], sum); }
+  NUQI_INLINE V operator()(int k, V sum) const { return fma(tap[k], weight[k], sum); }
 };
 
 // Two taps are interpolated with the weight of the second one.
 template <typename V>
 NUQI_INLINE V interpolate(const Products<V, 2>& s) {
-  return fusedAdd(s.tap[1] - s.tap[0], s.weight[1], s.tap[0]);
+  return fma(s.tap[1] - s.tap[0], s.weight[1], s.tap[0]);
 }
 
 // ---- Along a row, where no tap lies outside the source -----------------------------------------

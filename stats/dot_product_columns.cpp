@@ -9,21 +9,13 @@
 namespace nuqi {
 namespace {
 
-NUQI_INLINE Register<float> multiplyAdd(Register<float> a, Register<float> b, Register<float> c) {
-  return toRegister(_mm256_fmadd_ps(a.floats(), b.floats(), c.floats()));
-}
-NUQI_INLINE Register<double> multiplyAdd(Register<double> a, Register<double> b,
-                                         Register<double> c) {
-  return toRegister(_mm256_fmadd_pd(a.doubles(), b.doubles(), c.doubles()));
-}
-
 // Columns of a few rows, each times its weight, onto the sums.
 template <typename T, int... places>
 void addRows(const T* const* rows, const T* weights, int64_t column, int64_t columns, T* sums,
              std::integer_sequence<int, places...>) {
   const Register<T> weight[] = {Register<T>::repeat(loadElement(weights + places))...};
   const auto add = [=](auto sum, auto... elements) NUQI_INLINE_LAMBDA {
-    ((sum = multiplyAdd(weight[places], elements, sum)), ...);
+    ((sum = fma(weight[places], elements, sum)), ...);
     return sum;
   };
   const auto rowOf = [](const T* elements) {

@@ -26,16 +26,6 @@ NUQI_INLINE __m256 absolute(__m256 a) {
   return _mm256_andnot_ps(_mm256_set1_ps(-0.0f), a);
 }
 
-NUQI_INLINE __m128 multiplyAdd(__m128 a, __m128 b, __m128 c) {
-  return _mm_fmadd_ps(a, b, c);
-}
-NUQI_INLINE __m256 multiplyAdd(__m256 a, __m256 b, __m256 c) {
-  return _mm256_fmadd_ps(a, b, c);
-}
-NUQI_INLINE __m256d multiplyAdd(__m256d a, __m256d b, __m256d c) {
-  return _mm256_fmadd_pd(a, b, c);
-}
-
 // The second where the first isn't larger: where they are equal, or one is a NaN.
 NUQI_INLINE __m128 larger(__m128 a, __m128 b) {
   return _mm_max_ps(a, b);
@@ -85,7 +75,7 @@ NUQI_INLINE V add(V lane, V value) {
   if constexpr (measure == Measure::Inf) {
     return larger(lane, absolute(value));
   } else if constexpr (measure == Measure::L2 && isFused) {
-    return multiplyAdd(value, value, lane);
+    return fma(value, value, lane);
   } else {
     return lane + power<measure>(value);
   }

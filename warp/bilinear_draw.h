@@ -312,7 +312,7 @@ class BilinearDrawing {
         blendBytes<layout>(found.blocks, found.x, found.y, 1 << 19, dst, written);
       } else if constexpr (sizeof(T) == 1) {
         const auto between = [](__m256 a, __m256 b, __m256 place)
-                                 NUQI_INLINE_LAMBDA { return fused(place, b - a, a); };
+                                 NUQI_INLINE_LAMBDA { return fma(place, b - a, a); };
         blendCells<T, layout>(found.blocks, dst, written,
                               [&](__m256 tl, __m256 tr, __m256 bl, __m256 br) NUQI_INLINE_LAMBDA {
                                 const __m256 top = between(tl, tr, found.x),

@@ -81,7 +81,7 @@ NUQI_INLINE Real sumOf(const CubicSum& sum, const Value& value,
   const auto at = [&](int i) NUQI_INLINE_LAMBDA { return value(sum.order[i]); };
   const auto weight = [&](int i) NUQI_INLINE_LAMBDA { return weights[sum.order[i]]; };
   const auto add = [&](int i, Real others)
-                       NUQI_INLINE_LAMBDA { return fused(at(i), weight(i), others); };
+                       NUQI_INLINE_LAMBDA { return fma(at(i), weight(i), others); };
   const Real product = at(0) * weight(0);
   if (sum.isChain) return add(3, add(2, add(1, product)));
   const Real first = sum.fusesFirst ? add(1, product) : product + at(1) * weight(1);

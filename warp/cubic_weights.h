@@ -43,8 +43,8 @@ NUQI_INLINE std::array<__m256, 4> cubicWeightsAt(__m256 fraction,
   for (int i = 0; i < 4; ++i) {
     const auto at = [&](int row) NUQI_INLINE_LAMBDA { return _mm256_set1_ps(table[row][i]); };
     weights[i] = polynomials == Polynomials::Nested
-                     ? fused(fused(fused(at(0), fraction, at(1)), fraction, at(2)), fraction, at(3))
-                     : fused(cube, at(0), fused(square, at(1), fused(fraction, at(2), at(3))));
+                     ? fma(fma(fma(at(0), fraction, at(1)), fraction, at(2)), fraction, at(3))
+                     : fma(cube, at(0), fma(square, at(1), fma(fraction, at(2), at(3))));
   }
   return weights;
 }
@@ -55,11 +55,11 @@ NUQI_INLINE std::array<__m256d, 4> cubicWeightsAt(__m256d t, const CubicCoeffici
   const __m256d square = t * t, cube = t * square;
   const auto at = [&](int row, int i) NUQI_INLINE_LAMBDA { return _mm256_set1_pd(table[row][i]); };
   const auto rising = [&](int i) NUQI_INLINE_LAMBDA {
-    return fused(at(2, i), t, fused(at(1, i), square, fused(at(0, i), cube, at(3, i))));
+    return fma(at(2, i), t, fma(at(1, i), square, fma(at(0, i), cube, at(3, i))));
   };
   const auto falling = [&](int i) NUQI_INLINE_LAMBDA {
-    const __m256d line = fused(-at(2, i), t, -at(3, i));
-    return fused(at(1, i), square, -line) + at(0, i) * cube;
+    const __m256d line = fma(-at(2, i), t, -at(3, i));
+    return fma(at(1, i), square, -line) + at(0, i) * cube;
   };
   return {rising(0), rising(1), falling(2), falling(3)};
 }

@@ -87,14 +87,6 @@ NUQI_INLINE __m256d choose(__m256d mask, __m256d chosen, __m256d other) {
   return _mm256_blendv_pd(other, chosen, mask);
 }
 
-// a * b + c, rounded once.
-NUQI_INLINE __m256 fused(__m256 a, __m256 b, __m256 c) {
-  return _mm256_fmadd_ps(a, b, c);
-}
-NUQI_INLINE __m256d fused(__m256d a, __m256d b, __m256d c) {
-  return _mm256_fmadd_pd(a, b, c);
-}
-
 // Integers of 16 bits, two by two, for sums of products. The first ones are below.
 NUQI_INLINE __m256i pairsOf(__m256i first, __m256i second) {
   return _mm256_blend_epi16(first, _mm256_slli_epi32(second, 16), 0xAA);

@@ -30,11 +30,11 @@ template <typename Real>
 NUQI_INLINE Real interpolate(LinearOrder order, Real x, Real y, Real tl, Real tr, Real bl,
                              Real br) {
   if (order == LinearOrder::Rows) {
-    const Real top = fused(x, tr - tl, tl), bottom = fused(x, br - bl, bl);
-    return fused(y, bottom - top, top);
+    const Real top = fma(x, tr - tl, tl), bottom = fma(x, br - bl, bl);
+    return fma(y, bottom - top, top);
   }
-  const Real left = fused(y, bl - tl, tl), right = fused(y, br - tr, tr);
-  return order == LinearOrder::Columns ? fused(x, right - left, left) : left + (right - left) * x;
+  const Real left = fma(y, bl - tl, tl), right = fma(y, br - tr, tr);
+  return order == LinearOrder::Columns ? fma(x, right - left, left) : left + (right - left) * x;
 }
 
 // Points by their cells of four pixels and the places in them, with an order that is data.
@@ -144,14 +144,14 @@ class LinearSampler {
       const __m256 upper = loadTwoPixels<T, layout>(found.blocks[i]);
       const __m256 lower = loadTwoPixels<T, layout>(found.blocks[i] + found.blocks.step());
       const float* const fractions = reinterpret_cast<const float*>(&found.y);
-      return fused(_mm256_broadcast_ss(fractions + i), lower - upper, upper);
+      return fma(_mm256_broadcast_ss(fractions + i), lower - upper, upper);
     };
     const Pixels<T> pixels([&](int i) NUQI_INLINE_LAMBDA {
       const __m256 first = columns(i), second = columns(i + 4);
       const __m256 left = _mm256_permute2f128_ps(first, second, 0x20);
       __m256 right = _mm256_permute2f128_ps(first, second, 0x31);
       if (layout == Layout::C3) right = _mm256_permute_ps(right, _MM_SHUFFLE(3, 3, 2, 1));
-      return fused(_mm256_permutevar_ps(found.x, _mm256_set1_epi32(i)), right - left, left);
+      return fma(_mm256_permutevar_ps(found.x, _mm256_set1_epi32(i)), right - left, left);
     });
     storePixels<T, layout>(dst, written, pixels);
   }

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "core/quad.h"
+#include "core/quad_precision.h"
 
 namespace nuqi {
 

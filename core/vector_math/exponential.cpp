@@ -2,7 +2,7 @@
 #include <cmath>
 #include <limits>
 
-#include "core/quad.h"
+#include "core/quad_precision.h"
 #include "core/vector_math/frame.h"
 
 namespace nuqi {

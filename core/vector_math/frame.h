@@ -39,14 +39,9 @@ NUQI_INLINE __m256d toVector(double x) {
   return _mm256_set1_pd(x);
 }
 
-// a * b + c with one rounding.
 template <typename V, typename B, typename C>
 NUQI_INLINE V fma(V a, B b, C c) {
-  if constexpr (std::is_same_v<V, __m256>) {
-    return _mm256_fmadd_ps(a, toVector(b), toVector(c));
-  } else {
-    return _mm256_fmadd_pd(a, toVector(b), toVector(c));
-  }
+  return fma(a, toVector(b), toVector(c));
 }
 // c - a * b with one rounding.
 template <typename V, typename B, typename C>

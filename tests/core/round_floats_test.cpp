@@ -1,4 +1,4 @@
-#include "core/convert_rows.h"
+#include "core/round_floats.h"
 
 #include <cfenv>
 #include <climits>
@@ -59,14 +59,14 @@ void expectConversions(T forNan, T forNanHalfAway) {
   }
 }
 
-TEST(ConvertRows, ScaleRoundAndSaturate) {
+TEST(RoundFloats, ScalesRoundsAndSaturates) {
   expectConversions<int16_t>(-32768, -32768);
   expectConversions<uint16_t>(0, 0);
   expectConversions<uint8_t>(0, 255);
   expectConversions<int8_t>(-128, 127);
 }
 
-TEST(ConvertRows, LeaveTheCallersFloatingPointState) {
+TEST(RoundFloats, LeavesTheCallersFloatingPointState) {
   const uint32_t caller = ownGetMxcsr();
   const float src[9] = {NAN, 1e30f, -1e30f, 2.5f, INFINITY, 3.5f, 0.5f, 1, 2};
   int16_t dst[9];
