@@ -9,6 +9,8 @@
 // can also reverse the order of the pixels.
 #pragma once
 
+#include <algorithm>
+
 #include "core/register.h"
 #include "core/unroll.h"
 
@@ -39,6 +41,11 @@ struct Channels {
     return keepsSome();
   }
 
+  // The elements of a pixel that are read, up to the last one that is moved.
+  constexpr int elementsRead() const {
+    return isWhole ? source : 1 + *std::max_element(from, from + destinationPlanes * destination);
+  }
+
   constexpr bool keepsSome() const {
     for (int i = 0; i < destinationPlanes * destination; ++i) {
       if (from[i] < 0) return true;
@@ -54,6 +61,24 @@ constexpr int pixelsInWholePieces(int sourceBytes, int destinationBytes) {
   return pixels;
 }
 
+// The first 4, 8, 12 or 16 bytes of half a register.
+template <int bytes>
+NUQI_INLINE __m128i loadBytes(const char* address) {
+  if constexpr (bytes == 16) return _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(address));
+  if constexpr (bytes == 4) return _mm_loadu_si32(address);
+  const __m128i first = _mm_loadu_si64(address);
+  if constexpr (bytes == 8) return first;
+  return _mm_unpacklo_epi64(first, _mm_loadu_si32(address + 8));
+}
+template <int bytes>
+NUQI_INLINE void storeBytes(char* address, __m128i value) {
+  static_assert(bytes % 4 == 0 && bytes <= 16);
+  if constexpr (bytes == 16) return _mm_storeu_si128(reinterpret_cast<__m128i_u*>(address), value);
+  if constexpr (bytes >= 8) _mm_storeu_si64(address, value);
+  if constexpr (bytes == 12) _mm_storeu_si32(address + 8, _mm_srli_si128(value, 8));
+  if constexpr (bytes == 4) _mm_storeu_si32(address, value);
+}
+
 template <Channels channels, int elementBytes, bool isReversed = false>
 class PixelMover {
  public:
@@ -63,20 +88,20 @@ class PixelMover {
   const char* src[channels.sourcePlanes];
   char* dst[channels.destinationPlanes];
 
+  // Blocks of pixels, the last of which may begin in the one before it. It is put together first
+  // and stored last, so that the destination may begin where the source does, or before it.
   NUQI_INLINE void moveRow(int64_t width) const {
-    // Pixels at open ends go alone.
     int64_t x = 0;
     if constexpr (!channels.keepsSome() || channels.restoresKept) {
+      // Pixels at open ends go alone.
       const int64_t end = width - channels.hasOpenEnds();
-      if (isReversed && channels.hasOpenEnds() && end > group) movePixel(x++, width);
+      if (isReversed && channels.hasOpenEnds() && end > fewest) movePixel(x++, width);
       if (end - x >= 2 * group) {
-        for (; x + 2 * group < end; x += 2 * group) moveBlock<true>(x, width);
-        moveBlock<true>(end - 2 * group, width);
-        x = end;
+        moveBlocks<2 * group>(x, end, width);
       } else if (end - x >= group) {
-        moveBlock<false>(x, width);
-        if (end - x > group) moveBlock<false>(end - group, width);
-        x = end;
+        moveBlocks<group>(x, end, width);
+      } else if (fewest > 1 && end - x >= fewest) {
+        moveBlocks<fewest>(x, end, width);
       }
     }
 #pragma GCC unroll 4
@@ -88,7 +113,10 @@ class PixelMover {
   }
 
  private:
+  // A block of two groups has one in each half of its registers, and others only use the lower
+  // halves. The smallest blocks have a multiple of 4 bytes in each plane.
   static constexpr int group = pixelsInWholePieces(sourceBytes, destinationBytes);
+  static constexpr int fewest = elementBytes % 4 == 0 ? 1 : elementBytes % 2 == 0 ? 2 : 4;
   static constexpr int sourcePieces = group * sourceBytes / 16;
   static constexpr int destinationPieces = group * destinationBytes / 16;
 
@@ -98,18 +126,19 @@ class PixelMover {
   };
 
   // How a piece of a destination plane takes its bytes from a piece of a source plane.
-  static constexpr Table tableOf(int plane, int piece, int sourcePlane, int sourcePiece) {
+  static constexpr Table tableOf(int pixels, int plane, int piece, int sourcePlane,
+                                 int sourcePiece) {
     Table table{};
     for (int i = 0; i < 16; ++i) {
       const int place = 16 * piece + i;
       const int pixel =
-          isReversed ? group - 1 - place / destinationBytes : place / destinationBytes;
+          isReversed ? pixels - 1 - place / destinationBytes : place / destinationBytes;
       const int element = place % destinationBytes / elementBytes;
       const int from = channels.from[plane * channels.destination + element];
       const int sourcePlace =
           pixel * sourceBytes + from % channels.source * elementBytes + place % elementBytes;
-      const bool isHere =
-          from >= 0 && from / channels.source == sourcePlane && sourcePlace / 16 == sourcePiece;
+      const bool isHere = from >= 0 && from / channels.source == sourcePlane && pixel >= 0 &&
+                          sourcePlace / 16 == sourcePiece;
       table.bytes[i] = table.bytes[i + 16] = static_cast<uint8_t>(isHere ? sourcePlace % 16 : 0x80);
       table.isUsed |= isHere;
     }
@@ -128,70 +157,97 @@ class PixelMover {
     return table;
   }
 
-  // Two groups at once, one in each half of the registers, or one group in the lower halves.
-  template <bool isWide>
-  NUQI_INLINE void moveBlock(int64_t x, int64_t width) const {
-    const auto load = []<int64_t nextGroup>(
-                          const char* address,
-                          std::integral_constant<int64_t, nextGroup>) NUQI_INLINE_LAMBDA {
-      const auto* const low = reinterpret_cast<const __m128i_u*>(address);
-      if constexpr (!isWide) {
-        return _mm256_castsi128_si256(_mm_loadu_si128(low));
-      } else if constexpr (nextGroup == 16) {
-        return _mm256_loadu_si256(reinterpret_cast<const __m256i_u*>(address));
-      } else {
-        return _mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(address + nextGroup), low);
-      }
+  template <int pixels>
+  NUQI_INLINE void moveBlocks(int64_t& x, int64_t end, int64_t width) const {
+    const auto moveAt = [&](int64_t place) NUQI_INLINE_LAMBDA {
+      combine<pixels>(place, width, [&](auto plane, const __m256i* pieces) NUQI_INLINE_LAMBDA {
+        store<pixels>(plane, place, pieces);
+      });
     };
-    const int64_t from = (isReversed ? width - group - x : x) * sourceBytes;
-    constexpr std::integral_constant<int64_t, (isReversed ? -group : group) * sourceBytes>
-        nextSource;
-    constexpr std::integral_constant<int64_t, group * destinationBytes> nextDestination;
-    __m256i pieces[channels.sourcePlanes][sourcePieces];
+    __m256i last[channels.destinationPlanes][destinationPieces];
+    combine<pixels>(end - pixels, width, [&](int plane, const __m256i* pieces) NUQI_INLINE_LAMBDA {
+      std::copy_n(pieces, destinationPieces, last[plane]);
+    });
+    for (; x + pixels < end; x += pixels) moveAt(x);
+    unroll<channels.destinationPlanes>(
+        [&](auto plane) NUQI_INLINE_LAMBDA { store<pixels>(plane, end - pixels, last[plane]); });
+    x = end;
+  }
+
+  // One piece of a block, or those of two groups.
+  template <int pixels, int pixelBytes, bool isBackward = false>
+  static NUQI_INLINE __m256i loadPiece(const char* address) {
+    constexpr int bytes = std::min(pixels, group) * pixelBytes;
+    if constexpr (pixels < 2 * group) {
+      return _mm256_castsi128_si256(loadBytes<std::min(bytes, 16)>(address));
+    } else if constexpr (bytes == 16 && !isBackward) {
+      return Register<char>::load(address).bits;
+    } else {
+      const char* const next = isBackward ? address - bytes : address + bytes;
+      return _mm256_set_m128i(loadBytes<16>(next), loadBytes<16>(address));
+    }
+  }
+
+  // Calls use(plane, pieces) with what a block becomes in each plane.
+  template <int pixels, typename Use>
+  NUQI_INLINE void combine(int64_t x, int64_t width, Use use) const {
+    constexpr int inGroup = std::min(pixels, group);
+    const int64_t from = (isReversed ? width - inGroup - x : x) * sourceBytes;
+    __m256i source[channels.sourcePlanes][sourcePieces];
     for (int plane = 0; plane < channels.sourcePlanes; ++plane) {
-      for (int piece = 0; piece < sourcePieces; ++piece) {
-        pieces[plane][piece] = load(src[plane] + from + 16 * piece, nextSource);
+      for (int piece = 0; piece < (pixels < group ? 1 : sourcePieces); ++piece) {
+        source[plane][piece] =
+            loadPiece<pixels, sourceBytes, isReversed>(src[plane] + from + 16 * piece);
       }
     }
     unroll<channels.destinationPlanes>([&](auto plane) NUQI_INLINE_LAMBDA {
-      char* const out = dst[plane] + x * destinationBytes;
       __m256i results[destinationPieces];
-      unroll<destinationPieces>([&](auto piece) NUQI_INLINE_LAMBDA {
+      unroll<(pixels < group ? 1 : destinationPieces)>([&](auto piece) NUQI_INLINE_LAMBDA {
         __m256i result = _mm256_setzero_si256();
         unroll<channels.sourcePlanes>([&](auto sourcePlane) NUQI_INLINE_LAMBDA {
-          unroll<sourcePieces>([&](auto sourcePiece) NUQI_INLINE_LAMBDA {
-            static constexpr Table table = tableOf(plane, piece, sourcePlane, sourcePiece);
+          unroll<(pixels < group ? 1 : sourcePieces)>([&](auto sourcePiece) NUQI_INLINE_LAMBDA {
+            static constexpr Table table = tableOf(inGroup, plane, piece, sourcePlane, sourcePiece);
             if constexpr (table.isUsed) {
               const __m256i order =
                   _mm256_load_si256(reinterpret_cast<const __m256i*>(table.bytes));
               result = _mm256_or_si256(
-                  result, _mm256_shuffle_epi8(pieces[sourcePlane][sourcePiece], order));
+                  result, _mm256_shuffle_epi8(source[sourcePlane][sourcePiece], order));
             }
           });
         });
         static constexpr Table kept = keptOf(plane, piece);
         if constexpr (kept.isUsed) {
           const __m256i mask = _mm256_load_si256(reinterpret_cast<const __m256i*>(kept.bytes));
-          result = _mm256_blendv_epi8(result, load(out + 16 * piece, nextDestination), mask);
+          const char* const old = dst[plane] + x * destinationBytes + 16 * piece;
+          result = _mm256_blendv_epi8(result, loadPiece<pixels, destinationBytes>(old), mask);
         }
         results[piece] = result;
       });
-      // In memory, the pieces of the first group come before those of the second.
-      unroll<destinationPieces>([&](auto i) NUQI_INLINE_LAMBDA {
-        if constexpr (!isWide) {
-          _mm_storeu_si128(reinterpret_cast<__m128i_u*>(out + 16 * i),
-                           _mm256_castsi256_si128(results[i]));
-        } else if constexpr (destinationPieces == 1) {
-          _mm256_storeu_si256(reinterpret_cast<__m256i_u*>(out), results[0]);
-        } else {
-          constexpr int first = 2 * i, second = first + 1;
-          constexpr int halves = first / destinationPieces | (2 + second / destinationPieces) << 4;
-          _mm256_storeu_si256(
-              reinterpret_cast<__m256i_u*>(out + 32 * i),
-              _mm256_permute2x128_si256(results[first % destinationPieces],
-                                        results[second % destinationPieces], halves));
-        }
-      });
+      use(plane, results);
+    });
+  }
+
+  // In memory, the pieces of the first group come before those of the second.
+  template <int pixels, int plane>
+  NUQI_INLINE void store(std::integral_constant<int, plane>, int64_t x,
+                         const __m256i* pieces) const {
+    char* const out = dst[plane] + x * destinationBytes;
+    if constexpr (pixels < group) {
+      return storeBytes<pixels * destinationBytes>(out, _mm256_castsi256_si128(pieces[0]));
+    }
+    unroll<destinationPieces>([&](auto i) NUQI_INLINE_LAMBDA {
+      if constexpr (pixels <= group) {
+        _mm_storeu_si128(reinterpret_cast<__m128i_u*>(out + 16 * i),
+                         _mm256_castsi256_si128(pieces[i]));
+      } else if constexpr (destinationPieces == 1) {
+        _mm256_storeu_si256(reinterpret_cast<__m256i_u*>(out), pieces[0]);
+      } else {
+        constexpr int first = 2 * i, second = first + 1;
+        constexpr int halves = first / destinationPieces | (2 + second / destinationPieces) << 4;
+        _mm256_storeu_si256(reinterpret_cast<__m256i_u*>(out + 32 * i),
+                            _mm256_permute2x128_si256(pieces[first % destinationPieces],
+                                                      pieces[second % destinationPieces], halves));
+      }
     });
   }
 

@@ -2,7 +2,7 @@
 
 #include <nuqcore.h>
 
-#include <algorithm>
+#include "core/overlap.h"
 
 namespace nuqi {
 
@@ -14,20 +14,14 @@ bool exceedsCache(int64_t bytes) {
 
 bool ownBypassesCache(const ByteRows& dst, std::initializer_list<ByteRows> sources,
                       int64_t height) {
-  struct Span {
-    intptr_t begin, end;
-  };
   const auto spanOf = [=](const ByteRows& rows) {
-    const auto first = reinterpret_cast<intptr_t>(rows.pixels);
-    const intptr_t last = first + (height - 1) * rows.step;  // with a negative step it lies lower
-    return Span{std::min(first, last), std::max(first, last) + rows.bytes};
+    return ByteSpan(rows.pixels, rows.step, rows.bytes, height);
   };
   constexpr int64_t widestGap = 64;  // as it fills up lines
-  const Span results = spanOf(dst);
+  const ByteSpan results = spanOf(dst);
   int64_t rowBytes = dst.bytes;
   for (const ByteRows& source : sources) {
-    const Span span = spanOf(source);
-    if (span.begin < results.end && results.begin < span.end) return false;
+    if (spanOf(source).meets(results)) return false;
     if (source.step - source.bytes > widestGap) return false;
     rowBytes += source.bytes;
   }

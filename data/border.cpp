@@ -51,10 +51,18 @@ struct Pixel {
     if constexpr (movedBytes == bytes) {
       ownMemCopyRow(from, to, width * bytes);
     } else {
+      copyRegion({from, 0}, {to, 0}, {width, 1});
+    }
+  }
+
+  static void copyRegion(Image<const char> src, Image<char> dst, const Region& region) {
+    if constexpr (movedBytes == bytes) {
+      ownCopy2D_8u(src, dst, region.width * bytes, region.height);
+    } else {
       using Element = std::conditional_t<bytes == 4, uint8_t,
                                          std::conditional_t<bytes == 8, uint16_t, uint32_t>>;
-      copyColours<Element>({reinterpret_cast<const Element*>(from), 0},
-                           {reinterpret_cast<Element*>(to), 0}, {width, 1});
+      copyColours<Element>({reinterpret_cast<const Element*>(src.pixels), src.step},
+                           {reinterpret_cast<Element*>(dst.pixels), dst.step}, region);
     }
   }
 
@@ -122,6 +130,7 @@ struct borders::PixelMoves {
   const uint8_t* places;
   void (*copyRows)(const Rows&, Image<const char>, int64_t, Image<char>);
   void (*fillRow)(const char*, char*, int64_t);
+  void (*copyRegion)(Image<const char>, Image<char>, const Region&);
 };
 
 namespace {
@@ -129,9 +138,12 @@ namespace {
 using borders::PixelMoves;
 
 template <int64_t bytes, int64_t movedBytes = bytes>
-constexpr PixelMoves movesOfSize{bytes, movedBytes, Pixel<bytes, movedBytes>::places.data(),
+constexpr PixelMoves movesOfSize{bytes,
+                                 movedBytes,
+                                 Pixel<bytes, movedBytes>::places.data(),
                                  Pixel<bytes, movedBytes>::copyRows,
-                                 Pixel<bytes, movedBytes>::fillRow};
+                                 Pixel<bytes, movedBytes>::fillRow,
+                                 Pixel<bytes, movedBytes>::copyRegion};
 
 template <typename T, Layout layout>
 constexpr const PixelMoves& movesOf =
@@ -287,8 +299,18 @@ NuqStatus fits(const Frame& frame) {
              : nuqErrSize;
 }
 
+// Within an image, the region first moves to its place in the result, and the border is made there.
 void copyWhole(const PixelMoves& pixel, Kind kind, Image<const char> src, Image<char> dst,
                const Frame& frame, const char* value) {
+  const auto spanOf = [&](Image<const char> image, const Region& region) {
+    return ByteSpan(image.pixels, image.step, region.width * pixel.bytes, region.height);
+  };
+  if (spanOf(src, frame.region).meets(spanOf({dst.pixels, dst.step}, frame.image))) {
+    const Image<char> inside{dst.row(frame.top) + frame.left * pixel.bytes, dst.step};
+    const bool isThere = src.pixels == inside.pixels && src.step == inside.step;
+    if (!isThere) pixel.copyRegion(src, inside, frame.region);
+    src = {inside.pixels, inside.step};
+  }
   const Rows rows(pixel, kind, src, frame.region, value,
                   {-frame.left, -frame.top, frame.image.width, frame.image.height});
   rows.copy(-frame.top, frame.image.height, dst);

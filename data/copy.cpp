@@ -10,8 +10,25 @@
 
 namespace nuqi {
 
+// Within an image. Rows lie apart in it, so they never go as one.
+[[gnu::noinline]] static void copyWithin(Image<const char> src, Image<char> dst, int64_t rowBytes,
+                                         int64_t height) {
+  const bool isLarge = rowBytes >= 256 && exceedsCache(2 * rowBytes * height);
+  moveWithin<1>(src, dst, rowBytes, height, rowBytes,
+                [=](const char* from, char* to, int64_t, int64_t, int64_t bytes) {
+                  if (isLarge && bytes == rowBytes) {
+                    ownMemCopyStream(from, to, bytes);
+                  } else {
+                    ownMemCopyRow(from, to, bytes);
+                  }
+                });
+  if (isLarge) ownStoreFence();
+}
+
 void ownCopy2D_8u(Image<const char> src, Image<char> dst, int64_t rowBytes, int64_t height) {
-  if (src.step == rowBytes && dst.step == rowBytes) {
+  if (spansMeet(src, dst, rowBytes, height)) {
+    copyWithin(src, dst, rowBytes, height);
+  } else if (src.step == rowBytes && dst.step == rowBytes) {
     ownMemCopy(src.pixels, dst.pixels, rowBytes * height);
   } else if (rowBytes >= 256 && exceedsCache(2 * rowBytes * height)) {
     for (int64_t y = 0; y < height; ++y) ownMemCopyStream(src.row(y), dst.row(y), rowBytes);
@@ -80,11 +97,14 @@ template <int elements, typename T>
 NuqStatus copyMasked(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize size,
                      const uint8_t* mask, int32_t maskStep) {
   if (NuqStatus status = firstError(notNull(src, dst, mask), notEmpty(size))) return status;
-  for (int64_t y = 0; y < size.height; ++y) {
-    MaskedRow<elements * sizeof(T)>::template copy<false>(
-        bytesOf(src, srcStep).row(y), bytesOf(dst, dstStep).row(y),
-        Image<const uint8_t>{mask, maskStep}.row(y), size.width);
-  }
+  constexpr int pixelBytes = elements * sizeof(T);
+  moveRows<pixelBytes>(bytesOf(src, srcStep), bytesOf(dst, dstStep), size.width, size.height,
+                       size.width * int64_t{pixelBytes},
+                       [=](const char* from, char* to, int64_t x, int64_t y, int64_t width)
+                           NUQI_INLINE_LAMBDA {
+                             MaskedRow<pixelBytes>::template copy<false>(
+                                 from, to, Image<const uint8_t>{mask, maskStep}.row(y) + x, width);
+                           });
   return nuqOk;
 }
 
@@ -92,14 +112,16 @@ template <typename T>
 NuqStatus copyColoursMasked(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize size,
                             const uint8_t* mask, int32_t maskStep) {
   if (NuqStatus status = firstError(notNull(src, dst, mask), notEmpty(size))) return status;
-  for (int64_t y = 0; y < size.height; ++y) {
-    const T* const from = Image<const T>{src, srcStep}.row(y);
-    T* const to = Image<T>{dst, dstStep}.row(y);
-    const uint8_t* const selected = Image<const uint8_t>{mask, maskStep}.row(y);
-    forSelected(selected, size.width, [&](int64_t x) NUQI_INLINE_LAMBDA {
-      std::memcpy(to + 4 * x, from + 4 * x, 3 * sizeof(T));
-    });
-  }
+  constexpr int pixelBytes = 4 * sizeof(T), colourBytes = 3 * sizeof(T);
+  moveRows<pixelBytes>(
+      bytesOf(src, srcStep), bytesOf(dst, dstStep), size.width, size.height,
+      size.width * int64_t{pixelBytes} - int64_t{sizeof(T)},
+      [=](const char* from, char* to, int64_t first, int64_t y, int64_t width) NUQI_INLINE_LAMBDA {
+        const uint8_t* const selected = Image<const uint8_t>{mask, maskStep}.row(y) + first;
+        forSelected(selected, width, [=](int64_t x) NUQI_INLINE_LAMBDA {
+          std::memcpy(to + x * pixelBytes, from + x * pixelBytes, colourBytes);
+        });
+      });
   return nuqOk;
 }
 

@@ -3,10 +3,11 @@
 
 #include "core/memory.h"
 #include "core/move_pixels.h"
+#include "core/overlap.h"
 
 namespace nuqi {
 
-// Copies the rows of a region; rows that lie back to back go as one.
+// Copies the rows of a region, also within an image; rows that lie back to back go as one.
 void ownCopy2D_8u(Image<const char> src, Image<char> dst, int64_t rowBytes, int64_t height);
 
 // Fills a region with a pattern. Rows hold whole pixels, so those that lie back to back go as one.
@@ -26,15 +27,27 @@ void setRegion(const Pattern<T>& pattern, Image<T> dst, int64_t elements, int64_
                 elements * static_cast<int64_t>(sizeof(T)), height);
 }
 
-// Moves channels of a region. Planes of one image share a step.
+// Moves channels of a region. Planes of one image share a step. Pixels that stay as large as they
+// are may move within an image.
 template <Channels channels, int elementBytes>
 void moveRegion(const Image<const char> (&src)[channels.sourcePlanes],
                 const Image<char> (&dst)[channels.destinationPlanes], const Region& region) {
-  for (int64_t y = 0; y < region.height; ++y) {
-    PixelMover<channels, elementBytes> mover;
-    for (int i = 0; i < channels.sourcePlanes; ++i) mover.src[i] = src[i].row(y);
-    for (int i = 0; i < channels.destinationPlanes; ++i) mover.dst[i] = dst[i].row(y);
-    mover.moveRow(region.width);
+  if constexpr (channels.sourcePlanes == 1 && channels.destinationPlanes == 1 &&
+                channels.source == channels.destination) {
+    constexpr int pixelBytes = channels.source * elementBytes;
+    const int64_t rowBytes =
+        (region.width - 1) * pixelBytes + channels.elementsRead() * elementBytes;
+    moveRows<pixelBytes>(src[0], dst[0], region.width, region.height, rowBytes,
+                         [](const char* from, char* to, int64_t, int64_t, int64_t width) {
+                           PixelMover<channels, elementBytes>{{from}, {to}}.moveRow(width);
+                         });
+  } else {
+    for (int64_t y = 0; y < region.height; ++y) {
+      PixelMover<channels, elementBytes> mover;
+      for (int i = 0; i < channels.sourcePlanes; ++i) mover.src[i] = src[i].row(y);
+      for (int i = 0; i < channels.destinationPlanes; ++i) mover.dst[i] = dst[i].row(y);
+      mover.moveRow(region.width);
+    }
   }
 }
 

@@ -4,8 +4,8 @@
 #include <bit>
 #include <cstring>
 
-#include "core/image.h"
-#include "core/register.h"
+#include "core/move_pixels.h"
+#include "core/rows.h"
 
 namespace nuqi {
 
@@ -14,24 +14,29 @@ NUQI_INLINE __m256i keptPixels(const uint8_t* mask) {
   return areEqual(Register<uint8_t>::load(mask), Register<uint8_t>::zero()).bits;
 }
 
-// One bit for each of 32 pixels.
+// One bit for each of 32 pixels, or of 1 to 31.
 NUQI_INLINE uint32_t selectedPixels(const uint8_t* mask) {
   return ~static_cast<uint32_t>(_mm256_movemask_epi8(keptPixels(mask)));
+}
+NUQI_INLINE uint32_t selectedPixels(const uint8_t* mask, int64_t count) {
+  // Two pieces of the same length, which overlap or meet.
+  const __m256i pieces = rows::loadShort(reinterpret_cast<const char*>(mask), count);
+  const uint32_t selected = ~static_cast<uint32_t>(
+      _mm256_movemask_epi8(_mm256_cmpeq_epi8(pieces, _mm256_setzero_si256())));
+  const uint32_t length = std::bit_floor(static_cast<uint32_t>(count)), all = (1u << length) - 1;
+  return (selected & all) | (selected >> length & all) << (count - length);
 }
 
 // Calls a function with the number of each selected pixel of a row. It has no branch for each
 // pixel, since masks are hard to predict.
 template <typename Function>
 NUQI_INLINE void forSelected(const uint8_t* mask, int64_t width, Function function) {
+  const auto forBits = [=](uint32_t selected, int64_t x) NUQI_INLINE_LAMBDA {
+    for (; selected != 0; selected &= selected - 1) function(x + std::countr_zero(selected));
+  };
   int64_t x = 0;
-  for (; x + 32 <= width; x += 32) {
-    for (uint32_t selected = selectedPixels(mask + x); selected != 0; selected &= selected - 1) {
-      function(x + std::countr_zero(selected));
-    }
-  }
-  for (; x < width; ++x) {
-    if (mask[x] != 0) function(x);
-  }
+  for (; x + 32 <= width; x += 32) forBits(selectedPixels(mask + x), x);
+  if (x < width) forBits(selectedPixels(mask + x, width - x), x);
 }
 
 template <int pixelBytes>
@@ -44,7 +49,7 @@ class MaskedRow {
   template <bool isFill>
   [[gnu::noinline]] static void copy(const char* src, char* dst, const uint8_t* mask,
                                      int64_t width) {
-    if (width < block) return copySelected(src, dst, mask, width);
+    if (width < block) return copyShort<isFill>(src, dst, mask, width);
     const auto copyAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
       copyBlock(src + (isFill ? 0 : x * pixelBytes), dst + x * pixelBytes, mask + x);
     };
@@ -86,6 +91,44 @@ class MaskedRow {
       copySelected(src, dst, mask, block);
     } else {
       blendBlock(src, dst, mask);
+    }
+  }
+
+  // Rows shorter than a block, in pieces of which the last one may begin in the one before it.
+  template <bool isFill>
+  [[gnu::noinline]] static void copyShort(const char* src, char* dst, const uint8_t* mask,
+                                          int64_t width) {
+    constexpr int fewest = pixelBytes <= 4 ? 4 : 2;
+    const auto blendPieces =
+        [&]<int pixels>(std::integral_constant<int, pixels>) NUQI_INLINE_LAMBDA {
+          const auto blendAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
+            blendPiece<pixels>(src + (isFill ? 0 : x * pixelBytes), dst + x * pixelBytes, mask + x);
+          };
+          for (int64_t x = 0; x + pixels < width; x += pixels) blendAt(x);
+          blendAt(width - pixels);
+        };
+    if (pixelBytes >= 8 || width < fewest) {
+      copySelected(src, dst, mask, width);
+    } else if (width < block / 2) {
+      blendPieces(std::integral_constant<int, fewest>{});
+    } else {
+      blendPieces(std::integral_constant<int, block / 2>{});
+    }
+  }
+
+  // 16 pixels, or a few of up to 16 bytes.
+  template <int pixels>
+  static NUQI_INLINE void blendPiece(const char* src, char* dst, const uint8_t* mask) {
+    constexpr int bytes = std::min(pixels * pixelBytes, 16);
+    const __m128i selected =
+        pixels == 2 ? _mm_loadu_si16(mask)
+                    : loadBytes<std::max(pixels, 4)>(reinterpret_cast<const char*>(mask));
+    const __m128i isKept = _mm_cmpeq_epi8(selected, _mm_setzero_si128());
+    for (int i = 0; i < pixels * pixelBytes; i += 16) {
+      const auto* const table = reinterpret_cast<const __m128i*>(pixelOfByte.bytes + i);
+      const __m128i keep = _mm_shuffle_epi8(isKept, _mm_load_si128(table));
+      storeBytes<bytes>(
+          dst + i, _mm_blendv_epi8(loadBytes<bytes>(src + i), loadBytes<bytes>(dst + i), keep));
     }
   }
 

@@ -154,7 +154,12 @@ NuqStatus call(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize s
   if (src == dst && srcStep == dstStep) return callInPlace<P>(dst, dstStep, size, axis);
   if (NuqStatus status = firstError(notNull(src, dst), notEmpty(size), knownAxis(axis)))
     return status;
-  mirror<P>(from, to, size, axis);
+  if (sharePixels(from, to, int64_t{size.width} * P::bytes, size.height)) {
+    copyPixels<T>(layout, {src, srcStep}, {dst, dstStep}, size);
+    mirrorInPlace<P>(to, size, axis);
+  } else {
+    mirror<P>(from, to, size, axis);
+  }
   return nuqOk;
 }
 

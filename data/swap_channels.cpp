@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "core/check.h"
-#include "core/move_pixels.h"
+#include "data/copy.h"
 #include "frame/alias.h"
 
 namespace nuqi {
@@ -13,6 +13,11 @@ namespace {
 
 // Entries of an order that name no channel of a three-channel source.
 constexpr int fill = 3, keep = 4;
+
+// How many registers' halves hold some pixels.
+constexpr int piecesOf(int bytes) {
+  return std::max(bytes / 16, 1);
+}
 
 // Moves pixels of some channels into pixels of some others. Blocks of 16-byte pieces are loaded
 // whole, and each piece of the result is put together from all of them.
@@ -54,53 +59,68 @@ class ChannelOrder {
   static constexpr int sourceBytes = sourceChannels * elementBytes;
   static constexpr int destinationBytes = destinationChannels * elementBytes;
   static constexpr int group = pixelsInWholePieces(sourceBytes, destinationBytes);
-  static constexpr int sourcePieces = group * sourceBytes / 16;
-  static constexpr int destinationPieces = group * destinationBytes / 16;
+  static constexpr int fewest = 4 / elementBytes;  // pixels in a single piece
+  static constexpr int sourcePieces = piecesOf(group * sourceBytes);
+  static constexpr int destinationPieces = piecesOf(group * destinationBytes);
 
   NUQI_INLINE void moveRow(const char* src, char* dst, int64_t width) const {
     // The last pixel goes alone when its fourth element may lie outside the caller's memory.
     const int64_t end = width - (sourceChannels == 4 || destinationChannels == 4);
     int64_t x = 0;
     if (end >= group) {
-      __m128i last[destinationPieces];
-      combine(src + (end - group) * sourceBytes, dst + (end - group) * destinationBytes, last);
-#pragma GCC unroll 2
-      for (; x + group < end; x += group) {
-        __m128i pieces[destinationPieces];
-        combine(src + x * sourceBytes, dst + x * destinationBytes, pieces);
-        store(pieces, dst + x * destinationBytes);
-      }
-      store(last, dst + (end - group) * destinationBytes);
+      moveBlocks<group>(src, dst, end);
+      x = end;
+    } else if (end >= fewest) {
+      moveBlocks<fewest>(src, dst, end);
       x = end;
     }
     for (; x < width; ++x) movePixel(src + x * sourceBytes, dst + x * destinationBytes);
   }
 
+  // The last block is put together first, from a source that may be the destination.
+  template <int pixels>
+  NUQI_INLINE void moveBlocks(const char* src, char* dst, int64_t width) const {
+    const auto combineAt = [&](int64_t x, __m128i* pieces) NUQI_INLINE_LAMBDA {
+      combine<pixels>(src + x * sourceBytes, dst + x * destinationBytes, pieces);
+    };
+    const auto storeAt = [&](int64_t x, const __m128i* pieces) NUQI_INLINE_LAMBDA {
+      for (int i = 0; i < piecesOf(pixels * destinationBytes); ++i) {
+        storeBytes<std::min(pixels * destinationBytes, 16)>(dst + x * destinationBytes + 16 * i,
+                                                            pieces[i]);
+      }
+    };
+    __m128i last[destinationPieces];
+    combineAt(width - pixels, last);
+#pragma GCC unroll 2
+    for (int64_t x = 0; x + pixels < width; x += pixels) {
+      __m128i pieces[destinationPieces];
+      combineAt(x, pieces);
+      storeAt(x, pieces);
+    }
+    storeAt(width - pixels, last);
+  }
+
+  template <int pixels>
   NUQI_INLINE void combine(const char* src, const char* dst, __m128i* pieces) const {
     const auto load = [](const void* address) NUQI_INLINE_LAMBDA {
       return _mm_loadu_si128(static_cast<const __m128i_u*>(address));
     };
+    constexpr int sourcePieces = piecesOf(pixels * sourceBytes);
     __m128i source[sourcePieces];
-#pragma GCC unroll 4
-    for (int i = 0; i < sourcePieces; ++i) source[i] = load(src + 16 * i);
-#pragma GCC unroll 4
-    for (int piece = 0; piece < destinationPieces; ++piece) {
+    unroll<sourcePieces>([&](int i) NUQI_INLINE_LAMBDA {
+      source[i] = loadBytes<std::min(pixels * sourceBytes, 16)>(src + 16 * i);
+    });
+    unroll<piecesOf(pixels * destinationBytes)>([&](int piece) NUQI_INLINE_LAMBDA {
       __m128i result = load(filled_[piece]);
-#pragma GCC unroll 4
-      for (int i = 0; i < sourcePieces; ++i) {
+      unroll<sourcePieces>([&](int i) NUQI_INLINE_LAMBDA {
         result = _mm_or_si128(result, _mm_shuffle_epi8(source[i], load(shuffles_[piece][i])));
-      }
+      });
       if constexpr (destinationChannels == 4) {
-        result = _mm_blendv_epi8(result, load(dst + 16 * piece), load(kept_[piece]));
+        const __m128i old = loadBytes<std::min(pixels * destinationBytes, 16)>(dst + 16 * piece);
+        result = _mm_blendv_epi8(result, old, load(kept_[piece]));
       }
       pieces[piece] = result;
-    }
-  }
-
-  static NUQI_INLINE void store(const __m128i* pieces, char* dst) {
-    for (int i = 0; i < destinationPieces; ++i) {
-      _mm_storeu_si128(reinterpret_cast<__m128i_u*>(dst + 16 * i), pieces[i]);
-    }
+    });
   }
 
   void movePixel(const char* src, char* dst) const {
@@ -153,12 +173,22 @@ NuqStatus check(const Rules& rules, NuqSize size, int32_t srcStep, int32_t dstSt
   return nuqOk;
 }
 
-// Channels without an entry keep their values.
+// Channels without an entry keep their values. Within an image, pixels move first, and their
+// channels are reordered where they have come to lie.
 template <int sourceChannels, int destinationChannels, typename T>
 NuqStatus swap(const Rules& rules, const T* src, int32_t srcStep, T* dst, int32_t dstStep,
                NuqSize size, const int32_t* channelOrder, T fillValue = {}) {
   if (NuqStatus status = check(rules, size, srcStep, dstStep, channelOrder, src, dst)) {
     return status;
+  }
+  if constexpr (sourceChannels == destinationChannels) {
+    const int64_t rowBytes = int64_t{size.width} * sourceChannels * int64_t{sizeof(T)};
+    if (sharePixels(bytesOf(src, srcStep), bytesOf(dst, dstStep), rowBytes, size.height)) {
+      constexpr Layout all = sourceChannels == 3 ? Layout::C3 : Layout::C4;
+      copyPixels<T>(rules.entries < sourceChannels ? Layout::AC4 : all, {src, srcStep},
+                    {dst, dstStep}, size);
+      src = dst, srcStep = dstStep;
+    }
   }
   int order[destinationChannels];
   for (int i = 0; i < destinationChannels; ++i) {

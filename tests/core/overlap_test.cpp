@@ -1,0 +1,88 @@
+#include "core/overlap.h"
+
+#include <nuqi/copy.h>
+#include <nuqi/copy_border.h>
+#include <nuqi/mirror.h>
+#include <nuqi/swap_channels.h>
+
+#include "tests/support/test_image.h"
+
+namespace nuqi::test {
+namespace {
+
+// Pixels that come from the same memory as they go to must be those that come from a copy of it.
+template <typename T>
+void expectSameWithin(const char* name, int channels,
+                      Callable<NuqStatus(const T*, T*, int step, NuqSize)> call) {
+  constexpr int rows = 14;
+  for (int width : {1, 20, 33, 90, 700}) {
+    const int step = (width + 45) * channels * static_cast<int>(sizeof(T));
+    for (int x : {-40, -17, -1, 0, 1, 2, 17, 40}) {
+      for (int y : {-2, 0, 1}) {
+        std::vector<char> memory(rows * step);
+        copyRandomBytes(memory.data(), static_cast<int64_t>(memory.size()));
+        std::vector<char> expected = memory;
+        const std::vector<char> copy = memory;
+        const auto at = [&](const std::vector<char>& bytes, int left, int top) {
+          return reinterpret_cast<T*>(const_cast<char*>(bytes.data()) + top * step) +
+                 left * channels;
+        };
+        const int left = std::max(-x, 0), top = std::max(-y, 0);
+        ASSERT_EQ(call(at(copy, left, top), at(expected, left + x, top + y), step, {width, 9}),
+                  nuqOk);
+        ASSERT_EQ(call(at(memory, left, top), at(memory, left + x, top + y), step, {width, 9}),
+                  nuqOk);
+        ASSERT_TRUE(memory == expected) << name << ", " << width << " pixels by " << x << ", " << y;
+      }
+    }
+  }
+}
+
+#define WITHIN(T, channels, function, ...)                                               \
+  expectSameWithin<T>(#function, channels, [](auto src, auto dst, int step, auto size) { \
+    return function(src, step, dst, step, size __VA_OPT__(, ) __VA_ARGS__);              \
+  })
+
+TEST(Overlap, PixelsMoveWithinAnImage) {
+  WITHIN(uint8_t, 1, nuqiCopy_8u_C1R);
+  WITHIN(float, 3, nuqiCopy_32f_C3R);
+  WITHIN(uint8_t, 4, nuqiCopy_8u_AC4R);
+  WITHIN(int16_t, 4, nuqiCopy_16s_AC4R);
+  WITHIN(int32_t, 4, nuqiCopy_32s_AC4R);
+  WITHIN(uint8_t, 3, nuqiCopy_8u_C3CR);
+
+  static const auto mask = [] {
+    std::vector<uint8_t> bytes(700 * 9);
+    for (size_t i = 0; i < bytes.size(); ++i) bytes[i] = i % 700 > 64 && i % 3 != 0;
+    return bytes;
+  }();
+  WITHIN(uint8_t, 1, nuqiCopy_8u_C1MR, mask.data(), 700);
+  WITHIN(int16_t, 4, nuqiCopy_16s_C4MR, mask.data(), 700);
+  WITHIN(uint8_t, 4, nuqiCopy_8u_AC4MR, mask.data(), 700);
+
+  static const int32_t order[] = {2, 0, 1, 3};
+  WITHIN(uint16_t, 3, nuqiSwapChannels_16u_C3R, order);
+  WITHIN(uint8_t, 4, nuqiSwapChannels_8u_C4R, order);
+  WITHIN(uint8_t, 4, nuqiSwapChannels_8u_AC4R, order);
+  WITHIN(uint8_t, 1, nuqiMirror_8u_C1R, nuqAxisHorizontal);
+  WITHIN(uint16_t, 3, nuqiMirror_16u_C3R, nuqAxisVertical);
+  WITHIN(uint8_t, 4, nuqiMirror_8u_AC4R, nuqAxisBoth);
+}
+
+TEST(Overlap, BordersAreMadeAroundPixelsOfTheSameImage) {
+  const auto larger = [](NuqSize size) { return NuqSize{size.width + 4, size.height + 3}; };
+  expectSameWithin<uint8_t>("const", 1, [=](auto src, auto dst, int step, auto size) {
+    return nuqiCopyConstBorder_8u_C1R(src, step, size, dst, step, larger(size), 1, 2, 7);
+  });
+  // Where the pointers are equal, these take the result to lie around the source, so they never are
+  // here.
+  expectSameWithin<uint16_t>("replicate", 4, [=](auto src, auto dst, int step, auto size) {
+    return nuqiCopyReplicateBorder_16u_AC4R(src, step, size, dst + 12, step, larger(size), 1, 2);
+  });
+  expectSameWithin<uint8_t>("mirror", 3, [=](auto src, auto dst, int step, auto size) {
+    return nuqiCopyMirrorBorder_8u_C3R(src, step, size, dst + 9, step, larger(size), 1, 2);
+  });
+}
+
+}  // namespace
+}  // namespace nuqi::test
