@@ -45,26 +45,24 @@ Way wayOf(const Kernel3D<int32_t>& kernel, bool isShort, int64_t width, int32_t 
 }
 
 void storeTimes(int16_t* dst, int64_t count, const Doubles& sums, float reciprocal) {
-  const __m256 floats =
-      _mm256_set_m128(_mm256_cvtpd_ps(sums.parts[1]), _mm256_cvtpd_ps(sums.parts[0]));
-  const __m256 value = floats * _mm256_set1_ps(reciprocal);
+  const __m256 value = toFloats(sums) * _mm256_set1_ps(reciprocal);
   const __m256 inRange =
       _mm256_min_ps(_mm256_max_ps(value, _mm256_set1_ps(INT16_MIN)), _mm256_set1_ps(INT16_MAX));
   storeLanes(dst, count, Register<int32_t>{_mm256_cvtps_epi32(inRange)});
 }
 
-// The sum of one kernel row is exact.
+// Up to eight results. The sum of each kernel row is exact.
 template <typename Tap, typename RowAt>
-float sumAsFloats(const Kernel3D<Tap>& kernel, RowAt rowAt, int64_t x) {
-  float sum = 0;
-  kernel.forRows(rowAt, [&](const Tap* taps, const int16_t* voxels) {
-    int64_t row = 0;
-    for (int64_t i = 0; i < kernel.size.width; ++i) {
-      row += int64_t{loadElement(taps + i)} * loadElement(voxels + x + i);
-    }
-    sum += static_cast<float>(row);
+NUQI_INLINE void storeFloats(const Kernel3D<Tap>& kernel, RowAt rowAt, int64_t x, int64_t count,
+                             float reciprocal, int16_t* dst) {
+  __m256 sum = _mm256_setzero_ps();
+  kernel.forRows(rowAt, [&](const Tap* taps, const int16_t* voxels) NUQI_INLINE_LAMBDA {
+    Doubles row{};
+    addRow(row, taps, voxels + x, kernel.size.width, count);
+    sum += toFloats(row);
   });
-  return sum;
+  const __m256 value = sum * _mm256_set1_ps(reciprocal);
+  storeNearest(dst + x, count, Doubles{toDoubles(value, 0), toDoubles(value, 1)});
 }
 
 // The taps in the order in which they meet the voxels, the last one first.
@@ -95,10 +93,9 @@ void filterVolume(const Source& src, const Destination& dst, const VolumeSize& s
         return src.plane(z - front + plane).row(y - top + line) - left;
       };
       if (way == Way::Floats) {
-        for (int64_t x = 0; x < size.width; ++x) {
-          const __m256d value = _mm256_set1_pd(sumAsFloats(kernel, rowAt, x) * reciprocal);
-          storeNearest(row + x, 1, Doubles{value, value});
-        }
+        forPieces<8, 1>(size.width, [&](BlocksAtOnce<1>, int64_t x, auto count) NUQI_INLINE_LAMBDA {
+          storeFloats(kernel, rowAt, x, count, reciprocal, row);
+        });
       } else {
         integers.sumRow(rowAt, size.width,
                         [&](int64_t x, int64_t count, const Doubles& sums) NUQI_INLINE_LAMBDA {

@@ -49,17 +49,10 @@ struct Reach {
       : left(kernel.width / 2), top(kernel.height / 2), front(kernel.depth / 2) {}
 };
 
-template <int n>
-NUQI_INLINE Vectors<__m256, n> fuse(const Vectors<__m256, n>& a, __m256 b,
-                                    const Vectors<__m256, n>& c) {
-  return Vectors<__m256, n>::of(
-      [&](int i) NUQI_INLINE_LAMBDA { return _mm256_fmadd_ps(a.parts[i], b, c.parts[i]); });
-}
-template <int n>
-NUQI_INLINE Vectors<__m256d, n> fuse(const Vectors<__m256d, n>& a, __m256d b,
-                                     const Vectors<__m256d, n>& c) {
-  return Vectors<__m256d, n>::of(
-      [&](int i) NUQI_INLINE_LAMBDA { return _mm256_fmadd_pd(a.parts[i], b, c.parts[i]); });
+template <typename V, int n>
+NUQI_INLINE Vectors<V, n> fma(const Vectors<V, n>& a, V b, const Vectors<V, n>& c) {
+  return Vectors<V, n>::of([&](int i)
+                               NUQI_INLINE_LAMBDA { return nuqi::fma(a.parts[i], b, c.parts[i]); });
 }
 
 // ---- The sums of one kernel row -----------------------------------------------------------------
@@ -74,7 +67,7 @@ struct InOrder {
   NUQI_INLINE static void add(Values& sum, int64_t width, ValueAt valueAt, TapAt tapAt) {
     const int64_t end = width / 2 * 2;
     for (int64_t i = 0; i < end; ++i) sum = sum + valueAt(i) * tapAt(i);
-    if (end < width) sum = fuse(valueAt(end), tapAt(end), sum);
+    if (end < width) sum = fma(valueAt(end), tapAt(end), sum);
   }
 };
 
@@ -90,7 +83,7 @@ struct InEightParts {
     if (width >= 16) {
       Values parts[16] = {sum};
       for (; i + 16 <= width; i += 16) {
-        for (int k = 0; k < 16; ++k) parts[k] = fuse(valueAt(i + k), tapAt(i + k), parts[k]);
+        for (int k = 0; k < 16; ++k) parts[k] = fma(valueAt(i + k), tapAt(i + k), parts[k]);
       }
       for (int k = 0; k < 8; ++k) parts[k] = parts[k] + parts[k + 8];
       sum = together(parts);
@@ -160,31 +153,32 @@ void filterRow(const Kernel3D<Tap>& kernel, RowAt rowAt, T* dst, int64_t width) 
   constexpr int length = Register<Tap>::count;
   const auto toVector = [](Register<Tap> lanes)
                             NUQI_INLINE_LAMBDA { return std::bit_cast<V>(lanes.bits); };
-  forPieces<length, 4>(width, [&]<int n>(Blocks<n>, int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
-    typename Order::template Sum<V, n> sum{};
-    kernel.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
-      Order::add(
-          sum, kernel.size.width,
-          [&](int64_t i) NUQI_INLINE_LAMBDA {
-            return Vectors<V, n>::of([&](int b) NUQI_INLINE_LAMBDA {
-              return toVector(loadLanes<Tap>(voxels + x + i + b * length, count));
-            });
-          },
-          [&](int64_t i) NUQI_INLINE_LAMBDA {
-            return toVector(Register<Tap>::repeat(loadElement(taps + i)));
-          });
-    });
-    for (int b = 0; b < n; ++b) {
-      T* const block = dst + x + b * length;
-      if constexpr (std::is_same_v<T, int16_t>) {
-        storeNearest(block, count, Doubles{sum.parts[2 * b], sum.parts[2 * b + 1]});
-      } else if constexpr (std::is_integral_v<T>) {
-        storeTruncated(block, count, sum.parts[b]);
-      } else {
-        storeLanes(block, count, toRegister(sum.parts[b]));
-      }
-    }
-  });
+  forPieces<length, 4>(
+      width, [&]<int n>(BlocksAtOnce<n>, int64_t x, auto count) NUQI_INLINE_LAMBDA {
+        typename Order::template Sum<V, n> sum{};
+        kernel.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
+          Order::add(
+              sum, kernel.size.width,
+              [&](int64_t i) NUQI_INLINE_LAMBDA {
+                return Vectors<V, n>::of([&](int b) NUQI_INLINE_LAMBDA {
+                  return toVector(loadLanes<Tap>(voxels + x + i + b * length, count));
+                });
+              },
+              [&](int64_t i) NUQI_INLINE_LAMBDA {
+                return toVector(Register<Tap>::repeat(loadElement(taps + i)));
+              });
+        });
+        for (int b = 0; b < n; ++b) {
+          T* const block = dst + x + b * length;
+          if constexpr (std::is_same_v<T, int16_t>) {
+            storeNearest(block, count, Doubles{sum.parts[2 * b], sum.parts[2 * b + 1]});
+          } else if constexpr (std::is_integral_v<T>) {
+            storeTruncated(block, count, sum.parts[b]);
+          } else {
+            storeLanes(block, count, toRegister(sum.parts[b]));
+          }
+        }
+      });
 }
 
 // ---- Calls -------------------------------------------------------------------------------------
@@ -207,7 +201,7 @@ void filterVolume(const Spec& spec, const void* taps, const Volume<const T>& src
     if (spec.code < floatCode) {
       const IntegerKernel<T, int16_t> kernel({static_cast<const int16_t*>(taps), kernelSize});
       const Divisor divisor(spec.divisor);
-      return forRows([&](auto rowAt, T* dstRow) {
+      return forRows([&](auto rowAt, T* dstRow) NUQI_INLINE_LAMBDA {
         kernel.sumRow(rowAt, size.width,
                       [&](int64_t x, int64_t count, const Doubles& sums)
                           NUQI_INLINE_LAMBDA { storeNearest(dstRow + x, count, sums / divisor); });
@@ -225,6 +219,13 @@ bool canServe(int32_t code) {
   if (std::is_same_v<T, double>) return code == doubleCode;
   return (code >= floatCode && code < doubleCode) ||
          (std::is_integral_v<T> && code == codeOf(dataTypeOf<T>, nuqDataType16s));
+}
+
+// The region and all around it that the kernel meets: as the buffer holds it.
+VolumeSize borderedSize(const VolumeSize& region, const VolumeSize& kernel) {
+  const auto across = [](ByteCount size, int64_t taps) { return (size + (taps - 1)).value(); };
+  return {across(region.width, kernel.width), across(region.height, kernel.height),
+          across(region.depth, kernel.depth)};
 }
 
 template <typename T>
@@ -253,8 +254,7 @@ NuqStatus filterWithBorder(const Volume<const T>& src, const Volume<T>& dst, con
     return nuqOk;
   }
   if (src.planeStep < src.rowStep) return nuqErrStep;
-  const VolumeSize bordered(size.width + record.width - 1, size.height + record.height - 1,
-                            size.depth + record.depth - 1);
+  const VolumeSize bordered = borderedSize(size, {record.width, record.height, record.depth});
   const int64_t rowStep = bordered.width * int64_t{sizeof(T)};
   const Volume<T> copy{alignedUp<T>(buffer, 32), bordered.height * rowStep, rowStep};
   copyBordered(src, size, copy, bordered, reach.left, reach.top, reach.front,
@@ -303,15 +303,13 @@ NuqStatus nuqrFilterBorderGetSize_L(NuqVolumeSizeL kernelSize, NuqVolumeSizeL ro
   if (!isKnown) return nuqErrDataType;
   if (numChannels != 1) return nuqErrChannel;
 
-  const auto across = [](int64_t size, int64_t taps) { return ByteCount(size) + (taps - 1); };
   const auto edge = [](int64_t taps) {
     return taps - 1 + (taps == 2 ? 2 : taps - 1 - (taps - 1) / 2);
   };
-  const ByteCount width = across(region.width, kernel.width);
-  const ByteCount height = across(region.height, kernel.height);
-  const ByteCount voxels = max(voxelsOf(width, height, across(region.depth, kernel.depth)),
-                               max(voxelsOf(region.depth, width, edge(kernel.height)),
-                                   voxelsOf(region.depth, height, edge(kernel.width))));
+  const VolumeSize all = borderedSize(region, kernel);
+  const ByteCount voxels = max(voxelsOf(all.width, all.height, all.depth),
+                               max(voxelsOf(region.depth, all.width, edge(kernel.height)),
+                                   voxelsOf(region.depth, all.height, edge(kernel.width))));
   const ByteCount spec =
       voxelsOf(kernel.width, kernel.height, kernel.depth) * sizeOf(kernelType) + 72;
   const ByteCount buffer = (voxels * sizeOf(dataType)).roundedUp(64) + 32;

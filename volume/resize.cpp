@@ -141,7 +141,7 @@ NuqStatus checkAndResize(const Source& src, const Destination& dst, const Reques
     resizeVolume(Method(x, y, z, areas), src, results);
   } else {
     const FloatScope scope(smallToZero);
-    resizeCubic<Cubic<T>>(cubicOf(interpolation), x, y, z, areas, src, results);
+    resizeCubic<CubicFloats<T>>(cubicOf(interpolation), x, y, z, areas, src, results);
   }
   return nuqOk;
 }

@@ -27,35 +27,32 @@ struct Mapping {
 };
 
 // For each result the voxel at its place or before it, from -1 to the last one, and its weights.
-template <int taps, typename Weight>
+template <int taps, typename Weight, int weightsPerResult>
 struct Axis {
-  int64_t srcSize, count;
-  int64_t innerBegin, innerEnd;
+  int64_t count, srcSize = 0;
+  int64_t innerBegin = 0, innerEnd = 0;
   int32_t* index;
   Weight* weights;
 
+  Axis(int64_t results, BufferAreas& areas)
+      : count(results),
+        index(areas.take<int32_t>(count)),
+        weights(areas.take<Weight>(ByteCount(count) * weightsPerResult)) {}
+
   // weigh(fraction, weights) finds the weights of one result.
-  template <int weightsPerResult, typename Weigh>
-  static Axis of(const Mapping& mapping, BufferAreas& areas, Weigh weigh) {
-    const auto& [srcSize, first, count, inverse, offset] = mapping;
-    Axis axis = {srcSize,
-                 count,
-                 0,
-                 0,
-                 areas.take<int32_t>(count),
-                 areas.take<Weight>(ByteCount(count) * weightsPerResult)};
+  template <typename Weigh>
+  void fill(const Mapping& mapping, Weigh weigh) {
+    srcSize = mapping.srcSize;
     for (int64_t i = 0; i < count; ++i) {
       // So limited, no place is too large for an integer.
       const double place = std::clamp(mapping.placeOf(i), -0x1p31, 0x1p31);
       const double before = std::floor(place);
-      axis.index[i] =
-          static_cast<int32_t>(std::clamp(before, -1.0, static_cast<double>(srcSize - 1)));
-      weigh(place - before, axis.weights + i * weightsPerResult);
-      axis.innerBegin += axis.index[i] < taps / 2 - 1;
-      axis.innerEnd += axis.index[i] < srcSize - taps / 2;
+      index[i] = static_cast<int32_t>(std::clamp(before, -1.0, static_cast<double>(srcSize - 1)));
+      weigh(place - before, weights + i * weightsPerResult);
+      innerBegin += index[i] < taps / 2 - 1;
+      innerEnd += index[i] < srcSize - taps / 2;
     }
-    axis.innerEnd = std::max(axis.innerBegin, axis.innerEnd);
-    return axis;
+    innerEnd = std::max(innerBegin, innerEnd);
   }
 
   bool isInner(int64_t i) const { return i >= innerBegin && i < innerEnd; }
@@ -63,6 +60,28 @@ struct Axis {
   // A tap, or the nearest voxel where there is none.
   int64_t tap(int64_t i, int k) const {
     return std::clamp<int64_t>(index[i] + k - (taps / 2 - 1), 0, srcSize - 1);
+  }
+};
+
+// What a method takes of the work buffer for this many results along each axis.
+template <int taps, typename V, typename Weight, int weightsPerResult>
+struct Memory {
+  using Value = V;
+  Axis<taps, Weight, weightsPerResult> x, y, z;
+  Value *rows, *planes;
+
+  Memory(const VolumeSize& results, BufferAreas& areas)
+      : x(results.width, areas),
+        y(results.height, areas),
+        z(results.depth, areas),
+        rows(areas.take<Value>(ByteCount(taps) * x.count)),
+        planes(areas.take<Value>(ByteCount(taps) * x.count * y.count)) {}
+
+  template <typename Weigh>
+  void fillAxes(const Mapping& mapX, const Mapping& mapY, const Mapping& mapZ, Weigh weigh) {
+    x.fill(mapX, weigh);
+    y.fill(mapY, weigh);
+    z.fill(mapZ, weigh);
   }
 };
 

@@ -6,26 +6,24 @@
 
 namespace nuqi::resize3d {
 
+using CubicMemory = Memory<4, float, float, 4>;
+
 template <typename T>
-class Cubic {
+class CubicFloats : public CubicMemory {
  public:
-  using Value = float;
   static constexpr int taps = 4;
   static constexpr bool copiesEdgePlanes = false;
 
-  Axis<taps, float> x, y, z;
-  float *rows, *planes;
+  CubicFloats(const resize::Cubic& cubic, const Mapping& mapX, const Mapping& mapY,
+              const Mapping& mapZ, BufferAreas& areas)
+      : CubicMemory({mapX.count, mapY.count, mapZ.count}, areas) {
+    fillAxes(mapX, mapY, mapZ, [&](double fraction, float* weights) {
+      resize::cubicWeights(cubic, static_cast<float>(fraction), weights);
+    });
+  }
 
-  Cubic(const resize::Cubic& cubic, const Mapping& mapX, const Mapping& mapY, const Mapping& mapZ,
-        BufferAreas& areas)
-      : x(axisOf(cubic, mapX, areas)),
-        y(axisOf(cubic, mapY, areas)),
-        z(axisOf(cubic, mapZ, areas)),
-        rows(areas.take<float>(ByteCount(taps) * x.count)),
-        planes(areas.take<float>(ByteCount(taps) * x.count * y.count)) {}
-
-  // Weights of taps that meet in one voxel are mostly added first. The order of all this is as old
-  // as the results.
+  // Weights of taps that meet in one voxel are mostly added first. The order of all this is part of
+  // the result.
   template <typename Out>
   float edge(Image<const T> src, int64_t column, int64_t row) const {
     static_assert(std::is_same_v<Out, float>);
@@ -81,14 +79,6 @@ class Cubic {
   }
 
  private:
-  static Axis<taps, float> axisOf(const resize::Cubic& cubic, const Mapping& mapping,
-                                  BufferAreas& areas) {
-    return Axis<taps, float>::template of<taps>(
-        mapping, areas, [&](double fraction, float* weights) {
-          resize::cubicWeights(cubic, static_cast<float>(fraction), weights);
-        });
-  }
-
   // In the first and the last columns of inner rows.
   float edgeOfRow(Image<const T> src, int64_t column, int64_t row) const {
     const float *const a = x.weights + taps * column, *const b = y.weights + taps * row;

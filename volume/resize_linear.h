@@ -6,31 +6,29 @@
 
 namespace nuqi::resize3d {
 
-// The memory that both take from the work buffer, and their axes.
-template <typename V, typename Weight>
-struct Linear {
-  using Value = V;
+using LinearFloatMemory = Memory<2, float, float, 1>;
+using LinearByteMemory = Memory<2, int16_t, int16_t, 1>;
+
+// What both have in common.
+template <typename Memory>
+struct Linear : Memory {
   static constexpr int taps = 2;
   // Results in front of the first plane and behind the last one are that plane's.
   static constexpr bool copiesEdgePlanes = true;
 
-  Axis<taps, Weight> x, y, z;
-  Value *rows, *planes;
-
   template <typename Weigh>
   Linear(const Mapping& mapX, const Mapping& mapY, const Mapping& mapZ, BufferAreas& areas,
          Weigh weigh)
-      : x(Axis<taps, Weight>::template of<1>(mapX, areas, weigh)),
-        y(Axis<taps, Weight>::template of<1>(mapY, areas, weigh)),
-        z(Axis<taps, Weight>::template of<1>(mapZ, areas, weigh)),
-        rows(areas.take<Value>(ByteCount(taps) * x.count)),
-        planes(areas.take<Value>(ByteCount(taps) * x.count * y.count)) {}
+      : Memory({mapX.count, mapY.count, mapZ.count}, areas) {
+    this->fillAxes(mapX, mapY, mapZ, weigh);
+  }
 
  protected:
   // Results at the faces are blended along one axis only: the top and the bottom row, corners
   // included, along x.
   template <typename T, typename Between>
   auto atEdge(Image<const T> src, int64_t column, int64_t row, Between between) const {
+    const auto &x = this->x, &y = this->y;
     if (!y.isInner(row)) {
       const T* const line = src.row(y.tap(row, 0));
       return between(loadElement(line + x.tap(column, 0)), loadElement(line + x.tap(column, 1)),
@@ -43,7 +41,7 @@ struct Linear {
 };
 
 template <typename T>
-class LinearFloats : public Linear<float, float> {
+class LinearFloats : public Linear<LinearFloatMemory> {
  public:
   LinearFloats(const Mapping& mapX, const Mapping& mapY, const Mapping& mapZ, BufferAreas& areas)
       : Linear(mapX, mapY, mapZ, areas,
@@ -110,13 +108,14 @@ class LinearFloats : public Linear<float, float> {
 };
 
 // Weights have 14 digits. Values at the faces are whole bytes, others have six digits more.
-class LinearBytes : public Linear<int16_t, int16_t> {
+class LinearBytes : public Linear<LinearByteMemory> {
  public:
   LinearBytes(const Mapping& mapX, const Mapping& mapY, const Mapping& mapZ, BufferAreas& areas)
       : Linear(mapX, mapY, mapZ, areas,
                [](double fraction, int16_t* weight) {
                  *weight = static_cast<int16_t>(fraction * 16384 + 1e-7);
                }),
+        // At most 5 bytes for two results, and 40 more.
         pairs_(x.index + x.innerBegin, 0, x.innerEnd - x.innerBegin, areas) {}
 
   template <typename Out>

@@ -44,6 +44,9 @@ const Case cases[] = {
     {{1, 1, 1}, {1}, -1, Way::Exact, Way::Exact},
     {{1, 2, 1}, {65535, 1}, 16777217, Way::Exact, Way::Exact},
     {{3, 1, 2}, huge, 2000000011, Way::Exact, Way::Exact},
+    // Too many taps for sums of 32 bits, and sums that doubles can't be trusted with.
+    {{9, 9, 9}, {128}, 93000, Way::Exact, Way::Reciprocal},
+    {{5, 5, 4}, {2147483647, -5, -2147483646}, 2147483647, Way::Exact, Way::Exact},
 };
 
 int16_t resultOf(const Case& c, Way way, const std::vector<int16_t>& voxels) {

@@ -4,7 +4,10 @@
 
 #include "core/float_environment.h"
 #include "tests/support/exact_buffer.h"
+#include "tests/support/many_sizes.h"
 #include "tests/volume/test_volume.h"
+#include "volume/resize_cubic.h"
+#include "volume/resize_linear.h"
 
 namespace nuqi::test {
 namespace {
@@ -250,6 +253,28 @@ const Case cases[] = {
      {0.8, 0},
      {3, 0},
      {0, 0, 0, 6, 7, 3}},
+    // Long rows and columns, and few results of many voxels.
+    {{1500, 2, 1},
+     {0, 0, 0, 1500, 2, 1},
+     {0, 0, 0, 4000, 9, 9},
+     {2, 0},
+     {1, 0},
+     {1, 0},
+     {0, 0, 0, 3000, 2, 1}},
+    {{2, 300, 1},
+     {0, 0, 0, 2, 300, 1},
+     {0, 0, 0, 9, 999, 9},
+     {1, 0},
+     {2, 0},
+     {1, 0},
+     {0, 0, 0, 2, 600, 1}},
+    {{2000, 40, 3},
+     {0, 0, 0, 2000, 40, 3},
+     {0, 0, 0, 99, 99, 99},
+     {0.01, 0},
+     {0.05, 0},
+     {0.7, 0},
+     {0, 0, 0, 20, 2, 2}},
 };
 
 #define FORMS(code, T)                                                                            \
@@ -313,6 +338,33 @@ void expectResized(NuqInterpolation interpolation, bool isFlat = false) {
         << "case " << &c - cases << ", interpolation " << interpolation << ", " << sizeof(T);
     ASSERT_EQ(resizePlanes(src, planar, c, interpolation, buffer.data()), nuqOk);
     ASSERT_SAME_VOLUME(planar, expected) << "planes, case " << &c - cases;
+  }
+}
+
+TEST(VolumeResize, TakesNoMoreThanTheToldSize) {
+  const std::vector<NuqSize> sizes = manySizes(200000);
+  const auto expectRoom = [](NuqInterpolation interpolation, const VolumeSize& results,
+                             ByteCount taken) {
+    const NuqCuboid voi = {0,
+                           0,
+                           0,
+                           static_cast<int32_t>(results.width),
+                           static_cast<int32_t>(results.height),
+                           static_cast<int32_t>(results.depth)};
+    int32_t told;
+    if (nuqrResizeGetBufSize(voi, voi, 1, interpolation, &told) != nuqOk) return;
+    ASSERT_LE(taken.value() + int64_t{alignof(float) - 1}, told)
+        << voi.width << " x " << voi.height << " x " << voi.depth << ", " << interpolation;
+  };
+  for (size_t i = 0; i < sizes.size(); ++i) {
+    const VolumeSize size(sizes[i].width, sizes[i].height, sizes[sizes.size() - 1 - i].width);
+    BufferAreas floats, bytes, cubic;
+    resize3d::LinearFloatMemory(size, floats);
+    resize3d::LinearByteMemory(size, bytes);
+    resize3d::CubicMemory(size, cubic);
+    expectRoom(nuqInterLinear, size, floats.bytes());
+    expectRoom(nuqInterLinear, size, bytes.bytes() + (size.width * 5 / 2 + 40));
+    expectRoom(nuqInterCubic, size, cubic.bytes());
   }
 }
 
