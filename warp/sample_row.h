@@ -38,13 +38,17 @@ template <typename T, Layout layout, typename Sampler>
 NUQI_INLINE void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count,
                            Bounds<RealOf<T>> bounds, T* dst, Sampler sampler) {
   const auto load = [](const RealOf<T>* row, int64_t left) NUQI_INLINE_LAMBDA {
-    Reals<T> some = {};
+    Reals<T> some;
     if (left >= lanesOf<T>) {
       std::memcpy(&some, row, sizeof some);
-    } else {
-      for (int i = 0; i < left; ++i) some[i] = loadElement(row + i);
+      return some;
     }
-    return some;
+    const __m256i mask = reinterpret_cast<__m256i>(maskOf<T>(lanesLeft<T>(left)));
+    if constexpr (std::is_same_v<T, double>) {
+      return _mm256_maskload_pd(row, mask);
+    } else {
+      return _mm256_maskload_ps(row, mask);
+    }
   };
   samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
     const int64_t left = count - i;
