@@ -131,12 +131,13 @@ __attribute__((noinline)) void sampleCubicEdge(const EdgePixels<T>& source, cons
   const auto weightsY = cubicWeightsAt(y, coefficients, polynomials);
   Reals<T> pixels[4][4][4];
   source.read(moved(column, -1), moved(row, -1), written, pixels);
+  Reals<T> results[4];
   const int elements = source.elements();
   for (int c = 0; c < elements; ++c) {
     const auto pixel = [&](int i, int k) NUQI_INLINE_LAMBDA { return pixels[c][i][k]; };
-    const Reals<T> sum = cubicSum(order, c, c == elements - 1, pixel, weightsX, weightsY);
-    source.store(limitedCubic<T>(sum), dst + c, elements, written);
+    results[c] = limitedCubic<T>(cubicSum(order, c, c == elements - 1, pixel, weightsX, weightsY));
   }
+  source.store(results, dst, written);
 }
 
 // orderOf(part, border) tells the orders of a family.

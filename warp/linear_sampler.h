@@ -45,13 +45,14 @@ __attribute__((noinline)) void sampleLinearEdge(const EdgePixels<T>& source, Lin
                                                 int written) {
   Reals<T> pixels[4][2][2];
   source.read(column, row, written, pixels);
+  Reals<T> results[4];
   const int elements = source.elements();
   for (int c = 0; c < elements; ++c) {
     const auto& [upper, lower] = pixels[c];
-    source.store(interpolate(c == elements - 1 ? orderOfLast : order, x, y, upper[0], upper[1],
-                             lower[0], lower[1]),
-                 dst + c, elements, written);
+    results[c] = interpolate(c == elements - 1 ? orderOfLast : order, x, y, upper[0], upper[1],
+                             lower[0], lower[1]);
   }
+  source.store(results, dst, written);
 }
 
 template <typename T, Layout layout>
