@@ -29,14 +29,10 @@ void AffinePoints::Series::write(double* points, int32_t count) {
     __m256d next = next_[0];
     for (; i + 4 <= count; i += 4, next += steps) _mm256_store_pd(points + i, next);
     next_[0] = next;
-  } else if (group_ == 2) {
+  } else {
     __m128d next = _mm256_castpd256_pd128(next_[0]);
     for (; i + 2 <= count; i += 2, next += steps) _mm_store_pd(points + i, next);
     next_[0] = _mm256_castpd128_pd256(next);
-  } else {
-    double next = next_[0][0];
-    for (; i < count; ++i, next += steps) points[i] = next;
-    next_[0][0] = next;
   }
   if (i == count) return;
 
@@ -57,6 +53,16 @@ void AffinePoints::Series::write(double* points, int32_t count) {
     rest = _mm256_insertf128_pd(rest, _mm256_castpd256_pd128(rest + 2 * step_), 1);
   }
   _mm256_store_pd(points + i, rest);
+}
+
+void AffinePoints::Series::writeSingly(Series& x, Series& y, PointBlock& points, int32_t count) {
+  const __m128d steps = _mm_setr_pd(x.step_, y.step_);
+  __m128d next = _mm_setr_pd(x.next_[0][0], y.next_[0][0]);
+  for (int32_t i = 0; i < count; ++i, next += steps) {
+    _mm_storel_pd(points.x + i, next);
+    _mm_storeh_pd(points.y + i, next);
+  }
+  x.next_[0][0] = next[0], y.next_[0][0] = next[1];
 }
 
 }  // namespace nuqi::warp

@@ -58,6 +58,7 @@ void PerspectivePoints::findRow(const Span& columns) {
   Line scale = line(std::fma(step, start, row_.scale), std::fma(step, start, row_.nextScale), step);
 
   const int64_t count = columns.count();
+  clearBehind(count);
   int64_t i = 0;
   for (; i + 4 < count; i += 4) {
     const __m256d reciprocal = i == 0 ? 1 / scale.values : reciprocals(scale.values);
@@ -85,6 +86,7 @@ void DividedPoints::nextRow() {
 void DividedPoints::findRow(const Span& columns) {
   first_ = columns.first;
   const auto count = static_cast<int32_t>(columns.count());
+  clearBehind(count);
   double next[3];
   for (int i = 0; i < 3; ++i) next[i] = std::fma(toSource_[i][0], first_, row_[i]);
   const auto findOne = [&](int32_t i) {
