@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "warp/lanes.h"
+#include "warp/quad.h"
 
 namespace nuqi::warp {
 
@@ -22,7 +23,7 @@ void ownCubicBCCoeffs(double b, double c, CubicCoefficients<Real>& table) {
   const double outerSlope = std::fma(-0.5, b, -c);
   const double rows[4][4] = {
       {outerCube, innerCube, -innerCube, -outerCube},
-      {c + std::fma(0.5, b, c), ((b - 3) + b) + c, -std::fma(2.5, b, c) - (c - 3), -c},
+      {c + std::fma(0.5, b, c), ((b - 3) + b) + c, -settled(std::fma(2.5, b, c)) - (c - 3), -c},
       {outerSlope, 0, -outerSlope, 0},
       {b * sixth, std::fma(-third, b, 1), b * sixth, 0}};
   for (int i = 0; i < 16; ++i) table[i / 4][i % 4] = static_cast<Real>(rows[i / 4][i % 4]);

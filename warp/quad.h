@@ -18,6 +18,13 @@ inline double fusedDifference(double a, double b, double c, double d) {
   return std::fma(a, b, -(c * d));
 }
 
+// A value as it was rounded. Compilers take a minus sign in front of fma into it, which turns the
+// sign of a zero and, in some rounding modes, the last bit.
+inline double settled(double value) {
+  asm("" : "+x"(value));
+  return value;
+}
+
 // The first and last column and row of a rectangle.
 struct Corners {
   double x0, y0, x1, y1;

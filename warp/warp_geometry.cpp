@@ -74,7 +74,7 @@ void ownBilinearTransformFromQuad(const Corners& r, const Quad& quad, NuqBilinea
   solve(coeffs[0], a.x, b.x, c.x, d.x);
   solve(coeffs[1], a.y, b.y, c.y, d.y);
   double* const x = coeffs[0];
-  x[3] = std::fma(-r.y0, std::fma(x[0], r.x0, x[2]), -std::fma(r.x0, x[1], -a.x));
+  x[3] = std::fma(-r.y0, std::fma(x[0], r.x0, x[2]), -settled(std::fma(r.x0, x[1], -a.x)));
   double* const y = coeffs[1];
   y[3] = std::fma(r.x0, std::fma(-y[0], r.y0, -y[1]), std::fma(-y[2], r.y0, a.y));
 }
@@ -260,7 +260,7 @@ NuqStatus nuqiGetRotateTransform(double angle, double xShift, double yShift,
   if (NuqStatus status = notNull(coeffs)) return status;
   const auto [cosine, sine] = directionOf(reducedAngle(angle));
   coeffs[0][0] = cosine, coeffs[0][1] = sine, coeffs[0][2] = xShift;
-  coeffs[1][0] = 0 - sine, coeffs[1][1] = cosine, coeffs[1][2] = yShift;
+  coeffs[1][0] = sine == 0 ? 0 : -sine, coeffs[1][1] = cosine, coeffs[1][2] = yShift;
   return nuqOk;
 }
 

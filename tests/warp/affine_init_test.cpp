@@ -6,7 +6,10 @@
 #include <limits>
 #include <vector>
 
+#include "resize/needs.h"
 #include "tests/support/exact_buffer.h"
+#include "tests/support/many_sizes.h"
+#include "warp/scaling.h"
 
 namespace nuqi::test {
 namespace {
@@ -214,6 +217,21 @@ TEST(WarpAffine, ScalesWithinItsBuffer) {
   expectScaled(nuqDataType16u, 1, nuqiWarpAffineCubic_16u_C1R, nuqiWarpAffineLinear_16u_C1R,
                uint16_t{100});
   expectScaled(nuqDataType32f, 4, nuqiWarpAffineCubic_32f_C4R, nuqiWarpAffineLinear_32f_C4R, 0.0f);
+}
+
+TEST(WarpAffine, RowsOfScalingsFitIntoTheirBuffer) {
+  for (const NuqSize size : manySizes(100000)) {
+    for (NuqInterpolation interpolation : {nuqInterLinear, nuqInterCubic}) {
+      for (int channels : {1, 3, 4}) {
+        warp::Spec spec{};
+        spec.interpolation = interpolation, spec.channels = channels;
+        const int taps = interpolation == nuqInterLinear ? 2 : 4;
+        ASSERT_LE((resize::filterNeeds(size.width, channels, taps) + 63).value(),
+                  warp::scalingBufferBytes(spec, size).value())
+            << size.width << " x " << size.height << ", " << channels << " channels";
+      }
+    }
+  }
 }
 
 // A square turned by less than 45 degrees: pixels beside its outline are blended with what was

@@ -59,6 +59,8 @@ TEST(WarpGeometry, FindsTransforms) {
   EXPECT_EQ(nuqiGetBilinearTransform(source, quad, bilinear), nuqOk);
   EXPECT_EQ(nuqiGetBilinearQuad(source, found, bilinear), nuqOk);
   expectNear(quad);
+  EXPECT_EQ(nuqiGetBilinearTransform({0, 0, 11, 6}, quad, bilinear), nuqOk);
+  EXPECT_TRUE(bilinear[0][3] == 0 && std::signbit(bilinear[0][3]));
   NuqPerspectiveCoeffs perspective;
   EXPECT_EQ(nuqiGetPerspectiveTransform(source, quad, perspective), nuqOk);
   EXPECT_EQ(nuqiGetPerspectiveQuad(source, found, perspective), nuqOk);
