@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
 
@@ -414,6 +415,25 @@ TEST(Convolution, SumsOf32fAreRoundedInTheirOrder) {
       expectResults<float>(a, b, 1, nuqAlgorithmDirect, orderedSum);
     }
   }
+}
+
+TEST(Convolution, TransformsOf32fAreFixedToTheLastBit) {
+  Checksum checksum;
+  for (int channels : {1, 3, 4}) {
+    TestImage<float> a = image<float>({70, 30}, channels), b = image<float>({6, 11}, channels);
+    fillAsAlways(a), fillAsAlways(b);
+    for (NuqAlgorithmType shape : {nuqShapeFull, nuqShapeValid}) {
+      const NuqAlgorithmType algorithm = shape + nuqAlgorithmFft;
+      const Pair<float> pair(a, b, shape == nuqShapeFull);
+      TestImage<float> dst = image<float>({pair.width(), pair.height()}, channels);
+      int bytes = 0;
+      nuqiConvGetBufferSize(a.size(), b.size(), nuqDataType32f, channels, algorithm, &bytes);
+      ExactBuffer buffer(bytes);
+      ASSERT_EQ(call(a, b, dst, 1, algorithm, buffer.data()), nuqOk);
+      checksum.add(dst);
+    }
+  }
+  EXPECT_EQ(checksum.value(), 2519980381);
 }
 
 // ---- Large kernels and sizes -------------------------------------------------------------------

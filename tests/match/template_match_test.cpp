@@ -4,6 +4,7 @@
 #include <cfenv>
 #include <cmath>
 
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
 
@@ -159,6 +160,29 @@ TEST(TemplateMatch, TellsSquaredDistances) {
   expectMatches<float>(Measure::Distance, 1000);
 }
 
+TEST(TemplateMatch, ResultsOfFloatsAreFixedToTheLastBit) {
+  TestImage<float> image({100, 40}, 1), tpl({9, 7}, 1);
+  fillAsAlways(image), fillAsAlways(tpl);
+  image.forEach([&](int x, int y, int) { image.set(x, y, 0, image.at(x, y) + 700); });
+  Checksum checksum;
+  for (NuqSize size : {NuqSize{100, 40}, {30, 20}}) {
+    for (NuqAlgorithmType type = 0; type <= nuqShapeSame + nuqNormalizeCoefficient; type += 0x100) {
+      const NuqAlgorithmType normalization = type & 0xFF00;
+      if (normalization > nuqNormalizeCoefficient) continue;
+      const Places places(size, tpl.size(), type);
+      TestImage<float> part({size.width, size.height}, 1), dst({places.width, places.height}, 1);
+      part.forEach([&](int x, int y, int) { part.set(x, y, 0, image.at(x, y)); });
+      for (Measure measure : {Measure::Correlation, Measure::Distance}) {
+        if (measure == Measure::Distance && normalization == nuqNormalizeCoefficient) continue;
+        ExactBuffer buffer(bufferSize(measure, size, tpl.size(), type));
+        ASSERT_EQ(call(measure, part, tpl, dst, type, buffer.data()), nuqOk);
+        checksum.add(dst);
+      }
+    }
+  }
+  EXPECT_EQ(checksum.value(), 477177865);
+}
+
 // Sums of whole numbers are right to the last one, and a template has no distance from itself.
 TEST(TemplateMatch, SmallWholeNumbersAreExact) {
   TestImage<uint8_t> image({90, 40, Placement::EndsAtGuard}, 1);
@@ -172,6 +196,20 @@ TEST(TemplateMatch, SmallWholeNumbersAreExact) {
       EXPECT_EQ(dst.at(x, y), expected(measure, image, tpl, nuqShapeValid, x, y).value);
     });
   }
+}
+
+// The sum of all products passes 31 bits.
+TEST(TemplateMatch, TakesLargeTemplatesOfBytes) {
+  TestImage<uint8_t> image({190, 190}, 1), tpl({180, 186}, 1);
+  image.forEach([&](int x, int y, int) { image.set(x, y, 0, x == 50 && y == 90 ? 0 : 255); });
+  tpl.forEach([&](int x, int y, int) { tpl.set(x, y, 0, image.at(4 + x, 3 + y)); });
+  const NuqAlgorithmType type = nuqShapeValid + nuqNormalizeCoefficient;
+  TestImage<float> dst({11, 5}, 1);
+  ExactBuffer buffer(bufferSize(Measure::Correlation, image.size(), tpl.size(), type));
+  ASSERT_EQ(call(Measure::Correlation, image, tpl, dst, type, buffer.data()), nuqOk);
+  dst.forEach([&](int x, int y, int) {
+    EXPECT_NEAR(dst.at(x, y), x == 4 && y == 3 ? 1 : 0, 0.01) << x << ", " << y;
+  });
 }
 
 TEST(TemplateMatch, FaintDifferencesOfBrightPixelsCount) {

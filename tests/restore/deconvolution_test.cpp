@@ -6,6 +6,7 @@
 #include <cmath>
 #include <complex>
 
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/spec_content.h"
 #include "tests/support/test_image.h"
@@ -180,6 +181,7 @@ Plane byIterations(const Plane& src, const Kernel& kernel, double threshold, int
 constexpr int iterations = 3, order = 4;
 
 struct Fourier {
+  static constexpr uint32_t checksum = 1556665996;
   static NuqStatus getSize(int channels, int kernel, int* bytes) {
     return nuqiDeconvFFTGetSize_32f(channels, kernel, order, bytes);
   }
@@ -198,6 +200,7 @@ struct Fourier {
 };
 
 struct LucyRichardson {
+  static constexpr uint32_t checksum = 297002894;
   static constexpr NuqSize room = {1 << order, 1 << order};
   static NuqStatus getSize(int channels, int kernel, int* bytes) {
     return nuqiDeconvLRGetSize_32f(channels, kernel, room, bytes);
@@ -282,6 +285,23 @@ TYPED_TEST(Deconvolution, UndoesABlur) {
     }
   }
   expectDeconvolution<TypeParam>(1, 2, 0, {{1, 4}, {4, 1}});
+}
+
+TYPED_TEST(Deconvolution, ResultsAreFixedToTheLastBit) {
+  TestImage<float> src({13, 12}, 3), dst = src, kernel({3, 3, Placement::Contiguous}, 3);
+  fillAsAlways(src), fillAsAlways(kernel);
+  src.forEach([&](int x, int y, int c) { src.set(x, y, c, std::abs(src.at(x, y, c)) / 1000); });
+  kernel.forEach([&](int x, int y, int c) {
+    kernel.set(x, y, c, (x == 1 && y == 1 ? 0.7f : 0) + std::abs(kernel.at(x, y, c)) / 30000);
+  });
+  int bytes = 0;
+  ASSERT_EQ(TypeParam::getSize(3, 3, &bytes), nuqOk);
+  ExactBuffer state(bytes);
+  TypeParam::init(3, state.data(), kernel.pixels(), 3, 0.001f);
+  TypeParam::run(3, src.pixels(), src.step(), dst.pixels(), dst.step(), src.size(), state.data());
+  Checksum checksum;
+  checksum.add(dst);
+  EXPECT_EQ(checksum.value(), TypeParam::checksum);
 }
 
 // Away from the edges, where the surroundings are only guessed, the picture is back.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <random>
 
+#include "tests/support/checksum.h"
 #include "tests/support/test_image.h"
 
 namespace nuqi::test {
@@ -71,6 +72,17 @@ TEST(Dct8x8, IsCloseToTheCosineTransform) {
     EXPECT_EQ(nuqiDCT8x8Inv_32f_C1I(transformed.data()), nuqOk);
     EXPECT_EQ(transformed, restored);
   }
+}
+
+TEST(Dct8x8, ResultsOfFloatsAreFixedToTheLastBit) {
+  TestImage<float> blocks({64, 50, Placement::Contiguous}, 1), dst = blocks;
+  fillAsAlways(blocks);
+  Checksum checksum;
+  for (auto transform : {nuqiDCT8x8Fwd_32f_C1, nuqiDCT8x8Inv_32f_C1}) {
+    for (int i = 0; i < 50; ++i) transform(blocks.pixels() + 64 * i, dst.pixels() + 64 * i);
+    checksum.add(dst);
+  }
+  EXPECT_EQ(checksum.value(), 506562259);
 }
 
 // The steps that fix every bit, for one column or row after the other.

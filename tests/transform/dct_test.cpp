@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/many_sizes.h"
 #include "tests/support/spec_content.h"
@@ -144,6 +145,20 @@ TEST(Dct, BlocksAreThoseOfTheirOwnTransforms) {
   dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), expected[8 * y + x]); });
 }
 
+// But for inverse transforms of mixed lengths, whose last bits are free.
+TEST(Dct, ResultsAreFixedToTheLastBit) {
+  Checksum checksum;
+  const auto addResults = [&](const Direction& direction, NuqSize size) {
+    TestImage<float> src({size.width, size.height}, 3), dst = src;
+    fillAsAlways(src);
+    Transform(direction, size).run(direction.c3, src, dst);
+    checksum.add(dst);
+  };
+  for (NuqSize size : {NuqSize{5, 8}, {30, 53}, {125, 106}, {16, 256}}) addResults(forward, size);
+  for (NuqSize size : {NuqSize{4, 32}, {16, 256}}) addResults(inverse, size);
+  EXPECT_EQ(checksum.value(), 962761667);
+}
+
 TEST(Dct, CopiesSinglePixels) {
   const Transform transform(forward, {1, 1});
   const float src[4] = {std::numeric_limits<float>::denorm_min(), -0.0f, 3e38f, INFINITY};
@@ -210,6 +225,7 @@ TEST(Dct, RefusesArgumentsInOrder) {
   EXPECT_EQ(nuqiDCTFwd_32f_C1R(nullptr, 0, image, 0, other, nullptr), nuqErrSpecMismatch);
   EXPECT_EQ(nuqiDCTInv_32f_C3R(nullptr, 0, image, 0, spec, nullptr), nuqErrSpecMismatch);
   EXPECT_EQ(nuqiDCTInv_32f_C4R(image, 0, image, 0, spec, nullptr), nuqErrNullPointer);
+  EXPECT_EQ(nuqiDCTInv_32f_AC4R(image, 0, image, 0, spec, nullptr), nuqErrNullPointer);
   EXPECT_EQ(nuqiDCTInv_32f_AC4R(image, 0, image, 0, spec, work), nuqErrSpecMismatch);
   EXPECT_EQ(nuqiDCTFwd_32f_C1R(nullptr, 0, image, 0, spec, work), nuqErrNullPointer);
   EXPECT_EQ(nuqiDCTFwd_32f_C1R(image, 16, image, 0, spec, nullptr), nuqErrStep);

@@ -4,6 +4,7 @@
 #include <complex>
 #include <memory>
 
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/many_sizes.h"
 #include "tests/support/spec_content.h"
@@ -359,6 +360,33 @@ TEST(Fourier, ShortPowersOfTwoAreFixedToTheLastBit) {
       });
     }
   }
+}
+
+// But for inverse transforms of mixed lengths, whose last bits are free.
+TEST(Fourier, ResultsAreFixedToTheLastBit) {
+  Checksum checksum;
+  const auto addResults = [&](const auto& transform, NuqSize size, int channels, auto... calls) {
+    TestImage<float> src({size.width, size.height}, channels), dst = src;
+    fillAsAlways(src);
+    (..., (transform.run(calls, src, dst), checksum.add(dst)));
+  };
+  for (int x = 0; x <= 9; ++x) {
+    const NuqSize axes = {x, x * 3 % 10}, size = {1 << axes.width, 1 << axes.height};
+    const Transform<Fft> real(true, axes), complex(false, axes, nuqFftDivideBySqrt);
+    addResults(real, size, 1, Fft::pack, Fft::unpack);
+    addResults(real, size, 3, nuqiFFTFwd_RToPack_32f_C3R);
+    addResults(complex, size, 2, Fft::forward, Fft::inverse);
+  }
+  const int lengths[] = {3,  5,  6,  7,   9,   11,  13,  15,  17, 30,
+                         34, 53, 96, 106, 125, 143, 210, 302, 323};
+  for (int length : lengths) {
+    for (NuqSize size : {NuqSize{length, 5}, {13, length}}) {
+      addResults(Transform<Dft>(true, size), size, 1, Dft::pack);
+      addResults(Transform<Dft>(true, size), size, 4, nuqiDFTFwd_RToPack_32f_C4R);
+      addResults(Transform<Dft>(false, size), size, 2, Dft::forward);
+    }
+  }
+  EXPECT_EQ(checksum.value(), 3293097332);
 }
 
 // Also where rows lie a large power of two apart, which columns take another way through.

@@ -1,5 +1,7 @@
 #include <nuqi/wavelet.h>
 
+#include <cmath>
+
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
 
@@ -58,9 +60,11 @@ struct Source {
                                           int64_t{above} * image.step()) +
            before * image.channels();
   }
-  double at(int x, int y, int c) const { return image.at(x + before, y + above, c); }
+  float at(int x, int y, int c) const { return image.at(x + before, y + above, c); }
 };
 
+// To the last bit: down the columns, from the topmost row on, products are rounded before they are
+// added; along the rows they are not.
 template <int channels, typename Init, typename Transform>
 void expectSplit(Init init, Transform transform) {
   for (const Filters& filters : allFilters) {
@@ -80,15 +84,15 @@ void expectSplit(Init init, Transform transform) {
         const Filter& along = i < 2 ? low : high;
         const Filter& down = i % 2 == 0 ? low : high;
         dst[i].forEach([&](int x, int y, int c) {
-          double sum = 0;
-          for (int m = 0; m < down.length(); ++m) {
-            for (int n = 0; n < along.length(); ++n) {
-              sum += double{down.taps[m]} * along.taps[n] *
-                     src.at(2 * x + along.anchor - n, 2 * y + down.anchor - m, c);
+          float sum = 0;
+          for (int n = 0; n < along.length(); ++n) {
+            float column = 0;
+            for (int m = down.length() - 1; m >= 0; --m) {
+              column += down.taps[m] * src.at(2 * x + along.anchor - n, 2 * y + down.anchor - m, c);
             }
+            sum = std::fma(along.taps[n], column, sum);
           }
-          EXPECT_NEAR(dst[i].at(x, y, c), sum, 0.2) << "image " << i << ", " << x << ", " << y;
-          expected[i].set(x, y, c, dst[i].at(x, y, c));
+          expected[i].set(x, y, c, sum);
         });
         ASSERT_SAME_IMAGE(dst[i], expected[i]);
       }
@@ -124,20 +128,28 @@ void expectJoined(Init init, Transform transform) {
                     size, dst.pixels(), dst.step(), spec.data(), spec.buffer->data()),
           nuqOk);
       dst.forEach([&](int x, int y, int c) {
-        double sum = 0;
-        for (int i = 0; i < 4; ++i) {
-          const Filter& along = i < 2 ? low : high;
-          const Filter& down = i % 2 == 0 ? low : high;
-          for (int m = 0; m < down.length(); ++m) {
-            for (int n = 0; n < along.length(); ++n) {
-              const int fromX = x + along.anchor - n, fromY = y + down.anchor - m;
-              if (fromX % 2 != 0 || fromY % 2 != 0) continue;
-              sum += double{down.taps[m]} * along.taps[n] * src[i].at(fromX / 2, fromY / 2, c);
+        // Filters meet only samples at even places.
+        const auto column = [&](int first, int fromX) {
+          float sum = 0;
+          for (int i : {first, first + 1}) {
+            const Filter& down = i % 2 == 0 ? low : high;
+            for (int m = down.length() - 1; m >= 0; --m) {
+              const int fromY = y + down.anchor - m;
+              if (fromY % 2 == 0) sum += down.taps[m] * src[i].at(fromX, fromY / 2, c);
             }
           }
+          return sum;
+        };
+        float sums[2] = {};
+        for (int i : {0, 1}) {
+          const Filter& along = i == 0 ? low : high;
+          for (int n = 0; n < along.length(); ++n) {
+            const int fromX = x + along.anchor - n;
+            if (fromX % 2 != 0) continue;
+            sums[i] = std::fma(along.taps[n], column(2 * i, fromX / 2), sums[i]);
+          }
         }
-        EXPECT_NEAR(dst.at(x, y, c), sum, 0.2) << x << ", " << y;
-        expected.set(x, y, c, dst.at(x, y, c));
+        expected.set(x, y, c, sums[0] + sums[1]);
       });
       ASSERT_SAME_IMAGE(dst, expected);
       if (testing::Test::HasFailure()) return;
@@ -189,6 +201,9 @@ TEST(Wavelet, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(split(nuqiWTFwd_32f_C1R, one, dst, 0, 0), nuqErrSize);
   EXPECT_EQ(split(nuqiWTFwd_32f_C1R, one, dst, 1, 0), nuqErrStep);
   EXPECT_EQ(split(nuqiWTFwd_32f_C1R, one, dst, 1, 8), nuqOk);
+  EXPECT_EQ(nuqiWTInv_32f_C1R(src, 4, src, 4, src, 4, src, 4, {1, 1}, dst, 4, one.data(),
+                              one.buffer->data()),
+            nuqErrSpecMismatch);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/float_environment.h"
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
 
@@ -75,6 +76,21 @@ TEST(Window, FallsOffTowardsTheBorders) {
   EXPECT_FORMS(HammingSep, separable, hamming);
   EXPECT_FORMS(Bartlett, radial, bartlett);
   EXPECT_FORMS(Hamming, radial, hamming);
+}
+
+TEST(Window, ResultsOfFloatsAreFixedToTheLastBit) {
+  Checksum checksum;
+  for (NuqSize size : {NuqSize{37, 12}, {38, 13}, {39, 5}, {40, 6}}) {
+    TestImage<float> src({size.width, size.height}, 1), dst = src;
+    fillAsAlways(src);
+    ExactBuffer buffer(512);
+    for (auto window : {nuqiWinBartlett_32f_C1R, nuqiWinBartlettSep_32f_C1R, nuqiWinHamming_32f_C1R,
+                        nuqiWinHammingSep_32f_C1R}) {
+      window(src.pixels(), src.step(), dst.pixels(), dst.step(), size, buffer.data());
+      checksum.add(dst);
+    }
+  }
+  EXPECT_EQ(checksum.value(), 98584286);
 }
 
 TEST(Window, IsTheSameInEveryRoundingMode) {
