@@ -37,10 +37,12 @@ class MovingSums {
   }
 
   // What rounding may have left of the squares of brighter pixels that the template has passed: of
-  // each column and each row on the way, half the last bit. Sums of whole numbers are exact.
+  // each column and each row on the way half the last bit, and that 128 times at least, which is
+  // fixed. Sums of whole numbers are exact.
   double rest() const {
     if (arePixelsWhole_ && largestEnergy_ < 0x1p53) return 0;
-    return largestEnergy_ * 0x1p-53 * static_cast<double>(columns_ + size_.height + 2 * y_);
+    const int64_t additions = std::max<int64_t>(columns_ + size_.height + 2 * y_, 128);
+    return largestEnergy_ * 0x1p-53 * static_cast<double>(additions);
   }
 
   // Both call store(x, sums, squares) for four places at a time, the last of which may lie behind
