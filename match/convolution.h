@@ -50,12 +50,14 @@ struct Rounding {
   Mode mode = AsCaller;
   int shift = 0;  // of whole sums, with halves to even, in place of the scale
 
-  // Results far beyond the type's range must not wrap around when they are converted.
+  // Results far beyond the type's range must not wrap around when they are converted, and those
+  // below that of an int would raise an exception.
   template <typename T>
   NUQI_INLINE __m256i operator()(__m256 sums) const {
     constexpr float largest = std::numeric_limits<T>::max();
-    const __m256 scaled =
-        _mm256_min_ps(_mm256_mul_ps(sums, _mm256_set1_ps(scale)), _mm256_set1_ps(largest));
+    const __m256 scaled = _mm256_max_ps(
+        _mm256_min_ps(_mm256_mul_ps(sums, _mm256_set1_ps(scale)), _mm256_set1_ps(largest)),
+        _mm256_set1_ps(-0x1p31f));
     switch (mode) {
       case ToNearest:
         return _mm256_cvtps_epi32(_mm256_round_ps(scaled, _MM_FROUND_TO_NEAREST_INT));
