@@ -276,6 +276,18 @@ TEST(TemplateMatch, FlatPixelsCorrelateWithNothing) {
   expectNothingOfFlatPixels<float, float>(7.1f, 14200, {380, 20});
 }
 
+TEST(TemplateMatch, PixelsAsGoodAsFlatCorrelateWithNothing) {
+  TestImage<float> image({40, 30}, 1), tpl({9, 9}, 1), dst({32, 22}, 1);
+  image.forEach([&](int x, int y, int) { image.set(x, y, 0, static_cast<float>(x * y % 7)); });
+  const NuqAlgorithmType type = nuqShapeValid + nuqNormalizeCoefficient + nuqAlgorithmFft;
+  ExactBuffer buffer(bufferSize(Measure::Correlation, image.size(), tpl.size(), type));
+  for (const auto& [brightness, isNothing] : {std::pair(1e6f, false), {1e9f, true}}) {
+    tpl.forEach([&](int x, int y, int) { tpl.set(x, y, 0, brightness * image.at(x, y)); });
+    ASSERT_EQ(call(Measure::Correlation, image, tpl, dst, type, buffer.data()), nuqOk);
+    EXPECT_NEAR(dst.at(0, 0), isNothing ? 0 : 1, 1e-3);
+  }
+}
+
 TEST(TemplateMatch, ResultsOf8uAreScaled) {
   TestImage<uint8_t> image({50, 30, Placement::EndsAtGuard}, 1);
   TestImage<uint8_t> tpl({6, 4, Placement::EndsAtGuard}, 1);

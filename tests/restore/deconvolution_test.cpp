@@ -441,6 +441,30 @@ TEST(LucyRichardson, ReportsSizes) {
   }
 }
 
+TEST(FourierDeconvolution, DropsResultsAtTheThreshold) {
+  const float kernel = 1, src[2] = {0.5f, 0.75f};
+  int bytes = 0;
+  ASSERT_EQ(Fourier::getSize(1, 1, &bytes), nuqOk);
+  ExactBuffer state(bytes);
+  ASSERT_EQ(Fourier::init(1, state.data(), &kernel, 1, 0.5f), nuqOk);
+  float dst[2] = {7, 7};
+  ASSERT_EQ(Fourier::run(1, src, 8, dst, 8, {2, 1}, state.data()), nuqOk);
+  EXPECT_EQ(dst[0], 0);
+  EXPECT_EQ(dst[1], 0.75f);
+}
+
+TEST(LucyRichardson, PixelsNextToNothingBecomeNothing) {
+  const float kernel = 1, src[2] = {1e-15f, 2e-15f};
+  int bytes = 0;
+  ASSERT_EQ(LucyRichardson::getSize(1, 1, &bytes), nuqOk);
+  ExactBuffer state(bytes);
+  ASSERT_EQ(LucyRichardson::init(1, state.data(), &kernel, 1, 0), nuqOk);
+  float dst[2] = {7, 7};
+  ASSERT_EQ(LucyRichardson::run(1, src, 8, dst, 8, {2, 1}, state.data()), nuqOk);
+  EXPECT_EQ(dst[0], 0);
+  EXPECT_EQ(dst[1], 2e-15f);
+}
+
 TEST(LucyRichardson, NeedsAnIteration) {
   int bytes = 0;
   ASSERT_EQ(nuqiDeconvLRGetSize_32f(1, 1, {1, 1}, &bytes), nuqOk);

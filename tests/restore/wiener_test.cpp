@@ -3,6 +3,7 @@
 #include <cfenv>
 #include <cmath>
 
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
 
@@ -177,11 +178,11 @@ TEST(Wiener, PullsPixelsToTheMean) {
   expectFilter<float>(nuqiFilterWiener_32f_AC4R, 4, 3);
 }
 
-// Squares under it pass an int.
+// Squares under it just pass an int.
 TEST(Wiener, TakesHugeMasksOfBytes) {
-  const Case which = {1, 1, {200, 200}, {100, 100}};
-  TestImage<uint8_t> src({202, 201}, 1), dst({3, 2}, 1);
-  src.forEach([&](int x, int y, int) { src.set(x, y, 0, (x + y) % 10 == 0 ? 0 : 255); });
+  const Case which = {1, 1, {184, 184}, {84, 84}};
+  TestImage<uint8_t> src({186, 185}, 1), dst({3, 2}, 1);
+  src.forEach([&](int x, int y, int) { src.set(x, y, 0, (x + y) % 50 == 0 ? 0 : 255); });
   float level = 1e-6f;  // which leaves pixels as they are
   ASSERT_EQ(run(nuqiFilterWiener_8u_C1R, src, which, &level, dst), nuqOk);
   dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), src.at(x + 99, y + 99)); });
@@ -230,6 +231,16 @@ TEST(Wiener, EstimatesTheNoise) {
   expectEstimate<float>(nuqiFilterWiener_32f_C1R, 1, 1, 100);
   expectEstimate<float>(nuqiFilterWiener_32f_C4R, 4, 4, 100);
   expectEstimate<float>(nuqiFilterWiener_32f_AC4R, 4, 3, 100);
+}
+
+// Which are added up in parts.
+TEST(Wiener, VariancesOfLongRowsAddUpInOrder) {
+  const Case which = {1, 1, {4, 3}, {1, 1}};
+  TestImage<float> src({20003, 4}, 1), dst({20000, 2}, 1);
+  fillAsAlways(src);
+  float level = 0;
+  ASSERT_EQ(run(nuqiFilterWiener_32f_C1R, src, which, &level, dst), nuqOk);
+  EXPECT_EQ(level, 0x1.39513ep-4f);
 }
 
 TEST(Wiener, CopiesFlatImages) {

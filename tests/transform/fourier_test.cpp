@@ -383,10 +383,10 @@ TEST(Fourier, ResultsAreFixedToTheLastBit) {
     for (NuqSize size : {NuqSize{length, 5}, {13, length}}) {
       addResults(Transform<Dft>(true, size), size, 1, Dft::pack);
       addResults(Transform<Dft>(true, size), size, 4, nuqiDFTFwd_RToPack_32f_C4R);
-      addResults(Transform<Dft>(false, size), size, 2, Dft::forward);
+      addResults(Transform<Dft>(false, size, nuqFftDivideBySqrt), size, 2, Dft::forward);
     }
   }
-  EXPECT_EQ(checksum.value(), 3293097332);
+  EXPECT_EQ(checksum.value(), 865496044);
 }
 
 // Also where rows lie a large power of two apart, which columns take another way through.
