@@ -242,13 +242,16 @@ struct FloatSum {
 
 float fullSum(const Pair<int16_t>& pair, int x, int y, int c) {
   FloatSum sum = {pair, x, y, c};
-  for (int row = pair.kernel.height() - 1; row >= 0; --row) {
-    if (pair.image.width() < 4) {
+  const int channels = pair.image.channels(), last = pair.kernel.height() - 1;
+  const bool isUp = channels == 1 && pair.kernel.width() <= 8;
+  for (int i = 0; i <= last; ++i) {
+    const int row = isUp ? i : last - i;
+    if (pair.image.width() < 4 && channels > 1) {
       for (int tap = 0; tap < pair.kernel.width(); ++tap) sum.add(row, tap);
       continue;
     }
     for (int tap = 0; tap < pair.kernel.width(); tap += 4) {
-      const bool isFirstFirst = x - tap == 2 && (pair.image.channels() == 4 || c < 2);
+      const bool isFirstFirst = x - tap == 2 && (channels == 4 || (channels == 3 && c < 2));
       if (isFirstFirst) sum.addPair(row, tap, tap + 1);
       sum.addPair(row, tap + 2, tap + 3);
       if (!isFirstFirst) sum.addPair(row, tap, tap + 1);
@@ -287,7 +290,9 @@ float validSum(const Pair<int16_t>& pair, int x, int y, int c) {
 
 TEST(Convolution, LargeSumsOf16sAreRoundedInTheirOrder) {
   forEachCase([](NuqSize sizeA, NuqSize sizeB, int channels, NuqAlgorithmType algorithm) {
-    if ((algorithm & 0xFF) != nuqAlgorithmDirect || channels == 1) return;
+    if ((algorithm & 0xFF) != nuqAlgorithmDirect) return;
+    // With one value, pixels are scaled; valid results of one channel are a filter's.
+    if (channels == 1 && (algorithm >= nuqShapeValid || sizeB.width * sizeB.height == 1)) return;
     TestImage<int16_t> a = image<int16_t>(sizeA, channels), b = image<int16_t>(sizeB, channels);
     const auto expectOrder = [&](int32_t divisor) {
       expectResults<int16_t>(a, b, divisor, algorithm,
@@ -436,6 +441,31 @@ TEST(Convolution, TransformsOf32fAreFixedToTheLastBit) {
   EXPECT_EQ(checksum.value(), 2519980381);
 }
 
+TEST(Convolution, SumsOfExtremeIntegersAreFixed) {
+  Checksum checksum;
+  const auto addResults = [&]<typename T>(T, NuqSize a, NuqSize b, int channels,
+                                          NuqAlgorithmType algorithm) {
+    TestImage<T> src = image<T>(a, channels, Placement::Contiguous);
+    TestImage<T> kernel = image<T>(b, channels, Placement::Contiguous);
+    fillAsAlways(src), fillAsAlways(kernel);
+    const Pair<T> pair(src, kernel, algorithm < nuqShapeValid);
+    TestImage<T> dst = image<T>({pair.width(), pair.height()}, channels, Placement::Contiguous);
+    int bytes = 0;
+    nuqiConvGetBufferSize(a, b, dataType<T>, channels, algorithm, &bytes);
+    ExactBuffer buffer(bytes);
+    for (int32_t divisor : {1, 4096, -300000, INT32_MIN}) {
+      ASSERT_EQ(call(src, kernel, dst, divisor, algorithm, buffer.data()), nuqOk);
+      checksum.add(dst);
+    }
+  };
+  forEachCase([&](NuqSize a, NuqSize b, int channels, NuqAlgorithmType algorithm) {
+    if (std::max(a.width, a.height) > 100 || (algorithm & 0xFF) == nuqAlgorithmFft) return;
+    addResults(uint8_t{}, a, b, channels, algorithm);
+    addResults(int16_t{}, a, b, channels, algorithm);
+  });
+  EXPECT_EQ(checksum.value(), 3355836326);
+}
+
 // ---- Large kernels and sizes -------------------------------------------------------------------
 
 template <typename T>
@@ -506,6 +536,24 @@ TEST(Convolution, BufferSizesAreReported) {
                                   << std::hex << query.algorithm;
   }
   EXPECT_EQ(nuqiConvGetBufferSize({0, 0}, {1, 1}, 1, 1, 0, nullptr), nuqErrNullPointer);
+}
+
+TEST(Convolution, BufferSizesStayAsTheyAre) {
+  Checksum checksum;
+  for (int size = 1; size < 25; ++size) {
+    for (NuqDataType type : {nuqDataType8u, nuqDataType16s, nuqDataType32f}) {
+      for (int channels : {1, 3, 4}) {
+        for (NuqAlgorithmType algorithm : {0, 1, 2, 0x10000, 0x10001, 0x10002}) {
+          for (NuqSize image : {NuqSize{100, 90}, {30, 30}}) {
+            int bytes = 0;
+            nuqiConvGetBufferSize(image, {size, 20}, type, channels, algorithm, &bytes);
+            checksum.add(bytes);
+          }
+        }
+      }
+    }
+  }
+  EXPECT_EQ(checksum.value(), 3459336430);
 }
 
 TEST(Convolution, ArgumentsAreCheckedInOrder) {

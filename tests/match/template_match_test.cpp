@@ -161,11 +161,12 @@ TEST(TemplateMatch, TellsSquaredDistances) {
 }
 
 TEST(TemplateMatch, ResultsOfFloatsAreFixedToTheLastBit) {
-  TestImage<float> image({100, 40}, 1), tpl({9, 7}, 1);
+  TestImage<float> image({100, 40}, 1), tpl({20, 7}, 1);
   fillAsAlways(image), fillAsAlways(tpl);
   image.forEach([&](int x, int y, int) { image.set(x, y, 0, image.at(x, y) + 700); });
   Checksum checksum;
-  for (NuqSize size : {NuqSize{100, 40}, {30, 20}}) {
+  // Up to 27 places in a row are summed up directly.
+  for (NuqSize size : {NuqSize{100, 40}, {47, 20}, {46, 20}}) {
     for (NuqAlgorithmType type = 0; type <= nuqShapeSame + nuqNormalizeCoefficient; type += 0x100) {
       const NuqAlgorithmType normalization = type & 0xFF00;
       if (normalization > nuqNormalizeCoefficient) continue;
@@ -180,7 +181,7 @@ TEST(TemplateMatch, ResultsOfFloatsAreFixedToTheLastBit) {
       }
     }
   }
-  EXPECT_EQ(checksum.value(), 477177865);
+  EXPECT_EQ(checksum.value(), 3367845698);
 }
 
 // Sums of whole numbers are right to the last one, and a template has no distance from itself.
@@ -281,10 +282,10 @@ TEST(TemplateMatch, PixelsAsGoodAsFlatCorrelateWithNothing) {
   image.forEach([&](int x, int y, int) { image.set(x, y, 0, static_cast<float>(x * y % 7)); });
   const NuqAlgorithmType type = nuqShapeValid + nuqNormalizeCoefficient + nuqAlgorithmFft;
   ExactBuffer buffer(bufferSize(Measure::Correlation, image.size(), tpl.size(), type));
-  for (const auto& [brightness, isNothing] : {std::pair(1e6f, false), {1e9f, true}}) {
+  for (float brightness : {1e6f, 1e9f}) {
     tpl.forEach([&](int x, int y, int) { tpl.set(x, y, 0, brightness * image.at(x, y)); });
     ASSERT_EQ(call(Measure::Correlation, image, tpl, dst, type, buffer.data()), nuqOk);
-    EXPECT_NEAR(dst.at(0, 0), isNothing ? 0 : 1, 1e-3);
+    EXPECT_NEAR(dst.at(0, 0), brightness == 1e9f ? 0 : 1, 1e-3);
   }
 }
 

@@ -183,8 +183,9 @@ TEST(Wiener, TakesHugeMasksOfBytes) {
   const Case which = {1, 1, {184, 184}, {84, 84}};
   TestImage<uint8_t> src({186, 185}, 1), dst({3, 2}, 1);
   src.forEach([&](int x, int y, int) { src.set(x, y, 0, (x + y) % 50 == 0 ? 0 : 255); });
-  float level = 1e-6f;  // which leaves pixels as they are
+  float level = 0x1p-23f;  // the least that isn't estimated, which leaves pixels as they are
   ASSERT_EQ(run(nuqiFilterWiener_8u_C1R, src, which, &level, dst), nuqOk);
+  EXPECT_EQ(level, 0x1p-23f);
   dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), src.at(x + 99, y + 99)); });
 }
 
@@ -233,14 +234,19 @@ TEST(Wiener, EstimatesTheNoise) {
   expectEstimate<float>(nuqiFilterWiener_32f_AC4R, 4, 3, 100);
 }
 
-// Which are added up in parts.
-TEST(Wiener, VariancesOfLongRowsAddUpInOrder) {
+// Parts of long rows are added up first.
+TEST(Wiener, VariancesAddUpInOrder) {
   const Case which = {1, 1, {4, 3}, {1, 1}};
-  TestImage<float> src({20003, 4}, 1), dst({20000, 2}, 1);
-  fillAsAlways(src);
-  float level = 0;
-  ASSERT_EQ(run(nuqiFilterWiener_32f_C1R, src, which, &level, dst), nuqOk);
-  EXPECT_EQ(level, 0x1.39513ep-4f);
+  Checksum checksum;
+  for (int i = 0; i < 30; ++i) {
+    const int width = i < 20 ? 1 + 17 * i : 8150 + 10 * i;
+    TestImage<float> src({width + 3, 3}, 1), dst({width, 1}, 1);
+    fillAsAlways(src);
+    float level = 0;
+    ASSERT_EQ(run(nuqiFilterWiener_32f_C1R, src, which, &level, dst), nuqOk);
+    checksum.add(level);
+  }
+  EXPECT_EQ(checksum.value(), 1504565846);
 }
 
 TEST(Wiener, CopiesFlatImages) {

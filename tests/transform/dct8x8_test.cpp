@@ -282,6 +282,25 @@ TEST(Dct8x8, GivesMeansOfPartsOfTheBlock) {
   }
 }
 
+TEST(Dct8x8, PartsAndLargeRangesAreFixedToTheLastBit) {
+  TestImage<int16_t> blocks({64, 200, Placement::Contiguous}, 1);
+  fillAsAlways(blocks);
+  Checksum checksum;
+  for (int i = 0; i < 200; ++i) {
+    const int16_t* const block = blocks.pixels() + 64 * i;
+    Block<int16_t> dst{};
+    Block<uint8_t> samples;
+    for (auto inverse :
+         {nuqiDCT8x8Inv_A10_16s_C1, nuqiDCT8x8To2x2Inv_16s_C1, nuqiDCT8x8To4x4Inv_16s_C1}) {
+      inverse(block, dst.data());
+      for (int16_t sample : dst) checksum.add(sample);
+    }
+    nuqiDCT8x8InvLSClip_16s8u_C1R(block, samples.data(), 8, 32700, 3, 250);
+    for (uint8_t sample : samples) checksum.add(sample);
+  }
+  EXPECT_EQ(checksum.value(), 442668338);
+}
+
 TEST(Dct8x8, ReadsAndWritesImages) {
   TestImage<uint8_t> samples({8, 8, Placement::EndsAtGuard}, 1), back = samples;
   TestImage<int16_t> wide({8, 8, Placement::EndsAtGuard}, 1);

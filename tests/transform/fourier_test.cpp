@@ -449,6 +449,20 @@ TEST(Fourier, ReportsTheSizesOfSpecsAndBuffers) {
   }
 }
 
+TEST(Fourier, SizesStayAsTheyAre) {
+  Checksum checksum;
+  int bytes[3] = {};
+  const auto addSizes = [&](auto getSizes, NuqSize axes) {
+    for (bool isReal : {false, true}) {
+      checksum.add(getSizes(isReal, axes, nuqFftDivideInverse, bytes));
+      for (int size : bytes) checksum.add(size);
+    }
+  };
+  for (int order = 0; order <= 28; ++order) addSizes(Fft::getSizes, {order, 28 - order});
+  for (int length = 1; length < 20000; ++length) addSizes(Dft::getSizes, {length, 10});
+  EXPECT_EQ(checksum.value(), 801067503);
+}
+
 // The sizes are older than the plans, which have to fit into them at any address.
 template <typename Family>
 void expectPlansFit(NuqSize axes, NuqSize size) {

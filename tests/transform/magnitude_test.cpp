@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "tests/support/checksum.h"
 #include "tests/support/test_image.h"
 
 namespace nuqi::test {
@@ -38,15 +39,27 @@ TEST(Magnitude, IsTheRootOfTheSquares) {
 }
 
 TEST(Magnitude, IsNotScaledAgainstOverflow) {
-  NuqComplex32f values[17] = {{0, 0}, {1e20f, 0}, {infinity, 1}, {3, -4}, {1e-20f, 0}};
-  values[16] = {1e-20f, 0};
-  float magnitudes[17];
-  EXPECT_EQ(nuqiMagnitude_32fc32f_C1R(values, 1, magnitudes, 1, {17, 1}), nuqOk);
+  NuqComplex32f values[18] = {{0, 0}, {1e20f, 0}, {infinity, 1}, {3, -4}, {1e-20f, 0}};
+  values[16] = {1e-20f, 0}, values[17] = {0x1p-63f, 0};
+  float magnitudes[18];
+  EXPECT_EQ(nuqiMagnitude_32fc32f_C1R(values, 1, magnitudes, 1, {18, 1}), nuqOk);
   const float expected[] = {0, infinity, infinity, 5};
   for (int i = 0; i < 4; ++i) EXPECT_EQ(magnitudes[i], expected[i]);
   // The square lies below the normal floats: a whole block of sixteen takes its root, the rest 0.
   EXPECT_NEAR(magnitudes[4], 1e-20f, 1e-22f);
   EXPECT_EQ(magnitudes[16], 0);
+  EXPECT_EQ(magnitudes[17], 0x1p-63f);
+}
+
+TEST(Magnitude, ResultsAreFixedToTheLastBit) {
+  TestImage<float> src({61, 5}, 2), dst({61, 5}, 1);
+  fillAsAlways(src);
+  Checksum checksum;
+  for (auto call : {nuqiMagnitude_32fc32f_C1R, nuqiPhase_32fc32f_C1R}) {
+    call(valuesOf(src), src.step(), dst.pixels(), dst.step(), dst.size());
+    checksum.add(dst);
+  }
+  EXPECT_EQ(checksum.value(), 3429240729);
 }
 
 TEST(Phase, IsTheAngle) {
