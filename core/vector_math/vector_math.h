@@ -1,8 +1,8 @@
 // Elementary functions of whole rows, several elements at a time. A destination may be its source.
 //
 // They return 0, an error of their arguments (the count is looked at before the pointers), or the
-// NuqVmStatus code of the last element that had no ordinary result. They run in the caller's
-// rounding mode, never trap, and leave no flag but the one for inexact results.
+// code of the last element that had no ordinary result. They run in the caller's rounding mode,
+// never trap, and leave no flag but the one for inexact results.
 #pragma once
 
 #include <nuqi/types.h>
@@ -10,6 +10,13 @@
 #include <cstdint>
 
 namespace nuqi {
+
+enum NuqVmStatus : int32_t {
+  nuqVmOverflow = nuqWarnOverflow,
+  nuqVmUnderflow = nuqWarnUnderflow,
+  nuqVmSingularity = 18,  // a pole, as ln(0)
+  nuqVmDomain = 19        // as ln(-1)
+};
 
 int32_t ownVmSinEntry_32f(const float* src, float* dst, int32_t count);
 int32_t ownVmSinAccurateEntry_32f(const float* src, float* dst, int32_t count);

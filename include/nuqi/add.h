@@ -5,7 +5,7 @@
  *
  * The integer forms multiply the exact result by 2 to the power of minus scaleFactor, round it half
  * to even and saturate it. Any scale factor and any step is valid. AC4 leaves the fourth channel as
- * it is; only the in-place 32f forms add 0 to it. */
+ * it is, but in place, 32f additions turn a -0 there into 0. */
 #ifndef NUQI_ADD_H
 #define NUQI_ADD_H
 

@@ -18,8 +18,9 @@
  *
  * The largest value of an integer type is an alpha of 1; 32f alphas go from 0 to 1. AC4 has alpha
  * as fourth channel, AP4 as fourth plane, and AC1 images are nothing but alphas. nuqiAlphaComp also
- * writes the result's alpha. With constant alphas, the fourth channel of AC4 and AP4 stays as it
- * is, and all others are colours.
+ * writes the result's alpha. nuqiAlphaCompC and nuqiAlphaCompColorKey leave the fourth channel of
+ * AC4 and AP4 as it is; in C4 it is a colour like the others. The key of nuqiAlphaCompColorKey has
+ * four entries, and the fourth must match as well.
  *
  * In place, the image that is overwritten is the second one. Any step is valid, but
  * nuqiCompColorKey wants positive ones. */

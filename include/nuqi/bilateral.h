@@ -1,11 +1,12 @@
 /* The bilateral filter smooths an image and keeps its edges: each result is the mean of the pixels
  * in a disc around it, weighted by Gaussians of their distance and of the difference of their
- * values, which three channels have in common.
+ * values, which three channels have in common: it is the sum over them.
  *
- * Ask for the sizes, build the spec in a buffer of the reported size, and use it any number of
- * times, also by several threads, each with a work buffer of its own. Functions ending in _L go
- * with specs built by nuqiFilterBilateralBorderInit_L. Only nuqBilateralGauss and nuqNormL1 are
- * known. A constant border without a value is 0. The destination must not overlap the source. */
+ * valueVariance and positionVariance are squares of standard deviations, in pixel values and in
+ * pixels. A spec serves any region; the work buffer must be for the region of the call. Functions
+ * ending in _L go with specs built by nuqiFilterBilateralBorderInit_L. Only nuqBilateralGauss and
+ * nuqNormL1 are known. A constant border without a value is 0. The destination must not overlap the
+ * source. */
 #ifndef NUQI_BILATERAL_H
 #define NUQI_BILATERAL_H
 

@@ -259,8 +259,8 @@ NUQI_API NuqStatus nuqiConvert_64f16s_C1RSfs(const double* src, int32_t srcStep,
                                              int32_t dstStep, NuqSize roiSize,
                                              NuqRoundMode roundMode, int32_t scaleFactor);
 
-/* Bit-packed images: eight pixels in a byte, the first in its lowest bit. Each row starts at this
- * bit of its first byte, taken modulo 8. */
+/* Bit-packed images: eight pixels in a byte, the first in its lowest bit. Each row starts in its
+ * first byte, at the bit that srcBitOffset or dstBitOffset names, modulo 8. */
 
 /* Writes value0 where a bit is 0 and value1 where it is 1. */
 NUQI_API NuqStatus nuqiBinToGray_1u8u_C1R(const uint8_t* src, int32_t srcStep, int32_t srcBitOffset,

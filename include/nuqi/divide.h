@@ -10,7 +10,7 @@
  *
  * Where a divisor is 0, the result is the end of the range on the dividend's side, an infinity for
  * 32f, and 0 or a NaN for 0 / 0. The whole region is done, and the call returns
- * nuqWarnDivideByZero. A value of 0 is an error. */
+ * nuqWarnDivideByZero. In nuqiDivC, a value of 0 is an error. */
 #ifndef NUQI_DIVIDE_H
 #define NUQI_DIVIDE_H
 

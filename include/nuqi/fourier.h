@@ -1,16 +1,14 @@
-/* Fourier transforms of images: powers of two (FFT) and any size (DFT).
+/* Fourier transforms of images: powers of two (FFT) and any size (DFT). An FFT is 2^orderX wide and
+ * 2^orderY high.
  *
  * The forward transform of an image with width W and height H is the sum of all pixels (x, y) times
  * exp(-2 pi i (ux / W + vy / H)), for the column u and the row v of the spectrum; the inverse has
- * exp(+2 pi i ...). The flag says which direction divides by W * H, or both by its square root.
+ * exp(+2 pi i ...). The flag, a NuqFftFlag, says which direction divides by W * H, or both by its
+ * square root. The hint changes nothing.
  *
  * The spectrum of a real image is as large as the image. From top to bottom, column 0 and, with an
  * even width, the last one hold the real first value, then pairs of real and imaginary parts, and,
- * with an even height, a real last value. The other columns are pairs along the rows.
- *
- * Ask for the sizes, build a spec in a buffer of the reported size, and use it any number of times
- * where it was built, also by several threads, each with a work buffer of its own. The buffer for
- * the initialisation may be released after it. */
+ * with an even height, a real last value. The other columns are pairs along the rows. */
 #ifndef NUQI_FOURIER_H
 #define NUQI_FOURIER_H
 

@@ -5,10 +5,10 @@
  * the kernel. Frequencies of which the kernel leaves no more than the threshold stay as they are,
  * and results up to the threshold become 0.
  *
- * Ask for the size, build a state in a buffer of that size, and use it any number of times where it
- * was built, one call at a time: it holds the work memory too. The transforms have a width and a
- * height of 2 to the power of fftOrder, which must have room for the region and kernelSize - 1 more
- * pixels. With three channels, each has a kernel of its own, interleaved as the pixels are. */
+ * The state is a spec that holds the work memory too: one call at a time. The transforms have a
+ * width and a height of 2 to the power of fftOrder, which must have room for the region and
+ * kernelSize - 1 more pixels. With three channels, each has a kernel of its own, interleaved as the
+ * pixels are. */
 #ifndef NUQI_FOURIER_DECONVOLUTION_H
 #define NUQI_FOURIER_DECONVOLUTION_H
 

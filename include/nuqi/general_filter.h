@@ -1,14 +1,9 @@
 /* The general filter: each result is the sum of the pixels around it, each multiplied by its own
- * coefficient. The mask has any size; its middle, or the pixel above and left of it where a size is
- * even, lies on the result's place.
- *
- * Ask nuqiFilterBorderGetSize for the sizes, build the spec in memory of the reported size with the
- * function for the coefficients' type, and use it any number of times, also by several threads,
- * each with a work buffer of its own. A spec stays where it was built.
+ * coefficient. The mask lies on the image as it is written, not turned. It has any size; its
+ * middle, or the pixel above and left of it where a size is even, lies on the result's place.
  *
  * Whole coefficients come with a divisor. Results of integer images are rounded as the spec says
- * and saturated. The border is replicated, mirrored or constant, with any sides in memory, or
- * nuqBorderInMemoryAll. The destination must not overlap the source. */
+ * and saturated. The destination must not overlap the source. */
 #ifndef NUQI_GENERAL_FILTER_H
 #define NUQI_GENERAL_FILTER_H
 

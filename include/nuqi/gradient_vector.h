@@ -1,15 +1,15 @@
 /* Gradients as vectors: for each pixel how the image changes to the side (gx) and downwards (gy),
  * how long that vector is, and its angle in radians, atan2(gy, gx). Each of the four images can be
- * left out with a null pointer.
+ * left out with a null pointer. The length is |gx| + |gy| with nuqNormL1, and the root of gx^2 +
+ * gy^2 with nuqNormL2.
  *
  * gy grows with an image that grows downwards. gx is positive where the image falls to the right
  * for Prewitt and Sobel, and where it grows for Scharr. Nothing is scaled. Of three channels the
  * one with the longest gradient counts. Sobel has masks of 3 x 3 and 5 x 5 pixels, the others of 3
  * x 3.
  *
- * nuqiFilterSobel computes the lengths alone. Borders are replicated, constant, or, for gradient
- * vectors, mirrored. The work buffer has the size that the query tells for the type of the source.
- * The results must not overlap the source. */
+ * nuqiFilterSobel computes the lengths alone, and doesn't take nuqBorderMirror. The results must
+ * not overlap the source. */
 #ifndef NUQI_GRADIENT_VECTOR_H
 #define NUQI_GRADIENT_VECTOR_H
 

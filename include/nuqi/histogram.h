@@ -1,14 +1,12 @@
 /* Histograms: for each channel, how many elements v lie between each two levels, lower <= v <
- * upper. A channel with n levels has n - 1 counts, which a call replaces.
+ * upper. A channel with n levels has n - 1 counts, which a call replaces. One count for each 8u
+ * value takes 257 levels, from 0 to 256.
  *
- * Ask for the sizes, and build a spec with nuqiHistogramInit from levels that increase, or with
- * nuqiHistogramUniformInit from the first and the last of levels that lie evenly between them. For
- * images of integers, the former rounds levels up and the latter cuts off their fractions; it warns
- * with nuqWarnAdjusted where they lie closer than integers. nuqiHistogramGetLevels tells the levels
- * as they are.
- *
- * A spec serves any number of calls in the place where it was built, also on several threads, each
- * with a work buffer of its own; images of floats need none. */
+ * nuqiHistogramInit takes levels that increase, nuqiHistogramUniformInit the first and the last of
+ * levels that lie evenly between them. For images of integers, the former rounds levels up and the
+ * latter cuts off their fractions; it warns with nuqWarnAdjusted where they lie closer than
+ * integers. nuqiHistogramGetLevels tells the levels as they are. In the query, uniform changes
+ * nothing. Images of floats need no work buffer. */
 #ifndef NUQI_HISTOGRAM_H
 #define NUQI_HISTOGRAM_H
 

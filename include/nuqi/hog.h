@@ -1,17 +1,19 @@
 /* Histograms of oriented gradients: descriptors of windows by the directions of the edges in them.
  *
  * A window is covered with overlapping blocks of 2 x 2 cells. Each cell has a histogram of the
- * directions of its gradients, in binCount bins over half a turn, and each block is normalised,
- * clipped at l2HysThreshold and normalised again. Cells have 2 to 16 pixels a side, blocks twice as
- * many, and the stride between blocks is a multiple of the cell size that the window fits.
+ * directions of its gradients: bin k is centred on the angle (k + 1/2) * pi / binCount, counted
+ * from x towards y, which points down. Each block is normalised, clipped at l2HysThreshold and
+ * normalised again. Cells have 2 to 16 pixels a side, blocks twice as many, and the stride between
+ * blocks is a multiple of the cell size that the window fits.
  *
- * Fill in a configuration, ask for the size of the spec and build it. It tells the bytes of one
- * descriptor, and of the work buffer for a region. nuqiHOG writes one descriptor after the other,
- * for each listed window that lies in the region; no list stands for one window at its first pixel.
- * In a descriptor, each block has its cells top left, bottom left, top right and bottom right.
+ * The spec is built from a configuration. It tells the bytes of one descriptor, and of the work
+ * buffer for a region. locations are the windows' top left pixels; without a list, locationCount is
+ * 1, for a window at the region's first pixel. nuqiHOG writes one descriptor after the other. In a
+ * descriptor, each block has its cells top left, bottom left, top right and bottom right.
  *
- * The border replicates, mirrors or is constant, with any sides in memory. Columns and rows of the
- * region that no whole stride reaches do not count. */
+ * The region ends with its last whole stride, and the border begins there: of 83 columns, blocks of
+ * 16 with a stride of 8 use 80. Windows that reach further are left out, and leave no gap in dst.
+ */
 #ifndef NUQI_HOG_H
 #define NUQI_HOG_H
 

@@ -1,15 +1,17 @@
-/* Undoes a known blur step by step, as Lucy and Richardson do.
+/* Undoes a known blur step by step.
  *
  * Each iteration blurs the estimate, divides the image by it, and multiplies the estimate by this
- * ratio, convolved with the transposed kernel. The blur is a convolution with a square kernel whose
- * middle, or the element before it where the size is even, lies on the result's place. Beyond the
- * region, the image is taken to fade out with the kernel. Results and blurred estimates up to the
- * threshold count as 0.
+ * ratio, convolved with the transposed kernel. That converges only for kernels that are their own
+ * mirror image across the diagonal from bottom left to top right, such as round ones; with others,
+ * each iteration can make the picture worse.
  *
- * Ask for the size, build a state in a buffer of that size, and use it any number of times where it
- * was built, one call at a time: it holds the work memory too. maxRoi must have room for the region
- * and kernelSize - 1 more pixels. With three channels, each has a kernel of its own, interleaved as
- * the pixels are. */
+ * The blur is a convolution with a square kernel whose middle, or the element before it where the
+ * size is even, lies on the result's place. Beyond the region, the image is taken to fade out with
+ * the kernel. Results and blurred estimates up to the threshold count as 0.
+ *
+ * The state is a spec that holds the work memory too: one call at a time. maxRoi must have room for
+ * the region and kernelSize - 1 more pixels. With three channels, each has a kernel of its own,
+ * interleaved as the pixels are. */
 #ifndef NUQI_LUCY_RICHARDSON_H
 #define NUQI_LUCY_RICHARDSON_H
 

@@ -1,11 +1,11 @@
 /* Lookup tables that are given by levels and values: each channel has a list of levels, and a value
  * for each. An element between two levels becomes the value of the lower one with nuqInterNearest,
  * or a point of the line or of the cubic through the values around it with nuqInterLinear and
- * nuqInterCubic. Elements below the first level, and from the last one on, stay as they are.
+ * nuqInterCubic. Elements below the first level, and from the last one on, stay as they are: to
+ * change all 8u values, end with level 256. Levels must increase, which isn't checked.
  *
- * Ask for the size of the spec, build it in memory of that size, and use it there any number of
- * times, for images of any size, also on several threads. AC4 has lists for three channels and
- * leaves the fourth one of the destination alone.
+ * A spec serves images of any size. AC4 has lists for three channels and leaves the fourth one of
+ * the destination alone.
  *
  * Cubics need at least four levels in every channel; with fewer in one, all are linear. Steps must
  * be positive. */

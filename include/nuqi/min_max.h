@@ -1,9 +1,10 @@
 /* The smallest and the largest element of each channel: one value for C1, three for C3 and AC4,
  * whose fourth channel doesn't count, four for C4. Any step is valid.
  *
- * Floats: nuqiMin and nuqiMax report no infinity for C3, C4 and AC4, but the finite float next to
- * it. nuqiMinMax stops at the end of a row once all channels hold the smallest and the largest
- * finite float, and a NaN in the first pixel is its channel's result. */
+ * Floats: in C3, C4 and AC4, a channel of nothing but +infinity has the largest finite float as its
+ * nuqiMin, and one of nothing but -infinity has the lowest as its nuqiMax. nuqiMinMax looks at no
+ * more rows once all channels have both of these floats, and so misses infinities further down; a
+ * NaN in the first pixel is its channel's result. */
 #ifndef NUQI_MIN_MAX_H
 #define NUQI_MIN_MAX_H
 

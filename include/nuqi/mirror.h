@@ -1,6 +1,8 @@
 /* Mirrored images.
  *
- * The axis is a NuqAxis; only the copying forms with one channel take the diagonals, and there
+ * nuqAxisHorizontal turns the image upside down, nuqAxisVertical exchanges left and right,
+ * nuqAxisBoth does both; nuqAxisMainDiagonal exchanges rows and columns, nuqAxisAntiDiagonal too,
+ * about the other diagonal. Only the copying forms with one channel take the diagonals, and there
  * roiSize is the size of the destination. AC4 moves the first three channels and leaves the fourth
  * as it is. */
 #ifndef NUQI_MIRROR_H

@@ -2,7 +2,7 @@
  * first pixel of the region.
  *
  * Ask for the size of the state, initialise it, and let nuqiMoments64f fill it with the moments of
- * each channel, as often as needed. The getters derive from them:
+ * each channel. The getters derive from them:
  *
  *   nuqiGetSpatialMoment_64f: the moment in the image that has its region at roiOffset
  *   nuqiGetCentralMoment_64f: the moment around the centre of mass

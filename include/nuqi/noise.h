@@ -1,8 +1,10 @@
 /* Random noise added to an image in place.
  *
  * nuqiAddRandGauss adds normally distributed numbers with a mean and a standard deviation,
- * nuqiAddRandUniform numbers that are equally likely between two bounds. Integers saturate. AC4
- * forms add nothing to the fourth channel.
+ * nuqiAddRandUniform numbers that are equally likely between two bounds. Integers saturate.
+ * Gaussian noise on them is rounded towards 0, so that a deviation of 10 gives 9.6; uniform noise
+ * is rounded to the nearest, so that the two bounds come half as often as the values between them.
+ * AC4 forms add nothing to the fourth channel.
  *
  * The numbers depend on nothing but the seed, which each call replaces, so that the next one brings
  * other noise. */

@@ -1,12 +1,13 @@
 /* Remap: each pixel of the destination takes the source's value at a point of its own. Two maps
- * give the points, one with their columns and one with their rows: 0 is the centre of the first
- * pixel, and fractions lie between pixels. The maps have one element for each pixel of the
- * destination.
+ * give the points, one with their columns and one with their rows: 0 is the centre of the image's
+ * first pixel, whatever srcRoi, and fractions lie between pixels. The maps have one element for
+ * each pixel of the destination.
  *
  * Only points within the source region are sampled; the other pixels keep their values. The
  * interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterCubic (Catmull-Rom)
  * or nuqInterLanczos. With nuqInterSmoothEdge the region's edge fades into what the destination
- * holds, over one pixel. A region that begins outside the image gives nuqWarnSourceOutside. */
+ * holds, over one pixel. A region that begins to the right of the image or below it gives
+ * nuqWarnSourceOutside, one with a negative x or y nuqErrSize. */
 #ifndef NUQI_REMAP_H
 #define NUQI_REMAP_H
 

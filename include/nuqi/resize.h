@@ -9,16 +9,16 @@
  *   2. nuqiResizeLinearInit and its like, in the header of each interpolation, build the spec.
  *   3. nuqiResizeGetBufferSize tells the size of the work buffer for a tile: the whole destination
  *      or any rectangle of it.
- *   4. nuqiResizeLinear and its like make a tile, as often as needed, also on several threads, each
- *      with a work buffer of its own.
+ *   4. nuqiResizeLinear and its like make a tile, as often as needed.
  *
- * The source pointer of a tile points to the pixel that nuqiResizeGetSrcOffset tells for the tile's
- * offset. nuqiResizeGetSrcRoi tells also how large its source is, without the pixels around it that
- * a filter reads; nuqiResizeGetBorderSize tells how many these are on each side.
+ * For a tile, src points to the pixel that nuqiResizeGetSrcOffset tells for the tile's offset, and
+ * dst to the tile's own first pixel. nuqiResizeGetSrcRoi tells also how large its source is,
+ * without the pixels around it that a filter reads; nuqiResizeGetBorderSize tells how many these
+ * are on each side. A tile that is larger than the destination is cut, with the warning
+ * nuqWarnAdjusted.
  *
- * The spec lies where it was built and can't be copied. Functions ending in _64f are for specs of
- * nuqiResizeLinearInit_64f, and those ending in _L for specs of initialisations ending in _L. A
- * tile that is larger than the destination is cut, with the warning nuqWarnAdjusted. */
+ * Functions ending in _64f are for specs of nuqiResizeLinearInit_64f, and those ending in _L for
+ * specs of initialisations ending in _L. */
 #ifndef NUQI_RESIZE_H
 #define NUQI_RESIZE_H
 

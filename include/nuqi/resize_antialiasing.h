@@ -1,11 +1,11 @@
 /* Reducing without the patterns that leaving out pixels makes: linear, cubic and Lanczos filters,
  * stretched to the size that a result has in the source. Where an axis is not reduced, the filter
  * is the plain one. <nuqi/resize.h> says how resizes are used; the size query is to be asked with
- * antialiasing 1.
+ * antialiasing 1. Specs without _L serve all types.
  *
  * valueB and valueC choose the cubic as for nuqiResizeCubic; numLobes is 2 or 3. borderType is
- * nuqBorderReplicate, added to the nuqBorderInMemory bits of the sides beyond which the source goes
- * on, or nuqBorderInMemoryAll; borderValue is not used. */
+ * nuqBorderReplicate, for every tile alike; add nuqBorderInMemory bits only where pixels exist
+ * beyond the whole source's edges. borderValue is not used. */
 #ifndef NUQI_RESIZE_ANTIALIASING_H
 #define NUQI_RESIZE_ANTIALIASING_H
 

@@ -2,9 +2,9 @@
  * <nuqi/resize.h> says how resizes are used.
  *
  * valueB and valueC choose the cubic: 0 and 0.5 give Catmull-Rom, which is sharp, 1 and 0 the
- * B-spline, which is smooth. borderType is nuqBorderReplicate, added to the nuqBorderInMemory bits
- * of the sides beyond which the source goes on, or nuqBorderInMemoryAll; borderValue is not used.
- * The source must have at least 4 x 4 pixels. */
+ * B-spline, which is smooth. borderType is nuqBorderReplicate, for every tile alike; add
+ * nuqBorderInMemory bits only where pixels exist beyond the whole source's edges. borderValue is
+ * not used. The source must have at least 4 x 4 pixels. */
 #ifndef NUQI_RESIZE_CUBIC_H
 #define NUQI_RESIZE_CUBIC_H
 

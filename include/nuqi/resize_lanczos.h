@@ -1,8 +1,8 @@
 /* Resizing with a Lanczos filter of 2 or 3 lobes, from the 4 x 4 or 6 x 6 source pixels around the
  * centre of a result. <nuqi/resize.h> says how resizes are used.
  *
- * borderType is nuqBorderReplicate, added to the nuqBorderInMemory bits of the sides beyond which
- * the source goes on, or nuqBorderInMemoryAll; borderValue is not used. The source must have at
+ * borderType is nuqBorderReplicate, for every tile alike; add nuqBorderInMemory bits only where
+ * pixels exist beyond the whole source's edges. borderValue is not used. The source must have at
  * least twice as many pixels in each direction as the filter has lobes. */
 #ifndef NUQI_RESIZE_LANCZOS_H
 #define NUQI_RESIZE_LANCZOS_H

@@ -1,8 +1,8 @@
 /* Resizing by linear interpolation between the four source pixels around the centre of a result.
  * <nuqi/resize.h> says how resizes are used.
  *
- * borderType is nuqBorderReplicate, added to the nuqBorderInMemory bits of the sides beyond which
- * the source goes on, or nuqBorderInMemoryAll; borderValue is not used. The source must have at
+ * borderType is nuqBorderReplicate, for every tile alike; add nuqBorderInMemory bits only where
+ * pixels exist beyond the whole source's edges. borderValue is not used. The source must have at
  * least 2 x 2 pixels. */
 #ifndef NUQI_RESIZE_LINEAR_H
 #define NUQI_RESIZE_LINEAR_H

@@ -4,7 +4,7 @@
  *   nuqiScaleC: dst = src * multiplier + offset
  *
  * With nuqHintAccurate, nuqiScale rounds every value to the nearest; with other hints, 128 of the
- * 65536 or 2^32 values become one more. nuqiScaleC then computes in double precision, else in
+ * 65536 or 2^32 values come out 1 too large. nuqiScaleC then computes in double precision, else in
  * single precision, with one rounding; integers are rounded in the caller's rounding mode and
  * saturated, and a NaN becomes the lowest one. AC4 leaves the fourth channel as it is. */
 #ifndef NUQI_SCALE_H

@@ -1,20 +1,27 @@
 /* How well a template fits an image, for each of its places: the larger the correlation or the
  * smaller the squared distance, the better.
  *
- * algType adds up three choices. An algorithm: nuqAlgorithmAuto, nuqAlgorithmDirect or
- * nuqAlgorithmFft. A shape: nuqShapeFull gives results wherever template and image touch,
- * nuqShapeValid where the whole template lies in the image, and nuqShapeSame where the template's
- * middle does. Beyond the image there are zeros. A normalisation, below, where sqrt(energy) is the
- * root of a sum of squares:
+ * algType adds up an algorithm, a shape and a normalisation. nuqAlgorithmDirect is the same as
+ * Auto: sums of products carry the rounding of a Fourier transform. For an image W pixels wide and
+ * a template w x h pixels large, the shapes are:
+ *
+ *                  columns      a template that lies at (x, y) in the image shows at
+ *   nuqShapeValid  W - w + 1    (x, y)
+ *   nuqShapeSame   W            (x + w / 2, y + h / 2)
+ *   nuqShapeFull   W + w - 1    (x + w - 1, y + h - 1)
+ *
+ * Rows are likewise, and beyond the image there are zeros. The normalisations, where sqrt(energy)
+ * is the root of a sum of squares, are:
  *
  *                            nuqiCrossCorrNorm               nuqiSqrDistanceNorm
  *   nuqNormalizeNone         sum of products                 sum of squared differences
  *   nuqNormalizeByEnergy     divided by both sqrt(energy)    divided by both sqrt(energy)
  *   nuqNormalizeCoefficient  the same, without the means     -
  *
- * A correlation with pixels that are all zero, or all alike where means are taken off, is 0; a
- * distance is multiplied by 2^23 there. Results of 8u are multiplied by 2 to the power of minus the
- * scale factor, rounded and saturated.
+ * Where pixels are all zero, or all alike with nuqNormalizeCoefficient, a correlation is 0 and a
+ * distance is multiplied by 2^23; for nuqNormalizeByEnergy, squares that add up to less than 2^-23
+ * are zero. Results of 8u are multiplied by 2 to the power of minus the scale factor, rounded and
+ * saturated.
  *
  * The template is not larger than the image. The buffer has the size that is reported for the same
  * sizes and algType, and the destination must not overlap the sources. */

@@ -5,8 +5,8 @@
  * (nuqAxisVertical) or their product (nuqAxisBoth); integers are rounded and saturated, and any
  * other axis draws nothing.
  *
- * All channels of a pixel get the same value. AC4 forms leave the fourth one as it is. The last bit
- * of 32f rings can differ between makers of processors. */
+ * All channels of a pixel get the same value. AC4 forms leave the fourth one as it is. Rings differ
+ * slightly between makers of processors, in every type. */
 #ifndef NUQI_TEST_IMAGES_H
 #define NUQI_TEST_IMAGES_H
 

@@ -2,13 +2,10 @@
  *
  *   dst = src > mean - delta ? valGT : valLE
  *
- * The mean is that of a square with maskSize pixels a side, plain (Box) or weighted (Gauss). Ask
- * for the sizes first, with the region and mask of the calls to come, and bring a buffer of that
- * size; calls at the same time need a buffer each. A Gauss spec is built once, is used where it was
- * built, and serves any region; a sigma that isn't positive stands for one that suits the mask.
- *
- * Beyond the edges, pixels are nuqBorderReplicate, nuqBorderConstant or, with the nuqBorderInMemory
- * bits, those in memory. Images have one 8u channel. */
+ * maskSize is a square with an odd number of pixels a side; its mean is plain (Box) or weighted
+ * (Gauss). A sigma that isn't positive stands for 0.15 * maskSize.width + 0.35. A Gauss spec serves
+ * any region; the work buffer is for the region and mask of the call. Borders are those of all
+ * filters but nuqBorderMirror. Images have one 8u channel. */
 #ifndef NUQI_THRESHOLD_ADAPTIVE_H
 #define NUQI_THRESHOLD_ADAPTIVE_H
 

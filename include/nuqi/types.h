@@ -15,11 +15,10 @@ extern "C" {
 #endif
 
 /* ---- Status ----------------------------------------------------------------------------------
- * What nearly every function returns: 0 for success, a negative value for an error after which
- * nothing was written, a positive value for a warning after the work was done. */
+ * What nearly every function returns: 0 for success, a negative value for an error, which leaves
+ * images as they were, a positive value for a warning: the work was done, or there was none. */
 
 typedef int32_t NuqStatus;
-typedef NuqStatus NuqVmStatus;
 
 enum {
   nuqOk = 0,
@@ -31,10 +30,6 @@ enum {
   nuqWarnLnNegative = 8,
   nuqWarnOverflow = 12,  /* of the 32f exponential: a result was too large for a float */
   nuqWarnUnderflow = 17, /* a result was too small for a normal float */
-  nuqVmOverflow = nuqWarnOverflow,
-  nuqVmUnderflow = nuqWarnUnderflow,
-  nuqVmSingularity = 18, /* these two are the library's own */
-  nuqVmDomain = 19,
   nuqWarnNotParallelogram = 28,
   nuqWarnSourceOutside = 29,
   nuqWarnQuadOutside = 30,
@@ -49,7 +44,7 @@ enum {
   nuqErrSize = -6,
   nuqErrRangeOrder = -7,
   nuqErrNullPointer = -8,
-  nuqErrMemory = -9,
+  nuqErrMemory = -9, /* never returned: no function allocates but nuqiMalloc */
   nuqErrDivideByZero = -10,
   nuqErrOutOfRange = -11,
   nuqErrEmptyRange = -12,
@@ -91,6 +86,15 @@ enum {
   nuqErrSizeOverflow = -232,
   nuqErrWarpTransform = -233
 };
+
+/* ---- Specs and work buffers ------------------------------------------------------------------
+ * Some functions work from a spec, which holds their tables, and some in a work buffer. Both lie in
+ * memory that you bring. The order is always the same: ask for the size of the spec, build it with
+ * Init, ask for the size of the work buffer, then call the operation as often as you like.
+ *
+ * Both may start at any address, but a spec works only where it was built. Operations only read it,
+ * unless their header says otherwise, so that threads can share it, each with a work buffer of its
+ * own. A buffer that an Init takes may be released after it. */
 
 /* ---- Sizes and places, in pixels -------------------------------------------------------------
  * The records ending in L serve the functions ending in _L. */
@@ -153,10 +157,13 @@ typedef struct {
 /* Four vertices in the order of a rectangle's corners: (x0,y0), (x1,y0), (x1,y1), (x0,y1). */
 typedef double NuqQuad[4][2];
 
+/* x' = c[0][0]*x + c[0][1]*y + c[0][2], and y' likewise with c[1]. A perspective divides both by
+ * the same sum with c[2]. */
 typedef double NuqAffineCoeffs[2][3];
 typedef double NuqPerspectiveCoeffs[3][3];
 /* x' = c[0][0]*x*y + c[0][1]*x + c[0][2]*y + c[0][3], and y' likewise with c[1]. */
 typedef double NuqBilinearCoeffs[2][4];
+/* x' = c[0][0]*x + c[0][1]*y + c[0][2]*z + c[0][3], and y' and z' likewise with c[1] and c[2]. */
 typedef double NuqAffineCoeffs3D[3][4];
 
 /* The seven invariants h1 to h7. */
@@ -184,18 +191,19 @@ enum {
   nuqChannelLayoutAC4 = 9
 };
 
-/* What lies beyond the edge of an image. The nuqBorderInMemory bits, added to a kind, say that the
- * pixels beyond that side exist in memory and are read. */
+/* What lies beyond the edge of an image. A kind can be combined with nuqBorderInMemory bits, as in
+ * nuqBorderReplicate | nuqBorderInMemoryTop: beyond these sides pixels exist and are read.
+ *
+ * Filters take nuqBorderReplicate, nuqBorderMirror and nuqBorderConstant, with any of these bits,
+ * or nuqBorderInMemoryAll alone, unless their header says otherwise; others give nuqErrBorderType.
+ * Only nuqBorderConstant reads borderValue, one value for each channel (three for AC4). */
 typedef int32_t NuqBorderType;
-enum {
-  nuqBorderReplicate = 1,
-  nuqBorderMirror = 3,
-  nuqBorderConstant = 6,
-  nuqBorderTransparent = 7
-};
-
 typedef int32_t NuqBorderInMemory;
 enum {
+  nuqBorderReplicate = 1,   /* a a | a b c */
+  nuqBorderMirror = 3,      /* c b | a b c: the edge isn't repeated */
+  nuqBorderConstant = 6,    /* v v | a b c */
+  nuqBorderTransparent = 7, /* for warps: pixels that the source doesn't reach keep their values */
   nuqBorderInMemoryTop = 0x10,
   nuqBorderInMemoryBottom = 0x20,
   nuqBorderInMemoryLeft = 0x40,
@@ -215,17 +223,16 @@ enum {
   nuqInterCubic = 6,
   nuqInterCubicB05C03 = 7,
   nuqInterSuper = 8,
-  nuqInterLanczos = 16
+  nuqInterLanczos = 16,
+  nuqInterSmoothEdge = INT32_MIN /* a flag beside the code, for remap and bilinear warps */
 };
-/* A flag beside the code, for remap, bilinear warps and volumes. */
-#define nuqInterSmoothEdge ((NuqInterpolation)INT32_MIN)
 
 typedef int32_t NuqRoundMode;
 enum {
   nuqRoundZero = 0,
   nuqRoundNearestEven = 1,
   nuqRoundHalfAwayFromZero = 2,
-  nuqRoundAccurate = 0x10
+  nuqRoundAccurate = 0x10 /* added to a mode, for the general filter */
 };
 
 typedef int32_t NuqHint;
@@ -356,7 +363,7 @@ typedef struct {
   int32_t cellSize;
   int32_t blockSize;
   int32_t blockStride;
-  int32_t binCount;
+  int32_t binCount;     /* 2 to 16 */
   float sigma;          /* of the Gaussian weight over a block */
   float l2HysThreshold; /* where entries of a normalised block are clipped */
   NuqSize windowSize;

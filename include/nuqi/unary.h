@@ -7,7 +7,8 @@
  *
  * Where an element has no result, the rest of the image is still computed, and the call returns a
  * warning: nuqWarnSqrtNegative (the element becomes 0 or a NaN), nuqWarnLnZero (0, the lowest
- * integer of a signed type, or minus infinity) or nuqWarnLnNegative. nuqiExp of floats returns
+ * integer of a signed type, or minus infinity) or nuqWarnLnNegative (the lowest integer,
+ * or a NaN). nuqiExp of floats returns
  * nuqWarnOverflow or nuqWarnUnderflow. */
 #ifndef NUQI_UNARY_H
 #define NUQI_UNARY_H

@@ -1,22 +1,27 @@
-/* Affine warps: destination pixel (x, y) shows the source at
- * (c[0][0]*x + c[0][1]*y + c[0][2], c[1][0]*x + c[1][1]*y + c[1][2]).
+/* Affine warps. With nuqWarpForward, the source's pixel (x, y) goes to
+ *   (c[0][0]*x + c[0][1]*y + c[0][2], c[1][0]*x + c[1][1]*y + c[1][2])
+ * in the destination; with nuqWarpBackward, the destination's pixel (x, y) shows the source there.
  *
  *   1. nuqiWarpAffineGetSize tells the sizes of the spec and of a buffer that only a cubic
  *      initialisation needs.
- *   2. An initialisation builds the spec, with coefficients from destination to source
- *      (nuqWarpBackward) or from source to destination (nuqWarpForward).
+ *   2. An initialisation builds the spec.
  *   3. nuqiWarpGetBufferSize tells the size of the work buffer.
- *   4. nuqiWarpAffineLinear and its like draw a tile: the whole destination or any rectangle of it,
- *      as often as needed, also on several threads, each with a work buffer of its own.
+ *   4. nuqiWarpAffineLinear and its like draw a tile: the whole destination or any rectangle of it.
  *
- * The spec lies where it was built and can't be copied. A tile that reaches beyond the destination
- * is cut, with the warning nuqWarnAdjusted. nuqWarnQuadOutside says that the source misses the
- * destination; nothing is drawn with such a spec.
+ * For every tile, src points to the first pixel of the whole source, and dst to the tile's own
+ * first pixel. A tile that reaches beyond the destination is cut, with the warning nuqWarnAdjusted.
+ * nuqWarnQuadOutside says that the source misses the destination; nothing is drawn with such a
+ * spec.
  *
- * Borders: nuqBorderTransparent leaves pixels alone that the source doesn't reach,
- * nuqBorderConstant gives them borderValue, one double for each channel, and nuqBorderReplicate
- * repeats the source's edges. nuqBorderInMemoryAll says that the pixels around the source can be
- * read. smoothEdge, with a transparent border, blends the outline with what lies there. */
+ * What the source doesn't reach keeps its pixels with nuqBorderTransparent, gets borderValue, one
+ * double for each channel, with nuqBorderConstant, and shows the source's nearest edge with
+ * nuqBorderReplicate. nuqBorderInMemoryAll draws the same pixels as nuqBorderTransparent, but
+ * interpolation at the source's edges reads the pixels around it.
+ *
+ * smoothEdge, with a transparent border, blends the outline with what lies there. Only pixels whose
+ * neighbour lies in the same tile are blended; tiles of one row or column get no smooth edges.
+ * Where a point lies midway between two pixels, a nearest warp can take the other one in another
+ * tile. */
 #ifndef NUQI_WARP_AFFINE_H
 #define NUQI_WARP_AFFINE_H
 

@@ -1,9 +1,9 @@
-/* Transforms of rectangles, for preparing warps.
+/* Transforms of rectangles, for preparing warps. The coefficients are for nuqWarpForward.
  *
  * A rectangle stands for the centres of its corner pixels: one of 4 x 5 pixels at (2, 3) reaches
- * from (2, 3) to (5, 7). Quad tells where a transform puts them, and Bound the box around that;
- * both also answer, with nuqErrCoefficients, when the result is no convex quadrangle. Transform
- * finds the coefficients that put a rectangle's corners onto a quadrangle. */
+ * from (2, 3) to (5, 7). Transform finds the coefficients that put a rectangle's corners onto a
+ * quadrangle. Quad tells where a transform puts them, and Bound the box around that; both also
+ * answer, with nuqErrCoefficients, when the result is no convex quadrangle. */
 #ifndef NUQI_WARP_GEOMETRY_H
 #define NUQI_WARP_GEOMETRY_H
 
@@ -49,8 +49,8 @@ NUQI_API NuqStatus nuqiGetAffineSrcRoi_L(const NuqSizeL* srcSize, const NuqAffin
                                          NuqWarpDirection direction, const NuqPointL* dstOffset,
                                          const NuqSizeL* dstSize, NuqRectL* srcRoi);
 
-/* A rotation by an angle in degrees, counter-clockwise as seen on a screen, and the shifts that
- * make it turn about a point. */
+/* A rotation by an angle in degrees, counter-clockwise as seen on a screen. To turn about a point,
+ * ask nuqiGetRotateShift for the shifts and pass them to nuqiGetRotateTransform. */
 NUQI_API NuqStatus nuqiGetRotateShift(double xCenter, double yCenter, double angle, double* xShift,
                                       double* yShift);
 NUQI_API NuqStatus nuqiGetRotateShift_L(double xCenter, double yCenter, double angle,

@@ -1,20 +1,20 @@
-/* Perspective warps: destination pixel (x, y) shows the source at (X / w, Y / w), where (X, Y, w)
- * is the matrix c times (x, y, 1).
+/* Perspective warps: (x, y) goes to (X / w, Y / w), where (X, Y, w) is the matrix c times (x, y,
+ * 1): from source to destination with nuqWarpForward, from destination to source with
+ * nuqWarpBackward.
  *
  *   1. nuqiWarpPerspectiveGetSize tells the sizes of the spec and of a buffer that only a cubic
  *      initialisation needs.
- *   2. An initialisation builds the spec, with coefficients from destination to source
- *      (nuqWarpBackward) or from source to destination (nuqWarpForward).
+ *   2. An initialisation builds the spec.
  *   3. nuqiWarpGetBufferSize tells the size of the work buffer.
- *   4. nuqiWarpPerspectiveLinear and its like draw a tile: the whole destination or any rectangle
- * of it, as often as needed, also on several threads, each with a work buffer of its own.
+ *   4. nuqiWarpPerspectiveLinear and its like draw a tile.
  *
- * srcRoi is the part of the source to be drawn, and src then points to its first pixel;
- * nuqiWarpGetRectInfinite stands for the whole source. Part of a source has no border of its own:
- * pixels that it doesn't reach stay as they are, and those around it are read where they exist.
+ * srcRoi is the part of the source to be drawn, and src then points to its first pixel; the
+ * coefficients count from the first pixel of the whole source all the same. nuqiWarpGetRectInfinite
+ * stands for the whole source. Part of a source has no border of its own: pixels that it doesn't
+ * reach stay as they are, and those around it are read where they exist.
  *
- * Tiles, borders, smooth edges and warnings are those of affine warps, and specs of affine warps
- * are taken too. */
+ * Tiles, borders, smooth edges and warnings are those of <nuqi/warp_affine.h>, and specs of affine
+ * warps are taken too. */
 #ifndef NUQI_WARP_PERSPECTIVE_H
 #define NUQI_WARP_PERSPECTIVE_H
 

@@ -1,12 +1,14 @@
 /* Warps given by quadrangles: the part of the source within srcQuad is put onto dstQuad, each
  * vertex onto the one in the same place.
  *
- * The specs are those of affine or perspective warps (nuqWarpAffine, nuqWarpPerspective) and are
- * drawn with their functions, as nuqiWarpAffineLinear. An affine transform takes the first three
- * vertices; nuqWarnNotParallelogram says that the fourth is elsewhere.
+ * The specs are those of affine or perspective warps (nuqWarpAffine, nuqWarpPerspective). They are
+ * drawn with the functions of these, such as nuqiWarpAffineLinear, and nuqiWarpGetBufferSize tells
+ * the size of their work buffer. For every tile, src points to the first pixel of the whole source,
+ * and dst to the tile's own first pixel. An affine transform takes the first three vertices;
+ * nuqWarnNotParallelogram says that the fourth is elsewhere.
  *
- * Borders are nuqBorderTransparent, or any with nuqBorderInMemoryAll: nothing outside dstQuad is
- * drawn, but nuqBorderConstant fills it with borderValue, which may be null for 0. */
+ * Borders are nuqBorderTransparent, nuqBorderInMemoryAll, or nuqBorderConstant |
+ * nuqBorderInMemoryAll, which fills what lies outside dstQuad with borderValue (null for 0). */
 #ifndef NUQI_WARP_QUAD_H
 #define NUQI_WARP_QUAD_H
 

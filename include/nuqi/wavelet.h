@@ -2,12 +2,13 @@
  * width and height, and back.
  *
  * Filters have at least 2 taps. A filter t with the anchor a gives at place n the sum of all t[m]
- * times the element n + a - m. The horizontal detail is low-pass along the rows and high-pass down
- * the columns, the vertical detail the other way round. No borders are made: every pixel that the
- * filters reach must exist.
+ * times the element n + a - m. The forward transform keeps the even places; the inverse first puts
+ * a zero behind each element. For example, forward taps (1/2, 1/2) and (-1/2, 1/2) with anchors 1
+ * are undone by (1, 1) and (1, -1) with anchors 0.
  *
- * Ask for the sizes, build a spec in a buffer of the reported size, and use it any number of times,
- * also by several threads, each with a work buffer of its own. */
+ * The horizontal detail is low-pass along the rows and high-pass down the columns, the vertical
+ * detail the other way round. No borders are made: every pixel that the filters reach must exist.
+ */
 #ifndef NUQI_WAVELET_H
 #define NUQI_WAVELET_H
 

@@ -2,12 +2,13 @@
  * is noise, the closer a pixel comes to the mean.
  *
  * The noise level of each channel is a part, from 0 to below 1, of the squared range of the data:
- * of 255 and 65535, and for 32f of what the pixels under the masks have. If a level is 0, all are
- * estimated from the mean variance, and written back.
+ * of 255 and 65535, and for 32f of what the pixels under the masks have. If a level is below 2^-23,
+ * which for 16s takes in noise with a deviation of up to 22.6, all are estimated from the mean
+ * variance, and written back.
  *
- * The anchor counts the pixels of the mask to the right of the result's place and below it. No
- * border is made: all pixels under the masks must exist. The destination must not overlap them. The
- * buffer for AC4 is that for 4 channels. */
+ * Masks have at least 2 x 2 pixels. The anchor counts the pixels of the mask to the right of the
+ * result's place and below it. No border is made: all pixels under the masks must exist, and be
+ * finite. The destination must not overlap them. The buffer for AC4 is that for 4 channels. */
 #ifndef NUQI_WIENER_H
 #define NUQI_WIENER_H
 

@@ -1,10 +1,9 @@
 /* Weighted sums of the voxels around each voxel. The kernel is applied as it is given; kernels of
- * an even size reach one voxel further to the left, up and to the front.
+ * an even size reach one voxel further to the left, up and to the front. Sums of integer kernels
+ * are divided by the divisor.
  *
  * Borders are nuqBorderReplicate, nuqBorderConstant with the address of a value, or
- * nuqBorderInMemoryAll3D. Ask for the sizes, build the spec, and use it any number of times, also
- * by several threads, each with a work buffer of its own. Sums of integer kernels are divided by
- * the divisor. */
+ * nuqBorderInMemoryAll3D. */
 #ifndef NUQR_FILTER_BORDER_H
 #define NUQR_FILTER_BORDER_H
 

@@ -4,11 +4,12 @@
  *
  * Only points within the source's cuboid are sampled; the other voxels keep their values. The
  * interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterBSpline,
- * nuqInterCubic (Catmull-Rom) or nuqInterCubicB05C03. A cuboid that begins outside the volume gives
- * nuqWarnVolumeOutside.
+ * nuqInterCubic (Catmull-Rom) or nuqInterCubicB05C03. A cuboid that begins beyond the volume's end
+ * gives nuqWarnVolumeOutside, one with a negative place nuqErrSize.
  *
- * PV forms take arrays of plane addresses. A source of one plane is remapped as an image, by the
- * first planes of the maps, into the first plane of the destination. */
+ * PV forms take arrays of plane addresses. A source of one plane is remapped as an image, without
+ * nuqInterBSpline and nuqInterCubicB05C03, by the first planes of the maps, into the first plane of
+ * the destination. */
 #ifndef NUQR_REMAP_H
 #define NUQR_REMAP_H
 

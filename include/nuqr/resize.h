@@ -1,11 +1,16 @@
-/* Volumes resized by a factor and a shift along each axis: the source's place s goes to
- * factor * s + shift in the destination. Voxels of the destination are written where both their
- * cuboid and the image of the source's reach; voxels around the source's cuboid are taken into
- * account. The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterBSpline,
- * nuqInterCubic (Catmull-Rom) or nuqInterCubicB05C03.
+/* Volumes resized by a factor and a shift along each axis: the source's place s goes to factor * s
+ * + shift in the destination, counted from the volume's edge: the first voxel's centre is 0.5. src
+ * and dst point to the first voxels of the whole volumes, whatever the cuboids.
  *
- * nuqWarnNoOperation tells that there was nothing to write, nuqWarnVolumeOutside that the source's
- * cuboid begins outside the volume. PV forms take arrays of plane addresses. */
+ * Voxels of the destination are written where both their cuboid and the image of the source's
+ * reach; voxels around the source's cuboid are taken into account. The interpolation is
+ * nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterBSpline, nuqInterCubic (Catmull-Rom)
+ * or nuqInterCubicB05C03. Integer results are cut off inside the volume and rounded only at its
+ * faces, so that even volumes can come out mottled by 1.
+ *
+ * nuqWarnNoOperation tells that there was nothing to write. A cuboid that begins beyond the
+ * volume's end gives nuqWarnVolumeOutside, one with a negative place nuqErrSize. PV forms take
+ * arrays of plane addresses. */
 #ifndef NUQR_RESIZE_H
 #define NUQR_RESIZE_H
 

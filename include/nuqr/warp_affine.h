@@ -1,13 +1,15 @@
-/* Affine volume warps: the source's voxel (x, y, z) goes to
- * (c[0][0]*x + c[0][1]*y + c[0][2]*z + c[0][3], and so on) in the destination. Its cuboid is drawn
- * into the destination's; voxels that it doesn't reach keep their values.
+/* Affine volume warps: the source's voxel (x, y, z) goes to (c[0][0]*x + c[0][1]*y + c[0][2]*z +
+ * c[0][3], and so on) in the destination, where the first voxel's centre is 0. src and dst point to
+ * the first voxels of the whole volumes, whatever the cuboids. The source's cuboid is drawn into
+ * the destination's; voxels that it doesn't reach keep their values.
  *
  * The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterBSpline,
- * nuqInterCubic (Catmull-Rom) or nuqInterCubicB05C03. A cuboid that begins outside the volume gives
- * nuqWarnVolumeOutside.
+ * nuqInterCubic (Catmull-Rom) or nuqInterCubicB05C03. A cuboid that begins beyond the volume's end
+ * gives nuqWarnVolumeOutside, one with a negative place nuqErrSize.
  *
- * PV forms take arrays of plane addresses. A source of one plane is warped as an image, into the
- * first plane of the destination; only that needs a work buffer. */
+ * PV forms take arrays of plane addresses. A source of one plane is warped as an image, without
+ * nuqInterBSpline and nuqInterCubicB05C03, into the first plane of the destination; only that needs
+ * a work buffer. */
 #ifndef NUQR_WARP_AFFINE_H
 #define NUQR_WARP_AFFINE_H
 

@@ -117,14 +117,13 @@ void expectCubic(NuqDataType type, int channels, Warp warp) {
       return sum;
     }
   };
-  expectPerspectiveWarp<T>(
-      form,
-      {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant, nuqBorderInMemoryAll,
-       withSides(nuqBorderConstant, nuqBorderInMemoryAll),
-       withSides(nuqBorderTransparent, nuqBorderInMemoryLeft | nuqBorderInMemoryBottom),
-       withSides(nuqBorderReplicate, nuqBorderInMemoryLeft | nuqBorderInMemoryBottom),
-       withSides(nuqBorderConstant, nuqBorderInMemoryTop | nuqBorderInMemoryRight)},
-      warp, rule);
+  expectPerspectiveWarp<T>(form,
+                           {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant,
+                            nuqBorderInMemoryAll, nuqBorderConstant | nuqBorderInMemoryAll,
+                            nuqBorderTransparent | nuqBorderInMemoryLeft | nuqBorderInMemoryBottom,
+                            nuqBorderReplicate | nuqBorderInMemoryLeft | nuqBorderInMemoryBottom,
+                            nuqBorderConstant | nuqBorderInMemoryTop | nuqBorderInMemoryRight},
+                           warp, rule);
 }
 
 TEST(WarpPerspectiveCubic, InterpolatesBetweenSixteenPixels) {

@@ -34,7 +34,7 @@ TEST(WarpPerspectiveInit, TellsSizesAndWhatIsOutside) {
     EXPECT_EQ(spec->warning, status);
   };
   constexpr NuqStatus outside = nuqWarnQuadOutside;
-  const NuqBorderType constantOnTop = withSides(nuqBorderConstant, nuqBorderInMemoryTop);
+  const NuqBorderType constantOnTop = nuqBorderConstant | nuqBorderInMemoryTop;
   expect(identity, nuqInterNearest, nuqBorderTransparent, nuqOk, 832, nuqOk);
   expect(identity, nuqInterNearest, nuqBorderConstant, nuqOk, 1328, nuqOk);
   expect(identity, nuqInterCubic, nuqBorderTransparent, nuqOk, 384 + 8 * 58 + 8 * 59, nuqOk);
@@ -49,12 +49,12 @@ TEST(WarpPerspectiveInit, TellsSizesAndWhatIsOutside) {
 
 TEST(WarpPerspectiveInit, CutsPartsOfSources) {
   const PerspectiveWarp warp = warpWith({50, 50}, {60, 60}, identity);
-  const NuqBorderType border = withSides(nuqBorderConstant, nuqBorderInMemoryLeft);
+  const NuqBorderType border = nuqBorderConstant | nuqBorderInMemoryLeft;
   PerspectiveSpec spec(warp, {10, 10, 100, 100}, {nuqDataType8u, 1, nuqInterLinear}, border);
   EXPECT_EQ(spec.sizeStatus, nuqOk);
   EXPECT_EQ(spec.status, nuqWarnAdjusted);
   EXPECT_EQ(spec->srcRect.width, 40);
-  EXPECT_EQ(spec->border.word, withSides(nuqBorderTransparent, nuqBorderInMemoryLeft));
+  EXPECT_EQ(spec->border.word, nuqBorderTransparent | nuqBorderInMemoryLeft);
 }
 
 // Pixels are listed whose points lie in the source, or in what its border adds to it.

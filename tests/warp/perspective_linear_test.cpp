@@ -18,8 +18,7 @@ void expectLinear(NuqDataType type, int channels, Warp warp) {
   expectPerspectiveWarp<T>(
       {type, channels, nuqInterLinear},
       {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant, nuqBorderInMemoryAll,
-       withSides(nuqBorderConstant, nuqBorderInMemoryAll),
-       withSides(nuqBorderReplicate, nuqBorderInMemoryLeft)},
+       nuqBorderConstant | nuqBorderInMemoryAll, nuqBorderReplicate | nuqBorderInMemoryLeft},
       warp, [&](const PerspectiveSample<T>& sample) {
         int index[2];
         float fraction[2];

@@ -49,11 +49,6 @@ struct WarpForm {
   double cubicB = 0, cubicC = 0;
 };
 
-// Kinds of borders with pixels in memory on some sides, top to right.
-constexpr NuqBorderType withSides(NuqBorderType kind, NuqBorderType sides) {
-  return kind | sides;
-}
-
 constexpr double warpBorderValue[4] = {7, 100, 33, 200};
 
 // A spec in a buffer of exactly the reported size, for some borders one byte further on, at an odd

@@ -140,7 +140,7 @@ TEST(WarpQuad, PutsOneQuadrangleOntoAnother) {
     set(warp.dstQuad, image);
     warp.src = warp.dst = {60, 60};
     warp.transform = transform;
-    warp.border = withSides(nuqBorderConstant, nuqBorderInMemoryAll);
+    warp.border = nuqBorderConstant | nuqBorderInMemoryAll;
     int32_t bytes = 0;
     const NuqStatus expected = transform == nuqWarpAffine ? nuqWarnNotParallelogram : nuqOk;
     ASSERT_EQ(warp.getSize(&bytes), expected);
