@@ -11,12 +11,11 @@
 
 namespace nuqi {
 
-enum NuqVmStatus : int32_t {
-  nuqVmOverflow = nuqWarnOverflow,
-  nuqVmUnderflow = nuqWarnUnderflow,
-  nuqVmSingularity = 18,  // a pole, as ln(0)
-  nuqVmDomain = 19        // as ln(-1)
-};
+using NuqVmStatus = int32_t;
+constexpr NuqVmStatus nuqVmOverflow = nuqWarnOverflow;
+constexpr NuqVmStatus nuqVmUnderflow = nuqWarnUnderflow;
+constexpr NuqVmStatus nuqVmSingularity = 18;  // a pole, as ln(0)
+constexpr NuqVmStatus nuqVmDomain = 19;       // as ln(-1)
 
 int32_t ownVmSinEntry_32f(const float* src, float* dst, int32_t count);
 int32_t ownVmSinAccurateEntry_32f(const float* src, float* dst, int32_t count);
