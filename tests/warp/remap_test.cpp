@@ -551,7 +551,7 @@ TEST(Remap, FindsRowsOfVeryHighImages) {
     for (int i = 0; i < 16; ++i) y.push_back(static_cast<float>(height - 14 + i));
     for (NuqInterpolation interpolation :
          {nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterCubic, nuqInterLanczos}) {
-      for (NuqInterpolation edge : {0, nuqInterSmoothEdge}) {
+      for (NuqInterpolation edge : {0, int{nuqInterSmoothEdge}}) {
         std::vector<uint8_t> dst(16, 100);
         nuqiRemap_8u_C1R(src.data(), {6, height}, 1, {0, 0, 6, height}, x.data(), 64, y.data(), 64,
                          dst.data(), 16, {16, 1}, interpolation | edge);
