@@ -209,8 +209,8 @@ NUQI_INLINE Register<T> subtractSaturated(Register<T> a, Register<T> b) {
   }
 }
 
-// Integers of 8, 16 and 32 bits, and floats. Of equal floats, and where one is a NaN, the second is
-// taken.
+// Integers, of 64 bits signed ones only, and floats. Of equal floats, and where one is a NaN, the
+// second is taken.
 template <typename T>
 NUQI_INLINE Register<T> minimum(Register<T> a, Register<T> b) {
   constexpr bool isSigned = std::is_signed_v<T>;
@@ -222,7 +222,10 @@ NUQI_INLINE Register<T> minimum(Register<T> a, Register<T> b) {
     return {isSigned ? _mm256_min_epi8(a.bits, b.bits) : _mm256_min_epu8(a.bits, b.bits)};
   } else if constexpr (sizeof(T) == 2) {
     return {isSigned ? _mm256_min_epi16(a.bits, b.bits) : _mm256_min_epu16(a.bits, b.bits)};
+  } else if constexpr (std::is_same_v<T, int64_t>) {
+    return {_mm256_blendv_epi8(a.bits, b.bits, _mm256_cmpgt_epi64(a.bits, b.bits))};
   } else {
+    static_assert(sizeof(T) == 4);
     return {isSigned ? _mm256_min_epi32(a.bits, b.bits) : _mm256_min_epu32(a.bits, b.bits)};
   }
 }
@@ -238,7 +241,10 @@ NUQI_INLINE Register<T> maximum(Register<T> a, Register<T> b) {
     return {isSigned ? _mm256_max_epi8(a.bits, b.bits) : _mm256_max_epu8(a.bits, b.bits)};
   } else if constexpr (sizeof(T) == 2) {
     return {isSigned ? _mm256_max_epi16(a.bits, b.bits) : _mm256_max_epu16(a.bits, b.bits)};
+  } else if constexpr (std::is_same_v<T, int64_t>) {
+    return {_mm256_blendv_epi8(b.bits, a.bits, _mm256_cmpgt_epi64(a.bits, b.bits))};
   } else {
+    static_assert(sizeof(T) == 4);
     return {isSigned ? _mm256_max_epi32(a.bits, b.bits) : _mm256_max_epu32(a.bits, b.bits)};
   }
 }
