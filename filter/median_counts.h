@@ -1,113 +1,176 @@
-// Medians of bytes under large masks, in a time that does not depend on the mask's size.
+// Medians of bytes in a time that does not depend on the mask.
 //
-// Every column has a histogram of its bytes under the mask, which changes by two bytes from row to
-// row. The window's is the sum of its columns', and changes by two columns from pixel to pixel.
-// Sixteen coarse counts say in which sixteenth of the values the median lies; only that part of the
-// window's fine counts is brought up to date.
+// Every column has counts of its bytes under the mask, which change by two bytes from row to row.
+// The window's are the sums of its columns', and change by two columns from pixel to pixel.
+//
+// Each count tells how many bytes are at most so large. Sixteen coarse ones find the sixteenth of
+// the values in which the median lies. Each sixteenth has sixteen fine ones, and only those that
+// are asked for are brought up to date.
 #pragma once
 
 #include <bit>
+#include <limits>
 
-#include "core/running_sums.h"
+#include "core/buffer.h"
+#include "core/convert_loop.h"
 #include "filter/mask.h"
 
 namespace nuqi::medians {
 
-class RunningHistogram {
- public:
-  // Counts have 16 bits, and the columns lie on the stack.
-  static constexpr bool canServe(const Mask& mask) {
-    return mask.width <= mostColumns / 2 && mask.width * mask.height <= 0xFFFF;
+// Sixteen counts, in rising order.
+template <typename T>
+struct Counts {
+  static constexpr int pieces = sizeof(T) / 2;
+  Register<T> all[pieces];
+
+  static NUQI_INLINE Counts zero() {
+    Counts counts;
+    for (auto& some : counts.all) some = Register<T>::zero();
+    return counts;
   }
 
-  // One channel of a part. The window's first byte is the mask's top left for the first result.
-  void filter(Image<const uint8_t> window, Image<uint8_t> dst, const Region& region,
-              const Mask& mask, int64_t stride) {
-    const int64_t most = mostColumns - mask.width + 1;
-    for (int64_t x = 0; x < region.width; x += most) {
-      filterColumns({window.pixels + x * stride, window.step}, {dst.pixels + x * stride, dst.step},
-                    {std::min(most, region.width - x), region.height}, mask, stride);
+  template <typename Column>
+  NUQI_INLINE void add(const Column* column) {
+    for (int i = 0; i < pieces; ++i) all[i] = all[i] + load(column, i);
+  }
+  template <typename Column>
+  NUQI_INLINE void subtract(const Column* column) {
+    for (int i = 0; i < pieces; ++i) all[i] = all[i] - load(column, i);
+  }
+
+  // How many of them are not above a limit, and the last of these or 0.
+  NUQI_INLINE int upTo(T limit, T& last) const {
+    const auto limits = Register<T>::repeat(limit);
+    int count = 0;
+    alignas(64) T stored[32];
+    stored[15] = 0;
+    for (int i = 0; i < pieces; ++i) {
+      const auto isNotAbove = areEqual(maximum(all[i], limits), limits);
+      count += std::popcount(static_cast<uint32_t>(_mm256_movemask_epi8(isNotAbove.bits)));
+      all[i].store(stored + 16 + i * Register<T>::count);
+    }
+    count /= sizeof(T);
+    last = stored[15 + count];
+    return count;
+  }
+
+ private:
+  template <typename Column>
+  static NUQI_INLINE Register<T> load(const Column* column, int i) {
+    constexpr int count = Register<T>::count;
+    return lanes::widen<T, Column>(lanes::load<count * sizeof(Column)>(column + i * count));
+  }
+};
+
+// The counts of columns must hold a mask's height, and those of the window all its pixels.
+template <typename Column, typename Window>
+class ByteCounts {
+ public:
+  static constexpr bool canServe(const Mask& mask) {
+    return mask.height <= std::numeric_limits<Column>::max() &&
+           (ByteCount(mask.width) * mask.height).value() <= std::numeric_limits<Window>::max();
+  }
+
+  // Columns lie a stride apart.
+  ByteCounts(BufferAreas& areas, int64_t columns, int64_t stride, const Mask& mask)
+      : counts_(areas.take<Column>(columns * countsOfColumn, 64)),
+        columns_(columns),
+        stride_(stride),
+        maskWidth_(mask.width),
+        half_(static_cast<Window>(mask.width * mask.height / 2)) {}
+
+  // To begin with, no row is under the mask.
+  void clear() {
+    std::memset(counts_, 0, static_cast<size_t>(columns_ * countsOfColumn) * sizeof(Column));
+  }
+
+  // A row comes under the mask.
+  void enter(const uint8_t* row) {
+    for (int64_t x = 0; x < columns_; ++x) {
+      const int value = row[x * stride_];
+      change(coarse(x), from(value >> 4), none);
+      change(fine(value >> 4, x), from(value & 15), none);
+    }
+  }
+  // Another one leaves it at the same time.
+  void replace(const uint8_t* leavingRow, const uint8_t* enteringRow) {
+    for (int64_t x = 0; x < columns_; ++x) {
+      const int leaving = leavingRow[x * stride_], entering = enteringRow[x * stride_];
+      change(coarse(x), from(entering >> 4), from(leaving >> 4));
+      change(fine(entering >> 4, x), from(entering & 15), none);
+      change(fine(leaving >> 4, x), none, from(leaving & 15));
+    }
+  }
+
+  // Finds the median of each window: store(x, median, rank), the rank being its place among its
+  // equals.
+  template <typename Store>
+  void findMedians(Store store) const {
+    struct Part {
+      Counts<Window> counts;
+      int64_t place;  // of the window that they belong to
+    } parts[16];
+    for (Part& part : parts) part.place = -maskWidth_;
+
+    auto window = Counts<Window>::zero();
+    for (int64_t x = 0; x < maskWidth_ - 1; ++x) window.add(coarse(x));
+    for (int64_t x = 0; x + maskWidth_ <= columns_; ++x) {
+      window.add(coarse(x + maskWidth_ - 1));
+      Window below, belowInPart;
+      const int i = window.upTo(half_, below) & 15;
+      window.subtract(coarse(x));
+
+      Part& part = parts[i];
+      Counts<Window> counts = part.counts;
+      if (x - part.place >= maskWidth_ / 2) {
+        counts = Counts<Window>::zero();
+        for (int64_t column = x; column < x + maskWidth_; ++column) counts.add(fine(i, column));
+      } else {
+        for (int64_t column = part.place; column < x; ++column) {
+          counts.add(fine(i, column + maskWidth_));
+          counts.subtract(fine(i, column));
+        }
+      }
+      part = {counts, x};
+      const auto rank = static_cast<Window>(half_ - below);
+      const int value = counts.upTo(rank, belowInPart) & 15;
+      store(x, static_cast<uint8_t>(i * 16 + value), static_cast<int64_t>(rank - belowInPart));
     }
   }
 
  private:
-  static constexpr int64_t mostColumns = 128;
-  using Counts = Register<uint16_t>;
+  static constexpr int64_t countsOfColumn = 17 * 16;
 
-  struct alignas(32) Histogram {
-    uint16_t coarse[16];
-    uint16_t fine[16][16];
+  // Added to counts, these are one more byte; the first ones of the sixteen stay.
+  static constexpr Column steps[32] = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
+                                       1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
+  static constexpr const Column* none = steps;
+  static NUQI_INLINE const Column* from(int first) { return steps + 16 - first; }
 
-    NUQI_INLINE void add(uint8_t value, int change) {
-      coarse[value >> 4] = static_cast<uint16_t>(coarse[value >> 4] + change);
-      uint16_t& count = fine[value >> 4][value & 15];
-      count = static_cast<uint16_t>(count + change);
-    }
-  };
-
-  void filterColumns(Image<const uint8_t> window, Image<uint8_t> dst, const Region& region,
-                     const Mask& mask, int64_t stride) {
-    const int64_t columns = region.width + mask.width - 1;
-    std::memset(columns_, 0, static_cast<size_t>(columns) * sizeof(Histogram));
-    const auto changeRow = [&](int64_t y, int change) {
-      for (int64_t x = 0; x < columns; ++x) columns_[x].add(window.row(y)[x * stride], change);
-    };
-    for (int64_t y = 0; y < mask.height - 1; ++y) changeRow(y, 1);
-    for (int64_t y = 0; y < region.height; ++y) {
-      changeRow(y + mask.height - 1, 1);
-      filterRow(dst.row(y), region.width, mask, stride);
-      changeRow(y, -1);
-    }
-  }
-
-  void filterRow(uint8_t* dst, int64_t width, const Mask& mask, int64_t stride) {
-    const int half = static_cast<int>(mask.width * mask.height / 2);
-    Counts coarse = Counts::zero();
-    for (int64_t x = 0; x < mask.width - 1; ++x) coarse = coarse + Counts::load(columns_[x].coarse);
-    // Where the window stood when each part of its fine counts was brought up to date.
-    int64_t places[16];
-    std::fill_n(places, 16, -mask.width);
-    Counts fine[16];
-    for (int64_t x = 0; x < width; ++x) {
-      coarse = coarse + Counts::load(columns_[x + mask.width - 1].coarse);
-      int below = 0;
-      const int part = binOf(coarse, half, below);
-      coarse = coarse - Counts::load(columns_[x].coarse);
-
-      const auto countsOf = [&](int64_t column) NUQI_INLINE_LAMBDA {
-        return Counts::load(columns_[column].fine[part]);
+  static NUQI_INLINE void change(Column* counts, const Column* more, const Column* less) {
+    if constexpr (sizeof(Column) == 1) {
+      const auto load = [](const Column* some) NUQI_INLINE_LAMBDA {
+        return _mm_loadu_si128(reinterpret_cast<const __m128i*>(some));
       };
-      Counts counts = fine[part];
-      if (x - places[part] >= mask.width) {
-        counts = Counts::zero();
-        for (int64_t i = x; i < x + mask.width; ++i) counts = counts + countsOf(i);
-      } else {
-        for (int64_t i = places[part]; i < x; ++i) {
-          counts = counts + countsOf(i + mask.width) - countsOf(i);
-        }
-      }
-      fine[part] = counts;
-      places[part] = x;
-      dst[x * stride] = static_cast<uint8_t>(part * 16 + binOf(counts, half, below));
+      __m128i all = load(counts);
+      if (more != none) all = _mm_add_epi8(all, load(more));
+      if (less != none) all = _mm_sub_epi8(all, load(less));
+      _mm_storeu_si128(reinterpret_cast<__m128i*>(counts), all);
+    } else {
+      using V = Register<Column>;
+      (V::load(counts) + V::load(more) - V::load(less)).store(counts);
     }
   }
 
-  // The bin of the value that has so many others below it; the counts of the bins before it are
-  // added to those below.
-  static NUQI_INLINE int binOf(Counts counts, int rank, int& below) {
-    const Counts upTo = sums::accumulate(counts);
-    // Sums that don't reach beyond the rank are those of bins before the one in question.
-    const __m256i wanted = _mm256_set1_epi16(static_cast<int16_t>(rank - below));
-    const __m256i isBefore = _mm256_cmpeq_epi16(_mm256_max_epu16(upTo.bits, wanted), wanted);
-    const int bin = std::popcount(static_cast<uint32_t>(_mm256_movemask_epi8(isBefore))) / 2;
-    alignas(32) uint16_t all[17];
-    upTo.store(all + 1);
-    all[0] = 0;
-    below += all[bin];
-    return bin;
+  // Neighbouring columns lie side by side, as they are read.
+  NUQI_INLINE Column* coarse(int64_t x) const { return counts_ + x * 16; }
+  NUQI_INLINE Column* fine(int part, int64_t x) const {
+    return counts_ + ((part + 1) * columns_ + x) * 16;
   }
 
-  Histogram columns_[mostColumns];
+  Column* counts_;
+  int64_t columns_, stride_, maskWidth_;
+  Window half_;
 };
 
 }  // namespace nuqi::medians

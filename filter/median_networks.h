@@ -191,36 +191,4 @@ NUQI_INLINE auto medianOfColumns(std::integral_constant<int, 5>, Ranked ranked) 
   return results[steps - 1];
 }
 
-// The ends of a row of floats, up to eight results each. The first eight columns of a row and those
-// beyond the last whole register are sorted in ways of their own.
-enum class RowEnd {
-  First,
-  Last
-};
-
-template <RowEnd end>
-NUQI_INLINE Register<float> medianOfEnd3x3(const float* const* rows) {
-  using V = Register<float>;
-  V columns[3][3];
-  for (int j = 0; j < 3; ++j) {
-    const V top = V::load(rows[0] + j), middle = V::load(rows[1] + j), last = V::load(rows[2] + j);
-    const V low = minimum(top, middle), high = maximum(top, middle);
-    const V rest = maximum(last, low);
-    V(&column)[3] = columns[j];
-    column[0] = minimum(last, low);
-    column[1] = minimum(rest, high);
-    column[2] = maximum(rest, high);
-    if constexpr (end == RowEnd::First) {
-      const V firstRest = maximum(low, last);
-      const __m256i isFirst =
-          _mm256_cmpgt_epi32(_mm256_set1_epi32(8 - j), _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
-      column[0] = minimum(low, last);
-      column[1] = select(column[1], minimum(high, firstRest), isFirst);
-      column[2] = select(column[2], maximum(high, firstRest), isFirst);
-    }
-  }
-  return medianOfColumns(std::integral_constant<int, 3>{},
-                         [&](int rank, int column) { return columns[column][rank]; });
-}
-
 }  // namespace nuqi::medians

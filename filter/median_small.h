@@ -7,6 +7,7 @@
 #include "core/convert_loop.h"
 #include "data/copy.h"
 #include "filter/mask_rows.h"
+#include "filter/median_keys.h"
 #include "filter/median_networks.h"
 
 namespace nuqi::medians {
@@ -46,18 +47,6 @@ struct SmallWindow {
     for (int64_t i = 0; i < mask.height; ++i) rows[i] = source.row(i) + first;
   }
 };
-
-// Stores medians register by register. The last one overlaps the one before it.
-template <typename T, typename MedianAt>
-NUQI_INLINE void storeMedians(T* dst, int64_t elements, MedianAt medianAt) {
-  constexpr int64_t count = Register<T>::count;
-  for (int64_t i = 0; i < elements; i += count) {
-    const int64_t begin = std::max<int64_t>(std::min(i, elements - count), 0);
-    const Register<T> medians = medianAt(begin);
-    if (elements < count) return medians.storeFirst(dst, elements);
-    medians.store(dst + begin);
-  }
-}
 
 template <Network network, typename T, int... i>
 void medianOfPlaces(const T* const (&places)[5], T* dst, int64_t elements,
@@ -156,113 +145,6 @@ template <typename T>
   } else {
     medianOfSquare<3>(window, dst, elements);
   }
-}
-
-// ---- Any mask ----------------------------------------------------------------------------------
-
-// Elements as lanes of signed integers in the same order. Lanes as wide as the elements hold, of
-// unsigned ones, the difference to the middle of their range, and of floats, keys that order zeros
-// by their sign and NaNs at the ends. Wider lanes hold values.
-template <typename Lane, typename T>
-struct Keys {
-  static constexpr bool isWide = sizeof(Lane) > sizeof(T);
-  static constexpr int64_t count = Register<Lane>::count;
-  static constexpr Lane smallest =
-      isWide ? std::numeric_limits<T>::min() : std::numeric_limits<Lane>::min();
-
-  // The keys of some elements, of which there may be fewer than lanes.
-  static NUQI_INLINE Register<Lane> load(const T* elements, int64_t available) {
-    if (available >= count) return fromBits(lanes::load<count * sizeof(T)>(elements));
-    T some[count] = {};
-    std::memcpy(some, elements, static_cast<size_t>(available) * sizeof(T));
-    return fromBits(lanes::load<count * sizeof(T)>(some));
-  }
-
-  static NUQI_INLINE Register<Lane> fromBits(__m256i bits) {
-    if constexpr (isWide) {
-      return lanes::widen<Lane, T>(bits);
-    } else {
-      return {turned(bits)};
-    }
-  }
-  static NUQI_INLINE __m256i toBits(Register<Lane> keys) {
-    if constexpr (isWide) {
-      return lanes::narrow<T>(keys);
-    } else {
-      return turned(keys.bits);
-    }
-  }
-
- private:
-  // Its own inverse. Of negative floats, all bits but the sign are turned round.
-  static NUQI_INLINE __m256i turned(__m256i bits) {
-    if constexpr (std::is_unsigned_v<T>) {
-      return _mm256_xor_si256(bits, Register<Lane>::repeat(smallest).bits);
-    } else if constexpr (std::is_integral_v<T>) {
-      return bits;
-    } else {
-      const __m256i isNegative = isGreater(Register<Lane>::zero(), Register<Lane>{bits});
-      const auto others = Register<Lane>::repeat(std::numeric_limits<Lane>::max());
-      return _mm256_xor_si256(bits, _mm256_and_si256(isNegative, others.bits));
-    }
-  }
-};
-
-// One register of medians, bit by bit: the largest key that has at most half of the elements below
-// it. load(row, column) gives the keys at a place of the mask.
-template <typename Lane, int bits, typename Load>
-NUQI_INLINE Register<Lane> medianOfKeys(const Mask& mask, Lane smallest, Load load) {
-  const auto half = Register<Lane>::repeat(static_cast<Lane>(mask.width * mask.height / 2));
-  auto median = Register<Lane>::repeat(smallest);
-  for (int bit = bits - 1; bit >= 0; --bit) {
-    const auto step = static_cast<Lane>(std::make_unsigned_t<Lane>{1} << bit);
-    const auto trial = median + Register<Lane>::repeat(step);
-    auto below = Register<Lane>::zero();
-    for (int64_t y = 0; y < mask.height; ++y) {
-      for (int64_t x = 0; x < mask.width; ++x) {
-        below = below - Register<Lane>{isGreater(trial, load(y, x))};
-      }
-    }
-    median = select(trial, median, isGreater(below, half));
-  }
-  return median;
-}
-
-// A row of medians. Unless rows are padded by a register, nothing beyond the last element is read.
-template <typename Lane, typename T, typename Rows>
-[[gnu::noinline]] void medianInLanes(const Mask& mask, const Rows& rows, int64_t first,
-                                     int64_t stride, T* dst, int64_t elements) {
-  using LaneKeys = Keys<Lane, T>;
-  constexpr int64_t count = LaneKeys::count;
-  constexpr bool isPadded = std::is_same_v<Rows, MaskRows<T>>;
-  for (int64_t i = 0; i < elements; i += count) {
-    const int64_t begin = std::max<int64_t>(std::min(i, elements - count), 0);
-    const int64_t stored = std::min(count, elements - begin);
-    const auto median = medianOfKeys<Lane, 8 * sizeof(T)>(
-        mask, LaneKeys::smallest, [&](int64_t y, int64_t x) NUQI_INLINE_LAMBDA {
-          return LaneKeys::load(rows.row(y) + first + begin + x * stride,
-                                isPadded ? count : stored);
-        });
-    T results[count];
-    lanes::store<count * sizeof(T)>(results, LaneKeys::toBits(median));
-    std::memcpy(dst + begin, results, static_cast<size_t>(stored) * sizeof(T));
-  }
-}
-
-// Lanes as wide as the elements are the fastest, as long as they can count the mask's.
-template <typename T, typename Rows>
-void medianUnderAny(const Mask& mask, const Rows& rows, int64_t first, int64_t stride, T* dst,
-                    int64_t elements) {
-  using Own =
-      std::conditional_t<sizeof(T) == 1, int8_t,
-                         std::conditional_t<sizeof(T) == 2, int16_t,
-                                            std::conditional_t<sizeof(T) == 4, int32_t, int64_t>>>;
-  if constexpr (sizeof(T) < 4) {
-    if (mask.width * mask.height > std::numeric_limits<Own>::max()) {
-      return medianInLanes<int32_t>(mask, rows, first, stride, dst, elements);
-    }
-  }
-  medianInLanes<Own>(mask, rows, first, stride, dst, elements);
 }
 
 }  // namespace nuqi::medians

@@ -23,11 +23,13 @@ BENCH(median) {
   TIME(uint8_t, 8u, C1, 1, 5, 0);
   TIME(uint8_t, 8u, C1, 1, 7, 0);
   TIME(uint8_t, 8u, C1, 1, 11, 0);
-  TIME(uint8_t, 8u, C1, 1, 31, 0);
+  TIME(uint8_t, 8u, C1, 1, 101, 0);
   TIME(uint8_t, 8u, C3, 3, 3, nullptr);
   TIME(int16_t, 16s, C1, 1, 3, 0);
   TIME(int16_t, 16s, C1, 1, 7, 0);
   TIME(float, 32f, C1, 1, 3, 0)
+  TIME(float, 32f, C1, 1, 7, 0)
+  TIME(float, 32f, C1, 1, 31, 0)
   auto src = bench.image<uint8_t>(3, {bench.size.width + 4, bench.size.height + 4});
   auto dst = bench.image<uint8_t>(3);
   const uint8_t* const inside = src.pixels + 2 * src.step + 6;

@@ -3,7 +3,10 @@
 #include <bit>
 #include <cmath>
 
+#include "filter/median_small.h"
+#include "filter/median_sorted.h"
 #include "tests/support/exact_buffer.h"
+#include "tests/support/many_sizes.h"
 #include "tests/support/neighbourhood.h"
 
 namespace nuqi::test {
@@ -22,32 +25,35 @@ auto medianAt(const Mask& mask, At at) {
   return *middle;
 }
 
-const Mask masks[] = {{1, 1}, {1, 3}, {3, 1}, {1, 5}, {5, 1},   {3, 3},
-                      {5, 5}, {3, 5}, {7, 7}, {1, 9}, {13, 11}, {17, 1}};
+// Small masks have networks. Of the others, lines of up to 65 pixels and rectangles with sides of
+// up to nine are sorted, and all larger ones counted.
+const Mask masks[] = {{1, 1}, {1, 3}, {3, 1}, {1, 5}, {5, 1},  {3, 3},   {5, 5},  {3, 5},
+                      {7, 7}, {9, 3}, {9, 9}, {1, 9}, {27, 1}, {13, 11}, {3, 67}, {69, 1}};
 
-template <typename T>
+template <typename T, size_t count>
 void expectMedians(
-    const char* name, NuqDataType type, int channels, int processed,
+    const char* name, const Mask (&sides)[count], NuqDataType type, int channels, int processed,
     Callable<NuqStatus(Neighbourhood<T>&, TestImage<T>&, NuqSize mask, void* buffer)> call) {
   // With one channel, steps must be whole elements.
   std::vector<Placement> placements = {Placement::EndsAtGuard, Placement::Contiguous,
                                        Placement::BottomUp};
   if (channels > 1 || sizeof(T) == 1) placements.push_back(Placement::OddAddress);
-  for (const Mask& mask : masks) {
+  for (const Mask& mask : sides) {
+    const int64_t pixels = mask.width * mask.height;
     expectFiltered<T, T>(
         {.mask = mask,
          .kinds = {nuqBorderReplicate, nuqBorderConstant},
          .channels = channels,
          .processed = processed,
          .name = name + std::to_string(mask.width) + " x " + std::to_string(mask.height),
-         // Histograms serve 116 results at a time under the largest of these masks. Under 3 x 3
-         // pixels, ends of rows have up to 32 bytes, and are worked off in 48 rows.
-         .sizes = {{1, 1},
-                   {2, 3},
-                   {5, 4},
-                   {11, 3},
-                   {17, mask.width * mask.height == 9 ? 51 : 9},
-                   {mask.width == 13 ? 130 : 70, 12}},
+         // Under 3 x 3 pixels, ends of rows have up to 32 bytes, and are worked off in 48 rows.
+         .sizes = pixels > 50 ? std::vector<NuqSize>{{3, 2}, {70, 3}}
+                              : std::vector<NuqSize>{{1, 1},
+                                                     {2, 3},
+                                                     {5, 4},
+                                                     {11, 3},
+                                                     {17, pixels == 9 ? 51 : 9},
+                                                     {70, 7}},
          .placements = placements},
         [&](const auto& at, int x, int y, int c) {
           return medianAt(mask, [&](int dx, int dy) { return at(x + dx, y + dy, c); });
@@ -66,7 +72,7 @@ void expectMedians(
 }
 
 #define EXPECT_FORM(code, T, layout, channels, processed, border)                                  \
-  expectMedians<T>(#code " " #layout ", ", nuqDataType##code, channels, processed,                 \
+  expectMedians<T>(#code " " #layout ", ", masks, nuqDataType##code, channels, processed,          \
                    [](auto& src, auto& dst, NuqSize maskSize, void* buffer) {                      \
                      return nuqiFilterMedianBorder_##code##_##layout##R(                           \
                          src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), maskSize, \
@@ -85,39 +91,57 @@ TEST(Median, IsTheMiddleOfTheValuesUnderTheMask) {
   EXPECT_FORM(32f, float, C1, 1, 1, src.value()[0]);
 }
 
+// One channel may be filtered in place.
 template <typename T, typename Call>
-void expectInPlace(NuqDataType type, Call call) {
+void expectOneChannel(NuqDataType type, const Mask& mask, NuqSize size, Call call) {
+  const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
+  Neighbourhood<T> src({size.width, size.height, Placement::EndsAtGuard}, 1, mask,
+                       nuqBorderReplicate);
+  TestImage<T> expected = src.image(), dst = expected;
+  expected.forEach([&](int x, int y, int) {
+    expected.set(x, y, 0, medianAt(mask, [&](int dx, int dy) { return src.at(x + dx, y + dy); }));
+  });
+  int32_t bytes = 0;
+  nuqiFilterMedianBorderGetBufferSize(size, maskSize, type, 1, &bytes);
+  ExactBuffer buffer(bytes);
+  for (T* pixels : {dst.pixels(), src.image().pixels()}) {
+    EXPECT_EQ(call(src.pixels(), src.step(), pixels, src.step(), size, maskSize, nuqBorderReplicate,
+                   0, buffer.data()),
+              nuqOk);
+  }
+  const auto name = [&] {
+    return testing::Message() << maskSize.width << " x " << maskSize.height << ", " << size.width
+                              << " x " << size.height;
+  };
+  ASSERT_SAME_IMAGE(dst, expected) << name();
+  ASSERT_SAME_IMAGE(src.image(), expected) << "in place, " << name();
+}
+
+TEST(Median, OneChannelIsFilteredInPlace) {
   for (const Mask& mask : masks) {
-    for (NuqSize size : {NuqSize{1, 1}, {3, 9}, {40, 13}}) {
-      Neighbourhood<T> src({size.width, size.height, Placement::EndsAtGuard}, 1, mask,
-                           nuqBorderReplicate);
-      TestImage<T> expected = src.image();
-      expected.forEach([&](int x, int y, int) {
-        expected.set(x, y, 0,
-                     medianAt(mask, [&](int dx, int dy) { return src.at(x + dx, y + dy); }));
-      });
-      const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
-      int32_t bytes = 0;
-      nuqiFilterMedianBorderGetBufferSize(size, maskSize, type, 1, &bytes);
-      ExactBuffer buffer(bytes);
-      T* const pixels = src.image().pixels();
-      EXPECT_EQ(call(pixels, src.step(), pixels, src.step(), size, maskSize, nuqBorderReplicate, 0,
-                     buffer.data()),
-                nuqOk);
-      ASSERT_SAME_IMAGE(src.image(), expected)
-          << mask.width << " x " << mask.height << ", " << size.width << " x " << size.height;
+    for (NuqSize size : {NuqSize{1, 1}, {3, 9}, {40, 13}, {300, 2}, {2, 300}}) {
+      expectOneChannel<uint8_t>(nuqDataType8u, mask, size, nuqiFilterMedianBorder_8u_C1R);
+      expectOneChannel<uint16_t>(nuqDataType16u, mask, size, nuqiFilterMedianBorder_16u_C1R);
+      expectOneChannel<float>(nuqDataType32f, mask, size, nuqiFilterMedianBorder_32f_C1R);
     }
   }
 }
 
-TEST(Median, OneChannelIsFilteredInPlace) {
-  expectInPlace<uint8_t>(nuqDataType8u, nuqiFilterMedianBorder_8u_C1R);
-  expectInPlace<uint16_t>(nuqDataType16u, nuqiFilterMedianBorder_16u_C1R);
-  expectInPlace<float>(nuqDataType32f, nuqiFilterMedianBorder_32f_C1R);
+// What is counted outgrows one type after the other, and small buffers hold no counts at all.
+TEST(Median, OfManyPixels) {
+  const Mask large[] = {{101, 5}, {1, 257}, {255, 257}, {257, 255}, {301, 1}, {9001, 1}};
+  for (const Mask& mask : large) {
+    for (NuqSize size : {NuqSize{1, 1}, {5, 2}}) {
+      expectOneChannel<uint8_t>(nuqDataType8u, mask, size, nuqiFilterMedianBorder_8u_C1R);
+      expectOneChannel<int16_t>(nuqDataType16s, mask, size, nuqiFilterMedianBorder_16s_C1R);
+      expectOneChannel<float>(nuqDataType32f, mask, size, nuqiFilterMedianBorder_32f_C1R);
+    }
+  }
+  expectOneChannel<uint8_t>(nuqDataType8u, {13, 3}, {700, 2}, nuqiFilterMedianBorder_8u_C1R);
 }
 
-// One channel may be filtered in place. Where source and destination are one in the other forms,
-// results are of no use, but nothing beyond them may be written.
+// Where source and destination are one in the other forms, results are of no use, but nothing
+// beyond them may be written.
 TEST(Median, OthersStayInsideTheirRegionAndBufferWhenCalledInPlace) {
   for (const Mask& mask : masks) {
     const NuqSize size = {40, 13},
@@ -381,6 +405,31 @@ TEST(Median, TellsTheSizeOfItsBuffer) {
   EXPECT_EQ(nuqiFilterMedianGetBufferSize_32f({1, 1}, {32769, 32769}, 1, &size),
             nuqErrSizeOverflow);
   EXPECT_EQ(size, 3600);
+}
+
+// In place, the buffer holds the rows under a mask, or two bands of results that wait and what is
+// under a large mask.
+template <typename T>
+void expectToFit(NuqDataType type) {
+  uint32_t turn = 0;
+  for (const NuqSize size : manySizes(200000)) {
+    const Mask& mask = masks[1 + turn++ % (std::size(masks) - 1)];
+    const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
+    int32_t told = 0;
+    if (nuqiFilterMedianBorderGetBufferSize(size, maskSize, type, 1, &told) != nuqOk) continue;
+    const bool isInRows = medians::isSmall(mask) || medians::isSorted(mask);
+    const ByteCount bytes = isInRows
+                                ? MaskRows<T>::bytes(Layout::C1, mask, size.width) + 31
+                                : ByteCount(size.width * 2 + mask.width) * mask.height * sizeof(T);
+    ASSERT_LE(bytes.value(), told)
+        << maskSize.width << " x " << maskSize.height << ", " << size.width << " x " << size.height;
+  }
+}
+
+TEST(Median, FitsIntoItsBuffer) {
+  expectToFit<uint8_t>(nuqDataType8u);
+  expectToFit<int16_t>(nuqDataType16s);
+  expectToFit<float>(nuqDataType32f);
 }
 
 TEST(Median, ChecksItsArgumentsInOrder) {
