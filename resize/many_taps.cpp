@@ -1,5 +1,6 @@
 #include "resize/many_taps.h"
 
+#include <array>
 #include <cstring>
 
 #include "resize/filter_row.h"
@@ -66,40 +67,83 @@ NUQI_INLINE float sumTaps(const T* taps, const float* weights, int64_t count) {
   return sum[0] + sum[1];
 }
 
-// The channels of a pixel, side by side. The last of an odd number of pixels has its own order.
-template <int channels, typename T>
-NUQI_INLINE __m128 sumPixels(const T* taps, const float* weights, int64_t count, bool isLast) {
-  const auto tap = [=](int64_t k) NUQI_INLINE_LAMBDA {
-    const T* const pixel = taps + k * channels;
-    if (channels == 4 || k + 1 < count) return loadFour(pixel);
-    return _mm_permute_ps(loadFour(pixel - 1), 0x39);  // nothing is read behind the last tap
-  };
-  const auto product = [=](int64_t k)
-                           NUQI_INLINE_LAMBDA { return tap(k) * _mm_set1_ps(weights[k]); };
-  const auto add = [=](int64_t k, __m128 sum) NUQI_INLINE_LAMBDA {
-    return _mm_fmadd_ps(tap(k), _mm_set1_ps(weights[k]), sum);
-  };
-  const int64_t fours = count & -4;
-  __m128 sum;
-  if constexpr (channels == 3) {
-    __m128 sums[4] = {product(0), product(1), product(2), product(3)};
-    for (int64_t k = 4; k < fours; k += 4) {
-      for (int i = 0; i < 4; ++i) sums[i] = add(k + i, sums[i]);
+// Two of four neighbouring taps as floats. Pixels of three channels have four lanes, too, the last
+// of which doesn't matter: four bytes more are loaded for it, behind the taps or in front of them.
+template <int channels, int lower, int upper, bool loadsBefore, typename T>
+NUQI_INLINE __m256 loadTwo(const T* taps) {
+  constexpr int bytes = sizeof(T), inLoad = 4 / bytes, before = loadsBefore ? 4 : 0;
+  // Integers are made as wide as floats by the shuffle that puts them in their places.
+  static constexpr auto places = [] {
+    std::array<int8_t, 32> table{};
+    for (int i = 0; i < 32; ++i) {
+      const int pixel = (i < 16 ? lower : upper) % inLoad, channel = i % 16 / 4;
+      const int byte = std::is_signed_v<T> ? i % 4 - (4 - bytes) : i % 4;
+      const bool isThere = channel < channels && byte >= 0 && byte < bytes;
+      table[i] =
+          static_cast<int8_t>(isThere ? before + (pixel * channels + channel) * bytes + byte : -1);
     }
-    sum = (sums[0] + sums[2]) + (sums[1] + sums[3]);
-  } else {
-    // Which two products of four are added first, and which other two.
-    const bool isByte = std::is_same_v<T, uint8_t>;
-    const int a = isLast ? 0 : isByte ? 1 : 0, b = isLast ? 1 : isByte ? 0 : 2;
-    const int c = isLast ? 2 : isByte ? 3 : 1, d = isLast || !isByte ? 3 : 2;
-    __m128 first = add(a, product(b)), second = add(c, product(d));
-    for (int64_t k = 4; k < fours; k += 4) {
-      first += add(k + a, product(k + b));
-      second += add(k + c, product(k + d));
-    }
-    sum = first + second;
+    return table;
+  }();
+  const auto load = [=](int tap) NUQI_INLINE_LAMBDA {
+    const char* const first =
+        reinterpret_cast<const char*>(taps + tap / inLoad * inLoad * channels);
+    return reinterpret_cast<const __m128i_u*>(first - before);
+  };
+  const __m256i loaded = lower / inLoad == upper / inLoad
+                             ? _mm256_broadcastsi128_si256(_mm_loadu_si128(load(lower)))
+                             : _mm256_loadu2_m128i(load(upper), load(lower));
+  if constexpr (std::is_same_v<T, float>) {
+    const __m256 floats = _mm256_castsi256_ps(loaded);
+    return loadsBefore ? _mm256_permute_ps(floats, 0x39) : floats;
   }
-  if (fours < count) sum = add(count - 1, add(count - 2, sum));
+  const __m256i lanes = _mm256_shuffle_epi8(
+      loaded, _mm256_loadu_si256(reinterpret_cast<const __m256i_u*>(places.data())));
+  return _mm256_cvtepi32_ps(std::is_signed_v<T> ? _mm256_srai_epi32(lanes, 32 - 8 * bytes) : lanes);
+}
+
+// The sum of a pixel's taps. The last of an odd number of pixels has its own order.
+template <int channels, bool isLast, typename T>
+NUQI_INLINE __m128 sumPixel(const T* taps, const float* weights, int64_t count) {
+  constexpr bool isByte = sizeof(T) == 1;
+  // Which of four taps stand in the halves of two registers.
+  constexpr std::array<int, 4> at = channels == 3 ? std::array{0, 1, 2, 3}
+                                    : isLast      ? std::array{0, 2, 1, 3}
+                                    : isByte      ? std::array{1, 3, 0, 2}
+                                                  : std::array{0, 1, 2, 3};
+  __m256 first = _mm256_setzero_ps(), second = first;
+  const auto addFour = [&]<bool loadsBefore>(int64_t k,
+                                             std::bool_constant<loadsBefore>) NUQI_INLINE_LAMBDA {
+    const __m256 four = _mm256_broadcast_ps(reinterpret_cast<const __m128*>(weights + k));
+    const auto weightsOf = [=](int lower, int upper) NUQI_INLINE_LAMBDA {
+      return _mm256_permutevar_ps(
+          four, _mm256_setr_epi32(lower, lower, lower, lower, upper, upper, upper, upper));
+    };
+    const T* const pixels = taps + k * channels;
+    const __m256 a = loadTwo<channels, at[0], at[1], loadsBefore>(pixels),
+                 weightsA = weightsOf(at[0], at[1]);
+    const __m256 b = loadTwo<channels, at[2], at[3], loadsBefore>(pixels),
+                 weightsB = weightsOf(at[2], at[3]);
+    if constexpr (channels == 3) {
+      first = k == 0 ? a * weightsA : _mm256_fmadd_ps(a, weightsA, first);
+      second = k == 0 ? b * weightsB : _mm256_fmadd_ps(b, weightsB, second);
+    } else {
+      const __m256 sum = _mm256_fmadd_ps(a, weightsA, b * weightsB);
+      first = k == 0 ? sum : first + sum;
+    }
+  };
+  // Nothing is read behind the last tap.
+  const int64_t fours = count & -4, plain = channels == 3 && fours == count ? fours - 4 : fours;
+  addFour(0, std::false_type());
+  for (int64_t k = 4; k < plain; k += 4) addFour(k, std::false_type());
+  if (plain < fours) addFour(plain, std::true_type());
+  if (channels == 3) first += second;
+  __m128 sum = lowerHalf(first) + _mm256_extractf128_ps(first, 1);
+  if (fours < count) {
+    const T* const two = taps + fours * channels;
+    const __m128 last = channels == 4 ? loadFour(two + 4) : _mm_permute_ps(loadFour(two + 2), 0x39);
+    sum = _mm_fmadd_ps(loadFour(two), _mm_set1_ps(weights[fours]), sum);
+    sum = _mm_fmadd_ps(last, _mm_set1_ps(weights[fours + 1]), sum);
+  }
   return isLast ? sum + _mm_setzero_ps() : sum;  // which has no negative zeros
 }
 
@@ -126,7 +170,8 @@ void filterManyTaps(const PartColumns& columns, const T* row, float* out) {
               : x < (width & -2) ? sumTaps<Group::Pair>(first, weights, count)
                                  : sumTaps<Group::Single>(first, weights, count);
     } else {
-      const __m128 sum = sumPixels<channels>(first, weights, count, x == (width & -2));
+      const __m128 sum = x == (width & -2) ? sumPixel<channels, true>(first, weights, count)
+                                           : sumPixel<channels, false>(first, weights, count);
       std::memcpy(sums, &sum, channels * sizeof(float));
     }
   }
