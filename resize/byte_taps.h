@@ -93,8 +93,8 @@ class ByteTaps {
   template <int windows, typename Use>
   NUQI_INLINE void run(const char* row, Use use) const {
     for (int64_t group = 0; group * inGroup < results_; ++group) {
-      const char *const lower = row + begins_[2 * group], *const upper =
-                                                              row + begins_[2 * group + 1];
+      const char* const lower = row + begins_[2 * group];
+      const char* const upper = row + begins_[2 * group + 1];
       const __m256i places = Register<uint8_t>::load(places_ + 32 * group).bits;
       const auto window = [&](int i) NUQI_INLINE_LAMBDA {
         const __m256i both =

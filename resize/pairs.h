@@ -170,8 +170,8 @@ void interpolateEdge(const PairTile& tile, const NuqRectL& part) {
   BufferAreas areas(tile.buffer, alignof(float));
   float* const row = pairRows(part.width, 1, areas).row(0);
   for (int64_t y = 0; y < part.height; ++y) {
-    const void *const upper = tile.src.row(rows.place(y, 0)), *const lower =
-                                                                  tile.src.row(rows.place(y, 1));
+    const void* const upper = tile.src.row(rows.place(y, 0));
+    const void* const lower = tile.src.row(rows.place(y, 1));
     interpolateRow<1, Luma>(upper, lower, luma, rows.weights[y], width, row);
     interpolateRow<2, Chroma>(upper, lower, chroma, rows.weights[y], width, row + width);
     const auto kernel = [](Register<float> lumas, Register<float> chromas) NUQI_INLINE_LAMBDA {

@@ -20,8 +20,8 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
 
 template <int pixelBytes>
 void resizeNearest(const Tile<char>& tile) {
-  const int32_t *const index = tile.spec.x.index + tile.place.x, *const rows = tile.spec.y.index +
-                                                                               tile.place.y;
+  const int32_t* const index = tile.spec.x.index + tile.place.x;
+  const int32_t* const rows = tile.spec.y.index + tile.place.y;
   const int64_t origin = tile.source.x, width = tile.size.width;
   const auto copy = [&](auto copyRow) {
     copyRows(

@@ -28,5 +28,22 @@ TEST(ResizeLinear, InterpolatesBetweenFourPixels) {
   EXPECT_EQ(bytes, (Checksums{1942408521, 2507844727, 1945080995}));
 }
 
+// Along the last row, with all odd fractions of 16384ths: from 1 to 2, half of the way is 8191.5.
+TEST(ResizeLinear, RoundsWhatIsJustBelowAHalfUpToAnEvenByte) {
+  const NuqSize src = {2, 2}, dst = {16384, 2};
+  SpecBuffer<> spec(src, dst, {nuqInterLinear});
+  std::vector<uint8_t> buffer(200000), results(2 * dst.width);
+  for (const uint8_t left : {1, 2}) {
+    const uint8_t right = left + 1, pixels[] = {left, right, left, right};
+    ASSERT_EQ(nuqiResizeLinear_8u_C1R(pixels, 2, results.data(), dst.width, {0, 0}, dst,
+                                      nuqBorderReplicate, nullptr, spec.data(), buffer.data()),
+              nuqOk);
+    const uint8_t* const row = &results[dst.width];
+    EXPECT_EQ(row[8190], left);
+    EXPECT_EQ(row[8191], 2);
+    EXPECT_EQ(row[8192], right);
+  }
+}
+
 }  // namespace
 }  // namespace nuqi::test
