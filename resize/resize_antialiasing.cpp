@@ -23,9 +23,7 @@ template <int lobes>
 float lanczos(float distance) {
   constexpr float pi = 3.1415927f;
   if (!(distance < lobes)) return 0;
-  // Each rounding is fixed.
-  const float stretched = lobes == 2 ? distance * 1.5707964f : distance / 3 * pi;
-  return sinc(distance * pi) * sinc(stretched);
+  return sinc(distance * pi) * sinc(distance / lobes * pi);  // rounded in this order
 }
 
 // The kernel is a function of the distance, counted in results, and 0 from the radius on.
