@@ -89,6 +89,7 @@ void expectMeans(NuqDataType type, Call call) {
                                   sides == 0x50 ? Placement::BottomUp : Placement::EndsAtGuard};
           Neighbourhood<T> src(geometry, channels, mask, kind | sides);
           TestImage<T> dst({size.width, size.height, Placement::OddAddress}, channels);
+          src.keepValueIn(dst);
           TestImage<T> before = dst;
           AnyFilter filter(size, setting, type, channels);
           ASSERT_EQ(call(src, dst, filter), nuqOk);
