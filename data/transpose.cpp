@@ -172,7 +172,12 @@ void transpose(Image<const char> src, Image<char> dst, const Region& region) {
 
 template void transpose<1>(Image<const char>, Image<char>, const Region&);
 template void transpose<2>(Image<const char>, Image<char>, const Region&);
+template void transpose<3>(Image<const char>, Image<char>, const Region&);
 template void transpose<4>(Image<const char>, Image<char>, const Region&);
+template void transpose<6>(Image<const char>, Image<char>, const Region&);
+template void transpose<8>(Image<const char>, Image<char>, const Region&);
+template void transpose<12>(Image<const char>, Image<char>, const Region&);
+template void transpose<16>(Image<const char>, Image<char>, const Region&);
 
 namespace {
 
