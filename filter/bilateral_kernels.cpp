@@ -5,6 +5,7 @@
 
 #include "core/register.h"
 #include "core/unroll.h"
+#include "data/transpose.h"
 #include "filter/bilateral.h"
 
 namespace nuqi {
@@ -143,10 +144,7 @@ class BilateralFilter {
         };
         const Pixels<channels> centre = at(0, 0);
         Sum sum{centre};
-        const float* placeWeight = placeWeights_;
-        forEachPlace(radius_, [&](int64_t column, int64_t row) NUQI_INLINE_LAMBDA {
-          const float weight = loadElement(placeWeight++);
-          if (column == 0 && row == 0) return;
+        forEachNeighbour([&](int64_t column, int64_t row, float weight) NUQI_INLINE_LAMBDA {
           const Pixels<channels> pixel = at(column, row);
           sum.add(pixel, _mm256_mul_ps(_mm256_set1_ps(weight), valueWeight(pixel, centre)));
         });
@@ -155,25 +153,47 @@ class BilateralFilter {
     }
   }
 
-  // Parts narrower than a register are filtered in a copy that isn't.
+  // Parts narrower than a register are filtered in a copy that is turned, so that eight results lie
+  // one below the other.
   void filterNarrow(Image<const T> window, Image<T> dst, const Region& region,
                     Rounding rounding) const {
-    constexpr int64_t most = 32, edge = 2 * largestKept, pitch = (count + edge) * channels;
-    T copy[(most + edge) * pitch] = {}, results[most * count * channels];
-    const auto move = [](const T* from, T* to, int64_t pixels) {
-      std::memcpy(reinterpret_cast<char*>(to), reinterpret_cast<const char*>(from),
-                  static_cast<size_t>(pixels * channels) * sizeof(T));
-    };
-    for (int64_t y = 0; y < region.height; y += most) {
-      const int64_t rows = std::min(most, region.height - y);
-      for (int64_t i = 0; i < rows + 2 * radius_; ++i) {
-        move(window.row(y + i), copy + i * pitch, region.width + 2 * radius_);
+    constexpr int64_t mostRows = 64, edge = 2 * largestKept, pitch = mostRows + edge;
+    constexpr int pixelBytes = channels * int{sizeof(T)};
+    T copy[(count - 1 + edge) * pitch * channels], results[(count - 1) * mostRows * channels];
+    // Weights are found from the upper or left pixel to the other one, as in wider parts: under
+    // some rounding modes that makes a difference.
+    struct Place {
+      int64_t offset, from, to;
+      float weight;
+    } places[148];
+    int placeCount = 0;
+    forEachNeighbour([&](int64_t column, int64_t row, float weight) {
+      const int64_t offset = (column * pitch + row) * channels;
+      const bool isBehind = row > 0 || (row == 0 && column > 0);
+      places[placeCount++] = {offset, isBehind ? 0 : offset, isBehind ? offset : 0, weight};
+    });
+    for (int64_t y = 0; y < region.height; y += mostRows) {
+      const int64_t rows = std::min(mostRows, region.height - y);
+      if (rows < count) std::fill_n(copy, sizeof copy / sizeof(T), T());
+      transpose<pixelBytes>(bytesOf(window.row(y), window.step), bytesOf(copy, pitch * pixelBytes),
+                            {region.width + 2 * radius_, rows + 2 * radius_});
+      for (int64_t x = 0; x < region.width; ++x) {
+        for (int64_t i = 0; i < rows; i += count) {
+          const int64_t row = std::max<int64_t>(std::min(i, rows - count), 0);
+          const T* const centre = copy + ((x + radius_) * pitch + row + radius_) * channels;
+          Sum sum{loadPixels<channels>(centre)};
+          for (int j = 0; j < placeCount; ++j) {
+            const auto& [offset, from, to, weight] = places[j];
+            sum.add(
+                loadPixels<channels>(centre + offset),
+                _mm256_mul_ps(_mm256_set1_ps(weight), weightBetween(centre + from, centre + to)));
+          }
+          store(sum.pixels, sum.weights, results + (x * mostRows + row) * channels, count,
+                rounding);
+        }
       }
-      filter({copy, pitch * int64_t{sizeof(T)}}, {results, count * channels * int64_t{sizeof(T)}},
-             {count, rows}, rounding);
-      for (int64_t i = 0; i < rows; ++i) {
-        move(results + i * count * channels, dst.row(y + i), region.width);
-      }
+      transpose<pixelBytes>(bytesOf(static_cast<const T*>(results), mostRows * pixelBytes),
+                            bytesOf(dst.row(y), dst.step), {rows, region.width});
     }
   }
 
@@ -262,6 +282,27 @@ class BilateralFilter {
         addFour(4);
         store(sum.pixels, sum.weights, dst.row(y) + x * channels, count, rounding);
       });
+    }
+  }
+
+  // The places around the centre, in the order in which they are added.
+  template <typename Function>
+  void forEachNeighbour(Function function) const {
+    const float* placeWeight = placeWeights_;
+    if (radius_ > 2) {
+      forEachPlace(radius_, [&](int64_t column, int64_t row) {
+        const float weight = loadElement(placeWeight++);
+        if (column != 0 || row != 0) function(column, row, weight);
+      });
+      return;
+    }
+    for (int four = radius_ == 2 ? 0 : 4; four < 6; four += 2) {
+      const float weight = loadElement(placeWeight++);
+      for (int direction : {1, -1}) {
+        for (int i : {four, four + 1}) {
+          function(steps[i].column * direction, steps[i].row * direction, weight);
+        }
+      }
     }
   }
 
