@@ -82,6 +82,30 @@ struct Exact {
   }
 };
 
+// The same for bytes. Under divisors below 2^15 floats are wide enough: however they are rounded,
+// no quotient up to 255 becomes a whole number or a half that it isn't.
+template <NuqRoundMode mode>
+struct ExactByte {
+  static constexpr int32_t endOfDivisors = 1 << 15;
+  __m256 divisor;
+
+  explicit ExactByte(const FilterSpec& spec)
+      : divisor(_mm256_set1_ps(static_cast<float>(spec.divisor))) {}
+
+  NUQI_INLINE Sums operator()(Sums sum) const {
+    const __m256 most = _mm256_set1_ps(255);
+    const __m256 value =
+        _mm256_min_ps(_mm256_max_ps(toFloats(sum) / divisor, _mm256_setzero_ps()), most);
+    if constexpr (mode == nuqRoundNearestEven) {
+      return cut(_mm256_round_ps(value, _MM_FROUND_TO_NEAREST_INT));
+    }
+    const Sums whole = cut(value);
+    if constexpr (mode == nuqRoundZero) return whole;
+    const __m256 fraction = value - toFloats(whole);
+    return whole + cut(fraction + fraction);
+  }
+};
+
 // Multiplies by the reciprocal, and looks at the remainder where that isn't enough.
 template <typename Run>
 void withAccurateDivision(const FilterSpec& spec, __m256 floatDivisor, __m256 reciprocal, Run run) {
@@ -132,11 +156,14 @@ template <typename T, typename Run>
 
   if (division == Division::Exact) {
     withRoundMode(spec.roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
-      const Exact<T, mode> quotientOf(spec);
-      if constexpr (std::is_same_v<T, int16_t>) return run(quotientOf);
+      if constexpr (std::is_same_v<T, int16_t>) return run(Exact<T, mode>(spec));
       // The offset is added to the sum, as a float.
-      const __m256 offset = _mm256_set1_ps(spec.offsetOfSum);
-      run([=](__m256 sum) NUQI_INLINE_LAMBDA { return quotientOf(cut(sum + offset)); });
+      const auto runAfterOffset = [&](auto quotientOf) {
+        const __m256 offset = _mm256_set1_ps(spec.offsetOfSum);
+        run([=](__m256 sum) NUQI_INLINE_LAMBDA { return quotientOf(cut(sum + offset)); });
+      };
+      const bool isSmall = std::abs(int64_t{spec.divisor}) < ExactByte<mode>::endOfDivisors;
+      isSmall ? runAfterOffset(ExactByte<mode>(spec)) : runAfterOffset(Exact<T, mode>(spec));
     });
   } else if (isPowerOfTwo(spec.divisor) && (isFast || division == Division::AccurateShift)) {
     runWithOffset(Shift(spec.divisor, isFast ? nuqRoundNearestEven : spec.roundMode));
