@@ -119,16 +119,17 @@ void addLines(const Pixels& pixels, const FilterSpec& spec, int64_t firstLine, i
   }
 }
 
-constexpr int64_t mostPixels = 6144;  // of a copy, which stays in the innermost cache
+// Pixels of a copy, which stays in the innermost cache; rows and elements across of what is worked
+// off at once.
+constexpr int64_t mostPixels = 6144, mostRows = 64, mostElements = 32;
 
-// What is worked off at once.
 struct Tile {
   int64_t rows, lines;  // of results, and of the mask; no lines where not even one has room
 
   Tile(int64_t columns, int64_t maskHeight) {
     const int64_t room = mostPixels / columns / registerRows * registerRows;
     const int64_t most = std::max(room / 2, room - maskHeight) / registerRows * registerRows;
-    rows = std::clamp<int64_t>(most, registerRows, 64);
+    rows = std::clamp(most, registerRows, mostRows);
     lines = std::clamp<int64_t>(room - rows + 1, 0, maskHeight);
   }
 };
@@ -151,7 +152,8 @@ template <int lanes, bool isFused, typename T, typename Finish>
 void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
                   const FilterSpec& spec, Finish finish) {
   using namespace turned;
-  constexpr int64_t mostRegisters = 32 * 8 + atOnce;
+  // Some more than there are results, so that the last ones are worked off like the others.
+  constexpr int64_t mostRegisters = mostElements * mostRows / registerRows + atOnce;
   alignas(32) T pixels[mostPixels];
   alignas(32) float floats[mostPixels];
   __m256 sums[mostRegisters];
@@ -162,8 +164,8 @@ void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part, int6
 
   for (int64_t y = 0; y < part.height; y += tile.rows) {
     const int64_t rows = std::min(part.height - y, tile.rows);
-    const int64_t columnStep =
-        tile.lines == 0 ? rows : (std::max(rows, registerRows) + tile.lines - 1 + 7) / 8 * 8;
+    const int64_t used = std::max(rows, registerRows) + tile.lines - 1;  // of each column
+    const int64_t columnStep = tile.lines == 0 ? rows : (used + 7) / 8 * 8;
     // The last register of a column may overlap the one before it.
     const auto forEachRegister = [&](auto function) {
       int64_t count = 0;
