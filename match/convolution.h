@@ -53,7 +53,7 @@ struct Rounding {
   // Results far beyond the type's range must not wrap around when they are converted, and those
   // below that of an int would raise an exception.
   template <typename T>
-  NUQI_INLINE __m256i operator()(__m256 sums) const {
+  NUQI_INLINE __m256i toResults(__m256 sums) const {
     constexpr float largest = std::numeric_limits<T>::max();
     const __m256 scaled = _mm256_max_ps(
         _mm256_min_ps(_mm256_mul_ps(sums, _mm256_set1_ps(scale)), _mm256_set1_ps(largest)),

@@ -246,8 +246,8 @@ struct Sums {
       const Rounding& round = rule.round;
       storeSaturated(results + i * 8, round.shift > 0 ? round.shifted(sums[i])
                                       : rule.addsRowsApart
-                                          ? round.template operator()<T>(sumsOfRows[i])
-                                          : round.template operator()<T>(toFloats<T>(sums[i])));
+                                          ? round.toResults<T>(sumsOfRows[i])
+                                          : round.toResults<T>(toFloats<T>(sums[i])));
     }
     std::memcpy(convolution.dst.row(strip.dstY) + strip.dstX, results, strip.count * sizeof(T));
   }
@@ -327,8 +327,8 @@ void convolveWithManyTaps(const Convolution<uint8_t>& convolution, const Rule& r
         }
       }
       uint8_t results[8];
-      storeSaturated(results, rule.round.template operator()<uint8_t>(
-                                  _mm256_set1_ps(static_cast<float>(sum))));
+      storeSaturated(results,
+                     rule.round.toResults<uint8_t>(_mm256_set1_ps(static_cast<float>(sum))));
       convolution.dst.row(dstY)[i] = results[0];
     }
   }
@@ -442,7 +442,7 @@ void ownConvolveSmallResult_16s(const Convolution<int16_t>& convolution) {
             sumOfRow(convolution.image.row(y + row), convolution.kernel.row(height - 1 - row), x);
       }
       int16_t results[8];
-      storeSaturated(results, round.operator()<int16_t>(_mm256_set1_ps(sum)));
+      storeSaturated(results, round.toResults<int16_t>(_mm256_set1_ps(sum)));
       storeElement(convolution.dst.row(y) + x, results[0]);
     }
   }

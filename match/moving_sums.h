@@ -45,14 +45,14 @@ class MovingSums {
     return largestEnergy_ * 0x1p-53 * static_cast<double>(additions);
   }
 
-  // Both call store(x, sums, squares) for four places at a time, the last of which may lie behind
-  // the row. Here pixels come and go as the template moves along,
+  // Calls store(x, sums, squares) for four places at a time, the last of which may lie behind the
+  // row. Pixels come and go as the template moves along.
   template <typename Store>
   void forRow(int64_t places, Store store) const {
     Running sums(*this, 0), squares(*this, columns_);
     for (int64_t x = 0; x < places; x += 4) store(x, sums.next(x), squares.next(x));
   }
-  // and here each sum is one for itself.
+  // The same with each sum added up anew.
   template <typename Store>
   void forRowAfresh(int64_t places, Store store) const {
     for (int64_t x = 0; x < places; x += 4) {

@@ -71,11 +71,6 @@ void separate(const NuqComplex32f* pairs, const TwoLines<float>& lines, int64_t 
       [&](int64_t n) { lines.set(n, pairs[n].re, pairs[n].im); });
 }
 
-// The pairs of a packed spectrum, after its first number.
-int64_t pairsOf(int64_t length) {
-  return (length - 1) / 2;
-}
-
 // The packed spectra of both lines, out of the spectrum of their complex sequence.
 void separateSpectra(const NuqComplex32f* sum, const TwoLines<float>& lines, int64_t length) {
   lines.set(0, 2 * sum[0].re, 2 * sum[0].im);

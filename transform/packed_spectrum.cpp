@@ -14,14 +14,10 @@
 #include "core/register.h"
 #include "frame/alias.h"
 #include "transform/magnitude.h"
+#include "transform/pairs.h"
 
 namespace nuqi {
 namespace {
-
-// The pairs along an axis, after its first element.
-constexpr int64_t pairsOf(int64_t size) {
-  return (size - 1) / 2;
-}
 
 // ---- Products ----------------------------------------------------------------------------------
 

@@ -1,4 +1,4 @@
-// Four complex numbers in a register.
+// Complex numbers, four in a register.
 #pragma once
 
 #include <nuqi/types.h>
@@ -6,6 +6,11 @@
 #include "core/register.h"
 
 namespace nuqi {
+
+// How many pairs the packed spectrum of so many real numbers has after its first number.
+constexpr int64_t pairsOf(int64_t length) {
+  return (length - 1) / 2;
+}
 
 NUQI_INLINE __m256 loadPairs(const NuqComplex32f* pairs) {
   return _mm256_loadu_ps(reinterpret_cast<const float*>(pairs));

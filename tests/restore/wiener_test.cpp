@@ -22,7 +22,8 @@ struct Case {
 // ---- The plain rule ----------------------------------------------------------------------------
 
 // The sums of a row's elements and of their squares. Bytes add up exactly; the order in which
-// floats are added is fixed.
+// floats are added is fixed: of a first row, the first four sums are added up whole, and all others
+// change that of the pixel before.
 template <typename T>
 struct Sums {
   using Sum = std::conditional_t<sizeof(T) == 1, int64_t, float>;
