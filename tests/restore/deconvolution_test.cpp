@@ -3,6 +3,7 @@
 #include <nuqi/general_filter.h>
 #include <nuqi/lucy_richardson.h>
 
+#include <bit>
 #include <cmath>
 #include <complex>
 
@@ -393,6 +394,36 @@ TYPED_TEST(Deconvolution, RefusesCallsInOrder) {
   EXPECT_EQ(run(1, 8, 4, {2, 2}), nuqErrStep);
   EXPECT_EQ(run(1, 8, 10, {2, 2}), nuqErrStepAlignment);
   EXPECT_EQ(run(1, 56, 56, {14, 14}), nuqOk);
+}
+
+// Whatever the size leaves of the alignment.
+TEST(Deconvolution, StatesFitIntoTheirReportedSizes) {
+  const std::vector<float> kernel(3 * 81, 0.01f), src(3 * 400, 1.0f);
+  std::vector<float> dst(3 * 400);
+  for (int channels : {1, 3}) {
+    for (int size = 1; size <= 9; ++size) {
+      int bytes = 0;
+      for (int log = std::bit_width(size - 1u); log <= 6; ++log) {
+        ASSERT_EQ(nuqiDeconvFFTGetSize_32f(channels, size, log, &bytes), nuqOk);
+        ExactBuffer state(bytes);
+        (channels == 1 ? nuqiDeconvFFTInit_32f_C1R : nuqiDeconvFFTInit_32f_C3R)(
+            state.data(), kernel.data(), size, log, 0);
+        EXPECT_EQ(Fourier::run(channels, src.data(), 12, dst.data(), 12, {1, 1}, state.data()),
+                  nuqOk);
+      }
+      for (NuqSize room : {NuqSize{size, size}, {390, size}, {size, 390}}) {
+        ASSERT_EQ(nuqiDeconvLRGetSize_32f(channels, size, room, &bytes), nuqOk);
+        ExactBuffer state(bytes);
+        (channels == 1 ? nuqiDeconvLRInit_32f_C1R : nuqiDeconvLRInit_32f_C3R)(
+            state.data(), kernel.data(), size, room, 0);
+        const NuqSize region = {room.width - size + 1, room.height - size + 1};
+        const int step = 4 * channels * region.width;
+        EXPECT_EQ(
+            LucyRichardson::run(channels, src.data(), step, dst.data(), step, region, state.data()),
+            nuqOk);
+      }
+    }
+  }
 }
 
 TEST(FourierDeconvolution, ReportsSizes) {
