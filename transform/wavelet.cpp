@@ -96,15 +96,6 @@ void filterColumns(const AnyFilter& filter, Image<const float> rows, float* dst,
   }
 }
 
-// Blocks of results along a row, the last one where it just fits. That is computed first, since it
-// may be added to what is there.
-template <int block, typename At, typename Store>
-NUQI_INLINE void forBlocks(int64_t width, At at, Store store) {
-  const auto last = at(width - block);
-  for (int64_t x = 0; x + block < width; x += block) store(x, at(x));
-  store(width - block, last);
-}
-
 // The even ones of sixteen floats, or the odd ones, in the order 0 1 4 5 2 3 6 7.
 template <int parity>
 NUQI_INLINE __m256 everySecond(const float* samples) {
@@ -181,10 +172,11 @@ void filterAndHalve(const Filter& filter, const float* samples, float* dst, int6
     return FourPixels(even, odd);
   };
   if (channels == 1 && width >= 8) {
-    forBlocks<8>(width, eightAt, [=](int64_t x, const auto& results) { results.store(dst + x); });
+    for (int64_t x = 0; x + 8 < width; x += 8) eightAt(x).store(dst + x);
+    eightAt(width - 8).store(dst + width - 8);
   } else if (channels == 3 && width >= 4) {
-    forBlocks<4>(width, fourPixelsAt,
-                 [=](int64_t x, const auto& results) { results.store(dst + 3 * x); });
+    for (int64_t x = 0; x + 4 < width; x += 4) fourPixelsAt(x).store(dst + 3 * x);
+    fourPixelsAt(width - 4).store(dst + 3 * (width - 4));
   } else {
     for (int64_t i = 0; i < width * channels; ++i) storeElement(dst + i, resultAt(i));
   }
@@ -204,6 +196,11 @@ void doubleAndFilter(const Filter& filter, const float* samples, float* dst, int
   };
   struct Sixteen {
     __m256 low, high;
+
+    NUQI_INLINE void store(float* to) const {
+      toRegister(low).store(to);
+      toRegister(high).store(to + 8);
+    }
   };
   const auto sixteenAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
     const auto load = [](const float* first) { return Register<float>::load(first).floats(); };
@@ -222,16 +219,17 @@ void doubleAndFilter(const Filter& filter, const float* samples, float* dst, int
     if (adds) results.add(dst + 6 * x);
     return results;
   };
+  // The last block overlaps the one before, and may be added to what is there.
   if (channels == 1 && width >= 8) {
-    forBlocks<8>(width, sixteenAt, [=](int64_t x, const Sixteen& results) {
-      toRegister(results.low).store(dst + 2 * x);
-      toRegister(results.high).store(dst + 2 * x + 8);
-    });
+    const Sixteen last = sixteenAt(width - 8);
+    for (int64_t x = 0; x + 8 < width; x += 8) sixteenAt(x).store(dst + 2 * x);
+    last.store(dst + 2 * (width - 8));
     return;
   }
   if (channels == 3 && width >= 2) {
-    forBlocks<2>(width, fourPixelsAt,
-                 [=](int64_t x, const auto& results) { results.store(dst + 6 * x); });
+    const FourPixels last = fourPixelsAt(width - 2);
+    for (int64_t x = 0; x + 2 < width; x += 2) fourPixelsAt(x).store(dst + 6 * x);
+    last.store(dst + 6 * (width - 2));
     return;
   }
   for (int64_t x = 0; x < 2 * width; ++x) {
@@ -293,7 +291,7 @@ void split(const Filters& filters, Image<const float> src, const Image<float> (&
                                           const Image<float>& lowDst, const Image<float>& highDst) {
         filterColumns<false>(
             down, pixelAt(src, 2 * x - reach.before, 2 * y - down.before(), channels), row, count);
-        storeElement(row + count, 0.0f);  // loaded with the last pixel
+        if (channels == 3) storeElement(row + count, 0.0f);  // loaded with the last pixel
         const auto filterAlong = [&](const Filter& along, const Image<float>& to) {
           filterAndHalve<channels>(along, row + (reach.before + along.anchor) * channels,
                                    to.row(y) + x * channels, width);
@@ -328,7 +326,7 @@ void join(const Filters& filters, const Image<const float> (&src)[4], Image<floa
         const int64_t count = inverseRowWidth(along, width) * channels;
         filterColumns<false>(lowHalf, rowsOf(lowSrc, lowHalf), row, count);
         filterColumns<true>(highHalf, rowsOf(highSrc, highHalf), row, count);
-        storeElement(row + count, 0.0f);  // loaded with the last pixel
+        if (channels == 3) storeElement(row + count, 0.0f);  // loaded with the last pixel
         return row + along.beforeUpsampled() * channels;
       };
       float* const results = dst.row(y) + 2 * x * channels;
