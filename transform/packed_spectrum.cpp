@@ -50,6 +50,20 @@ NUQI_INLINE Register<float> multiplyPairs(const float* a, const float* b) {
   }
 }
 
+// One pair of three channels: three real parts, then three imaginary ones.
+template <bool isConjugate>
+NUQI_INLINE void multiplyThree(const float* a, const float* b, float* dst) {
+  const auto imaginary = [](const float* pair) NUQI_INLINE_LAMBDA {
+    return _mm_permute_ps(_mm_loadu_ps(pair + 2), 0xF9);
+  };
+  const __m128 ar = _mm_loadu_ps(a), ai = imaginary(a), br = _mm_loadu_ps(b);
+  const __m128 bi = isConjugate ? _mm_xor_ps(imaginary(b), _mm_set1_ps(-0.0f)) : imaginary(b);
+  const __m128 re = _mm_fmsub_ps(ar, br, _mm_mul_ps(ai, bi));
+  const __m128 im = _mm_fmadd_ps(ar, bi, _mm_mul_ps(ai, br));
+  _mm_storeu_ps(dst, _mm_blend_ps(re, _mm_permute_ps(im, 0x00), 0x8));
+  _mm_storeu_ps(dst + 2, _mm_blend_ps(_mm_permute_ps(im, 0x90), _mm_permute_ps(re, 0x02), 0x1));
+}
+
 template <bool isConjugate, Layout layout>
 void multiplyRow(const float* a, const float* b, float* dst, int64_t pairs) {
   constexpr int64_t stride = elementsOf(layout);
@@ -60,6 +74,9 @@ void multiplyRow(const float* a, const float* b, float* dst, int64_t pairs) {
       const int64_t place = 2 * i * stride;
       multiplyPairs<isConjugate, stride>(a + place, b + place).store(dst + place);
     }
+  }
+  for (; i < pairs && layout == Layout::C3; ++i) {
+    multiplyThree<isConjugate>(a + 6 * i, b + 6 * i, dst + 6 * i);
   }
   for (; i < pairs; ++i) {
     for (int64_t c = 0; c < processedChannels(layout); ++c) {

@@ -58,18 +58,20 @@ struct Windows {
 
 // The sine of an angle's distance from a right angle, with the sign of its cosine: the cosine of 0
 // to pi. Five parts of a right angle keep the difference exact.
-float cosineOf(float angle) {
+NUQI_INLINE __m256 cosineOf(__m256 angle) {
   constexpr float partsOfPi[] = {3.140625f, 9.675025939941406e-4f, 1.5099067240953445e-7f,
                                  5.115907697472721e-12f, 1.078060505991553e-14f};
-  float rest = angle;
+  __m256 rest = angle;
   for (float part : partsOfPi) rest -= 0.5f * part;
-  const float x = std::abs(rest), square = x * x;
-  float series = 2.630033804962295e-6f;
+  const __m256 signs = _mm256_set1_ps(-0.0f);
+  const __m256 x = _mm256_andnot_ps(signs, rest), square = x * x;
+  __m256 series = _mm256_set1_ps(2.630033804962295e-6f);
   for (float c : {-1.9820664601866156e-4f, 8.333215489983559e-3f, -0.1666666567325592f}) {
     series = series * square + c;
   }
-  const float sine = series * (square * x) + x;
-  return rest > 0 ? -sine : sine;
+  const __m256 sine = series * (square * x) + x;
+  const __m256 isBehind = _mm256_cmp_ps(rest, _mm256_setzero_ps(), _CMP_GT_OQ);
+  return _mm256_xor_ps(sine, _mm256_and_ps(isBehind, signs));
 }
 
 // Pixels in the same place of the four quarters have the same coefficient. An ellipse that touches
@@ -88,15 +90,20 @@ class RadialWindow {
     downSquare_ = 1 / (halfHeight_ * halfHeight_);
   }
 
-  // For a pixel this far from the left or right and the top or bottom edge.
-  float at(int64_t column, int64_t row) const {
-    const float across = halfWidth_ - static_cast<float>(column);
+  // For pixels this far from the left or right and the top or bottom edge, the first of eight.
+  NUQI_INLINE Register<float> at(int64_t column, int64_t row) const {
+    const __m256i columns = _mm256_add_epi32(_mm256_set1_epi32(static_cast<int32_t>(column)),
+                                             _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
+    const __m256 across = halfWidth_ - _mm256_cvtepi32_ps(columns);
     const float down = halfHeight_ - static_cast<float>(row);
-    const float distance = std::sqrt(across * across + down * down * ratio_);
-    const bool isInside = across * across * acrossSquare_ + down * down * downSquare_ < 1;
-    if (kind_ == Kind::Bartlett) return isInside ? 1 - distance * scale_ : 0;
-    const float angle = isInside ? (halfWidth_ - distance) * scale_ : 0;
-    return 0.54f - cosineOf(angle) * 0.46f;
+    const __m256 distance = _mm256_sqrt_ps(across * across + down * down * ratio_);
+    const __m256 isInside = _mm256_cmp_ps(
+        across * across * acrossSquare_ + down * down * downSquare_, _mm256_set1_ps(1), _CMP_LT_OQ);
+    if (kind_ == Kind::Bartlett) {
+      return toRegister(_mm256_and_ps(isInside, 1 - distance * scale_));
+    }
+    const __m256 angle = _mm256_and_ps(isInside, (halfWidth_ - distance) * scale_);
+    return toRegister(0.54f - cosineOf(angle) * 0.46f);
   }
 
  private:
@@ -156,9 +163,11 @@ NuqStatus applyWindow(Image<const T> src, Image<T> dst, const Region& region, vo
     }
     const RadialWindow radial(kind, region);
     for (int64_t y = 0; y < middleRow; ++y) {
-      for (int64_t x = 0; x < middleColumn; ++x) {
-        windows.along[x] = windows.along[region.width - 1 - x] = radial.at(x, y);
+      for (int64_t x = 0; x < middleColumn; x += 8) {
+        radial.at(x, y).storeFirst(windows.along + x, std::min<int64_t>(middleColumn - x, 8));
       }
+      std::reverse_copy(windows.along, windows.along + middleColumn,
+                        windows.along + region.width - middleColumn);
       if (region.width % 2 == 1) windows.along[middleColumn] = windows.down[y];
       for (int64_t row : {y, region.height - 1 - y}) {
         multiplyRow(src.row(row), dst.row(row), region.width, 1, windows.along);
