@@ -23,7 +23,8 @@ namespace nuqi {
 template <typename T>
 class MaskRows {
  public:
-  // Kernels may load this many bytes beyond the last pixel of a row, whatever they find there.
+  // Kernels may load this many bytes beyond the last pixel of a row. Beside floats they are zeros,
+  // since what happens to lie there could raise exceptions.
   static constexpr int64_t readableBeyond = 32;
 
   // For results in some columns of a region. The memory must be aligned to 32 bytes.
@@ -36,6 +37,12 @@ class MaskRows {
         height_(mask.height),
         next_(-mask.top),
         memory_(memory) {
+    if constexpr (std::is_floating_point_v<T>) {
+      const int64_t end = (width + mask.width - 1) * elementsOf(layout) * int64_t{sizeof(T)};
+      for (int64_t i = 0; i < height_; ++i) {
+        std::memset(memory_ + i * rowBytes_ + end, 0, static_cast<size_t>(rowBytes_ - end));
+      }
+    }
     for (int64_t i = 1; i < height_; ++i) enter();
   }
 

@@ -1,5 +1,5 @@
-// Rows of medians, for the loops in median.cpp. Small masks have networks of minima and maxima;
-// under all others, medians are found bit by bit.
+// Rows of medians under lines and squares of three and five pixels, by networks of minima and
+// maxima.
 #pragma once
 
 #include <limits>
@@ -118,7 +118,8 @@ void medianOfSquare(const SmallWindow<T>& window, T* dst, int64_t elements) {
   alignas(32) T sorted[side][pitch];
   for (int64_t first = 0; first < elements; first += most) {
     const int64_t piece = std::min(most, elements - first);
-    for (int64_t i = 0; i < piece + (side - 1) * stride; i += count) {
+    // At least as many as a register of medians looks at.
+    for (int64_t i = 0; i < std::max(piece, count) + (side - 1) * stride; i += count) {
       V column[side];
       for (int k = 0; k < side; ++k) column[k] = V::load(window.rows[k] + first + i);
       sortColumn(column);

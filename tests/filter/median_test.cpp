@@ -1,6 +1,7 @@
 #include <nuqi/median.h>
 
 #include <bit>
+#include <cfenv>
 #include <cmath>
 
 #include "filter/median_small.h"
@@ -28,7 +29,7 @@ auto medianAt(const Mask& mask, At at) {
 // Small masks have networks. Of the others, lines of up to 65 pixels and rectangles with sides of
 // up to nine are sorted, and all larger ones counted.
 const Mask masks[] = {{1, 1}, {1, 3}, {3, 1}, {1, 5}, {5, 1},  {3, 3},   {5, 5},  {3, 5},
-                      {7, 7}, {9, 3}, {9, 9}, {1, 9}, {27, 1}, {13, 11}, {3, 67}, {69, 1}};
+                      {7, 7}, {9, 3}, {9, 9}, {1, 9}, {27, 1}, {13, 11}, {3, 67}, {67, 1}};
 
 template <typename T, size_t count>
 void expectMedians(
@@ -71,24 +72,24 @@ void expectMedians(
   }
 }
 
-#define EXPECT_FORM(code, T, layout, channels, processed, border)                                  \
+#define EXPECT_FORM(code, T, layout, masks, channels, processed, border)                           \
   expectMedians<T>(#code " " #layout ", ", masks, nuqDataType##code, channels, processed,          \
                    [](auto& src, auto& dst, NuqSize maskSize, void* buffer) {                      \
                      return nuqiFilterMedianBorder_##code##_##layout##R(                           \
                          src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), maskSize, \
                          src.type(), border, buffer);                                              \
                    });
-#define EXPECT_TYPE(code, T)                     \
-  EXPECT_FORM(code, T, C1, 1, 1, src.value()[0]) \
-  EXPECT_FORM(code, T, C3, 3, 3, src.value())    \
-  EXPECT_FORM(code, T, C4, 4, 4, src.value())    \
-  EXPECT_FORM(code, T, AC4, 4, 3, src.value())
+#define EXPECT_TYPE(code, T)                            \
+  EXPECT_FORM(code, T, C1, masks, 1, 1, src.value()[0]) \
+  EXPECT_FORM(code, T, C3, masks, 3, 3, src.value())    \
+  EXPECT_FORM(code, T, C4, masks, 4, 4, src.value())    \
+  EXPECT_FORM(code, T, AC4, masks, 4, 3, src.value())
 
 TEST(Median, IsTheMiddleOfTheValuesUnderTheMask) {
   EXPECT_TYPE(8u, uint8_t);
   EXPECT_TYPE(16u, uint16_t);
   EXPECT_TYPE(16s, int16_t);
-  EXPECT_FORM(32f, float, C1, 1, 1, src.value()[0]);
+  EXPECT_FORM(32f, float, C1, masks, 1, 1, src.value()[0]);
 }
 
 // One channel may be filtered in place.
@@ -129,7 +130,7 @@ TEST(Median, OneChannelIsFilteredInPlace) {
 
 // What is counted outgrows one type after the other, and small buffers hold no counts at all.
 TEST(Median, OfManyPixels) {
-  const Mask large[] = {{101, 5}, {1, 257}, {255, 257}, {257, 255}, {301, 1}, {9001, 1}};
+  const Mask large[] = {{255, 5}, {1, 257}, {255, 257}, {259, 255}, {301, 1}, {9001, 1}};
   for (const Mask& mask : large) {
     for (NuqSize size : {NuqSize{1, 1}, {5, 2}}) {
       expectOneChannel<uint8_t>(nuqDataType8u, mask, size, nuqiFilterMedianBorder_8u_C1R);
@@ -137,7 +138,11 @@ TEST(Median, OfManyPixels) {
       expectOneChannel<float>(nuqDataType32f, mask, size, nuqiFilterMedianBorder_32f_C1R);
     }
   }
+  // Many results, of which the types that are ranked have several in a byte.
   expectOneChannel<uint8_t>(nuqDataType8u, {13, 3}, {700, 2}, nuqiFilterMedianBorder_8u_C1R);
+  expectOneChannel<float>(nuqDataType32f, {101, 101}, {30, 20}, nuqiFilterMedianBorder_32f_C1R);
+  const Mask line[] = {{301, 1}};
+  EXPECT_FORM(8u, uint8_t, C3, line, 3, 3, src.value());
 }
 
 // Where source and destination are one in the other forms, results are of no use, but nothing
@@ -363,6 +368,23 @@ TEST(MedianColor, IsTheColourNearestToAllOthers) {
   expectNearestColour<float, 4>(nuqiFilterMedianColor_32f_AC4R);
 }
 
+// Four colours are as near to all others as each other. The first one stands in the middle of the
+// upper row.
+TEST(MedianColor, TakesTheFirstOfEquallyNearColours) {
+  const int points[9][3] = {{1, 1, 9}, {2, 1, 0}, {0, 1, 0}, {1, 2, 0}, {1, 0, 0},
+                            {2, 1, 0}, {0, 1, 0}, {1, 2, 0}, {1, 0, 0}};
+  float floats[9][3], nearestFloats[3];
+  int16_t integers[9][3], nearestIntegers[3];
+  for (int i = 0; i < 27; ++i) {
+    floats[i / 3][i % 3] = points[i / 3][i % 3];
+    integers[i / 3][i % 3] = points[i / 3][i % 3];
+  }
+  nuqiFilterMedianColor_32f_C3R(floats[4], 36, nearestFloats, 12, {1, 1}, nuqMask3x3);
+  nuqiFilterMedianColor_16s_C3R(integers[4], 18, nearestIntegers, 6, {1, 1}, nuqMask3x3);
+  EXPECT_EQ(nearestFloats[0], 2);
+  EXPECT_EQ(nearestIntegers[0], 2);
+}
+
 // A column of huge values leaves its rounding in the sums that are carried on. They choose another
 // pixel of the row's last window than its own sums do.
 TEST(MedianColor, CarriesSumsOfFloatsAlongARow) {
@@ -374,6 +396,27 @@ TEST(MedianColor, CarriesSumsOfFloatsAlongARow) {
   nuqiFilterMedianColor_32f_C3R(image[1][1], step, carried[0], step, {3, 1}, nuqMask3x3);
   EXPECT_EQ(alone[0], 2);
   EXPECT_EQ(carried[2][0], 1);
+}
+
+[[gnu::noinline]] void fillStack() {
+  volatile uint8_t stack[100000];
+  for (auto& byte : stack) byte = 0xFF;
+}
+
+// Callers may have unmasked the exception that NaNs raise. In place, rows lie in the buffer.
+TEST(Median, RaisesNothingForWhatLiesBesideItsPixels) {
+  for (NuqSize mask : {NuqSize{1, 3}, {3, 1}, {3, 3}, {5, 5}, {7, 7}}) {
+    for (int width = 1; width <= 20; ++width) {
+      std::vector<float> pixels(4 * width, 1.0f);
+      std::vector<uint8_t> buffer(100000, 0xFF);
+      fillStack();
+      std::feclearexcept(FE_ALL_EXCEPT);
+      nuqiFilterMedianBorder_32f_C1R(pixels.data(), 4 * width, pixels.data(), 4 * width, {width, 4},
+                                     mask, nuqBorderReplicate, 0, buffer.data());
+      EXPECT_FALSE(std::fetestexcept(FE_INVALID))
+          << mask.width << " x " << mask.height << ", " << width;
+    }
+  }
 }
 
 TEST(Median, TellsTheSizeOfItsBuffer) {
