@@ -3,10 +3,11 @@
 //
 // Sums are carried along a row. A column that enters adds its distances, one that leaves takes them
 // with it, so each distance is computed once. Sums of floats keep the rounding of columns that have
-// left; that decides between colours whose sums are nearly the same.
+// left; that decides between colours whose sums are nearly the same. Eight rows are worked off
+// together, one in each lane.
 #include <nuqi/median.h>
 
-#include <cmath>
+#include <algorithm>
 
 #include "core/check.h"
 #include "core/register.h"
@@ -14,34 +15,27 @@
 namespace nuqi {
 namespace {
 
-template <typename T, int side>
+template <typename Lane, int side>
 class ColourWindow {
  public:
-  using Sum = std::conditional_t<std::is_same_v<T, float>, float, int32_t>;
+  using Lanes = Register<Lane>;
+  static constexpr int rowsBelow = Lanes::count + side - 1;
 
-  explicit ColourWindow(int64_t step, int64_t stride) : step_(step), stride_(stride) {}
-
-  // Begins with a row's first columns. One more is then missing.
-  void start(const T* pixels) {
-    filled_ = 0;
-    next_ = 0;
-    for (int i = 0; i < side - 1; ++i) enter(pixels + i * stride_);
-  }
-
-  // The column below this pixel takes the place of the oldest, which has left.
-  void enter(const T* pixels) {
+  // A column enters. If there are as many as the mask has, it takes the place of the oldest, which
+  // has left. The rows of each lane begin one below those of the lane before.
+  void enter(const Lane (&colours)[3][rowsBelow]) {
     Column& entering = columns_[next_];
     for (int y = 0; y < side; ++y) {
-      const T* const pixel = Image<const T>{pixels, step_}.row(y);
-      for (int c = 0; c < 3; ++c) entering.pixels[y][c] = loadElement(pixel + c);
-      entering.sums[y] = 0;
+      for (int c = 0; c < 3; ++c) entering.pixels[y][c] = Lanes::load(colours[c] + y);
+      entering.sums[y] = Lanes::zero();
     }
-    Sum among[side] = {};
+    Lanes among[side];
+    for (Lanes& sum : among) sum = Lanes::zero();
     for (int a = 0; a < side; ++a) {
       for (int b = a + 1; b < side; ++b) {
-        const Sum distance = distanceOf(entering.pixels[a], entering.pixels[b]);
-        among[a] += distance;
-        among[b] += distance;
+        const Lanes distance = distanceOf(entering.pixels[a], entering.pixels[b]);
+        among[a] = among[a] + distance;
+        among[b] = among[b] + distance;
       }
     }
     // With three columns, the distances among the new pixels come first, else last.
@@ -50,14 +44,14 @@ class ColourWindow {
       const int place = placeBefore(i);
       Column& older = columns_[place];
       for (int a = 0; a < side; ++a) {
-        Sum together = 0;
+        Lanes together = Lanes::zero();
         for (int b = 0; b < side; ++b) {
-          const Sum distance = distanceOf(entering.pixels[a], older.pixels[b]);
-          together += distance;
-          older.sums[b] += distance;
+          const Lanes distance = distanceOf(entering.pixels[a], older.pixels[b]);
+          together = together + distance;
+          older.sums[b] = older.sums[b] + distance;
         }
         entering.togetherWith[place][a] = together;
-        entering.sums[a] += together;
+        entering.sums[a] = entering.sums[a] + together;
       }
     }
     if (side != 3) addTo(entering, among);
@@ -66,63 +60,97 @@ class ColourWindow {
   }
 
   // The first of the pixels with the smallest sum, row by row.
-  const T* nearest() const {
-    int foundColumn = placeBefore(side), foundRow = 0;
+  void findNearest(Lane (&colours)[3][Lanes::count]) const {
+    const Column& first = columns_[placeBefore(side)];
+    Lanes smallest = first.sums[0],
+          found[3] = {first.pixels[0][0], first.pixels[0][1], first.pixels[0][2]};
     for (int y = 0; y < side; ++y) {
       for (int i = side; i > 0; --i) {
-        const int place = placeBefore(i);
-        if (columns_[place].sums[y] < columns_[foundColumn].sums[foundRow]) {
-          foundColumn = place;
-          foundRow = y;
-        }
+        const Column& column = columns_[placeBefore(i)];
+        const __m256i isNearer = isLess(column.sums[y], smallest);
+        smallest = select(smallest, column.sums[y], isNearer);
+        for (int c = 0; c < 3; ++c) found[c] = select(found[c], column.pixels[y][c], isNearer);
       }
     }
-    return columns_[foundColumn].pixels[foundRow];
+    for (int c = 0; c < 3; ++c) found[c].store(colours[c]);
   }
 
   void leave() {
     --filled_;
     for (int i = filled_; i > 0; --i) {
       Column& column = columns_[placeBefore(i)];
-      for (int y = 0; y < side; ++y) column.sums[y] -= column.togetherWith[next_][y];
+      for (int y = 0; y < side; ++y)
+        column.sums[y] = column.sums[y] - column.togetherWith[next_][y];
     }
   }
 
  private:
   struct Column {
-    T pixels[side][3];
-    Sum sums[side];
-    Sum togetherWith[side][side];  // each pixel's distances to an older column
+    Lanes pixels[side][3];
+    Lanes sums[side];
+    Lanes togetherWith[side][side];  // each pixel's distances to an older column
   };
 
   // Where the column is that entered this many columns ago; the newest one is 1.
   int placeBefore(int age) const { return (next_ + side - age) % side; }
 
-  static void addTo(Column& column, const Sum (&distances)[side]) {
-    for (int y = 0; y < side; ++y) column.sums[y] += distances[y];
+  static void addTo(Column& column, const Lanes (&distances)[side]) {
+    for (int y = 0; y < side; ++y) column.sums[y] = column.sums[y] + distances[y];
   }
 
-  static Sum distanceOf(const T (&a)[3], const T (&b)[3]) {
-    const auto difference = [&](int c) {
-      return std::abs(static_cast<Sum>(a[c]) - static_cast<Sum>(b[c]));
+  static NUQI_INLINE Lanes distanceOf(const Lanes (&a)[3], const Lanes (&b)[3]) {
+    const auto difference = [&](int c) NUQI_INLINE_LAMBDA {
+      const Lanes signedOne = a[c] - b[c];
+      if constexpr (std::is_same_v<Lane, float>) {
+        return signedOne & Register<int32_t>::repeat(0x7FFFFFFF).template as<float>();
+      } else {
+        return Lanes{_mm256_abs_epi32(signedOne.bits)};
+      }
     };
     return difference(2) + (difference(1) + difference(0));
   }
 
-  int64_t step_, stride_;
+  static NUQI_INLINE __m256i isLess(Lanes a, Lanes b) {
+    if constexpr (std::is_same_v<Lane, float>) {
+      return _mm256_castps_si256(_mm256_cmp_ps(a.floats(), b.floats(), _CMP_LT_OS));
+    } else {
+      return isGreater(b, a);
+    }
+  }
+
   Column columns_[side];
   int next_ = 0, filled_ = 0;
 };
 
 template <int side, typename T>
 void filterColours(Image<const T> src, Image<T> dst, const Region& region, int64_t stride) {
-  ColourWindow<T, side> window(src.step, stride);
-  for (int64_t y = 0; y < region.height; ++y) {
-    const T* const first = src.row(y - side / 2) - side / 2 * stride;
-    window.start(first);
+  using Lane = std::conditional_t<std::is_same_v<T, float>, float, int32_t>;
+  using Window = ColourWindow<Lane, side>;
+  constexpr int64_t lanes = Window::Lanes::count;
+  for (int64_t y = 0; y < region.height; y += lanes) {
+    // Lanes without a row repeat the last one.
+    const int64_t height = std::min(lanes, region.height - y);
+    const T* rows[Window::rowsBelow];
+    for (int64_t i = 0; i < Window::rowsBelow; ++i) {
+      rows[i] = src.row(y + std::min(i, height + side - 2) - side / 2) - side / 2 * stride;
+    }
+    Window window;
+    const auto enter = [&](int64_t x) {
+      Lane colours[3][Window::rowsBelow];
+      for (int i = 0; i < Window::rowsBelow; ++i) {
+        for (int c = 0; c < 3; ++c) colours[c][i] = loadElement(rows[i] + x * stride + c);
+      }
+      window.enter(colours);
+    };
+    for (int64_t x = 0; x < side - 1; ++x) enter(x);
     for (int64_t x = 0; x < region.width; ++x) {
-      window.enter(first + (x + side - 1) * stride);
-      std::memcpy(dst.row(y) + x * stride, window.nearest(), 3 * sizeof(T));
+      enter(x + side - 1);
+      Lane colours[3][lanes];
+      window.findNearest(colours);
+      for (int64_t i = 0; i < height; ++i) {
+        T* const pixel = dst.row(y + i) + x * stride;
+        for (int c = 0; c < 3; ++c) storeElement(pixel + c, static_cast<T>(colours[c][i]));
+      }
       window.leave();
     }
   }

@@ -2,6 +2,7 @@
 // memory.
 #include <nuqi/median.h>
 
+#include "core/unroll.h"
 #include "filter/median_small.h"
 
 namespace nuqi {
@@ -57,7 +58,8 @@ NUQI_INLINE V weightedMedian(V centre, V (&v)[8]) {
   constexpr int pairs[][2] = {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3}, {4, 6},
                               {5, 7}, {1, 2}, {5, 6}, {0, 4}, {1, 5}, {2, 6}, {3, 7},
                               {2, 4}, {3, 5}, {1, 2}, {3, 4}, {5, 6}};
-  for (const auto& [a, b] : pairs) sort(v[a], v[b]);
+  unroll<std::size(pairs)>([&](auto i)
+                               NUQI_INLINE_LAMBDA { sort(v[pairs[i][0]], v[pairs[i][1]]); });
   constexpr int rank = (7 - weight) / 2;
   return minimum(maximum(centre, v[rank]), v[7 - rank]);
 }
