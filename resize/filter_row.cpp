@@ -18,7 +18,7 @@ RowFilter<T> filterOf(int taps, PartKind kind) {
   // Chroma has no others.
   if constexpr (channels == 2) return nullptr;
   if constexpr (channels != 2) {
-    return taps == 2 ? filterOf<channels, 2, T>(kind) : filterOfManyTaps<T>(channels);
+    return taps == 2 ? filterOf<channels, 2, T>(kind) : filterOfManyTaps<T>(channels, taps);
   }
 }
 

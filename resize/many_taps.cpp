@@ -24,12 +24,15 @@ enum class Group {
   Pair,   // behind the last group of four
   Single  // the last of an odd number
 };
+template <Group group>
+constexpr std::integral_constant<Group, group> in;
 
-// Eight and more taps of a single channel are added up in lanes, which are then added themselves.
-template <Group group, typename T>
-NUQI_INLINE float sumTaps(const T* taps, const float* weights, int64_t count) {
+// Eight and more taps of a single channel are added up in lanes. The first two of them are left to
+// be added. `rest` taps are left over from groups of eight.
+template <Group group, int rest, typename T>
+NUQI_INLINE __m128 sumTaps(const T* taps, const float* weights, int64_t count) {
   constexpr bool isByte = std::is_same_v<T, uint8_t>, isFloat = std::is_same_v<T, float>;
-  const int64_t eights = count & -8;
+  const int64_t eights = count - rest;
   const auto addFour = [=](int64_t k, __m128 sum) NUQI_INLINE_LAMBDA {
     return _mm_fmadd_ps(loadFour(taps + k), _mm_loadu_ps(weights + k), sum);
   };
@@ -38,7 +41,7 @@ NUQI_INLINE float sumTaps(const T* taps, const float* weights, int64_t count) {
     return _mm_fmadd_ps(_mm_setr_ps(loadElement(two), loadElement(two + 1), 0, 0),
                         _mm_castsi128_ps(_mm_loadu_si64(weights + count - 2)), sum);
   };
-  bool hasFour = (count & 4) != 0, hasTwo = (count & 2) != 0;
+  bool hasFour = rest >= 4, hasTwo = rest % 4 == 2;
   __m128 sum;
   if constexpr (isFloat || group == Group::Single) {
     const auto addEight = [=](int64_t k) NUQI_INLINE_LAMBDA {
@@ -53,7 +56,7 @@ NUQI_INLINE float sumTaps(const T* taps, const float* weights, int64_t count) {
     }
     __m128 lower = lowerHalf(eight), upper = _mm256_extractf128_ps(eight, 1);
     // In some cases what is left of the taps comes first.
-    const bool isAllFirst = isByte && group == Group::Four && count == 14;
+    const bool isAllFirst = isByte && group == Group::Four && rest == 6 && count == 14;
     if (hasFour && (isAllFirst || (!isByte && group == Group::Pair))) {
       lower = addFour(eights, lower), hasFour = false;
     }
@@ -64,7 +67,7 @@ NUQI_INLINE float sumTaps(const T* taps, const float* weights, int64_t count) {
   if (hasTwo && group != Group::Four) sum = addLastTwo(sum);
   sum += _mm_movehl_ps(sum, sum);
   if (hasTwo && group == Group::Four) sum = addLastTwo(sum);
-  return sum[0] + sum[1];
+  return sum;
 }
 
 // Two of four neighbouring taps as floats. Pixels of three channels have four lanes, too, the last
@@ -147,33 +150,65 @@ NUQI_INLINE __m128 sumPixel(const T* taps, const float* weights, int64_t count) 
   return isLast ? sum + _mm_setzero_ps() : sum;  // which has no negative zeros
 }
 
+// A result with taps outside the source.
 template <int channels, typename T>
-void filterManyTaps(const PartColumns& columns, const T* row, float* out) {
+void filterOutside(const PartColumns& columns, const T* row, int64_t x, float* sums) {
   const Taps<>& taps = columns.taps;
-  const int64_t width = columns.width, count = taps.count, before = count / 2 - 1;
-  for (int64_t x = 0; x < width; ++x) {
-    const float* const weights = &taps.weight(x, 0);
-    float* const sums = out + x * channels;
-    if (x < columns.begin || x >= columns.end) {
-      for (int c = 0; c < channels; ++c) {
-        sums[c] = 0;
-        for (int64_t k = 0; k < count; ++k) {
-          const T* const pixel = row + taps.place(x, k - before) * channels;
-          sums[c] = std::fma(static_cast<float>(loadElement(pixel + c)), weights[k], sums[c]);
-        }
-      }
+  for (int c = 0; c < channels; ++c) {
+    sums[c] = 0;
+    for (int64_t k = 0; k < taps.count; ++k) {
+      const T* const pixel = row + taps.place(x, k + 1 - taps.count / 2) * channels;
+      sums[c] = std::fma(static_cast<float>(loadElement(pixel + c)), taps.weight(x, k), sums[c]);
+    }
+  }
+}
+
+// Rows of a single channel, and of several.
+template <int rest, typename T>
+void filterSingles(const PartColumns& columns, const T* row, float* out) {
+  const Taps<>& taps = columns.taps;
+  const int64_t width = columns.width, count = taps.count;
+  const T* const origin = row - (count / 2 - 1 + taps.origin);
+  const auto sumOf = [=]<Group group>(int64_t x,
+                                      std::integral_constant<Group, group>) NUQI_INLINE_LAMBDA {
+    return sumTaps<group, rest>(origin + taps.index[x], &taps.weight(x, 0), count);
+  };
+  for (int64_t x = 0; x < width;) {
+    if (x % 4 == 0 && x >= columns.begin && x + 4 <= columns.end) {
+      const __m128 two = _mm_movelh_ps(sumOf(x, in<Group::Four>), sumOf(x + 1, in<Group::Four>));
+      const __m128 others =
+          _mm_movelh_ps(sumOf(x + 2, in<Group::Four>), sumOf(x + 3, in<Group::Four>));
+      _mm_storeu_ps(out + x, _mm_hadd_ps(two, others));
+      x += 4;
       continue;
     }
-    const T* const first = row + (taps.index[x] - before - taps.origin) * channels;
-    if constexpr (channels == 1) {
-      *sums = x < (width & -4)   ? sumTaps<Group::Four>(first, weights, count)
-              : x < (width & -2) ? sumTaps<Group::Pair>(first, weights, count)
-                                 : sumTaps<Group::Single>(first, weights, count);
+    if (x < columns.begin || x >= columns.end) {
+      filterOutside<1>(columns, row, x, out + x);
     } else {
-      const __m128 sum = x == (width & -2) ? sumPixel<channels, true>(first, weights, count)
-                                           : sumPixel<channels, false>(first, weights, count);
-      std::memcpy(sums, &sum, channels * sizeof(float));
+      const __m128 sum = x < (width & -4)   ? sumOf(x, in<Group::Four>)
+                         : x < (width & -2) ? sumOf(x, in<Group::Pair>)
+                                            : sumOf(x, in<Group::Single>);
+      out[x] = sum[0] + sum[1];
     }
+    ++x;
+  }
+}
+
+template <int channels, typename T>
+void filterPixels(const PartColumns& columns, const T* row, float* out) {
+  const Taps<>& taps = columns.taps;
+  const int64_t width = columns.width, count = taps.count;
+  for (int64_t x = 0; x < width; ++x) {
+    float* const sums = out + x * channels;
+    if (x < columns.begin || x >= columns.end) {
+      filterOutside<channels>(columns, row, x, sums);
+      continue;
+    }
+    const T* const first = row + (taps.index[x] + 1 - count / 2 - taps.origin) * channels;
+    const float* const weights = &taps.weight(x, 0);
+    const __m128 sum = x == (width & -2) ? sumPixel<channels, true>(first, weights, count)
+                                         : sumPixel<channels, false>(first, weights, count);
+    std::memcpy(sums, &sum, channels * sizeof(float));
   }
 }
 
@@ -247,10 +282,18 @@ void combineManyRows(const float* const* filtered, const Taps<>& rows, int64_t y
 }  // namespace
 
 template <typename T>
-RowFilter<T> filterOfManyTaps(int channels) {
-  return channels == 1   ? filterManyTaps<1, T>
-         : channels == 3 ? filterManyTaps<3, T>
-                         : filterManyTaps<4, T>;
+RowFilter<T> filterOfManyTaps(int channels, int taps) {
+  if (channels != 1) return channels == 3 ? filterPixels<3, T> : filterPixels<4, T>;
+  switch (taps % 8) {
+    case 0:
+      return filterSingles<0, T>;
+    case 2:
+      return filterSingles<2, T>;
+    case 4:
+      return filterSingles<4, T>;
+    default:
+      return filterSingles<6, T>;
+  }
 }
 template <typename T>
 RowCombiner<T> combinerOfManyTaps(bool isCut) {
@@ -260,8 +303,8 @@ RowCombiner<T> combinerOfManyTaps(bool isCut) {
   return combineManyRows<T, false>;
 }
 
-#define FOR_TYPE(T)                            \
-  template RowFilter<T> filterOfManyTaps(int); \
+#define FOR_TYPE(T)                                 \
+  template RowFilter<T> filterOfManyTaps(int, int); \
   template RowCombiner<T> combinerOfManyTaps(bool);
 FOR_TYPE(uint8_t)
 FOR_TYPE(uint16_t)

@@ -6,7 +6,7 @@
 namespace nuqi::resize {
 
 template <typename T>
-RowFilter<T> filterOfManyTaps(int channels);
+RowFilter<T> filterOfManyTaps(int channels, int taps);
 
 // Integers can be cut off, not rounded.
 template <typename T>
