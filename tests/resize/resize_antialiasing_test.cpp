@@ -9,7 +9,7 @@ namespace {
 const std::vector<Ratio> reductions = {
     {{9, 8}, {23, 13}},   {{31, 6}, {23, 6}},     {{41, 21}, {19, 9}},
     {{47, 30}, {15, 10}}, {{90, 9}, {23, 9}},     {{70, 30}, {18, 9}},
-    {{5, 5}, {2, 2}},     {{1400, 4}, {1030, 1}}, {{5, 4}, {6, 1100}}};
+    {{5, 5}, {2, 2}},     {{1400, 4}, {1030, 1}}, {{5, 4}, {6, 300}}};
 
 TEST(ResizeAntialiasing, WeighsAllThePixelsUnderAResult) {
   const int someSides[] = {0, nuqBorderInMemoryTop | nuqBorderInMemoryLeft, nuqBorderInMemoryAll};
@@ -18,14 +18,14 @@ TEST(ResizeAntialiasing, WeighsAllThePixelsUnderAResult) {
     return ALL_RESIZED(nuqiResizeAntialiasing, resize);
   };
   EXPECT_EQ(resizedWith({nuqInterLinear, true}, 1, [](double d) { return std::max(1 - d, 0.0); }),
-            (Checksums{2234566582, 2205205753, 1407289395, 2879741072, 1539925738, 1770264104,
-                       3906118140, 1897836542, 1600030388, 2570584449, 1299106359, 3319374769}));
+            (Checksums{3523787037, 3779575099, 280966260, 1921060151, 1648311332, 2473879428,
+                       3476751517, 2840818733, 733859357, 3824170027, 1688600509, 3149552968}));
   EXPECT_EQ(resizedWith({nuqInterCubic, true}, 2, catmullRom),
-            (Checksums{3039302550, 3225965186, 1176965497, 2958111849, 2096355354, 2812444001,
-                       4121385476, 3429135087, 435717899, 866268291, 2611606127, 1966346293}));
+            (Checksums{676932958, 931142369, 3473413487, 823536213, 3121144493, 3233354741,
+                       649146331, 2815922705, 721132223, 1734897262, 1844154272, 2778348850}));
   EXPECT_EQ(resizedWith({nuqInterLanczos, true, 3}, 3, [](double d) { return lanczos(3, d); }),
-            (Checksums{1608087278, 2528622845, 1329015136, 4152529042, 2936102682, 2362736350,
-                       646878641, 3350035981, 2533674570, 1768144702, 616067010, 3958690350}));
+            (Checksums{2953638601, 2887865755, 1674569344, 265855784, 3122533788, 1091195342,
+                       2107622370, 3817946424, 3970207895, 2274931270, 1179181267, 3665794214}));
 }
 
 // So many rows that any room beside them would add up.

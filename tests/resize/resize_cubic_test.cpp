@@ -9,8 +9,8 @@ TEST(ResizeCubic, WeighsThePixelsAround) {
   const Resize cubic = {{nuqInterCubic}, filterRatios, byDistance(2, catmullRom)};
   const Checksums found = ALL_RESIZED(nuqiResizeCubic, cubic);
   EXPECT_EQ(found,
-            (Checksums{2698321742, 1023053451, 2190119841, 2050448468, 2273784676, 357162047,
-                       409097553, 3101577384, 642640636, 3100627799, 1868822720, 1081691289}));
+            (Checksums{4279884262, 1913270110, 2795539095, 2927285790, 637503863, 2850435871,
+                       3115022169, 2033764569, 2285021956, 632499604, 2544679264, 2000171806}));
 }
 
 }  // namespace

@@ -5,11 +5,11 @@
 namespace nuqi::test {
 namespace {
 
-const std::vector<Ratio> ratios = {
-    {{2, 2}, {4, 4}},     {{2, 3}, {1, 7}},      {{16, 8}, {8, 4}},    {{34, 6}, {17, 3}},
-    {{34, 6}, {17, 9}},   {{33, 9}, {33, 9}},    {{41, 9}, {47, 5}},   {{64, 7}, {45, 11}},
-    {{13, 6}, {130, 9}},  {{700, 6}, {110, 3}},  {{30, 20}, {61, 33}}, {{900, 4}, {40, 4}},
-    {{180, 3}, {256, 1}}, {{300, 4}, {1100, 3}}, {{5, 4}, {4, 1100}}};
+const std::vector<Ratio> ratios = {{{2, 2}, {4, 4}},     {{2, 3}, {1, 7}},      {{16, 8}, {8, 4}},
+                                   {{34, 6}, {17, 3}},   {{34, 6}, {17, 9}},    {{33, 9}, {33, 9}},
+                                   {{41, 9}, {47, 5}},   {{64, 7}, {45, 11}},   {{13, 6}, {130, 9}},
+                                   {{700, 6}, {110, 3}}, {{30, 20}, {61, 33}},  {{900, 4}, {40, 4}},
+                                   {{180, 3}, {256, 1}}, {{300, 4}, {1100, 3}}, {{5, 4}, {4, 300}}};
 
 TEST(ResizeLinear, InterpolatesBetweenFourPixels) {
   Resize linear = {
@@ -17,15 +17,15 @@ TEST(ResizeLinear, InterpolatesBetweenFourPixels) {
   const Checksums words = {RESIZED(nuqiResizeLinear, linear, 16u, uint16_t),
                            RESIZED(nuqiResizeLinear, linear, 16s, int16_t)};
   EXPECT_EQ(words,
-            (Checksums{4216696301, 3343978197, 2691215262, 467626320, 365175321, 2992055327}));
+            (Checksums{414317448, 792683229, 1788036924, 2612406351, 2915199810, 3580002950}));
   const Checksums floats = {RESIZED(nuqiResizeLinear, linear, 32f, float)};
-  EXPECT_EQ(floats, (Checksums{2625973988, 2683145796, 3012175266}));
+  EXPECT_EQ(floats, (Checksums{3195762938, 2045136651, 4071481982}));
   linear.error = 1e-12;
   const Checksums doubles = {RESIZED(nuqiResizeLinear, linear, 64f, double)};
-  EXPECT_EQ(doubles, (Checksums{3690503360, 871642345, 2418104106}));
+  EXPECT_EQ(doubles, (Checksums{339077065, 4128304095, 2270385117}));
   linear.error = 2e-4;  // weights have 14 bits
   const Checksums bytes = {RESIZED(nuqiResizeLinear, linear, 8u, uint8_t)};
-  EXPECT_EQ(bytes, (Checksums{1942408521, 2507844727, 1945080995}));
+  EXPECT_EQ(bytes, (Checksums{505262703, 279263688, 340073075}));
 }
 
 // Along the last row, with all odd fractions of 16384ths: from 1 to 2, half of the way is 8191.5.

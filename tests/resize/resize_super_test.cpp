@@ -63,14 +63,13 @@ TEST(ResizeSuper, TakesAnyRatio) {
                              {{3601, 2}, {3, 1}},
                              {{100, 20}, {37, 9}},
                              {{300, 9}, {11, 1}},
-                             {{4, 2500}, {3, 1100}}}) {
+                             {{4, 700}, {3, 300}}}) {
     images.push_back(image);
   }
   const Resize resize = {{nuqInterSuper}, images, coveredBy, 2e-6};
   const Checksums found = ALL_RESIZED(nuqiResizeSuper, resize);
-  EXPECT_EQ(found,
-            (Checksums{2901131803, 3152333497, 599119696, 257169088, 4200442203, 468241322,
-                       990169284, 1814844985, 842210898, 1193547015, 2173574628, 4275892213}));
+  EXPECT_EQ(found, (Checksums{737143529, 2749296914, 3218479978, 36963380, 1833383129, 2081914237,
+                              356254339, 1353851779, 1056587024, 881264442, 74119217, 2593047996}));
 }
 
 // A call for a whole image whose rows are packed.

@@ -65,7 +65,7 @@ void expectResized(NuqInterpolation interpolation, Rule rule) {
                                   Placement::OddAddress, Placement::BottomUp};
   size_t turn = 0;
   for (const Case& call : cases) {
-    PairSource source({call.src.width, call.src.height, placements[turn++ % 4]}, 0);
+    PairSource source({call.src.width, call.src.height, placements[turn % 4]}, 0);
     TestImage<uint8_t> found({call.dst.width, call.dst.height, placements[turn++ % 3]}, 2);
     const TestImage<uint8_t> before = found;
     NuqRect roi = call.roi;

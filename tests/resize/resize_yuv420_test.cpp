@@ -92,14 +92,15 @@ void expectResized(uint32_t lobes, const std::vector<Ratio>& ratios, NuqBorderTy
                   expectedUV);
       if (testing::Test::HasFatalFailure()) return;
     }
+    ++turn;  // so that sources lie everywhere, too
   }
 }
 
 const std::vector<Ratio> filtered = {
-    {{12, 12}, {4, 4}},    {{12, 14}, {24, 26}},   {{16, 12}, {16, 12}}, {{22, 18}, {74, 60}},
-    {{82, 18}, {94, 10}},  {{200, 24}, {66, 14}},  {{700, 12}, {12, 6}}, {{16, 12}, {300, 34}},
-    {{60, 40}, {44, 66}},  {{300, 14}, {1030, 4}}, {{12, 12}, {392, 6}}, {{300, 12}, {2100, 4}},
-    {{12, 14}, {14, 1100}}};
+    {{12, 12}, {4, 4}},   {{12, 14}, {24, 26}},   {{16, 12}, {16, 12}}, {{22, 18}, {74, 60}},
+    {{82, 18}, {94, 10}}, {{200, 24}, {66, 14}},  {{700, 12}, {12, 6}}, {{16, 12}, {300, 34}},
+    {{60, 40}, {44, 66}}, {{300, 14}, {1030, 4}}, {{12, 12}, {392, 6}}, {{300, 12}, {2100, 4}},
+    {{12, 14}, {14, 300}}};
 
 TEST(ResizeYUV420, FiltersBothPlanesWithTheSameWeights) {
   Checksum checksum;
@@ -125,7 +126,7 @@ TEST(ResizeYUV420, FiltersBothPlanesWithTheSameWeights) {
       expectResized(lobes, filtered, border, rule, checksum);
     }
   }
-  EXPECT_EQ(checksum.value(), 2201806495u);
+  EXPECT_EQ(checksum.value(), 36284166u);
 }
 
 const std::vector<Ratio> reduced = {

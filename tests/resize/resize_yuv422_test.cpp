@@ -70,6 +70,7 @@ void expectResized(NuqInterpolation interpolation, NuqBorderType border, Rule ru
                   });
       if (testing::Test::HasFatalFailure()) return;
     }
+    ++turn;  // so that sources lie everywhere, too
   }
 }
 

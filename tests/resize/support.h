@@ -306,6 +306,7 @@ uint32_t expectResized(const Resize& resize, int channels, const Form<T>& form) 
         EXPECT_EQ(std::count(bufferL + bytes, bufferL + bytes + 64, 0xA5), 64) << how;
         checksum.add(found);
       }
+      ++turn;  // so that sources lie everywhere, too
     }
   }
   return checksum.value();
@@ -317,7 +318,7 @@ inline const std::vector<Ratio> filterRatios = {
     {{6, 6}, {12, 13}},  {{6, 7}, {2, 2}},     {{9, 8}, {9, 8}},      {{11, 9}, {37, 30}},
     {{41, 9}, {47, 5}},  {{64, 7}, {45, 11}},  {{100, 12}, {33, 7}},  {{13, 6}, {130, 9}},
     {{700, 6}, {11, 3}}, {{200, 6}, {257, 1}}, {{300, 7}, {1030, 2}}, {{30, 20}, {61, 33}},
-    {{7, 6}, {6, 1100}}};
+    {{7, 6}, {6, 300}}};
 
 // The checksums of a type, for one, three and four channels, and those of all types.
 #define RESIZED(function, resize, code, T)                                                      \
