@@ -46,22 +46,29 @@ template <typename T>
   constexpr float pi = 0x1.921FB6p+1f;
   const float centreX = 0.5f * static_cast<float>(size.width - 1);
   const float dy = static_cast<float>(y) - 0.5f * static_cast<float>(size.height - 1);
-  const float dySquared = dy * dy;
-  const auto phaseTimesDivisor = [=](int i) {
-    const float dx = static_cast<float>(first + i) - centreX;
-    return pi * std::fma(dx, dx, dySquared);
-  };
-  // Only the columns that don't fill a group of four are really divided.
   const float divisor = static_cast<float>(size.height) + static_cast<float>(size.height);
   const float estimate = _mm_cvtss_f32(_mm_rcp_ss(_mm_set_ss(divisor)));
   const float reciprocal = std::fma(-(estimate * divisor), estimate, estimate + estimate);
-  const int grouped = count / 4 * 4;
-  for (int i = 0; i < grouped; ++i) values[i] = phaseTimesDivisor(i) * reciprocal;
-  for (int i = grouped; i < count; ++i) values[i] = phaseTimesDivisor(i) / divisor;
+  for (int i = 0; i < count; i += 8) {
+    const __m256i columns =
+        _mm256_add_epi32(_mm256_set1_epi32(first + i), _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
+    const __m256 dx = _mm256_cvtepi32_ps(columns) - centreX;
+    const __m256 dividends = pi * _mm256_fmadd_ps(dx, dx, _mm256_set1_ps(dy * dy));
+    __m256 phases = dividends * reciprocal;
+    if (count - i < 8) {
+      // Only the columns that don't fill a group of four are really divided.
+      const __m256 quotients = dividends / divisor;
+      phases = count - i < 4 ? quotients : _mm256_blend_ps(phases, quotients, 0xF0);
+    }
+    _mm256_store_ps(values + i, phases);
+  }
 
   ownVmSinEntry_32f(values, values, count);
-  constexpr float middle = std::is_same_v<T, int16_t> ? 0 : amplitude<T>;
-  for (int i = 0; i < count; ++i) values[i] = std::fma(amplitude<T>, values[i], middle);
+  const __m256 factor = _mm256_set1_ps(amplitude<T>);
+  const __m256 middle = std::is_same_v<T, int16_t> ? _mm256_setzero_ps() : factor;
+  for (int i = 0; i < count; i += 8) {
+    _mm256_store_ps(values + i, _mm256_fmadd_ps(factor, _mm256_load_ps(values + i), middle));
+  }
 }
 
 // One quadrant is computed, and each of its values written to its four places.
@@ -91,16 +98,23 @@ NuqStatus drawRings(Image<T> dst, NuqSize size) {
 
 // ---- Ramps
 
+// Floats within the range of T. NaNs become 0.
+template <typename T>
+NUQI_INLINE __m256 saturate(__m256 x) {
+  using Limits = std::numeric_limits<T>;
+  const __m256 numbers = _mm256_and_ps(x, _mm256_cmp_ps(x, x, _CMP_ORD_Q));
+  return _mm256_max_ps(_mm256_min_ps(numbers, _mm256_set1_ps(Limits::max())),
+                       _mm256_set1_ps(Limits::min()));
+}
+
 // Rounds half away from zero by adding a half, in single precision, and cutting off the fraction,
-// which convertRow does. NaNs become 0.
+// which convertRow does.
 template <typename T>
 NUQI_INLINE Register<float> prepareForStore(Register<float> values) {
   if constexpr (std::is_same_v<T, float>) return values;
   const __m256 x = values.floats();
   const __m256 half = _mm256_or_ps(_mm256_set1_ps(0.5f), _mm256_and_ps(x, _mm256_set1_ps(-0.0f)));
-  const __m256 rounded =
-      _mm256_min_ps(_mm256_add_ps(x, half), _mm256_set1_ps(std::numeric_limits<T>::max()));
-  return toRegister(_mm256_and_ps(rounded, _mm256_cmp_ps(x, x, _CMP_ORD_Q)));
+  return toRegister(saturate<T>(x + half));
 }
 
 template <typename T>
@@ -110,54 +124,67 @@ void convertValues(const float* values, T* converted, int64_t count) {
       values);
 }
 
-// Rounds as the processor is set to.
+// Eight elements of a running ramp, rounded as the processor is set to. 16-bit values are summed
+// around zero, whether signed or not.
 template <typename T>
-T roundAndSaturate(float value) {
-  if constexpr (std::is_same_v<T, float>) return value;
-  constexpr float lowest = std::numeric_limits<T>::min(), highest = std::numeric_limits<T>::max();
-  return static_cast<T>(std::lrint(std::clamp(value, lowest, highest)));
+NUQI_INLINE Register<T> toElements(__m256 values) {
+  if constexpr (std::is_same_v<T, float>) {
+    return toRegister(values);
+  } else if constexpr (std::is_same_v<T, uint16_t>) {
+    return toElements<int16_t>(values).template as<uint16_t>() ^ Register<T>::repeat(0x8000);
+  } else {
+    return {lanes::narrow<T>(Register<int32_t>{_mm256_cvtps_epi32(saturate<T>(values))})};
+  }
 }
 
-// A ramp as running sums. Which sums, and so the last bits of the values, depends on where the row
-// lies: elements in front of a 16-byte boundary are summed one by one, then come blocks of 16
-// elements whose every element grows by 16 slopes, and the rest is summed one by one again. A row
-// that never comes to such a boundary has no blocks.
+// At most 16 elements.
 template <typename T>
-void sumRamp(T* dst, int64_t count, float offset, float slope) {
-  constexpr int block = 16;
-  // 16-bit values are summed around zero, whether signed or not.
-  constexpr bool isBiased = std::is_same_v<T, uint16_t>;
-  using Signed = std::conditional_t<isBiased, int16_t, T>;
-  if (isBiased) offset += -32768;
-  const auto store = [&](int64_t i, float value) {
-    const Signed element = roundAndSaturate<Signed>(value);
-    storeElement(dst + i, static_cast<T>(isBiased ? element + 32768 : element));
-  };
+void storeFew(T* dst, int64_t count, const float* values) {
+  for (int64_t i = 0; i < count; i += 8) {
+    toElements<T>(_mm256_load_ps(values + i)).storeFirst(dst + i, std::min<int64_t>(8, count - i));
+  }
+}
 
-  float values[block];
-  for (int i = 0; i < 4; ++i) values[i] = static_cast<float>(i) * slope;
-  int64_t x = 0;
-  for (; x < count && reinterpret_cast<uintptr_t>(dst + x) % 16 != 0; ++x) {
-    store(x, values[0] + offset);
-    for (int i = 0; i < 4; ++i) values[i] += slope;
+// A ramp as running sums from this place in a row on. Which sums, and so the last bits, follows the
+// groups of 16 bytes in the row: elements in front of the next group are summed one by one, then
+// come blocks of 16 elements whose every element grows by 16 slopes, and the rest is summed one by
+// one again.
+template <typename T>
+void sumRamp(T* dst, int64_t place, int64_t count, float offset, float slope) {
+  if (std::is_same_v<T, uint16_t>) offset += -32768;
+  constexpr int block = 16, group = 16 / sizeof(T);
+  alignas(32) float few[block] = {};
+  __m128 next = _mm_setr_ps(0, 1, 2, 3) * slope;
+  const int64_t single = std::min(count, (group - place % group) % group);
+  for (int64_t i = 0; i < single; ++i) {
+    few[i] = next[0] + offset;
+    next += slope;
   }
-  for (int i = 4; i < block; ++i) values[i] = values[i - 4] + 4 * slope;
-  for (float& value : values) value += offset;
-  for (; x + block <= count; x += block) {
-    for (int i = 0; i < block; ++i) {
-      store(x + i, values[i]);
-      values[i] += block * slope;
-    }
+  storeFew(dst, single, few);
+  dst += single;
+  count -= single;
+
+  const __m128 second = next + 4 * slope, third = second + 4 * slope, fourth = third + 4 * slope;
+  __m256 lower = _mm256_set_m128(second, next) + offset;
+  __m256 upper = _mm256_set_m128(fourth, third) + offset;
+  for (; count >= block; dst += block, count -= block) {
+    lanes::store<8 * sizeof(T)>(dst, toElements<T>(lower).bits);
+    lanes::store<8 * sizeof(T)>(dst + 8, toElements<T>(upper).bits);
+    lower += block * slope;
+    upper += block * slope;
   }
-  for (; x < count; ++x) {
-    store(x, values[0]);
-    values[0] += slope;
+  float value = lower[0];
+  for (int64_t i = 0; i < count; ++i) {
+    few[i] = value;
+    value += slope;
   }
+  storeFew(dst, count, few);
 }
 
 // A ramp in consecutive elements. Integers beyond the range of T are not summed but filled in.
 template <typename T>
 void ownVecRamp(T* dst, int64_t count, float offset, float slope) {
+  int64_t filled = 0;
   if constexpr (std::is_integral_v<T>) {
     if (slope == 0) {
       T value;
@@ -179,14 +206,12 @@ void ownVecRamp(T* dst, int64_t count, float offset, float slope) {
       count = end;
     }
     if (start > 0) {
-      const int64_t filled = std::min(start, count);
+      filled = std::min(start, count);
       ownVecSet(first, dst, filled);
-      dst += filled;
-      count -= filled;
       offset = std::fma(static_cast<float>(filled), slope, offset);
     }
   }
-  sumRamp(dst, count, offset, slope);
+  sumRamp(dst + filled, filled, count - filled, offset, slope);
 }
 
 // The same ramp in every row.
@@ -240,12 +265,17 @@ void drawProductRamp(Image<T> dst, const Region& region, float offset, float slo
   for (int64_t y = 0; y < region.height; ++y) {
     for (int64_t x = 0; x < region.width; x += blockWidth) {
       const int count = static_cast<int>(std::min<int64_t>(blockWidth, region.width - x));
-      float exact[blockWidth];
+      alignas(32) float exact[blockWidth];
       T values[blockWidth];
       // Products of doubles, which vectors have and which are as exact as those of integers.
-      const double firstColumn = static_cast<double>(x), row = static_cast<double>(y);
-      for (int i = 0; i < count; ++i) {
-        exact[i] = std::fma(static_cast<float>((firstColumn + i) * row), slope, offset);
+      const auto productsFrom = [&](int64_t column) {
+        const __m256d columns = _mm256_setr_pd(0, 1, 2, 3) + static_cast<double>(column);
+        return _mm256_cvtpd_ps(columns * static_cast<double>(y));
+      };
+      for (int i = 0; i < count; i += 8) {
+        const __m256 products = _mm256_set_m128(productsFrom(x + i + 4), productsFrom(x + i));
+        _mm256_store_ps(exact + i,
+                        _mm256_fmadd_ps(products, _mm256_set1_ps(slope), _mm256_set1_ps(offset)));
       }
       convertValues(exact, values, count);
       spreadValues<layout>(values, dst.row(y) + x * elementsOf(layout), count);

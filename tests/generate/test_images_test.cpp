@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "tests/support/test_image.h"
+#include "tests/support/traps.h"
 
 namespace nuqi::test {
 namespace {
@@ -91,6 +92,7 @@ void expectRamps(int channels, int drawn, const char* name, Draw draw) {
   const Ramp ramps[] = {{0.5, 0.25},      {-10.5, 2.5},   {300, -0.75},    {-40000, 512},
                         {70000, -4096.5}, {100000, 1},    {-100000, -0.5}, {2.5, 0},
                         {-2.5, 0},        {70000, -0.0f}, {5e9f, 0},       {-5e9f, 0}};
+  const FloatScope scope(traps);
   for (const Ramp& ramp : ramps) {
     for (NuqAxis axis : {nuqAxisHorizontal, nuqAxisVertical, nuqAxisBoth}) {
       expectDrawn<T>(
@@ -120,43 +122,32 @@ TEST(ImageRamp, RisesAlongEachAxisInAllTypesAndLayouts) {
   EXPECT_RAMPS(float, 32f);
 }
 
+// The last bits depend on the order, which is the same wherever the row lies.
 TEST(ImageRamp, SumsHorizontalRamps) {
-  constexpr int width = 40;
-  alignas(16) char memory[width * sizeof(float) + 16];
-  // Bytes from a 16-byte boundary, and how many elements are summed one by one in front of one.
-  const struct { int start, single; } cases[] = {{0, 0}, {4, 3}, {12, 1}, {1, width}};
-  for (const auto& [start, single] : cases) {
+  constexpr int width = 40, blocksEnd = 32;
+  float expected[width];
+  for (int x = 0; x < width; ++x) {
+    expected[x] = x < 4            ? static_cast<float>(x) * 0.1f
+                  : x < 16         ? expected[x - 4] + 4 * 0.1f
+                  : x <= blocksEnd ? expected[x - 16] + 16 * 0.1f
+                                   : expected[x - 1] + 0.1f;
+  }
+  alignas(16) char memory[sizeof expected + 16];
+  for (int start : {0, 4, 1}) {
     float* const row = reinterpret_cast<float*>(memory + start);
     ASSERT_EQ(nuqiImageRamp_32f_C1R(row, sizeof memory, {width, 1}, 0, 0.1f, nuqAxisHorizontal), 0);
-    float expected[width] = {};
-    for (int x = 1; x < width; ++x) {
-      const int place = x - single, blocksEnd = (width - single) / 16 * 16;
-      if (place > 0 && place < 4 && place < blocksEnd) {
-        // The first four elements behind the boundary are four multiples that grew with the others.
-        expected[x] = static_cast<float>(place) * 0.1f;
-        for (int i = 0; i < single; ++i) expected[x] += 0.1f;
-      } else if (place >= 4 && place < 16 && place < blocksEnd) {
-        expected[x] = expected[x - 4] + 4 * 0.1f;
-      } else if (place >= 16 && place <= blocksEnd) {
-        expected[x] = expected[x - 16] + 16 * 0.1f;
-      } else {
-        expected[x] = expected[x - 1] + 0.1f;
-      }
-    }
     EXPECT_EQ(std::memcmp(row, expected, sizeof expected), 0) << start;
   }
 }
 
 // Each piece of 1024 bytes starts from an offset of its own.
 TEST(ImageRamp, SumsHorizontalRampsBesideAlphaInPieces) {
-  std::vector<float> pixels(4 * 512), piece(256 + 4);
+  std::vector<float> pixels(4 * 512), piece(256);
   ASSERT_EQ(nuqiImageRamp_32f_AC4R(pixels.data(), 8192, {512, 1}, 5, 0.1f, nuqAxisHorizontal), 0);
-  float* aligned = piece.data();
-  while (reinterpret_cast<uintptr_t>(aligned) % 16 != 0) ++aligned;
-  ASSERT_EQ(nuqiImageRamp_32f_C1R(aligned, 1024, {256, 1}, std::fma(256.0f, 0.1f, 5.0f), 0.1f,
+  ASSERT_EQ(nuqiImageRamp_32f_C1R(piece.data(), 1024, {256, 1}, std::fma(256.0f, 0.1f, 5.0f), 0.1f,
                                   nuqAxisHorizontal),
             0);
-  for (int x = 0; x < 256; ++x) EXPECT_EQ(pixels[4 * (256 + x)], aligned[x]) << x;
+  for (int x = 0; x < 256; ++x) EXPECT_EQ(pixels[4 * (256 + x)], piece[x]) << x;
 }
 
 TEST(ImageRamp, KeepsRowsWholeElementsApart) {
