@@ -4,8 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "core/image.h"
-#include "core/register.h"
+#include "core/convert_loop.h"
 
 namespace nuqi {
 
@@ -17,16 +16,20 @@ class LevelSearch {
  public:
   // For about so many values. There must be at least two levels.
   LevelSearch(const Level* levels, int64_t count, int64_t values)
-      : levels_(levels),
-        first_(loadElement(levels)),
-        end_(loadElement(levels + count - 1)),
-        cells_(values > 512 + count ? mostCells : 1),
-        cellsPerUnit_(static_cast<float>(cells_) /
-                      (static_cast<float>(end_) - static_cast<float>(first_))) {
+      : levels_(levels), first_(loadElement(levels)), end_(loadElement(levels + count - 1)) {
+    const auto range = static_cast<double>(end_) - static_cast<double>(first_);
     const auto intervals = static_cast<int32_t>(count - 1);
     int32_t most = intervals;
-    if (cells_ > 1) {
-      for (int64_t k = 0; k < count; ++k) ++begins_[cellOf(loadElement(levels + k))];
+    begins_[0] = 0;
+    if (values > 512 + count && range > 0x1p-100 && range < 0x1p200) {
+      cells_ = mostCells;
+      std::fill_n(begins_, cells_, 0);
+      cellsPerPair_ = static_cast<float>(2 * cells_ / range);
+      for (int64_t k = 0; k < count; ++k) {
+        int32_t cell;
+        findCells(levels + k, 1, &cell);
+        ++begins_[cell];
+      }
       most = 0;
       int32_t levelsBefore = 0;
       for (int cell = 0; cell < cells_; ++cell) {
@@ -46,7 +49,11 @@ class LevelSearch {
   // For each value the last interval that doesn't begin above it, or -1 when the levels don't
   // contain it, as for NaNs.
   void operator()(const Level* values, int64_t count, int32_t* intervals) const {
-    for (int64_t i = 0; i < count; ++i) intervals[i] = cellOf(values[i]);
+    if (cells_ > 1) {
+      findCells(values, count, intervals);
+    } else {
+      std::fill_n(intervals, count, 0);
+    }
     for (int64_t i = 0; i < count; ++i) {
       const Level value = values[i];
       int32_t interval = begins_[intervals[i]];
@@ -64,19 +71,23 @@ class LevelSearch {
  private:
   static constexpr int mostCells = 1024;
 
-  // Never falls as values rise, however it is rounded.
-  NUQI_INLINE int cellOf(Level value) const {
-    const float place = (static_cast<float>(value) - static_cast<float>(first_)) * cellsPerUnit_;
-    const auto last = static_cast<float>(cells_ - 1);
-    return place > 0 ? static_cast<int>(place < last ? place : last) : 0;
+  // Cells never fall as values rise, however these are rounded. No finite value overflows.
+  [[gnu::noinline]] void findCells(const Level* values, int64_t count, int32_t* cells) const {
+    const auto repeat = [](auto value) { return _mm256_set1_ps(static_cast<float>(value)); };
+    const __m256 first = repeat(first_), end = repeat(end_), last = repeat(cells_ - 1);
+    const auto cellOf = [=, this](Register<float> value) NUQI_INLINE_LAMBDA {
+      const __m256 inside = _mm256_min_ps(_mm256_max_ps(value.floats(), first), end);
+      return toRegister(_mm256_min_ps((0.5f * inside - 0.5f * first) * cellsPerPair_, last));
+    };
+    convertRow(cells, count, cellOf, values);
   }
 
   const Level* levels_;
   Level first_, end_;
-  int cells_;
-  float cellsPerUnit_;
+  int cells_ = 1;
+  float cellsPerPair_ = 0;  // for every two units
   int32_t choices_;
-  int32_t begins_[mostCells] = {};
+  int32_t begins_[mostCells];
 };
 
 // Searches the elements of one channel of an image with so many in a pixel, and calls

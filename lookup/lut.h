@@ -11,6 +11,7 @@
 
 #include "core/buffer.h"
 #include "core/check.h"
+#include "core/float_environment.h"
 
 namespace nuqi {
 
@@ -149,7 +150,8 @@ NuqStatus checkLists(const Level* const* values, const Level* const* levels, con
   return few;
 }
 
-// Builds a spec. fill(spec, data, curves, channels) makes its tables or terms.
+// Builds a spec. fill(spec, data, curves, channels) makes its tables or terms, and isn't inlined:
+// cubics that go through two equal levels divide by 0, which must not trap.
 template <typename T, typename Level, typename Fill>
 NuqStatus initLut(NuqInterpolation interpolation, NuqChannelLayout channelLayout,
                   const Region& region, const Level* const* values, const Level* const* levels,
@@ -185,7 +187,10 @@ NuqStatus initLut(NuqInterpolation interpolation, NuqChannelLayout channelLayout
       copy += 2 * count;
     }
   }
-  fill(spec, data, curves, channels);
+  {
+    const FloatScope scope(quietRoots);
+    fill(spec, data, curves, channels);
+  }
   std::memcpy(buffer, &spec, sizeof spec);
   return nuqOk;
 }

@@ -7,8 +7,8 @@ namespace {
 
 // Differences are taken between floats, all else is computed in double precision. Empty intervals
 // are never looked up.
-void fillTerms(LutSpec<float>& spec, const LutAreas& data, const Curve<float>* curves,
-               int channels) {
+[[gnu::noinline]] void fillTerms(LutSpec<float>& spec, const LutAreas& data,
+                                 const Curve<float>* curves, int channels) {
   double* terms = data.terms;
   for (int c = 0; c < channels && spec.interpolation != nuqInterNearest; ++c) {
     const auto [levels, values, count] = curves[c];

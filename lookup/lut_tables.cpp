@@ -47,7 +47,8 @@ T entryOf(double value) {
 
 // Later intervals replace earlier ones where they overlap. What no interval holds stays as it is.
 template <typename T>
-void fillTable(T* zero, const Curve<int32_t>& curve, NuqInterpolation interpolation) {
+[[gnu::noinline]] void fillTable(T* zero, const Curve<int32_t>& curve,
+                                 NuqInterpolation interpolation) {
   const auto fill = [&](int64_t first, int64_t last, auto entry) {
     for (int64_t x = first; x < last; ++x) zero[x] = entry(x);
   };

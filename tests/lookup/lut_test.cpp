@@ -4,6 +4,7 @@
 
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
+#include "tests/support/traps.h"
 
 namespace nuqi::test {
 namespace {
@@ -330,6 +331,22 @@ TEST(Lut, CubicsOfFloats) {
   for (int i = 0; i < 5; ++i) EXPECT_NEAR(dst[i], src[i] * src[i] * src[i], 1e-4);
   EXPECT_EQ(dst[5], 8);
   EXPECT_EQ(dst[6], -1);
+}
+
+// Neither equal levels nor pixels far beyond them.
+TEST(Lut, NothingTraps) {
+  const FloatScope scope(traps);
+  const std::vector<int> levels = {0, 10, 10, 20}, values = {1, 2, 3, 4};
+  const std::vector<float> floatLevels(levels.begin(), levels.end()), floatValues = {1, 2, 3, 4};
+  for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterCubic}) {
+    Spec<int> bytes(interpolation, nuqDataType8u, nuqChannelLayoutC1, {{levels}, {values}},
+                    nuqiLUT_Init_8u);
+    Spec<float> floats(interpolation, nuqDataType32f, nuqChannelLayoutC1,
+                       {{floatLevels}, {floatValues}}, nuqiLUT_Init_32f);
+    std::vector<float> src(2000, -1e30f), dst(src.size());
+    ASSERT_EQ(nuqiLUT_32f_C1R(src.data(), 400, dst.data(), 400, {100, 20}, floats.data()), nuqOk);
+    EXPECT_EQ(dst, src);
+  }
 }
 
 // ---- Sizes and statuses ------------------------------------------------------------------------

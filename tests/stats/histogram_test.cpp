@@ -5,6 +5,7 @@
 
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
+#include "tests/support/traps.h"
 
 namespace nuqi::test {
 namespace {
@@ -160,6 +161,20 @@ TEST(Histogram, FindsTheIntervalsOfSpecialFloats) {
       ASSERT_NO_FATAL_FAILURE(expectCounts(histogram, src, single(nuqiHistogram_32f_C1R)))
           << lower << " to " << upper;
     }
+  }
+}
+
+// Pixels without data are often far beyond all levels, and levels of integers can be equal.
+TEST(Histogram, NothingTraps) {
+  const FloatScope scope(traps);
+  Histogram narrow(nuqDataType32f, {{0, 1}}), wide(nuqDataType32f, {{-3e38f, 0, 3e38f}});
+  Histogram empty(nuqDataType16u, {0}, {0.5}, 3, nuqWarnAdjusted);
+  for (int width : {9, 2000}) {
+    TestImage<float> src({width, 1}, 1);
+    src.fillWith({-1e30f, 0.5f, 3.4e38f, 0});
+    expectCounts(narrow, src, single(nuqiHistogram_32f_C1R));
+    expectCounts(wide, src, single(nuqiHistogram_32f_C1R));
+    expectCounts(empty, TestImage<uint16_t>({width, 1}, 1), single(nuqiHistogram_16u_C1R));
   }
 }
 
