@@ -18,22 +18,20 @@ NuqStatus findWithPlace(const Image<const T>& src, const Region& region, T* valu
   findExtremes<OfElements, extreme>(found, region, src);
 
   for (int c = 0; c < processedChannels(layout); ++c) {
-    T value = found[0].values[c];
     // Where nothing beats the worst value it may be in any row, or NaNs may be all there is.
     int64_t row = found[0].rows[c], column = 0;
+    const auto elementAt = [&] {
+      return loadElement(src.row(row) + column * elementsOf(layout) + c);
+    };
     const auto isInRow = [&] {
-      const T* const elements = src.row(row) + c;
       for (column = 0; column < region.width; ++column) {
-        if (loadElement(elements + column * elementsOf(layout)) == value) return true;
+        if (elementAt() == found[0].values[c]) return true;
       }
       return false;
     };
     while (row < region.height && !isInRow()) ++row;
-    if (row == region.height) {
-      value = loadElement(src.pixels + c);
-      row = column = 0;
-    }
-    storeElement(values + c, value);
+    if (row == region.height) row = column = 0;
+    storeElement(values + c, elementAt());  // of equal zeros the one that is there
     storeElement(x + c, static_cast<int32_t>(column));
     storeElement(y + c, static_cast<int32_t>(row));
   }

@@ -187,6 +187,19 @@ TEST(MinMax, KeepsTheFirstZeroOfNarrowRows) {
   }
 }
 
+TEST(MinMax, TellsTheZeroAtThePlaceThatItTells) {
+  const float sets[][4] = {{1, -0.0f, 0.0f, 5}, {1, 0.0f, -0.0f, 5}};
+  for (const auto& row : sets) {
+    float min, max, negated[4];
+    int32_t x, y;
+    std::transform(row, row + 4, negated, std::negate<float>());
+    ASSERT_EQ(nuqiMinIndx_32f_C1R(row, 16, {4, 1}, &min, &x, &y), nuqOk);
+    ASSERT_EQ(nuqiMaxIndx_32f_C1R(negated, 16, {4, 1}, &max, &x, &y), nuqOk);
+    EXPECT_EQ(std::signbit(min), std::signbit(row[1]));
+    EXPECT_EQ(std::signbit(max), std::signbit(negated[1]));
+  }
+}
+
 TEST(MinMax, ReportsInfinities) {
   float min[4], max[4];
   int32_t x[4], y[4];
