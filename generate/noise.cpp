@@ -75,10 +75,20 @@ struct GaussianNoise {
       }
     }
     for (int i = 0; i < needed; ++i) factor[i] = ownScalarLn_64f(square[i]);
-    for (int i = 0; i < needed; ++i) factor[i] = std::sqrt(-2 * factor[i] / square[i]);
+    const auto factorOf = [](Register<double> logarithm,
+                             Register<double> squared) NUQI_INLINE_LAMBDA {
+      return toRegister(_mm256_sqrt_pd(-2 * logarithm.doubles() / squared.doubles()));
+    };
+    convertRow(factor, needed, factorOf, factor, square);
+    const auto scaled = [this](Register<double> scale, Register<double> place) NUQI_INLINE_LAMBDA {
+      return toRegister(
+          _mm256_fmadd_pd(scale.doubles(), place.doubles() * deviation, _mm256_set1_pd(mean)));
+    };
+    convertRow(x, needed, scaled, factor, x);
+    convertRow(y, needed, scaled, factor, y);
     for (int i = 0; i < needed; ++i) {
-      values[2 * i] = std::fma(factor[i], x[i] * deviation, mean);
-      values[2 * i + 1] = std::fma(factor[i], y[i] * deviation, mean);
+      values[2 * i] = x[i];
+      values[2 * i + 1] = y[i];
     }
   }
 };
@@ -100,7 +110,11 @@ struct UniformNoise {
   void make(RandomWords& random, double* values, int count) const {
     int32_t words[blockSize];
     random.draw(words, count);
-    for (int i = 0; i < count; ++i) values[i] = std::fma(words[i], span, middle);
+    const auto scaled = [this](Register<double> word) NUQI_INLINE_LAMBDA {
+      return toRegister(
+          _mm256_fmadd_pd(word.doubles(), _mm256_set1_pd(span), _mm256_set1_pd(middle)));
+    };
+    convertRow(values, count, scaled, words);
     // The third channel beside an alpha channel is rounded twice.
     for (int i = 2; hasAlpha && i < count; i += 3) values[i] = words[i] * span + middle;
   }
