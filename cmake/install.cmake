@@ -16,6 +16,15 @@ install(FILES ${PROJECT_BINARY_DIR}/nuqiConfig.cmake ${PROJECT_BINARY_DIR}/nuqiC
         DESTINATION ${package})
 
 # The pkg-config file finds the prefix from where it lies, so that an installed copy can be moved.
-file(RELATIVE_PATH NUQI_PREFIX_FROM_PACKAGE /${CMAKE_INSTALL_LIBDIR}/pkgconfig /)
+# Absolute folders stay where they are.
+if(IS_ABSOLUTE ${CMAKE_INSTALL_LIBDIR})
+  set(NUQI_PREFIX ${CMAKE_INSTALL_PREFIX})
+else()
+  file(RELATIVE_PATH up /${CMAKE_INSTALL_LIBDIR}/pkgconfig /)
+  set(NUQI_PREFIX "\${pcfiledir}/${up}")
+endif()
+foreach(folder LIBDIR INCLUDEDIR)
+  cmake_path(APPEND NUQI_${folder} "\${prefix}" ${CMAKE_INSTALL_${folder}})
+endforeach()
 configure_file(cmake/nuqi.pc.in ${PROJECT_BINARY_DIR}/nuqi.pc @ONLY)
 install(FILES ${PROJECT_BINARY_DIR}/nuqi.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)

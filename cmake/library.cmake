@@ -5,9 +5,7 @@ target_include_directories(nuqcore PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR
                                           $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}>)
 target_link_libraries(nuqcore PRIVATE $<BUILD_INTERFACE:nuqi_options>)
 target_compile_options(nuqcore PRIVATE -fno-exceptions -fno-rtti -fvisibility=hidden)
-# With clang, the sanitizers' own functions come from the program.
-target_link_options(nuqcore PRIVATE -Wl,--as-needed
-                                    $<$<NOT:$<BOOL:${NUQI_SANITIZE}>>:-Wl,-z,defs>)
+target_link_options(nuqcore PRIVATE -Wl,--as-needed)
 
 # Sources are picked up by folder: a family adds files and touches nothing here. Folders with files that
 # take long come first, so that no core waits for them at the end.
@@ -49,6 +47,7 @@ file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/exports.map
      CONTENT "{\n  global:\n    @names@;\n  local: *;\n};\n" @ONLY)
 
 add_library(nuqi SHARED $<TARGET_OBJECTS:nuqi_objects>)
+add_library(nuqi::nuqi ALIAS nuqi)
 # Installed, it finds nuqcore beside itself.
 set_target_properties(nuqi PROPERTIES OUTPUT_NAME nuqiz3 INSTALL_RPATH $ORIGIN
                                       LINK_DEPENDS ${PROJECT_BINARY_DIR}/exports.map)
@@ -59,7 +58,7 @@ target_include_directories(
 target_link_libraries(nuqi PRIVATE nuqcore $<BUILD_INTERFACE:nuqi_options>)
 # Only the C library, its maths part and nuqcore may remain as dependencies at run time.
 target_link_options(nuqi PRIVATE -Wl,--version-script=${PROJECT_BINARY_DIR}/exports.map
-                    -Wl,--as-needed -Wl,-Bsymbolic $<$<NOT:$<BOOL:${NUQI_SANITIZE}>>:-Wl,-z,defs>)
+                    -Wl,--as-needed -Wl,-Bsymbolic)
 target_link_libraries(nuqi PRIVATE m)
 
 # The same objects as an archive, for tests and benchmarks that look inside.

@@ -15,7 +15,11 @@ warnings="-Wall -Wextra -pedantic -Werror"
 CC=$cc cmake -S "$sources/application" -B "$folder/cmake" -DCMAKE_PREFIX_PATH="$folder/nuqi" \
   -DCMAKE_C_FLAGS="-std=c11 $warnings" >/dev/null
 cmake --build "$folder/cmake"
-"$folder/cmake/application"
+"$folder/cmake/demo"
+
+# As a part of the application. To build it that way would take too long here.
+CC=$cc CXX=$cxx cmake -S "$sources/application" -B "$folder/part" \
+  -DNUQI_SOURCE_DIR="$sources/../.." >/dev/null
 
 export PKG_CONFIG_PATH=$package
 "$cc" -std=c11 $warnings "$sources/application/application.c" -o "$folder/application" \
