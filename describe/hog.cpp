@@ -230,14 +230,34 @@ void describeBlock(const Spec& spec, const __m128* weights, const Votes& votes, 
   }
 }
 
-void describeWindow(const Spec& spec, const __m128* weights, const Votes& votes, int64_t place,
-                    float* dst) {
-  const int64_t across = spec.blocksAcross(), down = spec.blocksDown();
+// A place in the region and the descriptor of the window there.
+struct Window {
+  NuqPoint place;
+  float* descriptor;
+};
+
+// Blocks that the window before has too are copied from there: detectors look at many windows that
+// lie a block's stride apart.
+void describeWindow(const Spec& spec, const __m128* weights, const Votes& votes,
+                    const Window& window, const Window& before) {
+  const int64_t across = spec.blocksAcross(), down = spec.blocksDown(), stride = spec.blockStride;
+  const auto blockAt = [&](const Window& described, int64_t x, int64_t y) {
+    const int64_t block = spec.blockOrder == 0 ? y * across + x : x * down + y;
+    return described.descriptor + block * spec.blockLength();
+  };
+  const int64_t right = int64_t{window.place.x} - before.place.x;
+  const int64_t below = int64_t{window.place.y} - before.place.y;
+  const bool areAligned =
+      before.descriptor != nullptr && right % stride == 0 && below % stride == 0;
   for (int64_t y = 0; y < down; ++y) {
     for (int64_t x = 0; x < across; ++x) {
-      const int64_t block = spec.blockOrder == 0 ? y * across + x : x * down + y;
-      describeBlock(spec, weights, votes, place + (y * votes.width + x) * spec.blockStride,
-                    dst + block * spec.blockLength());
+      const int64_t thereX = x + right / stride, thereY = y + below / stride;
+      if (areAligned && thereX >= 0 && thereX < across && thereY >= 0 && thereY < down) {
+        std::copy_n(blockAt(before, thereX, thereY), spec.blockLength(), blockAt(window, x, y));
+        continue;
+      }
+      const int64_t row = window.place.y + y * stride, column = window.place.x + x * stride;
+      describeBlock(spec, weights, votes, row * votes.width + column, blockAt(window, x, y));
     }
   }
 }
@@ -270,13 +290,16 @@ NuqStatus describe(const Image<const T>& src, const Region& region, const NuqPoi
   const Region used(reached(region.width), reached(region.height));
   const Votes votes(workBuffer, used);
   voteAll<layout, T>(src, used, {layout, borderType, borderValue}, spec.binCount, votes);
+  Window before{};
   for (int32_t i = 0; i < locationCount; ++i) {
     const NuqPoint place = locations == nullptr ? NuqPoint{0, 0} : loadElement(locations + i);
     if (place.x < 0 || place.y < 0 || place.x > used.width - windowWidth ||
         place.y > used.height - windowHeight) {
       continue;
     }
-    describeWindow(spec, weightsIn(buffer), votes, place.y * votes.width + place.x, dst);
+    const Window window = {place, dst};
+    describeWindow(spec, weightsIn(buffer), votes, window, before);
+    before = window;
     dst += spec.descriptorLength().value();
   }
   return nuqOk;
