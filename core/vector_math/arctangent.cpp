@@ -107,12 +107,16 @@ struct Atan2 {
     return lanes == 0 ? 0 : lanes & ~_mm256_movemask_ps(isOnAxis(source));
   }
 
-  // The wider type is exact enough to be rounded once. It turns any NaN into a quiet one.
+  // Rounded once, from a double where that tells which way, else from the wider type. Any NaN turns
+  // into a quiet one.
   static int32_t special(const float* source, float* result) {
-    *result = std::isnan(source[0]) || std::isnan(source[1])
-                  ? source[0] + source[1]
-                  : static_cast<float>(std::atan2(static_cast<long double>(source[0]),
-                                                  static_cast<long double>(source[1])));
+    const double y = source[0], x = source[1], angle = std::atan2(y, x);
+    const auto below = static_cast<float>(angle * (1 - 0x1p-48));
+    const auto above = static_cast<float>(angle * (1 + 0x1p-48));
+    *result = std::isnan(y) || std::isnan(x) ? source[0] + source[1]
+              : below == above               ? static_cast<float>(angle)
+                               : static_cast<float>(std::atan2(static_cast<long double>(y),
+                                                               static_cast<long double>(x)));
     return nuqOk;
   }
 };

@@ -17,6 +17,7 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 
 #include "core/float_environment.h"
 #include "core/rows.h"
@@ -107,41 +108,51 @@ struct VectorMathCall {
   const T* src[inputs];
   T* dst[outputs];
 
-  // Elements that the formula does not cover, in order. The hook finds its element stored and may
-  // change it there; its last argument is a word that each function owns.
-  [[gnu::noinline]] int32_t repair(const V* x, V* result, int marked, int32_t index) const {
-    static uint32_t context;
-    alignas(32) T in[inputs][lanes], out[outputs][lanes];
-    for (int i = 0; i < inputs; ++i) std::memcpy(in[i], &x[i], sizeof(V));
-    for (int i = 0; i < outputs; ++i) std::memcpy(out[i], &result[i], sizeof(V));
-    int32_t status = nuqOk;
-    for (int lane = 0; lane < lanes; ++lane) {
-      if ((marked >> lane & 1) == 0) continue;
-      T values[inputs], results[outputs];
+  // Elements that the formula does not cover. In images they are mostly alike, such as a background
+  // of zeros: the last one is computed for all that have its bits, the others one by one. Returns
+  // the status of the last one that has any.
+  [[gnu::noinline]] static int32_t repair(const V* x, V* result, int marked) {
+    using Bits = Register<std::conditional_t<sizeof(T) == 4, int32_t, int64_t>>;
+    T in[inputs][lanes], out[outputs][lanes], values[inputs], results[outputs];
+    std::memcpy(in, x, sizeof in);
+    const auto computeLane = [&](int lane) {
       for (int i = 0; i < inputs; ++i) values[i] = in[i][lane];
-      const int32_t code = Function::special(values, results);
-      for (int i = 0; i < outputs; ++i) out[i][lane] = results[i];
-      if (code == nuqOk) continue;
-      status = code;
-      const int32_t element = index + lane;
-      for (int i = 0; i < outputs; ++i) std::memcpy(dst[i] + element, &out[i][lane], sizeof(T));
-      ownVmErrorHook(code, element, src[0], src[inputs - 1], dst[0], dst[outputs - 1], &context);
-      for (int i = 0; i < outputs; ++i) std::memcpy(&out[i][lane], dst[i] + element, sizeof(T));
+      return Function::special(values, results);
+    };
+    const int32_t lastStatus = computeLane(std::bit_width(static_cast<unsigned>(marked)) - 1);
+    Bits areAlike = Bits::repeat(-1);
+    for (int i = 0; i < inputs; ++i) {
+      areAlike = areAlike & areEqual(Bits{bitsOf(x[i])}, Bits{bitsOf(toVector(values[i]))});
     }
-    for (int i = 0; i < outputs; ++i) std::memcpy(&result[i], out[i], sizeof(V));
-    return status;
+    for (int i = 0; i < outputs; ++i) {
+      select(Bits{bitsOf(result[i])}, Bits{bitsOf(toVector(results[i]))}, areAlike.bits)
+          .store(&result[i]);
+    }
+    int rest = marked & ~(sizeof(T) == 4 ? _mm256_movemask_ps(areAlike.floats())
+                                         : _mm256_movemask_pd(areAlike.doubles()));
+    if (rest == 0) return lastStatus;
+
+    int32_t status = nuqOk;
+    std::memcpy(out, result, sizeof out);
+    for (; rest != 0; rest &= rest - 1) {
+      const int lane = std::countr_zero(static_cast<unsigned>(rest));
+      if (const int32_t code = computeLane(lane)) status = code;
+      for (int i = 0; i < outputs; ++i) out[i][lane] = results[i];
+    }
+    std::memcpy(result, out, sizeof out);
+    return lastStatus != nuqOk ? lastStatus : status;
   }
 
   [[gnu::noinline]] int32_t run(int32_t count) const {
     int32_t status = nuqOk;
-    const auto step = [&](const V* x, V* result, int32_t index) NUQI_INLINE_LAMBDA {
+    const auto step = [&](const V* x, V* result) NUQI_INLINE_LAMBDA {
       Function::compute(x, result);
       if (const int marked = Function::marked(x)) [[unlikely]] {
         // Copies, so that the others can stay in registers.
         V in[inputs], out[outputs];
         std::copy_n(x, inputs, in);
         std::copy_n(result, outputs, out);
-        if (const int32_t code = repair(in, out, marked, index)) status = code;
+        if (const int32_t code = repair(in, out, marked)) status = code;
         std::copy_n(out, outputs, result);
       }
     };
@@ -149,7 +160,7 @@ struct VectorMathCall {
     for (; index <= count - lanes; index += lanes) {
       V x[inputs], result[outputs];
       for (int i = 0; i < inputs; ++i) std::memcpy(&x[i], src[i] + index, sizeof(V));
-      step(x, result, index);
+      step(x, result);
       for (int i = 0; i < outputs; ++i) std::memcpy(dst[i] + index, &result[i], sizeof(V));
     }
     if (index < count) {
@@ -165,7 +176,7 @@ struct VectorMathCall {
             _mm256_blendv_epi8(bitsOf(toVector(static_cast<T>(0.75))), elements, active);
         std::memcpy(&x[i], &filled, sizeof(V));
       }
-      step(x, result, index);
+      step(x, result);
       for (int i = 0; i < outputs; ++i) {
         _mm256_maskstore_epi32(reinterpret_cast<int*>(dst[i] + index), active, bitsOf(result[i]));
       }

@@ -15,8 +15,6 @@ const OwnVmTable ownVmTable = {
     .cos32 = {KERNELS(Cos_32f), {2.0f, 3.31f, 1.53f}},
 };
 
-void ownVmErrorHook(int32_t, int32_t, const void*, const void*, void*, void*, void*) {}
-
 int32_t ownVmSinEntry_32f(const float* src, float* dst, int32_t count) {
   return ownVmTable.sin.kernels[0](src, dst, count);
 }

@@ -73,9 +73,4 @@ struct OwnVmTable {
 };
 extern const OwnVmTable ownVmTable;
 
-// Called for every element without an ordinary result, after it is stored. Does nothing: a place
-// for a breakpoint.
-void ownVmErrorHook(int32_t code, int32_t index, const void* src1, const void* src2, void* dst1,
-                    void* dst2, void* context);
-
 }  // namespace nuqi

@@ -289,23 +289,30 @@ struct Noting {
   }
 };
 
-TEST(VectorMath, HandlesEachUncoveredElementOnceAndInOrder) {
+TEST(VectorMath, ComputesUncoveredElementsLikeTheLastOneOnce) {
   for (int count = 1; count <= 17; ++count) {
     std::vector<float> x(count), result(count);
-    for (int i = 0; i < count; ++i) x[i] = static_cast<float>(-1 - i);
+    size_t expected = 0;
+    for (int i = 0; i < count; ++i) {
+      const int last = std::min(count, i / 8 * 8 + 8) - 1;  // of this register
+      x[i] = static_cast<float>(i % 2 == last % 2 ? -1 : -2 - i);
+      expected += i == last || x[i] != -1;
+    }
     Noting::noted.clear();
     EXPECT_EQ(runVectorMath<Noting>({{x.data()}, {result.data()}}, count), nuqVmDomain);
-    EXPECT_EQ(Noting::noted, x);
-    for (int i = 0; i < count; ++i) EXPECT_EQ(result[i], i + 1);
+    EXPECT_EQ(Noting::noted.size(), expected);
+    for (int i = 0; i < count; ++i) EXPECT_EQ(result[i], -x[i]);
   }
 }
 
 TEST(VectorMath, ReportsTheLastElementWithoutAResult) {
   float x[20] = {};
-  x[3] = 100;
-  x[17] = -100;
-  EXPECT_EQ(ownVmExpEntry_32f(x, x, 20), nuqVmUnderflow);
-  EXPECT_EQ(x[3], inf);
+  x[3] = x[17] = -100;
+  x[16] = x[18] = 100;
+  EXPECT_EQ(ownVmExpEntry_32f(x, x, 18), nuqVmUnderflow);
+  EXPECT_EQ(x[16], inf);
+  x[16] = 100, x[17] = -100;
+  EXPECT_EQ(ownVmExpEntry_32f(x, x, 20), nuqVmOverflow);
   EXPECT_EQ(x[19], 1);
 }
 
