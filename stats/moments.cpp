@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <functional>
+#include <limits>
 
 #include "core/buffer.h"
 #include "core/convert_loop.h"
@@ -22,53 +23,48 @@ struct State {
 };
 static_assert(sizeof(State) == 400);
 
-// The sums of I, x * I, x^2 * I and x^3 * I in each channel of a row.
-//
-// The row is taken in blocks, from the last to the first, and no element is multiplied: sums are
-// added to sums. So the element of block b is in the first of them once, in the second b times, in
-// the third b * (b - 1) / 2 times, and in the fourth b * (b - 1) * (b - 2) / 6 times.
-template <Layout layout, typename T>
-auto sumRow(const T* row, int64_t width) {
-  using Lane = std::conditional_t<std::is_integral_v<T>, int32_t, double>;
-  constexpr int channels = elementsOf(layout);
-  constexpr int group = Register<Lane>::count, block = blockRegisters * group;
-  constexpr int pixels = block / channels;
-  constexpr int64_t mostPixels = pixels * (sizeof(T) == 2 ? 31 : 120);  // that 32 bits hold
-  static constexpr auto places = [] {
-    std::array<double, block> pixelOf{};
-    for (int i = 0; i < block; ++i) pixelOf[i] = i / channels;
-    return pixelOf;
-  }();
+// Elements are summed in blocks of whole pixels, each place of a block by itself.
+template <typename T>
+using Lane = std::conditional_t<std::is_integral_v<T>, int32_t, double>;
+template <typename T>
+constexpr int blockElements = blockRegisters* Register<Lane<T>>::count;
+template <typename T>
+using Block = std::array<double, blockElements<T>>;
 
-  std::array<std::array<double, block>, 4> results{};
-  for (int64_t start = 0; start < width; start += mostPixels) {
-    Register<Lane> sums[4][blockRegisters] = {};
-    const auto add = [&](const T* elements) NUQI_INLINE_LAMBDA {
-      for (int i = 0; i < blockRegisters; ++i, elements += group) {
-        for (int j = 3; j > 0; --j) sums[j][i] = sums[j][i] + sums[j - 1][i];
-        sums[0][i] = sums[0][i] + lanes::widen<Lane, T>(lanes::load<group * sizeof(T)>(elements));
-      }
-    };
-    const T* const elements = row + start * channels;
-    // The last alpha of a row may lie beyond the image.
-    const int64_t count =
-        std::min(width - start, mostPixels) * channels - (layout == Layout::AC4 ? 1 : 0);
-    int64_t i = count - count % block;
-    if (i < count) {
-      T last[block] = {};
-      std::memcpy(last, elements + i, (count - i) * sizeof(T));
-      add(last);
+// Blocks are added from the last to the first, and no element is multiplied: sums are added to
+// sums. So the element of block b is in the first of them once, in the second b times, in the third
+// b * (b - 1) / 2 times, and in the fourth b * (b - 1) * (b - 2) / 6 times.
+template <typename T>
+class BlockSums {
+ public:
+  static constexpr int64_t mostBlocks = sizeof(T) == 2 ? 31 : 120;  // that 32 bits hold
+
+  NUQI_INLINE void add(const T* elements) {
+    constexpr int group = Register<Lane<T>>::count;
+    for (int j = 3; j > 0; --j) {
+      for (int i = 0; i < blockRegisters; ++i) sums_[j][i] = sums_[j][i] + sums_[j - 1][i];
     }
-    while (i > 0) add(elements + (i -= block));
+    for (int i = 0; i < blockRegisters; ++i, elements += group) {
+      sums_[0][i] =
+          sums_[0][i] + lanes::widen<Lane<T>, T>(lanes::load<group * sizeof(T)>(elements));
+    }
+  }
+  // The first elements, and zeros behind them.
+  NUQI_INLINE void addFirst(const T* elements, int64_t count) {
+    T block[blockElements<T>] = {};
+    std::memcpy(block, elements, count * sizeof(T));
+    add(block);
+  }
 
-    Lane sum[4][block];
-    std::memcpy(sum, sums, sizeof sum);
-    for (int k = 0; k < block; ++k) {
-      // From the sums of I * b^p to those of I * x^p, where x = first + n * b.
+  // Adds the sums of I, t * I, t^2 * I and t^3 * I in each place, where t = firstAt(place) + n * b.
+  template <typename FirstAt>
+  NUQI_INLINE void addPowers(FirstAt firstAt, double n, std::array<Block<T>, 4>& results) const {
+    Lane<T> sum[4][blockElements<T>];
+    std::memcpy(sum, sums_, sizeof sum);
+    for (int k = 0; k < blockElements<T>; ++k) {
       const double b0 = sum[0][k], b1 = sum[1][k], twice = 2.0 * sum[2][k];
       const double b2 = twice + b1, b3 = 6.0 * sum[3][k] + 3 * twice + b1;
-      const double first = static_cast<double>(start) + places[k];
-      constexpr double n = pixels;
+      const double first = firstAt(k);
       results[0][k] += b0;
       results[1][k] += first * b0 + n * b1;
       results[2][k] += first * (first * b0 + 2 * n * b1) + n * n * b2;
@@ -76,8 +72,92 @@ auto sumRow(const T* row, int64_t width) {
           first * (first * (first * b0 + 3 * n * b1) + 3 * n * n * b2) + n * n * n * b3;
     }
   }
-  for (auto& result : results) foldLanes<channels>(result, std::plus<double>());
-  return results;
+
+ private:
+  Register<Lane<T>> sums_[4][blockRegisters] = {};
+};
+
+// The column of each place in a block.
+template <typename T, int channels>
+constexpr auto columns = [] {
+  Block<T> columns{};
+  for (int i = 0; i < blockElements<T>; ++i) columns[i] = i / channels;
+  return columns;
+}();
+
+// The last alpha of a row may lie beyond the image.
+template <Layout layout>
+int64_t elementsOfRow(int64_t width) {
+  return width * elementsOf(layout) - (layout == Layout::AC4 ? 1 : 0);
+}
+
+// Row by row: the sums of x^p * I are added up times y^q. Not inlined, so that all sums of a row
+// stay in registers.
+template <Layout layout, typename T>
+[[gnu::noinline]] void sumRows(const Image<const T>& src, const Region& region, Moments* moments) {
+  constexpr int channels = elementsOf(layout), block = blockElements<T>, pixels = block / channels;
+  constexpr int64_t mostPixels = pixels * BlockSums<T>::mostBlocks;
+  for (int64_t row = 0; row < region.height; ++row) {
+    std::array<Block<T>, 4> results{};
+    for (int64_t start = 0; start < region.width; start += mostPixels) {
+      const T* const elements = src.row(row) + start * channels;
+      const int64_t count = elementsOfRow<layout>(std::min(region.width - start, mostPixels));
+      BlockSums<T> sums;
+      int64_t i = count - count % block;
+      if (i < count) sums.addFirst(elements + i, count - i);
+      while (i > 0) sums.add(elements + (i -= block));
+      const auto first = static_cast<double>(start);
+      sums.addPowers([=](int place) { return first + columns<T, channels>[place]; }, pixels,
+                     results);
+    }
+    for (auto& result : results) foldLanes<channels>(result, std::plus<double>());
+    const auto y = static_cast<double>(row);
+    for (int c = 0; c < processedChannels(layout); ++c) {
+      double power = 1;
+      for (int q = 0; q < 4; ++q, power *= y) {
+        for (int p = 0; p + q < 4; ++p) moments[c][q][p] += power * results[p][c];
+      }
+    }
+  }
+}
+
+// Block by block down the image, which doesn't put the places together in each row.
+template <Layout layout, typename T>
+void sumColumns(const Image<const T>& src, const Region& region, Moments* moments) {
+  constexpr int channels = elementsOf(layout), block = blockElements<T>;
+  const int64_t count = elementsOfRow<layout>(region.width);
+  for (int64_t i = 0; i < count; i += block) {
+    std::array<Block<T>, 4> results{};
+    for (int64_t top = 0; top < region.height; top += BlockSums<T>::mostBlocks) {
+      BlockSums<T> sums;
+      int64_t y = std::min(top + BlockSums<T>::mostBlocks, region.height);
+      if (i + block <= count) {
+        while (y > top) sums.add(src.row(--y) + i);
+      } else {
+        while (y > top) sums.addFirst(src.row(--y) + i, count - i);
+      }
+      sums.addPowers([=](int) { return static_cast<double>(top); }, 1, results);
+    }
+    const auto first = static_cast<double>(i / channels);
+    for (int p = 0; p < 4; ++p) {
+      for (int q = 0; p + q < 4; ++q) {
+        Block<T> sum = results[q];
+        foldLanes<channels>(sum, std::plus<double>());
+        for (int c = 0; c < processedChannels(layout); ++c) moments[c][q][p] += sum[c];
+        for (int k = 0; k < block; ++k) results[q][k] *= first + columns<T, channels>[k];
+      }
+    }
+  }
+}
+
+// Whether columns take less time, and doubles hold all moments exactly, so that the order of the
+// sums doesn't matter.
+template <Layout layout, typename T>
+bool areByColumns(const Region& region) {
+  const auto width = static_cast<double>(region.width), height = static_cast<double>(region.height);
+  const double longer = std::max(width, height);
+  return std::is_integral_v<T> && region.height * 6 > region.width * elementsOf(layout) &&
+         width * height * longer * longer * longer / 4 * std::numeric_limits<T>::max() < 0x1p53;
 }
 
 template <Layout layout, typename T>
@@ -92,15 +172,10 @@ NuqStatus calculate(const Image<const T>& src, const Region& region, void* buffe
 
   state.channels = processedChannels(layout);
   for (Moments& moments : state.moments) moments = {};
-  for (int64_t row = 0; row < region.height; ++row) {
-    const auto sums = sumRow<layout>(src.row(row), region.width);
-    const auto y = static_cast<double>(row);
-    for (int c = 0; c < state.channels; ++c) {
-      double power = 1;
-      for (int q = 0; q < 4; ++q, power *= y) {
-        for (int p = 0; p + q < 4; ++p) state.moments[c][q][p] += power * sums[p][c];
-      }
-    }
+  if (areByColumns<layout, T>(region)) {
+    sumColumns<layout>(src, region, state.moments);
+  } else {
+    sumRows<layout>(src, region, state.moments);
   }
   storeElement(address, state);
   return nuqOk;
