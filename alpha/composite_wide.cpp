@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "alpha/composite.h"
+#include "core/float_environment.h"
 
 namespace nuqi {
 namespace {
@@ -442,6 +443,14 @@ NUQI_INLINE Register<T> onlyAlphas(Register<T> a, Register<T> b) {
 
 // ---- Images ------------------------------------------------------------------------------------
 
+// Where alphas are out of range, signed results can be beyond 32 bits. Their conversion then gives
+// the lowest integer, and must not trap.
+struct NoScope {
+  explicit NoScope(FloatSetting) {}
+};
+template <typename T>
+using ConversionScope = std::conditional_t<std::is_same_v<T, int32_t>, FloatScope, NoScope>;
+
 // Single channels are composited strictly from left to right, which shows where a destination
 // begins inside a source.
 template <typename T, typename Kernel>
@@ -483,6 +492,7 @@ template <typename T>
 NuqStatus compositeImages(Image<const T> src1, Image<const T> src2, Image<T> dst,
                           const Region& region, NuqAlphaOp code) {
   if (NuqStatus status = check(src1.pixels, src2.pixels, dst.pixels, region, code)) return status;
+  const ConversionScope<T> scope(ignoreInvalid);
   withOperation(code, [&]<int constant>(std::integral_constant<int, constant>) {
     const auto kernel = [](auto a, auto b) NUQI_INLINE_LAMBDA {
       const auto alphaA = alphaValue(alphaOf(a)), alphaB = alphaValue(alphaOf(b));
@@ -506,6 +516,7 @@ NuqStatus compositeWithConstants(Image<const T> src1, T alpha1, Image<const T> s
   if (NuqStatus status = check(src1.pixels, src2.pixels, dst.pixels, region, code)) return status;
   const auto alphas1 = alphaValue(Register<T>::repeat(alpha1));
   const auto alphas2 = alphaValue(Register<T>::repeat(alpha2));
+  const ConversionScope<T> scope(ignoreInvalid);
   withOperation(code, [&]<int constant>(std::integral_constant<int, constant>) {
     const auto kernel = [=](auto a, auto b) NUQI_INLINE_LAMBDA {
       return colours<constant, true>(a, alphas1, b, alphas2);

@@ -47,7 +47,7 @@ struct Right {
   template <typename T>
   static T factor(uint32_t count) {
     if constexpr (sizeof(T) == 1) return count < 8 ? static_cast<T>(0x80u >> count) : T{0};
-    const uint32_t most = std::min(count, bitsIn<T> - std::is_signed_v<T>);
+    const uint32_t most = std::min(count, bitsIn<T>);
     return static_cast<T>(sizeof(T) == 2 ? 0x10000u >> most : most);
   }
 

@@ -181,36 +181,78 @@ NUQI_INLINE void compareRow(int8_t* dst, int64_t width, Test test, const Wanted&
   lanes::store<32>(dst + end, mask);
 }
 
-// The second image or the constants, as a row. Short rows are copied into one of eight pixels.
-template <int channels, typename T>
-struct EightCopied {
-  T elements[8 * channels];
+// The first bytes of a register, up to all, and zeros behind them.
+NUQI_INLINE __m256i loadFirst(const char* row, int64_t bytes) {
+  if (bytes >= 32) return Register<char>::load(row).bits;
+  // Eight bytes, as far as the row has them. At its end they are moved down from its last ones.
+  const auto eightAt = [=](int64_t first) NUQI_INLINE_LAMBDA -> uint64_t {
+    const auto load = [=]<typename Piece>(Piece, int64_t place) NUQI_INLINE_LAMBDA {
+      return uint64_t{loadElement(reinterpret_cast<const Piece*>(row + place))};
+    };
+    const int64_t rest = bytes - first;
+    if (rest >= 8) return load(uint64_t{}, first);
+    if (rest < 1) return 0;
+    if (bytes >= 8) return load(uint64_t{}, bytes - 8) >> 8 * (8 - rest);
+    if (bytes >= 4) return load(uint32_t{}, 0) | load(uint32_t{}, bytes - 4) << 8 * (bytes - 4);
+    if (bytes >= 2) return load(uint16_t{}, 0) | load(uint16_t{}, bytes - 2) << 8 * (bytes - 2);
+    return load(uint8_t{}, 0);
+  };
+  return _mm256_setr_epi64x(eightAt(0), eightAt(8), eightAt(16), eightAt(24));
+}
 
-  ImageRow<channels, T> rowOf(const Image<const T>& image, int64_t y, int64_t width,
-                              bool hasAlpha) {
-    if (width >= 8) return {image.row(y)};
-    std::memset(elements, 0, sizeof elements);
-    std::memcpy(elements, reinterpret_cast<const char*>(image.row(y)),
-                (channels * width - hasAlpha) * sizeof(T));
-    return {elements};
-  }
-  ConstantRow<channels, T> rowOf(const ConstantRow<channels, T>& constants, int64_t, int64_t,
-                                 bool) {
-    return constants;
+// A row of fewer than eight pixels.
+template <int channels, typename T>
+struct ShortRow {
+  const char* row;
+  int64_t bytes;  // without the last alpha
+
+  NUQI_INLINE Register<T> part(int i, int64_t, bool) const {
+    const __m256i elements = loadFirst(row + 32 * i, bytes - 32 * i);
+    if constexpr (EightPixels<channels, T>::bytes > 24) return {elements};
+    // The halves overlap, as in a row of eight pixels.
+    return {_mm256_permute4x64_epi64(elements, 0x94)};
   }
 };
+
+// The second image or the constants, as a row.
+template <int channels, typename T>
+ImageRow<channels, T> rowOf(const Image<const T>& image, int64_t y) {
+  return {image.row(y)};
+}
+template <int channels, typename T>
+ShortRow<channels, T> shortRowOf(const Image<const T>& image, int64_t y, int64_t bytes) {
+  return {reinterpret_cast<const char*>(image.row(y)), bytes};
+}
+template <int channels, typename T>
+const ConstantRow<channels, T>& rowOf(const ConstantRow<channels, T>& constants, int64_t) {
+  return constants;
+}
+template <int channels, typename T>
+const ConstantRow<channels, T>& shortRowOf(const ConstantRow<channels, T>& constants, int64_t,
+                                           int64_t) {
+  return constants;
+}
 
 template <int channels, typename T, typename Test, typename Second>
 [[gnu::noinline]] void comparePixels(Image<int8_t> dst, const Region& region, Test test,
                                      const Wanted& wanted, bool hasAlpha, const Image<const T>& src,
                                      const Second& second) {
-  const int64_t width = region.width;
-  EightCopied<channels, T> copy1, copy2;
-  int8_t mask[8];
+  if (region.width >= 8) {
+    for (int64_t y = 0; y < region.height; ++y) {
+      compareRow(dst.row(y), region.width, test, wanted, hasAlpha, rowOf<channels>(src, y),
+                 rowOf<channels>(second, y));
+    }
+    return;
+  }
+  const int64_t bytes = (channels * region.width - hasAlpha) * int64_t{sizeof(T)};
   for (int64_t y = 0; y < region.height; ++y) {
-    compareRow(width < 8 ? mask : dst.row(y), std::max<int64_t>(width, 8), test, wanted, hasAlpha,
-               copy1.rowOf(src, y, width, hasAlpha), copy2.rowOf(second, y, width, hasAlpha));
-    if (width < 8) std::memcpy(dst.row(y), mask, width);
+    const auto first = shortRowOf<channels>(src, y, bytes);
+    const auto& other = shortRowOf<channels>(second, y, bytes);
+    const Register<int32_t> pixels =
+        combineChannels<channels, T>(wanted, [&](int i) NUQI_INLINE_LAMBDA {
+          return test(first.part(i, 0, false), other.part(i, 0, false));
+        });
+    Register<int8_t>{lanes::narrow<int8_t>(pixels)}.storeFirst(dst.row(y), region.width);
   }
 }
 

@@ -88,14 +88,17 @@ bool isEmptyRange(float low, float high) {
   return high - low <= 0;
 }
 
-// All channels: one fused operation in the caller's rounding mode; a NaN becomes 0.
+// All channels: one fused operation in the caller's rounding mode; a NaN becomes 0. What is far out
+// of range must not trap, as its conversion would.
 void scaleFloats(Image<const float> src, Image<uint8_t> dst, const Region& region, float low,
                  float high) {
   const float factor = 255 / (high - low), offset = -(factor * low);
   const auto kernel = [=](Register<float> a) NUQI_INLINE_LAMBDA {
     const __m256 value =
         _mm256_fmadd_ps(a.floats(), _mm256_set1_ps(factor), _mm256_set1_ps(offset));
-    return Register<int32_t>{_mm256_cvtps_epi32(_mm256_min_ps(_mm256_set1_ps(255), value))};
+    const __m256 inRange =
+        _mm256_max_ps(_mm256_min_ps(_mm256_set1_ps(255), value), _mm256_setzero_ps());
+    return Register<int32_t>{_mm256_cvtps_epi32(inRange)};
   };
   convertPixels<Layout::C1>(dst, region, kernel, src);
 }

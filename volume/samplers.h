@@ -277,6 +277,20 @@ struct Cubic3D {
   }
 };
 
+// The places whose bits are set, and the first voxel in place of the others, which may lie so far
+// outside that to compute them would trap.
+NUQI_INLINE __m256 onlyWritten(__m256 places, const Span& span, __m256i written) {
+  return _mm256_blendv_ps(_mm256_set1_ps(static_cast<float>(span.first)), places,
+                          _mm256_castsi256_ps(written));
+}
+NUQI_INLINE Doubles onlyWritten(const Doubles& places, const Span& span, __m256i written) {
+  const auto half = [&](int i, __m128i isWritten) NUQI_INLINE_LAMBDA {
+    return _mm256_blendv_pd(_mm256_set1_pd(span.first), places.parts[i],
+                            _mm256_castsi256_pd(_mm256_cvtepi32_epi64(isWritten)));
+  };
+  return {half(0, _mm256_castsi256_si128(written)), half(1, _mm256_extracti128_si256(written, 1))};
+}
+
 // Samples a row of points; pointsAt(i, count) gives those from the i-th on. Results of points
 // outside the bounds stay as they are.
 template <typename T, typename Sampler, typename PointsAt>
@@ -284,12 +298,21 @@ void sampleRow(const Sampler& sampler, int64_t width, PointsAt pointsAt, T* dst)
   const Bounds3D& bounds = sampler.bounds;
   for (int64_t i = 0; i < width; i += 8) {
     const int count = static_cast<int>(std::min<int64_t>(width - i, 8));
-    const auto points = pointsAt(i, count);
+    auto points = pointsAt(i, count);
     const int outside = bounds.x.template outside<Sampler::takesNaNs>(points.x) |
                         bounds.y.template outside<Sampler::takesNaNs>(points.y) |
                         bounds.z.template outside<Sampler::takesNaNs>(points.z);
     const int written = ~outside & (255 >> (8 - count));
-    if (written != 0) sampler(points, dst + i, written);
+    if (written == 0) continue;
+    if (written != 255) {
+      const __m256i bit = _mm256_setr_epi32(1, 2, 4, 8, 16, 32, 64, 128);
+      const __m256i isWritten =
+          _mm256_cmpeq_epi32(_mm256_and_si256(_mm256_set1_epi32(written), bit), bit);
+      points = {onlyWritten(points.x, bounds.x, isWritten),
+                onlyWritten(points.y, bounds.y, isWritten),
+                onlyWritten(points.z, bounds.z, isWritten)};
+    }
+    sampler(points, dst + i, written);
   }
 }
 

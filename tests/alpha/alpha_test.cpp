@@ -181,7 +181,7 @@ TEST(AlphaComposite, TakesConstantAlphas) {
   EXPECT_CONSTANTS(32f, float, C1, 1, 1);
 }
 
-// Four planes of one row.
+// Four planes of one row or column.
 template <typename T>
 struct Planes {
   std::vector<T> rows[4];
@@ -232,6 +232,13 @@ TEST(AlphaComposite, SaturatesWithTheLowestAlpha) {
                                    nuqAlphaOverPremultiplied),
             nuqOk);
   EXPECT_EQ(element, low);
+  // Callers may have unmasked the exception that tells of integers beyond their type.
+  const int32_t pixels[4] = {low, low, low, low};
+  int32_t result[4];
+  std::feclearexcept(FE_ALL_EXCEPT);
+  EXPECT_EQ(nuqiAlphaComp_32s_AC4R(pixels, 16, pixels, 16, result, 16, {1, 1}, nuqAlphaOver),
+            nuqOk);
+  EXPECT_EQ(std::fetestexcept(FE_INVALID), 0);
 }
 
 TEST(AlphaComposite, RoundsAsTheCallerWants) {
@@ -251,14 +258,17 @@ TEST(AlphaComposite, RoundsAsTheCallerWants) {
 }
 
 TEST(AlphaComposite, WorksFromLeftToRightInSingleChannels) {
-  // The alphas of the lower image, one element further on: the first one runs through the row.
-  std::vector<int16_t> row(20);
-  for (int i = 0; i < 20; ++i) row[i] = static_cast<int16_t>(i + 1);
-  const std::vector<int16_t> src = row;
-  EXPECT_EQ(nuqiAlphaComp_16s_AC1R(src.data(), 40, row.data(), 40, row.data() + 1, 40, {19, 1},
-                                   nuqAlphaAtop),
-            nuqOk);
-  EXPECT_EQ(row, std::vector<int16_t>(20, 1));
+  // The alphas of the lower image, some elements further on: the first ones run through the row.
+  for (int distance : {1, 13}) {
+    std::vector<int16_t> row(20 + distance), expected = row;
+    for (int i = 0; i < 20; ++i) row[i] = static_cast<int16_t>(i + 1);
+    for (int i = 0; i < 20 + distance; ++i) expected[i] = static_cast<int16_t>(i % distance + 1);
+    const std::vector<int16_t> src = row;
+    EXPECT_EQ(nuqiAlphaComp_16s_AC1R(src.data(), 40, row.data(), 40, row.data() + distance, 40,
+                                     {20, 1}, nuqAlphaAtop),
+              nuqOk);
+    EXPECT_EQ(row, expected);
+  }
 }
 
 TEST(AlphaComposite, ReportsTheFirstFault) {
@@ -326,14 +336,17 @@ TEST(AlphaPremultiply, RoundsToTheNearest) {
 }
 
 TEST(AlphaPremultiply, TreatsTheFourthPlaneAsAlpha) {
-  const Planes<uint8_t> src{{{200}, {100}, {50}, {128}}};
-  Planes<uint8_t> dst{{{0}, {0}, {0}, {0}}};
-  EXPECT_EQ(nuqiAlphaPremul_8u_AP4R(src.constants(), 1, dst.pointers, 1, {1, 1}), nuqOk);
-  EXPECT_EQ(dst.rows[2][0], 25);
-  EXPECT_EQ(dst.rows[3][0], 128);
-  EXPECT_EQ(nuqiAlphaPremulC_8u_AP4IR(255, dst.pointers, 1, {1, 1}), nuqOk);
-  EXPECT_EQ(dst.rows[2][0], 25);
-  EXPECT_EQ(dst.rows[3][0], 255);
+  // Planes of one column.
+  const Planes<uint8_t> src{{{200, 1}, {100, 1}, {50, 100}, {128, 255}}};
+  Planes<uint8_t> dst{{{0, 0}, {0, 0}, {0, 0}, {0, 0}}};
+  const auto expectLast = [&](std::vector<uint8_t> colours, std::vector<uint8_t> alphas) {
+    EXPECT_EQ(dst.rows[2], colours);
+    EXPECT_EQ(dst.rows[3], alphas);
+  };
+  EXPECT_EQ(nuqiAlphaPremul_8u_AP4R(src.constants(), 1, dst.pointers, 1, {1, 2}), nuqOk);
+  expectLast({25, 100}, {128, 255});
+  EXPECT_EQ(nuqiAlphaPremulC_8u_AP4IR(254, dst.pointers, 1, {1, 2}), nuqOk);
+  expectLast({25, 100}, {254, 254});
 }
 
 // ---- Colour keys -------------------------------------------------------------------------------

@@ -13,7 +13,7 @@ namespace {
 #define EXPECT_SCALED(T, type, layout, channelCount, processedCount, constant)                  \
   for (int scaleFactor : scaleFactors) {                                                        \
     using Limits = std::numeric_limits<T>;                                                      \
-    const T value[4] = {T(5), Limits::min(), Limits::max(), T(200)};                            \
+    const T value[4] = {T(1), Limits::min(), Limits::max(), T(200)};                            \
     const auto add = [&](int c, int64_t a) { return scaled<T>(a + value[c], scaleFactor); };    \
     const auto sub = [&](int c, int64_t a) { return scaled<T>(a - value[c], scaleFactor); };    \
     const Elements elements{channelCount, processedCount,                                       \
@@ -98,6 +98,9 @@ TEST(AddC, TouchesNoMoreThanItNeeds) {
   EXPECT_EQ(dst[0] & dst[1] & dst[2], 65535);
   EXPECT_EQ(nuqiAddC_16u_C1IRSfs(0, readOnly, 6, {3, 1}, 0), nuqOk);
   EXPECT_EQ(nuqiSubC_16u_C3IRSfs(none, readOnly, 6, {1, 1}, 0), nuqOk);
+  dst[0] = 8;
+  EXPECT_EQ(nuqiAddC_16u_C1IRSfs(0, dst, 6, {3, 1}, 1), nuqOk);
+  EXPECT_EQ(dst[0], 4);
   munmap(unreadable, 4096);
   munmap(readOnly, 4096);
 }

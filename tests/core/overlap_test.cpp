@@ -13,26 +13,30 @@ namespace {
 // Pixels that come from the same memory as they go to must be those that come from a copy of it.
 template <typename T>
 void expectSameWithin(const char* name, int channels,
-                      Callable<NuqStatus(const T*, T*, int step, NuqSize)> call) {
+                      Callable<NuqStatus(const T*, T*, int step, NuqSize)> call,
+                      bool takesNegativeSteps = true) {
   constexpr int rows = 14;
   for (int width : {1, 20, 33, 90, 700}) {
-    const int step = (width + 45) * channels * static_cast<int>(sizeof(T));
-    for (int x : {-40, -17, -1, 0, 1, 2, 17, 40}) {
-      for (int y : {-2, 0, 1}) {
-        std::vector<char> memory(rows * step);
-        copyRandomBytes(memory.data(), static_cast<int64_t>(memory.size()));
-        std::vector<char> expected = memory;
-        const std::vector<char> copy = memory;
-        const auto at = [&](const std::vector<char>& bytes, int left, int top) {
-          return reinterpret_cast<T*>(const_cast<char*>(bytes.data()) + top * step) +
-                 left * channels;
-        };
-        const int left = std::max(-x, 0), top = std::max(-y, 0);
-        ASSERT_EQ(call(at(copy, left, top), at(expected, left + x, top + y), step, {width, 9}),
-                  nuqOk);
-        ASSERT_EQ(call(at(memory, left, top), at(memory, left + x, top + y), step, {width, 9}),
-                  nuqOk);
-        ASSERT_TRUE(memory == expected) << name << ", " << width << " pixels by " << x << ", " << y;
+    const int rowBytes = (width + 45) * channels * static_cast<int>(sizeof(T));
+    for (int step : {rowBytes, takesNegativeSteps ? -rowBytes : rowBytes}) {
+      for (int x : {-40, -17, -1, 0, 1, 2, 17, 40}) {
+        for (int y : {-2, 0, 1}) {
+          std::vector<char> memory(rows * rowBytes);
+          copyRandomBytes(memory.data(), static_cast<int64_t>(memory.size()));
+          std::vector<char> expected = memory, copy = memory;
+          const auto at = [&](std::vector<char>& bytes, int left, int top) {
+            char* const first = bytes.data() + (step < 0 ? (rows - 1) * rowBytes : 0);
+            return reinterpret_cast<T*>(first + top * step) + left * channels;
+          };
+          const auto move = [&](std::vector<char>& from, std::vector<char>& to) {
+            const int left = std::max(-x, 0), top = std::max(-y, 0);
+            return call(at(from, left, top), at(to, left + x, top + y), step, {width, 9});
+          };
+          ASSERT_EQ(move(copy, expected), nuqOk);
+          ASSERT_EQ(move(memory, memory), nuqOk);
+          ASSERT_TRUE(memory == expected)
+              << name << ", " << width << " pixels by " << x << ", " << y << ", step " << step;
+        }
       }
     }
   }
@@ -71,17 +75,27 @@ TEST(Overlap, PixelsMoveWithinAnImage) {
 
 TEST(Overlap, BordersAreMadeAroundPixelsOfTheSameImage) {
   const auto larger = [](NuqSize size) { return NuqSize{size.width + 4, size.height + 3}; };
-  expectSameWithin<uint8_t>("const", 1, [=](auto src, auto dst, int step, auto size) {
-    return nuqiCopyConstBorder_8u_C1R(src, step, size, dst, step, larger(size), 1, 2, 7);
-  });
+  expectSameWithin<uint8_t>(
+      "const", 1,
+      [=](auto src, auto dst, int step, auto size) {
+        return nuqiCopyConstBorder_8u_C1R(src, step, size, dst, step, larger(size), 1, 2, 7);
+      },
+      false);
   // Where the pointers are equal, these take the result to lie around the source, so they never are
   // here.
-  expectSameWithin<uint16_t>("replicate", 4, [=](auto src, auto dst, int step, auto size) {
-    return nuqiCopyReplicateBorder_16u_AC4R(src, step, size, dst + 12, step, larger(size), 1, 2);
-  });
-  expectSameWithin<uint8_t>("mirror", 3, [=](auto src, auto dst, int step, auto size) {
-    return nuqiCopyMirrorBorder_8u_C3R(src, step, size, dst + 9, step, larger(size), 1, 2);
-  });
+  expectSameWithin<uint16_t>(
+      "replicate", 4,
+      [=](auto src, auto dst, int step, auto size) {
+        return nuqiCopyReplicateBorder_16u_AC4R(src, step, size, dst + 12, step, larger(size), 1,
+                                                2);
+      },
+      false);
+  expectSameWithin<uint8_t>(
+      "mirror", 3,
+      [=](auto src, auto dst, int step, auto size) {
+        return nuqiCopyMirrorBorder_8u_C3R(src, step, size, dst + 9, step, larger(size), 1, 2);
+      },
+      false);
 }
 
 }  // namespace

@@ -87,6 +87,7 @@ TEST(Mirror, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(nuqiMirror_8u_C1IR(a, 4, {1, 1}, nuqAxisMainDiagonal), nuqErrMirrorAxis);
   EXPECT_EQ(nuqiMirror_16u_C1R(wide, 3, nullptr, 4, {0, 5}, 3), nuqErrNullPointer);
   EXPECT_EQ(nuqiMirror_16u_C1R(wide, 3, other, 4, {0, 5}, 3), nuqErrStep);
+  EXPECT_EQ(nuqiMirror_16u_C1R(wide, 4, other, 3, {0, 5}, 3), nuqErrStep);
   EXPECT_EQ(nuqiMirror_16u_C1R(wide, 4, other, 4, {0, 5}, 3), nuqErrSize);
   EXPECT_EQ(nuqiMirror_16u_C1R(wide, 4, wide, 4, {2, 2}, 3), nuqErrNotSupported);
   EXPECT_EQ(nuqiMirror_8u_C1R(a, 8, a + 9, 8, {2, 2}, 4), nuqErrNotSupported);

@@ -224,6 +224,12 @@ TEST(Scale, TreatsSpecialFloats) {
   EXPECT_EQ(std::vector(colours, colours + 4), (std::vector<uint8_t>{255, 0, 128, 0}));
   EXPECT_EQ(nuqiScale_32f8u_AC4R(src, 16, colours, 4, {1, 1}, 0, 1), nuqOk);
   EXPECT_EQ(colours[0], 255);
+  // Callers may have unmasked exceptions, and mark pixels without data like this.
+  const float noData = -1e30f;
+  std::feclearexcept(FE_ALL_EXCEPT);
+  EXPECT_EQ(nuqiScale_32f8u_C1R(&noData, 4, all, 1, {1, 1}, 0, 1), nuqOk);
+  EXPECT_EQ(std::fetestexcept(FE_INVALID), 0);
+  EXPECT_EQ(all[0], 0);
   // A range too wide for floats has no steps.
   EXPECT_EQ(nuqiScale_32f8u_C1R(src + 3, 4, all, 1, {1, 1}, -huge, huge), nuqOk);
   EXPECT_EQ(all[0], 0);

@@ -9,11 +9,18 @@
 namespace nuqi::test {
 namespace {
 
-int16_t saturated(double value) {
-  return static_cast<int16_t>(std::clamp<double>(std::nearbyint(value), -32768, 32767));
+int16_t saturated(double integer) {
+  return static_cast<int16_t>(std::clamp<double>(integer, -32768, 32767));
 }
 
-// The exact quotient; times a reciprocal; or sums of kernel rows as floats, times it.
+// Whatever the rounding mode.
+double halfToEven(double value) {
+  const double below = std::floor(value), rest = value - below;
+  return rest > 0.5 || (rest == 0.5 && std::fmod(below, 2) != 0) ? below + 1 : below;
+}
+
+// The exact quotient; times a reciprocal, in the caller's rounding mode; or sums of kernel rows as
+// floats, times it.
 enum class Way {
   Exact,
   Reciprocal,
@@ -35,7 +42,12 @@ const Case cases[] = {
     {{5, 5, 5}, light, -60, Way::Floats, Way::Reciprocal},
     {{3, 3, 3}, heavy, 100003, Way::Floats, Way::Reciprocal},
     {{3, 3, 3}, {32767, -5, 3}, 100003, Way::Floats, Way::Floats},
-    {{3, 3, 3}, {3641}, 100003, Way::Floats, Way::Floats},  // the sum is 98307
+    {{3, 3, 3}, {3641}, 100003, Way::Floats, Way::Floats},  // the sum is 98307, and then 98301
+    {{3, 3, 3},
+     {3639, 3641, 3641, 3641, 3641, 3641, 3641, 3641, 3641},
+     100003,
+     Way::Floats,
+     Way::Reciprocal},
     {{3, 3, 3}, huge, 2147483647, Way::Floats, Way::Floats},
     {{4, 3, 5}, light, 27, Way::Exact, Way::Reciprocal},
     {{4, 3, 5}, light, 2, Way::Exact, Way::Exact},
@@ -61,8 +73,9 @@ int16_t resultOf(const Case& c, Way way, const std::vector<int16_t>& voxels) {
       row = 0;
     }
   }
-  if (way == Way::Exact) return saturated(static_cast<double>(sum) / divisor);
-  return saturated((way == Way::Floats ? floats : static_cast<float>(sum)) * (1 / divisor));
+  if (way == Way::Exact) return saturated(halfToEven(static_cast<double>(sum) / divisor));
+  if (way == Way::Floats) return saturated(halfToEven(floats * (1 / divisor)));
+  return saturated(std::nearbyint(static_cast<float>(sum) * (1 / divisor)));
 }
 
 void expectFiltered() {
@@ -76,6 +89,7 @@ void expectFiltered() {
         TestVolume<int16_t> src(
             {region.width + k.width - 1, region.height + k.height - 1, region.depth + k.depth - 1},
             Placement::EndsAtGuard);
+        if (k.width == 9) src.fillWith({32767, 32001, 30003});
         TestVolume<int16_t> dst(region, Placement::BottomUp), expected = dst, planar = dst;
         expected.forEach([&](int x, int y, int z) {
           std::vector<int16_t> voxels;
@@ -118,6 +132,9 @@ void expectFiltered() {
 
 TEST(VolumeFilter, FoldsWithWholeKernels) {
   expectFiltered();
+  std::fesetround(FE_UPWARD);
+  expectFiltered();
+  std::fesetround(FE_TONEAREST);
 }
 
 TEST(VolumeFilter, ReportsSizesAndRefusesArguments) {

@@ -1,6 +1,8 @@
 #include <nuqi/remap.h>
 #include <nuqr/remap.h>
 
+#include <cfenv>
+
 #include "tests/volume/sampling.h"
 
 namespace nuqi::test {
@@ -106,6 +108,19 @@ TEST(VolumeRemap, ThinCuboidsTakeNothingElse) {
     for (auto& axis : map) axis.set(0, 0, 0, static_cast<float>(at));
     ASSERT_EQ(remap(src, {at, at, at, 1, 1, 1}, map, dst, nuqInterLinear), nuqOk);
     EXPECT_EQ(dst.at(0, 0, 0), 5) << at;
+  }
+}
+
+// As maps mark places without a source. Callers may have unmasked the exceptions.
+TEST(VolumeRemap, PointsFarOutsideRaiseNothing) {
+  TestVolume<float> src({5, 5, 5}, Placement::Contiguous), dst({9, 1, 1}, Placement::Contiguous);
+  TestVolume<float> map[] = {dst, dst, dst};
+  for (auto& axis : map) axis.fillWith({2.25f, -1e30f, 1, 1e30f});
+  src.fillWith({3});
+  for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterCubic}) {
+    std::feclearexcept(FE_ALL_EXCEPT);
+    ASSERT_EQ(remap(src, {0, 0, 0, 5, 5, 5}, map, dst, interpolation), nuqOk);
+    EXPECT_EQ(std::fetestexcept(FE_INVALID | FE_OVERFLOW), 0) << interpolation;
   }
 }
 

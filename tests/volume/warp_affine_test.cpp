@@ -74,6 +74,8 @@ const NuqAffineCoeffs3D moved = {{1, 0, 0, 0.5}, {0, 1, 0, 2}, {0, 0, 1, -1.25}}
 const NuqAffineCoeffs3D turned = {
     {1.3, 0.4, -0.2, 3.1}, {-0.35, 1.1, 0.15, 2.7}, {0.1, -0.25, 0.9, 1.9}};
 const NuqAffineCoeffs3D mirrored = {{-2, 0, 0, 30}, {0, 0.7, 0.1, 0}, {0, 0, 1.5, 0}};
+// The fourth column shows the first point of the cuboid, or one beside it, as it is rounded.
+const NuqAffineCoeffs3D tripled = {{3, 0, 0, 3}, {0, 1, 0, 0}, {0, 0, 1, 0}};
 
 struct Case {
   NuqVolumeSize size;
@@ -82,7 +84,7 @@ struct Case {
 };
 
 const Case cases[] = {
-    {{13, 9, 10}, {0, 0, 0, 13, 9, 10}, {0, 0, 0, 29, 9, 11}},
+    {{13, 9, 10}, {0, 0, 0, 13, 9, 10}, {3, 0, 0, 26, 9, 11}},
     {{13, 9, 10}, {2, 1, 3, 9, 99, 5}, {3, 1, 2, 20, 8, 9}},
     {{13, 3, 10}, {0, 0, 0, 13, 3, 10}, {0, 0, 0, 17, 5, 5}, nuqInterLinear},
     {{13, 3, 10}, {0, 0, 0, 1, 3, 10}, {0, 0, 0, 17, 5, 5}, nuqInterLinear},
@@ -90,7 +92,7 @@ const Case cases[] = {
 
 template <typename T>
 void expectWarped() {
-  for (const auto* matrix : {&identity, &moved, &turned, &mirrored}) {
+  for (const auto* matrix : {&identity, &moved, &turned, &mirrored, &tripled}) {
     for (const Case& c : cases) {
       for (NuqInterpolation interpolation : {1, 2, 4, 5, 6, 7}) {
         TestVolume<T> src(c.size, Placement::EndsAtGuard);
