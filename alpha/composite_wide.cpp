@@ -449,7 +449,7 @@ struct NoScope {
   explicit NoScope(FloatSetting) {}
 };
 template <typename T>
-using ConversionScope = std::conditional_t<std::is_same_v<T, int32_t>, FloatScope, NoScope>;
+using ConversionScope = std::conditional_t<std::signed_integral<T>, FloatScope, NoScope>;
 
 // Single channels are composited strictly from left to right, which shows where a destination
 // begins inside a source.
@@ -480,6 +480,7 @@ template <typename T>
 NuqStatus compositeAlphas(Image<const T> src1, Image<const T> src2, Image<T> dst,
                           const Region& region, NuqAlphaOp code) {
   if (NuqStatus status = check(src1.pixels, src2.pixels, dst.pixels, region, code)) return status;
+  const ConversionScope<T> scope(ignoreInvalid);
   withOperation(code % 6, [&]<int constant>(std::integral_constant<int, constant>) {
     const auto kernel = [](auto a, auto b)
                             NUQI_INLINE_LAMBDA { return onlyAlphas<operationOf<constant>>(a, b); };

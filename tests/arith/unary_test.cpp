@@ -104,6 +104,30 @@ TEST(Unary, ComputesIntegersInEveryModeOfTheCaller) {
   }
 }
 
+// Logarithms follow it where results have many values.
+TEST(Unary, RoundsSomeLogarithmsInTheModeOfTheCaller) {
+  const auto roundedUp = []<typename T>(T pixel, int scaleFactor, auto logarithm) {
+    std::fesetround(FE_UPWARD);
+    logarithm(&pixel, 2, &pixel, 2, NuqSize{1, 1}, scaleFactor);
+    std::fesetround(FE_TONEAREST);
+    return pixel;
+  };
+  const auto expectUnsigned = [&](int pixel, int scaleFactor, int expected) {
+    EXPECT_EQ(roundedUp(static_cast<uint16_t>(pixel), scaleFactor, nuqiLn_16u_C1RSfs), expected);
+  };
+  const auto expectSigned = [&](int pixel, int scaleFactor, int expected) {
+    EXPECT_EQ(roundedUp(static_cast<int16_t>(pixel), scaleFactor, nuqiLn_16s_C1RSfs), expected);
+  };
+  expectUnsigned(5, -15, 52738);
+  expectUnsigned(5, -14, 26370);
+  expectUnsigned(5, -2, 7);
+  expectUnsigned(5, -1, 3);
+  expectSigned(6, -14, 29356);
+  expectSigned(2, -13, 5679);
+  expectSigned(5, -1, 4);
+  expectSigned(3, 0, 1);
+}
+
 // In single precision, so next to a half either neighbour is right.
 template <typename T, typename Function>
 void expectLogarithms(Function function) {
@@ -256,12 +280,16 @@ TEST(Unary, LooksForNegativeRootsInColoursOnly) {
   EXPECT_EQ(nuqiSqrt_32f_C4IR(floats, 48, {3, 1}), nuqWarnSqrtNegative);
 }
 
-TEST(Unary, RaisesNoFlagsForAlpha) {
+TEST(Unary, RaisesNoFlagsForAlphaAndNegativeRoots) {
   float pixels[] = {1, 2, 3, 1e30f, 1, 2, 3, 1e30f, 1, 2, 3, 1e30f, 1, 2, 3, 1e30f};
   std::feclearexcept(FE_ALL_EXCEPT);
   EXPECT_EQ(nuqiSqr_32f_AC4IR(pixels, 64, {4, 1}), nuqOk);
   EXPECT_FALSE(std::fetestexcept(FE_OVERFLOW));
   EXPECT_EQ(pixels[2], 9);
+  // Nor for roots that don't exist.
+  pixels[0] = -1;
+  EXPECT_EQ(nuqiSqrt_32f_C1IR(pixels, 64, {4, 1}), nuqWarnSqrtNegative);
+  EXPECT_FALSE(std::fetestexcept(FE_INVALID));
 }
 
 TEST(Unary, ReportsTheFirstFault) {

@@ -53,6 +53,8 @@ TEST(ThresholdOtsu, DividesTwoLevelsAtTheLower) {
   EXPECT_EQ(thresholdOf({0, 255}, 1), 0);
   EXPECT_EQ(thresholdOf({254, 255, 255}, 1), 254);
   EXPECT_EQ(thresholdOf({200, 200, 200}, 1), 0);
+  // Two levels that are equally good, but for the last bit.
+  EXPECT_EQ(thresholdOf({103, 124, 124, 126, 126, 147}, 6), 103);
   // One pixel in more than 2^23 is no class.
   std::vector<uint8_t> rare(4096 * 2049, 100);
   rare[5000] = 50;

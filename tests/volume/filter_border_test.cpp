@@ -255,9 +255,10 @@ TEST(VolumeFilterBorder, ReportsSizes) {
 TEST(VolumeFilterBorder, RefusesSpecsAndArguments) {
   const int16_t taps[8] = {1, 1, 1, 1, 1, 1, 1, 1};
   const float floatTaps[8] = {};
-  ExactBuffer memory(8 * 2 + 72), floatMemory(8 * 4 + 72), buffer(4096);
+  const double doubleTaps[8] = {};
+  ExactBuffer memory(8 * 2 + 72), floatMemory(8 * 4 + 72), doubleMemory(8 * 8 + 72), buffer(4096);
   void* const spec = memory.data();
-  void* const floatSpec = floatMemory.data();
+  void *const floatSpec = floatMemory.data(), *const doubleSpec = doubleMemory.data();
   const NuqVolumeSizeL two = {2, 2, 2};
   EXPECT_EQ(nuqrFilterBorderInit_16s_L(taps, two, 0, nuqDataType32f, 1, spec), nuqErrDataType);
   EXPECT_EQ(nuqrFilterBorderInit_16s_L(taps, two, 0, nuqDataType16s, 3, spec), nuqErrChannel);
@@ -287,6 +288,9 @@ TEST(VolumeFilterBorder, RefusesSpecsAndArguments) {
   expectStatus(double{}, nuqErrSpecMismatch, spec);
   expectStatus(uint8_t{}, nuqOk, floatSpec);
   expectStatus(double{}, nuqErrSpecMismatch, floatSpec);
+  ASSERT_EQ(nuqrFilterBorderInit_64f_L(doubleTaps, two, nuqDataType64f, 1, doubleSpec), nuqOk);
+  expectStatus(double{}, nuqOk, doubleSpec);
+  expectStatus(float{}, nuqErrSpecMismatch, doubleSpec);
 
   expectStatus(int16_t{}, nuqErrNullPointer, nullptr, 0, 0);
   expectStatus(int16_t{}, nuqErrStep, spec, 3, 0);
