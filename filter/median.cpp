@@ -35,16 +35,16 @@ void filterMedian(const Source<T>& source, Image<T> dst, bool isInPlace, void* b
     if (src.pixels != dst.pixels) copyPixels(layout, src, dst, region);
     return;
   }
-  if (!isSmall(mask) && !isSorted(mask)) {
-    const Memory memory = {static_cast<char*>(buffer), bufferBytes().value()};
-    return isInPlace ? filterLargeInPlace(source, dst, memory)
-                     : filterLarge(source, {0, 0, region.width, region.height}, dst, memory);
-  }
   if constexpr (std::is_integral_v<T>) {
     if (mask.width == 3 && mask.height == 3 &&
         MedianOf3x3<T>::canServe(layout, src, dst, region, border.type)) {
       return MedianOf3x3<T>(layout, src, dst, region, border).run();
     }
+  }
+  if (!isSmall(mask) && !isSorted(mask)) {
+    const Memory memory = {static_cast<char*>(buffer), bufferBytes().value()};
+    return isInPlace ? filterLargeInPlace(source, dst, memory)
+                     : filterLarge(source, {0, 0, region.width, region.height}, dst, memory);
   }
   const auto filter = [&](auto filterRow) {
     isInPlace ? filterRowsInPlace(layout, src, region, border, mask, buffer, filterRow)

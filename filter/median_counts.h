@@ -3,9 +3,9 @@
 // Every column has counts of its bytes under the mask, which change by two bytes from row to row.
 // The window's are the sums of its columns', and change by two columns from pixel to pixel.
 //
-// Each count tells how many bytes are at most so large. Sixteen coarse ones find the sixteenth of
-// the values in which the median lies. Each sixteenth has sixteen fine ones, and only those that
-// are asked for are brought up to date.
+// Each count tells how many bytes are at most so large. Sixteen coarse ones, for 15, 31, ..., 255,
+// find the sixteenth of all values in which the median lies. Each sixteenth has sixteen fine ones;
+// only those that are asked for are brought up to date.
 #pragma once
 
 #include <bit>
@@ -62,6 +62,16 @@ struct Counts {
   }
 };
 
+// What one more byte adds to sixteen counts: nothing to the first ones, and 1 from a certain one
+// on.
+template <typename T>
+constexpr T steps[32] = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
+                         1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
+template <typename T>
+NUQI_INLINE const T* oneFrom(int first) {
+  return steps<T> + 16 - first;
+}
+
 // The counts of columns must hold a mask's height, and those of the window all its pixels.
 template <typename Column, typename Window>
 class ByteCounts {
@@ -88,17 +98,17 @@ class ByteCounts {
   void enter(const uint8_t* row) {
     for (int64_t x = 0; x < columns_; ++x) {
       const int value = row[x * stride_];
-      change(coarse(x), from(value >> 4), none);
-      change(fine(value >> 4, x), from(value & 15), none);
+      change(coarse(x), oneFrom<Column>(value >> 4), none);
+      change(fine(value >> 4, x), oneFrom<Column>(value & 15), none);
     }
   }
   // Another one leaves it at the same time.
   void replace(const uint8_t* leavingRow, const uint8_t* enteringRow) {
     for (int64_t x = 0; x < columns_; ++x) {
       const int leaving = leavingRow[x * stride_], entering = enteringRow[x * stride_];
-      change(coarse(x), from(entering >> 4), from(leaving >> 4));
-      change(fine(entering >> 4, x), from(entering & 15), none);
-      change(fine(leaving >> 4, x), none, from(leaving & 15));
+      change(coarse(x), oneFrom<Column>(entering >> 4), oneFrom<Column>(leaving >> 4));
+      change(fine(entering >> 4, x), oneFrom<Column>(entering & 15), none);
+      change(fine(leaving >> 4, x), none, oneFrom<Column>(leaving & 15));
     }
   }
 
@@ -140,26 +150,13 @@ class ByteCounts {
 
  private:
   static constexpr int64_t countsOfColumn = 17 * 16;
-
-  // Added to counts, these are one more byte; the first ones of the sixteen stay.
-  static constexpr Column steps[32] = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
-                                       1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
-  static constexpr const Column* none = steps;
-  static NUQI_INLINE const Column* from(int first) { return steps + 16 - first; }
+  static constexpr const Column* none = steps<Column>;
 
   static NUQI_INLINE void change(Column* counts, const Column* more, const Column* less) {
-    if constexpr (sizeof(Column) == 1) {
-      const auto load = [](const Column* some) NUQI_INLINE_LAMBDA {
-        return _mm_loadu_si128(reinterpret_cast<const __m128i*>(some));
-      };
-      __m128i all = load(counts);
-      if (more != none) all = _mm_add_epi8(all, load(more));
-      if (less != none) all = _mm_sub_epi8(all, load(less));
-      _mm_storeu_si128(reinterpret_cast<__m128i*>(counts), all);
-    } else {
-      using V = Register<Column>;
-      (V::load(counts) + V::load(more) - V::load(less)).store(counts);
-    }
+    constexpr int64_t bytes = 16 * sizeof(Column);
+    const auto load = [](const Column* some)
+                          NUQI_INLINE_LAMBDA { return Register<Column>{lanes::load<bytes>(some)}; };
+    lanes::store<bytes>(counts, (load(counts) + load(more) - load(less)).bits);
   }
 
   // Neighbouring columns lie side by side, as they are read.
@@ -171,6 +168,50 @@ class ByteCounts {
   Column* counts_;
   int64_t columns_, stride_, maskWidth_;
   Window half_;
+};
+
+// The same for masks of a single row, whose window is changed byte by byte.
+class RowCounts {
+ public:
+  static constexpr bool canServe(const Mask& mask) {
+    return mask.height == 1 && mask.width <= std::numeric_limits<uint16_t>::max();
+  }
+
+  RowCounts(BufferAreas&, int64_t columns, int64_t stride, const Mask& mask)
+      : columns_(columns), stride_(stride), maskWidth_(mask.width) {}
+
+  void clear() {}
+  void enter(const uint8_t* row) { row_ = row; }
+  void replace(const uint8_t*, const uint8_t* enteringRow) { row_ = enteringRow; }
+
+  template <typename Store>
+  void findMedians(Store store) const {
+    using Window = Counts<uint16_t>;
+    const uint8_t* const row = row_;
+    const int64_t width = maskWidth_, stride = stride_;
+    Window coarse = Window::zero(), fine[16];
+    for (Window& counts : fine) counts = Window::zero();
+    for (int64_t x = 0; x < columns_; ++x) {
+      const int entering = row[x * stride];
+      coarse.add(oneFrom<uint16_t>(entering >> 4));
+      fine[entering >> 4].add(oneFrom<uint16_t>(entering & 15));
+      const int64_t first = x - width + 1;
+      if (first < 0) continue;
+      uint16_t below, belowInPart;
+      const auto half = static_cast<uint16_t>(width / 2);
+      const int part = coarse.upTo(half, below) & 15;
+      const auto rank = static_cast<uint16_t>(half - below);
+      const int value = fine[part].upTo(rank, belowInPart) & 15;
+      store(first, static_cast<uint8_t>(part * 16 + value), int64_t{rank} - belowInPart);
+      const int leaving = row[first * stride];
+      coarse.subtract(oneFrom<uint16_t>(leaving >> 4));
+      fine[leaving >> 4].subtract(oneFrom<uint16_t>(leaving & 15));
+    }
+  }
+
+ private:
+  int64_t columns_, stride_, maskWidth_;
+  const uint8_t* row_ = nullptr;
 };
 
 }  // namespace nuqi::medians

@@ -94,12 +94,13 @@ class ByteTile {
 template <typename T, typename Id, typename Counts>
 class RankedTile {
  public:
-  // The more results, the fewer pixels around them, but the more pixels that share a byte.
+  // The more results, the fewer pixels around them, but the more pixels that share a byte. Beside
+  // lines there are none to save.
   static Region largest(const Mask& mask, const Region& results) {
     if (!Counts::canServe(mask)) return {};
     const auto side = [](int64_t maskSide, int64_t most) {
       if (maskSide > Ranks<T, Id>::longestSide / 2) return int64_t{0};
-      return std::min(std::max<int64_t>(64, 24 + maskSide), most);
+      return std::min(maskSide == 1 ? 16 : std::max<int64_t>(64, 24 + maskSide), most);
     };
     return {side(mask.width, results.width), side(mask.height, results.height)};
   }
@@ -208,7 +209,7 @@ void selectMedians(const Source<T>& source, const NuqRectL& results, Image<T> ds
     for (int bit = 8 * sizeof(T) - 1; bit >= 0; --bit) {
       const auto step = static_cast<Key>(std::make_unsigned_t<Key>{1} << bit);
       const auto next = static_cast<Key>(median ^ step);
-      int64_t below = 0;
+      int32_t below = 0;
       for (int64_t i = 0; i < count; ++i) below += loadElement(keys + i) < next;
       if (below <= count / 2) median = next;
     }
@@ -225,18 +226,22 @@ void selectMedians(const Source<T>& source, const NuqRectL& results, Image<T> ds
   }
 }
 
+// Not inlined, so that small masks need no room for this on the stack.
 template <typename T>
-void filterLarge(const Source<T>& source, const NuqRectL& results, Image<T> dst, Memory buffer) {
+[[gnu::noinline]] void filterLarge(const Source<T>& source, const NuqRectL& results, Image<T> dst,
+                                   Memory buffer) {
   alignas(64) char stack[80 * 1024];
   const Memory memory = buffer.bytes > int64_t{sizeof stack} ? buffer : Memory{stack, sizeof stack};
   using Few = ByteCounts<uint8_t, uint16_t>;
   using Many = ByteCounts<uint16_t, uint32_t>;
   bool isDone;
   if constexpr (sizeof(T) == 1) {
-    isDone = filterTiles<ByteTile<Few>>(source, results, dst, memory) ||
+    isDone = filterTiles<ByteTile<RowCounts>>(source, results, dst, memory) ||
+             filterTiles<ByteTile<Few>>(source, results, dst, memory) ||
              filterTiles<ByteTile<Many>>(source, results, dst, memory);
   } else {
-    isDone = filterTiles<RankedTile<T, uint16_t, Few>>(source, results, dst, memory) ||
+    isDone = filterTiles<RankedTile<T, uint32_t, RowCounts>>(source, results, dst, memory) ||
+             filterTiles<RankedTile<T, uint16_t, Few>>(source, results, dst, memory) ||
              filterTiles<RankedTile<T, uint32_t, Few>>(source, results, dst, memory) ||
              filterTiles<RankedTile<T, uint32_t, Many>>(source, results, dst, memory);
   }

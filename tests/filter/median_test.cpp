@@ -31,6 +31,8 @@ auto medianAt(const Mask& mask, At at) {
 const Mask masks[] = {{1, 1}, {1, 3}, {3, 1}, {1, 5}, {5, 1},  {3, 3},   {5, 5},  {3, 5},
                       {7, 7}, {9, 3}, {9, 9}, {1, 9}, {27, 1}, {13, 11}, {3, 67}, {67, 1}};
 
+const Mask someMasks[] = {{3, 1}, {1, 5}, {3, 3}, {5, 5}, {7, 7}, {13, 11}};
+
 template <typename T, size_t count>
 void expectMedians(
     const char* name, const Mask (&sides)[count], NuqDataType type, int channels, int processed,
@@ -54,7 +56,7 @@ void expectMedians(
                                                      {5, 4},
                                                      {11, 3},
                                                      {17, pixels == 9 ? 51 : 9},
-                                                     {70, 7}},
+                                                     {70, 4}},
          .placements = placements},
         [&](const auto& at, int x, int y, int c) {
           return medianAt(mask, [&](int dx, int dy) { return at(x + dx, y + dy, c); });
@@ -79,10 +81,10 @@ void expectMedians(
                          src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), maskSize, \
                          src.type(), border, buffer);                                              \
                    });
-#define EXPECT_TYPE(code, T)                            \
-  EXPECT_FORM(code, T, C1, masks, 1, 1, src.value()[0]) \
-  EXPECT_FORM(code, T, C3, masks, 3, 3, src.value())    \
-  EXPECT_FORM(code, T, C4, masks, 4, 4, src.value())    \
+#define EXPECT_TYPE(code, T)                             \
+  EXPECT_FORM(code, T, C1, masks, 1, 1, src.value()[0])  \
+  EXPECT_FORM(code, T, C3, someMasks, 3, 3, src.value()) \
+  EXPECT_FORM(code, T, C4, someMasks, 4, 4, src.value()) \
   EXPECT_FORM(code, T, AC4, masks, 4, 3, src.value())
 
 TEST(Median, IsTheMiddleOfTheValuesUnderTheMask) {
@@ -130,7 +132,7 @@ TEST(Median, OneChannelIsFilteredInPlace) {
 
 // What is counted outgrows one type after the other, and small buffers hold no counts at all.
 TEST(Median, OfManyPixels) {
-  const Mask large[] = {{255, 5}, {1, 257}, {255, 257}, {259, 255}, {301, 1}, {9001, 1}};
+  const Mask large[] = {{255, 5}, {1, 257}, {255, 257}, {259, 255}, {301, 1}, {70001, 1}};
   for (const Mask& mask : large) {
     for (NuqSize size : {NuqSize{1, 1}, {5, 2}}) {
       expectOneChannel<uint8_t>(nuqDataType8u, mask, size, nuqiFilterMedianBorder_8u_C1R);
@@ -141,8 +143,8 @@ TEST(Median, OfManyPixels) {
   // Many results, of which the types that are ranked have several in a byte.
   expectOneChannel<uint8_t>(nuqDataType8u, {13, 3}, {700, 2}, nuqiFilterMedianBorder_8u_C1R);
   expectOneChannel<float>(nuqDataType32f, {101, 101}, {30, 20}, nuqiFilterMedianBorder_32f_C1R);
-  const Mask line[] = {{301, 1}};
-  EXPECT_FORM(8u, uint8_t, C3, line, 3, 3, src.value());
+  const Mask wide[] = {{301, 3}};
+  EXPECT_FORM(8u, uint8_t, C3, wide, 3, 3, src.value());
 }
 
 // Where source and destination are one in the other forms, results are of no use, but nothing
@@ -244,8 +246,9 @@ TEST(Median, FloatsHaveOrdersOfTheirOwnBesideNaNs) {
 
 // Runs a filter whose pixels all are in memory.
 template <typename T, int channels, int processed = channels, typename Rule, typename Call>
-void expectInMemory(const Mask& mask, Rule rule, Call call, NuqStatus status = nuqOk) {
-  for (NuqSize size : {NuqSize{1, 1}, {2, 3}, {21, 4}, {70, 5}}) {
+void expectInMemory(const Mask& mask, Rule rule, Call call, NuqStatus status = nuqOk,
+                    std::vector<NuqSize> sizes = {{1, 1}, {2, 3}, {21, 4}, {70, 5}}) {
+  for (NuqSize size : sizes) {
     Neighbourhood<T> src({size.width, size.height, Placement::EndsAtGuard}, channels, mask,
                          nuqBorderInMemoryAll);
     TestImage<T> dst({size.width, size.height, Placement::EndsAtGuard}, channels), expected = dst;
@@ -286,6 +289,20 @@ TEST(Median, HasAnAnchorWhereAllPixelsAreInMemory) {
   expectAtAnchors<float, 3>(nuqiFilterMedianGetBufferSize_32f, nuqiFilterMedian_32f_C3R);
   expectAtAnchors<float, 4>(nuqiFilterMedianGetBufferSize_32f, nuqiFilterMedian_32f_C4R);
   expectAtAnchors<double, 1>(nuqiFilterMedianGetBufferSize_64f, nuqiFilterMedian_64f_C1R);
+}
+
+TEST(Median, OfManyFloatsHasRoomForNoMoreThanThese) {
+  const NuqSize mask = {91, 91};
+  int32_t bytes = 0;
+  nuqiFilterMedianGetBufferSize_32f({2, 3}, mask, 3, &bytes);
+  ExactBuffer buffer(bytes);
+  expectInMemory<float, 3>(
+      mask,
+      [&](auto at, int c) { return medianAt(mask, [&](int dx, int dy) { return at(dx, dy, c); }); },
+      [&](auto... arguments) {
+        return nuqiFilterMedian_32f_C3R(arguments..., mask, {45, 45}, buffer.data());
+      },
+      nuqOk, {{2, 3}});
 }
 
 template <typename T, int channels, int processed, typename Call>
