@@ -205,10 +205,10 @@ void FourRowSums::next(const float* columns, int64_t pixels, float* sums) {
 template <typename Sum>
 void addColumns(const Sum* columns, int64_t distance, int64_t width, int64_t count, Sum* sums) {
   for (int64_t x = 0; x < count; x += Register<Sum>::count) {
-    const Sum* const first = columns + x;
-    const auto sum = width == 3   ? addColumns<3>(first, distance)
-                     : width == 5 ? addColumns<5>(first, distance)
-                                  : addColumns<7>(first, distance);
+    auto sum = Register<Sum>::load(columns + x);
+    for (int64_t i = 1; i < width; ++i) {
+      sum = sum + Register<Sum>::load(columns + x + i * distance);
+    }
     sum.store(sums + x);
   }
 }

@@ -18,7 +18,7 @@ namespace nuqi::windows {
 
 // How the sums of columns are added up along a row, where that shows.
 struct RowOrder {
-  // Each sum for itself, without those beside it. The mask is 3, 5 or 7 pixels wide.
+  // Each sum for itself, without those beside it. The mask is 2 to 7 pixels wide.
   bool isDirect = false;
   // Neither do they depend on the rows above. The mask is 3 x 3.
   bool isFresh = false;
@@ -120,7 +120,7 @@ NUQI_INLINE Register<Sum> addColumns(const Sum* columns, int64_t distance) {
   for (int i = 1; i < width; ++i) sum = sum + Register<Sum>::load(columns + i * distance);
   return sum;
 }
-// The same for masks 3, 5 or 7 pixels wide, and up to a register more of them.
+// The same for a mask of any width, and up to a register more of them.
 template <typename Sum>
 void addColumns(const Sum* columns, int64_t distance, int64_t width, int64_t count, Sum* sums);
 
@@ -153,7 +153,7 @@ class ResultRows {
   D* waiting_;
 };
 
-// The results of 3, 5 or 7 columns without a row of totals. Says how many elements it has written:
+// The results of 2 to 7 columns without a row of totals. Says how many elements it has written:
 // rows shorter than a register of sums and the ends of AC4 rows are left.
 template <Layout flat, int width, typename Sum, typename D, typename Finish>
 int64_t finishDirectly(const Sum* columns, int64_t distance, int64_t count, D* results,
@@ -271,10 +271,11 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
       const int64_t count = pixels * channels;
       if constexpr (isOftenDirect) {
         if (order.isDirect) {
-          const auto finishMost = mask.width == 3   ? finishDirectly<flat, 3, Sum, D, Finish>
-                                  : mask.width == 5 ? finishDirectly<flat, 5, Sum, D, Finish>
-                                                    : finishDirectly<flat, 7, Sum, D, Finish>;
-          done = finishMost(first, channels, count, to, finish);
+          constexpr decltype(&finishDirectly<flat, 2, Sum, D, Finish>) byWidth[] = {
+              finishDirectly<flat, 2, Sum, D, Finish>, finishDirectly<flat, 3, Sum, D, Finish>,
+              finishDirectly<flat, 4, Sum, D, Finish>, finishDirectly<flat, 5, Sum, D, Finish>,
+              finishDirectly<flat, 6, Sum, D, Finish>, finishDirectly<flat, 7, Sum, D, Finish>};
+          done = byWidth[mask.width - 2](first, channels, count, to, finish);
           if (done == count) continue;
         }
       }
@@ -309,7 +310,9 @@ void filterWindows(const Call<T, D>& call, const Rule& rule) {
   if constexpr (std::is_integral_v<T>) {
     if (isExact<T>(call.mask)) {
       const int64_t width = call.mask.width, pixels = width * call.mask.height;
-      const RowOrder order{.isDirect = width == 3 || width == 5 || width == 7};
+      // Beyond that, running sums are faster.
+      constexpr int widestDirect = layout == Layout::C1 && sizeof(D) > 2 * sizeof(T) ? 5 : 7;
+      const RowOrder order{.isDirect = width >= 2 && width <= widestDirect};
       if constexpr (sizeof(D) == 1) {
         if (pixels <= 257) {
           const auto finish = rule.template finish<uint16_t>();
