@@ -20,16 +20,41 @@ NuqStatus check(const Window& window) {
   return window.anchor < 0 || window.anchor >= window.size ? nuqErrAnchor : nuqOk;
 }
 
+// Four elements as integers of 32 bits.
+template <typename T>
+auto fourFrom(const T* row) {
+  using Four [[gnu::vector_size(16)]] = int32_t;
+  const __m128i elements = sizeof(T) == 1 ? _mm_loadu_si32(row) : _mm_loadu_si64(row);
+  return reinterpret_cast<Four>(sizeof(T) == 1          ? _mm_cvtepu8_epi32(elements)
+                                : std::is_unsigned_v<T> ? _mm_cvtepu16_epi32(elements)
+                                                        : _mm_cvtepi16_epi32(elements));
+}
+
+// The sum of this many pixels, one after the other.
+template <int channels, typename Pixel, typename Sum, typename T>
+Pixel sumPixels(const T* row, int64_t size) {
+  if constexpr (channels == 1) {
+    Sum sum = 0;
+    for (int64_t i = 0; i < size; ++i) sum += loadElement(row + i);
+    return Pixel{sum};
+  } else {
+    // Four elements at a time, as long as they lie in the window.
+    Pixel sum{};
+    for (int64_t i = 0; i < size - 1; ++i) {
+      sum += __builtin_convertvector(fourFrom(row + i * channels), Pixel);
+    }
+    for (int c = 0; c < channels; ++c) sum[c] += loadElement(row + (size - 1) * channels + c);
+    return sum;
+  }
+}
+
 // From the first pixel of the first window on.
 template <int channels, typename Sum, typename T>
 void sumRow(const T* row, int64_t size, int64_t width, float* results) {
   using Pixel [[gnu::vector_size(4 * sizeof(Sum))]] = Sum;
   using Floats [[gnu::vector_size(16)]] = float;
   using Changes [[gnu::vector_size(16)]] = int32_t;
-  Pixel sum{};
-  for (int64_t i = 0; i < size; ++i) {
-    for (int c = 0; c < channels; ++c) sum[c] += loadElement(row + i * channels + c);
-  }
+  auto sum = sumPixels<channels, Pixel, Sum>(row, size);
   const auto store = [&](int64_t x) NUQI_INLINE_LAMBDA {
     const Floats floats = __builtin_convertvector(sum, Floats);
     std::memcpy(results + x * channels, &floats, channels * sizeof(float));
