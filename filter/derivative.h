@@ -264,9 +264,13 @@ class FloatRing {
   void store(int64_t y) { passes_.down(dst_.row(y), region_.width, rows_); }
 
   void sumSmallRow(int64_t y, float* sums) {
+    float pixels[pieceColumns + 2 * reach];
+    if (region_.width <= pieceColumns) {
+      source_.copy(y, pixels);
+      return passes_.smallAcross(sums, region_.width, pixels);
+    }
     for (int64_t x = 0; x < region_.width; x += pieceColumns) {
       const int64_t columns = std::min(region_.width - x, pieceColumns);
-      float pixels[pieceColumns + 2 * reach];
       const NuqRectL part = {x - reach, -reach, columns + 2 * reach, region_.height + 2 * reach};
       BorderedRows<float>(Layout::C1, src_, region_, border_, part).copy(y, pixels);
       passes_.smallAcross(sums + x, columns, pixels);
