@@ -3,13 +3,13 @@
 
 #include "core/float_lanes.h"
 #include "data/copy.h"
-#include "filter/window_sums.h"
+#include "filter/box_sums.h"
 #include "frame/alias.h"
 
 namespace nuqi {
 namespace {
 
-using namespace windows;
+using namespace box;
 
 // A kernel that makes means of sums. Those that are rounded up are of values which an offset makes
 // positive, so that cutting a fraction off rounds down; the others are rounded as the processor is

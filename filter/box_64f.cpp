@@ -1,16 +1,16 @@
 // The mean of the doubles under a rectangular mask, without a border.
 #include <nuqi/box.h>
 
-#include "filter/float_windows.h"
+#include "filter/box_floats.h"
 
 namespace nuqi {
 namespace {
 
-using namespace windows;
+using namespace box;
 
 // The orders in which doubles are added up along a row.
 template <int vectorLanes>
-struct ThreeDoubles : FloatOrder {
+struct ThreeDoubles : BoxOrder {
   static constexpr int lanes = vectorLanes;
 
   template <typename X, typename V>
@@ -20,7 +20,7 @@ struct ThreeDoubles : FloatOrder {
 };
 
 template <int vectorLanes>
-struct FiveDoubles : FloatOrder {
+struct FiveDoubles : BoxOrder {
   static constexpr int lanes = vectorLanes;
 
   template <typename X, typename V>
@@ -32,7 +32,7 @@ struct FiveDoubles : FloatOrder {
 // Even and odd columns have running sums of their own. They lack a mask's last pixel, and in the
 // last row the last two.
 template <int vectorLanes>
-struct ManyDoubles : FloatOrder {
+struct ManyDoubles : BoxOrder {
   static constexpr int lanes = vectorLanes, rowsAtOnce = 4;
 
   template <typename X>

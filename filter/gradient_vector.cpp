@@ -35,7 +35,7 @@ struct PairedBinomial3 : taps::Binomial3 {
     return (v[-1] + v[0]) + (v[0] + v[1]);
   }
 };
-struct Binomial5 : taps::Binomial5 {
+struct Binomial5InOneOrder : taps::Binomial5 {
   template <typename V>
   NUQI_INLINE static V otherSum(const V* v) {
     return sum(v);
@@ -73,7 +73,8 @@ struct Scharr {
 };
 struct Sobel {
   using Small = Operator<PairedBinomial3, Falling3, Rising3>;
-  using Large = Operator<Binomial5, taps::Slope5<Slope::Falling>, taps::Slope5<Slope::Rising>>;
+  using Large =
+      Operator<Binomial5InOneOrder, taps::Slope5<Slope::Falling>, taps::Slope5<Slope::Rising>>;
 };
 
 // ---- Lengths ------------------------------------------------------------------------------------

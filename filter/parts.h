@@ -1,5 +1,12 @@
 // The cut of a region into its inside and its edges, for filters whose results depend on it: sums
-// of floats that run along a row or down a column begin afresh in every part.
+// of floats that run along a row or down a column begin afresh in every part. Under a mask of 5 x 3
+// pixels, with a border on all sides, 10 x 5 results have these five, in this order:
+//
+//   1111111111
+//   3355555544
+//   3355555544
+//   3355555544
+//   2222222222
 //
 // The inside is read where it lies. The windows of the edges reach beyond the region, so their
 // pixels are copied with a border first, one part after the other into the same memory:
@@ -26,8 +33,8 @@ struct Cut {
   // A mirror repeats the last but one row or column, which a mask of two needs once more. The part
   // at that edge then has two results across.
   bool widensMirroredPairs = true;
-  // What comes before that part can still go on to the first of its two results. They are replaced
-  // then, but the sums beside them are those of wider or higher parts.
+  // The parts beside that one may cover the first of its two results as well. It is replaced then,
+  // but the width of a part decides how its other sums are grouped.
   bool edgesReachIntoPairs = false;  // above and below, in memory
   bool insideReachesIntoPairs = false;
 };

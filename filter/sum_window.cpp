@@ -1,12 +1,12 @@
 // The sum of the pixels under a rectangular mask.
 #include <nuqi/sum_window.h>
 
-#include "filter/window_sums.h"
+#include "filter/box_sums.h"
 
 namespace nuqi {
 namespace {
 
-using namespace windows;
+using namespace box;
 
 template <Layout layout, typename T>
 struct PlainSum {

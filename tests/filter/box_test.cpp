@@ -4,7 +4,7 @@
 #include <functional>
 #include <limits>
 
-#include "tests/filter/window_rules.h"
+#include "tests/filter/box_rules.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/neighbourhood.h"
 
@@ -277,6 +277,19 @@ TEST(Box, WhiteStaysWhiteUnderLargeMasks) {
                                         nuqBorderReplicate, nullptr, buffer.data()),
             nuqOk);
   EXPECT_EQ(means, white);
+  // The largest sums of 16 bits, the first beyond these, and one beyond what floats hold exactly.
+  for (NuqSize mask : {NuqSize{1, 257}, {2, 129}, {9, 29}, {9, 300}, {300, 300}}) {
+    const std::vector<uint8_t> white(3 * 20, 255);
+    std::vector<uint8_t> means(white.size());
+    std::vector<uint8_t> buffer(bufferSize({60, 1}, mask, nuqDataType8u, 3));
+    nuqiFilterBoxBorder_8u_C1R(white.data(), 60, means.data(), 60, {60, 1}, mask,
+                               nuqBorderReplicate, nullptr, buffer.data());
+    EXPECT_EQ(means, white) << mask.width << " x " << mask.height;
+    means.assign(means.size(), 0);
+    nuqiFilterBoxBorder_8u_C3R(white.data(), 60, means.data(), 60, {20, 1}, mask,
+                               nuqBorderReplicate, nullptr, buffer.data());
+    EXPECT_EQ(means, white) << mask.width << " x " << mask.height;
+  }
 }
 
 // Doubles: sums along the rows, as the width of the mask has them, and down the columns.

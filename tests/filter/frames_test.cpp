@@ -86,6 +86,19 @@ TEST(MaskRows, HoldWhatLiesUnderTheMask) {
   expectRows<uint16_t>(Layout::C4);
 }
 
+TEST(MaskRows, FitIntoTheirMemory) {
+  const auto expectFit = []<typename T>(T, Layout layout) {
+    for (const Mask& mask : masks) {
+      const int64_t columns = columnsOfRows<T>(layout, mask);
+      EXPECT_LE((MaskRows<T>::bytes(layout, mask, columns).value()), rowMemoryBytes);
+      EXPECT_GT((MaskRows<T>::bytes(layout, mask, columns + 32).value()), rowMemoryBytes);
+    }
+  };
+  expectFit(uint8_t{}, Layout::C1);
+  expectFit(uint16_t{}, Layout::C3);
+  expectFit(0.0f, Layout::C4);
+}
+
 TEST(Parts, CoverEveryResultOnce) {
   for (const Cut& cut : {Cut{}, Cut{.separatesSidesInMemory = true}, Cut{.smallest = 20}}) {
     expectParts<uint8_t>(Layout::C1, cut);

@@ -1,6 +1,6 @@
 #include <nuqi/sum_window.h>
 
-#include "tests/filter/window_rules.h"
+#include "tests/filter/box_rules.h"
 
 namespace nuqi::test {
 namespace {
@@ -50,6 +50,21 @@ TEST(SumWindow, BytesHaveIntegerSums) {
   expectSums<uint8_t, int32_t>(4, 4, masks, {}, SUM(8u32s, 8u, C4, 4));
   expectSums<uint8_t, int32_t>(4, 3, masks, {}, SUM(8u32s, 8u, AC4, 4));
   expectSums<uint8_t, int32_t>(1, 1, {{2, 140}, {300, 250}}, {}, SUM(8u32s, 8u, C1, 1));
+}
+
+// A column's sum has 16 bits as long as it fits.
+TEST(SumWindow, SumsOfWhiteDontOverflow) {
+  const std::vector<uint8_t> white(30, 255);
+  for (int height : {128, 129, 257, 300}) {
+    std::vector<int32_t> sums(white.size());
+    int32_t size = 0;
+    nuqiSumWindowGetBufferSize({30, 1}, {9, height}, nuqDataType8u, 1, &size);
+    ExactBuffer buffer(size);
+    EXPECT_EQ(nuqiSumWindow_8u32s_C1R(white.data(), 30, sums.data(), 120, {30, 1}, {9, height},
+                                      nuqBorderReplicate, nullptr, buffer.data()),
+              nuqOk);
+    EXPECT_EQ(sums, std::vector<int32_t>(white.size(), 9 * 255 * height)) << height;
+  }
 }
 
 TEST(SumWindow, SumsOf16BitsAreRoundedInOrder) {

@@ -8,7 +8,7 @@
 #include <nuqi/gradient_vector.h>
 #include <nuqi/laplace.h>
 
-#include "filter/window_sums.h"
+#include "filter/box_sums.h"
 #include "tests/support/many_sizes.h"
 #include "tests/support/test_image.h"
 
@@ -64,10 +64,10 @@ const std::vector<NuqSize> squares = {{3, 3}, {5, 5}};
 TEST(WorkBytes, OfBoxFiltersAndWindowSumsFit) {
   const auto bytesOf = []<typename T, typename D>(T, D, NuqSize size, NuqSize mask,
                                                   const Kind& kind) {
-    const windows::Call<T, D> call{kind.layout, {}, {}, size, mask, kind.border};
+    const box::Call<T, D> call{kind.layout, {}, {}, size, mask, kind.border};
     ByteCount most = 0;
     for (bool isInPlace : {false, std::is_same_v<T, D>}) {
-      for (bool isMean : {false, true}) most = max(most, windows::bytesOf(call, isInPlace, isMean));
+      for (bool isMean : {false, true}) most = max(most, box::bytesOf(call, isInPlace, isMean));
     }
     return most + 3;  // to the first aligned address
   };

@@ -2,10 +2,10 @@
 // mask.
 #pragma once
 
-#include "filter/float_windows.h"
+#include "filter/box_floats.h"
 #include "filter/order_text.h"
 
-namespace nuqi::windows {
+namespace nuqi::box {
 
 // What an order is for. The first one that fits is taken: {9, Two, Kept, ...} is for a mask 9
 // pixels wide, for two columns that remain of a row, while the row's sums are kept.
@@ -176,7 +176,7 @@ constexpr Orders textOf = table[entry].text;
 
 // Follows the table.
 template <int mask>
-struct TextOrder : FloatOrder {
+struct TextOrder : BoxOrder {
   template <Group group, int phases, typename X, typename V>
   NUQI_INLINE V sum(Place<group, phases> at, X x, V p, V running) const {
     constexpr int count = std::min(mask, 8);
@@ -279,7 +279,7 @@ struct WidePixels : TextOrder<16 + remainder> {
 
 // Masks of one column.
 template <int vectorLanes>
-struct OnePixel : FloatOrder {
+struct OnePixel : BoxOrder {
   static constexpr int lanes = vectorLanes;
 
   template <typename X, typename V>
@@ -289,7 +289,7 @@ struct OnePixel : FloatOrder {
 };
 
 // Two and six pixels: sums run along the row in steps of four columns.
-struct TwoOrSixPixels : FloatOrder {
+struct TwoOrSixPixels : BoxOrder {
   static constexpr int lanes = 4, rowsAtOnce = 2;
 
   template <typename X>
@@ -318,7 +318,7 @@ struct TwoOrSixPixels : FloatOrder {
 };
 
 // Four pixels: likewise. The part from before is the whole sum, except in the last row.
-struct FourPixels : FloatOrder {
+struct FourPixels : BoxOrder {
   static constexpr int lanes = 4;
 
   template <typename X>
@@ -352,4 +352,4 @@ struct FourPixels : FloatOrder {
   }
 };
 
-}  // namespace nuqi::windows
+}  // namespace nuqi::box

@@ -1,11 +1,11 @@
-#include "filter/window_sums.h"
+#include "filter/box_sums.h"
 
 #include <array>
 
 #include "core/running_sums.h"
 #include "data/copy.h"
 
-namespace nuqi::windows {
+namespace nuqi::box {
 namespace {
 
 template <typename T, typename Sum>
@@ -235,4 +235,4 @@ template class ResultRows<int16_t>;
 template class ResultRows<int32_t>;
 template class ResultRows<float>;
 
-}  // namespace nuqi::windows
+}  // namespace nuqi::box

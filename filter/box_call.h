@@ -4,7 +4,7 @@
 
 #include "filter/parts.h"
 
-namespace nuqi::windows {
+namespace nuqi::box {
 
 inline NuqStatus checkMask(const Mask& mask) {
   return mask.width < 1 || mask.height < 1 ? nuqErrMaskSize : nuqOk;
@@ -67,7 +67,7 @@ struct Call {
   // returns. All others are read with the step of the destination.
   T* takeAreas(BufferAreas buffer, bool isSameImage) {
     areas = buffer;
-    // Floats of one channel have no sums that are worth aligning, and less room.
+    // Of floats of one channel, this only holds a copy of a row, under masks of one row.
     const bool isAligned = layout != Layout::C1 || std::is_integral_v<T>;
     const NuqRectL all = windows();
     const ByteCount sums = ByteCount(all.width) * elements() + (isAligned ? 8 : 0);
@@ -155,4 +155,4 @@ class PartCalls {
   int count_;
 };
 
-}  // namespace nuqi::windows
+}  // namespace nuqi::box

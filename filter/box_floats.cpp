@@ -1,10 +1,10 @@
-#include "filter/float_windows.h"
+#include "filter/box_floats.h"
 
 #include "data/copy.h"
-#include "filter/float_orders.h"
-#include "filter/window_sums.h"
+#include "filter/box_float_orders.h"
+#include "filter/box_sums.h"
 
-namespace nuqi::windows {
+namespace nuqi::box {
 namespace {
 
 using FloatCall = Call<float, float>;
@@ -90,4 +90,4 @@ Cut cutOfFloats(const FloatCall& call, bool isMean) {
           .insideReachesIntoPairs = isMeanInPlace && isSmall};
 }
 
-}  // namespace nuqi::windows
+}  // namespace nuqi::box

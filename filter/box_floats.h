@@ -7,14 +7,18 @@
 // The order in which a row is summed is fixed. It depends on the mask, on the phase of the row, and
 // on the group of columns: vectors, of which the last one counts for itself, and then four columns,
 // two and a single one, as far as they remain.
+//
+// 20 x 10 results under a mask of 5 x 3 pixels take twelve rows: the first is First, the second
+// Priming, the next seven are Steady, two Closing, and the last one is Last. Eight lanes make three
+// groups of each: a Vector, the LastVector and Four.
 #pragma once
 
 #include <algorithm>
 #include <array>
 
-#include "filter/window_call.h"
+#include "filter/box_call.h"
 
-namespace nuqi::windows {
+namespace nuqi::box {
 
 // What a row under the masks is for.
 enum Phase {
@@ -36,7 +40,7 @@ enum Group {
   Four = 4,
   Two = 8,
   One = 16,
-  Before = 32,  // not columns, but a part of their sums: see float_orders.h
+  Before = 32,  // not columns, but a part of their sums: see box_float_orders.h
 
   Vectors = Vector | LastVector,
   Anywhere = Vectors | Four | Two | One
@@ -97,16 +101,16 @@ struct Pixels {
 
 // What orders have in common. An order adds
 //
-//   sum     the sum of a row at a place, from its pixels, a part that is at hand, and the running
-//   sum
-//           of the rows above, if this is added in the midst
+//   sum     a row's sum at a place, from its pixels and from a part that is at hand
 //
 // and, where there is such a part,
 //
 //   first   the part for the first vector of a row
 //   next    for the next vector, or the last one, from the sum and the pixels of the one before
 //   rest    for a group of the remainder, likewise
-struct FloatOrder {
+//
+// Where phasesWithRunning says so, the running sum of the rows above is added in the midst.
+struct BoxOrder {
   static constexpr int lanes = 8;       // columns in a vector
   static constexpr int rowsAtOnce = 1;  // more where sums run along the row, which takes time
   static constexpr bool isForSingleRows = false;  // for masks of one row, too
@@ -114,7 +118,7 @@ struct FloatOrder {
   int64_t width;  // of the mask
   bool isMean = false;
 
-  // In which sums contain the running sum.
+  // In which sums already contain the running sum.
   template <Group>
   static constexpr int phasesWithRunning() {
     return 0;
@@ -122,7 +126,7 @@ struct FloatOrder {
 };
 
 // One column after the other: narrow regions, and masks of one row.
-struct OneByOne : FloatOrder {
+struct OneByOne : BoxOrder {
   static constexpr int lanes = 1, rowsAtOnce = 4;
   static constexpr bool isForSingleRows = true;
 
@@ -169,14 +173,14 @@ template <typename T>
 struct RowKernel {
   int rowsAtOnce;
   // One row, or so many of the same phase.
-  void (*add)(const FloatOrder& order, T scale, const RowOfSums<T>* rows, int count, int64_t width);
+  void (*add)(const BoxOrder& order, T scale, const RowOfSums<T>* rows, int count, int64_t width);
 };
 
 // Takes the rows from top to bottom, and tells a kernel for each where its sums go. The window
 // begins with the first pixel under the first mask. In place, the sums that are kept lie in a ring,
 // which has room for as many rows as the mask has, or the region if it has less.
 template <typename T>
-void filterFloatRows(const RowKernel<T>& kernel, const FloatOrder& order, T scale,
+void filterFloatRows(const RowKernel<T>& kernel, const BoxOrder& order, T scale,
                      Image<const T> window, Image<T> dst, const Region& region, int64_t maskHeight,
                      T* ring) {
   const int64_t width = region.width, height = region.height, end = height + maskHeight - 1;
@@ -225,7 +229,7 @@ template <typename T, typename Order>
 class FloatWindows {
  public:
   // Most rows are steady ones, which have code of their own.
-  static void add(const FloatOrder& order, T scale, const RowOfSums<T>* rows, int count,
+  static void add(const BoxOrder& order, T scale, const RowOfSums<T>* rows, int count,
                   int64_t width) {
     const FloatWindows windows({order}, scale);
     constexpr int all = Order::rowsAtOnce;
@@ -352,4 +356,4 @@ class FloatWindows {
 template <typename T, typename Order>
 constexpr RowKernel<T> rowKernel = {Order::rowsAtOnce, FloatWindows<T, Order>::add};
 
-}  // namespace nuqi::windows
+}  // namespace nuqi::box

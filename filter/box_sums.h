@@ -12,9 +12,9 @@
 #include <limits>
 
 #include "core/convert_loop.h"
-#include "filter/window_call.h"
+#include "filter/box_call.h"
 
-namespace nuqi::windows {
+namespace nuqi::box {
 
 // How the sums of columns are added up along a row, where that shows.
 struct RowOrder {
@@ -294,7 +294,7 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
   results.finish();
 }
 
-// The sums of floats of one channel, or their means (filter/float_windows.cpp).
+// The sums of floats of one channel, or their means (filter/box_floats.cpp).
 void filterFloats(const Call<float, float>& call, bool isMean);
 Cut cutOfFloats(const Call<float, float>& call, bool isMean);
 
@@ -352,4 +352,4 @@ ByteCount bytesOf(Call<T, D> call, bool isSameImage, bool isMean) {
   return most;
 }
 
-}  // namespace nuqi::windows
+}  // namespace nuqi::box
