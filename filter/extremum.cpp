@@ -5,10 +5,11 @@
 //
 // Of equal floats, and where one is a NaN, the later one stays. That makes the order visible: along
 // a row from left to right, then through the ring from its first place on, afresh in every part of
-// the region. Integers have no such order: under 3 x 3 pixels they are reduced in registers, two
-// rows of results at a time.
+// the region. Integers have no such order, nor have floats without negative zeros and NaNs: under
+// 3 x 3 pixels they are reduced in registers, two rows of results at a time.
 #include <nuqi/extremum.h>
 
+#include <bit>
 #include <utility>
 
 #include "core/register_window.h"
@@ -24,7 +25,8 @@ namespace {
 struct Largest {
   // What any other value replaces.
   template <typename T>
-  static constexpr T least = std::numeric_limits<T>::min();
+  static constexpr T least = std::is_integral_v<T> ? std::numeric_limits<T>::min()
+                                                   : -std::numeric_limits<T>::infinity();
   template <typename T>
   NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
     return maximum(a, b);
@@ -33,7 +35,8 @@ struct Largest {
 };
 struct Smallest {
   template <typename T>
-  static constexpr T least = std::numeric_limits<T>::max();
+  static constexpr T least = std::is_integral_v<T> ? std::numeric_limits<T>::max()
+                                                   : std::numeric_limits<T>::infinity();
   template <typename T>
   NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
     return minimum(a, b);
@@ -74,7 +77,7 @@ void fold(char* dst, int64_t bytes, const char* first, int64_t distance, int64_t
   byCount[count < 6 ? count : 0](dst, bytes, first, distance, count);
 }
 
-// Two neighbouring rows of results under 3 x 3 integers, of at least 32 bytes.
+// Two neighbouring rows of results under 3 x 3 pixels, of at least 32 bytes.
 struct RowPair {
   const char* rows[4];  // from the one above the results on
   char* results[2];
@@ -135,7 +138,7 @@ void filterPair(const RowPair& pair) {
 // The loops of a type and an extreme. What calls them is the same for both extremes.
 struct Folds {
   void (*fold)(char* dst, int64_t bytes, const char* first, int64_t distance, int64_t count);
-  void (*filterPair[3])(const RowPair&);  // with 1, 3 and 4 channels; integers only
+  void (*filterPair[3])(const RowPair&);  // with 1, 3 and 4 channels
   // Floats only.
   void (*mendRow)(float* extremes, const float* row, int64_t count, int64_t pixel,
                   int64_t maskWidth);
@@ -147,13 +150,10 @@ constexpr Folds foldsOf = {
     fold<T, Extreme>,
     {filterPair<T, Extreme, sizeof(T)>, filterPair<T, Extreme, 3 * sizeof(T)>,
      filterPair<T, Extreme, 4 * sizeof(T)>},
-    nullptr,
-    nullptr};
-template <typename Extreme>
-constexpr Folds foldsOf<float, Extreme> = {
-    fold<float, Extreme>, {}, mendRow<Extreme>, joinRanges<Extreme>};
+    std::is_same_v<T, float> ? mendRow<Extreme> : nullptr,
+    std::is_same_v<T, float> ? joinRanges<Extreme> : nullptr};
 
-// Larger masks have running extremes.
+// Larger masks have running extremes, where these are worth their steps.
 constexpr int64_t largestFolded = 5;
 
 // The areas of the work buffer: a row of the source with its ends, and the ring. A mask of one row
@@ -192,12 +192,13 @@ class ExtremumFilter {
         areas_(buffer, pixelBytes_, std::is_same_v<T, float>, region, mask) {}
 
   void run() {
+    const int64_t done = hasPairs() ? filterPairs() : 0;
+    if (done == region_.height) return;
     if constexpr (std::is_integral_v<T>) {
-      if (hasPairs()) return filterPairs();
-      filter({{0, 0, region_.width, region_.height}, !isAllInMemory(border_.type)});
+      filter({{0, 0, region_.width, region_.height}, !isAllInMemory(border_.type)}, 0);
     } else {
       const parts::Parts parts(region_, mask_, border_.type, {.widensMirroredPairs = false});
-      for (int i = 0; i < parts.count; ++i) filter(parts.all[i]);
+      for (int i = 0; i < parts.count; ++i) filter(parts.all[i], done);
     }
   }
 
@@ -206,15 +207,16 @@ class ExtremumFilter {
     folds_.fold(dst, bytes, first, distance, count);
   }
 
-  // Integers under 3 x 3 pixels are taken as they lie in the image, two rows of results at a time.
-  // Not in place, nor beside a constant.
+  // 3 x 3 pixels are taken as they lie in the image, two rows of results at a time. Not in place,
+  // nor beside a constant.
   bool hasPairs() const {
     const int64_t bytes = region_.width * pixelBytes_;
     return mask_.width == 3 && mask_.height == 3 && (bytes == 32 || bytes >= 32 + pixelBytes_) &&
            src_.pixels != dst_.pixels && kindOf(border_.type) != nuqBorderConstant;
   }
 
-  void filterPairs() {
+  // Says how many rows of results it has finished: an order that shows ends it.
+  int64_t filterPairs() {
     const int64_t height = region_.height;
     const BorderedRows<T> source(layout_, src_, region_, border_,
                                  {0, -1, region_.width, height + 2});
@@ -222,11 +224,23 @@ class ExtremumFilter {
       return reinterpret_cast<const char*>(src_.row(source.repeatedRow(y)));
     };
     const auto isInMemory = [&](NuqBorderInMemory side) { return (border_.type & side) != 0; };
+    const bool hasLeft = isInMemory(nuqBorderInMemoryLeft);
+    const bool hasRight = isInMemory(nuqBorderInMemoryRight);
+    [[maybe_unused]] const auto showsOrderIn = [&](int64_t y) {
+      return showsOrder(reinterpret_cast<const float*>(rowAt(y) - hasLeft * pixelBytes_),
+                        (region_.width + hasLeft + hasRight) * elementsOf(layout_));
+    };
+    if constexpr (std::is_same_v<T, float>) {
+      if (showsOrderIn(-1) || showsOrderIn(0)) return 0;
+    }
     const bool hasAlpha = layout_ == Layout::AC4;
     const auto filterPair = folds_.filterPair[std::max(elementsOf(layout_) - 2, 0)];
     for (int64_t y = 0; y < height; y += 2) {
       // The last row may be both.
       const int64_t lower = std::min(y + 1, height - 1);
+      if constexpr (std::is_same_v<T, float>) {
+        if (showsOrderIn(y + 1) || (lower > y && showsOrderIn(y + 2))) return y;
+      }
       const auto resultsAt = [&](int64_t row) {
         return hasAlpha ? areas_.ring + (row - y) * areas_.ringStep
                         : reinterpret_cast<char*>(dst_.row(row));
@@ -234,13 +248,14 @@ class ExtremumFilter {
       filterPair({{rowAt(y - 1), rowAt(y), rowAt(y + 1), rowAt(lower == y ? y - 1 : y + 2)},
                   {resultsAt(y), resultsAt(lower)},
                   region_.width * pixelBytes_,
-                  isInMemory(nuqBorderInMemoryLeft),
-                  isInMemory(nuqBorderInMemoryRight)});
+                  hasLeft,
+                  hasRight});
       if (hasAlpha) {
         copyColours<T>({reinterpret_cast<const T*>(areas_.ring), areas_.ringStep},
                        {dst_.row(y), dst_.step}, {region_.width, lower + 1 - y});
       }
     }
+    return height;
   }
 
   // A mirrored pair at the end of the region has its pixels the other way round: they are taken as
@@ -250,16 +265,20 @@ class ExtremumFilter {
            kindOf(border_.type) == nuqBorderMirror;
   }
 
-  void filter(const parts::Part& part) {
+  // Results above this row are there already.
+  void filter(const parts::Part& part, int64_t firstRow) {
     const NuqRectL& place = part.place;
     const int64_t height = mask_.height;
+    findWays(place.width, place.height);
     const NuqRectL windows = {place.x - mask_.left, place.y - mask_.top,
                               place.width + mask_.width - 1, place.height + height - 1};
     const BorderedRows<T> source(layout_, src_, region_, border_, windows);
     const bool reversesColumns =
         isReversedPair(place.x, region_.width, mask_.width, nuqBorderInMemoryRight);
     int64_t entering = isReversedPair(place.y, region_.height, height, nuqBorderInMemoryBottom);
-    for (int64_t i = 0; i < windows.height; ++i) {
+    // The ring begins as if all rows had gone through it.
+    const int64_t skipped = std::max<int64_t>(firstRow - place.y, 0) / height * height;
+    for (int64_t i = skipped; i < windows.height; ++i) {
       const int64_t y = windows.y + i, result = place.y + i - (height - 1);
       // A row under the masks, which is copied where the border makes some of it.
       const auto row = [&] {
@@ -268,15 +287,25 @@ class ExtremumFilter {
         return part.needsBorder ? copy : src_.row(y) + windows.x * elementsOf(layout_);
       };
       reduceRow(row, areas_.ring + entering * areas_.ringStep, place.width, reversesColumns);
-      if (isRunning(height)) updateRunning(entering, place.width * pixelBytes_);
-      if (result >= place.y) {
+      if (runsDown_) updateRunning(entering, place.width * pixelBytes_);
+      if (result >= place.y + skipped) {
         store(dst_.row(result) + place.x * elementsOf(layout_), entering, place.width);
       }
       if (++entering == height) entering = 0;
     }
   }
 
-  static constexpr bool isRunning(int64_t maskSize) { return maskSize > largestFolded; }
+  // Compares times, in registers that a fold loads. A step of running extremes takes half as long
+  // again, and as long as ten more to begin.
+  void findWays(int64_t width, int64_t height) {
+    const int64_t registers = (width * pixelBytes_ + 31) / 32, step = registers * 3 / 2 + 10;
+    const int64_t steps = 64 - std::countl_zero(static_cast<uint64_t>(mask_.width - 1));
+    runsAcross_ = mask_.width > largestFolded && steps * step < mask_.width * registers;
+    // Three for each row under the masks.
+    runsDown_ = mask_.height > largestFolded &&
+                3 * (height + mask_.height - 1) * step < height * mask_.height * registers;
+  }
+
   static float* floatsAt(char* place) { return reinterpret_cast<float*>(place); }
 
   // The extremes along a row.
@@ -286,12 +315,11 @@ class ExtremumFilter {
     const auto* const first = reinterpret_cast<const char*>(pixels);
     const int64_t bytes = width * pixelBytes_;
     if constexpr (std::is_same_v<T, float>) {
-      const bool isLarge = isRunning(mask_.width);
       const int64_t elements = elementsOf(layout_);
-      const bool hasNaNs = (isLarge || isRunning(mask_.height)) &&
-                           hasNaN(pixels, (width + mask_.width - 1) * elements);
+      const bool hasNaNs =
+          (runsAcross_ || runsDown_) && hasNaN(pixels, (width + mask_.width - 1) * elements);
       bringsNaNs_ |= hasNaNs;
-      if (isLarge && hasNaNs) {
+      if (runsAcross_ && hasNaNs) {
         // Mostly this is faster, and the buffer of masks of one row has no room for a second one.
         if (mask_.width < 20 || mask_.height == 1) {
           return fold(reduced, bytes, first, pixelBytes_, mask_.width);
@@ -301,7 +329,7 @@ class ExtremumFilter {
       }
     }
     if (isReversed) return fold(reduced, bytes, first + pixelBytes_, -pixelBytes_, 2);
-    if (isRunning(mask_.width)) return reduceUnderLarge(reduced, width, first);
+    if (runsAcross_) return reduceUnderLarge(reduced, width, first);
     fold(reduced, bytes, first, pixelBytes_, mask_.width);
   }
 
@@ -322,7 +350,7 @@ class ExtremumFilter {
   void store(T* results, int64_t place, int64_t width) {
     const char* first = areas_.ring;
     int64_t distance = areas_.ringStep, count = mask_.height;
-    if (isRunning(count)) {
+    if (runsDown_) {
       // All rows are in one of two extremes, or in the first one when the ring is just full.
       char* const replaced = areas_.ring + (place + 1) * distance;
       count = place + 1 == count ? 1 : 2;
@@ -385,6 +413,7 @@ class ExtremumFilter {
   Mask mask_;
   Border<T> border_;
   Areas areas_;
+  bool runsAcross_ = false, runsDown_ = false;  // in this part
   // Whether there may be NaNs in the ring when it was last full, and in the rows that came since.
   bool hasNaNs_ = false, bringsNaNs_ = false;
 };

@@ -9,13 +9,23 @@
 
 namespace nuqi {
 
+// By its bits, which compilers look at in many floats at a time.
 inline bool isNaN(const float* at) {
-  const float value = loadElement(at);
-  return value != value;
+  return (loadElement(reinterpret_cast<const int32_t*>(at)) & 0x7FFFFFFF) > 0x7F800000;
 }
 inline bool hasNaN(const float* row, int64_t count) {
   int found = 0;
   for (int64_t i = 0; i < count; ++i) found |= isNaN(row + i);
+  return found != 0;
+}
+
+// Whether there is anything by which one can tell in which order the extremes of a row were taken.
+inline bool showsOrder(const float* row, int64_t count) {
+  int found = 0;
+  for (int64_t i = 0; i < count; ++i) {
+    const bool isNegativeZero = loadElement(reinterpret_cast<const int32_t*>(row + i)) == INT32_MIN;
+    found |= isNegativeZero | isNaN(row + i);
+  }
   return found != 0;
 }
 

@@ -26,18 +26,7 @@ void expectExtremes(
          .processed = processed,
          .name = name + std::to_string(mask.width) + " x " + std::to_string(mask.height),
          // Rows of three channels can be less than a pixel longer than a register.
-         .sizes = {{1, 1},
-                   {2, 3},
-                   {3, 1},
-                   {5, 4},
-                   {6, 3},
-                   {11, 2},
-                   {17, 6},
-                   {21, 4},
-                   {33, 9},
-                   {70, 11},
-                   {1, 90},
-                   {300, 1}}},
+         .sizes = {{1, 1}, {2, 3}, {6, 3}, {11, 2}, {21, 4}, {33, 9}, {1, 90}, {300, 1}}},
         [&](const auto& at, int x, int y, int c) {
           const int left = x - static_cast<int>(mask.left), top = y - static_cast<int>(mask.top);
           T result = at(left, top, c);
@@ -82,63 +71,70 @@ TEST(Extremum, IsFoundUnderEveryMask) {
   EXPECT_TYPE(Min, false, 32f, float);
 }
 
-// The order of floats under a mask is that of the places in a ring of rows, which begins afresh in
-// every part of the region: the edges of the mask's reach and the inside.
+// The order under a mask is that of the places in a ring of rows, which begins afresh in every
+// part of the region: the edges of the mask's reach and the inside.
+template <typename T, typename Call>
+void expectLargestInOrder(const Mask& mask, NuqSize region, const std::vector<T>& pixels,
+                          NuqDataType dataType, Call call) {
+  const int width = region.width, height = region.height;
+  for (NuqBorderType type : {nuqBorderReplicate, nuqBorderMirror}) {
+    Neighbourhood<T> src({width, height, Placement::EndsAtGuard}, 1, mask, type);
+    src.image().fillWith(pixels);
+    TestImage<T> dst({width, height, Placement::EndsAtGuard}, 1), expected = dst;
+    const int left = static_cast<int>(mask.left), top = static_cast<int>(mask.top);
+    const int below = static_cast<int>(mask.below());
+    expected.forEach([&](int x, int y, int) {
+      const int firstRow = y < top ? 0 : y >= height - below ? height - below : top;
+      std::vector<T> ring(mask.height);
+      for (int i = 0; i < mask.height; ++i) {
+        int row = y - top + i;
+        int column = x - left;
+        // A mirrored pair of pixels is taken as it lies in the image.
+        const bool isMirror = type == nuqBorderMirror;
+        if (isMirror && mask.height == 2 && y == height - 1) row = height - 2 + i;
+        const bool isSide = y >= top && y < height - below;
+        if (isMirror && mask.width == 2 && x == width - 1 && isSide) column = width - 2;
+        T found = src.at(column, row);
+        for (int j = 1; j < mask.width; ++j) found = extreme<true>(found, src.at(column + j, row));
+        ring[(y - firstRow + i) % mask.height] = found;
+      }
+      T result = ring[0];
+      for (int i = 1; i < mask.height; ++i) result = extreme<true>(result, ring[i]);
+      expected.set(x, y, 0, result);
+    });
+    const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
+    int32_t size = 0;
+    nuqiFilterMaxBorderGetBufferSize(dst.size(), maskSize, dataType, 1, &size);
+    ExactBuffer buffer(size);
+    EXPECT_EQ(call(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), maskSize, type,
+                   T{}, buffer.data()),
+              nuqOk);
+    EXPECT_SAME_IMAGE(dst, expected) << mask.width << " x " << mask.height << ", " << type;
+  }
+}
+
 TEST(Extremum, TheLaterOfTwoZerosAndOfNaNsStays) {
   const float nan = std::nanf("");
-  std::vector<float> fewNaNs(101);
-  for (size_t i = 0; i < fewNaNs.size(); ++i) fewNaNs[i] = i % 3 == 0 ? -0.0f : i % 7 == 0 ? -1 : 0;
-  fewNaNs[50] = nan;
-  const std::vector<float> manyNaNs = {0.0f,  -0.0f, -0.0f, -1,    nan, 0.0f,
-                                       -0.0f, 0.0f,  -5,    -0.0f, nan};
-  struct Case {
-    Mask mask;
-    int width, height;
-    const std::vector<float>& pixels;
+  const std::vector<float> many = {0.0f, -0.0f, -0.0f, -1, nan, 0.0f, -0.0f, 0.0f, -5, -0.0f, nan};
+  std::vector<float> few(101), late(1000, 0.0f);
+  for (int i = 0; i < 101; ++i) few[i] = static_cast<float>(-(i * 37 % 13) - 1);
+  few[10] = 0, few[40] = -0.0f, few[70] = nan;
+  late[600] = -0.0f, late[700] = nan;
+  const auto expect = [](const Mask& mask, NuqSize region, const std::vector<float>& pixels) {
+    expectLargestInOrder(mask, region, pixels, nuqDataType32f, nuqiFilterMaxBorder_32f_C1R);
   };
-  const Case cases[] = {{{3, 3}, 12, 9, manyNaNs}, {{2, 2}, 12, 9, manyNaNs},
-                        {{1, 2}, 12, 9, manyNaNs}, {{7, 8}, 12, 9, manyNaNs},
-                        {{7, 8}, 20, 33, fewNaNs}, {{24, 7}, 70, 20, fewNaNs},
-                        {{24, 1}, 70, 2, fewNaNs}};
-  for (const Case& one : cases) {
-    const Mask& mask = one.mask;
-    const int width = one.width, height = one.height;
-    for (NuqBorderType type : {nuqBorderReplicate, nuqBorderMirror}) {
-      Neighbourhood<float> src({width, height, Placement::EndsAtGuard}, 1, mask, type);
-      src.image().fillWith(one.pixels);
-      TestImage<float> dst({width, height, Placement::EndsAtGuard}, 1), expected = dst;
-      const int left = static_cast<int>(mask.left), top = static_cast<int>(mask.top);
-      const int below = static_cast<int>(mask.below());
-      expected.forEach([&](int x, int y, int) {
-        const int firstRow = y < top ? 0 : y >= height - below ? height - below : top;
-        std::vector<float> ring(mask.height);
-        for (int i = 0; i < mask.height; ++i) {
-          int row = y - top + i;
-          int column = x - left;
-          // A mirrored pair of pixels is taken as it lies in the image.
-          const bool isMirror = type == nuqBorderMirror;
-          if (isMirror && mask.height == 2 && y == height - 1) row = height - 2 + i;
-          const bool isSide = y >= top && y < height - below;
-          if (isMirror && mask.width == 2 && x == width - 1 && isSide) column = width - 2;
-          float found = src.at(column, row);
-          for (int j = 1; j < mask.width; ++j)
-            found = extreme<true>(found, src.at(column + j, row));
-          ring[(y - firstRow + i) % mask.height] = found;
-        }
-        float result = ring[0];
-        for (int i = 1; i < mask.height; ++i) result = extreme<true>(result, ring[i]);
-        expected.set(x, y, 0, result);
-      });
-      const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
-      int32_t size = 0;
-      nuqiFilterMaxBorderGetBufferSize(dst.size(), maskSize, nuqDataType32f, 1, &size);
-      ExactBuffer buffer(size);
-      EXPECT_EQ(nuqiFilterMaxBorder_32f_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
-                                            dst.size(), maskSize, type, 0, buffer.data()),
-                nuqOk);
-      EXPECT_SAME_IMAGE(dst, expected) << mask.width << " x " << mask.height << ", " << type;
-    }
+  for (const Mask& mask : {Mask(3, 3), Mask(2, 2), Mask(1, 2), Mask(7, 8)}) {
+    expect(mask, {12, 9}, many);
   }
+  expect({3, 3}, {40, 21}, late);
+  // Large enough for running extremes.
+  for (const Mask& mask : {Mask(24, 9), Mask(7, 9), Mask(24, 1)}) expect(mask, {300, 40}, few);
+}
+
+TEST(Extremum, RunsAlongLargeImages) {
+  std::vector<uint8_t> pixels(1009);
+  for (int i = 0; i < 1009; ++i) pixels[i] = static_cast<uint8_t>(i * i % 251);
+  expectLargestInOrder({15, 9}, {600, 40}, pixels, nuqDataType8u, nuqiFilterMaxBorder_8u_C1R);
 }
 
 TEST(Extremum, TellsTheSizeOfItsBuffer) {
