@@ -360,17 +360,12 @@ class ExtremumFilter {
         first = areas_.row, count = 1;
       }
     }
-    storeRow(results, width, first, distance, count, areas_.row);
-  }
-
-  // Colours beside an alpha are put together elsewhere first.
-  void storeRow(T* results, int64_t width, const char* first, int64_t distance, int64_t count,
-                char* elsewhere) {
-    if (layout_ == Layout::AC4) {
-      fold(elsewhere, width * pixelBytes_, first, distance, count);
-      copyColours<T>({reinterpret_cast<const T*>(elsewhere), 0}, {results, 0}, {width, 1});
-    } else {
-      fold(reinterpret_cast<char*>(results), width * pixelBytes_, first, distance, count);
+    // Colours beside an alpha are put together elsewhere first.
+    const bool hasAlpha = layout_ == Layout::AC4;
+    fold(hasAlpha ? areas_.row : reinterpret_cast<char*>(results), width * pixelBytes_, first,
+         distance, count);
+    if (hasAlpha) {
+      copyColours<T>({reinterpret_cast<const T*>(areas_.row), 0}, {results, 0}, {width, 1});
     }
   }
 

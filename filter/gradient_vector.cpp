@@ -310,10 +310,19 @@ class GradientRow {
     } else if constexpr (reach == 1) {
       filterColumns<Usual, Usual>(0, width);
     } else {
-      // The first eight columns of a run have an order of their own.
+      // The first eight columns of a run have an order of their own, with their neighbours.
       filterColumns<taps::Sum<taps::Binomial5, Order::Other>,
                     taps::Sum<taps::Binomial5AcrossSecond, Order::Small>>(0, whole);
       filterColumns<taps::Sum<Binomial5InTwoProducts>, Usual>(whole, width);
+    }
+  }
+
+  // Several narrow rows that lie behind each other. All their columns are the first ones.
+  void filterNarrow(int64_t width) const {
+    if constexpr (channels == 1 || reach == 1) {
+      filterColumns<Usual, Usual>(0, width);
+    } else {
+      filterColumns<taps::Sum<Binomial5InTwoProducts>, Usual, true>(0, width);
     }
   }
 
@@ -343,7 +352,7 @@ class GradientRow {
     }
   }
 
-  template <typename FirstDown, typename SmoothAcross>
+  template <typename FirstDown, typename SmoothAcross, bool isNarrow = false>
   void filterColumns(int64_t begin, int64_t end) const {
     for (int64_t x = begin; x < end; x += pieceColumns) {
       const int64_t width = std::min(end - x, pieceColumns), columns = width + 2 * reach;
@@ -352,7 +361,7 @@ class GradientRow {
       for (int i = 0; i < side; ++i) under[i] = rows[i] + x * channels;
       sumDown<Usual, Down>(under, columns * channels, smooth, slopes);
       if constexpr (!std::is_same_v<FirstDown, Usual>) {
-        const int64_t first = std::min<int64_t>(columns, 8);
+        const int64_t first = std::min(columns, isNarrow ? pieceColumns : 8);
         if (x == begin) taps::sumRows<Sum, FirstDown>(smooth, first * channels, under);
       }
 
@@ -378,6 +387,35 @@ class GradientRow {
   }
 };
 
+// The rows of a narrow part as a single one, if there are no gaps between them: copies of edges
+// have none. What lies between their results is dropped.
+template <typename Row>
+bool filterNarrow(Image<const float> windows, int64_t channels, const Region& part,
+                  const Results<float>& results, NuqNormType norm) {
+  const int64_t across = part.width + 2 * Row::reach;
+  if (part.width > 4 || windows.step != across * channels * int64_t{sizeof(float)}) return false;
+  const Image<float> wanted[] = {results.x, results.y, results.length, results.angle};
+  const int64_t mostRows = pieceColumns / across;
+  for (int64_t y = 0; y < part.height; y += mostRows) {
+    const int64_t height = std::min(part.height - y, mostRows);
+    float kept[4][pieceColumns];
+    const auto room = [&](int i) {
+      return Image<float>{wanted[i].pixels == nullptr ? nullptr : kept[i], 0};
+    };
+    Row row = {{}, {room(0), room(1), room(2), room(3)}, norm};
+    for (int i = 0; i < Row::side; ++i) row.rows[i] = windows.row(y + i);
+    row.filterNarrow((height - 1) * across + part.width);
+    for (int i = 0; i < 4; ++i) {
+      if (wanted[i].pixels == nullptr) continue;
+      for (int64_t j = 0; j < height; ++j) {
+        std::memcpy(wanted[i].row(y + j), kept[i] + j * across,
+                    static_cast<size_t>(part.width) * sizeof(float));
+      }
+    }
+  }
+  return true;
+}
+
 constexpr Cut cutOf(int reach) {
   return {.smallest = 4 * int64_t{reach}};
 }
@@ -402,6 +440,9 @@ void filter(Image<const T> src, const Results<D>& results, const Region& region,
     filterParts(
         layout, src, region, border, mask, reinterpret_cast<T*>(buffer),
         [&](Image<const T> windows, const NuqRectL& part) {
+          const Region region(part.width, part.height);
+          if (filterNarrow<Row>(windows, elementsOf(layout), region, results.at(part), norm))
+            return;
           for (int64_t y = 0; y < part.height; ++y) {
             filterRow([&](int i) { return windows.row(y + i); }, part.x, part.y + y, part.width);
           }
