@@ -26,7 +26,7 @@ void expectExtremes(
          .processed = processed,
          .name = name + std::to_string(mask.width) + " x " + std::to_string(mask.height),
          // Rows of three channels can be less than a pixel longer than a register.
-         .sizes = {{1, 1}, {2, 3}, {6, 3}, {11, 2}, {21, 4}, {33, 9}, {1, 90}, {300, 1}}},
+         .sizes = {{1, 1}, {2, 3}, {6, 3}, {11, 2}, {21, 4}, {33, 9}, {300, 1}}},
         [&](const auto& at, int x, int y, int c) {
           const int left = x - static_cast<int>(mask.left), top = y - static_cast<int>(mask.top);
           T result = at(left, top, c);
@@ -134,7 +134,9 @@ TEST(Extremum, TheLaterOfTwoZerosAndOfNaNsStays) {
 TEST(Extremum, RunsAlongLargeImages) {
   std::vector<uint8_t> pixels(1009);
   for (int i = 0; i < 1009; ++i) pixels[i] = static_cast<uint8_t>(i * i % 251);
-  expectLargestInOrder({15, 9}, {600, 40}, pixels, nuqDataType8u, nuqiFilterMaxBorder_8u_C1R);
+  for (NuqSize size : {NuqSize{600, 40}, {1, 200}}) {
+    expectLargestInOrder({15, 9}, size, pixels, nuqDataType8u, nuqiFilterMaxBorder_8u_C1R);
+  }
 }
 
 TEST(Extremum, TellsTheSizeOfItsBuffer) {
