@@ -243,6 +243,14 @@ TEST(GradientVector, TakesTheFirstOfEquallyLongChannels) {
                                                   nuqBorderInMemoryAll, value, buffer),
             nuqOk);
   EXPECT_EQ(gx, -60);
+
+  float floats[3][5][3], value32[3] = {}, x = 0;
+  for (int i = 0; i < 45; ++i) floats[i / 15][i / 3 % 5][i % 3] = pixels[i / 15][i / 3 % 5][i % 3];
+  EXPECT_EQ(nuqiGradientVectorPrewitt_32f_C3C1R(floats[1][2], 60, &x, 4, nullptr, 0, nullptr, 0,
+                                                nullptr, 0, {1, 1}, nuqMask3x3, 0,
+                                                nuqBorderInMemoryAll, value32, buffer),
+            nuqOk);
+  EXPECT_EQ(x, -60);
 }
 
 TEST(GradientVector, TellsTheSizeOfItsBuffer) {

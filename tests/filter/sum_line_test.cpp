@@ -77,6 +77,21 @@ TEST(SumLine, BrightSumsDontOverflow) {
   EXPECT_EQ(sums[1], 65535.0f * size);
 }
 
+// From where on floats don't hold them.
+TEST(SumLine, BrightSumsAreRoundedInEachStep) {
+  const auto expectRounded = [](auto brightest, int size, auto sumRow) {
+    const std::vector<decltype(brightest)> row(size + 1, brightest);
+    float sums[2] = {}, expected = 0;
+    for (int i = 0; i < size; ++i) expected += brightest;
+    EXPECT_NE(expected, static_cast<float>(int64_t{size} * brightest));
+    EXPECT_EQ(sumRow(row.data(), 0, sums, 8, NuqSize{2, 1}, size, 0), nuqOk);
+    EXPECT_EQ(sums[0], expected);
+    EXPECT_EQ(sums[1], expected);
+  };
+  expectRounded(int16_t{32767}, 600, nuqiSumWindowRow_16s32f_C1R);
+  expectRounded(uint8_t{255}, 70000, nuqiSumWindowRow_8u32f_C1R);
+}
+
 TEST(SumLine, ChecksItsArgumentsInOrder) {
   int16_t pixels[16] = {};
   uint16_t* const words = reinterpret_cast<uint16_t*>(pixels);
