@@ -116,10 +116,12 @@ void expectLargestInOrder(const Mask& mask, NuqSize region, const std::vector<T>
 TEST(Extremum, TheLaterOfTwoZerosAndOfNaNsStays) {
   const float nan = std::nanf("");
   const std::vector<float> many = {0.0f, -0.0f, -0.0f, -1, nan, 0.0f, -0.0f, 0.0f, -5, -0.0f, nan};
-  std::vector<float> few(101), late(1000, 0.0f);
-  for (int i = 0; i < 101; ++i) few[i] = static_cast<float>(-(i * 37 % 13) - 1);
+  std::vector<float> few(101), late(1000);
+  const auto pixel = [](int i) { return static_cast<float>(-(i * 37 % 13) - 1); };
+  for (int i = 0; i < 101; ++i) few[i] = pixel(i);
+  for (int i = 0; i < 1000; ++i) late[i] = pixel(i);
   few[10] = 0, few[40] = -0.0f, few[70] = nan;
-  late[600] = -0.0f, late[700] = nan;
+  late[500] = 0, late[600] = -0.0f, late[700] = nan;
   const auto expect = [](const Mask& mask, NuqSize region, const std::vector<float>& pixels) {
     expectLargestInOrder(mask, region, pixels, nuqDataType32f, nuqiFilterMaxBorder_32f_C1R);
   };
@@ -129,6 +131,7 @@ TEST(Extremum, TheLaterOfTwoZerosAndOfNaNsStays) {
   expect({3, 3}, {40, 21}, late);
   // Large enough for running extremes.
   for (const Mask& mask : {Mask(24, 9), Mask(7, 9), Mask(24, 1)}) expect(mask, {300, 40}, few);
+  expect({7, 9}, {300, 40}, late);
 }
 
 TEST(Extremum, RunsAlongLargeImages) {
