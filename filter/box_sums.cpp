@@ -181,25 +181,32 @@ FourRowSums::FourRowSums(const float* columns, int64_t width, const RowOrder& or
   }
 }
 
+template <int restWidth>
 NUQI_INLINE void FourRowSums::addFour(const float* columns, float* sums) {
   const auto [c0, c1, c2, c3] = fourFrom(columns + whole_);
-  const V rest = rest_ == 1 ? c0 : rest_ == 2 ? c0 + c1 : c0 + (c1 + c2);
-  const V result = rest_ == 0 ? sum_ : sum_ + rest;
+  const V rest = restWidth == 1 ? c0 : restWidth == 2 ? c0 + c1 : c0 + (c1 + c2);
+  const V result = restWidth == 0 ? sum_ : sum_ + rest;
   store(sums, isOnly_ ? c0 : result);
-  const V four = rest_ == 0   ? ((c1 + c2) + c3) + c0
-                 : rest_ == 1 ? c1 + (c2 + c3)
-                 : rest_ == 2 ? rest + (c2 + c3)
-                              : rest + c3;
+  const V four = restWidth == 0   ? ((c1 + c2) + c3) + c0
+                 : restWidth == 1 ? c1 + (c2 + c3)
+                 : restWidth == 2 ? rest + (c2 + c3)
+                                  : rest + c3;
   store(fours_ + whole_, four);
-  sum_ =
-      rest_ == 1 ? (result - (load(columns) + load(fours_))) + four : (four - load(fours_)) + sum_;
+  sum_ = restWidth == 1 ? (result - (load(columns) + load(fours_))) + four
+                        : (four - load(fours_)) + sum_;
   fours_ += 4;
 }
 
 void FourRowSums::next(const float* columns, int64_t pixels, float* sums) {
-  FourRowSums row = *this;  // which no store can change
-  for (int64_t x = 0; x < pixels; x += 4) row.addFour(columns + x, sums + x);
-  *this = row;
+  const auto addAll = [&]<int restWidth>(std::integral_constant<int, restWidth>) {
+    FourRowSums row = *this;  // which no store can change
+    for (int64_t x = 0; x < pixels; x += 4) row.addFour<restWidth>(columns + x, sums + x);
+    *this = row;
+  };
+  if (rest_ == 0) addAll(std::integral_constant<int, 0>());
+  if (rest_ == 1) addAll(std::integral_constant<int, 1>());
+  if (rest_ == 2) addAll(std::integral_constant<int, 2>());
+  if (rest_ == 3) addAll(std::integral_constant<int, 3>());
 }
 
 template <typename Sum>

@@ -105,6 +105,7 @@ class FourRowSums {
   void next(const float* columns, int64_t pixels, float* sums);
 
  private:
+  template <int restWidth>
   void addFour(const float* columns, float* sums);
 
   int64_t rest_, whole_;  // columns of the mask
