@@ -297,7 +297,7 @@ struct Slope5 : OneOrder<Slope5<slope>> {
     const bool isOuter = end.distance == 0;
     if (end.beyond == End::Mirror && isOuter) return 0;
     if (end.beyond == End::Replicate && !end.isRight) {
-      return fused<3 * sign>(v[-1], times<-sign>(fused<2>(v[1], v[2])));
+      return fused<3 * sign>(v[-1], fused<-2 * sign>(v[1], times<-sign>(v[2])));
     }
     if (end.beyond == End::Constant && !end.isRight && isOuter) {
       return slope == Slope::Falling ? fused<-2>(v[1], fused<3>(v[-1], -v[2]))
