@@ -63,7 +63,7 @@ struct FloatSums {
     return floats;
   }
   NUQI_INLINE void add(const Floats& pixels, __m256 coefficient) {
-    for (int i = 0; i < parts; ++i) sums[i] = _mm256_fmadd_ps(pixels[i], coefficient, sums[i]);
+    for (int i = 0; i < parts; ++i) sums[i] = fma(pixels[i], coefficient, sums[i]);
   }
   NUQI_INLINE Register<T> results(const Round<T>& round) const {
     return {lanes::narrowBlock<T>([&](int i)

@@ -62,8 +62,7 @@ struct SumRegisters {
     const __m256 coefficient = _mm256_broadcast_ss(coefficients + tap);
     unroll<count>([&](auto i) NUQI_INLINE_LAMBDA {
       const __m256 column = pixels.load(places[i], tap, line);
-      values[i] = isFused ? _mm256_fmadd_ps(column, coefficient, values[i])
-                          : values[i] + column * coefficient;
+      values[i] = isFused ? fma(column, coefficient, values[i]) : values[i] + column * coefficient;
     });
   }
   friend NUQI_INLINE SumRegisters operator+(SumRegisters a, const SumRegisters& b) {

@@ -129,9 +129,8 @@ void withAccurateDivision(const FilterSpec& spec, __m256 floatDivisor, __m256 re
   } else if (isEven) {
     run([=](__m256 sum) NUQI_INLINE_LAMBDA { return round(sum * reciprocal); });
   } else {
-    run([=](__m256 sum) NUQI_INLINE_LAMBDA {
-      return cut(_mm256_fmadd_ps(sum, reciprocal, _mm256_set1_ps(0.5f)));
-    });
+    run([=](__m256 sum)
+            NUQI_INLINE_LAMBDA { return cut(fma(sum, reciprocal, _mm256_set1_ps(0.5f))); });
   }
 }
 
@@ -178,8 +177,7 @@ template <typename T, typename Run>
     if (division == Division::Accurate || division == Division::AccurateShift) {
       return withAccurateDivision(spec, divisor, reciprocal, runWithOffset);
     }
-    run([=](__m256 sum)
-            NUQI_INLINE_LAMBDA { return round(_mm256_fmadd_ps(sum, reciprocal, offset)); });
+    run([=](__m256 sum) NUQI_INLINE_LAMBDA { return round(fma(sum, reciprocal, offset)); });
   }
 }
 
