@@ -93,7 +93,10 @@ class BilateralFilter {
       : valueWeights_(weights.values), placeWeights_(weights.places), radius_(weights.radius) {}
 
   void filter(Image<const T> window, Image<T> dst, const Region& region, Rounding rounding) const {
-    if (radius_ > largestKept) return filterLarge(window, dst, region, rounding);
+    if (radius_ > largestKept) {
+      return region.width < count ? filterLarge(window, dst, region, rounding, region.width)
+                                  : filterLarge(window, dst, region, rounding, wholeRegister);
+    }
     if (region.width < count) return filterNarrow(window, dst, region, rounding);
     switch (radius_) {
       case 1:
@@ -108,6 +111,7 @@ class BilateralFilter {
  private:
   static constexpr bool isByte = std::is_same_v<T, uint8_t>;
   static constexpr int count = 8;
+  static constexpr std::integral_constant<int64_t, count> wholeRegister{};
 
   // Up to this radius, the weight between two pixels is found once for both.
   static constexpr int64_t largestKept = 7;
@@ -133,9 +137,10 @@ class BilateralFilter {
     }
   };
 
-  void filterLarge(Image<const T> window, Image<T> dst, const Region& region,
-                   Rounding rounding) const {
-    const int64_t pixels = std::min<int64_t>(region.width, count);
+  // With so many pixels in a register, which is a constant where it is full.
+  template <typename Count>
+  void filterLarge(Image<const T> window, Image<T> dst, const Region& region, Rounding rounding,
+                   Count pixels) const {
     for (int64_t y = 0; y < region.height; ++y) {
       for (int64_t i = 0; i < region.width; i += count) {
         const int64_t x = std::min(i, region.width - pixels);
@@ -144,7 +149,10 @@ class BilateralFilter {
         };
         const Pixels<channels> centre = at(0, 0);
         Sum sum{centre};
-        forEachNeighbour([&](int64_t column, int64_t row, float weight) NUQI_INLINE_LAMBDA {
+        const float* placeWeight = placeWeights_;
+        forEachPlace(radius_, [&](int64_t column, int64_t row) NUQI_INLINE_LAMBDA {
+          const float weight = loadElement(placeWeight++);
+          if (column == 0 && row == 0) return;
           const Pixels<channels> pixel = at(column, row);
           sum.add(pixel, _mm256_mul_ps(_mm256_set1_ps(weight), valueWeight(pixel, centre)));
         });
