@@ -373,6 +373,7 @@ class BilateralFilter {
         for (int i = 0; i < blocks; ++i) sums[i].pixels = pixelsAt(window, x + i * count, y);
         const auto add = [&](int64_t column, int64_t row, const float* weights) NUQI_INLINE_LAMBDA {
           const T* const first = firstAt(window, x + column, y + row);
+#pragma GCC unroll 4  // or clang keeps the sums in memory
           for (int i = 0; i < blocks; ++i) {
             sums[i].add(loadPixels<channels>(first + i * count * channels),
                         _mm256_loadu_ps(weights + x + i * count));
