@@ -78,8 +78,11 @@ NUQI_INLINE void filter(Image<const T> windows, Image<T> dst, int64_t channels,
       for (int i = first; i < end; ++i) {
         factors[i] = Sums::factors(coefficients - i * mask.step + tap);
       }
+      // Unrolled, or clang keeps all sums in memory.
+#pragma GCC unroll 4
       for (int i = 0; i < count; ++i) {
         const auto pixels = Sums::pixels(row, place + i * elements, distance);
+#pragma GCC unroll 4
         for (int j = first; j < end; ++j) sums[j][i].add(pixels, factors[j]);
       }
     }
