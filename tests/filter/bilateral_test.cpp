@@ -2,6 +2,7 @@
 
 #include <nuqi/bilateral.h>
 
+#include <cfenv>
 #include <cmath>
 #include <limits>
 
@@ -132,13 +133,16 @@ TEST(Bilateral, WeightsTheDiscByDistanceAndValue) {
 }
 
 template <typename T, typename Call>
-uint32_t checksumOf(NuqDataType type, NuqSize size, int channels, int radius, Call call) {
+uint32_t checksumOf(NuqDataType type, NuqSize size, int channels, int radius, Call call,
+                    int rounding = FE_TONEAREST) {
   TestImage<T> src({size.width, size.height, Placement::Contiguous}, channels), dst = src;
   fillAsAlways(src);
   PlainFilter filter(size, {radius, 2e5f, 7}, type, channels);
+  std::fesetround(rounding);
   EXPECT_EQ(call(src.pixels(), src.step(), dst.pixels(), dst.step(), size, nuqBorderMirror, nullptr,
                  filter.spec->data(), filter.buffer->data()),
             nuqOk);
+  std::fesetround(FE_TONEAREST);
   Checksum checksum;
   checksum.add(dst);
   return checksum.value();
@@ -157,6 +161,10 @@ TEST(Bilateral, KeepsTheLastBits) {
   }
   EXPECT_EQ(floats, (Checksums{645886836, 3028370288, 493362003, 4206666962, 2984029434, 3057513524,
                                184942576, 3113643216}));
+  // a - b isn't b - a then.
+  EXPECT_EQ(checksumOf<float>(nuqDataType32f, {21, 19}, 1, 5, nuqiFilterBilateralBorder_32f_C1R,
+                              FE_UPWARD),
+            2751401642);
   Checksums bytes;
   for (NuqSize size : {NuqSize{15, 20000}, {1000, 300}}) {
     bytes.push_back(
