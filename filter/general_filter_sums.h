@@ -152,7 +152,7 @@ void filterRegisters(Image<const T> windows, Image<T> dst, const Region& part, i
     }
     constexpr registers::WholeRow<T> whole;
     int64_t x = 0;
-    if constexpr (rows == 2 && most > elements) {
+    if constexpr (most > elements) {
       for (; width >= most && x + elements < width; x += most) {
         filter(std::integral_constant<int, Sums::atOnce>(), std::min(x, width - most), whole);
       }
