@@ -18,20 +18,35 @@
 
 namespace nuqi::warp {
 
-// A point with pixels beyond the image: the pixel before it, and the fractions behind that.
+// The weights of an axis at the edge. Neighbouring points often lie equally far behind a pixel, as
+// those that a map has moved into the image do, and sines take long.
 template <typename Kernel, typename Real>
+class LastWeights {
+ public:
+  const std::array<double, Kernel::taps>& at(Real fraction) {
+    if (std::memcmp(&fraction, &fraction_, sizeof fraction) != 0) {
+      weights_ = Kernel::edgeWeightsAt(fraction_ = fraction);
+    }
+    return weights_;
+  }
+
+ private:
+  Real fraction_ = std::numeric_limits<Real>::quiet_NaN();
+  std::array<double, Kernel::taps> weights_;
+};
+
+// A point with pixels beyond the image: the pixel before it, and the weights of those around.
+template <int taps>
 struct EdgePoint {
-  static constexpr int taps = Kernel::taps, before = taps / 2 - 1;
+  static constexpr int before = taps / 2 - 1;
 
   int32_t column, row;
-  Real x, y;
+  const std::array<double, taps>&weightsX, &weightsY;
 
   // Some channels of a pixel with so many elements.
   template <typename T>
   __attribute__((noinline)) void sample(Image<const T> src, int32_t lastColumn, int32_t lastRow,
                                         int elements, int channels, T* dst) const {
-    const std::array<double, taps> weightsX = Kernel::edgeWeightsAt(x);
-    const std::array<double, taps> weightsY = Kernel::edgeWeightsAt(y);
     for (int c = 0; c < channels; ++c) {
       const auto sumRow = [&](int k) {
         const T* const pixels = src.row(std::clamp(row - before + k, 0, lastRow)) + c;
@@ -123,9 +138,10 @@ struct Convolution {
     int32_t column[lanesOf<T>], row[lanesOf<T>];
     std::memcpy(column, &columns, sizeof column);
     std::memcpy(row, &rows, sizeof row);
+    LastWeights<Kernel, Real> weightsX, weightsY;
     for (; written != 0; written &= written - 1) {
       const int i = std::countr_zero(static_cast<unsigned>(written));
-      const EdgePoint<Kernel, Real> point = {column[i], row[i], x[i], y[i]};
+      const EdgePoint<taps> point = {column[i], row[i], weightsX.at(x[i]), weightsY.at(y[i])};
       point.sample(src, lastColumn, lastRow, elementsOf(layout), processedChannels(layout),
                    dst + i * elementsOf(layout));
     }
