@@ -116,8 +116,8 @@ TEST(WarpAffineLinear, DrawsExtremeScalings) {
 }
 
 // The same picture whatever the distance between its rows.
-template <typename T, int channels, typename Warp>
-std::vector<T> drawFrom(int64_t step, NuqDataType type, Warp warp) {
+template <typename T, int channels, typename Init, typename Warp>
+std::vector<T> drawFrom(int64_t step, NuqDataType type, Init init, Warp warp) {
   const NuqSizeL size = {24, 5};
   const NuqPointL start = {0, 0};
   const NuqAffineCoeffs toSource = {{0.8, 0.15, -1.3}, {-0.1, 0.7, 2.2}};
@@ -126,8 +126,8 @@ std::vector<T> drawFrom(int64_t step, NuqDataType type, Warp warp) {
                                     nuqBorderReplicate, nullptr, &specSize, &initSize),
             nuqOk);
   ExactBuffer spec(specSize), buffer(4096);
-  EXPECT_EQ(nuqiWarpAffineLinearInit_L(&size, &size, type, toSource, nuqWarpBackward, channels,
-                                       nuqBorderReplicate, nullptr, 0, spec.data()),
+  EXPECT_EQ(init(&size, &size, type, toSource, nuqWarpBackward, channels, nuqBorderReplicate,
+                 nullptr, 0, spec.data()),
             nuqOk);
 
   void* const memory = mmap(nullptr, step * size.height, PROT_READ | PROT_WRITE,
@@ -149,13 +149,20 @@ std::vector<T> drawFrom(int64_t step, NuqDataType type, Warp warp) {
 TEST(WarpAffineLinear, DrawsTheSameFromRowsFarApart) {
   constexpr int64_t near = 512, far = (int64_t{1} << 31) + 64;
   const auto bytes = [](int64_t step) {
-    return drawFrom<uint8_t, 1>(step, nuqDataType8u, nuqiWarpAffineLinear_8u_C1R_L);
+    return drawFrom<uint8_t, 1>(step, nuqDataType8u, nuqiWarpAffineLinearInit_L,
+                                nuqiWarpAffineLinear_8u_C1R_L);
   };
   const auto floats = [](int64_t step) {
-    return drawFrom<float, 3>(step, nuqDataType32f, nuqiWarpAffineLinear_32f_C3R_L);
+    return drawFrom<float, 3>(step, nuqDataType32f, nuqiWarpAffineLinearInit_L,
+                              nuqiWarpAffineLinear_32f_C3R_L);
+  };
+  const auto nearest = [](int64_t step) {
+    return drawFrom<uint8_t, 3>(step, nuqDataType8u, nuqiWarpAffineNearestInit_L,
+                                nuqiWarpAffineNearest_8u_C3R_L);
   };
   EXPECT_EQ(bytes(far), bytes(near));
   EXPECT_EQ(floats(far), floats(near));
+  EXPECT_EQ(nearest(far), nearest(near));
 }
 
 }  // namespace

@@ -1,56 +1,61 @@
+#include "tests/support/checksum.h"
 #include "tests/warp/support.h"
 
 namespace nuqi::test {
 namespace {
 
+// Coefficients in tenths: points that ought to lie in the middle between two pixels don't, and
+// which of the two they take tells how they were added up.
+const NuqAffineCoeffs toSource = {{0.7, 0.2, -1.5}, {-0.1, 0.8, 4.3}};
+
 template <typename T, int channels, typename Warp, typename LongWarp>
-void expectSamePixels(NuqDataType type, NuqInterpolation interpolation, Warp warp,
-                      LongWarp longWarp) {
-  const NuqAffineCoeffs toSource = {{0.7, 0.2, -1.5}, {-0.1, 0.8, 2.25}};
-  const NuqSize srcSize = {21, 17}, dstSize = {30, 25};
-  const NuqSizeL longSrcSize = {21, 17}, longDstSize = {30, 25};
+void expectSamePixels(NuqDataType type, NuqInterpolation interpolation, NuqBorderType border,
+                      Warp warp, LongWarp longWarp, Checksum& checksum) {
+  const NuqSize srcSize = {221, 17}, dstSize = {330, 25};
+  const NuqSizeL longSrcSize = {221, 17}, longDstSize = {330, 25};
   int32_t sizes[2];
   int64_t longSizes[2];
   ASSERT_EQ(nuqiWarpAffineGetSize(srcSize, dstSize, type, toSource, interpolation, nuqWarpBackward,
-                                  nuqBorderConstant, &sizes[0], &sizes[1]),
+                                  border, &sizes[0], &sizes[1]),
             nuqOk);
   ASSERT_EQ(nuqiWarpAffineGetSize_L(&longSrcSize, &longDstSize, type, toSource, interpolation,
-                                    nuqWarpBackward, nuqBorderConstant, nullptr, &longSizes[0],
-                                    &longSizes[1]),
+                                    nuqWarpBackward, border, nullptr, &longSizes[0], &longSizes[1]),
             nuqOk);
   ASSERT_EQ(longSizes[0], sizes[0]);
   ASSERT_EQ(longSizes[1], sizes[1]);
   ExactBuffer spec(sizes[0]), longSpec(sizes[0]), initBuffer(sizes[1]);
   if (interpolation == nuqInterCubic) {
-    ASSERT_EQ(nuqiWarpAffineCubicInit(srcSize, dstSize, type, toSource, nuqWarpBackward, channels,
-                                      0, 0.5, nuqBorderConstant, warpBorderValue, 0, spec.data(),
-                                      initBuffer.data()),
-              nuqOk);
+    ASSERT_EQ(
+        nuqiWarpAffineCubicInit(srcSize, dstSize, type, toSource, nuqWarpBackward, channels, 0, 0.5,
+                                border, warpBorderValue, 0, spec.data(), initBuffer.data()),
+        nuqOk);
     ASSERT_EQ(nuqiWarpAffineCubicInit_L(&longSrcSize, &longDstSize, type, toSource, nuqWarpBackward,
-                                        channels, 0, 0.5, nuqBorderConstant, warpBorderValue, 0,
+                                        channels, 0, 0.5, border, warpBorderValue, 0,
                                         longSpec.data(), initBuffer.data()),
               nuqOk);
   } else {
     const bool isLinear = interpolation == nuqInterLinear;
     const auto init = isLinear ? nuqiWarpAffineLinearInit : nuqiWarpAffineNearestInit;
     const auto longInit = isLinear ? nuqiWarpAffineLinearInit_L : nuqiWarpAffineNearestInit_L;
-    ASSERT_EQ(init(srcSize, dstSize, type, toSource, nuqWarpBackward, channels, nuqBorderConstant,
+    ASSERT_EQ(init(srcSize, dstSize, type, toSource, nuqWarpBackward, channels, border,
                    warpBorderValue, 0, spec.data()),
               nuqOk);
     ASSERT_EQ(longInit(&longSrcSize, &longDstSize, type, toSource, nuqWarpBackward, channels,
-                       nuqBorderConstant, warpBorderValue, 0, longSpec.data()),
+                       border, warpBorderValue, 0, longSpec.data()),
               nuqOk);
   }
   int64_t bufferSize = 0;
   ASSERT_EQ(nuqiWarpGetBufferSize_L(longSpec.data(), &longDstSize, &bufferSize), nuqOk);
   ExactBuffer buffer(bufferSize);
 
-  const TestImage<T> src({21, 17}, channels);
-  TestImage<T> dst({30, 25}, channels), expected = dst;
+  TestImage<T> src({221, 17}, channels), dst({330, 25}, channels);
+  fillAsAlways(src);
+  fillAsAlways(dst);
+  TestImage<T> expected = dst;
   const NuqPoint place = {3, 2};
   const NuqPointL longPlace = {3, 2};
-  const NuqSize tile = {20, 21};
-  const NuqSizeL longTile = {20, 21};
+  const NuqSize tile = {320, 21};
+  const NuqSizeL longTile = {320, 21};
   EXPECT_EQ(warp(src.pixels(), src.step(), expected.pixels(), expected.step(), place, tile,
                  spec.data(), buffer.data()),
             nuqOk);
@@ -58,16 +63,17 @@ void expectSamePixels(NuqDataType type, NuqInterpolation interpolation, Warp war
                      longSpec.data(), buffer.data()),
             nuqOk);
   ASSERT_SAME_IMAGE(dst, expected) << "type " << type << ", " << channels << " channels";
+  checksum.add(dst);
   // Neither form takes the other's spec.
   EXPECT_EQ(longWarp(src.pixels(), src.step(), dst.pixels(), dst.step(), &longPlace, &longTile,
                      spec.data(), buffer.data()),
             nuqErrSpecMismatch);
 }
 
-#define EXPECT_SAME(Interpolation, code, T, n)                             \
-  expectSamePixels<T, n>(nuqDataType##code, nuqInter##Interpolation,       \
-                         nuqiWarpAffine##Interpolation##_##code##_C##n##R, \
-                         nuqiWarpAffine##Interpolation##_##code##_C##n##R_L);
+#define EXPECT_SAME(Interpolation, code, T, n)                               \
+  expectSamePixels<T, n>(nuqDataType##code, nuqInter##Interpolation, border, \
+                         nuqiWarpAffine##Interpolation##_##code##_C##n##R,   \
+                         nuqiWarpAffine##Interpolation##_##code##_C##n##R_L, checksum);
 #define EXPECT_SAME_LAYOUTS(Interpolation, code, T) \
   EXPECT_SAME(Interpolation, code, T, 1)            \
   EXPECT_SAME(Interpolation, code, T, 3)            \
@@ -80,9 +86,19 @@ void expectSamePixels(NuqDataType type, NuqInterpolation interpolation, Warp war
   EXPECT_SAME_LAYOUTS(Interpolation, 64f, double)
 
 TEST(WarpAffine, DrawsTheSameWithLongSizes) {
-  EXPECT_SAME_TYPES(Nearest)
-  EXPECT_SAME_TYPES(Linear)
-  EXPECT_SAME_TYPES(Cubic)
+  Checksums checksums;
+  const auto forBorders = [&](auto draw) {
+    for (NuqBorderType border : {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant}) {
+      Checksum checksum;
+      draw(border, checksum);
+      checksums.push_back(checksum.value());
+    }
+  };
+  forBorders([](NuqBorderType border, Checksum& checksum) { EXPECT_SAME_TYPES(Nearest) });
+  forBorders([](NuqBorderType border, Checksum& checksum) { EXPECT_SAME_TYPES(Linear) });
+  forBorders([](NuqBorderType border, Checksum& checksum) { EXPECT_SAME_TYPES(Cubic) });
+  EXPECT_EQ(checksums, (Checksums{3594464951, 1237883831, 1344754637, 562444042, 3577754038,
+                                  134435055, 3120411710, 3822018250, 3401715454}));
 }
 
 }  // namespace

@@ -85,7 +85,7 @@ struct Sample {
   std::function<bool(int)> isInner;  // whether a pixel of the run has all its cubic's pixels
 };
 
-// What a result may be: one value, or several where the order of sums is free.
+// What a result may be: one value, or several where a rule doesn't follow the order of sums.
 struct Range {
   double lowest, highest;
   Range(double value) : lowest(value), highest(value) {}

@@ -219,6 +219,25 @@ TEST(WarpPerspective, FindsPointsBesideTheHorizon) {
   EXPECT_EQ(dst.at(8, 8, 0), src.at(5, 3, 0));
 }
 
+// Two denominators are divided by at once, unless their product is too large.
+TEST(WarpPerspective, MeansTheSameAtAnyScale) {
+  const TestImage<uint8_t> src({20, 20}, 1);
+  const auto draw = [&](double scale) {
+    PerspectiveWarp warp = {{20, 20}, {48, 9}, {{8, 0, 1}, {0, 9, 4}, {0.5, 0, 1}}};
+    for (auto& row : warp.coeffs) {
+      for (double& coefficient : row) coefficient *= scale;
+    }
+    PerspectiveSpec spec(warp, whole, {nuqDataType8u, 1, nuqInterNearest}, nuqBorderReplicate);
+    EXPECT_EQ(spec.status, nuqOk);
+    std::vector<uint8_t> dst(48 * 9), buffer(8192);
+    EXPECT_EQ(nuqiWarpPerspectiveNearest_8u_C1R(src.pixels(), src.step(), dst.data(), 48, {0, 0},
+                                                warp.dst, spec.data(), buffer.data()),
+              nuqOk);
+    return dst;
+  };
+  EXPECT_EQ(draw(0x1p507), draw(1));
+}
+
 TEST(WarpPerspective, LeavesTheFloatEnvironmentAsItWas) {
   PerspectiveSpec spec(warpWith({20, 20}, {20, 20}, identity), whole,
                        {nuqDataType32f, 1, nuqInterCubic, 0.5, 0.25}, nuqBorderTransparent);

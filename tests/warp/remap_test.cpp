@@ -32,7 +32,7 @@ struct Sample {
   }
 };
 
-// What a result may be: one value, or several where the order of sums is free.
+// What a result may be: one value, or several where a rule doesn't follow the order of sums.
 struct Range {
   double lowest, highest;
   Range(double value) : lowest(value), highest(value) {}
@@ -97,8 +97,8 @@ struct Place {
 // reaches beyond the image.
 const std::vector<Place> places = {{{40, 30}, {0, 0, 40, 30}}, {{33, 21}, {5, 4, 12, 9}},
                                    {{9, 8}, {0, 0, 1, 8}},     {{9, 8}, {3, 7, 90, 1}},
-                                   {{6, 6}, {0, 0, 6, 6}},     {{4, 5}, {0, 0, 4, 5}},
-                                   {{2, 3}, {0, 0, 2, 3}}};
+                                   {{6, 6}, {0, 0, 6, 6}},     {{5, 5}, {0, 0, 5, 5}},
+                                   {{4, 5}, {0, 0, 4, 5}},     {{2, 3}, {0, 0, 2, 3}}};
 
 template <typename T>
 struct Form {
