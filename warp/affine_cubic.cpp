@@ -107,9 +107,9 @@ using namespace nuqi;
 using namespace nuqi::warp;
 
 #define CUBIC(code, T, n, tellsOutside) \
-  WARP_AFFINE(Cubic, code, T, n, tellsOutside, (drawCubic<T, n>))
-WARP_AFFINE_LAYOUTS(CUBIC, 8u, uint8_t, true)
-WARP_AFFINE_LAYOUTS(CUBIC, 16u, uint16_t, true)
-WARP_AFFINE_LAYOUTS(CUBIC, 16s, int16_t, true)
-WARP_AFFINE_LAYOUTS(CUBIC, 32f, float, true)
-WARP_AFFINE_LAYOUTS(CUBIC, 64f, double, true)
+  NUQI_WARP_AFFINE(Cubic, code, T, n, tellsOutside, (drawCubic<T, n>))
+NUQI_WARP_AFFINE_LAYOUTS(CUBIC, 8u, uint8_t, true)
+NUQI_WARP_AFFINE_LAYOUTS(CUBIC, 16u, uint16_t, true)
+NUQI_WARP_AFFINE_LAYOUTS(CUBIC, 16s, int16_t, true)
+NUQI_WARP_AFFINE_LAYOUTS(CUBIC, 32f, float, true)
+NUQI_WARP_AFFINE_LAYOUTS(CUBIC, 64f, double, true)

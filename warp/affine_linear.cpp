@@ -110,9 +110,9 @@ using namespace nuqi;
 using namespace nuqi::warp;
 
 #define LINEAR(code, T, n, tellsOutside) \
-  WARP_AFFINE(Linear, code, T, n, tellsOutside, (drawLinear<T, n>))
-WARP_AFFINE_LAYOUTS(LINEAR, 8u, uint8_t, false)
-WARP_AFFINE_LAYOUTS(LINEAR, 16u, uint16_t, true)
-WARP_AFFINE_LAYOUTS(LINEAR, 16s, int16_t, true)
-WARP_AFFINE_LAYOUTS(LINEAR, 32f, float, true)
-WARP_AFFINE_LAYOUTS(LINEAR, 64f, double, false)
+  NUQI_WARP_AFFINE(Linear, code, T, n, tellsOutside, (drawLinear<T, n>))
+NUQI_WARP_AFFINE_LAYOUTS(LINEAR, 8u, uint8_t, false)
+NUQI_WARP_AFFINE_LAYOUTS(LINEAR, 16u, uint16_t, true)
+NUQI_WARP_AFFINE_LAYOUTS(LINEAR, 16s, int16_t, true)
+NUQI_WARP_AFFINE_LAYOUTS(LINEAR, 32f, float, true)
+NUQI_WARP_AFFINE_LAYOUTS(LINEAR, 64f, double, false)

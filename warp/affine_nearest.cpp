@@ -87,9 +87,9 @@ using namespace nuqi;
 using namespace nuqi::warp;
 
 #define NEAREST(code, T, n, tellsOutside) \
-  WARP_AFFINE(Nearest, code, T, n, tellsOutside, (drawNearest<T, n>))
-WARP_AFFINE_LAYOUTS(NEAREST, 8u, uint8_t, false)
-WARP_AFFINE_LAYOUTS(NEAREST, 16u, uint16_t, false)
-WARP_AFFINE_LAYOUTS(NEAREST, 16s, int16_t, false)
-WARP_AFFINE_LAYOUTS(NEAREST, 32f, float, false)
-WARP_AFFINE_LAYOUTS(NEAREST, 64f, double, false)
+  NUQI_WARP_AFFINE(Nearest, code, T, n, tellsOutside, (drawNearest<T, n>))
+NUQI_WARP_AFFINE_LAYOUTS(NEAREST, 8u, uint8_t, false)
+NUQI_WARP_AFFINE_LAYOUTS(NEAREST, 16u, uint16_t, false)
+NUQI_WARP_AFFINE_LAYOUTS(NEAREST, 16s, int16_t, false)
+NUQI_WARP_AFFINE_LAYOUTS(NEAREST, 32f, float, false)
+NUQI_WARP_AFFINE_LAYOUTS(NEAREST, 64f, double, false)

@@ -105,11 +105,11 @@ struct Regions {
     return rect.x0 == rect.x1 || rect.y0 == rect.y1 ? nuqErrRectangle : nuqOk;
   }
 
-  // The first and last columns and rows: of the source region as far as there is an image,
+  // The first and last columns and rows of the source region, as far as there is an image.
   Span sourceColumns() const { return cut(srcRoi.x, srcRoi.width, srcSize.width); }
   Span sourceRows() const { return cut(srcRoi.y, srcRoi.height, srcSize.height); }
   Corners source() const { return cornersOf(sourceColumns(), sourceRows()); }
-  // and of the destination's.
+  // The same of the destination's region.
   Span columns() const { return cut(dstRoi.x, dstRoi.width, 0x80000000); }
   Span rows() const { return cut(dstRoi.y, dstRoi.height, 0x80000000); }
   Corners destination() const { return cornersOf(columns(), rows()); }

@@ -27,19 +27,19 @@ class CoordinatesOf {
     }
   }
 
-  // Whole pixels, whatever the rounding mode: fractions cut off,
+  // Each of these gives whole pixels, whatever the rounding mode. Here fractions are cut off.
   NUQI_INLINE Integers<T> truncated() const {
     return pixels([](__m256d places) { return places; });
   }
-  // the pixel at a point or before it,
+  // The pixel at a point or before it.
   NUQI_INLINE Integers<T> floor() const {
     return pixels([](__m256d places) { return _mm256_floor_pd(places); });
   }
-  // the same, but points on odd pixels lie at the end of the pixel before,
+  // The same, but points on odd pixels lie at the end of the pixel before.
   NUQI_INLINE Integers<T> before() const {
     return pixels([](__m256d places) { return rounded(places - 0.5); });
   }
-  // and the nearest one, the second of two.
+  // The nearest one; of two, the second.
   NUQI_INLINE Integers<T> nearest() const {
     return pixels([](__m256d places) {
       const __m256d nearest = rounded(places);

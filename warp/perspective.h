@@ -1,6 +1,6 @@
 // One call of a perspective warp, and the entry points of an interpolation.
 //
-//   PERSPECTIVE_WARPS(Linear, drawLinear)
+//   NUQI_PERSPECTIVE_WARPS(Linear, drawLinear)
 //
 // makes them for all types and layouts, with drawLinear<T, layout>(tile) to draw.
 #pragma once
@@ -56,7 +56,7 @@ NuqStatus drawPixels(const Tile& tile, Reach reach, const Points& source, const 
 
 }  // namespace nuqi::warp
 
-#define PERSPECTIVE_WARP(Interpolation, draw, code, T, layout)                                     \
+#define NUQI_PERSPECTIVE_WARP(Interpolation, draw, code, T, layout)                                \
   NuqStatus nuqiWarpPerspective##Interpolation##_##code##_##layout##R(                             \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
       const void* spec, void* buffer) {                                                            \
@@ -69,12 +69,12 @@ NuqStatus drawPixels(const Tile& tile, Reach reach, const Points& source, const 
         },                                                                                         \
         draw<T, nuqi::Layout::layout>);                                                            \
   }
-#define PERSPECTIVE_WARPS_OF(Interpolation, draw, code, T) \
-  PERSPECTIVE_WARP(Interpolation, draw, code, T, C1)       \
-  PERSPECTIVE_WARP(Interpolation, draw, code, T, C3)       \
-  PERSPECTIVE_WARP(Interpolation, draw, code, T, C4)
-#define PERSPECTIVE_WARPS(Interpolation, draw)             \
-  PERSPECTIVE_WARPS_OF(Interpolation, draw, 8u, uint8_t)   \
-  PERSPECTIVE_WARPS_OF(Interpolation, draw, 16u, uint16_t) \
-  PERSPECTIVE_WARPS_OF(Interpolation, draw, 16s, int16_t)  \
-  PERSPECTIVE_WARPS_OF(Interpolation, draw, 32f, float)
+#define NUQI_PERSPECTIVE_WARPS_OF(Interpolation, draw, code, T) \
+  NUQI_PERSPECTIVE_WARP(Interpolation, draw, code, T, C1)       \
+  NUQI_PERSPECTIVE_WARP(Interpolation, draw, code, T, C3)       \
+  NUQI_PERSPECTIVE_WARP(Interpolation, draw, code, T, C4)
+#define NUQI_PERSPECTIVE_WARPS(Interpolation, draw)             \
+  NUQI_PERSPECTIVE_WARPS_OF(Interpolation, draw, 8u, uint8_t)   \
+  NUQI_PERSPECTIVE_WARPS_OF(Interpolation, draw, 16u, uint16_t) \
+  NUQI_PERSPECTIVE_WARPS_OF(Interpolation, draw, 16s, int16_t)  \
+  NUQI_PERSPECTIVE_WARPS_OF(Interpolation, draw, 32f, float)

@@ -28,4 +28,4 @@ __attribute__((noinline)) NuqStatus drawCubic(const Tile& tile) {
 }  // namespace
 }  // namespace nuqi::warp
 
-PERSPECTIVE_WARPS(Cubic, nuqi::warp::drawCubic)
+NUQI_PERSPECTIVE_WARPS(Cubic, nuqi::warp::drawCubic)

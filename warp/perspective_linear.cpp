@@ -14,4 +14,4 @@ NuqStatus drawLinear(const Tile& tile) {
 }  // namespace
 }  // namespace nuqi::warp
 
-PERSPECTIVE_WARPS(Linear, nuqi::warp::drawLinear)
+NUQI_PERSPECTIVE_WARPS(Linear, nuqi::warp::drawLinear)

@@ -5,7 +5,7 @@ namespace nuqi::warp {
 namespace {
 
 template <typename T, Layout layout>
-struct Nearest {
+struct NearestOrBorder {
   Image<const T> src;
   NuqPoint last;
   bool isChecked;  // whether there are points outside the source that show its border
@@ -31,7 +31,7 @@ struct Nearest {
 template <typename T, Layout layout>
 NuqStatus drawNearest(const Tile& tile) {
   const Spec& spec = tile.spec;
-  const Nearest<T, layout> nearest = {
+  const NearestOrBorder<T, layout> nearest = {
       tile.source<T>(), {spec.srcSize.width - 1, spec.srcSize.height - 1}, spec.drawsAllRows};
   if (spec.drawsAllRows) {
     return drawPixels<T, layout>(tile, Reach::Outer, DividedPoints(tile), nearest);
@@ -42,4 +42,4 @@ NuqStatus drawNearest(const Tile& tile) {
 }  // namespace
 }  // namespace nuqi::warp
 
-PERSPECTIVE_WARPS(Nearest, nuqi::warp::drawNearest)
+NUQI_PERSPECTIVE_WARPS(Nearest, nuqi::warp::drawNearest)

@@ -1,5 +1,5 @@
 #include "warp/remap.h"
 
-REMAPS(8u, uint8_t, float)
-REMAPS(16u, uint16_t, float)
-REMAPS(16s, int16_t, float)
+NUQI_REMAPS(8u, uint8_t, float)
+NUQI_REMAPS(16u, uint16_t, float)
+NUQI_REMAPS(16s, int16_t, float)

@@ -190,7 +190,7 @@ NuqStatus remap(const Remap<T>& call) {
 }  // namespace nuqi::warp
 
 // The entry points of a type.
-#define REMAP(code, T, Real, layout)                                                    \
+#define NUQI_REMAP(code, T, Real, layout)                                               \
   NuqStatus nuqiRemap_##code##_##layout##R(                                             \
       const T* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const Real* xMap, \
       int32_t xMapStep, const Real* yMap, int32_t yMapStep, T* dst, int32_t dstStep,    \
@@ -204,8 +204,8 @@ NuqStatus remap(const Remap<T>& call) {
                                                        dstSize,                         \
                                                        interpolation});                 \
   }
-#define REMAPS(code, T, Real) \
-  REMAP(code, T, Real, C1)    \
-  REMAP(code, T, Real, C3)    \
-  REMAP(code, T, Real, C4)    \
-  REMAP(code, T, Real, AC4)
+#define NUQI_REMAPS(code, T, Real) \
+  NUQI_REMAP(code, T, Real, C1)    \
+  NUQI_REMAP(code, T, Real, C3)    \
+  NUQI_REMAP(code, T, Real, C4)    \
+  NUQI_REMAP(code, T, Real, AC4)

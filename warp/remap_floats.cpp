@@ -1,4 +1,4 @@
 #include "warp/remap.h"
 
-REMAPS(32f, float, float)
-REMAPS(64f, double, double)
+NUQI_REMAPS(32f, float, float)
+NUQI_REMAPS(64f, double, double)

@@ -33,10 +33,10 @@ struct Request {
   Spec spec() const;
 };
 
-// The sizes that are told are fixed: so much for the record,
+// What a query counts for the record, which is fixed.
 constexpr int64_t specBytes = 336;
 static_assert(sizeof(Spec) + alignof(Spec) - 1 <= specBytes);
-// and so much for each table behind it.
+// What it counts for each table behind the record, which is fixed too.
 inline ByteCount tableBytes(const Span& rows) {
   return ByteCount(16) + ByteCount(rows.isEmpty() ? 1 : rows.count()) * sizeof(Span);
 }

@@ -53,6 +53,7 @@ void clip(Polygon& polygon, const Side& side) {
   polygon = result;
 }
 
+// Whether two numbers are at most two representable ones apart.
 bool areNeighbours(double a, double b) {
   return std::bit_cast<uint64_t>(a) - std::bit_cast<uint64_t>(b) + 2 <= 4;
 }

@@ -9,7 +9,7 @@ namespace nuqi::warp {
 namespace {
 
 bool isScaling(const ScalingRequest& request) {
-  const auto& [x, y] = reinterpret_cast<const NuqAffineCoeffs&>(*request.toDestination);
+  const double *const x = request.toDestination[0], *const y = request.toDestination[1];
   if (x[1] != 0 || y[0] != 0) return false;
   const double factor = std::min(std::abs(x[0]), std::abs(y[1]));
   if (request.interpolation == nuqInterLinear) {
@@ -195,8 +195,11 @@ const Scaling* takeScaling(const ScalingRequest& request, double cubicB, double 
                      rows};
   for (resize::Axis* axis : {&scaling.x, &scaling.y}) {
     axis->index = areas.take<int32_t>(axis->dstSize);
-    float* const weights = areas.take<float>(isLinear ? axis->dstSize : 4 * axis->dstSize);
-    (isLinear ? axis->fractions : reinterpret_cast<void*&>(axis->weights)) = weights;
+    if (isLinear) {
+      axis->fractions = areas.take<float>(axis->dstSize);
+    } else {
+      axis->weights = areas.take<float>(4 * axis->dstSize);
+    }
   }
   if (memory == nullptr) return nullptr;
   if (isLinear) {

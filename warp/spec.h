@@ -24,9 +24,9 @@ struct BorderWord {
   int32_t sidesInMemory() const { return word & nuqBorderInMemoryAll; }
   bool isAllInMemory() const { return sidesInMemory() == nuqBorderInMemoryAll; }
   bool is(NuqBorderType wanted) const { return kind() == wanted; }
-  // Whether pixels that the source doesn't reach stay as they are,
+  // Whether pixels that the source doesn't reach stay as they are.
   bool leavesPixels() const { return isAllInMemory() || is(nuqBorderTransparent); }
-  // or are given a value. With some sides in memory, both can be so.
+  // Whether they are given a value. With some sides in memory, both can be so.
   bool fillsPixels() const { return is(nuqBorderReplicate) || is(nuqBorderConstant); }
 
   NuqStatus check() const;

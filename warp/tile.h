@@ -101,7 +101,7 @@ NuqStatus warpAffine(const Arguments& call, const Form& form, Draw draw) {
 }
 
 // Both functions of one type and number of channels.
-#define WARP_AFFINE(interpolation, code, T, n, tellsOutside, draw)                                 \
+#define NUQI_WARP_AFFINE(interpolation, code, T, n, tellsOutside, draw)                            \
   NuqStatus nuqiWarpAffine##interpolation##_##code##_C##n##R(                                      \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize, \
       const void* spec, void* buffer) {                                                            \
@@ -114,7 +114,7 @@ NuqStatus warpAffine(const Arguments& call, const Form& form, Draw draw) {
     return warpAffine({src, srcStep, dst, dstStep, dstOffset, dstSize, spec, buffer},              \
                       {nuqInter##interpolation, nuqDataType##code, n, tellsOutside}, draw);        \
   }
-#define WARP_AFFINE_LAYOUTS(form, code, T, tellsOutside) \
+#define NUQI_WARP_AFFINE_LAYOUTS(form, code, T, tellsOutside) \
   form(code, T, 1, tellsOutside) form(code, T, 3, tellsOutside) form(code, T, 4, tellsOutside)
 
 }  // namespace nuqi::warp
