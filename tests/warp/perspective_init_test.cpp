@@ -223,14 +223,14 @@ TEST(WarpPerspective, FindsPointsBesideTheHorizon) {
 TEST(WarpPerspective, MeansTheSameAtAnyScale) {
   const TestImage<uint8_t> src({20, 20}, 1);
   const auto draw = [&](double scale) {
-    PerspectiveWarp warp = {{20, 20}, {48, 9}, {{8, 0, 1}, {0, 9, 4}, {0.5, 0, 1}}};
+    PerspectiveWarp warp = {{20, 20}, {200, 9}, {{8, 0, 1}, {0, 9, 4}, {0.5, 0, 1}}};
     for (auto& row : warp.coeffs) {
       for (double& coefficient : row) coefficient *= scale;
     }
     PerspectiveSpec spec(warp, whole, {nuqDataType8u, 1, nuqInterNearest}, nuqBorderReplicate);
     EXPECT_EQ(spec.status, nuqOk);
-    std::vector<uint8_t> dst(48 * 9), buffer(8192);
-    EXPECT_EQ(nuqiWarpPerspectiveNearest_8u_C1R(src.pixels(), src.step(), dst.data(), 48, {0, 0},
+    std::vector<uint8_t> dst(200 * 9), buffer(32768);
+    EXPECT_EQ(nuqiWarpPerspectiveNearest_8u_C1R(src.pixels(), src.step(), dst.data(), 200, {0, 0},
                                                 warp.dst, spec.data(), buffer.data()),
               nuqOk);
     return dst;
