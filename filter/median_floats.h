@@ -1,5 +1,6 @@
-// Medians of floats of one channel under masks of three pixels a side, whose zeros and NaNs depend
-// on where in a row they lie.
+// Medians of floats of one channel under masks of up to three columns. Which zero and which NaN is
+// found depends on where a result lies in its part of the region: beyond the last whole register,
+// in the first one, or in the second of two rows.
 #pragma once
 
 #include "filter/median_small.h"
@@ -39,9 +40,7 @@ NUQI_INLINE Register<float> medianOfEnd3x3(const float* const* rows) {
                          [&](int rank, int column) { return columns[column][rank]; });
 }
 
-// Floats of one channel under masks of up to three columns. Which zero and which NaN is found
-// depends on where a result lies in its part of the region: beyond the last whole register, in the
-// first one, or in the second of two rows.
+// The parts of a region, and the results of its rows.
 class FloatParts {
  public:
   FloatParts(const Region& region, const Mask& mask, NuqBorderType type, bool isInPlace)

@@ -187,7 +187,7 @@ bool filterTiles(const Source<T>& source, const NuqRectL& results, Image<T> dst,
 // memory holds one channel of the pixels under the mask, at any address.
 template <typename T>
 void selectMedians(const Source<T>& source, const NuqRectL& results, Image<T> dst, char* memory) {
-  using Key = LaneOf<T>;
+  using Key = KeyOf<T>;
   const Layout layout = source.layout;
   const Mask& mask = source.mask;
   const int64_t height = mask.height, count = mask.width * height;

@@ -88,7 +88,7 @@ class Ranks {
  private:
   // The values' order is that of their digits, the last of which counts most.
   static int64_t digitOf(T value, int digit) {
-    constexpr auto smallest = std::numeric_limits<LaneOf<T>>::min();
+    constexpr auto smallest = std::numeric_limits<KeyOf<T>>::min();
     return (keyOf(value) ^ smallest) >> 8 * digit & 255;
   }
   static Id idOf(int64_t x, int64_t y) { return static_cast<Id>(y << bitsOfX | x); }

@@ -2,12 +2,11 @@
 // maxima.
 #pragma once
 
-#include <limits>
+#include <algorithm>
 
 #include "core/convert_loop.h"
 #include "data/copy.h"
 #include "filter/mask_rows.h"
-#include "filter/median_keys.h"
 #include "filter/median_networks.h"
 
 namespace nuqi::medians {
@@ -47,6 +46,18 @@ struct SmallWindow {
     for (int64_t i = 0; i < mask.height; ++i) rows[i] = source.row(i) + first;
   }
 };
+
+// Stores medians register by register. The last one overlaps the one before it.
+template <typename T, typename MedianAt>
+NUQI_INLINE void storeMedians(T* dst, int64_t elements, MedianAt medianAt) {
+  constexpr int64_t count = Register<T>::count;
+  for (int64_t i = 0; i < elements; i += count) {
+    const int64_t begin = std::max<int64_t>(std::min(i, elements - count), 0);
+    const Register<T> medians = medianAt(begin);
+    if (elements < count) return medians.storeFirst(dst, elements);
+    medians.store(dst + begin);
+  }
+}
 
 template <Network network, typename T, int... i>
 void medianOfPlaces(const T* const (&places)[5], T* dst, int64_t elements,

@@ -16,7 +16,7 @@
 
 #include "core/unroll.h"
 #include "filter/median_keys.h"
-#include "filter/median_networks.h"
+#include "filter/median_small.h"
 
 namespace nuqi::medians {
 namespace {
@@ -74,16 +74,15 @@ NUQI_INLINE void sortAll(V* values) {
 // For some columns in a row, the values under the mask in rising order: those of one rank side by
 // side, those of the next one a pitch further.
 template <typename T, int height, typename Rows>
-[[gnu::noinline]] void sortColumns(const Rows& rows, int64_t first, LaneOf<T>* sorted,
-                                   int64_t pitch, int64_t elements) {
-  using LaneKeys = Keys<LaneOf<T>, T>;
+[[gnu::noinline]] void sortColumns(const Rows& rows, int64_t first, KeyOf<T>* sorted, int64_t pitch,
+                                   int64_t elements) {
+  using V = Register<KeyOf<T>>;
   const T* from[height];
   for (int y = 0; y < height; ++y) from[y] = rows.row(y) + first;
-  for (int64_t i = 0; i < elements; i += LaneKeys::count) {
-    Register<LaneOf<T>> values[height];
-    unroll<height>([&](auto y) NUQI_INLINE_LAMBDA {
-      values[y] = LaneKeys::fromBits(Register<T>::load(from[y] + i).bits);
-    });
+  for (int64_t i = 0; i < elements; i += V::count) {
+    V values[height];
+    unroll<height>([&](auto y)
+                       NUQI_INLINE_LAMBDA { values[y] = keysOf(Register<T>::load(from[y] + i)); });
     sortAll<height>(values);
     unroll<height>([&](auto y) NUQI_INLINE_LAMBDA { values[y].store(sorted + y * pitch + i); });
   }
@@ -91,10 +90,10 @@ template <typename T, int height, typename Rows>
 
 // The same for groups of neighbouring columns, out of two that have so many values. The ranks at
 // both ends that nobody needs are not stored.
-template <int count1, int count2, int unused, typename Lane>
-[[gnu::noinline]] void merge(const Lane* group1, const Lane* group2, Lane* merged, int64_t pitch,
+template <int count1, int count2, int unused, typename Key>
+[[gnu::noinline]] void merge(const Key* group1, const Key* group2, Key* merged, int64_t pitch,
                              int64_t elements) {
-  using V = Register<Lane>;
+  using V = Register<Key>;
   for (int64_t i = 0; i < elements; i += V::count) {
     V values[count1 + count2];
     unroll<count1>([&](auto k) NUQI_INLINE_LAMBDA { values[k] = V::load(group1 + k * pitch + i); });
@@ -111,9 +110,9 @@ template <int count1, int count2, int unused, typename Lane>
 // value that has half of all others at or below it: some of the first group, and the rest of the
 // second.
 template <int count1, int height, typename T>
-[[gnu::noinline]] void medianBetween(const LaneOf<T>* group1, const LaneOf<T>* group2,
-                                     int64_t pitch, T* dst, int64_t elements) {
-  using V = Register<LaneOf<T>>;
+[[gnu::noinline]] void medianBetween(const KeyOf<T>* group1, const KeyOf<T>* group2, int64_t pitch,
+                                     T* dst, int64_t elements) {
+  using V = Register<KeyOf<T>>;
   constexpr int rank = count1 + height / 2;
   storeMedians(dst, elements, [&](int64_t i) NUQI_INLINE_LAMBDA {
     V median = V::load(group2 + rank * pitch + i);
@@ -122,7 +121,7 @@ template <int count1, int height, typename T>
       const V value2 = V::load(group2 + (rank - 1 - k) * pitch + i);
       median = minimum(median, maximum(value1, value2));
     });
-    return Register<T>{Keys<LaneOf<T>, T>::toBits(median)};
+    return elementsOf<T>(median);
   });
 }
 
@@ -141,48 +140,48 @@ class Groups {
   void filter(const Rows& rows, int64_t first, T* dst, int64_t elements) {
     next_ = memory_;
     elements_ = elements + (width_ - 1) * stride_;
-    Lane* const one = take(1);
+    Key* const one = take(1);
     sortColumns<T, height>(rows, first, one, pitch_, elements_);
     if (width_ == 3) return storeMedians<1>(one, join<1, 1, true>(one, one), dst, elements);
-    const Lane* const two = join<1, 1>(one, one);
+    const Key* const two = join<1, 1>(one, one);
     if (width_ == 5) return storeMedians<2>(two, join<1, 2, true>(one, two), dst, elements);
     if (width_ == 7) {
-      const Lane* const three = join<1, 2>(one, two);
+      const Key* const three = join<1, 2>(one, two);
       return storeMedians<3>(three, join<2, 2, true>(two, two), dst, elements);
     }
-    const Lane* const four = join<2, 2>(two, two);
+    const Key* const four = join<2, 2>(two, two);
     storeMedians<4>(four, join<1, 4, true>(one, four), dst, elements);
   }
 
  private:
-  using Lane = LaneOf<T>;
-  static constexpr int64_t lanes = Register<Lane>::count, mostElements = 48 * 1024 / sizeof(Lane);
+  using Key = KeyOf<T>;
+  static constexpr int64_t lanes = Register<Key>::count, mostElements = 48 * 1024 / sizeof(Key);
   static constexpr int columnsOfAll[] = {1, 3, 6, 10, 12};
 
-  Lane* take(int columns) {
-    Lane* const group = next_;
+  Key* take(int columns) {
+    Key* const group = next_;
     next_ += columns * height * pitch_;
     return group;
   }
 
   template <int columns1, int columns2, bool isLast = false>
-  const Lane* join(const Lane* group1, const Lane* group2) {
+  const Key* join(const Key* group1, const Key* group2) {
     constexpr int columns = columns1 + columns2;
-    Lane* const merged = take(columns);
+    Key* const merged = take(columns);
     merge<columns1 * height, columns2 * height, isLast ? height / 2 : 0>(
         group1, group2 + columns1 * stride_, merged, pitch_, elements_ - (columns - 1) * stride_);
     return merged;
   }
 
   template <int columns>
-  void storeMedians(const Lane* group1, const Lane* group2, T* dst, int64_t elements) const {
+  void storeMedians(const Key* group1, const Key* group2, T* dst, int64_t elements) const {
     medianBetween<columns * height, height>(group1, group2 + columns * stride_, pitch_, dst,
                                             elements);
   }
 
   int64_t width_, stride_, pitch_, elements_ = 0;
-  Lane* next_ = nullptr;
-  alignas(32) Lane memory_[mostElements + lanes];
+  Key* next_ = nullptr;
+  alignas(32) Key memory_[mostElements + lanes];
 };
 
 // A line needs no groups: of the network that sorts it, only what leads to the middle is left over.
@@ -191,7 +190,7 @@ class Groups {
 template <int least, int most, typename T>
 [[gnu::noinline]] void medianOfLine(const Mask& mask, const MaskRows<T>& rows, int64_t first,
                                     int64_t stride, T* dst, int64_t elements) {
-  using Lane = LaneOf<T>;
+  using Key = KeyOf<T>;
   const int64_t count = mask.width * mask.height;
   const T* line[most];
   for (int i = 0; i < most; ++i) {
@@ -199,16 +198,15 @@ template <int least, int most, typename T>
         i >= count ? nullptr : first + (mask.height == 1 ? rows.row(0) + i * stride : rows.row(i));
   }
   storeMedians(dst, elements, [&](int64_t i) NUQI_INLINE_LAMBDA {
-    Register<Lane> values[most];
+    Register<Key> values[most];
     unroll<most>([&](auto k) NUQI_INLINE_LAMBDA {
-      constexpr Lane missing =
-          k % 2 == 0 ? std::numeric_limits<Lane>::min() : std::numeric_limits<Lane>::max();
-      values[k] = k < least || k < count
-                      ? Keys<Lane, T>::fromBits(Register<T>::load(line[k] + i).bits)
-                      : Register<Lane>::repeat(missing);
+      constexpr Key missing =
+          k % 2 == 0 ? std::numeric_limits<Key>::min() : std::numeric_limits<Key>::max();
+      values[k] = k < least || k < count ? keysOf(Register<T>::load(line[k] + i))
+                                         : Register<Key>::repeat(missing);
     });
     sortAll<most>(values);
-    return Register<T>{Keys<Lane, T>::toBits(values[most / 2])};
+    return elementsOf<T>(values[most / 2]);
   });
 }
 
