@@ -114,7 +114,7 @@ TEST(ResizeSuper, KeepsNegativeZerosOfHalvedImages) {
 
 TEST(ResizeSuper, IsInfiniteWhereItCoversAnInfinitePixel) {
   const float infinity = std::numeric_limits<float>::infinity();
-  for (int width : {5, 7, 8, 10, 31, 61}) {
+  for (int width : {5, 7, 8, 10, 31, 50}) {
     for (int results : {1, 2, 3, 4}) {
       if (results > width) continue;
       for (int i = 0; i < 2 * width; ++i) {
