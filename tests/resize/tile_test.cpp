@@ -73,7 +73,9 @@ TEST(ResizeTile, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(call(plain), nuqErrSize);
   call.size.height = 5;
   EXPECT_EQ(call(plain), nuqErrStep);
-  call.srcStep = -100;
+  call.srcStep = -100, call.dstStep = 201;
+  EXPECT_EQ(call(plain), nuqErrStep);
+  call.dstStep = 200;
   EXPECT_EQ(call(plain), nuqErrOutOfRange);
   call.srcStep = 100, call.offset = {99, 79};
   EXPECT_EQ(call(plain), nuqErrSpecMismatch);
