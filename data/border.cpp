@@ -75,18 +75,19 @@ struct Pixel {
     }
   }
 
+  static NUQI_INLINE __m128i shuffled(const End& end, const char* from) {
+    const auto beside = _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(from + end.from));
+    return _mm_or_si128(_mm_shuffle_epi8(beside, end.order), end.constant);
+  }
+
   static NUQI_INLINE void copyEnd(const Rows& rows, const End& end, const char* from, char* to) {
     const char* const pixel = rows.kind == Kind::Const ? rows.constant : from + end.from;
     to += end.to;
     switch (end.way) {
       case End::None:
         return;
-      case End::Shuffled: {
-        const auto beside = _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(from + end.from));
-        _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to),
-                         _mm_or_si128(_mm_shuffle_epi8(beside, end.order), end.constant));
-        return;
-      }
+      case End::Shuffled:
+        return _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to), shuffled(end, from));
       case End::Stepped:
         for (int64_t x = 0; x < end.width; ++x) copy(pixel + x * end.step, to + x * bytes);
         return;
@@ -106,12 +107,20 @@ struct Pixel {
     const End left = rows.left, right = rows.right;
     const int64_t insideFrom = rows.insideFrom, insideTo = rows.insideTo;
     const int64_t width = src.pixels + insideFrom == dst.pixels + insideTo ? 0 : rows.insideWidth;
+    const bool areShuffled = left.way == End::Shuffled && right.way == End::Shuffled;
     for (int64_t y = 0; y < height; ++y) {
       const char* const from = src.row(y);
       char* const to = dst.row(y);
       if (width > 0) copyRow(from + insideFrom, to + insideTo, width);
-      copyEnd(rows, left, from, to);
-      copyEnd(rows, right, from, to);
+      if (areShuffled) {
+        // In place, the second end would wait for the first if it were loaded after that is stored.
+        const __m128i first = shuffled(left, from), second = shuffled(right, from);
+        _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to + left.to), first);
+        _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to + right.to), second);
+      } else {
+        copyEnd(rows, left, from, to);
+        copyEnd(rows, right, from, to);
+      }
     }
   }
 

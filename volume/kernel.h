@@ -212,62 +212,64 @@ class IntegerKernel {
                                          : bits;
     };
     const int64_t kernelWidth = kernel_.size.width;
-    forPieces<16, 4 / digits>(
-        width, [&]<int n>(BlocksAtOnce<n>, int64_t x, auto count) NUQI_INLINE_LAMBDA {
-          __m256i even[digits][n], odd[digits][n];
-          for (int d = 0; d < digits; ++d) {
-            for (int b = 0; b < n; ++b) even[d][b] = odd[d][b] = _mm256_setzero_si256();
-          }
-          const auto add = [](__m256i(&sums)[digits][n], int b, __m256i voxels,
-                              const std::array<__m256i, digits>& taps) NUQI_INLINE_LAMBDA {
-            for (int d = 0; d < digits; ++d) {
-              sums[d][b] = _mm256_add_epi32(sums[d][b], _mm256_madd_epi16(voxels, taps[d]));
-            }
-          };
-          kernel_.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
-            voxels += x;
-            int64_t i = 0;
-            for (; i + 2 <= kernelWidth; i += 2) {
-              const auto pair = digitsOf<digits>(
-                  _mm256_set1_epi32(loadElement(reinterpret_cast<const int32_t*>(taps + i))));
-              for (int b = 0; b < n; ++b) {
-                add(even, b, voxelsAt(voxels + i + 16 * b, count), pair);
-                add(odd, b, voxelsAt(voxels + i + 16 * b + 1, count), pair);
-              }
-            }
-            if (i < kernelWidth) {
-              const __m256i tap = _mm256_set1_epi32(loadElement(taps + i) & 0xFFFF);
-              const auto first = digitsOf<digits>(tap),
-                         second = digitsOf<digits>(_mm256_slli_epi32(tap, 16));
-              for (int b = 0; b < n; ++b) {
-                const __m256i last = voxelsAt(voxels + i + 16 * b, count);
-                add(even, b, last, first);
-                add(odd, b, last, second);
-              }
-            }
-          });
+    forPieces<16, 4 / digits>(width, [&]<int n>(BlocksAtOnce<n>, int64_t x,
+                                                auto count) NUQI_INLINE_LAMBDA {
+      __m256i even[digits][n], odd[digits][n];
+      for (int d = 0; d < digits; ++d) {
+        for (int b = 0; b < n; ++b) even[d][b] = odd[d][b] = _mm256_setzero_si256();
+      }
+      const auto add = [](__m256i(&sums)[digits][n], int b, __m256i voxels,
+                          const std::array<__m256i, digits>& taps) NUQI_INLINE_LAMBDA {
+        for (int d = 0; d < digits; ++d) {
+          sums[d][b] = _mm256_add_epi32(sums[d][b], _mm256_madd_epi16(voxels, taps[d]));
+        }
+      };
+      kernel_.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
+        voxels += x;
+        int64_t i = 0;
+        for (; i + 2 <= kernelWidth; i += 2) {
+          const auto pair = digitsOf<digits>(
+              _mm256_set1_epi32(loadElement(reinterpret_cast<const int32_t*>(taps + i))));
           for (int b = 0; b < n; ++b) {
-            Doubles first{}, second{};
-            for (int d = digits - 1; d >= 0; --d) {
-              const __m256i lower = _mm256_unpacklo_epi32(even[d][b], odd[d][b]),
-                            upper = _mm256_unpackhi_epi32(even[d][b], odd[d][b]);
-              const Doubles a{_mm256_cvtepi32_pd(_mm256_castsi256_si128(lower)),
-                              _mm256_cvtepi32_pd(_mm256_castsi256_si128(upper))};
-              const Doubles b{_mm256_cvtepi32_pd(_mm256_extracti128_si256(lower, 1)),
-                              _mm256_cvtepi32_pd(_mm256_extracti128_si256(upper, 1))};
-              first = d == digits - 1 ? a : first * _mm256_set1_pd(256) + a;
-              second = d == digits - 1 ? b : second * _mm256_set1_pd(256) + b;
-            }
-            if constexpr (std::is_same_v<T, uint16_t>) {
-              const __m256d offset = _mm256_set1_pd(offset_);
-              first = first + Doubles{offset, offset};
-              second = second + Doubles{offset, offset};
-            }
-            const int64_t at = x + 16 * b;
-            use(at, std::min<int64_t>(count, 8), first);
-            if (count > 8) use(at + count - 8, 8, second);
+            add(even, b, voxelsAt(voxels + i + 16 * b, count), pair);
+            add(odd, b, voxelsAt(voxels + i + 16 * b + 1, count), pair);
           }
-        });
+        }
+        if (i < kernelWidth) {
+          const __m256i tap = _mm256_set1_epi32(loadElement(taps + i) & 0xFFFF);
+          const auto first = digitsOf<digits>(tap),
+                     second = digitsOf<digits>(_mm256_slli_epi32(tap, 16));
+          for (int b = 0; b < n; ++b) {
+            const __m256i last = voxelsAt(voxels + i + 16 * b, count);
+            add(even, b, last, first);
+            add(odd, b, last, second);
+          }
+        }
+      });
+      for (int b = 0; b < n; ++b) {
+        // The first and the last eight voxels, the high digit first.
+        Doubles first{}, last{};
+        for (int d = digits - 1; d >= 0; --d) {
+          const __m256i lower = _mm256_unpacklo_epi32(even[d][b], odd[d][b]),
+                        upper = _mm256_unpackhi_epi32(even[d][b], odd[d][b]);
+          const auto addDigit = [=](Doubles& sums, __m128i four,
+                                    __m128i nextFour) NUQI_INLINE_LAMBDA {
+            const Doubles digit{_mm256_cvtepi32_pd(four), _mm256_cvtepi32_pd(nextFour)};
+            sums = d == digits - 1 ? digit : sums * _mm256_set1_pd(256) + digit;
+          };
+          addDigit(first, _mm256_castsi256_si128(lower), _mm256_castsi256_si128(upper));
+          addDigit(last, _mm256_extracti128_si256(lower, 1), _mm256_extracti128_si256(upper, 1));
+        }
+        if constexpr (std::is_same_v<T, uint16_t>) {
+          const __m256d offset = _mm256_set1_pd(offset_);
+          first = first + Doubles{offset, offset};
+          last = last + Doubles{offset, offset};
+        }
+        const int64_t at = x + 16 * b;
+        use(at, std::min<int64_t>(count, 8), first);
+        if (count > 8) use(at + count - 8, 8, last);
+      }
+    });
   }
 
   Kernel3D<Tap> kernel_;
