@@ -109,6 +109,8 @@ class MaskedRow {
         };
     if (pixelBytes >= 8 || width < fewest) {
       copySelected(src, dst, mask, width);
+    } else if (selectedPixels(mask, width) == 0) {
+      return;  // the destination may be read-only
     } else if (width < block / 2) {
       blendPieces(std::integral_constant<int, fewest>{});
     } else {

@@ -197,6 +197,22 @@ TEST(Copy, WritesOnlySelectedWidePixelsAndColours) {
   expectOnlySelectedAreWritten<int32_t>(4, 3, nuqiCopy_32s_AC4MR, nuqiSet_32s_AC4MR);
 }
 
+// The destination may be read-only.
+TEST(Copy, TouchesNothingWhereNothingIsSelected) {
+  void* const page = mmap(nullptr, 4096, PROT_READ, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  const std::vector<uint8_t> mask(70);
+  const std::vector<int16_t> src(3 * mask.size());
+  const auto* const bytes = reinterpret_cast<const uint8_t*>(src.data());
+  for (int width : {3, 7, 20, 70}) {
+    const NuqSize size = {width, 1};
+    EXPECT_EQ(nuqiCopy_8u_C1MR(bytes, 0, static_cast<uint8_t*>(page), 0, size, mask.data(), 0),
+              nuqOk);
+    EXPECT_EQ(nuqiSet_16s_C3MR(src.data(), static_cast<int16_t*>(page), 0, size, mask.data(), 0),
+              nuqOk);
+  }
+  munmap(page, 4096);
+}
+
 #define FILLS(T, type, layout, channels, processed, setValue, ...)                          \
   expectElements<T>(                                                                        \
       {channels, processed, "nuqiSet_" #type "_" #layout}, [&](int c) { return value[c]; }, \
