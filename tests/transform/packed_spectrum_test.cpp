@@ -1,5 +1,6 @@
 #include <nuqi/packed_spectrum.h>
 
+#include <cfenv>
 #include <cmath>
 #include <complex>
 
@@ -92,6 +93,21 @@ TEST(MulPack, MultipliesSpectra) {
   expectProducts<3, 3>(true, nuqiMulPackConj_32f_C3R, nuqiMulPackConj_32f_C3IR);
   expectProducts<4, 4>(true, nuqiMulPackConj_32f_C4R, nuqiMulPackConj_32f_C4IR);
   expectProducts<4, 3>(true, nuqiMulPackConj_32f_AC4R, nuqiMulPackConj_32f_AC4IR);
+}
+
+// However the caller rounds, and wherever they lie in a row.
+TEST(MulPack, EqualPairsHaveEqualProducts) {
+  constexpr int pairs = 11;
+  std::vector<float> a(2 * pairs + 1), b = a, dst = a;
+  for (int i = 0; i < 2 * pairs + 1; ++i) a[i] = i % 2 == 0 ? 0.1f : 0.3f, b[i] = 0.7f;
+  for (int mode : {FE_TONEAREST, FE_UPWARD, FE_DOWNWARD, FE_TOWARDZERO}) {
+    for (auto multiply : {nuqiMulPack_32f_C1R, nuqiMulPackConj_32f_C1R}) {
+      std::fesetround(mode);
+      multiply(a.data(), 4, b.data(), 4, dst.data(), 4, {2 * pairs + 1, 1});
+      std::fesetround(FE_TONEAREST);
+      for (int i = 3; i < 2 * pairs + 1; ++i) EXPECT_EQ(dst[i], dst[i - 2]) << i << ", " << mode;
+    }
+  }
 }
 
 TEST(PackedSpectrum, ConvertsToTheWholeOneAndBack) {
