@@ -8,6 +8,7 @@
 #include <cmath>
 
 #include "core/check.h"
+#include "core/register.h"
 #include "restore/deconvolution.h"
 #include "transform/fourier_image.h"
 
@@ -56,7 +57,7 @@ void invert(NuqComplex32f* spectrum, int64_t count, float threshold) {
   for (int64_t i = 0; i < count; ++i) {
     const auto [re, im] = spectrum[i];
     const float a = threshold > std::abs(re) ? 0 : re, b = threshold > std::abs(im) ? 0 : im;
-    const float square = std::fma(a, a, b * b);
+    const float square = fma(a, a, b * b);
     const bool isAbove = std::abs(a) > threshold || std::abs(b) > threshold;
     spectrum[i] = isAbove ? NuqComplex32f{a / square, -b / square} : NuqComplex32f{1, 0};
   }

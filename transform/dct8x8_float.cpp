@@ -15,10 +15,7 @@ using V = __m256;
 NUQI_INLINE V repeat(float value) {
   return _mm256_set1_ps(value);
 }
-// a * b + c and c - a * b, rounded once.
-NUQI_INLINE V multiplyAdd(V a, float b, V c) {
-  return _mm256_fmadd_ps(a, repeat(b), c);
-}
+// c - a * b and a * b - c, rounded once.
 NUQI_INLINE V subtractProduct(V c, V a, float b) {
   return _mm256_fnmadd_ps(a, repeat(b), c);
 }
@@ -48,37 +45,37 @@ NUQI_INLINE void forward(V (&x)[8]) {
   const V s25 = x[2] + x[5], d25 = x[2] - x[5], s34 = x[3] + x[4], d34 = x[3] - x[4];
   const V p = d16 + d25, q = d16 - d25;
   const V t10 = s07 + s34, t13 = s07 - s34, t11 = s16 + s25, t12 = s16 - s25;
-  const V e1 = multiplyAdd(p, cosineOf45, d07), e4 = subtractProduct(d07, p, cosineOf45);
-  const V e2 = multiplyAdd(q, cosineOf45, d34), e3 = subtractProduct(d34, q, cosineOf45);
+  const V e1 = fma(p, repeat(cosineOf45), d07), e4 = subtractProduct(d07, p, cosineOf45);
+  const V e2 = fma(q, repeat(cosineOf45), d34), e3 = subtractProduct(d34, q, cosineOf45);
   x[0] = t10 + t11;
   x[4] = t10 - t11;
-  x[2] = multiplyAdd(t12, tangentOf22, t13);
+  x[2] = fma(t12, repeat(tangentOf22), t13);
   x[6] = multiplySubtract(t13, tangentOf22, t12);
-  x[1] = multiplyAdd(e2, tangentOf11, e1);
+  x[1] = fma(e2, repeat(tangentOf11), e1);
   x[7] = multiplySubtract(e1, tangentOf11, e2);
-  x[5] = multiplyAdd(e4, tangentOf34, e3);
+  x[5] = fma(e4, repeat(tangentOf34), e3);
   x[3] = subtractProduct(e4, e3, tangentOf34);
 }
 
 // The sum and the difference of the values 0 and 4 come apart, as the first pass scales value 0 in
 // them.
 NUQI_INLINE void inverse(V (&z)[8], V s04, V d04) {
-  const V p35 = multiplyAdd(z[5], tangentOf34, z[3]),
+  const V p35 = fma(z[5], repeat(tangentOf34), z[3]),
           m35 = subtractProduct(z[5], z[3], tangentOf34);
-  const V p17 = multiplyAdd(z[7], tangentOf11, z[1]);
+  const V p17 = fma(z[7], repeat(tangentOf11), z[1]);
   const V m17 = multiplySubtract(z[1], tangentOf11, z[7]);
   const V b0 = p35 + p17, g = p17 - p35, b3 = m35 + m17, h = m17 - m35;
   const V sum = g + h, difference = g - h;
-  const V p26 = multiplyAdd(z[6], tangentOf22, z[2]);
+  const V p26 = fma(z[6], repeat(tangentOf22), z[2]);
   const V m26 = multiplySubtract(z[2], tangentOf22, z[6]);
   const V a0 = s04 + p26, a3 = s04 - p26, a1 = d04 + m26, a2 = d04 - m26;
   z[0] = b0 + a0;
   z[7] = a0 - b0;
   z[3] = a3 + b3;
   z[4] = a3 - b3;
-  z[1] = multiplyAdd(sum, cosineOf45, a1);
+  z[1] = fma(sum, repeat(cosineOf45), a1);
   z[6] = subtractProduct(a1, sum, cosineOf45);
-  z[2] = multiplyAdd(difference, cosineOf45, a2);
+  z[2] = fma(difference, repeat(cosineOf45), a2);
   z[5] = subtractProduct(a2, difference, cosineOf45);
 }
 

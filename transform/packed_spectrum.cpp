@@ -26,8 +26,8 @@ template <bool isConjugate>
 NUQI_INLINE void multiplyPair(const float* a, const float* b, float* dst, int64_t distance) {
   const float ar = loadElement(a), ai = loadElement(a + distance), br = loadElement(b);
   const float bi = isConjugate ? -loadElement(b + distance) : loadElement(b + distance);
-  storeElement(dst, __builtin_fmaf(ar, br, -(ai * bi)));
-  storeElement(dst + distance, __builtin_fmaf(ar, bi, ai * br));
+  storeElement(dst, fma(ar, br, -(ai * bi)));
+  storeElement(dst + distance, fma(ar, bi, ai * br));
 }
 
 // A register of pairs, whose parts lie in neighbouring lanes or halves.
