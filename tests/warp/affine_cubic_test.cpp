@@ -78,8 +78,9 @@ TEST(WarpAffineCubic, Smooths) {
 // they change nothing.
 TEST(WarpAffineCubic, ReadsSomeSidesInMemory) {
   constexpr NuqSize src = {12, 9}, larger = {13, 10}, dst = {40, 30};
-  const TestImage<float> image({larger.width, larger.height}, 1);
+  const TestImage<float> image({larger.width, larger.height}, 1), tiny({2, 2}, 1);
   const auto warp = [&](NuqSize size, NuqBorderType border) {
+    const TestImage<float>& from = size.width == 2 ? tiny : image;
     const double nothing = 0;
     const AffineWarp affine = {size, dst, {{0.375, 0.125, -2.5}, {-0.125, 0.375, 1.25}}};
     WarpSpec spec(affine, nuqDataType32f, nuqInterCubic, border, [&](void* data, void* init) {
@@ -88,7 +89,7 @@ TEST(WarpAffineCubic, ReadsSomeSidesInMemory) {
     });
     ExactBuffer buffer(128);
     TestImage<float> result({dst.width, dst.height}, 1);
-    EXPECT_EQ(nuqiWarpAffineCubic_32f_C1R(image.pixels(), image.step(), result.pixels(),
+    EXPECT_EQ(nuqiWarpAffineCubic_32f_C1R(from.pixels(), from.step(), result.pixels(),
                                           result.step(), {0, 0}, dst, spec.data(), buffer.data()),
               nuqOk);
     return result;
@@ -102,6 +103,7 @@ TEST(WarpAffineCubic, ReadsSomeSidesInMemory) {
     expectSame(warp(src, kind | nuqBorderInMemoryRight | nuqBorderInMemoryBottom),
                warp(larger, kind));
     expectSame(warp(src, kind | nuqBorderInMemoryLeft | nuqBorderInMemoryTop), warp(src, kind));
+    expectSame(warp({2, 2}, kind | nuqBorderInMemoryLeft), warp({2, 2}, kind));
   }
 }
 

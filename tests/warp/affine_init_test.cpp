@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "resize/needs.h"
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/many_sizes.h"
 #include "warp/scaling.h"
@@ -240,15 +241,18 @@ TEST(WarpAffine, SmoothsEdges) {
   const NuqAffineCoeffs toSource = {{1, 0.25, -3}, {0, 1, 0}};
   const NuqSize size = {10, 10}, wide = {20, 10};
   const auto expectBlended = [&]<typename T>(NuqDataType type, auto warp, T brightness, T quarter,
-                                             T threeQuarters) {
+                                             T threeQuarters, bool isCubic = false) {
     SCOPED_TRACE(type);
     int32_t specSize = 0, initBufferSize = 0;
-    ASSERT_EQ(nuqiWarpAffineGetSize(size, wide, type, toSource, nuqInterNearest, nuqWarpBackward, 7,
-                                    &specSize, &initBufferSize),
-              nuqOk);
-    ExactBuffer spec(specSize), buffer(128);
-    ASSERT_EQ(nuqiWarpAffineNearestInit(size, wide, type, toSource, nuqWarpBackward, 1, 7, nullptr,
-                                        1, spec.data()),
+    ASSERT_EQ(
+        nuqiWarpAffineGetSize(size, wide, type, toSource, isCubic ? nuqInterCubic : nuqInterNearest,
+                              nuqWarpBackward, 7, &specSize, &initBufferSize),
+        nuqOk);
+    ExactBuffer spec(specSize), initBuffer(initBufferSize), buffer(128);
+    ASSERT_EQ(isCubic ? nuqiWarpAffineCubicInit(size, wide, type, toSource, nuqWarpBackward, 1, 0,
+                                                0.5, 7, nullptr, 1, spec.data(), initBuffer.data())
+                      : nuqiWarpAffineNearestInit(size, wide, type, toSource, nuqWarpBackward, 1, 7,
+                                                  nullptr, 1, spec.data()),
               nuqOk);
     const std::vector<T> from(100, brightness);
     std::vector<T> to(200, 0);
@@ -267,12 +271,38 @@ TEST(WarpAffine, SmoothsEdges) {
   };
   expectBlended(nuqDataType8u, nuqiWarpAffineNearest_8u_C1R, uint8_t{202}, uint8_t{51},
                 uint8_t{152});
+  expectBlended(nuqDataType8u, nuqiWarpAffineCubic_8u_C1R, uint8_t{202}, uint8_t{51}, uint8_t{152},
+                true);
   expectBlended(nuqDataType16u, nuqiWarpAffineNearest_16u_C1R, uint16_t{50002}, uint16_t{12501},
                 uint16_t{37502});
   expectBlended(nuqDataType16s, nuqiWarpAffineNearest_16s_C1R, int16_t{-202}, int16_t{-51},
                 int16_t{-152});
   expectBlended(nuqDataType32f, nuqiWarpAffineNearest_32f_C1R, -202.0f, -50.5f, -151.5f);
   expectBlended(nuqDataType64f, nuqiWarpAffineNearest_64f_C1R, -202.0, -50.5, -151.5);
+}
+
+// Which pixels are blended where two edges meet, and in which order, shows in quadrangles at many
+// angles.
+TEST(WarpAffine, SmoothsCornersAsAlways) {
+  Checksum checksum;
+  const NuqSize size = {12, 9}, wide = {30, 30};
+  const std::vector<uint8_t> from(12 * 9, 200);
+  for (int angle = 0; angle < 360; angle += 7) {
+    NuqAffineCoeffs coeffs;
+    ASSERT_EQ(nuqiGetRotateTransform(angle, 14.5 - angle % 5, 14.25, coeffs), nuqOk);
+    std::vector<char> spec(4096), buffer(128);
+    ASSERT_EQ(nuqiWarpAffineNearestInit(size, wide, nuqDataType8u, coeffs, nuqWarpForward, 1,
+                                        nuqBorderTransparent, nullptr, 1, spec.data()),
+              nuqOk);
+    // In two tiles: outlines are cut to each.
+    std::vector<uint8_t> to(30 * 30, 10);
+    for (int x : {0, 15}) {
+      nuqiWarpAffineNearest_8u_C1R(from.data(), 12, to.data() + x, 30, {x, 0}, {15, 30},
+                                   spec.data(), buffer.data());
+    }
+    for (uint8_t pixel : to) checksum.add(pixel);
+  }
+  EXPECT_EQ(checksum.value(), 781927034);
 }
 
 }  // namespace
