@@ -151,6 +151,9 @@ TEST(WarpPerspective, ChecksItsArguments) {
   EXPECT_EQ(warp({0, 0}, {0, 20}), nuqWarnNoOperation);
   EXPECT_EQ(warp({0, 0}, {0, -1}), nuqErrSize);
   EXPECT_EQ(warp({0, 0}, {20, 20}, 41), nuqErrStep);
+  EXPECT_EQ(
+      nuqiWarpPerspectiveLinear_16s_C1R(src, 40, dst, 41, {0, 0}, {1, 1}, spec.data(), buffer),
+      nuqErrStep);
   EXPECT_EQ(warp({20, 0}, {1, 1}), nuqErrOutOfRange);
   EXPECT_EQ(warp({0, -1}, {1, 1}), nuqErrOutOfRange);
   EXPECT_EQ(warp({5, 0}, {16, 1}), nuqWarnAdjusted);
