@@ -1,4 +1,5 @@
 #include "tests/support/checksum.h"
+#include "tests/support/traps.h"
 #include "tests/warp/support.h"
 
 namespace nuqi::test {
@@ -56,9 +57,13 @@ void expectSamePixels(NuqDataType type, NuqInterpolation interpolation, NuqBorde
   const NuqPointL longPlace = {3, 2};
   const NuqSize tile = {320, 21};
   const NuqSizeL longTile = {320, 21};
-  EXPECT_EQ(warp(src.pixels(), src.step(), expected.pixels(), expected.step(), place, tile,
-                 spec.data(), buffer.data()),
-            nuqOk);
+  NuqStatus status;
+  {
+    const FloatScope scope(traps);
+    status = warp(src.pixels(), src.step(), expected.pixels(), expected.step(), place, tile,
+                  spec.data(), buffer.data());
+  }
+  EXPECT_EQ(status, nuqOk);
   EXPECT_EQ(longWarp(src.pixels(), src.step(), dst.pixels(), dst.step(), &longPlace, &longTile,
                      longSpec.data(), buffer.data()),
             nuqOk);
