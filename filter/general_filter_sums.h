@@ -133,8 +133,7 @@ void filterNarrowPart(Image<const T> windows, Image<T> dst, int64_t width, int64
 
 template <typename Sums, typename T, typename Finish>
 void filterRegisters(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
-                     const MaskCoefficients<typename Sums::Coefficient>& mask,
-                     const Finish& finish) {
+                     MaskCoefficients<typename Sums::Coefficient> mask, Finish finish) {
   constexpr int64_t elements = Register<T>::count, most = Sums::atOnce * elements;
   const auto filterRows = [&]<int rows>(std::integral_constant<int, rows>, Image<const T> source,
                                         Image<T> results, int64_t width) {

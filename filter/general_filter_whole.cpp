@@ -11,6 +11,7 @@
 
 #include "core/convert_loop.h"
 #include "core/float_environment.h"
+#include "data/transpose.h"
 #include "filter/general_filter.h"
 #include "filter/general_filter_sums.h"
 
@@ -271,13 +272,61 @@ struct PairSums {
   }
 };
 
+void transposePixels(int64_t pixelBytes, Image<const char> src, Image<char> dst,
+                     const Region& region) {
+  return pixelBytes == 1   ? transpose<1>(src, dst, region)
+         : pixelBytes == 2 ? transpose<2>(src, dst, region)
+         : pixelBytes == 3 ? transpose<3>(src, dst, region)
+                           : transpose<4>(src, dst, region);
+}
+
+// Filters a part that is narrower than a register in a copy that is turned, under the mask turned
+// as well. That pays under large masks; false where it doesn't, or where there is no room for it.
+template <typename Sums, typename T, typename Finish>
+[[gnu::noinline]] bool filterTurned(Image<const T> windows, Image<T> dst, const Region& part,
+                                    int channels, const FilterSpec& spec, const Finish& finish) {
+  constexpr int64_t mostPixels = 4096, mostRows = 128;
+  constexpr int64_t leastCoefficients = 40, mostCoefficients = 1024;
+  constexpr int64_t elements = Register<T>::count;
+  const int64_t maskWidth = spec.maskWidth, maskHeight = spec.maskHeight;
+  const int64_t columns = part.width + maskWidth - 1, step = (maskHeight + 1) & ~1;
+  const int64_t rowsAtOnce = std::min(mostPixels / columns - (maskHeight - 1), mostRows);
+  if (part.width * channels >= elements || part.height * channels < elements ||
+      rowsAtOnce < elements || maskWidth * maskHeight < leastCoefficients ||
+      maskWidth * step > mostCoefficients) {
+    return false;
+  }
+  int16_t coefficients[mostCoefficients] = {};
+  for (int64_t i = 0; i < maskHeight; ++i) {
+    for (int64_t j = 0; j < maskWidth; ++j) {
+      coefficients[j * step + i] = spec.coefficients<int16_t>(i)[j];
+    }
+  }
+  const int64_t pixelBytes = channels * int64_t{sizeof(T)};
+  T pixels[mostPixels * 4 / sizeof(T)], results[elements * mostRows];
+  for (int64_t y = 0; y < part.height; y += rowsAtOnce) {
+    const int64_t rows = std::min(part.height - y, rowsAtOnce), height = rows + maskHeight - 1;
+    transposePixels(pixelBytes, bytesOf(windows.row(y), windows.step),
+                    bytesOf(pixels, height * pixelBytes), {columns, height});
+    filterRegisters<Sums>(Image<const T>{pixels, height * pixelBytes},
+                          Image<T>{results, rows * pixelBytes}, {rows, part.width}, channels,
+                          {maskHeight, maskWidth, coefficients, step}, finish);
+    transposePixels(pixelBytes, bytesOf(static_cast<const T*>(results), rows * pixelBytes),
+                    bytesOf(dst.row(y), dst.step), {rows, part.width});
+  }
+  return true;
+}
+
 template <typename Sum, typename T, typename Quotient>
 void filterPairs(Image<const T> windows, Image<T> dst, const Region& part, int channels,
                  const FilterSpec& spec, int32_t lowest, Quotient quotientOf) {
-  filterRegisters<PairSums<T, Sum>>(
+  using Sums = PairSums<T, Sum>;
+  const Finish<Quotient> finish = {quotientOf, lowest};
+  if (filterTurned<Sums>(windows, dst, part, channels, spec, finish)) return;
+  filterRegisters<Sums>(
       windows, dst, part, channels,
       {spec.maskWidth, spec.maskHeight, spec.coefficients<int16_t>(0), spec.coefficientsPerRow()},
-      Finish<Quotient>{quotientOf, lowest});
+      finish);
 }
 
 // Sums of words that need more than 32 bits: those of pairs still fit into them. They are raised

@@ -76,7 +76,7 @@ NuqStatus filter(const Neighbourhood<T>& src, TestImage<T>& dst, const Kernel<C>
 template <typename T, typename C>
 void expectWeightedSums(int channels) {
   for (NuqSize size :
-       {NuqSize{1, 1}, {3, 3}, {2, 2}, {1, 4}, {6, 1}, {5, 7}, {8, 2}, {1, 11}, {19, 1}, {11, 3}}) {
+       {NuqSize{1, 1}, {3, 3}, {2, 2}, {1, 4}, {6, 1}, {9, 5}, {8, 2}, {1, 11}, {19, 1}, {11, 3}}) {
     Kernel<C> kernel = {.size = size};
     for (int i = 0; i < size.width * size.height; ++i) {
       kernel.coefficients.push_back(static_cast<C>(i * 7 % 15 - 6));
