@@ -84,9 +84,8 @@ struct Votes {
   float* lower;
   float* upper;
 
-  Votes(void* buffer, const Region& region) : width(region.width) {
-    BufferAreas areas(buffer);
-    const int64_t pixels = region.width * region.height;
+  Votes(BufferAreas& areas, const Region& region) : width(region.width) {
+    const ByteCount pixels = ByteCount(region.width) * region.height;
     bins = areas.take<uint32_t>(pixels);
     lower = areas.take<float>(pixels);
     upper = areas.take<float>(pixels);
@@ -288,7 +287,8 @@ NuqStatus describe(const Image<const T>& src, const Region& region, const NuqPoi
     return size - (size - spec.blockSize) % spec.blockStride;
   };
   const Region used(reached(region.width), reached(region.height));
-  const Votes votes(workBuffer, used);
+  BufferAreas areas(workBuffer);
+  const Votes votes(areas, used);
   voteAll<layout, T>(src, used, {layout, borderType, borderValue}, spec.binCount, votes);
   Window before{};
   for (int32_t i = 0; i < locationCount; ++i) {
@@ -348,7 +348,9 @@ NuqStatus nuqiHOGGetBufferSize(const void* buffer, NuqSize roiSize, int32_t* buf
   if (roiSize.width < spec.windowSize.width || roiSize.height < spec.windowSize.height) {
     return nuqErrSize;
   }
-  return reportSize(ByteCount(roiSize.width) * roiSize.height * 12, bufferSize);
+  BufferAreas areas;
+  const Votes votes(areas, roiSize);
+  return reportSize(areas.bytes(), bufferSize);
 }
 
 // A single channel's border value comes by value.

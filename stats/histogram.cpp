@@ -95,16 +95,18 @@ void countBySearch(const Image<const T>& src, int elements, const Region& region
   searchChannel<Level>(src, elements, region, search, raise);
 }
 
-// The counters are in a buffer that may lie at any address.
+// Each channel has a counter for every element of 16 bits, in a buffer that may lie at any address.
+constexpr int wordCounters = 65536;
+
 template <int channels, typename T>
 void countWords(const Image<const T>& src, const Region& region, uint32_t* counters) {
-  constexpr int64_t count = 65536, lowest = std::numeric_limits<T>::min();
-  std::memset(counters, 0, channels * count * sizeof *counters);
+  constexpr int64_t lowest = std::numeric_limits<T>::min();
+  std::memset(counters, 0, channels * wordCounters * sizeof *counters);
   for (int64_t y = 0; y < region.height; ++y) {
     const T* pixel = src.row(y);
     for (int64_t x = 0; x < region.width; ++x) {
       for (int c = 0; c < channels; ++c) {
-        uint32_t* const counter = counters + c * count + (loadElement(pixel++) - lowest);
+        uint32_t* const counter = counters + c * wordCounters + (loadElement(pixel++) - lowest);
         storeElement(counter, loadElement(counter) + 1);
       }
     }
@@ -146,7 +148,7 @@ NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_
       auto* const counters = static_cast<uint32_t*>(workBuffer);
       countWords<channels>(src, region, counters);
       forEachChannel(int32_t{}, [&](int c, const int32_t* levels, int32_t count) {
-        sumCounters<T>(counters + 65536 * c, levels, count, hist[c]);
+        sumCounters<T>(counters + wordCounters * c, levels, count, hist[c]);
       });
       return nuqOk;
     }
@@ -178,7 +180,8 @@ NuqStatus nuqiHistogramGetBufferSize(NuqDataType dataType, NuqSize roiSize,
   }
   if (NuqStatus status = reportSize(levels * 4 + Spec::headerBytes, specSize)) return status;
   const bool is16Bits = dataType == nuqDataType16u || dataType == nuqDataType16s;
-  *bufferSize = channels * (dataType == nuqDataType8u ? 1024 : is16Bits ? 262144 : 0);
+  const int counters = is16Bits ? wordCounters : dataType == nuqDataType8u ? 256 : 0;
+  *bufferSize = channels * counters * static_cast<int>(sizeof(uint32_t));
   return isSupported(dataType) ? nuqOk : nuqErrDataType;
 }
 

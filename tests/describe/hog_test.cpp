@@ -129,7 +129,8 @@ void expectDescriptors(int channels, Call call) {
   const NuqHogConfig configs[] = {{0, 3, 6, 3, 9, 2, 0.2f, {12, 9}},
                                   {7, 4, 8, 8, 16, 5, 0.5f, {16, 24}},
                                   {1, 2, 4, 2, 2, 1, 0.9f, {4, 6}},
-                                  {0, 2, 4, 4, 3, 2, 0.5f, {700, 4}}};
+                                  {0, 2, 4, 4, 3, 2, 0.5f, {700, 4}},
+                                  {0, 2, 4, 4, 3, 2, 0.5f, {4, 700}}};
   for (const NuqHogConfig& config : configs) {
     const int stride = config.blockStride;
     const NuqSize used = {config.windowSize.width + 3 * stride, config.windowSize.height + stride};
