@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/neighbourhood.h"
 
@@ -183,6 +184,21 @@ TEST(Hog, DescribesWindows) {
   EXPECT_DESCRIPTORS(16u32f, uint16_t);
   EXPECT_DESCRIPTORS(16s32f, int16_t);
   EXPECT_DESCRIPTORS(32f, float);
+}
+
+TEST(Hog, KeepsItsLastBits) {
+  const NuqHogConfig config = {0, 8, 16, 8, 9, 8, 0.2f, {48, 32}};
+  Spec spec(config);
+  ExactBuffer buffer(spec.bufferSize({48, 32}));
+  TestImage<float> src({48, 32}, 1);
+  fillAsAlways(src);
+  std::vector<float> descriptor(spec.descriptorLength());
+  ASSERT_EQ(nuqiHOG_32f_C1R(src.pixels(), src.step(), src.size(), nullptr, 1, descriptor.data(),
+                            spec.data(), nuqBorderReplicate, 0, buffer.data()),
+            nuqOk);
+  Checksum checksum;
+  for (float value : descriptor) checksum.add(value);
+  EXPECT_EQ(checksum.value(), 1984228401);
 }
 
 // Without a list there is one window. Constant images have no directions.

@@ -51,7 +51,9 @@ double momentOf(const TestImage<T>& image, int channel, int p, int q, double x0,
 
 template <typename T, typename Call>
 void expectMoments(int channels, int processed, Call call) {
-  for (const Geometry& geometry : geometriesFor(channels, processed, topDownGeometries())) {
+  auto geometries = geometriesFor(channels, processed, topDownGeometries());
+  geometries.push_back({29, 300, Placement::EndsAtGuard});  // more rows than are summed at once
+  for (const Geometry& geometry : geometries) {
     TestImage<T> image(geometry, channels);
     State state;
     ASSERT_EQ(call(image.pixels(), image.step(), image.size(), state.data()), nuqOk);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "stats/mean_of_colours.h"
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
 
@@ -67,6 +68,23 @@ TEST(QualityIndex, ComparesChannelByChannel) {
   expectQuality<float>(nuqDataType32f, nuqChannelLayoutC1, nuqiQualityIndex_32f_C1R);
   expectQuality<float>(nuqDataType32f, nuqChannelLayoutC3, nuqiQualityIndex_32f_C3R);
   expectQuality<float>(nuqDataType32f, nuqChannelLayoutAC4, nuqiQualityIndex_32f_AC4R);
+}
+
+TEST(QualityIndex, KeepsItsLastBits) {
+  TestImage<float> src1({77, 20}, 3), src2 = src1;
+  fillAsAlways(src1);
+  src2.forEach([&](int x, int y, int c) {
+    src1.set(x, y, c, src1.at(x, y, c) + 500);
+    src2.set(x, y, c, src1.at(x, y, c) / static_cast<float>(1 + (x + y) % 3));
+  });
+  Checksum checksum;
+  for (int width = 1; width <= 77; ++width) {
+    float values[3];
+    nuqiQualityIndex_32f_C3R(src1.pixels(), src1.step(), src2.pixels(), src2.step(), {width, 20},
+                             values, values);
+    for (float value : values) checksum.add(value);
+  }
+  EXPECT_EQ(checksum.value(), 1317781509);
 }
 
 TEST(QualityIndex, IsNoNumberWhereTheDenominatorVanishes) {

@@ -65,18 +65,21 @@ TEST(Sad, RoundsTiesToEvenAndSaturates) {
               nuqOk);
     EXPECT_EQ(dst, result) << +difference << " with " << scaleFactor;
   }
-  // Just below 2^32, and above it.
-  const std::vector<uint16_t> low(65538), high(65538, 65535);
+  // Just below 2^32, and above it, also where the image has room for a whole tile of results.
+  const std::vector<uint16_t> low(65578), high(65578, 65535);
   for (int width : {65535, 65538}) {
-    int32_t dst;
-    const auto sum = [&](int scaleFactor) {
-      return nuqiSAD_16u32s_C1RSfs(low.data(), 2 * width, {width, 1}, high.data(), 2 * width,
-                                   {width, 1}, &dst, 4, nuqShapeValid, scaleFactor);
-    };
-    ASSERT_EQ(sum(0), nuqOk);
-    EXPECT_EQ(dst, INT32_MAX);
-    ASSERT_EQ(sum(18), nuqOk);
-    EXPECT_EQ(dst, std::nearbyint(65535.0 * width / (1 << 18)));
+    for (int more : {0, 40}) {
+      int32_t dst[41];
+      const auto sum = [&](int scaleFactor) {
+        return nuqiSAD_16u32s_C1RSfs(low.data(), 2 * (width + more), {width + more, 1}, high.data(),
+                                     2 * width, {width, 1}, dst, sizeof dst, nuqShapeValid,
+                                     scaleFactor);
+      };
+      ASSERT_EQ(sum(0), nuqOk);
+      EXPECT_EQ(dst[0], INT32_MAX);
+      ASSERT_EQ(sum(18), nuqOk);
+      EXPECT_EQ(dst[0], std::nearbyint(65535.0 * width / (1 << 18)));
+    }
   }
 }
 

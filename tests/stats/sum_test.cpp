@@ -165,6 +165,9 @@ TEST(Sum, HoldsLargeSums) {
   EXPECT_EQ(sums[0], -32768 * count);
   ASSERT_EQ(nuqiSum_8u_C4R(bytes.data(), 1, {25000, 300}, sums), nuqOk);
   EXPECT_EQ(sums[3], 255 * count / 4);
+  // Many short rows with gaps between them.
+  ASSERT_EQ(nuqiSum_8u_C1R(bytes.data(), 100, {96, 1000}, sums), nuqOk);
+  EXPECT_EQ(sums[0], 255 * 96000);
   // Without gaps, and with more than 2^31 pixels.
   ASSERT_EQ(nuqiSum_8u_C1R(bytes.data(), 1, {1, 100000}, sums), nuqOk);
   EXPECT_EQ(sums[0], 255 * 100000);
