@@ -139,21 +139,22 @@ void expectDescriptors(int channels, Call call) {
       for (int sides : sidesInMemory) {
         const Neighbourhood<T> src({used.width, used.height, Placement::EndsAtGuard}, channels,
                                    {3, 3}, kind | sides);
-        // The last window shares blocks with the one before it.
+        // Then windows that share blocks with the one before them, and two that only nearly do.
         const NuqPoint places[] = {
-            {0, 0},          {-1, 0},        {2 * stride, 1},      {3 * stride + 1, 0},
-            {0, stride + 1}, {INT32_MAX, 0}, {3 * stride, stride}, {2 * stride, 0}};
+            {0, 0},          {-1, 0},         {2 * stride, 1},      {3 * stride + 1, 0},
+            {0, stride + 1}, {INT32_MAX, 0},  {3 * stride, stride}, {2 * stride, 0},
+            {3 * stride, 0}, {stride + 1, 0}, {stride + 1, 1}};
         const auto at = [&](int x, int y, int c) { return src.at(x, y, c); };
         std::vector<double> expected;
-        for (int i : {0, 2, 6, 7}) {
+        for (int i : {0, 2, 6, 7, 8, 9, 10}) {
           const auto window = describeWindow(at, config, places[i], channels);
           expected.insert(expected.end(), window.begin(), window.end());
         }
         Spec spec(config);
         const NuqSize region = {used.width + stride - 1, used.height + stride - 1};
         ExactBuffer buffer(spec.bufferSize(region));
-        std::vector<float> found(4 * spec.descriptorLength() + 1, 77);
-        ASSERT_EQ(call(src, region, places, 8, found.data(), spec.data(), buffer.data()), nuqOk);
+        std::vector<float> found(7 * spec.descriptorLength() + 1, 77);
+        ASSERT_EQ(call(src, region, places, 11, found.data(), spec.data(), buffer.data()), nuqOk);
         ASSERT_EQ(found.size(), expected.size() + 1);
         for (size_t i = 0; i < expected.size(); ++i) {
           ASSERT_NEAR(found[i], expected[i], 2e-5) << i << ", border " << src.type();

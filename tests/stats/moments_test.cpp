@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
 
@@ -104,6 +105,20 @@ TEST(Moments, OfWideImagesAreExact) {
     EXPECT_EQ(state.spatial(1, 0, c), 255 * (n * (n + 1) / 2));
     EXPECT_NEAR(state.spatial(3, 0, c) / (255 * std::pow(n * (n + 1) / 2, 2)), 1, 1e-15);
   }
+}
+
+// Those of large images aren't exact, so the order of the sums shows.
+TEST(Moments, OfLargeImagesKeepTheirLastBits) {
+  TestImage<uint16_t> image({500, 400}, 1);
+  fillAsAlways(image);
+  State state;
+  ASSERT_EQ(nuqiMoments64f_16u_C1R(image.pixels(), image.step(), image.size(), state.data()),
+            nuqOk);
+  Checksum checksum;
+  for (int p = 0; p < 4; ++p) {
+    for (int q = 0; p + q < 4; ++q) checksum.add(state.spatial(p, q));
+  }
+  EXPECT_EQ(checksum.value(), 3481906376);
 }
 
 TEST(Moments, CentralOnesDontDependOnThePlace) {
