@@ -197,8 +197,7 @@ void ownVecRamp(T* dst, int64_t count, float offset, float slope) {
     // The first whole position behind the point where the ramp comes to a limit.
     const auto positionBehind = [offset, perUnit = 1 / slope](T limit) -> int64_t {
       const float position = std::fma(static_cast<float>(limit) - offset, perUnit, 1.0f);
-      if (position > 0x1p31f) return std::numeric_limits<int32_t>::max();
-      return position > 0 && position < 0x1p31f ? static_cast<int64_t>(position) : 0;
+      return static_cast<int64_t>(position > 0 ? std::min(position, 0x1p31f) : 0);
     };
     const int64_t start = positionBehind(first), end = positionBehind(last);
     if (end > 0 && end < count) {

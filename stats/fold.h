@@ -90,8 +90,8 @@ NUQI_INLINE __m256i loadLastColours(const char* row, int64_t bytes) {
   return Register<char>::load(last).bits;
 }
 
-// Which bytes of a row's last register are new to the lanes: begin this many bytes before the
-// middle.
+// Which bytes of a row's last register are new to the lanes: the mask of the last n begins at
+// newBytes[n].
 constexpr auto newBytes = [] {
   std::array<char, 64> masks{};
   for (int i = 32; i < 64; ++i) masks[i] = -1;

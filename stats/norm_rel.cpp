@@ -12,9 +12,9 @@ namespace {
 
 // Writes quotients of norms, or the roots of quotients of squared ones. A reference that is a NaN
 // counts as 0, but not where a single channel's largest float is one.
-template <Measure measure, Layout layout, typename T, typename Norms>
-NuqStatus writeQuotients(const Norms& differences, const Norms& references, bool areSquared,
-                         double* quotients) {
+template <Measure measure, Layout layout, typename T>
+NuqStatus writeQuotients(const Norms<layout>& differences, const Norms<layout>& references,
+                         bool areSquared, double* quotients) {
   constexpr bool dividesByNan =
       std::is_same_v<T, float> && measure == Measure::Inf && layout == Layout::C1;
   NuqStatus status = nuqOk;

@@ -27,7 +27,9 @@ int32_t ownVmLnEntry_32f(const float* src, float* dst, int32_t count);
 // The angle of the point (src2, src1), from -pi to pi.
 int32_t ownVmAtan2Entry_32f(const float* src1, const float* src2, float* dst, int32_t count);
 
-// The kernels behind the entries. Each function has a default, an accurate and a fast one.
+// The kernels behind the entries. Each function has a default, an accurate and a fast one, of which
+// the library itself calls only those of the entries above; the others stand ready for functions to
+// come.
 enum class Accuracy {
   standard,
   accurate,
