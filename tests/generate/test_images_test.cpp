@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "tests/support/checksum.h"
 #include "tests/support/test_image.h"
 #include "tests/support/traps.h"
 
@@ -138,6 +139,18 @@ TEST(ImageRamp, SumsHorizontalRamps) {
     ASSERT_EQ(nuqiImageRamp_32f_C1R(row, sizeof memory, {width, 1}, 0, 0.1f, nuqAxisHorizontal), 0);
     EXPECT_EQ(std::memcmp(row, expected, sizeof expected), 0) << start;
   }
+}
+
+// Behind elements that are filled in, the order of the sums follows the place in the row.
+TEST(ImageRamp, SumsIntegersBehindFilledOnes) {
+  Checksum checksum;
+  for (int i = 1; i < 400; ++i) {
+    uint16_t row[300];
+    nuqiImageRamp_16u_C1R(row, sizeof row, {300, 1}, -17 * static_cast<float>(i),
+                          static_cast<float>(i) + 0.1f, nuqAxisHorizontal);
+    for (uint16_t element : row) checksum.add(element);
+  }
+  EXPECT_EQ(checksum.value(), 3870460142);
 }
 
 // Each piece of 1024 bytes starts from an offset of its own.

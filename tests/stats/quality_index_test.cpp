@@ -99,6 +99,10 @@ TEST(QualityIndex, IsNoNumberWhereTheDenominatorVanishes) {
   EXPECT_NEAR(values[0], 1, 1e-6);
   EXPECT_EQ(std::bit_cast<uint32_t>(values[1]), 0xFFC00000);
   EXPECT_NEAR(values[2], 1, 1e-6);
+  // So small that it counts as 0.
+  const float faint[] = {0.001f, 0.002f};
+  EXPECT_EQ(nuqiQualityIndex_32f_C1R(faint, 8, faint, 8, {2, 1}, values, values),
+            nuqErrQualityDenominator);
 }
 
 TEST(QualityIndex, ChecksItsArgumentsInOrder) {
