@@ -21,7 +21,7 @@ class LevelSearch {
     const auto intervals = static_cast<int32_t>(count - 1);
     int32_t most = intervals;
     begins_[0] = 0;
-    if (values > 512 + count && range > 0x1p-100 && range < 0x1p200) {
+    if (intervals > 1 && values > 512 + count && range > 0x1p-100 && range < 0x1p200) {
       cells_ = mostCells;
       std::fill_n(begins_, cells_, 0);
       cellsPerPair_ = static_cast<float>(2 * cells_ / range);
