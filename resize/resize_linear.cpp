@@ -94,9 +94,9 @@ class ByteRows {
   ByteRows(const Taps<int16_t>& columns, int64_t width, const uint8_t* results, BufferAreas& areas)
       : columns_(columns),
         width_(width),
-        ring_(ringFor<int16_t>(results, width * channels, 2, areas)),
-        fractions_(areas.take<int16_t>(std::max(width * channels, atOnce))),
-        taps_(columns.index, columns.origin, width, areas) {
+        taps_(columns.index, columns.origin, width, areas),
+        fractions_(areas.take<int16_t>(width * channels)),
+        ring_(ringFor<int16_t>(results, width * channels, 2, areas)) {
     if (fractions_ == nullptr) return;  // areas are only added up
     for (int64_t x = 0; x < width; ++x) {
       for (int c = 0; c < channels; ++c) {
@@ -118,7 +118,7 @@ class ByteRows {
     };
     if (taps_.isUsable()) return taps_.forEachGroup(row, store);
     // Pairs that lie far apart, or are few, are picked one by one. The ring has room for whole
-    // registers, and behind the last fractions there is the table of taps.
+    // registers, and lies behind the last fractions.
     const uint8_t* const origin = row - columns_.origin * channels;
     alignas(32) uint8_t pairs[atOnce * channels][2] = {};
     for (int64_t x = 0; x < width_; x += atOnce) {
@@ -140,9 +140,9 @@ class ByteRows {
 
   Taps<int16_t> columns_;
   int64_t width_;
-  RowRing<int16_t> ring_;
-  int16_t* fractions_;
   ByteTaps<channels, 2> taps_;
+  int16_t* fractions_;
+  RowRing<int16_t> ring_;
 };
 
 template <int channels>

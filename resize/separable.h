@@ -87,7 +87,7 @@ template <typename Element, typename T>
 RowRing<Element> ringFor(const T* results, int64_t elements, int64_t count, BufferAreas& areas) {
   constexpr int64_t inRegister = 32 / sizeof(Element);
   const int64_t step = (elements + inRegister - 1) & -inRegister;
-  if (elements < longRow) return {areas.take<Element>(step * count), step, count};
+  if (elements < longRow) return {areas.take<Element>(step * count, 32), step, count};
   const int64_t lead = reinterpret_cast<intptr_t>(results) / int64_t{sizeof(T)} % inRegister;
   return {areas.take<Element>(step * count + inRegister, 32) + lead, step, count};
 }
