@@ -26,7 +26,7 @@ auto meanOf(float factor) {
       if constexpr (std::is_same_v<T, float>) {
         return toRegister(multiply(value));
       } else if constexpr (isRoundedUp) {
-        const __m256 mean = _mm256_fmadd_ps(value, scale, _mm256_set1_ps(0.5f));
+        const __m256 mean = fma(value, scale, _mm256_set1_ps(0.5f));
         return Register<int32_t>{_mm256_cvttps_epi32(mean)} - Register<int32_t>::repeat(offset);
       } else {
         return Register<int32_t>{_mm256_cvtps_epi32(multiply(value))};

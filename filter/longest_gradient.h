@@ -26,7 +26,7 @@ struct SquaredLength<float> {
   __m256 square;
 
   SquaredLength(Register<float> x, Register<float> y)
-      : square(_mm256_fmadd_ps(x.floats(), x.floats(), y.floats() * y.floats())) {}
+      : square(fma(x.floats(), x.floats(), y.floats() * y.floats())) {}
   NUQI_INLINE __m256i isLongerThan(const SquaredLength& other) const {
     return _mm256_castps_si256(_mm256_cmp_ps(square, other.square, _CMP_GT_OQ));
   }

@@ -14,8 +14,6 @@
 // They are given the values under the taps, v[-reach] to v[reach].
 #pragma once
 
-#include <cmath>
-
 #include "core/convert_loop.h"
 
 namespace nuqi::taps {
@@ -53,9 +51,9 @@ NUQI_INLINE V times(V a) {
 template <int factor, typename V>
 NUQI_INLINE V fused(V a, V b) {
   if constexpr (std::is_same_v<V, float>) {
-    return std::fma(static_cast<float>(factor), a, b);
+    return fma(static_cast<float>(factor), a, b);
   } else if constexpr (std::is_same_v<V, Register<float>>) {
-    return toRegister(_mm256_fmadd_ps(_mm256_set1_ps(factor), a.floats(), b.floats()));
+    return fma(V::repeat(factor), a, b);
   } else {
     constexpr int size = factor < 0 ? -factor : factor;
     return factor < 0 ? b - times<size>(a) : times<size>(a) + b;
@@ -211,7 +209,7 @@ struct Binomial5 : OneOrder<Binomial5> {
     if (end.beyond == End::Constant && isOuter) {
       if (!end.isRight) return fused<6>(v[0], fused<4>(v[1], fused<5>(v[-1], v[2])));
       const double others = double{times<5>(v[1])} + double{fused<4>(v[-1], v[-2])};
-      return static_cast<float>(std::fma(double{v[0]}, 6, others));
+      return static_cast<float>(fma(double{v[0]}, 6.0, others));
     }
     return !isOuter && !end.isRight ? sum(v) : lastSmallSumOfSecond(v);
   }
