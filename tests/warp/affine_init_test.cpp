@@ -173,6 +173,19 @@ TEST(WarpAffine, ChecksSpecAndTile) {
                                         buffer.data()),
             nuqErrSpecMismatch);
 
+  // Some forms tell that a tile has nothing of the source.
+  const NuqAffineCoeffs turn = {{1, 0.25, 0}, {-0.25, 1, 0}};
+  std::vector<char> turned(4096);
+  ASSERT_EQ(nuqiWarpAffineNearestInit({10, 10}, dst, 1, turn, 1, 1, 7, nullptr, 0, turned.data()),
+            nuqOk);
+  EXPECT_EQ(warp({40, 40}, {5, 5}, turned.data(), buffer.data()), nuqOk);
+  ASSERT_EQ(nuqiWarpAffineCubicInit({10, 10}, dst, 1, turn, 1, 1, 0, 0.5, 7, nullptr, 0,
+                                    turned.data(), buffer.data()),
+            nuqOk);
+  EXPECT_EQ(nuqiWarpAffineCubic_8u_C1R(from.data(), 10, to.data(), 60, {40, 40}, {5, 5},
+                                       turned.data(), buffer.data()),
+            nuqWarnQuadOutside);
+
   int32_t size = -1;
   int64_t sizeL = -1;
   EXPECT_EQ(nuqiWarpGetBufferSize(spec.data(), dst, &size), nuqOk);
@@ -279,6 +292,21 @@ TEST(WarpAffine, SmoothsEdges) {
                 int16_t{-152});
   expectBlended(nuqDataType32f, nuqiWarpAffineNearest_32f_C1R, -202.0f, -50.5f, -151.5f);
   expectBlended(nuqDataType64f, nuqiWarpAffineNearest_64f_C1R, -202.0, -50.5, -151.5);
+}
+
+// Two edges end at (4, 4.56). The pixel below is blended once.
+TEST(WarpAffine, SmoothsCornersOnce) {
+  const NuqSize size = {5, 5}, wide = {12, 8};
+  const NuqAffineCoeffs toDestination = {{1.5, -0.5, 0}, {0.36, 0.23, 2.2}};
+  const std::vector<uint8_t> from(25, 200);
+  std::vector<uint8_t> to(12 * 8);
+  std::vector<char> spec(4096), buffer(128);
+  ASSERT_EQ(nuqiWarpAffineNearestInit(size, wide, nuqDataType8u, toDestination, nuqWarpForward, 1,
+                                      nuqBorderTransparent, nullptr, 1, spec.data()),
+            nuqOk);
+  nuqiWarpAffineNearest_8u_C1R(from.data(), 5, to.data(), 12, {0, 0}, wide, spec.data(),
+                               buffer.data());
+  EXPECT_EQ(to[5 * 12 + 4], 112);
 }
 
 // Which pixels are blended where two edges meet, and in which order, shows in quadrangles at many

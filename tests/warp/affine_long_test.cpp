@@ -7,13 +7,24 @@ namespace {
 
 // Coefficients in tenths: points that ought to lie in the middle between two pixels don't, and
 // which of the two they take tells how they were added up.
-const NuqAffineCoeffs toSource = {{0.7, 0.2, -1.5}, {-0.1, 0.8, 4.3}};
+const struct {
+  NuqAffineCoeffs toSource;
+  std::vector<NuqBorderType> borders;
+} transforms[] = {
+    {{{0.7, 0.2, -1.5}, {-0.1, 0.8, 4.3}},
+     {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant}},
+    // Scalings are resizes, where they are large enough and reduce by less than a third.
+    {{{0.7, 0, -1.5}, {0, 0.8, 4.3}}, {nuqBorderConstant}},
+    {{{0.7, 0, -1.5}, {0, 0.8, -18.7}}, {nuqBorderTransparent}},
+    {{{0.7, 0, -1.5}, {0, 1.7, 0.3}}, {nuqBorderReplicate}},
+};
 
 template <typename T, int channels, typename Warp, typename LongWarp>
-void expectSamePixels(NuqDataType type, NuqInterpolation interpolation, NuqBorderType border,
-                      Warp warp, LongWarp longWarp, Checksum& checksum) {
-  const NuqSize srcSize = {221, 17}, dstSize = {330, 25};
-  const NuqSizeL longSrcSize = {221, 17}, longDstSize = {330, 25};
+void expectSamePixels(NuqDataType type, NuqInterpolation interpolation,
+                      const NuqAffineCoeffs& toSource, NuqBorderType border, Warp warp,
+                      LongWarp longWarp, Checksum& checksum) {
+  const NuqSize srcSize = {121, 47}, dstSize = {170, 55};
+  const NuqSizeL longSrcSize = {121, 47}, longDstSize = {170, 55};
   int32_t sizes[2];
   int64_t longSizes[2];
   ASSERT_EQ(nuqiWarpAffineGetSize(srcSize, dstSize, type, toSource, interpolation, nuqWarpBackward,
@@ -49,14 +60,14 @@ void expectSamePixels(NuqDataType type, NuqInterpolation interpolation, NuqBorde
   ASSERT_EQ(nuqiWarpGetBufferSize_L(longSpec.data(), &longDstSize, &bufferSize), nuqOk);
   ExactBuffer buffer(bufferSize);
 
-  TestImage<T> src({221, 17}, channels), dst({330, 25}, channels);
+  TestImage<T> src({121, 47}, channels), dst({170, 55}, channels);
   fillAsAlways(src);
   fillAsAlways(dst);
   TestImage<T> expected = dst;
   const NuqPoint place = {3, 2};
   const NuqPointL longPlace = {3, 2};
-  const NuqSize tile = {320, 21};
-  const NuqSizeL longTile = {320, 21};
+  const NuqSize tile = {160, 50};
+  const NuqSizeL longTile = {160, 50};
   NuqStatus status;
   {
     const FloatScope scope(traps);
@@ -75,9 +86,9 @@ void expectSamePixels(NuqDataType type, NuqInterpolation interpolation, NuqBorde
             nuqErrSpecMismatch);
 }
 
-#define EXPECT_SAME(Interpolation, code, T, n)                               \
-  expectSamePixels<T, n>(nuqDataType##code, nuqInter##Interpolation, border, \
-                         nuqiWarpAffine##Interpolation##_##code##_C##n##R,   \
+#define EXPECT_SAME(Interpolation, code, T, n)                                         \
+  expectSamePixels<T, n>(nuqDataType##code, nuqInter##Interpolation, toSource, border, \
+                         nuqiWarpAffine##Interpolation##_##code##_C##n##R,             \
                          nuqiWarpAffine##Interpolation##_##code##_C##n##R_L, checksum);
 #define EXPECT_SAME_LAYOUTS(Interpolation, code, T) \
   EXPECT_SAME(Interpolation, code, T, 1)            \
@@ -92,18 +103,21 @@ void expectSamePixels(NuqDataType type, NuqInterpolation interpolation, NuqBorde
 
 TEST(WarpAffine, DrawsTheSameWithLongSizes) {
   Checksums checksums;
-  const auto forBorders = [&](auto draw) {
-    for (NuqBorderType border : {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant}) {
-      Checksum checksum;
-      draw(border, checksum);
-      checksums.push_back(checksum.value());
+  const auto forEach = [&](auto draw) {
+    Checksum checksum;
+    for (const auto& [toSource, borders] : transforms) {
+      for (NuqBorderType border : borders) draw(toSource, border, checksum);
     }
+    checksums.push_back(checksum.value());
   };
-  forBorders([](NuqBorderType border, Checksum& checksum) { EXPECT_SAME_TYPES(Nearest) });
-  forBorders([](NuqBorderType border, Checksum& checksum) { EXPECT_SAME_TYPES(Linear) });
-  forBorders([](NuqBorderType border, Checksum& checksum) { EXPECT_SAME_TYPES(Cubic) });
-  EXPECT_EQ(checksums, (Checksums{3594464951, 1237883831, 1344754637, 562444042, 3577754038,
-                                  134435055, 3120411710, 3822018250, 3401715454}));
+#define DRAW(Interpolation)                                                       \
+  [](const NuqAffineCoeffs& toSource, NuqBorderType border, Checksum& checksum) { \
+    EXPECT_SAME_TYPES(Interpolation)                                              \
+  }
+  forEach(DRAW(Nearest));
+  forEach(DRAW(Linear));
+  forEach(DRAW(Cubic));
+  EXPECT_EQ(checksums, (Checksums{1277769953, 3818153534, 236122911}));
 }
 
 }  // namespace

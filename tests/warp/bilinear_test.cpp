@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
 
@@ -482,6 +483,43 @@ TEST(WarpBilinear, TakesVerticesToVertices) {
     EXPECT_EQ(warp(form, nuqWarpForward, src, srcRoi, dst, dstRoi, coeffs, nuqInterLinear), nuqOk);
     expectPlaces(dst, before, sources[0], to);
   }
+}
+
+// Sums of floats and points have an order, which decides last bits and which of two pixels is the
+// nearest.
+TEST(WarpBilinear, KeepsItsLastBits) {
+  const NuqRect srcRoi = {3, 2, 26, 18}, dstRoi = {2, 1, 60, 50};
+  const NuqBilinearCoeffs turned = {{0, 0.7, 0.3, -1.3}, {0, -0.2, 0.6, 4.1}},
+                          bent = {{0.002, 0.5, 0.1, -1.3}, {-0.003, 0.1, 0.4, 1.1}},
+                          enlarged = {{0, 1.7, 0.3, -1.3}, {0, -0.2, 1.9, 4.1}};
+  const auto checksum = [&]<typename T>(const std::vector<Form<T>>& all) {
+    Checksum sum;
+    for (const Form<T>& form : all) {
+      TestImage<T> src({32, 24}, form.channels), dst({64, 56}, form.channels);
+      fillAsAlways(src);
+      fillAsAlways(dst);
+      for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterLagrange}) {
+        for (const NuqQuad& to : destinations) {
+          for (const NuqQuad& from : sources) {
+            EXPECT_EQ(warpQuad(form, src, srcRoi, from, dst, dstRoi, to, interpolation), nuqOk);
+            sum.add(dst);
+          }
+        }
+        EXPECT_EQ(warp(form, nuqWarpBackward, src, srcRoi, dst, dstRoi, turned, interpolation),
+                  nuqOk);
+        EXPECT_EQ(warp(form, nuqWarpBackward, src, srcRoi, dst, dstRoi, bent, interpolation),
+                  nuqOk);
+        sum.add(dst);
+      }
+      EXPECT_EQ(warp(form, nuqWarpForward, src, srcRoi, dst, dstRoi, enlarged, nuqInterCubic),
+                nuqOk);
+      sum.add(dst);
+    }
+    return sum.value();
+  };
+  EXPECT_EQ(checksum(forms<uint8_t>()), 2431399368);
+  EXPECT_EQ(checksum(forms<uint16_t>()), 1658789442);
+  EXPECT_EQ(checksum(forms<float>()), 4037954398);
 }
 
 // ---- Edges, sizes and refusals.

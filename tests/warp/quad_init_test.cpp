@@ -63,7 +63,7 @@ TEST(WarpQuad, TellsSizesAndWhatIsOutside) {
        nuqOk},
       // The fourth vertex continues the parallelogram.
       {{{0, 0}, {99, 0}, {99, 99}, {0, 99}},
-       {{0, 0}, {99, 0}, {99, 99}, {0, 80}},
+       {{0, 0}, {99, 0}, {99, 99}, {5, 99}},
        nuqInterNearest,
        1152,
        nuqWarnNotParallelogram,

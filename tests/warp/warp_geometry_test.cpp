@@ -78,6 +78,7 @@ TEST(WarpGeometry, FindsTheSourceOfATile) {
     NuqRect wanted;
   } cases[] = {{{10, 20}, {5, 5}, {9, 19, 7, 7}},
                {{0, 0}, {1, 1}, {0, 0, 4, 4}},
+               {{50, 50}, {1, 1}, {48, 48, 4, 4}},
                {{500, 0}, {5, 5}, {96, 0, 4, 6}}};
   for (const auto& [place, size, wanted] : cases) {
     NuqRect found = {};
