@@ -294,6 +294,23 @@ TEST(WarpAffine, SmoothsEdges) {
   expectBlended(nuqDataType64f, nuqiWarpAffineNearest_64f_C1R, -202.0, -50.5, -151.5);
 }
 
+// Beside a source with pixels in memory, a border neither fills nor repeats anything.
+TEST(WarpAffine, LeavesWhatLiesBesideAMovedSourceInMemory) {
+  const NuqAffineCoeffs moved = {{1, 0, 2}, {0, 1, 0}};
+  const std::vector<uint8_t> from(4 * 4, 7);
+  for (NuqBorderType kind : {nuqBorderConstant, nuqBorderReplicate}) {
+    std::vector<char> spec(4096), buffer(128);
+    const double value = 5;
+    ASSERT_EQ(nuqiWarpAffineNearestInit({4, 4}, {8, 1}, nuqDataType8u, moved, nuqWarpForward, 1,
+                                        kind | nuqBorderInMemoryLeft, &value, 0, spec.data()),
+              nuqOk);
+    std::vector<uint8_t> to(8, 9);
+    nuqiWarpAffineNearest_8u_C1R(from.data(), 4, to.data(), 8, {0, 0}, {8, 1}, spec.data(),
+                                 buffer.data());
+    EXPECT_EQ(to, (std::vector<uint8_t>{9, 9, 7, 7, 7, 7, 9, 9}));
+  }
+}
+
 // Two edges end at (4, 4.56). The pixel below is blended once.
 TEST(WarpAffine, SmoothsCornersOnce) {
   const NuqSize size = {5, 5}, wide = {12, 8};

@@ -432,11 +432,12 @@ const NuqQuad destinations[] = {
     {{20, 20}, {40, 20 + 1e-7}, {40, 40}, {20, 40}}  // almost a rectangle
 };
 
-// Turns of the source's vertices, one that isn't a rectangle, and one that reaches beyond it.
+// Turns of the source's vertices, one that isn't a rectangle, and two that reach beyond it.
 const NuqQuad sources[] = {{{3, 2}, {28, 2}, {28, 19}, {3, 19}},
                            {{28, 2}, {28, 19}, {3, 19}, {3, 2}},
                            {{6.5, 3}, {25, 5.5}, {27, 18}, {4, 14}},
-                           {{-5, 3}, {25, -4}, {40, 18}, {4, 30}}};
+                           {{-5, 3}, {25, -4}, {40, 18}, {4, 30}},
+                           {{-5.3, 2.1}, {25.4, 2.1}, {25.4, 30}, {-5.3, 30}}};
 
 TEST(WarpBilinear, TakesVerticesToVertices) {
   const Form<float> form = forms<float>()[1];
@@ -517,9 +518,9 @@ TEST(WarpBilinear, KeepsItsLastBits) {
     }
     return sum.value();
   };
-  EXPECT_EQ(checksum(forms<uint8_t>()), 2431399368);
-  EXPECT_EQ(checksum(forms<uint16_t>()), 1658789442);
-  EXPECT_EQ(checksum(forms<float>()), 4037954398);
+  EXPECT_EQ(checksum(forms<uint8_t>()), 3655551906);
+  EXPECT_EQ(checksum(forms<uint16_t>()), 2893250649);
+  EXPECT_EQ(checksum(forms<float>()), 163475555);
 }
 
 // ---- Edges, sizes and refusals.
