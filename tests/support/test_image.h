@@ -249,6 +249,12 @@ class TestImage {
 
   // Empty when both buffers are the same to the last byte, else where they differ first.
   std::string differenceFrom(const TestImage& expected) const {
+    const auto ranges = accessibleRanges();
+    const bool isSame = std::all_of(ranges.begin(), ranges.end(), [&](const auto& range) {
+      const auto [begin, end] = range;
+      return std::memcmp(block_ + begin, expected.block_ + begin, end - begin) == 0;
+    });
+    if (isSame) return "";
     for (int y = 0; y < height(); ++y) {
       for (int x = 0; x < width(); ++x) {
         for (int c = 0; c < channels_; ++c) {
@@ -261,7 +267,7 @@ class TestImage {
         }
       }
     }
-    for (const auto& [begin, end] : accessibleRanges()) {
+    for (const auto& [begin, end] : ranges) {
       for (int64_t byte = begin; byte < end; ++byte) {
         if (block_[byte] != expected.block_[byte]) {
           return "a byte outside the region was written, " + std::to_string(byte - first_) +
