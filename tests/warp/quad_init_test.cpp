@@ -163,5 +163,25 @@ TEST(WarpQuad, PutsOneQuadrangleOntoAnother) {
   }
 }
 
+// Of three columns only the one in the middle has neighbours, and none has as many as a cubic
+// needs.
+TEST(WarpQuad, ReadsNothingBesideNarrowSources) {
+  QuadWarp warp;
+  const NuqQuad source = {{0, 0}, {2, 0}, {2, 7}, {0, 7}},
+                image = {{0, 0}, {4, 0}, {4, 14}, {0, 14}};
+  set(warp.srcQuad, source);
+  set(warp.dstQuad, image);
+  warp.src = {3, 8}, warp.dst = {5, 15};
+  warp.interpolation = nuqInterCubic;
+  TestImage<uint8_t> src({3, 8}, 1), dst({5, 15}, 1);
+  src.fillWith({100});
+  std::vector<uint8_t> spec(4096), buffer(4096);
+  ASSERT_EQ(warp.init(spec.data()), nuqOk);
+  EXPECT_EQ(nuqiWarpAffineCubic_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(), {0, 0},
+                                       warp.dst, spec.data(), buffer.data()),
+            nuqOk);
+  dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), 100) << x << ", " << y; });
+}
+
 }  // namespace
 }  // namespace nuqi::test
