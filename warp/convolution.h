@@ -232,16 +232,25 @@ struct Lanczos {
     return all;
   }();
 
+  // One divided by even numbers. Compilers leave such divisions to the running program, whose
+  // rounding mode may be any, unless they are told not to.
+  static constexpr auto reciprocals = [] {
+    std::array<double, 137> all{};
+    for (int i = 1; i < 137; ++i) all[i] = 1.0 / (2 * i);
+    return all;
+  }();
+
   // Doubles take the sine itself, here by its series. All sines that the taps need follow from
   // that of a third of the fraction, which is up to a half: beyond that the taps are mirrored.
   static NUQI_INLINE Weights<double, taps> sineWeightsAt(__m256d fraction) {
     const auto isFar = fraction > 0.5;
     const __m256d near = isFar ? 1 - fraction : fraction;
-    const __m256d third = near * (std::numbers::pi / 3), square = third * third;
+    constexpr double thirdOfPi = std::numbers::pi / 3;
+    const __m256d third = near * thirdOfPi, square = third * third;
     __m256d cosine = 1 + __m256d{}, sinc = cosine;  // the sine divided by its angle
     for (int n = 16; n > 0; n -= 2) {
-      cosine = 1 - cosine * square * (1.0 / (n * (n - 1)));
-      sinc = 1 - sinc * square * (1.0 / (n * (n + 1)));
+      cosine = 1 - cosine * square * reciprocals[n * (n - 1) / 2];
+      sinc = 1 - sinc * square * reciprocals[n * (n + 1) / 2];
     }
     const __m256d sine = third * sinc, triple = 3 - 4 * sine * sine;  // sin(3a) = sine * triple
     // Sines and cosines of -2 to 3 sixths of a turn.
@@ -252,9 +261,11 @@ struct Lanczos {
     for (int k = 0; k < taps; ++k) {
       const __m256d distance = (k - 2) - near;
       const __m256d product = sine * triple * (sines[k] * cosine - cosines[k] * sine);
-      const double factor = (k % 2 == 0 ? -3 : 3) / (std::numbers::pi * std::numbers::pi);
+      constexpr double size = 3 / (std::numbers::pi * std::numbers::pi);
+      const double factor = k % 2 == 0 ? -size : size;
+      constexpr double oneThird = 1.0 / 3;
       weights[k] =
-          k == 2 ? sinc * sinc * triple * (1.0 / 3) : product * factor / (distance * distance);
+          k == 2 ? sinc * sinc * triple * oneThird : product * factor / (distance * distance);
     }
     for (int k = 0; k < taps / 2; ++k) {
       const __m256d first = weights[k], last = weights[taps - 1 - k];
