@@ -16,7 +16,7 @@ const struct {
     // Scalings are resizes, where they are large enough and reduce by less than a third.
     {{{0.7, 0, -1.5}, {0, 0.8, 4.3}}, {nuqBorderConstant}},
     {{{0.7, 0, -1.5}, {0, 0.8, -18.7}}, {nuqBorderTransparent}},
-    {{{0.7, 0, -1.5}, {0, 1.7, 0.3}}, {nuqBorderReplicate}},
+    {{{1.7, 0, -1.5}, {0, 0.8, 0.3}}, {nuqBorderReplicate}},
 };
 
 template <typename T, int channels, typename Warp, typename LongWarp>
@@ -117,7 +117,7 @@ TEST(WarpAffine, DrawsTheSameWithLongSizes) {
   forEach(DRAW(Nearest));
   forEach(DRAW(Linear));
   forEach(DRAW(Cubic));
-  EXPECT_EQ(checksums, (Checksums{1277769953, 3818153534, 236122911}));
+  EXPECT_EQ(checksums, (Checksums{2590103874, 3651028368, 96710920}));
 }
 
 }  // namespace

@@ -512,15 +512,16 @@ TEST(WarpBilinear, KeepsItsLastBits) {
                   nuqOk);
         sum.add(dst);
       }
-      EXPECT_EQ(warp(form, nuqWarpForward, src, srcRoi, dst, dstRoi, enlarged, nuqInterCubic),
-                nuqOk);
+      EXPECT_EQ(
+          warp(form, nuqWarpForward, src, {0, 0, 32, 24}, dst, dstRoi, enlarged, nuqInterCubic),
+          nuqOk);
       sum.add(dst);
     }
     return sum.value();
   };
-  EXPECT_EQ(checksum(forms<uint8_t>()), 3655551906);
-  EXPECT_EQ(checksum(forms<uint16_t>()), 2893250649);
-  EXPECT_EQ(checksum(forms<float>()), 163475555);
+  EXPECT_EQ(checksum(forms<uint8_t>()), 132157168);
+  EXPECT_EQ(checksum(forms<uint16_t>()), 58319027);
+  EXPECT_EQ(checksum(forms<float>()), 4182319510);
 }
 
 // ---- Edges, sizes and refusals.
