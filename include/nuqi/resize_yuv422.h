@@ -7,7 +7,8 @@
  * work buffer of its own. The initialisations need no buffer.
  *
  * All sizes and offsets are in pixels. Tiles begin with a whole pair. The last column of a tile of
- * odd width is left over, which is a warning.
+ * odd width is left over, which is a warning. With an odd source width, the last column takes the
+ * chroma of the last whole pair.
  *
  * Linear interpolation takes sources from 4 x 2 pixels. borderType is nuqBorderReplicate or
  * nuqBorderInMemoryAll; borderValue is not used. */
