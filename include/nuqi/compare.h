@@ -1,7 +1,7 @@
 /* Comparison of an image with another image or, in the forms with C, with constants: one by value
  * for one channel, else an array with one per channel. nuqCompareLess passes where src1 < src2, or
  * src < value. dst is a mask of one byte for each pixel: 255 where all channels pass, else 0. AC4
- * doesn't look at the fourth channel. Steps must be positive.
+ * doesn't look at the fourth channel.
  *
  * A compareOp beyond the five operations does nothing. nuqiCompareEqualEps tells where the
  * difference is no larger than epsilon. A NaN passes no test but those for greater and greater or

@@ -12,8 +12,8 @@
  * descriptor, each block has its cells top left, bottom left, top right and bottom right.
  *
  * The region ends with its last whole stride, and the border begins there: of 83 columns, blocks of
- * 16 with a stride of 8 use 80. Windows that reach further are left out, and leave no gap in dst.
- */
+ * 16 with a stride of 8 use 80. Windows that reach further are left out, and leave no gap in
+ * dst. */
 #ifndef NUQI_HOG_H
 #define NUQI_HOG_H
 

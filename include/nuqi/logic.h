@@ -5,7 +5,7 @@
  *   nuqiNot                      every bit inverted
  *
  * The constant comes by value for one channel, else as an array with one per channel, three for
- * AC4. Steps must be positive. AC4 leaves the fourth channel as it is. */
+ * AC4. AC4 leaves the fourth channel as it is. */
 #ifndef NUQI_LOGIC_H
 #define NUQI_LOGIC_H
 

@@ -7,8 +7,7 @@
  * A spec serves images of any size. AC4 has lists for three channels and leaves the fourth one of
  * the destination alone.
  *
- * Cubics need at least four levels in every channel; with fewer in one, all are linear. Steps must
- * be positive. */
+ * Cubics need at least four levels in every channel; with fewer in one, all are linear. */
 #ifndef NUQI_LUT_H
 #define NUQI_LUT_H
 

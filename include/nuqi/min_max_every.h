@@ -1,5 +1,5 @@
 /* The smaller or the larger of every two elements at the same place in two images. AC4 leaves the
- * fourth channel as it is. Steps must be positive.
+ * fourth channel as it is.
  *
  * Floats that are equal, or of which one is a NaN: in place, the image keeps its own. Otherwise the
  * result is the element of src2, but of src1 in the last elements of a row that fill no whole 32

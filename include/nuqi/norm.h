@@ -6,8 +6,8 @@
  *   nuqiNorm_L2:  the square root of the sum of squares
  *
  * Sums of integers are exact up to 2^53. Floats are added up in single precision, or in double
- * precision with nuqHintAccurate. Steps must be positive; 16- and 32-bit images are read with steps
- * rounded down to whole elements. */
+ * precision with nuqHintAccurate. 16- and 32-bit images are read with steps rounded down to whole
+ * elements. */
 #ifndef NUQI_NORM_H
 #define NUQI_NORM_H
 

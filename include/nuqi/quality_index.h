@@ -5,9 +5,7 @@
  *
  * It is 1 for equal images and lies in -1 to 1. Means and sums are in single precision: at a mean
  * of 1e6 and a deviation of 1, the index is 0.88 instead of 0.80. Where the denominator vanishes,
- * as it does for two constant images, it is a NaN, and the status is nuqErrQualityDenominator.
- * Steps must be positive.
- */
+ * as it does for two constant images, it is a NaN, and the status is nuqErrQualityDenominator. */
 #ifndef NUQI_QUALITY_INDEX_H
 #define NUQI_QUALITY_INDEX_H
 

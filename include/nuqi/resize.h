@@ -5,7 +5,8 @@
  *
  *   1. nuqiResizeGetSize tells the sizes of the spec and of a buffer that only its initialisation
  *      needs. interpolation is nuqInterNearest, Linear, Cubic, Super or Lanczos; with antialiasing
- *      not 0, they are those of an antialiasing resize.
+ *      not 0, they are those of an antialiasing resize. To shrink pictures, take one of these, or
+ *      Super.
  *   2. nuqiResizeLinearInit and its like, in the header of each interpolation, build the spec.
  *   3. nuqiResizeGetBufferSize tells the size of the work buffer for a tile: the whole destination
  *      or any rectangle of it.
@@ -14,8 +15,9 @@
  * For a tile, src points to the pixel that nuqiResizeGetSrcOffset tells for the tile's offset, and
  * dst to the tile's own first pixel. nuqiResizeGetSrcRoi tells also how large its source is,
  * without the pixels around it that a filter reads; nuqiResizeGetBorderSize tells how many these
- * are on each side. A tile that is larger than the destination is cut, with the warning
- * nuqWarnAdjusted.
+ * are on each side. Tiles are cut at the destination's end; nuqWarnAdjusted comes only if one is
+ * larger than the whole destination. 8u results that lie close to a half can differ by 1 between
+ * rows and tiles.
  *
  * Functions ending in _64f are for specs of nuqiResizeLinearInit_64f, and those ending in _L for
  * specs of initialisations ending in _L. */

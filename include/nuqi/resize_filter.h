@@ -1,8 +1,6 @@
 /* Resizing whole 8u images with a long, sharp filter: a sinc of three lobes under a window, in
- * whole numbers. It has a spec of its own and no tiles.
- *
- * Ask for the size of the spec, build it for one source size and one destination size, and use it
- * any number of times. A call works in the spec's memory, so that each thread needs its own. */
+ * whole numbers. It has a spec of its own and no tiles. A call works in the spec's memory, so that
+ * each thread needs its own. */
 #ifndef NUQI_RESIZE_FILTER_H
 #define NUQI_RESIZE_FILTER_H
 

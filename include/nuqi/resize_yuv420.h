@@ -1,18 +1,15 @@
 /* Resizing YUV 4:2:0 images of two planes: one of luma, and one of interleaved U and V with half
  * the width and half the height.
  *
- * Ask for the sizes of the spec and of the buffer that its initialisation needs, build the spec for
- * one source size and one destination size, ask for the size of the work buffer, and resize the
- * whole image or tiles of it. <nuqi/resize.h> says more about tiles. A spec is only read by the
- * calls, so that several threads can use it, each with a work buffer of its own.
+ * <nuqi/resize.h> says how resizes and tiles are used.
  *
  * All sizes and offsets are in pixels of the luma plane, and those of the chroma plane are half of
  * them; the border is as many pixels of either plane. Sizes are even: odd ones are rounded down,
  * which is a warning. Offsets must be even.
  *
  * The Lanczos filter has 2 or 3 lobes and takes sources from 8 or 12 pixels in each direction.
- * borderType is nuqBorderReplicate or nuqBorderInMemoryAll; borderValue is not used.
- * Super-sampling takes the mean of what each pixel covers, and can only reduce images. */
+ * borderType is nuqBorderReplicate or nuqBorderInMemoryAll; borderValue is not used. Super-sampling
+ * takes the mean of what each pixel covers, and can only reduce images. */
 #ifndef NUQI_RESIZE_YUV420_H
 #define NUQI_RESIZE_YUV420_H
 

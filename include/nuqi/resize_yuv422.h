@@ -1,10 +1,7 @@
 /* Resizing YUV 4:2:2 images: pairs of pixels that share their chroma and lie in memory as Y, U, Y,
  * V.
  *
- * Ask for the size of the spec, build it for one source size and one destination size, ask for the
- * size of the work buffer, and resize the whole image or tiles of it. <nuqi/resize.h> says more
- * about tiles. A spec is only read by the calls, so that several threads can use it, each with a
- * work buffer of its own. The initialisations need no buffer.
+ * <nuqi/resize.h> says how resizes and tiles are used. The initialisations need no buffer.
  *
  * All sizes and offsets are in pixels. Tiles begin with a whole pair. The last column of a tile of
  * odd width is left over, which is a warning. With an odd source width, the last column takes the

@@ -1,6 +1,6 @@
 /* Shifts to the left (nuqiLShiftC) and to the right (nuqiRShiftC) by constant counts: one for one
  * channel, else an array with one per channel. Signed elements are filled with their sign from the
- * left. Any count is valid; steps must be positive. AC4 leaves the fourth channel as it is. */
+ * left. Any count is valid. AC4 leaves the fourth channel as it is. */
 #ifndef NUQI_SHIFT_H
 #define NUQI_SHIFT_H
 

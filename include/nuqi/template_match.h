@@ -1,5 +1,5 @@
 /* How well a template fits an image, for each of its places: the larger the correlation or the
- * smaller the squared distance, the better.
+ * smaller the squared distance, the better. nuqiMaxIndx and nuqiMinIndx find the best place.
  *
  * algType adds up an algorithm, a shape and a normalisation. nuqAlgorithmDirect is the same as
  * Auto: sums of products carry the rounding of a Fourier transform. For an image W pixels wide and

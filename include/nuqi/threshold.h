@@ -9,7 +9,7 @@
  *
  * An element that equals its threshold is kept. thresholdLT must not be larger than thresholdGT.
  * For a black-and-white image use nuqiCompareC. C3 and C4 forms take one threshold and value per
- * channel, AC4 forms three; AC4 leaves the fourth channel as it is. Steps must be positive. */
+ * channel, AC4 forms three; AC4 leaves the fourth channel as it is. */
 #ifndef NUQI_THRESHOLD_H
 #define NUQI_THRESHOLD_H
 

@@ -2,14 +2,13 @@
  * (nuqiLn) and exponentials (nuqiExp).
  *
  * The integer forms multiply the exact result by 2 to the power of minus scaleFactor, round it to
- * the nearest integer and saturate it; any scale factor is valid. Steps must be positive. AC4
- * leaves the fourth channel as it is.
+ * the nearest integer and saturate it; any scale factor is valid. AC4 leaves the fourth channel as
+ * it is.
  *
  * Where an element has no result, the rest of the image is still computed, and the call returns a
  * warning: nuqWarnSqrtNegative (the element becomes 0 or a NaN), nuqWarnLnZero (0, the lowest
- * integer of a signed type, or minus infinity) or nuqWarnLnNegative (the lowest integer,
- * or a NaN). nuqiExp of floats returns
- * nuqWarnOverflow or nuqWarnUnderflow. */
+ * integer of a signed type, or minus infinity) or nuqWarnLnNegative (the lowest integer, or a NaN).
+ * nuqiExp of floats returns nuqWarnOverflow or nuqWarnUnderflow. */
 #ifndef NUQI_UNARY_H
 #define NUQI_UNARY_H
 

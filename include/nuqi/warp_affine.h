@@ -18,10 +18,10 @@
  * nuqBorderReplicate. nuqBorderInMemoryAll draws the same pixels as nuqBorderTransparent, but
  * interpolation at the source's edges reads the pixels around it.
  *
- * smoothEdge, with a transparent border, blends the outline with what lies there. Only pixels whose
- * neighbour lies in the same tile are blended; tiles of one row or column get no smooth edges.
- * Where a point lies midway between two pixels, a nearest warp can take the other one in another
- * tile. */
+ * smoothEdge blends the outline with what lies there; it needs a transparent border. Only pixels
+ * whose neighbour lies in the same tile are blended; tiles of one row or column get no smooth
+ * edges. Where a point lies midway between two pixels, a nearest warp can take the other one in
+ * another tile. */
 #ifndef NUQI_WARP_AFFINE_H
 #define NUQI_WARP_AFFINE_H
 

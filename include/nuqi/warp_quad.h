@@ -1,5 +1,6 @@
 /* Warps given by quadrangles: the part of the source within srcQuad is put onto dstQuad, each
- * vertex onto the one in the same place.
+ * vertex onto the one in the same place. 0 is the centre of the first pixel: a whole image ends at
+ * width - 1 and height - 1.
  *
  * The specs are those of affine or perspective warps (nuqWarpAffine, nuqWarpPerspective). They are
  * drawn with the functions of these, such as nuqiWarpAffineLinear, and nuqiWarpGetBufferSize tells

@@ -7,8 +7,8 @@
  * are undone by (1, 1) and (1, -1) with anchors 0.
  *
  * The horizontal detail is low-pass along the rows and high-pass down the columns, the vertical
- * detail the other way round. No borders are made: every pixel that the filters reach must exist.
- */
+ * detail the other way round. No borders are made: every pixel that the filters reach must
+ * exist. */
 #ifndef NUQI_WAVELET_H
 #define NUQI_WAVELET_H
 

@@ -1,10 +1,10 @@
 /* The adaptive Wiener filter takes noise out of an image: the more of the variance under the mask
  * is noise, the closer a pixel comes to the mean.
  *
- * The noise level of each channel is a part, from 0 to below 1, of the squared range of the data:
- * of 255 and 65535, and for 32f of what the pixels under the masks have. If a level is below 2^-23,
- * which for 16s takes in noise with a deviation of up to 22.6, all are estimated from the mean
- * variance, and written back.
+ * The noise level of each channel is the noise's variance divided by the squared range of the data,
+ * from 0 to below 1. The range is 255 or 65535, and for 32f what the pixels under the masks have.
+ * If a level is below 2^-23, which for 16s takes in noise with a deviation of up to 22.6, all are
+ * estimated from the mean variance, and written back.
  *
  * Masks have at least 2 x 2 pixels. The anchor counts the pixels of the mask to the right of the
  * result's place and below it. No border is made: all pixels under the masks must exist, and be
