@@ -47,25 +47,39 @@ struct EdgePoint {
   template <typename T>
   __attribute__((noinline)) void sample(Image<const T> src, int32_t lastColumn, int32_t lastRow,
                                         int elements, int channels, T* dst) const {
-    for (int c = 0; c < channels; ++c) {
-      const auto sumRow = [&](int k) {
-        const T* const pixels = src.row(std::clamp(row - before + k, 0, lastRow)) + c;
-        const auto product = [&](int j) {
-          const int64_t at = std::clamp(column - before + j, 0, lastColumn);
-          return weightsX[j] * static_cast<double>(loadElement(pixels + at * elements));
-        };
-        // From the middle outwards.
-        double sum = product(before) + product(before + 1);
-        for (int j = before - 1; j >= 0; --j) sum += product(j) + product(taps - 1 - j);
-        return weightsY[k] * sum;
-      };
-      double sum = sumRow(0);
-      for (int k = 1; k < taps; ++k) sum += sumRow(k);
-      storeElement(dst + c, elementOf<T>(sum));
-    }
+    const auto sum = [&](auto load) NUQI_INLINE_LAMBDA {
+      return sumOf(src, lastColumn, lastRow, elements, load);
+    };
+    const auto at = [](const T* element) { return static_cast<double>(loadElement(element)); };
+    if (channels == 1) return storeElement(dst, elementOf<T>(sum(at)));
+    const __m256d sums = sum([&](const T* pixel) NUQI_INLINE_LAMBDA {
+      return _mm256_setr_pd(at(pixel), at(pixel + 1), at(pixel + 2),
+                            channels == 4 ? at(pixel + 3) : 0);
+    });
+    for (int c = 0; c < channels; ++c) storeElement(dst + c, elementOf<T>(sums[c]));
   }
 
  private:
+  // Of the pixels around the point, as load(pixel) gives them.
+  template <typename T, typename Load>
+  NUQI_INLINE auto sumOf(Image<const T> src, int32_t lastColumn, int32_t lastRow, int elements,
+                         Load load) const {
+    const auto sumRow = [&](int k) NUQI_INLINE_LAMBDA {
+      const T* const pixels = src.row(std::clamp(row - before + k, 0, lastRow));
+      const auto product = [&](int j) NUQI_INLINE_LAMBDA {
+        const int64_t at = std::clamp(column - before + j, 0, lastColumn);
+        return weightsX[j] * load(pixels + at * elements);
+      };
+      // From the middle outwards.
+      auto sum = product(before) + product(before + 1);
+      for (int j = before - 1; j >= 0; --j) sum += product(j) + product(taps - 1 - j);
+      return weightsY[k] * sum;
+    };
+    auto sum = sumRow(0);
+    for (int k = 1; k < taps; ++k) sum += sumRow(k);
+    return sum;
+  }
+
   template <typename T>
   static T elementOf(double sum) {
     using Limits = std::numeric_limits<T>;
