@@ -140,7 +140,7 @@ void filterAndHalve(const Filter& filter, const float* samples, float* dst, int6
     float sum = 0;
     for (int64_t m = 0; m < filter.length; ++m) {
       const int64_t place = (2 * (i / channels) - m) * channels + i % channels;
-      sum = fma(filter.tap(m), loadElement(samples + place), sum);
+      sum = __builtin_fmaf(filter.tap(m), loadElement(samples + place), sum);
     }
     return sum;
   };
@@ -238,7 +238,7 @@ void doubleAndFilter(const Filter& filter, const float* samples, float* dst, int
       float sum = 0;
       for (int64_t q = 0; q < half.length; ++q) {
         const float sample = loadElement(samples + (x / 2 + half.anchor - q) * channels + c);
-        sum = fma(half.tap(q), sample, sum);
+        sum = __builtin_fmaf(half.tap(q), sample, sum);
       }
       float* const result = dst + x * channels + c;
       storeElement(result, adds ? loadElement(result) + sum : sum);
