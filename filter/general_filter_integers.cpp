@@ -18,7 +18,7 @@ namespace nuqi {
 namespace {
 
 // Makes results of sums, as the thread rounds. A sum that is not a number becomes 0 in 16u images,
-// and the largest value in others.
+// and the largest value in others. One below the range of an int would raise an exception.
 template <typename T>
 struct Round {
   Register<float> offset;
@@ -29,8 +29,9 @@ struct Round {
   NUQI_INLINE Register<int32_t> operator()(Register<float> sum) const {
     sum = sum + offset;
     if constexpr (std::is_same_v<T, uint16_t>) sum = maximum(sum, Register<float>::zero());
-    const auto most = Register<float>::repeat(std::numeric_limits<T>::max());
-    return {_mm256_cvtps_epi32(minimum(sum, most).floats())};
+    sum = minimum(sum, Register<float>::repeat(std::numeric_limits<T>::max()));
+    if constexpr (std::is_signed_v<T>) sum = maximum(sum, Register<float>::repeat(-0x1p31f));
+    return {_mm256_cvtps_epi32(sum.floats())};
   }
 };
 

@@ -454,7 +454,9 @@ TEST(Convolution, SumsOfExtremeIntegersAreFixed) {
     nuqiConvGetBufferSize(a, b, dataType<T>, channels, algorithm, &bytes);
     ExactBuffer buffer(bytes);
     for (int32_t divisor : {1, 4096, -300000, INT32_MIN}) {
+      std::feclearexcept(FE_ALL_EXCEPT);
       ASSERT_EQ(call(src, kernel, dst, divisor, algorithm, buffer.data()), nuqOk);
+      EXPECT_EQ(std::fetestexcept(FE_INVALID), 0);
       checksum.add(dst);
     }
   };
