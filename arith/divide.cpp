@@ -142,10 +142,14 @@ NuqStatus divideIntegers(const Divisors& divisors, Image<const T> dividends, Ima
     return divide<layout>(divisors, dividends, dst, region, kernel);
   };
   const float scale = scaleOf<T>(scaleFactor);
-  if constexpr (sizeof(T) > 1) {
-    if (rule != Rule::exact || scaleFactor < -4) return divideBy(CorrectedQuotient<rule>(scale));
+  if constexpr (rule != Rule::exact) {
+    return divideBy(CorrectedQuotient<rule>(scale));
+  } else {
+    if constexpr (sizeof(T) > 1) {
+      if (scaleFactor < -4) return divideBy(CorrectedQuotient<rule>(scale));
+    }
+    return divideBy(DirectQuotient(scale));
   }
-  if constexpr (rule == Rule::exact) return divideBy(DirectQuotient(scale));
 }
 
 template <Layout layout>
