@@ -7,69 +7,14 @@
 //   3 3 3 3 3       each with the pair behind it
 //   4 4 4 4         two pairs
 //   3     4         one result
-//
-// Which values are compared is settled when the library is built, so that most stay in registers.
 #include "filter/median_sorted.h"
 
-#include <array>
-#include <bit>
-
-#include "core/unroll.h"
 #include "filter/median_keys.h"
+#include "filter/median_merges.h"
 #include "filter/median_small.h"
 
 namespace nuqi::medians {
 namespace {
-
-// The pairs of places that Batcher's odd-even merge compares. Two sorted lists stand one behind the
-// other; the places are those of a network for lists as long as a power of two, whose outer ends
-// are missing.
-template <typename Compare>
-constexpr void forEachPair(int count1, int count2, Compare compare) {
-  const int middle =
-      static_cast<int>(std::bit_ceil(static_cast<unsigned>(std::max(count1, count2))));
-  const int first = middle - count1, end = middle + count2;
-  for (int i = first; i < std::min(middle, count2); ++i) compare(i - first, i - first + middle);
-  for (int distance = middle / 2; distance > 0; distance /= 2) {
-    for (int block = distance; block + distance < end; block += 2 * distance) {
-      const int blockEnd = std::min(block + distance, end - distance);
-      for (int i = std::max(block, first); i < blockEnd; ++i) {
-        compare(i - first, i - first + distance);
-      }
-    }
-  }
-}
-
-template <int count1, int count2>
-constexpr auto pairsOfMerge = [] {
-  constexpr int count = [] {
-    int pairs = 0;
-    forEachPair(count1, count2, [&](int, int) { ++pairs; });
-    return pairs;
-  }();
-  std::array<std::pair<int, int>, count> pairs;
-  int i = 0;
-  forEachPair(count1, count2, [&](int first, int second) { pairs[i++] = {first, second}; });
-  return pairs;
-}();
-
-template <int count1, int count2, typename V>
-NUQI_INLINE void mergeSorted(V* values) {
-  unroll<pairsOfMerge<count1, count2>.size()>([&](auto i) NUQI_INLINE_LAMBDA {
-    constexpr auto pair = pairsOfMerge<count1, count2>[i];
-    sort(values[pair.first], values[pair.second]);
-  });
-}
-
-template <int count, typename V>
-NUQI_INLINE void sortAll(V* values) {
-  if constexpr (count > 1) {
-    constexpr int half = count / 2;
-    sortAll<half>(values);
-    sortAll<count - half>(values + half);
-    mergeSorted<half, count - half>(values);
-  }
-}
 
 // For some columns in a row, the values under the mask in rising order: those of one rank side by
 // side, those of the next one a pitch further.
@@ -184,47 +129,13 @@ class Groups {
   alignas(32) Key memory_[mostElements + lanes];
 };
 
-// A line needs no groups: of the network that sorts it, only what leads to the middle is left over.
-// One network serves several lengths. It gets smallest and largest values for pixels that aren't
-// there.
-template <int least, int most, typename T>
-[[gnu::noinline]] void medianOfLine(const Mask& mask, const MaskRows<T>& rows, int64_t first,
-                                    int64_t stride, T* dst, int64_t elements) {
-  using Key = KeyOf<T>;
-  const int64_t count = mask.width * mask.height;
-  const T* line[most];
-  for (int i = 0; i < most; ++i) {
-    line[i] =
-        i >= count ? nullptr : first + (mask.height == 1 ? rows.row(0) + i * stride : rows.row(i));
-  }
-  storeMedians(dst, elements, [&](int64_t i) NUQI_INLINE_LAMBDA {
-    Register<Key> values[most];
-    unroll<most>([&](auto k) NUQI_INLINE_LAMBDA {
-      constexpr Key missing =
-          k % 2 == 0 ? std::numeric_limits<Key>::min() : std::numeric_limits<Key>::max();
-      values[k] = k < least || k < count ? keysOf(Register<T>::load(line[k] + i))
-                                         : Register<Key>::repeat(missing);
-    });
-    sortAll<most>(values);
-    return elementsOf<T>(values[most / 2]);
-  });
-}
-
 }  // namespace
 
 template <typename T>
 void medianOfSorted(const Mask& mask, const MaskRows<T>& rows, int64_t first, int64_t stride,
                     T* dst, int64_t elements) {
   if (mask.width == 1 || mask.height == 1) {
-    const int64_t count = mask.width * mask.height;
-    const auto filter = [&](auto median) { median(mask, rows, first, stride, dst, elements); };
-    if (count <= 9) return filter(medianOfLine<7, 9, T>);
-    if (count <= 13) return filter(medianOfLine<11, 13, T>);
-    if (count <= 17) return filter(medianOfLine<15, 17, T>);
-    if (count <= 25) return filter(medianOfLine<19, 25, T>);
-    if (count <= 33) return filter(medianOfLine<27, 33, T>);
-    if (count <= 49) return filter(medianOfLine<35, 49, T>);
-    return filter(medianOfLine<51, 65, T>);
+    return medianOfLine(mask, rows, first, stride, dst, elements);
   }
   const auto filter = [&]<int height>(std::integral_constant<int, height>) {
     Groups<T, height> groups(mask, stride);

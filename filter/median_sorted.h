@@ -16,5 +16,8 @@ constexpr bool isSorted(const Mask& mask) {
 template <typename T>
 void medianOfSorted(const Mask& mask, const MaskRows<T>& rows, int64_t first, int64_t stride,
                     T* dst, int64_t elements);
+template <typename T>
+void medianOfLine(const Mask& mask, const MaskRows<T>& rows, int64_t first, int64_t stride, T* dst,
+                  int64_t elements);
 
 }  // namespace nuqi::medians
