@@ -46,7 +46,7 @@ NuqStatus checkImage(const Region& region, NuqSize mask, NuqDataType dataType,
                     numChannels == 1 ? nuqOk : nuqErrChannelCount);
 }
 
-// The size that callers are told. It is fixed, and at least what Areas take.
+// The reported size. It is fixed, and at least what Areas take.
 ByteCount bufferBytes(const Region& region, int64_t mask) {
   const ByteCount width = region.width, height = region.height, radius = mask / 2;
   const ByteCount rows = ByteCount(padded(width + (mask - 1))) * mask;

@@ -80,8 +80,8 @@ struct Call {
   static constexpr int64_t largest32BitMask = 2051;
 };
 
-// What a call needs of its buffer, which may begin at any address. The size that callers are told
-// is fixed: a test holds that this never exceeds it.
+// What a call needs of its buffer, which may begin at any address. The reported size is
+// fixed: a test holds that this never exceeds it.
 struct Areas {
   int64_t sums, rowBytes;  // of a row of the window: where its sums begin, and all of it
   char *rows, *table;

@@ -1,4 +1,4 @@
-// Work buffers and specs: memory that the caller brings, in the size that the library told.
+// Work buffers and specs: memory that the caller brings, in the reported size.
 //
 // The query and the call that uses the buffer run the same description, so that they can't
 // disagree:

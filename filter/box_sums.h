@@ -335,7 +335,7 @@ void filterWindows(const Call<T, D>& call, const Rule& rule) {
   }
 }
 
-// All that a call takes of its buffer. A test holds it against the size that the query tells.
+// All that a call takes of its buffer. A test holds it against the reported size.
 template <typename T, typename D>
 ByteCount bytesOf(Call<T, D> call, bool isSameImage, bool isMean) {
   call.takeAreas({}, isSameImage);

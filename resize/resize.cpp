@@ -1,5 +1,5 @@
 // What callers ask about every resize: the sizes of its spec and work buffer, and which part of the
-// source a tile needs. The told sizes are fixed, and tables and areas must fit into them.
+// source a tile needs. The reported sizes are fixed, and tables and areas must fit into them.
 #include <nuqi/resize.h>
 
 #include <algorithm>

@@ -79,8 +79,8 @@ class RowRing {
   int64_t step_, count_, begin_ = 0, end_ = 0;
 };
 
-// Room for filtered rows of whole registers: told sizes have room for that, but not for more. Long
-// ones begin as far from a multiple of 32 as the results do, so that registers of both can be
+// Room for filtered rows of whole registers: reported sizes have room for that, but not for more.
+// Long ones begin as far from a multiple of 32 as the results do, so that registers of both can be
 // loaded and stored without crossing a cache line.
 constexpr int64_t longRow = 1024;
 template <typename Element, typename T>

@@ -78,7 +78,7 @@ struct TapCounts {
   int64_t y, x;
 };
 
-// Of super-sampling: the most source pixels that a result covers, if only in part, and the told
+// Of super-sampling: the most source pixels that a result covers, if only in part, and the reported
 // size of the tables.
 TapCounts superTaps(const Sizes& sizes);
 int64_t superTableBytes(const Sizes& sizes);

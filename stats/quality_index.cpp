@@ -127,7 +127,7 @@ NuqStatus nuqiQualityIndexGetBufferSize(NuqDataType srcType, NuqChannelLayout ch
   if (!isSingle && channels != nuqChannelLayoutC3 && channels != nuqChannelLayoutAC4) {
     return nuqErrChannel;
   }
-  // The told size is fixed, though nothing is written there.
+  // The reported size is fixed, though nothing is written there.
   const int64_t bytesOfColumn = isSingle ? 8 : is8u ? 27 : is16u ? 30 : 24;
   return reportSize(ByteCount(roiSize.width).roundedUp(16) * bytesOfColumn + 64, bufferSize);
 }

@@ -79,8 +79,8 @@ Parts partsOf(const Request& request) {
           isConstant && isPlain ? std::optional(all.grownBy(2)) : std::nullopt};
 }
 
-// The sizes that are told are fixed, and count more outer pixels than cubics have.
-Parts toldPartsOf(const Request& request) {
+// The reported sizes are fixed, and count more outer pixels than cubics have.
+Parts reportedPartsOf(const Request& request) {
   Parts parts = partsOf(request);
   const bool isFaded =
       request.border.is(nuqBorderTransparent) || request.border.is(nuqBorderConstant);
@@ -95,7 +95,7 @@ struct Tables {
   std::optional<RowTable> outer;
 
   bool areEmpty() const { return inner.rows.isEmpty() && (!outer || outer->rows.isEmpty()); }
-  ByteCount toldBytes() const {
+  ByteCount reportedBytes() const {
     return tableBytes(inner.rows) + (outer ? tableBytes(outer->rows) : ByteCount(0));
   }
 };
@@ -162,14 +162,15 @@ NuqStatus getSize(const Request& request, Size* specSize, Size* initBufferSize) 
   } else {
     const auto& toDestination = matrices.toDestination;
     BufferAreas unused;
-    Tables told;
-    if (NuqStatus status = takeTables(request, toDestination, toldPartsOf(request), unused, told)) {
+    Tables reported;
+    if (NuqStatus status =
+            takeTables(request, toDestination, reportedPartsOf(request), unused, reported)) {
       return status;
     }
     const bool fillsAlone = request.border.fillsPixels() && request.border.sidesInMemory() == 0;
-    if (told.areEmpty() && !fillsAlone) warning = nuqWarnQuadOutside;
+    if (reported.areEmpty() && !fillsAlone) warning = nuqWarnQuadOutside;
     scaling = scalingSizes(scalingOf(request, toDestination));
-    bytes = bytes + told.toldBytes() + scaling.spec;
+    bytes = bytes + reported.reportedBytes() + scaling.spec;
 
     // What the initialisation will take can be more: where a matrix is nearly flat, rounding moves
     // the images of larger parts onto fewer rows.

@@ -295,9 +295,9 @@ TEST(ThresholdAdaptive, FitsIntoTheToldBuffer) {
   const float weight = 1;
   for (int i = 0; i < count; ++i) {
     const int side = 2 * (masks[i].width % (i % 2 == 0 ? 32 : 1 << 20)) + 3;
-    int told;
-    if (nuqiThresholdAdaptiveBoxGetBufferSize(regions[i], {side, side}, nuqDataType8u, 1, &told) !=
-        nuqOk) {
+    int reported;
+    if (nuqiThresholdAdaptiveBoxGetBufferSize(regions[i], {side, side}, nuqDataType8u, 1,
+                                              &reported) != nuqOk) {
       continue;
     }
     for (int border : {0x01, 0x51, 0xF0}) {
@@ -309,8 +309,9 @@ TEST(ThresholdAdaptive, FitsIntoTheToldBuffer) {
           call.borderType = border, call.weights = weights;
           BufferAreas areas;
           adaptive::Areas(areas, call);
-          ASSERT_LE(areas.bytes().value(), told) << regions[i].width << " x " << regions[i].height
-                                                 << ", mask " << side << ", border " << border;
+          ASSERT_LE(areas.bytes().value(), reported)
+              << regions[i].width << " x " << regions[i].height << ", mask " << side << ", border "
+              << border;
         }
       }
     }

@@ -244,15 +244,15 @@ TEST(Bilateral, FitsIntoTheToldBuffer) {
   const std::vector<NuqSize> regions = manySizes(count), radii = manySizes(count, 2);
   for (int i = 0; i < count; ++i) {
     const int radius = i % 2 == 0 ? radii[i].width : radii[i].width % 32 + 1;
-    int spec, told;
+    int spec, reported;
     if (nuqiFilterBilateralBorderGetBufferSize(nuqBilateralGauss, regions[i], radius, nuqDataType8u,
-                                               3, nuqNormL1, &spec, &told) != nuqOk) {
+                                               3, nuqNormL1, &spec, &reported) != nuqOk) {
       continue;
     }
     for (int border : {0x01, 0x53, 0xA1}) {
       const ByteCount bytes = elementsOfStrips(Layout::C3, regions[i], bilateralMask(radius),
                                                border, bilateralCut(radius));
-      ASSERT_LE(bytes.value(), told)
+      ASSERT_LE(bytes.value(), reported)
           << regions[i].width << " x " << regions[i].height << ", radius " << radius;
     }
   }

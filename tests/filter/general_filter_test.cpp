@@ -385,13 +385,13 @@ TEST(GeneralFilter, FitsIntoTheToldBuffer) {
     const NuqSize region = regions[i];
     const NuqSize mask = i % 2 == 0 ? masks[i] : NuqSize{i % 7 + 1, masks[i].height % 64 + 1};
     for (const auto& [type, layout] : images) {
-      int32_t spec, told;
+      int32_t spec, reported;
       if (nuqiFilterBorderGetSize(mask, region, type, nuqDataType32f, elementsOf(layout), &spec,
-                                  &told) != nuqOk) {
+                                  &reported) != nuqOk) {
         continue;
       }
       const ByteCount elements = elementsOfStrips(layout, region, mask, borders[i / 2 % 4]);
-      ASSERT_LE((elements * sizeOf(type)).value() + alignment - 1, told)
+      ASSERT_LE((elements * sizeOf(type)).value() + alignment - 1, reported)
           << region.width << " x " << region.height << ", mask " << mask.width << " x "
           << mask.height;
     }

@@ -475,13 +475,13 @@ void expectToFit(NuqDataType type) {
   for (const NuqSize size : manySizes(200000)) {
     const Mask& mask = masks[1 + turn++ % (std::size(masks) - 1)];
     const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
-    int32_t told = 0;
-    if (nuqiFilterMedianBorderGetBufferSize(size, maskSize, type, 1, &told) != nuqOk) continue;
+    int32_t reported = 0;
+    if (nuqiFilterMedianBorderGetBufferSize(size, maskSize, type, 1, &reported) != nuqOk) continue;
     const bool isInRows = medians::isSmall(mask) || medians::isSorted(mask);
     const ByteCount bytes = isInRows
                                 ? MaskRows<T>::bytes(Layout::C1, mask, size.width) + 31
                                 : ByteCount(size.width * 2 + mask.width) * mask.height * sizeof(T);
-    ASSERT_LE(bytes.value(), told)
+    ASSERT_LE(bytes.value(), reported)
         << maskSize.width << " x " << maskSize.height << ", " << size.width << " x " << size.height;
   }
 }

@@ -34,10 +34,10 @@ void expectFits(const char* name, const std::vector<NuqSize>& masks, Tell tell, 
         for (const NuqSize size : sizes) {
           const Kind kind = {type, layout, border};
           const NuqSize mask = masks[turn++ % masks.size()];
-          int32_t told = 0;
-          if (tell(size, mask, kind, &told) != nuqOk) continue;
+          int32_t reported = 0;
+          if (tell(size, mask, kind, &reported) != nuqOk) continue;
           ++count;
-          ASSERT_LE(bytes(size, mask, kind).value(), told)
+          ASSERT_LE(bytes(size, mask, kind).value(), reported)
               << name << ", " << size.width << " x " << size.height << ", mask " << mask.width
               << " x " << mask.height << ", type " << type << ", " << elementsOf(layout)
               << " channels, border " << border;
@@ -73,9 +73,9 @@ TEST(WorkBytes, OfBoxFiltersAndWindowSumsFit) {
   };
   expectFits(
       "box", anyMasks(),
-      [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* told) {
+      [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* reported) {
         return nuqiFilterBoxBorderGetBufferSize(size, mask, kind.type, elementsOf(kind.layout),
-                                                told);
+                                                reported);
       },
       [&](NuqSize size, NuqSize mask, const Kind& kind) {
         const auto of = [&](auto pixel, auto sum) {
@@ -94,9 +94,9 @@ constexpr int64_t skipped = 31;  // to the first aligned address
 TEST(WorkBytes, OfExtremesFit) {
   expectFits(
       "extremum", anyMasks(),
-      [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* told) {
+      [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* reported) {
         return nuqiFilterMaxBorderGetBufferSize(size, mask, kind.type, elementsOf(kind.layout),
-                                                told);
+                                                reported);
       },
       [](NuqSize size, NuqSize mask, const Kind& kind) {
         return extremumWorkBytes(kind.type, kind.layout, size, mask) + skipped;
@@ -106,10 +106,10 @@ TEST(WorkBytes, OfExtremesFit) {
 TEST(WorkBytes, OfDerivativesFit) {
   expectFits(
       "derivative", squares,
-      [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* told) {
+      [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* reported) {
         const NuqDataType result = kind.type == nuqDataType32f ? nuqDataType32f : nuqDataType16s;
         return nuqiFilterSobelHorizBorderGetBufferSize(size, sideOf(mask), kind.type, result,
-                                                       elementsOf(kind.layout), told);
+                                                       elementsOf(kind.layout), reported);
       },
       [](NuqSize size, NuqSize mask, const Kind& kind) {
         return derivativeWorkBytes(kind.type, mask.width, size) + skipped;
@@ -119,9 +119,9 @@ TEST(WorkBytes, OfDerivativesFit) {
 TEST(WorkBytes, OfGradientsFit) {
   expectFits(
       "gradient", squares,
-      [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* told) {
+      [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* reported) {
         return nuqiGradientVectorGetBufferSize(size, sideOf(mask), kind.type,
-                                               elementsOf(kind.layout), told);
+                                               elementsOf(kind.layout), reported);
       },
       [](NuqSize size, NuqSize mask, const Kind& kind) {
         return gradientWorkBytes(mask.width, kind.type, kind.layout, size, kind.border);
@@ -132,8 +132,8 @@ TEST(WorkBytes, OfLaplaceFiltersFit) {
   const auto expect = [](const char* name, LaplaceKind laplace, auto tell) {
     expectFits(
         name, squares,
-        [=](NuqSize size, NuqSize mask, const Kind& kind, int32_t* told) {
-          return tell(size, sideOf(mask), kind.type, kind.type, elementsOf(kind.layout), told);
+        [=](NuqSize size, NuqSize mask, const Kind& kind, int32_t* reported) {
+          return tell(size, sideOf(mask), kind.type, kind.type, elementsOf(kind.layout), reported);
         },
         [=](NuqSize size, NuqSize mask, const Kind& kind) {
           return laplaceWorkBytes(laplace, mask.width, kind.type, kind.layout, size, kind.border) +

@@ -79,13 +79,13 @@ TEST(ResizeNeeds, FitIntoTheToldSizes) {
     for (const How& how : ways) {
       const auto& [interpolation, fractionType, isAntialiasing] = how.kind;
       const bool isDouble = fractionType == nuqDataType64f;
-      int32_t told, unused;
+      int32_t reported, unused;
       if ((isDouble ? nuqiResizeGetSize_64f : nuqiResizeGetSize_8u)(
-              src, dst, interpolation, isAntialiasing, &told, &unused) != nuqOk) {
+              src, dst, interpolation, isAntialiasing, &reported, &unused) != nuqOk) {
         continue;
       }
       const resize::Sizes sizes = {src, dst};
-      ASSERT_LE(specNeeds(sizes, how.kind, tapsOf(sizes, how)).value() + skipped, told)
+      ASSERT_LE(specNeeds(sizes, how.kind, tapsOf(sizes, how)).value() + skipped, reported)
           << ratio << ", interpolation " << interpolation;
 
       if (interpolation == nuqInterNearest) continue;  // takes what there is
@@ -93,10 +93,10 @@ TEST(ResizeNeeds, FitIntoTheToldSizes) {
       for (const NuqSize& tile : {dst, NuqSize{(dst.width + 2) / 3, 1}}) {
         for (int channels : {1, 3, 4}) {
           if ((isDouble ? nuqiResizeGetBufferSize_64f : nuqiResizeGetBufferSize_8u)(
-                  &spec, tile, channels, &told) != nuqOk) {
+                  &spec, tile, channels, &reported) != nuqOk) {
             continue;
           }
-          ASSERT_LE(needsOf(spec, tile, channels).value() + skipped, told)
+          ASSERT_LE(needsOf(spec, tile, channels).value() + skipped, reported)
               << ratio << ", interpolation " << interpolation << ", " << channels
               << " channels, tile of " << tile.width << " x " << tile.height;
         }
@@ -109,24 +109,24 @@ TEST(ResizeNeeds, FitIntoTheToldSizes) {
 TEST(ResizeNeeds, OfYuvFitIntoTheToldSizes) {
   forManyRatios([](const Ratio& ratio) {
     const auto& [src, dst] = ratio;
-    int32_t told, unused;
+    int32_t reported, unused;
     for (const How& how : ways) {
       const auto& [interpolation, fractionType, isAntialiasing] = how.kind;
       if (isAntialiasing || fractionType != nuqDataType32f) continue;
       for (const resize::YuvFormat& format : {resize::yuv420, resize::yuv422}) {
         const bool is420 = format.rows == 2;
-        if ((is420 ? nuqiResizeYUV420GetSize : nuqiResizeYUV422GetSize)(src, dst, interpolation, 0,
-                                                                        &told, &unused) < nuqOk) {
+        if ((is420 ? nuqiResizeYUV420GetSize : nuqiResizeYUV422GetSize)(
+                src, dst, interpolation, 0, &reported, &unused) < nuqOk) {
           continue;
         }
         const resize::Sizes all = {src, dst}, sizes = is420 ? format.whole(all) : all;
-        ASSERT_LE(specNeeds(sizes, how.kind, tapsOf(sizes, how)).value() + skipped, told)
+        ASSERT_LE(specNeeds(sizes, how.kind, tapsOf(sizes, how)).value() + skipped, reported)
             << ratio << ", interpolation " << interpolation;
 
         if (interpolation == nuqInterNearest) continue;
         alignas(64) const resize::Spec spec = specOf(format.specId, sizes, how);
-        if ((is420 ? nuqiResizeYUV420GetBufferSize : nuqiResizeYUV422GetBufSize)(&spec, dst,
-                                                                                 &told) < nuqOk) {
+        if ((is420 ? nuqiResizeYUV420GetBufferSize : nuqiResizeYUV422GetBufSize)(
+                &spec, dst, &reported) < nuqOk) {
           continue;
         }
         const int64_t width = sizes.dst.width;
@@ -135,16 +135,17 @@ TEST(ResizeNeeds, OfYuvFitIntoTheToldSizes) {
                                     ? max(resize::superNeeds(spec.x, width, 1),
                                           resize::superNeeds(chromaAxis(spec.x), width / 2, 2))
                                     : resize::filterNeeds(width, 1, spec.y.taps);
-        ASSERT_LE(needs.value() + skipped, told) << ratio << ", interpolation " << interpolation;
+        ASSERT_LE(needs.value() + skipped, reported)
+            << ratio << ", interpolation " << interpolation;
       }
     }
     for (const auto& [interpolation, taps] :
          {std::pair(nuqInterLinear, 2), {nuqInterCubic, 4}, {nuqInterLanczos, 6}}) {
-      if (nuqiResizeYCbCr422GetBufSize({0, 0, src.width, src.height}, dst, interpolation, &told) <
-          nuqOk) {
+      if (nuqiResizeYCbCr422GetBufSize({0, 0, src.width, src.height}, dst, interpolation,
+                                       &reported) < nuqOk) {
         continue;
       }
-      ASSERT_LE(resize::ycbcr422Needs(dst, taps).value() + 3, told) << ratio << ", " << taps;
+      ASSERT_LE(resize::ycbcr422Needs(dst, taps).value() + 3, reported) << ratio << ", " << taps;
     }
   });
 }
@@ -152,9 +153,9 @@ TEST(ResizeNeeds, OfYuvFitIntoTheToldSizes) {
 // Its buffer is the spec.
 TEST(ResizeNeeds, OfTheFilterResizeFitIntoTheToldSize) {
   forManyRatios([](const Ratio& ratio) {
-    int32_t told;
-    if (nuqiResizeFilterGetSize_8u_C1R(ratio.src, ratio.dst, 0, &told) != nuqOk) return;
-    ASSERT_LE(resize::resizeFilterNeeds(ratio.src, ratio.dst).value() + 15, told) << ratio;
+    int32_t reported;
+    if (nuqiResizeFilterGetSize_8u_C1R(ratio.src, ratio.dst, 0, &reported) != nuqOk) return;
+    ASSERT_LE(resize::resizeFilterNeeds(ratio.src, ratio.dst).value() + 15, reported) << ratio;
   });
 }
 

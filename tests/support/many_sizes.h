@@ -1,10 +1,10 @@
 // Very many sizes for what is only arithmetic, such as whether all that a call takes of its work
-// buffer fits into the size that the query told:
+// buffer fits into the reported size:
 //
 //   for (const NuqSize size : manySizes(1000000)) {
-//     int told;
-//     if (nuqiFilterBoxBorderGetBufferSize(size, mask, nuqDataType8u, 1, &told) != nuqOk) continue;
-//     ASSERT_LE(boxBytes(size, mask), told) << size.width << " x " << size.height;
+//     int reported;
+//     if (nuqiFilterBoxBorderGetBufferSize(size, mask, nuqDataType8u, 1, &reported) != nuqOk)
+//     continue; ASSERT_LE(boxBytes(size, mask), reported) << size.width << " x " << size.height;
 //   }
 //
 // Sides of all magnitudes up to 2^31 - 1 are alike frequent. Every second image is long and narrow,

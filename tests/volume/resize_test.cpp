@@ -351,9 +351,9 @@ TEST(VolumeResize, TakesNoMoreThanTheToldSize) {
                            static_cast<int32_t>(results.width),
                            static_cast<int32_t>(results.height),
                            static_cast<int32_t>(results.depth)};
-    int32_t told;
-    if (nuqrResizeGetBufSize(voi, voi, 1, interpolation, &told) != nuqOk) return;
-    ASSERT_LE(taken.value() + int64_t{alignof(float) - 1}, told)
+    int32_t reported;
+    if (nuqrResizeGetBufSize(voi, voi, 1, interpolation, &reported) != nuqOk) return;
+    ASSERT_LE(taken.value() + int64_t{alignof(float) - 1}, reported)
         << voi.width << " x " << voi.height << " x " << voi.depth << ", " << interpolation;
   };
   for (size_t i = 0; i < sizes.size(); ++i) {
