@@ -3,8 +3,8 @@
 //
 //   for (const NuqSize size : manySizes(1000000)) {
 //     int reported;
-//     if (nuqiFilterBoxBorderGetBufferSize(size, mask, nuqDataType8u, 1, &reported) != nuqOk)
-//     continue; ASSERT_LE(boxBytes(size, mask), reported) << size.width << " x " << size.height;
+//     if (nuqiFilterBoxBorderGetBufferSize(size, mask, type, 1, &reported) != nuqOk) continue;
+//     ASSERT_LE(boxBytes(size, mask), reported) << size.width << " x " << size.height;
 //   }
 //
 // Sides of all magnitudes up to 2^31 - 1 are alike frequent. Every second image is long and narrow,
