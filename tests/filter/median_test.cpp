@@ -6,6 +6,7 @@
 
 #include "filter/median_small.h"
 #include "filter/median_sorted.h"
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/many_sizes.h"
 #include "tests/support/neighbourhood.h"
@@ -413,6 +414,25 @@ TEST(MedianColor, CarriesSumsOfFloatsAlongARow) {
   nuqiFilterMedianColor_32f_C3R(image[1][1], step, carried[0], step, {3, 1}, nuqMask3x3);
   EXPECT_EQ(alone[0], 2);
   EXPECT_EQ(carried[2][0], 1);
+}
+
+// Between colours in tenths, distances that ought to be equal differ by how they were added up.
+TEST(MedianColor, AddsDistancesInTheirOrder) {
+  TestImage<float> src({44, 34}, 3), dst({40, 30}, 3);
+  fillAsAlways(src);
+  src.forEach([&](int x, int y, int c) {
+    src.set(x, y, c, std::fmod(std::abs(std::trunc(src.at(x, y, c))), 8.0f) / 10);
+  });
+  const auto* const first = reinterpret_cast<const float*>(
+      reinterpret_cast<const char*>(src.pixels() + 6) + 2 * src.step());
+  Checksums checksums;
+  for (NuqMaskSize mask : {nuqMask3x3, nuqMask5x5}) {
+    Checksum checksum;
+    nuqiFilterMedianColor_32f_C3R(first, src.step(), dst.pixels(), dst.step(), dst.size(), mask);
+    checksum.add(dst);
+    checksums.push_back(checksum.value());
+  }
+  EXPECT_EQ(checksums, (Checksums{690276040, 2285823628}));
 }
 
 [[gnu::noinline]] void fillStack() {

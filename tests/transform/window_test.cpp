@@ -80,7 +80,7 @@ TEST(Window, FallsOffTowardsTheBorders) {
 
 TEST(Window, ResultsOfFloatsAreFixedToTheLastBit) {
   Checksum checksum;
-  for (NuqSize size : {NuqSize{37, 12}, {38, 13}, {39, 5}, {40, 6}}) {
+  for (NuqSize size : {NuqSize{37, 12}, {38, 13}, {83, 5}, {40, 6}}) {
     TestImage<float> src({size.width, size.height}, 1), dst = src;
     fillAsAlways(src);
     ExactBuffer buffer(512);
@@ -90,7 +90,7 @@ TEST(Window, ResultsOfFloatsAreFixedToTheLastBit) {
       checksum.add(dst);
     }
   }
-  EXPECT_EQ(checksum.value(), 98584286);
+  EXPECT_EQ(checksum.value(), 1476044482);
 }
 
 TEST(Window, IsTheSameInEveryRoundingMode) {

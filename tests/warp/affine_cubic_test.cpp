@@ -75,17 +75,17 @@ TEST(WarpAffineCubic, Smooths) {
 }
 
 // Columns and rows in memory at the right and below belong to the source; at the left and above
-// they change nothing.
+// they change nothing. Beside pixels in memory a constant border is 0, whatever is asked for.
 TEST(WarpAffineCubic, ReadsSomeSidesInMemory) {
   constexpr NuqSize src = {12, 9}, larger = {13, 10}, dst = {40, 30};
   const TestImage<float> image({larger.width, larger.height}, 1), tiny({2, 2}, 1);
   const auto warp = [&](NuqSize size, NuqBorderType border) {
     const TestImage<float>& from = size.width == 2 ? tiny : image;
-    const double nothing = 0;
+    const double value = (border & nuqBorderInMemoryAll) != 0 ? 100 : 0;
     const AffineWarp affine = {size, dst, {{0.375, 0.125, -2.5}, {-0.125, 0.375, 1.25}}};
     WarpSpec spec(affine, nuqDataType32f, nuqInterCubic, border, [&](void* data, void* init) {
       return nuqiWarpAffineCubicInit(size, dst, nuqDataType32f, affine.coeffs, nuqWarpBackward, 1,
-                                     0, 0.5, border, &nothing, 0, data, init);
+                                     0, 0.5, border, &value, 0, data, init);
     });
     ExactBuffer buffer(128);
     TestImage<float> result({dst.width, dst.height}, 1);

@@ -168,6 +168,7 @@ TEST(WarpAffine, ChecksSpecAndTile) {
   EXPECT_EQ(warp({0, 0}, {0, 5}, spec.data(), buffer.data()), nuqWarnNoOperation);
   EXPECT_EQ(warp({0, 0}, {0, -1}, spec.data(), buffer.data()), nuqErrSize);
   EXPECT_EQ(warp({60, 0}, {1, 1}, spec.data(), buffer.data()), nuqErrOutOfRange);
+  EXPECT_EQ(warp({0, 60}, {1, 1}, spec.data(), buffer.data()), nuqErrOutOfRange);
   EXPECT_EQ(warp({59, 59}, {2, 1}, spec.data(), buffer.data()), nuqWarnAdjusted);
   EXPECT_EQ(nuqiWarpAffineLinear_8u_C1R(from.data(), 100, to.data(), 60, {0, 0}, dst, spec.data(),
                                         buffer.data()),

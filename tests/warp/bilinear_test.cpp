@@ -854,7 +854,8 @@ TEST(WarpBilinear, RefusesArguments) {
   const NuqQuad good = {{0, 0}, {4, 0}, {4, 4}, {0, 4}}, crossed = {{0, 0}, {4, 0}, {0, 4}, {4, 4}},
                 lost = {{0, 0}, {4, nan}, {4, 4}, {0, 4}},
                 narrow = {{3.2, 1}, {3.8, 1}, {3.8, 9}, {3.2, 9}},
-                far = {{30, 0}, {40, 1}, {40, 4}, {30, 4}};
+                far = {{30, 0}, {40, 1}, {40, 4}, {30, 4}},
+                beside = {{4, 0}, {14, 1}, {14, 4}, {4, 4}};
   EXPECT_EQ(quad({}, nullptr, good), nuqErrNullPointer);
   EXPECT_EQ(quad({.srcStep = 0}, crossed, good), nuqErrStep);
   EXPECT_EQ(quad({.interpolation = nuqInterCubic}, good, good), nuqErrInterpolation);
@@ -866,6 +867,8 @@ TEST(WarpBilinear, RefusesArguments) {
   EXPECT_EQ(quad({}, good, far), nuqWarnQuadOutside);
   EXPECT_EQ(quad({}, good, narrow), nuqWarnQuadOutside);
   EXPECT_SAME_IMAGE(dst, before);
+  // This one begins at the source's last column.
+  EXPECT_EQ(quad({.srcStep = src.step(), .dstStep = dst.step()}, beside, good), nuqOk);
 
   int32_t size = 7;
   const auto getSize = [&](const NuqRect& srcRoi, NuqWarpDirection direction,

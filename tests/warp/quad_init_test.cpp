@@ -146,6 +146,8 @@ TEST(WarpQuad, PutsOneQuadrangleOntoAnother) {
     ASSERT_EQ(warp.getSize(&bytes), expected);
     ExactBuffer spec(bytes);
     ASSERT_EQ(warp.init(spec.data()), expected);
+    // An affine transform has its own fourth vertex, far to the left, and draws as far as that.
+    EXPECT_EQ(warp::Spec::in(spec.data()).inner.of(30).first, transform == nuqWarpAffine ? 0 : 9);
     TestImage<uint8_t> dst({60, 60}, 1);
     EXPECT_EQ(nuqiWarpPerspectiveNearest_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
                                                 {0, 0}, warp.dst, spec.data(), buffer.data()),
@@ -163,24 +165,26 @@ TEST(WarpQuad, PutsOneQuadrangleOntoAnother) {
   }
 }
 
-// Of three columns only the one in the middle has neighbours, and none has as many as a cubic
-// needs.
+// Of three columns or rows only the one in the middle has neighbours, and none has as many as a
+// cubic needs.
 TEST(WarpQuad, ReadsNothingBesideNarrowSources) {
-  QuadWarp warp;
-  const NuqQuad source = {{0, 0}, {2, 0}, {2, 7}, {0, 7}},
-                image = {{0, 0}, {4, 0}, {4, 14}, {0, 14}};
-  set(warp.srcQuad, source);
-  set(warp.dstQuad, image);
-  warp.src = {3, 8}, warp.dst = {5, 15};
-  warp.interpolation = nuqInterCubic;
-  TestImage<uint8_t> src({3, 8}, 1), dst({5, 15}, 1);
-  src.fillWith({100});
-  std::vector<uint8_t> spec(4096), buffer(4096);
-  ASSERT_EQ(warp.init(spec.data()), nuqOk);
-  EXPECT_EQ(nuqiWarpAffineCubic_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(), {0, 0},
-                                       warp.dst, spec.data(), buffer.data()),
-            nuqOk);
-  dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), 100) << x << ", " << y; });
+  for (const NuqSize size : {NuqSize{3, 8}, {8, 3}}) {
+    QuadWarp warp;
+    const double right = size.width - 1, bottom = size.height - 1;
+    const NuqQuad source = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
+    set(warp.srcQuad, source);
+    for (int i = 0; i < 8; ++i) warp.dstQuad[i / 2][i % 2] = 2 * source[i / 2][i % 2];
+    warp.src = size, warp.dst = {2 * size.width - 1, 2 * size.height - 1};
+    warp.interpolation = nuqInterCubic;
+    TestImage<uint8_t> src({size.width, size.height}, 1), dst({warp.dst.width, warp.dst.height}, 1);
+    src.fillWith({100});
+    std::vector<uint8_t> spec(4096), buffer(4096);
+    ASSERT_EQ(warp.init(spec.data()), nuqOk);
+    EXPECT_EQ(nuqiWarpAffineCubic_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(), {0, 0},
+                                         warp.dst, spec.data(), buffer.data()),
+              nuqOk);
+    dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), 100) << x << ", " << y; });
+  }
 }
 
 }  // namespace

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <limits>
 
+#include "tests/support/checksum.h"
+
 namespace nuqi::test {
 namespace {
 
@@ -69,6 +71,38 @@ TEST(WarpGeometry, FindsTransforms) {
   const NuqQuad crossed = {{0, 0}, {10, 10}, {10, 0}, {0, 10}};
   EXPECT_EQ(nuqiGetPerspectiveTransform(source, crossed, perspective), nuqErrQuad);
   EXPECT_EQ(nuqiGetBilinearTransform({0, 0, 1, 5}, quad, bilinear), nuqErrRectangle);
+}
+
+// Corners and coefficients decide which pixels a warp draws.
+TEST(WarpGeometry, KeepsItsLastBits) {
+  Checksum checksum;
+  const auto add = [&](const auto& rows) {
+    for (const auto& row : rows) {
+      for (double value : row) checksum.add(value);
+    }
+  };
+  for (int i = 0; i < 20; ++i) {
+    const NuqRect source = {i, 7 + i % 3, 11 + 3 * i, 6 + i};
+    const double shift = 0.1 * i;
+    const NuqQuad quad = {{0.1, 1.3}, {20.7, shift}, {18.3 + shift, 9.1}, {2.9, 8.7}};
+    NuqQuad found;
+    NuqAffineCoeffs affine;
+    nuqiGetAffineTransform(source, quad, affine);
+    add(affine);
+    nuqiGetAffineQuad(source, found, affine);
+    add(found);
+    NuqBilinearCoeffs bilinear;
+    nuqiGetBilinearTransform(source, quad, bilinear);
+    add(bilinear);
+    nuqiGetBilinearQuad(source, found, bilinear);
+    add(found);
+    NuqPerspectiveCoeffs perspective;
+    nuqiGetPerspectiveTransform(source, quad, perspective);
+    add(perspective);
+    nuqiGetPerspectiveQuad(source, found, perspective);
+    add(found);
+  }
+  EXPECT_EQ(checksum.value(), 978787936);
 }
 
 TEST(WarpGeometry, FindsTheSourceOfATile) {
