@@ -320,6 +320,20 @@ std::vector<int16_t> coefficientsFor(NuqSize size, int divisor, int largest) {
   return coefficients;
 }
 
+// Floats would take what is missing from a half for nothing.
+TEST(GeneralFilterOfIntegers, DividesBytesExactlyByLargeNumbers) {
+  Kernel<int16_t> kernel = {.size = {3, 3},
+                            .coefficients = std::vector<int16_t>(9, 32767),
+                            .divisor = 304601,
+                            .mode = nuqRoundHalfAwayFromZero};
+  kernel.coefficients[7] = 10131, kernel.coefficients[8] = 0;
+  Neighbourhood<uint8_t> src({20, 3}, 1, {3, 3}, nuqBorderReplicate);
+  src.image().fillWith({255});
+  TestImage<uint8_t> dst({20, 3}, 1);
+  EXPECT_EQ(filter(src, dst, kernel), nuqOk);
+  dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), 200) << x << ", " << y; });
+}
+
 TEST(GeneralFilterOfIntegers, DividesBytesByTheShapeOfTheMask) {
   const int divisors[] = {1, 2, 16, 1 << 15, 3, 9, 6, 10, 250, 77777, -1, -3, -6, -8};
   for (NuqSize size : {NuqSize{3, 3}, {1, 1}, {1, 2}, {1, 5}, {4, 1}, {2, 2}, {5, 2}}) {

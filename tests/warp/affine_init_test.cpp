@@ -71,6 +71,8 @@ TEST(WarpAffineGetSize, CountsTablesAndScalings) {
        336 + 8 * 158 + 24 + 8 * (224 + 160) + 304,
        64,
        nuqOk},
+      // Cubics are resizes as long as they reduce by no more than a third.
+      {{{{2.0 / 3, 0, 0}, {0, 1, 0}}}, dst, nuqDataType32f, nuqInterCubic, 7, 4952, 576, nuqOk},
   };
   for (const auto& test : cases) {
     int32_t specSize = 0, initBufferSize = 0;

@@ -1,3 +1,4 @@
+#include "tests/support/checksum.h"
 #include "tests/warp/support.h"
 
 namespace nuqi::test {
@@ -56,6 +57,29 @@ void expectLinear(NuqDataType type, Warp warp) {
 
 TEST(WarpAffineLinear, InterpolatesBetweenFourPixels) {
   FOR_EACH_WARP(nuqiWarpAffineLinear, expectLinear);
+}
+
+// What a row leaves behind groups of eight pixels is added up in other ways, which shows in some of
+// very many pixels.
+TEST(WarpAffineLinear, KeepsItsLastBitsAtTheEndsOfRows) {
+  constexpr AffineWarp affine = {{40, 1000}, {20, 1000}, {{0.9, 0.01, 0.3}, {0.1, 0.9, 0.3}}};
+  WarpSpec spec(
+      affine, nuqDataType16u, nuqInterLinear, nuqBorderTransparent, [&](void* data, void*) {
+        return nuqiWarpAffineLinearInit(affine.src, affine.dst, nuqDataType16u, affine.coeffs,
+                                        nuqWarpBackward, 1, nuqBorderTransparent, nullptr, 0, data);
+      });
+  TestImage<uint16_t> src({40, 1000}, 1), dst({20, 1000}, 1);
+  fillAsAlways(src);
+  fillAsAlways(dst);
+  ExactBuffer buffer(4096);
+  Checksum checksum;
+  for (int width = 8; width < 16; ++width) {
+    EXPECT_EQ(nuqiWarpAffineLinear_16u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
+                                           {0, 0}, {width, 1000}, spec.data(), buffer.data()),
+              nuqOk);
+    checksum.add(dst);
+  }
+  EXPECT_EQ(checksum.value(), 341005518);
 }
 
 // Row 1 shows the source's last one, but for rounding, and isn't drawn. Bytes aren't resized.

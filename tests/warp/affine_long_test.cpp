@@ -101,7 +101,7 @@ void expectSamePixels(NuqDataType type, NuqInterpolation interpolation,
   EXPECT_SAME_LAYOUTS(Interpolation, 32f, float)    \
   EXPECT_SAME_LAYOUTS(Interpolation, 64f, double)
 
-TEST(WarpAffine, DrawsTheSameWithLongSizes) {
+TEST(WarpAffine, KeepsItsLastBitsAlsoWithLongSizes) {
   Checksums checksums;
   const auto forEach = [&](auto draw) {
     Checksum checksum;

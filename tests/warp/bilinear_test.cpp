@@ -508,6 +508,7 @@ TEST(WarpBilinear, KeepsItsLastBits) {
         }
         EXPECT_EQ(warp(form, nuqWarpBackward, src, srcRoi, dst, dstRoi, turned, interpolation),
                   nuqOk);
+        sum.add(dst);
         EXPECT_EQ(warp(form, nuqWarpBackward, src, srcRoi, dst, dstRoi, bent, interpolation),
                   nuqOk);
         sum.add(dst);
@@ -519,9 +520,9 @@ TEST(WarpBilinear, KeepsItsLastBits) {
     }
     return sum.value();
   };
-  EXPECT_EQ(checksum(forms<uint8_t>()), 132157168);
-  EXPECT_EQ(checksum(forms<uint16_t>()), 58319027);
-  EXPECT_EQ(checksum(forms<float>()), 4182319510);
+  EXPECT_EQ(checksum(forms<uint8_t>()), 3894062938);
+  EXPECT_EQ(checksum(forms<uint16_t>()), 4265306157);
+  EXPECT_EQ(checksum(forms<float>()), 75880599);
 }
 
 // ---- Edges, sizes and refusals.

@@ -55,6 +55,12 @@ TEST(WarpPerspectiveInit, CutsPartsOfSources) {
   EXPECT_EQ(spec.status, nuqWarnAdjusted);
   EXPECT_EQ(spec->srcRect.width, 40);
   EXPECT_EQ(spec->border.word, nuqBorderTransparent | nuqBorderInMemoryLeft);
+
+  // Where a part reaches the source's edge, a cubic takes its second column for one, too.
+  PerspectiveSpec cubic(warp, {1, 10, 49, 30}, {nuqDataType8u, 1, nuqInterCubic},
+                        nuqBorderTransparent);
+  EXPECT_EQ(cubic->inner.of(20).first, 2);
+  EXPECT_EQ(cubic->inner.of(20).last, 48);
 }
 
 // Pixels are listed whose points lie in the source, or in what its border adds to it.
@@ -122,6 +128,11 @@ TEST(WarpPerspectiveInit, ChecksItsArguments) {
       {nuqErrCoefficients, [=](auto& a) { a.coeffs[0][2] = infinity; }},
       // The horizon crosses the destination.
       {nuqErrCoefficients, [](auto& a) { a.coeffs[2][0] = 0.1, a.border = nuqBorderReplicate; }},
+      // Only the last column lies beyond it.
+      {nuqOk,
+       [](auto& a) {
+         a.direction = nuqWarpBackward, a.coeffs[2][0] = -1 / 18.5, a.border = nuqBorderReplicate;
+       }},
       // A corner of the source lies on it.
       {nuqErrCoefficients, [](auto& a) { a.coeffs[2][0] = -1.0 / 19; }},
   };
