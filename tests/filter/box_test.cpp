@@ -201,7 +201,7 @@ template <typename T, typename Call>
 void expectSameInPlace(int channels, int processed, Call call) {
   for (const Mask& mask :
        {Mask(1, 1), Mask(3, 3), Mask(4, 5), Mask(2, 2), Mask(7, 1), Mask(1, 6), Mask(18, 17)}) {
-    for (NuqSize size : {NuqSize{1, 1}, {6, 4}, {12, 9}, {50, 45}, {1, 90}, {300, 1}}) {
+    for (NuqSize size : {NuqSize{1, 1}, {6, 4}, {5, 17}, {12, 9}, {50, 45}, {1, 90}, {300, 1}}) {
       for (int type : {0x01, 0x03, 0x06, 0x56, 0xA3, 0xF0}) {
         Neighbourhood<T> src({size.width, size.height, Placement::OddAddress}, channels, mask,
                              type);

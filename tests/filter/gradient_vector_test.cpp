@@ -5,6 +5,7 @@
 
 #include "core/vector_math/vector_math.h"
 #include "tests/filter/part_rule.h"
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/neighbourhood.h"
 
@@ -251,6 +252,26 @@ TEST(GradientVector, TakesTheFirstOfEquallyLongChannels) {
                                                 nuqBorderInMemoryAll, value32, buffer),
             nuqOk);
   EXPECT_EQ(x, -60);
+}
+
+// Channels whose gradients ought to be equally long, such as (0.1, 0.3) and (0.3, 0.1), aren't.
+TEST(GradientVector, ComparesLengthsAsTheyAreRounded) {
+  TestImage<float> src({42, 32}, 3), x({40, 30}, 1);
+  fillAsAlways(src);
+  src.forEach([&](int column, int row, int c) {
+    src.set(column, row, c, std::fmod(std::abs(std::trunc(src.at(column, row, c))), 4.0f) / 10);
+  });
+  const auto* const first =
+      reinterpret_cast<const float*>(reinterpret_cast<const char*>(src.pixels() + 3) + src.step());
+  const float value[3] = {};
+  ExactBuffer buffer(8192);
+  EXPECT_EQ(nuqiGradientVectorPrewitt_32f_C3C1R(first, src.step(), x.pixels(), x.step(), nullptr, 0,
+                                                nullptr, 0, nullptr, 0, x.size(), nuqMask3x3, 0,
+                                                nuqBorderInMemoryAll, value, buffer.data()),
+            nuqOk);
+  Checksum checksum;
+  checksum.add(x);
+  EXPECT_EQ(checksum.value(), 8906514);
 }
 
 TEST(GradientVector, TellsTheSizeOfItsBuffer) {

@@ -300,17 +300,21 @@ TEST(WarpAffine, SmoothsEdges) {
 // Beside a source with pixels in memory, a border neither fills nor repeats anything.
 TEST(WarpAffine, LeavesWhatLiesBesideAMovedSourceInMemory) {
   const NuqAffineCoeffs moved = {{1, 0, 2}, {0, 1, 0}};
-  const std::vector<uint8_t> from(4 * 4, 7);
+  const std::vector<uint16_t> from(4 * 4, 7);
   for (NuqBorderType kind : {nuqBorderConstant, nuqBorderReplicate}) {
     std::vector<char> spec(4096), buffer(128);
     const double value = 5;
-    ASSERT_EQ(nuqiWarpAffineNearestInit({4, 4}, {8, 1}, nuqDataType8u, moved, nuqWarpForward, 1,
-                                        kind | nuqBorderInMemoryLeft, &value, 0, spec.data()),
+    ASSERT_EQ(nuqiWarpAffineLinearInit({4, 4}, {8, 1}, nuqDataType16u, moved, nuqWarpForward, 1,
+                                       kind | nuqBorderInMemoryLeft, &value, 0, spec.data()),
               nuqOk);
-    std::vector<uint8_t> to(8, 9);
-    nuqiWarpAffineNearest_8u_C1R(from.data(), 4, to.data(), 8, {0, 0}, {8, 1}, spec.data(),
-                                 buffer.data());
-    EXPECT_EQ(to, (std::vector<uint8_t>{9, 9, 7, 7, 7, 7, 9, 9}));
+    std::vector<uint16_t> to(8, 9);
+    const auto draw = [&](NuqPoint place, NuqSize size) {
+      return nuqiWarpAffineLinear_16u_C1R(from.data(), 8, to.data(), 16, place, size, spec.data(),
+                                          buffer.data());
+    };
+    EXPECT_EQ(draw({6, 0}, {2, 1}), nuqWarnQuadOutside);
+    EXPECT_EQ(draw({0, 0}, {8, 1}), nuqOk);
+    EXPECT_EQ(to, (std::vector<uint16_t>{9, 9, 7, 7, 7, 7, 9, 9}));
   }
 }
 

@@ -6,17 +6,17 @@ namespace nuqi::test {
 namespace {
 
 // Coefficients in tenths: points that ought to lie in the middle between two pixels don't, and
-// which of the two they take tells how they were added up.
+// which of the two they take tells how they were added up. Rows begin and end beside the source.
 const struct {
   NuqAffineCoeffs toSource;
   std::vector<NuqBorderType> borders;
 } transforms[] = {
-    {{{0.7, 0.2, -1.5}, {-0.1, 0.8, 4.3}},
+    {{{0.8, 0.2, -5.5}, {-0.1, 0.8, 4.3}},
      {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant}},
     // Scalings are resizes, where they are large enough and reduce by less than a third.
-    {{{0.7, 0, -1.5}, {0, 0.8, 4.3}}, {nuqBorderConstant}},
-    {{{0.7, 0, -1.5}, {0, 0.8, -18.7}}, {nuqBorderTransparent}},
-    {{{1.7, 0, -1.5}, {0, 0.8, 0.3}}, {nuqBorderReplicate}},
+    {{{0.8, 0, -5.5}, {0, 1.1, -4.3}}, {nuqBorderConstant}},
+    {{{0.8, 0, -5.5}, {0, 0.8, -18.7}}, {nuqBorderTransparent}},
+    {{{1.7, 0, -8.5}, {0, 0.8, 0.3}}, {nuqBorderReplicate}},
 };
 
 template <typename T, int channels, typename Warp, typename LongWarp>
@@ -117,7 +117,7 @@ TEST(WarpAffine, KeepsItsLastBitsAlsoWithLongSizes) {
   forEach(DRAW(Nearest));
   forEach(DRAW(Linear));
   forEach(DRAW(Cubic));
-  EXPECT_EQ(checksums, (Checksums{2590103874, 3651028368, 96710920}));
+  EXPECT_EQ(checksums, (Checksums{2574040664, 4060850819, 1966879464}));
 }
 
 }  // namespace
