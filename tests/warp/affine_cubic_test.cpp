@@ -1,3 +1,4 @@
+#include "tests/support/checksum.h"
 #include "tests/warp/support.h"
 
 namespace nuqi::test {
@@ -105,6 +106,31 @@ TEST(WarpAffineCubic, ReadsSomeSidesInMemory) {
     expectSame(warp(src, kind | nuqBorderInMemoryLeft | nuqBorderInMemoryTop), warp(src, kind));
     expectSame(warp({2, 2}, kind | nuqBorderInMemoryLeft), warp({2, 2}, kind));
   }
+}
+
+// Scalings are resizes from a certain width on, whose last bits differ.
+TEST(WarpAffineCubic, KeepsItsLastBitsInNarrowTiles) {
+  constexpr AffineWarp affine = {{60, 60}, {60, 60}, {{0.8, 0, 0.3}, {0, 0.8, 0.3}}};
+  WarpSpec spec(affine, nuqDataType32f, nuqInterCubic, nuqBorderTransparent,
+                [&](void* data, void* init) {
+                  return nuqiWarpAffineCubicInit(affine.src, affine.dst, nuqDataType32f,
+                                                 affine.coeffs, nuqWarpBackward, 1, 0, 0.5,
+                                                 nuqBorderTransparent, nullptr, 0, data, init);
+                });
+  int32_t bufferSize = 0;
+  ASSERT_EQ(nuqiWarpGetBufferSize(spec.data(), affine.dst, &bufferSize), nuqOk);
+  ExactBuffer buffer(bufferSize);
+  TestImage<float> src({60, 60}, 1), dst({60, 60}, 1);
+  fillAsAlways(src);
+  fillAsAlways(dst);
+  Checksum checksum;
+  for (int width = 30; width < 40; ++width) {
+    EXPECT_EQ(nuqiWarpAffineCubic_32f_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
+                                          {0, 0}, {width, 60}, spec.data(), buffer.data()),
+              nuqOk);
+    checksum.add(dst);
+  }
+  EXPECT_EQ(checksum.value(), 1356516596);
 }
 
 // Halfway between rows the weights are -1, 9, 9 and -1 sixteenths. Of the four products down a
