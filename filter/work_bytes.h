@@ -1,5 +1,5 @@
 // What filters take of their work buffers, a multiple of 32 bytes from its start on. The calls use
-// the same descriptions; a test holds these against the sizes that the queries tell.
+// the same descriptions; a test holds these against the reported sizes.
 #pragma once
 
 #include "core/buffer.h"

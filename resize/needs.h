@@ -1,5 +1,5 @@
 // How much calls take of the memory that their callers bring, from its first aligned byte on. The
-// sizes that queries tell are fixed: what calls need has to fit into them, at all sizes.
+// reported sizes are fixed: what calls need has to fit into them, for all images.
 //
 // These functions run what the calls run, but only add up.
 #pragma once

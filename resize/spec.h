@@ -65,7 +65,7 @@ constexpr NuqStatus checkType(NuqDataType type) {
   return isKnown ? nuqOk : nuqErrDataType;
 }
 
-// The sizes that queries tell are made of these. They are frozen, whatever the tables take.
+// The reported sizes are made of these. They are frozen, whatever the tables take.
 constexpr int64_t roundedUp(int64_t value, int64_t multiple = 32) {
   return (value + multiple - 1) & -multiple;
 }

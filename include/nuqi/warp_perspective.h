@@ -8,10 +8,10 @@
  *   3. nuqiWarpGetBufferSize tells the size of the work buffer.
  *   4. nuqiWarpPerspectiveLinear and its like draw a tile.
  *
- * srcRoi is the part of the source to be drawn, and src then points to its first pixel; the
- * coefficients count from the first pixel of the whole source all the same. nuqiWarpGetRectInfinite
- * stands for the whole source. Part of a source has no border of its own: pixels that it doesn't
- * reach stay as they are, and those around it are read where they exist.
+ * srcRoi, which must not be null, is the part of the source to be drawn, and src then points to its
+ * first pixel; the coefficients count from the first pixel of the whole source all the same.
+ * nuqiWarpGetRectInfinite stands for the whole source. Part of a source has no border of its own:
+ * pixels that it doesn't reach stay as they are, and those around it are read where they exist.
  *
  * Tiles, borders, smooth edges and warnings are those of <nuqi/warp_affine.h>, and specs of affine
  * warps are taken too. */

@@ -1,4 +1,4 @@
-// Whether all that filters take of their work buffers fits into the sizes that the queries tell,
+// Whether all that filters take of their work buffers fits into the reported sizes,
 // for images of all sizes.
 #include "filter/work_bytes.h"
 
