@@ -41,7 +41,8 @@ struct Mul {
   }
 };
 
-// srcDst = src * srcDst, for a row of floats. Checks the pointers, then the count.
+// srcDst = src * srcDst, for a row of floats. Checks the pointers, then the count. For programs
+// that link the library's objects; the library itself doesn't call it.
 NuqStatus ownVecMul_32f_I(const float* src, float* srcDst, int64_t count);
 
 }  // namespace nuqi

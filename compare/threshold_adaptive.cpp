@@ -33,12 +33,6 @@ NuqStatus checkMask(NuqSize mask) {
                                                                             : nuqErrMaskSize;
 }
 
-NuqStatus checkBorder(NuqBorderType type) {
-  const int32_t kind = type & 0xF;
-  const bool isMade = kind == nuqBorderReplicate || kind == nuqBorderConstant;
-  return type == nuqBorderInMemoryAll || (isMade && (type & ~0xFF) == 0) ? nuqOk : nuqErrBorderType;
-}
-
 NuqStatus checkImage(const Region& region, NuqSize mask, NuqDataType dataType,
                      int32_t numChannels) {
   return firstError(notEmpty(region), checkMask(mask),
@@ -151,8 +145,9 @@ NuqStatus nuqiThresholdAdaptiveBox_8u_C1R(const uint8_t* src, int32_t srcStep, u
                                           float delta, uint8_t valGT, uint8_t valLE,
                                           NuqBorderType borderType, uint8_t borderValue,
                                           void* buffer) {
-  if (NuqStatus status = firstError(notNull(src, dst, buffer), notEmpty(size), checkMask(maskSize),
-                                    checkBorder(borderType))) {
+  if (NuqStatus status =
+          firstError(notNull(src, dst, buffer), notEmpty(size), checkMask(maskSize),
+                     knownBorder(borderType, nuqBorderReplicate, nuqBorderConstant))) {
     return status;
   }
   return threshold({.src = {src, srcStep},
@@ -180,7 +175,8 @@ NuqStatus nuqiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStep,
                                             uint8_t valGT, uint8_t valLE, NuqBorderType borderType,
                                             uint8_t borderValue, const void* spec, void* buffer) {
   if (NuqStatus status =
-          firstError(notNull(src, dst, spec, buffer), notEmpty(size), checkBorder(borderType))) {
+          firstError(notNull(src, dst, spec, buffer), notEmpty(size),
+                     knownBorder(borderType, nuqBorderReplicate, nuqBorderConstant))) {
     return status;
   }
   Spec record;

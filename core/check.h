@@ -25,6 +25,11 @@ constexpr NuqStatus positiveSteps(Steps... steps) {
   return ((steps < 1) || ...) ? nuqErrStep : nuqOk;
 }
 
+// How many interleaved channels an image can have.
+constexpr NuqStatus oneThreeOrFour(int32_t channels) {
+  return channels == 1 || channels == 3 || channels == 4 ? nuqOk : nuqErrChannelCount;
+}
+
 template <typename... Statuses>
 constexpr NuqStatus firstError(NuqStatus first, Statuses... others) {
   if constexpr (sizeof...(others) == 0) {

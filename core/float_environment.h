@@ -43,7 +43,7 @@ inline uint32_t ownSetMxcsrBits(uint32_t value, uint32_t mask) {
 
 // Sets the rounding mode, or gives back the one of a value that this function returned: all bits of
 // the argument are added, so flags raised in between stay. Writes nothing when the mode is set
-// already.
+// already. For programs that link the library's objects; the library itself opens scopes.
 inline uint32_t ownSetRoundMode(uint32_t mode) {
   const uint32_t previous = ownGetMxcsr();
   if ((previous & mxcsr::rounding) != mode) ownSetMxcsr((previous & ~mxcsr::rounding) | mode);

@@ -22,6 +22,14 @@ struct Image {
   }
 };
 
+// The type of an image's elements, for those that specs can name.
+template <typename T>
+constexpr NuqDataType dataTypeOf = std::is_same_v<T, uint8_t>    ? nuqDataType8u
+                                   : std::is_same_v<T, uint16_t> ? nuqDataType16u
+                                   : std::is_same_v<T, int16_t>  ? nuqDataType16s
+                                   : std::is_same_v<T, float>    ? nuqDataType32f
+                                                                 : nuqDataType64f;
+
 // The size of an element.
 constexpr int sizeOf(NuqDataType type) {
   if (type == nuqDataType8u) return 1;

@@ -83,10 +83,8 @@ NuqStatus makeCodes(const Image<const T>& src, const Image<Code>& dst, const Reg
       byBit[bitOf(k, count, mode)] = rows.row(reach + points[k].y) + reach + points[k].x;
     }
     Code* const codes = dst.row(y) + x;
-    if constexpr (std::is_same_v<T, float>) {
-      makeRow<float>(codes, width, centre, byBit, std::make_integer_sequence<int, count>());
-    } else if constexpr (count == 8) {
-      makeRow<uint8_t>(codes, width, centre, byBit, eight);
+    if constexpr (std::is_same_v<T, float> || count == 8) {
+      makeRow<T>(codes, width, centre, byBit, std::make_integer_sequence<int, count>());
     } else {
       // Twice as many bytes as 16-bit lanes are compared at once.
       uint8_t lower[rowMemoryBytes / size], upper[rowMemoryBytes / size];

@@ -42,7 +42,7 @@ class Mean {
   static constexpr bool isRoundedUp = sizeof(T) == 2 && elementsOf(layout) == 4;
   static constexpr int offset = isRoundedUp && std::is_signed_v<T> ? 0x8000 : 0;
 
-  explicit Mean(const Mask& mask) : factor_(1 / static_cast<float>(mask.width * mask.height)) {}
+  explicit Mean(const Mask& mask) : factor_(mask.reciprocal()) {}
 
   template <typename Sum>
   auto finish() const {

@@ -114,13 +114,6 @@ NuqStatus knownRounding(NuqRoundMode mode) {
 
 constexpr int32_t filterSpecId = 0x4B617390;
 
-template <typename T>
-constexpr NuqDataType dataTypeOf = std::is_same_v<T, uint8_t>    ? nuqDataType8u
-                                   : std::is_same_v<T, uint16_t> ? nuqDataType16u
-                                   : std::is_same_v<T, int16_t>  ? nuqDataType16s
-                                   : std::is_same_v<T, float>    ? nuqDataType32f
-                                                                 : nuqDataType64f;
-
 // What the initialisations have in common. Coefficients are converted from those that are given.
 template <typename C, typename Given, typename Convert>
 void buildSpec(const Given* kernel, const Mask& mask, int32_t divisor, NuqDataType dataType,

@@ -18,6 +18,8 @@ struct Mask {
         top((maskHeight - 1) / 2) {}
   constexpr Mask(NuqSize size) : Mask(size.width, size.height) {}
 
+  constexpr int64_t pixels() const { return width * height; }
+  float reciprocal() const { return 1 / static_cast<float>(pixels()); }
   constexpr int64_t right() const { return width - 1 - left; }
   constexpr int64_t below() const { return height - 1 - top; }
 };

@@ -2,6 +2,7 @@
 // one is a NaN, the second operand stays, so the order of the operands is part of the result.
 #pragma once
 
+#include <iterator>
 #include <utility>
 
 #include "core/register.h"

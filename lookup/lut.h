@@ -8,10 +8,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "core/buffer.h"
 #include "core/check.h"
 #include "core/float_environment.h"
+#include "core/register.h"
 
 namespace nuqi {
 

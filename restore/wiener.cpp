@@ -17,17 +17,11 @@
 #include "core/check.h"
 #include "core/convert_loop.h"
 #include "data/copy.h"
+#include "filter/mask.h"
 #include "stats/mean_of_colours.h"
 
 namespace nuqi {
 namespace {
-
-struct Mask {
-  int64_t width, height;
-
-  int64_t pixels() const { return width * height; }
-  float reciprocal() const { return 1 / static_cast<float>(pixels()); }
-};
 
 // ---- Buffers -----------------------------------------------------------------------------------
 
@@ -414,8 +408,7 @@ using namespace nuqi;
 NuqStatus nuqiFilterWienerGetBufferSize(NuqSize roiSize, NuqSize maskSize, int32_t channels,
                                         int32_t* bufferSize) {
   if (NuqStatus status =
-          firstError(notNull(bufferSize), notEmpty(roiSize),
-                     channels != 1 && channels != 3 && channels != 4 ? nuqErrChannelCount : nuqOk,
+          firstError(notNull(bufferSize), notEmpty(roiSize), oneThreeOrFour(channels),
                      std::min(maskSize.width, maskSize.height) < 2 ? nuqErrMaskSize : nuqOk)) {
     return status;
   }

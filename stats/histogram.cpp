@@ -168,11 +168,10 @@ using namespace nuqi;
 NuqStatus nuqiHistogramGetBufferSize(NuqDataType dataType, NuqSize roiSize,
                                      const int32_t levelCounts[], int32_t channels, int32_t,
                                      int32_t* specSize, int32_t* bufferSize) {
-  if (NuqStatus status =
-          firstError(notNull(levelCounts, specSize, bufferSize), notEmpty(roiSize))) {
+  if (NuqStatus status = firstError(notNull(levelCounts, specSize, bufferSize), notEmpty(roiSize),
+                                    oneThreeOrFour(channels))) {
     return status;
   }
-  if (channels != 1 && channels != 3 && channels != 4) return nuqErrChannelCount;
   ByteCount levels = 0;
   for (int c = 0; c < channels; ++c) {
     if (levelCounts[c] < 2) return nuqErrHistogramLevels;
@@ -188,8 +187,9 @@ NuqStatus nuqiHistogramGetBufferSize(NuqDataType dataType, NuqSize roiSize,
 NuqStatus nuqiHistogramInit(NuqDataType dataType, const float* const levels[],
                             const int32_t levelCounts[], int32_t channels, void* spec) {
   if (!isSupported(dataType)) return nuqErrDataType;
-  if (NuqStatus status = notNull(levels, levelCounts, spec)) return status;
-  if (channels != 1 && channels != 3 && channels != 4) return nuqErrChannelCount;
+  if (NuqStatus status = firstError(notNull(levels, levelCounts, spec), oneThreeOrFour(channels))) {
+    return status;
+  }
   for (int c = 0; c < channels; ++c) {
     if (levels[c] == nullptr) return nuqErrNullPointer;
     if (levelCounts[c] < 2) return nuqErrHistogramLevels;
@@ -207,8 +207,10 @@ NuqStatus nuqiHistogramUniformInit(NuqDataType dataType, const float lowerLevels
                                    const float upperLevels[], const int32_t levelCounts[],
                                    int32_t channels, void* spec) {
   if (!isSupported(dataType)) return nuqErrDataType;
-  if (NuqStatus status = notNull(lowerLevels, upperLevels, levelCounts, spec)) return status;
-  if (channels != 1 && channels != 3 && channels != 4) return nuqErrChannelCount;
+  if (NuqStatus status = firstError(notNull(lowerLevels, upperLevels, levelCounts, spec),
+                                    oneThreeOrFour(channels))) {
+    return status;
+  }
   for (int c = 0; c < channels; ++c) {
     if (levelCounts[c] < 2) return nuqErrHistogramLevels;
     if (lowerLevels[c] >= upperLevels[c]) return nuqErrRangeOrder;

@@ -19,13 +19,6 @@ struct Spec {
   int64_t width, height, depth;
 };
 
-template <typename T>
-constexpr NuqDataType dataTypeOf = std::is_same_v<T, uint8_t>    ? nuqDataType8u
-                                   : std::is_same_v<T, uint16_t> ? nuqDataType16u
-                                   : std::is_same_v<T, int16_t>  ? nuqDataType16s
-                                   : std::is_same_v<T, float>    ? nuqDataType32f
-                                                                 : nuqDataType64f;
-
 // The types of data that a type of taps serves, with their codes. Taps of 32 bits serve all types
 // of up to 32, whatever type they were given for.
 constexpr int32_t floatCode = 3, doubleCode = 7;

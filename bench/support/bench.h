@@ -3,8 +3,9 @@
 // alone mean nothing on a shared machine. At 16 x 16 the copy goes row by row.
 //
 //   BENCH(add) {
-//     auto src1 = bench.image<uint8_t>(1), src2 = bench.image<uint8_t>(1), dst =
-//     bench.image<uint8_t>(1); bench.time("nuqiAdd_8u_C1RSfs", [&] {
+//     auto src1 = bench.image<uint8_t>(1), src2 = bench.image<uint8_t>(1);
+//     auto dst = bench.image<uint8_t>(1);
+//     bench.time("nuqiAdd_8u_C1RSfs", [&] {
 //       nuqiAdd_8u_C1RSfs(src1.pixels, src1.step, src2.pixels, src2.step, dst.pixels, dst.step,
 //                         bench.size, 0);
 //     });

@@ -51,7 +51,7 @@ int32_t ownVmLn_32f(const float* src, float* dst, int32_t count);
 template <Accuracy>
 int32_t ownVmAtan2_32f(const float* src1, const float* src2, float* dst, int32_t count);
 
-// The three kernels of one function.
+// The three kernels of one function, and figures of each that the library itself doesn't read.
 template <typename Kernel>
 struct OwnVmRecord {
   Kernel* kernels[3];

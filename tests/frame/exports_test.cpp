@@ -62,7 +62,7 @@ struct Library {
 
 TEST(Exports, AreTheListedOnes) {
   const std::vector<std::string> listed = listedNames();
-  ASSERT_EQ(listed.size(), 3399u);
+  ASSERT_FALSE(listed.empty());
   EXPECT_TRUE(std::is_sorted(listed.begin(), listed.end()));
 
   const std::set<std::string> names(listed.begin(), listed.end());
@@ -88,8 +88,13 @@ TEST(Exports, HaveTheirPrototypes) {
       name = isLetter ? name + c : "";
     }
   }
-  for (const std::string& name : Library(NUQI_LIBRARY).exports) {
-    EXPECT_TRUE(prototypes.count(name)) << name;
+  const std::set<std::string> exports = Library(NUQI_LIBRARY).exports;
+  for (const std::string& name : exports) {
+    EXPECT_TRUE(prototypes.count(name)) << name << " has no prototype";
+  }
+  for (const std::string& name : prototypes) {
+    const bool isFunction = name.starts_with("nuqi") || name.starts_with("nuqr");
+    EXPECT_TRUE(!isFunction || exports.count(name)) << name << " is missing in frame/exports.txt";
   }
 }
 

@@ -8,8 +8,8 @@
 //     TestImage<uint8_t> src(geometry, 1), dst(geometry, 1);
 //     TestImage<uint8_t> expected = dst;
 //     expected.forEach([&](int x, int y, int c) { expected.set(x, y, c, src.at(x, y, c)); });
-//     EXPECT_EQ(nuqiCopy_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size()),
-//     0); EXPECT_SAME_IMAGE(dst, expected) << geometry;
+//     nuqiCopy_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size());
+//     EXPECT_SAME_IMAGE(dst, expected) << geometry;
 //   }
 #pragma once
 
