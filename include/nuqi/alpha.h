@@ -4,7 +4,7 @@
  *   nuqiAlphaCompC         the same with one alpha for each image
  *   nuqiAlphaCompColorKey  the same, but the second image where the first has the key's colour
  *   nuqiCompColorKey       the first image, but the second where the first has the key's colour
- *   nuqiAlphaPremul        colours times the alpha of their pixel
+ *   nuqiAlphaPremul        colours times the alpha of their pixel, which is copied
  *   nuqiAlphaPremulC       colours times one alpha, which AC4 and AP4 also store
  *
  * With colours a and b that are multiplied by their alphas A and B already:

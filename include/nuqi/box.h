@@ -5,6 +5,10 @@
  * query tells for the type and the number of channels, 4 for AC4. AC4 leaves the fourth channel as
  * it is. The destination may be the source itself.
  *
+ * Sums move along with the mask, so in 32f images a NaN or an infinity also spoils results to its
+ * right and below, and a very bright pixel leaves its rounding there. 16u means that are close to a
+ * half may be rounded the wrong way.
+ *
  * nuqiFilterBox_64f_C1R needs no buffer: all pixels under its mask must exist. The anchor is the
  * place of the result's pixel under the mask. The destination must not overlap the source. */
 #ifndef NUQI_BOX_H

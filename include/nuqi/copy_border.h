@@ -3,7 +3,7 @@
  *   nuqiCopyConstBorder      all have the given value
  *   nuqiCopyReplicateBorder  each repeats the nearest pixel of the region:         aaa abcd ddd
  *   nuqiCopyMirrorBorder     the region is reflected about its outermost pixels:   dcb abcd cba
- *   nuqiCopyWrapBorder       the region is repeated:                               bcd abcd abc
+ *   nuqiCopyWrapBorder       the region is repeated (32s and 32f of one channel):  bcd abcd abc
  *
  * The region lies topBorderHeight rows down and leftBorderWidth pixels across in the destination;
  * what is left of the destination's size are the other two borders. Borders may be wider than the

@@ -1,18 +1,21 @@
 /* Derivatives of images: how pixels change from row to row (horizontal filters, whose edges are
  * horizontal) or from column to column (vertical ones).
  *
- *   Sobel     1 2 1 or 1 4 6 4 1 along the edge; the second derivatives belong to it
- *   Prewitt   1 1 1
- *   Scharr    3 10 3
- *   Roberts   a pixel minus its diagonal neighbour above, to the left (down) or to the right (up)
+ *                   along the edge   across it     second derivative
+ *   Sobel, 3 x 3    1 2 1            -1 0 1        1 -2 1
+ *   Sobel, 5 x 5    1 4 6 4 1        -1 -2 0 2 1   1 0 -2 0 1
+ *   Prewitt, 3 x 3  1 1 1            -1 0 1
+ *   Scharr, 3 x 3   3 10 3           -1 0 1
+ *
+ * Roberts filters subtract from a pixel its diagonal neighbour above, to the left (down) or to the
+ * right (up). To mirror edges, they need regions of at least two rows and columns.
  *
  * Horizontal filters are positive where the image grows downwards. SobelVert and PrewittVert are
  * positive where it falls to the right, SobelNegVert and ScharrVert where it grows.
  *
- * Sobel filters have masks of 3 x 3 and 5 x 5 pixels, the others of 3 x 3. Results are not scaled;
- * those of 16s images are saturated. Steps are multiples of the element's size, and may be
- * negative. The work buffer has the size that the filter's query tells. 16s and 32f images can be
- * filtered in place. */
+ * Results are not scaled; those of 16s images are saturated. Steps are multiples of the element's
+ * size, and may be negative. The work buffer has the size that the filter's query tells. 16s and
+ * 32f images can be filtered in place. */
 #ifndef NUQI_DERIVATIVE_H
 #define NUQI_DERIVATIVE_H
 

@@ -5,12 +5,13 @@
  *
  * The integer forms multiply the quotient by 2 to the power of minus scaleFactor, round it and
  * saturate it; any scale factor is valid. Halves go to the even neighbour, in nuqiDiv_Round where
- * roundMode says; nuqiDivC with 16 bits may round what is very close to a half either way. AC4
- * leaves the fourth channel as it is.
+ * roundMode says; nuqiDivC with 16 bits and nuqiDiv_16u_AC4 may round what is very close to a half
+ * either way. AC4 leaves the fourth channel as it is.
  *
  * Where a divisor is 0, the result is the end of the range on the dividend's side, an infinity for
  * 32f, and 0 or a NaN for 0 / 0. The whole region is done, and the call returns
- * nuqWarnDivideByZero. In nuqiDivC, a value of 0 is an error. */
+ * nuqWarnDivideByZero. Only nuqiDiv_16u_AC4 gives nothing but 0, without a warning, from a scale
+ * factor of 17 on. In nuqiDivC, a value of 0 is an error. */
 #ifndef NUQI_DIVIDE_H
 #define NUQI_DIVIDE_H
 

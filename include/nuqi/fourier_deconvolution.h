@@ -1,9 +1,12 @@
-/* Undoes a known blur by dividing spectra.
+/* Undoes a known blur in images without noise, by dividing spectra. lucy_richardson.h bears noise.
  *
  * The blur is a convolution with a square kernel whose middle, or the element after it where the
  * size is even, lies on the result's place. Beyond the region, the image is taken to fade out with
- * the kernel. Frequencies of which the kernel leaves no more than the threshold stay as they are,
- * and results up to the threshold become 0.
+ * the kernel: one that isn't dark at its edges gets stripes there.
+ *
+ * Elements of the kernel, real and imaginary parts of its spectrum, and results up to the threshold
+ * count as 0. What can't be divided comes out half a kernel too far to the right and down, so keep
+ * the threshold far below the kernel's elements.
  *
  * The state is a spec that holds the work memory too: one call at a time. The transforms have a
  * width and a height of 2 to the power of fftOrder, which must have room for the region and

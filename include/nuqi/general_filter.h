@@ -2,8 +2,9 @@
  * coefficient. The mask lies on the image as it is written, not turned. It has any size; its
  * middle, or the pixel above and left of it where a size is even, lies on the result's place.
  *
- * Whole coefficients come with a divisor. Results of integer images are rounded as the spec says
- * and saturated. The destination must not overlap the source. */
+ * Whole coefficients come with a divisor. Doubles are for 64f images, which take no others. Results
+ * of integer images are rounded as the spec says and saturated. The destination must not overlap
+ * the source. */
 #ifndef NUQI_GENERAL_FILTER_H
 #define NUQI_GENERAL_FILTER_H
 

@@ -1,7 +1,7 @@
 /* Filters that compare each pixel with its surroundings, channel by channel.
  *
- *   Laplace   8 times the pixel minus its neighbours; 5 x 5 pixels have weights of a smoothed
- *             second derivative
+ *   Laplace   8 times the pixel minus its neighbours; the weights of 5 x 5 pixels are
+ *             -1 -3 -4 -3 -1, -3 0 6 0 -3, -4 6 20 6 -4, -3 0 6 0 -3, -1 -3 -4 -3 -1
  *   Hipass    the same under 3 x 3 pixels; under 5 x 5, 24 times the pixel minus its neighbours
  *   Sharpen   twice the pixel minus the mean of its 8 neighbours; masks of 3 x 3 only
  *

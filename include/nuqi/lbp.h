@@ -2,9 +2,10 @@
  * set where the point is at least as large as the pixel.
  *
  * 8u codes have eight points: the neighbours, or with 5 x 5 pixels the diagonal ones and those two
- * pixels away to the sides. 16u codes have sixteen on a circle. The mode, modulo 4, says which
- * point has the lowest bit and which way around the others follow; of sixteen points, the top left
- * one is two pixels to the left and one up:
+ * pixels away to the sides. 16u codes have sixteen, in the order of their angles: of 5 x 5 pixels
+ * the outermost but the corners, and the diagonal neighbours. The mode, modulo 4, says which point
+ * has the lowest bit and which way around the others follow; of sixteen points, the top left one is
+ * two pixels to the left and one up:
  *
  *   0  counter-clockwise from the top left      1  clockwise from there
  *   2  counter-clockwise from the left          3  clockwise from there

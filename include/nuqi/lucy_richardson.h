@@ -1,4 +1,5 @@
-/* Undoes a known blur step by step.
+/* Undoes a known blur step by step. Pixels must not be negative, or results can grow without
+ * bounds.
  *
  * Each iteration blurs the estimate, divides the image by it, and multiplies the estimate by this
  * ratio, convolved with the transposed kernel. That converges only for kernels that are their own
@@ -7,7 +8,8 @@
  *
  * The blur is a convolution with a square kernel whose middle, or the element before it where the
  * size is even, lies on the result's place. Beyond the region, the image is taken to fade out with
- * the kernel. Results and blurred estimates up to the threshold count as 0.
+ * the kernel: one that isn't dark at its edges gets stripes there. Results and blurred estimates up
+ * to the threshold count as 0.
  *
  * The state is a spec that holds the work memory too: one call at a time. maxRoi must have room for
  * the region and kernelSize - 1 more pixels. With three channels, each has a kernel of its own,

@@ -1,7 +1,8 @@
 /* Memory for images whose rows all start on 64-byte boundaries.
  *
  * Each function returns the first pixel, or null, and writes the distance in bytes between rows to
- * step. The memory holds whatever it held before; nuqiFree releases it. */
+ * step. The memory holds whatever it held before; nuqiFree releases it. Only the forms ending in _L
+ * give more than 2 GB. */
 #ifndef NUQI_MALLOC_H
 #define NUQI_MALLOC_H
 

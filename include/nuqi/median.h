@@ -7,7 +7,8 @@
  * nuqiFilterMedianWeightedCenter3x3 counts the pixel in the middle several times, an odd number; it
  * returns nuqWarnEvenWeight where it took the number below an even one.
  *
- * nuqiFilterMedianColor gives the pixel whose colour is nearest to all others under a square mask.
+ * nuqiFilterMedianColor gives the pixel whose colour is nearest to all others under a square mask:
+ * the first with the smallest sum of absolute differences over all channels.
  *
  * AC4 leaves the fourth channel as it is. */
 #ifndef NUQI_MEDIAN_H

@@ -3,8 +3,11 @@
  *
  * Floats: in C3, C4 and AC4, a channel of nothing but +infinity has the largest finite float as its
  * nuqiMin, and one of nothing but -infinity has the lowest as its nuqiMax. nuqiMinMax looks at no
- * more rows once all channels have both of these floats, and so misses infinities further down; a
- * NaN in the first pixel is its channel's result. */
+ * more rows once all channels have both of these floats, and so misses infinities further down.
+ *
+ * Where there may be NaNs, use nuqiMinMax: it passes over them, but one in the first pixel is its
+ * channel's result. nuqiMin and nuqiMax can forget what came before a NaN, and give one from the
+ * last row. */
 #ifndef NUQI_MIN_MAX_H
 #define NUQI_MIN_MAX_H
 

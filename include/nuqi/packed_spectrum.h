@@ -3,9 +3,9 @@
  *
  * nuqiPackToCplxExtend writes out the whole complex spectrum, of the same width and height;
  * nuqiCplxExtendToPack packs one. Products are formed value by value; nuqiMulPackConj takes the
- * conjugate of the second image. Magnitudes and phases cover the whole spectrum, with the zero
- * frequency at the top left. Every channel is a spectrum of its own. AC4 leaves the fourth channel
- * as it is. */
+ * conjugate of src2, in place that of srcDst. Magnitudes and phases cover the whole spectrum, with
+ * the zero frequency at the top left. Every channel is a spectrum of its own. AC4 leaves the fourth
+ * channel as it is. */
 #ifndef NUQI_PACKED_SPECTRUM_H
 #define NUQI_PACKED_SPECTRUM_H
 

@@ -1,5 +1,5 @@
-/* Resizing by repeating or leaving out pixels: each result is the source pixel under its centre,
- * bit for bit. <nuqi/resize.h> says how resizes are used. */
+/* Resizing by repeating or leaving out pixels: each result is the source pixel under its centre, or
+ * the left or upper one of two, bit for bit. <nuqi/resize.h> says how resizes are used. */
 #ifndef NUQI_RESIZE_NEAREST_H
 #define NUQI_RESIZE_NEAREST_H
 

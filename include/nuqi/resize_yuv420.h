@@ -1,7 +1,7 @@
 /* Resizing YUV 4:2:0 images of two planes: one of luma, and one of interleaved U and V with half
  * the width and half the height.
  *
- * <nuqi/resize.h> says how resizes and tiles are used.
+ * <nuqi/resize.h> says how resizes and tiles are used. antialiasing must be 0.
  *
  * All sizes and offsets are in pixels of the luma plane, and those of the chroma plane are half of
  * them; the border is as many pixels of either plane. Sizes are even: odd ones are rounded down,

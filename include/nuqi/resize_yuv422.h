@@ -1,7 +1,8 @@
 /* Resizing YUV 4:2:2 images: pairs of pixels that share their chroma and lie in memory as Y, U, Y,
  * V.
  *
- * <nuqi/resize.h> says how resizes and tiles are used. The initialisations need no buffer.
+ * <nuqi/resize.h> says how resizes and tiles are used. The initialisations need no buffer, and
+ * antialiasing must be 0.
  *
  * All sizes and offsets are in pixels. Tiles begin with a whole pair. The last column of a tile of
  * odd width is left over, which is a warning. With an odd source width, the last column takes the

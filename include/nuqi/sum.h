@@ -1,5 +1,5 @@
 /* The sum and the mean of an image's elements, channel by channel: one double for C1, three for C3,
- * four for C4. Any step is valid.
+ * four for C4. Any step is valid. For the sum under a mask of 0 and 255, use nuqiAnd first.
  *
  * Sums of integers are exact up to 2^53. Floats are added up in double precision with
  * nuqHintAccurate, and also where that costs nothing: in narrow images, and in C4 unless the hint

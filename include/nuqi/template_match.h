@@ -2,8 +2,9 @@
  * smaller the squared distance, the better. nuqiMaxIndx and nuqiMinIndx find the best place.
  *
  * algType adds up an algorithm, a shape and a normalisation. nuqAlgorithmDirect is the same as
- * Auto: sums of products carry the rounding of a Fourier transform. For an image W pixels wide and
- * a template w x h pixels large, the shapes are:
+ * Auto: sums of products carry the rounding of a Fourier transform, which also spreads a NaN or an
+ * infinity over a block of results. For an image W pixels wide and a template w x h pixels large,
+ * the shapes are:
  *
  *                  columns      a template that lies at (x, y) in the image shows at
  *   nuqShapeValid  W - w + 1    (x, y)

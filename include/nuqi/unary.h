@@ -1,14 +1,14 @@
 /* Absolute values (nuqiAbs), squares (nuqiSqr), square roots (nuqiSqrt), natural logarithms
  * (nuqiLn) and exponentials (nuqiExp).
  *
- * The integer forms multiply the exact result by 2 to the power of minus scaleFactor, round it to
- * the nearest integer and saturate it; any scale factor is valid. AC4 leaves the fourth channel as
- * it is.
+ * The integer forms multiply the exact result by 2 to the power of minus scaleFactor, round it half
+ * to even, though nuqiExp makes 1 of 0.5, and saturate it; any scale factor is valid. AC4 leaves
+ * the fourth channel as it is.
  *
- * Where an element has no result, the rest of the image is still computed, and the call returns a
- * warning: nuqWarnSqrtNegative (the element becomes 0 or a NaN), nuqWarnLnZero (0, the lowest
- * integer of a signed type, or minus infinity) or nuqWarnLnNegative (the lowest integer, or a NaN).
- * nuqiExp of floats returns nuqWarnOverflow or nuqWarnUnderflow. */
+ * Where an element has no result, the rest of the image is still computed, and the call returns one
+ * of these warnings: nuqWarnSqrtNegative (the element becomes 0 or a NaN), nuqWarnLnZero (0, the
+ * lowest integer of a signed type, or minus infinity) or nuqWarnLnNegative (the lowest integer, or
+ * a NaN). nuqiExp of floats returns nuqWarnOverflow or nuqWarnUnderflow. */
 #ifndef NUQI_UNARY_H
 #define NUQI_UNARY_H
 

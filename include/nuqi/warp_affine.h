@@ -11,17 +11,21 @@
  * For every tile, src points to the first pixel of the whole source, and dst to the tile's own
  * first pixel. A tile that reaches beyond the destination is cut, with the warning nuqWarnAdjusted.
  * nuqWarnQuadOutside says that the source misses the destination; nothing is drawn with such a
- * spec.
+ * spec. Some functions also return it for a tile that the source misses.
  *
- * What the source doesn't reach keeps its pixels with nuqBorderTransparent, gets borderValue, one
- * double for each channel, with nuqBorderConstant, and shows the source's nearest edge with
+ * The source must have at least 2 x 2 pixels, and ends at the centres of the outermost ones. What
+ * it doesn't reach keeps its pixels with nuqBorderTransparent, gets borderValue, one double for
+ * each channel, with nuqBorderConstant, and shows the source's nearest edge with
  * nuqBorderReplicate. nuqBorderInMemoryAll draws the same pixels as nuqBorderTransparent, but
  * interpolation at the source's edges reads the pixels around it.
  *
- * smoothEdge blends the outline with what lies there; it needs a transparent border. Only pixels
- * whose neighbour lies in the same tile are blended; tiles of one row or column get no smooth
- * edges. Where a point lies midway between two pixels, a nearest warp can take the other one in
- * another tile. */
+ * With nuqBorderConstant, nearest warps draw half a pixel more on each side, and the others fade
+ * into borderValue over one pixel. Add no nuqBorderInMemory bits to it: the value can get lost.
+ *
+ * smoothEdge blends slanted parts of the outline with what lies there; it needs a transparent
+ * border. Only pixels whose neighbour lies in the same tile are blended; tiles of one row or column
+ * get no smooth edges. In another tile, a nearest warp can take the other of two pixels that are
+ * equally near, and other results can be rounded differently. */
 #ifndef NUQI_WARP_AFFINE_H
 #define NUQI_WARP_AFFINE_H
 

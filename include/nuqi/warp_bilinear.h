@@ -8,7 +8,8 @@
  * pixels, whatever the regions. The interpolation is nuqInterNearest, nuqInterLinear or
  * nuqInterLagrange, or, for nuqiWarpBilinear with c00 and c10 both 0, nuqInterCubic (Catmull-Rom).
  * With nuqInterSmoothEdge slanted edges fade into what the destination holds, but not those of
- * nuqiWarpBilinearBack.
+ * nuqiWarpBilinearBack, which takes destination regions of one row or column only if c00 and c10
+ * are both 0.
  *
  * Each call needs a work buffer, whose size the functions at the end tell. */
 #ifndef NUQI_WARP_BILINEAR_H

@@ -41,7 +41,8 @@ NUQI_API NuqStatus nuqiGetBilinearTransform(NuqRect srcRoi, const NuqQuad quad,
 NUQI_API NuqStatus nuqiGetPerspectiveTransform(NuqRect srcRoi, const NuqQuad quad,
                                                NuqPerspectiveCoeffs coeffs);
 
-/* The part of the source that an affine warp reads for a tile of the destination. */
+/* The part of the source that an affine warp reads for a tile of the destination. A cubic one reads
+ * one more pixel on each side. */
 NUQI_API NuqStatus nuqiGetAffineSrcRoi(NuqSize srcSize, const NuqAffineCoeffs coeffs,
                                        NuqWarpDirection direction, NuqPoint dstOffset,
                                        NuqSize dstSize, NuqRect* srcRoi);

@@ -13,6 +13,10 @@
  * nuqiWarpGetRectInfinite stands for the whole source. Part of a source has no border of its own:
  * pixels that it doesn't reach stay as they are, and those around it are read where they exist.
  *
+ * nuqErrCoefficients can also mean that a line through the source goes to infinity, like the
+ * horizon of a photographed floor: then give the part in front of it as srcRoi. With
+ * nuqBorderReplicate, it is the destination that must not show a horizon.
+ *
  * Tiles, borders, smooth edges and warnings are those of <nuqi/warp_affine.h>, and specs of affine
  * warps are taken too. */
 #ifndef NUQI_WARP_PERSPECTIVE_H

@@ -9,7 +9,10 @@
  * nuqWarnNotParallelogram says that the fourth is elsewhere.
  *
  * Borders are nuqBorderTransparent, nuqBorderInMemoryAll, or nuqBorderConstant |
- * nuqBorderInMemoryAll, which fills what lies outside dstQuad with borderValue (null for 0). */
+ * nuqBorderInMemoryAll, which fills what lies outside dstQuad with borderValue (null for 0).
+ *
+ * smoothEdge blends only edges where the source itself ends, and none if srcQuad reaches beyond it.
+ * Cubic warps need nuqBorderInMemoryAll for that. */
 #ifndef NUQI_WARP_QUAD_H
 #define NUQI_WARP_QUAD_H
 

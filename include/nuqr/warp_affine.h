@@ -4,8 +4,9 @@
  * the destination's; voxels that it doesn't reach keep their values.
  *
  * The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterBSpline,
- * nuqInterCubic (Catmull-Rom) or nuqInterCubicB05C03. A cuboid that begins beyond the volume's end
- * gives nuqWarnVolumeOutside, one with a negative place nuqErrSize.
+ * nuqInterCubic (Catmull-Rom) or nuqInterCubicB05C03; volumes with only 2 or 3 voxels in a
+ * direction get at most linear interpolation. A cuboid that begins beyond the volume's end gives
+ * nuqWarnVolumeOutside, one with a negative place nuqErrSize.
  *
  * PV forms take arrays of plane addresses. A source of one plane is warped as an image, without
  * nuqInterBSpline and nuqInterCubicB05C03, into the first plane of the destination; only that needs
