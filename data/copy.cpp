@@ -10,9 +10,15 @@
 
 namespace nuqi {
 
-// Within an image. Rows lie apart in it, so they never go as one.
+// Within an image. Rows that lie back to back go as one where they are short, or where each would
+// meet its own place and go in pieces anyway.
 [[gnu::noinline]] static void copyWithin(Image<const char> src, Image<char> dst, int64_t rowBytes,
                                          int64_t height) {
+  if (src.step == rowBytes && dst.step == rowBytes &&
+      (rowBytes < 128 || std::abs(dst.pixels - src.pixels) < rowBytes)) {
+    rowBytes *= height;
+    height = 1;
+  }
   const bool isLarge = rowBytes >= 256 && exceedsCache(2 * rowBytes * height);
   moveWithin<1>(src, dst, rowBytes, height, rowBytes,
                 [=](const char* from, char* to, int64_t, int64_t, int64_t bytes) {

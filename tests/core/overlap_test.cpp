@@ -11,21 +11,23 @@ namespace nuqi::test {
 namespace {
 
 // Pixels that come from the same memory as they go to must be those that come from a copy of it.
+// Rows lie apart, and where results are no larger than their source also back to back.
 template <typename T>
 void expectSameWithin(const char* name, int channels,
                       Callable<NuqStatus(const T*, T*, int step, NuqSize)> call,
-                      bool takesNegativeSteps = true) {
+                      bool isLarger = false) {
   constexpr int rows = 14;
+  const int pixelBytes = channels * static_cast<int>(sizeof(T));
   for (int width : {1, 20, 33, 90, 700}) {
-    const int rowBytes = (width + 45) * channels * static_cast<int>(sizeof(T));
-    for (int step : {rowBytes, takesNegativeSteps ? -rowBytes : rowBytes}) {
+    const int apart = (width + 45) * pixelBytes, together = width * pixelBytes;
+    for (int step : isLarger ? std::vector{apart} : std::vector{apart, -apart, together}) {
       for (int x : {-40, -17, -1, 0, 1, 2, 17, 40}) {
         for (int y : {-2, 0, 1}) {
-          std::vector<char> memory(rows * rowBytes);
+          std::vector<char> memory(rows * apart);
           copyRandomBytes(memory.data(), static_cast<int64_t>(memory.size()));
           std::vector<char> expected = memory, copy = memory;
           const auto at = [&](std::vector<char>& bytes, int left, int top) {
-            char* const first = bytes.data() + (step < 0 ? (rows - 1) * rowBytes : 0);
+            char* const first = bytes.data() + (step < 0 ? (rows - 1) * apart : 0);
             return reinterpret_cast<T*>(first + top * step) + left * channels;
           };
           const auto move = [&](std::vector<char>& from, std::vector<char>& to) {
@@ -80,7 +82,7 @@ TEST(Overlap, BordersAreMadeAroundPixelsOfTheSameImage) {
       [=](auto src, auto dst, int step, auto size) {
         return nuqiCopyConstBorder_8u_C1R(src, step, size, dst, step, larger(size), 1, 2, 7);
       },
-      false);
+      true);
   // Where the pointers are equal, these take the result to lie around the source, so they never are
   // here.
   expectSameWithin<uint16_t>(
@@ -89,13 +91,13 @@ TEST(Overlap, BordersAreMadeAroundPixelsOfTheSameImage) {
         return nuqiCopyReplicateBorder_16u_AC4R(src, step, size, dst + 12, step, larger(size), 1,
                                                 2);
       },
-      false);
+      true);
   expectSameWithin<uint8_t>(
       "mirror", 3,
       [=](auto src, auto dst, int step, auto size) {
         return nuqiCopyMirrorBorder_8u_C3R(src, step, size, dst + 9, step, larger(size), 1, 2);
       },
-      false);
+      true);
 }
 
 }  // namespace
