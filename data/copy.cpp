@@ -254,7 +254,8 @@ NuqStatus nuqiCopyManaged_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* d
   if (NuqStatus status = firstError(notNull(src, dst), notEmpty(roiSize))) return status;
   const Image<const char> from = bytesOf(src, srcStep);
   const Image<char> to = bytesOf(dst, dstStep);
-  if ((flags & nuqCopyNonTemporal) == 0 || roiSize.width < 64) {
+  if ((flags & nuqCopyNonTemporal) == 0 || roiSize.width < 64 ||
+      sharePixels(from, to, roiSize.width, roiSize.height)) {
     ownCopy2D_8u(from, to, roiSize.width, roiSize.height);
   } else {
     for (int64_t y = 0; y < roiSize.height; ++y) {

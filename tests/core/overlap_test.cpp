@@ -56,6 +56,7 @@ TEST(Overlap, PixelsMoveWithinAnImage) {
   WITHIN(int16_t, 4, nuqiCopy_16s_AC4R);
   WITHIN(int32_t, 4, nuqiCopy_32s_AC4R);
   WITHIN(uint8_t, 3, nuqiCopy_8u_C3CR);
+  WITHIN(uint8_t, 1, nuqiCopyManaged_8u_C1R, nuqCopyNonTemporal);
 
   static const auto mask = [] {
     std::vector<uint8_t> bytes(700 * 9);
