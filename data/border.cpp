@@ -314,14 +314,15 @@ void copyWhole(const PixelMoves& pixel, Kind kind, Image<const char> src, Image<
   const auto spanOf = [&](Image<const char> image, const Region& region) {
     return ByteSpan(image.pixels, image.step, region.width * pixel.bytes, region.height);
   };
+  // Copies the value before the region moves, since it may lie there.
+  Rows rows(pixel, kind, src, frame.region, value,
+            {-frame.left, -frame.top, frame.image.width, frame.image.height});
   if (spanOf(src, frame.region).meets(spanOf({dst.pixels, dst.step}, frame.image))) {
     const Image<char> inside{dst.row(frame.top) + frame.left * pixel.bytes, dst.step};
     const bool isThere = src.pixels == inside.pixels && src.step == inside.step;
     if (!isThere) pixel.copyRegion(src, inside, frame.region);
-    src = {inside.pixels, inside.step};
+    rows.src = {inside.pixels, inside.step};
   }
-  const Rows rows(pixel, kind, src, frame.region, value,
-                  {-frame.left, -frame.top, frame.image.width, frame.image.height});
   rows.copy(-frame.top, frame.image.height, dst);
 }
 

@@ -181,6 +181,11 @@ NuqStatus swap(const Rules& rules, const T* src, int32_t srcStep, T* dst, int32_
   if (NuqStatus status = check(rules, size, srcStep, dstStep, channelOrder, src, dst)) {
     return status;
   }
+  // Copied before any pixel moves, since the caller's may lie in the destination.
+  int order[destinationChannels];
+  for (int i = 0; i < destinationChannels; ++i) {
+    order[i] = i < rules.entries ? std::min(channelOrder[i], keep) : keep;
+  }
   if constexpr (sourceChannels == destinationChannels) {
     const int64_t rowBytes = int64_t{size.width} * sourceChannels * int64_t{sizeof(T)};
     if (sharePixels(bytesOf(src, srcStep), bytesOf(dst, dstStep), rowBytes, size.height)) {
@@ -189,10 +194,6 @@ NuqStatus swap(const Rules& rules, const T* src, int32_t srcStep, T* dst, int32_
                     {dst, dstStep}, size);
       src = dst, srcStep = dstStep;
     }
-  }
-  int order[destinationChannels];
-  for (int i = 0; i < destinationChannels; ++i) {
-    order[i] = i < rules.entries ? std::min(channelOrder[i], keep) : keep;
   }
   ChannelOrder<sourceChannels, destinationChannels, T>(order, fillValue)
       .moveRows({src, srcStep}, {dst, dstStep}, size);

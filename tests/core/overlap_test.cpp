@@ -101,5 +101,18 @@ TEST(Overlap, BordersAreMadeAroundPixelsOfTheSameImage) {
       true);
 }
 
+TEST(Overlap, ConstantsMayLieWherePixelsMove) {
+  uint8_t image[4][30] = {};
+  image[1][15] = 7;
+  ASSERT_EQ(nuqiCopyConstBorder_8u_C3R(image[0], 30, {4, 2}, &image[0][12], 30, {6, 4}, 1, 1,
+                                       &image[1][15]),
+            nuqOk);
+  EXPECT_EQ(image[0][12], 7);
+
+  std::array<int32_t, 9> row = {10, 11, 12, 20, 21, 22, 2, 1, 0};
+  ASSERT_EQ(nuqiSwapChannels_32s_C3R(&row[0], 24, &row[3], 24, {2, 1}, &row[6]), nuqOk);
+  EXPECT_EQ(row, (std::array<int32_t, 9>{10, 11, 12, 12, 11, 10, 22, 21, 20}));
+}
+
 }  // namespace
 }  // namespace nuqi::test
