@@ -164,8 +164,8 @@ TEST(Convert, ScalesAndRoundsIntegers) {
   EXPECT_INTEGERS_SCALED(16u8s, uint16_t, int8_t, 16);
   EXPECT_INTEGERS_SCALED(16u16s, uint16_t, int16_t, 17);
   EXPECT_INTEGERS_SCALED(16s8s, int16_t, int8_t, 18);
-  EXPECT_INTEGERS_SCALED(32u8u, uint32_t, uint8_t, 16);
-  EXPECT_INTEGERS_SCALED(32u8s, uint32_t, int8_t, 16);
+  EXPECT_INTEGERS_SCALED(32u8u, uint32_t, uint8_t, 33);
+  EXPECT_INTEGERS_SCALED(32u8s, uint32_t, int8_t, 33);
   EXPECT_INTEGERS_SCALED(32u16u, uint32_t, uint16_t, 34);
   EXPECT_INTEGERS_SCALED(32u16s, uint32_t, int16_t, 32);
   EXPECT_INTEGERS_SCALED(32u32s, uint32_t, int32_t, 33);
