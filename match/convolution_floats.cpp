@@ -3,6 +3,7 @@
 // it.
 #include <array>
 #include <bit>
+#include <cmath>
 #include <utility>
 
 #include "match/strips.h"
@@ -61,8 +62,10 @@ void addTaps(const float* place, const float* kernel, __m256* sums, int register
   }
 }
 
-template <int channels>
-void convolve(const Convolution<float>& convolution) {
+// Computes one strip. Taps that aren't finite would make NaNs of the zeros beside the image, so
+// there they count as 0. The results of such a strip must all have the same taps in the image.
+template <int channels, bool areTapsFinite>
+void convolveStrip(const Convolution<float>& convolution, const Strip& strip) {
   constexpr auto tables = []<int... i>(std::integer_sequence<int, i...>) {
     using AddTaps = void(const float*, const float*, __m256*, int);
     return std::array<std::array<AddTaps*, 8>, 2>{
@@ -72,32 +75,68 @@ void convolve(const Convolution<float>& convolution) {
 
   const int64_t length = convolution.imageSize.width * channels;
   const int64_t width = convolution.kernelSize.width, grouped = width / 8 * 8;
-  forEachStrip<channels>(convolution, [&](const Strip& strip) {
-    __m256 sums[Strip::mostRegisters];
-    std::fill_n(sums, Strip::mostRegisters, _mm256_setzero_ps());
-    const int registers = strip.registers();
-    const auto addColumns = [&](int64_t row, int64_t column, int64_t taps) {
-      const int64_t reach = (taps - 1) * channels;
-      const int64_t x = strip.x - column * channels;
-      // The last phases may lie behind the strip.
-      float copy[Strip::mostSums + 8 * 4];
-      const float* const pixels = withZeros(convolution.image.row(row), length, x - reach,
-                                            x + (registers + 2) / 3 * 3 * 8, copy);
-      const bool isFirst = row == 0 && column == 0;
-      tables[isFirst][taps - 1](pixels + reach,
-                                convolution.kernel.row(strip.y - row) + column * channels, sums,
-                                registers);
-    };
-    const RowSpan rows = contributingRows(convolution, strip.y);
-    for (int64_t row = rows.first; row <= rows.last; ++row) {
-      for (int64_t column = 0; column < grouped; column += 8) addColumns(row, column, 8);
-    }
-    if (grouped < width) {
-      for (int64_t row = rows.first; row <= rows.last; ++row) {
-        addColumns(row, grouped, width - grouped);
+  __m256 sums[Strip::mostRegisters];
+  std::fill_n(sums, Strip::mostRegisters, _mm256_setzero_ps());
+  const int registers = strip.registers();
+  const auto addColumns = [&](int64_t row, int64_t column, int64_t taps) {
+    const int64_t reach = (taps - 1) * channels;
+    const int64_t x = strip.x - column * channels;
+    // The last phases may lie behind the strip.
+    float copy[Strip::mostSums + 8 * 4];
+    const float* const pixels = withZeros(convolution.image.row(row), length, x - reach,
+                                          x + (registers + 2) / 3 * 3 * 8, copy);
+    const float* kernel = convolution.kernel.row(strip.y - row) + column * channels;
+    float finite[8 * channels];
+    if constexpr (!areTapsFinite) {
+      for (int64_t i = 0; i < taps * channels; ++i) {
+        const float tap = loadElement(kernel + i);
+        const int64_t pixel = x - i / channels * channels;
+        finite[i] = std::isfinite(tap) || (pixel >= 0 && pixel < length) ? tap : 0;
       }
+      kernel = finite;
     }
-    std::memcpy(convolution.dst.row(strip.dstY) + strip.dstX, sums, strip.count * sizeof(float));
+    const bool isFirst = row == 0 && column == 0;
+    tables[isFirst][taps - 1](pixels + reach, kernel, sums, registers);
+  };
+  const RowSpan rows = contributingRows(convolution, strip.y);
+  for (int64_t row = rows.first; row <= rows.last; ++row) {
+    for (int64_t column = 0; column < grouped; column += 8) addColumns(row, column, 8);
+  }
+  if (grouped < width) {
+    for (int64_t row = rows.first; row <= rows.last; ++row) {
+      addColumns(row, grouped, width - grouped);
+    }
+  }
+  std::memcpy(convolution.dst.row(strip.dstY) + strip.dstX, sums, strip.count * sizeof(float));
+}
+
+bool areFinite(Image<const float> image, int64_t width, int64_t height) {
+  uint32_t largest = 0;
+  for (int64_t y = 0; y < height; ++y) {
+    for (int64_t x = 0; x < width; ++x) {
+      const float magnitude = std::fabs(loadElement(image.row(y) + x));
+      largest = std::max(largest, std::bit_cast<uint32_t>(magnitude));
+    }
+  }
+  return std::isfinite(std::bit_cast<float>(largest));
+}
+
+template <int channels>
+void convolve(const Convolution<float>& convolution) {
+  const int64_t length = convolution.imageSize.width * channels;
+  const int64_t width = convolution.kernelSize.width * channels;
+  if (!convolution.isFull || areFinite(convolution.kernel, width, convolution.kernelSize.height)) {
+    return forEachStrip<channels>(convolution, [&](const Strip& strip) {
+      convolveStrip<channels, true>(convolution, strip);
+    });
+  }
+  forEachStrip<channels>(convolution, [&](Strip strip) {
+    for (const int64_t end = strip.x + strip.count; strip.x < end;) {
+      const bool isInside = strip.x >= width - channels && strip.x < length;
+      strip.count = isInside ? std::min(end, length) - strip.x : channels;
+      convolveStrip<channels, false>(convolution, strip);
+      strip.x += strip.count, strip.dstX += strip.count;
+    }
   });
 }
 

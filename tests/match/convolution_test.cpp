@@ -63,7 +63,9 @@ double exactSum(const Pair<T>& pair, int x, int y, int c) {
   double sum = 0;
   for (int row = 0; row < pair.kernel.height(); ++row) {
     for (int tap = 0; tap < pair.kernel.width(); ++tap) {
-      sum += 1.0 * pair.pixel(x, y, c, tap, row) * pair.kernel.at(tap, row, c);
+      // There are only zeros beyond the image, where infinite taps count for nothing.
+      const T pixel = pair.pixel(x, y, c, tap, row);
+      if (pixel != 0) sum += 1.0 * pixel * pair.kernel.at(tap, row, c);
     }
   }
   return sum;
@@ -219,6 +221,25 @@ TEST(Convolution, SumsOf32fOfWholeNumbersAreExact) {
       return static_cast<float>(exactSum(pair, x, y, c));
     });
   });
+}
+
+TEST(Convolution, InfinitiesReachNoOtherResults) {
+  for (int width : {2, 7, 9, 19}) {
+    for (int channels : {1, 3, 4}) {
+      for (NuqAlgorithmType shape : {nuqShapeFull, nuqShapeValid}) {
+        for (int place : {0, 1, width - 1, -1}) {
+          TestImage<float> a = image<float>({500, 3}, channels);
+          TestImage<float> b = image<float>({width, 2}, channels);
+          limitTo(a, 1000), limitTo(b, 10);
+          (place < 0 ? a : b).set(std::max(place, 0), 1, channels - 1, INFINITY);
+          expectResults<float>(a, b, 1, shape + nuqAlgorithmDirect,
+                               [](const Pair<float>& pair, int x, int y, int c) {
+                                 return static_cast<float>(exactSum(pair, x, y, c));
+                               });
+        }
+      }
+    }
+  }
 }
 
 // ---- The order of sums -------------------------------------------------------------------------
