@@ -110,7 +110,9 @@ NuqStatus Plan::build(Measure measure, const Region& imageSize, const Region& te
 constexpr float smallestNorm = 0x1p-23f, smallestEnergy = 0x1p-23f;
 
 // Makes results out of sums of products and, for each, the energy of the image's pixels under the
-// template: their sum of squares, or that of their deviations from their mean.
+// template: their sum of squares, or that of their deviations from their mean. The comparison with
+// the threshold tells where there is none: _CMP_NGE_UQ also takes NaNs for nothing.
+template <int comparison>
 struct Finish {
   Measure measure;
   bool isNormalized;
@@ -126,7 +128,7 @@ struct Finish {
     if (hasWholeProducts) value = _mm256_round_ps(value, _MM_FROUND_TO_NEAREST_INT);
     if (measure == Measure::Distance) value = (energy - 2 * value) + templateEnergy;
     if (!isNormalized) return toRegister(value);
-    const __m256 hasNone = _mm256_cmp_ps(energy, _mm256_set1_ps(threshold), _CMP_LT_OQ);
+    const __m256 hasNone = _mm256_cmp_ps(energy, _mm256_set1_ps(threshold), comparison);
     const __m256 nothing =
         measure == Measure::Distance ? value * withoutEnergy : _mm256_setzero_ps();
     const __m256 root = _mm256_sqrt_ps(_mm256_blendv_ps(energy, _mm256_set1_ps(1), hasNone));
@@ -217,12 +219,12 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, v
     }
   }
   const double energy = energyOf(tpl, plan.tpl, 0);
-  Finish finish = {match.measure,
-                   normalizationOf(match.type) != nuqNormalizeNone,
-                   std::is_integral_v<T> && !isCoefficient,
-                   static_cast<float>(energy),
-                   smallestNorm,
-                   smallestEnergy};
+  Finish<_CMP_LT_OQ> finish = {match.measure,
+                               normalizationOf(match.type) != nuqNormalizeNone,
+                               std::is_integral_v<T> && !isCoefficient,
+                               static_cast<float>(energy),
+                               smallestNorm,
+                               smallestEnergy};
   finish.norm = std::max(finish.norm, static_cast<float>(std::sqrt(energy)));
   if (isCoefficient) finish.threshold = finish.norm * finish.norm * 0x1p-46f;
   // The scale factor leaves these alone.
@@ -310,7 +312,7 @@ void matchDirectly(const Match<T, Result>& match, const Plan& plan, void* buffer
   const Image<const T> kernel = {turned.pixels, turned.step};
   const double meanLeft = meanOf(kernel, plan.tpl);
 
-  Finish finish = {match.measure, true, false, 0, 0, smallestEnergy};
+  Finish<_CMP_NGE_UQ> finish = {match.measure, true, false, 0, 0, smallestEnergy};
   finish.norm = static_cast<float>(
       std::sqrt(std::max<double>(energyOf(match.tpl, plan.tpl, mean), smallestEnergy)));
   if (std::is_same_v<Result, float>) finish.threshold *= finish.norm;

@@ -289,6 +289,27 @@ TEST(TemplateMatch, PixelsAsGoodAsFlatCorrelateWithNothing) {
   }
 }
 
+// Sums of floats that are no numbers correlate with nothing, and leave other places alone.
+TEST(TemplateMatch, DirectCoefficientsOfNansAreZero) {
+  TestImage<float> image({40, 14, Placement::EndsAtGuard}, 1), tpl({9, 4}, 1);
+  TestImage<float> dst({32, 11, Placement::EndsAtGuard}, 1), expected = dst;
+  const NuqAlgorithmType type = nuqShapeValid + nuqNormalizeCoefficient;
+  ExactBuffer buffer(bufferSize(Measure::Correlation, image.size(), tpl.size(), type));
+  ASSERT_EQ(call(Measure::Correlation, image, tpl, expected, type, buffer.data()), nuqOk);
+  for (int y = 5; y < 9; ++y) {
+    for (int x = 12; x < 21; ++x) expected.set(x, y, 0, 0);
+  }
+  for (float pixel : {NAN, INFINITY}) {
+    image.set(20, 8, 0, pixel);
+    ASSERT_EQ(call(Measure::Correlation, image, tpl, dst, type, buffer.data()), nuqOk);
+    EXPECT_SAME_IMAGE(dst, expected) << "with " << pixel;
+  }
+  tpl.set(3, 1, 0, NAN);
+  expected.forEach([&](int x, int y, int) { expected.set(x, y, 0, 0); });
+  ASSERT_EQ(call(Measure::Correlation, image, tpl, dst, type, buffer.data()), nuqOk);
+  EXPECT_SAME_IMAGE(dst, expected);
+}
+
 TEST(TemplateMatch, ResultsOf8uAreScaled) {
   TestImage<uint8_t> image({50, 30, Placement::EndsAtGuard}, 1);
   TestImage<uint8_t> tpl({6, 4, Placement::EndsAtGuard}, 1);
