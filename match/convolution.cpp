@@ -25,7 +25,8 @@ enum class Method {
   Fourier
 };
 
-// Up to which sizes direct sums are faster.
+// Up to which sizes sums are direct. These limits are fixed: last bits and reported sizes follow
+// from them.
 struct Limits {
   int64_t fullResult, validKernel, smallResult;
 };

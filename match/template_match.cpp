@@ -270,8 +270,8 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, v
 
 // ---- Direct sums -------------------------------------------------------------------------------
 
-// For correlation coefficients of valid places in small images. This takes less of the buffer than
-// a tile's transform would.
+// For correlation coefficients of valid places in small images. What is small is fixed, since last
+// bits follow from it. This takes less of the buffer than a tile's transform would.
 constexpr int64_t mostDirectPlaces = 64;
 
 bool isSummedDirectly(NuqAlgorithmType type, const Plan& plan) {
