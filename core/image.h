@@ -53,6 +53,10 @@ template <typename T>
 Image<char> bytesOf(T* pixels, int64_t step) {
   return {reinterpret_cast<char*>(pixels), step};
 }
+template <typename T>
+auto bytesOf(Image<T> image) {
+  return bytesOf(image.pixels, image.step);
+}
 
 // The size of the region that a call works on, in pixels.
 struct Region {

@@ -123,9 +123,8 @@ class BorderedRows {
  public:
   BorderedRows(Layout layout, Image<const T> src, const Region& region, const Border<T>& border,
                const NuqRectL& part)
-      : rows_(borders::rowsOf(elementsOf(layout) * int64_t{sizeof(T)},
-                              bytesOf(src.pixels, src.step), region, border.type,
-                              reinterpret_cast<const char*>(border.value), part)),
+      : rows_(borders::rowsOf(elementsOf(layout) * int64_t{sizeof(T)}, bytesOf(src), region,
+                              border.type, reinterpret_cast<const char*>(border.value), part)),
         firstRow_(part.y),
         firstColumn_(part.x) {}
 
@@ -144,9 +143,7 @@ class BorderedRows {
     return rows_.repeatedColumn(x + offset) - offset;
   }
 
-  void copyAll(Image<T> dst) const {
-    rows_.copy(rows_.part.y, rows_.part.height, bytesOf(dst.pixels, dst.step));
-  }
+  void copyAll(Image<T> dst) const { rows_.copy(rows_.part.y, rows_.part.height, bytesOf(dst)); }
 
  private:
   borders::Rows rows_;

@@ -15,15 +15,12 @@ void ownSetRect_8u(const Pattern<char>& pattern, Image<char> dst, int64_t rowByt
 
 template <typename T>
 void copyRegion(Image<const T> src, Image<T> dst, int64_t elements, int64_t height) {
-  ownCopy2D_8u({reinterpret_cast<const char*>(src.pixels), src.step},
-               {reinterpret_cast<char*>(dst.pixels), dst.step},
-               elements * static_cast<int64_t>(sizeof(T)), height);
+  ownCopy2D_8u(bytesOf(src), bytesOf(dst), elements * static_cast<int64_t>(sizeof(T)), height);
 }
 
 template <typename T>
 void setRegion(const Pattern<T>& pattern, Image<T> dst, int64_t elements, int64_t height) {
-  ownSetRect_8u(Pattern<char>(pattern.at(0), Pattern<char>::period),
-                {reinterpret_cast<char*>(dst.pixels), dst.step},
+  ownSetRect_8u(Pattern<char>(pattern.at(0), Pattern<char>::period), bytesOf(dst),
                 elements * static_cast<int64_t>(sizeof(T)), height);
 }
 
@@ -57,8 +54,7 @@ template <typename T>
 void copyColours(Image<const T> src, Image<T> dst, const Region& region) {
   constexpr Channels colours = {
       .source = 4, .destination = 4, .from = {0, 1, 2, -1}, .restoresKept = sizeof(T) < 4};
-  moveRegion<colours, sizeof(T)>({{reinterpret_cast<const char*>(src.pixels), src.step}},
-                                 {{reinterpret_cast<char*>(dst.pixels), dst.step}}, region);
+  moveRegion<colours, sizeof(T)>({bytesOf(src)}, {bytesOf(dst)}, region);
 }
 
 // The pixels of any layout.

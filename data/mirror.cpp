@@ -144,8 +144,8 @@ NuqStatus mirrorDiagonally(Image<const char> src, Image<char> dst, const Region&
 template <Layout layout, typename T>
 NuqStatus call(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize size, NuqAxis axis) {
   using P = Pixel<layout, T>;
-  const Image<const char> from{reinterpret_cast<const char*>(src), srcStep};
-  const Image<char> to{reinterpret_cast<char*>(dst), dstStep};
+  const Image<const char> from = bytesOf(src, srcStep);
+  const Image<char> to = bytesOf(dst, dstStep);
   if constexpr (layout == Layout::C1) {
     if (axis == nuqAxisMainDiagonal || axis == nuqAxisAntiDiagonal) {
       return mirrorDiagonally<sizeof(T)>(from, to, size, axis);
