@@ -187,7 +187,9 @@ void resizeSuper(const Tile<T>& tile, int channels) {
     const int64_t first = columns.pixel(tile.place.x + x, 0);
     const int64_t count = (columns.pixel(last, columns.taps - 1) + 1 - first) * channels;
     std::fill_n(sums + count, 2, 0.0f);  // what the last pixel's lanes without a channel find
-    alignas(32) float results[SuperColumns::mostLanes];
+    // Half a page more than they take: at the same places of a page, stores hold up the loads of
+    // the tables.
+    alignas(32) float results[SuperColumns::mostLanes + 512];
     for (int64_t y = 0; y < height; ++y) {
       source.sum(tile.place.y + y, (first - tile.source.x) * channels, count, sums);
       part(sums, results);

@@ -1,6 +1,9 @@
 #include "resize/super_row.h"
 
 #include <algorithm>
+#include <iterator>
+#include <numeric>
+#include <utility>
 
 #include "core/register.h"
 
@@ -8,9 +11,10 @@ namespace nuqi::resize {
 namespace {
 
 // Takes half as long as a gather.
-NUQI_INLINE __m256 pickEight(const float* from, const int32_t* places) {
-  const auto at = [=](int i) NUQI_INLINE_LAMBDA { return from[places[i]]; };
-  return _mm256_setr_ps(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7));
+template <typename T>
+NUQI_INLINE Register<T> pickEight(const T* from, const int32_t* places) {
+  const auto at = [=](int i) NUQI_INLINE_LAMBDA { return std::bit_cast<int32_t>(from[places[i]]); };
+  return {_mm256_setr_epi32(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7))};
 }
 
 // ---- Many taps ---------------------------------------------------------------------------------
@@ -31,7 +35,8 @@ float sumLanes(const float* sums, const Covered& taps, int lead) {
   const int count = taps.count;
   const auto addEight = [&](int k, __m256 sum) NUQI_INLINE_LAMBDA {
     const bool isRun = block == 16 && index[k + 7] == index[k] + 7;  // or the last tap is a filler
-    const __m256 values = isRun ? _mm256_loadu_ps(sums + index[k]) : pickEight(sums, index + k);
+    const __m256 values =
+        isRun ? _mm256_loadu_ps(sums + index[k]) : pickEight(sums, index + k).floats();
     return _mm256_fmadd_ps(values, _mm256_loadu_ps(weights + k), sum);
   };
   float first = 0;
@@ -83,10 +88,16 @@ template <int reach>
 struct TapReader {
   __m256 parts[reach];
   explicit TapReader(const float* from) {
-    for (int i = 0; i < reach; ++i) parts[i] = _mm256_loadu_ps(from + 8 * i);
+    // Not a loop, which GCC takes for a copy of memory.
+    parts[0] = _mm256_loadu_ps(from);
+    if constexpr (reach > 1) parts[1] = _mm256_loadu_ps(from + 8);
+    if constexpr (reach > 2) parts[2] = _mm256_loadu_ps(from + 16);
+    if constexpr (reach > 3) parts[3] = _mm256_loadu_ps(from + 24);
   }
-  NUQI_INLINE __m256 operator()(const int32_t* eightPlaces) const {
-    const __m256i places = Register<int32_t>::load(eightPlaces).bits;
+  NUQI_INLINE __m256 operator()(const int32_t* places) const {
+    return (*this)(Register<int32_t>::load(places).bits);
+  }
+  NUQI_INLINE __m256 operator()(__m256i places) const {
     const auto pick = [&](int part) NUQI_INLINE_LAMBDA {
       return _mm256_permutevar8x32_ps(parts[part], places);
     };
@@ -107,7 +118,9 @@ template <>
 struct TapReader<gathered> {
   const float* from;
   explicit TapReader(const float* first) : from(first) {}
-  NUQI_INLINE __m256 operator()(const int32_t* places) const { return pickEight(from, places); }
+  NUQI_INLINE __m256 operator()(const int32_t* places) const {
+    return pickEight(from, places).floats();
+  }
 };
 template <>
 struct TapReader<inPixels> {
@@ -118,124 +131,272 @@ struct TapReader<inPixels> {
   }
 };
 
+// Tables have the taps of a result side by side. This takes those of eight results apart.
+template <int taps>
+void takeApart(const int32_t* index, const float* weights, int32_t origin, TapOfEight* out) {
+  const TapReader<taps> pixels(reinterpret_cast<const float*>(index)), weighed(weights);
+  const auto take = [&](int k) NUQI_INLINE_LAMBDA {
+    const auto at = [=](int i) NUQI_INLINE_LAMBDA { return i * taps + k; };
+    const __m256i entries =
+        _mm256_setr_epi32(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7));
+    const __m256i places = _mm256_castps_si256(pixels(entries));
+    Register<int32_t>{_mm256_add_epi32(places, _mm256_set1_epi32(origin))}.store(out[k].places);
+    _mm256_store_ps(out[k].weights, weighed(entries));
+  };
+  take(0);
+  take(1);
+  if constexpr (taps > 2) take(2);
+  if constexpr (taps > 3) take(3);
+}
+
 }  // namespace
 
+// ---- Finding the taps --------------------------------------------------------------------------
+
 SuperColumns::SuperColumns(const SuperTile& tile, int64_t begin)
-    : tile_(tile), begin_(begin), taps_(tile.columns.taps) {
-  const bool hasFormula = tile.hasFormula();
-  if (taps_ >= (tile.channels == 1 ? 16 : 8) || (hasFormula && taps_ == 8)) {
+    : tile_(tile),
+      begin_(begin),
+      first_(phaseOf(tile, begin)),
+      hasFormula_(tile.hasFormula()),
+      hasOwnFormula_(hasFormula_ && tile.hasOwnFormula()),
+      scale_(tile.scale()),
+      taps_(tile.columns.taps) {
+  if (taps_ >= (tile.channels == 1 ? 16 : 8) || (hasFormula_ && taps_ == 8)) {
     shape_ = Shape::Lanes;
-  } else if (hasFormula) {
+    fillLanes();
+    return;
+  }
+  if (hasOwnFormula_) {
     // Entries that a sum doesn't need weigh nothing.
     shape_ = taps_ == 2 ? Shape::TwoEntries : taps_ == 3 ? Shape::FourEntries : Shape::FiveEntries;
     taps_ = taps_ == 2 ? 2 : taps_ == 3 ? 4 : 5;
+  } else if (hasFormula_ && taps_ == 3) {
+    shape_ = Shape::OneAndTwo;
   } else {
-    shape_ = tile.roundsProducts() ? Shape::Rounded : Shape::Fused;
+    shape_ = !hasFormula_ && tile.roundsProducts() ? Shape::Rounded : Shape::Fused;
   }
-  const int room = shape_ == Shape::Lanes ? mostLanes : std::min(mostLanes, mostTaps / taps_ & -8);
-  width_ = std::min<int64_t>(room / lanesInPixel(), tile.width - begin);
-  if (shape_ == Shape::Lanes) {
-    fillLanes();
-  } else {
-    fill();
-  }
+  fill();
+}
+
+// Where a period's pixels begin, from the first tap of the first column on.
+int64_t SuperColumns::originOf(const Phase& at) const {
+  const Axis& axis = tile_.columns;
+  const int64_t periods = at.period - first_.period;
+  return (periods * axis.srcUnits - axis.index[int64_t{first_.phase} * axis.taps]) * tile_.channels;
 }
 
 void SuperColumns::fillLanes() {
   const Axis& axis = tile_.columns;
-  const int64_t origin = axis.pixel(tile_.place + begin_, 0);
-  for (int64_t x = 0; x < width_; ++x) {
-    const int64_t column = tile_.place + begin_ + x;
-    const int64_t period = column / axis.dstUnits * axis.srcUnits - origin;
-    places_[x] = static_cast<int32_t>(period * tile_.channels);
-    pixels_[x] = isEightToOne() ? orderOfEight(phaseOf(tile_, begin_ + x))
-                                : axis.index + column % axis.dstUnits * taps_;
+  width_ = std::min<int64_t>(mostLanes / lanesInPixel(), tile_.width - begin_);
+  Phase at = first_;
+  for (int64_t x = 0; x < width_; ++x, at.advance(axis.dstUnits)) {
+    origins_[x] = static_cast<int32_t>(originOf(at));
+    pixels_[x] = isEightToOne() ? orderOfEight(at) : axis.index + int64_t{at.phase} * taps_;
   }
 }
 
-// Writes down the taps of every result.
 void SuperColumns::fill() {
-  const Axis& axis = tile_.columns;
-  const int channels = tile_.channels;
-  const float scale = tile_.scale();
-  const int64_t origin = axis.pixel(tile_.place + begin_, 0);
-  const int perPixel = lanesInPixel();
-  const int groups = (static_cast<int>(width_) * perPixel + 7) / 8;
-  for (int i = 0; i < 8 * groups; ++i) {
-    // Lanes without a result repeat others.
-    const int64_t column = begin_ + std::min<int64_t>(i / perPixel, width_ - 1);
-    const int channel = std::min(i % perPixel, channels - 1);
-    const Phase at = phaseOf(tile_, column);
-    const int64_t period = (tile_.place + column) / axis.dstUnits;
-    const auto set = [&](int k, const Tap& tap) {
-      const int64_t pixel = period * axis.srcUnits + tap.pixel - origin;
-      const int entry = i / 8 * 8 * taps_ + 8 * k + i % 8;
-      places_[entry] = static_cast<int32_t>(pixel * channels + channel);
-      weights_[entry] = tap.weight;
-    };
-    if (shape_ == Shape::Fused || shape_ == Shape::Rounded) {
-      const float* const weights = axis.weights + int64_t{at.phase} * taps_;
-      const int32_t* const index = axis.index + int64_t{at.phase} * taps_;
-      for (int k = 0; k < taps_; ++k) set(k, {weights[k], index[k]});
-      if (tile_.isFloat && weights[taps_ - 1] == 0) {
-        // A filler repeats the last pixel, which may be infinite: each gets half of the weight.
-        for (int k : {taps_ - 2, taps_ - 1}) set(k, {weights[taps_ - 2] / 2, index[k]});
-      }
-      scales_[i] = scale;
-      continue;
+  const int64_t width = tile_.width - begin_, pixels = 8 / lanesInPixel();
+  const int64_t units = tile_.columns.dstUnits;
+  // After how many columns all repeats, and where. Formulas do so with every second period, among
+  // those that are taken in groups of four.
+  const int64_t cycle = std::lcm(hasOwnFormula_ ? 2 * units : units, pixels);
+  int64_t begin = 0, end = width;
+  if (hasOwnFormula_) {
+    const int64_t firstWhole = -first_.period * units - first_.phase;
+    begin = std::max<int64_t>(firstWhole, 0);
+    end = firstWhole + (first_.periods & -4) * units;
+  }
+  const int64_t all = std::min<int64_t>((width + pixels - 1) / pixels, mostLanes / 8);
+  const int64_t firstRepeated = std::min((begin + cycle + pixels - 1) / pixels, all);
+  fillTo(firstRepeated);
+  if (groupCount_ == firstRepeated) {
+    const int64_t places = cycle / units * tile_.columns.srcUnits * tile_.channels;
+    for (; groupCount_ < std::min(end / pixels, all); ++groupCount_) {
+      const Group& same = groups_[groupCount_ - cycle / pixels];
+      groups_[groupCount_] = {same.begin + places, same.taps};
     }
-    const TapSum sum = sumOf(tile_, at, channel, scale);
-    const Tap taps[] = {sum.start.first, sum.start.fused, sum.pair.pair.first, sum.pair.pair.fused,
-                        sum.last};
-    for (int k = 0; k < taps_; ++k) set(k, taps[k]);
-    factors_[i] = sum.pair.factor, scales_[i] = sum.scale;
+    fillTo(all);
   }
-  int32_t longest = 0;
-  for (int i = 0; i < groups; ++i) {
-    int32_t* const places = places_ + 8 * taps_ * i;
-    const auto [first, last] = std::minmax_element(places, places + 8 * taps_);
-    begins_[i] = *first;
-    longest = std::max(longest, *last - *first + 1);
-    for (int k = 0; k < 8 * taps_; ++k) places[k] -= begins_[i];
-  }
-  reach_ = channels > 2 ? inPixels : longest <= 32 ? (longest + 7) / 8 : gathered;
+  width_ = std::min(groupCount_ * pixels, width);
+  reach_ = tile_.channels > 2 ? inPixels : longest_ <= 32 ? (longest_ + 7) / 8 : gathered;
 }
+
+// Goes through the columns, and stays at the last one, which lanes without a result repeat.
+struct SuperColumns::Walk : Phase {
+  int64_t behind;               // the number of columns there
+  int64_t entry;                // in the axis' tables
+  int64_t origin;               // of the period
+  int64_t units, taps, places;  // of each period
+
+  Walk(const SuperColumns& all, int64_t x)
+      : Phase(phaseOf(all.tile_, all.begin_ + x)),
+        behind(all.tile_.width - all.begin_ - x - 1),
+        entry(int64_t{phase} * all.tile_.columns.taps),
+        origin(all.originOf(*this)),
+        units(all.tile_.columns.dstUnits),
+        taps(all.tile_.columns.taps),
+        places(int64_t{all.tile_.columns.srcUnits} * all.tile_.channels) {}
+
+  NUQI_INLINE void advance() {
+    if (behind-- <= 0) return;
+    entry += taps;
+    Phase::advance(static_cast<int>(units));
+    if (phase == 0) entry = 0, origin += places;
+  }
+};
+
+// Pixels of three and four channels are read at once, so that only the first lane's place matters.
+NUQI_INLINE void SuperColumns::fillPixels(Walk& at, TapOfEight* taps) const {
+  const int channels = tile_.channels;
+  const int64_t count = at.taps;
+  const bool isFloat = tile_.isFloat;
+  const int32_t* const index = tile_.columns.index;
+  const float* const weights = tile_.columns.weights;
+  for (int i : {0, 4}) {
+    const auto set = [=](int64_t k, int64_t place, float weight) NUQI_INLINE_LAMBDA {
+      taps[k].places[i] = static_cast<int32_t>(place);
+      _mm_store_ps(taps[k].weights + i, _mm_set1_ps(weight));
+    };
+    const int64_t first = at.origin + int64_t{index[at.entry]} * channels;
+    const int64_t last = at.entry + count - 1;
+    // A filler repeats the last pixel, which may be infinite: each gets half of the weight.
+    const bool isFiller = isFloat && weights[last] == 0;
+    const float half = weights[last - 1] / 2;
+    for (int64_t k = 0; k < count - 2; ++k) set(k, first + k * channels, weights[at.entry + k]);
+    set(count - 2, first + (count - 2) * channels, isFiller ? half : weights[last - 1]);
+    set(count - 1, at.origin + int64_t{index[last]} * channels, isFiller ? half : weights[last]);
+    at.advance();
+  }
+}
+
+// Finds the taps of groups up to this one, while there is room.
+void SuperColumns::fillTo(int64_t group) {
+  const int entries = hasOwnFormula_ ? taps_ + 2 : taps_;
+  Walk at(*this, groupCount_ * (8 / lanesInPixel()));
+  for (; groupCount_ < group && std::end(table_) - free_ >= entries; ++groupCount_) {
+    const int64_t begin = at.origin + int64_t{tile_.columns.index[at.entry]} * tile_.channels;
+    groups_[groupCount_] = {begin, free_};
+    at.origin -= begin;
+    if (hasOwnFormula_) {
+      fillFormulas(at, free_);
+    } else if (tile_.channels > 2) {
+      fillPixels(at, free_);
+    } else {
+      fillTaps(at, free_);
+    }
+    at.origin += begin;
+    free_ += entries;
+  }
+}
+
+void SuperColumns::fillFormulas(Walk& at, TapOfEight* taps) {
+  const int perPixel = lanesInPixel(), channels = tile_.channels;
+  for (int i = 0; i < 8; ++i) {
+    const int channel = std::min(i % perPixel, channels - 1);
+    const TapSum sum = sumOf(tile_, at, channel, scale_);
+    const Tap all[] = {sum.start.first, sum.start.fused, sum.pair.pair.first, sum.pair.pair.fused,
+                       sum.last};
+    for (int k = 0; k < taps_; ++k) {
+      const auto place = static_cast<int32_t>(at.origin + all[k].pixel * channels + channel);
+      taps[k].places[i] = place;
+      taps[k].weights[i] = all[k].weight;
+      longest_ = std::max(longest_, place + 1);
+    }
+    taps[taps_].weights[i] = sum.pair.factor;
+    taps[taps_ + 1].weights[i] = sum.scale;
+    if ((i + 1) % perPixel == 0) at.advance();
+  }
+}
+
+// Of one or two channels.
+void SuperColumns::fillTaps(Walk& at, TapOfEight* taps) {
+  const auto [index, weights] = std::pair(tile_.columns.index, tile_.columns.weights);
+  const int channels = tile_.channels;
+  if (channels == 1 && taps_ <= 4 && at.behind >= 8 && at.phase + 8 < at.units) {
+    (taps_ == 2   ? takeApart<2>
+     : taps_ == 3 ? takeApart<3>
+                  : takeApart<4>)(index + at.entry, weights + at.entry,
+                                  static_cast<int32_t>(at.origin), taps);
+    longest_ =
+        std::max(longest_, static_cast<int32_t>(at.origin) + index[at.entry + 8 * taps_ - 1] + 1);
+    at.entry += 8 * taps_, at.phase += 8, at.behind -= 8;
+  } else {
+    alignas(32) int32_t entries[8], origins[8];
+    for (int i = 0; i < 8; ++i) {
+      entries[i] = static_cast<int32_t>(at.entry);
+      origins[i] = static_cast<int32_t>(at.origin) + i % channels;
+      if ((i + 1) % channels == 0) at.advance();
+    }
+    for (int k = 0; k < taps_; ++k) {
+      const __m256i pixels = pickEight(index + k, entries).bits;
+      const __m256i places = _mm256_slli_epi32(pixels, channels - 1);
+      Register<int32_t>{_mm256_add_epi32(places, Register<int32_t>::load(origins).bits)}.store(
+          taps[k].places);
+      pickEight(weights + k, entries).store(taps[k].weights);
+    }
+    longest_ = std::max(longest_, taps[taps_ - 1].places[7] + 1);
+  }
+  if (shape_ == Shape::OneAndTwo) {
+    for (float& weight : taps[0].weights) weight *= scale_;
+  } else if (hasFormula_) {
+    std::swap(taps[0], taps[1]);  // the second one is added first
+  }
+  if (tile_.isFloat) {
+    // Fillers, as above.
+    float *const last = taps[taps_ - 1].weights, *const before = taps[taps_ - 2].weights;
+    const __m256 whole = _mm256_load_ps(before), rest = _mm256_load_ps(last), half = 0.5f * whole;
+    const __m256 isFiller = _mm256_cmp_ps(rest, _mm256_setzero_ps(), _CMP_EQ_OQ);
+    _mm256_store_ps(before, _mm256_blendv_ps(whole, half, isFiller));
+    _mm256_store_ps(last, _mm256_blendv_ps(rest, half, isFiller));
+  }
+}
+
+// ---- Adding them -------------------------------------------------------------------------------
 
 template <SuperColumns::Shape shape, int reach>
 void SuperColumns::add(const float* sums, float* results) const {
-  const int lanes = static_cast<int>(width_) * lanesInPixel();
   const int taps = shape == Shape::TwoEntries    ? 2
                    : shape == Shape::FourEntries ? 4
                    : shape == Shape::FiveEntries ? 5
+                   : shape == Shape::OneAndTwo   ? 3
                                                  : taps_;
-  for (int i = 0; i < lanes; i += 8) {
-    const TapReader<reach> read(sums + begins_[i / 8]);
-    const auto tap = [&](int k) NUQI_INLINE_LAMBDA { return read(places_ + i * taps + 8 * k); };
-    const auto weight = [&](int k) NUQI_INLINE_LAMBDA {
-      return _mm256_load_ps(weights_ + i * taps + 8 * k);
-    };
+  const __m256 scale = _mm256_set1_ps(scale_);
+  const bool isThree = reach == inPixels && tile_.channels == 3;
+  for (const Group *next = groups_, *end = next + groupCount_; next < end; ++next) {
+    const Group group = *next;
+    const TapReader<reach> read(sums + group.begin);
+    const auto tap = [&](int k) NUQI_INLINE_LAMBDA { return read(group.taps[k].places); };
+    const auto weight = [&](int k)
+                            NUQI_INLINE_LAMBDA { return _mm256_load_ps(group.taps[k].weights); };
     const auto fuse = [&](int k, __m256 sum)
                           NUQI_INLINE_LAMBDA { return _mm256_fmadd_ps(tap(k), weight(k), sum); };
     __m256 sum = tap(0) * weight(0);
     if constexpr (shape == Shape::Fused || shape == Shape::Rounded) {
-      for (int k = 1; k < taps; ++k) {
+      int k = 1;  // there are two taps at least
+      do {
         sum = shape == Shape::Fused ? fuse(k, sum) : sum + tap(k) * weight(k);
-      }
+      } while (++k < taps);
+      sum *= scale;
+    } else if constexpr (shape == Shape::OneAndTwo) {
+      sum = _mm256_fmadd_ps(scale, fuse(1, tap(2) * weight(2)), sum);
     } else {
       sum = fuse(1, sum);
       if constexpr (shape != Shape::TwoEntries) {
         const __m256 pair = fuse(3, tap(2) * weight(2));
-        sum = _mm256_fmadd_ps(_mm256_load_ps(factors_ + i), pair, sum);
+        sum = _mm256_fmadd_ps(weight(taps), pair, sum);
       }
       if constexpr (shape == Shape::FiveEntries) sum = fuse(4, sum);
+      sum *= weight(taps + 1);
     }
-    sum *= _mm256_load_ps(scales_ + i);
-    if (reach == inPixels && tile_.channels == 3) {
+    if (isThree) {
       // The fourth lane is overwritten by the next pixel.
-      _mm_storeu_ps(results + i / 4 * 3, _mm256_castps256_ps128(sum));
-      _mm_storeu_ps(results + i / 4 * 3 + 3, _mm256_extractf128_ps(sum, 1));
+      _mm_storeu_ps(results, _mm256_castps256_ps128(sum));
+      _mm_storeu_ps(results + 3, _mm256_extractf128_ps(sum, 1));
+      results += 6;
     } else {
-      _mm256_storeu_ps(results + i, sum);
+      _mm256_storeu_ps(results, sum);
+      results += 8;
     }
   }
 }
@@ -261,10 +422,10 @@ void SuperColumns::add(const float* sums, float* results) const {
 void SuperColumns::addLanes(const float* sums, float* results) const {
   const Axis& axis = tile_.columns;
   const int channels = tile_.channels;
-  const float scale = tile_.scale();
+  const float scale = scale_;
   constexpr float ones[8] = {1, 1, 1, 1, 1, 1, 1, 1};
   for (int64_t x = 0; x < width_; ++x) {
-    const float* const first = sums + places_[x];
+    const float* const first = sums + origins_[x];
     if (isEightToOne()) {
       results[x] = scale * sumLanes<8>(first, {pixels_[x], ones, 8}, 0);
       continue;
@@ -298,6 +459,8 @@ void SuperColumns::operator()(const float* sums, float* results) const {
       return add<Shape::FourEntries>(sums, results);
     case Shape::FiveEntries:
       return add<Shape::FiveEntries>(sums, results);
+    case Shape::OneAndTwo:
+      return add<Shape::OneAndTwo>(sums, results);
     case Shape::Fused:
       return add<Shape::Fused>(sums, results);
     case Shape::Rounded:

@@ -54,7 +54,7 @@ int64_t ratioOf(const Axis& axis) {
   return ratio(axis.srcUnits, axis.dstUnits);
 }
 
-// Of periods that the tile cuts, and of ratios without formulas of their own.
+// Of periods that the tile cuts.
 TapSum tableSum(const SuperTile& tile, int phase, float scale) {
   const int taps = tile.columns.taps;
   const auto tap = [&](int k) {
@@ -65,9 +65,6 @@ TapSum tableSum(const SuperTile& tile, int phase, float scale) {
   if (taps == 3) {
     if (tile.channels > 1) return scale * fused(tap(2), fused(tap(0), tap(1)));
     return fused(scale * fused(tap(1), tap(2)), scale * tap(0));
-  }
-  if (ratioOf(tile.columns) != ratio(8, 3)) {
-    return scale * fused(tap(3), fused(tap(2), fused(tap(0), tap(1))));
   }
   const TwoTaps start = tile.channels == 1 ? fused(tap(3), tap(2)) : fused(tap(2), tap(3));
   return scale * fused(tap(1), fused(tap(0), start));
@@ -90,6 +87,11 @@ float SuperTile::scale() const {
 
 bool SuperTile::hasFormula() const {
   if (isFloat || channels == 2 || keepsHeight) return false;
+  return hasOwnFormula() ||
+         (channels == 1 && (columns.taps <= 4 || ratioOf(columns) == ratio(8, 1)));
+}
+
+bool SuperTile::hasOwnFormula() const {
   switch (ratioOf(columns)) {
     case ratio(2, 1):
     case ratio(3, 2):
@@ -109,7 +111,7 @@ bool SuperTile::hasFormula() const {
     case ratio(8, 3):
       return channels != 3;
     default:
-      return channels == 1 && (columns.taps <= 4 || ratioOf(columns) == ratio(8, 1));
+      return false;
   }
 }
 

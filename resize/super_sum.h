@@ -15,9 +15,10 @@ struct SuperTile {
   float rowScale;  // results for each source row
 
   float scale() const;
-  // Many sums of up to four taps, and one of eight, have formulas. The others add their taps in
-  // turn, or in lanes if there are many.
+  // Many sums of up to four taps, and one of eight, have formulas. Some ratios have their own. The
+  // others add their taps in turn, or in lanes if there are many.
   bool hasFormula() const;
+  bool hasOwnFormula() const;
   // Whether those round products before they add them.
   bool roundsProducts() const {
     return !isFloat && (channels == 1 || (channels == 3 && isSigned && !keepsHeight));
@@ -31,6 +32,9 @@ struct Phase {
   int64_t period, periods;  // among the whole ones
   bool isWhole() const { return period >= 0 && period < periods; }
   bool isInGroup(int size) const { return period < (periods & -size); }
+  void advance(int units) {
+    if (++phase == units) phase = 0, ++period;
+  }
 };
 
 Phase phaseOf(const SuperTile& tile, int64_t column);
@@ -72,7 +76,7 @@ struct TapSum {
   constexpr TapSum(ScaledTaps two) : TapSum(two.pair) { scale = two.factor; }
 };
 
-// The formula of a result with up to four taps.
+// The formula of a result with up to four taps, of a ratio with a formula of its own.
 TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale);
 
 // The order in which a result of eight taps takes them into its lanes.

@@ -38,7 +38,7 @@ TEST(ResizeSuper, IsTheMeanOfWhatItCovers) {
     for (int periods : {1, 7, 22}) widths.emplace_back(src * periods, dst * periods);
   }
   const Resize resize = {{nuqInterSuper}, withHeights(widths), coveredBy, 2e-6};
-  const Checksums found = ALL_RESIZED(nuqiResizeSuper, resize);
+  const auto found = ALL_RESIZED(nuqiResizeSuper, resize);
   EXPECT_EQ(found,
             (Checksums{3287637707, 2152842844, 2154871312, 3339126909, 232736284, 2029632703,
                        1386150401, 3230614622, 138393923, 2323755977, 2634704925, 52613661}));
@@ -63,13 +63,18 @@ TEST(ResizeSuper, TakesAnyRatio) {
                              {{3601, 2}, {3, 1}},
                              {{100, 20}, {37, 9}},
                              {{300, 9}, {11, 1}},
-                             {{4, 700}, {3, 300}}}) {
+                             {{4, 700}, {3, 300}},
+                             // More columns, and more taps, than are looked up at once.
+                             {{1560, 6}, {1040, 4}},
+                             {{1500, 6}, {1009, 4}},
+                             {{2000, 6}, {151, 4}}}) {
     images.push_back(image);
   }
   const Resize resize = {{nuqInterSuper}, images, coveredBy, 2e-6};
-  const Checksums found = ALL_RESIZED(nuqiResizeSuper, resize);
-  EXPECT_EQ(found, (Checksums{737143529, 2749296914, 3218479978, 36963380, 1833383129, 2081914237,
-                              356254339, 1353851779, 1056587024, 881264442, 74119217, 2593047996}));
+  const auto found = ALL_RESIZED(nuqiResizeSuper, resize);
+  EXPECT_EQ(found,
+            (Checksums{1572908723, 1041951174, 565213818, 3553284478, 591735989, 2322384799,
+                       1598492950, 492288108, 3654454836, 1178950057, 1131780018, 869302536}));
 }
 
 // A call for a whole image whose rows are packed.
