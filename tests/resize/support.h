@@ -320,14 +320,27 @@ inline const std::vector<Ratio> filterRatios = {
     {{700, 6}, {11, 3}}, {{200, 6}, {257, 1}}, {{300, 7}, {1030, 2}}, {{30, 20}, {61, 33}},
     {{7, 6}, {6, 300}}};
 
+// The checksums of all types. A failure says which is which.
+struct ChecksumsOfAll : Checksums {
+  using Checksums::Checksums;
+};
+inline void PrintTo(const ChecksumsOfAll& checksums, std::ostream* out) {
+  constexpr const char* types[] = {"8u", "16u", "16s", "32f"};
+  for (size_t i = 0; i < checksums.size(); ++i) {
+    *out << (i == 0 ? "" : ", ") << types[i / 3] << "_C"
+         << "134"[i % 3] << " " << checksums[i];
+  }
+}
+
 // The checksums of a type, for one, three and four channels, and those of all types.
 #define RESIZED(function, resize, code, T)                                                      \
   expectResized<T>(resize, 1, formOf<T, function##_##code##_C1R, function##_##code##_C1R_L>()), \
       expectResized<T>(resize, 3,                                                               \
                        formOf<T, function##_##code##_C3R, function##_##code##_C3R_L>()),        \
       expectResized<T>(resize, 4, formOf<T, function##_##code##_C4R, function##_##code##_C4R_L>())
-#define ALL_RESIZED(function, resize)                                                          \
-  (Checksums{RESIZED(function, resize, 8u, uint8_t), RESIZED(function, resize, 16u, uint16_t), \
-             RESIZED(function, resize, 16s, int16_t), RESIZED(function, resize, 32f, float)})
+#define ALL_RESIZED(function, resize)                       \
+  (ChecksumsOfAll{RESIZED(function, resize, 8u, uint8_t),   \
+                  RESIZED(function, resize, 16u, uint16_t), \
+                  RESIZED(function, resize, 16s, int16_t), RESIZED(function, resize, 32f, float)})
 
 }  // namespace nuqi::test
