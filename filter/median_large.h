@@ -95,12 +95,14 @@ template <typename T, typename Id, typename Counts>
 class RankedTile {
  public:
   // The more results, the fewer pixels around them, but the more pixels that share a byte. Beside
-  // lines there are none to save.
+  // lines there are none to save. Results and what is around them must have room in the ranks.
   static Region largest(const Mask& mask, const Region& results) {
     if (!Counts::canServe(mask)) return {};
     const auto side = [](int64_t maskSide, int64_t most) {
-      if (maskSide > Ranks<T, Id>::longestSide / 2) return int64_t{0};
-      return std::min(maskSide == 1 ? 16 : std::max<int64_t>(64, 24 + maskSide), most);
+      constexpr int64_t longest = Ranks<T, Id>::longestSide;
+      if (maskSide > longest / 2) return int64_t{0};
+      const int64_t best = maskSide == 1 ? 16 : std::max<int64_t>(64, 24 + maskSide);
+      return std::min({best, longest - (maskSide - 1), most});
     };
     return {side(mask.width, results.width), side(mask.height, results.height)};
   }

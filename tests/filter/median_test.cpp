@@ -141,11 +141,40 @@ TEST(Median, OfManyPixels) {
       expectOneChannel<float>(nuqDataType32f, mask, size, nuqiFilterMedianBorder_32f_C1R);
     }
   }
+  // Ranked types have tiles whose sides, with the pixels around the results, end at 256 or 65536
+  // pixels.
+  for (int side : {115, 117, 127, 129}) {
+    for (const Mask& mask : {Mask(side, 3), Mask(3, side)}) {
+      const NuqSize size = mask.width == side ? NuqSize{side + 24, 1} : NuqSize{1, side + 24};
+      expectOneChannel<uint16_t>(nuqDataType16u, mask, size, nuqiFilterMedianBorder_16u_C1R);
+      expectOneChannel<float>(nuqDataType32f, mask, size, nuqiFilterMedianBorder_32f_C1R);
+    }
+  }
   // Many results, of which the types that are ranked have several in a byte.
   expectOneChannel<uint8_t>(nuqDataType8u, {13, 3}, {700, 2}, nuqiFilterMedianBorder_8u_C1R);
   expectOneChannel<float>(nuqDataType32f, {101, 101}, {30, 20}, nuqiFilterMedianBorder_32f_C1R);
   const Mask wide[] = {{301, 3}};
   EXPECT_FORM(8u, uint8_t, C3, wide, 3, 3, src.value());
+}
+
+// A line that only falls stays as it is, so its medians needn't be searched for. It is worked off in
+// three parts.
+TEST(Median, OfLinesAsLongAsRankedOnesCanBe) {
+  for (int side : {32755, 32757, 32767}) {
+    const int count = 3 * (side + 24);
+    std::vector<uint16_t> line(count), results(count);
+    for (int i = 0; i < count; ++i) line[i] = static_cast<uint16_t>((count - i) / 2);
+    for (const bool isRow : {true, false}) {
+      const NuqSize size = isRow ? NuqSize{count, 1} : NuqSize{1, count};
+      const NuqSize mask = isRow ? NuqSize{side, 1} : NuqSize{1, side};
+      int32_t bytes = 0;
+      nuqiFilterMedianBorderGetBufferSize(size, mask, nuqDataType16u, 1, &bytes);
+      ExactBuffer buffer(bytes);
+      nuqiFilterMedianBorder_16u_C1R(line.data(), size.width * 2, results.data(), size.width * 2,
+                                     size, mask, nuqBorderReplicate, 0, buffer.data());
+      EXPECT_TRUE(results == line) << mask.width << " x " << mask.height;
+    }
+  }
 }
 
 // Where source and destination are one in the other forms, results are of no use, but nothing
