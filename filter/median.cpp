@@ -2,7 +2,8 @@
 //
 //   3 x 3 integers                  rows sorted once for three results       median_3x3.h
 //   lines and squares of 3 and 5    networks whose order shows in floats     median_small.h
-//   lines up to 65, sides up to 9   sorted columns that neighbours share     median_sorted.cpp
+//   rectangles with sides up to 9   sorted columns that neighbours share     median_sorted.cpp
+//   others of up to 65 pixels       networks that sort them                  median_few.cpp
 //   all others                      counts that move along with the mask     median_large.h
 //
 // Of equal floats and NaNs, the small masks find the one that their networks lead to. For all
@@ -41,7 +42,7 @@ void filterMedian(const Source<T>& source, Image<T> dst, bool isInPlace, void* b
       return MedianOf3x3<T>(layout, src, dst, region, border).run();
     }
   }
-  if (!isSmall(mask) && !isSorted(mask)) {
+  if (!isSmall(mask) && !arePixelsSorted<T>(mask, region.width)) {
     const Memory memory = {static_cast<char*>(buffer), bufferBytes().value()};
     return isInPlace ? filterLargeInPlace(source, dst, memory)
                      : filterLarge(source, {0, 0, region.width, region.height}, dst, memory);

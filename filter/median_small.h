@@ -99,8 +99,8 @@ void medianOfLine(const Mask& mask, const SmallWindow<T>& window, T* dst, int64_
   }
 }
 
-// 3 x 3 integers, where filter/median_3x3.h can't serve: sorting each column anew takes less time
-// than storing it sorted.
+// 3 x 3 integers, where filter/median_3x3.h can't serve: in narrow images, sorting each column anew
+// takes less time than storing it sorted.
 template <typename T>
 void medianOfIntegers3x3(const SmallWindow<T>& window, T* dst, int64_t elements) {
   // Copied, since bytes that are stored could be the window.

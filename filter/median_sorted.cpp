@@ -134,8 +134,8 @@ class Groups {
 template <typename T>
 void medianOfSorted(const Mask& mask, const MaskRows<T>& rows, int64_t first, int64_t stride,
                     T* dst, int64_t elements) {
-  if (mask.width == 1 || mask.height == 1) {
-    return medianOfLine(mask, rows, first, stride, dst, elements);
+  if (mask.width == 1 || mask.height == 1 || std::max(mask.width, mask.height) > 9) {
+    return medianOfFew(mask, rows, first, stride, dst, elements);
   }
   const auto filter = [&]<int height>(std::integral_constant<int, height>) {
     Groups<T, height> groups(mask, stride);

@@ -27,10 +27,11 @@ auto medianAt(const Mask& mask, At at) {
   return *middle;
 }
 
-// Small masks have networks. Of the others, lines of up to 65 pixels and rectangles with sides of
-// up to nine are sorted, and all larger ones counted.
-const Mask masks[] = {{1, 1}, {1, 3}, {3, 1}, {1, 5}, {5, 1},  {3, 3},   {5, 5},  {3, 5},
-                      {7, 7}, {9, 3}, {9, 9}, {1, 9}, {27, 1}, {13, 11}, {3, 67}, {67, 1}};
+// Small masks have networks. Of the others, rectangles with sides of up to nine and masks of up to
+// 65 pixels are sorted, and all larger ones counted. So are bytes in narrow images.
+const Mask masks[] = {{1, 1},  {1, 3},  {3, 1},  {1, 5},   {5, 1},  {3, 3},
+                      {5, 5},  {3, 5},  {7, 7},  {9, 3},   {9, 9},  {1, 9},
+                      {27, 1}, {11, 3}, {5, 13}, {13, 11}, {3, 67}, {67, 1}};
 
 const Mask someMasks[] = {{3, 1}, {1, 5}, {3, 3}, {5, 5}, {7, 7}, {13, 11}};
 
@@ -157,8 +158,8 @@ TEST(Median, OfManyPixels) {
   EXPECT_FORM(8u, uint8_t, C3, wide, 3, 3, src.value());
 }
 
-// A line that only falls stays as it is, so its medians needn't be searched for. It is worked off in
-// three parts.
+// A line that only falls stays as it is, so its medians needn't be searched for. It is worked off
+// in three parts.
 TEST(Median, OfLinesAsLongAsRankedOnesCanBe) {
   for (int side : {32755, 32757, 32767}) {
     const int count = 3 * (side + 24);
@@ -526,7 +527,7 @@ void expectToFit(NuqDataType type) {
     const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
     int32_t reported = 0;
     if (nuqiFilterMedianBorderGetBufferSize(size, maskSize, type, 1, &reported) != nuqOk) continue;
-    const bool isInRows = medians::isSmall(mask) || medians::isSorted(mask);
+    const bool isInRows = medians::isSmall(mask) || medians::arePixelsSorted<T>(mask, size.width);
     const ByteCount bytes = isInRows
                                 ? MaskRows<T>::bytes(Layout::C1, mask, size.width) + 31
                                 : ByteCount(size.width * 2 + mask.width) * mask.height * sizeof(T);
