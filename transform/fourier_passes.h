@@ -192,9 +192,9 @@ struct FourPixels {
   NUQI_INLINE Lanes load(const char* address) const {
     const auto pixel = [&](int64_t i) NUQI_INLINE_LAMBDA {
       const auto* const floats = reinterpret_cast<const float*>(address + i * pixelBytes);
-      // Nothing need lie behind the last one.
-      return i < 3 || channels == 4 ? _mm_loadu_ps(floats)
-                                    : _mm_maskload_ps(floats, _mm_setr_epi32(-1, -1, -1, 0));
+      // What lies behind three channels could raise exceptions, if anything does.
+      return channels == 4 ? _mm_loadu_ps(floats)
+                           : _mm_maskload_ps(floats, _mm_setr_epi32(-1, -1, -1, 0));
     };
     return withSign({_mm256_set_m128(pixel(2), pixel(0)), _mm256_set_m128(pixel(3), pixel(1))},
                     sign);

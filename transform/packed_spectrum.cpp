@@ -53,10 +53,13 @@ NUQI_INLINE Register<float> multiplyPairs(const float* a, const float* b) {
 // One pair of three channels: three real parts, then three imaginary ones.
 template <bool isConjugate>
 NUQI_INLINE void multiplyThree(const float* a, const float* b, float* dst) {
+  // The fourth lane repeats the third, so that it raises no exception of its own.
+  const auto real = [](const float* pair)
+                        NUQI_INLINE_LAMBDA { return _mm_permute_ps(_mm_loadu_ps(pair), 0xA4); };
   const auto imaginary = [](const float* pair) NUQI_INLINE_LAMBDA {
     return _mm_permute_ps(_mm_loadu_ps(pair + 2), 0xF9);
   };
-  const __m128 ar = _mm_loadu_ps(a), ai = imaginary(a), br = _mm_loadu_ps(b);
+  const __m128 ar = real(a), ai = imaginary(a), br = real(b);
   const __m128 bi = isConjugate ? _mm_xor_ps(imaginary(b), _mm_set1_ps(-0.0f)) : imaginary(b);
   const __m128 re = _mm_fmsub_ps(ar, br, _mm_mul_ps(ai, bi));
   const __m128 im = _mm_fmadd_ps(ar, bi, _mm_mul_ps(ai, br));

@@ -106,9 +106,11 @@ NUQI_INLINE __m256 inOrder(__m256 mixed) {
   return _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_castps_pd(mixed), 0xD8));
 }
 
-// Of three channels, each half of a register has a pixel, and the first float of the next one.
+// Of three channels, each half of a register has a pixel. The fourth lane is 0, since what lies
+// behind the pixel could raise exceptions.
 NUQI_INLINE __m256 loadTwoPixels(const float* samples, int64_t distance) {
-  return _mm256_loadu2_m128(samples + 3 * distance, samples);
+  return _mm256_blend_ps(_mm256_loadu2_m128(samples + 3 * distance, samples), _mm256_setzero_ps(),
+                         0x88);
 }
 
 // Four pixels, of which one register has the first and the third, and one the others.
@@ -291,7 +293,6 @@ void split(const Filters& filters, Image<const float> src, const Image<float> (&
                                           const Image<float>& lowDst, const Image<float>& highDst) {
         filterColumns<false>(
             down, pixelAt(src, 2 * x - reach.before, 2 * y - down.before(), channels), row, count);
-        if (channels == 3) storeElement(row + count, 0.0f);  // loaded with the last pixel
         const auto filterAlong = [&](const Filter& along, const Image<float>& to) {
           filterAndHalve<channels>(along, row + (reach.before + along.anchor) * channels,
                                    to.row(y) + x * channels, width);
@@ -326,7 +327,6 @@ void join(const Filters& filters, const Image<const float> (&src)[4], Image<floa
         const int64_t count = inverseRowWidth(along, width) * channels;
         filterColumns<false>(lowHalf, rowsOf(lowSrc, lowHalf), row, count);
         filterColumns<true>(highHalf, rowsOf(highSrc, highHalf), row, count);
-        if (channels == 3) storeElement(row + count, 0.0f);  // loaded with the last pixel
         return row + along.beforeUpsampled() * channels;
       };
       float* const results = dst.row(y) + 2 * x * channels;

@@ -9,6 +9,7 @@
 #include "tests/support/many_sizes.h"
 #include "tests/support/spec_content.h"
 #include "tests/support/test_image.h"
+#include "tests/support/traps.h"
 #include "transform/fourier_image.h"
 #include "transform/fourier_sizes.h"
 
@@ -425,6 +426,16 @@ TEST(Fourier, RowsAndColumnsGiveTheSameBits) {
 }
 
 // ---- Sizes and refusals ------------------------------------------------------------------------
+
+// Of three channels, registers hold a fourth float, which belongs to no sum.
+TEST(Fourier, NothingTraps) {
+  TestImage<float> src({5, 6, Placement::EndsAtGuard}, 3), dst = src;
+  src.forEach(
+      [&](int x, int y, int c) { src.set(x, y, c, x == 1 && y == 2 && c == 0 ? -3e38f : 0); });
+  const Transform<Dft> transform(true, {5, 6});
+  const FloatScope scope(traps);
+  transform.run(nuqiDFTFwd_RToPack_32f_C3R, src, dst);
+}
 
 TEST(Fourier, ReportsTheSizesOfSpecsAndBuffers) {
   struct Case {

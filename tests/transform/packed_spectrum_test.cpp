@@ -6,6 +6,7 @@
 
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
+#include "tests/support/traps.h"
 
 namespace nuqi::test {
 namespace {
@@ -108,6 +109,16 @@ TEST(MulPack, EqualPairsHaveEqualProducts) {
       for (int i = 3; i < 2 * pairs + 1; ++i) EXPECT_EQ(dst[i], dst[i - 2]) << i << ", " << mode;
     }
   }
+}
+
+// Of three channels, registers hold a fourth float, which must not be multiplied by another
+// channel's.
+TEST(MulPack, NothingTraps) {
+  const float a[9] = {0, 0, 0, 0, 0, 0, 1e30f, 0, 0}, b[9] = {0, 0, 0, 0, 0, 0, 0, 0, 1e30f};
+  float dst[9];
+  const FloatScope scope(traps);
+  EXPECT_EQ(nuqiMulPack_32f_C3R(a, 36, b, 36, dst, 36, {3, 1}), nuqOk);
+  EXPECT_EQ(nuqiMulPackConj_32f_C3R(a, 36, b, 36, dst, 36, {3, 1}), nuqOk);
 }
 
 TEST(PackedSpectrum, ConvertsToTheWholeOneAndBack) {

@@ -4,6 +4,7 @@
 
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
+#include "tests/support/traps.h"
 
 namespace nuqi::test {
 namespace {
@@ -160,6 +161,17 @@ void expectJoined(Init init, Transform transform) {
 TEST(Wavelet, PutsAnImageTogether) {
   expectJoined<1>(nuqiWTInvInit_32f_C1R, nuqiWTInv_32f_C1R);
   expectJoined<3>(nuqiWTInvInit_32f_C3R, nuqiWTInv_32f_C3R);
+}
+
+// Two neighbours whose sum would be infinite, but which no filter brings together.
+TEST(Wavelet, NothingTraps) {
+  const Spec spec({{{1, 1}, 1}, {{-1, 1}, 1}}, 3, nuqiWTFwdGetSize_32f, nuqiWTFwdInit_32f_C3R);
+  float src[2][8][3] = {}, dst[4][4][3];
+  src[0][1][0] = src[0][2][0] = 3e38f;
+  const FloatScope scope(traps);
+  EXPECT_EQ(nuqiWTFwd_32f_C3R(src[0][0], 96, dst[0][0], 48, dst[1][0], 48, dst[2][0], 48, dst[3][0],
+                              48, {4, 1}, spec.data(), spec.buffer->data()),
+            nuqOk);
 }
 
 TEST(Wavelet, TellsTheSizesOfItsBuffers) {
