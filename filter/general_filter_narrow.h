@@ -29,19 +29,15 @@ struct Copy {
   }
 };
 
-// Pixels where they are, for lines of the mask that are too long for a copy.
+// Pixels where they are. A register has up to seven results of one row, which begins at its place.
 template <typename T>
 struct Original {
   Image<const T> windows;
-  int64_t channels, rows;
+  int64_t channels, bytes;
 
-  __m256 load(int64_t place, int64_t tap, int64_t line) const {
-    float pixels[registerRows] = {};
-    const int64_t column = place / rows + tap * channels, row = place % rows;
-    for (int64_t i = 0; i < std::min(rows - row, registerRows); ++i) {
-      pixels[i] = loadElement(windows.row(row + line + i) + column);
-    }
-    return _mm256_loadu_ps(pixels);
+  NUQI_INLINE __m256 load(int64_t place, int64_t tap, int64_t line) const {
+    const auto* const pixels = reinterpret_cast<const char*>(windows.row(line) + tap * channels);
+    return lanes::widen<float, T>(rows::loadShort(pixels + place, bytes)).floats();
   }
 };
 
@@ -144,6 +140,35 @@ void turn(Image<const T> windows, const Region& region, int64_t columnStep, T* p
   }
 }
 
+// For lines of the mask that are too long for a copy.
+template <int lanes, bool isFused, typename T, typename Finish>
+void filterOriginal(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
+                    const FilterSpec& spec, Finish finish) {
+  // Clamped, or GCC warns of rows without elements.
+  const int64_t elements = part.width * channels, count = std::clamp<int64_t>(elements, 1, 7);
+  const Original<T> pixels = {windows, channels, count * int64_t{sizeof(T)}};
+  for (int64_t i = 0; i < elements; i += count) {
+    const int64_t x = std::min(i, elements - count);
+    for (int64_t y = 0; y < part.height; y += atOnce) {
+      int64_t places[atOnce];
+      __m256 sums[atOnce] = {};
+      for (int row = 0; row < atOnce; ++row) {
+        places[row] = std::min(y + row, part.height - 1) * windows.step + x * int64_t{sizeof(T)};
+      }
+      addLines<lanes, isFused>(pixels, spec, 0, spec.maskHeight, places, sums);
+      for (int row = 0; row < std::min<int64_t>(part.height - y, atOnce); ++row) {
+        float floats[8];
+        T results[8];
+        // The order of a short row is the same for elements of all sizes.
+        rows::storeShort(reinterpret_cast<char*>(floats), count * int64_t{sizeof(float)},
+                         _mm256_castps_si256(sums[row]));
+        finish(floats, results, count);
+        std::memcpy(dst.row(y + row) + x, results, static_cast<size_t>(pixels.bytes));
+      }
+    }
+  }
+}
+
 }  // namespace turned
 
 // Finish makes a row of results of one of sums.
@@ -160,11 +185,14 @@ void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part, int6
   const int64_t elements = part.width * channels;
   const int64_t columns = elements + (spec.maskWidth - 1) * channels;
   const Tile tile(columns, spec.maskHeight);
+  if (tile.lines == 0) {
+    return filterOriginal<lanes, isFused>(windows, dst, part, channels, spec, finish);
+  }
 
   for (int64_t y = 0; y < part.height; y += tile.rows) {
     const int64_t rows = std::min(part.height - y, tile.rows);
     const int64_t used = std::max(rows, registerRows) + tile.lines - 1;  // of each column
-    const int64_t columnStep = tile.lines == 0 ? rows : (used + 7) / 8 * 8;
+    const int64_t columnStep = (used + 7) / 8 * 8;
     // The last register of a column may overlap the one before it.
     const auto forEachRegister = [&](auto function) {
       int64_t count = 0;
@@ -185,10 +213,7 @@ void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part, int6
       }
     };
 
-    if (tile.lines == 0) {
-      addToAll(Original<T>{{windows.row(y), windows.step}, channels, rows}, 0, spec.maskHeight);
-    }
-    for (int64_t line = 0; tile.lines > 0 && line < spec.maskHeight; line += tile.lines) {
+    for (int64_t line = 0; line < spec.maskHeight; line += tile.lines) {
       const int64_t lines = std::min(tile.lines, spec.maskHeight - line);
       if (rows < registerRows) std::fill_n(pixels, columns * columnStep, T());
       turn(Image<const T>{windows.row(y + line), windows.step}, Region(columns, rows + lines - 1),

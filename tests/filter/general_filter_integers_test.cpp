@@ -114,7 +114,7 @@ TEST(GeneralFilterOfIntegers, WeighsEveryPixelUnderTheMask) {
   }
 }
 
-// Masks that don't fit into one tile, in either direction, and one whose lines are too long for it.
+// Masks that don't fit into one tile, in either direction, and lines that just don't, or by far.
 TEST(GeneralFilterOfIntegers, TakesLargeMasks) {
   for (const auto& [maskSize, width] : {std::pair(NuqSize{700, 3}, 29),
                                         {{3, 300}, 29},
@@ -122,6 +122,8 @@ TEST(GeneralFilterOfIntegers, TakesLargeMasks) {
                                         {{70, 90}, 29},
                                         {{700, 3}, 5},
                                         {{20, 300}, 5},
+                                        {{764, 2}, 5},
+                                        {{765, 2}, 5},
                                         {{6500, 2}, 2}}) {
     const Geometry geometry = {width, 18, Placement::EndsAtGuard};
     const NuqSize size = maskSize;

@@ -347,6 +347,29 @@ TEST(GeneralFilter, KeepsAllOrders) {
   EXPECT_EQ(checksumOfOrders<double>(1, nuqiFilterBorder_64f_C1R), 1206252665);
 }
 
+// Narrow results come from a copy of the pixels, unless lines of the mask are too long for it. Taps
+// of 0 at their end change no sum.
+TEST(GeneralFilter, LongLinesKeepTheirOrder) {
+  constexpr int shorter = 764, longer = 767;
+  const NuqSize size = {5, 11};
+  TestImage<float> src({size.width + longer, size.height}, 1);
+  TestImage<float> dst({size.width, size.height}, 1), same = dst;
+  TestImage<float> numbers({longer, 1}, 1);
+  fillAsAlways(src);
+  fillAsAlways(numbers);
+  for (TestImage<float>* results : {&dst, &same}) {
+    const int taps = results == &dst ? shorter : longer;
+    std::vector<float> kernel(taps);
+    std::copy_n(numbers.pixels(), shorter, kernel.begin());
+    Filter<float> filter(kernel, {taps, 1}, size, 1);
+    EXPECT_EQ(nuqiFilterBorder_32f_C1R(src.pixels() + (taps - 1) / 2, src.step(), results->pixels(),
+                                       results->step(), size, nuqBorderInMemoryAll, nullptr,
+                                       filter.spec(), filter.buffer.data()),
+              nuqOk);
+  }
+  EXPECT_SAME_IMAGE(dst, same);
+}
+
 // ---- Specs, sizes and arguments ----------------------------------------------------------------
 
 TEST(GeneralFilter, TellsItsSizes) {
