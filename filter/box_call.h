@@ -10,6 +10,13 @@ inline NuqStatus checkMask(const Mask& mask) {
   return mask.width < 1 || mask.height < 1 ? nuqErrMaskSize : nuqOk;
 }
 
+// Whether floats hold all sums under a mask, so that these have no order.
+template <typename T>
+constexpr bool isExact(const Mask& mask) {
+  constexpr int64_t largest = sizeof(T) == 1 ? 0xFF : 0xFFFF;
+  return std::is_integral_v<T> && mask.width * mask.height <= (1 << 24) / largest;
+}
+
 // A call, or its share in one part of the region.
 template <typename T, typename D>
 struct Call {
@@ -24,7 +31,8 @@ struct Call {
   // What prepare adds.
   Border<T> border = nuqBorderInMemoryAll;
   bool isInPlace = false;
-  // Room for a 32-bit sum for each element of a row of windows. Whole registers can be read there.
+  // Room for a 32-bit sum for each element of a row of windows. Whole registers can be read there;
+  // behind sums of floats there is room for zeros.
   void* columnSums = nullptr;
   BufferAreas areas{};  // what else is in the buffer
 
@@ -70,8 +78,8 @@ struct Call {
     // Of floats of one channel, this only holds a copy of a row, under masks of one row.
     const bool isAligned = layout != Layout::C1 || std::is_integral_v<T>;
     const NuqRectL all = windows();
-    const ByteCount sums = ByteCount(all.width) * elements() + (isAligned ? 8 : 0);
-    columnSums = areas.take<float>(isCopy() ? 0 : sums);
+    const int64_t more = !isAligned ? 0 : isExact<T>(mask) ? 8 : 16;
+    columnSums = areas.take<float>(isCopy() ? 0 : ByteCount(all.width) * elements() + more);
     border = {layout, borderType, borderValue};
     isInPlace = isSameImage && (isAllInMemory(borderType) ||
                                 (mask.width < region.width && mask.height < region.height));

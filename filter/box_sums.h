@@ -203,13 +203,6 @@ int64_t finishDirectly(const Sum* columns, int64_t distance, int64_t count, D* r
   return count;
 }
 
-// Whether floats hold all sums under a mask, so that these have no order.
-template <typename T>
-constexpr bool isExact(const Mask& mask) {
-  constexpr int64_t largest = sizeof(T) == 1 ? 0xFF : 0xFFFF;
-  return std::is_integral_v<T> && mask.width * mask.height <= (1 << 24) / largest;
-}
-
 // What rows of results take of the buffer.
 template <typename T, typename D>
 struct RowAreas {
@@ -255,6 +248,10 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
   // The region's own columns begin at a whole register.
   const int64_t left = mask.left * channels;
   Sum* const sums = alignedUp<Sum>(static_cast<Sum*>(call.columnSums) + left, 32) - left;
+  if constexpr (std::is_floating_point_v<Sum>) {
+    // They are added up with what lies behind them, which could raise exceptions.
+    std::fill_n(sums + call.windows().width * channels, 8, Sum{});
+  }
 
   ColumnSums<T, Sum, offset> columns(layout, call.src, region, mask, call.border, sums,
                                      areas.constantRow);

@@ -7,6 +7,7 @@
 #include "tests/filter/box_rules.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/neighbourhood.h"
+#include "tests/support/traps.h"
 
 namespace nuqi::test {
 namespace {
@@ -387,6 +388,32 @@ TEST(Box, DoublesKeepTheOrderOfTheirMask) {
   EXPECT_EQ(filter(pixels, 24, 7, {1, 1}, {3, 2}), nuqErrStep);
   EXPECT_EQ(filter(pixels, 24, 8, {1, 1}, {3, 2}), nuqOk);
   EXPECT_EQ(filter(pixels, 24, 8, {1 << 28, 1}, {3, 2}), nuqErrStep);
+}
+
+// Sums of floats are read by the register, but what the buffer held before belongs to none of them.
+TEST(Box, NothingTraps) {
+  const NuqSize size = {21, 4}, mask = {30, 30};
+  const std::vector<float> src(63 * 4, 1.0f), border(3);
+  const std::vector<uint16_t> integers(21 * 4, 0xFFFF);
+  const uint16_t black = 0;
+  std::vector<float> dst(63 * 4);
+  std::vector<uint16_t> means(21 * 4);
+  constexpr uint32_t signallingNaN = 0x7FA00000;
+  const auto expectQuiet = [&](NuqDataType type, int channels, auto call) {
+    int32_t bytes = 0;
+    nuqiFilterBoxBorderGetBufferSize(size, mask, type, channels, &bytes);
+    std::vector<uint32_t> buffer(bytes / 4 + 1, signallingNaN);
+    const FloatScope scope(traps);
+    EXPECT_EQ(call(buffer.data()), nuqOk);
+  };
+  expectQuiet(nuqDataType32f, 3, [&](void* buffer) {
+    return nuqiFilterBoxBorder_32f_C3R(src.data(), 252, dst.data(), 252, size, mask,
+                                       nuqBorderReplicate, border.data(), buffer);
+  });
+  expectQuiet(nuqDataType16u, 1, [&](void* buffer) {
+    return nuqiFilterBoxBorder_16u_C1R(integers.data(), 42, means.data(), 42, size, mask,
+                                       nuqBorderReplicate, &black, buffer);
+  });
 }
 
 TEST(Box, TellsTheSizeOfItsBuffer) {
