@@ -6,7 +6,6 @@
 #include <nuqi/bilateral.h>
 
 #include <algorithm>
-#include <initializer_list>
 
 #include "core/record_behind.h"
 #include "core/scalar_math.h"
@@ -65,8 +64,8 @@ ByteCount specBytes(int64_t radius, NuqDataType dataType, int32_t channels) {
   return weights * int64_t{sizeof(float)} + int64_t{sizeof(BilateralSpec<Count>)} + 8;
 }
 
-// Fixed: room for the results at the four edges, for a copy of
-// one edge with its border, and for some weights.
+// Fixed: room for the results at the four edges, for a copy of one edge with its border, and for
+// some weights.
 ByteCount bufferBytes(const Region& region, int64_t radius, NuqDataType dataType,
                       int32_t channels) {
   const bool isByte = dataType == nuqDataType8u;
@@ -183,7 +182,7 @@ NuqStatus filterBilateral(Image<const T> src, Image<T> dst, const Region& region
         parts::windowsOf(layout, src, region, border, mask, parts.all[i], static_cast<T*>(buffer));
     filterBilateralPart<T, channels>(
         weights, window, {dst.row(place.y) + place.x * channels, dst.step},
-        {place.width, place.height}, isNarrow ? Rounding::HalvesUp : Rounding::Current);
+        {place.width, place.height}, isNarrow ? ByteRounding::HalvesUp : ByteRounding::Current);
   }
   return nuqOk;
 }

@@ -7,7 +7,7 @@ namespace nuqi {
 
 // 8u results are rounded in two ways: to the nearest, as the caller's thread rounds, or with halves
 // going up at the left and right edges and in regions that are narrow or smaller than the disc.
-enum class Rounding {
+enum class ByteRounding {
   Current,
   HalvesUp
 };
@@ -45,6 +45,6 @@ void forEachPlace(int64_t radius, Function function) {
 // Filters a part of an image. The window's first pixel is the disc's top left for the first result.
 template <typename T, int channels>
 void filterBilateralPart(const BilateralWeights& weights, Image<const T> window, Image<T> dst,
-                         const Region& region, Rounding rounding);
+                         const Region& region, ByteRounding rounding);
 
 }  // namespace nuqi

@@ -92,7 +92,8 @@ class BilateralFilter {
   explicit BilateralFilter(const BilateralWeights& weights)
       : valueWeights_(weights.values), placeWeights_(weights.places), radius_(weights.radius) {}
 
-  void filter(Image<const T> window, Image<T> dst, const Region& region, Rounding rounding) const {
+  void filter(Image<const T> window, Image<T> dst, const Region& region,
+              ByteRounding rounding) const {
     if (radius_ > largestKept) {
       return region.width < count ? filterLarge(window, dst, region, rounding, region.width)
                                   : filterLarge(window, dst, region, rounding, wholeRegister);
@@ -139,7 +140,7 @@ class BilateralFilter {
 
   // With so many pixels in a register, which is a constant where it is full.
   template <typename Count>
-  void filterLarge(Image<const T> window, Image<T> dst, const Region& region, Rounding rounding,
+  void filterLarge(Image<const T> window, Image<T> dst, const Region& region, ByteRounding rounding,
                    Count pixels) const {
     for (int64_t y = 0; y < region.height; ++y) {
       for (int64_t i = 0; i < region.width; i += count) {
@@ -164,7 +165,7 @@ class BilateralFilter {
   // Parts narrower than a register are filtered in a copy that is turned, so that eight results lie
   // one below the other.
   void filterNarrow(Image<const T> window, Image<T> dst, const Region& region,
-                    Rounding rounding) const {
+                    ByteRounding rounding) const {
     constexpr int64_t mostRows = 64, edge = 2 * largestKept, pitch = mostRows + edge;
     constexpr int pixelBytes = channels * int{sizeof(T)};
     T copy[(count - 1 + edge) * pitch * channels], results[(count - 1) * mostRows * channels];
@@ -247,7 +248,7 @@ class BilateralFilter {
 
   template <int radius>
   void filterSmall(Image<const T> window, Image<T> dst, const Region& region,
-                   Rounding rounding) const {
+                   ByteRounding rounding) const {
     constexpr int64_t stripWidth = 128;
     forEachStrip(stripWidth, window, dst, region, [&](auto source, auto results, auto strip) {
       filterStrip<radius, stripWidth>(source, results, strip, rounding);
@@ -256,7 +257,7 @@ class BilateralFilter {
 
   template <int radius, int64_t stripWidth>
   void filterStrip(const Image<const T>& window, const Image<T>& dst, const Region& region,
-                   Rounding rounding) const {
+                   ByteRounding rounding) const {
     constexpr int firstStep = radius == 2 ? 0 : 4, stepCount = 6;
     alignas(32) float kept[stepCount][4][count + stripWidth + count];
     const auto weightsOf = [&](int step, int64_t y) { return kept[step][y & 3] + count; };
@@ -324,7 +325,7 @@ class BilateralFilter {
   };
 
   void filterDisc(Image<const T> window, Image<T> dst, const Region& region,
-                  Rounding rounding) const {
+                  ByteRounding rounding) const {
     constexpr int64_t keptFloats = 16 * 1024, mostSteps = 74;
     alignas(32) float kept[keptFloats];
     DiscStep discSteps[mostSteps];
@@ -355,7 +356,7 @@ class BilateralFilter {
   static constexpr int blocksAtOnce = channels == 1 ? 4 : 2;
 
   void filterStrip(const Image<const T>& window, const Image<T>& dst, const Region& region,
-                   Rounding rounding, const DiscStep* discSteps, int stepCount,
+                   ByteRounding rounding, const DiscStep* discSteps, int stepCount,
                    int64_t pitch) const {
     const auto weightsOf = [=](const DiscStep& step, int64_t y) {
       return step.kept + (y & ringMask(step.row)) * pitch;
@@ -447,7 +448,7 @@ class BilateralFilter {
   }
 
   NUQI_INLINE static void store(const Pixels<channels>& sum, __m256 weights, T* dst, int64_t pixels,
-                                Rounding rounding) {
+                                ByteRounding rounding) {
     alignas(32) T planes[channels][count];
     const __m256 half = _mm256_set1_ps(0.5f);
     const __m256 reciprocal = _mm256_div_ps(_mm256_set1_ps(1), weights);
@@ -455,7 +456,7 @@ class BilateralFilter {
       const __m256 mean = _mm256_div_ps(sum.planes[c], weights);
       if constexpr (!isByte) {
         toRegister(mean).store(planes[c]);
-      } else if (rounding == Rounding::Current) {
+      } else if (rounding == ByteRounding::Current) {
         storeBytes(_mm256_cvtps_epi32(mean), planes[c]);
       } else {
         const __m256 raised = channels == 1 ? _mm256_add_ps(mean, half)
@@ -486,13 +487,13 @@ class BilateralFilter {
 
 template <typename T, int channels>
 void filterBilateralPart(const BilateralWeights& weights, Image<const T> window, Image<T> dst,
-                         const Region& region, Rounding rounding) {
+                         const Region& region, ByteRounding rounding) {
   BilateralFilter<T, channels>(weights).filter(window, dst, region, rounding);
 }
 
 #define KERNEL(T, channels)                                                               \
   template void filterBilateralPart<T, channels>(const BilateralWeights&, Image<const T>, \
-                                                 Image<T>, const Region&, Rounding);
+                                                 Image<T>, const Region&, ByteRounding);
 KERNEL(uint8_t, 1)
 KERNEL(uint8_t, 3)
 KERNEL(float, 1)

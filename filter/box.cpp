@@ -115,7 +115,7 @@ NuqStatus nuqiFilterBoxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, Nu
   const bool is16Bits = dataType == nuqDataType16u || dataType == nuqDataType16s;
   const bool isFloat = dataType == nuqDataType32f;
   if (dataType != nuqDataType8u && !is16Bits && !isFloat) return nuqErrDataType;
-  if (numChannels != 1 && numChannels != 3 && numChannels != 4) return nuqErrChannelCount;
+  if (NuqStatus status = oneThreeOrFour(numChannels)) return status;
 
   const bool isOneChannel = numChannels == 1;
   const int64_t pixelBytes = (isFloat ? 4 : is16Bits ? 2 : 1) * numChannels;

@@ -6,15 +6,11 @@
 
 namespace nuqi::box {
 
-inline NuqStatus checkMask(const Mask& mask) {
-  return mask.width < 1 || mask.height < 1 ? nuqErrMaskSize : nuqOk;
-}
-
 // Whether floats hold all sums under a mask, so that these have no order.
 template <typename T>
 constexpr bool isExact(const Mask& mask) {
   constexpr int64_t largest = sizeof(T) == 1 ? 0xFF : 0xFFFF;
-  return std::is_integral_v<T> && mask.width * mask.height <= (1 << 24) / largest;
+  return std::is_integral_v<T> && mask.pixels() <= (1 << 24) / largest;
 }
 
 // A call, or its share in one part of the region.

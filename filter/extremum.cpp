@@ -413,10 +413,6 @@ class ExtremumFilter {
   bool hasNaNs_ = false, bringsNaNs_ = false;
 };
 
-NuqStatus checkMask(const Mask& mask) {
-  return mask.width < 1 || mask.height < 1 ? nuqErrMaskSize : nuqOk;
-}
-
 template <typename T>
 NuqStatus filterExtremum(const Folds& folds, Layout layout, Image<const T> src, Image<T> dst,
                          const Region& region, const Mask& mask, NuqBorderType type, const T* value,
@@ -476,10 +472,10 @@ NuqStatus nuqiFilterMaxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, Nu
                                            int32_t numChannels, int32_t* bufferSize) {
   const Region region(roiSize);
   const Mask mask(maskSize);
-  if (NuqStatus status = firstError(notNull(bufferSize), notEmpty(region), checkMask(mask))) {
+  if (NuqStatus status = firstError(notNull(bufferSize), notEmpty(region), checkMask(mask),
+                                    oneThreeOrFour(numChannels))) {
     return status;
   }
-  if (numChannels != 1 && numChannels != 3 && numChannels != 4) return nuqErrChannelCount;
   const int64_t elementBytes = elementBytesOf(dataType);
   if (elementBytes == 0) return nuqErrDataType;
 

@@ -296,7 +296,7 @@ NuqStatus nuqiFilter_64f_C1R(const double* src, int32_t srcStep, double* dst, in
   // The buffer isn't used, but callers who bring one have their columns summed in groups.
   const bool sumsColumnsInGroups = buffer != nullptr;
   ownFilterCore_64f({windows, source.step}, withWholeSteps(Image<double>{dst, dstStep}), region,
-                    mask, kernel + mask.width * mask.height - 1, -1, sumsColumnsInGroups);
+                    mask, kernel + mask.pixels() - 1, -1, sumsColumnsInGroups);
   return nuqOk;
 }
 

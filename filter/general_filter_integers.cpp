@@ -149,6 +149,8 @@ template <typename T>
   }
 }
 
+constexpr int64_t tileColumns = 128, tileSize = 2048;
+
 // Adds groups of taps to a tile's sums. Pixels are converted only once for all rows of the tile,
 // for as many lines and groups at a time as there is memory for.
 template <typename Rule, int taps, typename T>
@@ -157,6 +159,9 @@ void addConverted(const Window<float, T>& window, int64_t groups, bool isFirst,
   constexpr bool isColumn = Rule::pixelDistance == 0;
   constexpr int64_t most = 6144, floatBytes = sizeof(float);
   alignas(32) float memory[most];
+  // The pixels of any tile must leave room for seven lines more, or no taps would ever be added.
+  constexpr int64_t around = 32 + 6;
+  static_assert(most >= tileSize + mostTileRows * around + 7 * (2 * tileColumns + around));
   const int64_t width = tile.region.width, height = tile.region.height;
   const int64_t across = isColumn ? 1 : std::min<int64_t>(groups, 4) * taps;
   const int64_t step = (width + across + 6) / 8 * 8, mostLines = most / step - height + 1;
@@ -196,8 +201,8 @@ void filterInOrder(Image<const T> windows, Image<T> dst, const Region& part, int
                    const FilterSpec& spec) {
   const Round<T> round(spec);
   const float* const coefficients = spec.coefficients<float>(0);
-  const Region elements(part.width * channels, part.height);
-  forEachTile<float>(elements, 1, 128, 2048, [&](int64_t x, int64_t y, const auto& tile) {
+  const Region all(part.width * channels, part.height);
+  forEachTile<float>(all, 1, tileColumns, tileSize, [&](int64_t x, int64_t y, const auto& tile) {
     const T* const pixels = windows.row(y) + x;
     if (spec.maskWidth == 1) {
       filterTile<Column, T>({pixels, 1, windows.step, spec.maskHeight, windows.step, coefficients},

@@ -133,8 +133,7 @@ struct Tile {
 template <typename T>
 void turn(Image<const T> windows, const Region& region, int64_t columnStep, T* pixels,
           float* floats) {
-  transpose<sizeof(T)>(bytesOf(windows.pixels, windows.step),
-                       bytesOf(pixels, columnStep * int64_t{sizeof(T)}), region);
+  transpose<sizeof(T)>(bytesOf(windows), bytesOf(pixels, columnStep * int64_t{sizeof(T)}), region);
   for (int64_t i = 0; i < region.width * columnStep; i += registerRows) {
     lanes::widen<float, T>(lanes::load<8 * sizeof(T)>(pixels + i)).store(floats + i);
   }

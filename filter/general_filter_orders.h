@@ -251,6 +251,8 @@ void addGroups(const Window<T>& window, int64_t groups, bool isFirst, bool isLas
   }
 }
 
+constexpr int64_t mostTileRows = 32;
+
 // Calls filter(x, y, tile) for the tiles of a part, whose results are the sums. Tiles have at least
 // this many columns, if the part does: the steps along a row depend on its width when it is short.
 // They have several rows, if these have fewer elements together than given.
@@ -261,7 +263,7 @@ void forEachTile(const Region& part, int64_t channels, int64_t columns, int64_t 
   for (int64_t x = 0; x < part.width;) {
     const int64_t rest = part.width - x, width = rest < 2 * columns ? rest : columns;
     const int64_t step = (width * channels + 7) / 8 * 8;
-    const int64_t rows = std::clamp<int64_t>(elements / step, 1, 32);
+    const int64_t rows = std::clamp<int64_t>(elements / step, 1, mostTileRows);
     const Image<T> memory = {sums, step * int64_t{sizeof(T)}};
     for (int64_t y = 0; y < part.height; y += rows) {
       const Region region(width, std::min(rows, part.height - y));

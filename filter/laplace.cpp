@@ -371,7 +371,7 @@ NuqStatus tellBufferSize(NuqSize roiSize, NuqMaskSize maskSize, NuqDataType srcD
   const bool isKnown = srcDataType == nuqDataType8u || srcDataType == nuqDataType16s ||
                        srcDataType == nuqDataType32f;
   if (!isKnown || srcDataType != dstDataType) return nuqErrDataType;
-  if (numChannels != 1 && numChannels != 3 && numChannels != 4) return nuqErrChannelCount;
+  if (NuqStatus status = oneThreeOrFour(numChannels)) return status;
 
   const int64_t elementBytes = sizeOf(srcDataType);
   const int64_t sumBytes = numChannels * (elementBytes == 1 ? 2 : 4);

@@ -24,6 +24,10 @@ struct Mask {
   constexpr int64_t below() const { return height - 1 - top; }
 };
 
+constexpr NuqStatus checkMask(const Mask& mask) {
+  return mask.width < 1 || mask.height < 1 ? nuqErrMaskSize : nuqOk;
+}
+
 // The bytes of an element, or 0 for types that filters with a border don't take.
 constexpr int64_t elementBytesOf(NuqDataType type) {
   const bool isTaken = type == nuqDataType8u || type == nuqDataType16u || type == nuqDataType16s ||

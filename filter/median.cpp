@@ -31,7 +31,7 @@ void filterMedian(const Source<T>& source, Image<T> dst, bool isInPlace, void* b
   const Region& region = source.region;
   const Border<T>& border = source.border;
   const Mask& mask = source.mask;
-  const int64_t pixels = mask.width * mask.height, stride = elementsOf(layout);
+  const int64_t pixels = mask.pixels(), stride = elementsOf(layout);
   if (pixels == 1) {
     if (src.pixels != dst.pixels) copyPixels(layout, src, dst, region);
     return;
@@ -169,10 +169,8 @@ NuqStatus filterAtAnchor(Image<const T> src, Image<T> dst, const Region& region,
 
 NuqStatus checkSizes(const int32_t* bufferSize, const Region& region, const Mask& mask,
                      int32_t channels) {
-  if (NuqStatus status = firstError(notNull(bufferSize), notEmpty(region), checkOddMask(mask))) {
-    return status;
-  }
-  return channels == 1 || channels == 3 || channels == 4 ? nuqOk : nuqErrChannelCount;
+  return firstError(notNull(bufferSize), notEmpty(region), checkOddMask(mask),
+                    oneThreeOrFour(channels));
 }
 
 }  // namespace

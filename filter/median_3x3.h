@@ -31,8 +31,8 @@ class MedianOf3x3 {
 
   MedianOf3x3(Layout layout, Image<const T> src, Image<T> dst, const Region& region,
               const Border<T>& border)
-      : src_(bytesOf(src.pixels, src.step)),
-        dst_(bytesOf(dst.pixels, dst.step)),
+      : src_(bytesOf(src)),
+        dst_(bytesOf(dst)),
         height_(region.height),
         pixel_(elementsOf(layout) * int64_t{sizeof(T)}),
         bytes_(region.width * pixel_),

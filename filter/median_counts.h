@@ -87,7 +87,7 @@ class ByteCounts {
         columns_(columns),
         stride_(stride),
         maskWidth_(mask.width),
-        half_(static_cast<Window>(mask.width * mask.height / 2)) {}
+        half_(static_cast<Window>(mask.pixels() / 2)) {}
 
   // To begin with, no row is under the mask.
   void clear() {

@@ -14,7 +14,7 @@ template <int least, int most, typename T>
 [[gnu::noinline]] void medianOfUpTo(const Mask& mask, const MaskRows<T>& rows, int64_t first,
                                     int64_t stride, T* dst, int64_t elements) {
   using Key = KeyOf<T>;
-  const int64_t count = mask.width * mask.height;
+  const int64_t count = mask.pixels();
   const T* places[most];
   for (int i = 0; i < most; ++i) {
     // Lines go without a division, which would take as long as a short row.
@@ -39,7 +39,7 @@ template <int least, int most, typename T>
 template <typename T>
 void medianOfFew(const Mask& mask, const MaskRows<T>& rows, int64_t first, int64_t stride, T* dst,
                  int64_t elements) {
-  const int64_t count = mask.width * mask.height;
+  const int64_t count = mask.pixels();
   const auto filter = [&](auto median) { median(mask, rows, first, stride, dst, elements); };
   if (count <= 9) return filter(medianOfUpTo<7, 9, T>);
   if (count <= 13) return filter(medianOfUpTo<11, 13, T>);

@@ -74,7 +74,7 @@ template <typename T>
 void medianOfLine(const Mask& mask, const SmallWindow<T>& window, T* dst, int64_t count,
                   RowPlace place) {
   const bool isRow = mask.height == 1;
-  const int size = static_cast<int>(mask.width * mask.height);
+  const int size = static_cast<int>(mask.pixels());
   const LineOrder order = orderOf<T>(isRow, size, window.stride == 1, place);
   const T* places[5];
   for (int i = 0; i < size; ++i) {

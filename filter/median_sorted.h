@@ -10,7 +10,7 @@ namespace nuqi::medians {
 // that bytes of narrow images are counted.
 template <typename T>
 constexpr bool arePixelsSorted(const Mask& mask, int64_t width) {
-  const int64_t pixels = mask.width * mask.height;
+  const int64_t pixels = mask.pixels();
   const bool isLine = mask.width == 1 || mask.height == 1;
   return std::max(mask.width, mask.height) <= 9 ||
          (pixels <= 65 && (isLine || sizeof(T) > 1 || width >= pixels / 2));

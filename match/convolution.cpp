@@ -89,7 +89,7 @@ NuqStatus Plan::build(NuqSize size1, NuqSize size2, NuqDataType type, int32_t ch
                       NuqAlgorithmType algorithmType) {
   const int algorithm = algorithmType & 0xFF, shape = algorithmType & 0xFF0000;
   if (algorithm > nuqAlgorithmFft) return nuqErrAlgorithmType;
-  if (channels != 1 && channels != 3 && channels != 4) return nuqErrChannelCount;
+  if (NuqStatus status = oneThreeOrFour(channels)) return status;
   if (shape != nuqShapeFull && shape != nuqShapeValid) return nuqErrAlgorithmType;
   if (type != nuqDataType8u && type != nuqDataType16s && type != nuqDataType32f) {
     return nuqErrDataType;

@@ -145,7 +145,7 @@ NuqStatus getBufferSize(const void* buffer, const Region& tile, uint32_t channel
   if (tile.width == 0 || tile.height == 0) return nuqWarnNoOperation;
   const Spec& spec = Spec::in(buffer);
   if (NuqStatus status = checkSpec(spec, use)) return status;
-  if (channels != 1 && channels != 3 && channels != 4) return nuqErrChannelCount;
+  if (NuqStatus status = oneThreeOrFour(channels)) return status;
   if (tile.isEmpty()) return nuqErrSize;
   const int64_t bytes = bufferBytes(spec, spec.cut({0, 0}, tile), channels);
   return firstError(reportSize(bytes + Spec::alignment, size), spec.checkCut(tile));

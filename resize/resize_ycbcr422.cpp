@@ -67,7 +67,7 @@ void resizeNearest(const Part& part) {
     return std::clamp<int64_t>(place, 0, size - 1);
   };
   pickPairs(
-      bytesOf(src.pixels, src.step), bytesOf(dst.pixels, dst.step), {pairs, dstSize.height},
+      bytesOf(src), bytesOf(dst), {pairs, dstSize.height},
       [=, y = top, rows = srcSize.height](int64_t i) {
         return inside(y + nearestPixel(scaleY, i), rows);
       },

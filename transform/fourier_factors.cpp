@@ -488,11 +488,10 @@ bool transformImageByFactors(const FactorPlan& rows, Fourier alongRows, const Fa
   if (!canRunAlongRows(ofColumns)) return false;
   alignas(64) float ownWork[16 * FactorPlan::longestWithoutWork];
   float* const lanes = rows.needsWork() ? alignedUp<float>(work, 64) : ownWork;
-  const Image<char> image = bytesOf(dst.pixels, dst.step);
+  const Image<char> image = bytesOf(dst);
   const bool isInPlace = src.pixels == dst.pixels;
   if (isInPlace) {
-    reorderRows(ofColumns, bytesOf(src.pixels, src.step), image, 8 * rows.length,
-                alignedUp<int32_t>(work, 64));
+    reorderRows(ofColumns, bytesOf(src), image, 8 * rows.length, alignedUp<int32_t>(work, 64));
   }
   const auto run = [&](auto format) {
     const auto fill = [&](Image<char> place, int64_t count, int64_t first, int64_t stride) {

@@ -237,8 +237,8 @@ void transformColumns(const FourierPlan& plan, Fourier transform, Image<const Nu
                       Image<NuqComplex32f> dst, const PairColumns& columns, void* work) {
   int64_t first = 0;
   if (plan.factors.exists()) {
-    first = transformColumnsByFactors(plan.factors, transform, bytesOf(src.pixels, src.step),
-                                      bytesOf(dst.pixels, dst.step), columns, work);
+    first = transformColumnsByFactors(plan.factors, transform, bytesOf(src), bytesOf(dst), columns,
+                                      work);
   }
   // All others become rows, up to eight at a time.
   BufferAreas areas(work, 64);
