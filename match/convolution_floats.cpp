@@ -3,7 +3,6 @@
 // it.
 #include <array>
 #include <bit>
-#include <cmath>
 #include <utility>
 
 #include "match/strips.h"
@@ -62,6 +61,12 @@ void addTaps(const float* place, const float* kernel, __m256* sums, int register
   }
 }
 
+// Finite numbers have smaller bits than infinity. Comparing floats could raise exceptions for NaNs.
+constexpr uint32_t infinityBits = 0x7F800000;
+uint32_t magnitudeBits(float value) {
+  return std::bit_cast<uint32_t>(value) & 0x7FFFFFFF;
+}
+
 // Computes one strip. Taps that aren't finite would make NaNs of the zeros beside the image, so
 // there they count as 0. The results of such a strip must all have the same taps in the image.
 template <int channels, bool areTapsFinite>
@@ -91,7 +96,8 @@ void convolveStrip(const Convolution<float>& convolution, const Strip& strip) {
       for (int64_t i = 0; i < taps * channels; ++i) {
         const float tap = loadElement(kernel + i);
         const int64_t pixel = x - i / channels * channels;
-        finite[i] = std::isfinite(tap) || (pixel >= 0 && pixel < length) ? tap : 0;
+        const bool isInImage = pixel >= 0 && pixel < length;
+        finite[i] = isInImage || magnitudeBits(tap) < infinityBits ? tap : 0;
       }
       kernel = finite;
     }
@@ -114,11 +120,10 @@ bool areFinite(Image<const float> image, int64_t width, int64_t height) {
   uint32_t largest = 0;
   for (int64_t y = 0; y < height; ++y) {
     for (int64_t x = 0; x < width; ++x) {
-      const float magnitude = std::fabs(loadElement(image.row(y) + x));
-      largest = std::max(largest, std::bit_cast<uint32_t>(magnitude));
+      largest = std::max(largest, magnitudeBits(loadElement(image.row(y) + x)));
     }
   }
-  return std::isfinite(std::bit_cast<float>(largest));
+  return largest < infinityBits;
 }
 
 template <int channels>

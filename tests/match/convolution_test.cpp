@@ -8,6 +8,7 @@
 #include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
+#include "tests/support/traps.h"
 
 namespace nuqi::test {
 namespace {
@@ -240,6 +241,23 @@ TEST(Convolution, InfinitiesReachNoOtherResults) {
       }
     }
   }
+}
+
+TEST(Convolution, NansRaiseNoExceptions) {
+  const float image[] = {1, 1, 1, 1, 1, 1, 1, 1, 1}, kernel[] = {2, NAN, 2, 2};
+  float dst[12];
+  int32_t bytes = 0;
+  ASSERT_EQ(nuqiConvGetBufferSize({9, 1}, {4, 1}, nuqDataType32f, 1, nuqAlgorithmDirect, &bytes),
+            nuqOk);
+  ExactBuffer buffer(bytes);
+  {
+    const FloatScope scope(traps);
+    nuqiConv_32f_C1R(image, 36, {9, 1}, kernel, 16, {4, 1}, dst, 48, nuqAlgorithmDirect,
+                     buffer.data());
+  }
+  EXPECT_EQ(dst[0], 2);
+  EXPECT_TRUE(std::isnan(dst[1]));
+  EXPECT_EQ(dst[11], 2);
 }
 
 // ---- The order of sums -------------------------------------------------------------------------
