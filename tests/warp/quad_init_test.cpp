@@ -1,5 +1,6 @@
 #include <nuqi/warp_quad.h>
 
+#include "tests/support/traps.h"
 #include "tests/warp/perspective_support.h"
 
 namespace nuqi::test {
@@ -184,6 +185,33 @@ TEST(WarpQuad, ReadsNothingBesideNarrowSources) {
                                          warp.dst, spec.data(), buffer.data()),
               nuqOk);
     dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), 100) << x << ", " << y; });
+  }
+}
+
+// Of the last points of a row too few are left for a group: what follows them lies anywhere, also
+// on the horizon. There is nothing in memory around the source.
+TEST(WarpQuad, ReadsNothingButTheQuadrangle) {
+  for (Placement placement : {Placement::StartsAtGuard, Placement::EndsAtGuard}) {
+    const TestImage<uint8_t> src({40, 40, placement}, 1);
+    for (int right = 20; right < 37; ++right) {
+      QuadWarp warp;
+      const double edge = right;
+      const NuqQuad inside = {{2, 2}, {edge, 2}, {edge, 36}, {2, 36}},
+                    image = {{0, 0}, {edge - 2, edge / 3}, {edge - 2, edge / 2}, {0, 38}};
+      set(warp.srcQuad, inside);
+      set(warp.dstQuad, image);
+      warp.src = warp.dst = {40, 40};
+      warp.transform = nuqWarpPerspective;
+      warp.interpolation = nuqInterCubic;
+      warp.border = nuqBorderConstant | nuqBorderInMemoryAll;
+      std::vector<uint8_t> spec(4096), buffer(8192);
+      ASSERT_EQ(warp.init(spec.data()), nuqOk);
+      TestImage<uint8_t> dst({40, 40}, 1);
+      const FloatScope scope(traps);
+      ASSERT_EQ(nuqiWarpPerspectiveCubic_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
+                                                {0, 0}, warp.dst, spec.data(), buffer.data()),
+                nuqOk);
+    }
   }
 }
 
