@@ -698,10 +698,13 @@ TEST(WarpBilinear, DrawsTheLastPixelsThereAre) {
   }
 }
 
-// Floats have no odd numbers from 2^24 on. The rows of these sources overlap.
+// Floats have no odd numbers from 2^24 on. The rows of these sources overlap, and grow brighter
+// towards the end.
 TEST(WarpBilinear, FindsRowsOfVeryHighImages) {
-  for (int height = (1 << 24) + 4; height < (1 << 24) + 8; ++height) {
-    const std::vector<uint8_t> src(height + 3, 100);
+  for (int height = (1 << 24) - 1; height < (1 << 24) + 8; ++height) {
+    std::vector<uint8_t> src(height + 3);
+    const auto brightness = [&](double row) { return 8 * (row - (height - 20)); };
+    for (int i = height - 20; i < height + 3; ++i) src[i] = static_cast<uint8_t>(brightness(i));
     std::vector<uint8_t> buffer(4096);
     // The last rows, half a pixel apart: straight, a little bent, and the straight way back.
     const double last = height - 1;
@@ -714,7 +717,11 @@ TEST(WarpBilinear, FindsRowsOfVeryHighImages) {
       EXPECT_EQ(warp(src.data(), {4, height}, 1, {0, 0, 4, height}, dst.data(), 4, {0, 0, 4, 8},
                      coeffs, interpolation, buffer.data()),
                 nuqOk);
-      EXPECT_EQ(dst, std::vector<uint8_t>(4 * 8, 100)) << height << ", " << interpolation;
+      // Below 2^24, floats have no halves: results can be half a pixel away.
+      for (int i = 0; i < 4 * 8; ++i) {
+        EXPECT_NEAR(dst[i], brightness(i % 4 + last - 3.5 + 0.5 * (i / 4)), 4)
+            << height << ", " << interpolation << ", pixel " << i;
+      }
     };
     for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterLagrange}) {
       expectFound(nuqiWarpBilinearBack_8u_C1R, straight, interpolation);
