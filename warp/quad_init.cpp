@@ -93,12 +93,12 @@ bool isSamePlace(double computed, double given) {
 
 Plan::Plan(const Request& request)
     : source(Quad::of(request.srcQuad)), image(Quad::of(request.dstQuad)) {
-  const auto misses = [](const Quad& quad, const Region& size) {
-    const auto [least, most] = ownQuadBounds_64f(quad);
-    return least.x > static_cast<double>(size.width - 1) ||
-           least.y > static_cast<double>(size.height - 1) || most.x < 0 || most.y < 0;
+  const auto cornersOf = [](const Region& size) {
+    return Corners::ofSize(size.width, size.height);
   };
-  if (misses(source, request.src) || misses(image, request.dst)) warning = nuqWarnQuadOutside;
+  if (misses(source, cornersOf(request.src)) || misses(image, cornersOf(request.dst))) {
+    warning = nuqWarnQuadOutside;
+  }
   if (request.transform == nuqWarpPerspective) {
     ownPerspectiveQuadToQuad(source, image, toSource);
     ownPerspectiveQuadToQuad(image, source, toDestination);
@@ -122,9 +122,7 @@ struct Tables {
 };
 
 Tables takeTables(const Request& request, Plan& plan, bool isQuery, BufferAreas& areas) {
-  const auto take = [&](const Polygon& polygon) {
-    return takeRows(polygon, request.dst, plan.image.isUpright(), areas);
-  };
+  const auto take = [&](const Polygon& polygon) { return takeRows(polygon, request.dst, areas); };
   // The rows of what lies within the source, but for so many pixels on each side.
   const auto takeCut = [&](int64_t margin) {
     Polygon polygon(plan.source);

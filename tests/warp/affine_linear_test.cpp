@@ -82,7 +82,7 @@ TEST(WarpAffineLinear, KeepsItsLastBitsAtTheEndsOfRows) {
   EXPECT_EQ(checksum.value(), 341005518);
 }
 
-// Row 1 shows the source's last one, but for rounding, and isn't drawn. Bytes aren't resized.
+// Row 1 shows the source's last one, but for rounding. Bytes aren't resized.
 TEST(WarpAffineLinear, DrawsTheSamePixelsWhenItScales) {
   constexpr AffineWarp affine = {{36, 4}, {24, 5}, {{-0.5, 0, 24.5}, {0, -0.7, 3.7}}};
   const auto draw = [&]<typename T>(NuqDataType type, auto warp, T brightness) {

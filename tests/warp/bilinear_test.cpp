@@ -520,9 +520,9 @@ TEST(WarpBilinear, KeepsItsLastBits) {
     }
     return sum.value();
   };
-  EXPECT_EQ(checksum(forms<uint8_t>()), 3894062938);
-  EXPECT_EQ(checksum(forms<uint16_t>()), 4265306157);
-  EXPECT_EQ(checksum(forms<float>()), 75880599);
+  EXPECT_EQ(checksum(forms<uint8_t>()), 63941907);
+  EXPECT_EQ(checksum(forms<uint16_t>()), 3368372052);
+  EXPECT_EQ(checksum(forms<float>()), 2560620696);
 }
 
 // ---- Edges, sizes and refusals.

@@ -156,10 +156,8 @@ TEST(WarpQuad, PutsOneQuadrangleOntoAnother) {
     const auto at = [&](const TestImage<uint8_t>& picture, const double(&vertex)[2]) {
       return picture.at(static_cast<int>(vertex[0]), static_cast<int>(vertex[1]), 0);
     };
-    // Rounding may leave a vertex outside.
     for (int i = 0; i < (transform == nuqWarpAffine ? 3 : 4); ++i) {
-      const uint8_t value = at(dst, image[i]);
-      EXPECT_TRUE(value == at(src, source[i]) || value == warpBorderValue[0]) << "vertex " << i;
+      EXPECT_EQ(at(dst, image[i]), at(src, source[i])) << "vertex " << i;
     }
     EXPECT_EQ(dst.at(2, 2, 0), warpBorderValue[0]);
     EXPECT_EQ(dst.at(55, 30, 0), warpBorderValue[0]);
