@@ -34,6 +34,7 @@ struct InFloats {
   Sampler sampler;
   Bounds<float> bounds;
   bool isTested;  // whether points outside the bounds keep their results
+  Bounds<float> tested = withSlack(bounds);
 
   static constexpr int atOnce = Sampler::atOnce, rows = Sampler::rows;
   using Found = typename Sampler::Found;
@@ -41,7 +42,7 @@ struct InFloats {
   // A bit for each point that has a result.
   NUQI_INLINE int reached(const SourcePoints& at) const {
     if (!isTested) return 0xFF;
-    return signBits(reinterpret_cast<__m256>(bounds.contains(toFloats(at.x), toFloats(at.y))));
+    return signBits(reinterpret_cast<__m256>(tested.contains(toFloats(at.x), toFloats(at.y))));
   }
   NUQI_INLINE Found find(const Doubles& x, const Doubles& y) const {
     return sampler.find(limited(toFloats(x), bounds.left, bounds.right),
@@ -52,6 +53,13 @@ struct InFloats {
   }
 
  private:
+  // Only around 0 floats are finer than the rounding of points.
+  static Bounds<float> withSlack(Bounds<float> bounds) {
+    if (bounds.left == 0) bounds.left = -static_cast<float>(slackOf(0, bounds.right));
+    if (bounds.top == 0) bounds.top = -static_cast<float>(slackOf(0, bounds.bottom));
+    return bounds;
+  }
+
   // What is no number becomes the lowest.
   static NUQI_INLINE __m256 limited(__m256 places, float lowest, float highest) {
     return _mm256_min_ps(_mm256_max_ps(places, _mm256_set1_ps(lowest)), _mm256_set1_ps(highest));

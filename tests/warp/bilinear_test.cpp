@@ -698,6 +698,21 @@ TEST(WarpBilinear, DrawsTheLastPixelsThereAre) {
   }
 }
 
+// Points are tested, since the way back isn't straight. The last row shows the source's first one,
+// but for rounding.
+TEST(WarpBilinear, DrawsTheOutermostRow) {
+  const std::vector<uint8_t> src(8 * 8, 9);
+  std::vector<uint8_t> dst(4 * 4), buffer(4096);
+  const NuqBilinearCoeffs bent = {{0.25, 1, 0, 0}, {0, 0, -0.1, 0.3}};
+  for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterLagrange}) {
+    std::ranges::fill(dst, 0);
+    EXPECT_EQ(nuqiWarpBilinearBack_8u_C1R(src.data(), {8, 8}, 8, {0, 0, 8, 8}, dst.data(), 4,
+                                          {0, 0, 4, 4}, bent, interpolation, buffer.data()),
+              nuqOk);
+    EXPECT_EQ(dst, std::vector<uint8_t>(4 * 4, 9)) << interpolation;
+  }
+}
+
 // Floats have no odd numbers from 2^24 on. The rows of these sources overlap, and grow brighter
 // towards the end.
 TEST(WarpBilinear, FindsRowsOfVeryHighImages) {
