@@ -186,6 +186,31 @@ TEST(WarpQuad, ReadsNothingBesideNarrowSources) {
   }
 }
 
+// Pages that are straightened, corner by corner: a cubic draws the same pixels as a linear warp.
+TEST(WarpQuad, CubicsDrawTheOutlineToo) {
+  std::mt19937& engine = randomEngine();
+  for (int i = 0; i < 200; ++i) {
+    QuadWarp warp;
+    const auto near = [&](int place) { return place + static_cast<int>(engine() % 20); };
+    const NuqQuad page = {{double(near(0)), double(near(0))},
+                          {double(near(80)), double(near(0))},
+                          {double(near(80)), double(near(80))},
+                          {double(near(0)), double(near(80))}};
+    set(warp.srcQuad, page);
+    warp.transform = nuqWarpPerspective;
+    warp.interpolation = nuqInterLinear;
+    std::vector<uint8_t> linear(4096), cubic(4096);
+    ASSERT_EQ(warp.init(linear.data()), nuqOk);
+    warp.interpolation = nuqInterCubic;
+    ASSERT_EQ(warp.init(cubic.data()), nuqOk);
+    for (int y = 0; y < 100; ++y) {
+      const warp::Span drawn = warp::Spec::in(cubic.data()).outer.of(y);
+      const warp::Span expected = warp::Spec::in(linear.data()).inner.of(y);
+      EXPECT_EQ(std::pair(drawn.first, drawn.last), std::pair(expected.first, expected.last)) << y;
+    }
+  }
+}
+
 // Of the last points of a row too few are left for a group: what follows them lies anywhere, also
 // on the horizon. There is nothing in memory around the source.
 TEST(WarpQuad, ReadsNothingButTheQuadrangle) {
