@@ -106,9 +106,8 @@ NuqStatus takeTables(const Request& request, const NuqAffineCoeffs toDestination
   const auto take = [&](const Corners& corners, bool mustBeConvex, RowTable& table) {
     const Quad quad = ownAffineRectToQuad(toDestination, corners);
     const bool isConvex = drawnShape(quad) == Shape::Convex;
-    table = isConvex && !corners.isEmpty()
-                ? takeRows(Polygon(quad), request.dst, quad.isUpright(), areas)
-                : RowTable{emptySpan, areas.take<Span>(0)};
+    table = isConvex && !corners.isEmpty() ? takeRows(Polygon(quad), request.dst, areas)
+                                           : RowTable{emptySpan, areas.take<Span>(0)};
     return isConvex || !mustBeConvex ? nuqOk : nuqErrCoefficients;
   };
   const bool mustBeConvex = !request.isCubic() || request.border.isAllInMemory();

@@ -8,23 +8,6 @@
 namespace nuqi::warp {
 namespace {
 
-// The columns or rows that eight results take. A point between two pixels belongs to the second, as
-// 0.5 was added to all. Those of a run inside leave the source by rounding only; others may be
-// anywhere, infinite or no numbers, and take the nearest pixel of the edge, or the first.
-template <bool isInside>
-NUQI_INLINE __m256i nearest(const double* points, int32_t last) {
-  const auto convert = [=](int i) NUQI_INLINE_LAMBDA {
-    __m256d value = _mm256_load_pd(points + i);
-    if constexpr (!isInside) {
-      value = _mm256_min_pd(_mm256_max_pd(value, _mm256_setzero_pd()), _mm256_set1_pd(last));
-    }
-    return _mm256_cvttpd_epi32(value);
-  };
-  const __m256i index = _mm256_set_m128i(convert(4), convert(0));
-  if constexpr (!isInside) return index;
-  return _mm256_min_epi32(_mm256_max_epi32(index, _mm256_setzero_si256()), _mm256_set1_epi32(last));
-}
-
 // Offsets within most images fit into 32 bits, and are then computed eight at a time.
 template <int pixelBytes, bool isInside, bool isNear>
 void copyPixels(const Tile& tile, const PointBlock& block, int32_t count, char* dst) {
@@ -32,8 +15,11 @@ void copyPixels(const Tile& tile, const PointBlock& block, int32_t count, char* 
   const auto [src, step] = tile.src;
   alignas(32) int32_t first[8], second[8];
   for (int32_t i = 0; i < count; i += 8, dst += 8 * pixelBytes) {
-    const __m256i column = nearest<isInside>(block.x + i, width - 1);
-    const __m256i row = nearest<isInside>(block.y + i, height - 1);
+    // A point between two pixels belongs to the second, as 0.5 was added to all.
+    const auto nearest = [=](const double* points, int32_t last) NUQI_INLINE_LAMBDA {
+      return limit(Coordinates(points + i, count - i, isInside).truncated(), 0, last);
+    };
+    const __m256i column = nearest(block.x, width - 1), row = nearest(block.y, height - 1);
     if constexpr (isNear) {
       const __m256i rowOffset = _mm256_mullo_epi32(row, _mm256_set1_epi32(static_cast<int>(step)));
       const __m256i offset =

@@ -19,16 +19,6 @@ namespace nuqi::warp {
 struct PointBlock {
   static constexpr int32_t size = 256;
   alignas(32) double x[size], y[size];
-
-  // Samplers compute whole groups of eight. Behind so many points there would be what was left in
-  // memory, which could raise exceptions.
-  void clearBehind(int32_t count) {
-    if (count % 8 == 0) return;
-    for (double* const points : {x + (count & -8), y + (count & -8)}) {
-      _mm256_store_pd(points, _mm256_setzero_pd());
-      _mm256_store_pd(points + 4, _mm256_setzero_pd());
-    }
-  }
 };
 
 // How the points of a run are added up.
@@ -67,7 +57,6 @@ class AffinePoints {
     Series x(x_, run.x, sums, offset), y(y_, run.x, sums, offset);
     for (int32_t first = 0; first < run.count; first += PointBlock::size) {
       const int32_t count = std::min(run.count - first, PointBlock::size);
-      block.clearBehind(count);
       if (sums.group == 1) {
         Series::writeSingly(x, y, block, count);
       } else {

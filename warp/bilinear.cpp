@@ -38,10 +38,6 @@ NuqStatus checkQuads(const Quad& source, const Quad& destination) {
   return firstError(checkOutline(source), checkOutline(destination)) == nuqOk ? nuqOk : nuqErrQuad;
 }
 
-bool misses(const Quad& quad, const Corners& rect) {
-  const auto [least, most] = ownQuadBounds_64f(quad);
-  return least.x > rect.x1 || least.y > rect.y1 || most.x < rect.x0 || most.y < rect.y0;
-}
 bool isWithin(const Quad& quad, const Corners& rect) {
   return std::ranges::all_of(quad.vertex, [&](const Point& at) {
     return rect.x0 <= at.x && at.x <= rect.x1 && rect.y0 <= at.y && at.y <= rect.y1;
@@ -175,14 +171,13 @@ struct QuadPair {
 
   // Of a destination that is a rectangle; empty where no pixel's centre lies in it.
   DrawnPixels rectangle(const Regions& regions) const {
-    const Corners rect = rectangleOf(destination), all = regions.destination();
-    const auto within = [](double first, double last) {
-      return first > last ? emptySpan
-                          : Span{static_cast<int32_t>(std::ceil(first)),
-                                 static_cast<int32_t>(std::floor(last))};
+    const Corners rect = rectangleOf(destination);
+    const auto within = [](const Span& all, double first, double last) {
+      const double slack = slackOf(first, last);
+      return all.between(first - slack, last + slack);
     };
-    const Span columns = within(std::max(rect.x0, all.x0), std::min(rect.x1, all.x1));
-    const Span rows = within(std::max(rect.y0, all.y0), std::min(rect.y1, all.y1));
+    const Span columns = within(regions.columns(), rect.x0, rect.x1);
+    const Span rows = within(regions.rows(), rect.y0, rect.y1);
     return {columns.isEmpty() ? emptySpan : rows, columns};
   }
 };
@@ -200,8 +195,7 @@ struct Call {
   // The pixels in a quadrangle, as a table in the buffer.
   DrawnPixels within(const Quad& outline) const {
     Span* const table = alignedUp<Span>(buffer, alignof(Span));
-    const Span rows = ownWarpQuadRowRanges(Polygon(outline), regions.destinationRect(),
-                                           outline.isUpright(), table);
+    const Span rows = ownWarpQuadRowRanges(Polygon(outline), regions.destinationRect(), table);
     return {rows, {}, table};
   }
 };
@@ -366,9 +360,7 @@ struct TableRows {
   int64_t count;
 
   TableRows(const Regions& regions, const Quad& outline)
-      : count(ownWarpQuadRowRanges(Polygon(outline), regions.destinationRect(), outline.isUpright(),
-                                   nullptr)
-                  .count()) {}
+      : count(ownWarpQuadRowRanges(Polygon(outline), regions.destinationRect(), nullptr).count()) {}
 };
 
 NuqStatus reportForwardSize(const Regions& regions, const BilinearMap& map, int32_t* bufferSize) {

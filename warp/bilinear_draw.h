@@ -34,6 +34,7 @@ struct InFloats {
   Sampler sampler;
   Bounds<float> bounds;
   bool isTested;  // whether points outside the bounds keep their results
+  Bounds<float> tested = withSlack(bounds);
 
   static constexpr int atOnce = Sampler::atOnce, rows = Sampler::rows;
   using Found = typename Sampler::Found;
@@ -41,7 +42,7 @@ struct InFloats {
   // A bit for each point that has a result.
   NUQI_INLINE int reached(const SourcePoints& at) const {
     if (!isTested) return 0xFF;
-    return signBits(reinterpret_cast<__m256>(bounds.contains(toFloats(at.x), toFloats(at.y))));
+    return signBits(reinterpret_cast<__m256>(tested.contains(toFloats(at.x), toFloats(at.y))));
   }
   NUQI_INLINE Found find(const Doubles& x, const Doubles& y) const {
     return sampler.find(limited(toFloats(x), bounds.left, bounds.right),
@@ -52,6 +53,13 @@ struct InFloats {
   }
 
  private:
+  // Only around 0 floats are finer than the rounding of points.
+  static Bounds<float> withSlack(Bounds<float> bounds) {
+    if (bounds.left == 0) bounds.left = -static_cast<float>(slackOf(0, bounds.right));
+    if (bounds.top == 0) bounds.top = -static_cast<float>(slackOf(0, bounds.bottom));
+    return bounds;
+  }
+
   // What is no number becomes the lowest.
   static NUQI_INLINE __m256 limited(__m256 places, float lowest, float highest) {
     return _mm256_min_ps(_mm256_max_ps(places, _mm256_set1_ps(lowest)), _mm256_set1_ps(highest));
@@ -75,23 +83,21 @@ class BilinearDrawing {
   template <typename Rule>
   void draw(NuqInterpolation interpolation, Rule& points, const SourcePixels& source) const {
     if (interpolation == nuqInterNearest) {
-      drawQuickRows(points, inFloats(Copying{src_, lastColumn_, lastRow_, Copying::Even}, source));
+      drawInFloats<true>(points, Copying{src_, lastColumn_, lastRow_, Copying::Even}, source);
     } else if (interpolation == nuqInterLinear) {
       constexpr Blend blend = usualBlend<T, layout>;
       // Tested points don't blend pixels beyond the region.
       const int32_t lastColumn = source.isTested ? source.columns.last : lastColumn_;
       const int32_t lastRow = source.isTested ? source.rows.last : lastRow_;
-      const auto linear = inFloats(Linear<blend, T, layout>{src_, lastColumn, lastRow}, source);
-      if constexpr (layout != Layout::C1) {
-        drawRows(points, linear);
-      } else if (blend == Blend::Sums && !source.isTested) {
-        drawQuickRows(points, linear,
-                      [&](const SourcePoints& at, int i, T* dst) { blendLast(at, i, dst); });
+      const Linear<blend, T, layout> linear = {src_, lastColumn, lastRow};
+      if (layout == Layout::C1 && blend == Blend::Sums && !source.isTested) {
+        drawInFloats<true>(points, linear, source,
+                           [&](const SourcePoints& at, int i, T* dst) { blendLast(at, i, dst); });
       } else {
-        drawQuickRows(points, linear);
+        drawInFloats<layout == Layout::C1>(points, linear, source);
       }
     } else {
-      drawRows(points, inFloats(cubic(), source));
+      drawInFloats<false>(points, cubic(), source);
     }
   }
 
@@ -119,7 +125,7 @@ class BilinearDrawing {
     } else {
       LinePoints<Order::Fused> points(toSource);
       if (interpolation == nuqInterLagrange) {
-        drawRows(points, inFloats(cubic(), {{}, {}, false}));
+        drawInFloats<false>(points, cubic(), {{}, {}, false});
       } else {
         drawRows(points, Convolving{{src_, lastColumn_, lastRow_}});
       }
@@ -131,13 +137,22 @@ class BilinearDrawing {
     void operator()(const SourcePoints&, int, T*) const {}
   };
 
-  template <typename Sampler>
-  InFloats<Sampler> inFloats(const Sampler& sampler, const SourcePixels& source) const {
-    const Bounds<float> bounds = source.isTested
-                                     ? Bounds<float>(source.columns.first, source.rows.first,
-                                                     source.columns.last, source.rows.last)
-                                     : Bounds<float>(0, 0, lastColumn_, lastRow_);
-    return {sampler, bounds, source.isTested};
+  template <bool isQuick, typename Rule, typename Sampler, typename AtEnd = Nothing>
+  void drawInFloats(Rule& points, const Sampler& sampler, SourcePixels source,
+                    AtEnd atEnd = {}) const {
+    if (!source.isTested) source = {{0, lastColumn_}, {0, lastRow_}, false};
+    const InFloats<Sampler> inFloats = {sampler, boundsOf(source), source.isTested};
+    if (std::max(lastColumn_, lastRow_) >= 1 << 24) {
+      drawFarRows(points, sampler, source, atEnd);
+    } else if constexpr (isQuick) {
+      drawQuickRows(points, inFloats, atEnd);
+    } else {
+      drawRows(points, inFloats);
+    }
+  }
+
+  static Bounds<float> boundsOf(const SourcePixels& source) {
+    return {source.columns.first, source.rows.first, source.columns.last, source.rows.last};
   }
 
   // The last pixel of a run is an exception: its columns are added up first. It is the i-th of
@@ -147,15 +162,15 @@ class BilinearDrawing {
       int32_t pixel;
       float fraction;
     };
-    const auto placeOf = [i](const Doubles& places, float bound, int32_t last) {
-      const float place = static_cast<float>(places.parts[i / 4][i % 4]);
-      const float within = std::min(place > 0 ? place : 0, bound);
+    const auto placeOf = [i](const Doubles& places, int32_t last) {
+      const double place = places.parts[i / 4][i % 4];
+      const float inFloat = static_cast<float>(place);
+      const double held = inFloat < 0x1p24f ? inFloat : place;
+      const double within = std::min<double>(held > 0 ? held : 0, last);
       const int32_t pixel = std::min(static_cast<int32_t>(within), last - 1);
-      return Place{pixel, static_cast<float>(double{within} - pixel)};
+      return Place{pixel, static_cast<float>(within - pixel)};
     };
-    const Bounds<float> bounds(0, 0, lastColumn_, lastRow_);
-    const Place x = placeOf(at.x, bounds.right, lastColumn_);
-    const Place y = placeOf(at.y, bounds.bottom, lastRow_);
+    const Place x = placeOf(at.x, lastColumn_), y = placeOf(at.y, lastRow_);
     const auto pixel = [&](int column, int row) {
       return static_cast<float>(loadElement(src_.row(y.pixel + row) + x.pixel + column));
     };
@@ -226,6 +241,40 @@ class BilinearDrawing {
     });
   }
 
+  // Floats don't hold all pixels from 2^24 on. Points there are counted from a pixel close to them.
+  template <typename Sampler, typename AtEnd>
+  void drawFarRows(PointRule& points, const Sampler& sampler, const SourcePixels& source,
+                   AtEnd atEnd) const {
+    const auto moveClose = [](Doubles& places, Span& pixels, int32_t& last) {
+      if (holdPixels(toFloats(places), last)) return 0;
+      double least = last;
+      for (int i = 0; i < 8; ++i) least = std::min(least, places.parts[i / 4][i % 4]);
+      const int32_t start = static_cast<int32_t>(std::max(least, 8.0)) - 8;
+      const __m256d distance = _mm256_set1_pd(start);
+      places = places - Doubles{distance, distance};
+      pixels = {pixels.first - start, pixels.last - start};
+      last -= start;
+      return start;
+    };
+    forRows(points, [&](int64_t left, T* dst) {
+      for (; left > 0; left -= 8, dst += 8 * channels) {
+        SourcePoints at;
+        points.findGroups(&at, 1);
+        SourcePoints close = at;
+        SourcePixels pixels = source;
+        Sampler closeSampler = sampler;
+        const int32_t column = moveClose(close.x, pixels.columns, closeSampler.lastColumn);
+        const int32_t row = moveClose(close.y, pixels.rows, closeSampler.lastRow);
+        closeSampler.src.pixels = src_.row(row) + int64_t{column} * channels;
+        const InFloats<Sampler> inFloats = {closeSampler, boundsOf(pixels), source.isTested};
+        const int64_t count = std::min<int64_t>(left, 8);
+        samplePoints<T, layout>(inFloats, count, dst,
+                                [&](int64_t) { return pointsOf(inFloats, close, count); });
+        if (left <= 8) atEnd(at, static_cast<int>(count - 1), dst + (count - 1) * channels);
+      }
+    });
+  }
+
   // The polynomial through four pixels.
   auto cubic() const {
     return Lagrange<usualPolynomial<T>, T, layout>{src_, lastColumn_, lastRow_};
@@ -288,23 +337,24 @@ class BilinearDrawing {
     NUQI_INLINE Found find(const Doubles& atX, const Doubles& atY) const {
       const Doubles x = within(atX, lastColumn), y = within(atY, lastRow);
       if constexpr (sizeof(T) == 1 && layout == Layout::C1) {
-        const Cells<T> cells(toFloats(x), toFloats(y), lastColumn, lastRow,
-                             Blocks<T, layout>::areSmall(src, lastColumn, lastRow));
-        return {{src, cells.column, cells.row, lastColumn, lastRow}, cells.x, cells.y};
-      } else {
-        const __m256i column = limit(cutOff(x), 0, lastColumn - 1);
-        const __m256i row = limit(cutOff(y), 0, lastRow - 1);
-        const auto weights = [](const Doubles& places) NUQI_INLINE_LAMBDA -> Weights {
-          if constexpr (isWhole) {
-            return nearest(places * _mm256_set1_pd(16384));
-          } else {
-            return toFloats(places);
-          }
-        };
-        return {{src, column, row, lastColumn, lastRow},
-                weights(x - toDoubles(column)),
-                weights(y - toDoubles(row))};
+        const __m256 floatX = toFloats(x), floatY = toFloats(y);
+        if (holdPixels(floatX, lastColumn) && holdPixels(floatY, lastRow)) {
+          const Cells<T> cells(floatX, floatY, lastColumn, lastRow, true);
+          return {{src, cells.column, cells.row, lastColumn, lastRow}, cells.x, cells.y};
+        }
       }
+      const __m256i column = limit(cutOff(x), 0, lastColumn - 1);
+      const __m256i row = limit(cutOff(y), 0, lastRow - 1);
+      const auto weights = [](const Doubles& places) NUQI_INLINE_LAMBDA -> Weights {
+        if constexpr (isWhole) {
+          return nearest(places * _mm256_set1_pd(16384));
+        } else {
+          return toFloats(places);
+        }
+      };
+      return {{src, column, row, lastColumn, lastRow},
+              weights(x - toDoubles(column)),
+              weights(y - toDoubles(row))};
     }
 
     NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
@@ -343,9 +393,14 @@ class BilinearDrawing {
       const Doubles x = within(atX, cubic.lastColumn) + Doubles{slack, slack},
                     y = within(atY, cubic.lastRow) + Doubles{slack, slack};
       const __m256i column = cutOff(x), row = cutOff(y);
-      const bool isSmall = Blocks<T, layout>::areSmall(cubic.src, cubic.lastColumn, cubic.lastRow);
-      return cubic.findAt(column, row, behind(toFloats(x), column, isSmall),
-                          behind(toFloats(y), row, isSmall));
+      const auto behind = [](const Doubles& places, __m256i pixels,
+                             int32_t last) NUQI_INLINE_LAMBDA {
+        const __m256 inFloats = toFloats(places);
+        return holdPixels(inFloats, last) ? inFloats - toReals(pixels)
+                                          : toFloats(places - toDoubles(pixels));
+      };
+      return cubic.findAt(column, row, behind(x, column, cubic.lastColumn),
+                          behind(y, row, cubic.lastRow));
     }
     NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
       int inner = found.inner;

@@ -20,11 +20,19 @@ class CoordinatesOf {
     for (int i = 0; i < parts; ++i) places_[i] = other.places_[i];
     return *this;
   }
-  NUQI_INLINE explicit CoordinatesOf(const double* places, bool areInside = false) {
-    for (int i = 0; i < parts; ++i) {
-      places_[i] = _mm256_loadu_pd(places + 4 * i);
-      if (!areInside) places_[i] = limited(places_[i]);
+  // Of less than a whole group, the first point stands for those behind the last one too: what
+  // follows in memory may lie anywhere.
+  NUQI_INLINE CoordinatesOf(const double* places, int64_t count, bool areInside) {
+    for (int i = 0; i < parts; ++i) places_[i] = _mm256_loadu_pd(places + 4 * i);
+    if (count < lanesOf<T>) {
+      const __m256d first = _mm256_broadcast_sd(places), left = _mm256_set1_pd(count);
+      for (int i = 0; i < parts; ++i) {
+        const __m256d lanes = _mm256_setr_pd(4 * i, 4 * i + 1, 4 * i + 2, 4 * i + 3);
+        places_[i] = lanes < left ? places_[i] : first;
+      }
     }
+    if (areInside) return;
+    for (__m256d& places : places_) places = limited(places);
   }
 
   // Each of these gives whole pixels, whatever the rounding mode. Here fractions are cut off.

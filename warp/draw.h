@@ -104,8 +104,8 @@ void sampleRun(const Sampler& sampler, const Run& run, const double* x, const do
   using Coordinates = CoordinatesOf<RealOf<T>>;
   const bool isInside = run.isInside();
   const auto pointsAt = [&](int64_t i) NUQI_INLINE_LAMBDA {
-    return Points<Coordinates>{Coordinates(x + i, isInside), Coordinates(y + i, isInside),
-                               lanesLeft<T>(count - i)};
+    return Points<Coordinates>{Coordinates(x + i, count - i, isInside),
+                               Coordinates(y + i, count - i, isInside), lanesLeft<T>(count - i)};
   };
   if constexpr (requires { &Sampler::sampleEdge; }) {
     if (!isInside) {

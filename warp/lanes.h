@@ -67,6 +67,13 @@ NUQI_INLINE __m256d behind(__m256d points, __m128i pixels, bool) {
   return points - toReals(pixels);
 }
 
+// Whether floats hold the pixels around these points, of which none lies behind the last one: from
+// 2^24 on they have no odd numbers.
+NUQI_INLINE bool holdPixels(__m256 points, int32_t last) {
+  const __m256 limit = _mm256_set1_ps(0x1p24f);
+  return last < 1 << 24 || _mm256_movemask_ps(_mm256_cmp_ps(points, limit, _CMP_GE_OQ)) == 0;
+}
+
 // Masks are reals whose bits are all set or all clear.
 NUQI_INLINE __m256 areEqual(__m256i a, __m256i b) {
   return _mm256_castsi256_ps(_mm256_cmpeq_epi32(a, b));

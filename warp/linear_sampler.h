@@ -165,12 +165,13 @@ class LinearSampler {
   static NUQI_INLINE Place placeOf(const CoordinatesOf<RealOf<T>>& places, int32_t last) {
     if constexpr (sizeof(T) == 1) {
       const __m256 inFloats = places.inFloats();
-      const __m256i pixel = limit(toIntegers(inFloats), 0, last - 1);
-      return {pixel, behind(inFloats, pixel, last < 1 << 24)};
-    } else {
-      const Integers<T> pixel = limit(places.truncated(), 0, last - 1);
-      return {pixel, places.behind(pixel)};
+      if (holdPixels(inFloats, last)) {
+        const __m256i pixel = limit(toIntegers(inFloats), 0, last - 1);
+        return {pixel, inFloats - toReals(pixel)};
+      }
     }
+    const Integers<T> pixel = limit(places.truncated(), 0, last - 1);
+    return {pixel, places.behind(pixel)};
   }
 
   Image<const T> src_;

@@ -120,9 +120,7 @@ struct Tables {
 NuqStatus takeTables(const Request& request, const Plan& plan, bool isQuery, BufferAreas& areas,
                      Tables& tables) {
   const BorderWord border = plan.border;
-  const auto take = [&](const Quad& quad) {
-    return takeRows(Polygon(quad), request.dst, quad.isUpright(), areas);
-  };
+  const auto take = [&](const Quad& quad) { return takeRows(Polygon(quad), request.dst, areas); };
   if (border.is(nuqBorderReplicate) && !isClearOfHorizon(request.dst, plan.toSource)) {
     return nuqErrCoefficients;
   }

@@ -58,7 +58,6 @@ void PerspectivePoints::findRow(const Span& columns) {
   Line scale = line(std::fma(step, start, row_.scale), std::fma(step, start, row_.nextScale), step);
 
   const int64_t count = columns.count();
-  clearBehind(count);
   int64_t i = 0;
   for (; i + 4 < count; i += 4) {
     const __m256d reciprocal = i == 0 ? 1 / scale.values : reciprocals(scale.values);
@@ -66,11 +65,14 @@ void PerspectivePoints::findRow(const Span& columns) {
     _mm256_storeu_pd(y_ + i, y.values * reciprocal);
     for (Line* each : {&x, &y, &scale}) each->advance(4);
   }
-  // The last one to four go on in pairs.
+  // The last one to four go on in pairs. A pixel behind them, which can lie on the horizon, is
+  // divided as the last one.
   for (; i < count; i += 2) {
-    const __m256d reciprocal = 1 / scale.values;
-    _mm_storeu_pd(x_ + i, _mm256_castpd256_pd128(x.values * reciprocal));
-    _mm_storeu_pd(y_ + i, _mm256_castpd256_pd128(y.values * reciprocal));
+    __m128d pair = _mm256_castpd256_pd128(scale.values);
+    if (i + 1 == count) pair = _mm_unpacklo_pd(pair, pair);
+    const __m128d reciprocal = 1 / pair;
+    _mm_storeu_pd(x_ + i, _mm256_castpd256_pd128(x.values) * reciprocal);
+    _mm_storeu_pd(y_ + i, _mm256_castpd256_pd128(y.values) * reciprocal);
     for (Line* each : {&x, &y, &scale}) each->advance(2);
   }
 }
@@ -86,7 +88,6 @@ void DividedPoints::nextRow() {
 void DividedPoints::findRow(const Span& columns) {
   first_ = columns.first;
   const auto count = static_cast<int32_t>(columns.count());
-  clearBehind(count);
   double next[3];
   for (int i = 0; i < 3; ++i) next[i] = std::fma(toSource_[i][0], first_, row_[i]);
   const auto findOne = [&](int32_t i) {

@@ -23,15 +23,6 @@ class PointRow {
         x_(alignedUp<double>(tile.buffer, 32)),
         y_(x_ + (tile.columns.count() + 7) / 8 * 8 + 8) {}
 
-  // Samplers compute whole groups of eight. Behind the last point there would be what was left in
-  // memory, which could raise exceptions.
-  void clearBehind(int64_t count) {
-    for (double* const points : {x_ + count, y_ + count}) {
-      _mm256_storeu_pd(points, _mm256_setzero_pd());
-      _mm256_storeu_pd(points + 4, _mm256_setzero_pd());
-    }
-  }
-
   const double (&toSource_)[3][3];
   double *x_, *y_;  // room for whole groups of eight, and another one
   int32_t first_ = 0;

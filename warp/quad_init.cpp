@@ -93,12 +93,12 @@ bool isSamePlace(double computed, double given) {
 
 Plan::Plan(const Request& request)
     : source(Quad::of(request.srcQuad)), image(Quad::of(request.dstQuad)) {
-  const auto misses = [](const Quad& quad, const Region& size) {
-    const auto [least, most] = ownQuadBounds_64f(quad);
-    return least.x > static_cast<double>(size.width - 1) ||
-           least.y > static_cast<double>(size.height - 1) || most.x < 0 || most.y < 0;
+  const auto cornersOf = [](const Region& size) {
+    return Corners::ofSize(size.width, size.height);
   };
-  if (misses(source, request.src) || misses(image, request.dst)) warning = nuqWarnQuadOutside;
+  if (misses(source, cornersOf(request.src)) || misses(image, cornersOf(request.dst))) {
+    warning = nuqWarnQuadOutside;
+  }
   if (request.transform == nuqWarpPerspective) {
     ownPerspectiveQuadToQuad(source, image, toSource);
     ownPerspectiveQuadToQuad(image, source, toDestination);
@@ -122,11 +122,18 @@ struct Tables {
 };
 
 Tables takeTables(const Request& request, Plan& plan, bool isQuery, BufferAreas& areas) {
-  const auto take = [&](const Polygon& polygon) {
-    return takeRows(polygon, request.dst, plan.image.isUpright(), areas);
+  // Whether the quadrangle reaches beyond the source without so many pixels on each side.
+  const auto isCut = [&](int64_t margin) {
+    const Corners inside = Corners::ofSize(request.src.width, request.src.height)
+                               .grownBy(static_cast<double>(-margin));
+    return !std::ranges::all_of(plan.source.vertex, [&](const Point& at) {
+      return at.x >= inside.x0 && at.x <= inside.x1 && at.y >= inside.y0 && at.y <= inside.y1;
+    });
   };
-  // The rows of what lies within the source, but for so many pixels on each side.
-  const auto takeCut = [&](int64_t margin) {
+  // The rows of what lies within. A quadrangle that isn't cut is taken as it was given: on its way
+  // to the source and back it would shrink by rounding.
+  const auto take = [&](int64_t margin) {
+    if (!isCut(margin)) return takeRows(Polygon(plan.image), request.dst, areas);
     Polygon polygon(plan.source);
     ownPolygonClipToRect_64f(
         polygon, {margin, margin, request.src.width - 2 * margin, request.src.height - 2 * margin});
@@ -134,20 +141,16 @@ Tables takeTables(const Request& request, Plan& plan, bool isQuery, BufferAreas&
     for (int i = 0; i < polygon.count; ++i) {
       polygon.vertex[i] = transformed(plan.toDestination, polygon.vertex[i]);
     }
-    return take(polygon);
+    return takeRows(polygon, request.dst, areas);
   };
 
   const int64_t margin = hasOuterPixels(request) ? 1 : 0;
-  const Corners inside =
-      Corners::ofSize(request.src.width, request.src.height).grownBy(static_cast<double>(-margin));
   Tables tables;
-  tables.isCut = !std::ranges::all_of(plan.source.vertex, [&](const Point& at) {
-    return at.x >= inside.x0 && at.x <= inside.x1 && at.y >= inside.y0 && at.y <= inside.y1;
-  });
-  tables.inner = tables.isCut ? takeCut(margin) : take(Polygon(plan.image));
+  tables.isCut = isCut(margin);
+  tables.inner = take(margin);
   if (tables.inner.rows.isEmpty()) plan.warning = nuqWarnQuadOutside;
   if (hasOuterPixels(request)) {
-    tables.outer = takeCut(0);
+    tables.outer = take(0);
     if (tables.outer.rows.isEmpty()) {
       plan.warning = nuqWarnQuadOutside;
     } else if (tables.inner.rows.isEmpty() && !isQuery) {

@@ -20,9 +20,9 @@ Spec Request::spec() const {
   return spec;
 }
 
-RowTable takeRows(const Polygon& polygon, const Region& dst, bool isUpright, BufferAreas& areas) {
+RowTable takeRows(const Polygon& polygon, const Region& dst, BufferAreas& areas) {
   const Span rows =
-      ownWarpQuadRowRanges(polygon, {0, 0, dst.width, dst.height}, isUpright, areas.take<Span>(0));
+      ownWarpQuadRowRanges(polygon, {0, 0, dst.width, dst.height}, areas.take<Span>(0));
   return {rows, areas.take<Span>(rows.count())};
 }
 

@@ -43,7 +43,7 @@ inline ByteCount tableBytes(const Span& rows) {
 
 // The next table of a spec: the rows of a polygon. Queries, whose areas have no memory, go the same
 // way and find the same rows.
-RowTable takeRows(const Polygon& polygon, const Region& dst, bool isUpright, BufferAreas& areas);
+RowTable takeRows(const Polygon& polygon, const Region& dst, BufferAreas& areas);
 
 // Only pixels that the border leaves alone can be blended with.
 inline NuqStatus checkSmoothEdge(const Request& request) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <limits>
 
 namespace nuqi::warp {
 namespace {
@@ -23,10 +24,13 @@ struct Side {
   double Point::*along;
   double Point::*across;
   double sign;
-  double bound;
+  double bound, slack;
 
-  // Positive inside.
-  double distance(const Point& point) const { return sign * (point.*across - bound); }
+  // Positive inside, and 0 for what lies on it but for rounding.
+  double distance(const Point& point) const {
+    const double distance = sign * (point.*across - bound);
+    return std::abs(distance) <= slack ? 0 : distance;
+  }
 };
 
 void clip(Polygon& polygon, const Side& side) {
@@ -71,61 +75,43 @@ void snap(Polygon& polygon, double Point::*along, double Point::*across, int i, 
   }
 }
 
-// One side of a polygon, from its top vertex down.
-class Edge {
- public:
-  Edge(const Polygon& polygon, int top, int direction)
-      : polygon_(polygon), direction_(direction), end_(top) {
-    next();
-  }
+// One side of a polygon, as thick as the slack.
+struct Edge {
+  double top, bottom;  // the rows that it passes lie between
+  double left, right;  // its ends
+  Point start;
+  double slope, reach;  // to the left and the right in one row
 
-  // Rows only grow.
-  double at(int64_t row) {
-    while (polygon_.vertex[end_].y < static_cast<double>(row) && left_ > 0) next();
-    return std::fma(slope_, static_cast<double>(row) - start_.y, start_.x);
-  }
-
- private:
-  void next() {
-    Point end;
-    do {
-      start_ = polygon_.vertex[end_];
-      end_ = (end_ + direction_ + polygon_.count) % polygon_.count;
-      end = polygon_.vertex[end_];
-    } while (--left_ > 0 && end.y == start_.y);
-    slope_ = (end.x - start_.x) / (end.y - start_.y);
-  }
-
-  const Polygon& polygon_;
-  int direction_, end_, left_ = polygon_.count;
-  Point start_{};
-  double slope_ = 0;
+  Edge() = default;
+  Edge(const Point& from, const Point& to, const Point& slack)
+      : top(std::min(from.y, to.y) - slack.y),
+        bottom(std::max(from.y, to.y) + slack.y),
+        left(std::min(from.x, to.x)),
+        right(std::max(from.x, to.x)),
+        start(to),
+        // A level edge needs only one of its ends: the other one belongs to its neighbour, too.
+        slope(std::abs(to.y - from.y) < 1e-30 ? 0 : (to.x - from.x) / (to.y - from.y)),
+        reach(std::abs(slope) * slack.y) {}
 };
 
-void ownPolygonRowSpans_64f(const Polygon& polygon, const Span& rows, const Span& columns,
-                            bool isUpright, Span* table) {
-  const auto& vertex = polygon.vertex;
-  const auto store = [&](int64_t row, double left, double right) {
-    double first = std::ceil(left), last = std::floor(right);
-    // Pixel centres that only rounding leaves outside are inside.
-    if (1 + left - first < 1e-13) --first;
-    if (1 - right + last < 1e-13) ++last;
-    table[row - rows.first] = columns.between(first, last);
-  };
-  const auto top = std::min_element(vertex, vertex + polygon.count,
-                                    [](const Point& a, const Point& b) { return a.y < b.y; });
-  const bool isFlat = std::all_of(vertex, vertex + polygon.count,
-                                  [&](const Point& point) { return point.y == top->y; });
-  if (isFlat) {
-    const auto [left, right] = std::minmax(vertex[0].x, vertex[polygon.count > 1 ? 1 : 0].x);
-    table[0] = columns.between(left, right);
-    return;
+void ownPolygonRowSpans_64f(const Polygon& polygon, const Point& slack, const Span& rows,
+                            const Span& columns, Span* table) {
+  constexpr double infinity = std::numeric_limits<double>::infinity();
+  Edge edges[std::size(polygon.vertex)];
+  for (int i = 0; i < polygon.count; ++i) {
+    edges[i] = {polygon.vertex[i], polygon.vertex[(i + 1) % polygon.count], slack};
   }
-  Edge backward(polygon, static_cast<int>(top - vertex), -1);
-  Edge forward(polygon, static_cast<int>(top - vertex), 1);
-  for (int64_t row = rows.first; row <= rows.last; ++row) {
-    const double b = backward.at(row), f = forward.at(row);
-    store(row, isUpright ? b : f, isUpright ? f : b);
+  for (int64_t i = rows.first; i <= rows.last; ++i) {
+    const auto row = static_cast<double>(i);
+    double left = infinity, right = -infinity;
+    for (int k = 0; k < polygon.count; ++k) {
+      const Edge& edge = edges[k];
+      if (row < edge.top || row > edge.bottom) continue;
+      const double at = std::fma(edge.slope, row - edge.start.y, edge.start.x);
+      left = std::min(left, std::max(at - edge.reach, edge.left));
+      right = std::max(right, std::min(at + edge.reach, edge.right));
+    }
+    *table++ = columns.between(left - slack.x, right + slack.x);
   }
 }
 
@@ -135,19 +121,43 @@ Polygon::Polygon(const Quad& quad) : count(4) {
   std::ranges::copy(quad.vertex, vertex);
 }
 
-void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect) {
+double slackOf(double least, double most) {
+  const double farthest = std::clamp(std::max(-least, most), 1.0, 1e8);
+  return std::clamp(1e-6 * (most - least), 1e-13, 1e-13 * farthest);
+}
+
+Point slackOf(const Box& box) {
+  return {slackOf(box.least.x, box.most.x), slackOf(box.least.y, box.most.y)};
+}
+
+bool misses(const Quad& quad, const Corners& rect) {
+  const Box box = ownQuadBounds_64f(quad);
+  const auto& [least, most] = box;
+  const Point slack = slackOf(box);
+  return least.x > rect.x1 + slack.x || least.y > rect.y1 + slack.y || most.x < rect.x0 - slack.x ||
+         most.y < rect.y0 - slack.y;
+}
+
+void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect, const Point& slack) {
   const auto [x0, y0, x1, y1] = Corners::of(rect);
+  const Side sides[] = {{&Point::x, &Point::y, 1, y0, slack.y},
+                        {&Point::x, &Point::y, -1, y1, slack.y},
+                        {&Point::y, &Point::x, 1, x0, slack.x},
+                        {&Point::y, &Point::x, -1, x1, slack.x}};
   const auto [least, most] = boxOf(polygon);
-  if (y0 > most.y || least.y > y1 || x0 > most.x || least.x > x1) {
-    polygon.count = 0;
-    return;
+  bool isCut = false;
+  for (const Side& side : sides) {
+    const bool cutsLeast = side.distance(least) < 0, cutsMost = side.distance(most) < 0;
+    if (cutsLeast && cutsMost) {
+      polygon.count = 0;
+      return;
+    }
+    // A side that cuts nothing off also leaves the first vertex where it is.
+    if (!cutsLeast && !cutsMost) continue;
+    clip(polygon, side);
+    isCut = true;
   }
-  if (most.y <= y1 && least.y >= y0 && most.x <= x1 && least.x >= x0) return;
-  // A side that cuts nothing off also leaves the first vertex where it is.
-  if (least.y < y0) clip(polygon, {&Point::x, &Point::y, 1, y0});
-  if (most.y > y1) clip(polygon, {&Point::x, &Point::y, -1, y1});
-  if (least.x < x0) clip(polygon, {&Point::y, &Point::x, 1, x0});
-  if (most.x > x1) clip(polygon, {&Point::y, &Point::x, -1, x1});
+  if (!isCut) return;
   for (int i = 1; i < polygon.count; ++i) {
     snap(polygon, &Point::y, &Point::x, i, x0, x1);
     snap(polygon, &Point::x, &Point::y, i, y0, y1);
@@ -158,9 +168,9 @@ void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect) {
   polygon.count = static_cast<int>(end - polygon.vertex);
 }
 
-Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, bool isUpright,
-                          Span* table) {
-  ownPolygonClipToRect_64f(polygon, destination);
+Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, Span* table) {
+  const Point slack = slackOf(boxOf(polygon));
+  ownPolygonClipToRect_64f(polygon, destination, slack);
   if (polygon.count <= 0) return emptySpan;
   const auto spanOf = [](int64_t first, int64_t count) {
     return Span{static_cast<int32_t>(first), static_cast<int32_t>(first + count - 1)};
@@ -169,9 +179,11 @@ Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, bool isU
   const Span columns = spanOf(destination.x, destination.width);
   const auto [least, most] = boxOf(polygon);
   // Far from the source, rounding leaves vertices beside the destination that they were cut to.
-  const Span rows = allRows.between(least.y, most.y);
-  if (rows.isEmpty() || columns.between(least.x, most.x).isEmpty()) return emptySpan;
-  if (table != nullptr) ownPolygonRowSpans_64f(polygon, rows, columns, isUpright, table);
+  const Span rows = allRows.between(least.y - slack.y, most.y + slack.y);
+  if (rows.isEmpty() || columns.between(least.x - slack.x, most.x + slack.x).isEmpty()) {
+    return emptySpan;
+  }
+  if (table != nullptr) ownPolygonRowSpans_64f(polygon, slack, rows, columns, table);
   return rows;
 }
 

@@ -39,13 +39,21 @@ struct Polygon {
   explicit Polygon(const Quad& quad);
 };
 
-// Cuts off what lies beyond the outermost pixel centres.
-void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect);
+// Rounding leaves outlines a little beside the pixels that they are meant to pass. Pixels no
+// farther outside than this, along either axis, lie inside. It grows with the places between which
+// the outline lies, but not to where it would count next to a thin one.
+double slackOf(double least, double most);
+Point slackOf(const Box& box);
 
-// The rows of a destination that an upright or mirrored polygon covers. Their spans are written
-// into a table, unless it is null. Without any, the result is empty.
-Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, bool isUpright,
-                          Span* table);
+// Whether a quadrangle lies beside a rectangle.
+bool misses(const Quad& quad, const Corners& rect);
+
+// Cuts off what lies beyond the outermost pixel centres, but for the slack.
+void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect, const Point& slack = {0, 0});
+
+// The rows of a destination that a polygon covers. Their spans are written into a table, unless it
+// is null. Without any, the result is empty.
+Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, Span* table);
 
 // The sides of a source and a destination that tables can be made for.
 constexpr int64_t largestSide = 0x1FFFFFF;

@@ -29,26 +29,28 @@ struct Line {
   struct Ends {
     double low, high;
   };
+  Ends of(double first, double last) const {
+    const double a = std::fma(factor, first, shift), b = std::fma(factor, last, shift);
+    return factor > 0 ? Ends{a, b} : Ends{b, a};
+  }
   // Of the pixels from first to last, limited to the neighbourhood of the destination.
   Ends between(double first, double last) const {
-    const auto at = [&](double pixel) {
-      return std::clamp(std::fma(factor, pixel, shift), -4.0, dstSize + 4.0);
-    };
-    return factor > 0 ? Ends{at(first), at(last)} : Ends{at(last), at(first)};
+    const auto [low, high] = of(first, last);
+    return {std::clamp(low, -4.0, dstSize + 4.0), std::clamp(high, -4.0, dstSize + 4.0)};
   }
   Span cut(double first, double last) const {
     return Span{static_cast<int32_t>(first), static_cast<int32_t>(last)}.within({0, dstSize - 1});
   }
 
-  // The results within, and those with others that rounding leaves just outside.
+  // The results within, and those with others that rounding leaves just outside, as in other warps.
   Span within(double first, double last) const {
     const auto [low, high] = between(first, last);
     return cut(std::ceil(low), std::floor(high));
   }
   Span covered(double first, double last) const {
-    const auto [low, high] = between(first, last);
-    const double begin = std::ceil(low), end = std::floor(high);
-    return cut(begin - (low - (begin - 1) < almostNothing), end + (1 - high + end < almostNothing));
+    const auto [low, high] = of(first, last);
+    const double slack = slackOf(low, high);
+    return Span{0, dstSize - 1}.between(low - slack, high + slack);
   }
   // The results around, and one more where rounding may have moved an end.
   Span around(double first, double last) const {

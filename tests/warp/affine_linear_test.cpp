@@ -82,7 +82,7 @@ TEST(WarpAffineLinear, KeepsItsLastBitsAtTheEndsOfRows) {
   EXPECT_EQ(checksum.value(), 341005518);
 }
 
-// Row 1 shows the source's last one, but for rounding, and isn't drawn. Bytes aren't resized.
+// Row 1 shows the source's last one, but for rounding. Bytes aren't resized.
 TEST(WarpAffineLinear, DrawsTheSamePixelsWhenItScales) {
   constexpr AffineWarp affine = {{36, 4}, {24, 5}, {{-0.5, 0, 24.5}, {0, -0.7, 3.7}}};
   const auto draw = [&]<typename T>(NuqDataType type, auto warp, T brightness) {
@@ -106,10 +106,10 @@ constexpr int valueAt(int row) {
   return row % 251 + 1;
 }
 
-// The last of eight pixels in a column, from a source whose rows lie one pixel apart in memory.
+// Eight pixels in a column, from a source whose rows lie one pixel apart in memory.
 template <typename T, typename Warp>
-int lastPixel(NuqDataType type, Warp warp, NuqSize src, NuqWarpDirection direction,
-              const NuqAffineCoeffs& coeffs) {
+std::vector<T> drawColumn(NuqDataType type, Warp warp, NuqSize src, NuqWarpDirection direction,
+                          const NuqAffineCoeffs& coeffs) {
   const NuqSize dst = {1, 8};
   int32_t specSize = 0, initSize = 0;
   EXPECT_EQ(nuqiWarpAffineGetSize(src, dst, type, coeffs, nuqInterLinear, direction,
@@ -124,18 +124,23 @@ int lastPixel(NuqDataType type, Warp warp, NuqSize src, NuqWarpDirection directi
   EXPECT_EQ(warp(pixels.data(), sizeof(T), results.data(), sizeof(T), NuqPoint{0, 0}, dst,
                  spec.data(), buffer.data()),
             nuqOk);
-  return results.back();
+  return results;
 }
 
 TEST(WarpAffineLinear, DrawsExtremeScalings) {
-  // A factor too small to have an inverse, and rows whose numbers floats don't have.
-  EXPECT_EQ(lastPixel<uint16_t>(nuqDataType16u, nuqiWarpAffineLinear_16u_C1R, {16, 16},
-                                nuqWarpForward, {{1e-310, 0, 0}, {0, 1e300, 0}}),
+  // A factor too small to have an inverse.
+  EXPECT_EQ(drawColumn<uint16_t>(nuqDataType16u, nuqiWarpAffineLinear_16u_C1R, {16, 16},
+                                 nuqWarpForward, {{1e-310, 0, 0}, {0, 1e300, 0}})
+                .back(),
             valueAt(0));
-  for (int height : {(1 << 24) + 5, (1 << 24) + 7}) {
-    EXPECT_EQ(lastPixel<uint8_t>(nuqDataType8u, nuqiWarpAffineLinear_8u_C1R, {4, height},
-                                 nuqWarpBackward, {{0.5, 0, 0}, {0, 0.5, height - 4.5}}),
-              valueAt(height - 1));
+  // From row 2^24 on, floats have only even numbers.
+  for (int height : {(1 << 24) - 1, (1 << 24) + 1, (1 << 24) + 2, (1 << 24) + 8}) {
+    std::vector<uint8_t> expected;
+    for (int row = height - 8; row < height; ++row) expected.push_back(valueAt(row));
+    EXPECT_EQ(drawColumn<uint8_t>(nuqDataType8u, nuqiWarpAffineLinear_8u_C1R, {4, height},
+                                  nuqWarpBackward, {{0.5, 0, 0}, {0, 1, height - 8.0}}),
+              expected)
+        << height;
   }
 }
 

@@ -54,5 +54,46 @@ TEST(WarpAffineNearest, DrawsPixelsThatOnlyRoundingLeavesOutside) {
               nuqiWarpAffineLinear_16u_C1R);
 }
 
+// Corner to corner, whatever the factor: as it is, turned upside down and by a quarter, all pixels
+// of the destination are drawn.
+TEST(WarpAffineNearest, DrawsTheOutermostPixels) {
+  std::vector<uint8_t> buffer(1 << 20);
+  const auto expectAllDrawn = [&]<typename T>(T, const AffineWarp& affine, NuqDataType type,
+                                              NuqInterpolation interpolation, auto init,
+                                              auto warp) {
+    const NuqSize src = affine.src, dst = affine.dst;
+    WarpSpec spec(affine, type, interpolation, nuqBorderTransparent, [&](void* data, void*) {
+      return init(src, dst, type, affine.coeffs, nuqWarpBackward, 1, nuqBorderTransparent, nullptr,
+                  0, data);
+    });
+    const std::vector<T> from(src.width * src.height, 9);
+    std::vector<T> to(dst.width * dst.height);
+    warp(from.data(), src.width * sizeof(T), to.data(), dst.width * sizeof(T), NuqPoint{0, 0}, dst,
+         spec.data(), buffer.data());
+    EXPECT_EQ(std::count(to.begin(), to.end(), 0), 0) << affine;
+  };
+  const auto expectCorners = [&](NuqSize src, NuqSize dst) {
+    const double right = src.width - 1, bottom = src.height - 1;
+    const double x = right / (dst.width - 1), y = bottom / (dst.height - 1);
+    const double across = right / (dst.height - 1), down = bottom / (dst.width - 1);
+    for (const AffineWarp& affine : {AffineWarp{src, dst, {{x, 0, 0}, {0, y, 0}}},
+                                     {src, dst, {{-x, 0, right}, {0, -y, bottom}}},
+                                     {src, dst, {{0, across, 0}, {-down, 0, bottom}}}}) {
+      expectAllDrawn(uint8_t{}, affine, nuqDataType8u, nuqInterNearest, nuqiWarpAffineNearestInit,
+                     nuqiWarpAffineNearest_8u_C1R);
+      expectAllDrawn(uint16_t{}, affine, nuqDataType16u, nuqInterLinear, nuqiWarpAffineLinearInit,
+                     nuqiWarpAffineLinear_16u_C1R);
+    }
+  };
+  for (int from = 2; from < 12; ++from) {
+    for (int to = 2; to < 30; ++to) expectCorners({from, 3 * from}, {to, to + 7});
+  }
+  // Rounding moves these corners much farther.
+  for (int from : {20011, 30000, 49999}) {
+    expectCorners({from, 3}, {from * 10 / 7, 5});
+    expectCorners({5, from}, {2, from * 10 / 7});
+  }
+}
+
 }  // namespace
 }  // namespace nuqi::test

@@ -520,9 +520,9 @@ TEST(WarpBilinear, KeepsItsLastBits) {
     }
     return sum.value();
   };
-  EXPECT_EQ(checksum(forms<uint8_t>()), 3894062938);
-  EXPECT_EQ(checksum(forms<uint16_t>()), 4265306157);
-  EXPECT_EQ(checksum(forms<float>()), 75880599);
+  EXPECT_EQ(checksum(forms<uint8_t>()), 63941907);
+  EXPECT_EQ(checksum(forms<uint16_t>()), 3368372052);
+  EXPECT_EQ(checksum(forms<float>()), 2560620696);
 }
 
 // ---- Edges, sizes and refusals.
@@ -698,10 +698,28 @@ TEST(WarpBilinear, DrawsTheLastPixelsThereAre) {
   }
 }
 
-// Floats have no odd numbers from 2^24 on. The rows of these sources overlap.
+// Points are tested, since the way back isn't straight. The last row shows the source's first one,
+// but for rounding.
+TEST(WarpBilinear, DrawsTheOutermostRow) {
+  const std::vector<uint8_t> src(8 * 8, 9);
+  std::vector<uint8_t> dst(4 * 4), buffer(4096);
+  const NuqBilinearCoeffs bent = {{0.25, 1, 0, 0}, {0, 0, -0.1, 0.3}};
+  for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterLagrange}) {
+    std::ranges::fill(dst, 0);
+    EXPECT_EQ(nuqiWarpBilinearBack_8u_C1R(src.data(), {8, 8}, 8, {0, 0, 8, 8}, dst.data(), 4,
+                                          {0, 0, 4, 4}, bent, interpolation, buffer.data()),
+              nuqOk);
+    EXPECT_EQ(dst, std::vector<uint8_t>(4 * 4, 9)) << interpolation;
+  }
+}
+
+// Floats have no odd numbers from 2^24 on. The rows of these sources overlap, and grow brighter
+// towards the end.
 TEST(WarpBilinear, FindsRowsOfVeryHighImages) {
-  for (int height = (1 << 24) + 4; height < (1 << 24) + 8; ++height) {
-    const std::vector<uint8_t> src(height + 3, 100);
+  for (int height = (1 << 24) - 1; height < (1 << 24) + 8; ++height) {
+    std::vector<uint8_t> src(height + 3);
+    const auto brightness = [&](double row) { return 8 * (row - (height - 20)); };
+    for (int i = height - 20; i < height + 3; ++i) src[i] = static_cast<uint8_t>(brightness(i));
     std::vector<uint8_t> buffer(4096);
     // The last rows, half a pixel apart: straight, a little bent, and the straight way back.
     const double last = height - 1;
@@ -714,7 +732,11 @@ TEST(WarpBilinear, FindsRowsOfVeryHighImages) {
       EXPECT_EQ(warp(src.data(), {4, height}, 1, {0, 0, 4, height}, dst.data(), 4, {0, 0, 4, 8},
                      coeffs, interpolation, buffer.data()),
                 nuqOk);
-      EXPECT_EQ(dst, std::vector<uint8_t>(4 * 8, 100)) << height << ", " << interpolation;
+      // Below 2^24, floats have no halves: results can be half a pixel away.
+      for (int i = 0; i < 4 * 8; ++i) {
+        EXPECT_NEAR(dst[i], brightness(i % 4 + last - 3.5 + 0.5 * (i / 4)), 4)
+            << height << ", " << interpolation << ", pixel " << i;
+      }
     };
     for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterLagrange}) {
       expectFound(nuqiWarpBilinearBack_8u_C1R, straight, interpolation);

@@ -1,6 +1,7 @@
 #include <cfenv>
 
 #include "core/float_environment.h"
+#include "tests/support/traps.h"
 #include "tests/warp/perspective_support.h"
 
 namespace nuqi::test {
@@ -231,6 +232,31 @@ TEST(WarpPerspective, FindsPointsBesideTheHorizon) {
                                               {0, 0}, warp.dst, spec.data(), buffer.data()),
             nuqOk);
   EXPECT_EQ(dst.at(8, 8, 0), src.at(5, 3, 0));
+}
+
+// The horizon lies one to three columns behind the last one, where nothing is drawn.
+TEST(WarpPerspective, NothingTrapsAtTheHorizon) {
+  const TestImage<uint8_t> src({300, 300}, 1);
+  for (int width = 5; width < 9; ++width) {
+    for (int beyond = 0; beyond < 3; ++beyond) {
+      const PerspectiveWarp warp = {
+          {300, 300}, {width, 9}, {{1, 0, 0}, {0, 1, 0}, {-1.0 / (width + beyond), 0, 1}}};
+      for (NuqInterpolation interpolation : interpolations) {
+        PerspectiveSpec spec(warp, whole, {nuqDataType8u, 1, interpolation, 0, 0.5},
+                             nuqBorderTransparent);
+        ASSERT_EQ(spec.status, nuqOk);
+        TestImage<uint8_t> dst({width, 9}, 1);
+        std::vector<uint8_t> buffer(4096);
+        const auto function = interpolation == nuqInterNearest  ? nuqiWarpPerspectiveNearest_8u_C1R
+                              : interpolation == nuqInterLinear ? nuqiWarpPerspectiveLinear_8u_C1R
+                                                                : nuqiWarpPerspectiveCubic_8u_C1R;
+        const FloatScope scope(traps);
+        EXPECT_EQ(function(src.pixels(), src.step(), dst.pixels(), dst.step(), {0, 0}, warp.dst,
+                           spec.data(), buffer.data()),
+                  nuqOk);
+      }
+    }
+  }
 }
 
 // Two denominators are divided by at once, unless their product is too large.

@@ -1,5 +1,6 @@
 #include <nuqi/warp_quad.h>
 
+#include "tests/support/traps.h"
 #include "tests/warp/perspective_support.h"
 
 namespace nuqi::test {
@@ -155,10 +156,8 @@ TEST(WarpQuad, PutsOneQuadrangleOntoAnother) {
     const auto at = [&](const TestImage<uint8_t>& picture, const double(&vertex)[2]) {
       return picture.at(static_cast<int>(vertex[0]), static_cast<int>(vertex[1]), 0);
     };
-    // Rounding may leave a vertex outside.
     for (int i = 0; i < (transform == nuqWarpAffine ? 3 : 4); ++i) {
-      const uint8_t value = at(dst, image[i]);
-      EXPECT_TRUE(value == at(src, source[i]) || value == warpBorderValue[0]) << "vertex " << i;
+      EXPECT_EQ(at(dst, image[i]), at(src, source[i])) << "vertex " << i;
     }
     EXPECT_EQ(dst.at(2, 2, 0), warpBorderValue[0]);
     EXPECT_EQ(dst.at(55, 30, 0), warpBorderValue[0]);
@@ -184,6 +183,58 @@ TEST(WarpQuad, ReadsNothingBesideNarrowSources) {
                                          warp.dst, spec.data(), buffer.data()),
               nuqOk);
     dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), 100) << x << ", " << y; });
+  }
+}
+
+// Pages that are straightened, corner by corner: a cubic draws the same pixels as a linear warp.
+TEST(WarpQuad, CubicsDrawTheOutlineToo) {
+  std::mt19937& engine = randomEngine();
+  for (int i = 0; i < 200; ++i) {
+    QuadWarp warp;
+    const auto near = [&](int place) { return place + static_cast<int>(engine() % 20); };
+    const NuqQuad page = {{double(near(0)), double(near(0))},
+                          {double(near(80)), double(near(0))},
+                          {double(near(80)), double(near(80))},
+                          {double(near(0)), double(near(80))}};
+    set(warp.srcQuad, page);
+    warp.transform = nuqWarpPerspective;
+    warp.interpolation = nuqInterLinear;
+    std::vector<uint8_t> linear(4096), cubic(4096);
+    ASSERT_EQ(warp.init(linear.data()), nuqOk);
+    warp.interpolation = nuqInterCubic;
+    ASSERT_EQ(warp.init(cubic.data()), nuqOk);
+    for (int y = 0; y < 100; ++y) {
+      const warp::Span drawn = warp::Spec::in(cubic.data()).outer.of(y);
+      const warp::Span expected = warp::Spec::in(linear.data()).inner.of(y);
+      EXPECT_EQ(std::pair(drawn.first, drawn.last), std::pair(expected.first, expected.last)) << y;
+    }
+  }
+}
+
+// Of the last points of a row too few are left for a group: what follows them lies anywhere, also
+// on the horizon. There is nothing in memory around the source.
+TEST(WarpQuad, ReadsNothingButTheQuadrangle) {
+  for (Placement placement : {Placement::StartsAtGuard, Placement::EndsAtGuard}) {
+    const TestImage<uint8_t> src({40, 40, placement}, 1);
+    for (int right = 20; right < 37; ++right) {
+      QuadWarp warp;
+      const double edge = right;
+      const NuqQuad inside = {{2, 2}, {edge, 2}, {edge, 36}, {2, 36}},
+                    image = {{0, 0}, {edge - 2, edge / 3}, {edge - 2, edge / 2}, {0, 38}};
+      set(warp.srcQuad, inside);
+      set(warp.dstQuad, image);
+      warp.src = warp.dst = {40, 40};
+      warp.transform = nuqWarpPerspective;
+      warp.interpolation = nuqInterCubic;
+      warp.border = nuqBorderConstant | nuqBorderInMemoryAll;
+      std::vector<uint8_t> spec(4096), buffer(8192);
+      ASSERT_EQ(warp.init(spec.data()), nuqOk);
+      TestImage<uint8_t> dst({40, 40}, 1);
+      const FloatScope scope(traps);
+      ASSERT_EQ(nuqiWarpPerspectiveCubic_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
+                                                {0, 0}, warp.dst, spec.data(), buffer.data()),
+                nuqOk);
+    }
   }
 }
 
