@@ -201,7 +201,7 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
   }
   if (NuqStatus status =
           firstError(invert(request, matrices), isConstant ? notNull(request.borderValue) : nuqOk,
-                     checkChannels(request.channels), checkSmoothEdge(request),
+                     oneThreeOrFour(request.channels), checkSmoothEdge(request),
                      request.isCubic() ? notNull(initBuffer) : nuqOk, checkThickness(request.src),
                      checkLimits(request))) {
     return status;

@@ -82,9 +82,10 @@ NuqStatus drawRuns(const Tile& tile, Reach reach, Points points, Draw draw) {
       inside.first = all.first;
     }
     const int32_t right = inside.isEmpty() ? inside.first : inside.last + 1;
+    const bool isAbove = y < innerRows.first;
+    const bool isBelow = y > innerRows.last;
     const auto run = [&](int32_t first, int32_t end, Run::Place place) {
-      if (first < end)
-        draw(Run{first, y, end - first, place, y<innerRows.first, y> innerRows.last}, points);
+      if (first < end) draw(Run{first, y, end - first, place, isAbove, isBelow}, points);
     };
     run(all.first, inside.first, Run::Left);
     run(inside.first, right, Run::Inside);

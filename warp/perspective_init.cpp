@@ -197,7 +197,7 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
   if (NuqStatus status = firstError(checkSourceRect(request), checkPerspectiveType(request.type),
                                     checkDirection(request.direction),
                                     isConstant ? notNull(request.borderValue) : nuqOk,
-                                    checkChannels(request.channels), checkSmoothEdge(request),
+                                    oneThreeOrFour(request.channels), checkSmoothEdge(request),
                                     request.isCubic() ? notNull(initBuffer) : nuqOk,
                                     checkThickness(request.src), checkMatrix(request.coeffs))) {
     return status;

@@ -210,7 +210,7 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
           notNull(request.srcQuad, request.dstQuad, buffer), notEmpty(request.src),
           notEmpty(request.dst), checkLimits(request),
           checkTypeFor(request.transform, request.type), checkSides(border),
-          checkChannels(request.channels), checkSmoothEdge(request),
+          oneThreeOrFour(request.channels), checkSmoothEdge(request),
           checkTransform(request.transform), request.isCubic() ? notNull(initBuffer) : nuqOk,
           checkThickness(request.src))) {
     return status;

@@ -69,8 +69,5 @@ constexpr NuqStatus checkInterpolation(NuqInterpolation interpolation) {
                        interpolation == nuqInterCubic;
   return isKnown ? nuqOk : nuqErrInterpolation;
 }
-constexpr NuqStatus checkChannels(int32_t channels) {
-  return channels == 1 || channels == 3 || channels == 4 ? nuqOk : nuqErrChannelCount;
-}
 
 }  // namespace nuqi::warp

@@ -16,7 +16,7 @@ bool isScaling(const ScalingRequest& request) {
     return request.type == nuqDataType16u || request.type == nuqDataType16s ||
            request.type == nuqDataType32f;
   }
-  // Reducing by more would skip pixels.
+  // Reducing by more would skip pixels. The limit is fixed: last bits and reported sizes follow.
   return request.interpolation == nuqInterCubic && request.type != nuqDataType64f &&
          factor >= 2.0 / 3;
 }

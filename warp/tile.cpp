@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/memory.h"
+#include "data/border.h"
 #include "data/copy.h"
 
 namespace nuqi::warp {
@@ -36,9 +37,7 @@ void repeatPixel(const char* pixel, int32_t pixelBytes, char* dst, int64_t count
 }  // namespace
 
 NuqStatus BorderWord::check() const {
-  if (word == nuqBorderInMemoryAll) return nuqOk;
-  const bool isKnown = is(nuqBorderReplicate) || is(nuqBorderConstant) || is(nuqBorderTransparent);
-  return isKnown && (word & ~0xFF) == 0 ? nuqOk : nuqErrBorderType;
+  return knownBorder(word, nuqBorderReplicate, nuqBorderConstant, nuqBorderTransparent);
 }
 
 Region Spec::cut(const TilePlace& place, const Region& tile) const {
