@@ -56,10 +56,11 @@ void combineInnerRows(const float* const* filtered, const Taps<>& rows, int64_t 
 template <typename T, int taps, bool isCut>
 void combineEdgeRows(const float* const* filtered, const Taps<>& rows, int64_t y, T* dst,
                      int64_t elements) {
+  using EdgeSums = EdgeColumnSums<taps>;
+  using Sums = std::conditional_t<isCut, FromMiddle<EdgeSums>, EdgeSums>;
   withKernel(
       filtered, weightsOf<taps>(rows, y),
-      [](const auto& s)
-          NUQI_INLINE_LAMBDA { return toStored<T, isCut>(EdgeColumnSums<taps>::add(s)); },
+      [](const auto& s) NUQI_INLINE_LAMBDA { return toStored<T, isCut>(Sums::add(s)); },
       [=](auto kernel, auto... row)
           NUQI_INLINE_LAMBDA { convertRow(dst, elements, kernel, row...); });
 }

@@ -7,8 +7,12 @@ namespace {
 
 template <int channels, int taps, typename T>
 RowFilter<T> filterOf(PartKind kind) {
+  using EdgeSums = EdgeRowSums<T, channels, taps>;
+  if constexpr (std::is_integral_v<T>) {
+    if (kind == PartKind::CutEdge) return filterRow<channels, taps, FromMiddle<EdgeSums>, T>;
+  }
   return kind == PartKind::Inner ? filterRow<channels, taps, InnerRowSums<T, channels, taps>, T>
-                                 : filterRow<channels, taps, EdgeRowSums<T, channels, taps>, T>;
+                                 : filterRow<channels, taps, EdgeSums, T>;
 }
 
 template <int channels, typename T>
@@ -18,7 +22,8 @@ RowFilter<T> filterOf(int taps, PartKind kind) {
   // Chroma has no others.
   if constexpr (channels == 2) return nullptr;
   if constexpr (channels != 2) {
-    return taps == 2 ? filterOf<channels, 2, T>(kind) : filterOfManyTaps<T>(channels, taps);
+    return taps == 2 ? filterOf<channels, 2, T>(kind)
+                     : filterOfManyTaps<T>(channels, taps, kind == PartKind::CutEdge);
   }
 }
 

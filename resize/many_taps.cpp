@@ -8,6 +8,13 @@
 namespace nuqi::resize {
 namespace {
 
+// Of what is cut off, taps count as what they differ from the one in the middle, as in FromMiddle.
+template <bool isCut, typename V, typename Middle>
+NUQI_INLINE V counted(V tap, Middle middle) {
+  if constexpr (isCut) return tap - middle;
+  return tap;
+}
+
 // ---- Along a row -------------------------------------------------------------------------------
 
 NUQI_INLINE __m128 lowerHalf(__m256 a) {
@@ -29,30 +36,37 @@ constexpr std::integral_constant<Group, group> in;
 
 // Eight and more taps of a single channel are added up in lanes. The first two of them are left to
 // be added. `rest` taps are left over from groups of eight.
-template <Group group, int rest, typename T>
+template <Group group, int rest, bool isCut, typename T>
 NUQI_INLINE __m128 sumTaps(const T* taps, const float* weights, int64_t count) {
   constexpr bool isByte = std::is_same_v<T, uint8_t>, isFloat = std::is_same_v<T, float>;
   const int64_t eights = count - rest;
+  const float middle = isCut ? static_cast<float>(loadElement(taps + count / 2 - 1)) : 0;
+  const auto four = [=](int64_t k)
+                        NUQI_INLINE_LAMBDA { return counted<isCut>(loadFour(taps + k), middle); };
+  const auto eightAt = [=](int64_t k) NUQI_INLINE_LAMBDA {
+    return counted<isCut>(loadEight(taps + k), middle);
+  };
   const auto addFour = [=](int64_t k, __m128 sum) NUQI_INLINE_LAMBDA {
-    return _mm_fmadd_ps(loadFour(taps + k), _mm_loadu_ps(weights + k), sum);
+    return _mm_fmadd_ps(four(k), _mm_loadu_ps(weights + k), sum);
   };
   const auto addLastTwo = [=](__m128 sum) NUQI_INLINE_LAMBDA {
     const T* const two = taps + count - 2;
-    return _mm_fmadd_ps(_mm_setr_ps(loadElement(two), loadElement(two + 1), 0, 0),
+    const __m128 last = _mm_setr_ps(loadElement(two), loadElement(two + 1), 0, 0);
+    return _mm_fmadd_ps(counted<isCut>(last, middle),
                         _mm_castsi128_ps(_mm_loadu_si64(weights + count - 2)), sum);
   };
   bool hasFour = rest >= 4, hasTwo = rest % 4 == 2;
   __m128 sum;
   if constexpr (isFloat || group == Group::Single) {
     const auto addEight = [=](int64_t k) NUQI_INLINE_LAMBDA {
-      return addFour(k, loadFour(taps + k + 4) * _mm_loadu_ps(weights + k + 4));
+      return addFour(k, four(k + 4) * _mm_loadu_ps(weights + k + 4));
     };
     sum = addEight(0);
     for (int64_t k = 8; k < eights; k += 8) sum += addEight(k);
   } else {
-    __m256 eight = loadEight(taps) * _mm256_loadu_ps(weights);
+    __m256 eight = eightAt(0) * _mm256_loadu_ps(weights);
     for (int64_t k = 8; k < eights; k += 8) {
-      eight = _mm256_fmadd_ps(loadEight(taps + k), _mm256_loadu_ps(weights + k), eight);
+      eight = _mm256_fmadd_ps(eightAt(k), _mm256_loadu_ps(weights + k), eight);
     }
     __m128 lower = lowerHalf(eight), upper = _mm256_extractf128_ps(eight, 1);
     // In some cases what is left of the taps comes first.
@@ -67,7 +81,7 @@ NUQI_INLINE __m128 sumTaps(const T* taps, const float* weights, int64_t count) {
   if (hasTwo && group != Group::Four) sum = addLastTwo(sum);
   sum += _mm_movehl_ps(sum, sum);
   if (hasTwo && group == Group::Four) sum = addLastTwo(sum);
-  return sum;
+  return isCut ? sum + _mm_set_ss(middle) : sum;
 }
 
 // Two of four neighbouring taps as floats. Pixels of three channels have four lanes, too, the last
@@ -105,7 +119,7 @@ NUQI_INLINE __m256 loadTwo(const T* taps) {
 }
 
 // The sum of a pixel's taps. The last of an odd number of pixels has its own order.
-template <int channels, bool isLast, typename T>
+template <int channels, bool isLast, bool isCut, typename T>
 NUQI_INLINE __m128 sumPixel(const T* taps, const float* weights, int64_t count) {
   constexpr bool isByte = sizeof(T) == 1;
   // Which of four taps stand in the halves of two registers.
@@ -113,6 +127,8 @@ NUQI_INLINE __m128 sumPixel(const T* taps, const float* weights, int64_t count) 
                                     : isLast      ? std::array{0, 2, 1, 3}
                                     : isByte      ? std::array{1, 3, 0, 2}
                                                   : std::array{0, 1, 2, 3};
+  const __m128 middle = isCut ? loadFour(taps + (count / 2 - 1) * channels) : _mm_setzero_ps();
+  const __m256 middles = _mm256_set_m128(middle, middle);
   __m256 first = _mm256_setzero_ps(), second = first;
   const auto addFour = [&]<bool loadsBefore>(int64_t k,
                                              std::bool_constant<loadsBefore>) NUQI_INLINE_LAMBDA {
@@ -122,9 +138,9 @@ NUQI_INLINE __m128 sumPixel(const T* taps, const float* weights, int64_t count) 
           four, _mm256_setr_epi32(lower, lower, lower, lower, upper, upper, upper, upper));
     };
     const T* const pixels = taps + k * channels;
-    const __m256 a = loadTwo<channels, at[0], at[1], loadsBefore>(pixels),
+    const __m256 a = counted<isCut>(loadTwo<channels, at[0], at[1], loadsBefore>(pixels), middles),
                  weightsA = weightsOf(at[0], at[1]);
-    const __m256 b = loadTwo<channels, at[2], at[3], loadsBefore>(pixels),
+    const __m256 b = counted<isCut>(loadTwo<channels, at[2], at[3], loadsBefore>(pixels), middles),
                  weightsB = weightsOf(at[2], at[3]);
     if constexpr (channels == 3) {
       first = k == 0 ? a * weightsA : _mm256_fmadd_ps(a, weightsA, first);
@@ -144,34 +160,40 @@ NUQI_INLINE __m128 sumPixel(const T* taps, const float* weights, int64_t count) 
   if (fours < count) {
     const T* const two = taps + fours * channels;
     const __m128 last = channels == 4 ? loadFour(two + 4) : _mm_permute_ps(loadFour(two + 2), 0x39);
-    sum = _mm_fmadd_ps(loadFour(two), _mm_set1_ps(weights[fours]), sum);
-    sum = _mm_fmadd_ps(last, _mm_set1_ps(weights[fours + 1]), sum);
+    sum = _mm_fmadd_ps(counted<isCut>(loadFour(two), middle), _mm_set1_ps(weights[fours]), sum);
+    sum = _mm_fmadd_ps(counted<isCut>(last, middle), _mm_set1_ps(weights[fours + 1]), sum);
   }
+  if (isCut) return middle + sum;
   return isLast ? sum + _mm_setzero_ps() : sum;  // which has no negative zeros
 }
 
 // A result with taps outside the source.
-template <int channels, typename T>
+template <int channels, bool isCut, typename T>
 void filterOutside(const PartColumns& columns, const T* row, int64_t x, float* sums) {
   const Taps<>& taps = columns.taps;
-  for (int c = 0; c < channels; ++c) {
-    sums[c] = 0;
-    for (int64_t k = 0; k < taps.count; ++k) {
-      const T* const pixel = row + taps.place(x, k + 1 - taps.count / 2) * channels;
-      sums[c] = std::fma(static_cast<float>(loadElement(pixel + c)), taps.weight(x, k), sums[c]);
+  const T* const middle = row + taps.place(x, 0) * channels;
+  const auto valueOf = [](const T* element) { return static_cast<float>(loadElement(element)); };
+  float sum[channels] = {};
+  for (int64_t k = 0; k < taps.count; ++k) {
+    const T* const pixel = row + taps.place(x, k + 1 - taps.count / 2) * channels;
+    const float weight = taps.weight(x, k);
+    for (int c = 0; c < channels; ++c) {
+      const float tap = counted<isCut>(valueOf(pixel + c), valueOf(middle + c));
+      sum[c] = std::fma(tap, weight, sum[c]);
     }
   }
+  for (int c = 0; c < channels; ++c) sums[c] = isCut ? valueOf(middle + c) + sum[c] : sum[c];
 }
 
 // Rows of a single channel, and of several.
-template <int rest, typename T>
+template <int rest, bool isCut, typename T>
 void filterSingles(const PartColumns& columns, const T* row, float* out) {
   const Taps<>& taps = columns.taps;
   const int64_t width = columns.width, count = taps.count;
   const T* const origin = row - (count / 2 - 1 + taps.origin);
   const auto sumOf = [=]<Group group>(int64_t x,
                                       std::integral_constant<Group, group>) NUQI_INLINE_LAMBDA {
-    return sumTaps<group, rest>(origin + taps.index[x], &taps.weight(x, 0), count);
+    return sumTaps<group, rest, isCut>(origin + taps.index[x], &taps.weight(x, 0), count);
   };
   for (int64_t x = 0; x < width;) {
     if (x % 4 == 0 && x >= columns.begin && x + 4 <= columns.end) {
@@ -183,7 +205,7 @@ void filterSingles(const PartColumns& columns, const T* row, float* out) {
       continue;
     }
     if (x < columns.begin || x >= columns.end) {
-      filterOutside<1>(columns, row, x, out + x);
+      filterOutside<1, isCut>(columns, row, x, out + x);
     } else {
       const __m128 sum = x < (width & -4)   ? sumOf(x, in<Group::Four>)
                          : x < (width & -2) ? sumOf(x, in<Group::Pair>)
@@ -194,20 +216,20 @@ void filterSingles(const PartColumns& columns, const T* row, float* out) {
   }
 }
 
-template <int channels, typename T>
+template <int channels, bool isCut, typename T>
 void filterPixels(const PartColumns& columns, const T* row, float* out) {
   const Taps<>& taps = columns.taps;
   const int64_t width = columns.width, count = taps.count;
   for (int64_t x = 0; x < width; ++x) {
     float* const sums = out + x * channels;
     if (x < columns.begin || x >= columns.end) {
-      filterOutside<channels>(columns, row, x, sums);
+      filterOutside<channels, isCut>(columns, row, x, sums);
       continue;
     }
     const T* const first = row + (taps.index[x] + 1 - count / 2 - taps.origin) * channels;
     const float* const weights = &taps.weight(x, 0);
-    const __m128 sum = x == (width & -2) ? sumPixel<channels, true>(first, weights, count)
-                                         : sumPixel<channels, false>(first, weights, count);
+    const __m128 sum = x == (width & -2) ? sumPixel<channels, true, isCut>(first, weights, count)
+                                         : sumPixel<channels, false, isCut>(first, weights, count);
     std::memcpy(sums, &sum, channels * sizeof(float));
   }
 }
@@ -226,14 +248,16 @@ NUQI_INLINE V elementsAt(const float* row) {
 }
 
 // One element, or eight. The elements left over from groups of four round every product.
-template <bool isFloat, typename V, bool isLeftOver = false>
+template <bool isFloat, bool isCut, typename V, bool isLeftOver = false>
 NUQI_INLINE V sumRows(const float* const* rows, const float* weights, int64_t count, int64_t i) {
-  const auto product = [=](int64_t k) NUQI_INLINE_LAMBDA {
-    return elementsAt<V>(rows[k] + i) * repeated<V>(weights[k]);
+  const V middle = isCut ? elementsAt<V>(rows[count / 2 - 1] + i) : V{};
+  const auto tap = [=](int64_t k) NUQI_INLINE_LAMBDA {
+    return counted<isCut>(elementsAt<V>(rows[k] + i), middle);
   };
+  const auto product = [=](int64_t k)
+                           NUQI_INLINE_LAMBDA { return tap(k) * repeated<V>(weights[k]); };
   const auto add = [=](int64_t k, V sum) NUQI_INLINE_LAMBDA {
-    return isLeftOver ? sum + product(k)
-                      : fma(elementsAt<V>(rows[k] + i), repeated<V>(weights[k]), sum);
+    return isLeftOver ? sum + product(k) : fma(tap(k), repeated<V>(weights[k]), sum);
   };
   if constexpr (isFloat) {
     V sum = {};
@@ -246,21 +270,22 @@ NUQI_INLINE V sumRows(const float* const* rows, const float* weights, int64_t co
       const V second = add(k + 2, product(k + 3));
       sum = (isLeftOver ? add(k, product(k + 1)) + sum : add(k, add(k + 1, sum))) + second;
     }
-    return k < count ? add(k + 1, add(k, sum)) : sum;
+    if (k < count) sum = add(k + 1, add(k, sum));
+    return isCut ? middle + sum : sum;
   }
 }
 
 // Sums of the elements from `from` to `end`. Behind `inFours` they are left over.
-template <bool isFloat>
+template <bool isFloat, bool isCut>
 void sumManyRows(const float* const* rows, const float* weights, int64_t taps, int64_t from,
                  int64_t end, int64_t inFours, float* sums) {
   int64_t i = from;
   for (; i + 8 <= std::min(end, inFours); i += 8) {
-    _mm256_store_ps(sums + i - from, sumRows<isFloat, __m256>(rows, weights, taps, i));
+    _mm256_store_ps(sums + i - from, sumRows<isFloat, isCut, __m256>(rows, weights, taps, i));
   }
   for (; i < end; ++i) {
-    sums[i - from] = i < inFours ? sumRows<isFloat, float>(rows, weights, taps, i)
-                                 : sumRows<isFloat, float, true>(rows, weights, taps, i);
+    sums[i - from] = i < inFours ? sumRows<isFloat, isCut, float>(rows, weights, taps, i)
+                                 : sumRows<isFloat, isCut, float, true>(rows, weights, taps, i);
   }
 }
 
@@ -271,29 +296,37 @@ void combineManyRows(const float* const* filtered, const Taps<>& rows, int64_t y
   alignas(32) float sums[most];
   for (int64_t from = 0; from < elements; from += most) {
     const int64_t end = std::min(from + most, elements);
-    sumManyRows<std::is_same_v<T, float>>(filtered, &rows.weight(y, 0), rows.count, from, end,
-                                          elements & -4, sums);
+    sumManyRows<std::is_same_v<T, float>, isCut>(filtered, &rows.weight(y, 0), rows.count, from,
+                                                 end, elements & -4, sums);
     const auto kernel = [](Register<float> sum)
                             NUQI_INLINE_LAMBDA { return toStored<T, isCut>(sum.floats()); };
     convertRow(dst + from, end - from, kernel, static_cast<const float*>(sums));
   }
 }
 
+template <bool isCut, typename T>
+RowFilter<T> filterOf(int channels, int taps) {
+  if (channels != 1) return channels == 3 ? filterPixels<3, isCut, T> : filterPixels<4, isCut, T>;
+  switch (taps % 8) {
+    case 0:
+      return filterSingles<0, isCut, T>;
+    case 2:
+      return filterSingles<2, isCut, T>;
+    case 4:
+      return filterSingles<4, isCut, T>;
+    default:
+      return filterSingles<6, isCut, T>;
+  }
+}
+
 }  // namespace
 
 template <typename T>
-RowFilter<T> filterOfManyTaps(int channels, int taps) {
-  if (channels != 1) return channels == 3 ? filterPixels<3, T> : filterPixels<4, T>;
-  switch (taps % 8) {
-    case 0:
-      return filterSingles<0, T>;
-    case 2:
-      return filterSingles<2, T>;
-    case 4:
-      return filterSingles<4, T>;
-    default:
-      return filterSingles<6, T>;
+RowFilter<T> filterOfManyTaps(int channels, int taps, bool isCut) {
+  if constexpr (std::is_integral_v<T>) {
+    if (isCut) return filterOf<true, T>(channels, taps);
   }
+  return filterOf<false, T>(channels, taps);
 }
 template <typename T>
 RowCombiner<T> combinerOfManyTaps(bool isCut) {
@@ -303,8 +336,8 @@ RowCombiner<T> combinerOfManyTaps(bool isCut) {
   return combineManyRows<T, false>;
 }
 
-#define FOR_TYPE(T)                                 \
-  template RowFilter<T> filterOfManyTaps(int, int); \
+#define FOR_TYPE(T)                                       \
+  template RowFilter<T> filterOfManyTaps(int, int, bool); \
   template RowCombiner<T> combinerOfManyTaps(bool);
 FOR_TYPE(uint8_t)
 FOR_TYPE(uint16_t)

@@ -5,10 +5,9 @@
 
 namespace nuqi::resize {
 
-template <typename T>
-RowFilter<T> filterOfManyTaps(int channels, int taps);
-
 // Integers can be cut off, not rounded.
+template <typename T>
+RowFilter<T> filterOfManyTaps(int channels, int taps, bool isCut);
 template <typename T>
 RowCombiner<T> combinerOfManyTaps(bool isCut);
 

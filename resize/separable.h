@@ -118,12 +118,16 @@ void resizeRows(const Taps<Weight>& rows, int64_t height, RowRing<Element> ring,
 // ---- Sums of weighted floats -------------------------------------------------------------------
 
 // What convertRow has to be given to store a sum as T, rounded as the caller's thread rounds or cut
-// off.
+// off. Sums that are cut off and miss a whole number by their last bits only are that number.
 template <typename T, bool isCut = false>
 NUQI_INLINE auto toStored(__m256 sum) {
-  constexpr bool isRounded = std::is_integral_v<T> && !isCut;
-  if constexpr (isRounded) return roundFloats<nuqRoundNearestEven>(sum);
-  if constexpr (!isRounded) return toRegister(sum);
+  if constexpr (std::is_floating_point_v<T>) {
+    return toRegister(sum);
+  } else if constexpr (isCut) {
+    return toRegister(fma(sum, _mm256_set1_ps(0x1p-22f), sum));
+  } else {
+    return roundFloats<nuqRoundNearestEven>(sum);
+  }
 }
 
 // One register for each of some numbers.

@@ -128,4 +128,19 @@ struct EdgeColumnSums {
   }
 };
 
+// ---- What is cut off ---------------------------------------------------------------------------
+
+// Rounded weights hardly ever add up to 1, and a sum that is cut off would turn white paper grey.
+// So the tap in the middle counts as it is, and the others as what they differ from it: whatever
+// they weigh, even areas stay even.
+template <typename Sums>
+struct FromMiddle : Sums {
+  template <typename V, int taps>
+  static NUQI_INLINE V add(Products<V, taps> s) {
+    const V middle = s.tap[taps / 2 - 1];
+    for (V& tap : s.tap) tap = tap - middle;
+    return middle + Sums::add(s);
+  }
+};
+
 }  // namespace nuqi::resize

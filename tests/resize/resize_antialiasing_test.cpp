@@ -18,14 +18,61 @@ TEST(ResizeAntialiasing, WeighsAllThePixelsUnderAResult) {
     return ALL_RESIZED(nuqiResizeAntialiasing, resize);
   };
   EXPECT_EQ(resizedWith({nuqInterLinear, true}, 1, [](double d) { return std::max(1 - d, 0.0); }),
-            (Checksums{3523787037, 3779575099, 280966260, 1921060151, 1648311332, 2473879428,
-                       3476751517, 2840818733, 733859357, 3824170027, 1688600509, 3149552968}));
+            (Checksums{3186161025, 2683069385, 2949106815, 2483966091, 3733954515, 515169768,
+                       2517391815, 2338797502, 2144488228, 3824170027, 1688600509, 3149552968}));
   EXPECT_EQ(resizedWith({nuqInterCubic, true}, 2, catmullRom),
-            (Checksums{676932958, 931142369, 3473413487, 823536213, 3121144493, 3233354741,
-                       649146331, 2815922705, 721132223, 1734897262, 1844154272, 2778348850}));
+            (Checksums{676932958, 931142369, 3473413487, 158088513, 2120199799, 1269420132,
+                       1539180075, 2920535032, 2173933083, 1734897262, 1844154272, 2778348850}));
   EXPECT_EQ(resizedWith({nuqInterLanczos, true, 3}, 3, [](double d) { return lanczos(3, d); }),
-            (Checksums{2953638601, 2887865755, 1674569344, 265855784, 3122533788, 1091195342,
-                       2107622370, 3817946424, 3970207895, 2274931270, 1179181267, 3665794214}));
+            (Checksums{2953638601, 2887865755, 1674569344, 2036430532, 1729730913, 2869278009,
+                       2751765746, 5785294, 1134304530, 2274931270, 1179181267, 3665794214}));
+}
+
+// The last bits of sums of weights must not show, though results near the edges are cut off.
+template <typename T>
+void expectSameColour(const Interpolation& how, const Ratio& ratio, const std::array<T, 4>& colour,
+                      std::initializer_list<decltype(Form<T>::plain)> forms) {
+  const auto [src, dst] = ratio;
+  SpecBuffer<> spec(src, dst, how);
+  for (int channels = 1; const auto resize : forms) {
+    std::vector<T> source(src.width * src.height * channels);
+    std::vector<T> results(dst.width * dst.height * channels), expected = results;
+    for (std::vector<T>* image : {&source, &expected}) {
+      for (size_t i = 0; i < image->size(); ++i) (*image)[i] = colour[i % channels];
+    }
+    int32_t bytes = 0;
+    ASSERT_EQ(nuqiResizeGetBufferSize_8u(spec.data(), dst, channels, &bytes), nuqOk);
+    ExactBuffer buffer(bytes);
+    const int pixel = channels * static_cast<int>(sizeof(T));
+    ASSERT_EQ(resize(source.data(), src.width * pixel, results.data(), dst.width * pixel, {0, 0},
+                     dst, nuqBorderReplicate, nullptr, spec.data(), buffer.data()),
+              nuqOk);
+    EXPECT_EQ(results, expected) << how << ", " << src.width << " x " << src.height << " to "
+                                 << dst.width << " x " << dst.height;
+    channels = channels == 1 ? 3 : 4;
+  }
+}
+
+TEST(ResizeAntialiasing, KeepsEvenPicturesEven) {
+  std::vector<Ratio> ratios = reductions;
+  ratios.insert(ratios.end(), {{{5, 5}, {3, 3}}, {{4087, 7}, {1, 3}}, {{7, 3000}, {6, 8}}});
+  for (const Interpolation& how : {Interpolation{nuqInterLinear, true},
+                                   {nuqInterCubic, true},
+                                   {nuqInterCubic, true, 0, 1, 0},
+                                   {nuqInterLanczos, true, 2},
+                                   {nuqInterLanczos, true, 3}}) {
+    for (const Ratio& ratio : ratios) {
+      expectSameColour<uint8_t>(how, ratio, {255, 254, 127, 1},
+                                {nuqiResizeAntialiasing_8u_C1R, nuqiResizeAntialiasing_8u_C3R,
+                                 nuqiResizeAntialiasing_8u_C4R});
+      expectSameColour<uint16_t>(how, ratio, {65534, 65535, 32767, 1},
+                                 {nuqiResizeAntialiasing_16u_C1R, nuqiResizeAntialiasing_16u_C3R,
+                                  nuqiResizeAntialiasing_16u_C4R});
+      expectSameColour<int16_t>(how, ratio, {-7, 32767, -32768, 1},
+                                {nuqiResizeAntialiasing_16s_C1R, nuqiResizeAntialiasing_16s_C3R,
+                                 nuqiResizeAntialiasing_16s_C4R});
+    }
+  }
 }
 
 // So many rows that any room beside them would add up.
@@ -41,7 +88,7 @@ TEST(ResizeAntialiasing, KeepsThousandsOfRowsInItsBuffer) {
                                           {0, 0}, dst, nuqBorderReplicate, nullptr, spec.data(),
                                           buffer.data()),
             nuqOk);
-  for (int result : results) ASSERT_NEAR(result, 200, 1);  // some are cut off
+  for (int result : results) ASSERT_EQ(result, 200);
 }
 
 }  // namespace
