@@ -167,21 +167,31 @@ NUQI_INLINE __m128 sumPixel(const T* taps, const float* weights, int64_t count) 
   return isLast ? sum + _mm_setzero_ps() : sum;  // which has no negative zeros
 }
 
-// A result with taps outside the source.
+// A result with taps outside the source: the first pixel stands for those before it, too, and the
+// last one for those behind it.
 template <int channels, bool isCut, typename T>
 void filterOutside(const PartColumns& columns, const T* row, int64_t x, float* sums) {
   const Taps<>& taps = columns.taps;
-  const T* const middle = row + taps.place(x, 0) * channels;
+  const int64_t first = taps.index[x] + 1 - taps.count / 2;
+  const int64_t before = std::max<int64_t>(taps.first - first, 0);
+  const int64_t behind = std::max<int64_t>(first + taps.count - 1 - taps.last, 0);
   const auto valueOf = [](const T* element) { return static_cast<float>(loadElement(element)); };
+  const T* const middle = row + taps.place(x, 0) * channels;
+  const T* pixel = row + (first + before - taps.origin) * channels;
+  const float* weight = &taps.weight(x, 0);
   float sum[channels] = {};
-  for (int64_t k = 0; k < taps.count; ++k) {
-    const T* const pixel = row + taps.place(x, k + 1 - taps.count / 2) * channels;
-    const float weight = taps.weight(x, k);
-    for (int c = 0; c < channels; ++c) {
-      const float tap = counted<isCut>(valueOf(pixel + c), valueOf(middle + c));
-      sum[c] = std::fma(tap, weight, sum[c]);
+  const auto add = [&](int64_t count, int64_t step) {
+    for (; count > 0; --count, pixel += step, ++weight) {
+      for (int c = 0; c < channels; ++c) {
+        const float tap = counted<isCut>(valueOf(pixel + c), valueOf(middle + c));
+        sum[c] = std::fma(tap, *weight, sum[c]);
+      }
     }
-  }
+  };
+  add(before, 0);
+  add(taps.count - before - behind, channels);
+  pixel -= channels;
+  add(behind, 0);
   for (int c = 0; c < channels; ++c) sums[c] = isCut ? valueOf(middle + c) + sum[c] : sum[c];
 }
 
