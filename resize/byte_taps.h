@@ -11,61 +11,64 @@
 
 namespace nuqi::resize {
 
-// Every byte of a result has this many taps: the same byte of neighbouring pixels.
+// Every byte of a result has one tap or two: the same byte of neighbouring pixels.
 template <int pixelBytes, int taps>
 class ByteTaps {
  public:
-  // The pixels under the first taps, in rising or falling order; rows begin with the pixel
-  // `origin`. Takes up to 5 bytes for 4 taps, and 40 more, of the room that there is, whether
-  // usable or not.
+  // The pixels under the first taps, in rising order; rows begin with the pixel `origin`. Takes up
+  // to 5 bytes for 4 taps, and 40 more, of the room that there is, whether usable or not.
   ByteTaps(const int32_t* index, int64_t origin, int64_t width, BufferAreas& areas,
            int64_t room = ByteCount::tooMany)
       : ByteTaps(
-            width,
-            [=](int64_t i) {
-              return (index[i / pixelBytes] - origin) * pixelBytes + i % pixelBytes;
-            },
+            width, [=](int64_t x, int64_t i) { return (index[x] - origin) * pixelBytes + i; },
             areas, room) {}
 
-  // Where the bytes of a result come from different pixels: byteOf(i) is the place of the first tap
-  // of byte i of a row. It rises or falls from one result to the next.
+  // Where the bytes of a result come from different pixels: byteOf(x, i) is the place of the first
+  // tap of byte i of result x. It rises from one result to the next.
   template <typename ByteOf>
   ByteTaps(int64_t width, ByteOf byteOf, BufferAreas& areas, int64_t room = ByteCount::tooMany)
       : results_(width * pixelBytes) {
     if (results_ < inGroup || results_ * taps * 5 / 4 + 40 > room) return;
     const int64_t lanes = (results_ + inGroup - 1) / inGroup * 2;
     begins_ = areas.take<int32_t>(lanes);
-    places_ = areas.take<uint8_t>(16 * lanes);
+    places_ = areas.take<Places>(inLane * lanes);
     if (places_ == nullptr) return;  // areas are only added up
-    int64_t longest = 0, rowBegin = ByteCount::tooMany, rowEnd = 0;
+    const auto placeOf = [&](int64_t i) { return byteOf(i / pixelBytes, i % pixelBytes); };
+    // A lane's taps begin with one of its first `pixelBytes` results and end with one of its last.
+    int64_t longest = 0, end = 0;
     for (int64_t lane = 0; lane < lanes; ++lane) {
-      const int64_t first = firstOf(lane);
-      int64_t begin = byteOf(first), last = begin;
-      for (int i = 0; i < pixelBytes; ++i) {
-        const int64_t low = byteOf(first + i), high = byteOf(first + inLane - 1 - i);
-        begin = std::min({begin, low, high}), last = std::max({last, low, high});
+      const int64_t first = firstOf(lane), last = first + inLane - 1;
+      int64_t begin = placeOf(first);
+      end = placeOf(last);
+      for (int i = 1; i < pixelBytes; ++i) {
+        begin = std::min(begin, placeOf(first + i)), end = std::max(end, placeOf(last - i));
       }
-      const int64_t end = last + (taps - 1) * pixelBytes + 1;
+      end += (taps - 1) * pixelBytes + 1;
       longest = std::max(longest, end - begin);
-      rowBegin = std::min(rowBegin, begin), rowEnd = std::max(rowEnd, end);
       begins_[lane] = static_cast<int32_t>(begin);
     }
     while (16 * windows_ < longest) windows_ *= 2;
-    isUsable_ = windows_ <= mostWindows && rowEnd - rowBegin >= 16 * windows_ &&
-                rowEnd <= std::numeric_limits<int32_t>::max();
+    isUsable_ = windows_ <= mostWindows && end - begins_[0] >= 16 * windows_ &&
+                end <= std::numeric_limits<int32_t>::max();
     if (!isUsable_) return;
 
-    const auto lastBegin = static_cast<int32_t>(rowEnd - 16 * windows_);
-    uint8_t* place = places_;
-    for (int64_t lane = 0; lane < lanes; ++lane) {
-      begins_[lane] = std::min(begins_[lane], lastBegin);
-      const int64_t first = firstOf(lane);
-      for (int64_t i = first; i < first + inLane; ++i) {
-        const int64_t byte = byteOf(i) - begins_[lane];
-        for (int tap = 0; tap < taps; ++tap) {
-          *place++ = static_cast<uint8_t>(byte + tap * pixelBytes);
-        }
+    // Calls for a few rows take most of their time here, and a plain loop over pixels is several
+    // times as fast as one over lanes. So places count from the row's begin first, modulo 256.
+    Places* places = places_;
+    for (int64_t x = 0; x < width; ++x) {
+      for (int i = 0; i < pixelBytes; ++i) {
+        const int64_t byte = byteOf(x, i);
+        *places++ = static_cast<Places>((byte & 255) | (byte + pixelBytes) << 8);
       }
+    }
+    // Then from where each lane begins. The last group comes first: it repeats places of others.
+    const auto lastBegin = static_cast<int32_t>(end - 16 * windows_);
+    for (int64_t lane = lanes - 1; lane >= 0; --lane) {
+      begins_[lane] = std::min(begins_[lane], lastBegin);
+      const __m128i inRow =
+          _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(places_ + firstOf(lane)));
+      _mm_storeu_si128(reinterpret_cast<__m128i_u*>(places_ + inLane * lane),
+                       _mm_sub_epi8(inRow, _mm_set1_epi8(static_cast<char>(begins_[lane]))));
     }
   }
 
@@ -84,6 +87,7 @@ class ByteTaps {
   }
 
  private:
+  using Places = std::conditional_t<taps == 1, uint8_t, uint16_t>;  // a byte for each tap
   static constexpr int inLane = 16 / taps, inGroup = 2 * inLane, mostWindows = 4;
 
   int64_t firstOf(int64_t lane) const {
@@ -95,7 +99,7 @@ class ByteTaps {
     for (int64_t group = 0; group * inGroup < results_; ++group) {
       const char* const lower = row + begins_[2 * group];
       const char* const upper = row + begins_[2 * group + 1];
-      const __m256i places = Register<uint8_t>::load(places_ + 32 * group).bits;
+      const __m256i places = Register<Places>::load(places_ + inGroup * group).bits;
       const auto window = [&](int i) NUQI_INLINE_LAMBDA {
         const __m256i both =
             _mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(upper + 16 * i),
@@ -114,7 +118,7 @@ class ByteTaps {
   int64_t results_, windows_ = 1;
   bool isUsable_ = false;
   int32_t* begins_ = nullptr;
-  uint8_t* places_ = nullptr;
+  Places* places_ = nullptr;
 };
 
 }  // namespace nuqi::resize

@@ -35,8 +35,8 @@ NUQI_INLINE __m256 loadEight(const Chroma* words) {
 template <typename RowOf, typename LumaOf, typename ChromaOf>
 void pickPairs(Image<const char> src, Image<char> dst, const Region& pairs, RowOf rowOf,
                LumaOf lumaOf, ChromaOf chromaOf, BufferAreas areas, int64_t room) {
-  const auto byteOf = [=](int64_t i) {
-    return i % 2 == 0 ? 2 * lumaOf(i / 2) : 4 * chromaOf(i / 4) + i % 4;
+  const auto byteOf = [=](int64_t x, int64_t i) {
+    return i % 2 == 0 ? 2 * lumaOf(2 * x + i / 2) : 4 * chromaOf(x) + i;
   };
   const int64_t bytes = 4 * pairs.width;
   // For a few rows, finding the taps takes longer than to pick all pairs one by one.
