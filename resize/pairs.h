@@ -40,7 +40,7 @@ void pickPairs(Image<const char> src, Image<char> dst, const Region& pairs, RowO
   };
   const int64_t bytes = 4 * pairs.width;
   // For a few rows, finding the taps takes longer than to pick all pairs one by one.
-  const ByteTaps<4, 1> taps(pairs.width, byteOf, areas, pairs.height < 5 ? 0 : room);
+  const ByteTaps<4, 1> taps(pairs.width, byteOf, areas, pairs.height < 3 ? 0 : room);
   copyRows(src, dst, bytes, pairs.height, rowOf, [&](const char* row, char* results) {
     if (taps.isUsable()) return pickBytes(taps, row, results);
     for (int64_t i = 0; i < pairs.width; ++i) {
