@@ -75,7 +75,7 @@ void filterIntegers(const IntegerPasses<T>& passes, Image<const T> src, Image<in
   // In place, wide rows need the caller's buffer. Bytes have none: their results are wider.
   if constexpr (std::is_same_v<T, int16_t>) {
     if (src.pixels == dst.pixels && isWide<T>(region, mask)) {
-      return filterRowsInPlace(Layout::C1, src, region, border, mask, buffer, filterRow);
+      return filterRowsInBuffer(Layout::C1, src, region, border, mask, buffer, filterRow);
     }
   }
   filterRows(Layout::C1, src, region, border, mask, filterRow);

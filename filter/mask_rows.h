@@ -9,7 +9,7 @@
 //                ...                                  // width results, from dst.row(y) + x on
 //              });
 //
-// In place, filterRowsInPlace keeps what the results replace.
+// filterRowsInBuffer does the same in place and under masks of any size.
 #pragma once
 
 #include <algorithm>
@@ -120,10 +120,11 @@ void filterRows(Layout layout, Image<const T> src, const Region& region, const B
   }
 }
 
-// The same in place. The rows lie in the caller's buffer over the whole width.
+// The same in place, or under masks of any size. The rows lie in the caller's buffer over the whole
+// width, which takes MaskRows<T>::bytes(layout, mask, region.width) and 31 more.
 template <typename T, typename Kernel>
-void filterRowsInPlace(Layout layout, Image<const T> src, const Region& region,
-                       const Border<T>& border, const Mask& mask, void* buffer, Kernel kernel) {
+void filterRowsInBuffer(Layout layout, Image<const T> src, const Region& region,
+                        const Border<T>& border, const Mask& mask, void* buffer, Kernel kernel) {
   MaskRows<T> rows(layout, src, region, border, mask, 0, region.width, alignedUp(buffer, 32));
   for (int64_t y = 0; y < region.height; ++y) {
     rows.advance();

@@ -48,7 +48,7 @@ void filterMedian(const Source<T>& source, Image<T> dst, bool isInPlace, void* b
                      : filterLarge(source, {0, 0, region.width, region.height}, dst, memory);
   }
   const auto filter = [&](auto filterRow) {
-    isInPlace ? filterRowsInPlace(layout, src, region, border, mask, buffer, filterRow)
+    isInPlace ? filterRowsInBuffer(layout, src, region, border, mask, buffer, filterRow)
               : filterRows(layout, src, region, border, mask, filterRow);
   };
   if constexpr (std::is_same_v<T, float>) {

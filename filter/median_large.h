@@ -194,7 +194,8 @@ void selectMedians(const Source<T>& source, const NuqRectL& results, Image<T> ds
   const Mask& mask = source.mask;
   const int64_t height = mask.height, count = mask.width * height;
   auto* const keys = reinterpret_cast<Key*>(memory);
-  // A column of the source takes the place of the one that has left.
+  // A column of the source takes the place of the one that has left. It is cut out alone, which a
+  // mirror beside a side in memory wouldn't bear.
   const auto enter = [&](int64_t x, int64_t y, int channel) {
     Source<T> column = source;
     column.mask.width = 1;

@@ -1,4 +1,5 @@
-/* The core library beside this one: memory, cache sizes and processor features. */
+/* The core library beside this one: memory, cache sizes and processor features. Programs that call
+ * it link with nuqi::nuqcore or -lnuqcore, too. */
 #ifndef NUQCORE_H
 #define NUQCORE_H
 

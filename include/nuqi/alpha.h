@@ -14,7 +14,7 @@
  *   nuqiAlphaOut   a * (1 - B)            nuqiAlphaPlus  a + b
  *
  * These operations multiply the colours themselves; those that end in Premultiplied take them as
- * they are. All results are colours multiplied by their alpha.
+ * they are. All results are colours multiplied by their alpha; 32f sums can pass 1.
  *
  * The largest value of an integer type is an alpha of 1; 32f alphas go from 0 to 1. AC4 has alpha
  * as fourth channel, AP4 as fourth plane, and AC1 images are nothing but alphas. nuqiAlphaComp also

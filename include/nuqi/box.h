@@ -6,8 +6,8 @@
  * it is. The destination may be the source itself.
  *
  * Sums move along with the mask, so in 32f images a NaN or an infinity also spoils results to its
- * right and below, and a very bright pixel leaves its rounding there. 16u means that are close to a
- * half may be rounded the wrong way.
+ * right and below, and a very bright pixel leaves its rounding there. Halves go to the even
+ * neighbour, in C4 and AC4 of 16 bits up; means very close to a half can be rounded either way.
  *
  * nuqiFilterBox_64f_C1R needs no buffer: all pixels under its mask must exist. The anchor is the
  * place of the result's pixel under the mask. The destination must not overlap the source. */

@@ -2,9 +2,10 @@
  * coefficient. The mask lies on the image as it is written, not turned. It has any size; its
  * middle, or the pixel above and left of it where a size is even, lies on the result's place.
  *
- * Whole coefficients come with a divisor. Doubles are for 64f images, which take no others. Results
- * of integer images are rounded as the spec says and saturated. The destination must not overlap
- * the source. */
+ * Whole coefficients come with a divisor, for images of integers. Doubles are for 64f images, which
+ * take no others. Results of integer images are rounded and saturated; rounding modes other than
+ * nuqRoundNearestEven can be ignored unless nuqRoundAccurate is added. The destination must not
+ * overlap the source. */
 #ifndef NUQI_GENERAL_FILTER_H
 #define NUQI_GENERAL_FILTER_H
 
@@ -19,9 +20,9 @@ NUQI_API NuqStatus nuqiFilterBorderGetSize(NuqSize kernelSize, NuqSize roiSize,
                                            int32_t numChannels, int32_t* specSize,
                                            int32_t* bufferSize);
 
-/* nuqRoundAccurate may be added to the rounding mode of whole coefficients, for images of 8u and of
- * one channel of 16s under masks of more than one row and two columns. Elsewhere it is ignored with
- * a warning. */
+/* nuqRoundAccurate may be added to the rounding mode of whole coefficients: for 8u images, and for
+ * 16s images of one channel under masks of more than one row and two columns. Elsewhere it is
+ * ignored with a warning. */
 NUQI_API NuqStatus nuqiFilterBorderInit_16s(const int16_t* kernel, NuqSize kernelSize,
                                             int32_t divisor, NuqDataType dataType,
                                             int32_t numChannels, NuqRoundMode roundMode,

@@ -1,10 +1,10 @@
 /* Undoes a known blur step by step. Pixels must not be negative, or results can grow without
  * bounds.
  *
- * Each iteration blurs the estimate, divides the image by it, and multiplies the estimate by this
- * ratio, convolved with the transposed kernel. That converges only for kernels that are their own
- * mirror image across the diagonal from bottom left to top right, such as round ones; with others,
- * each iteration can make the picture worse.
+ * Each iteration blurs the estimate, at first the image itself, divides the image by it, and
+ * multiplies the estimate by this ratio, convolved with the transposed kernel. That converges only
+ * for kernels that are their own mirror image across the diagonal from bottom left to top right,
+ * such as round ones; with others, each iteration can make the picture worse.
  *
  * The blur is a convolution with a square kernel whose middle, or the element before it where the
  * size is even, lies on the result's place. Beyond the region, the image is taken to fade out with

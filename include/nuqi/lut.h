@@ -2,8 +2,8 @@
  * for each. An element between two levels becomes the value of the lower one with nuqInterNearest,
  * or a point of the line or of the cubic through the values around it with nuqInterLinear and
  * nuqInterCubic. Elements below the first level, and from the last one on, stay as they are: to
- * change all 8u values, end with level 256. Integer results are rounded, halves up, and saturated.
- * Levels must increase, which isn't checked.
+ * change all 8u values, end with level 256. Integer results are rounded, halves mostly up, and
+ * saturated. Levels must increase, which isn't checked.
  *
  * A spec serves images of any size. AC4 has lists for three channels and leaves the fourth one of
  * the destination alone.

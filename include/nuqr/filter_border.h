@@ -1,7 +1,8 @@
 /* Weighted sums of the voxels around each voxel. The kernel is applied as it is given; kernels of
- * an even size reach one voxel further to the left, up and to the front. Sums of integer kernels
- * are divided by the divisor and rounded; with kernels of floats, results of 8u and 16u are cut
- * off, so that a 10 can become a 9. Kernels of doubles are for 64f volumes, which take no others.
+ * an even size reach one voxel further to the left, up and to the front. Sums of integer kernels,
+ * which are for volumes of integers, are divided by the divisor and rounded; with kernels of
+ * floats, results of 8u and 16u are cut off, so that a 10 can become a 9. Kernels of doubles are
+ * for 64f volumes, which take no others.
  *
  * Borders are nuqBorderReplicate, nuqBorderConstant with the address of a value, or
  * nuqBorderInMemoryAll3D. */

@@ -63,7 +63,8 @@ struct Library {
 TEST(Exports, AreTheListedOnes) {
   const std::vector<std::string> listed = listedNames();
   ASSERT_FALSE(listed.empty());
-  EXPECT_TRUE(std::is_sorted(listed.begin(), listed.end()));
+  EXPECT_TRUE(std::is_sorted(listed.begin(), listed.end()))
+      << "LC_ALL=C sort -o frame/exports.txt frame/exports.txt";
 
   const std::set<std::string> names(listed.begin(), listed.end());
   const Library library{NUQI_LIBRARY};

@@ -1,7 +1,7 @@
 // A work buffer or spec of exactly the reported size, between at least as many unreadable bytes on
 // either side, so that a byte too far shows, and a whole area too far as well. It ends where these
 // begin, or begins where they end. Its address is as the size has it, mostly odd, or, in the second
-// case, a multiple of 4096.
+// case, a multiple of 4096. Sizes that are multiples of 32 don't show a forgotten alignment.
 //
 //   int size;
 //   ASSERT_EQ(nuqiFilterBoxBorderGetBufferSize(roi, mask, nuqDataType8u, 1, &size), nuqOk);
