@@ -1,8 +1,9 @@
-/* Undoes a known blur in images without noise, by dividing spectra. lucy_richardson.h bears noise.
+/* Undoes a known blur by dividing spectra, in images without noise. Rounding to bytes is noise,
+ * too; lucy_richardson.h bears it.
  *
  * The blur is a convolution with a square kernel whose middle, or the element after it where the
  * size is even, lies on the result's place. Beyond the region, the image is taken to fade out with
- * the kernel: one that isn't dark at its edges gets stripes there.
+ * the kernel: one that isn't dark at its edges gets stripes there, so invert white paper first.
  *
  * Elements of the kernel, real and imaginary parts of its spectrum, and results up to the threshold
  * count as 0. What can't be divided comes out half a kernel too far to the right and down, so keep

@@ -4,12 +4,13 @@
  * Each iteration blurs the estimate, at first the image itself, divides the image by it, and
  * multiplies the estimate by this ratio, convolved with the transposed kernel. That converges only
  * for kernels that are their own mirror image across the diagonal from bottom left to top right,
- * such as round ones; with others, each iteration can make the picture worse.
+ * such as round ones, and not level or upright strokes; with others, each iteration can make the
+ * picture worse.
  *
  * The blur is a convolution with a square kernel whose middle, or the element before it where the
  * size is even, lies on the result's place. Beyond the region, the image is taken to fade out with
- * the kernel: one that isn't dark at its edges gets stripes there. Results and blurred estimates up
- * to the threshold count as 0.
+ * the kernel: one that isn't dark at its edges gets stripes there, so invert white paper first.
+ * Results and blurred estimates up to the threshold count as 0.
  *
  * The state is a spec that holds the work memory too: one call at a time. maxRoi must have room for
  * the region and kernelSize - 1 more pixels. With three channels, each has a kernel of its own,

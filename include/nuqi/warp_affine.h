@@ -20,12 +20,13 @@
  * interpolation at the source's edges reads the pixels around it.
  *
  * With nuqBorderConstant, nearest warps draw half a pixel more on each side, and the others fade
- * into borderValue over one pixel. Add no nuqBorderInMemory bits to it: the value can get lost.
+ * into borderValue over one pixel, where cubic ones overshoot. Add no nuqBorderInMemory bits to it:
+ * the value can get lost.
  *
  * smoothEdge blends slanted parts of the outline with what lies there; it needs a transparent
- * border. Only pixels whose neighbour lies in the same tile are blended; tiles of one row or column
- * get no smooth edges. In another tile, a nearest warp can take the other of two pixels that are
- * equally near, and other results can be rounded differently. */
+ * border. Draw it in one piece: only pixels whose neighbour lies in the same tile are blended. In
+ * another tile, a nearest warp can take the other of two pixels that are equally near, and other
+ * results can be rounded differently. */
 #ifndef NUQI_WARP_AFFINE_H
 #define NUQI_WARP_AFFINE_H
 

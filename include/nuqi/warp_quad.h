@@ -9,10 +9,11 @@
  * nuqWarnNotParallelogram says that the fourth is elsewhere.
  *
  * Borders are nuqBorderTransparent, nuqBorderInMemoryAll, or nuqBorderConstant |
- * nuqBorderInMemoryAll, which fills what lies outside dstQuad with borderValue (null for 0).
+ * nuqBorderInMemoryAll, which fills what lies outside dstQuad with borderValue (null for 0). With
+ * nuqBorderInMemoryAll, cubic warps of a whole picture read pixels around it.
  *
  * smoothEdge blends only edges where the source itself ends, and none if srcQuad reaches beyond it.
- * Cubic warps need nuqBorderInMemoryAll for that. */
+ * Cubic warps ignore it with nuqBorderTransparent. */
 #ifndef NUQI_WARP_QUAD_H
 #define NUQI_WARP_QUAD_H
 

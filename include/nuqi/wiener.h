@@ -4,7 +4,8 @@
  * The noise level of each channel is the noise's variance divided by the squared range of the data,
  * from 0 to below 1. The range is 255 or 65535, and for 32f what the pixels under the masks have.
  * If a level is below 2^-23, which for 16s takes in noise with a deviation of up to 22.6, all are
- * estimated from the mean variance, and written back.
+ * estimated from the mean variance, in which the picture's details count as noise, and written
+ * back.
  *
  * Masks have at least 2 x 2 pixels. The anchor counts the pixels of the mask to the right of the
  * result's place and below it. No border is made: all pixels under the masks must exist, and be
