@@ -4,17 +4,13 @@
 #include <functional>
 
 #include "core/float_environment.h"
+#include "core/image.h"
 #include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/neighbourhood.h"
 
 namespace nuqi::test {
 namespace {
-
-template <typename T>
-constexpr NuqDataType dataType = std::is_same_v<T, uint8_t>   ? nuqDataType8u
-                                 : std::is_same_v<T, int16_t> ? nuqDataType16s
-                                                              : nuqDataType16u;
 
 template <typename T>
 auto filterOf(int channels) {
@@ -50,17 +46,17 @@ NuqStatus filter(const Neighbourhood<T>& src, TestImage<T>& dst, const Kernel<C>
   constexpr bool isWhole = std::is_same_v<C, int16_t>;
   const int channels = dst.channels();
   int32_t specSize = 0, bufferSize = 0;
-  EXPECT_EQ(nuqiFilterBorderGetSize(kernel.size, dst.size(), dataType<T>,
+  EXPECT_EQ(nuqiFilterBorderGetSize(kernel.size, dst.size(), dataTypeOf<T>,
                                     isWhole ? nuqDataType16s : nuqDataType32f, channels, &specSize,
                                     &bufferSize),
             nuqOk);
   ExactBuffer memory(specSize), buffer(bufferSize);
   void* const spec = memory.data();
   if constexpr (isWhole) {
-    nuqiFilterBorderInit_16s(kernel.coefficients.data(), kernel.size, kernel.divisor, dataType<T>,
+    nuqiFilterBorderInit_16s(kernel.coefficients.data(), kernel.size, kernel.divisor, dataTypeOf<T>,
                              channels, kernel.mode, spec);
   } else {
-    nuqiFilterBorderInit_32f(kernel.coefficients.data(), kernel.size, dataType<T>, channels,
+    nuqiFilterBorderInit_32f(kernel.coefficients.data(), kernel.size, dataTypeOf<T>, channels,
                              kernel.mode, spec);
   }
   EXPECT_EQ(nuqiFilterBorderSetMode(kernel.isAccurate ? nuqHintAccurate : nuqHintNone,

@@ -13,9 +13,6 @@
 namespace nuqi::test {
 namespace {
 
-template <typename T>
-constexpr NuqDataType dataType = sizeof(T) == 4 ? nuqDataType32f : nuqDataType64f;
-
 NuqStatus build(const float* kernel, NuqSize mask, int channels, void* spec) {
   return nuqiFilterBorderInit_32f(kernel, mask, nuqDataType32f, channels, nuqRoundNearestEven,
                                   spec);
@@ -41,7 +38,7 @@ struct Filter {
   using Sizes = std::pair<int32_t, int32_t>;
   static Sizes sizes(NuqSize mask, NuqSize region, int channels) {
     Sizes sizes;
-    EXPECT_EQ(nuqiFilterBorderGetSize(mask, region, dataType<T>, dataType<T>, channels,
+    EXPECT_EQ(nuqiFilterBorderGetSize(mask, region, dataTypeOf<T>, dataTypeOf<T>, channels,
                                       &sizes.first, &sizes.second),
               nuqOk);
     return sizes;

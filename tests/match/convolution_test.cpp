@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 
+#include "core/image.h"
 #include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
@@ -12,11 +13,6 @@
 
 namespace nuqi::test {
 namespace {
-
-template <typename T>
-constexpr NuqDataType dataType = sizeof(T) == 1   ? nuqDataType8u
-                                 : sizeof(T) == 2 ? nuqDataType16s
-                                                  : nuqDataType32f;
 
 template <typename T>
 NuqStatus call(const TestImage<T>& src1, const TestImage<T>& src2, TestImage<T>& dst,
@@ -79,8 +75,9 @@ void expectResults(const TestImage<T>& a, const TestImage<T>& b, int32_t divisor
                    const std::function<T(const Pair<T>&, int, int, int)>& result) {
   const Pair<T> pair(a, b, (algorithm & nuqShapeValid) == 0);
   int bytes = -1;
-  ASSERT_EQ(nuqiConvGetBufferSize(a.size(), b.size(), dataType<T>, a.channels(), algorithm, &bytes),
-            nuqOk);
+  ASSERT_EQ(
+      nuqiConvGetBufferSize(a.size(), b.size(), dataTypeOf<T>, a.channels(), algorithm, &bytes),
+      nuqOk);
   ExactBuffer buffer(bytes);
   // The direct form for one channel of 16s rounds steps down.
   const bool hasWholeSteps = sizeof(T) == 2 && a.channels() == 1 && pair.isFull;
@@ -184,7 +181,7 @@ void expectRounding(const RoundingCase& c) {
   const Pair<T> pair(a, b, (c.algorithm & nuqShapeValid) == 0);
   TestImage<T> toNearest({pair.width(), pair.height()}, c.channels), upwards = toNearest;
   int bytes = 0;
-  ASSERT_EQ(nuqiConvGetBufferSize(c.a, c.b, dataType<T>, c.channels, c.algorithm, &bytes), nuqOk);
+  ASSERT_EQ(nuqiConvGetBufferSize(c.a, c.b, dataTypeOf<T>, c.channels, c.algorithm, &bytes), nuqOk);
   ExactBuffer buffer(bytes);
   ASSERT_EQ(call(a, b, toNearest, 8, c.algorithm, buffer.data()), nuqOk);
   std::fesetround(FE_UPWARD);
@@ -490,7 +487,7 @@ TEST(Convolution, SumsOfExtremeIntegersAreFixed) {
     const Pair<T> pair(src, kernel, algorithm < nuqShapeValid);
     TestImage<T> dst = image<T>({pair.width(), pair.height()}, channels, Placement::Contiguous);
     int bytes = 0;
-    nuqiConvGetBufferSize(a, b, dataType<T>, channels, algorithm, &bytes);
+    nuqiConvGetBufferSize(a, b, dataTypeOf<T>, channels, algorithm, &bytes);
     ExactBuffer buffer(bytes);
     for (int32_t divisor : {1, 4096, -300000, INT32_MIN}) {
       std::feclearexcept(FE_ALL_EXCEPT);

@@ -30,7 +30,7 @@ uint32_t expectFilteredRow(const Interpolation& how, int channels, int srcWidth,
     }
     EXPECT_NEAR(found[i], sum, 1e-6 * size)
         << how << ", " << axis.taps << " taps, " << channels << " channels, type "
-        << dataType<T> << ", result " << x << " of " << dstWidth;
+        << dataTypeOf<T> << ", result " << x << " of " << dstWidth;
     checksum.add(found[i]);
   }
   EXPECT_EQ(found.back(), 77);

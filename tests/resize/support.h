@@ -120,13 +120,6 @@ Form<T> formOf() {
   }
 }
 
-template <typename T>
-constexpr NuqDataType dataType = std::is_same_v<T, uint8_t>    ? nuqDataType8u
-                                 : std::is_same_v<T, uint16_t> ? nuqDataType16u
-                                 : std::is_same_v<T, int16_t>  ? nuqDataType16s
-                                 : std::is_same_v<T, float>    ? nuqDataType32f
-                                                               : nuqDataType64f;
-
 // ---- What a resize means -----------------------------------------------------------------------
 
 // Along each axis, a result is a weighted mean of some neighbouring source pixels.
@@ -241,8 +234,8 @@ uint32_t expectResized(const Resize& resize, int channels, const Form<T>& form) 
   size_t turn = 0;
   for (const Ratio& ratio : resize.ratios) {
     const NuqSize src = ratio.src, dst = ratio.dst;
-    SpecBuffer<> plain(src, dst, how, dataType<T>);
-    SpecBuffer<true> withLongSizes(src, dst, how, dataType<T>);
+    SpecBuffer<> plain(src, dst, how, dataTypeOf<T>);
+    SpecBuffer<true> withLongSizes(src, dst, how, dataTypeOf<T>);
     const resize::Spec& spec = plain.spec();
     const Mask mask(spec.x.taps + 1, spec.y.taps + 1);
     const NuqSize half = {dst.width / 2, dst.height / 3};
@@ -297,10 +290,11 @@ uint32_t expectResized(const Resize& resize, int channels, const Form<T>& form) 
                                error, isCut(column, row)));
         });
         const auto isRight = sameImage("", "", found, expected);
-        EXPECT_TRUE(isRight) << how << ", type " << dataType<T> << ", " << channels << " channels, "
-                             << src.width << " x " << src.height << " to " << dst.width << " x "
-                             << dst.height << ", tile at " << tile.x << ", " << tile.y << " of "
-                             << tile.width << " x " << tile.height << ", border " << border;
+        EXPECT_TRUE(isRight) << how << ", type " << dataTypeOf<T> << ", " << channels
+                             << " channels, " << src.width << " x " << src.height << " to "
+                             << dst.width << " x " << dst.height << ", tile at " << tile.x << ", "
+                             << tile.y << " of " << tile.width << " x " << tile.height
+                             << ", border " << border;
         if (!isRight) return 0;
         EXPECT_SAME_IMAGE(foundL, found);
         EXPECT_EQ(std::count(bufferL + bytes, bufferL + bytes + 64, 0xA5), 64) << how;

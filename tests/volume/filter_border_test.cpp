@@ -2,18 +2,12 @@
 
 #include <cmath>
 
+#include "core/image.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/volume/test_volume.h"
 
 namespace nuqi::test {
 namespace {
-
-template <typename T>
-constexpr NuqDataType typeOf = std::is_same_v<T, uint8_t>    ? nuqDataType8u
-                               : std::is_same_v<T, uint16_t> ? nuqDataType16u
-                               : std::is_same_v<T, int16_t>  ? nuqDataType16s
-                               : std::is_same_v<T, float>    ? nuqDataType32f
-                                                             : nuqDataType64f;
 
 // ---- The rule: sums in the order that each pair of types has, and how they become voxels --------
 
@@ -179,18 +173,18 @@ void expectFiltered(const std::vector<Tap>& someTaps, int32_t divisor = 1) {
         });
 
         int64_t specSize = 0, bufferSize = 0;
-        ASSERT_EQ(nuqrFilterBorderGetSize_L(kernelSize, dst.sizeL(), typeOf<T>, typeOf<Tap>, 1,
-                                            &specSize, &bufferSize),
+        ASSERT_EQ(nuqrFilterBorderGetSize_L(kernelSize, dst.sizeL(), dataTypeOf<T>, dataTypeOf<Tap>,
+                                            1, &specSize, &bufferSize),
                   nuqOk);
         ExactBuffer spec(specSize), buffer(bufferSize);
         void* const record = spec.data();
-        ASSERT_EQ(initialise(taps.data(), kernelSize, divisor, typeOf<T>, record), nuqOk);
+        ASSERT_EQ(initialise(taps.data(), kernelSize, divisor, dataTypeOf<T>, record), nuqOk);
         ASSERT_EQ(filter(src.address(atX, atY, atZ), src.planeStep(), src.step(), dst, border,
                          &value, record, buffer.data()),
                   nuqOk);
         ASSERT_SAME_VOLUME(dst, expected)
             << "border " << border << ", kernel " << kernel.width << ", region " << region.width
-            << " wide, types " << typeOf<T> << ", " << typeOf<Tap>;
+            << " wide, types " << dataTypeOf<T> << ", " << dataTypeOf<Tap>;
       }
     }
   }
