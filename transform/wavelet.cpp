@@ -215,8 +215,7 @@ void doubleAndFilter(const Filter& filter, const float* samples, float* dst, int
     }
     return results;
   };
-  const auto fourPixelsAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
-    const auto load = [](const float* first) { return loadTwoPixels(first, 1); };
+  const auto fourPixelsAt = [&](int64_t x, auto load) NUQI_INLINE_LAMBDA {
     FourPixels results(sumOf(halves[0], x, load), sumOf(halves[1], x, load));
     if (adds) results.add(dst + 6 * x);
     return results;
@@ -229,8 +228,14 @@ void doubleAndFilter(const Filter& filter, const float* samples, float* dst, int
     return;
   }
   if (channels == 3 && width >= 2) {
-    const FourPixels last = fourPixelsAt(width - 2);
-    for (int64_t x = 0; x + 2 < width; x += 2) fourPixelsAt(x).store(dst + 6 * x);
+    // Where there is a third pixel, two can be loaded at once. Their last floats come twice.
+    const auto load = [](const float* first) NUQI_INLINE_LAMBDA {
+      return _mm256_permutevar8x32_ps(_mm256_loadu_ps(first),
+                                      _mm256_setr_epi32(0, 1, 2, 2, 3, 4, 5, 5));
+    };
+    const FourPixels last =
+        fourPixelsAt(width - 2, [](const float* first) { return loadTwoPixels(first, 1); });
+    for (int64_t x = 0; x + 2 < width; x += 2) fourPixelsAt(x, load).store(dst + 6 * x);
     last.store(dst + 6 * (width - 2));
     return;
   }
