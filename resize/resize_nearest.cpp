@@ -47,9 +47,8 @@ template <int channels, typename T>
 NuqStatus resizeImage(const Arguments<T>& call) {
   return resizeTile(call, {nuqInterNearest}, [](const Tile<T>& tile) {
     const auto& [spec, src, dst, place, source, size, border, buffer] = tile;
-    resizeNearest<channels * sizeof(T)>({spec, bytesOf(src.pixels, src.step),
-                                         bytesOf(dst.pixels, dst.step), place, source, size, border,
-                                         buffer});
+    resizeNearest<channels * sizeof(T)>(
+        {spec, bytesOf(src), bytesOf(dst), place, source, size, border, buffer});
   });
 }
 

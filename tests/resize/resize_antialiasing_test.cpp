@@ -17,15 +17,17 @@ TEST(ResizeAntialiasing, WeighsAllThePixelsUnderAResult) {
     const Resize resize = {how, reductions, byDistance(radius, kernel, true), 1e-6, someSides};
     return ALL_RESIZED(nuqiResizeAntialiasing, resize);
   };
-  EXPECT_EQ(resizedWith({nuqInterLinear, true}, 1, [](double d) { return std::max(1 - d, 0.0); }),
-            (Checksums{3186161025, 2683069385, 2949106815, 2483966091, 3733954515, 515169768,
-                       2517391815, 2338797502, 2144488228, 3824170027, 1688600509, 3149552968}));
-  EXPECT_EQ(resizedWith({nuqInterCubic, true}, 2, catmullRom),
-            (Checksums{676932958, 931142369, 3473413487, 158088513, 2120199799, 1269420132,
-                       1539180075, 2920535032, 2173933083, 1734897262, 1844154272, 2778348850}));
+  EXPECT_EQ(
+      resizedWith({nuqInterLinear, true}, 1, [](double d) { return std::max(1 - d, 0.0); }),
+      (ChecksumsOfAll{3186161025, 2683069385, 2949106815, 2483966091, 3733954515, 515169768,
+                      2517391815, 2338797502, 2144488228, 3824170027, 1688600509, 3149552968}));
+  EXPECT_EQ(
+      resizedWith({nuqInterCubic, true}, 2, catmullRom),
+      (ChecksumsOfAll{676932958, 931142369, 3473413487, 158088513, 2120199799, 1269420132,
+                      1539180075, 2920535032, 2173933083, 1734897262, 1844154272, 2778348850}));
   EXPECT_EQ(resizedWith({nuqInterLanczos, true, 3}, 3, [](double d) { return lanczos(3, d); }),
-            (Checksums{2953638601, 2887865755, 1674569344, 2036430532, 1729730913, 2869278009,
-                       2751765746, 5785294, 1134304530, 2274931270, 1179181267, 3665794214}));
+            (ChecksumsOfAll{2953638601, 2887865755, 1674569344, 2036430532, 1729730913, 2869278009,
+                            2751765746, 5785294, 1134304530, 2274931270, 1179181267, 3665794214}));
 }
 
 // The last bits of sums of weights must not show, though results near the edges are cut off.

@@ -40,8 +40,8 @@ TEST(ResizeSuper, IsTheMeanOfWhatItCovers) {
   const Resize resize = {{nuqInterSuper}, withHeights(widths), coveredBy, 2e-6};
   const auto found = ALL_RESIZED(nuqiResizeSuper, resize);
   EXPECT_EQ(found,
-            (Checksums{3287637707, 2152842844, 2154871312, 3339126909, 232736284, 2029632703,
-                       1386150401, 3230614622, 138393923, 2323755977, 2634704925, 52613661}));
+            (ChecksumsOfAll{3287637707, 2152842844, 2154871312, 3339126909, 232736284, 2029632703,
+                            1386150401, 3230614622, 138393923, 2323755977, 2634704925, 52613661}));
 }
 
 TEST(ResizeSuper, TakesAnyRatio) {
@@ -73,8 +73,8 @@ TEST(ResizeSuper, TakesAnyRatio) {
   const Resize resize = {{nuqInterSuper}, images, coveredBy, 2e-6};
   const auto found = ALL_RESIZED(nuqiResizeSuper, resize);
   EXPECT_EQ(found,
-            (Checksums{1572908723, 1041951174, 565213818, 3553284478, 591735989, 2322384799,
-                       1598492950, 492288108, 3654454836, 1178950057, 1131780018, 869302536}));
+            (ChecksumsOfAll{1572908723, 1041951174, 565213818, 3553284478, 591735989, 2322384799,
+                            1598492950, 492288108, 3654454836, 1178950057, 1131780018, 869302536}));
 }
 
 // A call for a whole image whose rows are packed.
