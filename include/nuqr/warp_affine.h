@@ -1,7 +1,7 @@
 /* Affine volume warps: the source's voxel (x, y, z) goes to (c[0][0]*x + c[0][1]*y + c[0][2]*z +
  * c[0][3], and so on) in the destination, where the first voxel's centre is 0. src and dst point to
  * the first voxels of the whole volumes, whatever the cuboids. The source's cuboid is drawn into
- * the destination's; voxels that it doesn't reach keep their values.
+ * the destination's; voxels that it misses, if only by rounding, keep their values.
  *
  * The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterBSpline,
  * nuqInterCubic (Catmull-Rom) or nuqInterCubicB05C03; volumes with only 2 or 3 voxels in a
