@@ -192,7 +192,7 @@ struct FourPixels {
   NUQI_INLINE Lanes load(const char* address) const {
     const auto pixel = [&](int64_t i) NUQI_INLINE_LAMBDA {
       const auto* const floats = reinterpret_cast<const float*>(address + i * pixelBytes);
-      // What lies behind three channels could raise exceptions, if anything does.
+      // What lies behind three channels could raise exceptions, and needn't be there.
       return channels == 4 ? _mm_loadu_ps(floats)
                            : _mm_maskload_ps(floats, _mm_setr_epi32(-1, -1, -1, 0));
     };

@@ -38,12 +38,6 @@ NuqStatus checkQuads(const Quad& source, const Quad& destination) {
   return firstError(checkOutline(source), checkOutline(destination)) == nuqOk ? nuqOk : nuqErrQuad;
 }
 
-bool isWithin(const Quad& quad, const Corners& rect) {
-  return std::ranges::all_of(quad.vertex, [&](const Point& at) {
-    return rect.x0 <= at.x && at.x <= rect.x1 && rect.y0 <= at.y && at.y <= rect.y1;
-  });
-}
-
 // What an affine map to the source makes of a rectangle there.
 Quad inverseImage(const BilinearMap& map, const Corners& rect) {
   const auto& [x, y] = map.c;

@@ -124,11 +124,8 @@ struct Tables {
 Tables takeTables(const Request& request, Plan& plan, bool isQuery, BufferAreas& areas) {
   // Whether the quadrangle reaches beyond the source without so many pixels on each side.
   const auto isCut = [&](int64_t margin) {
-    const Corners inside = Corners::ofSize(request.src.width, request.src.height)
-                               .grownBy(static_cast<double>(-margin));
-    return !std::ranges::all_of(plan.source.vertex, [&](const Point& at) {
-      return at.x >= inside.x0 && at.x <= inside.x1 && at.y >= inside.y0 && at.y <= inside.y1;
-    });
+    const Corners source = Corners::ofSize(request.src.width, request.src.height);
+    return !isWithin(plan.source, source.grownBy(static_cast<double>(-margin)));
   };
   // The rows of what lies within. A quadrangle that isn't cut is taken as it was given: on its way
   // to the source and back it would shrink by rounding.

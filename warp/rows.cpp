@@ -138,6 +138,12 @@ bool misses(const Quad& quad, const Corners& rect) {
          most.y < rect.y0 - slack.y;
 }
 
+bool isWithin(const Quad& quad, const Corners& rect) {
+  return std::ranges::all_of(quad.vertex, [&](const Point& at) {
+    return rect.x0 <= at.x && at.x <= rect.x1 && rect.y0 <= at.y && at.y <= rect.y1;
+  });
+}
+
 void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect, const Point& slack) {
   const auto [x0, y0, x1, y1] = Corners::of(rect);
   const Side sides[] = {{&Point::x, &Point::y, 1, y0, slack.y},

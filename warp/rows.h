@@ -45,8 +45,9 @@ struct Polygon {
 double slackOf(double least, double most);
 Point slackOf(const Box& box);
 
-// Whether a quadrangle lies beside a rectangle.
+// Whether a quadrangle lies beside a rectangle, and whether it lies in it.
 bool misses(const Quad& quad, const Corners& rect);
+bool isWithin(const Quad& quad, const Corners& rect);
 
 // Cuts off what lies beyond the outermost pixel centres, but for the slack.
 void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect, const Point& slack = {0, 0});

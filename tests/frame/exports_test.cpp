@@ -62,7 +62,7 @@ struct Library {
 
 TEST(Exports, AreTheListedOnes) {
   const std::vector<std::string> listed = listedNames();
-  ASSERT_FALSE(listed.empty());
+  ASSERT_EQ(listed.size(), 3399u);
   EXPECT_TRUE(std::is_sorted(listed.begin(), listed.end()))
       << "LC_ALL=C sort -o frame/exports.txt frame/exports.txt";
 
