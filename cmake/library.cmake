@@ -1,6 +1,7 @@
 # Our stand-in for the core library. Any library with these six functions can take its place.
 file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/nuqcore/*.cpp)
 add_library(nuqcore SHARED ${sources})
+add_library(nuqi::nuqcore ALIAS nuqcore)
 target_include_directories(nuqcore PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/nuqcore>
                                           $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}>)
 target_link_libraries(nuqcore PRIVATE $<BUILD_INTERFACE:nuqi_options>)

@@ -13,12 +13,6 @@
 extern "C" {
 #endif
 
-typedef int32_t NuqResizeFilterType;
-enum {
-  nuqResizeFilterHann = 0,
-  nuqResizeFilterLanczos = 1
-};
-
 NUQI_API NuqStatus nuqiResizeFilterGetSize_8u_C1R(NuqSize srcSize, NuqSize dstSize,
                                                   NuqResizeFilterType filter, int32_t* size);
 NUQI_API NuqStatus nuqiResizeFilterInit_8u_C1R(void* spec, NuqSize srcSize, NuqSize dstSize,

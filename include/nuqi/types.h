@@ -170,7 +170,8 @@ typedef double NuqAffineCoeffs3D[3][4];
 typedef double NuqHuMoments[7];
 
 /* ---- Codes -----------------------------------------------------------------------------------
- * Arguments are plain 32-bit integers, so that an unknown code is an error and not undefined. */
+ * Arguments are plain 32-bit integers, so that unknown codes are defined: most functions refuse
+ * them. */
 
 typedef int32_t NuqDataType;
 enum {
@@ -196,7 +197,8 @@ enum {
  *
  * Filters take nuqBorderReplicate, nuqBorderMirror and nuqBorderConstant, with any of these bits,
  * or nuqBorderInMemoryAll alone, unless their header says otherwise; others give nuqErrBorderType.
- * Only nuqBorderConstant reads borderValue, one value for each channel (three for AC4). */
+ * Only nuqBorderConstant reads borderValue, one value for each channel (three for AC4), which comes
+ * by value or by address, as the prototype says. */
 typedef int32_t NuqBorderType;
 typedef int32_t NuqBorderInMemory;
 enum {
@@ -225,6 +227,12 @@ enum {
   nuqInterSuper = 8,
   nuqInterLanczos = 16,
   nuqInterSmoothEdge = INT32_MIN /* a flag beside the code, for remap and bilinear warps */
+};
+
+typedef int32_t NuqResizeFilterType;
+enum {
+  nuqResizeFilterHann = 0,
+  nuqResizeFilterLanczos = 1
 };
 
 typedef int32_t NuqRoundMode;
