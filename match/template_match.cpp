@@ -211,12 +211,23 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, v
   const bool isCoefficient = normalizationOf(match.type) == nuqNormalizeCoefficient;
   const RowRange templateRows = loadTile(match.tpl, plan.tpl, 1, {0, 0}, tileSize, spectrum.pixels);
   const Image<const float> tpl = {spectrum.pixels, tileStep};
-  if (isCoefficient) {
-    const double mean = meanOf(tpl, plan.tpl);
-    for (int64_t y = 0; y < plan.tpl.height; ++y) {
-      float* const row = spectrum.row(y);
-      for (int64_t x = 0; x < plan.tpl.width; ++x) row[x] = static_cast<float>(row[x] - mean);
+  const auto takeOff = [](auto level, Image<float> pixels, const Region& size) {
+    for (int64_t y = 0; y < size.height; ++y) {
+      float* const row = pixels.row(y);
+      for (int64_t x = 0; x < size.width; ++x) row[x] = static_cast<float>(row[x] - level);
     }
+  };
+  if (isCoefficient) takeOff(meanOf(tpl, plan.tpl), spectrum, plan.tpl);
+  // Distances between bright pixels are small differences of large sums. Those between what the
+  // pixels differ from a common level by are the same. From a huge one, infinite distances would be
+  // no numbers.
+  float level = 0;
+  if (isDistance && normalizationOf(match.type) == nuqNormalizeNone) {
+    const double mean = meanOf(tpl, plan.tpl);
+    if (std::abs(mean) < 0x1p40) {
+      level = static_cast<float>(std::is_integral_v<T> ? std::trunc(mean) : mean);
+    }
+    takeOff(level, spectrum, plan.tpl);
   }
   const double energy = energyOf(tpl, plan.tpl, 0);
   Finish<_CMP_LT_OQ> finish = {match.measure,
@@ -234,12 +245,13 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, v
 
   forEachTile(plan.dst, plan.tileResults, [&](const NuqRectL& place) {
     const Region size = {place.width, place.height};
-    const RowRange rows =
+    const Region windows = {std::min(place.width + plan.tpl.width - 1, tileSize.width),
+                            std::min(place.height + plan.tpl.height - 1, tileSize.height)};
+    RowRange rows =
         loadTile(match.image, plan.image, 1, {place.x - plan.anchor.x, place.y - plan.anchor.y},
                  tileSize, tile.pixels);
     if (needsEnergies) {
-      const int64_t columns = std::min(place.width + plan.tpl.width - 1, tileSize.width);
-      MovingSums<float> sums({tile.pixels, tileStep}, rows, columns, plan.tpl,
+      MovingSums<float> sums({tile.pixels, tileStep}, rows, windows.width, plan.tpl,
                              std::is_integral_v<T>, alignedUp<double>(memory.work, 64));
       const double count = static_cast<double>(plan.tpl.width * plan.tpl.height);
       for (int64_t y = 0; y < place.height; ++y) {
@@ -247,6 +259,7 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, v
         float* const row = energies.row(y);
         const __m256d rest = _mm256_set1_pd(sums.rest());
         sums.forRow(place.width, [&](int64_t x, __m256d sum, __m256d squares) NUQI_INLINE_LAMBDA {
+          if (level != 0) squares += level * (level * count - 2 * sum);
           const __m256d energy = isCoefficient ? deviationsOf<T>(sum, squares, count) : squares;
           const __m128 four = _mm256_cvtpd_ps(withoutRest(energy, rest));
           if (x + 4 <= place.width) {
@@ -256,6 +269,13 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, v
           }
         });
       }
+    }
+    if (level != 0) {  // which the zeros beyond the image differ from, too
+      for (int64_t y = 0; y < windows.height; ++y) {
+        if (y < rows.first || y >= rows.end) std::fill_n(tile.row(y), tileSize.width, 0.0f);
+      }
+      takeOff(level, tile, windows);
+      rows = {0, windows.height};
     }
     transform.toSpectrum(tile.pixels, rows);
     transform.correlate(tile.pixels, spectrum.pixels, {0, place.height});

@@ -181,7 +181,7 @@ TEST(TemplateMatch, ResultsOfFloatsAreFixedToTheLastBit) {
       }
     }
   }
-  EXPECT_EQ(checksum.value(), 3367845698);
+  EXPECT_EQ(checksum.value(), 3010383810);
 }
 
 // Sums of whole numbers are right to the last one, and a template has no distance from itself.
@@ -225,6 +225,54 @@ TEST(TemplateMatch, FaintDifferencesOfBrightPixelsCount) {
   dst.forEach([&](int x, int y, int) {
     EXPECT_NEAR(dst.at(x, y), expected(Measure::Correlation, image, tpl, type, x, y).value, 0.01);
   });
+}
+
+// Tiles hold all results, or parts. Beside the image's edges, differences aren't faint.
+template <typename T>
+void expectFaintDistances(T brightness, int contrast, double tolerance) {
+  const std::pair<NuqSize, NuqSize> sizesOfTiles[] = {
+      {{90, 40}, {20, 15}}, {{20, 20}, {5, 5}}, {{90, 7}, {30, 7}}, {{30, 60}, {29, 2}}};
+  for (const auto& pair : sizesOfTiles) {
+    const NuqSize &imageSize = pair.first, &templateSize = pair.second;
+    TestImage<T> image({imageSize.width, imageSize.height, Placement::EndsAtGuard}, 1);
+    TestImage<T> tpl({templateSize.width, templateSize.height, Placement::EndsAtGuard}, 1);
+    image.forEach([&](int x, int y, int) {
+      image.set(x, y, 0, static_cast<T>(brightness + randomEngine()() % contrast));
+    });
+    tpl.forEach([&](int x, int y, int) { tpl.set(x, y, 0, image.at(1 + x, y)); });
+    for (NuqAlgorithmType shape : shapes) {
+      const Places places(imageSize, templateSize, shape);
+      TestImage<float> dst({places.width, places.height, Placement::EndsAtGuard}, 1);
+      ExactBuffer buffer(bufferSize(Measure::Distance, imageSize, templateSize, shape));
+      ASSERT_EQ(call(Measure::Distance, image, tpl, dst, shape, buffer.data()), nuqOk);
+      dst.forEach([&](int x, int y, int) {
+        const double value =
+            expected(Measure::Distance, image, tpl, shape, places.left + x, places.top + y).value;
+        ASSERT_NEAR(dst.at(x, y), value, tolerance + 1e-6 * value)
+            << x << ", " << y << " of " << imageSize.width << " x " << imageSize.height
+            << ", shape " << std::hex << shape;
+      });
+    }
+  }
+}
+
+TEST(TemplateMatch, FaintDistancesOfBrightPixelsCount) {
+  expectFaintDistances<uint8_t>(250, 5, 0);
+  expectFaintDistances<uint16_t>(30000, 11, 2);
+  expectFaintDistances<float>(60000, 3, 1);
+  expectFaintDistances<float>(-60000, 3, 1);
+}
+
+// Pixels are measured from the template's level, unless it is huge.
+TEST(TemplateMatch, DistancesFromHugePixelsAreInfinite) {
+  TestImage<float> image({20, 10}, 1), tpl({4, 3}, 1), dst({17, 8}, 1);
+  ExactBuffer buffer(bufferSize(Measure::Distance, image.size(), tpl.size(), nuqShapeValid));
+  for (float brightness : {0x1p39f, 0x1p41f, 0x1p70f}) {
+    tpl.forEach([&](int x, int y, int) { tpl.set(x, y, 0, brightness); });
+    ASSERT_EQ(call(Measure::Distance, image, tpl, dst, nuqShapeValid, buffer.data()), nuqOk);
+    const float expected = 12 * brightness * brightness;
+    dst.forEach([&](int x, int y, int) { EXPECT_FLOAT_EQ(dst.at(x, y), expected); });
+  }
 }
 
 TEST(TemplateMatch, FindsTheOnlyDifferencesOfABrightPicture) {
