@@ -59,10 +59,10 @@ template <Layout layout, typename T>
 std::array<double, elementsOf(layout)> meansOf(const Image<const T>& src, NuqSize size) {
   if constexpr (layout == Layout::AC4) {
     std::array<double, 4> means{};
-    ownMean_AC4(src.pixels, static_cast<int32_t>(src.step), size, means.data(), nuqHintFast);
+    ownMean_AC4(src.pixels, static_cast<int32_t>(src.step), size, means.data(), nuqHintAccurate);
     return means;
   } else {
-    return ownMean<layout>(src, size, nuqHintFast);
+    return ownMean<layout>(src, size, nuqHintAccurate);
   }
 }
 

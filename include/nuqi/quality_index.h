@@ -3,9 +3,8 @@
  *
  *   4 * covariance * mean1 * mean2 / ((variance1 + variance2) * (mean1^2 + mean2^2))
  *
- * It is 1 for equal images and lies in -1 to 1. Means and sums are in single precision: at a mean
- * of 1e6 and a deviation of 1, the index is 0.88 instead of 0.80. Where the denominator vanishes,
- * as it does for two constant images, it is a NaN, and the status is nuqErrQualityDenominator. */
+ * It is 1 for equal images and lies in -1 to 1. Where the denominator vanishes, as it does for two
+ * constant images, it is a NaN, and the status is nuqErrQualityDenominator. */
 #ifndef NUQI_QUALITY_INDEX_H
 #define NUQI_QUALITY_INDEX_H
 

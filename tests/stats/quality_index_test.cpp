@@ -70,6 +70,28 @@ TEST(QualityIndex, ComparesChannelByChannel) {
   expectQuality<float>(nuqDataType32f, nuqChannelLayoutAC4, nuqiQualityIndex_32f_AC4R);
 }
 
+// The means of large pictures are more exact than their contrast is faint.
+TEST(QualityIndex, ComparesFaintStructuresOfBrightPictures) {
+  using Call = decltype(&nuqiQualityIndex_32f_C1R);
+  const std::pair<int, Call> calls[] = {
+      {1, nuqiQualityIndex_32f_C1R}, {3, nuqiQualityIndex_32f_C3R}, {4, nuqiQualityIndex_32f_AC4R}};
+  for (const auto& [channels, call] : calls) {
+    TestImage<float> src1({200000, 2}, channels), src2 = src1;
+    for (TestImage<float>* src : {&src1, &src2}) {
+      src->forEach([&](int x, int y, int c) {
+        src->set(x, y, c, static_cast<float>(1000000 + randomEngine()() % 4));
+      });
+    }
+    float values[3];
+    ASSERT_EQ(
+        call(src1.pixels(), src1.step(), src2.pixels(), src2.step(), src1.size(), values, values),
+        nuqOk);
+    for (int c = 0; c < std::min(channels, 3); ++c) {
+      EXPECT_NEAR(values[c], qualityOf(src1, src2, c), 0.001) << channels << " channels";
+    }
+  }
+}
+
 TEST(QualityIndex, KeepsItsLastBits) {
   TestImage<float> src1({77, 20}, 3), src2 = src1;
   fillAsAlways(src1);
@@ -84,7 +106,7 @@ TEST(QualityIndex, KeepsItsLastBits) {
                              values, values);
     for (float value : values) checksum.add(value);
   }
-  EXPECT_EQ(checksum.value(), 1317781509);
+  EXPECT_EQ(checksum.value(), 1922596149);
 }
 
 TEST(QualityIndex, IsNoNumberWhereTheDenominatorVanishes) {
