@@ -12,10 +12,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 
 #include "core/buffer.h"
 #include "core/check.h"
 #include "core/convert_loop.h"
+#include "core/running_sums.h"
 #include "data/copy.h"
 #include "filter/mask.h"
 #include "stats/mean_of_colours.h"
@@ -50,6 +52,13 @@ struct Work {
 
 constexpr int powers = 2;
 
+// The pixels from the first one under the mask for the first result on, and the level from which
+// floats are counted.
+template <typename Sum, typename T>
+struct Windows : Image<const T> {
+  Sum level;
+};
+
 NUQI_INLINE Register<float> squareOf(Register<float> value) {
   return toRegister(value.floats() * value.floats());
 }
@@ -58,23 +67,25 @@ NUQI_INLINE Register<int32_t> squareOf(Register<int32_t> value) {
 }
 
 // Runs with the function of pixels that is summed up.
-template <typename Run>
-void withPower(int power, Run run) {
+template <typename Sum, typename Run>
+void withPower(int power, Sum level, Run run) {
+  const auto valueOf = [=](Register<Sum> pixel) NUQI_INLINE_LAMBDA {
+    return std::is_integral_v<Sum> ? pixel : pixel - Register<Sum>::repeat(level);
+  };
   if (power == 0) {
-    run([](auto value) NUQI_INLINE_LAMBDA { return value; });
+    run(valueOf);
   } else {
-    run([](auto value) NUQI_INLINE_LAMBDA { return squareOf(value); });
+    run([=](Register<Sum> pixel) NUQI_INLINE_LAMBDA { return squareOf(valueOf(pixel)); });
   }
 }
 template <typename Sum, typename T>
-Sum powerOf(int power, const T* element) {
-  const Sum value = loadElement(element);
+Sum powerOf(int power, Sum level, const T* element) {
+  const Sum value = loadElement(element) - level;
   return power == 0 ? value : value * value;
 }
 
-// The windows are the first pixel under the mask for the first result.
 template <typename Sum, typename T>
-void sumFirstRow(Layout layout, Image<const T> windows, const Mask& mask, int64_t width,
+void sumFirstRow(Layout layout, const Windows<Sum, T>& windows, const Mask& mask, int64_t width,
                  const Rows& rows) {
   const int64_t stride = elementsOf(layout), alpha = stride - processedChannels(layout);
   const int64_t count = width * stride - alpha;
@@ -84,7 +95,7 @@ void sumFirstRow(Layout layout, Image<const T> windows, const Mask& mask, int64_
     for (int64_t i = 0; i < std::min<int64_t>(count, 4); ++i) {
       for (int64_t y = 0; y < mask.height; ++y) {
         for (int64_t x = 0; x < mask.width; ++x) {
-          sums[i] += powerOf<Sum>(power, windows.row(y) + i + x * stride);
+          sums[i] += powerOf(power, windows.level, windows.row(y) + i + x * stride);
         }
       }
     }
@@ -92,7 +103,7 @@ void sumFirstRow(Layout layout, Image<const T> windows, const Mask& mask, int64_
     // it.
     for (int64_t y = 0; y < mask.height && count > 4; ++y) {
       const T* const leaving = windows.row(y) + 4 - stride;
-      withPower(power, [&](auto valueOf) {
+      withPower(power, windows.level, [&](auto valueOf) {
         convertRow(
             sums + 4, count - 4,
             [=](Register<Sum> sum, Register<Sum> a, Register<Sum> b)
@@ -106,9 +117,9 @@ void sumFirstRow(Layout layout, Image<const T> windows, const Mask& mask, int64_
 
 // What the row below the mask has more than that at its top.
 template <typename Sum, typename T>
-void getChanges(int power, const T* top, const T* below, int64_t count, Sum* changes) {
+void getChanges(int power, Sum level, const T* top, const T* below, int64_t count, Sum* changes) {
   if (count < 1) return;
-  withPower(power, [&](auto valueOf) {
+  withPower(power, level, [&](auto valueOf) {
     convertRow(
         changes, count,
         [=](Register<Sum> a, Register<Sum> b)
@@ -117,7 +128,8 @@ void getChanges(int power, const T* top, const T* below, int64_t count, Sum* cha
   });
 }
 
-// Masks of 3 and 5 columns add up the changes of each column instead, in this order.
+// Masks of 3 and 5 columns add up the changes of each column instead, in this order. Integers may
+// be added in any order.
 template <typename Sum>
 void addChanges(Sum* changes, int64_t maskWidth, int64_t width, const Sum* oldSums) {
   const auto from = [=](int64_t column) { return Image<const Sum>{changes + column, 0}; };
@@ -128,20 +140,29 @@ void addChanges(Sum* changes, int64_t maskWidth, int64_t width, const Sum* oldSu
         sums, width, 1,
         [](auto a, auto b, auto c, auto sum) NUQI_INLINE_LAMBDA { return (a + b) + (c + sum); },
         from(0), from(1), from(2), old);
-  } else {
+  } else if (maskWidth == 5) {
     mapElements(
         sums, width, 1,
         [](auto a, auto b, auto c, auto d, auto e, auto sum)
             NUQI_INLINE_LAMBDA { return (e + sum) + ((a + b) + (c + d)); },
         from(0), from(1), from(2), from(3), from(4), old);
+  } else if constexpr (std::is_integral_v<Sum>) {
+    const int64_t whole = width & -Register<Sum>::count;  // what registers hold without a rest
+    sumNeighbours(changes, maskWidth, whole, changes);
+    for (int64_t i = whole; i < width; ++i) {
+      changes[i] = std::accumulate(changes + i, changes + i + maskWidth, Sum{0});
+    }
+    mapElements(
+        sums, width, 1, [](auto a, auto sum) NUQI_INLINE_LAMBDA { return a + sum; }, from(0), old);
   }
 }
 template <typename Sum, typename T>
-void addNarrowMask(Image<const T> windows, const Mask& mask, int64_t width, const Rows& rows,
-                   const Rows& next) {
+void addColumns(const Windows<Sum, T>& windows, const Mask& mask, int64_t width, const Rows& rows,
+                const Rows& next) {
   for (int power = 0; power < powers; ++power) {
     Sum* const sums = next.row<Sum>(power);
-    getChanges(power, windows.row(0), windows.row(mask.height), width + mask.width - 1, sums);
+    getChanges(power, windows.level, windows.row(0), windows.row(mask.height),
+               width + mask.width - 1, sums);
     addChanges(sums, mask.width, width, rows.row<Sum>(power));
   }
 }
@@ -154,21 +175,22 @@ NUQI_INLINE Register<Sum> loadPixel(const Sum* sums, const Sum* squares) {
 }
 
 template <typename Sum, typename T>
-void sumNextRow(Layout layout, Image<const T> windows, const Mask& mask, int64_t width,
+void sumNextRow(Layout layout, const Windows<Sum, T>& windows, const Mask& mask, int64_t width,
                 const Rows& rows, const Rows& next) {
-  if (layout == Layout::C1 && (mask.width == 3 || mask.width == 5)) {
-    return addNarrowMask<Sum>(windows, mask, width, rows, next);
+  if (layout == Layout::C1 && (std::is_integral_v<Sum> || mask.width == 3 || mask.width == 5)) {
+    return addColumns(windows, mask, width, rows, next);
   }
   const int64_t stride = elementsOf(layout), channels = processedChannels(layout);
   constexpr int64_t block = 504;  // whole pixels
   const int64_t reach = mask.width * stride, count = width * stride - (stride - channels);
+  const Sum level = windows.level;
   const T *const top = windows.row(0), *const below = windows.row(mask.height);
   Sum first[powers][4] = {}, leaving[powers][block + 4], entering[powers][block + 8];
   for (int power = 0; power < powers; ++power) {
     for (int64_t pixel = 0; pixel < reach; pixel += stride) {
       for (int64_t c = 0; c < channels; ++c) {
         first[power][c] +=
-            powerOf<Sum>(power, below + pixel + c) - powerOf<Sum>(power, top + pixel + c);
+            powerOf(power, level, below + pixel + c) - powerOf(power, level, top + pixel + c);
       }
     }
   }
@@ -177,10 +199,10 @@ void sumNextRow(Layout layout, Image<const T> windows, const Mask& mask, int64_t
     const int64_t end = std::min(count - start, block);
     for (int power = 0; power < powers; ++power) {
       const T *const a = top + start, *const b = below + start;
-      getChanges(power, a, b, end, leaving[power]);
+      getChanges(power, level, a, b, end, leaving[power]);
       // Nothing enters behind the last pixel.
       const int64_t entered = std::clamp<int64_t>(count - stride - start, 0, end);
-      getChanges(power, a + reach, b + reach, entered, entering[power]);
+      getChanges(power, level, a + reach, b + reach, entered, entering[power]);
       std::fill_n(leaving[power] + end, 4, Sum{0});
       std::fill_n(entering[power] + entered, 8, Sum{0});
     }
@@ -199,14 +221,14 @@ void sumNextRow(Layout layout, Image<const T> windows, const Mask& mask, int64_t
 
 // Runs over the rows of a region with the sums of each.
 template <typename Sum, typename T, typename Run>
-void forRows(Layout layout, Image<const T> windows, const Mask& mask, const Region& region,
+void forRows(Layout layout, Windows<Sum, T> windows, const Mask& mask, const Region& region,
              const Work& work, Run run) {
-  sumFirstRow<Sum>(layout, windows, mask, region.width, work.rows[0]);
+  sumFirstRow(layout, windows, mask, region.width, work.rows[0]);
   for (int64_t y = 0; y < region.height; ++y) {
     const Rows &rows = work.rows[y % 2], &next = work.rows[(y + 1) % 2];
     if (y + 1 < region.height) {
-      sumNextRow<Sum>(layout, Image<const T>{windows.row(y), windows.step}, mask, region.width,
-                      rows, next);
+      sumNextRow(layout, windows, mask, region.width, rows, next);
+      windows.pixels = windows.row(1);
     }
     run(y, rows);
   }
@@ -273,33 +295,35 @@ void getMeans(const float* values, int64_t width, double* means) {
   if constexpr (layout == Layout::AC4) ownMean_AC4(values, step, row, means, nuqHintFast);
 }
 
-// The square of the range of the data, which for floats is that of all pixels under the masks.
+// The least and the largest of all pixels under the masks.
 template <Layout layout, typename T>
-float squaredRange(Image<const T> windows, const Mask& mask, const Region& region) {
-  if constexpr (sizeof(T) < 4) return sizeof(T) == 1 ? 65025.0f : 65535.0f * 65535.0f;
+std::array<float, 2> extremesOf(Image<const T> windows, const Mask& mask, const Region& region) {
   NuqSize size = {static_cast<int32_t>(region.width + mask.width - 1),
                   static_cast<int32_t>(region.height + mask.height - 1)};
-  const auto step = static_cast<int32_t>(windows.step);
-  const auto* const pixels = reinterpret_cast<const float*>(windows.pixels);
-  float least[3] = {}, largest[3] = {};
+  T least[3] = {}, largest[3] = {};
+  const auto find = [&](auto minMax) {
+    minMax(windows.pixels, static_cast<int32_t>(windows.step), size, least, largest);
+  };
   if constexpr (layout == Layout::AC4) {
-    nuqiMinMax_32f_AC4R(pixels, step, size, least, largest);
+    if constexpr (sizeof(T) == 2) find(nuqiMinMax_16s_AC4R);
+    if constexpr (sizeof(T) == 4) find(nuqiMinMax_32f_AC4R);
     least[0] = std::min({least[0], least[1], least[2]});
     largest[0] = std::max({largest[0], largest[1], largest[2]});
   } else {
     size.width *= elementsOf(layout);
-    nuqiMinMax_32f_C1R(pixels, step, size, least, largest);
+    if constexpr (sizeof(T) == 2) find(nuqiMinMax_16s_C1R);
+    if constexpr (sizeof(T) == 4) find(nuqiMinMax_32f_C1R);
   }
-  return (largest[0] - least[0]) * (largest[0] - least[0]);
+  return {static_cast<float>(least[0]), static_cast<float>(largest[0])};
 }
 
 // The mean variance of each channel.
-template <typename Sum, Layout layout, typename T>
-void estimateNoise(Image<const T> windows, const Mask& mask, const Region& region, const Work& work,
-                   float* noise) {
+template <Layout layout, typename Sum, typename T>
+void estimateNoise(const Windows<Sum, T>& windows, const Mask& mask, const Region& region,
+                   const Work& work, float* noise) {
   constexpr int channels = processedChannels(layout);
   double sums[channels] = {};
-  forRows<Sum>(layout, windows, mask, region, work, [&](int64_t, const Rows& rows) {
+  forRows(layout, windows, mask, region, work, [&](int64_t, const Rows& rows) {
     const float* const variances = replaceSquares<Sum, Replacement::Variances>(
         rows, region.width * elementsOf(layout), mask.reciprocal(), Pattern<float>(0.0f));
     double means[4];
@@ -313,17 +337,19 @@ void estimateNoise(Image<const T> windows, const Mask& mask, const Region& regio
 
 // ---- The filter --------------------------------------------------------------------------------
 
-template <typename Sum, Layout layout, typename T>
-void removeNoise(Image<const T> windows, Image<const T> src, Image<T> dst, const Region& region,
-                 const Mask& mask, const float* noise, const Work& work) {
+template <Layout layout, typename Sum, typename T>
+void removeNoise(const Windows<Sum, T>& windows, Image<const T> src, Image<T> dst,
+                 const Region& region, const Mask& mask, const float* noise, const Work& work) {
   const auto pattern = Pattern<float>::template of<layout>(noise, 1);  // alpha isn't divided by 0
-  forRows<Sum>(layout, windows, mask, region, work, [&](int64_t y, const Rows& rows) {
+  const float factor = mask.reciprocal();
+  const Sum level = windows.level;
+  forRows(layout, windows, mask, region, work, [&](int64_t y, const Rows& rows) {
     const float* const gains = replaceSquares<Sum, Replacement::Gains>(
-        rows, region.width * elementsOf(layout), mask.reciprocal(), pattern);
-    const auto restore = [factor = _mm256_set1_ps(mask.reciprocal())](
-                             Register<float> pixel, Register<float> sum, Register<float> gain)
+        rows, region.width * elementsOf(layout), factor, pattern);
+    const auto restore = [=](Register<float> pixel, Register<float> sum, Register<float> gain)
                              NUQI_INLINE_LAMBDA {
-                               const __m256 mean = sum.floats() * factor;
+                               __m256 mean = sum.floats() * factor;
+                               if constexpr (std::is_same_v<Sum, float>) mean = mean + level;
                                const __m256 value = mean + (pixel.floats() - mean) * gain.floats();
                                if constexpr (std::is_same_v<T, float>) {
                                  return toRegister(value);
@@ -342,14 +368,24 @@ void filter(Image<const T> src, Image<T> dst, const Region& region, const Mask& 
             NuqPoint anchor, float* levels, const Work& work) {
   constexpr int channels = processedChannels(layout);
   constexpr float epsilon = 0x1p-23f;
-  const Image<const T> windows = {
-      src.row(anchor.y + 1 - mask.height) + (anchor.x + 1 - mask.width) * elementsOf(layout),
-      src.step};
-  const float range = squaredRange<layout>(windows, mask, region);
+  Windows<Sum, T> windows = {
+      {src.row(anchor.y + 1 - mask.height) + (anchor.x + 1 - mask.width) * elementsOf(layout),
+       src.step},
+      0};
+  float range = sizeof(T) == 1 ? 65025.0f : 65535.0f * 65535.0f;  // squared
+  if constexpr (sizeof(T) > 1) {
+    const auto [least, largest] = extremesOf<layout, T>(windows, mask, region);
+    const float contrast = largest - least;
+    if (sizeof(T) == 4) range = contrast * contrast;
+    // Where pixels have more in common than they differ by, variances would get lost in squares.
+    // Counted from the pixel nearest to 0, values are small, and none is rounded.
+    if (least > contrast) windows.level = least;
+    if (-largest > contrast) windows.level = largest;
+  }
   float noise[channels];  // as a variance, times the number of pixels
   if (std::any_of(levels, levels + channels,
                   [](float level) { return std::abs(level) < epsilon; })) {
-    estimateNoise<Sum, layout>(windows, mask, region, work, noise);
+    estimateNoise<layout>(windows, mask, region, work, noise);
     for (int c = 0; c < channels; ++c) {
       levels[c] = range == 0      ? 0
                   : sizeof(T) < 4 ? noise[c] * (mask.reciprocal() * (1 / range))
@@ -368,7 +404,7 @@ void filter(Image<const T> src, Image<T> dst, const Region& region, const Mask& 
       copyRegion(src, dst, region.width * elementsOf(layout), region.height);
     }
   } else {
-    removeNoise<Sum, layout>(windows, src, dst, region, mask, noise, work);
+    removeNoise<layout>(windows, src, dst, region, mask, noise, work);
   }
 }
 

@@ -23,18 +23,19 @@ struct Case {
 
 // The sums of a row's elements and of their squares. Bytes add up exactly; the order in which
 // floats are added is fixed: of a first row, the first four sums are added up whole, and all others
-// change that of the pixel before.
+// change that of the pixel before. They are counted from a level.
 template <typename T>
 struct Sums {
   using Sum = std::conditional_t<sizeof(T) == 1, int64_t, float>;
 
   const TestImage<T>& src;
   const Case& which;
+  float level;
   int width;
   std::vector<Sum> values, squares;
 
   Sum at(int power, int y, int i) const {
-    const Sum value = src.at(i / which.channels, y, i % which.channels);
+    const Sum value = src.at(i / which.channels, y, i % which.channels) - static_cast<Sum>(level);
     return power == 0 ? value : value * value;
   }
 
@@ -79,9 +80,9 @@ struct Sums {
 };
 
 template <typename T>
-void filterPlainly(const TestImage<T>& src, const Case& which, const float* noise,
+void filterPlainly(const TestImage<T>& src, const Case& which, float level, const float* noise,
                    TestImage<T>& dst) {
-  Sums<T> sums{src, which, dst.width(), {}, {}};
+  Sums<T> sums{src, which, level, dst.width(), {}, {}};
   const float reciprocal = 1 / static_cast<float>(which.mask.width * which.mask.height);
   for (int y = 0; y < dst.height(); ++y) {
     if (y == 0) sums.start(0, sums.values), sums.start(1, sums.squares);
@@ -90,7 +91,7 @@ void filterPlainly(const TestImage<T>& src, const Case& which, const float* nois
       for (int c = 0; c < which.processed; ++c) {
         const int i = x * which.channels + c;
         const auto sum = static_cast<float>(sums.values[i]);
-        const float mean = sum * reciprocal;
+        const float mean = sum * reciprocal + level;
         const float variance =
             std::max(static_cast<float>(sums.squares[i]) - sum * sum * reciprocal, noise[c]);
         const float pixel = src.at(x + which.mask.width - 1 - which.anchor.x,
@@ -124,8 +125,14 @@ NuqStatus run(Filter<T> filter, const TestImage<T>& src, const Case& which, floa
                 buffer.data());
 }
 
+struct Range {
+  int least, largest;
+};
+
+// The pixels of 16s and 32f are of any kind, or have a range. If they differ by less than what they
+// have in common, they are counted from there.
 template <typename T>
-void expectFilter(Filter<T> filter, int channels, int processed) {
+void expectFilter(Filter<T> filter, int channels, int processed, Range range = {0, 0}) {
   const Case cases[] = {{channels, processed, {3, 3}, {1, 1}},
                         {channels, processed, {5, 2}, {0, 1}},
                         {channels, processed, {2, 5}, {1, 0}},
@@ -136,11 +143,22 @@ void expectFilter(Filter<T> filter, int channels, int processed) {
       const Geometry geometry{width, 1 + width % 6, placement};
       SCOPED_TRACE(testing::Message() << geometry << ", " << channels << " channels, mask "
                                       << which.mask.width << " x " << which.mask.height);
-      const TestImage<T> src(
+      TestImage<T> src(
           {width + which.mask.width - 1, geometry.height + which.mask.height - 1, placement},
           channels);
+      if (range.least != 0) {
+        src.forEach(
+            [&](int x, int y, int c) {
+              const int above = randomEngine()() % (range.largest - range.least);
+              src.set(x, y, c, static_cast<T>(range.least + above));
+            },
+            processed);
+        src.set(0, 0, 0, static_cast<T>(range.least));
+        src.set(1, 0, 0, static_cast<T>(range.largest));
+      }
       TestImage<T> dst(geometry, channels), expected = dst;
       float levels[4] = {0.05f, 0.2f, 0.1f, 0.3f}, noise[4], least = 0, largest = 255;
+      if (range.least != 0) levels[0] = levels[1] = levels[2] = levels[3] = 0.001f;
       if (sizeof(T) == 2) largest = 65535;
       if (sizeof(T) == 4) {
         least = largest = src.at(0, 0);
@@ -155,7 +173,11 @@ void expectFilter(Filter<T> filter, int channels, int processed) {
         noise[c] = static_cast<float>(which.mask.width * which.mask.height) *
                    ((largest - least) * (largest - least)) * levels[c];
       }
-      filterPlainly(src, which, noise, expected);
+      const int contrast = range.largest - range.least;
+      const int common = range.least > contrast      ? range.least
+                         : -range.largest > contrast ? range.largest
+                                                     : 0;
+      filterPlainly(src, which, static_cast<float>(common), noise, expected);
       std::feclearexcept(FE_ALL_EXCEPT);
       ASSERT_EQ(run(filter, src, which, levels, dst), nuqOk);
       EXPECT_EQ(std::fetestexcept(FE_INVALID | FE_DIVBYZERO), 0);
@@ -179,29 +201,44 @@ TEST(Wiener, PullsPixelsToTheMean) {
   expectFilter<float>(nuqiFilterWiener_32f_AC4R, 4, 3);
 }
 
-// Squares under it just pass an int.
+TEST(Wiener, CountsBrightPixelsFromALevel) {
+  for (const Range& range : {Range{10000, 20000}, {10001, 20000}, {-20000, -10001}}) {
+    expectFilter<int16_t>(nuqiFilterWiener_16s_C1R, 1, 1, range);
+    expectFilter<int16_t>(nuqiFilterWiener_16s_C4R, 4, 4, range);
+    expectFilter<int16_t>(nuqiFilterWiener_16s_AC4R, 4, 3, range);
+    expectFilter<float>(nuqiFilterWiener_32f_C1R, 1, 1, range);
+    expectFilter<float>(nuqiFilterWiener_32f_C3R, 3, 3, range);
+    expectFilter<float>(nuqiFilterWiener_32f_AC4R, 4, 3, range);
+  }
+}
+
+// Squares under them just fit into an int, or pass it.
 TEST(Wiener, TakesHugeMasksOfBytes) {
-  const Case which = {1, 1, {184, 184}, {84, 84}};
-  TestImage<uint8_t> src({186, 185}, 1), dst({3, 2}, 1);
-  src.forEach([&](int x, int y, int) { src.set(x, y, 0, (x + y) % 50 == 0 ? 0 : 255); });
-  float level = 0x1p-23f;  // the least that isn't estimated, which leaves pixels as they are
-  ASSERT_EQ(run(nuqiFilterWiener_8u_C1R, src, which, &level, dst), nuqOk);
-  EXPECT_EQ(level, 0x1p-23f);
-  dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), src.at(x + 99, y + 99)); });
+  for (NuqSize mask : {NuqSize{1321, 25}, {25, 1321}, {184, 184}}) {
+    const Case which = {1, 1, mask, {mask.width - 1, mask.height - 1}};
+    TestImage<uint8_t> src({mask.width + 9, mask.height + 1}, 1), dst({10, 2}, 1);
+    src.forEach([&](int x, int y, int) { src.set(x, y, 0, (x + y) % 50 == 0 ? 0 : 255); });
+    float level = 0x1p-23f;  // the least that isn't estimated, which leaves pixels as they are
+    ASSERT_EQ(run(nuqiFilterWiener_8u_C1R, src, which, &level, dst), nuqOk);
+    EXPECT_EQ(level, 0x1p-23f);
+    dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), src.at(x, y)); });
+  }
 }
 
 // ---- The noise level ---------------------------------------------------------------------------
 
 template <typename T>
-void expectEstimate(Filter<T> filter, int channels, int processed, double range) {
+void expectEstimate(Filter<T> filter, int channels, int processed, double range,
+                    int brightness = 0) {
   SCOPED_TRACE(testing::Message() << sizeof(T) << " bytes, " << channels << " channels");
   const Case which = {channels, processed, {4, 3}, {1, 1}};
   const NuqSize size = {61, 20};
   TestImage<T> src({size.width + 3, size.height + 2}, channels);
   src.forEach([&](int x, int y, int c) {
-    src.set(x, y, c, static_cast<T>(20 + 3 * c + randomEngine()() % (20 + 10 * c)));
+    const int value = 20 + 3 * c + randomEngine()() % (20 + 10 * c);
+    src.set(x, y, c, static_cast<T>(brightness + value));
   });
-  src.set(0, 0, 0, 0), src.set(1, 0, 0, 100);
+  src.set(0, 0, 0, static_cast<T>(brightness)), src.set(1, 0, 0, static_cast<T>(brightness + 100));
   TestImage<T> dst({size.width, size.height}, channels), again = dst;
   float levels[4] = {0.5f, 0.5f, 0.5f, 0.5f};
   levels[processed - 1] = 0x1p-24f;  // one that is next to 0 is enough
@@ -212,7 +249,7 @@ void expectEstimate(Filter<T> filter, int channels, int processed, double range)
       for (int x = 0; x < size.width; ++x) {
         double sum = 0, squares = 0;
         for (int i = 0; i < 12; ++i) {
-          const double value = src.at(x + i % 4, y + i / 4, c);
+          const double value = src.at(x + i % 4, y + i / 4, c) - brightness;
           sum += value, squares += value * value;
         }
         variances += squares / 12 - sum * sum / 144;
@@ -233,6 +270,12 @@ TEST(Wiener, EstimatesTheNoise) {
   expectEstimate<float>(nuqiFilterWiener_32f_C1R, 1, 1, 100);
   expectEstimate<float>(nuqiFilterWiener_32f_C4R, 4, 4, 100);
   expectEstimate<float>(nuqiFilterWiener_32f_AC4R, 4, 3, 100);
+  for (int brightness : {30000, -30000}) {
+    expectEstimate<int16_t>(nuqiFilterWiener_16s_C1R, 1, 1, 65535, brightness);
+    expectEstimate<int16_t>(nuqiFilterWiener_16s_AC4R, 4, 3, 65535, brightness);
+    expectEstimate<float>(nuqiFilterWiener_32f_C1R, 1, 1, 100, 100 * brightness);
+    expectEstimate<float>(nuqiFilterWiener_32f_C3R, 3, 3, 100, 100 * brightness);
+  }
 }
 
 // Parts of long rows are added up first.
