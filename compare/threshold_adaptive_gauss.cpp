@@ -12,7 +12,7 @@ class GaussMeans {
   GaussMeans(const Call& call, const Areas& areas)
       : call_(call),
         weights_(call.weights),
-        delta_(_mm256_set1_ps(call.delta)),
+        delta_(_mm256_set1_ps(deltaOf(call))),
         window_(call, areas),
         columnMeans_(areas.columnMeans) {}
 
@@ -28,6 +28,12 @@ class GaussMeans {
   }
 
  private:
+  // Rounding must not lift the pixels of an even area above their own mean. Its two sums round as
+  // often as the mask is wide, by up to 2^-17 each time. The 8 is for the weights' own rounding.
+  static float deltaOf(const Call& call) {
+    return call.delta == 0 ? static_cast<float>(call.mask + 8) * -0x1p-16f : call.delta;
+  }
+
   NUQI_INLINE static __m256 loadFloats(const char* floats) {
     return Register<float>::load(floats).floats();
   }

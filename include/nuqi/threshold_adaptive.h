@@ -2,6 +2,9 @@
  *
  *   dst = src > mean - delta ? valGT : valLE
  *
+ * A pixel that equals its mean isn't above it. With a delta of 0, this holds within the rounding of
+ * weighted means, too.
+ *
  * maskSize is a square with an odd number of pixels a side; its mean is plain (Box) or weighted
  * (Gauss). A sigma that isn't positive stands for 0.15 * maskSize.width + 0.35. A Gauss spec serves
  * any region; the work buffer is for the region and mask of the call. Borders are those of all

@@ -103,11 +103,12 @@ bool isAboveBoxMean(const Picture& pixel, int x, int y) {
 bool isAboveGaussMean(const Picture& pixel, const float* weights, int x, int y) {
   const Case& c = pixel.c;
   const int r = c.radius();
+  const float delta = c.delta == 0 ? static_cast<float>(c.mask + 8) * -0x1p-16f : c.delta;
   const auto g = [&](int distance) { return weights[r - distance]; };
   using At = std::function<float(int)>;
   // The weighted centre first, less delta, then the pairs from the outermost on.
-  const auto centreFirst = [&](const At& at, float delta) {
-    float sum = std::fma(g(0), at(0), -delta);
+  const auto centreFirst = [&](const At& at, float less) {
+    float sum = std::fma(g(0), at(0), -less);
     for (int d = r; d > 0; --d) sum = std::fma(g(d), at(-d) + at(d), sum);
     return sum;
   };
@@ -125,7 +126,7 @@ bool isAboveGaussMean(const Picture& pixel, const float* weights, int x, int y) 
   if (!c.isRowsFirst(x, y)) {
     level = centreFirst(
         [&](int i) { return centreFirst([&](int j) { return float(pixel(x + i, y + j)); }, 0); },
-        c.delta);
+        delta);
   } else {
     const auto rowMean = [&](int j) {
       const At at = [&, j](int i) { return float(pixel(x + i, y + j)); };
@@ -135,9 +136,9 @@ bool isAboveGaussMean(const Picture& pixel, const float* weights, int x, int y) 
       }
       return c.width >= 32 ? centreLast(at) : oneByOne(at, 0);
     };
-    level = r <= 2          ? centreFirst(rowMean, c.delta)
-            : c.width >= 32 ? centreLast(rowMean) - c.delta
-                            : oneByOne(rowMean, -c.delta);
+    level = r <= 2          ? centreFirst(rowMean, delta)
+            : c.width >= 32 ? centreLast(rowMean) - delta
+                            : oneByOne(rowMean, -delta);
   }
   return static_cast<float>(pixel(x, y)) > level;
 }
@@ -225,6 +226,44 @@ TEST(ThresholdAdaptive, ComparesWithPlainMeans) {
 
 TEST(ThresholdAdaptive, ComparesWithWeightedMeans) {
   expectAllResults(true);
+}
+
+// In an even picture, no pixel lies above its mean, and one that is brighter by 1 does. Large
+// sigmas round the most, since all weights are the same.
+TEST(ThresholdAdaptive, FindsNothingAboveInEvenPictures) {
+  for (int mask : {3, 5, 7, 31, 285}) {
+    for (float sigma : {0.0f, 0.3f, 1e6f}) {
+      std::vector<uint8_t> spec(4 * mask + 40);
+      ASSERT_EQ(nuqiThresholdAdaptiveGaussInit({1, 1}, {mask, mask}, nuqDataType8u, 1, sigma,
+                                               spec.data()),
+                nuqOk);
+      for (int width : {20, 40}) {
+        int bytes;
+        ASSERT_EQ(nuqiThresholdAdaptiveBoxGetBufferSize({width, 2}, {mask, mask}, nuqDataType8u, 1,
+                                                        &bytes),
+                  nuqOk);
+        std::vector<uint8_t> buffer(bytes);
+        const int step = width + mask, centre = (mask / 2) * (step + 1);
+        for (int level = 255; level >= 0; level -= 5) {
+          for (bool isInPlace : {false, true}) {
+            std::vector<uint8_t> src(step * (mask + 1), static_cast<uint8_t>(level));
+            if (level < 255) ++src[centre];
+            std::vector<uint8_t> separate(src.size());
+            uint8_t* const dst = (isInPlace ? src : separate).data() + centre;
+            ASSERT_EQ(nuqiThresholdAdaptiveGauss_8u_C1R(src.data() + centre, step, dst, step,
+                                                        {width, 2}, 0, 1, 0, nuqBorderInMemoryAll,
+                                                        0, spec.data(), buffer.data()),
+                      nuqOk);
+            ASSERT_EQ(
+                std::count(dst, dst + width, 1) + std::count(dst + step, dst + step + width, 1),
+                level < 255)
+                << "mask " << mask << ", sigma " << sigma << ", width " << width << ", level "
+                << level << (isInPlace ? ", in place" : "");
+          }
+        }
+      }
+    }
+  }
 }
 
 // Bright pixels, whose sums leave 16 bits in a row and, less delta, 16 and 32 bits under the mask.
