@@ -5,6 +5,7 @@
 #include <bit>
 #include <utility>
 
+#include "core/float_environment.h"
 #include "match/strips.h"
 
 namespace nuqi {
@@ -135,10 +136,19 @@ void convolve(const Convolution<float>& convolution) {
       convolveStrip<channels, true>(convolution, strip);
     });
   }
+  // Lanes that belong to no result may multiply infinity by 0.
+  const FloatScope scope(ignoreInvalid);
   forEachStrip<channels>(convolution, [&](Strip strip) {
     for (const int64_t end = strip.x + strip.count; strip.x < end;) {
-      const bool isInside = strip.x >= width - channels && strip.x < length;
-      strip.count = isInside ? std::min(end, length) - strip.x : channels;
+      // Up to where the next column with a tap that isn't finite enters the image or leaves it.
+      int64_t next = end;
+      for (int64_t x = 0; x < width; x += channels) {
+        const int64_t edge = strip.x < x ? x : x + length;
+        if (edge <= strip.x || edge >= next) continue;
+        const Image<const float> column = {convolution.kernel.pixels + x, convolution.kernel.step};
+        if (!areFinite(column, channels, convolution.kernelSize.height)) next = edge;
+      }
+      strip.count = next - strip.x;
       convolveStrip<channels, false>(convolution, strip);
       strip.x += strip.count, strip.dstX += strip.count;
     }

@@ -226,35 +226,41 @@ TEST(Convolution, InfinitiesReachNoOtherResults) {
     for (int channels : {1, 3, 4}) {
       for (NuqAlgorithmType shape : {nuqShapeFull, nuqShapeValid}) {
         for (int place : {0, 1, width - 1, -1}) {
-          TestImage<float> a = image<float>({500, 3}, channels);
-          TestImage<float> b = image<float>({width, 2}, channels);
-          limitTo(a, 1000), limitTo(b, 10);
-          (place < 0 ? a : b).set(std::max(place, 0), 1, channels - 1, INFINITY);
-          expectResults<float>(a, b, 1, shape + nuqAlgorithmDirect,
-                               [](const Pair<float>& pair, int x, int y, int c) {
-                                 return static_cast<float>(exactSum(pair, x, y, c));
-                               });
+          for (int imageWidth : {width, 500}) {
+            TestImage<float> a = image<float>({imageWidth, 3}, channels);
+            TestImage<float> b = image<float>({width, 2}, channels);
+            limitTo(a, 1000), limitTo(b, 10);
+            (place < 0 ? a : b).set(std::max(place, 0), 1, channels - 1, INFINITY);
+            if (place == 1) b.set(width / 2, 0, 0, INFINITY);
+            expectResults<float>(a, b, 1, shape + nuqAlgorithmDirect,
+                                 [](const Pair<float>& pair, int x, int y, int c) {
+                                   return static_cast<float>(exactSum(pair, x, y, c));
+                                 });
+          }
         }
       }
     }
   }
 }
 
-TEST(Convolution, NansRaiseNoExceptions) {
-  const float image[] = {1, 1, 1, 1, 1, 1, 1, 1, 1}, kernel[] = {2, NAN, 2, 2};
+TEST(Convolution, TapsThatArentFiniteRaiseNoExceptions) {
+  const float image[] = {1, 1, 1, 1, 1, 1, 1, 1, 1};
   float dst[12];
   int32_t bytes = 0;
   ASSERT_EQ(nuqiConvGetBufferSize({9, 1}, {4, 1}, nuqDataType32f, 1, nuqAlgorithmDirect, &bytes),
             nuqOk);
   ExactBuffer buffer(bytes);
-  {
-    const FloatScope scope(traps);
-    nuqiConv_32f_C1R(image, 36, {9, 1}, kernel, 16, {4, 1}, dst, 48, nuqAlgorithmDirect,
-                     buffer.data());
+  for (float tap : {NAN, INFINITY}) {
+    const float kernel[] = {2, tap, 2, 2};
+    {
+      const FloatScope scope(traps);
+      nuqiConv_32f_C1R(image, 36, {9, 1}, kernel, 16, {4, 1}, dst, 48, nuqAlgorithmDirect,
+                       buffer.data());
+    }
+    EXPECT_EQ(dst[0], 2);
+    EXPECT_FALSE(std::isfinite(dst[1]));
+    EXPECT_EQ(dst[11], 2);
   }
-  EXPECT_EQ(dst[0], 2);
-  EXPECT_TRUE(std::isnan(dst[1]));
-  EXPECT_EQ(dst[11], 2);
 }
 
 // ---- The order of sums -------------------------------------------------------------------------
