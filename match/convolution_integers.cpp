@@ -224,6 +224,44 @@ struct Sums {
     }
   }
 
+  void addRows(RowSpan rows) {
+    if constexpr (sizeof(T) == 1) {
+      if (convolution.kernelSize.width == 1 && !rule.addsRowsApart) {
+        for (; rows.first <= rows.last; rows.first += 2) addTwoRows(rows);
+        return;
+      }
+    }
+    for (int64_t row = rows.first; row <= rows.last; ++row) addRow(row);
+  }
+
+  // The first two rows, or the only one, under a kernel of one column. Their taps are the pair.
+  [[gnu::noinline]] void addTwoRows(const RowSpan& rows) {
+    constexpr int phases = phasesOf<channels>;
+    const int registers = (strip.registers() + phases - 1) / phases * phases;
+    const int64_t first = rows.first, second = std::min(first + 1, rows.last);
+    T copies[2][Strip::mostSums];
+    const auto pixelsOf = [&](int64_t row, auto& copy) {
+      return withZeros(convolution.image.row(row), convolution.imageSize.width * channels, strip.x,
+                       strip.x + registers * 8, copy);
+    };
+    const T *const a = pixelsOf(first, copies[0]), *const b = pixelsOf(second, copies[1]);
+    __m256i factors[phases];
+    repeatPixel<channels>(
+        [&](int c) NUQI_INLINE_LAMBDA {
+          const int32_t tap = convolution.kernel.row(strip.y - first)[c];
+          return first == second ? tap : tap | convolution.kernel.row(strip.y - second)[c] << 16;
+        },
+        factors);
+    for (int i = 0; i < registers; i += phases) {
+      for (int phase = 0; phase < phases; ++phase) {
+        const int x = (i + phase) * 8;
+        const __m128i pairs = _mm_unpacklo_epi8(_mm_loadu_si64(a + x), _mm_loadu_si64(b + x));
+        sums[i + phase] = addProducts<T>(
+            sums[i + phase], _mm256_madd_epi16(_mm256_cvtepu8_epi16(pairs), factors[phase]));
+      }
+    }
+  }
+
   // One pixel's sums over a row, tap by tap and from the last one on.
   void setLastPixel(int64_t row) {
     const int64_t width = convolution.kernelSize.width;
@@ -267,7 +305,7 @@ void convolve(const Convolution<T>& convolution, const Rule& rule) {
       if (strip.dstX + strip.count == convolution.dstSize.width * channels) sums.setLastPixel(last);
       --last;
     }
-    for (int64_t row = first; row <= last; ++row) sums.addRow(row);
+    sums.addRows({first, last});
     sums.store();
   });
 }
@@ -367,6 +405,8 @@ void ownConvolve_8u(const Convolution<uint8_t>& convolution, int channels, bool 
       rule.round.shift = std::countr_zero(divisor);
     }
   }
+  // Up to 2^24, sums of floats are exact, too.
+  if (kernel.width * kernel.height <= (1 << 24) / (255 * 255)) rule.addsRowsApart = false;
   if (kernel.width * kernel.height > mostTapsOf8u) {
     return convolveWithManyTaps(convolution, rule, channels);
   }
@@ -377,8 +417,7 @@ void ownSumProducts_8u(const Convolution<uint8_t>& convolution, int32_t* results
   const Rule rule = {Order::Up, {1}};
   forEachStrip<1>(convolution, [&](const Strip& strip) {
     Sums<1, uint8_t> sums(convolution, rule, strip);
-    const RowSpan rows = contributingRows(convolution, strip.y);
-    for (int64_t row = rows.first; row <= rows.last; ++row) sums.addRow(row);
+    sums.addRows(contributingRows(convolution, strip.y));
     std::memcpy(results + strip.dstX, sums.sums, strip.count * sizeof(int32_t));
   });
 }

@@ -93,11 +93,11 @@ void expectResults(const TestImage<T>& a, const TestImage<T>& b, int32_t divisor
 }
 
 const std::pair<NuqSize, NuqSize> sizes[] = {
-    {{1, 1}, {1, 1}},   {{3, 2}, {1, 1}},   {{3, 3}, {2, 2}},     {{5, 1}, {3, 6}},
-    {{2, 9}, {5, 2}},   {{4, 4}, {4, 4}},   {{17, 5}, {3, 3}},    {{20, 6}, {4, 3}},
-    {{9, 4}, {5, 1}},   {{23, 3}, {7, 2}},  {{30, 9}, {8, 9}},    {{31, 3}, {17, 2}},
-    {{70, 2}, {37, 2}}, {{500, 2}, {3, 2}}, {{24, 24}, {21, 21}}, {{3000, 1}, {5, 1}},
-    {{1, 3000}, {1, 5}}};
+    {{1, 1}, {1, 1}},    {{3, 2}, {1, 1}},   {{3, 3}, {2, 2}},     {{5, 1}, {3, 6}},
+    {{2, 9}, {5, 2}},    {{4, 4}, {4, 4}},   {{17, 5}, {3, 3}},    {{20, 6}, {4, 3}},
+    {{9, 4}, {5, 1}},    {{23, 3}, {7, 2}},  {{30, 9}, {8, 9}},    {{31, 3}, {17, 2}},
+    {{70, 2}, {37, 2}},  {{500, 2}, {3, 2}}, {{24, 24}, {21, 21}}, {{3000, 1}, {5, 1}},
+    {{1, 3000}, {1, 5}}, {{500, 9}, {1, 5}}};
 
 // All shapes and algorithms for which the sizes fit.
 template <typename Run>
@@ -530,6 +530,18 @@ TEST(Convolution, LargeKernelsOf8uDontWrapAround) {
                              });
     }
   }
+}
+
+// With narrow kernels, sums are floats, to which rows are added one by one. From 2^24 on, these
+// lose every 1.
+TEST(Convolution, HighKernelsOf8uAreRoundedRowByRow) {
+  constexpr int height = 1259, bright = 259;
+  TestImage<uint8_t> a = image<uint8_t>({3, height}, 1), b = image<uint8_t>({1, height}, 1);
+  a.forEach([&](int x, int y, int) { a.set(x, y, 0, y < bright ? 255 : 1); });
+  b.forEach([&](int x, int y, int) { b.set(x, y, 0, y >= height - bright ? 255 : 1); });
+  // The sum is 100.504 of these.
+  expectResults<uint8_t>(a, b, 167580, nuqAlgorithmDirect + nuqShapeValid,
+                         [](const Pair<uint8_t>&, int, int, int) { return 100; });
 }
 
 struct Query {
