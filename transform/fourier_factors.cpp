@@ -78,15 +78,18 @@ void transformLanes(const Passes& passes, const Source<Format>& source, const ch
     return;
   }
   const Passes inner = passes.inner();
+  const bool arePairs =
+      !Format::areWhole && rows.lanes == 1 && factor > largestFactor && count * inner.length > 1;
   for (int64_t i = 0; i < count; ++i) {
     const LaneRows results = rows.from(i * passes.length);
     transformLanes(inner, source, address + i * jump, step, step * factor, factor, results);
-    if (factor > largestFactor) {
-      combineMany<Format::areWhole>(results, inner.length, passes.tables, factor);
-    } else {
+    if (factor <= largestFactor) {
       innerPasses<Format::areWhole>[factor - 1](results, inner.length, passes.tables);
+    } else if (!arePairs) {
+      combineMany<Format::areWhole>(results, inner.length, passes.tables, factor);
     }
   }
+  if (arePairs) combineManyPairs(rows.first, count, inner.length, passes.tables, factor);
 }
 
 __m256 signOf(const Fourier& transform) {
@@ -124,20 +127,15 @@ void transformBlock(const Passes& passes, const Source<From>& source, const To& 
 [[gnu::noinline]] int64_t transformEightRows(const Passes& passes, const Fourier& transform,
                                              Image<const NuqComplex32f> src,
                                              Image<NuqComplex32f> dst, int64_t count, float* work) {
-  const auto run = [&](Image<const NuqComplex32f> from, Image<NuqComplex32f> to) {
-    const EightRows rows = {from.step, to.step, signOf(transform)};
-    transformBlock(passes, sourceOf(transform, rows), rows, bytesOf(from.pixels, 8),
-                   bytesOf(to.pixels, 8), work);
+  const __m256 sign = signOf(transform);
+  const auto run = [&](int64_t y, auto rows) {
+    transformBlock(passes, sourceOf(transform, rows), rows, bytesOf(src.row(y), 8),
+                   bytesOf(dst.row(y), 8), work);
   };
   int64_t y = 0;
-  for (; y + 8 <= count; y += 8) run({src.row(y), src.step}, {dst.row(y), dst.step});
+  for (; y + 8 <= count; y += 8) run(y, Rows<true>{src.step, dst.step, sign});
   if (y == count || passes.length > FactorPlan::longestWithoutWork) return y;
-  NuqComplex32f numbers[8 * FactorPlan::longestWithoutWork];
-  const Image<NuqComplex32f> rows = {numbers, 8 * passes.length};
-  std::fill(numbers, rows.row(8), NuqComplex32f{0, 0});
-  for (int64_t i = y; i < count; ++i) std::memcpy(rows.row(i - y), src.row(i), rows.step);
-  run({numbers, rows.step}, rows);
-  for (int64_t i = y; i < count; ++i) std::memcpy(dst.row(i), rows.row(i - y), rows.step);
+  run(y, Rows<false>{src.step, dst.step, sign, count - y - 1});
   return count;
 }
 

@@ -95,30 +95,34 @@ struct EightLanes {
   }
 };
 
-// One number of each of eight rows.
-struct EightRows {
+// One number of each of eight rows, or of fewer. Then the last one is in all lanes that are left.
+template <bool areEight>
+struct Rows {
   static constexpr bool areWhole = true;
   static constexpr int lastPasses = 0;
 
   int64_t srcStep, dstStep;
   __m256 sign;
+  int64_t last = 7;
+
+  NUQI_INLINE int64_t rowOf(int64_t lane) const { return areEight ? lane : std::min(lane, last); }
 
   NUQI_INLINE Lanes load(const char* address) const {
-    const auto two = [=, this](int64_t row) NUQI_INLINE_LAMBDA {
-      const auto at = [&](int64_t y) NUQI_INLINE_LAMBDA {
-        return loadElement(reinterpret_cast<const double*>(address + y * srcStep));
+    const auto two = [=, this](int64_t lane) NUQI_INLINE_LAMBDA {
+      const auto at = [&](int64_t row) NUQI_INLINE_LAMBDA {
+        return loadElement(reinterpret_cast<const double*>(address + row * srcStep));
       };
-      return _mm_castpd_ps(_mm_setr_pd(at(row), at(row + 1)));
+      return _mm_castpd_ps(_mm_setr_pd(at(rowOf(lane)), at(rowOf(lane + 1))));
     };
     const __m256 a = _mm256_set_m128(two(4), two(0)), b = _mm256_set_m128(two(6), two(2));
     return withSign({_mm256_shuffle_ps(a, b, 0x88), _mm256_shuffle_ps(a, b, 0xDD)}, sign);
   }
   NUQI_INLINE void store(char* address, Lanes results) const {
     const Lanes values = withSign(results, sign);
-    const auto two = [=, this](int64_t row, __m128 pairs) NUQI_INLINE_LAMBDA {
+    const auto two = [=, this](int64_t lane, __m128 pairs) NUQI_INLINE_LAMBDA {
       const __m128d both = _mm_castps_pd(pairs);
-      storeElement(reinterpret_cast<double*>(address + row * dstStep), both[0]);
-      storeElement(reinterpret_cast<double*>(address + (row + 1) * dstStep), both[1]);
+      storeElement(reinterpret_cast<double*>(address + rowOf(lane) * dstStep), both[0]);
+      storeElement(reinterpret_cast<double*>(address + rowOf(lane + 1) * dstStep), both[1]);
     };
     const __m256 a = _mm256_unpacklo_ps(values.re, values.im);
     const __m256 b = _mm256_unpackhi_ps(values.re, values.im);
@@ -290,41 +294,76 @@ void combine(LaneRows rows, int64_t length, const float* tables) {
 // one k after the other.
 constexpr int largestPrime = 149;
 
+// One combination: at(l) gives the numbers, turned, and store(l, result) takes the results.
+template <typename At, typename Store>
+NUQI_INLINE void combinePrime(const float* roots, int factor, At at, Store store) {
+  const int half = factor / 2;
+  Lanes sums[largestPrime / 2], differences[largestPrime / 2];
+  const Lanes first = at(0);
+  Lanes total = first;
+  for (int j = 0; j < half; ++j) {
+    const Lanes a = at(j + 1), b = at(factor - 1 - j);
+    sums[j] = a + b;
+    differences[j] = a - b;
+    total = total + sums[j];
+  }
+  store(0, total);
+  for (int l = 1; l <= half; ++l) {
+    Lanes a = first, b = {_mm256_setzero_ps(), _mm256_setzero_ps()};
+    int angle = 0;
+    for (int j = 0; j < half; ++j) {
+      angle += l;
+      if (angle >= factor) angle -= factor;
+      const __m256 cosine = _mm256_set1_ps(roots[2 * angle]);
+      const __m256 sine = _mm256_set1_ps(roots[2 * angle + 1]);
+      a = {_mm256_fmadd_ps(sums[j].re, cosine, a.re), _mm256_fmadd_ps(sums[j].im, cosine, a.im)};
+      b = {_mm256_fmadd_ps(differences[j].re, sine, b.re),
+           _mm256_fmadd_ps(differences[j].im, sine, b.im)};
+    }
+    store(l, subtractTurned(a, b));
+    store(factor - l, addTurned(a, b));
+  }
+}
+
 template <bool isWhole>
 void combineMany(LaneRows rows, int64_t length, const float* tables, int factor) {
   const int64_t lanes = isWhole ? 8 : rows.lanes, distance = 2 * lanes * length;
-  const int half = factor / 2;
   float* row = rows.first;
   const float* twiddles = tables + 2 * factor;
   for (int64_t k = 0; k < length; ++k, row += 2 * lanes, twiddles += 2 * factor) {
-    const auto at = [&](int l) NUQI_INLINE_LAMBDA {
-      return turn(load<isWhole>(row + l * distance, lanes), _mm256_set1_ps(twiddles[2 * l]),
-                  _mm256_set1_ps(twiddles[2 * l + 1]));
-    };
-    Lanes sums[largestPrime / 2], differences[largestPrime / 2];
-    const Lanes first = at(0);
-    Lanes total = first;
-    for (int j = 0; j < half; ++j) {
-      const Lanes a = at(j + 1), b = at(factor - 1 - j);
-      sums[j] = a + b;
-      differences[j] = a - b;
-      total = total + sums[j];
-    }
-    store<isWhole>(row, lanes, total);
-    for (int l = 1; l <= half; ++l) {
-      Lanes a = first, b = {_mm256_setzero_ps(), _mm256_setzero_ps()};
-      int angle = 0;
-      for (int j = 0; j < half; ++j) {
-        angle += l;
-        if (angle >= factor) angle -= factor;
-        const __m256 cosine = _mm256_set1_ps(tables[2 * angle]);
-        const __m256 sine = _mm256_set1_ps(tables[2 * angle + 1]);
-        a = {_mm256_fmadd_ps(sums[j].re, cosine, a.re), _mm256_fmadd_ps(sums[j].im, cosine, a.im)};
-        b = {_mm256_fmadd_ps(differences[j].re, sine, b.re),
-             _mm256_fmadd_ps(differences[j].im, sine, b.im)};
-      }
-      store<isWhole>(row + l * distance, lanes, subtractTurned(a, b));
-      store<isWhole>(row + (factor - l) * distance, lanes, addTurned(a, b));
+    combinePrime(
+        tables, factor,
+        [&](int l) NUQI_INLINE_LAMBDA {
+          return turn(load<isWhole>(row + l * distance, lanes), _mm256_set1_ps(twiddles[2 * l]),
+                      _mm256_set1_ps(twiddles[2 * l + 1]));
+        },
+        [&](int l, Lanes result)
+            NUQI_INLINE_LAMBDA { store<isWhole>(row + l * distance, lanes, result); });
+  }
+}
+
+// The same in rows of a single lane, which hold pairs. Eight sums are formed at once: those of
+// neighbouring k or, with a length of 1, of neighbouring transforms.
+inline void combineManyPairs(float* row, int64_t transforms, int64_t length, const float* tables,
+                             int factor) {
+  const int64_t count = length > 1 ? length : transforms;
+  const int64_t apart = length > 1 ? 8 : 8 * factor, turnsApart = length > 1 ? 8 * factor : 0;
+  for (int64_t rest = transforms * length; rest > 0; rest -= count, row += 2 * factor * length) {
+    for (int64_t i = 0; i < count; i += 8) {
+      const int64_t last = std::min<int64_t>(count - i, 8) - 1;
+      const Rows<false> pairs = {apart, apart, _mm256_setzero_ps(), last};
+      const Rows<false> turns = {turnsApart, 0, _mm256_setzero_ps(), last};
+      char* const first = reinterpret_cast<char*>(row) + i * apart;
+      const char* const twiddles =
+          reinterpret_cast<const char*>(tables + 2 * factor) + i * turnsApart;
+      combinePrime(
+          tables, factor,
+          [&](int l) NUQI_INLINE_LAMBDA {
+            const Lanes root = turns.load(twiddles + 8 * l);
+            return turn(pairs.load(first + 8 * l * length), root.re, root.im);
+          },
+          [&](int l, Lanes result)
+              NUQI_INLINE_LAMBDA { pairs.store(first + 8 * l * length, result); });
     }
   }
 }

@@ -393,7 +393,7 @@ TEST(Fourier, ResultsAreFixedToTheLastBit) {
 // Also where rows lie a large power of two apart, which columns take another way through.
 TEST(Fourier, RowsAndColumnsGiveTheSameBits) {
   constexpr int64_t width = 11;  // columns that go together, and some that don't
-  for (int64_t length : {8, 12, 30, 34, 53, 64, 125, 210, 256, 768, 1000}) {
+  for (int64_t length : {8, 12, 30, 34, 53, 64, 125, 210, 256, 289, 391, 768, 1000, 4913}) {
     BufferAreas counted;
     FourierPlan(counted, length);
     std::vector<uint8_t> spec(counted.bytes().value() + 64), work(1000 * length + 20000);
