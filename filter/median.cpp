@@ -42,7 +42,7 @@ void filterMedian(const Source<T>& source, Image<T> dst, bool isInPlace, void* b
       return MedianOf3x3<T>(layout, src, dst, region, border).run();
     }
   }
-  if (!isSmall(mask) && !arePixelsSorted<T>(mask, region.width)) {
+  if (!isSmall(mask) && !arePixelsSorted<T>(mask, region)) {
     const Memory memory = {static_cast<char*>(buffer), bufferBytes().value()};
     return isInPlace ? filterLargeInPlace(source, dst, memory)
                      : filterLarge(source, {0, 0, region.width, region.height}, dst, memory);

@@ -28,10 +28,11 @@ auto medianAt(const Mask& mask, At at) {
 }
 
 // Small masks have networks. Of the others, rectangles with sides of up to nine and masks of up to
-// 65 pixels are sorted, and all larger ones counted. So are bytes in narrow images.
-const Mask masks[] = {{1, 1},  {1, 3},  {3, 1},  {1, 5},   {5, 1},  {3, 3},
-                      {5, 5},  {3, 5},  {7, 7},  {9, 3},   {9, 9},  {1, 9},
-                      {27, 1}, {11, 3}, {5, 13}, {13, 11}, {3, 67}, {67, 1}};
+// 65 pixels are sorted, and all larger ones counted. So are bytes in narrow images, and more than
+// 33 doubles in those that aren't.
+const Mask masks[] = {{1, 1},  {1, 3},  {3, 1},   {1, 5},  {5, 1}, {3, 3},  {5, 5},
+                      {3, 5},  {7, 7},  {9, 3},   {9, 9},  {1, 9}, {27, 1}, {11, 3},
+                      {13, 3}, {5, 13}, {13, 11}, {3, 67}, {67, 1}};
 
 const Mask someMasks[] = {{3, 1}, {1, 5}, {3, 3}, {5, 5}, {7, 7}, {13, 11}};
 
@@ -278,7 +279,7 @@ TEST(Median, FloatsHaveOrdersOfTheirOwnBesideNaNs) {
 // Runs a filter whose pixels all are in memory.
 template <typename T, int channels, int processed = channels, typename Rule, typename Call>
 void expectInMemory(const Mask& mask, Rule rule, Call call, NuqStatus status = nuqOk,
-                    std::vector<NuqSize> sizes = {{1, 1}, {2, 3}, {21, 4}, {70, 5}}) {
+                    std::vector<NuqSize> sizes = {{1, 1}, {2, 3}, {21, 4}, {70, 5}, {16, 16}}) {
   for (NuqSize size : sizes) {
     Neighbourhood<T> src({size.width, size.height, Placement::EndsAtGuard}, channels, mask,
                          nuqBorderInMemoryAll);
@@ -527,7 +528,7 @@ void expectToFit(NuqDataType type) {
     const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
     int32_t reported = 0;
     if (nuqiFilterMedianBorderGetBufferSize(size, maskSize, type, 1, &reported) != nuqOk) continue;
-    const bool isInRows = medians::isSmall(mask) || medians::arePixelsSorted<T>(mask, size.width);
+    const bool isInRows = medians::isSmall(mask) || medians::arePixelsSorted<T>(mask, size);
     const ByteCount bytes = isInRows
                                 ? MaskRows<T>::bytes(Layout::C1, mask, size.width) + 31
                                 : ByteCount(size.width * 2 + mask.width) * mask.height * sizeof(T);
