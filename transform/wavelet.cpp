@@ -22,7 +22,8 @@ struct Spec {
 
 constexpr int32_t forwardId = 48, inverseId = 49;  // and 2 more with three channels
 
-// Strips of this many columns of the smaller images keep the work buffer small.
+// Strips of this many columns of the smaller images keep the work buffer small. Each row goes
+// through all of them before the next one, in the order of the memory.
 constexpr int64_t stripWidth = 256;
 
 struct Filter {
@@ -290,10 +291,10 @@ void split(const Filters& filters, Image<const float> src, const Image<float> (&
   const ForwardReach reach(low, high);
   BufferAreas areas(buffer);
   const Areas rows(areas, reach.rowWidth(stripWidth), reach.rowWidth(stripWidth), channels);
-  for (int64_t x = 0; x < region.width; x += stripWidth) {
-    const int64_t width = std::min(stripWidth, region.width - x);
-    const int64_t count = reach.rowWidth(width) * channels;
-    for (int64_t y = 0; y < region.height; ++y) {
+  for (int64_t y = 0; y < region.height; ++y) {
+    for (int64_t x = 0; x < region.width; x += stripWidth) {
+      const int64_t width = std::min(stripWidth, region.width - x);
+      const int64_t count = reach.rowWidth(width) * channels;
       const auto filterDownAndAlong = [&](const Filter& down, float* row,
                                           const Image<float>& lowDst, const Image<float>& highDst) {
         filterColumns<false>(
@@ -318,9 +319,9 @@ void join(const Filters& filters, const Image<const float> (&src)[4], Image<floa
   BufferAreas areas(buffer);
   const Areas rows(areas, inverseRowWidth(low, stripWidth), inverseRowWidth(high, stripWidth),
                    channels);
-  for (int64_t x = 0; x < region.width; x += stripWidth) {
-    const int64_t width = std::min(stripWidth, region.width - x);
-    for (int64_t y = 0; y < 2 * region.height; ++y) {
+  for (int64_t y = 0; y < 2 * region.height; ++y) {
+    for (int64_t x = 0; x < region.width; x += stripWidth) {
+      const int64_t width = std::min(stripWidth, region.width - x);
       // The sum of two images, filtered down their columns.
       const auto filterDown = [&](const Filter& along, const Image<const float>& lowSrc,
                                   const Image<const float>& highSrc, float* row) {
