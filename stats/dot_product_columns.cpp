@@ -2,28 +2,34 @@
 #include <nuqi/dot_product_columns.h>
 
 #include <algorithm>
-#include <utility>
+#include <array>
 
 #include "core/memory.h"
 
 namespace nuqi {
 namespace {
 
-// Columns of a few rows, each times its weight, onto the sums.
-template <typename T, int... places>
-void addRows(const T* const* rows, const T* weights, int64_t column, int64_t columns, T* sums,
-             std::integer_sequence<int, places...>) {
+template <typename T>
+rows::PixelRow<const T> rowOf(const T* elements) {
+  return {reinterpret_cast<const char*>(elements)};
+}
+
+// Columns of a few rows, each times its weight, onto the sums so far.
+template <typename T, typename Sums, int... places>
+void addRows(const T* const* rows, const T* weights, int64_t column, int64_t columns,
+             const Sums& sums, T* dst) {
   const Register<T> weight[] = {Register<T>::repeat(loadElement(weights + places))...};
   const auto add = [=](auto sum, auto... elements) NUQI_INLINE_LAMBDA {
     ((sum = fma(weight[places], elements, sum)), ...);
     return sum;
   };
-  const auto rowOf = [](const T* elements) {
-    return rows::PixelRow<const T>{reinterpret_cast<const char*>(elements)};
-  };
-  mapRow(sums, columns * static_cast<int64_t>(sizeof(T)), add, rowOf(sums),
+  mapRow(dst, columns * static_cast<int64_t>(sizeof(T)), add, sums,
          rowOf(loadElement(rows + places) + column)...);
 }
+
+template <typename T, typename Sums>
+constexpr std::array addUpToFour = {addRows<T, Sums, 0>, addRows<T, Sums, 0, 1>,
+                                    addRows<T, Sums, 0, 1, 2>, addRows<T, Sums, 0, 1, 2, 3>};
 
 template <typename T>
 NuqStatus dotProducts(const T* const* rows, const T* vector, int32_t count, T* dst,
@@ -39,18 +45,20 @@ NuqStatus dotProducts(const T* const* rows, const T* vector, int32_t count, T* d
   // which changes no product.
   const int32_t first = count < 3 && loadElement(vector) == 0 ? 1 : 0;
   const Pattern<T> start(first == 1 ? T{0} : -T{0});
+  if (first == count) {
+    ownMemSet(start, dst, length);
+    return nuqOk;
+  }
   constexpr int64_t most = 2048;  // columns whose sums stay in the first cache
   for (int64_t column = 0; column < length; column += most) {
     const int64_t columns = std::min(most, length - column);
     T* const sums = dst + column;
-    ownMemSet(start, sums, columns);
-    int32_t i = first;
-    for (; i + 4 <= count; i += 4) {
-      addRows(rows + i, vector + i, column, columns, sums, std::make_integer_sequence<int, 4>());
-    }
-    for (; i < count; ++i) {
-      addRows(rows + i, vector + i, column, columns, sums, std::make_integer_sequence<int, 1>());
-    }
+    const auto add = [&]<typename Sums>(int32_t i, const Sums& before) {
+      addUpToFour<T, Sums>[std::min(count - i, 4) - 1](rows + i, vector + i, column, columns,
+                                                       before, sums);
+    };
+    add(first, rows::PatternRow<T>{start});
+    for (int32_t i = first + 4; i < count; i += 4) add(i, rowOf<T>(sums));
   }
   return nuqOk;
 }
