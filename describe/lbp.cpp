@@ -50,7 +50,8 @@ NUQI_INLINE auto compare(Register<T> a, Register<T> b) {
     const __m256 isAtLeast = _mm256_cmp_ps(a.floats(), b.floats(), _CMP_GE_OQ);
     return toRegister(isAtLeast).template as<int32_t>() & Register<int32_t>::repeat(1 << bit);
   } else {
-    return areEqual(maximum(a, b), a) & Register<T>::repeat(1 << bit);
+    // The second stays in a register, while the first would be loaded twice.
+    return areEqual(minimum(a, b), b) & Register<T>::repeat(1 << bit);
   }
 }
 

@@ -121,6 +121,12 @@ void subtractNeighbours(Image<const T> src, Image<Result> dst, const Region& reg
                         const Border<T>& border) {
   constexpr bool isDown = direction == Roberts::Down, isFloat = std::is_same_v<T, float>;
   using W = std::conditional_t<isFloat, T, Wide<T>>;
+  const auto subtract = [](Register<W> pixel, Register<W> neighbour)
+                            NUQI_INLINE_LAMBDA { return pixel - neighbour; };
+  if (isAllInMemory(border.type) && static_cast<const void*>(src.pixels) != dst.pixels) {
+    const Image<const T> neighbours = {src.row(-1) + (isDown ? -1 : 1), src.step};
+    return convertPixels<Layout::C1>(dst, region, subtract, src, neighbours);
+  }
   // In place, pieces of rows come in the order in which none replaces a neighbour of the next.
   const auto filter = [&](int64_t firstColumn, int64_t width, const Mask& mask) {
     const int64_t mostColumns = columnsOfRows<T>(Layout::C1, mask);
@@ -133,11 +139,8 @@ void subtractNeighbours(Image<const T> src, Image<Result> dst, const Region& reg
       MaskRows<T> rows(Layout::C1, src, region, border, mask, x, end - begin, memory);
       for (int64_t y = 0; y < region.height; ++y) {
         rows.advance();
-        convertRow(
-            dst.row(y) + x, end - begin,
-            [](Register<W> pixel, Register<W> neighbour)
-                NUQI_INLINE_LAMBDA { return pixel - neighbour; },
-            rows.row(1) + mask.left, rows.row(0) + mask.left + (isDown ? -1 : 1));
+        convertRow(dst.row(y) + x, end - begin, subtract, rows.row(1) + mask.left,
+                   rows.row(0) + mask.left + (isDown ? -1 : 1));
       }
     }
   };
