@@ -1,10 +1,11 @@
 // Sums of windows that are one pixel high or wide: each is the one before, with the pixel that
-// enters the window and without the one that leaves it.
+// enters the window and without the one that leaves it. Only short rows are summed up anew.
 #include <nuqi/sum_line.h>
 
 #include <algorithm>
 
 #include "core/check.h"
+#include "core/convert_loop.h"
 #include "core/running_sums.h"
 
 namespace nuqi {
@@ -89,10 +90,31 @@ void sumRow(const T* row, int64_t size, int64_t width, float* results) {
   }
 }
 
+// So few pixels are added up anew for each result.
+constexpr int fewPixels = 5;
+
+template <typename T, int... i>
+void sumFew(const Image<const T>& src, const Image<float>& dst, const Region& elements,
+            int channels, int64_t size) {
+  constexpr int count = sizeof...(i);
+  if constexpr (count < fewPixels) {
+    if (size > count) return sumFew<T, i..., count>(src, dst, elements, channels, size);
+  }
+  const auto sum = [](lanes::Each<Register<int32_t>, i>... pixels) NUQI_INLINE_LAMBDA {
+    return toRegister(_mm256_cvtepi32_ps((pixels + ...).bits));
+  };
+  convertPixels<Layout::C1>(dst, elements, sum,
+                            Image<const T>{src.pixels + i * channels, src.step}...);
+}
+
 // Sums of 16u are exact, whatever the window's size. Those of other types are rounded in each step
 // where they can pass 2^24.
 template <int channels, typename T>
 void sumRows(Image<const T> src, Image<float> dst, const Region& region, const Window& window) {
+  if (window.size <= fewPixels) {
+    return sumFew<T, 0>({src.pixels - window.anchor * channels, src.step}, dst,
+                        {region.width * channels, region.height}, channels, window.size);
+  }
   constexpr bool isExact = std::is_same_v<T, uint16_t>;
   constexpr int64_t largest = isExact ? 0x8000 : sizeof(T) == 1 ? 0x1000000 / 255 : 512;
   using Other = std::conditional_t<isExact, int64_t, float>;

@@ -5,16 +5,17 @@
 namespace nuqi::test {
 namespace {
 
-// Windows whose sums floats hold exactly, and others, which are rounded in each step or once.
+// Windows whose sums floats hold exactly, and others, which are rounded in each step or once. Rows
+// of up to five pixels are summed up anew.
 template <typename T, int channels, bool isRow, typename Call>
 void expectSums(Call call) {
   constexpr bool isExact = isRow && std::is_same_v<T, uint16_t>;
-  for (int size : {1, 2, 5, 8, 600}) {
+  for (int size : {1, 2, 5, 6, 600}) {
     for (int anchor : {0, size / 2, size - 1}) {
       Mask mask = isRow ? Mask(size, 1) : Mask(1, size);
       (isRow ? mask.left : mask.top) = anchor;
       for (const Geometry& geometry : geometries({1, 2, 3, 7, 17, 40, 1100})) {
-        if (size > 8 && geometry.width % 20 != 0) continue;
+        if (size > 6 && geometry.width % 20 != 0) continue;
         // This form refuses negative steps where it only converts.
         const bool isConversion = isExact && channels == 3 && size == 1;
         if (isConversion && geometry.placement == Placement::BottomUp) continue;
