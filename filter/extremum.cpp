@@ -286,11 +286,15 @@ class ExtremumFilter {
         if (part.needsBorder) source.copy(y, copy);
         return part.needsBorder ? copy : src_.row(y) + windows.x * elementsOf(layout_);
       };
+      T* const results = dst_.row(result) + place.x * elementsOf(layout_);
+      if (height == 1 && layout_ != Layout::AC4 && src_.pixels != dst_.pixels) {
+        // One row needs no ring.
+        reduceRow(row, reinterpret_cast<char*>(results), place.width, reversesColumns);
+        continue;
+      }
       reduceRow(row, areas_.ring + entering * areas_.ringStep, place.width, reversesColumns);
       if (runsDown_) updateRunning(entering, place.width * pixelBytes_);
-      if (result >= place.y + skipped) {
-        store(dst_.row(result) + place.x * elementsOf(layout_), entering, place.width);
-      }
+      if (result >= place.y + skipped) store(results, entering, place.width);
       if (++entering == height) entering = 0;
     }
   }
