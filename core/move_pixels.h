@@ -95,7 +95,7 @@ class PixelMover {
     if constexpr (!channels.keepsSome() || channels.restoresKept) {
       // Pixels at open ends go alone.
       const int64_t end = width - channels.hasOpenEnds();
-      if (isReversed && channels.hasOpenEnds() && end > fewest) movePixel(x++, width);
+      if (isReversed && channels.hasOpenEnds()) movePixel(x++, width);
       if (end - x >= 2 * group) {
         moveBlocks<2 * group>(x, end, width);
       } else if (end - x >= group) {

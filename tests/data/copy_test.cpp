@@ -25,7 +25,9 @@ const std::vector<int> widths = {1,  2,  3,  5,  8,  9,  15, 16,  17, 18,
 template <typename T>
 void expectMoves(const char* name, int sourceChannels, std::vector<int> from,
                  Callable<NuqStatus(const TestImage<T>&, TestImage<T>&)> call) {
-  for (const Geometry& geometry : geometries(widths)) {
+  const bool needsAlpha =
+      std::count(from.begin(), from.end(), 3) != 0 || (from.size() == 4 && from[3] >= 0);
+  for (const Geometry& geometry : geometriesFor(4, needsAlpha ? 4 : 3, geometries(widths))) {
     const TestImage<T> src(geometry, sourceChannels);
     TestImage<T> dst(geometry, static_cast<int>(from.size())), expected = dst;
     expected.forEach([&](int x, int y, int c) {
@@ -124,7 +126,7 @@ void fillMask(TestImage<uint8_t>& mask) {
 
 template <typename T, typename Copy, typename Set>
 void expectMasked(const char* name, int channels, int processed, Copy copy, Set set) {
-  for (const Geometry& geometry : geometries(widths)) {
+  for (const Geometry& geometry : geometriesFor(channels, processed, geometries(widths))) {
     const TestImage<T> src(geometry, channels);
     TestImage<uint8_t> mask(geometry, 1);
     fillMask(mask);

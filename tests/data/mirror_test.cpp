@@ -11,7 +11,7 @@ const std::vector<int> widths = {1,  2,  3,  5,  15, 16, 17,  31,  32, 33,
 template <typename T, typename Copying, typename InPlace>
 void expectMirrored(const char* name, int channels, int processed, Copying copying,
                     InPlace inPlace) {
-  for (Geometry geometry : geometries(widths)) {
+  for (Geometry geometry : geometriesFor(channels, processed, geometries(widths))) {
     for (int height : {1, 2, 3}) {
       geometry.height = height;
       for (NuqAxis axis : {nuqAxisHorizontal, nuqAxisVertical, nuqAxisBoth}) {
