@@ -77,8 +77,9 @@ class MaskedRow {
     });
   }
 
-  // Where only some pixels are selected, those of 8 bytes and more are written one by one. Smaller
-  // ones are blended in whole registers, which stores their neighbours back as they were.
+  // Where only some pixels are selected, those of 8 bytes and more are read and written alone, one
+  // by one if they are few. Smaller ones are blended in whole registers, which stores their
+  // neighbours back as they were.
   static NUQI_INLINE void copyBlock(const char* src, char* dst, const uint8_t* mask) {
     const uint32_t selected = selectedPixels(mask);
     if (selected == 0) return;
@@ -87,7 +88,7 @@ class MaskedRow {
       for (int i = 0; i < pixelBytes; ++i) {
         Register<uint8_t>::load(src + 32 * i).store(dst + 32 * i);
       }
-    } else if constexpr (pixelBytes >= 8) {
+    } else if (pixelBytes >= 8 && std::popcount(selected) <= 4) {
       copySelected(src, dst, mask, block);
     } else {
       blendBlock(src, dst, mask);
@@ -146,8 +147,15 @@ class MaskedRow {
                                                            : isKept;
       const auto* const table = reinterpret_cast<const __m256i*>(pixelOfByte.bytes) + i;
       const __m256i keep = _mm256_shuffle_epi8(pixels, _mm256_load_si256(table));
-      const auto value = Register<uint8_t>::load(src + 32 * i);
-      select(value, Register<uint8_t>::load(dst + 32 * i), keep).store(dst + 32 * i);
+      if constexpr (pixelBytes >= 8) {
+        const __m256i selected = _mm256_cmpeq_epi8(keep, _mm256_setzero_si256());
+        const auto* const from = reinterpret_cast<const int*>(src + 32 * i);
+        _mm256_maskstore_epi32(reinterpret_cast<int*>(dst + 32 * i), selected,
+                               _mm256_maskload_epi32(from, selected));
+      } else {
+        const auto value = Register<uint8_t>::load(src + 32 * i);
+        select(value, Register<uint8_t>::load(dst + 32 * i), keep).store(dst + 32 * i);
+      }
     }
   }
 };

@@ -5,6 +5,7 @@
 
 #include <numeric>
 
+#include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
 
 // The test decides how large the cache is: this definition takes the place of the core library's.
@@ -165,7 +166,7 @@ TEST(Copy, CopiesAndFillsUnderAMask) {
 }
 
 // Another thread may be writing the other pixels, so they must not even be stored back: here they
-// lie on a page that can't be written.
+// lie on a page that can't be written, and in the source on one that can't be read.
 template <typename T, typename Copy, typename Set>
 void expectOnlySelectedAreWritten(int channels, int processed, Copy copy, Set set) {
   constexpr int pageSize = 4096, width = 64;
@@ -174,20 +175,24 @@ void expectOnlySelectedAreWritten(int channels, int processed, Copy copy, Set se
   ASSERT_EQ(mprotect(pages + pageSize, pageSize, PROT_READ), 0);
   const int pixelBytes = channels * static_cast<int>(sizeof(T)), writable = 15;
   T* const dst = reinterpret_cast<T*>(pages + pageSize - writable * pixelBytes);
-  std::vector<T> src(width * channels, T(7));
-  std::vector<uint8_t> mask(width);
-  for (int x = 0; x < writable; x += 2) mask[x] = 1;
+  ExactBuffer src(writable * pixelBytes);
+  std::fill_n(src.data<T>(), writable * channels, T(7));
   const T value[4] = {T(9), T(9), T(9), T(9)};
-  const auto expectPixels = [&](T selected) {
-    for (int i = 0; i < writable * channels; ++i) {
-      const bool isWritten = mask[i / channels] != 0 && i % channels < processed;
-      EXPECT_EQ(dst[i], isWritten ? selected : T(0)) << i;
-    }
-  };
-  EXPECT_EQ(copy(src.data(), 0, dst, 0, {width, 1}, mask.data(), 0), nuqOk);
-  expectPixels(T(7));
-  EXPECT_EQ(set(value, dst, 0, {width, 1}, mask.data(), 0), nuqOk);
-  expectPixels(T(9));
+  for (int selected : {1, 4, 5, writable}) {
+    std::vector<uint8_t> mask(width);
+    std::fill_n(mask.begin() + writable - selected, selected, 1);
+    const auto expectPixels = [&](T value) {
+      for (int i = 0; i < writable * channels; ++i) {
+        const bool isWritten = mask[i / channels] != 0 && i % channels < processed;
+        EXPECT_EQ(dst[i], isWritten ? value : T(0)) << selected << ", " << i;
+      }
+    };
+    std::fill_n(dst, writable * channels, T(0));
+    EXPECT_EQ(copy(src.data<T>(), 0, dst, 0, {width, 1}, mask.data(), 0), nuqOk);
+    expectPixels(T(7));
+    EXPECT_EQ(set(value, dst, 0, {width, 1}, mask.data(), 0), nuqOk);
+    expectPixels(T(9));
+  }
   munmap(pages, 2 * pageSize);
 }
 
