@@ -195,21 +195,15 @@ void voteAll(const Image<const T>& src, const Region& region, const Border<T>& b
 
 // ---- Windows -----------------------------------------------------------------------------------
 
-// The descriptor of one block, whose first pixel has this place in the region.
-void describeBlock(const Spec& spec, const __m128* weights, const Votes& votes, int64_t place,
-                   float* dst) {
-  __m128 cells[16] = {};  // for each bin the votes of the four cells
-  const auto add = [&](uint32_t bin, __m128 weight, float share) NUQI_INLINE_LAMBDA {
-    cells[bin] = _mm_fmadd_ps(weight, _mm_set1_ps(share), cells[bin]);
-  };
-  for (int32_t y = 0; y < spec.blockSize; ++y, place += votes.width) {
-    for (int32_t x = 0; x < spec.blockSize; ++x) {
-      const __m128 weight = loadElement(weights++);
-      const uint32_t bins = loadElement(votes.bins + place + x);
-      add(bins & 0xFFFF, weight, loadElement(votes.lower + place + x));
-      add(bins >> 16, weight, loadElement(votes.upper + place + x));
-    }
-  }
+using Cells = __m128[16];  // for each bin the votes of the four cells of a block
+
+// A block whose first pixel has this place in the region, and its descriptor.
+struct Block {
+  int64_t place;
+  float* dst;
+};
+
+void normalise(const Spec& spec, Cells& cells, float* dst) {
   // The length becomes 1, then again after what is above the threshold has been cut off.
   constexpr float epsilon = 0x1p-23f;
   const auto reciprocalLength = [&] {
@@ -227,6 +221,33 @@ void describeBlock(const Spec& spec, const __m128* weights, const Votes& votes, 
       storeElement(dst + cell * spec.binCount + b, float{bins[cell]});
     }
   }
+}
+
+// Blocks are described a few at a time: where the picture is smooth, all pixels vote for one bin,
+// and each vote would have to wait for the sum before it. The votes come by value, since sums that
+// are stored might change what a reference leads to.
+constexpr int blocksAtOnce = 4;
+
+void describeBlocks(const Spec& spec, const __m128* weights, Votes votes, const Block* blocks,
+                    int count) {
+  Cells cells[blocksAtOnce];
+  std::fill_n(cells[0], 16 * count, __m128{});
+  const int64_t size = spec.blockSize;
+  for (int64_t y = 0; y < size; ++y) {
+    for (int64_t x = 0; x < size; ++x) {
+      const __m128 weight = loadElement(weights++);
+      for (int i = 0; i < count; ++i) {
+        const int64_t place = blocks[i].place + y * votes.width + x;
+        const auto add = [&](uint32_t bin, float share) NUQI_INLINE_LAMBDA {
+          cells[i][bin] = _mm_fmadd_ps(weight, _mm_set1_ps(share), cells[i][bin]);
+        };
+        const uint32_t bins = loadElement(votes.bins + place);
+        add(bins & 0xFFFF, loadElement(votes.lower + place));
+        add(bins >> 16, loadElement(votes.upper + place));
+      }
+    }
+  }
+  for (int i = 0; i < count; ++i) normalise(spec, cells[i], blocks[i].dst);
 }
 
 // A place in the region and the descriptor of the window there.
@@ -248,6 +269,8 @@ void describeWindow(const Spec& spec, const __m128* weights, const Votes& votes,
   const int64_t below = int64_t{window.place.y} - before.place.y;
   const bool areAligned =
       before.descriptor != nullptr && right % stride == 0 && below % stride == 0;
+  Block blocks[blocksAtOnce];
+  int count = 0;
   for (int64_t y = 0; y < down; ++y) {
     for (int64_t x = 0; x < across; ++x) {
       const int64_t thereX = x + right / stride, thereY = y + below / stride;
@@ -256,9 +279,14 @@ void describeWindow(const Spec& spec, const __m128* weights, const Votes& votes,
         continue;
       }
       const int64_t row = window.place.y + y * stride, column = window.place.x + x * stride;
-      describeBlock(spec, weights, votes, row * votes.width + column, blockAt(window, x, y));
+      if (count == blocksAtOnce) {
+        describeBlocks(spec, weights, votes, blocks, count);
+        count = 0;
+      }
+      blocks[count++] = {row * votes.width + column, blockAt(window, x, y)};
     }
   }
+  describeBlocks(spec, weights, votes, blocks, count);
 }
 
 NuqStatus findSpec(const void* buffer, Spec& spec) {

@@ -129,7 +129,7 @@ template <typename T, typename Call>
 void expectDescriptors(int channels, Call call) {
   const NuqHogConfig configs[] = {{0, 3, 6, 3, 9, 2, 0.2f, {12, 9}},
                                   {7, 4, 8, 8, 16, 5, 0.5f, {16, 24}},
-                                  {1, 2, 4, 2, 2, 1, 0.9f, {4, 6}},
+                                  {1, 2, 4, 2, 2, 1, 0.9f, {4, 10}},
                                   {0, 2, 4, 4, 3, 2, 0.5f, {700, 4}},
                                   {0, 2, 4, 4, 3, 2, 0.5f, {4, 700}}};
   for (const NuqHogConfig& config : configs) {
@@ -139,22 +139,23 @@ void expectDescriptors(int channels, Call call) {
       for (int sides : sidesInMemory) {
         const Neighbourhood<T> src({used.width, used.height, Placement::EndsAtGuard}, channels,
                                    {3, 3}, kind | sides);
-        // Then windows that share blocks with the one before them, and two that only nearly do.
+        // Then windows that share blocks with the one before them, two that only nearly do, and one
+        // that shares all.
         const NuqPoint places[] = {
             {0, 0},          {-1, 0},         {2 * stride, 1},      {3 * stride + 1, 0},
             {0, stride + 1}, {INT32_MAX, 0},  {3 * stride, stride}, {2 * stride, 0},
-            {3 * stride, 0}, {stride + 1, 0}, {stride + 1, 1}};
+            {3 * stride, 0}, {stride + 1, 0}, {stride + 1, 1},      {stride + 1, 1}};
         const auto at = [&](int x, int y, int c) { return src.at(x, y, c); };
         std::vector<double> expected;
-        for (int i : {0, 2, 6, 7, 8, 9, 10}) {
+        for (int i : {0, 2, 6, 7, 8, 9, 10, 11}) {
           const auto window = describeWindow(at, config, places[i], channels);
           expected.insert(expected.end(), window.begin(), window.end());
         }
         Spec spec(config);
         const NuqSize region = {used.width + stride - 1, used.height + stride - 1};
         ExactBuffer buffer(spec.bufferSize(region));
-        std::vector<float> found(7 * spec.descriptorLength() + 1, 77);
-        ASSERT_EQ(call(src, region, places, 11, found.data(), spec.data(), buffer.data()), nuqOk);
+        std::vector<float> found(8 * spec.descriptorLength() + 1, 77);
+        ASSERT_EQ(call(src, region, places, 12, found.data(), spec.data(), buffer.data()), nuqOk);
         ASSERT_EQ(found.size(), expected.size() + 1);
         for (size_t i = 0; i < expected.size(); ++i) {
           ASSERT_NEAR(found[i], expected[i], 2e-5) << i << ", border " << src.type();
