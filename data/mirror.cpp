@@ -50,22 +50,22 @@ void mirror(Image<const char> src, Image<char> dst, const Region& region, NuqAxi
   }
 }
 
-// Two runs of pixels change places, in pieces that go through buffers.
+// Two runs of pixels change places, in pieces of which one goes through a buffer.
 template <typename P, bool isReversed>
 void exchange(char* first, char* second, int64_t width) {
-  constexpr int64_t most = 1024 / P::bytes;
-  alignas(32) char firstPixels[most * P::bytes], secondPixels[most * P::bytes];
-  for (int64_t x = 0; x < width; x += most) {
-    const int64_t count = std::min(most, width - x);
+  constexpr int64_t piece = P::channels.keepsSome() ? 1024 / P::bytes : 32;
+  const auto exchangePiece = [=](int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
+    alignas(32) char pixels[piece * P::bytes];
     char* const a = first + x * P::bytes;
     char* const b = second + (isReversed ? width - count - x : x) * P::bytes;
     // All but the last alpha, which may lie outside the caller's memory.
-    const int64_t bytes = count * P::bytes - (P::channels.keepsSome() ? P::elementBytes : 0);
-    std::memcpy(firstPixels, a, bytes);
-    std::memcpy(secondPixels, b, bytes);
-    P::template moveRow<isReversed>(secondPixels, a, count);
-    P::template moveRow<isReversed>(firstPixels, b, count);
-  }
+    std::memcpy(pixels, a, count * P::bytes - (P::channels.keepsSome() ? P::elementBytes : 0));
+    P::template moveRow<isReversed>(b, a, count);
+    P::template moveRow<isReversed>(pixels, b, count);
+  };
+  int64_t x = 0;
+  for (; x + piece <= width; x += piece) exchangePiece(x, piece);
+  if (x < width) exchangePiece(x, width - x);
 }
 
 template <typename P>
