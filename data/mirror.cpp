@@ -35,8 +35,11 @@ Image<T> bottomUp(Image<T> image, int64_t height) {
 
 template <typename P>
 void mirror(Image<const char> src, Image<char> dst, const Region& region, NuqAxis axis) {
-  if (axis != nuqAxisVertical) dst = bottomUp(dst, region.height);
+  // Large images are mirrored fastest when they are written from the top, and copied from the
+  // bottom.
+  if (axis == nuqAxisBoth) src = bottomUp(src, region.height);
   if (axis == nuqAxisHorizontal) {
+    dst = bottomUp(dst, region.height);
     if constexpr (!P::channels.keepsSome()) {
       return ownCopy2D_8u(src, dst, region.width * P::bytes, region.height);
     }
