@@ -1,7 +1,8 @@
-// The smallest or largest value of each channel of a region, and the first row that holds it.
+// The smallest or largest value of each channel of a region, and where to look for it.
 //
 // Lanes begin with a value that has to be beaten, so a row holds something better exactly when a
-// lane has changed at its end. Only then are the lanes brought together.
+// lane has changed at its end. Only then are the lanes brought together, of short rows of integers
+// a few at a time.
 #pragma once
 
 #include <limits>
@@ -42,7 +43,7 @@ constexpr T best = [] {
 template <Extreme extreme, typename T>
 constexpr T worst = best<extreme == Extreme::Smallest ? Extreme::Largest : Extreme::Smallest, T>;
 
-// For each channel the extreme value and the first row that holds it.
+// For each channel the extreme value and a row, at most a few above the first that holds it.
 template <Layout layout, typename T>
 struct ChannelExtremes {
   std::array<T, elementsOf(layout)> values;
@@ -69,6 +70,18 @@ struct ExtremeLanes {
       const Register<T> held = values[i][place];
       values[i][place] = select(held, better<kinds[i]>(held, terms[i % terms.size()]), areNew.bits);
     });
+  }
+
+  // Whether any lane has come to the end of its range since it was like the other.
+  bool hasNewEnd(const ExtremeLanes& other) const {
+    auto ends = Register<T>::zero();
+    unroll<count>([&](auto i) NUQI_INLINE_LAMBDA {
+      const auto end = Register<T>::repeat(best<kinds[i], T>);
+      for (int place = 0; place < blockRegisters; ++place) {
+        ends = ends | (areEqual(values[i][place], end) ^ areEqual(other.values[i][place], end));
+      }
+    });
+    return !_mm256_testz_si256(ends.bits, ends.bits);
   }
 
   bool operator==(const ExtremeLanes& other) const {
@@ -123,11 +136,18 @@ void findExtremes(std::array<ChannelExtremes<layout, Term>, sizeof...(extremes)>
 
   const int64_t rowBytes = region.width * elementsOf(layout) * static_cast<int64_t>(sizeof(Term));
   fillLanes();
+  int64_t first = 0;  // of the rows that came since the lanes were brought together
   for (int64_t y = 0; y < region.height; ++y) {
     foldRow<layout == Layout::AC4>(lanes, rowBytes, images.row(y)...);
-    if (lanes == beaten) continue;
-    if (update(y)) return;
-    fillLanes();
+    if (lanes != beaten) {
+      const bool isLast = y + 1 == region.height;
+      if constexpr (std::is_integral_v<Term>) {
+        if (!isLast && (y + 1 - first) * rowBytes < 256 && !lanes.hasNewEnd(beaten)) continue;
+      }
+      if (update(first) || isLast) return;
+      fillLanes();
+    }
+    first = y + 1;
   }
 }
 

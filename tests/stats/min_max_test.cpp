@@ -17,7 +17,9 @@ const float largest = std::numeric_limits<float>::max();
 // without the ends of the type's range, which end the search early.
 template <typename T, typename Call>
 void forEachImage(int channels, int counted, const std::vector<T>& elements, Call call) {
-  for (const Geometry& geometry : geometriesFor(channels, counted)) {
+  std::vector<Geometry> all = geometriesFor(channels, counted);
+  all.push_back({4, 150, Placement::EndsAtGuard});
+  for (const Geometry& geometry : all) {
     TestImage<T> image(geometry, channels);
     if (!elements.empty()) {
       image.fillWith(elements);
@@ -248,15 +250,17 @@ TEST(MinMax, FindsPlacesAmongNans) {
 }
 
 TEST(MinMax, StopsReadingOnceThereIsNoMore) {
-  // The rows behind the first one can't be read.
-  TestImage<uint8_t> image({40, 1, Placement::EndsAtGuard}, 1);
-  image.set(7, 0, 0, 0);
-  image.set(9, 0, 0, 255);
+  // The rows behind the third one can't be read.
+  TestImage<uint8_t> image({40, 3, Placement::EndsAtGuard}, 1);
+  image.fillWith({9, 8, 7});
+  image.set(7, 1, 0, 0);
+  image.set(9, 2, 0, 255);
   uint8_t min, max;
   int32_t x, y;
-  EXPECT_EQ(nuqiMinIndx_8u_C1R(image.pixels(), 4096, {40, 9}, &min, &x, &y), nuqOk);
-  EXPECT_EQ(min | y, 0);
-  EXPECT_EQ(nuqiMinMax_8u_C1R(image.pixels(), 4096, {40, 9}, &min, &max), nuqOk);
+  EXPECT_EQ(nuqiMaxIndx_8u_C1R(image.pixels(), image.step(), {40, 9}, &max, &x, &y), nuqOk);
+  EXPECT_EQ(std::pair(x, y), std::pair(9, 2));
+  EXPECT_EQ(nuqiMinMax_8u_C1R(image.pixels(), image.step(), {40, 9}, &min, &max), nuqOk);
+  EXPECT_EQ(std::pair(+min, +max), std::pair(0, 255));
 }
 
 TEST(MinMax, ChecksItsArgumentsInOrder) {
