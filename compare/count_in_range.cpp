@@ -1,12 +1,11 @@
 // Elements between two bounds, counted by channel.
 #include <nuqi/count_in_range.h>
 
-#include <algorithm>
 #include <array>
 #include <limits>
 
 #include "core/check.h"
-#include "core/rows.h"
+#include "stats/fold.h"
 
 namespace nuqi {
 namespace {
@@ -24,68 +23,40 @@ NUQI_INLINE __m256i areInRange(Register<T> elements, Register<T> lower, Register
   }
 }
 
-// Three registers hold whole pixels of every layout, so that each lane belongs to one channel.
-constexpr int block = 96;
-static_assert(block == Pattern<uint8_t>::period);
+// Each lane has a counter as wide as its element.
+template <typename T>
+struct CountLanes {
+  using Counter = std::conditional_t<sizeof(T) == 1, uint8_t, uint32_t>;
 
-// Masks over the first bytes of a block: begin this many bytes before the middle.
-constexpr auto firstBytes = [] {
-  std::array<char, 2 * block> masks{};
-  for (int i = 0; i < block; ++i) masks[i] = -1;
-  return masks;
-}();
+  Register<T> lower[blockRegisters], upper[blockRegisters];
+  Register<Counter> counts[blockRegisters];
+
+  template <int place>
+  NUQI_INLINE void add(Register<char> areNew, Register<T> elements) {
+    const Register<Counter> areCounted{areInRange(elements, lower[place], upper[place])};
+    counts[place] = counts[place] - (areCounted & areNew.template as<Counter>());
+  }
+};
 
 template <Layout layout, typename T>
 void countInRange(Image<const T> src, const Region& region, const T* lower, const T* upper,
                   int32_t* counts) {
-  // Every lane has a counter as wide as its element. They are added up before one can wrap around.
-  using Counter = std::conditional_t<sizeof(T) == 1, uint8_t, uint32_t>;
-  constexpr int64_t limit = std::numeric_limits<Counter>::max();
-  std::array<Counter, block / sizeof(T)> counters{};
-  int64_t blocksLeft = limit;
-  std::array<uint32_t, elementsOf(layout)> totals{};
-  const auto addCounters = [&] {
-    for (size_t i = 0; i < counters.size(); ++i) totals[i % totals.size()] += counters[i];
-    counters.fill(0);
-    blocksLeft = limit;
-  };
-
+  using Counter = typename CountLanes<T>::Counter;
+  CountLanes<T> lanes;
   const auto lowerBounds = Pattern<T>::template of<layout>(lower);
   const auto upperBounds = Pattern<T>::template of<layout>(upper);
-  const auto countBlocks = [&](const char* row, int64_t blocks, const char* counted) {
-    for (int i = 0; i < block; i += 32) {
-      const auto low = Register<T>::load(lowerBounds.at(i));
-      const auto high = Register<T>::load(upperBounds.at(i));
-      const auto mask = Register<Counter>::load(counted + i);
-      char* const lanes = reinterpret_cast<char*>(counters.data()) + i;
-      auto sum = Register<Counter>::load(lanes);
-      for (int64_t n = 0; n < blocks; ++n) {
-        const auto elements = Register<T>::load(row + n * block + i);
-        sum = sum - (Register<Counter>{areInRange(elements, low, high)} & mask);
-      }
-      sum.store(lanes);
-    }
-    blocksLeft -= blocks;
-    if (blocksLeft == 0) addCounters();
-  };
+  std::memcpy(lanes.lower, lowerBounds.at(0), blockBytes);
+  std::memcpy(lanes.upper, upperBounds.at(0), blockBytes);
+  std::memset(lanes.counts, 0, blockBytes);
 
-  const int64_t elements = region.width * elementsOf(layout) - (layout == Layout::AC4);
-  for (int64_t y = 0; y < region.height; ++y) {
-    const char* row = reinterpret_cast<const char*>(src.row(y));
-    int64_t bytes = elements * static_cast<int64_t>(sizeof(T));
-    while (bytes >= block) {
-      const int64_t blocks = std::min(bytes / block, blocksLeft);
-      countBlocks(row, blocks, firstBytes.data());
-      row += blocks * block;
-      bytes -= blocks * block;
-    }
-    if (bytes > 0) {
-      char last[block] = {};
-      std::memcpy(last, row, bytes);
-      countBlocks(last, 1, firstBytes.data() + block - bytes);
-    }
-  }
-  addCounters();
+  std::array<uint32_t, elementsOf(layout)> totals{};
+  const auto empty = [&] {
+    std::array<Counter, blockBytes / sizeof(T)> counters;
+    std::memcpy(counters.data(), lanes.counts, blockBytes);
+    for (size_t i = 0; i < counters.size(); ++i) totals[i % totals.size()] += counters[i];
+    std::memset(lanes.counts, 0, blockBytes);
+  };
+  foldRegion<layout>(lanes, std::numeric_limits<Counter>::max(), empty, region, src);
   for (int i = 0; i < processedChannels(layout); ++i) {
     storeElement(counts + i, static_cast<int32_t>(totals[i]));
   }

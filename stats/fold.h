@@ -143,4 +143,27 @@ template <bool hasAlpha = false, typename Lanes, typename... T>
   lanes = running;
 }
 
+// Runs lanes that have room for so many blocks over a region. empty() makes room for more; it is
+// called at the end, too.
+template <Layout layout, typename Lanes, typename Empty, typename... T>
+NUQI_INLINE void foldRegion(Lanes& lanes, int64_t room, Empty empty, const Region& region,
+                            const Image<const T>&... images) {
+  constexpr int64_t pixelBytes = elementsOf(layout) * sizeof(std::common_type_t<T...>);
+  int64_t rows = region.height, rowBytes = region.width * pixelBytes, roomLeft = room;
+  if (((images.step == rowBytes) && ...)) rowBytes *= rows, rows = 1;  // without gaps: one row
+  for (int64_t y = 0; y < rows; ++y) {
+    for (int64_t byte = 0; byte < rowBytes; byte += room * blockBytes) {
+      const int64_t bytes = std::min(rowBytes - byte, room * blockBytes);
+      const int64_t blocks = (bytes + blockBytes - 1) / blockBytes;
+      if (blocks > roomLeft) {
+        empty();
+        roomLeft = room;
+      }
+      roomLeft -= blocks;
+      foldRow<layout == Layout::AC4>(lanes, bytes, images.row(y) + byte / sizeof(T)...);
+    }
+  }
+  empty();
+}
+
 }  // namespace nuqi

@@ -210,29 +210,13 @@ template <typename Of, template <typename, Layout> typename Sums, Layout layout,
 auto sumExactly(const Region& region, const Image<const T>&... images) {
   using Term = TermOf<Of, T...>;
   constexpr int quantities = std::tuple_size_v<TermsOf<Of, T...>>;
-  constexpr int64_t room = Sums<Term, layout>::room;
-  int64_t rows = region.height;
-  int64_t rowBytes = region.width * elementsOf(layout) * static_cast<int64_t>(sizeof(Term));
-  if (((images.step == rowBytes) && ...)) rowBytes *= rows, rows = 1;  // without gaps: one row
-
   std::array<std::array<uint64_t, elementsOf(layout)>, quantities> totals{};
   SumLanes<Of, Term, Sums<Term, layout>, quantities> lanes{};
-  int64_t roomLeft = room;
   const auto empty = [&] {
     for (int q = 0; q < quantities; ++q) addSums<layout>(lanes.sums[q], totals[q]);
     lanes = {};
-    roomLeft = room;
   };
-  for (int64_t y = 0; y < rows; ++y) {
-    for (int64_t byte = 0; byte < rowBytes; byte += room * blockBytes) {
-      const int64_t bytes = std::min(rowBytes - byte, room * blockBytes);
-      const int64_t blocks = (bytes + blockBytes - 1) / blockBytes;
-      if (blocks > roomLeft) empty();
-      roomLeft -= blocks;
-      foldRow(lanes, bytes, images.row(y) + byte / sizeof(T)...);
-    }
-  }
-  empty();
+  foldRegion<layout>(lanes, Sums<Term, layout>::room, empty, region, images...);
   return totals;
 }
 

@@ -61,8 +61,8 @@ TEST(CountInRange, CountsMoreThanAByteHolds) {
   int32_t counts[3];
   EXPECT_EQ(nuqiCountInRange_8u_C1R(src, 100000, {100000, 4}, counts, 5, 5), nuqOk);
   EXPECT_EQ(counts[0], 400000);
-  EXPECT_EQ(nuqiCountInRange_8u_C1R(src, 40, {40, 10000}, counts, 0, 255), nuqOk);
-  EXPECT_EQ(counts[0], 400000);
+  EXPECT_EQ(nuqiCountInRange_8u_C1R(src, 40, {39, 10000}, counts, 0, 255), nuqOk);
+  EXPECT_EQ(counts[0], 390000);
   EXPECT_EQ(nuqiCountInRange_8u_C3R(src, 400000, {133333, 1}, counts, bounds, bounds), nuqOk);
   EXPECT_EQ(counts[0], 133333);
   EXPECT_EQ(counts[2], 133333);
