@@ -41,6 +41,15 @@ void filterMedian(const Source<T>& source, Image<T> dst, bool isInPlace, void* b
         MedianOf3x3<T>::canServe(layout, src, dst, region, border.type)) {
       return MedianOf3x3<T>(layout, src, dst, region, border).run();
     }
+    // Lines of three are taken where they lie.
+    if (pixels == 3 && isAllInMemory(border.type) && !isInPlace && layout != Layout::AC4) {
+      const auto at = [&](int64_t i) {
+        return Image<const T>{mask.height == 1 ? src.pixels + i * stride : src.row(i), src.step};
+      };
+      const auto median = [](auto a, auto b, auto c)
+                              NUQI_INLINE_LAMBDA { return medianOf<Network::Three>(a, b, c); };
+      return mapElements(dst, region.width * stride, region.height, median, at(-1), at(0), at(1));
+    }
   }
   if (!isSmall(mask) && !arePixelsSorted<T>(mask, region)) {
     const Memory memory = {static_cast<char*>(buffer), bufferBytes().value()};
