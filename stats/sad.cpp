@@ -83,8 +83,9 @@ class Tile<uint8_t> {
                  ~uint64_t{0});
       }
       if (rest > 0) {
+        // In a register, since a word of bytes just stored would have to be waited for.
         uint64_t last = 0;
-        std::memcpy(&last, values + whole, rest);
+        for (int64_t i = rest; i-- > 0;) last = last << 8 | values[whole + i];
         addEight(elements + whole, last, (uint64_t{1} << (8 * rest)) - 1);
       }
     }
