@@ -1,6 +1,7 @@
 // Histograms: how many elements lie between each two levels.
 #include <nuqi/histogram.h>
 
+#include <bit>
 #include <cmath>
 #include <limits>
 
@@ -68,14 +69,15 @@ void writeSpec(void* buffer, NuqDataType type, const int32_t* counts, int channe
 
 // ---- Counting ----------------------------------------------------------------------------------
 
-// The counts of one channel, from a counter for each element from the lowest on.
+// The counts of one channel, from a counter for every 2^shift elements from the lowest on.
 template <typename T>
-void sumCounters(const uint32_t* counters, const int32_t* levels, int32_t count, uint32_t* bins) {
+void sumCounters(const uint32_t* counters, int shift, const int32_t* levels, int32_t count,
+                 uint32_t* bins) {
   constexpr int64_t lowest = std::numeric_limits<T>::min();
   constexpr int64_t end = int64_t{std::numeric_limits<T>::max()} + 1;
   for (int32_t k = 0; k + 1 < count; ++k) {
     const auto placeOf = [=](int32_t level) {
-      return std::clamp<int64_t>(loadElement(levels + level), lowest, end) - lowest;
+      return (std::clamp<int64_t>(loadElement(levels + level), lowest, end) - lowest) >> shift;
     };
     uint32_t sum = 0;
     for (int64_t i = placeOf(k); i < placeOf(k + 1); ++i) sum += loadElement(counters + i);
@@ -95,18 +97,20 @@ void countBySearch(const Image<const T>& src, int elements, const Region& region
   searchChannel<Level>(src, elements, region, search, raise);
 }
 
-// Each channel has a counter for every element of 16 bits, in a buffer that may lie at any address.
+// Each channel has a counter for every 2^shift elements of 16 bits, in a buffer that may lie at any
+// address.
 constexpr int wordCounters = 65536;
 
-template <int channels, typename T>
-void countWords(const Image<const T>& src, const Region& region, uint32_t* counters) {
-  constexpr int64_t lowest = std::numeric_limits<T>::min();
-  std::memset(counters, 0, channels * wordCounters * sizeof *counters);
+template <int channels, typename T, typename Shift>
+void countWords(const Image<const T>& src, const Region& region, Shift shift, uint32_t* counters) {
+  constexpr int lowest = std::numeric_limits<T>::min();
+  const int each = wordCounters >> shift;
+  std::memset(counters, 0, channels * each * sizeof *counters);
   for (int64_t y = 0; y < region.height; ++y) {
     const T* pixel = src.row(y);
     for (int64_t x = 0; x < region.width; ++x) {
       for (int c = 0; c < channels; ++c) {
-        uint32_t* const counter = counters + c * wordCounters + (loadElement(pixel++) - lowest);
+        uint32_t* const counter = counters + c * each + ((loadElement(pixel++) - lowest) >> shift);
         storeElement(counter, loadElement(counter) + 1);
       }
     }
@@ -138,17 +142,30 @@ NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_
     uint32_t counters[channels][256];
     countBytes(src, region, counters);
     forEachChannel(int32_t{}, [&](int c, const int32_t* levels, int32_t count) {
-      sumCounters<T>(counters[c], levels, count, hist[c]);
+      sumCounters<T>(counters[c], 0, levels, count, hist[c]);
     });
     return nuqOk;
   }
   if constexpr (sizeof(T) == 2) {
-    // Small images don't repay so many counters.
-    if (region.width * region.height >= 16384) {
+    // Small images don't repay so many counters: there, elements that no level parts share one.
+    int shift = region.width * region.height < 16384 ? 8 : 0;
+    forEachChannel(int32_t{}, [&](int, const int32_t* levels, int32_t count) {
+      for (int32_t k = 0; k < count && shift > 0; ++k) {
+        const int32_t level = loadElement(levels + k);
+        shift = std::min(shift, std::countr_zero(static_cast<uint32_t>(level)));
+        // One that was a NaN isn't sorted, which a search takes differently.
+        if (k > 0 && level < loadElement(levels + k - 1)) shift = 0;
+      }
+    });
+    if (region.width * region.height >= 16384 >> shift) {
       auto* const counters = static_cast<uint32_t*>(workBuffer);
-      countWords<channels>(src, region, counters);
+      if (shift == 0) {
+        countWords<channels>(src, region, std::integral_constant<int, 0>(), counters);
+      } else {
+        countWords<channels>(src, region, shift, counters);
+      }
       forEachChannel(int32_t{}, [&](int c, const int32_t* levels, int32_t count) {
-        sumCounters<T>(counters + wordCounters * c, levels, count, hist[c]);
+        sumCounters<T>(counters + (wordCounters >> shift) * c, shift, levels, count, hist[c]);
       });
       return nuqOk;
     }

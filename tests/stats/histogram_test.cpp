@@ -132,6 +132,23 @@ TEST(Histogram, CountsElementsBetweenLevels) {
   EXPECT_HISTOGRAMS(32f, float, -1000, 1000);
 }
 
+// In small images elements of 16 bits share counters where all levels are multiples of up to 256.
+// From how many pixels on, depends on these.
+TEST(Histogram, CountsWordsBetweenRoundLevels) {
+  const Levels levels[] = {{{0, 256, 512, 32768}},
+                           {{-70000 + 112, -32768, 16, 4096, 70000}},
+                           {{-2, 6, 8, 30000}},
+                           {{255, 256, 257}}};
+  for (const Levels& list : levels) {
+    Histogram words(nuqDataType16u, list), signedWords(nuqDataType16s, list);
+    for (int width : {63, 64, 1023, 1024, 8191, 8192, 16383, 16384}) {
+      const Geometry row = {width, 1};
+      expectCounts(words, TestImage<uint16_t>(row, 1), single(nuqiHistogram_16u_C1R));
+      expectCounts(signedWords, TestImage<int16_t>(row, 1), single(nuqiHistogram_16s_C1R));
+    }
+  }
+}
+
 TEST(Histogram, CountsFlatImages) {
   Histogram histogram(nuqDataType8u, {{0, 7, 8, 9}});
   TestImage<uint8_t> src({300, 400, Placement::EndsAtGuard}, 1);
