@@ -26,18 +26,19 @@ constexpr int64_t piece = 128;
     const __m256 sum = _mm256_add_ps(_mm256_mul_ps(re, re), _mm256_mul_ps(im, im));
     toRegister(_mm256_sqrt_ps(sum)).store(dst + i);
   }
-  if (inBlocks == count) return;
-  NuqComplex32f last[16] = {};
-  alignas(32) float roots[16];
-  const auto lastCount = static_cast<size_t>(count - inBlocks);
-  std::memcpy(last, src + inBlocks, lastCount * sizeof *src);
-  for (int i = 0; i < 16; i += 8) {
-    const auto [re, im] = loadParts(last + i);
+  const auto first = [](int64_t floats) NUQI_INLINE_LAMBDA {
+    return _mm256_cmpgt_epi32(_mm256_set1_epi32(static_cast<int>(floats)),
+                              _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
+  };
+  for (int64_t i = inBlocks; i < count; i += 8) {
+    const auto* const floats = reinterpret_cast<const float*>(src + i);
+    const int64_t rest = count - i;
+    const auto [re, im] = partsOf(_mm256_maskload_ps(floats, first(2 * rest)),
+                                  _mm256_maskload_ps(floats + 8, first(2 * rest - 8)));
     const __m256 sum = _mm256_fmadd_ps(re, re, _mm256_mul_ps(im, im));
     const __m256 isTiny = _mm256_cmp_ps(sum, _mm256_set1_ps(0x1p-126f), _CMP_LT_OQ);
-    toRegister(_mm256_sqrt_ps(_mm256_andnot_ps(isTiny, sum))).store(roots + i);
+    _mm256_maskstore_ps(dst + i, first(rest), _mm256_sqrt_ps(_mm256_andnot_ps(isTiny, sum)));
   }
-  std::memcpy(dst + inBlocks, roots, lastCount * sizeof *dst);
 }
 
 void polarToComplex(const float* magnitude, const float* phase, NuqComplex32f* dst, int64_t count) {
@@ -102,8 +103,8 @@ using namespace nuqi;
 #define FORMS(layout, channels)                                                                    \
   NuqStatus nuqiMagnitude_32fc32f_##layout##R(const NuqComplex32f* src, int32_t srcStep,           \
                                               float* dst, int32_t dstStep, NuqSize roiSize) {      \
-    return forRows<channels, NuqComplex32f>({src, srcStep}, {dst, dstStep}, roiSize,               \
-                                            ownMagnitude_32fc);                                    \
+    const FloatScope scope(quietRoots);                                                            \
+    return forRows<channels, NuqComplex32f>({src, srcStep}, {dst, dstStep}, roiSize, magnitudes);  \
   }                                                                                                \
   NuqStatus nuqiPhase_32fc32f_##layout##R(const NuqComplex32f* src, int32_t srcStep, float* dst,   \
                                           int32_t dstStep, NuqSize roiSize) {                      \

@@ -38,11 +38,13 @@ NUQI_INLINE void storeParts(NuqComplex32f* pairs, EightParts parts) {
   storePairs(pairs, _mm256_permute2f128_ps(low, high, 0x20));
   storePairs(pairs + 4, _mm256_permute2f128_ps(low, high, 0x31));
 }
-NUQI_INLINE EightParts loadParts(const NuqComplex32f* pairs) {
-  const __m256 first = loadPairs(pairs), second = loadPairs(pairs + 4);
+NUQI_INLINE EightParts partsOf(__m256 first, __m256 second) {
   const __m256 low = _mm256_permute2f128_ps(first, second, 0x20);
   const __m256 high = _mm256_permute2f128_ps(first, second, 0x31);
   return {_mm256_shuffle_ps(low, high, 0x88), _mm256_shuffle_ps(low, high, 0xDD)};
+}
+NUQI_INLINE EightParts loadParts(const NuqComplex32f* pairs) {
+  return partsOf(loadPairs(pairs), loadPairs(pairs + 4));
 }
 
 // The first and third numbers of two registers in turn, and the others.

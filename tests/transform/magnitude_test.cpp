@@ -18,7 +18,8 @@ NuqComplex32f* valuesOf(TestImage<float>& image) {
 
 template <int channels, typename Rule, typename Call>
 void expectOfComplex(Rule rule, Call call) {
-  for (const Geometry& geometry : topDownGeometries(geometries({1, 3, 15, 16, 17, 40, 129}))) {
+  for (const Geometry& geometry :
+       topDownGeometries(geometries({1, 3, 8, 9, 15, 16, 17, 40, 129}))) {
     TestImage<float> src(geometry, 2 * channels), dst(geometry, channels), expected = dst;
     src.set(0, 0, 0, -1);
     src.set(0, 0, 1, 0);
