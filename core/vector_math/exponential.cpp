@@ -17,42 +17,25 @@ constexpr float subnormalFrom = -0x1.5D589Ep+6f;
 
 constexpr float infinity = std::numeric_limits<float>::infinity();
 
-// The results that need no arithmetic; true when x has one.
-bool hasExtremeExp(float x, float* result, int32_t* code) {
-  *code = nuqOk;
-  if (std::isnan(x)) {
-    *result = x * x;
-  } else if (x > overflowFrom) {
-    *result = infinity;
-    if (x != infinity) *code = nuqVmOverflow;
-  } else if (x < zeroFrom) {
-    *result = 0;
-    if (x != -infinity) *code = nuqVmUnderflow;
-  } else {
-    return false;
-  }
-  return true;
+NUQI_INLINE int lanesOf(__m256 mask) {
+  return _mm256_movemask_ps(mask);
+}
+// The status of the highest lane that has one. None has both.
+NUQI_INLINE int32_t lastStatus(int lanes, int32_t status, int others, int32_t otherStatus) {
+  return (lanes | others) == 0 ? nuqOk : lanes > others ? status : otherStatus;
 }
 
-// One exponential whose result is subnormal or close to the largest float.
-int32_t ownVmExpSpecial_32f(const float* x, float* result) {
-  int32_t code;
-  if (hasExtremeExp(*x, result, &code)) return code;
-  const float shifted = *x * log2e + floatShifter;
-  const auto k = static_cast<int16_t>(std::bit_cast<uint32_t>(shifted));
-  const float n = shifted - floatShifter;
-  const float r = (*x - n * ln2High) - n * ln2Low;
-  float p = 0x1.12A1DEp-7f;
-  for (float c : {0x1.57636Cp-5f, 0x1.55538Cp-3f, 0x1.FFFD0Ap-2f, 0x1.000002p+0f, 0x1.000002p+0f}) {
-    p = std::fma(p, r, c);
-  }
-  const auto powerOfTwo = [](int exponent) { return std::bit_cast<float>((exponent + 127) << 23); };
-  if (*x < subnormalFrom) {
-    *result = p * powerOfTwo(k + 60) * 0x1p-60f;  // rounded once, by the last product
-    return nuqVmUnderflow;
-  }
-  *result = k < 128 ? p * powerOfTwo(k) : p * powerOfTwo(127) * 2;
-  return nuqOk;
+// Exponentials that are subnormal or close to the largest float.
+NUQI_INLINE __m256 extremeExp(__m256 x) {
+  const __m256 shifted = x * log2e + floatShifter;
+  const __m256 n = shifted - floatShifter;
+  const __m256 r = (x - n * ln2High) - n * ln2Low;
+  const __m256 p = polynomial(r, 0x1.12A1DEp-7f, 0x1.57636Cp-5f, 0x1.55538Cp-3f, 0x1.FFFD0Ap-2f,
+                              0x1.000002p+0f, 0x1.000002p+0f);
+  // Times 2^n in two steps, of which only the second one may round.
+  const __m256 second = _mm256_blendv_ps(toVector(0x1p60f), toVector(0x1p-60f), x);
+  const __m256i rest = _mm256_sub_epi32(bitsOf(toVector(0x1p127f)), bitsOf(second));
+  return p * floatsOf(_mm256_add_epi32(_mm256_slli_epi32(bitsOf(shifted), 23), rest)) * second;
 }
 
 struct HighLow {
@@ -66,8 +49,6 @@ constexpr auto powers64 = quad::table<64>([](int j) {
 
 // The same in double precision.
 int32_t ownVmExpAccurateSpecial_32f(const float* x, float* result) {
-  int32_t code;
-  if (hasExtremeExp(*x, result, &code)) return code;
   const double shifted = *x * 0x1.71547652B82FEp+6 + doubleShifter;
   const double n = shifted - doubleShifter;
   const auto k = static_cast<int>(n);
@@ -79,7 +60,7 @@ int32_t ownVmExpAccurateSpecial_32f(const float* x, float* result) {
   const HighLow& power = powers64[k & 63];
   const double rest = (r + r * r * p + power.low) * power.high;
   *result = static_cast<float>(std::ldexp(power.high + rest, k >> 6));
-  return *x < subnormalFrom ? nuqVmUnderflow : nuqOk;
+  return nuqOk;
 }
 
 template <Accuracy accuracy>
@@ -122,13 +103,32 @@ struct Exp {
     }
   }
 
-  static NUQI_INLINE int marked(const __m256* x) {
-    return _mm256_movemask_ps(_mm256_cmp_ps(absolute(*x), toVector(-subnormalFrom), _CMP_NLE_UQ));
+  static NUQI_INLINE __m256 notCovered(__m256 x) {
+    return _mm256_cmp_ps(absolute(x), toVector(-subnormalFrom), _CMP_NLE_UQ);
   }
+  static NUQI_INLINE int marked(const __m256* x) { return lanesOf(notCovered(*x)); }
 
   static int32_t special(const float* x, float* result) {
-    return accuracy == Accuracy::accurate ? ownVmExpAccurateSpecial_32f(x, result)
-                                          : ownVmExpSpecial_32f(x, result);
+    return ownVmExpAccurateSpecial_32f(x, result);
+  }
+
+  // All but those that accurate results take double precision for.
+  static NUQI_INLINE int32_t specials(const __m256* source, __m256* result, int& marked) {
+    const __m256 x = *source, isFinite = _mm256_cmp_ps(absolute(x), toVector(infinity), _CMP_LT_OQ);
+    const __m256 isOver = _mm256_cmp_ps(x, toVector(overflowFrom), _CMP_GT_OQ);
+    const __m256 isUnder = _mm256_cmp_ps(x, toVector(subnormalFrom), _CMP_LT_OQ);
+    const __m256 isInside =
+        _mm256_andnot_ps(isOver, _mm256_cmp_ps(x, toVector(zeroFrom), _CMP_GE_OQ));
+    // Infinity, 0 or a NaN.
+    __m256 special = _mm256_andnot_ps(isUnder, x * infinity);
+    const int inside = marked & lanesOf(isInside);
+    if (accuracy != Accuracy::accurate && inside != 0) {
+      special = _mm256_blendv_ps(special, extremeExp(_mm256_and_ps(x, isInside)), isInside);
+    }
+    *result = _mm256_blendv_ps(*result, special, notCovered(x));
+    marked = accuracy == Accuracy::accurate ? inside : 0;
+    return lastStatus(lanesOf(_mm256_and_ps(isOver, isFinite)), nuqVmOverflow,
+                      lanesOf(_mm256_and_ps(isUnder, isFinite)), nuqVmUnderflow);
   }
 };
 
@@ -146,19 +146,11 @@ constexpr auto reciprocals = quad::table<65>([](int k) {
   return Reciprocal{value, {high, static_cast<double>(exact - high)}};
 });
 
-// Subnormal numbers, and all that have no logarithm.
+// Subnormal numbers, infinity and NaNs.
 int32_t ownVmLnSpecial_32f(const float* x, float* result) {
   if (std::isnan(*x) || *x == infinity) {
     *result = *x * *x;
     return nuqOk;
-  }
-  if (*x == 0) {
-    *result = -infinity;
-    return nuqVmSingularity;
-  }
-  if (*x < 0) {
-    *result = -std::numeric_limits<float>::quiet_NaN();
-    return nuqVmDomain;
   }
   int exponent;
   const double m = 2 * std::frexp(static_cast<double>(*x), &exponent);
@@ -213,6 +205,18 @@ struct Ln {
   }
 
   static int32_t special(const float* x, float* result) { return ownVmLnSpecial_32f(x, result); }
+
+  // Those that have no logarithm.
+  static NUQI_INLINE int32_t specials(const __m256* x, __m256* result, int& marked) {
+    const __m256 isZero = _mm256_cmp_ps(*x, toVector(0.0f), _CMP_EQ_OQ);
+    const __m256 isNegative = _mm256_cmp_ps(*x, toVector(0.0f), _CMP_LT_OQ);
+    *result = _mm256_blendv_ps(*result, toVector(-infinity), isZero);
+    *result =
+        _mm256_blendv_ps(*result, toVector(-std::numeric_limits<float>::quiet_NaN()), isNegative);
+    const int zeros = lanesOf(isZero), negatives = lanesOf(isNegative);
+    marked &= ~(zeros | negatives);
+    return lastStatus(zeros, nuqVmSingularity, negatives, nuqVmDomain);
+  }
 };
 
 }  // namespace

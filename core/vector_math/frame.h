@@ -12,6 +12,9 @@
 //     static int marked(const __m256* x);
 //     // One such element, and its status code.
 //     static int32_t special(const float* x, float* result);
+//     // May compute some of them at once, with all that have a status: takes away their bits and
+//     // returns the status of the last one that has any.
+//     static int32_t specials(const __m256* x, __m256* result, int& marked);
 //   };
 //   return runVectorMath<Ln>({src}, {dst}, count);
 #pragma once
@@ -112,6 +115,11 @@ struct VectorMathCall {
   // of zeros: the last one is computed for all that have its bits, the others one by one. Returns
   // the status of the last one that has any.
   [[gnu::noinline]] static int32_t repair(const V* x, V* result, int marked) {
+    int32_t status = nuqOk;
+    if constexpr (requires { Function::specials(x, result, marked); }) {
+      status = Function::specials(x, result, marked);
+      if (marked == 0) return status;
+    }
     using Bits = Register<std::conditional_t<sizeof(T) == 4, int32_t, int64_t>>;
     T in[inputs][lanes], out[outputs][lanes], values[inputs], results[outputs];
     std::memcpy(in, x, sizeof in);
@@ -130,9 +138,8 @@ struct VectorMathCall {
     }
     int rest = marked & ~(sizeof(T) == 4 ? _mm256_movemask_ps(areAlike.floats())
                                          : _mm256_movemask_pd(areAlike.doubles()));
-    if (rest == 0) return lastStatus;
+    if (rest == 0) return lastStatus != nuqOk ? lastStatus : status;
 
-    int32_t status = nuqOk;
     std::memcpy(out, result, sizeof out);
     for (; rest != 0; rest &= rest - 1) {
       const int lane = std::countr_zero(static_cast<unsigned>(rest));

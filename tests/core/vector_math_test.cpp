@@ -151,6 +151,7 @@ TEST(VectorMath, HasFixedResultsAtTheEdges) {
       {ownVmExp_32f<standard>, 88.7228394f, inf, nuqVmOverflow},
       {ownVmExp_32f<standard>, -87.3365402f, 1.17549968e-38f, 0},
       {ownVmExp_32f<standard>, -88, 6.05460289e-39f, nuqVmUnderflow},
+      {ownVmExp_32f<standard>, -103.5f, 0x1p-149f, nuqVmUnderflow},
       {ownVmExp_32f<standard>, -104, 0, nuqVmUnderflow},
       {ownVmExp_32f<standard>, inf, inf, 0},
       {ownVmExp_32f<standard>, -inf, 0, 0},
@@ -314,6 +315,33 @@ TEST(VectorMath, ReportsTheLastElementWithoutAResult) {
   x[16] = 100, x[17] = -100;
   EXPECT_EQ(ownVmExpEntry_32f(x, x, 20), nuqVmOverflow);
   EXPECT_EQ(x[19], 1);
+}
+
+// Whatever stands beside them in a register, and however the caller rounds.
+TEST(VectorMath, SpecialElementsAreTheSameInAnyCompany) {
+  using enum Accuracy;
+  const float specials[] = {-inf, -1e30f, -104,   -103.97f, -103.5f, -88,    -87.33f, -1,  -0.0f,
+                            0,    1e-45f, 1e-38f, 87.33f,   88.5f,   88.73f, 100,     inf, NAN};
+  constexpr int count = 64;
+  std::mt19937 engine(5);
+  for (auto* function : {ownVmExp_32f<standard>, ownVmExp_32f<accurate>, ownVmExp_32f<fast>,
+                         ownVmLn_32f<standard>, ownVmLn_32f<accurate>, ownVmLn_32f<fast>}) {
+    for (int repeat = 0; repeat < 500; ++repeat) {
+      float x[count], results[count], alone[count];
+      int32_t expected = nuqOk;
+      for (int i = 0; i < count; ++i) {
+        x[i] = specials[engine() % std::size(specials)];
+        if (const int32_t status = function(&x[i], &alone[i], 1)) expected = status;
+      }
+      ASSERT_EQ(function(x, results, count), expected);
+      ASSERT_EQ(std::memcmp(results, alone, sizeof alone), 0);
+    }
+  }
+  const FloatScope scope(towardZero);
+  const float large = 1e30f;
+  float result = 0;
+  EXPECT_EQ(ownVmExpEntry_32f(&large, &result, 1), nuqVmOverflow);
+  EXPECT_EQ(result, inf);
 }
 
 TEST(VectorMath, NeverTrapsAndChecksCountsFirst) {
