@@ -4,10 +4,12 @@
  *
  * algType adds up an algorithm, nuqAlgorithmAuto, nuqAlgorithmDirect or nuqAlgorithmFft, and a
  * shape. nuqShapeFull gives results wherever the images touch, as wide and high as both together
- * less one pixel. nuqShapeValid gives those for which the smaller image lies in the larger one: |W1
- * - W2| + 1 columns, and rows likewise. Sums of integers are divided, rounded and saturated; with a
- * 1 x 1 image of one channel, the fraction may be dropped instead. Fourier transforms, which
- * nuqAlgorithmAuto takes for larger kernels, spread a NaN or an infinity over a block of results.
+ * less one pixel. nuqShapeValid needs one image to fit into the other, and gives results where it
+ * lies within: |W1 - W2| + 1 columns, and rows likewise. Sums of integers are divided, rounded and
+ * saturated; with a 1 x 1 image of one channel, the fraction may be dropped instead. Sums of 16s
+ * images are floats, in which large products that cancel out leave a remainder. Fourier transforms,
+ * which nuqAlgorithmAuto takes for larger kernels, spread a NaN or an infinity over a block of
+ * results.
  *
  * The buffer has the size that nuqiConvGetBufferSize reports for the same sizes, type, channels and
  * algType. The destination must not overlap the sources. */

@@ -1,13 +1,13 @@
 /* Cosine transforms of single blocks of 8 x 8 elements, as block codecs use them, and the zigzag
  * order of their coefficients.
  *
- * A block of equal values k has the first coefficient 8 k and no others. Forms without R take
- * blocks of 64 elements that lie one behind the other; with R, the image's side of the block has
- * rows a step apart. LS adds addVal to the samples: -128 before a forward transform, 128 after an
- * inverse one. Clip limits them. The forms for 2 x 2 and 4 x 4 take the coefficients in the upper
- * left corner for the only ones; those to 2 x 2 and 4 x 4 give the means of as many parts of the
- * block, 4 or 16 elements one behind the other. A10 has one more bit for large samples, and one
- * less for small ones.
+ * A block of equal values k has the first coefficient 8 k and no others. Samples of 16 bits go from
+ * -256 to 255, in A10 from -512 to 511; larger ones need the 32f forms. Forms without R take blocks
+ * of 64 elements that lie one behind the other; with R, the image's side of the block has rows a
+ * step apart. LS adds addVal to the samples: -128 before a forward transform, 128 after an inverse
+ * one. Clip limits them. The forms for 2 x 2 and 4 x 4 take the coefficients in the upper left
+ * corner for the only ones; those to 2 x 2 and 4 x 4 give the means of as many parts of the block,
+ * 4 or 16 elements one behind the other.
  *
  * nuqiZigzagFwd8x8 takes rows to zigzag order, nuqiZigzagInv8x8 back. */
 #ifndef NUQI_DCT8X8_H

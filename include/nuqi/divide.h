@@ -5,8 +5,9 @@
  *
  * The integer forms multiply the quotient by 2 to the power of minus scaleFactor, round it and
  * saturate it; any scale factor is valid. Halves go to the even neighbour, in nuqiDiv_Round where
- * roundMode says; nuqiDivC with 16 bits and nuqiDiv_16u_AC4 may round what is very close to a half
- * either way. AC4 leaves the fourth channel as it is.
+ * roundMode says; nuqiDivC with 16 bits and nuqiDiv_16u_AC4 may round a half, or what is very close
+ * to it, either way. nuqiDivC multiplies floats by 1 / value, which can change the last bit. AC4
+ * leaves the fourth channel as it is.
  *
  * Where a divisor is 0, the result is the end of the range on the dividend's side, an infinity for
  * 32f, and 0 or a NaN for 0 / 0. The whole region is done, and the call returns

@@ -3,7 +3,8 @@
  *
  * The blur is a convolution with a square kernel whose middle, or the element after it where the
  * size is even, lies on the result's place. Beyond the region, the image is taken to fade out with
- * the kernel: one that isn't dark at its edges gets stripes there, so invert white paper first.
+ * the kernel: one that isn't dark at its edges gets stripes, with most kernels all over. Invert
+ * white paper first, and leave photos to lucy_richardson.h.
  *
  * Elements of the kernel, real and imaginary parts of its spectrum, and results up to the threshold
  * count as 0. What can't be divided comes out half a kernel too far to the right and down, so keep

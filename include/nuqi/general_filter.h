@@ -1,11 +1,12 @@
 /* The general filter: each result is the sum of the pixels around it, each multiplied by its own
  * coefficient. The mask lies on the image as it is written, not turned. It has any size; its
- * middle, or the pixel above and left of it where a size is even, lies on the result's place.
+ * middle, or the pixel above and left of it where a size is even, lies on the result's place. A
+ * mask that is a column times a row, such as a Gaussian, is faster as two filters.
  *
- * Whole coefficients come with a divisor, for images of integers. Doubles are for 64f images, which
- * take no others. Results of integer images are rounded and saturated; rounding modes other than
- * nuqRoundNearestEven can be ignored unless nuqRoundAccurate is added. The destination must not
- * overlap the source. */
+ * Whole coefficients come with a divisor, for images of integers; sums of 8u images must stay below
+ * 2^31. Doubles are for 64f images, which take no others. Results of integer images are rounded and
+ * saturated; rounding modes other than nuqRoundNearestEven can be ignored unless nuqRoundAccurate
+ * is added. The destination must not overlap the source. */
 #ifndef NUQI_GENERAL_FILTER_H
 #define NUQI_GENERAL_FILTER_H
 
@@ -22,7 +23,8 @@ NUQI_API NuqStatus nuqiFilterBorderGetSize(NuqSize kernelSize, NuqSize roiSize,
 
 /* nuqRoundAccurate may be added to the rounding mode of whole coefficients: for 8u images, and for
  * 16s images of one channel under masks of more than one row and two columns. Elsewhere it is
- * ignored with a warning. */
+ * ignored with a warning, and sums are floats, in which large products that cancel out leave a
+ * remainder. */
 NUQI_API NuqStatus nuqiFilterBorderInit_16s(const int16_t* kernel, NuqSize kernelSize,
                                             int32_t divisor, NuqDataType dataType,
                                             int32_t numChannels, NuqRoundMode roundMode,

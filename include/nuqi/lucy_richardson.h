@@ -9,7 +9,8 @@
  *
  * The blur is a convolution with a square kernel whose middle, or the element before it where the
  * size is even, lies on the result's place. Beyond the region, the image is taken to fade out with
- * the kernel: one that isn't dark at its edges gets stripes there, so invert white paper first.
+ * the kernel: one that isn't dark at its edges gets stripes there. Invert white paper first; give
+ * photos a border a few kernels wide with nuqiCopyReplicateBorder, and cut it off afterwards.
  * Results and blurred estimates up to the threshold count as 0.
  *
  * The state is a spec that holds the work memory too: one call at a time. maxRoi must have room for

@@ -1,6 +1,6 @@
 /* Magnitudes and phases of complex images, and complex images out of both. Phases are in radians,
- * from -pi to pi. Magnitudes above 1.8e19 become infinity, and those below 1.1e-19 become 0.
- * nuqiPolarToCart takes two sources with the same step. */
+ * from -pi to pi. Magnitudes above 1.8e19 become infinity, and those below 1.1e-19 lose digits or
+ * become 0. nuqiPolarToCart takes two sources with the same step. */
 #ifndef NUQI_MAGNITUDE_H
 #define NUQI_MAGNITUDE_H
 

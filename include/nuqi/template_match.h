@@ -19,10 +19,11 @@
  *   nuqNormalizeByEnergy     divided by both sqrt(energy)    divided by both sqrt(energy)
  *   nuqNormalizeCoefficient  the same, without the means     -
  *
- * Where pixels are all zero, or all alike with nuqNormalizeCoefficient, a correlation is 0 and a
- * distance is multiplied by 2^23; for nuqNormalizeByEnergy, squares that add up to less than 2^-23
- * are zero. Results of 8u are multiplied by 2 to the power of minus the scale factor, rounded and
- * saturated.
+ * Take nuqNormalizeCoefficient where you can: with the others, bright pixels correlate with any
+ * template. Where the image's pixels are all zero, or all alike with nuqNormalizeCoefficient, a
+ * correlation is 0 and a distance is multiplied by 2^23; for nuqNormalizeByEnergy, squares that add
+ * up to less than 2^-23 are zero. Results of 8u are multiplied by 2 to the power of minus the scale
+ * factor, rounded and saturated.
  *
  * The template is not larger than the image. The buffer has the size that is reported for the same
  * sizes and algType, and the destination must not overlap the sources. */

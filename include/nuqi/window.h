@@ -1,7 +1,8 @@
 /* Windows, which let an image fall off towards its borders before it is transformed: Bartlett's
  * triangle and Hamming's raised cosine. Functions with Sep multiply a window along the rows by one
- * along the columns; the others depend on a pixel's distance from the centre, to within a pixel.
- * Regions must have at least 3 x 3 pixels. The work buffer has the size that the query tells. */
+ * along the columns; the others depend on a pixel's distance from the centre, measured in halves of
+ * the width and the height, to within a pixel. Regions must have at least 3 x 3 pixels. The work
+ * buffer has the size that the query tells. */
 #ifndef NUQI_WINDOW_H
 #define NUQI_WINDOW_H
 
