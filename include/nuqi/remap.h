@@ -3,13 +3,13 @@
  * first pixel, whatever srcRoi, and fractions lie between pixels. The maps have one element for
  * each pixel of the destination.
  *
- * Only points within the source region are sampled; the other pixels keep their values. The
- * interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterCubic (Catmull-Rom)
- * or nuqInterLanczos; images with fewer than 6, 4 or 2 rows or columns get at most Lagrange, linear
- * or nearest interpolation. With nuqInterSmoothEdge the region's edge fades into what the
- * destination holds, over one pixel. 8u results of nuqInterLinear are cut off without it, all
- * others are rounded. A region that begins to the right of the image or below it gives
- * nuqWarnSourceOutside, one with a negative x or y nuqErrSize. */
+ * The source region ends at the centres of its outermost pixels. Pixels whose points lie beyond
+ * keep their values. The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange,
+ * nuqInterCubic (Catmull-Rom) or nuqInterLanczos; images with fewer than 6, 4 or 2 rows or columns
+ * get at most Lagrange, linear or nearest interpolation. With nuqInterSmoothEdge the region's edge
+ * fades into what the destination holds, over one pixel. 8u results of nuqInterLinear are cut off
+ * without it, all others are rounded. A region that begins to the right of the image or below it
+ * gives nuqWarnSourceOutside, one with a negative x or y nuqErrSize. */
 #ifndef NUQI_REMAP_H
 #define NUQI_REMAP_H
 

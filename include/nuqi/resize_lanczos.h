@@ -4,7 +4,7 @@
  * borderType is nuqBorderReplicate, for every tile alike; add nuqBorderInMemory bits only where
  * pixels exist beyond the whole source's edges. borderValue is not used. The source must have at
  * least twice as many pixels in each direction as the filter has lobes. Weights are exact to about
- * four digits, so that 16u results can be off by 5. */
+ * four digits, so that 16u results can be off by 8. */
 #ifndef NUQI_RESIZE_LANCZOS_H
 #define NUQI_RESIZE_LANCZOS_H
 

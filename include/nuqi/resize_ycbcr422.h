@@ -4,11 +4,14 @@
  *
  * src points to the first pixel of the whole image, and srcRoi is the part of it that fills the
  * destination. interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange or nuqInterCubic
- * (Catmull-Rom), or nuqInterLanczos with three lobes. What reaches beyond the image is cut off;
- * filters read the pixels around the part, as far as there are any.
+ * (Catmull-Rom), or nuqInterLanczos with three lobes. What reaches beyond the image on the right or
+ * below is cut off; filters read the pixels around the part, as far as there are any.
  *
- * Odd columns and widths are a warning: they are taken down to whole pairs, and the last column of
- * an odd destination is left over. */
+ * Columns and widths should be even. Odd ones give the warning nuqWarnOddSize, and the last column
+ * of an odd destination is left over.
+ *
+ * To shrink images to less than half their size, halve them first with linear interpolation, or
+ * pixels are left out. */
 #ifndef NUQI_RESIZE_YCBCR422_H
 #define NUQI_RESIZE_YCBCR422_H
 

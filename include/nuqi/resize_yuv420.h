@@ -4,12 +4,14 @@
  * <nuqi/resize.h> says how resizes and tiles are used. antialiasing must be 0.
  *
  * All sizes and offsets are in pixels of the luma plane, and those of the chroma plane are half of
- * them; the border is as many pixels of either plane. Sizes are even: odd ones are rounded down,
- * which is a warning. Offsets must be even.
+ * them; the border is as many pixels of either plane. Offsets must be even. Odd sizes are rounded
+ * down, with the warning nuqWarnAdjusted.
  *
  * The Lanczos filter has 2 or 3 lobes and takes sources from 8 or 12 pixels in each direction.
- * borderType is nuqBorderReplicate or nuqBorderInMemoryAll; borderValue is not used. Super-sampling
- * takes the mean of what each pixel covers, and can only reduce images. */
+ * borderType is nuqBorderReplicate, for every tile alike, or nuqBorderInMemoryAll if pixels exist
+ * all around the source; borderValue is not used.
+ *
+ * Super-sampling is for shrinking images: each result is the mean of what it covers. */
 #ifndef NUQI_RESIZE_YUV420_H
 #define NUQI_RESIZE_YUV420_H
 

@@ -4,12 +4,16 @@
  * <nuqi/resize.h> says how resizes and tiles are used. The initialisations need no buffer, and
  * antialiasing must be 0.
  *
- * All sizes and offsets are in pixels. Tiles begin with a whole pair. The last column of a tile of
- * odd width is left over, which is a warning. With an odd source width, the last column takes the
- * chroma of the last whole pair.
+ * All sizes and offsets are in pixels. Tiles begin with a whole pair. Odd widths give the warning
+ * nuqWarnAdjusted: a tile's last column is left over, and the source's takes the chroma of the last
+ * whole pair.
  *
- * Linear interpolation takes sources from 4 x 2 pixels. borderType is nuqBorderReplicate or
- * nuqBorderInMemoryAll; borderValue is not used. */
+ * Linear interpolation takes sources from 4 x 2 pixels. borderType is nuqBorderReplicate, for every
+ * tile alike, or nuqBorderInMemoryAll if pixels exist all around the source; borderValue is not
+ * used.
+ *
+ * To shrink images to less than half their size, halve them first with linear interpolation, or
+ * pixels are left out. */
 #ifndef NUQI_RESIZE_YUV422_H
 #define NUQI_RESIZE_YUV422_H
 

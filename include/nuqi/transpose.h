@@ -1,5 +1,8 @@
 /* Images with rows and columns exchanged. roiSize is the size of the source; in place it must be
- * square. */
+ * square.
+ *
+ * To turn an image by 90 degrees clockwise, read it from its last row upwards, with a negative
+ * step; to turn it counter-clockwise, write it so. */
 #ifndef NUQI_TRANSPOSE_H
 #define NUQI_TRANSPOSE_H
 

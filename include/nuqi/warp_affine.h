@@ -20,13 +20,14 @@
  * interpolation at the source's edges reads the pixels around it.
  *
  * With nuqBorderConstant, nearest warps draw half a pixel more on each side, and the others fade
- * into borderValue over one pixel, where cubic ones overshoot. Add no nuqBorderInMemory bits to it:
- * the value can get lost.
+ * into borderValue over one pixel. Add no nuqBorderInMemory bits to it: the value can get lost.
+ * Cubic warps overshoot beyond the edge, also with nuqBorderReplicate.
  *
  * smoothEdge blends slanted parts of the outline with what lies there; it needs a transparent
- * border. Draw it in one piece: only pixels whose neighbour lies in the same tile are blended. In
- * another tile, a nearest warp can take the other of two pixels that are equally near, and other
- * results can be rounded differently. */
+ * border. Draw it in one piece: only pixels whose neighbour lies in the same tile are blended.
+ *
+ * Integer results are rounded to the nearest. In another tile, results can be rounded differently,
+ * and a nearest warp can take the other of two pixels that are equally near. */
 #ifndef NUQI_WARP_AFFINE_H
 #define NUQI_WARP_AFFINE_H
 

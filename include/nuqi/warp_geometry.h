@@ -3,7 +3,8 @@
  * A rectangle stands for the centres of its corner pixels: one of 4 x 5 pixels at (2, 3) reaches
  * from (2, 3) to (5, 7). Transform finds the coefficients that put a rectangle's corners onto a
  * quadrangle. Quad tells where a transform puts them, and Bound the box around that; both also
- * answer, with nuqErrCoefficients, when the result is no convex quadrangle. */
+ * answer, with nuqErrCoefficients, when the result is no convex quadrangle. A corner exactly on the
+ * horizon is infinite or a NaN, whatever the status. */
 #ifndef NUQI_WARP_GEOMETRY_H
 #define NUQI_WARP_GEOMETRY_H
 

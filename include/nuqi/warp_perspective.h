@@ -10,8 +10,9 @@
  *
  * srcRoi, which must not be null, is the part of the source to be drawn, and src then points to its
  * first pixel; the coefficients count from the first pixel of the whole source all the same.
- * nuqiWarpGetRectInfinite stands for the whole source. Part of a source has no border of its own:
- * pixels that it doesn't reach stay as they are, and those around it are read where they exist.
+ * nuqiWarpGetRectInfinite stands for the whole source, and only it has a border: pixels that any
+ * other srcRoi doesn't reach stay as they are. The source's pixels around a part are read, too.
+ * Parts that are drawn one by one must overlap by one pixel, or gaps show between them.
  *
  * nuqErrCoefficients can also mean that a line through the source goes to infinity, like the
  * horizon of a photographed floor: then give the part in front of it as srcRoi. With

@@ -2,11 +2,12 @@
  * maps of the destination's size give the points, with their columns, rows and planes: 0 is the
  * centre of the first voxel, and fractions lie between voxels.
  *
- * Only points within the source's cuboid are sampled; the other voxels keep their values. The
- * interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterBSpline,
- * nuqInterCubic (Catmull-Rom) or nuqInterCubicB05C03; volumes with only 2 or 3 voxels in a
- * direction get at most linear interpolation. A cuboid that begins beyond the volume's end gives
- * nuqWarnVolumeOutside, one with a negative place nuqErrSize.
+ * The source's cuboid ends at the centres of its outermost voxels. Voxels whose points lie beyond
+ * keep their values. The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange or
+ * nuqInterCubic (Catmull-Rom), or one of two that always blur, nuqInterBSpline and
+ * nuqInterCubicB05C03; volumes with only 2 or 3 voxels in a direction get at most linear
+ * interpolation. A cuboid that begins beyond the volume's end gives nuqWarnVolumeOutside, one with
+ * a negative place nuqErrSize.
  *
  * PV forms take arrays of plane addresses. A source of one plane is remapped as an image, without
  * nuqInterBSpline and nuqInterCubicB05C03, by the first planes of the maps, into the first plane of

@@ -1,12 +1,14 @@
 /* Affine volume warps: the source's voxel (x, y, z) goes to (c[0][0]*x + c[0][1]*y + c[0][2]*z +
  * c[0][3], and so on) in the destination, where the first voxel's centre is 0. src and dst point to
- * the first voxels of the whole volumes, whatever the cuboids. The source's cuboid is drawn into
- * the destination's; voxels that it misses, if only by rounding, keep their values.
+ * the first voxels of the whole volumes, whatever the cuboids. The source's cuboid, which ends at
+ * the centres of its outermost voxels, is drawn into the destination's; voxels that it misses, if
+ * only by rounding, keep their values. For quarter turns write 0, 1 and -1, not what cos and sin
+ * give.
  *
- * The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterBSpline,
- * nuqInterCubic (Catmull-Rom) or nuqInterCubicB05C03; volumes with only 2 or 3 voxels in a
- * direction get at most linear interpolation. A cuboid that begins beyond the volume's end gives
- * nuqWarnVolumeOutside, one with a negative place nuqErrSize.
+ * The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange or nuqInterCubic
+ * (Catmull-Rom), or one of two that always blur, nuqInterBSpline and nuqInterCubicB05C03; volumes
+ * with only 2 or 3 voxels in a direction get at most linear interpolation. A cuboid that begins
+ * beyond the volume's end gives nuqWarnVolumeOutside, one with a negative place nuqErrSize.
  *
  * PV forms take arrays of plane addresses. A source of one plane is warped as an image, without
  * nuqInterBSpline and nuqInterCubicB05C03, into the first plane of the destination; only that needs
