@@ -19,8 +19,10 @@
  * The largest value of an integer type is an alpha of 1; 32f alphas go from 0 to 1. AC4 has alpha
  * as fourth channel, AP4 as fourth plane, and AC1 images are nothing but alphas. nuqiAlphaComp also
  * writes the result's alpha. nuqiAlphaCompC and nuqiAlphaCompColorKey leave the fourth channel of
- * AC4 and AP4 as it is; in C4 it is a colour like the others. The key of nuqiAlphaCompColorKey has
- * four entries, and the fourth must match as well.
+ * AC4 and AP4 as it is; in C4 it is a colour like the others.
+ *
+ * nuqiAlphaCompColorKey takes none of the Premultiplied operations. Its key has four entries, which
+ * must all match; the result is then the second image's colours as they are.
  *
  * In place, the image that is overwritten is the second one. Any step is valid, but
  * nuqiCompColorKey wants positive ones. */

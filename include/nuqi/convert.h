@@ -1,14 +1,14 @@
 /* Conversion of images between element types.
  *
- * Values beyond the range of the destination's type become its nearest end; in the forms that end
- * in Rs that means that negative values become 0. 32s and 32u become floats in the caller's
- * rounding mode.
+ * Values stay as they are; to bring the whole range of 16 bits to 8, use nuqiScale. Those beyond
+ * the range of the destination's type become its nearest end; in the forms that end in Rs that
+ * means that negative values become 0. A NaN becomes either end. 32s and 32u become floats in the
+ * caller's rounding mode.
  *
  * A rounding mode of 0 cuts fractions off, 1 rounds to the nearest integer and halves to the even
  * one, and every other rounds halves away from zero. The forms that end in Sfs multiply by 2 to the
- * power of minus scaleFactor before they round; any scale factor is valid. What a NaN becomes
- * depends on the form: one of the ends of the range. AC4 leaves the fourth channel of the
- * destination. */
+ * power of minus scaleFactor before they round; any scale factor is valid. AC4 leaves the fourth
+ * channel of the destination as it is. */
 #ifndef NUQI_CONVERT_H
 #define NUQI_CONVERT_H
 

@@ -2,8 +2,7 @@
  * double for C1, three for C3 and AC4, four for C4.
  *
  * Sums of 8- and 16-bit elements are exact up to 2^53, others are added up in double precision.
- * Steps may be negative, but not 0; except in AC4, images of wider elements are read with steps
- * rounded down to whole elements. */
+ * Steps may be negative, but not 0. */
 #ifndef NUQI_DOT_PRODUCT_H
 #define NUQI_DOT_PRODUCT_H
 

@@ -3,7 +3,7 @@
  * long. Sums are in the type of the elements.
  *
  * With the planes of an image as rows, this mixes its channels, as for grey. The planes must have
- * no gaps between their rows. */
+ * no gaps between their rows. The destination must not be one of the rows. */
 #ifndef NUQI_DOT_PRODUCT_COLUMNS_H
 #define NUQI_DOT_PRODUCT_COLUMNS_H
 

@@ -3,9 +3,9 @@
  * value takes 257 levels, from 0 to 256.
  *
  * nuqiHistogramInit takes levels that increase, nuqiHistogramUniformInit the first and the last of
- * levels that lie evenly between them. For images of integers, the former rounds levels up and the
- * latter cuts off their fractions; it warns with nuqWarnAdjusted where they lie closer than
- * integers. nuqiHistogramGetLevels tells the levels as they are. In the query, uniform changes
+ * levels that lie evenly between them. For images of integers, levels with fractions need the
+ * former: the latter cuts the fractions off, and warns with nuqWarnAdjusted where levels lie closer
+ * than integers. nuqiHistogramGetLevels tells the levels in use. In the query, uniform changes
  * nothing. Images of floats need no work buffer. */
 #ifndef NUQI_HISTOGRAM_H
 #define NUQI_HISTOGRAM_H

@@ -3,7 +3,8 @@
  * or a point of the line or of the cubic through the values around it with nuqInterLinear and
  * nuqInterCubic. Elements below the first level, and from the last one on, stay as they are: to
  * change all 8u values, end with level 256. Integer results are rounded, halves mostly up, and
- * saturated. Levels must increase, which isn't checked.
+ * saturated. Levels must increase, and for integers only the last may lie above the type's range;
+ * neither is checked.
  *
  * A spec serves images of any size. AC4 has lists for three channels and leaves the fourth one of
  * the destination alone.

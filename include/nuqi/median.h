@@ -10,6 +10,9 @@
  * nuqiFilterMedianColor gives the pixel whose colour is nearest to all others under a square mask:
  * the first with the smallest sum of absolute differences over all channels.
  *
+ * NaNs spoil the results that have them under the mask. In nuqiFilterMedianColor so do infinities
+ * and values far above the others, and a few results further to the right are spoiled, too.
+ *
  * AC4 leaves the fourth channel as it is. */
 #ifndef NUQI_MEDIAN_H
 #define NUQI_MEDIAN_H

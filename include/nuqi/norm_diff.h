@@ -5,9 +5,8 @@
  *   nuqiNormDiff_L1:  the sum of the magnitudes
  *   nuqiNormDiff_L2:  the square root of the sum of squares
  *
- * Sums of integers are exact up to 2^53. Floats are added up in single precision, or in double
- * precision with nuqHintAccurate. 16- and 32-bit images are read with steps rounded down to whole
- * elements. */
+ * Sums of integers are exact up to 2^53. For floats take nuqHintAccurate: with other hints, results
+ * of large images can be off by a few percent. */
 #ifndef NUQI_NORM_DIFF_H
 #define NUQI_NORM_DIFF_H
 

@@ -1,9 +1,11 @@
 /* The sum and the mean of an image's elements, channel by channel: one double for C1, three for C3,
- * four for C4. Any step is valid. For the sum under a mask of 0 and 255, use nuqiAnd first.
+ * four for C4. Any step is valid.
  *
- * Sums of integers are exact up to 2^53. Floats are added up in double precision with
- * nuqHintAccurate, and also where that costs nothing: in narrow images, and in C4 unless the hint
- * is nuqHintFast. */
+ * Sums of integers are exact up to 2^53. For floats take nuqHintAccurate: with other hints, results
+ * of large images can be off by a few percent.
+ *
+ * For the sum under a mask, first copy the pixels into an image of zeros with nuqiCopy's form C1MR.
+ * The standard deviation is sqrt(norm * norm / pixels - mean * mean), with nuqiNorm_L2's norm. */
 #ifndef NUQI_SUM_H
 #define NUQI_SUM_H
 

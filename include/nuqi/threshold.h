@@ -8,10 +8,10 @@
  *   nuqiThreshold, nuqiThreshold_Val  one side, chosen by nuqCompareLess or nuqCompareGreater
  *
  * An element that equals its threshold is kept. A NaN becomes the threshold; where a value is given
- * it counts as below, but nuqiThreshold_LTVal of one channel keeps it. thresholdLT must not be
- * larger than thresholdGT. For a black-and-white image use nuqiCompareC. C3 and C4 forms take one
- * threshold and value per channel, AC4 forms three; AC4 leaves the fourth channel as it is. Only
- * nuqiThreshold_GTVal and nuqiThreshold_LTVal have C4 forms. */
+ * it counts as below, but nuqiThreshold_LTVal and nuqiThreshold_Val of one channel keep it.
+ * thresholdLT must not be larger than thresholdGT. For a black-and-white image use nuqiCompareC. C3
+ * and C4 forms take one threshold and value per channel, AC4 forms three; AC4 leaves the fourth
+ * channel as it is. Only nuqiThreshold_GTVal and nuqiThreshold_LTVal have C4 forms. */
 #ifndef NUQI_THRESHOLD_H
 #define NUQI_THRESHOLD_H
 
