@@ -165,13 +165,10 @@ struct QuadPair {
 
   // Of a destination that is a rectangle; empty where no pixel's centre lies in it.
   DrawnPixels rectangle(const Regions& regions) const {
-    const Corners rect = rectangleOf(destination);
-    const auto within = [](const Span& all, double first, double last) {
-      const double slack = slackOf(first, last);
-      return all.between(first - slack, last + slack);
-    };
-    const Span columns = within(regions.columns(), rect.x0, rect.x1);
-    const Span rows = within(regions.rows(), rect.y0, rect.y1);
+    const double slack = slackOf(ownQuadBounds_64f(destination));
+    const auto [x0, y0, x1, y1] = rectangleOf(destination).grownBy(slack);
+    const Span columns = regions.columns().between(x0, x1);
+    const Span rows = regions.rows().between(y0, y1);
     return {columns.isEmpty() ? emptySpan : rows, columns};
   }
 };
@@ -319,7 +316,7 @@ using BlendPixel = void (*)(char* outside, const char* inside, EdgeWeights weigh
 void smoothEdge(const Call& call, const Quad& outline, int64_t pixelBytes, BlendPixel blend) {
   const Regions& regions = call.regions;
   Polygon polygon(outline);
-  ownPolygonClipToRect_64f(polygon, regions.destinationRect());
+  ownPolygonClipToRect_64f(polygon, regions.destination());
   if (polygon.count < 3) return;
   const auto at = [&](const Pixel& pixel) { return call.dst.row(pixel.y) + pixel.x * pixelBytes; };
   forEachCrossing(polygon, outline.isUpright(), regions.columns(), regions.rows(), 1e-9,

@@ -53,10 +53,11 @@ struct InFloats {
   }
 
  private:
-  // Only around 0 floats are finer than the rounding of points.
+  // Around 0 floats are finer than the rounding of points. There they may lie as far outside as
+  // they may at pixel 1.
   static Bounds<float> withSlack(Bounds<float> bounds) {
-    if (bounds.left == 0) bounds.left = -static_cast<float>(slackOf(0, bounds.right));
-    if (bounds.top == 0) bounds.top = -static_cast<float>(slackOf(0, bounds.bottom));
+    if (bounds.left == 0) bounds.left = -0x1p-24f;
+    if (bounds.top == 0) bounds.top = -0x1p-24f;
     return bounds;
   }
 

@@ -122,18 +122,17 @@ struct Tables {
 };
 
 Tables takeTables(const Request& request, Plan& plan, bool isQuery, BufferAreas& areas) {
-  // Whether the quadrangle reaches beyond the source without so many pixels on each side.
-  const auto isCut = [&](int64_t margin) {
-    const Corners source = Corners::ofSize(request.src.width, request.src.height);
-    return !isWithin(plan.source, source.grownBy(static_cast<double>(-margin)));
+  // The source without so many pixels on each side, and whether the quadrangle reaches beyond it.
+  const auto sourceWithout = [&](double margin) {
+    return Corners::ofSize(request.src.width, request.src.height).grownBy(-margin);
   };
+  const auto isCut = [&](double margin) { return !isWithin(plan.source, sourceWithout(margin)); };
   // The rows of what lies within. A quadrangle that isn't cut is taken as it was given: on its way
   // to the source and back it would shrink by rounding.
-  const auto take = [&](int64_t margin) {
+  const auto take = [&](double margin) {
     if (!isCut(margin)) return takeRows(Polygon(plan.image), request.dst, areas);
     Polygon polygon(plan.source);
-    ownPolygonClipToRect_64f(
-        polygon, {margin, margin, request.src.width - 2 * margin, request.src.height - 2 * margin});
+    ownPolygonClipToRect_64f(polygon, sourceWithout(margin));
     if (polygon.count == 0) return RowTable{emptySpan, areas.take<Span>(0)};
     for (int i = 0; i < polygon.count; ++i) {
       polygon.vertex[i] = transformed(plan.toDestination, polygon.vertex[i]);
@@ -141,7 +140,7 @@ Tables takeTables(const Request& request, Plan& plan, bool isQuery, BufferAreas&
     return takeRows(polygon, request.dst, areas);
   };
 
-  const int64_t margin = hasOuterPixels(request) ? 1 : 0;
+  const double margin = hasOuterPixels(request) ? 1 : 0;
   Tables tables;
   tables.isCut = isCut(margin);
   tables.inner = take(margin);

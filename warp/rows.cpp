@@ -1,7 +1,6 @@
 #include "warp/rows.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <limits>
 
@@ -24,14 +23,14 @@ struct Side {
   double Point::*along;
   double Point::*across;
   double sign;
-  double bound, slack;
+  double bound;
 
-  // Positive inside, and 0 for what lies on it but for rounding.
-  double distance(const Point& point) const {
-    const double distance = sign * (point.*across - bound);
-    return std::abs(distance) <= slack ? 0 : distance;
-  }
+  // Positive inside.
+  double distance(const Point& point) const { return sign * (point.*across - bound); }
 };
+
+// Beyond this the slack no longer grows, to stay far below a pixel, and rounding can exceed it.
+constexpr double farAway = 1e8;
 
 void clip(Polygon& polygon, const Side& side) {
   Polygon result;
@@ -44,35 +43,21 @@ void clip(Polygon& polygon, const Side& side) {
     const double start = side.distance(from), end = side.distance(to);
     if (start <= 0 && end < 0) continue;
     if (end != 0 && (start < 0 || end < 0)) {
+      // Counted from a vertex far away, the crossing would be rounded as coarsely as that.
+      // Otherwise the order is fixed: it decides last bits of smooth edges.
+      const bool isFar = std::abs(from.*side.across) > std::max(std::abs(to.*side.across), farAway);
+      const Point &near = isFar ? to : from, &other = isFar ? from : to;
       Point crossing;
       crossing.*side.across = side.bound;
-      crossing.*side.along = from.*side.along + ((side.bound - from.*side.across) *
-                                                 (to.*side.along - from.*side.along)) /
-                                                    (to.*side.across - from.*side.across);
+      crossing.*side.along = near.*side.along + ((side.bound - near.*side.across) *
+                                                 (other.*side.along - near.*side.along)) /
+                                                    (other.*side.across - near.*side.across);
       add(crossing);
       if (end < 0) continue;
     }
     add(to);
   }
   polygon = result;
-}
-
-// Whether two numbers are at most two representable ones apart.
-bool areNeighbours(double a, double b) {
-  return std::bit_cast<uint64_t>(a) - std::bit_cast<uint64_t>(b) + 2 <= 4;
-}
-
-// Rounding leaves vertices a little beside the edge that the ones around them lie on.
-void snap(Polygon& polygon, double Point::*along, double Point::*across, int i, double first,
-          double last) {
-  const Point &previous = polygon.vertex[i - 1], &next = polygon.vertex[(i + 1) % polygon.count];
-  Point& at = polygon.vertex[i];
-  const double edge = previous.*across;
-  if (edge == next.*across && (edge == first || edge == last) &&
-      (at.*along == previous.*along || at.*along == next.*along) &&
-      areNeighbours(at.*across, edge)) {
-    at.*across = edge;
-  }
 }
 
 // One side of a polygon, as thick as the slack.
@@ -83,18 +68,18 @@ struct Edge {
   double slope, reach;  // to the left and the right in one row
 
   Edge() = default;
-  Edge(const Point& from, const Point& to, const Point& slack)
-      : top(std::min(from.y, to.y) - slack.y),
-        bottom(std::max(from.y, to.y) + slack.y),
+  Edge(const Point& from, const Point& to, double slack)
+      : top(std::min(from.y, to.y) - slack),
+        bottom(std::max(from.y, to.y) + slack),
         left(std::min(from.x, to.x)),
         right(std::max(from.x, to.x)),
         start(to),
         // A level edge needs only one of its ends: the other one belongs to its neighbour, too.
         slope(std::abs(to.y - from.y) < 1e-30 ? 0 : (to.x - from.x) / (to.y - from.y)),
-        reach(std::abs(slope) * slack.y) {}
+        reach(std::abs(slope) * slack) {}
 };
 
-void ownPolygonRowSpans_64f(const Polygon& polygon, const Point& slack, const Span& rows,
+void ownPolygonRowSpans_64f(const Polygon& polygon, double slack, const Span& rows,
                             const Span& columns, Span* table) {
   constexpr double infinity = std::numeric_limits<double>::infinity();
   Edge edges[std::size(polygon.vertex)];
@@ -111,7 +96,7 @@ void ownPolygonRowSpans_64f(const Polygon& polygon, const Point& slack, const Sp
       left = std::min(left, std::max(at - edge.reach, edge.left));
       right = std::max(right, std::min(at + edge.reach, edge.right));
     }
-    *table++ = columns.between(left - slack.x, right + slack.x);
+    *table++ = columns.between(left - slack, right + slack);
   }
 }
 
@@ -121,21 +106,19 @@ Polygon::Polygon(const Quad& quad) : count(4) {
   std::ranges::copy(quad.vertex, vertex);
 }
 
-double slackOf(double least, double most) {
-  const double farthest = std::clamp(std::max(-least, most), 1.0, 1e8);
-  return std::clamp(1e-6 * (most - least), 1e-13, 1e-13 * farthest);
-}
-
-Point slackOf(const Box& box) {
-  return {slackOf(box.least.x, box.most.x), slackOf(box.least.y, box.most.y)};
+double slackOf(const Box& box) {
+  const auto& [least, most] = box;
+  const double farthest = std::max({-least.x, -least.y, most.x, most.y});
+  const double thickness = std::min(most.x - least.x, most.y - least.y);
+  // A few hundred roundings of the farthest place, but no more than a millionth of the thickness.
+  return std::clamp(1e-6 * thickness, 1e-13, 1e-13 * std::clamp(farthest, 1.0, farAway));
 }
 
 bool misses(const Quad& quad, const Corners& rect) {
   const Box box = ownQuadBounds_64f(quad);
   const auto& [least, most] = box;
-  const Point slack = slackOf(box);
-  return least.x > rect.x1 + slack.x || least.y > rect.y1 + slack.y || most.x < rect.x0 - slack.x ||
-         most.y < rect.y0 - slack.y;
+  const auto [x0, y0, x1, y1] = rect.grownBy(slackOf(box));
+  return least.x > x1 || least.y > y1 || most.x < x0 || most.y < y0;
 }
 
 bool isWithin(const Quad& quad, const Corners& rect) {
@@ -144,12 +127,11 @@ bool isWithin(const Quad& quad, const Corners& rect) {
   });
 }
 
-void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect, const Point& slack) {
-  const auto [x0, y0, x1, y1] = Corners::of(rect);
-  const Side sides[] = {{&Point::x, &Point::y, 1, y0, slack.y},
-                        {&Point::x, &Point::y, -1, y1, slack.y},
-                        {&Point::y, &Point::x, 1, x0, slack.x},
-                        {&Point::y, &Point::x, -1, x1, slack.x}};
+void ownPolygonClipToRect_64f(Polygon& polygon, const Corners& rect) {
+  const Side sides[] = {{&Point::x, &Point::y, 1, rect.y0},
+                        {&Point::x, &Point::y, -1, rect.y1},
+                        {&Point::y, &Point::x, 1, rect.x0},
+                        {&Point::y, &Point::x, -1, rect.x1}};
   const auto [least, most] = boxOf(polygon);
   bool isCut = false;
   for (const Side& side : sides) {
@@ -164,10 +146,6 @@ void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect, const Poin
     isCut = true;
   }
   if (!isCut) return;
-  for (int i = 1; i < polygon.count; ++i) {
-    snap(polygon, &Point::y, &Point::x, i, x0, x1);
-    snap(polygon, &Point::x, &Point::y, i, y0, y1);
-  }
   const auto end =
       std::unique(polygon.vertex, polygon.vertex + polygon.count,
                   [](const Point& a, const Point& b) { return a.x == b.x && a.y == b.y; });
@@ -175,8 +153,8 @@ void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect, const Poin
 }
 
 Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, Span* table) {
-  const Point slack = slackOf(boxOf(polygon));
-  ownPolygonClipToRect_64f(polygon, destination, slack);
+  const double slack = slackOf(boxOf(polygon));
+  ownPolygonClipToRect_64f(polygon, Corners::of(destination).grownBy(slack));
   if (polygon.count <= 0) return emptySpan;
   const auto spanOf = [](int64_t first, int64_t count) {
     return Span{static_cast<int32_t>(first), static_cast<int32_t>(first + count - 1)};
@@ -185,8 +163,8 @@ Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, Span* ta
   const Span columns = spanOf(destination.x, destination.width);
   const auto [least, most] = boxOf(polygon);
   // Far from the source, rounding leaves vertices beside the destination that they were cut to.
-  const Span rows = allRows.between(least.y - slack.y, most.y + slack.y);
-  if (rows.isEmpty() || columns.between(least.x - slack.x, most.x + slack.x).isEmpty()) {
+  const Span rows = allRows.between(least.y - slack, most.y + slack);
+  if (rows.isEmpty() || columns.between(least.x - slack, most.x + slack).isEmpty()) {
     return emptySpan;
   }
   if (table != nullptr) ownPolygonRowSpans_64f(polygon, slack, rows, columns, table);

@@ -40,17 +40,17 @@ struct Polygon {
 };
 
 // Rounding leaves outlines a little beside the pixels that they are meant to pass. Pixels no
-// farther outside than this, along either axis, lie inside. It grows with the places between which
-// the outline lies, but not to where it would count next to a thin one.
-double slackOf(double least, double most);
-Point slackOf(const Box& box);
+// farther outside than this, along either axis, lie inside. It grows with how far the
+// outline reaches along any axis, since turning brings the rounding of one to the other, but not to
+// where it would count next to a thin outline.
+double slackOf(const Box& box);
 
 // Whether a quadrangle lies beside a rectangle, and whether it lies in it.
 bool misses(const Quad& quad, const Corners& rect);
 bool isWithin(const Quad& quad, const Corners& rect);
 
-// Cuts off what lies beyond the outermost pixel centres, but for the slack.
-void ownPolygonClipToRect_64f(Polygon& polygon, const NuqRectL& rect, const Point& slack = {0, 0});
+// Cuts off what lies outside a rectangle.
+void ownPolygonClipToRect_64f(Polygon& polygon, const Corners& rect);
 
 // The rows of a destination that a polygon covers. Their spans are written into a table, unless it
 // is null. Without any, the result is empty.

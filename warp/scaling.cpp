@@ -42,15 +42,10 @@ struct Line {
     return Span{static_cast<int32_t>(first), static_cast<int32_t>(last)}.within({0, dstSize - 1});
   }
 
-  // The results within, and those with others that rounding leaves just outside, as in other warps.
+  // The results within.
   Span within(double first, double last) const {
     const auto [low, high] = between(first, last);
     return cut(std::ceil(low), std::floor(high));
-  }
-  Span covered(double first, double last) const {
-    const auto [low, high] = of(first, last);
-    const double slack = slackOf(low, high);
-    return Span{0, dstSize - 1}.between(low - slack, high + slack);
   }
   // The results around, and one more where rounding may have moved an end.
   Span around(double first, double last) const {
@@ -109,7 +104,12 @@ Rect drawnRect(const ScalingRequest& request) {
     const double reach = interpolation == nuqInterLinear ? 1 : 2;
     return {x.around(-reach, lastX + reach), y.around(-reach, lastY + reach)};
   }
-  return {x.covered(0, lastX), y.covered(0, lastY)};
+  // With those that rounding leaves just outside, as in other warps.
+  const auto [left, right] = x.of(0, lastX);
+  const auto [top, bottom] = y.of(0, lastY);
+  const double slack = slackOf({{left, top}, {right, bottom}});
+  return {Span{0, x.dstSize - 1}.between(left - slack, right + slack),
+          Span{0, y.dstSize - 1}.between(top - slack, bottom + slack)};
 }
 
 // Tables of one axis: calls use(result, fraction) for each result with the part of its place that

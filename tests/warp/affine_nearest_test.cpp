@@ -1,3 +1,5 @@
+#include <numbers>
+
 #include "tests/warp/support.h"
 
 namespace nuqi::test {
@@ -72,6 +74,12 @@ TEST(WarpAffineNearest, DrawsTheOutermostPixels) {
          spec.data(), buffer.data());
     EXPECT_EQ(std::count(to.begin(), to.end(), 0), 0) << affine;
   };
+  const auto expectBothDrawn = [&](const AffineWarp& affine) {
+    expectAllDrawn(uint8_t{}, affine, nuqDataType8u, nuqInterNearest, nuqiWarpAffineNearestInit,
+                   nuqiWarpAffineNearest_8u_C1R);
+    expectAllDrawn(uint16_t{}, affine, nuqDataType16u, nuqInterLinear, nuqiWarpAffineLinearInit,
+                   nuqiWarpAffineLinear_16u_C1R);
+  };
   const auto expectCorners = [&](NuqSize src, NuqSize dst) {
     const double right = src.width - 1, bottom = src.height - 1;
     const double x = right / (dst.width - 1), y = bottom / (dst.height - 1);
@@ -79,10 +87,7 @@ TEST(WarpAffineNearest, DrawsTheOutermostPixels) {
     for (const AffineWarp& affine : {AffineWarp{src, dst, {{x, 0, 0}, {0, y, 0}}},
                                      {src, dst, {{-x, 0, right}, {0, -y, bottom}}},
                                      {src, dst, {{0, across, 0}, {-down, 0, bottom}}}}) {
-      expectAllDrawn(uint8_t{}, affine, nuqDataType8u, nuqInterNearest, nuqiWarpAffineNearestInit,
-                     nuqiWarpAffineNearest_8u_C1R);
-      expectAllDrawn(uint16_t{}, affine, nuqDataType16u, nuqInterLinear, nuqiWarpAffineLinearInit,
-                     nuqiWarpAffineLinear_16u_C1R);
+      expectBothDrawn(affine);
     }
   };
   for (int from = 2; from < 12; ++from) {
@@ -92,6 +97,19 @@ TEST(WarpAffineNearest, DrawsTheOutermostPixels) {
   for (int from : {20011, 30000, 49999}) {
     expectCorners({from, 3}, {from * 10 / 7, 5});
     expectCorners({5, from}, {2, from * 10 / 7});
+  }
+  // Turned about their centres by quarters, which are no whole numbers to cos and sin.
+  for (const NuqSize src : {NuqSize{300, 200}, {20000, 3}, {3, 20000}, {100000, 2}}) {
+    for (int quarters = 1; quarters < 4; ++quarters) {
+      const double c = std::cos(quarters * std::numbers::pi / 2),
+                   s = std::sin(quarters * std::numbers::pi / 2);
+      const NuqSize dst = quarters == 2 ? src : NuqSize{src.height, src.width};
+      const double x = (dst.width - 1) / 2.0, y = (dst.height - 1) / 2.0;
+      expectBothDrawn({src,
+                       dst,
+                       {{c, -s, (src.width - 1) / 2.0 - c * x + s * y},
+                        {s, c, (src.height - 1) / 2.0 - s * x - c * y}}});
+    }
   }
 }
 

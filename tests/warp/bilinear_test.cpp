@@ -699,18 +699,35 @@ TEST(WarpBilinear, DrawsTheLastPixelsThereAre) {
 }
 
 // Points are tested, since the way back isn't straight. The last row shows the source's first one,
-// but for rounding.
+// but for rounding, or lies a little more than that above it.
 TEST(WarpBilinear, DrawsTheOutermostRow) {
   const std::vector<uint8_t> src(8 * 8, 9);
   std::vector<uint8_t> dst(4 * 4), buffer(4096);
-  const NuqBilinearCoeffs bent = {{0.25, 1, 0, 0}, {0, 0, -0.1, 0.3}};
   for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterLagrange}) {
-    std::ranges::fill(dst, 0);
-    EXPECT_EQ(nuqiWarpBilinearBack_8u_C1R(src.data(), {8, 8}, 8, {0, 0, 8, 8}, dst.data(), 4,
-                                          {0, 0, 4, 4}, bent, interpolation, buffer.data()),
-              nuqOk);
-    EXPECT_EQ(dst, std::vector<uint8_t>(4 * 4, 9)) << interpolation;
+    for (double above : {0.0, 5e-8, 7e-8}) {
+      const NuqBilinearCoeffs bent = {{0.25, 1, 0, 0}, {0, 0, -0.1, 0.3 - above}};
+      std::ranges::fill(dst, 0);
+      EXPECT_EQ(nuqiWarpBilinearBack_8u_C1R(src.data(), {8, 8}, 8, {0, 0, 8, 8}, dst.data(), 4,
+                                            {0, 0, 4, 4}, bent, interpolation, buffer.data()),
+                nuqOk);
+      std::vector<uint8_t> expected(4 * 4, 9);
+      if (above > 6e-8) std::fill_n(&expected[12], 4, 0);
+      EXPECT_EQ(dst, expected) << interpolation << ", " << above;
+    }
   }
+}
+
+// Halfway down its right side, the quadrangle shows the source's first pixel.
+TEST(WarpBilinear, DrawsTheFirstPixelOfASlantedSide) {
+  const NuqQuad source = {{64, 9}, {0, 9}, {0, -9}, {64, -9}},
+                image = {{6, 4}, {74, 0}, {74, 16}, {7, 16}};
+  const std::vector<uint8_t> src(57 * 5, 9);
+  std::vector<uint8_t> dst(75 * 17), buffer(4096);
+  EXPECT_EQ(nuqiWarpBilinearQuad_8u_C1R(src.data(), {57, 5}, 57, {0, 0, 57, 5}, source, dst.data(),
+                                        75, {0, 0, 75, 17}, image, nuqInterNearest, buffer.data()),
+            nuqOk);
+  EXPECT_EQ(dst[8 * 75 + 74], 9);
+  EXPECT_EQ(dst[9 * 75 + 74], 0);
 }
 
 // Floats have no odd numbers from 2^24 on. The rows of these sources overlap, and grow brighter

@@ -81,5 +81,59 @@ TEST(WarpRows, HoldThePixelsOnTheOutline) {
   }
 }
 
+// Just beside a destination of 20 x 20 pixels, on all four sides, rectangles cover its outermost
+// row or column, as long as that lies no farther away than rounding may have put it.
+TEST(WarpRows, BeginAndEndWhereRoundingMayHavePutThem) {
+  const struct {
+    double length, thickness, distance;
+    bool isCovered;
+  } cases[] = {
+      {100, 5, 0, true},
+      {100, 5, 0.9e-11, true},
+      {100, 5, 1.1e-11, false},
+      {10000, 5, 0.9e-9, true},
+      {10000, 5, 1.1e-9, false},
+      {10000, 1e-5, 0.9e-11, true},
+      {10000, 1e-5, 1.1e-11, false},
+      {1e8, 50, 0.9e-5, true},
+      {1e8, 50, 1.1e-5, false},
+      {1e9, 50, 0.9e-5, true},
+      {1e9, 50, 1.1e-5, false},
+  };
+  for (const auto& [length, thickness, distance, isCovered] : cases) {
+    const double near = -distance, far = -distance - thickness;
+    for (int side = 0; side < 4; ++side) {
+      warp::Quad quad = {{{-9, far}, {length, far}, {length, near}, {-9, near}}};
+      for (warp::Point& at : quad.vertex) {
+        if (side % 2 == 1) at.y = 19 - at.y;
+        if (side / 2 == 1) std::swap(at.x, at.y);
+      }
+      std::vector<Span> table(20);
+      const Span rows = ownWarpQuadRowRanges(warp::Polygon(quad), {0, 0, 20, 20}, table.data());
+      int64_t count = 0;
+      for (int64_t i = 0; i < rows.count(); ++i) count += table[i].count();
+      EXPECT_EQ(count, isCovered ? 20 : 0)
+          << length << " x " << thickness << ", " << distance << " beside side " << side;
+    }
+  }
+}
+
+// Bands of 11 pixels that go down to the right, to vertices on a horizon or close to it.
+TEST(WarpRows, FollowSidesThatComeFromFarAway) {
+  for (const double far : {1e3, 0.9e8, 1.1e8, 1e12, 1e16}) {
+    const warp::Quad quad = {{{0, 0}, {far, far}, {far, far + 10}, {0, 10}}};
+    const warp::Quad turned = {{{far, far}, {far, far + 10}, {0, 10}, {0, 0}}};
+    for (const warp::Quad& each : {quad, turned}) {
+      std::vector<Span> table(100);
+      const Span rows = ownWarpQuadRowRanges(warp::Polygon(each), {0, 0, 100, 100}, table.data());
+      ASSERT_EQ(rows.count(), 100) << far;
+      for (int row = 0; row < 100; ++row) {
+        ASSERT_EQ(table[row].first, std::max(row - 10, 0)) << far << ", row " << row;
+        ASSERT_EQ(table[row].last, row) << far << ", row " << row;
+      }
+    }
+  }
+}
+
 }  // namespace
 }  // namespace nuqi::test
