@@ -4,8 +4,8 @@
  * <nuqi/resize.h> says how resizes and tiles are used. antialiasing must be 0.
  *
  * All sizes and offsets are in pixels of the luma plane, and those of the chroma plane are half of
- * them; the border is as many pixels of either plane. Offsets must be even. Odd sizes are rounded
- * down, with the warning nuqWarnAdjusted.
+ * them. The border isn't halved: both planes need as many pixels around them. Offsets must be even.
+ * Odd sizes are rounded down, with the warning nuqWarnAdjusted.
  *
  * The Lanczos filter has 2 or 3 lobes and takes sources from 8 or 12 pixels in each direction.
  * borderType is nuqBorderReplicate, for every tile alike, or nuqBorderInMemoryAll if pixels exist

@@ -5,8 +5,8 @@
  * antialiasing must be 0.
  *
  * All sizes and offsets are in pixels. Tiles begin with a whole pair. Odd widths give the warning
- * nuqWarnAdjusted: a tile's last column is left over, and the source's takes the chroma of the last
- * whole pair.
+ * nuqWarnAdjusted: the last column of a tile keeps its values, and the last column of the source
+ * takes the chroma of the pair before it.
  *
  * Linear interpolation takes sources from 4 x 2 pixels. borderType is nuqBorderReplicate, for every
  * tile alike, or nuqBorderInMemoryAll if pixels exist all around the source; borderValue is not

@@ -19,9 +19,9 @@
  * nuqBorderReplicate. nuqBorderInMemoryAll draws the same pixels as nuqBorderTransparent, but
  * interpolation at the source's edges reads the pixels around it.
  *
- * With nuqBorderConstant, nearest warps draw half a pixel more on each side, and the others fade
- * into borderValue over one pixel. Add no nuqBorderInMemory bits to it: the value can get lost.
- * Cubic warps overshoot beyond the edge, also with nuqBorderReplicate.
+ * With nuqBorderConstant, nearest warps draw half a source pixel more on each side, and the others
+ * fade into borderValue over one source pixel. Add no nuqBorderInMemory bits to it: the value can
+ * get lost. Cubic warps overshoot beyond the edge, also with nuqBorderReplicate.
  *
  * smoothEdge blends slanted parts of the outline with what lies there; it needs a transparent
  * border. Draw it in one piece: only pixels whose neighbour lies in the same tile are blended.

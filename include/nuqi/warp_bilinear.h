@@ -9,8 +9,8 @@
  * nuqInterNearest, nuqInterLinear or nuqInterLagrange, or, for nuqiWarpBilinear with c00 and c10
  * both 0, nuqInterCubic (Catmull-Rom). 8u results of nuqInterLinear can be cut off instead of
  * rounded. With nuqInterSmoothEdge slanted edges fade into what the destination holds, but not
- * those of nuqiWarpBilinearBack, which takes destination regions of one row or column only if c00
- * and c10 are both 0.
+ * those of nuqiWarpBilinearBack. That one refuses destination regions of one row or column with
+ * nuqErrCoefficients, unless c00 and c10 are both 0.
  *
  * Each call needs a work buffer, whose size the functions at the end tell. */
 #ifndef NUQI_WARP_BILINEAR_H

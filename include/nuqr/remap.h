@@ -6,8 +6,8 @@
  * keep their values. The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange or
  * nuqInterCubic (Catmull-Rom), or one of two that always blur, nuqInterBSpline and
  * nuqInterCubicB05C03; volumes with only 2 or 3 voxels in a direction get at most linear
- * interpolation. A cuboid that begins beyond the volume's end gives nuqWarnVolumeOutside, one with
- * a negative place nuqErrSize.
+ * interpolation, those one voxel wide or high nearest. A cuboid that begins beyond the volume's end
+ * gives nuqWarnVolumeOutside, one with a negative place nuqErrSize.
  *
  * PV forms take arrays of plane addresses. A source of one plane is remapped as an image, without
  * nuqInterBSpline and nuqInterCubicB05C03, by the first planes of the maps, into the first plane of

@@ -5,9 +5,8 @@
  * Voxels of the destination are written where both their cuboid and the image of the source's
  * reach; voxels around the source's cuboid are taken into account. The interpolation is
  * nuqInterNearest, nuqInterLinear, nuqInterLagrange or nuqInterCubic (Catmull-Rom), or one of two
- * that always blur, nuqInterBSpline and nuqInterCubicB05C03. Integer results, but for 8u with
- * nuqInterLinear, are cut off inside the volume and rounded only at its faces, so that even volumes
- * can come out mottled by 1.
+ * that always blur, nuqInterBSpline and nuqInterCubicB05C03. Integer results may be cut off instead
+ * of rounded, so that a volume of one value can come out mottled by 1.
  *
  * nuqWarnNoOperation tells that there was nothing to write. A cuboid that begins beyond the
  * volume's end gives nuqWarnVolumeOutside, one with a negative place nuqErrSize. PV forms take

@@ -7,8 +7,9 @@
  *
  * The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange or nuqInterCubic
  * (Catmull-Rom), or one of two that always blur, nuqInterBSpline and nuqInterCubicB05C03; volumes
- * with only 2 or 3 voxels in a direction get at most linear interpolation. A cuboid that begins
- * beyond the volume's end gives nuqWarnVolumeOutside, one with a negative place nuqErrSize.
+ * with only 2 or 3 voxels in a direction get at most linear interpolation, those one voxel wide or
+ * high nearest. A cuboid that begins beyond the volume's end gives nuqWarnVolumeOutside, one with a
+ * negative place nuqErrSize.
  *
  * PV forms take arrays of plane addresses. A source of one plane is warped as an image, without
  * nuqInterBSpline and nuqInterCubicB05C03, into the first plane of the destination; only that needs
