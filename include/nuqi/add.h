@@ -4,9 +4,9 @@
  *   nuqiSub: dst = src2 - src1        in place: srcDst = srcDst - src
  *
  * The integer forms multiply the exact result by 2 to the power of minus scaleFactor, round it half
- * to even and saturate it. Any scale factor and any step is valid. Unsigned differences stop at 0,
- * so that a - b and b - a add up to the absolute difference. AC4 leaves the fourth channel as it
- * is, but in place, 32f additions turn a -0 there into 0. */
+ * to even and saturate it. Any scale factor is valid, and steps may be negative. Unsigned
+ * differences stop at 0, so that a - b and b - a add up to the absolute difference. AC4 leaves the
+ * fourth channel as it is, but in place, 32f additions turn a -0 there into 0. */
 #ifndef NUQI_ADD_H
 #define NUQI_ADD_H
 

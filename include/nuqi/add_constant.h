@@ -4,8 +4,8 @@
  *
  * C3 and C4 forms take one value per channel, AC4 forms three. The integer forms multiply the exact
  * result by 2 to the power of minus scaleFactor, round it half to even and saturate it. Any scale
- * factor and any step is valid. AC4 leaves the fourth channel as it is, but in place, 32f additions
- * turn a -0 there into 0. */
+ * factor is valid, and steps may be negative. AC4 leaves the fourth channel as it is, but in place,
+ * 32f additions turn a -0 there into 0. */
 #ifndef NUQI_ADD_CONSTANT_H
 #define NUQI_ADD_CONSTANT_H
 

@@ -24,8 +24,8 @@
  * nuqiAlphaCompColorKey takes none of the Premultiplied operations. Its key has four entries, which
  * must all match; the result is then the second image's colours as they are.
  *
- * In place, the image that is overwritten is the second one. Any step is valid, but
- * nuqiCompColorKey wants positive ones. */
+ * In place, the image that is overwritten is the second one. Steps may be negative, but not in
+ * nuqiCompColorKey. */
 #ifndef NUQI_ALPHA_H
 #define NUQI_ALPHA_H
 

@@ -11,7 +11,8 @@
  * the first with the smallest sum of absolute differences over all channels.
  *
  * NaNs spoil the results that have them under the mask. In nuqiFilterMedianColor so do infinities
- * and values far above the others, and a few results further to the right are spoiled, too.
+ * and values a million times as large as the others, and a few results further to the right are
+ * spoiled, too.
  *
  * AC4 leaves the fourth channel as it is. */
 #ifndef NUQI_MEDIAN_H

@@ -1,4 +1,4 @@
-/* The median of three planes, pixel by pixel. Any step is valid. */
+/* The median of three planes, pixel by pixel. Steps may be negative. */
 #ifndef NUQI_MEDIAN_OF_PLANES_H
 #define NUQI_MEDIAN_OF_PLANES_H
 

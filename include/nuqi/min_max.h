@@ -1,5 +1,5 @@
 /* The smallest and the largest element of each channel: one value for C1, three for C3 and AC4,
- * whose fourth channel doesn't count, four for C4. Any step is valid.
+ * whose fourth channel doesn't count, four for C4. Steps may be negative.
  *
  * Floats: in C3, C4 and AC4, a channel of nothing but +infinity has the largest finite float as its
  * nuqiMin, and one of nothing but -infinity has the lowest as its nuqiMax. nuqiMinMax looks at no

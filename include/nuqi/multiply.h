@@ -6,8 +6,8 @@
  *   nuqiMulScale:  dst = src1 * src2 / largest      in place: srcDst = src * srcDst / largest
  *   nuqiMulCScale: dst = src * value / largest
  *
- * There is one value per channel, for AC4 three. AC4 leaves the fourth channel as it is. Any step
- * is valid but in nuqiMulScale and nuqiMulCScale, whose steps are positive.
+ * There is one value per channel, for AC4 three. AC4 leaves the fourth channel as it is. Steps may
+ * be negative, but not in nuqiMulScale and nuqiMulCScale.
  *
  * The Sfs forms multiply the exact product by 2 to the power of minus scaleFactor, round it half to
  * even and saturate it; any scale factor is valid. The normalised forms divide by the largest value

@@ -5,7 +5,7 @@
  * Gaussian noise on them is rounded towards 0, so that a deviation of 10 around a mean of 0 gives
  * 9.6; uniform noise is rounded to the nearest, so that the two bounds come half as often as the
  * values between them. AC4 forms add nothing to the fourth channel. Gaussian noise takes far longer
- * to make than to add: for many images, make it once and add parts of it.
+ * to make than to add: for many images, make it once, in 16s or 32f, and add parts of it.
  *
  * The numbers depend on nothing but the seed, which each call replaces, so that the next one brings
  * other noise. */

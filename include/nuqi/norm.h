@@ -6,7 +6,7 @@
  *   nuqiNorm_L2:  the square root of the sum of squares
  *
  * Sums of integers are exact up to 2^53. For floats take nuqHintAccurate: with other hints, results
- * of large images can be off by a few percent. */
+ * of large images can be far off. */
 #ifndef NUQI_NORM_H
 #define NUQI_NORM_H
 

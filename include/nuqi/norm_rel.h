@@ -1,6 +1,6 @@
 /* How far an image lies from a reference, as a part of the reference: for each channel the norm of
  * src1 - src2 divided by the same norm of src2, as nuqiNormDiff and nuqiNorm have them. For floats
- * take nuqHintAccurate: with other hints, results of large images can be off by a few percent.
+ * take nuqHintAccurate: with other hints, results of large images can be far off.
  *
  * Where the norm of src2 is 0, the quotient is +infinity, or a NaN when both images are 0, and the
  * call returns nuqWarnDivideByZero after all channels are written. */

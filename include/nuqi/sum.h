@@ -1,11 +1,12 @@
 /* The sum and the mean of an image's elements, channel by channel: one double for C1, three for C3,
- * four for C4. Any step is valid.
+ * four for C4. Steps may be negative.
  *
  * Sums of integers are exact up to 2^53. For floats take nuqHintAccurate: with other hints, results
- * of large images can be off by a few percent.
+ * of large images can be far off.
  *
  * For the sum under a mask, first copy the pixels into an image of zeros with nuqiCopy's form C1MR.
- * The standard deviation is sqrt(norm * norm / pixels - mean * mean), with nuqiNorm_L2's norm. */
+ * The variance is norm * norm / pixels - mean * mean, with nuqiNorm_L2's norm; rounding can bring
+ * it below 0. */
 #ifndef NUQI_SUM_H
 #define NUQI_SUM_H
 

@@ -20,10 +20,10 @@
  *   nuqNormalizeCoefficient  the same, without the means     -
  *
  * Take nuqNormalizeCoefficient where you can: with the others, bright pixels correlate with any
- * template. Where the image's pixels are all zero, or all alike with nuqNormalizeCoefficient, a
- * correlation is 0 and a distance is multiplied by 2^23; for nuqNormalizeByEnergy, squares that add
- * up to less than 2^-23 are zero. Results of 8u are multiplied by 2 to the power of minus the scale
- * factor, rounded and saturated.
+ * template. Where the image is 0 under the template, or even with nuqNormalizeCoefficient, a
+ * correlation is 0, and nuqNormalizeByEnergy multiplies the distance by 2^23. Floats far below 1
+ * can count as 0: multiply them first. Results of 8u are multiplied by 2 to the power of minus the
+ * scale factor, rounded and saturated.
  *
  * The template is not larger than the image. The buffer has the size that is reported for the same
  * sizes and algType, and the destination must not overlap the sources. */

@@ -8,7 +8,7 @@
  *   nuqiThreshold, nuqiThreshold_Val  one side, chosen by nuqCompareLess or nuqCompareGreater
  *
  * An element that equals its threshold is kept. A NaN becomes the threshold; where a value is given
- * it counts as below, but nuqiThreshold_LTVal and nuqiThreshold_Val of one channel keep it.
+ * it counts as below, but the C1 forms of nuqiThreshold_LTVal and nuqiThreshold_Val keep it.
  * thresholdLT must not be larger than thresholdGT. For a black-and-white image use nuqiCompareC. C3
  * and C4 forms take one threshold and value per channel, AC4 forms three; AC4 leaves the fourth
  * channel as it is. Only nuqiThreshold_GTVal and nuqiThreshold_LTVal have C4 forms. */

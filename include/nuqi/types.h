@@ -170,8 +170,7 @@ typedef double NuqAffineCoeffs3D[3][4];
 typedef double NuqHuMoments[7];
 
 /* ---- Codes -----------------------------------------------------------------------------------
- * Arguments are plain 32-bit integers, so that unknown codes are defined: most functions refuse
- * them. */
+ * Most functions refuse unknown codes. */
 
 typedef int32_t NuqDataType;
 enum {
