@@ -5,10 +5,10 @@
  * query tells for the type and the number of channels, 4 for AC4. AC4 leaves the fourth channel as
  * it is. The destination may be the source itself.
  *
- * Sums move along with the mask, so in images of floats a NaN or an infinity also spoils results to
- * its right and below, and a very bright pixel leaves its rounding there. Halves go to the even
- * neighbour, in C4 and AC4 of 16 bits up, and under masks of 14 pixels or more either way. Means of
- * 16 bits under large masks can be off by 1 or 2.
+ * Sums move along with the mask, so in images of floats a NaN or an infinity can spoil all results
+ * to its right and below, and a very bright pixel leaves its rounding there. Halves go to the even
+ * neighbour, but up in C4 and AC4 images of 16 bits, and either way under masks of 14 pixels or
+ * more. Means of 16 bits under large masks can be off by 1 or 2.
  *
  * nuqiFilterBox_64f_C1R needs no buffer: all pixels under its mask must exist. The anchor is the
  * place of the result's pixel under the mask. The destination must not overlap the source. */

@@ -5,9 +5,9 @@
  * -256 to 255, in A10 from -512 to 511; larger ones need the 32f forms. Forms without R take blocks
  * of 64 elements that lie one behind the other; with R, the image's side of the block has rows a
  * step apart. LS adds addVal to the samples: -128 before a forward transform, 128 after an inverse
- * one. Clip limits them. The forms for 2 x 2 and 4 x 4 take the coefficients in the upper left
- * corner for the only ones; those to 2 x 2 and 4 x 4 give the means of as many parts of the block,
- * 4 or 16 elements one behind the other.
+ * one. Clip limits them. Inv_2x2 and Inv_4x4 use only so many coefficients, from the upper left
+ * corner. To2x2Inv and To4x4Inv give the means of so many parts of the block, 4 or 16 elements one
+ * behind the other.
  *
  * nuqiZigzagFwd8x8 takes rows to zigzag order, nuqiZigzagInv8x8 back. */
 #ifndef NUQI_DCT8X8_H

@@ -1,12 +1,13 @@
 /* The general filter: each result is the sum of the pixels around it, each multiplied by its own
  * coefficient. The mask lies on the image as it is written, not turned. It has any size; its
- * middle, or the pixel above and left of it where a size is even, lies on the result's place. A
- * mask that is a column times a row, such as a Gaussian, is faster as two filters.
+ * middle, or the pixel above and left of it where a size is even, lies on the result's place. From
+ * 7 x 7 pixels on, a mask that is a column times a row, such as a Gaussian, is faster as two
+ * filters.
  *
  * Whole coefficients come with a divisor, for images of integers; sums of 8u images must stay below
  * 2^31. Doubles are for 64f images, which take no others. Results of integer images are rounded and
- * saturated; rounding modes other than nuqRoundNearestEven can be ignored unless nuqRoundAccurate
- * is added. The destination must not overlap the source. */
+ * saturated; rounding modes can be ignored unless nuqRoundAccurate is added. The destination must
+ * not overlap the source. */
 #ifndef NUQI_GENERAL_FILTER_H
 #define NUQI_GENERAL_FILTER_H
 
