@@ -278,6 +278,7 @@ class ExtremumFilter {
     int64_t entering = isReversedPair(place.y, region_.height, height, nuqBorderInMemoryBottom);
     // The ring begins as if all rows had gone through it.
     const int64_t skipped = std::max<int64_t>(firstRow - place.y, 0) / height * height;
+    const bool needsRing = height > 1 || layout_ == Layout::AC4 || src_.pixels == dst_.pixels;
     for (int64_t i = skipped; i < windows.height; ++i) {
       const int64_t y = windows.y + i, result = place.y + i - (height - 1);
       // A row under the masks, which is copied where the border makes some of it.
@@ -287,12 +288,10 @@ class ExtremumFilter {
         return part.needsBorder ? copy : src_.row(y) + windows.x * elementsOf(layout_);
       };
       T* const results = dst_.row(result) + place.x * elementsOf(layout_);
-      if (height == 1 && layout_ != Layout::AC4 && src_.pixels != dst_.pixels) {
-        // One row needs no ring.
-        reduceRow(row, reinterpret_cast<char*>(results), place.width, reversesColumns);
-        continue;
-      }
-      reduceRow(row, areas_.ring + entering * areas_.ringStep, place.width, reversesColumns);
+      char* const reduced =
+          needsRing ? areas_.ring + entering * areas_.ringStep : reinterpret_cast<char*>(results);
+      reduceRow(row, reduced, place.width, reversesColumns);
+      if (!needsRing) continue;
       if (runsDown_) updateRunning(entering, place.width * pixelBytes_);
       if (result >= place.y + skipped) store(results, entering, place.width);
       if (++entering == height) entering = 0;
