@@ -295,26 +295,26 @@ void getMeans(const float* values, int64_t width, double* means) {
   if constexpr (layout == Layout::AC4) ownMean_AC4(values, step, row, means, nuqHintFast);
 }
 
-// The least and the largest of all pixels under the masks.
+// The least and the largest of all pixels under the masks, channel by channel.
 template <Layout layout, typename T>
-std::array<float, 2> extremesOf(Image<const T> windows, const Mask& mask, const Region& region) {
-  NuqSize size = {static_cast<int32_t>(region.width + mask.width - 1),
-                  static_cast<int32_t>(region.height + mask.height - 1)};
-  T least[3] = {}, largest[3] = {};
+void findExtremes(Image<const T> windows, const Mask& mask, const Region& region, T* least,
+                  T* largest) {
+  const NuqSize size = {static_cast<int32_t>(region.width + mask.width - 1),
+                        static_cast<int32_t>(region.height + mask.height - 1)};
   const auto find = [&](auto minMax) {
     minMax(windows.pixels, static_cast<int32_t>(windows.step), size, least, largest);
   };
-  if constexpr (layout == Layout::AC4) {
-    if constexpr (sizeof(T) == 2) find(nuqiMinMax_16s_AC4R);
-    if constexpr (sizeof(T) == 4) find(nuqiMinMax_32f_AC4R);
-    least[0] = std::min({least[0], least[1], least[2]});
-    largest[0] = std::max({largest[0], largest[1], largest[2]});
+  if constexpr (sizeof(T) == 2) {
+    if constexpr (layout == Layout::C1) find(nuqiMinMax_16s_C1R);
+    if constexpr (layout == Layout::C3) find(nuqiMinMax_16s_C3R);
+    if constexpr (layout == Layout::C4) find(nuqiMinMax_16s_C4R);
+    if constexpr (layout == Layout::AC4) find(nuqiMinMax_16s_AC4R);
   } else {
-    size.width *= elementsOf(layout);
-    if constexpr (sizeof(T) == 2) find(nuqiMinMax_16s_C1R);
-    if constexpr (sizeof(T) == 4) find(nuqiMinMax_32f_C1R);
+    if constexpr (layout == Layout::C1) find(nuqiMinMax_32f_C1R);
+    if constexpr (layout == Layout::C3) find(nuqiMinMax_32f_C3R);
+    if constexpr (layout == Layout::C4) find(nuqiMinMax_32f_C4R);
+    if constexpr (layout == Layout::AC4) find(nuqiMinMax_32f_AC4R);
   }
-  return {static_cast<float>(least[0]), static_cast<float>(largest[0])};
 }
 
 // The mean variance of each channel.
@@ -373,8 +373,11 @@ void filter(Image<const T> src, Image<T> dst, const Region& region, const Mask& 
        src.step},
       0};
   float range = sizeof(T) == 1 ? 65025.0f : 65535.0f * 65535.0f;  // squared
+  T leasts[channels] = {}, largests[channels] = {};
   if constexpr (sizeof(T) > 1) {
-    const auto [least, largest] = extremesOf<layout, T>(windows, mask, region);
+    findExtremes<layout, T>(windows, mask, region, leasts, largests);
+    const float least = *std::min_element(leasts, leasts + channels);
+    const float largest = *std::max_element(largests, largests + channels);
     const float contrast = largest - least;
     if (sizeof(T) == 4) range = contrast * contrast;
     // Where pixels have more in common than they differ by, variances would get lost in squares.
@@ -387,6 +390,8 @@ void filter(Image<const T> src, Image<T> dst, const Region& region, const Mask& 
                   [](float level) { return std::abs(level) < epsilon; })) {
     estimateNoise<layout>(windows, mask, region, work, noise);
     for (int c = 0; c < channels; ++c) {
+      // Rounding isn't noise: a channel of a single value has none.
+      if (sizeof(T) > 1 && leasts[c] == largests[c]) noise[c] = 0;
       levels[c] = range == 0      ? 0
                   : sizeof(T) < 4 ? noise[c] * (mask.reciprocal() * (1 / range))
                                   : noise[c] * mask.reciprocal() / range;

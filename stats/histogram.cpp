@@ -148,16 +148,19 @@ NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_
   }
   if constexpr (sizeof(T) == 2) {
     // Small images don't repay so many counters: there, elements that no level parts share one.
-    int shift = region.width * region.height < 16384 ? 8 : 0;
+    const int64_t pixels = region.width * region.height;
+    int shift = pixels < 16384 ? 8 : 0;
+    const auto areWorthIt = [&] { return pixels >= 16384 >> shift; };
     forEachChannel(int32_t{}, [&](int, const int32_t* levels, int32_t count) {
-      for (int32_t k = 0; k < count && shift > 0; ++k) {
+      for (int32_t k = 0; k < count && shift > 0 && areWorthIt(); ++k) {
         const int32_t level = loadElement(levels + k);
         shift = std::min(shift, std::countr_zero(static_cast<uint32_t>(level)));
         // One that was a NaN isn't sorted, which a search takes differently.
         if (k > 0 && level < loadElement(levels + k - 1)) shift = 0;
       }
     });
-    if (region.width * region.height >= 16384 >> shift) {
+    // The work buffer has counters for the spec's channels only.
+    if (spec.channels >= channels && areWorthIt()) {
       auto* const counters = static_cast<uint32_t*>(workBuffer);
       if (shift == 0) {
         countWords<channels>(src, region, std::integral_constant<int, 0>(), counters);

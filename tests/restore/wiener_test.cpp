@@ -304,6 +304,21 @@ TEST(Wiener, CopiesFlatImages) {
   for (int c = 0; c < 4; ++c) EXPECT_EQ(levels[c], c < 3 ? 0 : 0.5f);
 }
 
+// An opaque alpha beside bright colours is far from the level that they are counted from.
+TEST(Wiener, FindsNoNoiseInFlatChannels) {
+  const Case which = {4, 4, {3, 3}, {1, 1}};
+  TestImage<float> src({42, 22}, 4), dst({40, 20}, 4), expected = dst;
+  src.forEach([&](int x, int y, int c) {
+    src.set(x, y, c, c == 3 ? 1 : 0.67f + 0.01f * static_cast<float>(randomEngine()() % 30));
+  });
+  expected.forEach([&](int x, int y, int c) { expected.set(x, y, c, src.at(x + 1, y + 1, c)); });
+  float levels[4] = {};
+  ASSERT_EQ(run(nuqiFilterWiener_32f_C4R, src, which, levels, dst), nuqOk);
+  EXPECT_SAME_IMAGE(dst, expected);
+  EXPECT_GT(levels[0], 0);
+  EXPECT_EQ(levels[3], 0);
+}
+
 // ---- Refusals ----------------------------------------------------------------------------------
 
 TEST(Wiener, ReportsBufferSizes) {

@@ -210,17 +210,23 @@ TEST(Histogram, KeepsItsLevels) {
   for (int k = 0; k < 11; ++k) EXPECT_EQ(tenths[k], static_cast<float>(k * 0.1));
 }
 
-// What a spec says nothing about stays as it is.
+// What a spec says nothing about stays as it is, also in large images, whose counters would need
+// more than the spec's buffer.
 TEST(Histogram, TakesASpecOfOtherImages) {
-  const uint16_t src[3] = {5, 5, 5};
-  uint32_t counts[3] = {7, 7, 7};
-  uint32_t* const hist[] = {&counts[0], &counts[1], &counts[2]};
   Histogram single(nuqDataType16u, {{0, 10}}), floats(nuqDataType32f, {{-1, 1}, {-2, -1}, {3, 4}});
-  std::vector<uint32_t> buffer(3 * 65536);
-  ASSERT_EQ(nuqiHistogram_16u_C3R(src, 6, {1, 1}, hist, single.spec(), buffer.data()), nuqOk);
-  EXPECT_EQ(counts[0], 1);
-  EXPECT_EQ(counts[1], 7);
-  EXPECT_EQ(nuqiHistogram_16u_C3R(src, 6, {1, 1}, hist, floats.spec(), buffer.data()), nuqOk);
+  for (const int height : {1, 64, 128}) {
+    const std::vector<uint16_t> src(3 * 128 * height, 5);
+    uint32_t counts[3] = {7, 7, 7};
+    uint32_t* const hist[] = {&counts[0], &counts[1], &counts[2]};
+    const NuqSize size = {128, height};
+    ASSERT_EQ(nuqiHistogram_16u_C3R(src.data(), 768, size, hist, single.spec(), single.buffer()),
+              nuqOk);
+    EXPECT_EQ(counts[0], 128 * height);
+    EXPECT_EQ(counts[1], 7);
+    std::vector<uint32_t> buffer(3 * 65536);
+    EXPECT_EQ(nuqiHistogram_16u_C3R(src.data(), 768, size, hist, floats.spec(), buffer.data()),
+              nuqOk);
+  }
 }
 
 TEST(Histogram, ChecksItsArgumentsInOrder) {
