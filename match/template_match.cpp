@@ -257,9 +257,14 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, v
       for (int64_t y = 0; y < place.height; ++y) {
         if (y > 0) sums.moveDown();
         float* const row = energies.row(y);
-        const __m256d rest = _mm256_set1_pd(sums.rest());
+        const __m256d restOfRow = _mm256_set1_pd(sums.rest());
         sums.forRow(place.width, [&](int64_t x, __m256d sum, __m256d squares) NUQI_INLINE_LAMBDA {
-          if (level != 0) squares += level * (level * count - 2 * sum);
+          __m256d rest = restOfRow;
+          if (level != 0) {
+            // Far brighter pixels may have left more than what others differ from the level by.
+            rest = _mm256_min_pd(rest, squares * 0x1p-46);
+            squares += level * (level * count - 2 * sum);
+          }
           const __m256d energy = isCoefficient ? deviationsOf<T>(sum, squares, count) : squares;
           const __m128 four = _mm256_cvtpd_ps(withoutRest(energy, rest));
           if (x + 4 <= place.width) {

@@ -263,6 +263,20 @@ TEST(TemplateMatch, FaintDistancesOfBrightPixelsCount) {
   expectFaintDistances<float>(-60000, 3, 1);
 }
 
+TEST(TemplateMatch, FaintDistancesCountInAPictureWithABrightPixel) {
+  TestImage<float> image({250, 250}, 1), tpl({60, 60}, 1), dst({191, 191}, 1);
+  image.forEach([&](int x, int y, int) {
+    image.set(x, y, 0, x + y == 0 ? 1e7f : 1 + 0.0125f * static_cast<float>(randomEngine()() % 8));
+  });
+  tpl.forEach([&](int x, int y, int) { tpl.set(x, y, 0, image.at(95 + x, 95 + y)); });
+  ExactBuffer buffer(bufferSize(Measure::Distance, image.size(), tpl.size(), nuqShapeValid));
+  ASSERT_EQ(call(Measure::Distance, image, tpl, dst, nuqShapeValid, buffer.data()), nuqOk);
+  for (int y = 1; y < 191; y += 10) {
+    const double value = expected(Measure::Distance, image, tpl, nuqShapeValid, 16, y).value;
+    EXPECT_NEAR(dst.at(16, y), value, 0.5) << y;
+  }
+}
+
 // Pixels are measured from the template's level, unless it is huge.
 TEST(TemplateMatch, DistancesFromHugePixelsAreInfinite) {
   TestImage<float> image({20, 10}, 1), tpl({4, 3}, 1), dst({17, 8}, 1);
