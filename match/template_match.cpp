@@ -260,6 +260,7 @@ NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, v
         const __m256d restOfRow = _mm256_set1_pd(sums.rest());
         sums.forRow(place.width, [&](int64_t x, __m256d sum, __m256d squares) NUQI_INLINE_LAMBDA {
           __m256d rest = restOfRow;
+          // Only now, since the zeros behind the tile are under the template, too.
           if (level != 0) {
             // Far brighter pixels may have left more than what others differ from the level by.
             rest = _mm256_min_pd(rest, squares * 0x1p-46);

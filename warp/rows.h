@@ -40,9 +40,9 @@ struct Polygon {
 };
 
 // Rounding leaves outlines a little beside the pixels that they are meant to pass. Pixels no
-// farther outside than this, along either axis, lie inside. It grows with how far the
-// outline reaches along any axis, since turning brings the rounding of one to the other, but not to
-// where it would count next to a thin outline.
+// farther outside than this, along either axis, lie inside. It grows with how far the outline
+// reaches along any axis, since turning brings the rounding of one to the other, but not to where
+// it would count next to a thin outline.
 double slackOf(const Box& box);
 
 // Whether a quadrangle lies beside a rectangle, and whether it lies in it.

@@ -39,8 +39,8 @@ void ownWarpSmoothEdge(const Tile& tile, NuqDataType type) {
   };
 
   Polygon polygon(spec.outline);
-  ownPolygonClipToRect_64f(polygon, {double(tile.columns.first), double(tile.rows.first),
-                                     double(tile.columns.last), double(tile.rows.last)});
+  ownPolygonClipToRect_64f(polygon, Corners::of(NuqRectL{tile.columns.first, tile.rows.first,
+                                                         tile.columns.count(), tile.rows.count()}));
   if (polygon.count < 3) return;
 
   Ends ends, previous;
