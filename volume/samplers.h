@@ -44,12 +44,14 @@ struct Span {
                      _mm256_cmp_ps(places, _mm256_set1_ps(static_cast<float>(last)),
                                    takesNaNs ? _CMP_GT_OQ : _CMP_NLE_UQ)));
   }
+  // Warps add their points up: what rounding puts just outside lies on the first or last voxel.
   template <bool>
   NUQI_INLINE int outside(const Doubles& places) const {
+    constexpr double slack = 1e-8;
     const auto bits = [this](__m256d part) NUQI_INLINE_LAMBDA {
       return _mm256_movemask_pd(
-          _mm256_or_pd(_mm256_cmp_pd(part, _mm256_set1_pd(first), _CMP_NGE_UQ),
-                       _mm256_cmp_pd(part, _mm256_set1_pd(last), _CMP_NLE_UQ)));
+          _mm256_or_pd(_mm256_cmp_pd(part, _mm256_set1_pd(first - slack), _CMP_NGE_UQ),
+                       _mm256_cmp_pd(part, _mm256_set1_pd(last + slack), _CMP_NLE_UQ)));
     };
     return bits(places.parts[0]) | bits(places.parts[1]) << 4;
   }
@@ -155,7 +157,7 @@ struct Linear3D {
 
     NUQI_INLINE Pair(const V& places, const Span& span)
         : first(warp::limit(cutOff(places), 0, span.last - 1)),
-          fraction(toFloats(places) - _mm256_cvtepi32_ps(first)) {
+          fraction(_mm256_max_ps(__m256{}, toFloats(places) - _mm256_cvtepi32_ps(first))) {
       if (span.first == span.last) ends[0] = ends[1] = span.last > 0;
     }
   };

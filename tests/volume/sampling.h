@@ -35,11 +35,11 @@ inline float cubicWeight(NuqInterpolation interpolation, float distance) {
   return std::fma(rest, entry(before + 1) - entry(before), entry(before));
 }
 
-// The result, or the one before where the point lies outside the cuboid. The interpolation is the
-// one that the volume can serve.
+// The result, or the one before where the point lies outside the cuboid by more than a slack. The
+// interpolation is the one that the volume can serve.
 template <typename T>
 T sampleAt(const TestVolume<T>& src, const NuqCuboid& voi, NuqInterpolation interpolation,
-           const double (&point)[3], T before) {
+           const double (&point)[3], T before, double slack = 0) {
   const int sizes[] = {src.size().width, src.size().height, src.size().depth};
   const int first[] = {voi.x, voi.y, voi.z}, counts[] = {voi.width, voi.height, voi.depth};
   int last[3], place[3];
@@ -47,7 +47,7 @@ T sampleAt(const TestVolume<T>& src, const NuqCuboid& voi, NuqInterpolation inte
   bool isNumber = true;
   for (int axis = 0; axis < 3; ++axis) {
     last[axis] = std::min(first[axis] + counts[axis], sizes[axis]) - 1;
-    if (point[axis] < first[axis] || point[axis] > last[axis]) return before;
+    if (point[axis] < first[axis] - slack || point[axis] > last[axis] + slack) return before;
     isNumber &= !std::isnan(point[axis]);
     place[axis] = !std::isnan(point[axis]) ? static_cast<int>(point[axis]) : 0;
     fraction[axis] = static_cast<float>(point[axis]) - static_cast<float>(place[axis]);

@@ -60,7 +60,7 @@ void draw(const TestVolume<T>& src, const NuqCuboid& from, TestVolume<T>& dst, c
         point[i] = isFused ? std::fma(to.x, b[i][0], row[i]) : row[i] + to.x * b[i][0];
       }
       for (int x = to.x; x < to.x + to.width; ++x) {
-        dst.set(x, y, z, sampleAt(src, from, interpolation, point, dst.at(x, y, z)));
+        dst.set(x, y, z, sampleAt(src, from, interpolation, point, dst.at(x, y, z), 1e-8));
         for (int i = 0; i < 3; ++i) point[i] += b[i][0];
       }
       for (int i = 0; i < 3; ++i) row[i] += b[i][1];
@@ -74,7 +74,7 @@ const NuqAffineCoeffs3D moved = {{1, 0, 0, 0.5}, {0, 1, 0, 2}, {0, 0, 1, -1.25}}
 const NuqAffineCoeffs3D turned = {
     {1.3, 0.4, -0.2, 3.1}, {-0.35, 1.1, 0.15, 2.7}, {0.1, -0.25, 0.9, 1.9}};
 const NuqAffineCoeffs3D mirrored = {{-2, 0, 0, 30}, {0, 0.7, 0.1, 0}, {0, 0, 1.5, 0}};
-// The fourth column shows the first point of the cuboid, or one beside it, as it is rounded.
+// Rounding puts the fourth column onto the first point of the cuboid, or just beside it.
 const NuqAffineCoeffs3D tripled = {{3, 0, 0, 3}, {0, 1, 0, 0}, {0, 0, 1, 0}};
 
 struct Case {
@@ -127,6 +127,36 @@ TEST(VolumeWarpAffine, TheIdentityCopies) {
     ASSERT_EQ(warp(src, all, dst, all, identity, interpolation), nuqOk);
     ASSERT_SAME_VOLUME(dst, expected) << interpolation;
   }
+}
+
+// The outermost points are rounded to either side of the source's ends.
+TEST(VolumeWarpAffine, ScalingsToFitDrawTheOutermostVoxels) {
+  TestVolume<float> src({12, 10, 11}, Placement::EndsAtGuard);
+  src.forEach([&](int x, int y, int z) { src.set(x, y, z, x == 0 ? 0 : 1e9f); });
+  const NuqCuboid from = {0, 0, 0, 12, 10, 11};
+  for (int size = 4; size < 40; ++size) {
+    const double x = (size - 1) / 11.0, y = (size - 1) / 9.0, z = (size - 1) / 10.0;
+    const NuqAffineCoeffs3D matrix = {{x, 0, 0, 0}, {0, -y, 0, 9 * y}, {0, 0, z, 0}};
+    const NuqCuboid to = {0, 0, 0, size, size, size};
+    for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterCubic}) {
+      TestVolume<float> dst({size, size, size}, Placement::EndsAtGuard);
+      ASSERT_EQ(warp(src, from, dst, to, matrix, interpolation), nuqOk);
+      for (int i = 0; i < size * size; ++i) {
+        ASSERT_EQ(dst.at(0, i / size, i % size), 0) << size << ", " << interpolation;
+        ASSERT_FLOAT_EQ(dst.at(size - 1, i / size, i % size), 1e9f) << size;
+      }
+    }
+  }
+  // What lies farther outside stays as it is.
+  const auto isDrawn = [&](double shift) {
+    TestVolume<float> dst(src.size(), Placement::EndsAtGuard);
+    const float before = dst.at(0, 0, 0);
+    const NuqAffineCoeffs3D matrix = {{1, 0, 0, shift}, {0, 1, 0, 0}, {0, 0, 1, 0}};
+    EXPECT_EQ(warp(src, from, dst, from, matrix, nuqInterLinear), nuqOk);
+    return dst.at(0, 0, 0) != before;
+  };
+  EXPECT_TRUE(isDrawn(1e-9));
+  EXPECT_FALSE(isDrawn(1e-7));
 }
 
 TEST(VolumeWarpAffine, SinglePlanesAreImages) {
