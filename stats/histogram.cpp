@@ -75,26 +75,58 @@ void sumCounters(const uint32_t* counters, int shift, const int32_t* levels, int
                  uint32_t* bins) {
   constexpr int64_t lowest = std::numeric_limits<T>::min();
   constexpr int64_t end = int64_t{std::numeric_limits<T>::max()} + 1;
+  const auto placeOf = [=](int32_t level) {
+    return (std::clamp<int64_t>(loadElement(levels + level), lowest, end) - lowest) >> shift;
+  };
+  int64_t place = placeOf(0);
   for (int32_t k = 0; k + 1 < count; ++k) {
-    const auto placeOf = [=](int32_t level) {
-      return (std::clamp<int64_t>(loadElement(levels + level), lowest, end) - lowest) >> shift;
-    };
+    const int64_t next = placeOf(k + 1);
     uint32_t sum = 0;
-    for (int64_t i = placeOf(k); i < placeOf(k + 1); ++i) sum += loadElement(counters + i);
+    for (int64_t i = place; i < next; ++i) sum += loadElement(counters + i);
     storeElement(bins + k, sum);
+    place = next;
   }
 }
 
-// Counts each element of one channel in its interval.
-template <typename T, typename Level>
+// Raises the counts of intervals, which may be -1 for elements outside. These have counters of
+// their own, in place of a branch that goes either way, and neighbours have different ones, since a
+// counter can't be raised again at once.
+void countIntervals(int32_t* intervals, int32_t count, uint32_t* bins) {
+  uint32_t outside[8] = {};
+  uint32_t* const counters[] = {bins, outside + 8};
+  int32_t signs = 0;
+  for (int32_t i = 0; i < count; ++i) signs |= intervals[i];
+  if (signs < 0) {
+    for (int32_t i = 0; i < count; ++i) intervals[i] -= intervals[i] >> 31 & i % 8;
+  }
+  for (int32_t i = 0; i < count; ++i) {
+    const int isOutside = static_cast<uint32_t>(intervals[i]) >> 31;
+    uint32_t* const counter = (signs < 0 ? counters[isOutside] : bins) + intervals[i];
+    storeElement(counter, loadElement(counter) + 1);
+  }
+}
+
+// Counts each element of one channel in the interval that a search finds.
+template <typename Level, typename T, typename Search>
 void countBySearch(const Image<const T>& src, int elements, const Region& region,
-                   const Level* levels, int32_t count, uint32_t* bins) {
-  std::memset(bins, 0, (count - int64_t{1}) * sizeof *bins);
-  const LevelSearch<Level> search(levels, count, region.width * region.height);
-  const auto raise = [=](int64_t, int64_t, Level, int32_t interval) NUQI_INLINE_LAMBDA {
-    if (interval >= 0) storeElement(bins + interval, loadElement(bins + interval) + 1);
-  };
-  searchChannel<Level>(src, elements, region, search, raise);
+                   const Search& search, uint32_t* bins) {
+  constexpr int64_t most = 512;
+  Level values[most];
+  int32_t intervals[most];
+  int64_t count = 0;
+  for (int64_t y = 0; y < region.height; ++y) {
+    for (int64_t x = 0, part; x < region.width; x += part) {
+      part = std::min(region.width - x, most - count);
+      const T* const first = src.row(y) + x * elements;
+      for (int64_t i = 0; i < part; ++i) values[count + i] = loadElement(first + i * elements);
+      count += part;
+      const bool isLast = y + 1 == region.height && x + part == region.width;
+      if (count < most && !isLast) continue;
+      search(values, count, intervals);
+      countIntervals(intervals, static_cast<int32_t>(count), bins);
+      count = 0;
+    }
+  }
 }
 
 // Each channel has a counter for every 2^shift elements of 16 bits, in a buffer that may lie at any
@@ -108,6 +140,8 @@ void countWords(const Image<const T>& src, const Region& region, Shift shift, ui
   std::memset(counters, 0, channels * each * sizeof *counters);
   for (int64_t y = 0; y < region.height; ++y) {
     const T* pixel = src.row(y);
+// At some addresses, a shorter loop takes longer.
+#pragma GCC unroll 4
     for (int64_t x = 0; x < region.width; ++x) {
       for (int c = 0; c < channels; ++c) {
         uint32_t* const counter = counters + c * each + ((loadElement(pixel++) - lowest) >> shift);
@@ -175,7 +209,9 @@ NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_
   }
   using Level = std::conditional_t<isFloat, float, int32_t>;
   forEachChannel(Level{}, [&](int c, const Level* levels, int32_t count) {
-    countBySearch<T>({src.pixels + c, src.step}, channels, region, levels, count, hist[c]);
+    std::memset(hist[c], 0, (count - int64_t{1}) * sizeof *hist[c]);
+    const LevelSearch<Level> search(levels, count, region.width * region.height);
+    countBySearch<Level, T>({src.pixels + c, src.step}, channels, region, search, hist[c]);
   });
   return nuqOk;
 }
