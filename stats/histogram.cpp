@@ -25,6 +25,12 @@ struct Spec {
   int32_t isFloat;
   int32_t channels;
   int32_t counts[4];
+  uint32_t evenId;  // ownId again: specs of earlier versions hold anything from here on
+  EvenLevels even[4];
+
+  EvenLevels evenOf(int channel, bool areFloats) const {
+    return evenId == ownId && areFloats == (isFloat != 0) ? even[channel] : EvenLevels{};
+  }
 
   template <typename Level, typename Buffer>
   Level* levelsIn(Buffer* buffer, int channel) const {
@@ -51,7 +57,7 @@ int32_t toInteger(double level) {
 template <typename LevelOf>
 void writeSpec(void* buffer, NuqDataType type, const int32_t* counts, int channels,
                LevelOf levelOf) {
-  Spec spec{0, type == nuqDataType32f, channels, {}};
+  Spec spec{0, type == nuqDataType32f, channels, {}, Spec::ownId, {}};
   std::copy_n(counts, channels, spec.counts);
   std::memcpy(buffer, &spec, sizeof spec);
   for (int c = 0; c < channels; ++c) {
@@ -63,8 +69,14 @@ void writeSpec(void* buffer, NuqDataType type, const int32_t* counts, int channe
         storeElement(spec.levelsIn<int32_t>(buffer, c) + k, toInteger(level));
       }
     }
+    const auto measure = [&]<typename Level>(Level) {
+      return EvenLevelSearch<Level>::measure(spec.levelsIn<const Level>(buffer, c), counts[c]);
+    };
+    // Bytes are never searched.
+    if (type != nuqDataType8u) spec.even[c] = spec.isFloat ? measure(float{}) : measure(int32_t{});
   }
-  storeElement(static_cast<uint32_t*>(buffer), Spec::ownId);
+  spec.id = Spec::ownId;
+  std::memcpy(buffer, &spec, sizeof spec);
 }
 
 // ---- Counting ----------------------------------------------------------------------------------
@@ -184,7 +196,14 @@ NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_
     // Small images don't repay so many counters: there, elements that no level parts share one.
     const int64_t pixels = region.width * region.height;
     int shift = pixels < 16384 ? 8 : 0;
-    const auto areWorthIt = [&] { return pixels >= 16384 >> shift; };
+    // Even levels are found so fast that sums between them pay only from five pixels for each on.
+    int64_t evenLevels = wordCounters;
+    forEachChannel(int32_t{}, [&](int c, const int32_t*, int32_t count) {
+      evenLevels = std::min<int64_t>(evenLevels, spec.evenOf(c, false).perUnit > 0 ? count : 0);
+    });
+    const auto areWorthIt = [&] {
+      return pixels >= std::max<int64_t>((wordCounters >> shift) / 4, 5 * evenLevels);
+    };
     forEachChannel(int32_t{}, [&](int, const int32_t* levels, int32_t count) {
       for (int32_t k = 0; k < count && shift > 0 && areWorthIt(); ++k) {
         const int32_t level = loadElement(levels + k);
@@ -209,9 +228,15 @@ NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_
   }
   using Level = std::conditional_t<isFloat, float, int32_t>;
   forEachChannel(Level{}, [&](int c, const Level* levels, int32_t count) {
+    const auto countBy = [&](const auto& search) {
+      countBySearch<Level, T>({src.pixels + c, src.step}, channels, region, search, hist[c]);
+    };
     std::memset(hist[c], 0, (count - int64_t{1}) * sizeof *hist[c]);
-    const LevelSearch<Level> search(levels, count, region.width * region.height);
-    countBySearch<Level, T>({src.pixels + c, src.step}, channels, region, search, hist[c]);
+    if (const EvenLevels even = spec.evenOf(c, isFloat); even.perUnit > 0) {
+      countBy(EvenLevelSearch<Level>(levels, count, even));
+    } else {
+      countBy(LevelSearch<Level>(levels, count, region.width * region.height));
+    }
   });
   return nuqOk;
 }
@@ -271,15 +296,16 @@ NuqStatus nuqiHistogramUniformInit(NuqDataType dataType, const float lowerLevels
     if (levelCounts[c] < 2) return nuqErrHistogramLevels;
     if (lowerLevels[c] >= upperLevels[c]) return nuqErrRangeOrder;
   }
-  const auto stepOf = [=](int c) {
-    return (double{upperLevels[c]} - lowerLevels[c]) / (levelCounts[c] - 1);
-  };
-  writeSpec(spec, dataType, levelCounts, channels, [=](int c, int32_t k) {
-    return k + 1 == levelCounts[c] ? upperLevels[c] : std::fma(k, stepOf(c), lowerLevels[c]);
+  double steps[4] = {};
+  for (int c = 0; c < channels; ++c) {
+    steps[c] = (double{upperLevels[c]} - lowerLevels[c]) / (levelCounts[c] - 1);
+  }
+  writeSpec(spec, dataType, levelCounts, channels, [&](int c, int32_t k) {
+    return k + 1 == levelCounts[c] ? upperLevels[c] : std::fma(k, steps[c], lowerLevels[c]);
   });
   // Integers can't be told apart so finely.
   for (int c = 0; c < channels && dataType != nuqDataType32f; ++c) {
-    if (stepOf(c) < 1) return nuqWarnAdjusted;
+    if (steps[c] < 1) return nuqWarnAdjusted;
   }
   return nuqOk;
 }

@@ -27,6 +27,7 @@ BENCH(histogram) {
   TIME(8u, uint8_t, 1, 257, 0, 256, [0]);
   TIME(8u, uint8_t, 3, 257, 0, 256);
   TIME(16u, uint16_t, 1, 257, 0, 65536, [0]);
+  TIME(16u, uint16_t, 1, 65537, 0, 65536, [0]);
   TIME(16s, int16_t, 3, 257, -32768, 32768);
   TIME(32f, float, 1, 257, 1, 2, [0]);
   TIME(32f, float, 1, 9, 1, 2, [0]);

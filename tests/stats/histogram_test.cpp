@@ -3,6 +3,7 @@
 #include <cmath>
 #include <memory>
 
+#include "core/float_environment.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
 #include "tests/support/traps.h"
@@ -157,21 +158,37 @@ TEST(Histogram, CountsFlatImages) {
   expectCounts(histogram, src, single(nuqiHistogram_8u_C1R));
 }
 
-// Also where an estimate from the even distance of the levels is off or has no number.
+// Levels, and the elements beside them.
+template <typename T>
+std::vector<T> elementsAt(const std::vector<float>& levels) {
+  std::vector<T> elements;
+  for (float level : levels) {
+    if constexpr (std::is_integral_v<T>) {
+      for (float element : {level - 1, level, level + 1}) {
+        const float lowest = std::numeric_limits<T>::min(), highest = std::numeric_limits<T>::max();
+        elements.push_back(static_cast<T>(std::clamp(element, lowest, highest)));
+      }
+    } else {
+      for (float to : {-INFINITY, level, INFINITY}) {
+        elements.push_back(std::nextafter(level, to));
+      }
+    }
+  }
+  return elements;
+}
+
+// Also where an estimate from the even distance of the levels is off or has no number. Around
+// 1000000, floats lie so far apart that 16 levels are even enough for one, and 18 aren't.
 TEST(Histogram, FindsTheIntervalsOfSpecialFloats) {
   const struct {
     float lower, upper;
     int count;
-  } cases[] = {{0, 1, 11},       {0, 1e-40f, 5},     {1000000, 1000001, 11}, {-3e38f, 3e38f, 7},
-               {0, INFINITY, 3}, {1, 1.000001f, 30}, {0, 16777216, 3000}};
+  } cases[] = {{0, 1, 11},         {0, 1e-40f, 5},   {1000000, 1000001, 16}, {1000000, 1000001, 18},
+               {-3e38f, 3e38f, 7}, {0, INFINITY, 3}, {1, 1.000001f, 30},     {0, 16777216, 3000}};
   for (const auto& [lower, upper, count] : cases) {
     Histogram histogram(nuqDataType32f, {lower}, {upper}, count);
-    std::vector<float> elements = {NAN, INFINITY, -INFINITY, -0.0f, upper, 1e-41f};
-    const Levels levels = histogram.levels();
-    for (float level : levels[0]) {
-      for (float to : {-INFINITY, INFINITY}) elements.push_back(std::nextafter(level, to));
-      elements.push_back(level);
-    }
+    std::vector<float> elements = elementsAt<float>(histogram.levels()[0]);
+    elements.insert(elements.end(), {NAN, INFINITY, -INFINITY, -0.0f, 1e-41f});
     for (int width : {static_cast<int>(elements.size()), 20000}) {  // a few, and very many
       TestImage<float> src({width, 1, Placement::EndsAtGuard}, 1);
       src.fillWith(elements);
@@ -179,6 +196,74 @@ TEST(Histogram, FindsTheIntervalsOfSpecialFloats) {
           << lower << " to " << upper;
     }
   }
+}
+
+// Levels that were given one by one can be even, too, or nearly so.
+TEST(Histogram, FindsIntervalsBetweenNearlyEvenLevels) {
+  for (float level : {2.0f, 2.5f, 2.98f, 3.0f}) {
+    const std::vector<float> levels = {0, 1, level, 3.01f, 4};
+    Histogram histogram(nuqDataType32f, {levels});
+    std::vector<float> elements = elementsAt<float>(levels);
+    for (int i = -10; i < 50; ++i) elements.push_back(0.1f * static_cast<float>(i));
+    TestImage<float> src({static_cast<int>(elements.size()), 1}, 1);
+    src.fillWith(elements);
+    expectCounts(histogram, src, single(nuqiHistogram_32f_C1R));
+  }
+}
+
+// A program can build a spec in one rounding mode and use it in another.
+TEST(Histogram, TakesAnyRoundingMode) {
+  const uint32_t modes[] = {mxcsr::roundNearest, mxcsr::roundDown, mxcsr::roundUp,
+                            mxcsr::roundTowardZero};
+  for (int i = 0; i < 16 * 20; ++i) {
+    const auto modeOf = [&](int k) {
+      return FloatSetting{modes[k % 4], mxcsr::rounding, mxcsr::rounding};
+    };
+    const float lower = -0.37f * static_cast<float>(i), upper = 10.7f + static_cast<float>(i);
+    const auto histogram = [&] {
+      const FloatScope scope(modeOf(i));
+      return std::make_unique<Histogram>(nuqDataType32f, std::vector{lower}, std::vector{upper},
+                                         150);
+    }();
+    const std::vector<float> elements = elementsAt<float>(histogram->levels()[0]);
+    TestImage<float> src({static_cast<int>(elements.size()), 1}, 1);
+    src.fillWith(elements);
+    const FloatScope scope(modeOf(i / 4));
+    ASSERT_NO_FATAL_FAILURE(expectCounts(*histogram, src, single(nuqiHistogram_32f_C1R)));
+  }
+}
+
+// Without their fractions, levels are only nearly even, or even equal. In large images elements
+// are counted first, but not for more intervals than a fifth of the pixels.
+template <typename T, typename Call>
+void expectEvenWords(NuqDataType type, Call call) {
+  const struct {
+    float lower, upper;
+    int count;
+    std::vector<int> widths;
+  } cases[] = {{0, 65536, 17, {84, 85}},
+               {0, 65535, 17, {16383, 16384}},
+               {-32768, 32767, 3300, {16499, 16500}},
+               {-1000.5f, 3000, 700, {2500}},
+               {-0.9f, 4.1f, 4, {12}},
+               {-2, 2, 40, {500}},
+               {65000, 1e20f, 5, {100}},
+               {-1e9f, 1e9f, 1001, {3100}},
+               {-8388608, 8388608, 1001, {3100}}};
+  for (const auto& [lower, upper, count, widths] : cases) {
+    const bool isFine = double{upper} - lower < count - 1;
+    Histogram histogram(type, {lower}, {upper}, count, isFine ? nuqWarnAdjusted : nuqOk);
+    for (int width : widths) {
+      TestImage<T> src({width, 1, Placement::EndsAtGuard}, 1);
+      src.fillWith(elementsAt<T>(histogram.levels()[0]));
+      ASSERT_NO_FATAL_FAILURE(expectCounts(histogram, src, call)) << lower << " to " << upper;
+    }
+  }
+}
+
+TEST(Histogram, CountsWordsBetweenEvenLevels) {
+  expectEvenWords<uint16_t>(nuqDataType16u, single(nuqiHistogram_16u_C1R));
+  expectEvenWords<int16_t>(nuqDataType16s, single(nuqiHistogram_16s_C1R));
 }
 
 // Pixels without data are often far beyond all levels, and levels of integers can be equal.
@@ -226,6 +311,15 @@ TEST(Histogram, TakesASpecOfOtherImages) {
     std::vector<uint32_t> buffer(3 * 65536);
     EXPECT_EQ(nuqiHistogram_16u_C3R(src.data(), 768, size, hist, floats.spec(), buffer.data()),
               nuqOk);
+  }
+}
+
+// In specs that earlier versions built, what lies between counts and levels can be anything.
+TEST(Histogram, TakesSpecsOfEarlierVersions) {
+  Histogram histogram(nuqDataType32f, {{0, 1, 5, 6}});
+  for (int byte : {0, 0x3F, 0xFF}) {
+    std::memset(static_cast<char*>(histogram.spec()) + 28, byte, 52);
+    expectCounts(histogram, TestImage<float>({100, 100}, 1), single(nuqiHistogram_32f_C1R));
   }
 }
 
