@@ -17,6 +17,7 @@ namespace {
 
 struct SpecBytes {
   int64_t spec, initBuffer;
+  int64_t most = 0;  // that a spec for smaller sizes takes, where it can be more
 };
 
 int64_t taps(int64_t srcSize, int64_t dstSize, int64_t plainTaps) {
@@ -32,10 +33,14 @@ SpecBytes specBytes(const Sizes& sizes, const Kind& kind) {
                           : kind.interpolation == nuqInterCubic ? 4
                                                                 : 6;
     const bool hasFractions = kind.interpolation == nuqInterLinear && src.width <= dst.width;
+    // Results have two taps more as soon as their side is reduced.
+    const auto most = [=](int64_t from, int64_t to) {
+      return 4 * (to + std::max(to * plainTaps, from * (plainTaps + 2)));
+    };
     return {232 + indices + roundedUp(4 * dst.width * taps(src.width, dst.width, plainTaps)) +
                 roundedUp(4 * dst.height * taps(src.height, dst.height, plainTaps)) +
                 (hasFractions ? roundedUp(4 * dst.width) : 0),
-            2 * indices};
+            2 * indices, 192 + most(src.width, dst.width) + most(src.height, dst.height)};
   }
   const auto weights = [&](int64_t taps) {
     return 4 * (alignedRows(taps, dst.width) + alignedRows(taps, dst.height));
@@ -56,7 +61,7 @@ SpecBytes specBytes(const Sizes& sizes, const Kind& kind) {
     case nuqInterLanczos:
       return {232 + indices + weights(6), indices};
     default:
-      return {232 + superTableBytes(sizes), 0};
+      return {232 + superTableBytes(sizes), 0, mostSuperBytes(sizes)};
   }
 }
 
@@ -83,12 +88,13 @@ NuqStatus getSize(const Sizes& sizes, NuqDataType type, NuqInterpolation interpo
                      interpolation == nuqInterSuper ? sizes.checkReduced() : nuqOk)) {
     return status;
   }
-  const auto [spec, initBuffer] = specBytes(
+  const auto [spec, initBuffer, most] = specBytes(
       sizes,
       {interpolation, isDouble ? nuqDataType64f : nuqDataType32f, hasFilter && antialiasing != 0});
   Size reported;
-  if (NuqStatus status = firstError(reportSize(initBuffer + Spec::alignment, &reported),
-                                    reportSize(spec + Spec::alignment, specSize))) {
+  if (NuqStatus status =
+          firstError(reportSize(initBuffer + Spec::alignment, &reported),
+                     reportSpecSize(spec + Spec::alignment, most + Spec::alignment, specSize))) {
     return status;
   }
   *initBufferSize = reported;

@@ -310,10 +310,15 @@ NuqStatus nuqiResizeFilterGetSize_8u_C1R(NuqSize srcSize, NuqSize dstSize,
   const auto padded = [](const FilterAxis& axis) {
     return (axis.srcSize + 2 * axis.radius + 17) & -16;
   };
+  // Where images are low or narrow, smaller ones can take more.
+  const auto most = [](const FilterAxis& axis) {
+    const int64_t src = axis.srcSize, dst = axis.dstSize;
+    return std::max(96 * src, src + 36 * dst);
+  };
   const ByteCount width = (int64_t{x.srcSize} + 15) & -16, height = y.dstSize;
-  return reportSize(
-      width * padded(y) + width * height + height * padded(x) + (tables(y) + tables(x) + 400),
-      size);
+  const ByteCount own =
+      width * padded(y) + width * height + height * padded(x) + (tables(y) + tables(x) + 400);
+  return resize::reportSpecSize(own.value(), most(y) + most(x) + 400, size);
 }
 
 NuqStatus nuqiResizeFilterInit_8u_C1R(void* spec, NuqSize srcSize, NuqSize dstSize,

@@ -27,10 +27,11 @@ NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAnt
   const int64_t indices = 4 * (roundedUp(dst.width) + roundedUp(dst.height));
   const int64_t tables =
       isSuper ? superTableBytes(whole) : weights(dst.width) + weights(dst.height);
+  const int64_t most = isSuper ? mostSuperBytes(whole) : 0;
   int32_t initSize;
-  if (NuqStatus status =
-          firstError(reportSize((isSuper ? 0 : indices) + Spec::alignment, &initSize),
-                     reportSize(indices + tables + Spec::alignment, specSize))) {
+  if (NuqStatus status = firstError(
+          reportSize((isSuper ? 0 : indices) + Spec::alignment, &initSize),
+          reportSpecSize(indices + tables + Spec::alignment, most + Spec::alignment, specSize))) {
     return status;
   }
   *initBufferSize = initSize;

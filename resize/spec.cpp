@@ -81,6 +81,12 @@ int64_t superTableBytes(const Sizes& sizes) {
          along(tapsX, sizes.src.width, sizes.dst.width);
 }
 
+int64_t mostSuperBytes(const Sizes& sizes) {
+  const Region &src = sizes.src, &dst = sizes.dst;
+  // A result covers whole pixels and a part of one at either end.
+  return 192 + 8 * (src.width + 2 * dst.width + src.height + 2 * dst.height);
+}
+
 TapCounts stretchedTaps(const Sizes& sizes, int radius) {
   const auto along = [=](int64_t srcSize, int64_t dstSize) {
     const double ratio = static_cast<double>(srcSize) / static_cast<double>(dstSize);

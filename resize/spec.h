@@ -8,6 +8,8 @@
 //   });
 #pragma once
 
+#include <algorithm>
+
 #include "core/buffer.h"
 #include "core/check.h"
 #include "resize/axis.h"
@@ -74,6 +76,15 @@ constexpr int64_t alignedRows(int64_t rows, int64_t length) {
   return (rows * length + 32 * rows - 1) & -32;
 }
 
+// Tells the size of a spec. Specs for smaller sizes can be built in the same memory later, and take
+// up to `most`. Where the caller's type can't hold that, its largest value is enough for all sizes
+// that it can tell.
+template <typename Size>
+NuqStatus reportSpecSize(int64_t own, int64_t most, Size* size) {
+  constexpr int64_t limit = std::numeric_limits<Size>::max();
+  return reportSize(std::max(own, std::min(most, limit)), size);
+}
+
 struct TapCounts {
   int64_t y, x;
 };
@@ -82,6 +93,7 @@ struct TapCounts {
 // size of the tables.
 TapCounts superTaps(const Sizes& sizes);
 int64_t superTableBytes(const Sizes& sizes);
+int64_t mostSuperBytes(const Sizes& sizes);  // that a spec for smaller sizes takes
 
 // Of filters that are stretched to the size of a result; plain ones reach this far.
 TapCounts stretchedTaps(const Sizes& sizes, int radius);

@@ -159,5 +159,57 @@ TEST(ResizeNeeds, OfTheFilterResizeFitIntoTheToldSize) {
   });
 }
 
+// Specs for smaller sizes can have longer tables, mostly where a side is hardly reduced.
+// told(ratio) is 0 for what can't be resized.
+template <typename Told, typename Needs>
+void expectRoomForSmaller(const Ratio& ratio, Told told, Needs needs) {
+  const int32_t reported = told(ratio);
+  if (reported == 0) return;
+  for (int width : {ratio.src.width, ratio.src.width / 3 + 1}) {
+    const NuqSize src = {width, ratio.src.height};
+    for (const auto& [dstWidth, dstHeight] : {NuqSize{1, 1},
+                                              {src.width - 1, src.height - 1},
+                                              {src.width / 2 - 1, src.height / 2 - 1},
+                                              {ratio.dst.width - 1, ratio.dst.height - 1}}) {
+      const Ratio smaller = {
+          src,
+          {std::clamp(dstWidth, 1, ratio.dst.width), std::clamp(dstHeight, 1, ratio.dst.height)}};
+      if (told(smaller) == 0) continue;
+      ASSERT_LE(needs(smaller), reported) << ratio << ", then " << smaller;
+    }
+  }
+}
+
+TEST(ResizeNeeds, OfSmallerSizesFitIntoTheToldSizes) {
+  forManyRatios([](const Ratio& ratio) {
+    int32_t size, unused;
+    for (const How& how : ways) {
+      const resize::Kind& kind = how.kind;
+      const auto needs = [&](const Ratio& other) {
+        const resize::Sizes sizes = {other.src, other.dst};
+        return specNeeds(sizes, kind, tapsOf(sizes, how)).value() + skipped;
+      };
+      const bool isDouble = kind.fractionType == nuqDataType64f;
+      const auto getSize = isDouble ? nuqiResizeGetSize_64f : nuqiResizeGetSize_8u;
+      for (auto function : {getSize, nuqiResizeYUV420GetSize}) {
+        const auto told = [&](const Ratio& other) {
+          const NuqStatus status = function(other.src, other.dst, kind.interpolation,
+                                            kind.isAntialiasing, &size, &unused);
+          return status == nuqOk ? size : 0;
+        };
+        expectRoomForSmaller(ratio, told, needs);
+      }
+    }
+    expectRoomForSmaller(
+        ratio,
+        [&](const Ratio& other) {
+          return nuqiResizeFilterGetSize_8u_C1R(other.src, other.dst, 0, &size) == nuqOk ? size : 0;
+        },
+        [](const Ratio& other) {
+          return resize::resizeFilterNeeds(other.src, other.dst).value() + 15;
+        });
+  });
+}
+
 }  // namespace
 }  // namespace nuqi::test

@@ -26,7 +26,7 @@ TEST(Resize, TellsTheSizesOfItsSpecs) {
       {large, half, nuqInterLinear, 0, 1320, 64},
       {large, half, nuqInterCubic, 0, 3368, 576},
       {large, half, nuqInterLanczos, 0, 4648, 576},
-      {large, {30, 30}, nuqInterSuper, 0, 648, 64},
+      {large, {30, 30}, nuqInterSuper, 0, 2816, 64},
       {large, half, nuqInterLinear, 1, 4008, 1088},
       {large, half, nuqInterCubic, 1, 7208, 1088},
       {large, half, nuqInterLanczos, 1, 10408, 1088},

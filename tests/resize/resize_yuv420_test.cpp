@@ -192,9 +192,9 @@ TEST(ResizeYUV420, TellsTheSizesOfBuffers) {
       {{100, 8}, {11, 50}, nuqInterLanczos, 0, nuqWarnAdjusted, 4 * (96 + 224 + 480) + 64, 448},
       {src, {1 << 27, 50}, nuqInterLanczos, 0, nuqErrSizeOverflow, 0, 0},
       {src, {101, 50}, nuqInterSuper, 0, nuqErrSize, 0, 0},
-      {src, {60, 50}, nuqInterSuper, 0, nuqOk, 4 * (128 + 9 + 32 + 15 + 32) + 64, 64},
-      {src, {60, 50}, nuqInterSuper, 1, nuqWarnAntialiasingIgnored, 928, 64},
-      {src, {61, 50}, nuqInterSuper, 1, nuqWarnAdjusted, 928, 64},
+      {src, {60, 50}, nuqInterSuper, 0, nuqOk, 192 + 8 * (100 + 120 + 80 + 100) + 64, 64},
+      {src, {60, 50}, nuqInterSuper, 1, nuqWarnAntialiasingIgnored, 3456, 64},
+      {src, {61, 50}, nuqInterSuper, 1, nuqWarnAdjusted, 3456, 64},
   };
   for (const auto& [srcSize, dstSize, code, antialiasing, status, specSize, initBufferSize] :
        cases) {

@@ -35,7 +35,8 @@ inline std::ostream& operator<<(std::ostream& out, const Interpolation& interpol
 template <bool isLong = false>
 class SpecBuffer {
  public:
-  SpecBuffer(NuqSize src, NuqSize dst, const Interpolation& how, NuqDataType type = nuqDataType8u) {
+  SpecBuffer(NuqSize src, NuqSize dst, const Interpolation& how, NuqDataType type = nuqDataType8u)
+      : how_(how), type_(type) {
     const NuqSizeL srcL = {src.width, src.height}, dstL = {dst.width, dst.height};
     std::conditional_t<isLong, int64_t, int32_t> bytes = 0, initBytes = 0;
     if constexpr (isLong) {
@@ -47,7 +48,15 @@ class SpecBuffer {
       EXPECT_EQ(getSize(src, dst, how.code, how.isAntialiasing, &bytes, &initBytes), nuqOk);
     }
     buffer_ = std::make_unique<ExactBuffer>(bytes);
-    ExactBuffer initBuffer(initBytes);
+    initBuffer_ = std::make_unique<ExactBuffer>(initBytes);
+    build(src, dst);
+  }
+
+  // Also for other sizes than the memory was asked for.
+  void build(NuqSize src, NuqSize dst) {
+    const NuqSizeL srcL = {src.width, src.height}, dstL = {dst.width, dst.height};
+    const Interpolation& how = how_;
+    const NuqDataType type = type_;
     const auto init = [&](auto plain, auto withLongSizes, auto... more) {
       if constexpr (isLong) {
         return withLongSizes(&srcL, &dstL, type, more...);
@@ -55,7 +64,7 @@ class SpecBuffer {
         return plain(src, dst, more...);
       }
     };
-    void *const spec = buffer_->data(), *const scratch = initBuffer.data();
+    void *const spec = buffer_->data(), *const scratch = initBuffer_->data();
     NuqStatus status = nuqErrNotSupported;
     if (how.isAntialiasing) {
       status = how.code == nuqInterLinear ? init(nuqiResizeAntialiasingLinearInit,
@@ -86,7 +95,9 @@ class SpecBuffer {
   const resize::Spec& spec() { return resize::Spec::in(data()); }
 
  private:
-  std::unique_ptr<ExactBuffer> buffer_;
+  const Interpolation how_;
+  const NuqDataType type_;
+  std::unique_ptr<ExactBuffer> buffer_, initBuffer_;
 };
 
 struct Ratio {

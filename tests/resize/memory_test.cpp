@@ -1,0 +1,68 @@
+// Programs ask for memory once.
+#include "tests/resize/support.h"
+
+namespace nuqi::test {
+namespace {
+
+// resize(pixels, results) is given a grey picture.
+template <typename Resize>
+void expectGrey(const Ratio& ratio, Resize resize) {
+  const std::vector<uint8_t> pixels(ratio.src.width * ratio.src.height, 200);
+  std::vector<uint8_t> results(ratio.dst.width * ratio.dst.height);
+  EXPECT_EQ(resize(pixels.data(), results.data()), nuqOk);
+  EXPECT_EQ(results, std::vector<uint8_t>(results.size(), 200));
+}
+
+// A viewer asks at full size, and builds its spec anew in the same memory when it zooms out.
+TEST(ResizeMemory, ServesSmallerSizes) {
+  const NuqSize full = {97, 80};
+  const Ratio smaller[] = {
+      {full, {96, 79}}, {full, {48, 39}}, {{60, 33}, {59, 32}}, {{9, 80}, {1, 40}}};
+  const struct {
+    Interpolation how;
+    Form<uint8_t> form;
+  } ways[] = {
+#define WAY(name, ...) \
+  {{__VA_ARGS__}, formOf<uint8_t, nuqiResize##name##_8u_C1R, nuqiResize##name##_8u_C1R_L>()}
+      WAY(Nearest, nuqInterNearest),
+      WAY(Linear, nuqInterLinear),
+      WAY(Cubic, nuqInterCubic),
+      WAY(Lanczos, nuqInterLanczos, false, 3),
+      WAY(Super, nuqInterSuper),
+      WAY(Antialiasing, nuqInterLinear, true),
+      WAY(Antialiasing, nuqInterCubic, true),
+      WAY(Antialiasing, nuqInterLanczos, true, 3),
+#undef WAY
+  };
+  for (const auto& way : ways) {
+    SpecBuffer<> memory(full, full, way.how);
+    for (const Ratio& ratio : smaller) {
+      memory.build(ratio.src, ratio.dst);
+      int32_t bytes = 0;
+      ASSERT_EQ(nuqiResizeGetBufferSize_8u(memory.data(), ratio.dst, 1, &bytes), nuqOk);
+      ExactBuffer buffer(bytes);
+      expectGrey(ratio, [&](const uint8_t* pixels, uint8_t* results) {
+        return way.form.plain(pixels, ratio.src.width, results, ratio.dst.width, {0, 0}, ratio.dst,
+                              nuqBorderReplicate, nullptr, memory.data(), buffer.data());
+      });
+    }
+  }
+}
+
+TEST(ResizeMemory, OfTheFilterResizeServesSmallerSizes) {
+  const NuqSize low = {260, 8};
+  int32_t bytes = 0;
+  ASSERT_EQ(nuqiResizeFilterGetSize_8u_C1R(low, low, nuqResizeFilterHann, &bytes), nuqOk);
+  ExactBuffer memory(bytes);
+  void* const spec = memory.data();
+  for (const Ratio& ratio : {Ratio{low, {259, 7}}, {low, {1, 8}}, {{200, 8}, {199, 1}}}) {
+    ASSERT_EQ(nuqiResizeFilterInit_8u_C1R(spec, ratio.src, ratio.dst, nuqResizeFilterHann), nuqOk);
+    expectGrey(ratio, [&](const uint8_t* pixels, uint8_t* results) {
+      return nuqiResizeFilter_8u_C1R(pixels, ratio.src.width, ratio.src, results, ratio.dst.width,
+                                     ratio.dst, spec);
+    });
+  }
+}
+
+}  // namespace
+}  // namespace nuqi::test
