@@ -70,6 +70,7 @@ NuqStatus getSize(const Sizes& sizes, NuqDataType type, NuqInterpolation interpo
                   uint32_t antialiasing, Size* specSize, Size* initBufferSize) {
   if (NuqStatus status = firstError(notNull(specSize, initBufferSize), sizes.check(),
                                     checkInterpolation(interpolation))) {
+    if (status > nuqOk) *specSize = *initBufferSize = 0;
     return status;
   }
   const bool isDouble = type == nuqDataType64f;
@@ -148,7 +149,10 @@ template <typename Size>
 NuqStatus getBufferSize(const void* buffer, const Region& tile, uint32_t channels, Size* size,
                         For use) {
   if (buffer == nullptr || size == nullptr || tile.isMissing) return nuqErrNullPointer;
-  if (tile.width == 0 || tile.height == 0) return nuqWarnNoOperation;
+  if (tile.width == 0 || tile.height == 0) {
+    *size = 0;
+    return nuqWarnNoOperation;
+  }
   const Spec& spec = Spec::in(buffer);
   if (NuqStatus status = checkSpec(spec, use)) return status;
   if (NuqStatus status = oneThreeOrFour(channels)) return status;

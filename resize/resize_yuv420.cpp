@@ -15,6 +15,7 @@ NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAnt
                   int32_t* specSize, int32_t* initBufferSize) {
   if (NuqStatus status = firstError(notNull(specSize, initBufferSize), yuv420.checkSizes(sizes),
                                     checkInterpolation(interpolation))) {
+    if (status > nuqOk) *specSize = *initBufferSize = 0;
     return status;
   }
   const bool isSuper = interpolation == nuqInterSuper;

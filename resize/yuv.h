@@ -57,7 +57,10 @@ struct YuvFormat {
   NuqStatus getBufferSize(const void* buffer, const Region& size, int32_t* bytes,
                           BytesOf bytesOf) const {
     if (NuqStatus status = notNull(buffer, bytes)) return status;
-    if (size.width == 0 || size.height == 0) return nuqWarnNoOperation;
+    if (size.width == 0 || size.height == 0) {
+      *bytes = 0;
+      return nuqWarnNoOperation;
+    }
     const Spec& spec = Spec::in(buffer);
     if (NuqStatus status = firstError(checkSpec(spec), checkSize(size))) return status;
     return firstError(reportSize(bytesOf(spec) + Spec::alignment, bytes), checkCut(spec, size));

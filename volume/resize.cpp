@@ -173,6 +173,7 @@ NuqStatus nuqrGetResizeCuboid(NuqCuboid srcVoi, NuqCuboid* dstCuboid, double xFa
   if (!find({srcVoi.x, srcVoi.width}, xFactor, xShift, cuboid.x, cuboid.width) ||
       !find({srcVoi.y, srcVoi.height}, yFactor, yShift, cuboid.y, cuboid.height) ||
       !find({srcVoi.z, srcVoi.depth}, zFactor, zShift, cuboid.z, cuboid.depth)) {
+    *dstCuboid = {};
     return nuqWarnNoOperation;
   }
   *dstCuboid = cuboid;

@@ -1,4 +1,6 @@
-// Programs ask for memory once.
+// Programs ask for memory once, and look at errors only.
+#include <nuqr.h>
+
 #include "tests/resize/support.h"
 
 namespace nuqi::test {
@@ -62,6 +64,30 @@ TEST(ResizeMemory, OfTheFilterResizeServesSmallerSizes) {
                                      ratio.dst, spec);
     });
   }
+}
+
+TEST(ResizeMemory, IsToldWhereThereIsNothingToDo) {
+  const NuqSize some = {9, 9}, none = {9, 0};
+  const NuqSizeL someL = {9, 9}, noneL = {9, 0};
+  const char spec[1] = {};  // nothing looks at it
+  int32_t sizes[9] = {7, 7, 7, 7, 7, 7, 7, 7, 7};
+  int64_t sizesL[3] = {7, 7, 7};
+  NuqCuboid cuboid = {7, 7, 7, 7, 7, 7};
+  for (NuqStatus status :
+       {nuqiResizeGetSize_8u(some, none, nuqInterLinear, 0, &sizes[0], &sizes[1]),
+        nuqiResizeGetBufferSize_8u(spec, none, 1, &sizes[2]),
+        nuqiResizeYUV420GetSize(none, some, nuqInterSuper, 0, &sizes[3], &sizes[4]),
+        nuqiResizeYUV420GetBufferSize(spec, none, &sizes[5]),
+        nuqiResizeYUV422GetSize(some, none, nuqInterLinear, 0, &sizes[6], &sizes[7]),
+        nuqiResizeYUV422GetBufSize(spec, none, &sizes[8]),
+        nuqiResizeGetSize_L(&noneL, &someL, nuqDataType8u, 2, 0, &sizesL[0], &sizesL[1]),
+        nuqiResizeGetBufferSize_L(spec, &noneL, 1, &sizesL[2]),
+        nuqrGetResizeCuboid({0, 0, 0, 4, 4, 4}, &cuboid, 1, 1, 1, 0, 0, -4, nuqInterLinear)}) {
+    EXPECT_EQ(status, nuqWarnNoOperation);
+  }
+  for (int64_t size : sizes) EXPECT_EQ(size, 0);
+  for (int64_t size : sizesL) EXPECT_EQ(size, 0);
+  for (int side : {cuboid.x, cuboid.width, cuboid.height, cuboid.depth}) EXPECT_EQ(side, 0);
 }
 
 }  // namespace

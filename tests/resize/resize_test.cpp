@@ -89,8 +89,8 @@ TEST(Resize, ChecksTheArgumentsOfTheSizeQuery) {
     EXPECT_EQ(nuqiResizeGetSize_L(&src, &dst, type, interpolation, antialiasing, &specSizeL,
                                   &initBufferSizeL),
               statusL);
-    EXPECT_TRUE(status == nuqOk || (specSize == 7 && initBufferSize == 7));
-    EXPECT_TRUE(statusL == nuqOk || (specSizeL == 7 && initBufferSizeL == 7));
+    EXPECT_TRUE(status >= nuqOk || (specSize == 7 && initBufferSize == 7));
+    EXPECT_TRUE(statusL >= nuqOk || (specSizeL == 7 && initBufferSizeL == 7));
   }
   int32_t size = 7;
   EXPECT_EQ(nuqiResizeGetSize_8u({0, 0}, {0, 0}, 1, 0, &size, nullptr), nuqErrNullPointer);
@@ -374,9 +374,9 @@ TEST(Resize, QueriesCheckTheirArgumentsInOrder) {
   SpecBuffer<true> withLongSizes({9, 9}, {9, 9}, linear);
   SpecBuffer<> doubles({9, 9}, {9, 9}, linear, nuqDataType64f);
   char garbage[256] = {};
-  int32_t size = 7;
+  int32_t size = 7, none;
   EXPECT_EQ(nuqiResizeGetBufferSize_8u(nullptr, {0, 0}, 0, &size), nuqErrNullPointer);
-  EXPECT_EQ(nuqiResizeGetBufferSize_8u(garbage, {0, -1}, 0, &size), nuqWarnNoOperation);
+  EXPECT_EQ(nuqiResizeGetBufferSize_8u(garbage, {0, -1}, 0, &none), nuqWarnNoOperation);
   EXPECT_EQ(nuqiResizeGetBufferSize_8u(garbage, {1, -1}, 0, &size), nuqErrSpecMismatch);
   EXPECT_EQ(nuqiResizeGetBufferSize_8u(withLongSizes.data(), {1, 1}, 1, &size), nuqErrSpecMismatch);
   EXPECT_EQ(nuqiResizeGetBufferSize_64f(plain.data(), {1, 1}, 1, &size), nuqErrSpecMismatch);
