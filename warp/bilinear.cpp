@@ -346,36 +346,43 @@ NuqStatus draw(const Call& call, NuqStatus (*makePlan)(const Call&, Plan&, Trans
   return nuqOk;
 }
 
-// The sizes of work buffers are fixed; they hold the table of a quadrangle's rows.
-struct TableRows {
-  int64_t count;
-
-  TableRows(const Regions& regions, const Quad& outline)
-      : count(ownWarpQuadRowRanges(Polygon(outline), regions.destinationRect(), nullptr).count()) {}
+// What a query finds: an error, a warning or none, and how many rows of a quadrangle the call keeps
+// in its buffer.
+struct Found {
+  NuqStatus status;
+  int64_t rows = 0;
 };
 
-NuqStatus reportForwardSize(const Regions& regions, const BilinearMap& map, int32_t* bufferSize) {
+Found findRows(const Regions& regions, const Quad& outline) {
+  const int64_t rows =
+      ownWarpQuadRowRanges(Polygon(outline), regions.destinationRect(), nullptr).count();
+  return {rows == 0 ? nuqWarnQuadOutside : nuqOk, rows};
+}
+Found findForwardRows(const Regions& regions, const BilinearMap& map) {
   Quad outline;
-  if (NuqStatus status = findOutline(regions, map, outline)) return status;
-  const int64_t rows = TableRows(regions, outline).count;
-  if (rows == 0) return nuqWarnQuadOutside;
-  const int64_t table = (8 * rows + 47) & -32;
-  return reportSize(table + 8 * int64_t{regions.dstRoi.width} + 128, bufferSize);
+  const NuqStatus status = findOutline(regions, map, outline);
+  return status != nuqOk ? Found{status} : findRows(regions, outline);
+}
+Found findBackwardRows(const Regions& regions, const BilinearMap& map) {
+  NuqStatus status = firstError(regions.checkInterpolation(), regions.checkStart());
+  if (status != nuqOk || !isAffine(map)) return {status};
+  status = checkInvertible(map);
+  if (status != nuqOk) return {status};
+  const Quad outline = inverseImage(map, regions.source());
+  status = checkOutline(outline);
+  return status != nuqOk ? Found{status} : findRows(regions, outline);
 }
 
-NuqStatus reportBackwardSize(const Regions& regions, const BilinearMap& map, int32_t* bufferSize) {
-  if (NuqStatus status = firstError(regions.checkInterpolation(), regions.checkStart())) {
-    return status;
-  }
-  const int64_t width = regions.dstRoi.width;
-  if (!isAffine(map)) return reportSize(8 * width + 128, bufferSize);
-  if (NuqStatus status = checkInvertible(map)) return status;
-  const Quad outline = inverseImage(map, regions.source());
-  if (NuqStatus status = checkOutline(outline)) return status;
-  const int64_t rows = TableRows(regions, outline).count;
-  if (rows == 0) return nuqWarnQuadOutside;
-  const bool isLagrange = (regions.interpolation & ~nuqInterSmoothEdge) == nuqInterLagrange;
-  return reportSize(8 * rows + 80 + (isLagrange ? 8 * width + 64 : 0), bufferSize);
+// Tells the size of all rows of the destination, so that a buffer can be kept for any transform. An
+// int may not hold it. Then it is for those that this transform draws.
+NuqStatus reportRows(const Regions& regions, const Found& found, int32_t* bufferSize) {
+  if (found.status < nuqOk) return found.status;
+  const auto report = [&](int64_t rows) {
+    return reportSize(ByteCount(rows) * sizeof(Span) + (alignof(Span) - 1), bufferSize);
+  };
+  NuqStatus status = report(regions.rows().count());
+  if (status != nuqOk) status = report(found.rows);
+  return status != nuqOk ? status : found.status;
 }
 
 }  // namespace
@@ -393,8 +400,8 @@ NuqStatus nuqiWarpBilinearGetBufferSize(NuqSize srcSize, NuqRect srcRoi, NuqRect
                                     isKnown ? nuqOk : nuqErrWarpDirection)) {
     return status;
   }
-  const auto report = direction == nuqWarpForward ? reportForwardSize : reportBackwardSize;
-  return report(regions, BilinearMap::of(coeffs), bufferSize);
+  const auto find = direction == nuqWarpForward ? findForwardRows : findBackwardRows;
+  return reportRows(regions, find(regions, BilinearMap::of(coeffs)), bufferSize);
 }
 
 NuqStatus nuqiWarpBilinearQuadGetBufferSize(NuqSize srcSize, NuqRect srcRoi, const NuqQuad srcQuad,
@@ -406,15 +413,15 @@ NuqStatus nuqiWarpBilinearQuadGetBufferSize(NuqSize srcSize, NuqRect srcRoi, con
     return status;
   }
   const QuadPair quads = {Quad::of(srcQuad), Quad::of(dstQuad)};
-  if (NuqStatus status = quads.check(regions)) return status;
-  const auto points = [](int64_t width) { return 8 * ((width + 31) & -32) + 64; };
-  if (isRectangleInOrder(quads.destination)) {
-    const DrawnPixels pixels = quads.rectangle(regions);
-    return pixels.rows.isEmpty() ? nuqWarnQuadOutside
-                                 : reportSize(points(pixels.columns.count()), bufferSize);
+  Found found = {quads.check(regions)};
+  if (found.status == nuqOk) {
+    if (!isRectangleInOrder(quads.destination)) {
+      found = findRows(regions, quads.destination);
+    } else if (quads.rectangle(regions).rows.isEmpty()) {
+      found.status = nuqWarnQuadOutside;
+    }
   }
-  const int64_t rows = TableRows(regions, quads.destination).count;
-  return rows == 0 ? nuqWarnQuadOutside : reportSize(8 * rows + points(dstRoi.width), bufferSize);
+  return reportRows(regions, found, bufferSize);
 }
 
 #define FORM(code, T, layout)                                                                     \

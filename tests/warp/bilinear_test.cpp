@@ -795,35 +795,69 @@ const NuqBilinearCoeffs doubled = {{0, 2, 0, 3}, {0, 0, 2, 1}},
                         halved = {{0, 0.5, 0, -1.5}, {0, 0, 0.5, -0.5}},
                         skewed = {{0.25, 2, 0, 3}, {0, 0, 2, 1}};
 
-TEST(WarpBilinear, BufferSizes) {
-  const auto expectSize = [](int64_t size, NuqWarpDirection direction,
-                             const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,
-                             int width = 20) {
-    int32_t result = -1;
-    const NuqStatus status = nuqiWarpBilinearGetBufferSize(
-        {5, 5}, {0, 0, 5, 5}, {0, 0, width, 20}, direction, coeffs, interpolation, &result);
-    EXPECT_EQ(status, size < 0 ? nuqErrSizeOverflow : nuqOk);
-    EXPECT_EQ(result, size);
+// A buffer is asked for once, also with a transform that draws nothing, and is enough for all.
+TEST(WarpBilinear, KeepsItsBuffer) {
+  const TestImage<uint8_t> src({5, 5}, 1);
+  TestImage<uint8_t> dst({20, 20}, 1);
+  const NuqRect all = {0, 0, 5, 5}, outside = {5, 0, 5, 5}, image = {0, 0, 20, 20};
+  const NuqQuad from = {{0, 0}, {4, 0}, {4, 4}, {0, 4}}, upright = {{1, 1}, {9, 1}, {9, 9}, {1, 9}},
+                turned = {{0, 19}, {0, 0}, {19, 0}, {19, 19}},
+                beside = {{30, 0}, {40, 1}, {40, 4}, {30, 4}};
+  const NuqBilinearCoeffs wide = {{0, 5, 0, 0}, {0, 0, 5, 0}},
+                          bent = {{0.25, 4, 0, 0}, {0, 0, 5, 0}},
+                          wayBack = {{0, 0.2, 0, 0}, {0, 0, 0.2, 0}},
+                          away = {{0, 2, 0, 30}, {0, 0, 2, 1}};
+  const auto expectEnough = [&](NuqStatus status, auto query, const NuqRect& srcRoi,
+                                const auto&... arguments) {
+    int32_t size = 0;
+    EXPECT_EQ(query(src.size(), srcRoi, arguments..., nuqInterLinear, &size), status);
+    ExactBuffer buffer(size);
+    const auto draw = [&](auto warp, const NuqBilinearCoeffs coeffs) {
+      EXPECT_EQ(warp(src.pixels(), src.size(), src.step(), all, dst.pixels(), dst.step(), image,
+                     coeffs, nuqInterLinear, buffer.data()),
+                nuqOk);
+    };
+    draw(nuqiWarpBilinear_8u_C1R, wide);
+    draw(nuqiWarpBilinear_8u_C1R, bent);
+    draw(nuqiWarpBilinearBack_8u_C1R, wayBack);
+    EXPECT_EQ(
+        nuqiWarpBilinearQuad_8u_C1R(src.pixels(), src.size(), src.step(), all, from, dst.pixels(),
+                                    dst.step(), image, turned, nuqInterLinear, buffer.data()),
+        nuqOk);
   };
-  // Rows 1 to 9 are drawn.
-  expectSize(96 + 160 + 128, nuqWarpForward, doubled, nuqInterCubic | nuqInterSmoothEdge);
-  expectSize(96 + 160 + 128, nuqWarpForward, skewed, nuqInterNearest);
-  expectSize(64 + 88, nuqWarpBackward, halved, nuqInterLinear);
-  expectSize(64 + 88 + 160 + 64, nuqWarpBackward, halved, nuqInterLagrange);
-  expectSize(160 + 128, nuqWarpBackward, skewed, nuqInterLagrange);
-  expectSize(-1, nuqWarpBackward, skewed, nuqInterLinear, 1 << 28);
-  expectSize(-1, nuqWarpForward, skewed, nuqInterLinear, 1 << 28);
+  for (NuqWarpDirection direction : {nuqWarpForward, nuqWarpBackward}) {
+    const auto query = nuqiWarpBilinearGetBufferSize;
+    expectEnough(nuqOk, query, all, image, direction, doubled);
+    expectEnough(nuqOk, query, all, image, direction, skewed);
+    expectEnough(nuqWarnQuadOutside, query, all, image, direction, away);
+    expectEnough(nuqWarnSourceOutside, query, outside, image, direction, doubled);
+  }
+  const auto query = nuqiWarpBilinearQuadGetBufferSize;
+  expectEnough(nuqOk, query, all, from, image, upright);
+  expectEnough(nuqWarnQuadOutside, query, all, from, image, beside);
+  expectEnough(nuqWarnSourceOutside, query, outside, from, image, upright);
+}
 
-  const auto expectQuadSize = [](int32_t size, const NuqQuad& quad) {
-    int32_t result = -1;
-    const NuqQuad from = {{0, 0}, {4, 0}, {4, 4}, {0, 4}};
-    EXPECT_EQ(nuqiWarpBilinearQuadGetBufferSize({5, 5}, {0, 0, 5, 5}, from, {0, 0, 100, 100}, quad,
-                                                nuqInterLinear, &result),
+// All rows of the destination can be too many for an int. Then the size is for those drawn.
+TEST(WarpBilinear, TakesTheHighestDestinations) {
+  for (int height : {(1 << 28) - 1, 1 << 28, INT32_MAX}) {
+    const NuqRect image = {0, 0, INT32_MAX, height};
+    int32_t size = 0;
+    EXPECT_EQ(nuqiWarpBilinearGetBufferSize({5, 5}, {0, 0, 5, 5}, image, nuqWarpForward, doubled,
+                                            nuqInterLinear, &size),
               nuqOk);
-    EXPECT_EQ(result, size);
-  };
-  expectQuadSize(8 * 64 + 64, {{10, 20}, {50, 20}, {50, 60}, {10, 60}});
-  expectQuadSize(8 * 41 + 8 * 128 + 64, {{10, 60}, {10, 20}, {50, 20}, {50, 60}});
+    if (height < 1 << 28) {
+      EXPECT_GE(size, 8 * height);
+      continue;
+    }
+    ExactBuffer buffer(size);
+    const std::vector<uint8_t> src(5 * 5, 9);
+    std::vector<uint8_t> dst(20 * 20);
+    EXPECT_EQ(nuqiWarpBilinear_8u_C1R(src.data(), {5, 5}, 5, {0, 0, 5, 5}, dst.data(), 20, image,
+                                      doubled, nuqInterLinear, buffer.data()),
+              nuqOk);
+    EXPECT_EQ(dst[9 * 20 + 11], 9);
+  }
 }
 
 TEST(WarpBilinear, RefusesArguments) {
@@ -919,8 +953,8 @@ TEST(WarpBilinear, RefusesArguments) {
   EXPECT_EQ(getSize({0, 0, 5, 5}, 2, nullptr), nuqErrNullPointer);
   EXPECT_EQ(getSize({0, 0, 5, 5}, 2, doubled), nuqErrWarpDirection);
   EXPECT_EQ(getSize({5, 0, 5, 5}, nuqWarpForward, flat), nuqErrCoefficients);
-  EXPECT_EQ(getSize({5, 0, 5, 5}, nuqWarpBackward, flat), nuqWarnSourceOutside);
   EXPECT_EQ(size, 7);
+  EXPECT_EQ(getSize({5, 0, 5, 5}, nuqWarpBackward, flat), nuqWarnSourceOutside);
 }
 
 }  // namespace
