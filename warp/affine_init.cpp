@@ -6,6 +6,7 @@
 #include <cstring>
 #include <optional>
 
+#include "warp/perspective_points.h"
 #include "warp/request.h"
 #include "warp/scaling.h"
 
@@ -79,8 +80,8 @@ Parts partsOf(const Request& request) {
           isConstant && isPlain ? std::optional(all.grownBy(2)) : std::nullopt};
 }
 
-// The reported sizes are fixed, and count more outer pixels than cubics have.
-Parts reportedPartsOf(const Request& request) {
+// Queries take more outer pixels into account than cubics have, which is fixed: warnings follow.
+Parts queriedPartsOf(const Request& request) {
   Parts parts = partsOf(request);
   const bool isFaded =
       request.border.is(nuqBorderTransparent) || request.border.is(nuqBorderConstant);
@@ -95,9 +96,6 @@ struct Tables {
   std::optional<RowTable> outer;
 
   bool areEmpty() const { return inner.rows.isEmpty() && (!outer || outer->rows.isEmpty()); }
-  ByteCount reportedBytes() const {
-    return tableBytes(inner.rows) + (outer ? tableBytes(outer->rows) : ByteCount(0));
-  }
 };
 
 // The images of the parts must stay convex where that matters; without an area they cover nothing.
@@ -120,21 +118,6 @@ NuqStatus checkRecords(const Request& request) {
   return request.src.isMissing || request.dst.isMissing ? nuqErrNullPointer : nuqOk;
 }
 
-ScalingRequest scalingOf(const Request& request, const NuqAffineCoeffs toDestination) {
-  return {request.src,           request.dst,    request.type,
-          request.interpolation, request.border, toDestination};
-}
-
-// The tables of a warp that does more than move pixels.
-NuqStatus takeAll(const Request& request, const NuqAffineCoeffs toDestination, BufferAreas& areas,
-                  Tables& tables, const Scaling*& scaling) {
-  const NuqStatus status = takeTables(request, toDestination, partsOf(request), areas, tables);
-  if (status == nuqOk) {
-    scaling = takeScaling(scalingOf(request, toDestination), request.cubicB, request.cubicC, areas);
-  }
-  return status;
-}
-
 template <typename Size>
 NuqStatus getSize(const Request& request, Size* specSize, Size* initBufferSize) {
   Matrices matrices;
@@ -149,43 +132,24 @@ NuqStatus getSize(const Request& request, Size* specSize, Size* initBufferSize) 
     return status;
   }
 
-  constexpr int64_t translationBytes = 80;
-  ByteCount bytes = specBytes;
-  ScalingSizes scaling = {0, 64};
   NuqStatus warning = nuqOk;
   const auto translation = translationOf(request);
-  if (translation) bytes = bytes + translationBytes;
   if (translation && !request.isCubic()) {
     const bool isSeen = isVisible(*translation, request.src, request.dst);
     if (!isSeen && request.border.word == nuqBorderTransparent) warning = nuqWarnQuadOutside;
   } else {
-    const auto& toDestination = matrices.toDestination;
-    BufferAreas unused;
-    Tables reported;
+    BufferAreas areas;
+    Tables tables;
     if (NuqStatus status =
-            takeTables(request, toDestination, reportedPartsOf(request), unused, reported)) {
+            takeTables(request, matrices.toDestination, queriedPartsOf(request), areas, tables)) {
       return status;
     }
     const bool fillsAlone = request.border.fillsPixels() && request.border.sidesInMemory() == 0;
-    if (reported.areEmpty() && !fillsAlone) warning = nuqWarnQuadOutside;
-    scaling = scalingSizes(scalingOf(request, toDestination));
-    bytes = bytes + reported.reportedBytes() + scaling.spec;
-
-    // What the initialisation will take can be more: where a matrix is nearly flat, rounding moves
-    // the images of larger parts onto fewer rows.
-    BufferAreas areas;
-    areas.take<Spec>(1);
-    Tables tables;
-    const Scaling* none;
-    takeAll(request, toDestination, areas, tables, none);
-    bytes = max(bytes, areas.bytes() + (alignof(Spec) - 1));
+    if (tables.areEmpty() && !fillsAlone) warning = nuqWarnQuadOutside;
   }
-  Size needed;
-  if (NuqStatus status =
-          firstError(reportSize(bytes, &needed), reportSize(scaling.initBuffer, initBufferSize))) {
-    return status;
-  }
-  *specSize = needed;
+  const ByteCount scaling = scalingBytes(request.dst, request.type, request.interpolation);
+  if (NuqStatus status = reportSize(specBytes(request) + scaling, specSize)) return status;
+  *initBufferSize = initBufferBytes;
   return warning;
 }
 
@@ -224,11 +188,14 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
   } else {
     const auto& toDestination = matrices.toDestination;
     Tables tables;
-    const Scaling* scaling;
-    if (NuqStatus status = takeAll(request, toDestination, areas, tables, scaling)) return status;
+    if (NuqStatus status = takeTables(request, toDestination, partsOf(request), areas, tables)) {
+      return status;
+    }
     spec.inner = tables.inner;
     spec.outer = tables.outer.value_or(RowTable{});
-    spec.scaling = scaling;
+    spec.scaling = takeScaling({request.src, request.dst, request.type, request.interpolation,
+                                request.border, toDestination},
+                               request.cubicB, request.cubicC, areas);
     if (!request.border.fillsPixels() && tables.areEmpty()) spec.warning = nuqWarnQuadOutside;
     std::copy_n(&matrices.toSource[0][0], 6, &spec.toSource[0][0]);
     if (request.hasSmoothEdge) {
@@ -259,15 +226,19 @@ NuqStatus getBufferSize(const void* buffer, const Region& dst, Size* bufferSize)
     return nuqWarnNoOperation;
   }
   const Spec& spec = Spec::in(buffer);
-  ByteCount bytes = spec.scaling != nullptr ? scalingBufferBytes(spec, dst) : 128;
-  if (spec.transform == nuqWarpPerspective) {
-    // The points of one row.
-    const int64_t width = std::min<int64_t>(spec.dstSize.width, dst.width);
-    bytes = ((width * 128 + 496) & -512) + 256;
-  } else if (spec.transform != nuqWarpAffine) {
+  if (spec.transform != nuqWarpAffine && spec.transform != nuqWarpPerspective) {
     return nuqErrSpecMismatch;
   }
-  if (NuqStatus status = reportSize(bytes, bufferSize)) return status;
+  // Perspectives keep the points of a row, and scalings some rows of floats. A buffer has room for
+  // either, whatever this spec is for, so that it can be kept while a picture turns. A width that
+  // is too large for tables stands for that of the spec's destination.
+  const int64_t width =
+      dst.width > largestSide ? std::min<int64_t>(dst.width, spec.dstSize.width) : dst.width;
+  const ByteCount points = PointRow::bytes(width);
+  NuqStatus status = reportSize(max(points, scalingBufferBytes(spec, width)), bufferSize);
+  // An int doesn't hold the size of the widest rows of floats, which only scalings need.
+  if (status != nuqOk && spec.scaling == nullptr) status = reportSize(points, bufferSize);
+  if (status != nuqOk) return status;
   return dst.width > spec.dstSize.width || dst.height > spec.dstSize.height ? nuqWarnAdjusted
                                                                             : nuqOk;
 }

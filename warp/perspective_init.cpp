@@ -177,13 +177,15 @@ NuqStatus getSize(const Request& request, int32_t* specSize, int32_t* initBuffer
   }
   const Plan plan(request);
   BufferAreas areas;
+  areas.take<Spec>(1);
   Tables tables;
   if (NuqStatus status = takeTables(request, plan, true, areas, tables)) return status;
-  ByteCount bytes = ByteCount(specBytes) + tableBytes(tables.inner.rows);
-  if (plan.outer) bytes = bytes + tableBytes(tables.outer.rows);
+  ByteCount bytes = specBytes(request);
+  // An int may not hold the size of all rows. Then it is for those that this transform draws.
+  if (bytes.value() >= INT32_MAX) bytes = areas.bytes() + (alignof(Spec) - 1);
   if (bytes.value() >= INT32_MAX) return nuqErrSize;
   *specSize = static_cast<int32_t>(bytes.value());
-  *initBufferSize = 64;
+  *initBufferSize = initBufferBytes;
   return tables.warning;
 }
 

@@ -13,6 +13,11 @@ namespace nuqi::warp {
 // The points of some neighbouring pixels of a row.
 class PointRow {
  public:
+  // What it takes of a work buffer for so many pixels.
+  static ByteCount bytes(int64_t pixels) {
+    return ByteCount(2 * roomFor(pixels)) * sizeof(double) + 31;
+  }
+
   // From a column on.
   const double* x(int32_t column) const { return x_ + (column - first_); }
   const double* y(int32_t column) const { return y_ + (column - first_); }
@@ -21,11 +26,15 @@ class PointRow {
   explicit PointRow(const Tile& tile)
       : toSource_(tile.spec.toSource),
         x_(alignedUp<double>(tile.buffer, 32)),
-        y_(x_ + (tile.columns.count() + 7) / 8 * 8 + 8) {}
+        y_(x_ + roomFor(tile.columns.count())) {}
 
   const double (&toSource_)[3][3];
-  double *x_, *y_;  // room for whole groups of eight, and another one
+  double *x_, *y_;
   int32_t first_ = 0;
+
+ private:
+  // Whole groups of eight, and another one.
+  static int64_t roomFor(int64_t pixels) { return (pixels + 7) / 8 * 8 + 8; }
 };
 
 class PerspectivePoints : public PointRow {

@@ -191,11 +191,9 @@ NuqStatus getSize(const Request& request, int32_t* specSize, int32_t* initBuffer
   if (NuqStatus status = checkQuads(request)) return status;
   Plan plan(request);
   BufferAreas areas;
-  const Tables tables = takeTables(request, plan, true, areas);
-  ByteCount bytes = ByteCount(specBytes) + tableBytes(tables.inner.rows);
-  if (hasOuterPixels(request)) bytes = bytes + tableBytes(tables.outer.rows);
-  if (NuqStatus status = reportSize(bytes, specSize)) return status;
-  *initBufferSize = 64;
+  takeTables(request, plan, true, areas);  // only warns
+  if (NuqStatus status = reportSize(specBytes(request), specSize)) return status;
+  *initBufferSize = initBufferBytes;
   return plan.warning;
 }
 

@@ -33,16 +33,18 @@ struct Request {
   Spec spec() const;
 };
 
-// What a query counts for the record, which is fixed.
-constexpr int64_t specBytes = 336;
-static_assert(sizeof(Spec) + alignof(Spec) - 1 <= specBytes);
-// What it counts for each table behind the record, which is fixed too.
-inline ByteCount tableBytes(const Span& rows) {
-  return ByteCount(16) + ByteCount(rows.isEmpty() ? 1 : rows.count()) * sizeof(Span);
+// What queries tell for a spec: the record, and tables of all rows. It is enough for any transform,
+// so that specs can be built anew in their memory while a picture turns.
+inline ByteCount specBytes(const Request& request) {
+  const bool hasOuterPixels = request.isCubic() || request.border.is(nuqBorderConstant);
+  const ByteCount table = ByteCount(request.dst.height) * sizeof(Span);
+  return table * (hasOuterPixels ? 2 : 1) + (sizeof(Spec) + alignof(Spec) - 1);
 }
+// Initialisations leave their buffer alone, but it must not be null.
+constexpr int32_t initBufferBytes = 64;
 
 // The next table of a spec: the rows of a polygon. Queries, whose areas have no memory, go the same
-// way and find the same rows.
+// way to find out whether there are any.
 RowTable takeRows(const Polygon& polygon, const Region& dst, BufferAreas& areas);
 
 // Only pixels that the border leaves alone can be blended with.

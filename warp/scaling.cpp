@@ -3,22 +3,27 @@
 #include <cmath>
 
 #include "core/float_environment.h"
+#include "resize/needs.h"
 #include "resize/weights.h"
 
 namespace nuqi::warp {
 namespace {
 
+// How many taps the resizes have that warps of such pixels can be; 0 where none is one.
+int64_t tapsOf(NuqDataType type, NuqInterpolation interpolation) {
+  if (interpolation == nuqInterCubic) return type == nuqDataType64f ? 0 : 4;
+  const bool isLinear =
+      interpolation == nuqInterLinear &&
+      (type == nuqDataType16u || type == nuqDataType16s || type == nuqDataType32f);
+  return isLinear ? 2 : 0;
+}
+
 bool isScaling(const ScalingRequest& request) {
   const double *const x = request.toDestination[0], *const y = request.toDestination[1];
-  if (x[1] != 0 || y[0] != 0) return false;
-  const double factor = std::min(std::abs(x[0]), std::abs(y[1]));
-  if (request.interpolation == nuqInterLinear) {
-    return request.type == nuqDataType16u || request.type == nuqDataType16s ||
-           request.type == nuqDataType32f;
-  }
-  // Reducing by more would skip pixels. The limit is fixed: last bits and reported sizes follow.
-  return request.interpolation == nuqInterCubic && request.type != nuqDataType64f &&
-         factor >= 2.0 / 3;
+  if (x[1] != 0 || y[0] != 0 || tapsOf(request.type, request.interpolation) == 0) return false;
+  // Cubics that reduce by more would skip pixels. The limit is fixed: last bits follow.
+  return request.interpolation == nuqInterLinear ||
+         std::min(std::abs(x[0]), std::abs(y[1])) >= 2.0 / 3;
 }
 
 // Where an axis of the source lies in the destination.
@@ -93,17 +98,14 @@ Rect innerRect(const ScalingRequest& request) {
                    static_cast<double>(src.height - 1 - lacks(nuqBorderInMemoryBottom)))};
 }
 
-// The results that a linear warp draws; sizes count as many for a cubic.
+// The results that a linear warp draws.
 Rect drawnRect(const ScalingRequest& request) {
-  const auto& [src, dst, type, interpolation, border, toDestination] = request;
   const Line x = columnsOf(request), y = rowsOf(request);
-  const auto lastX = static_cast<double>(src.width - 1),
-             lastY = static_cast<double>(src.height - 1);
-  if (border.word == nuqBorderReplicate) return {{0, x.dstSize - 1}, {0, y.dstSize - 1}};
-  if (border.word == nuqBorderConstant) {
-    const double reach = interpolation == nuqInterLinear ? 1 : 2;
-    return {x.around(-reach, lastX + reach), y.around(-reach, lastY + reach)};
-  }
+  const auto lastX = static_cast<double>(request.src.width - 1),
+             lastY = static_cast<double>(request.src.height - 1);
+  const NuqBorderType border = request.border.word;
+  if (border == nuqBorderReplicate) return {{0, x.dstSize - 1}, {0, y.dstSize - 1}};
+  if (border == nuqBorderConstant) return {x.around(-1, lastX + 1), y.around(-1, lastY + 1)};
   // With those that rounding leaves just outside, as in other warps.
   const auto [left, right] = x.of(0, lastX);
   const auto [top, bottom] = y.of(0, lastY);
@@ -166,20 +168,6 @@ void fillLinear(const ScalingRequest& request, Scaling& scaling) {
 
 }  // namespace
 
-ScalingSizes scalingSizes(const ScalingRequest& request) {
-  constexpr int64_t nothing = 64;
-  if (!isScaling(request) || innerRect(request).isEmpty()) return {0, nothing};
-  const Rect rect = drawnRect(request);
-  if (rect.isEmpty()) return {0, nothing};
-  const auto counts = [&](int64_t size, int64_t more) {
-    return ByteCount(size * rect.columns.count() + more).roundedUp(32) +
-           ByteCount(size * rect.rows.count() + more).roundedUp(32);
-  };
-  const ByteCount results = counts(1, 0);
-  if (request.interpolation == nuqInterLinear) return {results * 8 + 304, nothing};
-  return {results * 4 + counts(4, 96) * 4 + 304, results * 4 + nothing};
-}
-
 const Scaling* takeScaling(const ScalingRequest& request, double cubicB, double cubicC,
                            BufferAreas& areas) {
   if (!isScaling(request)) return nullptr;
@@ -189,7 +177,7 @@ const Scaling* takeScaling(const ScalingRequest& request, double cubicB, double 
   const auto& [columns, rows] = isLinear ? drawnRect(request) : inner;
   if (columns.isEmpty() || rows.isEmpty()) return nullptr;
 
-  const int64_t taps = isLinear ? 2 : 4;
+  const int64_t taps = tapsOf(request.type, request.interpolation);
   auto* const memory = areas.take<Scaling>(1);
   Scaling scaling = {{request.src.width, columns.count(), taps},
                      {request.src.height, rows.count(), taps},
@@ -203,7 +191,6 @@ const Scaling* takeScaling(const ScalingRequest& request, double cubicB, double 
       axis->weights = areas.take<float>(4 * axis->dstSize);
     }
   }
-  if (memory == nullptr) return nullptr;
   if (isLinear) {
     fillLinear(request, scaling);
   } else {
@@ -214,11 +201,17 @@ const Scaling* takeScaling(const ScalingRequest& request, double cubicB, double 
   return new (memory) Scaling(scaling);
 }
 
-ByteCount scalingBufferBytes(const Spec& spec, const Region& tile) {
-  const auto bytesOf = [](int64_t elements) { return ByteCount(elements * 4).roundedUp(32); };
-  const int64_t rows = spec.interpolation == nuqInterLinear ? 2 : 4;
-  return bytesOf(tile.height) + bytesOf(tile.width) + bytesOf(tile.width * spec.channels) * rows +
-         128;
+ByteCount scalingBytes(const Region& dst, NuqDataType type, NuqInterpolation interpolation) {
+  const int64_t taps = tapsOf(type, interpolation);
+  if (taps == 0) return 0;
+  // Each column and row has an index and weights. Of two weights, only the second one is kept.
+  const int64_t numbers = taps == 2 ? 2 : 1 + taps;
+  return ByteCount(dst.width + dst.height) * (4 * numbers) + sizeof(Scaling);
+}
+
+ByteCount scalingBufferBytes(const Spec& spec, int64_t width) {
+  const int64_t taps = tapsOf(spec.dataType, spec.interpolation);
+  return taps == 0 ? 0 : resize::filterNeeds(width, spec.channels, taps) + 63;
 }
 
 }  // namespace nuqi::warp

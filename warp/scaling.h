@@ -20,18 +20,14 @@ struct ScalingRequest {
   const double (*toDestination)[3];
 };
 
-// What queries tell for a scaling and its initialisation, which is fixed. Nothing for other warps.
-struct ScalingSizes {
-  ByteCount spec, initBuffer;
-};
-ScalingSizes scalingSizes(const ScalingRequest& request);
-
-// The next tables of a spec; null for other warps. Queries only add them up.
+// The next tables of a spec; null for other warps.
 const Scaling* takeScaling(const ScalingRequest& request, double cubicB, double cubicC,
                            BufferAreas& areas);
 
-// Room for the filtered rows of a tile.
-ByteCount scalingBufferBytes(const Spec& spec, const Region& tile);
+// The most that they take, and what the filtered rows of a tile take of its work buffer. Nothing
+// where no warp of such pixels is a resize.
+ByteCount scalingBytes(const Region& dst, NuqDataType type, NuqInterpolation interpolation);
+ByteCount scalingBufferBytes(const Spec& spec, int64_t width);
 
 // A rectangle of a tile, resized. All its taps lie in the source, or in memory beside it.
 template <typename T, int channels>

@@ -6,11 +6,9 @@
 #include <limits>
 #include <vector>
 
-#include "resize/needs.h"
 #include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
-#include "tests/support/many_sizes.h"
-#include "warp/scaling.h"
+#include "warp/spec.h"
 
 namespace nuqi::test {
 namespace {
@@ -23,64 +21,39 @@ struct Matrix {
 const Matrix identity = {{{1, 0, 0}, {0, 1, 0}}};
 const NuqSize src = {100, 80}, dst = {60, 60};
 
-TEST(WarpAffineGetSize, CountsTablesAndScalings) {
+// Warnings come with a size, since the next transform may show the source again.
+TEST(WarpAffineGetSize, WarnsOfSourcesOutside) {
   const struct {
-    Matrix matrix;
-    NuqSize dst;
-    NuqDataType type;
+    double x;
     NuqInterpolation interpolation;
     NuqBorderType border;
-    int specSize, initBufferSize;
-    NuqStatus status;
+    NuqStatus status, initStatus;
   } cases[] = {
-      {identity, dst, nuqDataType8u, nuqInterNearest, 7, 416, 64, nuqOk},
-      {{{{1, 0, 200}, {0, 1, 0}}},
-       dst,
-       nuqDataType8u,
-       nuqInterNearest,
-       7,
-       416,
-       64,
-       nuqWarnQuadOutside},
-      {{{{1, 0, 200}, {0, 1, 0}}}, dst, nuqDataType8u, nuqInterNearest, 0x17, 416, 64, nuqOk},
-      // Not by whole pixels: a table of 80 rows, and with a constant border one of 82.
-      {{{{1, 0, 0.5}, {0, 1, 0.25}}},
-       {200, 200},
-       nuqDataType8u,
-       nuqInterLinear,
-       7,
-       336 + 8 * 78 + 24,
-       64,
-       nuqOk},
-      {{{{1, 0, 0.5}, {0, 1, 0.25}}},
-       {200, 200},
-       nuqDataType8u,
-       nuqInterLinear,
-       6,
-       336 + 8 * 78 + 24 + 8 * 80 + 24,
-       64,
-       nuqOk},
-      // A cubic can't know whether it moves whole pixels.
-      {identity, dst, nuqDataType64f, nuqInterCubic, 7, 416 + 8 * 58 + 24 + 8 * 59 + 24, 64, nuqOk},
-      // A resize, whose tables have room for whole registers.
-      {{{{2, 0, 0}, {0, 2, 0}}},
-       {200, 160},
-       nuqDataType32f,
-       nuqInterLinear,
-       1,
-       336 + 8 * 158 + 24 + 8 * (224 + 160) + 304,
-       64,
-       nuqOk},
-      // Cubics are resizes as long as they reduce by no more than a third.
-      {{{{2.0 / 3, 0, 0}, {0, 1, 0}}}, dst, nuqDataType32f, nuqInterCubic, 7, 4952, 576, nuqOk},
+      {0, nuqInterNearest, 7, nuqOk, nuqOk},
+      {200, nuqInterNearest, 7, nuqWarnQuadOutside, nuqWarnQuadOutside},
+      {200, nuqInterNearest, 0x17, nuqOk, nuqOk},
+      {200.5, nuqInterNearest, 7, nuqWarnQuadOutside, nuqWarnQuadOutside},
+      {200.5, nuqInterNearest, nuqBorderReplicate, nuqOk, nuqOk},
+      // With pixels in memory, the query looks two pixels farther than the cubic draws.
+      {60.5, nuqInterCubic, 0x17, nuqOk, nuqWarnQuadOutside},
+      {61.5, nuqInterCubic, 0x17, nuqWarnQuadOutside, nuqWarnQuadOutside},
   };
   for (const auto& test : cases) {
+    const NuqAffineCoeffs moved = {{1, 0, test.x}, {0, 1, 0}};
     int32_t specSize = 0, initBufferSize = 0;
-    EXPECT_EQ(nuqiWarpAffineGetSize(src, test.dst, test.type, test.matrix.c, test.interpolation,
+    EXPECT_EQ(nuqiWarpAffineGetSize(src, dst, nuqDataType8u, moved, test.interpolation,
                                     nuqWarpForward, test.border, &specSize, &initBufferSize),
-              test.status);
-    EXPECT_EQ(specSize, test.specSize);
-    EXPECT_EQ(initBufferSize, test.initBufferSize);
+              test.status)
+        << test.x;
+    ExactBuffer spec(specSize), initBuffer(initBufferSize);
+    EXPECT_EQ(
+        test.interpolation == nuqInterCubic
+            ? nuqiWarpAffineCubicInit(src, dst, nuqDataType8u, moved, nuqWarpForward, 1, 0, 0.5,
+                                      test.border, nullptr, 0, spec.data(), initBuffer.data())
+            : nuqiWarpAffineNearestInit(src, dst, nuqDataType8u, moved, nuqWarpForward, 1,
+                                        test.border, nullptr, 0, spec.data()),
+        test.initStatus)
+        << test.x;
   }
 }
 
@@ -192,7 +165,6 @@ TEST(WarpAffine, ChecksSpecAndTile) {
   int32_t size = -1;
   int64_t sizeL = -1;
   EXPECT_EQ(nuqiWarpGetBufferSize(spec.data(), dst, &size), nuqOk);
-  EXPECT_EQ(size, 128);
   EXPECT_EQ(nuqiWarpGetBufferSize(spec.data(), {61, 60}, &size), nuqWarnAdjusted);
   EXPECT_EQ(nuqiWarpGetBufferSize(spec.data(), {0, 60}, &size), nuqWarnNoOperation);
   EXPECT_EQ(size, 0);
@@ -236,19 +208,19 @@ TEST(WarpAffine, ScalesWithinItsBuffer) {
   expectScaled(nuqDataType32f, 4, nuqiWarpAffineCubic_32f_C4R, nuqiWarpAffineLinear_32f_C4R, 0.0f);
 }
 
-TEST(WarpAffine, RowsOfScalingsFitIntoTheirBuffer) {
-  for (const NuqSize size : manySizes(100000)) {
-    for (NuqInterpolation interpolation : {nuqInterLinear, nuqInterCubic}) {
-      for (int channels : {1, 3, 4}) {
-        warp::Spec spec{};
-        spec.interpolation = interpolation, spec.channels = channels;
-        const int taps = interpolation == nuqInterLinear ? 2 : 4;
-        ASSERT_LE((resize::filterNeeds(size.width, channels, taps) + 63).value(),
-                  warp::scalingBufferBytes(spec, size).value())
-            << size.width << " x " << size.height << ", " << channels << " channels";
-      }
-    }
-  }
+// The rows of the widest scalings are too large for an int. Other transforms don't need them.
+TEST(WarpAffine, OnlyScalingsCanBeTooWide) {
+  const NuqSize wide = {0x1FFFFFF, 1};
+  warp::Spec spec{};
+  spec.id = warp::idOf(false), spec.transform = nuqWarpAffine;
+  spec.dataType = nuqDataType8u, spec.interpolation = nuqInterCubic, spec.channels = 4;
+  spec.dstSize = wide;
+  int32_t size = 0;
+  EXPECT_EQ(nuqiWarpGetBufferSize(&spec, wide, &size), nuqOk);
+  EXPECT_GE(size, 16 * wide.width);
+  spec.scaling = &spec;
+  EXPECT_EQ(nuqiWarpGetBufferSize(&spec, wide, &size), nuqErrSizeOverflow);
+  EXPECT_EQ(nuqiWarpGetBufferSize(&spec, {wide.width - 8, 1}, &size), nuqOk);
 }
 
 // A square turned by less than 45 degrees: pixels beside its outline are blended with what was

@@ -18,33 +18,44 @@ PerspectiveWarp warpWith(NuqSize src, NuqSize dst, const NuqPerspectiveCoeffs co
   return warp;
 }
 
-TEST(WarpPerspectiveInit, TellsSizesAndWhatIsOutside) {
+TEST(WarpPerspectiveInit, WarnsOfSourcesOutside) {
   const auto expect = [](const NuqPerspectiveCoeffs coeffs, NuqInterpolation interpolation,
-                         NuqBorderType border, NuqStatus sizeStatus, int32_t size,
-                         NuqStatus status) {
+                         NuqBorderType border, NuqStatus sizeStatus, NuqStatus status) {
     const PerspectiveWarp warp = warpWith({100, 80}, {60, 60}, coeffs);
-    int32_t bytes = 0, initBytes = 0;
-    EXPECT_EQ(
-        nuqiWarpPerspectiveGetSize(warp.src, &whole, warp.dst, nuqDataType8u, coeffs, interpolation,
-                                   nuqWarpBackward, border, &bytes, &initBytes),
-        sizeStatus);
-    EXPECT_EQ(bytes, size) << interpolation << ", border " << border;
-    EXPECT_EQ(initBytes, 64);
     PerspectiveSpec spec(warp, whole, {nuqDataType8u, 1, interpolation}, border);
+    EXPECT_EQ(spec.sizeStatus, sizeStatus) << interpolation << ", border " << border;
     EXPECT_EQ(spec.status, status) << interpolation << ", border " << border;
     EXPECT_EQ(spec->warning, status);
   };
   constexpr NuqStatus outside = nuqWarnQuadOutside;
   const NuqBorderType constantOnTop = nuqBorderConstant | nuqBorderInMemoryTop;
-  expect(identity, nuqInterNearest, nuqBorderTransparent, nuqOk, 832, nuqOk);
-  expect(identity, nuqInterNearest, nuqBorderConstant, nuqOk, 1328, nuqOk);
-  expect(identity, nuqInterCubic, nuqBorderTransparent, nuqOk, 384 + 8 * 58 + 8 * 59, nuqOk);
-  expect(farRight, nuqInterLinear, nuqBorderTransparent, outside, 360, outside);
-  expect(farRight, nuqInterCubic, nuqBorderTransparent, outside, 384, outside);
   for (NuqInterpolation interpolation : interpolations) {
-    expect(farRight, interpolation, nuqBorderConstant, nuqOk, 384, nuqOk);
-    expect(farRight, interpolation, constantOnTop, nuqOk, 384,
+    expect(identity, interpolation, nuqBorderTransparent, nuqOk, nuqOk);
+    expect(farRight, interpolation, nuqBorderTransparent, outside, outside);
+    expect(farRight, interpolation, nuqBorderConstant, nuqOk, nuqOk);
+    expect(farRight, interpolation, constantOnTop, nuqOk,
            interpolation == nuqInterLinear ? outside : nuqOk);
+  }
+}
+
+// A table of all rows can be too large for an int. Then the size is that of the drawn ones.
+TEST(WarpPerspectiveInit, TakesTheHighestDestinations) {
+  for (int height : {(1 << 28) - 64, 1 << 28, INT32_MAX}) {
+    int32_t size = 0, initSize = 0;
+    const NuqSize dst = {4, height};
+    EXPECT_EQ(
+        nuqiWarpPerspectiveGetSize({8, 8}, &whole, dst, nuqDataType8u, identity, nuqInterNearest,
+                                   nuqWarpForward, nuqBorderTransparent, &size, &initSize),
+        nuqOk);
+    if (height < 1 << 28) {
+      EXPECT_GE(size, 8 * height);
+      continue;
+    }
+    ExactBuffer spec(size);
+    EXPECT_EQ(
+        nuqiWarpPerspectiveNearestInit({8, 8}, &whole, dst, nuqDataType8u, identity, nuqWarpForward,
+                                       1, nuqBorderTransparent, nullptr, 0, spec.data()),
+        nuqOk);
   }
 }
 

@@ -40,11 +40,10 @@ void set(NuqQuad quad, const NuqQuad values) {
   std::copy_n(&values[0][0], 8, &quad[0][0]);
 }
 
-TEST(WarpQuad, TellsSizesAndWhatIsOutside) {
+TEST(WarpQuad, WarnsOfWhatIsOutside) {
   struct Case {
     NuqQuad srcQuad, dstQuad;
     NuqInterpolation interpolation;
-    int32_t bytes;
     NuqStatus status;
     NuqStatus warning;
   };
@@ -52,34 +51,29 @@ TEST(WarpQuad, TellsSizesAndWhatIsOutside) {
       {{{0, 0}, {99, 0}, {99, 99}, {0, 99}},
        {{0, 0}, {99, 0}, {99, 99}, {0, 99}},
        nuqInterNearest,
-       1152,
        nuqOk,
        nuqOk},
       // Cubics have outer pixels too.
       {{{0, 0}, {99, 0}, {99, 99}, {0, 99}},
        {{0, 0}, {99, 0}, {99, 99}, {0, 99}},
        nuqInterCubic,
-       1952,
        nuqOk,
        nuqOk},
       // The fourth vertex continues the parallelogram.
       {{{0, 0}, {99, 0}, {99, 99}, {0, 99}},
        {{0, 0}, {99, 0}, {99, 99}, {5, 99}},
        nuqInterNearest,
-       1152,
        nuqWarnNotParallelogram,
        nuqOk},
       {{{0, 0}, {99, 0}, {99, 99}, {0, 99}},
        {{200, 0}, {299, 0}, {299, 99}, {200, 99}},
        nuqInterNearest,
-       360,
        nuqWarnQuadOutside,
        nuqWarnQuadOutside},
       // Only the right half of the quadrangle has pixels.
       {{{-64, 0}, {64, 0}, {64, 32}, {-64, 32}},
        {{0, 0}, {64, 0}, {64, 32}, {0, 32}},
        nuqInterLinear,
-       360 + 8 * 32,
        nuqOk,
        nuqOk},
   };
@@ -90,7 +84,6 @@ TEST(WarpQuad, TellsSizesAndWhatIsOutside) {
     warp.interpolation = each.interpolation;
     int32_t bytes = 0;
     EXPECT_EQ(warp.getSize(&bytes), each.status);
-    ASSERT_EQ(bytes, each.bytes);
     ExactBuffer spec(bytes);
     EXPECT_EQ(warp.init(spec.data()), each.status);
     EXPECT_EQ(warp::Spec::in(spec.data()).warning, each.warning);
