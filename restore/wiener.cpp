@@ -337,15 +337,21 @@ void estimateNoise(const Windows<Sum, T>& windows, const Mask& mask, const Regio
 
 // ---- The filter --------------------------------------------------------------------------------
 
+// Channels with less noise stay as they are.
+constexpr float epsilon = 0x1p-23f;
+
 template <Layout layout, typename Sum, typename T>
 void removeNoise(const Windows<Sum, T>& windows, Image<const T> src, Image<T> dst,
                  const Region& region, const Mask& mask, const float* noise, const Work& work) {
-  const auto pattern = Pattern<float>::template of<layout>(noise, 1);  // alpha isn't divided by 0
+  constexpr int stride = elementsOf(layout), channels = processedChannels(layout);
+  float divisors[channels];  // none is 0, nor is that of alpha
+  for (int c = 0; c < channels; ++c) divisors[c] = noise[c] < epsilon ? 1 : noise[c];
+  const auto pattern = Pattern<float>::template of<layout>(divisors, 1);
   const float factor = mask.reciprocal();
   const Sum level = windows.level;
   forRows(layout, windows, mask, region, work, [&](int64_t y, const Rows& rows) {
-    const float* const gains = replaceSquares<Sum, Replacement::Gains>(
-        rows, region.width * elementsOf(layout), factor, pattern);
+    const float* const gains =
+        replaceSquares<Sum, Replacement::Gains>(rows, region.width * stride, factor, pattern);
     const auto restore = [=](Register<float> pixel, Register<float> sum, Register<float> gain)
                              NUQI_INLINE_LAMBDA {
                                __m256 mean = sum.floats() * factor;
@@ -357,9 +363,15 @@ void removeNoise(const Windows<Sum, T>& windows, Image<const T> src, Image<T> ds
                                  return roundFloats<nuqRoundNearestEven>(value);
                                }
                              };
-    convertPixels<layout>(Image<T>{dst.row(y), 0}, {region.width, 1}, restore,
-                          Image<const T>{src.row(y), 0}, Image<const Sum>{rows.row<Sum>(0), 0},
-                          Image<const float>{gains, 0});
+    const T* const from = src.row(y);
+    T* const to = dst.row(y);
+    convertPixels<layout>(Image<T>{to, 0}, {region.width, 1}, restore, Image<const T>{from, 0},
+                          Image<const Sum>{rows.row<Sum>(0), 0}, Image<const float>{gains, 0});
+    for (int c = 0; c < channels; ++c) {
+      for (int64_t i = c; noise[c] < epsilon && i < region.width * stride; i += stride) {
+        storeElement(to + i, loadElement(from + i));
+      }
+    }
   });
 }
 
@@ -367,7 +379,6 @@ template <typename Sum, Layout layout, typename T>
 void filter(Image<const T> src, Image<T> dst, const Region& region, const Mask& mask,
             NuqPoint anchor, float* levels, const Work& work) {
   constexpr int channels = processedChannels(layout);
-  constexpr float epsilon = 0x1p-23f;
   Windows<Sum, T> windows = {
       {src.row(anchor.y + 1 - mask.height) + (anchor.x + 1 - mask.width) * elementsOf(layout),
        src.step},
@@ -401,7 +412,7 @@ void filter(Image<const T> src, Image<T> dst, const Region& region, const Mask& 
       noise[c] = static_cast<float>(mask.pixels()) * range * levels[c];
     }
   }
-  if (std::any_of(noise, noise + channels, [](float power) { return power < epsilon; })) {
+  if (std::all_of(noise, noise + channels, [](float power) { return power < epsilon; })) {
     if constexpr (layout == Layout::AC4) {
       mapPixels<layout>(
           dst, region, [](auto pixel) NUQI_INLINE_LAMBDA { return pixel; }, src);

@@ -304,19 +304,62 @@ TEST(Wiener, CopiesFlatImages) {
   for (int c = 0; c < 4; ++c) EXPECT_EQ(levels[c], c < 3 ? 0 : 0.5f);
 }
 
-// An opaque alpha beside bright colours is far from the level that they are counted from.
-TEST(Wiener, FindsNoNoiseInFlatChannels) {
-  const Case which = {4, 4, {3, 3}, {1, 1}};
-  TestImage<float> src({42, 22}, 4), dst({40, 20}, 4), expected = dst;
-  src.forEach([&](int x, int y, int c) {
-    src.set(x, y, c, c == 3 ? 1 : 0.67f + 0.01f * static_cast<float>(randomEngine()() % 30));
-  });
-  expected.forEach([&](int x, int y, int c) { expected.set(x, y, c, src.at(x + 1, y + 1, c)); });
-  float levels[4] = {};
-  ASSERT_EQ(run(nuqiFilterWiener_32f_C4R, src, which, levels, dst), nuqOk);
-  EXPECT_SAME_IMAGE(dst, expected);
-  EXPECT_GT(levels[0], 0);
-  EXPECT_EQ(levels[3], 0);
+// ---- Even channels -----------------------------------------------------------------------------
+
+// The rule in doubles, with the noise levels that a call has left.
+template <typename T>
+void expectExact(const TestImage<T>& src, const Case& which, double range, const float* levels,
+                 const TestImage<T>& dst) {
+  const int width = which.mask.width, height = which.mask.height;
+  const double pixels = width * height;
+  int wrong = 0;
+  dst.forEach(
+      [&](int x, int y, int c) {
+        double mean = 0, variance = 0;
+        for (int i = 0; i < pixels; ++i) mean += src.at(x + i % width, y + i / width, c) / pixels;
+        for (int i = 0; i < pixels; ++i) {
+          const double distance = src.at(x + i % width, y + i / width, c) - mean;
+          variance += distance * distance / pixels;
+        }
+        const double noise = levels[c] * range * range;
+        const double pixel =
+            src.at(x + width - 1 - which.anchor.x, y + height - 1 - which.anchor.y, c);
+        const double gain = variance > noise ? 1 - noise / variance : 0;
+        const double expected = noise == 0 ? pixel : mean + gain * (pixel - mean);
+        const double tolerance = noise == 0      ? 0
+                                 : sizeof(T) < 4 ? 0.51
+                                                 : 1e-5 * (std::abs(mean) + std::sqrt(variance));
+        if (std::abs(dst.at(x, y, c) - expected) <= tolerance || ++wrong > 3) return;
+        ADD_FAILURE() << x << ", " << y << ", channel " << c << ": " << +dst.at(x, y, c)
+                      << " instead of " << expected;
+      },
+      which.processed);
+}
+
+// Such as an opaque alpha, which here is far from the level that colours are counted from.
+template <typename T>
+void expectEvenChannel(Filter<T> filter, int channels, int processed, double range, T least) {
+  const Case which = {channels, processed, {7, 5}, {3, 2}};
+  for (int even = 0; even < processed; ++even) {
+    TestImage<T> src({46, 24}, channels), dst({40, 20}, channels);
+    src.forEach([&](int x, int y, int c) {
+      const int above = c == even ? 50 : randomEngine()() % 30;
+      src.set(x, y, c, static_cast<T>(least + static_cast<T>(above) * (sizeof(T) == 4 ? 0.01 : 1)));
+    });
+    float levels[4] = {};
+    std::feclearexcept(FE_ALL_EXCEPT);
+    ASSERT_EQ(run(filter, src, which, levels, dst), nuqOk);
+    EXPECT_EQ(std::fetestexcept(FE_INVALID | FE_DIVBYZERO), 0);
+    for (int c = 0; c < processed; ++c) EXPECT_EQ(levels[c] == 0, c == even);
+    expectExact(src, which, range, levels, dst);
+  }
+}
+
+TEST(Wiener, LeavesOnlyEvenChannelsAsTheyAre) {
+  expectEvenChannel<uint8_t>(nuqiFilterWiener_8u_C4R, 4, 4, 255, 0);
+  expectEvenChannel<int16_t>(nuqiFilterWiener_16s_C3R, 3, 3, 65535, 10000);
+  expectEvenChannel<float>(nuqiFilterWiener_32f_C4R, 4, 4, 0.5, 0.67f);
+  expectEvenChannel<float>(nuqiFilterWiener_32f_AC4R, 4, 3, 0.5, 0.2f);
 }
 
 // ---- Refusals ----------------------------------------------------------------------------------
