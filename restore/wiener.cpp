@@ -4,7 +4,8 @@
 //
 // The sums of the values under the mask, and of their squares, pass from row to row and from pixel
 // to pixel: what leaves the mask is taken away, what enters it is added. With floats, the order of
-// these additions is part of the result.
+// these additions is part of the result. Rounding leaves something of lights in such sums, below
+// the lights and beside them: pictures in which that would show are filtered with doubles.
 #include <nuqi/min_max.h>
 #include <nuqi/sum.h>
 #include <nuqi/wiener.h>
@@ -61,6 +62,9 @@ struct Windows : Image<const T> {
 
 NUQI_INLINE Register<float> squareOf(Register<float> value) {
   return toRegister(value.floats() * value.floats());
+}
+NUQI_INLINE Register<double> squareOf(Register<double> value) {
+  return toRegister(value.doubles() * value.doubles());
 }
 NUQI_INLINE Register<int32_t> squareOf(Register<int32_t> value) {
   return {_mm256_mullo_epi32(value.bits, value.bits)};
@@ -167,11 +171,14 @@ void addColumns(const Windows<Sum, T>& windows, const Mask& mask, int64_t width,
   }
 }
 
-// The sums of a pixel and, in the upper half, those of its squares.
+// A pixel is taken for four elements. Integers wrap around in those that aren't used.
 template <typename Sum>
-NUQI_INLINE Register<Sum> loadPixel(const Sum* sums, const Sum* squares) {
-  return {_mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(squares),
-                              reinterpret_cast<const __m128i_u*>(sums))};
+using Pixel [[gnu::vector_size(4 * sizeof(Sum))]] =
+    std::conditional_t<std::is_integral_v<Sum>, uint32_t, Sum>;
+
+template <typename Sum>
+NUQI_INLINE Pixel<Sum> loadPixel(const Sum* elements) {
+  return loadElement(reinterpret_cast<const Pixel<Sum>*>(elements));
 }
 
 template <typename Sum, typename T>
@@ -185,7 +192,7 @@ void sumNextRow(Layout layout, const Windows<Sum, T>& windows, const Mask& mask,
   const int64_t reach = mask.width * stride, count = width * stride - (stride - channels);
   const Sum level = windows.level;
   const T *const top = windows.row(0), *const below = windows.row(mask.height);
-  Sum first[powers][4] = {}, leaving[powers][block + 4], entering[powers][block + 8];
+  Sum first[powers][4] = {};
   for (int power = 0; power < powers; ++power) {
     for (int64_t pixel = 0; pixel < reach; pixel += stride) {
       for (int64_t c = 0; c < channels; ++c) {
@@ -194,43 +201,70 @@ void sumNextRow(Layout layout, const Windows<Sum, T>& windows, const Mask& mask,
       }
     }
   }
-  Register<Sum> changes = loadPixel(first[0], first[1]);
+  Pixel<Sum> changes[powers] = {loadPixel(first[0]), loadPixel(first[1])};
+  // What leaves the mask at each pixel. This many elements further on is what enters it there.
+  const int64_t ahead = std::min(reach, block + 4);
+  Sum leaving[powers][2 * block + 12];
   for (int64_t start = 0; start < count; start += block) {
     const int64_t end = std::min(count - start, block);
     for (int power = 0; power < powers; ++power) {
       const T *const a = top + start, *const b = below + start;
-      getChanges(power, level, a, b, end, leaving[power]);
+      Sum *const left = leaving[power], *const entering = left + ahead;
+      getChanges(power, level, a, b, std::min(ahead, end), left);
+      std::fill_n(left + end, 4, Sum{0});
       // Nothing enters behind the last pixel.
       const int64_t entered = std::clamp<int64_t>(count - stride - start, 0, end);
-      getChanges(power, level, a + reach, b + reach, entered, entering[power]);
-      std::fill_n(leaving[power] + end, 4, Sum{0});
-      std::fill_n(entering[power] + entered, 8, Sum{0});
+      getChanges(power, level, a + reach, b + reach, entered, entering);
+      std::fill_n(entering + entered, 8, Sum{0});
     }
     for (int64_t i = 0; i < end; i += stride) {
-      // A pixel is taken for four elements. Those too many are written over by the next pixels, or
-      // lie behind the row.
-      const auto sums =
-          changes + loadPixel(rows.row<Sum>(0) + start + i, rows.row<Sum>(1) + start + i);
-      _mm256_storeu2_m128i(reinterpret_cast<__m128i_u*>(next.row<Sum>(1) + start + i),
-                           reinterpret_cast<__m128i_u*>(next.row<Sum>(0) + start + i), sums.bits);
-      changes = (changes + loadPixel(entering[0] + i, entering[1] + i)) -
-                loadPixel(leaving[0] + i, leaving[1] + i);
+      // The elements too many are written over by the next pixels, or lie behind the row.
+      for (int power = 0; power < powers; ++power) {
+        const Sum* const left = leaving[power] + i;
+        storeElement(reinterpret_cast<Pixel<Sum>*>(next.row<Sum>(power) + start + i),
+                     changes[power] + loadPixel(rows.row<Sum>(power) + start + i));
+        changes[power] = (changes[power] + loadPixel(left + ahead)) - loadPixel(left);
+      }
     }
   }
 }
 
-// Runs over the rows of a region with the sums of each.
+// Runs over the rows of a region with the sums of each, until a run says false.
 template <typename Sum, typename T, typename Run>
-void forRows(Layout layout, Windows<Sum, T> windows, const Mask& mask, const Region& region,
-             const Work& work, Run run) {
-  sumFirstRow(layout, windows, mask, region.width, work.rows[0]);
+bool forRows(Layout layout, Windows<Sum, T> windows, const Mask& mask, const Region& region,
+             const Rows (&rows)[2], Run run) {
+  sumFirstRow(layout, windows, mask, region.width, rows[0]);
   for (int64_t y = 0; y < region.height; ++y) {
-    const Rows &rows = work.rows[y % 2], &next = work.rows[(y + 1) % 2];
     if (y + 1 < region.height) {
-      sumNextRow(layout, windows, mask, region.width, rows, next);
+      sumNextRow(layout, windows, mask, region.width, rows[y % 2], rows[(y + 1) % 2]);
       windows.pixels = windows.row(1);
     }
-    run(y, rows);
+    if (!run(y, rows[y % 2])) return false;
+  }
+  return true;
+}
+
+// The same with doubles, whose sums a run is given as floats. Blocks of columns go down the region
+// one after the other, so that they need no more than the stack.
+template <typename T, typename Run>
+void forBlocks(Layout layout, const Windows<float, T>& windows, const Mask& mask,
+               const Region& region, Run run) {
+  constexpr int64_t block = 2016;  // whole pixels
+  const int64_t stride = elementsOf(layout);
+  double sums[2][powers][block + 8] = {};
+  const Rows rows[2] = {{{sums[0][0], sums[0][1]}}, {{sums[1][0], sums[1][1]}}};
+  for (int64_t x = 0; x < region.width; x += block / stride) {
+    const int64_t width = std::min(block / stride, region.width - x);
+    const Windows<double, T> first = {{windows.pixels + x * stride, windows.step}, windows.level};
+    forRows(layout, first, mask, {width, region.height}, rows, [&](int64_t y, const Rows& row) {
+      for (int power = 0; power < powers; ++power) {
+        convertRow(
+            row.row<float>(power), width * stride,
+            [](Register<double> sum) NUQI_INLINE_LAMBDA { return sum; }, row.row<double>(power));
+      }
+      run(x, y, width, row);
+      return true;
+    });
   }
 }
 
@@ -323,12 +357,13 @@ void estimateNoise(const Windows<Sum, T>& windows, const Mask& mask, const Regio
                    const Work& work, float* noise) {
   constexpr int channels = processedChannels(layout);
   double sums[channels] = {};
-  forRows(layout, windows, mask, region, work, [&](int64_t, const Rows& rows) {
+  forRows(layout, windows, mask, region, work.rows, [&](int64_t, const Rows& rows) {
     const float* const variances = replaceSquares<Sum, Replacement::Variances>(
         rows, region.width * elementsOf(layout), mask.reciprocal(), Pattern<float>(0.0f));
     double means[4];
     getMeans<layout>(variances, region.width, means);
     for (int c = 0; c < channels; ++c) sums[c] += means[c];
+    return true;
   });
   for (int c = 0; c < channels; ++c) {
     noise[c] = static_cast<float>(sums[c] / static_cast<double>(region.height));
@@ -340,18 +375,35 @@ void estimateNoise(const Windows<Sum, T>& windows, const Mask& mask, const Regio
 // Channels with less noise stay as they are.
 constexpr float epsilon = 0x1p-23f;
 
+// Whether a row has pixels that aren't black but faint, like all under their masks.
+template <Layout layout>
+bool hasFaintPixels(const float* pixels, const float* squares, int64_t width, const Mask& mask,
+                    const float* faint) {
+  constexpr int stride = elementsOf(layout);
+  const float factor = mask.reciprocal();
+  bool isFound = false;
+  for (int c = 0; c < processedChannels(layout); ++c) {
+    for (int64_t i = c; i < width * stride; i += stride) {
+      const float pixel = loadElement(pixels + i);
+      isFound |= pixel != 0 && pixel * pixel < faint[c] && squares[i] * factor < faint[c];
+    }
+  }
+  return isFound;
+}
+
 template <Layout layout, typename Sum, typename T>
 void removeNoise(const Windows<Sum, T>& windows, Image<const T> src, Image<T> dst,
-                 const Region& region, const Mask& mask, const float* noise, const Work& work) {
+                 const Region& region, const Mask& mask, const float* noise, const float* faint,
+                 const Work& work) {
   constexpr int stride = elementsOf(layout), channels = processedChannels(layout);
   float divisors[channels];  // none is 0, nor is that of alpha
   for (int c = 0; c < channels; ++c) divisors[c] = noise[c] < epsilon ? 1 : noise[c];
   const auto pattern = Pattern<float>::template of<layout>(divisors, 1);
   const float factor = mask.reciprocal();
   const Sum level = windows.level;
-  forRows(layout, windows, mask, region, work, [&](int64_t y, const Rows& rows) {
+  const auto restoreRow = [&](int64_t x, int64_t y, int64_t width, const Rows& rows) {
     const float* const gains =
-        replaceSquares<Sum, Replacement::Gains>(rows, region.width * stride, factor, pattern);
+        replaceSquares<Sum, Replacement::Gains>(rows, width * stride, factor, pattern);
     const auto restore = [=](Register<float> pixel, Register<float> sum, Register<float> gain)
                              NUQI_INLINE_LAMBDA {
                                __m256 mean = sum.floats() * factor;
@@ -363,16 +415,33 @@ void removeNoise(const Windows<Sum, T>& windows, Image<const T> src, Image<T> ds
                                  return roundFloats<nuqRoundNearestEven>(value);
                                }
                              };
-    const T* const from = src.row(y);
-    T* const to = dst.row(y);
-    convertPixels<layout>(Image<T>{to, 0}, {region.width, 1}, restore, Image<const T>{from, 0},
+    const T* const from = src.row(y) + x * stride;
+    T* const to = dst.row(y) + x * stride;
+    convertPixels<layout>(Image<T>{to, 0}, {width, 1}, restore, Image<const T>{from, 0},
                           Image<const Sum>{rows.row<Sum>(0), 0}, Image<const float>{gains, 0});
     for (int c = 0; c < channels; ++c) {
-      for (int64_t i = c; noise[c] < epsilon && i < region.width * stride; i += stride) {
+      for (int64_t i = c; noise[c] < epsilon && i < width * stride; i += stride) {
         storeElement(to + i, loadElement(from + i));
       }
     }
-  });
+  };
+  const auto run = [&](int64_t y, const Rows& rows) {
+    if constexpr (std::is_same_v<T, float>) {
+      // Every eighth row is enough to find what can be seen.
+      if (y % 8 == 0 && level == 0 &&
+          hasFaintPixels<layout>(src.row(y), rows.row<float>(1), region.width, mask, faint)) {
+        return false;
+      }
+    }
+    restoreRow(0, y, region.width, rows);
+    return true;
+  };
+  bool isNoiseFaint = false;
+  for (int c = 0; c < channels; ++c) {
+    isNoiseFaint |= noise[c] >= epsilon && noise[c] * factor < faint[c];
+  }
+  if (!isNoiseFaint && forRows(layout, windows, mask, region, work.rows, run)) return;
+  if constexpr (std::is_same_v<Sum, float>) forBlocks(layout, windows, mask, region, restoreRow);
 }
 
 template <typename Sum, Layout layout, typename T>
@@ -420,7 +489,12 @@ void filter(Image<const T> src, Image<T> dst, const Region& region, const Mask& 
       copyRegion(src, dst, region.width * elementsOf(layout), region.height);
     }
   } else {
-    removeNoise<layout>(windows, src, dst, region, mask, noise, work);
+    float faint[channels];  // the square of a 512th of the brightest pixel
+    for (int c = 0; c < channels; ++c) {
+      const float least = leasts[c] - windows.level, largest = largests[c] - windows.level;
+      faint[c] = std::max(least * least, largest * largest) * 0x1p-18f;
+    }
+    removeNoise<layout>(windows, src, dst, region, mask, noise, faint, work);
   }
 }
 

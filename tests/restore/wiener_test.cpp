@@ -304,7 +304,7 @@ TEST(Wiener, CopiesFlatImages) {
   for (int c = 0; c < 4; ++c) EXPECT_EQ(levels[c], c < 3 ? 0 : 0.5f);
 }
 
-// ---- Even channels -----------------------------------------------------------------------------
+// ---- Lights and even channels ------------------------------------------------------------------
 
 // The rule in doubles, with the noise levels that a call has left.
 template <typename T>
@@ -360,6 +360,61 @@ TEST(Wiener, LeavesOnlyEvenChannelsAsTheyAre) {
   expectEvenChannel<int16_t>(nuqiFilterWiener_16s_C3R, 3, 3, 65535, 10000);
   expectEvenChannel<float>(nuqiFilterWiener_32f_C4R, 4, 4, 0.5, 0.67f);
   expectEvenChannel<float>(nuqiFilterWiener_32f_AC4R, 4, 3, 0.5, 0.2f);
+}
+
+// Rounding leaves something of lights in floats. Where pixels or noise are more than 512 times
+// fainter, sums are doubles; up to there, they are what they have always been.
+void expectLights(Filter<float> filter, const Case& which, int width, float brightness, float level,
+                  bool isExact) {
+  SCOPED_TRACE(testing::Message() << which.channels << " channels, mask " << which.mask.width
+                                  << " x " << which.mask.height << ", light " << brightness
+                                  << ", level " << level);
+  TestImage<float> src({width + which.mask.width - 1, 40 + which.mask.height - 1}, which.channels);
+  src.forEach([&](int x, int y, int c) {
+    const bool isLight = y >= 4 && y < 10 && x % 50 < 8;
+    const float texture = static_cast<float>(randomEngine()() % 1000) * 1e-5f;
+    src.set(x, y, c, isLight ? brightness * (1 - 10 * texture) : 1 + texture);
+  });
+  for (int c = 0; c < which.channels; ++c) src.set(0, 0, c, 1), src.set(0, 4, c, brightness);
+  TestImage<float> dst({width, 40}, which.channels), expected = dst;
+  float levels[4] = {level, level, level, level}, noise[4];
+  ASSERT_EQ(run(filter, src, which, levels, dst), nuqOk);
+  const float range = brightness - 1;
+  if (isExact) return expectExact(src, which, range, levels, dst);
+  for (float& power : noise) {
+    power = static_cast<float>(which.mask.width * which.mask.height) * (range * range) * level;
+  }
+  filterPlainly(src, which, 0, noise, expected);
+  EXPECT_SAME_IMAGE(dst, expected);
+}
+
+TEST(Wiener, LeavesNothingOfLights) {
+  const Case grey = {1, 1, {3, 3}, {1, 1}}, wide = {1, 1, {9, 4}, {2, 2}};
+  const Case colours = {3, 3, {5, 5}, {2, 2}}, alpha = {4, 3, {2, 9}, {0, 4}};
+  const struct {
+    float brightness, level;
+    bool isExact;
+  } cases[] = {{500, 1e-3f, false},   {530, 1e-3f, true},   {1e7f, 1e-3f, true},
+               {500, 4.0e-6f, false}, {500, 3.7e-6f, true}, {1e7f, 0, true}};
+  for (const auto& [brightness, level, isExact] : cases) {
+    expectLights(nuqiFilterWiener_32f_C1R, grey, 70, brightness, level, isExact);
+    expectLights(nuqiFilterWiener_32f_C1R, wide, 2100, brightness, level, isExact);
+    expectLights(nuqiFilterWiener_32f_C3R, colours, 700, brightness, level, isExact);
+    expectLights(nuqiFilterWiener_32f_AC4R, alpha, 60, brightness, level, isExact);
+  }
+}
+
+// With 16 bits that shows only in the faintest noise, below many rows of extremes.
+TEST(Wiener, LeavesNothingOfExtremes) {
+  const Case which = {3, 3, {5, 5}, {2, 2}};
+  TestImage<int16_t> src({104, 404}, 3), dst({100, 400}, 3);
+  src.forEach([&](int x, int y, int c) {
+    const int number = static_cast<int>(randomEngine()() % 65536);
+    src.set(x, y, c, static_cast<int16_t>(y < 380 ? number - 32768 : 1000 + number % 75));
+  });
+  float levels[3] = {0x1p-23f, 0x1p-23f, 0x1p-22f};
+  ASSERT_EQ(run(nuqiFilterWiener_16s_C3R, src, which, levels, dst), nuqOk);
+  expectExact(src, which, 65535, levels, dst);
 }
 
 // ---- Refusals ----------------------------------------------------------------------------------
