@@ -88,10 +88,14 @@ class MaskedRow {
       for (int i = 0; i < pixelBytes; ++i) {
         Register<uint8_t>::load(src + 32 * i).store(dst + 32 * i);
       }
-    } else if (pixelBytes >= 8 && std::popcount(selected) <= 4) {
+    } else if constexpr (pixelBytes < 8) {
+      blendBlock(src, dst, mask);
+    } else if (std::popcount(selected) <= 4) {
       copySelected(src, dst, mask, block);
     } else {
-      blendBlock(src, dst, mask);
+      // The jump in between is for valgrind, which can't take as many masked moves in one go.
+      copyHalf(src, dst, mask);
+      if (selected >> 16 != 0) copyHalf(src + 16 * pixelBytes, dst + 16 * pixelBytes, mask + 16);
     }
   }
 
@@ -139,7 +143,7 @@ class MaskedRow {
     const __m256i isKept = keptPixels(mask);
     const __m256i first = _mm256_permute2x128_si256(isKept, isKept, 0x00);
     const __m256i second = _mm256_permute2x128_si256(isKept, isKept, 0x11);
-#pragma GCC unroll 16
+#pragma GCC unroll 8
     for (int i = 0; i < pixelBytes; ++i) {
       // Each half of this register belongs to the first or to the second 16 pixels.
       const __m256i pixels = (2 * i + 1) / pixelBytes == 0 ? first
@@ -147,15 +151,23 @@ class MaskedRow {
                                                            : isKept;
       const auto* const table = reinterpret_cast<const __m256i*>(pixelOfByte.bytes) + i;
       const __m256i keep = _mm256_shuffle_epi8(pixels, _mm256_load_si256(table));
-      if constexpr (pixelBytes >= 8) {
-        const __m256i selected = _mm256_cmpeq_epi8(keep, _mm256_setzero_si256());
-        const auto* const from = reinterpret_cast<const int*>(src + 32 * i);
-        _mm256_maskstore_epi32(reinterpret_cast<int*>(dst + 32 * i), selected,
-                               _mm256_maskload_epi32(from, selected));
-      } else {
-        const auto value = Register<uint8_t>::load(src + 32 * i);
-        select(value, Register<uint8_t>::load(dst + 32 * i), keep).store(dst + 32 * i);
-      }
+      const auto value = Register<uint8_t>::load(src + 32 * i);
+      select(value, Register<uint8_t>::load(dst + 32 * i), keep).store(dst + 32 * i);
+    }
+  }
+
+  // 16 wide pixels. Those that aren't selected are neither read nor written.
+  static NUQI_INLINE void copyHalf(const char* src, char* dst, const uint8_t* mask) {
+    const auto isZero = [](__m128i bytes) { return _mm_cmpeq_epi8(bytes, _mm_setzero_si128()); };
+    const __m128i some = loadBytes<16>(reinterpret_cast<const char*>(mask));
+    const __m256i isSelected = _mm256_broadcastsi128_si256(isZero(isZero(some)));
+#pragma GCC unroll 8
+    for (int i = 0; i < pixelBytes / 2; ++i) {
+      const auto* const table = reinterpret_cast<const __m256i*>(pixelOfByte.bytes) + i;
+      const __m256i selected = _mm256_shuffle_epi8(isSelected, _mm256_load_si256(table));
+      const auto* const from = reinterpret_cast<const int*>(src + 32 * i);
+      _mm256_maskstore_epi32(reinterpret_cast<int*>(dst + 32 * i), selected,
+                             _mm256_maskload_epi32(from, selected));
     }
   }
 };

@@ -39,7 +39,9 @@ BENCH(copy) {
   TIME_MASKED(uint8_t, 8u, C4MR, 4);
   TIME_MASKED(uint8_t, 8u, AC4MR, 4);
   TIME_MASKED(int16_t, 16s, C3MR, 3);
-  TIME_MASKED(int16_t, 16s, C4MR, 4)
+  TIME_MASKED(int16_t, 16s, C4MR, 4);
+  TIME_MASKED(float, 32f, C3MR, 3);
+  TIME_MASKED(float, 32f, C4MR, 4)
 
   auto packed = bench.image<uint8_t>(3), plane0 = bench.image<uint8_t>(1);
   auto plane1 = bench.image<uint8_t>(1), plane2 = bench.image<uint8_t>(1);
