@@ -252,9 +252,13 @@ void transformFirst(const Source<From>& source, const char* address, int64_t jum
   for (int64_t i = 0; i < count; ++i, address += jump, row += 2 * lanes * factor) {
     ScaledLanes x[factor];
     Lanes y[factor];
+    if constexpr (factor > 8 && std::is_base_of_v<FewPairs, From>) {
+      // valgrind can't take all these masked loads in one go, as clang puts them.
+#pragma GCC unroll 1
+      for (int l = 0; l < factor; ++l) x[l] = {from.load(address + l * step), scale};
+    } else {
 #pragma GCC unroll 16
-    for (int l = 0; l < factor; ++l) {
-      x[l] = {from.load(address + l * step), scale};
+      for (int l = 0; l < factor; ++l) x[l] = {from.load(address + l * step), scale};
     }
     Butterfly<factor>::run(x, y);
 #pragma GCC unroll 16
