@@ -20,15 +20,31 @@ using borders::End;
 using borders::Kind;
 using borders::Rows;
 
+// How a region repeats along an axis: a mirrored one does so after it has gone there and back. The
+// phase of a place is the same place in the first period.
+struct Fold {
+  int64_t period;
+  bool isMirrored;
+
+  Fold(Kind kind, int64_t size)
+      : period(kind == Kind::Wrap ? size : std::max<int64_t>(2 * size - 2, 1)),
+        isMirrored(kind == Kind::Mirror) {}
+
+  int64_t phaseOf(int64_t place) const {
+    const int64_t remainder = place % period;
+    return remainder < 0 ? remainder + period : remainder;
+  }
+  int64_t placeOf(int64_t phase) const {
+    return isMirrored ? std::min(phase, period - phase) : phase;
+  }
+};
+
 // The place inside a region whose pixel another place along the same axis takes.
 int64_t placeInside(Kind kind, int64_t place, int64_t size) {
   if (place >= 0 && place < size) return place;
   if (kind == Kind::Const || kind == Kind::Replicate) return place < 0 ? 0 : size - 1;
-  // A mirrored region repeats after it has gone there and back.
-  const int64_t period = kind == Kind::Wrap ? size : std::max<int64_t>(2 * size - 2, 1);
-  const int64_t remainder = place % period;
-  const int64_t phase = remainder < 0 ? remainder + period : remainder;
-  return kind == Kind::Wrap ? phase : std::min(phase, period - phase);
+  const Fold fold(kind, size);
+  return fold.placeOf(fold.phaseOf(place));
 }
 
 // How a part of an axis lies to the region.
@@ -66,13 +82,22 @@ struct Pixel {
     }
   }
 
-  // Fills a row with one pixel. Most of a long row is copied from its beginning.
-  static void fillRow(const char* pixel, char* row, int64_t width) {
-    int64_t done = std::min<int64_t>(width, 16);
-    for (int64_t x = 0; x < done; ++x) copy(pixel, row + x * bytes);
+  // Fills a row with a region that repeats. Most of a long row is copied from its beginning.
+  static NUQI_INLINE void repeatRegion(const char* region, Fold fold, int64_t phase, char* row,
+                                       int64_t width) {
+    int64_t done = fold.period;
+    while (done < 16) done *= 2;
+    done = std::min(done, width);
+    for (int64_t x = 0; x < done; ++x) {
+      copy(region + fold.placeOf(phase) * bytes, row + x * bytes);
+      if (++phase == fold.period) phase = 0;
+    }
     for (; done < width; done *= 2) {
       copyRow(row, row + done * bytes, std::min(done, width - done));
     }
+  }
+  static NUQI_INLINE void fillRow(const char* pixel, char* row, int64_t width) {
+    repeatRegion(pixel, {Kind::Wrap, 1}, 0, row, width);
   }
 
   static NUQI_INLINE __m128i shuffled(const End& end, const char* from) {
@@ -94,10 +119,7 @@ struct Pixel {
       case End::Filled:
         return fillRow(pixel, to, end.width);
       case End::Folded:
-        for (int64_t x = 0; x < end.width; ++x) {
-          const int64_t column = placeInside(rows.kind, end.column + x, rows.region.width);
-          copy(from + column * bytes, to + x * bytes);
-        }
+        return repeatRegion(from, {rows.kind, rows.region.width}, end.phase, to, end.width);
     }
   }
 
@@ -160,8 +182,7 @@ constexpr const PixelMoves& movesOf =
 
 // A narrow border is made in one register, out of the 16 bytes at its end of the region. Those that
 // lie beside the border are stored once more where they are.
-void shuffleEnd(const Rows& rows, End& end) {
-  const bool isLeft = end.column < 0;
+void shuffleEnd(const Rows& rows, End& end, bool isLeft) {
   const int64_t pixel = rows.moves->bytes, bytes = end.width * pixel;
   const auto repeat = [](int64_t value) { return _mm_set1_epi8(static_cast<char>(value)); };
   const __m128i place = _mm_setr_epi8(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15);
@@ -193,23 +214,23 @@ End endAt(const Rows& rows, int64_t column, int64_t width) {
   if (width == 0) return end;
   const int64_t pixel = rows.moves->bytes;
   end.width = width;
-  end.column = column;
   const int64_t shuffled = (rows.kind == Kind::Mirror ? width + 1 : width) * pixel;
   if (shuffled <= 16 && rows.insideWidth * pixel >= 16 && rows.kind != Kind::Wrap &&
       rows.moves->movedBytes == pixel) {
-    shuffleEnd(rows, end);
+    shuffleEnd(rows, end, column < 0);
     return end;
   }
   const int64_t first = placeInside(rows.kind, column, rows.region.width);
   end.from = first * pixel;
   end.to = (column - rows.part.x) * pixel;
-  if (rows.kind == Kind::Const || rows.kind == Kind::Replicate) {
+  if (rows.kind == Kind::Const || rows.kind == Kind::Replicate || rows.region.width == 1) {
     end.way = width > 16 ? End::Filled : End::Stepped;
   } else {
     const int64_t last = placeInside(rows.kind, column + width - 1, rows.region.width);
     const int64_t step = rows.kind == Kind::Mirror ? -1 : 1;
     end.way = last - first == step * (width - 1) ? End::Stepped : End::Folded;
     end.step = step * pixel;
+    if (end.way == End::Folded) end.phase = Fold(rows.kind, rows.region.width).phaseOf(column);
   }
   return end;
 }
@@ -231,20 +252,24 @@ borders::Rows::Rows(const PixelMoves& pixelMoves, Kind borderKind, Image<const c
 
 void borders::Rows::copy(int64_t y, int64_t height, Image<char> dst) const {
   const Span rows(y, height, region.height);
+  const int64_t firstBelow = rows.before + rows.inside;
+  moves->copyRows(*this, {src.row(y + rows.before), src.step}, rows.inside,
+                  {dst.row(rows.before), dst.step});
+  // Rows beyond the region repeat others, which mostly are there by now.
   const auto copyBeyond = [&](int64_t begin, int64_t end) {
     for (int64_t i = begin; i < end; ++i) {
+      const int64_t repeated = repeatedRow(y + i), place = repeated - y;
       if (kind == Kind::Const) {
         moves->fillRow(constant, dst.row(i), part.width);
+      } else if (place >= rows.before && place < firstBelow) {
+        moves->copyRegion({dst.row(place), 0}, {dst.row(i), 0}, {part.width, 1});
       } else {
-        const int64_t from = placeInside(kind, y + i, region.height);
-        moves->copyRows(*this, {src.row(from), 0}, 1, {dst.row(i), 0});
+        moves->copyRows(*this, {src.row(repeated), 0}, 1, {dst.row(i), 0});
       }
     }
   };
   copyBeyond(0, rows.before);
-  moves->copyRows(*this, {src.row(y + rows.before), src.step}, rows.inside,
-                  {dst.row(rows.before), dst.step});
-  copyBeyond(rows.before + rows.inside, height);
+  copyBeyond(firstBelow, height);
 }
 
 void borders::Rows::copyRow(int64_t y, char* dst) const {

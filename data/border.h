@@ -70,10 +70,10 @@ struct End {
     Shuffled,  // made with 16 bytes of the row beside them
     Stepped,   // one by one, from places at equal distances
     Filled,    // one pixel many times
-    Folded     // each from its own place, as the region is narrower than the border
+    Folded     // a region that repeats, as it is narrower than the border
   } way = None;
   int64_t width = 0;            // pixels
-  int64_t column = 0;           // of the first one, counted from the region's
+  int64_t phase = 0;            // of the first one in the region's period, for Folded
   int64_t from = 0, to = 0;     // bytes from the first pixel of the region, and of the result
   int64_t step = 0;             // bytes between the sources of two pixels
   __m128i order{}, constant{};  // for Shuffled

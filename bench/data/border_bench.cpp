@@ -35,6 +35,11 @@ BENCH(border) {
     nuqiCopyReplicateBorder_8u_C1R(src.pixels, src.step, bench.size, dst.pixels, dst.step, wide, 8,
                                    8);
   });
+  const NuqSize part = {bench.size.width / 8, bench.size.height / 8};
+  bench.time("nuqiCopyMirrorBorder_8u_C1R, wider than the image", [&] {
+    nuqiCopyMirrorBorder_8u_C1R(src.pixels, src.step, part, dst.pixels, dst.step, bench.size,
+                                bench.size.height / 2, bench.size.width / 2);
+  });
   bench.time("nuqiCopyReplicateBorder_8u_C1R, a row", [&] {
     nuqiCopyReplicateBorder_8u_C1R(src.pixels, src.step, {bench.size.width, 1}, dst.pixels,
                                    dst.step, {bench.size.width + 4, 1}, 0, 2);

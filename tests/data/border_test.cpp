@@ -38,11 +38,11 @@ std::ostream& operator<<(std::ostream& out, const Borders& borders) {
 
 // Borders narrower than the region, as wide, and wider by more than one reflection; few and many
 // border pixels; rows shorter and longer than registers.
-const Borders allBorders[] = {{1, 1, 0, 0, 0, 0},   {1, 1, 1, 1, 1, 1},    {7, 3, 0, 0, 0, 0},
-                              {1, 3, 2, 3, 2, 2},   {5, 1, 2, 4, 1, 4},    {5, 4, 3, 5, 3, 5},
-                              {2, 2, 5, 5, 4, 9},   {4, 3, 4, 7, 7, 7},    {40, 2, 0, 2, 1, 0},
-                              {70, 3, 2, 3, 0, 1},  {131, 2, 1, 0, 2, 18}, {33, 2, 1, 40, 1, 25},
-                              {3, 2, 3, 50, 1, 70}, {100, 3, 1, 17, 1, 15}};
+const Borders allBorders[] = {{1, 1, 0, 0, 0, 0},   {1, 1, 1, 1, 1, 1},     {7, 3, 0, 0, 0, 0},
+                              {1, 3, 2, 3, 2, 2},   {5, 1, 2, 4, 1, 4},     {5, 4, 3, 5, 3, 5},
+                              {2, 2, 5, 5, 4, 9},   {4, 3, 4, 7, 7, 7},     {40, 2, 0, 2, 1, 0},
+                              {70, 3, 2, 3, 0, 1},  {131, 2, 1, 0, 2, 18},  {33, 2, 1, 40, 1, 25},
+                              {3, 2, 3, 50, 1, 70}, {100, 3, 1, 17, 1, 15}, {12, 4, 9, 70, 8, 90}};
 
 template <typename T>
 T* inner(TestImage<T>& image, const Borders& borders) {
