@@ -5,6 +5,7 @@
 // for by the constants of the rows, which are summed up in 32 bits.
 #include <nuqi/dct8x8.h>
 
+#include <algorithm>
 #include <array>
 #include <cstring>
 
@@ -194,33 +195,54 @@ void invert(Block& block, const InverseShifts& shifts) {
 
 // ---- Means of parts of the block ----------------------------------------------------------------
 
-// A 32-bit sum that wraps around, shifted and saturated.
-int16_t shifted(uint32_t sum) {
-  const int32_t value = static_cast<int32_t>(sum) >> 12;
-  return static_cast<int16_t>(value < -32768 ? -32768 : value > 32767 ? 32767 : value);
-}
-uint32_t product(int factor, int16_t value) {
-  return static_cast<uint32_t>(factor * value);
+// What the first half of a row's means takes of its eight values, for each scale. The other half is
+// the same from the end on, with every second value subtracted. Two means need only one even row.
+constexpr int16_t twoMeans[4][1][8] = {{{16384, 14846, 0, -5213, 0, 3483, 0, -2953}},
+                                       {{22725, 20592, 0, -7231, 0, 4832, 0, -4096}},
+                                       {},
+                                       {{19266, 17457, 0, -6130, 0, 4096, 0, -3472}}};
+constexpr int16_t fourMeans[4][2][8] = {{{16384, 20995, 15137, 7373, 0, -4926, -6270, -4176},
+                                         {16384, 8697, -15137, -17799, 0, 11893, 6270, -1730}},
+                                        {{22725, 29121, 20995, 10226, 0, -6833, -8697, -5793},
+                                         {22725, 12063, -20995, -24688, 0, 16496, 8697, -2399}},
+                                        {{21407, 27432, 19777, 9633, 0, -6436, -8192, -5457},
+                                         {21407, 11363, -19777, -23256, 0, 15539, 8192, -2260}},
+                                        {{19266, 24688, 17799, 8669, 0, -5793, -7373, -4911},
+                                         {19266, 10226, -17799, -20929, 0, 13985, 7373, -2034}}};
+
+template <const auto& means>
+constexpr auto factorsOfMeans = [] {
+  constexpr int half = std::size(means[0]), last = 2 * half - 1;
+  std::array<std::array<Factors, 2>, 4> all{};
+  for (int scale = 0; scale < 4; ++scale) {
+    for (int sum = 0; sum <= last; ++sum) {
+      for (int i = 0; i < 8; ++i) {
+        const int factor = means[scale][std::min(sum, last - sum)][i];
+        all[scale][i / 4].pairs[i % 4 / 2][2 * sum + i % 2] =
+            static_cast<int16_t>(sum >= half && i % 2 != 0 ? -factor : factor);
+      }
+    }
+  }
+  return all;
+}();
+
+// The means of each row, in its first elements.
+template <const auto& means>
+NUQI_INLINE Block meansOfRows(const int16_t* src, int32_t firstRounding) {
+  const int32_t rounding[8] = {firstRounding, 5802, 4520, 3408, 0, 910, 1024, 746};
+  Block block = Block::load(src);
+  for (int y = 0; y < 8; ++y) {
+    V& row = block.rows[y];
+    const auto& [first, last] = factorsOfMeans<means>[scaleOfRow[y]];
+    const V sums = _mm_add_epi32(sumsOf<false>(row, first), sumsOf<true>(row, last));
+    const V rounded = _mm_add_epi32(sums, _mm_set1_epi32(rounding[y]));
+    row = _mm_packs_epi32(_mm_srai_epi32(rounded, 12), V{});
+  }
+  return block;
 }
 
-// The rows give the first two or four elements of a register.
 void invertTo2x2(const int16_t* src, int16_t* dst) {
-  struct Row {
-    int row, first, odd[4], rounding;
-  };
-  constexpr Row table[] = {{0, 16384, {14846, -5213, 3483, -2953}, 67072},
-                           {1, 22725, {20592, -7231, 4832, -4096}, 5802},
-                           {3, 19266, {17457, -6130, 4096, -3472}, 3408},
-                           {5, 19266, {17457, -6130, 4096, -3472}, 910},
-                           {7, 22725, {20592, -7231, 4832, -4096}, 746}};
-  V rows[8] = {};
-  for (const auto& [row, first, factors, rounding] : table) {
-    const int16_t* const x = src + 8 * row;
-    const uint32_t even = product(first, x[0]) + static_cast<uint32_t>(rounding);
-    uint32_t odd = 0;
-    for (int i = 0; i < 4; ++i) odd += product(factors[i], x[2 * i + 1]);
-    rows[row] = _mm_setr_epi16(shifted(even + odd), shifted(even - odd), 0, 0, 0, 0, 0, 0);
-  }
+  const auto [rows] = meansOfRows<twoMeans>(src, 67072);
   const OddRows odd(rows[1], rows[3], rows[5], rows[7]);
   const V twice = add(rows[0], rows[0]), even = add(twice, twice), turned = OddRows::turned(odd.g);
   const V sum = add(add(odd.b3, odd.b0), add(turned, turned));
@@ -230,31 +252,7 @@ void invertTo2x2(const int16_t* src, int16_t* dst) {
 }
 
 void invertTo4x4(const int16_t* src, int16_t* dst) {
-  struct Row {
-    int even[3], outer[4], inner[4];
-  };
-  constexpr Row table[4] = {
-      {{16384, 15137, -6270}, {20995, 7373, -4926, -4176}, {8697, -17799, 11893, -1730}},
-      {{22725, 20995, -8697}, {29121, 10226, -6833, -5793}, {12063, -24688, 16496, -2399}},
-      {{21407, 19777, -8192}, {27432, 9633, -6436, -5457}, {11363, -23256, 15539, -2260}},
-      {{19266, 17799, -7373}, {24688, 8669, -5793, -4911}, {10226, -20929, 13985, -2034}}};
-  constexpr int rounding[8] = {66560, 5802, 4520, 3408, 0, 910, 1024, 746};
-  V rows[8] = {};
-  for (int row = 0; row < 8; ++row) {
-    if (row == 4) continue;
-    const int16_t* const x = src + 8 * row;
-    const Row& factors = table[scaleOfRow[row]];
-    const uint32_t first = product(factors.even[0], x[0]) + static_cast<uint32_t>(rounding[row]);
-    const uint32_t others = product(factors.even[1], x[2]) + product(factors.even[2], x[6]);
-    uint32_t outer = 0, inner = 0;
-    for (int i = 0; i < 4; ++i) {
-      outer += product(factors.outer[i], x[2 * i + 1]);
-      inner += product(factors.inner[i], x[2 * i + 1]);
-    }
-    rows[row] = _mm_setr_epi16(shifted(first + others + outer), shifted(first - others + inner),
-                               shifted(first - others - inner), shifted(first + others - outer), 0,
-                               0, 0, 0);
-  }
+  const auto [rows] = meansOfRows<fourMeans>(src, 66560);
   const OddRows odd(rows[1], rows[3], rows[5], rows[7]);
   const V p26 = add(rows[2], multiply(rows[6], tangentOf22));
   const V m26 = subtract(multiply(rows[2], tangentOf22), rows[6]);
