@@ -182,13 +182,10 @@ NuqStatus filterBorder(Image<const T> src, Image<T> dst, const Region& region, N
 }
 
 }  // namespace
-}  // namespace nuqi
 
-using namespace nuqi;
-
-NuqStatus nuqiFilterBorderGetSize(NuqSize kernelSize, NuqSize roiSize, NuqDataType dataType,
-                                  NuqDataType kernelType, int32_t numChannels, int32_t* specSize,
-                                  int32_t* bufferSize) {
+NuqStatus getFilterSizes(NuqSize kernelSize, NuqSize roiSize, NuqDataType dataType,
+                         NuqDataType kernelType, int32_t numChannels, bool isAllInMemory,
+                         int32_t* specSize, int32_t* bufferSize) {
   if (NuqStatus status = firstError(notEmpty(kernelSize), notEmpty(roiSize),
                                     knownTypes(dataType, kernelType, numChannels),
                                     notNull(specSize, bufferSize))) {
@@ -199,14 +196,30 @@ NuqStatus nuqiFilterBorderGetSize(NuqSize kernelSize, NuqSize roiSize, NuqDataTy
       !keepsWholeCoefficients(dataType, numChannels, mask)) {
     kernelType = nuqDataType32f;
   }
+  ByteCount bytes = bufferBytes(mask, roiSize, dataType, kernelType, numChannels);
+  // Smaller regions can take more than this one, as they are copied whole.
+  if (!isAllInMemory && mask.pixels() > 1) {
+    const int64_t pixelBytes = int64_t{numChannels} * sizeOf(dataType);
+    bytes = max(bytes, elementsOfStrips(Layout::C1, roiSize, mask) * pixelBytes + 31);
+  }
   int32_t spec = 0, buffer = 0;
-  const NuqStatus status = firstError(
-      reportSize(specBytes(mask, kernelType), &spec),
-      reportSize(bufferBytes(mask, roiSize, dataType, kernelType, numChannels), &buffer));
+  const NuqStatus status =
+      firstError(reportSize(specBytes(mask, kernelType), &spec), reportSize(bytes, &buffer));
   // Of a buffer that would be too large, callers learn that its size is 0.
   *bufferSize = status == nuqOk ? buffer : 0;
   if (status == nuqOk) *specSize = spec;
   return status;
+}
+
+}  // namespace nuqi
+
+using namespace nuqi;
+
+NuqStatus nuqiFilterBorderGetSize(NuqSize kernelSize, NuqSize roiSize, NuqDataType dataType,
+                                  NuqDataType kernelType, int32_t numChannels, int32_t* specSize,
+                                  int32_t* bufferSize) {
+  return getFilterSizes(kernelSize, roiSize, dataType, kernelType, numChannels, false, specSize,
+                        bufferSize);
 }
 
 NuqStatus nuqiFilterBorderInit_16s(const int16_t* kernel, NuqSize kernelSize, int32_t divisor,

@@ -67,6 +67,12 @@ PartFilter<float> ownFilterBorder32f;
 // The part of it for pixels of 3 and 4 floats, under masks of several columns.
 PartFilter<float> ownFilterPixels_32f;
 
+// What nuqiFilterBorderGetSize tells, or less where all pixels are in memory, which needs no
+// copies. That is fixed, since the sizes of other families contain it.
+NuqStatus getFilterSizes(NuqSize kernelSize, NuqSize roiSize, NuqDataType dataType,
+                         NuqDataType kernelType, int32_t numChannels, bool isAllInMemory,
+                         int32_t* specSize, int32_t* bufferSize);
+
 // Doubles of one channel. The coefficients follow one another forwards (1) or backwards (-1), the
 // window's first one first. Masks of one column can be summed in groups of taps or one by one,
 // which rounds differently.

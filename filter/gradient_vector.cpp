@@ -518,19 +518,17 @@ NuqStatus filterSobel(Image<const T> src, Image<D> dst, NuqSize roiSize, NuqMask
 
 }  // namespace
 
-ByteCount gradientWorkBytes(int side, NuqDataType type, Layout layout, const Region& region,
-                            NuqBorderType borderType) {
+ByteCount gradientWorkBytes(int side, NuqDataType type, Layout layout, const Region& region) {
   if (type != nuqDataType32f) return 0;
-  const Mask mask(side, side);
-  return elementsOfStrips(layout, region, mask, borderType, cutOf(side / 2)) * sizeOf(type);
+  return elementsOfStrips(layout, region, Mask(side, side), cutOf(side / 2)) * sizeOf(type);
 }
 
 }  // namespace nuqi
 
 using namespace nuqi;
 
-// Room for two rows of results, and for bordered copies of the edges, of which the whole region is
-// one if it is small.
+// Fixed: room for two rows of results, and for bordered copies of the edges, of which the whole
+// region is one if it is small. Where a smaller region takes more, there is room for that.
 NuqStatus nuqiGradientVectorGetBufferSize(NuqSize roiSize, NuqMaskSize maskSize,
                                           NuqDataType dataType, int32_t numChannels,
                                           int32_t* bufferSize) {
@@ -542,12 +540,14 @@ NuqStatus nuqiGradientVectorGetBufferSize(NuqSize roiSize, NuqMaskSize maskSize,
   const int64_t elementBytes = elementBytesOf(dataType);
   if (elementBytes == 0) return nuqErrDataType;
   if (numChannels != 1 && numChannels != 3) return nuqErrChannelCount;
-  const int64_t reach = maskSize == nuqMask3x3 ? 1 : 2;
+  const int side = maskSize == nuqMask3x3 ? 3 : 5, reach = side / 2;
   const int64_t smaller = std::min(region.width, region.height);
   const int64_t larger = std::max(region.width, region.height);
   const int64_t rows = smaller < 4 * reach ? smaller + 2 * reach : 3 * reach;
   const ByteCount strip = ByteCount(larger + 2 * reach) * rows * (numChannels * elementBytes);
-  return reportSize(ByteCount(region.width) * (elementBytes == 1 ? 4 : 8) + strip, bufferSize);
+  const ByteCount fixed = ByteCount(region.width) * (elementBytes == 1 ? 4 : 8) + strip;
+  const Layout layout = numChannels == 1 ? Layout::C1 : Layout::C3;
+  return reportSize(max(fixed, gradientWorkBytes(side, dataType, layout, region)), bufferSize);
 }
 
 NuqStatus nuqiFilterSobelGetBufferSize(NuqSize roiSize, NuqMaskSize maskSize, NuqNormType normType,

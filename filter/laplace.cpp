@@ -305,11 +305,11 @@ struct Areas {
   char* sums;
   T* strips;
 
-  Areas(BufferAreas& areas, Layout layout, const Region& region, NuqBorderType type)
+  Areas(BufferAreas& areas, Layout layout, const Region& region)
       : sums(areas.take<char>(
             Filter::workBytes(region.width, elementsOf(layout) * int64_t{sizeof(Sum<T>)}), 32)),
-        strips(areas.take<T>(
-            elementsOfStrips(layout, region, Mask(Filter::side, Filter::side), type), 32)) {}
+        strips(areas.take<T>(elementsOfStrips(layout, region, Mask(Filter::side, Filter::side)),
+                             32)) {}
 };
 
 template <typename Filter, Layout layout, typename T>
@@ -320,7 +320,7 @@ void filter(Image<const T> src, Image<T> dst, const Region& region, const Border
   using FilteredPart = Part<isShared ? Layout::C1 : layout, T>;
   const Mask mask(Filter::side, Filter::side);
   BufferAreas areas(buffer, 32);
-  const Areas<Filter, T> work(areas, layout, region, border.type);
+  const Areas<Filter, T> work(areas, layout, region);
   filterParts(layout, src, region, border, mask, work.strips,
               [&](Image<const T> windows, const NuqRectL& part) {
                 const Image<T> results = {dst.row(part.y) + part.x * n, dst.step};
@@ -360,8 +360,7 @@ using Laplace = Family<Laplace3x3, Laplace5x5>;
 using Hipass = Family<Laplace3x3, Hipass5x5>;
 using Sharpen = Family<Sharpen3x3, None>;
 
-// Room for bordered copies of the edges, of which the whole region is one if it is small, and for
-// the filter's rows of sums.
+// Room for bordered copies of the edges, or of a small region, and for the filter's rows of sums.
 template <typename Large>
 NuqStatus tellBufferSize(NuqSize roiSize, NuqMaskSize maskSize, NuqDataType srcDataType,
                          NuqDataType dstDataType, int32_t numChannels, int32_t* bufferSize) {
@@ -375,25 +374,22 @@ NuqStatus tellBufferSize(NuqSize roiSize, NuqMaskSize maskSize, NuqDataType srcD
 
   const int64_t elementBytes = sizeOf(srcDataType);
   const int64_t sumBytes = numChannels * (elementBytes == 1 ? 2 : 4);
-  const int64_t reach = maskSize == nuqMask3x3 ? 1 : 2, side = 2 * reach + 1;
-  const int64_t width = region.width, height = region.height;
-  const ByteCount pixels = width > side && height > side
-                               ? ByteCount(std::max(width, height) + 2 * reach) * (3 * reach)
-                               : ByteCount(width + 2 * reach) * (height + 2 * reach);
-  const ByteCount work = maskSize == nuqMask3x3 ? Laplace3x3::workBytes(width, sumBytes)
-                                                : Large::workBytes(width, sumBytes);
+  const int64_t side = maskSize == nuqMask3x3 ? 3 : 5;
+  const ByteCount pixels = elementsOfStrips(Layout::C1, region, Mask(side, side));
+  const ByteCount work = side == 3 ? Laplace3x3::workBytes(region.width, sumBytes)
+                                   : Large::workBytes(region.width, sumBytes);
   return reportSize((pixels * (numChannels * elementBytes)).roundedUp(32) + work + 32, bufferSize);
 }
 
 }  // namespace
 
 ByteCount laplaceWorkBytes(LaplaceKind kind, int side, NuqDataType type, Layout layout,
-                           const Region& region, NuqBorderType borderType) {
+                           const Region& region) {
   const auto bytesOf = [&]<typename Filter>(Filter) {
     BufferAreas areas;
-    if (type == nuqDataType8u) Areas<Filter, uint8_t>(areas, layout, region, borderType);
-    if (type == nuqDataType16s) Areas<Filter, int16_t>(areas, layout, region, borderType);
-    if (type == nuqDataType32f) Areas<Filter, float>(areas, layout, region, borderType);
+    if (type == nuqDataType8u) Areas<Filter, uint8_t>(areas, layout, region);
+    if (type == nuqDataType16s) Areas<Filter, int16_t>(areas, layout, region);
+    if (type == nuqDataType32f) Areas<Filter, float>(areas, layout, region);
     return areas.bytes();
   };
   if (side == 3) return bytesOf(Laplace3x3());

@@ -17,6 +17,8 @@
 //               });
 #pragma once
 
+#include <algorithm>
+
 #include "core/buffer.h"
 #include "data/border.h"
 #include "filter/mask.h"
@@ -120,17 +122,18 @@ Image<const T> windowsOf(Layout layout, Image<const T> src, const Region& region
 
 }  // namespace parts
 
-// The elements that the largest copy of an edge takes.
+// The elements that the largest copy takes, of a region or of any smaller one. A region too low or
+// too narrow to be cut takes the most: it is copied whole.
 inline ByteCount elementsOfStrips(Layout layout, const Region& region, const Mask& mask,
-                                  NuqBorderType type, const Cut& cut = {}) {
-  ByteCount most = 0;
-  const parts::Parts parts(region, mask, type, cut);
-  for (int i = 0; i < parts.count; ++i) {
-    const auto& [place, needsBorder] = parts.all[i];
-    if (!needsBorder) continue;
-    most = max(most, ByteCount(place.width + mask.width - 1) * (place.height + mask.height - 1));
-  }
-  return most * elementsOf(layout);
+                                  const Cut& cut = {}) {
+  const ByteCount width = region.width + mask.width - 1, height = region.height + mask.height - 1;
+  const auto across = [&](int64_t size, int64_t maskSize) {
+    const int64_t mostUncut = cut.smallest > 0 ? cut.smallest - 1 : maskSize;
+    return std::min(size, mostUncut) + maskSize - 1;
+  };
+  return max(width * across(region.height, mask.height),
+             height * across(region.width, mask.width)) *
+         elementsOf(layout);
 }
 
 template <typename T, typename Kernel>

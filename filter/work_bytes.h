@@ -13,14 +13,14 @@ ByteCount extremumWorkBytes(NuqDataType type, Layout layout, const Region& regio
 // Of Sobel, Prewitt and Scharr filters whose mask has this side.
 ByteCount derivativeWorkBytes(NuqDataType type, int side, const Region& region);
 
+// The others copy small regions whole. This is the most for a region and any smaller one.
 enum class LaplaceKind {
   Laplace,  // and Sharpen
   Hipass
 };
 ByteCount laplaceWorkBytes(LaplaceKind kind, int side, NuqDataType type, Layout layout,
-                           const Region& region, NuqBorderType borderType);
+                           const Region& region);
 
-ByteCount gradientWorkBytes(int side, NuqDataType type, Layout layout, const Region& region,
-                            NuqBorderType borderType);
+ByteCount gradientWorkBytes(int side, NuqDataType type, Layout layout, const Region& region);
 
 }  // namespace nuqi

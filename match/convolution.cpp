@@ -3,10 +3,10 @@
 
 #include <nuqi/add.h>
 #include <nuqi/convolution.h>
-#include <nuqi/general_filter.h>
 #include <nuqi/set.h>
 
 #include "core/check.h"
+#include "filter/general_filter.h"
 #include "match/fourier_tiles.h"
 
 namespace nuqi {
@@ -149,8 +149,8 @@ ByteCount Plan::bytesOfDirectSums(NuqDataType type, int32_t channels) {
   if (type == nuqDataType32f && (channels > 1 || isFull)) return 0;
   if (channels > 1 || isFull || (isSmall && type != nuqDataType32f)) return row;
   if (type == nuqDataType8u) return ByteCount(dst.width) * 4 + areaOf(kernel) * 16;
-  if (nuqiFilterBorderGetSize(sizeOf(kernel), sizeOf(dst), type, nuqDataType32f, 1, &filterSpec,
-                              &filterBuffer) != nuqOk) {
+  if (getFilterSizes(sizeOf(kernel), sizeOf(dst), type, nuqDataType32f, 1, true, &filterSpec,
+                     &filterBuffer) != nuqOk) {
     return ByteCount::tooMany;
   }
   BufferAreas areas;

@@ -1,12 +1,12 @@
 // Takes a blur back in steps. Each step blurs the last estimate, divides the image by that, blurs
 // the ratios with the transposed kernel and multiplies the estimate by the result.
-#include <nuqi/general_filter.h>
 #include <nuqi/lucy_richardson.h>
 
 #include <algorithm>
 
 #include "core/check.h"
 #include "core/rows.h"
+#include "filter/general_filter.h"
 #include "restore/deconvolution.h"
 
 namespace nuqi {
@@ -47,8 +47,8 @@ NuqStatus fits(int32_t kernelSize, NuqSize room) {
 
 // The reported size is fixed, and has room for further copies of the kernels.
 NuqStatus getSizes(int64_t channels, int32_t kernelSize, NuqSize room, Sizes* sizes) {
-  if (NuqStatus status = nuqiFilterBorderGetSize({kernelSize, kernelSize}, room, nuqDataType32f,
-                                                 nuqDataType32f, 1, &sizes->spec, &sizes->work)) {
+  if (NuqStatus status = getFilterSizes({kernelSize, kernelSize}, room, nuqDataType32f,
+                                        nuqDataType32f, 1, true, &sizes->spec, &sizes->work)) {
     return status;
   }
   const ByteCount kernels = ByteCount(4 * channels) * kernelSize * kernelSize;

@@ -249,12 +249,10 @@ TEST(Bilateral, FitsIntoTheToldBuffer) {
                                                3, nuqNormL1, &spec, &reported) != nuqOk) {
       continue;
     }
-    for (int border : {0x01, 0x53, 0xA1}) {
-      const ByteCount bytes = elementsOfStrips(Layout::C3, regions[i], bilateralMask(radius),
-                                               border, bilateralCut(radius));
-      ASSERT_LE(bytes.value(), reported)
-          << regions[i].width << " x " << regions[i].height << ", radius " << radius;
-    }
+    const ByteCount bytes =
+        elementsOfStrips(Layout::C3, regions[i], bilateralMask(radius), bilateralCut(radius));
+    ASSERT_LE(bytes.value(), reported)
+        << regions[i].width << " x " << regions[i].height << ", radius " << radius;
   }
 }
 

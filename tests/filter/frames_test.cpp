@@ -62,8 +62,7 @@ void expectParts(Layout layout, const Cut& cut) {
   const int channels = elementsOf(layout);
   expectSums<T>(
       layout, [&](const Mask& mask, auto src, const Region& region, auto border, auto dst) {
-        ExactBuffer strips(elementsOfStrips(layout, region, mask, border.type, cut).value() *
-                           sizeof(T));
+        ExactBuffer strips(elementsOfStrips(layout, region, mask, cut).value() * sizeof(T));
         filterParts(
             layout, src, region, border, mask, strips.data<T>(),
             [&](Image<const T> window, const NuqRectL& part) {
@@ -105,6 +104,35 @@ TEST(Parts, CoverEveryResultOnce) {
     expectParts<uint8_t>(Layout::C3, cut);
     expectParts<uint16_t>(Layout::C4, cut);
   }
+}
+
+// The most that any region up to this size has copied, under any border.
+TEST(Parts, TellWhatCopiesTakeInSmallerRegions) {
+  const auto expect = [](const Mask& mask, const Cut& cut) {
+    constexpr int sides = 20;
+    int64_t most[sides + 1][sides + 1] = {};
+    for (int width = 1; width <= sides; ++width) {
+      for (int height = 1; height <= sides; ++height) {
+        int64_t& copied = most[width][height];
+        copied = std::max(most[width - 1][height], most[width][height - 1]);
+        for (NuqBorderType type : {0x01, 0x03, 0x13, 0x43, 0x36, 0xC1}) {
+          const parts::Parts parts(Region(width, height), mask, type, cut);
+          for (int i = 0; i < parts.count; ++i) {
+            const auto& [place, needsBorder] = parts.all[i];
+            const int64_t pixels =
+                (place.width + mask.width - 1) * (place.height + mask.height - 1);
+            if (needsBorder) copied = std::max(copied, pixels);
+          }
+        }
+        EXPECT_EQ(elementsOfStrips(Layout::C3, {width, height}, mask, cut).value(), 3 * copied)
+            << width << " x " << height << ", mask " << mask.width << " x " << mask.height;
+      }
+    }
+  };
+  for (const Mask& mask : masks) {
+    if (mask.pixels() > 1) expect(mask, {});
+  }
+  expect({5, 5}, {.smallest = 8});
 }
 
 TEST(MaskRows, KeepWhatIsReplacedInPlace) {

@@ -383,7 +383,7 @@ TEST(GeneralFilter, TellsItsSizes) {
            {{2, 5}, {100, 50}, nuqDataType16s, nuqDataType32f, 1, 447, 3231},
            // A mask as wide as the region: a copy of all of it.
            {{9, 3}, {9, 100}, nuqDataType8u, nuqDataType16s, 2, 767, 3583},
-           {{1, 3}, {16, 9}, nuqDataType64f, nuqDataType64f, 1, 255, 638},
+           {{1, 3}, {16, 9}, nuqDataType64f, nuqDataType64f, 1, 255, 671},
        }) {
     int32_t spec = 0, buffer = 0;
     EXPECT_EQ(nuqiFilterBorderGetSize(mask, region, dataType, kernelType, channels, &spec, &buffer),
@@ -396,7 +396,6 @@ TEST(GeneralFilter, TellsItsSizes) {
 TEST(GeneralFilter, FitsIntoTheToldBuffer) {
   constexpr int count = 300000, alignment = 32;
   const std::vector<NuqSize> regions = manySizes(count), masks = manySizes(count, 2);
-  const NuqBorderType borders[] = {nuqBorderReplicate, nuqBorderMirror, 0x93, 0x51};
   const struct {
     NuqDataType type;
     Layout layout;
@@ -410,7 +409,8 @@ TEST(GeneralFilter, FitsIntoTheToldBuffer) {
                                   &reported) != nuqOk) {
         continue;
       }
-      const ByteCount elements = elementsOfStrips(layout, region, mask, borders[i / 2 % 4]);
+      if (mask.width == 1 && mask.height == 1) continue;  // copies nothing
+      const ByteCount elements = elementsOfStrips(layout, region, mask);
       ASSERT_LE((elements * sizeOf(type)).value() + alignment - 1, reported)
           << region.width << " x " << region.height << ", mask " << mask.width << " x "
           << mask.height;

@@ -281,7 +281,7 @@ TEST(GradientVector, TellsTheSizeOfItsBuffer) {
     EXPECT_TRUE(status == nuqOk || size == -1);
     return status == nuqOk ? size : status;
   };
-  EXPECT_EQ(sizeOf({640, 480}, nuqMask3x3, nuqDataType32f, 1), 12824);
+  EXPECT_EQ(sizeOf({640, 480}, nuqMask3x3, nuqDataType32f, 1), 12840);
   EXPECT_EQ(sizeOf({640, 480}, nuqMask5x5, nuqDataType8u, 3), 14152);
   EXPECT_EQ(sizeOf({2, 100}, nuqMask3x3, nuqDataType16s, 1), 832);
   EXPECT_EQ(sizeOf({7, 7}, nuqMask5x5, nuqDataType8u, 1), 149);
@@ -303,7 +303,7 @@ TEST(GradientVector, TellsTheSizeOfItsBuffer) {
   EXPECT_EQ(sobel(nuqMask3x3, 2, nuqDataType8u, nuqDataType16s, 3, nullptr), nuqErrChannelCount);
   EXPECT_EQ(sobel(nuqMask3x3, 2, nuqDataType8u, nuqDataType16s, 1, nullptr), nuqErrNullPointer);
   EXPECT_EQ(sobel(nuqMask3x3, 2, nuqDataType32f, nuqDataType32f, 1, &size), nuqOk);
-  EXPECT_EQ(size, 12824);
+  EXPECT_EQ(size, 12840);
 }
 
 // Each call has one fault more than the next.

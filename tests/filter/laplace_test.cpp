@@ -253,7 +253,7 @@ TEST(Laplace, TellsTheSizeOfItsBuffer) {
   };
   const auto laplace = nuqiFilterLaplaceBorderGetBufferSize;
   const auto hipass = nuqiFilterHipassBorderGetBufferSize;
-  EXPECT_EQ(sizeOf(laplace, {640, 480}, nuqMask3x3, nuqDataType8u, 1), 3296);
+  EXPECT_EQ(sizeOf(laplace, {640, 480}, nuqMask3x3, nuqDataType8u, 1), 4576);
   EXPECT_EQ(sizeOf(laplace, {100, 4}, nuqMask5x5, nuqDataType32f, 3), 24608);
   EXPECT_EQ(sizeOf(hipass, {100, 4}, nuqMask5x5, nuqDataType32f, 3), 11264);
   EXPECT_EQ(sizeOf(laplace, {1 << 30, 4}, nuqMask5x5, nuqDataType32f, 3), nuqErrSizeOverflow);

@@ -124,7 +124,7 @@ TEST(WorkBytes, OfGradientsFit) {
                                                elementsOf(kind.layout), reported);
       },
       [](NuqSize size, NuqSize mask, const Kind& kind) {
-        return gradientWorkBytes(mask.width, kind.type, kind.layout, size, kind.border);
+        return gradientWorkBytes(mask.width, kind.type, kind.layout, size);
       });
 }
 
@@ -136,8 +136,7 @@ TEST(WorkBytes, OfLaplaceFiltersFit) {
           return tell(size, sideOf(mask), kind.type, kind.type, elementsOf(kind.layout), reported);
         },
         [=](NuqSize size, NuqSize mask, const Kind& kind) {
-          return laplaceWorkBytes(laplace, mask.width, kind.type, kind.layout, size, kind.border) +
-                 skipped;
+          return laplaceWorkBytes(laplace, mask.width, kind.type, kind.layout, size) + skipped;
         });
   };
   expect("laplace", LaplaceKind::Laplace, nuqiFilterLaplaceBorderGetBufferSize);
