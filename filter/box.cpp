@@ -98,25 +98,12 @@ NuqStatus filterBox(Call<T, T> call, void* buffer) {
   return nuqOk;
 }
 
-}  // namespace
-}  // namespace nuqi
-
-using namespace nuqi;
-
-// The size is fixed: room for bordered copies of the edges, for sums, and for results that wait, or
-// for a copy of a small region.
-NuqStatus nuqiFilterBoxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, NuqDataType dataType,
-                                           int32_t numChannels, int32_t* bufferSize) {
-  const Region region(roiSize);
-  const Mask mask(maskSize);
-  if (NuqStatus status = firstError(notNull(bufferSize), notEmpty(region), checkMask(mask))) {
-    return status;
-  }
+// Fixed: room for bordered copies of the edges, for sums, and for results that wait, or for a copy
+// of a small region.
+ByteCount bufferBytes(const Region& region, const Mask& mask, NuqDataType dataType,
+                      int32_t numChannels) {
   const bool is16Bits = dataType == nuqDataType16u || dataType == nuqDataType16s;
   const bool isFloat = dataType == nuqDataType32f;
-  if (dataType != nuqDataType8u && !is16Bits && !isFloat) return nuqErrDataType;
-  if (NuqStatus status = oneThreeOrFour(numChannels)) return status;
-
   const bool isOneChannel = numChannels == 1;
   const int64_t pixelBytes = (isFloat ? 4 : is16Bits ? 2 : 1) * numChannels;
   const int64_t width = region.width + mask.width - 1, height = region.height + mask.height - 1;
@@ -145,7 +132,29 @@ NuqStatus nuqiFilterBoxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, Nu
   } else {
     rows = rows + pointers;
   }
-  return reportSize(edges * (4 * numChannels) + sums + rows, bufferSize);
+  return edges * (4 * numChannels) + sums + rows;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+NuqStatus nuqiFilterBoxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, NuqDataType dataType,
+                                           int32_t numChannels, int32_t* bufferSize) {
+  const Region region(roiSize);
+  const Mask mask(maskSize);
+  if (NuqStatus status = firstError(notNull(bufferSize), notEmpty(region), checkMask(mask),
+                                    elementBytesOf(dataType) == 0 ? nuqErrDataType : nuqOk,
+                                    oneThreeOrFour(numChannels))) {
+    return status;
+  }
+  ByteCount bytes = bufferBytes(region, mask, dataType, numChannels);
+  // Smaller regions take no more, but for a single column under a mask of one: it is copied whole.
+  if (mask.width == 1) {
+    bytes = max(bytes, bufferBytes({1, region.height}, mask, dataType, numChannels));
+  }
+  return reportSize(bytes, bufferSize);
 }
 
 NUQI_ALIAS(nuqiSumWindowGetBufferSize, nuqiFilterBoxBorderGetBufferSize);

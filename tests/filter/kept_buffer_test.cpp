@@ -1,5 +1,6 @@
 // Whether a work buffer that was asked for a large region serves all smaller ones. Callers keep it
 // for the next strip of an image, and the last strip is often lower than the mask.
+#include <nuqi/box.h>
 #include <nuqi/extremum.h>
 #include <nuqi/general_filter.h>
 #include <nuqi/gradient_vector.h>
@@ -51,6 +52,8 @@ void expectToServe(NuqDataType type, int channels, NuqSize mask, Query query, Fi
 
 TEST(KeptBuffer, ServesFiltersWithMasksOfAnySize) {
   constexpr NuqDataType floats = nuqDataType32f;
+  expectToServe<float>(floats, 4, {1, 5}, nuqiFilterBoxBorderGetBufferSize,
+                       nuqiFilterBoxBorder_32f_C4R);
   expectToServe<float>(floats, 4, {5, 9}, nuqiFilterMaxBorderGetBufferSize,
                        nuqiFilterMaxBorder_32f_C4R);
 }
