@@ -15,6 +15,7 @@
 #include "filter/median_large.h"
 #include "filter/median_small.h"
 #include "filter/median_sorted.h"
+#include "filter/parts.h"
 
 namespace nuqi {
 namespace {
@@ -108,8 +109,17 @@ ByteCount bufferBytes(const Region& region, const Mask& mask, int64_t element, i
   };
   if (channels > 1) {
     const bool isGeneral = mask.width > 5 || mask.height > 5 || mask.width + mask.height == 8;
-    return (edges(1) * (channels * element)).roundedUp(32) +
-           (element == 2 && isGeneral ? ByteCount(mask.width) * mask.height * 8 : 0);
+    const auto bytesOf = [=](ByteCount pixels) {
+      return (pixels * (channels * element)).roundedUp(32) +
+             (element == 2 && isGeneral ? ByteCount(mask.width) * mask.height * 8 : 0);
+    };
+    // Calls that count pixels use all of what is told for their region, unless the stack has as
+    // much. So larger regions must not be told less.
+    const Region narrow(1, 1);  // whose pixels are counted if any are
+    const bool areCounted = element == 1 ? !arePixelsSorted<uint8_t>(mask, narrow)
+                                         : !arePixelsSorted<uint16_t>(mask, narrow);
+    const ByteCount most = bytesOf(elementsOfStrips(Layout::C1, region, mask));
+    return areCounted && most.value() > stackBytes ? most : bytesOf(edges(1));
   }
   const ByteCount bands = ByteCount(region.width * element).roundedUp(32) * (2 * mask.height);
   const ByteCount results =

@@ -229,12 +229,15 @@ void selectMedians(const Source<T>& source, const NuqRectL& results, Image<T> ds
   }
 }
 
+// What there is on the stack, for buffers that aren't larger.
+constexpr int64_t stackBytes = 80 * 1024;
+
 // Not inlined, so that small masks need no room for this on the stack.
 template <typename T>
 [[gnu::noinline]] void filterLarge(const Source<T>& source, const NuqRectL& results, Image<T> dst,
                                    Memory buffer) {
-  alignas(64) char stack[80 * 1024];
-  const Memory memory = buffer.bytes > int64_t{sizeof stack} ? buffer : Memory{stack, sizeof stack};
+  alignas(64) char stack[stackBytes];
+  const Memory memory = buffer.bytes > stackBytes ? buffer : Memory{stack, stackBytes};
   using Few = ByteCounts<uint8_t, uint16_t>;
   using Many = ByteCounts<uint16_t, uint32_t>;
   bool isDone;

@@ -5,6 +5,7 @@
 #include <nuqi/general_filter.h>
 #include <nuqi/gradient_vector.h>
 #include <nuqi/laplace.h>
+#include <nuqi/median.h>
 
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
@@ -51,11 +52,14 @@ void expectToServe(NuqDataType type, int channels, NuqSize mask, Query query, Fi
 }
 
 TEST(KeptBuffer, ServesFiltersWithMasksOfAnySize) {
-  constexpr NuqDataType floats = nuqDataType32f;
+  constexpr NuqDataType floats = nuqDataType32f, words = nuqDataType16u;
   expectToServe<float>(floats, 4, {1, 5}, nuqiFilterBoxBorderGetBufferSize,
                        nuqiFilterBoxBorder_32f_C4R);
   expectToServe<float>(floats, 4, {5, 9}, nuqiFilterMaxBorderGetBufferSize,
                        nuqiFilterMaxBorder_32f_C4R);
+  // These masks take more than there is on the stack.
+  expectToServe<uint16_t>(words, 3, {51, 51}, nuqiFilterMedianBorderGetBufferSize,
+                          nuqiFilterMedianBorder_16u_C3R);
 }
 
 TEST(KeptBuffer, ServesHighPassFilters) {
