@@ -1,14 +1,17 @@
 /* The mean of the pixels in a rectangle around each pixel, channel by channel.
  *
- * Masks may have any size; even ones reach one pixel further to the right and down. Where the mask
- * reaches beyond the region, borderType says what it finds. The work buffer has the size that the
- * query tells for the type and the number of channels, 4 for AC4. AC4 leaves the fourth channel as
- * it is. The destination may be the source itself.
+ * Masks may have any size; even ones reach one pixel further to the right and down. The work buffer
+ * has the size that the query tells for the type and the number of channels, 4 for AC4. AC4 leaves
+ * the fourth channel as it is. The destination may be the source itself.
  *
  * Sums move along with the mask, so in images of floats a NaN or an infinity can spoil all results
- * to its right and below, and a very bright pixel leaves its rounding there. Halves go to the even
- * neighbour, but up in C4 and AC4 images of 16 bits, and either way under masks of 14 pixels or
- * more. Means of 16 bits under large masks can be off by 1 or 2.
+ * to its right and below, and bright pixels leave errors of about a millionth of their value there:
+ * below a lamp of 900,000, a mean of 3 can become 2.5. For such images take nuqiFilterBorder, with
+ * a row and then a column of equal weights.
+ *
+ * Halves go to the even neighbour, but up in C4 and AC4 images of 16 bits, and either way under
+ * masks of 14 pixels or more. Under more than 100 pixels, means of 16 bits can be off by 1, under
+ * millions by 2.
  *
  * nuqiFilterBox_64f_C1R needs no buffer: all pixels under its mask must exist. The anchor is the
  * place of the result's pixel under the mask. The destination must not overlap the source. */

@@ -1,9 +1,8 @@
 /* The largest or smallest pixel in a rectangle around each pixel, channel by channel.
  *
- * Masks may have any size; even ones reach one pixel further to the right and down. Where the mask
- * reaches beyond the region, borderType says what it finds. The work buffer has the size that the
- * query tells for the type and the number of channels, 4 for AC4. AC4 leaves the fourth channel as
- * it is. The destination must not overlap the source.
+ * Masks may have any size; even ones reach one pixel further to the right and down. The work buffer
+ * has the size that the query tells for the type and the number of channels, 4 for AC4. AC4 leaves
+ * the fourth channel as it is. The destination must not overlap the source.
  *
  * nuqiDilate3x3 and nuqiErode3x3 do the same for 3 x 3 pixels, of which all must exist. */
 #ifndef NUQI_EXTREMUM_H

@@ -5,8 +5,8 @@
  *
  * gy grows with an image that grows downwards. gx is positive where the image falls to the right
  * for Prewitt and Sobel, and where it grows for Scharr. Nothing is scaled. Of three channels the
- * one with the longest gradient counts, always by nuqNormL2. Sobel has masks of 3 x 3 and 5 x 5
- * pixels, the others of 3 x 3.
+ * one whose gradient is longest by nuqNormL2 counts, whatever normType; their borderValue needs an
+ * address with every border. Sobel has masks of 3 x 3 and 5 x 5 pixels, the others of 3 x 3.
  *
  * nuqiFilterSobel computes the lengths alone, and doesn't take nuqBorderMirror. The results must
  * not overlap the source. */

@@ -3,15 +3,16 @@
  * A window is covered with overlapping blocks of 2 x 2 cells. Each cell has a histogram of the
  * directions of its gradients: bin k is centred on the angle (k + 1/2) * pi / binCount, counted
  * from x towards y, which points down. A gradient counts in the two nearest bins, and in
- * neighbouring cells too. Each block is normalised, clipped at l2HysThreshold and normalised again.
- * Floats far below 1 are too small for that: multiply them first. Cells have 2 to 16 pixels a side,
- * blocks twice as many, and the stride between blocks is a multiple of the cell size that the
- * window fits.
+ * neighbouring cells too. Its direction is approximate: entries can be off by 0.02. Each block is
+ * normalised, clipped at l2HysThreshold and normalised again. Floats far below 1 are too small for
+ * that: multiply them first. Cells have 2 to 16 pixels a side, blocks twice as many, and the stride
+ * between blocks is a multiple of the cell size that the window fits.
  *
  * The spec is built from a configuration. It tells the bytes of one descriptor, and of the work
  * buffer for a region. locations are the windows' top left pixels; without a list, locationCount is
- * 1, for a window at the region's first pixel. nuqiHOG writes one descriptor after the other. In a
- * descriptor, each block has its cells top left, bottom left, top right and bottom right.
+ * 1, for a window at the region's first pixel. nuqiHOG writes one descriptor after the other, in
+ * which each block has its cells top left, bottom left, top right and bottom right. With three
+ * channels, borderValue needs an address with every border.
  *
  * The region ends with the last block that fits into it, and the border begins there: of 83
  * columns, blocks of 16 with a stride of 8 use 80. A window that reaches further is left out

@@ -5,9 +5,10 @@
  *   Hipass    the same under 3 x 3 pixels; under 5 x 5, 24 times the pixel minus its neighbours
  *   Sharpen   twice the pixel minus the mean of its 8 neighbours; masks of 3 x 3 only
  *
- * Integers are saturated. Borders are those of all filters but nuqBorderMirror. The work buffer has
- * the size that the filter's query tells for the number of channels, 4 for AC4. AC4 leaves the
- * fourth channel as it is. The destination must not overlap the source. */
+ * Integers are saturated. In images of floats, NaNs and bright pixels spoil Hipass under 5 x 5
+ * pixels like the means of <nuqi/box.h>. Borders are those of all filters but nuqBorderMirror. The
+ * work buffer has the size that the filter's query tells for the number of channels, 4 for AC4. AC4
+ * leaves the fourth channel as it is. The destination must not overlap the source. */
 #ifndef NUQI_LAPLACE_H
 #define NUQI_LAPLACE_H
 

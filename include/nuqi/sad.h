@@ -4,7 +4,8 @@
  * the template.
  *
  * algType must be nuqShapeValid. Whole numbers are multiplied by 2^-scaleFactor, which is not
- * negative, rounded half to even and saturated. No work buffer is needed: its size is 0. */
+ * negative, rounded half to even and saturated. No work buffer is needed: its size is 0. For a
+ * single place, nuqiNormDiff_L1 is faster. */
 #ifndef NUQI_SAD_H
 #define NUQI_SAD_H
 

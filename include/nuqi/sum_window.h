@@ -1,6 +1,6 @@
 /* The sum of the pixels in a rectangle around each pixel, channel by channel: what
  * nuqiFilterBoxBorder divides by their number. Masks, borders, the work buffer, AC4 and what NaNs
- * spoil are as there. */
+ * and bright pixels spoil are as there. */
 #ifndef NUQI_SUM_WINDOW_H
 #define NUQI_SUM_WINDOW_H
 
