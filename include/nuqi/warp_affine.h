@@ -10,8 +10,8 @@
  *
  * For every tile, src points to the first pixel of the whole source, and dst to the tile's own
  * first pixel. A tile that reaches beyond the destination is cut, with the warning nuqWarnAdjusted.
- * nuqWarnQuadOutside says that the source misses the destination; nothing is drawn with such a
- * spec. Some functions also return it for a tile that the source misses.
+ * Unless the border fills pixels, nuqWarnQuadOutside says that the source misses the destination
+ * and nothing is drawn; some functions also return it for a tile.
  *
  * The source must have at least 2 x 2 pixels, and ends at the centres of the outermost ones. What
  * it doesn't reach keeps its pixels with nuqBorderTransparent, gets borderValue, one double for
@@ -19,9 +19,10 @@
  * nuqBorderReplicate. nuqBorderInMemoryAll draws the same pixels as nuqBorderTransparent, but
  * interpolation at the source's edges reads the pixels around it.
  *
- * With nuqBorderConstant, nearest warps draw half a source pixel more on each side, and the others
- * fade into borderValue over one source pixel. Add no nuqBorderInMemory bits to it: the value can
- * get lost. Cubic warps overshoot beyond the edge, also with nuqBorderReplicate.
+ * With nuqBorderConstant, nearest warps draw half a source pixel more on each side, linear ones
+ * fade into borderValue over one source pixel, and cubic ones over two. Add no nuqBorderInMemory
+ * bits to it: the value can get lost. Cubic warps overshoot beyond the edge, also with
+ * nuqBorderReplicate, and beside a black border the outermost pixels can get 7 % brighter.
  *
  * smoothEdge blends slanted parts of the outline with what lies there; it needs a transparent
  * border. Draw it in one piece: only pixels whose neighbour lies in the same tile are blended.

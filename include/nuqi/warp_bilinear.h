@@ -7,10 +7,10 @@
  * The source region ends at the centres of its outermost pixels; pixels that it doesn't reach keep
  * their values. Images are given by their first pixels, whatever the regions. The interpolation is
  * nuqInterNearest, nuqInterLinear or nuqInterLagrange, or, for nuqiWarpBilinear with c00 and c10
- * both 0, nuqInterCubic (Catmull-Rom). 8u results of nuqInterLinear can be cut off instead of
- * rounded. With nuqInterSmoothEdge slanted edges fade into what the destination holds, but not
- * those of nuqiWarpBilinearBack. That one refuses destination regions of one row or column with
- * nuqErrCoefficients, unless c00 and c10 are both 0.
+ * both 0, nuqInterCubic (Catmull-Rom). 8u results of nuqInterLinear are cut off instead of rounded,
+ * unless c00 and c10 are both 0. With nuqInterSmoothEdge slanted edges fade into what the
+ * destination holds, but not those of nuqiWarpBilinearBack. That one refuses destination regions of
+ * one row or column with nuqErrCoefficients, unless c00 and c10 are both 0.
  *
  * Each call needs a work buffer, whose size the functions at the end tell. */
 #ifndef NUQI_WARP_BILINEAR_H

@@ -15,8 +15,9 @@
  * Parts that are drawn one by one must overlap by one pixel, or gaps show between them.
  *
  * nuqErrCoefficients can also mean that a line through the source goes to infinity, like the
- * horizon of a photographed floor: then give the part in front of it as srcRoi. With
- * nuqBorderReplicate, it is the destination that must not show a horizon.
+ * horizon of a photographed floor: then give the part in front of it as srcRoi, or take
+ * <nuqi/warp_quad.h>, which needs none. With nuqBorderReplicate, it is the destination that must
+ * not show a horizon.
  *
  * Tiles, borders, smooth edges and warnings are those of <nuqi/warp_affine.h>, and specs of affine
  * warps are taken too. */

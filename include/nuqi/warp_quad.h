@@ -9,8 +9,9 @@
  * nuqWarnNotParallelogram says that the fourth is elsewhere.
  *
  * Borders are nuqBorderTransparent, nuqBorderInMemoryAll, or nuqBorderConstant |
- * nuqBorderInMemoryAll, which fills what lies outside dstQuad with borderValue (null for 0). With
- * nuqBorderInMemoryAll, cubic warps of a whole picture read pixels around it.
+ * nuqBorderInMemoryAll, which fills what lies outside dstQuad with borderValue (null for 0), unless
+ * dstQuad misses the destination. With nuqBorderInMemoryAll, cubic warps of a whole picture read
+ * pixels around it.
  *
  * smoothEdge blends only edges where the source itself ends, and none if srcQuad reaches beyond it.
  * Cubic warps ignore it with nuqBorderTransparent. */

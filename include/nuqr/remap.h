@@ -2,12 +2,15 @@
  * maps of the destination's size give the points, with their columns, rows and planes: 0 is the
  * centre of the first voxel, and fractions lie between voxels.
  *
- * The source's cuboid ends at the centres of its outermost voxels. Voxels whose points lie beyond
- * keep their values. The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange or
- * nuqInterCubic (Catmull-Rom), or one of two that always blur, nuqInterBSpline and
- * nuqInterCubicB05C03; volumes with only 2 or 3 voxels in a direction get at most linear
- * interpolation, those one voxel wide or high nearest. A cuboid that begins beyond the volume's end
- * gives nuqWarnVolumeOutside, one with a negative place nuqErrSize.
+ * The source's cuboid ends at the centres of its outermost voxels. Voxels whose points lie beyond,
+ * if only by rounding, keep their values. So do those whose points are NaNs with nuqInterNearest
+ * and nuqInterLinear; with the others they become 0. The interpolation is nuqInterNearest,
+ * nuqInterLinear, nuqInterLagrange or nuqInterCubic (Catmull-Rom), or one of two that always blur,
+ * nuqInterBSpline and nuqInterCubicB05C03; volumes with only 2 or 3 voxels in a direction get at
+ * most linear interpolation, those one voxel wide or high nearest. Integer results are rounded to
+ * the nearest, and of two voxels equally near, nuqInterNearest takes the one with the even number.
+ * A cuboid that begins beyond the volume's end gives nuqWarnVolumeOutside, one with a negative
+ * place nuqErrSize.
  *
  * PV forms take arrays of plane addresses. A source of one plane is remapped as an image, without
  * nuqInterBSpline and nuqInterCubicB05C03, by the first planes of the maps, into the first plane of

@@ -2,14 +2,10 @@
  * c[0][3], and so on) in the destination, where the first voxel's centre is 0. src and dst point to
  * the first voxels of the whole volumes, whatever the cuboids. The source's cuboid, which ends at
  * the centres of its outermost voxels, is drawn into the destination's; voxels that it misses, if
- * only by rounding, keep their values. For quarter turns write 0, 1 and -1, not what cos and sin
- * give.
+ * only by rounding, keep their values. To draw the outermost ones, let the coefficients widen it by
+ * a millionth about its middle; for quarter turns write 0, 1 and -1, not what cos and sin give.
  *
- * The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange or nuqInterCubic
- * (Catmull-Rom), or one of two that always blur, nuqInterBSpline and nuqInterCubicB05C03; volumes
- * with only 2 or 3 voxels in a direction get at most linear interpolation, those one voxel wide or
- * high nearest. A cuboid that begins beyond the volume's end gives nuqWarnVolumeOutside, one with a
- * negative place nuqErrSize.
+ * Interpolations and warnings are those of <nuqr/remap.h>.
  *
  * PV forms take arrays of plane addresses. A source of one plane is warped as an image, without
  * nuqInterBSpline and nuqInterCubicB05C03, into the first plane of the destination; only that needs
