@@ -1,4 +1,4 @@
-/* How many elements lie between two bounds, these included.
+/* How many elements lie between two bounds, these included. NaNs don't count.
  *
  * C3 and AC4 forms take three bounds and give three counts, one for each channel; the fourth
  * channel of AC4 isn't counted. */

@@ -1,7 +1,6 @@
 /* The smallest or the largest element of each channel and the first pixel that holds it, reading
  * row by row: one value and place for C1, three for C3 and AC4, whose fourth channel doesn't count,
- * four for C4. Steps may be negative. NaNs don't count either, unless a channel has nothing else.
- * */
+ * four for C4. Steps may be negative. NaNs only count where a channel has nothing else. */
 #ifndef NUQI_MIN_MAX_INDEX_H
 #define NUQI_MIN_MAX_INDEX_H
 

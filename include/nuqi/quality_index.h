@@ -4,7 +4,7 @@
  *   4 * covariance * mean1 * mean2 / ((variance1 + variance2) * (mean1^2 + mean2^2))
  *
  * But for rounding, it is 1 for equal images and lies in -1 to 1. Where the denominator is almost
- * 0, as for two images that are constant, or black but for a few pixels, it is a NaN, and the
+ * 0, as for two images that are constant, or black but for a few faint pixels, it is a NaN, and the
  * status is nuqErrQualityDenominator. Floats far below 1 are too small for it, too: multiply them
  * first. */
 #ifndef NUQI_QUALITY_INDEX_H

@@ -3,7 +3,7 @@
  * nuqiImageJaehne draws rings around the centre that get finer outwards, the sine of the squared
  * distance. nuqiImageRamp draws offset + slope * t: t is the column (nuqAxisHorizontal), the row
  * (nuqAxisVertical) or their product (nuqAxisBoth); integers are rounded and saturated, and any
- * other axis draws nothing.
+ * other axis draws nothing. Along a row, rounding adds up to some millionths of a value.
  *
  * All channels of a pixel get the same value. AC4 forms leave the fourth one as it is. Rings differ
  * slightly between makers of processors, in every type. */
