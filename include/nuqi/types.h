@@ -97,7 +97,8 @@ enum {
  * own. A buffer that an Init takes may be released after it. */
 
 /* ---- Sizes and places, in pixels -------------------------------------------------------------
- * The records ending in L serve the functions ending in _L. */
+ * The records ending in L serve the functions ending in _L. Of these, resizes and warps take sides
+ * of up to 33,554,431 pixels. */
 
 typedef struct {
   int32_t width, height;
@@ -192,7 +193,8 @@ enum {
 };
 
 /* What lies beyond the edge of an image. A kind can be combined with nuqBorderInMemory bits, as in
- * nuqBorderReplicate | nuqBorderInMemoryTop: beyond these sides pixels exist and are read.
+ * nuqBorderReplicate | nuqBorderInMemoryTop: beyond these sides all pixels that the mask reaches
+ * must exist. If the last of several strips is lower than that, join it to the one before.
  *
  * Filters take nuqBorderReplicate, nuqBorderMirror and nuqBorderConstant, with any of these bits,
  * or nuqBorderInMemoryAll alone, unless their header says otherwise; others give nuqErrBorderType.
@@ -220,9 +222,9 @@ enum {
   nuqInterNearest = 1,
   nuqInterLinear = 2,
   nuqInterLagrange = 4,
-  nuqInterBSpline = 5,
+  nuqInterBSpline = 5, /* for volumes only */
   nuqInterCubic = 6,
-  nuqInterCubicB05C03 = 7,
+  nuqInterCubicB05C03 = 7, /* for volumes only */
   nuqInterSuper = 8,
   nuqInterLanczos = 16,
   nuqInterSmoothEdge = INT32_MIN /* a flag beside the code, for remap and bilinear warps */
