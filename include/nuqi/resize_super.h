@@ -1,8 +1,7 @@
 /* Reducing by super-sampling: each result is the mean of the source's area that it covers. Neither
  * side may grow. <nuqi/resize.h> says how resizes are used.
  *
- * The work buffer of a whole picture can be larger than the source: make large ones in strips.
- * Smaller pictures can need a larger spec and work buffer. */
+ * The work buffer of a whole picture can be larger than the source: make large ones in strips. */
 #ifndef NUQI_RESIZE_SUPER_H
 #define NUQI_RESIZE_SUPER_H
 

@@ -7,8 +7,7 @@
  *
  * maskSize is a square with an odd number of pixels a side; its mean is plain (Box) or weighted
  * (Gauss). A sigma that isn't positive stands for 0.15 * maskSize.width + 0.35. A Gauss spec serves
- * any region; the work buffer is for the region and mask of the call. Borders are those of all
- * filters but nuqBorderMirror. Images have one 8u channel. */
+ * any region. Borders are those of all filters but nuqBorderMirror. Images have one 8u channel. */
 #ifndef NUQI_THRESHOLD_ADAPTIVE_H
 #define NUQI_THRESHOLD_ADAPTIVE_H
 

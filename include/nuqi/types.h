@@ -94,7 +94,13 @@ enum {
  *
  * Both may start at any address, but a spec works only where it was built. Operations only read it,
  * unless their header says otherwise, so that threads can share it, each with a work buffer of its
- * own. A buffer that an Init takes may be released after it. */
+ * own. A buffer that an Init takes may be released after it.
+ *
+ * Memory can be kept as long as all other arguments stay the same. A work buffer serves every
+ * region that is no wider and no higher than the one it was asked for. The memory of a spec serves
+ * smaller sizes in resizes and warps, and any transform: call Init again. Ask anew for the work
+ * buffer of a smaller resize, and for other sizes of Fourier and cosine transforms, convolutions
+ * and matching, since smaller pictures can need more. With a warning, queries tell a size, too. */
 
 /* ---- Sizes and places, in pixels -------------------------------------------------------------
  * The records ending in L serve the functions ending in _L. Of these, resizes and warps take sides

@@ -4,7 +4,7 @@
  *
  *   1. nuqiWarpPerspectiveGetSize tells the sizes of the spec and of a buffer that only a cubic
  *      initialisation needs.
- *   2. An initialisation builds the spec.
+ *   2. An initialisation builds the spec, also anew in the same memory for another transform.
  *   3. nuqiWarpGetBufferSize tells the size of the work buffer.
  *   4. nuqiWarpPerspectiveLinear and its like draw a tile.
  *

@@ -5,7 +5,7 @@
  * for 64f volumes, which take no others.
  *
  * Borders are nuqBorderReplicate, nuqBorderConstant with the address of a value, or
- * nuqBorderInMemoryAll3D. */
+ * nuqBorderInMemoryAll3D. The work buffer is larger than the volume: keep it between calls. */
 #ifndef NUQR_FILTER_BORDER_H
 #define NUQR_FILTER_BORDER_H
 

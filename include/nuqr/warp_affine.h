@@ -1,9 +1,8 @@
 /* Affine volume warps: the source's voxel (x, y, z) goes to (c[0][0]*x + c[0][1]*y + c[0][2]*z +
  * c[0][3], and so on) in the destination, where the first voxel's centre is 0. src and dst point to
  * the first voxels of the whole volumes, whatever the cuboids. The source's cuboid, which ends at
- * the centres of its outermost voxels, is drawn into the destination's; voxels that it misses, if
- * only by rounding, keep their values. To draw the outermost ones, let the coefficients widen it by
- * a millionth about its middle; for quarter turns write 0, 1 and -1, not what cos and sin give.
+ * the centres of its outermost voxels, is drawn into the destination's; voxels that it misses keep
+ * their values.
  *
  * Interpolations and warnings are those of <nuqr/remap.h>.
  *
