@@ -55,6 +55,12 @@ struct Span {
     };
     return bits(places.parts[0]) | bits(places.parts[1]) << 4;
   }
+
+  // The voxel at a point or before it, but none in front of the first one.
+  NUQI_INLINE __m256i before(__m256 places) const { return cutOff(places); }
+  NUQI_INLINE __m256i before(const Doubles& places) const {
+    return _mm256_max_epi32(cutOff(places), _mm256_set1_epi32(first));
+  }
 };
 
 struct Bounds3D {
@@ -112,7 +118,7 @@ struct Nearest3D {
   template <typename V>
   NUQI_INLINE void operator()(const Points<V>& points, T* dst, int written) const {
     const auto voxels = [](const V& places, const Span& span) NUQI_INLINE_LAMBDA {
-      return warp::limit(nearest(places), 0, span.last);
+      return warp::limit(nearest(places), span.first, span.last);
     };
     const Planes planes(src, voxels(points.z, bounds.z));
     const Offsets offsets(src, voxels(points.x, bounds.x), voxels(points.y, bounds.y));
@@ -156,7 +162,7 @@ struct Linear3D {
     int ends[2] = {0, 1};
 
     NUQI_INLINE Pair(const V& places, const Span& span)
-        : first(warp::limit(cutOff(places), 0, span.last - 1)),
+        : first(warp::limit(span.before(places), 0, span.last - 1)),
           fraction(_mm256_max_ps(__m256{}, toFloats(places) - _mm256_cvtepi32_ps(first))) {
       if (span.first == span.last) ends[0] = ends[1] = span.last > 0;
     }
@@ -174,9 +180,9 @@ struct Cubic3D {
 
   template <typename V>
   NUQI_INLINE void operator()(const Points<V>& points, T* dst, int written) const {
-    const Axis x(table, cutOff(points.x), toFloats(points.x), bounds.x),
-        y(table, cutOff(points.y), toFloats(points.y), bounds.y),
-        z(table, cutOff(points.z), toFloats(points.z), bounds.z);
+    const Axis x(table, bounds.x.before(points.x), toFloats(points.x), bounds.x),
+        y(table, bounds.y.before(points.y), toFloats(points.y), bounds.y),
+        z(table, bounds.z.before(points.z), toFloats(points.z), bounds.z);
     const int inner = written & x.inner & y.inner & z.inner, others = written & ~inner;
     if (inner != 0) sum<false>(x, y, z, dst, inner);
     if (others != 0) sum<true>(x, y, z, dst, others);

@@ -49,7 +49,8 @@ T sampleAt(const TestVolume<T>& src, const NuqCuboid& voi, NuqInterpolation inte
     last[axis] = std::min(first[axis] + counts[axis], sizes[axis]) - 1;
     if (point[axis] < first[axis] - slack || point[axis] > last[axis] + slack) return before;
     isNumber &= !std::isnan(point[axis]);
-    place[axis] = !std::isnan(point[axis]) ? static_cast<int>(point[axis]) : 0;
+    place[axis] =
+        !std::isnan(point[axis]) ? std::max(static_cast<int>(point[axis]), first[axis]) : 0;
     fraction[axis] = static_cast<float>(point[axis]) - static_cast<float>(place[axis]);
   }
   // Cubic interpolation goes on: the weights of what is no number are 0.

@@ -1,6 +1,7 @@
 #include <nuqi/warp_bilinear.h>
 #include <nuqr/warp_affine.h>
 
+#include "core/float_environment.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/volume/sampling.h"
 
@@ -157,6 +158,28 @@ TEST(VolumeWarpAffine, ScalingsToFitDrawTheOutermostVoxels) {
   };
   EXPECT_TRUE(isDrawn(1e-9));
   EXPECT_FALSE(isDrawn(1e-7));
+}
+
+// In any rounding mode, also where a point is rounded to just before the first voxel.
+TEST(VolumeWarpAffine, SeesNothingBesideTheCuboid) {
+  TestVolume<float> src({7, 6, 8}, Placement::EndsAtGuard);
+  src.forEach([&](int x, int y, int z) { src.set(x, y, z, x > 0 && y > 0 && z > 0 ? 1 : NAN); });
+  for (int size = 4; size < 30; ++size) {
+    const double x = (size - 1) / 5.0, y = (size - 1) / 4.0, z = (size - 1) / 6.0;
+    const NuqAffineCoeffs3D matrix = {{x, 0, 0, -x}, {0, y, 0, -y}, {0, 0, z, -z}};
+    for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear}) {
+      for (const FloatSetting& rounding : {toNearest, towardZero}) {
+        TestVolume<float> dst({size, size, size}, Placement::EndsAtGuard);
+        {
+          const FloatScope scope(rounding);
+          ASSERT_EQ(warp(src, {1, 1, 1, 6, 5, 7}, dst, {0, 0, 0, size, size, size}, matrix,
+                         interpolation),
+                    nuqOk);
+        }
+        dst.forEach([&](int i, int j, int k) { ASSERT_FLOAT_EQ(dst.at(i, j, k), 1) << size; });
+      }
+    }
+  }
 }
 
 TEST(VolumeWarpAffine, SinglePlanesAreImages) {
