@@ -3,8 +3,8 @@
  * Values stay as they are; to bring the whole range of 16 bits to 8, use nuqiScale. Those beyond
  * the range of the destination's type become its nearest end; in the forms that end in Rs that
  * means that negative values become 0. A NaN becomes either end. 32s and 32u become floats in the
- * caller's rounding mode. For pairs of types that are missing here, such as 64f and 32f, take
- * nuqiScaleC with 1, 0 and nuqHintAccurate.
+ * caller's rounding mode. For other pairs of types but 32u, such as 64f and 32f, take nuqiScaleC
+ * with 1, 0 and nuqHintAccurate.
  *
  * A rounding mode of 0 cuts fractions off, 1 rounds to the nearest integer and halves to the even
  * one, and every other rounds halves away from zero. The forms that end in Sfs multiply by 2 to the

@@ -3,7 +3,7 @@
  * Every 2, 5, 3, 10 or 4 pixels become 1, 3, 2, 7 or 3; those that are left over at the end give no
  * results. The filter reads up to 4 pixels before the region's first one and up to 4 after its last
  * one in that direction, which must exist. nuqDecimate3by5 shifts the picture by a sixth of a
- * source pixel. */
+ * source pixel towards its end. */
 #ifndef NUQI_DECIMATE_H
 #define NUQI_DECIMATE_H
 

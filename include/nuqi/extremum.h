@@ -2,7 +2,8 @@
  *
  * Masks may have any size; even ones reach one pixel further to the right and down. The work buffer
  * has the size that the query tells for the type and the number of channels, 4 for AC4. AC4 leaves
- * the fourth channel as it is. The destination must not overlap the source.
+ * the fourth channel as it is. A NaN can hide other pixels. The destination must not overlap the
+ * source.
  *
  * nuqiDilate3x3 and nuqiErode3x3 do the same for 3 x 3 pixels, of which all must exist. */
 #ifndef NUQI_EXTREMUM_H

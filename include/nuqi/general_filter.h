@@ -5,9 +5,9 @@
  * filters; from about 20 x 20 on, any other is faster as a convolution.
  *
  * Whole coefficients come with a divisor, for images of integers; sums of 8u images must stay below
- * 2^31. Doubles are for 64f images, which take no others. Results of integer images are rounded and
- * saturated; rounding modes can be ignored unless nuqRoundAccurate is added. The destination must
- * not overlap the source. */
+ * 2^31. Doubles are for 64f images, which take no others, and nuqRoundNearestEven. Results of
+ * integer images are rounded and saturated; rounding modes can be ignored unless nuqRoundAccurate
+ * is added. The destination must not overlap the source. */
 #ifndef NUQI_GENERAL_FILTER_H
 #define NUQI_GENERAL_FILTER_H
 
@@ -23,9 +23,8 @@ NUQI_API NuqStatus nuqiFilterBorderGetSize(NuqSize kernelSize, NuqSize roiSize,
                                            int32_t* bufferSize);
 
 /* nuqRoundAccurate may be added to the rounding mode of whole coefficients: for 8u images, and for
- * 16s images of one channel under masks of more than one row and two columns. Elsewhere it is
- * ignored with a warning, and sums are floats, in which large products that cancel out leave a
- * remainder. */
+ * 16s images of one channel under masks of at least 3 x 2 pixels. Elsewhere it is ignored with a
+ * warning, and sums are floats, in which large products that cancel out leave a remainder. */
 NUQI_API NuqStatus nuqiFilterBorderInit_16s(const int16_t* kernel, NuqSize kernelSize,
                                             int32_t divisor, NuqDataType dataType,
                                             int32_t numChannels, NuqRoundMode roundMode,

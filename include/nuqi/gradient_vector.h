@@ -4,9 +4,10 @@
  * gy^2 with nuqNormL2.
  *
  * gy grows with an image that grows downwards. gx is positive where the image falls to the right
- * for Prewitt and Sobel, and where it grows for Scharr. Nothing is scaled. Of three channels the
- * one whose gradient is longest by nuqNormL2 counts, whatever normType; their borderValue needs an
- * address with every border. Sobel has masks of 3 x 3 and 5 x 5 pixels, the others of 3 x 3.
+ * for Prewitt and Sobel, and where it grows for Scharr. The weights are those of
+ * <nuqi/derivative.h>. Nothing is scaled. Of three channels the one whose gradient is longest by
+ * nuqNormL2 counts, whatever normType; their borderValue needs an address with every border. Sobel
+ * has masks of 3 x 3 and 5 x 5 pixels, the others of 3 x 3.
  *
  * nuqiFilterSobel computes the lengths alone, and doesn't take nuqBorderMirror. The results must
  * not overlap the source. */

@@ -3,9 +3,9 @@
  * element belongs to the part that begins at its place. It must not share memory with the source or
  * the template.
  *
- * algType must be nuqShapeValid. Whole numbers are multiplied by 2^-scaleFactor, which is not
- * negative, rounded half to even and saturated. No work buffer is needed: its size is 0. For a
- * single place, nuqiNormDiff_L1 is faster. */
+ * algType must be nuqShapeValid. Whole numbers are multiplied by 2^-scaleFactor, which goes from 0
+ * to 31, rounded half to even and saturated. No work buffer is needed: its size is 0. For a single
+ * place, nuqiNormDiff_L1 is faster. */
 #ifndef NUQI_SAD_H
 #define NUQI_SAD_H
 

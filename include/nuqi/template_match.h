@@ -23,7 +23,7 @@
  * template. To tell things of one shape by their brightness, such as stars, take
  * nuqiSqrDistanceNorm with nuqNormalizeNone. With nuqNormalizeByEnergy, rounding changes distances
  * by 1e-6, too much where pixels differ by less than a hundredth of their mean. Where the image is
- * 0 under the template, or even with nuqNormalizeCoefficient, a correlation is 0, and
+ * 0 under the template, or has one value with nuqNormalizeCoefficient, a correlation is 0, and
  * nuqNormalizeByEnergy multiplies the distance by 2^23. Floats far below 1 can count as 0: multiply
  * them first. Results of 8u are multiplied by 2 to the power of minus the scale factor, rounded and
  * saturated.

@@ -2,8 +2,8 @@
  *
  *   dst = src > mean - delta ? valGT : valLE
  *
- * A pixel that equals its mean isn't above it. With a delta of 0, one that is less than about
- * (maskSize.width + 8) / 65536 above a weighted mean counts as equal.
+ * A pixel that equals its mean isn't above it. With a delta of 0, nor is one that is hardly above a
+ * weighted mean.
  *
  * maskSize is a square with an odd number of pixels a side; its mean is plain (Box) or weighted
  * (Gauss). A sigma that isn't positive stands for 0.15 * maskSize.width + 0.35. A Gauss spec serves

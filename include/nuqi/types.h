@@ -98,9 +98,10 @@ enum {
  *
  * Memory can be kept as long as all other arguments stay the same. A work buffer serves every
  * region that is no wider and no higher than the one it was asked for. The memory of a spec serves
- * smaller sizes in resizes and warps, and any transform: call Init again. Ask anew for the work
- * buffer of a smaller resize, and for other sizes of Fourier and cosine transforms, convolutions
- * and matching, since smaller pictures can need more. With a warning, queries tell a size, too. */
+ * smaller sizes in resizes and warps, even if their query tells more: call Init again. In warps,
+ * all memory serves any transform, too. Ask anew for the work buffer of a smaller resize, and for
+ * other sizes of Fourier and cosine transforms, convolutions and matching, since smaller pictures
+ * can need more. With a warning, queries tell a size, too. */
 
 /* ---- Sizes and places, in pixels -------------------------------------------------------------
  * The records ending in L serve the functions ending in _L. Of these, resizes and warps take sides

@@ -5,14 +5,15 @@
  *   1. nuqiWarpPerspectiveGetSize tells the sizes of the spec and of a buffer that only a cubic
  *      initialisation needs.
  *   2. An initialisation builds the spec, also anew in the same memory for another transform.
- *   3. nuqiWarpGetBufferSize tells the size of the work buffer.
+ *   3. nuqiWarpGetBufferSize tells the size of the work buffer for a tile.
  *   4. nuqiWarpPerspectiveLinear and its like draw a tile.
  *
- * srcRoi, which must not be null, is the part of the source to be drawn, and src then points to its
- * first pixel; the coefficients count from the first pixel of the whole source all the same.
- * nuqiWarpGetRectInfinite stands for the whole source, and only it has a border: pixels that any
- * other srcRoi doesn't reach stay as they are. The source's pixels around a part are read, too.
- * Parts that are drawn one by one must overlap by one pixel, or gaps show between them.
+ * srcRoi, which must not be null, is the part of the source to be drawn, of at least 2 x 2 pixels,
+ * and src then points to its first pixel; the coefficients count from the first pixel of the whole
+ * source all the same. nuqiWarpGetRectInfinite stands for the whole source, and only it has a
+ * border: pixels that any other srcRoi doesn't reach stay as they are. The source's pixels around a
+ * part are read, too. Parts that are drawn one by one must overlap by one pixel, or gaps show
+ * between them.
  *
  * nuqErrCoefficients can also mean that a line through the source goes to infinity, like the
  * horizon of a photographed floor: then give the part in front of it as srcRoi, or take

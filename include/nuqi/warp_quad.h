@@ -10,11 +10,11 @@
  *
  * Borders are nuqBorderTransparent, nuqBorderInMemoryAll, or nuqBorderConstant |
  * nuqBorderInMemoryAll, which fills what lies outside dstQuad with borderValue (null for 0), unless
- * dstQuad misses the destination. With nuqBorderInMemoryAll, cubic warps of a whole picture read
- * pixels around it.
+ * dstQuad misses the destination. Cubic warps then read pixels around the source, and with
+ * nuqBorderInMemoryAll alone, too.
  *
- * smoothEdge blends only edges where the source itself ends, and none if srcQuad reaches beyond it.
- * Cubic warps ignore it with nuqBorderTransparent. */
+ * smoothEdge, which nuqBorderConstant refuses, blends only edges where the source itself ends, and
+ * none if srcQuad reaches beyond it. Cubic warps ignore it with nuqBorderTransparent. */
 #ifndef NUQI_WARP_QUAD_H
 #define NUQI_WARP_QUAD_H
 

@@ -7,10 +7,10 @@
  * and nuqInterLinear; with the others they become 0. The interpolation is nuqInterNearest,
  * nuqInterLinear, nuqInterLagrange or nuqInterCubic (Catmull-Rom), or one of two that always blur,
  * nuqInterBSpline and nuqInterCubicB05C03; volumes with only 2 or 3 voxels in a direction get at
- * most linear interpolation, those one voxel wide or high nearest. Integer results are rounded to
- * the nearest, and of two voxels equally near, nuqInterNearest takes the one with the even number.
- * A cuboid that begins beyond the volume's end gives nuqWarnVolumeOutside, one with a negative
- * place nuqErrSize.
+ * most linear interpolation, those one voxel wide or high nearest. Cubic interpolations read voxels
+ * before the cuboid, but repeat its last ones. Integer results are rounded to the nearest, and of
+ * two voxels equally near, nuqInterNearest takes the one with the even number. A cuboid that begins
+ * beyond the volume's end gives nuqWarnVolumeOutside, one with a negative place nuqErrSize.
  *
  * PV forms take arrays of plane addresses. A source of one plane is remapped as an image, without
  * nuqInterBSpline and nuqInterCubicB05C03, by the first planes of the maps, into the first plane of

@@ -6,9 +6,9 @@
  *
  * Interpolations and warnings are those of <nuqr/remap.h>.
  *
- * PV forms take arrays of plane addresses. A source of one plane is warped as an image, without
- * nuqInterBSpline and nuqInterCubicB05C03, into the first plane of the destination; only that needs
- * a work buffer. */
+ * PV forms take arrays of plane addresses. A source of one plane is warped as an image, with its
+ * warnings and without nuqInterBSpline and nuqInterCubicB05C03, into the first plane of the
+ * destination; only that needs a work buffer. */
 #ifndef NUQR_WARP_AFFINE_H
 #define NUQR_WARP_AFFINE_H
 
