@@ -97,7 +97,7 @@ enum {
  * own. A buffer that an Init takes may be released after it.
  *
  * Memory can be kept as long as all other arguments stay the same. A work buffer serves every
- * region that is no wider and no higher than the one it was asked for. The memory of a spec serves
+ * region that is in no direction larger than the one it was asked for. The memory of a spec serves
  * smaller sizes in resizes and warps, even if their query tells more: call Init again. In warps,
  * all memory serves any transform, too. Ask anew for the work buffer of a smaller resize, and for
  * other sizes of Fourier and cosine transforms, convolutions and matching, since smaller pictures
