@@ -176,45 +176,30 @@ class EvenLevelSearch {
   EvenLevels even_;
 };
 
-// Searches the elements of one channel of an image with so many in a pixel, and calls
-// use(x, y, element, interval) for each.
+constexpr int64_t elementsAtOnce = 512;
+
+// Searches the elements of one channel of an image with so many in a pixel, part by part, and calls
+// use(part, elements, intervals) for each. Short rows are searched together.
 template <typename Level, typename T, typename Search, typename Use>
 NUQI_INLINE void searchChannel(const Image<const T>& src, int elements, const Region& region,
                                const Search& search, Use use) {
-  constexpr int64_t part = 512;
-  Level values[part];
-  int32_t intervals[part], order[part];
-  const auto useRow = [&](int64_t x, int64_t y, int64_t width, int64_t from) NUQI_INLINE_LAMBDA {
-    const auto useOne = [&](int64_t i) NUQI_INLINE_LAMBDA {
-      use(x + i, y, values[from + i], intervals[from + i]);
-    };
-    int32_t signs = 0;
-    for (int64_t i = 0; i < width; ++i) signs |= intervals[from + i];
-    if (signs >= 0 || width < 32) {
-      for (int64_t i = 0; i < width; ++i) useOne(i);
-      return;
-    }
-    // Elements outside come last, so that processors foresee a branch that tells them apart.
-    for (int64_t i = 0, inside = 0; i < width; ++i) {
-      order[inside] = order[width - 1 - i + inside] = static_cast<int32_t>(i);
-      inside += intervals[from + i] >= 0;
-    }
-    for (int64_t k = 0; k < width; ++k) useOne(order[k]);
-  };
-
-  // Short rows are searched together.
-  const int64_t rows = std::max<int64_t>(part / region.width, 1);
-  for (int64_t top = 0; top < region.height; top += rows) {
-    const int64_t bottom = std::min(top + rows, region.height);
-    for (int64_t x = 0; x < region.width; x += part) {
-      const int64_t width = std::min(part, region.width - x);
+  constexpr int64_t most = elementsAtOnce;
+  Level values[most];
+  int32_t intervals[most];
+  const int64_t rows = std::max<int64_t>(most / region.width, 1);
+  for (int64_t y = 0; y < region.height; y += rows) {
+    for (int64_t x = 0; x < region.width; x += most) {
+      const NuqRectL part = {x, y, std::min(most, region.width - x),
+                             std::min(rows, region.height - y)};
       int64_t count = 0;
-      for (int64_t y = top; y < bottom; ++y) {
-        const T* const first = src.row(y) + x * elements;
-        for (int64_t i = 0; i < width; ++i) values[count++] = loadElement(first + i * elements);
+      for (int64_t i = 0; i < part.height; ++i) {
+        const T* const first = src.row(y + i) + x * elements;
+        for (int64_t k = 0; k < part.width; ++k) {
+          values[count++] = loadElement(first + k * elements);
+        }
       }
       search(values, count, intervals);
-      for (int64_t y = top; y < bottom; ++y) useRow(x, y, width, (y - top) * width);
+      use(part, values, intervals);
     }
   }
 }

@@ -48,10 +48,33 @@ struct FirstInterval {
 template <typename Search, typename ValueIn>
 void lookUpChannel(const Image<const float>& src, const Image<float>& dst, const Region& region,
                    int elements, const Search& search, ValueIn valueIn) {
-  const auto store = [=](int64_t x, int64_t y, float value, int32_t interval) NUQI_INLINE_LAMBDA {
-    storeElement(dst.row(y) + x * elements, interval < 0 ? value : valueIn(interval, value));
+  const auto lookUpRow = [=](float* row, int64_t width, const float* values,
+                             const int32_t* intervals) NUQI_INLINE_LAMBDA {
+    const auto store = [=](int64_t i) NUQI_INLINE_LAMBDA {
+      const int32_t interval = intervals[i];
+      storeElement(row + i * elements, interval < 0 ? values[i] : valueIn(interval, values[i]));
+    };
+    int32_t signs = 0;
+    for (int64_t i = 0; i < width; ++i) signs |= intervals[i];
+    if (signs >= 0 || width < 32) {
+      for (int64_t i = 0; i < width; ++i) store(i);
+      return;
+    }
+    // Elements outside come last, so that processors foresee a branch that tells them apart.
+    int32_t order[elementsAtOnce];
+    for (int64_t i = 0, inside = 0; i < width; ++i) {
+      order[inside] = order[width - 1 - i + inside] = static_cast<int32_t>(i);
+      inside += intervals[i] >= 0;
+    }
+    for (int64_t k = 0; k < width; ++k) store(order[k]);
   };
-  searchChannel<float>(src, elements, region, search, store);
+  const auto lookUpPart = [=](const NuqRectL& part, const float* values, const int32_t* intervals) {
+    for (int64_t i = 0; i < part.height; ++i) {
+      lookUpRow(dst.row(part.y + i) + part.x * elements, part.width, values + i * part.width,
+                intervals + i * part.width);
+    }
+  };
+  searchChannel<float>(src, elements, region, search, lookUpPart);
 }
 
 template <typename Search>

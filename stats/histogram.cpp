@@ -118,29 +118,6 @@ void countIntervals(int32_t* intervals, int32_t count, uint32_t* bins) {
   }
 }
 
-// Counts each element of one channel in the interval that a search finds.
-template <typename Level, typename T, typename Search>
-void countBySearch(const Image<const T>& src, int elements, const Region& region,
-                   const Search& search, uint32_t* bins) {
-  constexpr int64_t most = 512;
-  Level values[most];
-  int32_t intervals[most];
-  int64_t count = 0;
-  for (int64_t y = 0; y < region.height; ++y) {
-    for (int64_t x = 0, part; x < region.width; x += part) {
-      part = std::min(region.width - x, most - count);
-      const T* const first = src.row(y) + x * elements;
-      for (int64_t i = 0; i < part; ++i) values[count + i] = loadElement(first + i * elements);
-      count += part;
-      const bool isLast = y + 1 == region.height && x + part == region.width;
-      if (count < most && !isLast) continue;
-      search(values, count, intervals);
-      countIntervals(intervals, static_cast<int32_t>(count), bins);
-      count = 0;
-    }
-  }
-}
-
 // Each channel has a counter for every 2^shift elements of 16 bits, in a buffer that may lie at any
 // address.
 constexpr int wordCounters = 65536;
@@ -228,8 +205,12 @@ NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_
   }
   using Level = std::conditional_t<isFloat, float, int32_t>;
   forEachChannel(Level{}, [&](int c, const Level* levels, int32_t count) {
+    const auto countPart = [&](const NuqRectL& part, const Level*, int32_t* intervals) {
+      countIntervals(intervals, static_cast<int32_t>(part.width * part.height), hist[c]);
+    };
     const auto countBy = [&](const auto& search) {
-      countBySearch<Level, T>({src.pixels + c, src.step}, channels, region, search, hist[c]);
+      searchChannel<Level>(Image<const T>{src.pixels + c, src.step}, channels, region, search,
+                           countPart);
     };
     std::memset(hist[c], 0, (count - int64_t{1}) * sizeof *hist[c]);
     if (const EvenLevels even = spec.evenOf(c, isFloat); even.perUnit > 0) {
