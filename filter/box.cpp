@@ -105,7 +105,7 @@ ByteCount bufferBytes(const Region& region, const Mask& mask, NuqDataType dataTy
   const bool is16Bits = dataType == nuqDataType16u || dataType == nuqDataType16s;
   const bool isFloat = dataType == nuqDataType32f;
   const bool isOneChannel = numChannels == 1;
-  const int64_t pixelBytes = (isFloat ? 4 : is16Bits ? 2 : 1) * numChannels;
+  const int64_t pixelBytes = elementBytesOf(dataType) * numChannels;
   const int64_t width = region.width + mask.width - 1, height = region.height + mask.height - 1;
   const bool isSmall = region.width < 2 * mask.width || region.height < 2 * mask.height;
 

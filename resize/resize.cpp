@@ -68,9 +68,7 @@ SpecBytes specBytes(const Sizes& sizes, const Kind& kind) {
 template <typename Size>
 NuqStatus getSize(const Sizes& sizes, NuqDataType type, NuqInterpolation interpolation,
                   uint32_t antialiasing, Size* specSize, Size* initBufferSize) {
-  if (NuqStatus status = firstError(notNull(specSize, initBufferSize), sizes.check(),
-                                    checkInterpolation(interpolation))) {
-    if (status > nuqOk) *specSize = *initBufferSize = 0;
+  if (NuqStatus status = checkQuery(sizes.check(), interpolation, specSize, initBufferSize)) {
     return status;
   }
   const bool isDouble = type == nuqDataType64f;

@@ -13,9 +13,8 @@ namespace {
 
 NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAntialiasing,
                   int32_t* specSize, int32_t* initBufferSize) {
-  if (NuqStatus status = firstError(notNull(specSize, initBufferSize), yuv420.checkSizes(sizes),
-                                    checkInterpolation(interpolation))) {
-    if (status > nuqOk) *specSize = *initBufferSize = 0;
+  if (NuqStatus status =
+          checkQuery(yuv420.checkSizes(sizes), interpolation, specSize, initBufferSize)) {
     return status;
   }
   const bool isSuper = interpolation == nuqInterSuper;

@@ -17,9 +17,8 @@ NuqStatus checkLinearSource(const Region& src) {
 
 NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAntialiasing,
                   int32_t* specSize, int32_t* initBufferSize) {
-  if (NuqStatus status = firstError(notNull(specSize, initBufferSize), yuv422.checkSizes(sizes),
-                                    checkInterpolation(interpolation))) {
-    if (status > nuqOk) *specSize = *initBufferSize = 0;
+  if (NuqStatus status =
+          checkQuery(yuv422.checkSizes(sizes), interpolation, specSize, initBufferSize)) {
     return status;
   }
   const bool isLinear = interpolation == nuqInterLinear;

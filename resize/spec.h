@@ -76,6 +76,17 @@ constexpr int64_t alignedRows(int64_t rows, int64_t length) {
   return (rows * length + 32 * rows - 1) & -32;
 }
 
+// The checks that queries for the size of a spec begin with. Where there is nothing to resize, they
+// warn and tell 0.
+template <typename Size>
+NuqStatus checkQuery(NuqStatus sizes, NuqInterpolation interpolation, Size* specSize,
+                     Size* initBufferSize) {
+  const NuqStatus status =
+      firstError(notNull(specSize, initBufferSize), sizes, checkInterpolation(interpolation));
+  if (status > nuqOk) *specSize = *initBufferSize = 0;
+  return status;
+}
+
 // Tells the size of a spec. Specs for smaller sizes can be built in the same memory later, and take
 // up to `most`. Where the caller's type can't hold that, its largest value is enough for all sizes
 // that it can tell.
