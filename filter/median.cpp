@@ -204,7 +204,8 @@ NuqStatus nuqiFilterMedianBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize,
   const int64_t element = elementBytesOf(dataType);
   if (element == 0 || (numChannels > 1 && dataType == nuqDataType32f)) return nuqErrDataType;
   *bufferSize = 0;
-  return reportSize(bufferBytes(roiSize, maskSize, element, numChannels), bufferSize);
+  // Masks of one pixel can need nothing, but calls refuse the null address that empty memory has.
+  return reportSize(max(bufferBytes(roiSize, maskSize, element, numChannels), 1), bufferSize);
 }
 
 NuqStatus nuqiFilterMedianGetBufferSize_32f(NuqSize roiSize, NuqSize maskSize, int32_t numChannels,

@@ -496,6 +496,7 @@ TEST(Median, TellsTheSizeOfItsBuffer) {
   };
   EXPECT_EQ(sizeOf({100, 100}, {3, 3}, nuqDataType8u, 1), 1696);
   EXPECT_EQ(sizeOf({100, 100}, {3, 3}, nuqDataType8u, 3), 928);
+  EXPECT_EQ(sizeOf({100, 100}, {1, 1}, nuqDataType8u, 3), 1);
   // Kernels of 49, 81 and 625 floats have work areas of their own.
   const int others = sizeOf({1, 1}, {7, 7}, nuqDataType32f, 1) - (4 * 16 + 12 * 64);
   EXPECT_EQ(others, 14 * 32 + 224);
