@@ -66,8 +66,9 @@ NuqStatus checkMatrix(const NuqAffineCoeffs3D a) {
 template <typename T, typename Sampler, typename Destination>
 void warpRows(const Sampler& sampler, const Inverse& inverse, bool isFused, const NuqCuboid& voi,
               const Destination& dst) {
+  // The fourth element isn't used. For a 0, compilers may take an instruction that valgrind lacks.
   const auto column = [&](int j) {
-    return _mm256_setr_pd(inverse.m[0][j], inverse.m[1][j], inverse.m[2][j], 0);
+    return _mm256_setr_pd(inverse.m[0][j], inverse.m[1][j], inverse.m[2][j], inverse.m[2][j]);
   };
   const __m256d x0 = _mm256_set1_pd(voi.x);
   __m256d plane = _mm256_fmadd_pd(column(1), _mm256_set1_pd(voi.y),

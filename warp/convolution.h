@@ -52,9 +52,10 @@ struct EdgePoint {
     };
     const auto at = [](const T* element) { return static_cast<double>(loadElement(element)); };
     if (channels == 1) return storeElement(dst, elementOf<T>(sum(at)));
+    // Of three channels, the last one goes twice. For a 0, compilers may take an instruction that
+    // valgrind lacks.
     const __m256d sums = sum([&](const T* pixel) NUQI_INLINE_LAMBDA {
-      return _mm256_setr_pd(at(pixel), at(pixel + 1), at(pixel + 2),
-                            channels == 4 ? at(pixel + 3) : 0);
+      return _mm256_setr_pd(at(pixel), at(pixel + 1), at(pixel + 2), at(pixel + channels - 1));
     });
     for (int c = 0; c < channels; ++c) storeElement(dst + c, elementOf<T>(sums[c]));
   }
