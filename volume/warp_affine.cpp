@@ -144,13 +144,18 @@ NuqStatus nuqrWarpAffineGetBufSize(NuqVolumeSize srcVolume, NuqCuboid srcVoi, Nu
           numChannels != 1 ? nuqErrChannelCount : nuqOk, checkInterpolation(interpolation))) {
     return status;
   }
-  if (size.depth > 1) {
-    *bufferSize = 0;
-    return nuqOk;
-  }
   const ImageWarp image(size, srcVoi, dstVoi, coeffs);
-  return nuqiWarpBilinearGetBufferSize(image.size, image.srcRoi, image.dstRoi, nuqWarpForward,
-                                       image.coeffs, interpolation, bufferSize);
+  const auto query = [&](const NuqBilinearCoeffs transform, NuqInterpolation known) {
+    return nuqiWarpBilinearGetBufferSize(image.size, image.srcRoi, image.dstRoi, nuqWarpForward,
+                                         transform, known, bufferSize);
+  };
+  if (size.depth == 1) return query(image.coeffs, interpolation);
+  // Several planes need no buffer, but the last slab of a volume can have a single one, which takes
+  // the same buffer whatever the transform.
+  constexpr NuqBilinearCoeffs identity = {{0, 1}, {0, 0, 1}};
+  *bufferSize = 0;
+  query(identity, nuqInterNearest);
+  return nuqOk;
 }
 
 #define FORMS(code, T)                                                                         \

@@ -8,7 +8,7 @@
  *
  * PV forms take arrays of plane addresses. A source of one plane is warped as an image, with its
  * warnings and without nuqInterBSpline and nuqInterCubicB05C03, into the first plane of the
- * destination; only that needs a work buffer. */
+ * destination. Only that needs a work buffer; one that was asked for more planes serves it, too. */
 #ifndef NUQR_WARP_AFFINE_H
 #define NUQR_WARP_AFFINE_H
 
