@@ -97,15 +97,15 @@ enum {
  * own. A buffer that an Init takes may be released after it.
  *
  * Memory can be kept as long as all other arguments stay the same. A work buffer serves every
- * region that is in no direction larger than the one it was asked for. The memory of a spec serves
- * smaller sizes in resizes and warps, even if their query tells more: call Init again. In warps,
- * all memory serves any transform, too. Ask anew for the work buffer of a smaller resize, and for
- * other sizes of Fourier and cosine transforms, convolutions and matching, since smaller pictures
- * can need more. With a warning, queries tell a size, too. */
+ * region that is in no direction larger than the one it was asked for. In resizes and warps, memory
+ * also serves smaller sizes, even if the query of a spec tells more: call Init again. In warps, it
+ * serves any transform, too. But ask anew for the work buffers of super-sampling and antialiasing,
+ * and for other sizes of Fourier and cosine transforms, convolutions and matching, since smaller
+ * pictures can need more. With a warning, queries tell a size, too. */
 
 /* ---- Sizes and places, in pixels -------------------------------------------------------------
- * The records ending in L serve the functions ending in _L. Of these, resizes and warps take sides
- * of up to 33,554,431 pixels. */
+ * The records ending in L serve the functions ending in _L. Of these, resizes take sides of up to
+ * 33,554,431 pixels, as do all affine warps and those of <nuqi/warp_quad.h>. */
 
 typedef struct {
   int32_t width, height;
@@ -162,7 +162,8 @@ typedef struct {
   int32_t re, im;
 } NuqComplex32s;
 
-/* Four vertices in the order of a rectangle's corners: (x0,y0), (x1,y0), (x1,y1), (x0,y1). */
+/* Four vertices in the order of a rectangle's corners: (x0,y0), (x1,y0), (x1,y1), (x0,y1).
+ * Functions that are given one return nuqErrQuad if it isn't convex. */
 typedef double NuqQuad[4][2];
 
 /* x' = c[0][0]*x + c[0][1]*y + c[0][2], and y' likewise with c[1]. A perspective divides both by
@@ -201,7 +202,7 @@ enum {
 
 /* What lies beyond the edge of an image. A kind can be combined with nuqBorderInMemory bits, as in
  * nuqBorderReplicate | nuqBorderInMemoryTop: beyond these sides all pixels that the mask reaches
- * must exist. If the last of several strips is lower than that, join it to the one before.
+ * must exist. If the last of several strips isn't higher than the mask, join it to the one before.
  *
  * Filters take nuqBorderReplicate, nuqBorderMirror and nuqBorderConstant, with any of these bits,
  * or nuqBorderInMemoryAll alone, unless their header says otherwise; others give nuqErrBorderType.
