@@ -1,7 +1,7 @@
 /* The bilateral filter smooths an image and keeps its edges: each result is the mean of the pixels
  * in a disc around it, weighted by Gaussians of their distance and of the difference of their
  * values. Three channels share one weight, from the sum of their differences. An infinity or a NaN
- * spoils all results within the radius. The time grows with the square of the radius.
+ * spoils its channel within the radius. The time grows with the square of the radius.
  *
  * valueVariance and positionVariance are squares of standard deviations, in pixel values and in
  * pixels. A spec serves any region. Functions ending in _L go with specs built by

@@ -9,7 +9,8 @@
  * saturated; with a 1 x 1 image of one channel, the fraction may be dropped instead. Sums of 16s
  * images are floats, in which large products that cancel out leave a remainder. Fourier transforms,
  * which nuqAlgorithmAuto takes for larger kernels, spread a NaN or an infinity over a block of
- * results, and errors of up to a millionth of the largest one.
+ * results, and errors of up to a millionth of the largest sum, taken as if no products cancelled
+ * out.
  *
  * The buffer has the size that nuqiConvGetBufferSize reports for the same sizes, type, channels and
  * algType. The destination must not overlap the sources. */

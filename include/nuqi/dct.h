@@ -3,8 +3,8 @@
  * The forward transform of an image with width W and height H is, for the column u and the row v,
  * the sum of all pixels (x, y) times cos(pi (2x + 1) u / 2W) cos(pi (2y + 1) v / 2H), times the
  * square root of 2 / W, or of 1 / W for u = 0, and the same for v. The inverse gives the image
- * back. The destination may be the source itself. For blocks of 8 x 8, these are the transforms of
- * dct8x8.h. */
+ * back. The destination may be the source itself. For blocks of 8 x 8, dct8x8.h does the same ten
+ * times as fast. */
 #ifndef NUQI_DCT_H
 #define NUQI_DCT_H
 

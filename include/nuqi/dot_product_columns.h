@@ -1,6 +1,6 @@
 /* The dot products of a vector with the columns of a matrix: each row times its element of the
  * vector, added up. The matrix comes as a list of its rows, count in number and length elements
- * long. Sums are in the type of the elements.
+ * long. Sums are in the type of the elements, row after row by fma().
  *
  * With the planes of an image as rows, this mixes its channels, as for grey. The planes must have
  * no gaps between their rows. The destination must not be one of the rows. */

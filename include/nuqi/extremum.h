@@ -5,7 +5,7 @@
  * the fourth channel as it is. A NaN can hide other pixels. The destination must not overlap the
  * source.
  *
- * nuqiDilate3x3 and nuqiErode3x3 do the same for 3 x 3 pixels, of which all must exist. */
+ * nuqiDilate3x3 and nuqiErode3x3 do so for doubles, under 3 x 3 pixels that must all exist. */
 #ifndef NUQI_EXTREMUM_H
 #define NUQI_EXTREMUM_H
 

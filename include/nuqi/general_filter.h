@@ -5,9 +5,9 @@
  * filters; from about 20 x 20 on, any other is faster as a convolution.
  *
  * Whole coefficients come with a divisor, for images of integers; sums of 8u images must stay below
- * 2^31. Doubles are for 64f images, which take no others, and nuqRoundNearestEven. Results of
- * integer images are rounded and saturated; rounding modes can be ignored unless nuqRoundAccurate
- * is added. The destination must not overlap the source. */
+ * 2^31. Doubles are for 64f images, which take no others, and nuqRoundNearestEven. Integer results
+ * are saturated and rounded to the nearest; other modes hold everywhere only with nuqRoundAccurate.
+ * A spec serves images of any size. The destination must not overlap the source. */
 #ifndef NUQI_GENERAL_FILTER_H
 #define NUQI_GENERAL_FILTER_H
 

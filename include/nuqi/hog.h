@@ -2,11 +2,11 @@
  *
  * A window is covered with overlapping blocks of 2 x 2 cells. Each cell has a histogram of the
  * directions of its gradients: bin k is centred on the angle (k + 1/2) * pi / binCount, counted
- * from x towards y, which points down. A gradient counts in the two nearest bins, and in
- * neighbouring cells too. Its direction is approximate: entries can be off by 0.03. Each block is
- * normalised, clipped at l2HysThreshold and normalised again. Floats far below 1 are too small for
- * that: multiply them first. Cells have 2 to 16 pixels a side, blocks twice as many, and the stride
- * between blocks is a multiple of the cell size that the window fits.
+ * from x towards y, which points down. A gradient counts in the two nearest bins, and in the
+ * neighbouring cells of its block. Its direction is approximate: entries can be off by some
+ * hundredths. Each block is normalised, clipped at l2HysThreshold and normalised again. Floats far
+ * below 1 are too small for that: multiply them first. Cells have 2 to 16 pixels a side, blocks
+ * twice as many, and the stride between blocks is a multiple of the cell size that the window fits.
  *
  * The spec is built from a configuration. It tells the bytes of one descriptor, and of the work
  * buffer for a region. locations are the windows' top left pixels; without a list, locationCount is

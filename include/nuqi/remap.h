@@ -4,13 +4,14 @@
  * each pixel of the destination.
  *
  * The source region ends at the centres of its outermost pixels. Pixels whose points lie beyond, if
- * only by rounding, keep their values. The interpolation is nuqInterNearest, nuqInterLinear,
- * nuqInterLagrange, nuqInterCubic (Catmull-Rom) or nuqInterLanczos. Lanczos needs 6 rows and
- * columns, cubic and Lagrange 4, and linear 2; smaller images get a simpler interpolation. With
- * nuqInterSmoothEdge the region's edge fades into what the destination holds, over one pixel of the
- * source. Without it, 8u results of nuqInterLinear are cut off all over the image, which gets half
- * a level darker, and those of nuqInterLagrange can be off by 1. A region that begins to the right
- * of the image or below it gives nuqWarnSourceOutside, one with a negative x or y nuqErrSize. */
+ * only by rounding, or are NaNs, keep their values. Interpolation also reads the image's pixels
+ * around the region. The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange,
+ * nuqInterCubic (Catmull-Rom) or nuqInterLanczos. Lanczos needs 6 rows and columns, cubic and
+ * Lagrange 4, and linear 2; smaller images get a simpler interpolation. With nuqInterSmoothEdge the
+ * region's edge fades into what the destination holds, over one pixel of the source. Without it, 8u
+ * results of nuqInterLinear are cut off all over the image, which gets half a level darker, and
+ * those of nuqInterLagrange can be off by 1. A region that begins beyond the image's end gives
+ * nuqWarnSourceOutside, one with a negative x or y nuqErrSize. */
 #ifndef NUQI_REMAP_H
 #define NUQI_REMAP_H
 

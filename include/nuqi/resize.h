@@ -14,12 +14,12 @@
  *
  * For a tile, src points to the pixel that nuqiResizeGetSrcOffset tells for the tile's offset
  * (asked in the same rounding mode), and dst to the tile's own first pixel. nuqiResizeGetSrcRoi
- * tells also how large its source is, without the pixels around it that a filter reads;
- * nuqiResizeGetBorderSize tells how many these are on each side. Tiles are cut at the destination's
- * end; nuqWarnAdjusted comes only if one is larger than the whole destination.
+ * tells also how large its source is, often more than its share, without the pixels around it that
+ * a filter reads; nuqiResizeGetBorderSize tells how many these are on each side. Tiles are cut at
+ * the destination's end; nuqWarnAdjusted comes only if one is larger than the whole destination.
  *
  * Tiles as wide as the destination give exactly what the whole would; narrower ones can differ by
- * their rounding. Integer results that lie close to a half can also differ by 1 from row to row.
+ * their rounding. Integer results are rounded to the nearest, but close to a half either way.
  *
  * Functions ending in _64f are for specs of nuqiResizeLinearInit_64f, and those ending in _L for
  * specs of initialisations ending in _L. */

@@ -1,5 +1,6 @@
 /* Reducing by super-sampling: each result is the mean of the source's area that it covers. Neither
- * side may grow. <nuqi/resize.h> says how resizes are used.
+ * side may grow. Where both shrink by powers of two, halves are rounded to the even neighbour.
+ * <nuqi/resize.h> says how resizes are used.
  *
  * The work buffer of a whole picture can be larger than the source: make large ones in strips. */
 #ifndef NUQI_RESIZE_SUPER_H

@@ -1,7 +1,7 @@
 /* The sum of the pixels in a rectangle around each pixel, channel by channel: what
  * nuqiFilterBoxBorder divides by their number. Masks, borders, the work buffer, AC4 and what NaNs
- * and bright pixels spoil are as there; sums above 2^24 leave their rounding in images of 16 bits,
- * too. */
+ * and bright pixels spoil are as there; sums above 2^24 leave their rounding in images of integers,
+ * too. Those of 8u images must stay below 2^31. */
 #ifndef NUQI_SUM_WINDOW_H
 #define NUQI_SUM_WINDOW_H
 

@@ -1,6 +1,6 @@
 /* The level that divides an image best into dark and bright pixels, by Otsu's method: the variance
- * between the two classes is largest. Pixels above it are bright. It is 0 where all pixels are the
- * same. */
+ * between the two classes is largest. It is the value of the brightest dark pixel, or 0 where all
+ * pixels are the same. */
 #ifndef NUQI_THRESHOLD_OTSU_H
 #define NUQI_THRESHOLD_OTSU_H
 

@@ -22,7 +22,7 @@
  * With nuqBorderConstant, nearest warps draw half a source pixel more on each side, linear ones
  * fade into borderValue over one source pixel, and cubic ones over two. Add no nuqBorderInMemory
  * bits to it: the value can get lost. Cubic warps overshoot beyond the edge, also with
- * nuqBorderReplicate, and beside a black border the outermost pixels can get 7 % brighter.
+ * nuqBorderReplicate, and beside a black border edges can get 7 % brighter, and corners 15 %.
  *
  * smoothEdge blends slanted parts of the outline with what lies there; it needs a transparent
  * border. Draw it in one piece: only pixels whose neighbour lies in the same tile are blended.

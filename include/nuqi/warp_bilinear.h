@@ -7,8 +7,8 @@
  * The source region ends at the centres of its outermost pixels; pixels that it doesn't reach keep
  * their values. Images are given by their first pixels, whatever the regions. The interpolation is
  * nuqInterNearest, nuqInterLinear or nuqInterLagrange, or, for nuqiWarpBilinear with c00 and c10
- * both 0, nuqInterCubic (Catmull-Rom). 8u results of nuqInterLinear are cut off instead of rounded,
- * unless c00 and c10 are both 0. With nuqInterSmoothEdge slanted edges fade into what the
+ * both 0, nuqInterCubic (Catmull-Rom). 8u results of nuqInterLinear are only rounded if c00 and c10
+ * are given as 0, and else cut off. With nuqInterSmoothEdge slanted edges fade into what the
  * destination holds, but not those of nuqiWarpBilinearBack. That one refuses destination regions of
  * one row or column with nuqErrCoefficients, unless c00 and c10 are both 0.
  *

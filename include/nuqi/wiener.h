@@ -3,10 +3,10 @@
  *
  * The noise level of each channel is the noise's variance divided by the squared range of the data,
  * from 0 to below 1. The range is 255 or 65535, and for 32f that of all pixels under the masks, in
- * all channels together. If a level is below 2^-23, which for 16s takes in noise with a deviation
- * of up to 22.6, all are estimated from the mean variance, in which the picture's details count as
- * noise, and written back. Channels of floats whose noise deviates by less than 0.0003 can come
- * back unchanged: multiply them first.
+ * all channels together, which differs from strip to strip. If a level is below 2^-23, which for
+ * 16s takes in noise with a deviation of up to 22.6, all are estimated from the mean variance, in
+ * which the picture's details count as noise, and written back. Channels of floats whose noise
+ * deviates by less than 0.0003 can come back unchanged: multiply them first.
  *
  * Masks have at least 2 x 2 pixels. The anchor counts the pixels of the mask to the right of the
  * result's place and below it. No border is made: all pixels under the masks must exist, and be
