@@ -248,8 +248,9 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
   // The region's own columns begin at a whole register.
   const int64_t left = mask.left * channels;
   Sum* const sums = alignedUp<Sum>(static_cast<Sum*>(call.columnSums) + left, 32) - left;
-  if constexpr (std::is_floating_point_v<Sum>) {
-    // They are added up with what lies behind them, which could raise exceptions.
+  if constexpr (std::is_floating_point_v<Sum> || sizeof(Sum) < sizeof(Total)) {
+    // They are added up with what lies behind them, which could raise exceptions, or make valgrind
+    // take the last results for unwritten.
     std::fill_n(sums + call.windows().width * channels, 8, Sum{});
   }
 
