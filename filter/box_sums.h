@@ -18,7 +18,7 @@ namespace nuqi::box {
 
 // How the sums of columns are added up along a row, where that shows.
 struct RowOrder {
-  // Each sum for itself, without those beside it. The mask is 2 to 7 pixels wide.
+  // Each sum for itself, without those beside it. The mask is up to 7 pixels wide.
   bool isDirect = false;
   // Neither do they depend on the rows above. The mask is 3 x 3.
   bool isFresh = false;
@@ -154,7 +154,7 @@ class ResultRows {
   D* waiting_;
 };
 
-// The results of 2 to 7 columns without a row of totals. Says how many elements it has written:
+// The results of up to 7 columns without a row of totals. Says how many elements it has written:
 // rows shorter than a register of sums and the ends of AC4 rows are left.
 template <Layout flat, int width, typename Sum, typename D, typename Finish>
 int64_t finishDirectly(const Sum* columns, int64_t distance, int64_t count, D* results,
@@ -271,10 +271,11 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
       if constexpr (isOftenDirect) {
         if (order.isDirect) {
           constexpr decltype(&finishDirectly<flat, 2, Sum, D, Finish>) byWidth[] = {
-              finishDirectly<flat, 2, Sum, D, Finish>, finishDirectly<flat, 3, Sum, D, Finish>,
-              finishDirectly<flat, 4, Sum, D, Finish>, finishDirectly<flat, 5, Sum, D, Finish>,
-              finishDirectly<flat, 6, Sum, D, Finish>, finishDirectly<flat, 7, Sum, D, Finish>};
-          done = byWidth[mask.width - 2](first, channels, count, to, finish);
+              finishDirectly<flat, 1, Sum, D, Finish>, finishDirectly<flat, 2, Sum, D, Finish>,
+              finishDirectly<flat, 3, Sum, D, Finish>, finishDirectly<flat, 4, Sum, D, Finish>,
+              finishDirectly<flat, 5, Sum, D, Finish>, finishDirectly<flat, 6, Sum, D, Finish>,
+              finishDirectly<flat, 7, Sum, D, Finish>};
+          done = byWidth[mask.width - 1](first, channels, count, to, finish);
           if (done == count) continue;
         }
       }
@@ -311,7 +312,7 @@ void filterWindows(const Call<T, D>& call, const Rule& rule) {
       const int64_t width = call.mask.width, pixels = width * call.mask.height;
       // Beyond that, running sums are faster.
       constexpr int widestDirect = layout == Layout::C1 && sizeof(D) > 2 * sizeof(T) ? 5 : 7;
-      const RowOrder order{.isDirect = width >= 2 && width <= widestDirect};
+      const RowOrder order{.isDirect = width <= widestDirect};
       if constexpr (sizeof(D) == 1) {
         if (pixels <= 257) {
           const auto finish = rule.template finish<uint16_t>();
