@@ -1,5 +1,6 @@
 #include "filter/box_floats.h"
 
+#include "core/transpose_floats.h"
 #include "data/copy.h"
 #include "filter/box_float_orders.h"
 #include "filter/box_sums.h"
@@ -40,6 +41,42 @@ constexpr RowKernel<float> byWidth[] = {
     kernelOf<WidePixels<7>>,
 };
 
+// Masks of one row, in the order of OneByOne. Each sum along a row waits for the one before, so
+// eight rows go together, each in a lane of its own.
+void filterInLanes(int64_t maskWidth, float scale, Image<const float> window, Image<float> dst,
+                   const Region& region) {
+  const __m256 factor = _mm256_set1_ps(scale);
+  for (int64_t i = 0; i < region.height; i += 8) {
+    const int64_t y = std::min(i, region.height - 8);
+    const auto loadColumns = [&](int64_t x, __m256(&columns)[8]) NUQI_INLINE_LAMBDA {
+      for (int row = 0; row < 8; ++row) columns[row] = _mm256_loadu_ps(window.row(y + row) + x);
+      transposeFloats(columns);
+    };
+    __m256 part{};  // what a mask has before its last pixel
+    for (int64_t x = 0; x < maskWidth - 1; ++x) {
+      __m256 column;
+      for (int row = 0; row < 8; ++row) column[row] = loadElement(window.row(y + row) + x);
+      part = x == 0 ? column : part + column;
+    }
+    // The second step may repeat columns of the first one, so that the last one ends with the row.
+    int64_t next = (region.width - 1) % 8 + 1;
+    for (int64_t x = 0; x < region.width; x = next, next += 8) {
+      __m256 columns[8], leaving[8], partOfNext{};
+      loadColumns(x + maskWidth - 1, columns);
+      loadColumns(x, leaving);
+      for (int column = 0; column < 8; ++column) {
+        const __m256 sum = part + columns[column];
+        part = sum - leaving[column];
+        if (x + column == next - 1) partOfNext = part;
+        columns[column] = sum * factor;
+      }
+      part = partOfNext;
+      transposeFloats(columns);
+      for (int row = 0; row < 8; ++row) _mm256_storeu_ps(dst.row(y + row) + x, columns[row]);
+    }
+  }
+}
+
 void filterPart(FloatCall part, bool isMean) {
   const Region& region = part.region;
   const Mask& mask = part.mask;
@@ -58,6 +95,10 @@ void filterPart(FloatCall part, bool isMean) {
   };
 
   const Image<const float> window = part.window();
+  const bool fillsLanes = region.width >= 8 && region.height >= 8;
+  if (mask.height == 1 && mask.width > 1 && fillsLanes && !part.isInPlace) {
+    return filterInLanes(mask.width, scale, window, part.dst, region);
+  }
   if (!part.isInPlace) return filter(window, part.dst, region, nullptr);
   if (mask.height > 1) {
     return filter(window, part.dst, region, RowAreas<float, float>(part).waiting);
