@@ -289,8 +289,9 @@ struct OnePixel : BoxOrder {
 };
 
 // Two and six pixels: sums run along the row in steps of four columns.
+template <int maskWidth>
 struct TwoOrSixPixels : BoxOrder {
-  static constexpr int lanes = 4, rowsAtOnce = 2;
+  static constexpr int width = maskWidth, lanes = 4, rowsAtOnce = 2;
 
   template <typename X>
   auto first(Phase, X x) const {

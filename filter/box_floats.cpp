@@ -17,11 +17,11 @@ constexpr const RowKernel<float>& kernelOf = rowKernel<float, Order>;
 constexpr RowKernel<float> byWidth[] = {
     {},
     {},
-    kernelOf<TwoOrSixPixels>,
+    kernelOf<TwoOrSixPixels<2>>,
     kernelOf<TextOrder<3>>,
     kernelOf<FourPixels>,
     kernelOf<TextOrder<5>>,
-    kernelOf<TwoOrSixPixels>,
+    kernelOf<TwoOrSixPixels<6>>,
     kernelOf<SevenPixels>,
     kernelOf<WidePixels<0>>,
     kernelOf<OddPixels<9>>,

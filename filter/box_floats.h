@@ -228,7 +228,7 @@ void filterFloatRows(const RowKernel<T>& kernel, const BoxOrder& order, T scale,
 template <typename T, typename Order>
 class FloatWindows {
  public:
-  // Most rows are steady ones, which have code of their own.
+  // Phases with many rows have code of their own.
   static void add(const BoxOrder& order, T scale, const RowOfSums<T>* rows, int count,
                   int64_t width) {
     const FloatWindows windows({order}, scale);
@@ -240,7 +240,10 @@ class FloatWindows {
     if constexpr (Order::isForSingleRows) {
       if (count > 1) return windows.addRows<all, Only>(rows, width);
     }
-    windows.addRows<1, Always & ~Steady>(rows, width);
+    if (rows[0].phase == Priming) return windows.addRows<1, Priming>(rows, width);
+    if (rows[0].phase == Accumulated) return windows.addRows<1, Accumulated>(rows, width);
+    if (rows[0].phase == Closing) return windows.addRows<1, Closing>(rows, width);
+    windows.addRows<1, First | Last | Only>(rows, width);
   }
 
  private:
@@ -271,18 +274,21 @@ class FloatWindows {
       }
     }
     for (int64_t x = 0; x < last; x += lanes) {
+      V running = runningAt<V>(phase, rows[0], x);
       for (int i = 0; i < count; ++i) {
-        const auto sums = sumsAt<Vector, phases>(phase, rows[i], x, parts[i]);
+        const auto sums = sumsAt<Vector, phases>(phase, rows[i], x, parts[i], running);
         if constexpr (hasParts) {
           parts[i] =
               order_.next(phase, x + lanes == last, Pixels<T, V>{rows[i].pixels + x}, sums.row);
         }
-        store(phase, rows[i], x, sums);
+        store(phase, rows[i], x, sums, i + 1 == count);
+        running = sums.total - sums.leaving;
       }
     }
     for (int i = 0; i < count; ++i) {
-      const auto sums = sumsAt<LastVector, phases>(phase, rows[i], last, parts[i]);
-      store(phase, rows[i], last, sums);
+      const V running = runningAt<V>(phase, rows[i], last);
+      const auto sums = sumsAt<LastVector, phases>(phase, rows[i], last, parts[i], running);
+      store(phase, rows[i], last, sums, true);
       if (last + lanes < width) addRest(phase, givenRows[i], last, width, sums.row);
     }
   }
@@ -311,7 +317,8 @@ class FloatWindows {
                          loadElement(reinterpret_cast<const W*>(before + column)));
     }
     const int64_t x = last + lanes + column;
-    store(phase, row, x, sumsAt<group, Always>(phase, row, x, part));
+    const W running = runningAt<W>(phase, row, x);
+    store(phase, row, x, sumsAt<group, Always>(phase, row, x, part, running), true);
   }
 
   template <typename W>
@@ -319,32 +326,41 @@ class FloatWindows {
     W row, total, leaving;
   };
 
+  static constexpr bool isAlone(Phase phase) { return phase == First || phase == Only; }
+
+  template <typename W>
+  static NUQI_INLINE W runningAt(Phase phase, const RowOfSums<T>& row, int64_t x) {
+    return isAlone(phase) ? W{} : loadElement(reinterpret_cast<const W*>(row.running + x));
+  }
+
   // What isn't needed of the two kinds of sums, the compiler leaves out.
   template <Group group, int phases, typename W>
-  NUQI_INLINE Sums<W> sumsAt(Phase phase, const RowOfSums<T>& row, int64_t x, W part) const {
+  NUQI_INLINE Sums<W> sumsAt(Phase phase, const RowOfSums<T>& row, int64_t x, W part,
+                             W running) const {
     const auto load = [=](const T* sums) NUQI_INLINE_LAMBDA {
       return loadElement(reinterpret_cast<const W*>(sums + x));
     };
-    const bool isAlone = phase == First || phase == Only;
-    const W running = isAlone ? W{} : load(row.running);
     const W sum =
         order_.sum(Place<group, phases>{phase}, Pixels<T, W>{row.pixels + x}, part, running);
     constexpr int withRunning = Order::template phasesWithRunning<group>();
-    const bool isTotal = isAlone || (phase & withRunning) != 0;
+    const bool isTotal = isAlone(phase) || (phase & withRunning) != 0;
     return {sum, isTotal ? sum : running + sum,
             phase == Steady || phase == Closing ? load(row.leaving) : W{}};
   }
 
+  // Of some rows, only the lowest stores the running sum for the row below.
   template <typename W>
-  NUQI_INLINE void store(Phase phase, const RowOfSums<T>& row, int64_t x,
-                         const Sums<W>& sums) const {
+  NUQI_INLINE void store(Phase phase, const RowOfSums<T>& row, int64_t x, const Sums<W>& sums,
+                         bool isLowest) const {
     const auto storeAt = [=](T* to, W value) NUQI_INLINE_LAMBDA {
       storeElement(reinterpret_cast<W*>(to + x), value);
     };
     if (isKept(phase)) storeAt(row.kept, sums.row);
     if (phase >= Steady) storeAt(row.results, sums.total * scale_);
     if (phase <= Accumulated) storeAt(row.next, sums.total);
-    if (phase == Steady || phase == Closing) storeAt(row.next, sums.total - sums.leaving);
+    if ((phase == Steady || phase == Closing) && isLowest) {
+      storeAt(row.next, sums.total - sums.leaving);
+    }
   }
 
   static constexpr bool isKept(Phase phase) { return (phase & Kept) != 0; }
