@@ -107,9 +107,13 @@ struct ExactByte {
   }
 };
 
-// Multiplies by the reciprocal, and looks at the remainder where that isn't enough.
-template <typename Run>
+// Multiplies by the reciprocal, and looks at the remainder where that isn't enough. Before that,
+// quotients are rounded downwards, which only matters if an offset raises those below zero.
+template <bool areRaised, typename Run>
 void withAccurateDivision(const FilterSpec& spec, __m256 floatDivisor, __m256 reciprocal, Run run) {
+  const auto whole = [](__m256 value) NUQI_INLINE_LAMBDA {
+    return cut(areRaised ? _mm256_floor_ps(value) : value);
+  };
   const Sums divisor = cut(floatDivisor), half{_mm256_srli_epi32(divisor.bits, 1)};
   const bool isOdd = (_mm256_cvtsi256_si32(divisor.bits) & 1) != 0;
   const bool isEven = spec.roundMode == nuqRoundNearestEven;  // where halves go
@@ -118,20 +122,20 @@ void withAccurateDivision(const FilterSpec& spec, __m256 floatDivisor, __m256 re
   };
   if (spec.roundMode == nuqRoundZero) {
     run([=](Sums sum) NUQI_INLINE_LAMBDA {
-      const Sums quotient = cut(toFloats(sum) * reciprocal);
+      const Sums quotient = whole(toFloats(sum) * reciprocal);
       return quotient - areEqual(sum, multiple(quotient) + divisor);
     });
   } else if (!isOdd) {
     const Sums odd = Sums::repeat(isEven), limit = half - Sums::repeat(!isEven);
     run([=](Sums sum) NUQI_INLINE_LAMBDA {
-      const Sums quotient = cut(toFloats(sum) * reciprocal);
+      const Sums quotient = whole(toFloats(sum) * reciprocal);
       return quotient - Sums{isGreater(sum, multiple(quotient) + limit - (quotient & odd))};
     });
   } else if (isEven) {
     run([=](__m256 sum) NUQI_INLINE_LAMBDA { return round(sum * reciprocal); });
   } else {
     run([=](__m256 sum)
-            NUQI_INLINE_LAMBDA { return cut(fma(sum, reciprocal, _mm256_set1_ps(0.5f))); });
+            NUQI_INLINE_LAMBDA { return whole(fma(sum, reciprocal, _mm256_set1_ps(0.5f))); });
   }
 }
 
@@ -176,7 +180,9 @@ template <typename T, typename Run>
     const __m256 reciprocal = _mm256_set1_ps(1) / divisor;
     const __m256 offset = _mm256_set1_ps(static_cast<float>(spec.offset));
     if (division == Division::Accurate || division == Division::AccurateShift) {
-      return withAccurateDivision(spec, divisor, reciprocal, runWithOffset);
+      return spec.offset > 0
+                 ? withAccurateDivision<true>(spec, divisor, reciprocal, runWithOffset)
+                 : withAccurateDivision<false>(spec, divisor, reciprocal, runWithOffset);
     }
     run([=](__m256 sum) NUQI_INLINE_LAMBDA { return round(fma(sum, reciprocal, offset)); });
   }

@@ -198,9 +198,9 @@ int32_t fastQuotient(int32_t sum, Divisor divisor) {
   return roundAsSet(product(sum, divisor.reciprocal));
 }
 
-int32_t accurateQuotient(int32_t sum, Divisor divisor, int mode, bool knowsShifts) {
-  if (knowsShifts && divisor.value == 1) return sum;
-  if (knowsShifts && divisor.isShift()) {
+// Rounded downwards before the remainder decides, as the offset can raise what is below zero.
+int32_t accurateQuotient(int32_t sum, Divisor divisor, int mode) {
+  if (divisor.isShift()) {
     const int shift = divisor.shift();
     if (mode == 1) return shiftToEven(sum, shift);
     return mode == 0 ? sum >> shift : (sum + (1 << (shift - 1))) >> shift;
@@ -209,9 +209,9 @@ int32_t accurateQuotient(int32_t sum, Divisor divisor, int mode, bool knowsShift
   const float reciprocal = reciprocalOf(static_cast<float>(d));
   if (d % 2 != 0 && mode == 1) return roundAsSet(product(sum, reciprocal));
   if (d % 2 != 0 && mode == 2) {
-    return static_cast<int32_t>(fusedQuotient(sum, reciprocal, 0.5f));
+    return static_cast<int32_t>(std::floor(fusedQuotient(sum, reciprocal, 0.5f)));
   }
-  const auto quotient = static_cast<int32_t>(product(sum, reciprocal));
+  const auto quotient = static_cast<int32_t>(std::floor(product(sum, reciprocal)));
   const auto start = static_cast<uint32_t>(quotient) * static_cast<uint32_t>(d);
   const auto above = [&](int32_t distance) {
     return sum > static_cast<int32_t>(start + static_cast<uint32_t>(distance));
@@ -255,15 +255,15 @@ int64_t quotient8u(int32_t sum, const Kernel<int16_t>& kernel, int width, int ch
   if (channels == 4 && mode == 1 && isFast && hasPairs) return fused();
   if (size.width == 1 && (size.height < 3 || width * channels < 16)) return direct();
   if (size.width == 1 || size.height == 1) {
-    return offset + int64_t{isAccurate ? accurateQuotient(sum, divisor, mode, false)
-                                       : fastQuotient(sum, divisor)};
+    return offset +
+           int64_t{isAccurate ? accurateQuotient(sum, divisor, mode) : fastQuotient(sum, divisor)};
   }
   const bool isWide = channels == 1 || (size.width >= 3 && width >= (channels == 3 ? 5 : 4));
   if (!isWide || !hasPairs) return direct();
   const FloatScope scope(settingOf(mode));
   if (channels == 1 && isFast) return fused();
   return offset +
-         int64_t{isFast ? fastQuotient(sum, divisor) : accurateQuotient(sum, divisor, mode, true)};
+         int64_t{isFast ? fastQuotient(sum, divisor) : accurateQuotient(sum, divisor, mode)};
 }
 
 int64_t quotient16s(int64_t sum, const Kernel<int16_t>& kernel, int width) {
@@ -355,6 +355,31 @@ TEST(GeneralFilterOfIntegers, DividesBytesByTheShapeOfTheMask) {
               });
             }
           }
+        }
+      }
+    }
+  }
+}
+
+// Slopes on a grey ground: the offset raises what is below zero, which is rounded as the rest.
+TEST(GeneralFilterOfIntegers, RoundsAccurateBytesBelowZeroBeforeTheirOffset) {
+  const std::pair<NuqRoundMode, std::vector<uint8_t>> expected[] = {
+      {nuqRoundZero, {10, 9, 9, 9, 9, 8, 8, 8, 8}},
+      {nuqRoundNearestEven, {10, 10, 10, 9, 9, 9, 8, 8, 8}},
+      {nuqRoundHalfAwayFromZero, {10, 10, 10, 9, 9, 9, 9, 8, 8}}};
+  for (const auto& [mode, results] : expected) {
+    for (NuqSize size : {NuqSize{2, 1}, {1, 2}, {2, 2}, {1, 4}, {3, 3}}) {
+      for (int scale : {1, 3}) {
+        Kernel<int16_t> kernel = {size, {}, 4 * scale, mode, 10, true};
+        kernel.coefficients.assign(size.width * size.height, 0);
+        kernel.coefficients.back() = static_cast<int16_t>(-scale);
+        for (int pixel = 0; pixel < 9; ++pixel) {
+          Neighbourhood<uint8_t> src({20, 2}, 1, Mask(size), nuqBorderReplicate);
+          src.image().fillWith({static_cast<uint8_t>(pixel)});
+          TestImage<uint8_t> dst({20, 2}, 1);
+          EXPECT_EQ(filter(src, dst, kernel), nuqOk);
+          EXPECT_EQ(dst.at(9, 1), results[pixel]) << size.width << " x " << size.height << ", mode "
+                                                  << mode << ", " << -pixel << " / 4 + 10";
         }
       }
     }
