@@ -38,21 +38,40 @@ bool isPowerOfTwo(int32_t divisor) {
 
 // Divides by a power of two: downwards, and one more where the remainder is above the limit. With
 // half the divisor as the limit, to which odd quotients add themselves, halves become even.
+template <typename Sum>
 struct Shift {
+  using Signed = std::make_signed_t<Sum>;
   __m128i count;
-  Sums remainder, odd, limit;
+  Register<Sum> remainder, odd;
+  Register<Signed> limit;
 
   Shift(int32_t divisor, NuqRoundMode mode) {
     const bool isEven = mode == nuqRoundNearestEven;
     const int32_t half = std::max(divisor / 2, 1);
     count = _mm_cvtsi32_si128(__builtin_ctz(static_cast<uint32_t>(divisor)));
-    remainder = Sums::repeat(divisor - 1);
-    odd = Sums::repeat(isEven);
-    limit = Sums::repeat(mode == nuqRoundZero ? divisor : isEven ? half : half - 1);
+    remainder = Register<Sum>::repeat(static_cast<Sum>(divisor - 1));
+    odd = Register<Sum>::repeat(isEven);
+    limit = Register<Signed>::repeat(static_cast<Signed>(mode == nuqRoundZero ? divisor
+                                                         : isEven             ? half
+                                                                              : half - 1));
   }
-  NUQI_INLINE Sums operator()(Sums sum) const {
-    const Sums quotient = shiftRight(sum, count);
-    return quotient - Sums{isGreater((sum & remainder) + (quotient & odd), limit)};
+  NUQI_INLINE Register<Sum> operator()(Register<Sum> sum) const {
+    const Register<Sum> quotient = shiftRight(sum, count);
+    const auto rest = ((sum & remainder) + (quotient & odd)).template as<Signed>();
+    return quotient - Register<Sum>{isGreater(rest, limit)};
+  }
+};
+
+// Multiplies by the reciprocal, and rounds as the thread does. Offsets that are floats come before
+// that.
+template <typename Offset>
+struct Multiply {
+  __m256 reciprocal;
+  Offset offset;
+
+  NUQI_INLINE Sums operator()(__m256 sum) const {
+    if constexpr (std::is_same_v<Offset, Sums>) return round(sum * reciprocal) + offset;
+    if constexpr (!std::is_same_v<Offset, Sums>) return round(fma(sum, reciprocal, offset));
   }
 };
 
@@ -170,10 +189,9 @@ template <typename T, typename Run>
       isSmall ? runAfterOffset(ExactByte<mode>(spec)) : runAfterOffset(Exact<T, mode>(spec));
     });
   } else if (isPowerOfTwo(spec.divisor) && (isFast || division == Division::AccurateShift)) {
-    runWithOffset(Shift(spec.divisor, isFast ? nuqRoundNearestEven : spec.roundMode));
+    runWithOffset(Shift<int32_t>(spec.divisor, isFast ? nuqRoundNearestEven : spec.roundMode));
   } else if (isFast) {
-    const __m256 reciprocal = _mm256_set1_ps(spec.reciprocal);
-    runWithOffset([=](__m256 sum) NUQI_INLINE_LAMBDA { return round(sum * reciprocal); });
+    run(Multiply<Sums>{_mm256_set1_ps(spec.reciprocal), Sums::repeat(spec.offset)});
   } else if constexpr (std::is_same_v<T, uint8_t>) {
     // The reciprocal is rounded as the thread does, too: toward zero, 9 / 3 becomes 2.
     const __m256 divisor = _mm256_set1_ps(static_cast<float>(spec.divisor));
@@ -184,7 +202,7 @@ template <typename T, typename Run>
                  ? withAccurateDivision<true>(spec, divisor, reciprocal, runWithOffset)
                  : withAccurateDivision<false>(spec, divisor, reciprocal, runWithOffset);
     }
-    run([=](__m256 sum) NUQI_INLINE_LAMBDA { return round(fma(sum, reciprocal, offset)); });
+    run(Multiply<__m256>{reciprocal, offset});
   }
 }
 
@@ -193,12 +211,14 @@ template <typename T, typename Run>
 template <typename Quotient>
 struct Finish {
   Quotient quotientOf;
-  int32_t lowest;  // what sums of unsigned words begin with
+  int32_t lowest;           // of the sums: those of unsigned words lie that much higher
+  int32_t first = -lowest;  // what they begin with
 };
 
 // Neighbours are multiplied and added up in pairs. Bytes under masks that allow it have sums of 16
-// bits, which are moved into the range of unsigned words.
-template <typename T, typename Sum>
+// bits, which are moved into the range of unsigned words. They are multiplied by signed bytes, or,
+// less 128, by unsigned ones.
+template <typename T, typename Sum, bool areLowered = false>
 struct PairSums {
   using Coefficient = int16_t;
   static constexpr int taps = 2, parts = sizeof(Sum) / sizeof(T) == 4 ? 4 : 2, atOnce = 4 / parts;
@@ -209,17 +229,22 @@ struct PairSums {
 
   template <typename Quotient>
   NUQI_INLINE void start(const Finish<Quotient>& finish) {
-    sums.fill(Register<Sum>::repeat(static_cast<Sum>(-finish.lowest)));
+    sums.fill(Register<Sum>::repeat(static_cast<Sum>(finish.first)));
   }
 
   NUQI_INLINE static __m256i factors(const int16_t* pair) {
     const __m256i words = _mm256_set1_epi32(loadElement(reinterpret_cast<const int32_t*>(pair)));
+    if constexpr (areLowered) return _mm256_packus_epi16(words, words);
     return sizeof(Sum) == 2 ? _mm256_packs_epi16(words, words) : words;
   }
 
   template <typename Row>
   NUQI_INLINE static Pairs pixels(Row row, const T* place, int64_t distance) {
-    const __m256i a = row.load(place).bits, b = row.load(place + distance).bits;
+    __m256i a = row.load(place).bits, b = row.load(place + distance).bits;
+    if constexpr (areLowered) {
+      const __m256i top = _mm256_set1_epi8(-128);
+      a = _mm256_xor_si256(a, top), b = _mm256_xor_si256(b, top);
+    }
     if constexpr (sizeof(T) == 2) {
       return {{{_mm256_unpacklo_epi16(a, b)}, {_mm256_unpackhi_epi16(a, b)}}};
     } else {
@@ -236,8 +261,10 @@ struct PairSums {
 
   NUQI_INLINE void add(const Pairs& pairs, __m256i coefficients) {
     for (int i = 0; i < parts; ++i) {
-      const __m256i products = sizeof(Sum) == 2 ? _mm256_maddubs_epi16(pairs[i].bits, coefficients)
-                                                : _mm256_madd_epi16(pairs[i].bits, coefficients);
+      const __m256i products = areLowered ? _mm256_maddubs_epi16(coefficients, pairs[i].bits)
+                               : sizeof(Sum) == 2
+                                   ? _mm256_maddubs_epi16(pairs[i].bits, coefficients)
+                                   : _mm256_madd_epi16(pairs[i].bits, coefficients);
       sums[i] = sums[i] + Register<Sum>{products};
     }
   }
@@ -246,7 +273,10 @@ struct PairSums {
   NUQI_INLINE Register<T> results(const Finish<Quotient>& finish) const {
     const auto words = [&](int i) NUQI_INLINE_LAMBDA {
       constexpr bool isUpper = true;
-      if constexpr (sizeof(Sum) == 2) {
+      if constexpr (std::is_invocable_v<Quotient, Register<uint16_t>>) {
+        const auto lowest = Register<uint16_t>::repeat(static_cast<uint16_t>(-finish.lowest));
+        return finish.quotientOf(subtractSaturated(sums[i], lowest)).template as<int16_t>();
+      } else if constexpr (sizeof(Sum) == 2) {
         return narrow<int16_t>(quotients<!isUpper>(sums[i], finish),
                                quotients<isUpper>(sums[i], finish));
       } else if constexpr (std::is_invocable_v<Quotient, __m256>) {
@@ -323,11 +353,9 @@ template <typename Sums, typename T, typename Finish>
   return true;
 }
 
-template <typename Sum, typename T, typename Quotient>
+template <typename Sums, typename T, typename Quotient>
 void filterPairs(Image<const T> windows, Image<T> dst, const Region& part, int channels,
-                 const FilterSpec& spec, int32_t lowest, Quotient quotientOf) {
-  using Sums = PairSums<T, Sum>;
-  const Finish<Quotient> finish = {quotientOf, lowest};
+                 const FilterSpec& spec, const Finish<Quotient>& finish) {
   if (filterTurned<Sums>(windows, dst, part, channels, spec, finish)) return;
   filterRegisters<Sums>(
       windows, dst, part, channels,
@@ -460,15 +488,41 @@ void ownFilterBorder(Image<const uint8_t> windows, Image<uint8_t> dst, const Reg
   // Neither a sum of two products nor the span of all sums may leave 16 bits.
   const Magnitude magnitude(spec);
   const bool isSmall = magnitude.largest <= 64 && magnitude.sum() <= 257;
+  const bool isPositive =
+      magnitude.negative == 0 && magnitude.positive <= 256 && magnitude.largest <= 255;
   const auto lowest = static_cast<int32_t>(isSmall ? 255 * magnitude.negative : 0);
-  const FloatScope scope(setting);
-  withDivision<uint8_t>(division, spec, [&](auto quotientOf) {
+  const auto filter = [&]<typename Quotient>(Quotient quotientOf) {
+    constexpr bool isWord = std::is_same_v<Quotient, Shift<uint16_t>>;
+    // Other divisions are rarer: they do without the second kind of short sums.
+    constexpr bool isCommon = isWord || requires {
+      quotientOf.reciprocal;
+    };
     if (isSmall) {
-      filterPairs<uint16_t>(windows, dst, part, channels, spec, lowest, quotientOf);
-    } else {
-      filterPairs<int32_t>(windows, dst, part, channels, spec, 0, quotientOf);
+      return filterPairs<PairSums<uint8_t, uint16_t>>(windows, dst, part, channels, spec,
+                                                      Finish<Quotient>{quotientOf, lowest});
     }
-  });
+    if constexpr (isCommon) {
+      if (isPositive) {
+        const auto first = static_cast<int32_t>(128 * magnitude.positive);
+        return filterPairs<PairSums<uint8_t, uint16_t, true>>(
+            windows, dst, part, channels, spec, Finish<Quotient>{quotientOf, 0, first});
+      }
+    }
+    if constexpr (!isWord) {
+      filterPairs<PairSums<uint8_t, int32_t>>(windows, dst, part, channels, spec,
+                                              Finish<Quotient>{quotientOf, 0});
+    }
+  };
+  // Division by a power of two is exact, and mostly fastest in words. These are enough where no
+  // offset raises what is below zero.
+  if ((isSmall || isPositive) && division != Division::Fused && isPowerOfTwo(spec.divisor) &&
+      spec.divisor <= 0x4000 && magnitude.positive <= 128 * int64_t{spec.divisor} &&
+      spec.offset == 0) {
+    const bool isFast = division == Division::Fast;
+    return filter(Shift<uint16_t>(spec.divisor, isFast ? nuqRoundNearestEven : spec.roundMode));
+  }
+  const FloatScope scope(setting);
+  withDivision<uint8_t>(division, spec, filter);
 }
 
 void ownFilterBorder(Image<const int16_t> windows, Image<int16_t> dst, const Region& part,
@@ -478,7 +532,8 @@ void ownFilterBorder(Image<const int16_t> windows, Image<int16_t> dst, const Reg
                       spec.roundMode != nuqRoundHalfAwayFromZero;
   const FloatScope scope(isFast ? settingOf(spec.roundMode) : FloatSetting{});
   withDivision<int16_t>(isFast ? Division::Fast : Division::Exact, spec, [&](auto quotientOf) {
-    filterPairs<int32_t>(windows, dst, part, channels, spec, 0, quotientOf);
+    filterPairs<PairSums<int16_t, int32_t>>(windows, dst, part, channels, spec,
+                                            Finish<decltype(quotientOf)>{quotientOf, 0});
   });
 }
 

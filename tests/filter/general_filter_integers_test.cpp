@@ -411,25 +411,35 @@ TEST(GeneralFilterOfIntegers, DividesWordsByTheWidthOfTheRegion) {
   }
 }
 
-// The largest sums under masks whose pairs are added up in 16 bits, and just beyond.
+// The sums of equal pixels under masks whose pairs are added up in 16 bits, and just beyond.
 TEST(GeneralFilterOfIntegers, AddsBytesWithoutOverflow) {
   for (const std::vector<int16_t>& coefficients : {std::vector<int16_t>{64, 64, 0, 64, 64, 1},
                                                    {-64, -64, 0, -64, -64, -1},
                                                    {64, -64, 0, 64, -64, 1},
                                                    {64, 64, 1, 64, 64, 1},
                                                    {65, 65, 0, 64, 63, 0},
+                                                   {255, 1, 0, 0, 0, 0},
+                                                   {255, 2, 0, 0, 0, 0},
+                                                   {256, 0, 0, 0, 0, 0},
                                                    {-128, 0, 0, -1, 0, 0}}) {
     int sum = 0;
     for (int value : coefficients) sum += value;
-    const Kernel<int16_t> kernel = {{3, 2}, coefficients, sum < 0 ? -257 : 257};
-    const Geometry geometry = {40, 3, Placement::EndsAtGuard};
-    Neighbourhood<uint8_t> src(geometry, 1, Mask(3, 2), nuqBorderInMemoryAll);
-    src.image().fillWith({255});
-    TestImage<uint8_t> dst(geometry, 1), expected = dst;
-    expected.fillWith(
-        {static_cast<uint8_t>(std::min(255L, std::lround(255.0 * sum / kernel.divisor)))});
-    EXPECT_EQ(filter(src, dst, kernel), nuqOk);
-    EXPECT_SAME_IMAGE(dst, expected) << coefficients[0] << ", " << coefficients[1];
+    const auto expectQuotient = [&](NuqSize size, int divisor, uint8_t pixel) {
+      const Kernel<int16_t> kernel = {size, coefficients, sum < 0 ? -divisor : divisor};
+      const Geometry geometry = {40, 3, Placement::EndsAtGuard};
+      Neighbourhood<uint8_t> src(geometry, 1, Mask(size), nuqBorderInMemoryAll);
+      src.image().fillWith({pixel});
+      TestImage<uint8_t> dst(geometry, 1), expected = dst;
+      expected.fillWith(
+          {static_cast<uint8_t>(std::min(255L, std::lround(1.0 * pixel * sum / kernel.divisor)))});
+      EXPECT_EQ(filter(src, dst, kernel), nuqOk);
+      EXPECT_SAME_IMAGE(dst, expected)
+          << coefficients[0] << ", " << coefficients[1] << " by " << divisor;
+    };
+    for (uint8_t pixel : {0, 255}) {
+      expectQuotient({3, 2}, 257, pixel);
+      for (int divisor : {1, 2, 257}) expectQuotient({6, 1}, divisor, pixel);
+    }
   }
 }
 
