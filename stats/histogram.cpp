@@ -94,27 +94,52 @@ void sumCounters(const uint32_t* counters, int shift, const int32_t* levels, int
   for (int32_t k = 0; k + 1 < count; ++k) {
     const int64_t next = placeOf(k + 1);
     uint32_t sum = 0;
-    for (int64_t i = place; i < next; ++i) sum += loadElement(counters + i);
+    if (next == place + 1) {  // for which the loop would take long to begin
+      sum = loadElement(counters + place);
+    } else {
+      for (int64_t i = place; i < next; ++i) sum += loadElement(counters + i);
+    }
     storeElement(bins + k, sum);
     place = next;
   }
 }
 
-// Raises the counts of intervals, which may be -1 for elements outside. These have counters of
-// their own, in place of a branch that goes either way, and neighbours have different ones, since a
-// counter can't be raised again at once.
-void countIntervals(int32_t* intervals, int32_t count, uint32_t* bins) {
-  uint32_t outside[8] = {};
-  uint32_t* const counters[] = {bins, outside + 8};
-  int32_t signs = 0;
-  for (int32_t i = 0; i < count; ++i) signs |= intervals[i];
-  if (signs < 0) {
-    for (int32_t i = 0; i < count; ++i) intervals[i] -= intervals[i] >> 31 & i % 8;
+// Whether so many elements are all like the ones a period before them.
+template <int size, int period, typename T>
+NUQI_INLINE bool isFlat(const T* elements) {
+  // The ends tell most other areas.
+  if (loadElement(elements) != loadElement(elements + size - period)) return false;
+  int32_t differences = 0;
+  for (int i = 0; i < size - period; ++i) {
+    differences |= loadElement(elements + i) ^ loadElement(elements + i + period);
   }
-  for (int32_t i = 0; i < count; ++i) {
-    const int isOutside = static_cast<uint32_t>(intervals[i]) >> 31;
-    uint32_t* const counter = (signs < 0 ? counters[isOutside] : bins) + intervals[i];
-    storeElement(counter, loadElement(counter) + 1);
+  return differences == 0;
+}
+
+// Raises the counts of intervals, which may be -1 for elements outside. Flat areas are counted at
+// once, since a counter that was just raised must be waited for.
+void countIntervals(int32_t* intervals, int32_t count, uint32_t* bins) {
+  constexpr int most = 32;
+  for (int32_t size; count > 0; intervals += size, count -= size) {
+    size = std::min(most, count);
+    if (size == most && isFlat<most, 1>(intervals)) {
+      if (*intervals >= 0) storeElement(bins + *intervals, loadElement(bins + *intervals) + most);
+      continue;
+    }
+    // Elements outside have counters of their own, in place of a branch that goes either way, and
+    // neighbours have different ones.
+    uint32_t outside[8] = {};
+    uint32_t* const counters[] = {bins, outside + 8};
+    int32_t signs = 0;
+    for (int32_t i = 0; i < size; ++i) signs |= intervals[i];
+    if (signs < 0) {
+      for (int32_t i = 0; i < size; ++i) intervals[i] -= intervals[i] >> 31 & i % 8;
+    }
+    for (int32_t i = 0; i < size; ++i) {
+      const int isOutside = static_cast<uint32_t>(intervals[i]) >> 31;
+      uint32_t* const counter = (signs < 0 ? counters[isOutside] : bins) + intervals[i];
+      storeElement(counter, loadElement(counter) + 1);
+    }
   }
 }
 
@@ -127,16 +152,30 @@ void countWords(const Image<const T>& src, const Region& region, Shift shift, ui
   constexpr int lowest = std::numeric_limits<T>::min();
   const int each = wordCounters >> shift;
   std::memset(counters, 0, channels * each * sizeof *counters);
+  const auto raise = [=](const T* elements, int count, int times) NUQI_INLINE_LAMBDA {
+    for (int i = 0; i < count; ++i) {
+      const int place = (loadElement(elements + i) - lowest) >> shift;
+      uint32_t* const counter = counters + i % channels * each + place;
+      storeElement(counter, loadElement(counter) + times);
+    }
+  };
+  // Elements of one channel can alternate, as those of a sensor do.
+  constexpr int period = channels == 1 ? 4 : channels, periods = 8, size = periods * period;
+  const int64_t width = region.width * channels;
   for (int64_t y = 0; y < region.height; ++y) {
-    const T* pixel = src.row(y);
-// At some addresses, a shorter loop takes longer.
-#pragma GCC unroll 4
-    for (int64_t x = 0; x < region.width; ++x) {
-      for (int c = 0; c < channels; ++c) {
-        uint32_t* const counter = counters + c * each + ((loadElement(pixel++) - lowest) >> shift);
-        storeElement(counter, loadElement(counter) + 1);
+    const T* const row = src.row(y);
+    int64_t x = 0;
+    for (; x + size <= width; x += size) {
+      if (isFlat<size, period>(row + x)) {
+        raise(row + x, period, periods);
+      } else {
+#pragma GCC unroll 8
+        for (int i = 0; i < size; i += period) raise(row + x + i, period, 1);
       }
     }
+// At some addresses, a shorter loop takes longer.
+#pragma GCC unroll 4
+    for (; x < width; x += channels) raise(row + x, channels, 1);
   }
 }
 
@@ -173,13 +212,14 @@ NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_
     // Small images don't repay so many counters: there, elements that no level parts share one.
     const int64_t pixels = region.width * region.height;
     int shift = pixels < 16384 ? 8 : 0;
-    // Even levels are found so fast that sums between them pay only from five pixels for each on.
-    int64_t evenLevels = wordCounters;
+    // Even levels are found so fast that counters pay only from four pixels for each level on, or
+    // from two for each counter.
+    int64_t fewest = 2 * wordCounters;
     forEachChannel(int32_t{}, [&](int c, const int32_t*, int32_t count) {
-      evenLevels = std::min<int64_t>(evenLevels, spec.evenOf(c, false).perUnit > 0 ? count : 0);
+      fewest = std::min(fewest, spec.evenOf(c, false).perUnit > 0 ? int64_t{4} * count : 0);
     });
     const auto areWorthIt = [&] {
-      return pixels >= std::max<int64_t>((wordCounters >> shift) / 4, 5 * evenLevels);
+      return pixels >= std::max<int64_t>((wordCounters >> shift) / 4, fewest);
     };
     forEachChannel(int32_t{}, [&](int, const int32_t* levels, int32_t count) {
       for (int32_t k = 0; k < count && shift > 0 && areWorthIt(); ++k) {

@@ -150,12 +150,24 @@ TEST(Histogram, CountsWordsBetweenRoundLevels) {
   }
 }
 
+// But for a single element in each row, at another place in every one, between levels or outside.
+template <typename T, typename Call>
+void expectFlat(NuqDataType type, int channels, Call call) {
+  Histogram histogram(type, Levels(channels, {0, 7, 8, 9}));
+  for (T flat : {7, 70}) {
+    TestImage<T> src({130, 130, Placement::EndsAtGuard}, channels);
+    src.fillWith({flat});
+    for (int y = 0; y < 129; ++y) src.set(y, y, y % channels, y % 5 == 0 ? 80 : 8);
+    expectCounts(histogram, src, call);
+  }
+}
+
 TEST(Histogram, CountsFlatImages) {
-  Histogram histogram(nuqDataType8u, {{0, 7, 8, 9}});
-  TestImage<uint8_t> src({300, 400, Placement::EndsAtGuard}, 1);
-  src.fillWith({7});
-  for (int x : {0, 31, 32, 299}) src.set(x, 200, 0, 8);
-  expectCounts(histogram, src, single(nuqiHistogram_8u_C1R));
+  expectFlat<uint8_t>(nuqDataType8u, 1, single(nuqiHistogram_8u_C1R));
+  expectFlat<uint16_t>(nuqDataType16u, 1, single(nuqiHistogram_16u_C1R));
+  expectFlat<int16_t>(nuqDataType16s, 3, nuqiHistogram_16s_C3R);
+  expectFlat<uint16_t>(nuqDataType16u, 4, nuqiHistogram_16u_C4R);
+  expectFlat<float>(nuqDataType32f, 3, nuqiHistogram_32f_C3R);
 }
 
 // Levels, and the elements beside them.
@@ -234,16 +246,16 @@ TEST(Histogram, TakesAnyRoundingMode) {
 }
 
 // Without their fractions, levels are only nearly even, or even equal. In large images elements
-// are counted first, but not for more intervals than a fifth of the pixels.
+// are counted first, but not for more levels than a quarter of the pixels.
 template <typename T, typename Call>
 void expectEvenWords(NuqDataType type, Call call) {
   const struct {
     float lower, upper;
     int count;
     std::vector<int> widths;
-  } cases[] = {{0, 65536, 17, {84, 85}},
+  } cases[] = {{0, 65536, 17, {67, 68}},
                {0, 65535, 17, {16383, 16384}},
-               {-32768, 32767, 3300, {16499, 16500}},
+               {-32768, 32767, 4200, {16799, 16800}},
                {-1000.5f, 3000, 700, {2500}},
                {-0.9f, 4.1f, 4, {12}},
                {-2, 2, 40, {500}},
