@@ -12,17 +12,18 @@
 namespace nuqi {
 namespace {
 
-// The sums of a tile. add() takes a part of the template, of at most mostElements, and the image
-// from where the tile's first result meets it; rows of the image are longer by columns and 8.
+// Adds to the sums of a tile what a part of the template gives, of at most mostElements. The image
+// begins where the first result meets that part. Its rows reach as far as the last result needs;
+// for less than eight columns of bytes, they are longer than the part by columns and 8.
 constexpr int64_t mostElements = 65537;  // so many 16-bit numbers fit into 32 bits
 
 template <typename T>
-class Tile {
- public:
+struct Tile {
   static constexpr int columns = 32;
+  using Sum = uint64_t;
 
-  [[gnu::noinline]] void add(const Image<const T>& src, const Image<const T>& tpl,
-                             const Region& part) {
+  [[gnu::noinline]] static void add(const Image<const T>& src, const Image<const T>& tpl,
+                                    const Region& part, Sum* sums) {
     // Two neighbours are a single number; one lane takes these, another the second neighbours.
     Register<uint32_t> pairs[2] = {}, seconds[2] = {};
     for (int64_t y = 0; y < part.height; ++y) {
@@ -41,26 +42,23 @@ class Tile {
     std::memcpy(pair, pairs, sizeof pair);
     std::memcpy(second, seconds, sizeof second);
     for (int i = 0; i < columns / 2; ++i) {
-      sums_[2 * i] += pair[i] - (second[i] << 16);
-      sums_[2 * i + 1] += second[i];
+      sums[2 * i] += pair[i] - (second[i] << 16);
+      sums[2 * i + 1] += second[i];
     }
   }
-
-  const auto& sums() const { return sums_; }
-
- private:
-  std::array<uint64_t, columns> sums_{};
 };
 
 // Eight elements of the template at once.
 template <>
-class Tile<uint8_t> {
- public:
+struct Tile<uint8_t> {
   static constexpr int columns = 16;
+  using Sum = uint64_t;
 
-  [[gnu::noinline]] void add(const Image<const uint8_t>& src, const Image<const uint8_t>& tpl,
-                             const Region& part) {
-    auto sums = sums_;  // a copy that can stay in registers
+  [[gnu::noinline]] static void add(const Image<const uint8_t>& src,
+                                    const Image<const uint8_t>& tpl, const Region& part,
+                                    Sum* sums) {
+    Register<uint64_t> running[4];
+    unroll<4>([&](auto i) NUQI_INLINE_LAMBDA { running[i] = Register<Sum>::load(sums + 4 * i); });
     const auto addEight = [&](const uint8_t* elements, uint64_t values,
                               uint64_t mask) NUQI_INLINE_LAMBDA {
       // For each of four neighbouring places the eight bytes from there on.
@@ -68,11 +66,12 @@ class Tile<uint8_t> {
                                                  0x0908070605040302, 0x0A09080706050403);
       const auto repeat = [](uint64_t word) { return Register<uint64_t>::repeat(word).bits; };
       unroll<4>([&](auto i) NUQI_INLINE_LAMBDA {
+        constexpr int place = 4 * i, first = i < 2 ? 0 : 7;
         const __m256i bytes = _mm256_broadcastsi128_si256(
-            _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(elements + i / 2 * 8)));
-        const __m256i places = _mm256_add_epi8(windows, _mm256_set1_epi8(i % 2 * 4));
+            _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(elements + first)));
+        const __m256i places = _mm256_add_epi8(windows, _mm256_set1_epi8(place - first));
         const __m256i compared = _mm256_shuffle_epi8(bytes, places) & repeat(mask);
-        sums[i] = _mm256_add_epi64(sums[i], _mm256_sad_epu8(compared, repeat(values)));
+        running[i] = running[i] + Register<Sum>{_mm256_sad_epu8(compared, repeat(values))};
       });
     };
     const int64_t rest = part.width % 8, whole = part.width - rest;
@@ -82,48 +81,78 @@ class Tile<uint8_t> {
         addEight(elements + x, loadElement(reinterpret_cast<const uint64_t*>(values + x)),
                  ~uint64_t{0});
       }
-      if (rest > 0) {
+      if (rest > 0 && whole > 0) {
+        const int64_t last = part.width - 8;
+        const uint64_t mask = ~uint64_t{0} << (64 - 8 * rest);
+        addEight(elements + last,
+                 loadElement(reinterpret_cast<const uint64_t*>(values + last)) & mask, mask);
+      } else if (rest > 0) {
         // In a register, since a word of bytes just stored would have to be waited for.
-        uint64_t last = 0;
-        for (int64_t i = rest; i-- > 0;) last = last << 8 | values[whole + i];
-        addEight(elements + whole, last, (uint64_t{1} << (8 * rest)) - 1);
+        uint64_t all = 0;
+        for (int64_t i = rest; i-- > 0;) all = all << 8 | values[i];
+        addEight(elements, all, (uint64_t{1} << (8 * rest)) - 1);
       }
     }
-    sums_ = sums;
+    unroll<4>([&](auto i) NUQI_INLINE_LAMBDA { running[i].store(sums + 4 * i); });
   }
-
-  auto sums() const { return std::bit_cast<std::array<uint64_t, columns>>(sums_); }
-
- private:
-  std::array<__m256i, 4> sums_{};
 };
 
 // Floats are added up element by element, in reading order.
 template <>
-class Tile<float> {
- public:
+struct Tile<float> {
   static constexpr int columns = 32;
+  using Sum = float;
 
-  [[gnu::noinline]] void add(const Image<const float>& src, const Image<const float>& tpl,
-                             const Region& part) {
-    auto sums = sums_;
+  [[gnu::noinline]] static void add(const Image<const float>& src, const Image<const float>& tpl,
+                                    const Region& part, Sum* sums) {
+    __m256 running[4];
+    unroll<4>([&](auto i) NUQI_INLINE_LAMBDA { running[i] = _mm256_loadu_ps(sums + 8 * i); });
     for (int64_t y = 0; y < part.height; ++y) {
       const float *const elements = src.row(y), *const values = tpl.row(y);
       for (int64_t x = 0; x < part.width; ++x) {
         const __m256 value = _mm256_set1_ps(loadElement(values + x));
         unroll<4>([&](auto i) NUQI_INLINE_LAMBDA {
-          sums[i] += floats::absolute(_mm256_loadu_ps(elements + x + 8 * i) - value);
+          running[i] += floats::absolute(_mm256_loadu_ps(elements + x + 8 * i) - value);
         });
       }
     }
-    sums_ = sums;
+    unroll<4>([&](auto i) NUQI_INLINE_LAMBDA { _mm256_storeu_ps(sums + 8 * i, running[i]); });
   }
-
-  auto sums() const { return std::bit_cast<std::array<float, columns>>(sums_); }
-
- private:
-  std::array<__m256, 4> sums_{};
 };
+
+// The sum of a single place.
+template <typename T>
+uint64_t sumAt(const Image<const T>& src, const Image<const T>& tpl, const Region& part) {
+  const int64_t bytes = part.width * int64_t{sizeof(T)};
+  __m256i sums = _mm256_setzero_si256();
+  for (int64_t y = 0; y < part.height; ++y) {
+    const char* const elements = reinterpret_cast<const char*>(src.row(y));
+    const char* const values = reinterpret_cast<const char*>(tpl.row(y));
+    const auto add = [&](__m256i a, __m256i b) NUQI_INLINE_LAMBDA {
+      if constexpr (sizeof(T) == 1) {
+        sums = _mm256_add_epi64(sums, _mm256_sad_epu8(a, b));
+      } else {
+        // The sums of the lower and of the higher bytes.
+        const __m256i distances = distance(Register<T>{a}, Register<T>{b}).bits;
+        const __m256i lower = distances & _mm256_set1_epi16(0xFF), zero = _mm256_setzero_si256();
+        const __m256i higher = _mm256_sad_epu8(_mm256_srli_epi16(distances, 8), zero);
+        sums = _mm256_add_epi64(sums, _mm256_sad_epu8(lower, zero));
+        sums = _mm256_add_epi64(sums, _mm256_slli_epi64(higher, 8));
+      }
+    };
+    int64_t byte = 0;
+    for (; byte + 32 <= bytes; byte += 32) {
+      add(Register<T>::load(elements + byte).bits, Register<T>::load(values + byte).bits);
+    }
+    if (byte < bytes) {
+      const __m256i areNew = Register<T>::load(newBytes.data() + bytes - byte).bits;
+      add(loadLast(elements, bytes) & areNew, loadLast(values, bytes) & areNew);
+    }
+  }
+  uint64_t four[4];
+  Register<uint64_t>{sums}.store(four);
+  return four[0] + four[1] + four[2] + four[3];
+}
 
 struct Shape {
   Region src, tpl;
@@ -136,28 +165,49 @@ void slide(const Image<const T>& src, const Image<const T>& tpl, const Image<D>&
            const Shape& shape, Store store) {
   constexpr int columns = Tile<T>::columns, piece = 256, more = columns + 8;
   const Region &image = shape.src, &part = shape.tpl, results = shape.dst();
+  if constexpr (std::is_integral_v<T>) {
+    // Few results in a row take less time one by one, the more so those of wide templates.
+    if (results.width < (part.width * int64_t{sizeof(T)} < 16 ? 5 : columns / 2)) {
+      for (int64_t y = 0; y < results.height; ++y) {
+        for (int64_t x = 0; x < results.width; ++x) {
+          storeElement(dst.row(y) + x, store(sumAt({src.row(y) + x, src.step}, tpl, part)));
+        }
+      }
+      return;
+    }
+  }
+  const int reach = sizeof(T) == 1 && part.width < 8 ? more : columns - 1;
+  const int64_t count = std::min<int64_t>(columns, results.width);
   for (int64_t y = 0; y < results.height; ++y) {
-    for (int64_t x = 0; x < results.width; x += columns) {
+    for (int64_t next = 0; next < results.width; next += columns) {
+      // The last tile of a row may overlap the one before.
+      const int64_t x = std::min(next, results.width - count);
       const Image<const T> start = {src.row(y) + x, src.step};
-      Tile<T> tile;
-      if (x + part.width + more <= image.width && part.width * part.height <= mostElements) {
-        tile.add(start, tpl, part);
+      typename Tile<T>::Sum sums[columns];
+      // Compilers fill all at once by an instruction that starts slowly.
+      unroll<sizeof sums / 32>([&](auto i) NUQI_INLINE_LAMBDA {
+        Register<char>::zero().store(reinterpret_cast<char*>(sums) + 32 * i);
+      });
+      if (x + part.width + reach <= image.width && part.width * part.height <= mostElements) {
+        Tile<T>::add(start, tpl, part, sums);
       } else {
         // Near its end a row of the image lacks elements, which only matter to results that don't
         // exist. It is taken piece by piece.
         for (int64_t j = 0; j < part.height; ++j) {
           for (int64_t i = 0; i < part.width; i += piece) {
-            const int64_t count = std::min<int64_t>(piece, part.width - i);
-            const int64_t there = std::min(count + more, image.width - x - i);
+            const int64_t size = std::min<int64_t>(piece, part.width - i);
+            const int64_t there = std::min(size + more, image.width - x - i);
             T elements[piece + more];
-            std::fill_n(std::copy_n(start.row(j) + i, there, elements), count + more - there, T{});
-            tile.add({elements, 0}, {tpl.row(j) + i, 0}, {count, 1});
+            std::fill_n(std::copy_n(start.row(j) + i, there, elements), size + more - there, T{});
+            Tile<T>::add({elements, 0}, {tpl.row(j) + i, 0}, {size, 1}, sums);
           }
         }
       }
-      const auto sums = tile.sums();
-      for (int64_t i = 0; i < std::min<int64_t>(columns, results.width - x); ++i) {
-        storeElement(dst.row(y) + x + i, store(sums[i]));
+      D found[columns];
+      for (int i = 0; i < columns; ++i) found[i] = store(sums[i]);
+      for (int64_t i = 0; i < count; i += 8) {
+        Register<D>::load(found + i).storeFirst(dst.row(y) + x + i,
+                                                std::min<int64_t>(count - i, 8));
       }
     }
   }
@@ -206,11 +256,11 @@ NuqStatus sumDifferences(const Image<const T>& src, const Image<const T>& tpl,
   if (scaleFactor < 0) return nuqErrBadArgument;
   // Of the scale factor the lowest five bits count. Ties go to the even neighbour.
   const int shift = scaleFactor % 32;
-  const uint64_t half = shift == 0 ? 0 : (uint64_t{1} << (shift - 1)) - 1;
+  const int64_t half = shift == 0 ? 0 : (int64_t{1} << (shift - 1)) - 1, odd = shift == 0 ? 0 : 1;
   slide(src, tpl, dst, shape, [=](uint64_t sum) {
-    const uint64_t isOdd = shift == 0 ? 0 : (sum >> shift) & 1;
-    const uint64_t scaled = (sum + half + isOdd) >> shift;
-    return static_cast<int32_t>(std::min<uint64_t>(scaled, std::numeric_limits<int32_t>::max()));
+    const uint64_t scaled = (sum + half + (sum >> shift & odd)) >> shift;
+    constexpr int64_t most = std::numeric_limits<int32_t>::max();
+    return static_cast<int32_t>(std::min(static_cast<int64_t>(scaled), most));
   });
   return nuqOk;
 }

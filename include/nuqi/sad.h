@@ -5,7 +5,7 @@
  *
  * algType must be nuqShapeValid. Whole numbers are multiplied by 2^-scaleFactor, which goes from 0
  * to 31, rounded half to even and saturated. No work buffer is needed: its size is 0. For a single
- * place, nuqiNormDiff_L1 is faster. */
+ * place in an image of floats, nuqiNormDiff_L1 is faster. */
 #ifndef NUQI_SAD_H
 #define NUQI_SAD_H
 
