@@ -14,6 +14,7 @@
 #include "core/check.h"
 #include "core/float_environment.h"
 #include "core/register.h"
+#include "lookup/level_search.h"
 
 namespace nuqi {
 
@@ -36,6 +37,7 @@ struct LutSpec {
   const T* tables[4];              // the entry of 0
   Curve<Level> curves[4];
   const double* terms[4];
+  EvenLevels even[4];  // of sorted floats
 
   static constexpr int32_t idOf(NuqInterpolation interpolation, Layout layout) {
     const int kind = interpolation == nuqInterNearest ? 0 : interpolation == nuqInterLinear ? 1 : 2;

@@ -1,5 +1,4 @@
 // Lookup tables of floats: each element is evaluated in the interval that it lies in.
-#include "lookup/level_search.h"
 #include "lookup/lut.h"
 
 namespace nuqi {
@@ -10,8 +9,10 @@ namespace {
 [[gnu::noinline]] void fillTerms(LutSpec<float>& spec, const LutAreas& data,
                                  const Curve<float>* curves, int channels) {
   double* terms = data.terms;
-  for (int c = 0; c < channels && spec.interpolation != nuqInterNearest; ++c) {
+  for (int c = 0; c < channels; ++c) {
     const auto [levels, values, count] = curves[c];
+    if (spec.isSorted) spec.even[c] = EvenLevelSearch<float>::measure(levels, count);
+    if (spec.interpolation == nuqInterNearest) continue;
     spec.terms[c] = terms;
     for (int64_t k = 0; k + 1 < count; ++k) {
       if (spec.interpolation == nuqInterLinear) {
@@ -112,10 +113,12 @@ NuqStatus lookUpLut(const Image<const float>& src, const Image<float>& dst, cons
                     elementsOf(layout), search, spec.interpolation, spec.curves[c], spec.terms[c]);
     };
     const auto [levels, values, count] = spec.curves[c];
-    if (spec.isSorted) {
-      run(LevelSearch<float>(levels, count, region.width * region.height));
-    } else {
+    if (!spec.isSorted) {
       run(FirstInterval{levels, count});
+    } else if (spec.even[c].perUnit > 0) {
+      run(EvenLevelSearch<float>(levels, count, spec.even[c]));
+    } else {
+      run(LevelSearch<float>(levels, count, region.width * region.height));
     }
   }
   return nuqOk;

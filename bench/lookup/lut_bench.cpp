@@ -39,5 +39,6 @@ BENCH(lut) {
   TIME(32f, float, float, C1, 1, nuqInterNearest, 9, 1.0f, 2.0f);
   TIME(32f, float, float, C1, 1, nuqInterLinear, 9, 1.0f, 2.0f);
   TIME(32f, float, float, C1, 1, nuqInterCubic, 257, 1.0f, 2.0f);
+  TIME(32f, float, float, C1, 1, nuqInterLinear, 1025, 1.0f, 2.0f);
   TIME(32f, float, float, C3, 3, nuqInterLinear, 9, 1.0f, 2.0f);
 }
