@@ -37,7 +37,7 @@ NUQI_API NuqStatus nuqiFilterBorderInit_64f(const double* kernel, NuqSize kernel
                                             NuqRoundMode roundMode, void* spec);
 
 /* nuqHintAccurate asks for accurate rounding, every other hint ends it. The offset is added to the
- * results of 8u and 16u images. */
+ * results of 8u and 16u images; accurate ones are then rounded down by nuqRoundZero. */
 NUQI_API NuqStatus nuqiFilterBorderSetMode(NuqHint hint, int32_t offset, void* spec);
 
 NUQI_API NuqStatus nuqiFilterBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,

@@ -6,8 +6,8 @@
  * saturated. Levels must increase, and for integers only the last may lie above the type's range;
  * neither is checked.
  *
- * A spec serves images of any size. AC4 has lists for three channels and leaves the fourth one of
- * the destination alone.
+ * A spec serves images of any size. Floats are looked up several times as fast where levels lie
+ * evenly. AC4 has lists for three channels and leaves the fourth one of the destination alone.
  *
  * Cubics need at least four levels in every channel; with fewer in one, all are linear. */
 #ifndef NUQI_LUT_H
