@@ -319,10 +319,11 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
 [[gnu::noinline]] void convertPixels(Image<T> dst, const Region& region, Kernel kernel,
                                      const Image<Sources>&... sources) {
   constexpr bool hasAlpha = layout == Layout::AC4;
-  const int64_t count = region.width * elementsOf(layout) - hasAlpha;
+  int64_t count = region.width * elementsOf(layout) - hasAlpha, height = region.height;
   if (count < 1) return;
+  if (!hasAlpha && areOneRow(count, height, dst, sources...)) count *= height, height = 1;
   const auto run = [&]<RowKind kind>(std::integral_constant<RowKind, kind>) NUQI_INLINE_LAMBDA {
-    for (int64_t y = 0; y < region.height; ++y) {
+    for (int64_t y = 0; y < height; ++y) {
       convertRow<kind>(dst.row(y), count, kernel, sources.row(y)...);
     }
   };
@@ -334,7 +335,7 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
     run(std::integral_constant<RowKind, RowKind::restoresAlpha>{});
   } else {
     if constexpr (((sizeof(T) > sizeof(Sources)) && ...)) {
-      if (exceedsCache(sizeof(T) * count * region.height)) {
+      if (exceedsCache(sizeof(T) * count * height)) {
         run(std::integral_constant<RowKind, RowKind::bypassesCache>{});
         return ownStoreFence();
       }

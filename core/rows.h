@@ -16,6 +16,7 @@
 #include <array>
 #include <bit>
 
+#include "core/overlap.h"
 #include "core/past_cache.h"
 #include "core/register.h"
 
@@ -311,6 +312,24 @@ constexpr T allBits = [] {
 template <typename T>
 constexpr bool restoresAlpha = sizeof(T) == 1;
 
+// Where a destination lies across a source, results show where rows end. In place they don't.
+NUQI_INLINE bool isOneRowBeside(const ByteRows& dst, const ByteRows& source, int64_t height) {
+  if (source.step != source.bytes) return false;
+  if (source.pixels == dst.pixels && source.bytes >= dst.bytes) return true;
+  return !ByteSpan(source.pixels, source.step, source.bytes, height)
+              .meets({dst.pixels, dst.step, dst.bytes, height});
+}
+
+// Whether the rows of all images follow each other without gaps, so that they are one long row.
+// Small images take a fraction of the time that way.
+template <typename T, typename... Sources>
+NUQI_INLINE bool areOneRow(int64_t elements, int64_t height, const Image<T>& dst,
+                           const Sources&... sources) {
+  const ByteRows results = byteRowsOf(dst, elements);
+  return height > 1 && results.step == results.bytes &&
+         (isOneRowBeside(results, byteRowsOf(sources, elements), height) && ...);
+}
+
 // The processed elements of a region, in any layout. AC4 images need no fourth element in the last
 // pixel of a row.
 template <Layout layout, typename T, typename Kernel, typename... Sources>
@@ -318,7 +337,11 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
                                  const Sources&... sources) {
   const int64_t elements = region.width * elementsOf(layout);
   if constexpr (layout != Layout::AC4) {
-    mapElements(dst, elements, region.height, kernel, sources...);
+    if (areOneRow(elements, region.height, dst, sources...)) {
+      mapElements(Image<T>{dst.pixels, 0}, elements * region.height, 1, kernel, sources...);
+    } else {
+      mapElements(dst, elements, region.height, kernel, sources...);
+    }
   } else if constexpr (restoresAlpha<T>) {
     constexpr T colours[3] = {};
     const auto keepAlpha = [=](auto isAlpha, auto old, auto... others) NUQI_INLINE_LAMBDA {

@@ -1,5 +1,7 @@
 #include "core/overlap.h"
 
+#include <nuqi/add.h>
+#include <nuqi/convert.h>
 #include <nuqi/copy.h>
 #include <nuqi/copy_border.h>
 #include <nuqi/mirror.h>
@@ -99,6 +101,32 @@ TEST(Overlap, BordersAreMadeAroundPixelsOfTheSameImage) {
         return nuqiCopyMirrorBorder_8u_C3R(src, step, size, dst + 9, step, larger(size), 1, 2);
       },
       true);
+}
+
+// Rows without gaps are computed as one, but not where that would show.
+TEST(Overlap, OneCallIsLikeOneForEachRow) {
+  constexpr int width = 40, height = 6, source = 500;
+  const auto expectLikeRows = [&](const char* name, int srcStep, int dstStep, auto call) {
+    for (int shift : {-481, -480, -240, -80, -40, -17, -1, 0, 1, 17, 40, 80, 240, 479, 480}) {
+      std::vector<uint8_t> memory(1500);
+      copyRandomBytes(reinterpret_cast<char*>(memory.data()), 1500);
+      std::vector<uint8_t> expected = memory;
+      for (int y = 0; y < height; ++y) {
+        call(&expected[source + y * srcStep], &expected[source + shift + y * dstStep], 1);
+      }
+      call(&memory[source], &memory[source + shift], height);
+      ASSERT_EQ(memory, expected) << name << " by " << shift;
+    }
+  };
+  expectLikeRows("add", width, width, [](auto* src, auto* dst, int rows) {
+    nuqiAdd_8u_C1RSfs(src, width, dst, width, dst, width, {width, rows}, 0);
+  });
+  expectLikeRows("widen", width, 2 * width, [](auto* src, auto* dst, int rows) {
+    nuqiConvert_8u16u_C1R(src, width, reinterpret_cast<uint16_t*>(dst), 2 * width, {width, rows});
+  });
+  expectLikeRows("narrow", 2 * width, width, [](auto* src, auto* dst, int rows) {
+    nuqiConvert_16u8u_C1R(reinterpret_cast<uint16_t*>(src), 2 * width, dst, width, {width, rows});
+  });
 }
 
 TEST(Overlap, ConstantsMayLieWherePixelsMove) {
