@@ -75,12 +75,30 @@ struct Right {
   }
 };
 
+// One count for all elements. Bytes are shifted in pairs, and lose what comes from their neighbour.
+template <typename Direction, typename T>
+void shiftAll(Image<const T> src, uint32_t count, Image<T> dst, const Region& region) {
+  constexpr bool isLeft = std::is_same_v<Direction, Left>, areBytes = sizeof(T) == 1;
+  const uint32_t inByte = areBytes ? std::min(count, 8u) : 0;
+  const Pattern<T> kept(static_cast<T>(isLeft ? -1 << inByte : 0xFF >> inByte));
+  const auto kernel = [places = _mm_cvtsi64_si128(count)](auto a, auto mask) NUQI_INLINE_LAMBDA {
+    const auto lanes = a.template as<std::conditional_t<areBytes, uint16_t, T>>();
+    const auto shifted = isLeft ? shiftLeft(lanes, places) : shiftRight(lanes, places);
+    return areBytes ? shifted.template as<T>() & mask : shifted.template as<T>();
+  };
+  mapPixels<Layout::C1>(dst, region, kernel, src, kept);
+}
+
 template <typename Direction, Layout layout, typename T>
 NuqStatus shift(const T* src, int32_t srcStep, const uint32_t* counts, T* dst, int32_t dstStep,
                 NuqSize size) {
   if (NuqStatus status =
           firstError(notNull(src, counts, dst), positiveSteps(srcStep, dstStep), notEmpty(size))) {
     return status;
+  }
+  if constexpr (layout == Layout::C1) {
+    shiftAll<Direction, T>({src, srcStep}, *counts, {dst, dstStep}, size);
+    return nuqOk;
   }
   T factors[processedChannels(layout)];
   for (T& factor : factors) factor = Direction::template factor<T>(loadElement(counts++));
