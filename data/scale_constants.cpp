@@ -4,6 +4,7 @@
 #include <nuqi/scale.h>
 
 #include <cmath>
+#include <limits>
 
 #include "core/check.h"
 #include "core/convert_loop.h"
@@ -55,6 +56,28 @@ void scaleDouble(Image<const S> src, Image<T> dst, const Region& region, double 
   convertPixels<Layout::C1>(dst, region, kernel, src);
 }
 
+// Bytes times a whole number plus another one are exact integers. Tells whether they fit into 16
+// bits, where they take a quarter of the time.
+template <typename S, typename T>
+bool scaleWhole(Image<const S> src, Image<T> dst, const Region& region, double multiplier,
+                double offset) {
+  constexpr int most = 1 << 16;
+  const bool areWhole = multiplier == std::trunc(multiplier) && offset == std::trunc(offset);
+  if (!areWhole || std::fabs(multiplier) > most || std::fabs(offset) > most) return false;
+  const auto factor = static_cast<int>(multiplier), summand = static_cast<int>(offset);
+  using Results = std::numeric_limits<std::conditional_t<std::is_same_v<T, uint16_t>, T, int16_t>>;
+  for (int value : {std::numeric_limits<S>::min(), std::numeric_limits<S>::max()}) {
+    const int result = value * factor + summand;
+    if (result < Results::min() || result > Results::max()) return false;
+  }
+  const auto kernel = [=](Register<int16_t> a) NUQI_INLINE_LAMBDA {
+    const __m256i product = _mm256_mullo_epi16(a.bits, _mm256_set1_epi16(factor));
+    return Register<int16_t>{_mm256_add_epi16(product, _mm256_set1_epi16(summand))};
+  };
+  convertPixels<Layout::C1>(dst, region, kernel, src);
+  return true;
+}
+
 template <typename S, typename T>
 NuqStatus scale(const S* src, int32_t srcStep, double multiplier, double offset, T* dst,
                 int32_t dstStep, NuqSize size, NuqHint hint) {
@@ -64,6 +87,9 @@ NuqStatus scale(const S* src, int32_t srcStep, double multiplier, double offset,
   }
   const Image<const S> source = withWholeSteps(Image<const S>{src, srcStep});
   const Image<T> destination = withWholeSteps(Image<T>{dst, dstStep});
+  if constexpr (sizeof(S) == 1 && sizeof(T) <= 2) {
+    if (scaleWhole(source, destination, size, multiplier, offset)) return nuqOk;
+  }
   const auto run = [&] {
     constexpr bool isDouble = std::is_same_v<S, double> && std::is_same_v<T, double>;
     if (isDouble || hint == nuqHintAccurate) {

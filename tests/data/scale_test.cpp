@@ -35,6 +35,10 @@ T scaledByConstants(S element, double multiplier, double offset, NuqHint hint) {
     for (const auto& factors : {std::pair{0.1, 3.7},                                      \
                                 {1.0, 0x1p-52},                                           \
                                 {-1e5, 0.5},                                              \
+                                {257.0, 0.0},                                             \
+                                {257.0, 1.0},                                             \
+                                {-128.0, -128.0},                                         \
+                                {-128.0, -129.0},                                         \
                                 {1e300, 1.0},                                             \
                                 {nan, 0.0},                                               \
                                 {1.0, nan}}) {                                            \
@@ -53,6 +57,8 @@ T scaledByConstants(S element, double multiplier, double offset, NuqHint hint) {
 TEST(ScaleC, RoundsOnceAndSaturates) {
   EXPECT_SCALED(8u, uint8_t, uint8_t);
   EXPECT_SCALED(8u8s, uint8_t, int8_t);
+  EXPECT_SCALED(8u16u, uint8_t, uint16_t);
+  EXPECT_SCALED(8u16s, uint8_t, int16_t);
   EXPECT_SCALED(8s16u, int8_t, uint16_t);
   EXPECT_SCALED(8s64f, int8_t, double);
   EXPECT_SCALED(16u, uint16_t, uint16_t);
