@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "core/check.h"
+#include "core/rows.h"
 #include "data/copy.h"
 #include "frame/alias.h"
 
@@ -17,6 +18,10 @@ constexpr int fill = 3, keep = 4;
 // How many registers' halves hold some pixels.
 constexpr int piecesOf(int bytes) {
   return std::max(bytes / 16, 1);
+}
+
+NUQI_INLINE __m128i loadHalf(const void* address) {
+  return _mm_loadu_si128(static_cast<const __m128i_u*>(address));
 }
 
 // Moves pixels of some channels into pixels of some others. Blocks of 16-byte pieces are loaded
@@ -102,22 +107,19 @@ class ChannelOrder {
 
   template <int pixels>
   NUQI_INLINE void combine(const char* src, const char* dst, __m128i* pieces) const {
-    const auto load = [](const void* address) NUQI_INLINE_LAMBDA {
-      return _mm_loadu_si128(static_cast<const __m128i_u*>(address));
-    };
     constexpr int sourcePieces = piecesOf(pixels * sourceBytes);
     __m128i source[sourcePieces];
     unroll<sourcePieces>([&](int i) NUQI_INLINE_LAMBDA {
       source[i] = loadBytes<std::min(pixels * sourceBytes, 16)>(src + 16 * i);
     });
     unroll<piecesOf(pixels * destinationBytes)>([&](int piece) NUQI_INLINE_LAMBDA {
-      __m128i result = load(filled_[piece]);
+      __m128i result = loadHalf(filled_[piece]);
       unroll<sourcePieces>([&](int i) NUQI_INLINE_LAMBDA {
-        result = _mm_or_si128(result, _mm_shuffle_epi8(source[i], load(shuffles_[piece][i])));
+        result = _mm_or_si128(result, _mm_shuffle_epi8(source[i], loadHalf(shuffles_[piece][i])));
       });
       if constexpr (destinationChannels == 4) {
         const __m128i old = loadBytes<std::min(pixels * destinationBytes, 16)>(dst + 16 * piece);
-        result = _mm_blendv_epi8(result, old, load(kept_[piece]));
+        result = _mm_blendv_epi8(result, old, loadHalf(kept_[piece]));
       }
       pieces[piece] = result;
     });
@@ -145,6 +147,21 @@ class ChannelOrder {
   int order_[destinationChannels];
   T fillValue_;
 };
+
+// Pixels of four channels fill halves of registers, which are shuffled in place.
+template <typename T>
+void shufflePixels(Image<const T> src, Image<T> dst, const Region& region, const int (&order)[4]) {
+  uint8_t places[16];
+  for (int i = 0; i < 16; ++i) {
+    const int element = i / sizeof(T);
+    places[i] = (element / 4 * 4 + order[element % 4]) * sizeof(T) + i % sizeof(T);
+  }
+  const __m256i shuffle = _mm256_broadcastsi128_si256(loadHalf(places));
+  const auto kernel = [=](auto pixels) NUQI_INLINE_LAMBDA {
+    return Register<T>{_mm256_shuffle_epi8(pixels.bits, shuffle)};
+  };
+  mapPixels<Layout::C4>(dst, region, kernel, src);
+}
 
 NuqStatus noZero(auto... steps) {
   return ((steps == 0) || ...) ? nuqErrStep : nuqOk;
@@ -193,6 +210,13 @@ NuqStatus swap(const Rules& rules, const T* src, int32_t srcStep, T* dst, int32_
       copyPixels<T>(rules.entries < sourceChannels ? Layout::AC4 : all, {src, srcStep},
                     {dst, dstStep}, size);
       src = dst, srcStep = dstStep;
+    }
+  }
+  if constexpr (sourceChannels == 4 && destinationChannels == 4) {
+    // Else the last pixel's fourth element may lie outside the caller's memory.
+    if (rules.entries == 4 && std::count(order, order + 4, 3) > 0) {
+      shufflePixels<T>({src, srcStep}, {dst, dstStep}, size, order);
+      return nuqOk;
     }
   }
   ChannelOrder<sourceChannels, destinationChannels, T>(order, fillValue)
