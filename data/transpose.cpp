@@ -13,6 +13,7 @@
 #include "core/check.h"
 #include "core/memory.h"
 #include "core/move_pixels.h"
+#include "core/overlap.h"
 #include "frame/alias.h"
 
 namespace nuqi {
@@ -158,16 +159,53 @@ void transposeInPlace(Image<char> image, int64_t size) {
   });
 }
 
-}  // namespace
+// Rows of so few pixels would leave most of a tile empty. They go one after the other, unless there
+// are so many far apart that they push each other out of the cache.
+template <int pixelBytes,
+          int most = std::min(pixelBytes % 3 == 0 ? 3 : 4, Tile<pixelBytes>::side - 1)>
+bool transposeShortRows(Image<const char> src, Image<char> dst, const Region& region) {
+  const int64_t pixels = std::min(region.width, region.height);
+  const int64_t rows = std::max(region.width, region.height);
+  if constexpr (most > 1) {
+    if (pixels < most) return transposeShortRows<pixelBytes, most - 1>(src, dst, region);
+  }
+  const bool areInSource = region.width < region.height;
+  const int64_t step = std::abs(areInSource ? src.step : dst.step);
+  if (pixels > most || std::min<int64_t>(rows, 64) * step > 16384) return false;
+  // A tile is read before it is written, which shows where the two images share memory.
+  const ByteSpan written(dst.pixels, dst.step, region.height * pixelBytes, region.width);
+  if (ByteSpan(src.pixels, src.step, region.width * pixelBytes, region.height).meets(written)) {
+    return false;
+  }
+  // How far the next short row is, and the next pixel in it.
+  int64_t from[] = {src.step, pixelBytes}, to[] = {pixelBytes, dst.step};
+  if (!areInSource) std::swap(from[0], from[1]), std::swap(to[0], to[1]);
+  for (int64_t y = 0; y < rows; ++y) {
+    for (int x = 0; x < most; ++x) {
+      std::memcpy(dst.pixels + y * to[0] + x * to[1], src.pixels + y * from[0] + x * from[1],
+                  pixelBytes);
+    }
+  }
+  return true;
+}
 
 template <int pixelBytes>
-void transpose(Image<const char> src, Image<char> dst, const Region& region) {
+[[gnu::noinline]] void transposeTiles(Image<const char> src, Image<char> dst,
+                                      const Region& region) {
   Tile<pixelBytes> tile;
   forEachTile<Tile<pixelBytes>::side>(
       region.width, region.height, [&](int64_t x, int64_t y, int width, int height) {
         tile.loadTransposed(from<pixelBytes>(src, x, y), width, height);
         tile.store(from<pixelBytes>(dst, y, x), height, width);
       });
+}
+
+}  // namespace
+
+template <int pixelBytes>
+void transpose(Image<const char> src, Image<char> dst, const Region& region) {
+  if (transposeShortRows<pixelBytes>(src, dst, region)) return;
+  transposeTiles<pixelBytes>(src, dst, region);
 }
 
 template void transpose<1>(Image<const char>, Image<char>, const Region&);

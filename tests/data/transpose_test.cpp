@@ -1,5 +1,8 @@
 #include <nuqi/transpose.h>
 
+#include <array>
+#include <numeric>
+
 #include "tests/support/test_image.h"
 
 namespace nuqi::test {
@@ -40,6 +43,14 @@ TEST(Transpose, ExchangesRowsAndColumns) {
   TRANSPOSED(float, 32f, C1, 1);
   TRANSPOSED(float, 32f, C3, 3);
   TRANSPOSED(int32_t, 32s, C4, 4);
+}
+
+TEST(Transpose, ReadsFewPixelsBeforeItWritesAny) {
+  std::array<int32_t, 24> memory;
+  std::iota(memory.begin(), memory.end(), 0);
+  ASSERT_EQ(nuqiTranspose_32s_C1R(&memory[0], 32, &memory[3], 8, {8, 2}), nuqOk);
+  EXPECT_EQ(memory, (std::array<int32_t, 24>{0,  1, 2,  0, 8,  1, 9,  2,  10, 3,  11, 4,
+                                             12, 5, 13, 6, 14, 7, 15, 19, 20, 21, 22, 23}));
 }
 
 TEST(Transpose, ChecksItsArguments) {
