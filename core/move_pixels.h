@@ -100,8 +100,8 @@ class PixelMover {
         moveBlocks<2 * group>(x, end, width);
       } else if (end - x >= group) {
         moveBlocks<group>(x, end, width);
-      } else if (fewest > 1 && end - x >= fewest) {
-        moveBlocks<fewest>(x, end, width);
+      } else if constexpr (fewest > 1 && fewest * sourceBytes <= 16) {
+        if (end - x >= fewest) moveBlocks<fewest>(x, end, width);
       }
     }
 #pragma GCC unroll 4
@@ -114,7 +114,7 @@ class PixelMover {
 
  private:
   // A block of two groups has one in each half of its registers, and others only use the lower
-  // halves. The smallest blocks have a multiple of 4 bytes in each plane.
+  // halves. The smallest blocks have a multiple of 4 bytes in each plane, and fit into one piece.
   static constexpr int group = pixelsInWholePieces(sourceBytes, destinationBytes);
   static constexpr int fewest = elementBytes % 4 == 0 ? 1 : elementBytes % 2 == 0 ? 2 : 4;
   static constexpr int sourcePieces = group * sourceBytes / 16;

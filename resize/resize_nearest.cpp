@@ -1,6 +1,7 @@
 // Resizing by repeating or leaving out pixels.
 #include <nuqi/resize_nearest.h>
 
+#include "core/move_pixels.h"
 #include "frame/alias.h"
 #include "resize/entries.h"
 #include "resize/nearest.h"
@@ -18,38 +19,57 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
   return nuqOk;
 }
 
-template <int pixelBytes>
-void resizeNearest(const Tile<char>& tile) {
+// Rows of one pixel out of so many, as if the others were channels to leave out.
+template <int pixelBytes, int factor, typename RowOf>
+void pickPixels(Image<const char> src, Image<char> dst, int64_t width, int64_t height,
+                RowOf rowOf) {
+  constexpr int elementBytes = pixelBytes & -pixelBytes, elements = pixelBytes / elementBytes;
+  constexpr Channels channels = {.source = factor * elements, .destination = elements};
+  copyRows(src, dst, width * pixelBytes, height, rowOf, [=](const char* from, char* to) {
+    PixelMover<channels, elementBytes>{{from}, {to}}.moveRow(width);
+  });
+}
+
+template <int pixelBytes, typename T>
+void resizeNearest(const Tile<T>& tile) {
+  const Image<const char> src = bytesOf(tile.src);
+  const Image<char> dst = bytesOf(tile.dst);
   const int32_t* const index = tile.spec.x.index + tile.place.x;
   const int32_t* const rows = tile.spec.y.index + tile.place.y;
   const int64_t origin = tile.source.x, width = tile.size.width;
+  const auto rowOf = [=, first = tile.source.y](int64_t y) { return rows[y] - first; };
   const auto copy = [&](auto copyRow) {
-    copyRows(
-        tile.src, tile.dst, width * pixelBytes, tile.size.height,
-        [=](int64_t y) { return rows[y] - tile.source.y; }, copyRow);
+    copyRows(src, dst, width * pixelBytes, tile.size.height, rowOf, copyRow);
   };
+  if constexpr (pixelBytes < 16) {
+    const auto pickOneOf = [&]<int factor>(std::integral_constant<int, factor>) {
+      const char* const first = src.pixels + (index[0] - origin) * pixelBytes;
+      pickPixels<pixelBytes, factor>({first, src.step}, dst, width, tile.size.height, rowOf);
+    };
+    // Places drift away from those of a whole factor in one direction only, so the last one tells.
+    const int64_t last = width - 1, distance = width < 8 ? -1 : index[last] - index[0];
+    if (distance == 2 * last) return pickOneOf(std::integral_constant<int, 2>{});
+    if (distance == 3 * last) return pickOneOf(std::integral_constant<int, 3>{});
+    if (distance == 4 * last) return pickOneOf(std::integral_constant<int, 4>{});
+  }
   if constexpr (pixelBytes <= 4) {
     BufferAreas areas(tile.buffer, Spec::alignment);
     const ByteTaps<pixelBytes, 1> taps(index, origin, width, areas, 4 * (width + tile.size.height));
     if (taps.isUsable()) {
-      return copy([&](const char* src, char* dst) { pickBytes(taps, src, dst); });
+      return copy([&](const char* from, char* to) { pickBytes(taps, from, to); });
     }
   }
-  copy([=](const char* src, char* dst) {
+  copy([=](const char* from, char* to) {
 #pragma GCC unroll 8
     for (int64_t x = 0; x < width; ++x) {
-      std::memcpy(dst + x * pixelBytes, src + (index[x] - origin) * pixelBytes, pixelBytes);
+      std::memcpy(to + x * pixelBytes, from + (index[x] - origin) * pixelBytes, pixelBytes);
     }
   });
 }
 
 template <int channels, typename T>
 NuqStatus resizeImage(const Arguments<T>& call) {
-  return resizeTile(call, {nuqInterNearest}, [](const Tile<T>& tile) {
-    const auto& [spec, src, dst, place, source, size, border, buffer] = tile;
-    resizeNearest<channels * sizeof(T)>(
-        {spec, bytesOf(src), bytesOf(dst), place, source, size, border, buffer});
-  });
+  return resizeTile(call, {nuqInterNearest}, resizeNearest<channels * sizeof(T), T>);
 }
 
 }  // namespace
