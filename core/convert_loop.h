@@ -237,6 +237,30 @@ NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*
   };
   constexpr std::integral_constant<int, group> oneGroup;
   constexpr std::integral_constant<int, block> oneBlock;
+  const auto blockAt = [&](int64_t i) NUQI_INLINE_LAMBDA {
+    return lanes::narrowBlock<T>([&](int part)
+                                     NUQI_INLINE_LAMBDA { return lanesAt(i + part * group); });
+  };
+
+  // Only whole lines go past the cache: others would be fetched again for what is missing.
+  if constexpr (kind == RowKind::bypassesCache) {
+    constexpr int line = 2 * block;
+    const int64_t bytesBefore = -reinterpret_cast<intptr_t>(dst) & 63;
+    const int64_t first = bytesBefore / static_cast<int64_t>(sizeof(T));
+    if (bytesBefore % sizeof(T) == 0 && first + line <= count) {
+      const auto convertPart = [=](int64_t begin, int64_t end) {
+        if (begin < end) convertRow(dst + begin, end - begin, kernel, (sources + begin)...);
+      };
+      int64_t i = first;
+      for (; i + line <= count; i += line) {
+        const __m256i low = blockAt(i), high = blockAt(i + block);
+        _mm256_stream_si256(reinterpret_cast<__m256i*>(dst + i), low);
+        _mm256_stream_si256(reinterpret_cast<__m256i*>(dst + i + block), high);
+      }
+      convertPart(0, first);
+      return convertPart(i, count);
+    }
+  }
 
   if (count < group) {
     const auto shortRow = [=]<typename E>(const E* row) NUQI_INLINE_LAMBDA {
@@ -253,29 +277,10 @@ NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*
   // Computed first, from sources that may be the destination, and stored last.
   const __m256i last = lanes::narrow<T>(lanesAt(count - group));
   int64_t i = 0;
-  const auto storeGroupsTo = [&](int64_t end) NUQI_INLINE_LAMBDA {
-    for (; i < end; i += group) storeAt(oneGroup, i, lanes::narrow<T>(lanesAt(i)), 0);
-  };
-  const int64_t unaligned = reinterpret_cast<intptr_t>(dst) & 31;
-  const bool isStreamed =
-      kind == RowKind::bypassesCache && unaligned % sizeof(T) == 0 && count >= 2 * block;
-  if (isStreamed) {
-    const int64_t firstAligned = (32 - unaligned) / sizeof(T);
-    storeGroupsTo(firstAligned);
-    i = firstAligned;
+  if constexpr (block > group) {
+    for (; i + block <= count; i += block) storeAt(oneBlock, i, blockAt(i), 0);
   }
-  if constexpr (block > group || kind == RowKind::bypassesCache) {
-    for (; i + block <= count; i += block) {
-      const __m256i value = lanes::narrowBlock<T>(
-          [&](int part) NUQI_INLINE_LAMBDA { return lanesAt(i + part * group); });
-      if (isStreamed) {
-        _mm256_stream_si256(reinterpret_cast<__m256i*>(dst + i), value);
-      } else {
-        storeAt(oneBlock, i, value, 0);
-      }
-    }
-  }
-  storeGroupsTo(count - group);
+  for (; i < count - group; i += group) storeAt(oneGroup, i, lanes::narrow<T>(lanesAt(i)), 0);
   storeAt(oneGroup, count - group, last, 3);
 }
 

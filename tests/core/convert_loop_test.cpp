@@ -43,9 +43,9 @@ TEST(ConvertLoop, TakesSeveralSources) {
 
 TEST(ConvertLoop, WritesRowsPastTheCache) {
   for (int count : {1, 7, 8, 16, 23, 70}) {
-    for (int offset = 0; offset < 33; ++offset) {
+    for (int offset = 0; offset < 65; ++offset) {
       const std::vector<uint8_t> src(count, 200);
-      alignas(32) char memory[400] = {};
+      alignas(64) char memory[400] = {};
       char expected[400] = {};
       for (int i = 0; i < count; ++i)
         storeElement(reinterpret_cast<float*>(expected + offset) + i, 200.0f);
