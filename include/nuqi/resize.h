@@ -13,9 +13,9 @@
  *   4. nuqiResizeLinear and its like make a tile, as often as needed.
  *
  * For a tile, src points to the pixel that nuqiResizeGetSrcOffset tells for the tile's offset
- * (asked in the same rounding mode), and dst to the tile's own first pixel. nuqiResizeGetSrcRoi
- * tells also how large its source is, often more than its share, without the pixels around it that
- * a filter reads; nuqiResizeGetBorderSize tells how many these are on each side. Tiles are cut at
+ * (in the same mode of fesetround), and dst to the tile's own first pixel. nuqiResizeGetSrcRoi
+ * tells also how large its source is, often more than its share. To load only that, add the pixels
+ * that nuqiResizeGetBorderSize tells on each side, as far as the image has them. Tiles are cut at
  * the destination's end; nuqWarnAdjusted comes only if one is larger than the whole destination.
  *
  * Tiles as wide as the destination give exactly what the whole would; narrower ones can differ by

@@ -2,7 +2,8 @@
  *
  * A window is maskSize pixels long, and the anchor is the place of the result's pixel in it. All
  * pixels in the windows must exist, also beyond the region. The destination must not overlap the
- * source. To sum whole columns of floats, take nuqiDotProdCol_32f_L2 with weights of 1. */
+ * source. Sums of columns above 2^24 leave their rounding in those below. To sum whole columns of
+ * floats, take nuqiDotProdCol_32f_L2 with weights of 1. */
 #ifndef NUQI_SUM_LINE_H
 #define NUQI_SUM_LINE_H
 

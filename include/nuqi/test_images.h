@@ -1,10 +1,10 @@
 /* Generated images that show what an operation does to every frequency, direction and value.
  *
  * nuqiImageJaehne draws rings around the centre that get finer outwards, the sine of the squared
- * distance, which 32f has from 0 to 1. nuqiImageRamp draws offset + slope * t: t is the column
- * (nuqAxisHorizontal), the row (nuqAxisVertical) or their product (nuqAxisBoth); integers are
- * rounded and saturated, and any other axis draws nothing. Along a row, rounding adds up to about a
- * millionth of a value in 1000 columns.
+ * distance, which 32f has from 0 to 1 and 16s from -16384 to 16384. nuqiImageRamp draws offset +
+ * slope * t: t is the column (nuqAxisHorizontal), the row (nuqAxisVertical) or their product
+ * (nuqAxisBoth); integers are rounded and saturated, and any other axis draws nothing. Along a row,
+ * rounding adds up to about a millionth of a value in 1000 columns.
  *
  * All channels of a pixel get the same value. AC4 forms leave the fourth one as it is. Rings differ
  * slightly between makers of processors, in every type. */

@@ -96,7 +96,7 @@ enum {
  * unless their header says otherwise, so that threads can share it, each with a work buffer of its
  * own. A buffer that an Init takes may be released after it.
  *
- * Memory can be kept as long as all other arguments stay the same. A work buffer serves every
+ * Memory can be kept while all arguments but sizes stay the same. A work buffer serves every
  * region that is in no direction larger than the one it was asked for. In resizes and warps, memory
  * also serves smaller sizes, even if the query of a spec tells more: call Init again. In warps, it
  * serves any transform, too. But ask anew for the work buffers of super-sampling and antialiasing,

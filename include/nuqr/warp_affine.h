@@ -2,7 +2,7 @@
  * c[0][3], and so on) in the destination, where the first voxel's centre is 0. src and dst point to
  * the first voxels of the whole volumes, whatever the cuboids. The source's cuboid, which ends at
  * the centres of its outermost voxels, is drawn into the destination's; voxels that it misses keep
- * their values. To turn about the z axis only, warp planes as images: several times as fast.
+ * their values. To turn about the z axis only, warp planes as images: up to six times as fast.
  *
  * Interpolations and warnings are those of <nuqr/remap.h>.
  *
