@@ -2,7 +2,7 @@
  * order of their coefficients.
  *
  * A block of equal values k has the first coefficient 8 k and no others. Samples of 16 bits go from
- * -256 to 255, in A10 from -512 to 511, and may come out of an inverse transform a third larger;
+ * -256 to 255, in A10 from -512 to 511, and results of inverse transforms may be a third larger;
  * others need the 32f forms. Results of 16 bits can be off by 1. When you quantise coefficients of
  * 16 bits, round halves to the even one, or files get larger. Forms without R take 64 elements one
  * behind the other; with R, the image's side of the block has rows a step apart. LS adds addVal to

@@ -6,8 +6,9 @@
  *
  * Whole coefficients come with a divisor, for images of integers; sums of 8u images must stay below
  * 2^31. Doubles are for 64f images, which take no others, and nuqRoundNearestEven. Integer results
- * are saturated and rounded to the nearest; other modes hold everywhere only with nuqRoundAccurate.
- * A spec serves images of any size. The destination must not overlap the source. */
+ * are saturated and rounded to the nearest. Other modes need whole coefficients and
+ * nuqRoundAccurate: alone, nuqRoundZero can turn a mean of 100 into 99. A spec serves images of any
+ * size. The destination must not overlap the source. */
 #ifndef NUQI_GENERAL_FILTER_H
 #define NUQI_GENERAL_FILTER_H
 

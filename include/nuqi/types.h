@@ -98,10 +98,10 @@ enum {
  *
  * Memory can be kept while all arguments but sizes stay the same. A work buffer serves every
  * region that is in no direction larger than the one it was asked for. In resizes and warps, memory
- * also serves smaller sizes, even if the query of a spec tells more: call Init again. In warps, it
- * serves any transform, too. But ask anew for the work buffers of super-sampling and antialiasing,
- * and for other sizes of Fourier and cosine transforms, convolutions and matching, since smaller
- * pictures can need more. With a warning, queries tell a size, too. */
+ * also serves smaller sizes: call Init again. Both hold even if a query tells more. In warps,
+ * memory serves any transform, too. But ask anew for the work buffers of super-sampling and
+ * antialiasing, and for other sizes of Fourier and cosine transforms, convolutions and matching,
+ * since smaller pictures can need more. With a warning, queries tell a size, too. */
 
 /* ---- Sizes and places, in pixels -------------------------------------------------------------
  * The records ending in L serve the functions ending in _L. Of these, resizes take sides of up to
