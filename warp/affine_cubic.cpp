@@ -2,7 +2,7 @@
 #include <nuqi/warp_affine.h>
 
 #include "core/float_environment.h"
-#include "warp/affine_pixels.h"
+#include "warp/affine_points.h"
 #include "warp/cubic.h"
 #include "warp/scaling.h"
 
@@ -61,12 +61,13 @@ template <typename T, Layout layout>
 __attribute__((noinline)) NuqStatus drawPixels(const Tile& tile) {
   constexpr int group = (layout == Layout::C1 ? 4 : 2) / (std::is_same_v<T, double> ? 2 : 1);
   constexpr PointSums sums = {group, group > 1 ? PointSums::Pair : PointSums::Single, false};
-  return drawAffinePixels<T, layout>(tile, reachOfCubic(tile.spec.border), AffinePoints(tile.spec),
-                                     sums, Cubic<T, layout, orderOf<T, layout>>(tile),
-                                     [](const Run& run) {
-                                       const bool isLeft = run.place == Run::Left && !run.isAbove;
-                                       return run.isBelow || (isLeft && layout != Layout::C3);
-                                     });
+  const auto isRounded = [](const Run& run) {
+    const bool isLeft = run.place == Run::Left && !run.isAbove;
+    return run.isBelow || (isLeft && layout != Layout::C3);
+  };
+  const Reach reach = reachOfCubic(tile.spec.border);
+  return drawPixels<T, layout>(tile, reach, AffinePoints(tile.spec, reach, sums, 1, isRounded),
+                               Cubic<T, layout, orderOf<T, layout>>(tile));
 }
 
 // The results whose taps lie in the source are resized, and a frame around them is drawn. At the

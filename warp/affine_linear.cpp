@@ -1,7 +1,7 @@
 // Affine warps with linear interpolation between the four pixels around a point.
 #include <nuqi/warp_affine.h>
 
-#include "warp/affine_pixels.h"
+#include "warp/affine_points.h"
 #include "warp/linear_sampler.h"
 #include "warp/scaling.h"
 
@@ -97,10 +97,11 @@ NuqStatus drawLinear(const Tile& tile) {
   constexpr bool hasSums = std::is_same_v<T, float> ? channels != 4
                            : isDouble               ? channels != 1
                                                     : channels == 1 && std::is_same_v<T, int16_t>;
-  return drawAffinePixels<T, layout>(
-      tile, reachOf(tile.spec.border), AffinePoints(tile.spec, !isDouble), sums,
-      LinearSampler<T, layout>(tile, /*isAffine=*/true),
-      [](const Run& run) { return hasSums && run.place == Run::Left; });
+  const auto isRounded = [](const Run& run) { return hasSums && run.place == Run::Left; };
+  const Reach reach = reachOf(tile.spec.border);
+  return drawPixels<T, layout>(tile, reach,
+                               AffinePoints(tile.spec, reach, sums, 1, isRounded, 0, !isDouble),
+                               LinearSampler<T, layout>(tile, /*isAffine=*/true));
 }
 
 }  // namespace

@@ -10,16 +10,19 @@ namespace {
 
 // Offsets within most images fit into 32 bits, and are then computed eight at a time.
 template <int pixelBytes, bool isInside, bool isNear>
-void copyPixels(const Tile& tile, const PointBlock& block, int32_t count, char* dst) {
+void copyPixels(const Tile& tile, const PointBlock& block) {
   const auto [width, height] = tile.spec.srcSize;
   const auto [src, step] = tile.src;
   alignas(32) int32_t first[8], second[8];
-  for (int32_t i = 0; i < count; i += 8, dst += 8 * pixelBytes) {
+  const auto copyEight = [&, width = width, height = height, src = src, step = step](
+                             const double* x, const double* y, char* dst,
+                             int32_t left) NUQI_INLINE_LAMBDA {
     // A point between two pixels belongs to the second, as 0.5 was added to all.
-    const auto nearest = [=](const double* points, int32_t last) NUQI_INLINE_LAMBDA {
-      return limit(Coordinates(points + i, count - i, isInside).truncated(), 0, last);
+    const auto nearest = [=](const double* places, int32_t last) NUQI_INLINE_LAMBDA {
+      return limit(Coordinates(places, left, isInside).truncated(), 0, last);
     };
-    const __m256i column = nearest(block.x, width - 1), row = nearest(block.y, height - 1);
+    const __m256i column = nearest(x, width - 1);
+    const __m256i row = nearest(y, height - 1);
     if constexpr (isNear) {
       const __m256i rowOffset = _mm256_mullo_epi32(row, _mm256_set1_epi32(static_cast<int>(step)));
       const __m256i offset =
@@ -29,15 +32,24 @@ void copyPixels(const Tile& tile, const PointBlock& block, int32_t count, char* 
       _mm256_store_si256(reinterpret_cast<__m256i*>(first), column);
       _mm256_store_si256(reinterpret_cast<__m256i*>(second), row);
     }
-    const auto copy = [&, src = src, step = step](int k) NUQI_INLINE_LAMBDA {
+    const auto copy = [&](int k) NUQI_INLINE_LAMBDA {
       const int64_t offset = isNear ? first[k] : second[k] * step + int64_t{first[k]} * pixelBytes;
       std::memcpy(dst + k * pixelBytes, src + offset, pixelBytes);
     };
-    if (i + 8 <= count) {
+    if (left >= 8) {
 #pragma GCC unroll 8
       for (int k = 0; k < 8; ++k) copy(k);
     } else {
-      for (int k = 0; i + k < count; ++k) copy(k);
+      for (int k = 0; k < left; ++k) copy(k);
+    }
+  };
+  // What writing to the destination can't change.
+  const auto [x, y, results, count, sideBySide, groups] = block;
+  for (int32_t i = 0; i < count / sideBySide; ++i) {
+    const double *const partX = x + groups[i].points, *const partY = y + groups[i].points;
+    char* dst = results + groups[i].results;
+    for (int32_t k = 0; k < sideBySide; k += 8, dst += 8 * pixelBytes) {
+      copyEight(partX + k, partY + k, dst, sideBySide - k);
     }
   }
 }
@@ -50,20 +62,15 @@ NuqStatus drawNearest(const Tile& tile) {
   const Reach reach = reachOf(tile.spec.border);
   const auto [width, height] = tile.spec.srcSize;
   const bool isNear = std::abs(tile.src.step) <= (INT32_MAX - int64_t{width} * pixelBytes) / height;
-  return drawRuns(tile, reach, AffinePoints(tile.spec), [&](const Run& run, AffinePoints& points) {
-    char* const dst = tile.at(run.x, run.y);
-    const auto copy = [&](const PointBlock& block, int32_t first, int32_t count) {
-      const auto copyBlock = !run.isInside() ? copyPixels<pixelBytes, false, false>
-                             : isNear        ? copyPixels<pixelBytes, true, true>
-                                             : copyPixels<pixelBytes, true, false>;
-      copyBlock(tile, block, count, dst + int64_t{first} * pixelBytes);
-    };
-    const bool isProduct = run.place == Run::Left && reach == Reach::Tile;
-    const PointSums sums = run.isInside() ? PointSums{inside, PointSums::Pair}
-                           : isProduct    ? PointSums{ends, PointSums::Product}
-                                          : PointSums{ends, PointSums::Single};
-    points.forEachBlock(run, sums, 0.5, copy);
-  });
+  const auto isRounded = [](const Run& run) { return run.place == Run::Left; };
+  return drawPoints(tile, reach,
+                    AffinePoints(tile.spec, reach, {inside, PointSums::Pair}, ends, isRounded, 0.5),
+                    /*areNearest=*/true, [&](const Run& run, const PointBlock& block) {
+                      const auto copy = !run.isInside() ? copyPixels<pixelBytes, false, false>
+                                        : isNear        ? copyPixels<pixelBytes, true, true>
+                                                        : copyPixels<pixelBytes, true, false>;
+                      copy(tile, block);
+                    });
 }
 
 }  // namespace

@@ -2,11 +2,12 @@
 
 namespace nuqi::warp {
 
-AffinePoints::Series::Series(const Axis& axis, int32_t column, const PointSums& sums, double offset)
-    : group_(sums.group), hasHalves_(sums.hasHalves), step_(axis.step()) {
-  const bool isPair = sums.start == PointSums::Pair;
+void AffinePoints::Series::start(const Axis& axis, int32_t column, const PointSums& sums,
+                                 PointSums::Start startOfSums, double offset) {
+  group_ = sums.group, hasHalves_ = sums.hasHalves, step_ = axis.step();
+  const bool isPair = startOfSums == PointSums::Pair;
   const double start =
-      sums.start == PointSums::Product ? axis.row + step_ * column : axis.at(column);
+      startOfSums == PointSums::Product ? axis.row + step_ * column : axis.at(column);
   const double first = start + offset;
   const double second = isPair ? axis.at(column + 1) + offset : first + step_;
   // Three steps are one and two.
@@ -55,12 +56,13 @@ void AffinePoints::Series::write(double* points, int32_t count) {
   _mm256_store_pd(points + i, rest);
 }
 
-void AffinePoints::Series::writeSingly(Series& x, Series& y, PointBlock& points, int32_t count) {
+void AffinePoints::Series::writeSingly(Series& x, Series& y, double* pointsX, double* pointsY,
+                                       int32_t count) {
   const __m128d steps = _mm_setr_pd(x.step_, y.step_);
   __m128d next = _mm_setr_pd(x.next_[0][0], y.next_[0][0]);
   for (int32_t i = 0; i < count; ++i, next += steps) {
-    _mm_storel_pd(points.x + i, next);
-    _mm_storeh_pd(points.y + i, next);
+    _mm_storel_pd(pointsX + i, next);
+    _mm_storeh_pd(pointsY + i, next);
   }
   x.next_[0][0] = next[0], y.next_[0][0] = next[1];
 }

@@ -11,15 +11,9 @@
 #include <cmath>
 #include <cstring>
 
-#include "warp/draw.h"
+#include "warp/draw_points.h"
 
 namespace nuqi::warp {
-
-// The points of neighbouring pixels, in pieces that stay in the innermost cache.
-struct PointBlock {
-  static constexpr int32_t size = 256;
-  alignas(32) double x[size], y[size];
-};
 
 // How the points of a run are added up.
 struct PointSums {
@@ -36,9 +30,20 @@ struct PointSums {
 
 class AffinePoints {
  public:
-  // The beginnings of rows are added up too, or each computed from its row.
-  explicit AffinePoints(const Spec& spec, bool addsRows = true)
-      : x_{spec.toSource[0], addsRows}, y_{spec.toSource[1], addsRows} {}
+  // Whether a run at a replicated edge begins with a rounded product.
+  using IsRounded = bool (*)(const Run& run);
+
+  AffinePoints() = default;
+  // The offset is added to the points that groups begin with. The beginnings of rows are added up
+  // too, or each computed from its row.
+  AffinePoints(const Spec& spec, Reach reach, const PointSums& inside, int groupAtEdge,
+               IsRounded isRounded, double offset = 0, bool addsRows = true)
+      : x_{spec.toSource[0], addsRows, 0, 0},
+        y_{spec.toSource[1], addsRows, 0, 0},
+        inside_(inside),
+        atEdge_{groupAtEdge, PointSums::Single},
+        isRounded_(reach == Reach::Tile ? isRounded : nullptr),
+        offset_(offset) {}
 
   void startAt(int32_t row) {
     x_.startAt(row);
@@ -49,22 +54,24 @@ class AffinePoints {
     y_.nextRow();
   }
 
-  // Calls use(block, first, count) for the pixels of a run from `first` on. The offset is added to
-  // the points that groups begin with.
-  template <typename Use>
-  void forEachBlock(const Run& run, const PointSums& sums, double offset, Use use) const {
-    PointBlock block;
-    Series x(x_, run.x, sums, offset), y(y_, run.x, sums, offset);
-    for (int32_t first = 0; first < run.count; first += PointBlock::size) {
-      const int32_t count = std::min(run.count - first, PointBlock::size);
-      if (sums.group == 1) {
-        Series::writeSingly(x, y, block, count);
-      } else {
-        x.write(block.x, count);
-        y.write(block.y, count);
-      }
-      use(block, first, count);
+  double rowsCrossed(const Run& run) const { return run.count * std::abs(y_.step()); }
+
+  void startRun(const Run& run) {
+    const PointSums& sums = run.isInside() ? inside_ : atEdge_;
+    const bool isRounded = !run.isInside() && isRounded_ != nullptr && isRounded_(run);
+    const PointSums::Start start = isRounded ? PointSums::Product : sums.start;
+    runX_.start(x_, run.x, sums, start, offset_);
+    runY_.start(y_, run.x, sums, start, offset_);
+  }
+  // Only the last points of a run may end within a group of eight.
+  int32_t next(double* x, double* y, int32_t count) {
+    if (runX_.isSingle()) {
+      Series::writeSingly(runX_, runY_, x, y, count);
+    } else {
+      runX_.write(x, count);
+      runY_.write(y, count);
     }
+    return 0;
   }
 
  private:
@@ -72,8 +79,8 @@ class AffinePoints {
   struct Axis {
     const double* coefficients;
     bool addsRows;
-    int32_t y = 0;
-    double row = 0;
+    int32_t y;
+    double row;
 
     double step() const { return coefficients[0]; }
     void startAt(int32_t first) {
@@ -93,11 +100,12 @@ class AffinePoints {
   // The points of a run along one axis.
   class Series {
    public:
-    Series(const Axis& axis, int32_t column, const PointSums& sums, double offset);
-    // Only the last block of a run may end within a group.
+    void start(const Axis& axis, int32_t column, const PointSums& sums, PointSums::Start start,
+               double offset);
+    bool isSingle() const { return group_ == 1; }
     void write(double* points, int32_t count);
     // Groups of one, along both axes. Each sum waits for the one before.
-    static void writeSingly(Series& x, Series& y, PointBlock& points, int32_t count);
+    static void writeSingly(Series& x, Series& y, double* pointsX, double* pointsY, int32_t count);
 
    private:
     int group_;
@@ -107,6 +115,10 @@ class AffinePoints {
   };
 
   Axis x_, y_;
+  PointSums inside_, atEdge_;
+  IsRounded isRounded_;
+  double offset_;
+  Series runX_, runY_;
 };
 
 }  // namespace nuqi::warp

@@ -94,31 +94,11 @@ NuqStatus drawRuns(const Tile& tile, Reach reach, Points points, Draw draw) {
   return status;
 }
 
-// Samples some points of a run. For those that may lie outside the source, samplers have
-//
-//   sampler.sampleEdge(x, y, dst, written, isBelow)
-//
-// unless they make no difference.
-template <typename T, Layout layout, typename Sampler>
-void sampleRun(const Sampler& sampler, const Run& run, const double* x, const double* y,
-               int32_t count, T* dst) {
-  using Coordinates = CoordinatesOf<RealOf<T>>;
-  const bool isInside = run.isInside();
-  const auto pointsAt = [&](int64_t i) NUQI_INLINE_LAMBDA {
-    return Points<Coordinates>{Coordinates(x + i, count - i, isInside),
-                               Coordinates(y + i, count - i, isInside), lanesLeft<T>(count - i)};
-  };
-  if constexpr (requires { &Sampler::sampleEdge; }) {
-    if (!isInside) {
-      for (int32_t i = 0; i < count; i += lanesOf<T>) {
-        const auto points = pointsAt(i);
-        sampler.sampleEdge(points.x, points.y, dst + int64_t{i} * elementsOf(layout),
-                           points.written, run.isBelow);
-      }
-      return;
-    }
-  }
-  samplePoints<T, layout>(sampler, count, dst, pointsAt);
+// Some points side by side, of which so many are left.
+template <typename T>
+NUQI_INLINE Points<CoordinatesOf<RealOf<T>>> pointsAt(const double* x, const double* y,
+                                                      int64_t left, bool areInside) {
+  return {{x, left, areInside}, {y, left, areInside}, lanesLeft<T>(left)};
 }
 
 }  // namespace nuqi::warp

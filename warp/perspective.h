@@ -45,15 +45,6 @@ NuqStatus warpPerspective(const Arguments& call, const Form& form, Affine affine
                                                       : spec.checkCut(call.place, call.size);
 }
 
-// Draws the runs of a tile with a sampler (warp/sample_points.h).
-template <typename T, Layout layout, typename Points, typename Sampler>
-NuqStatus drawPixels(const Tile& tile, Reach reach, const Points& source, const Sampler& sampler) {
-  return drawRuns(tile, reach, source, [&](const Run& run, const Points& points) {
-    sampleRun<T, layout>(sampler, run, points.x(run.x), points.y(run.x), run.count,
-                         reinterpret_cast<T*>(tile.at(run.x, run.y)));
-  });
-}
-
 }  // namespace nuqi::warp
 
 #define NUQI_PERSPECTIVE_WARP(Interpolation, draw, code, T, layout)                                \

@@ -34,7 +34,14 @@ NuqStatus drawNearest(const Tile& tile) {
   const NearestOrBorder<T, layout> nearest = {
       tile.source<T>(), {spec.srcSize.width - 1, spec.srcSize.height - 1}, spec.drawsAllRows};
   if (spec.drawsAllRows) {
-    return drawPixels<T, layout>(tile, Reach::Outer, DividedPoints(tile), nearest);
+    const auto draw = [&](const Run& run, const DividedPoints& points) {
+      const double *const x = points.x(run.x), *const y = points.y(run.x);
+      samplePoints<T, layout>(nearest, run.count, reinterpret_cast<T*>(tile.at(run.x, run.y)),
+                              [&](int64_t i) NUQI_INLINE_LAMBDA {
+                                return pointsAt<T>(x + i, y + i, run.count - i, run.isInside());
+                              });
+    };
+    return drawRuns(tile, Reach::Outer, DividedPoints(tile), draw);
   }
   return drawPixels<T, layout>(tile, reachOf(spec.border), PerspectivePoints(tile), nearest);
 }

@@ -1,17 +1,11 @@
 #include "warp/perspective_points.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace nuqi::warp {
 namespace {
-
-// A value that grows by the same step from pixel to pixel, at four of them.
-struct Line {
-  __m256d values;
-  double step;
-
-  void advance(int pixels) { values += pixels * step; }
-};
 
 // The reciprocals of four denominators, with one division for each two of them, unless their
 // product is too small or too large for that.
@@ -44,8 +38,7 @@ void PerspectivePoints::nextRow() {
 }
 
 void PerspectivePoints::findRow(const Span& columns) {
-  first_ = columns.first;
-  const double start = first_;
+  const double start = columns.first;
   const auto line = [](double first, double second, double step) {
     return Line{_mm256_setr_pd(first, second, 2 * step + first, 2 * step + second), step};
   };
@@ -53,28 +46,57 @@ void PerspectivePoints::findRow(const Span& columns) {
     const double first = std::fma(step, start, row);
     return line(first, step + first, step);
   };
-  Line x = numerators(row_.x, toSource_[0][0]), y = numerators(row_.y, toSource_[1][0]);
+  x_ = numerators(row_.x, toSource_[0][0]), y_ = numerators(row_.y, toSource_[1][0]);
   const double step = toSource_[2][0];
-  Line scale = line(std::fma(step, start, row_.scale), std::fma(step, start, row_.nextScale), step);
+  scale_ = line(std::fma(step, start, row_.scale), std::fma(step, start, row_.nextScale), step);
+  left_ = columns.count(), isFirst_ = true, rest_ = 0;
+}
 
-  const int64_t count = columns.count();
-  int64_t i = 0;
-  for (; i + 4 < count; i += 4) {
-    const __m256d reciprocal = i == 0 ? 1 / scale.values : reciprocals(scale.values);
-    _mm256_storeu_pd(x_ + i, x.values * reciprocal);
-    _mm256_storeu_pd(y_ + i, y.values * reciprocal);
-    for (Line* each : {&x, &y, &scale}) each->advance(4);
+int32_t PerspectivePoints::next(double* x, double* y, int32_t count) {
+  // What the last group has left comes first.
+  _mm256_store_pd(x, lastX_);
+  _mm256_store_pd(y, lastY_);
+  const int32_t first = 4 - rest_, end = first + count;
+  // What writing to the points can't change.
+  Line lineX = x_, lineY = y_, scale = scale_;
+  int64_t left = left_;
+  int32_t i = 4;
+  if (i < end && left > 4) {
+    __m256d reciprocal = isFirst_ ? 1 / scale.values : reciprocals(scale.values);
+    isFirst_ = false;
+    while (true) {
+      _mm256_store_pd(x + i, lineX.values * reciprocal);
+      _mm256_store_pd(y + i, lineY.values * reciprocal);
+      for (Line* each : {&lineX, &lineY, &scale}) each->advance(4);
+      i += 4, left -= 4;
+      if (i >= end || left <= 4) break;
+      reciprocal = reciprocals(scale.values);
+    }
   }
-  // The last one to four go on in pairs. A pixel behind them, which can lie on the horizon, is
-  // divided as the last one.
-  for (; i < count; i += 2) {
-    __m128d pair = _mm256_castpd256_pd128(scale.values);
-    if (i + 1 == count) pair = _mm_unpacklo_pd(pair, pair);
-    const __m128d reciprocal = 1 / pair;
-    _mm_storeu_pd(x_ + i, _mm256_castpd256_pd128(x.values) * reciprocal);
-    _mm_storeu_pd(y_ + i, _mm256_castpd256_pd128(y.values) * reciprocal);
-    for (Line* each : {&x, &y, &scale}) each->advance(2);
+  if (i < end) {
+    // The last one to four go on in pairs. A pixel behind them, which can lie on the horizon, is
+    // divided as the last one.
+    for (; left > 0; i += 2, left -= 2) {
+      __m128d pair = _mm256_castpd256_pd128(scale.values);
+      if (left == 1) pair = _mm_unpacklo_pd(pair, pair);
+      const __m128d reciprocal = 1 / pair;
+      _mm_store_pd(x + i, _mm256_castpd256_pd128(lineX.values) * reciprocal);
+      _mm_store_pd(y + i, _mm256_castpd256_pd128(lineY.values) * reciprocal);
+      for (Line* each : {&lineX, &lineY, &scale}) each->advance(2);
+    }
+    i = (i + 3) / 4 * 4;
   }
+  x_ = lineX, y_ = lineY, scale_ = scale, left_ = left;
+  lastX_ = _mm256_load_pd(x + i - 4), lastY_ = _mm256_load_pd(y + i - 4);
+  rest_ = i - end;
+  return first;
+}
+
+double PerspectivePoints::rowsCrossed(const Run& run) const {
+  const auto rowAt = [&](double column) {
+    return (row_.y + column * toSource_[1][0]) / (row_.scale + column * toSource_[2][0]);
+  };
+  return std::abs(rowAt(run.x + run.count - 1) - rowAt(run.x));
 }
 
 void DividedPoints::startAt(int32_t row) {

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "warp/draw.h"
+#include "warp/draw_points.h"
 
 namespace nuqi::warp {
 
@@ -37,19 +37,42 @@ class PointRow {
   static int64_t roomFor(int64_t pixels) { return (pixels + 7) / 8 * 8 + 8; }
 };
 
-class PerspectivePoints : public PointRow {
+// A value that grows by the same step from pixel to pixel, at four of them.
+struct Line {
+  __m256d values;
+  double step;
+
+  void advance(int pixels) { values += pixels * step; }
+};
+
+// The points of a row, a few at a time. They needn't be asked for in whole groups.
+class PerspectivePoints {
  public:
-  explicit PerspectivePoints(const Tile& tile) : PointRow(tile) {}
+  PerspectivePoints() = default;
+  explicit PerspectivePoints(const Tile& tile) : toSource_(tile.spec.toSource) {}
 
   void startAt(int32_t row);
   void nextRow();
   void findRow(const Span& columns);
 
+  double rowsCrossed(const Run& run) const;
+  // The runs of a row share their points.
+  void startRun(const Run&) {}
+  int32_t next(double* x, double* y, int32_t count);
+
  private:
+  const double (*toSource_)[3];
+  // The next group of four pixels, and how many of the row are left from there on.
+  Line x_, y_, scale_;
+  int64_t left_;
+  bool isFirst_;
+  // The group before it, of which so many points are still to come.
+  __m256d lastX_, lastY_;
+  int32_t rest_;
   // At column 0; the denominator at column 1 has sums of its own.
   struct {
     double x, y, scale, nextScale;
-  } row_{};
+  } row_;
 };
 
 // The same with a division for each pixel, for tiles that reach the horizon.

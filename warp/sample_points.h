@@ -27,15 +27,16 @@ constexpr int lanesLeft(int64_t left) {
   return left < lanesOf<T> ? (1 << left) - 1 : allLanes<T>;
 }
 
-// pointsAt(i) gives the points from the i-th one on.
-template <typename T, Layout layout, typename Sampler, typename PointsAt>
-NUQI_INLINE void samplePoints(const Sampler& sampler, int64_t count, T* dst, PointsAt pointsAt) {
-  constexpr int lanes = lanesOf<T>, elements = elementsOf(layout);
+// pointsAt(i) gives the points from the i-th one on, and resultsAt(i) tells where their results go.
+template <typename T, typename Sampler, typename ResultsAt, typename PointsAt>
+NUQI_INLINE void sampleGroups(const Sampler& sampler, int64_t count, ResultsAt resultsAt,
+                              PointsAt pointsAt) {
+  constexpr int lanes = lanesOf<T>;
   if constexpr (Sampler::atOnce == 1) {
     for (int64_t i = 0; i < count; i += lanes) {
       const auto points = pointsAt(i);
       if (points.written == 0) continue;
-      sampler.draw(sampler.find(points.x, points.y), dst + i * elements, points.written);
+      sampler.draw(sampler.find(points.x, points.y), resultsAt(i), points.written);
     }
   } else {
     struct {
@@ -48,7 +49,7 @@ NUQI_INLINE void samplePoints(const Sampler& sampler, int64_t count, T* dst, Poi
       for (; i < count && found < Sampler::atOnce; i += lanes) {
         const auto points = pointsAt(i);
         if (points.written == 0) continue;
-        groups[found++] = {sampler.find(points.x, points.y), dst + i * elements, points.written};
+        groups[found++] = {sampler.find(points.x, points.y), resultsAt(i), points.written};
       }
       // Results in rows before this one haven't read the last row of the blocks yet.
       if (found > 0 && groups[0].found.blocks.areFar()) {
@@ -60,6 +61,22 @@ NUQI_INLINE void samplePoints(const Sampler& sampler, int64_t count, T* dst, Poi
       }
     }
   }
+}
+
+template <typename T, Layout layout, typename Sampler, typename PointsAt>
+NUQI_INLINE void samplePoints(const Sampler& sampler, int64_t count, T* dst, PointsAt pointsAt) {
+  const auto resultsAt = [=](int64_t i) NUQI_INLINE_LAMBDA { return dst + i * elementsOf(layout); };
+  sampleGroups<T>(sampler, count, resultsAt, pointsAt);
+}
+
+// Where a picture is turned, neighbouring results lie in different rows of the source, and those
+// below one another side by side. Row by row, each result would fetch a line of the cache, which
+// would be gone when the next row needs it: a few columns of some rows at a time are faster. It is
+// worth it where a row of results crosses many rows of the source, or some that lie so far apart
+// that they share few places in the cache. Nearest pixels take little time anyway.
+inline bool isTurned(double crossed, int many, int64_t srcStep, int64_t results, bool areNearest) {
+  return crossed >= (srcStep % 2048 == 0 ? 32 : many) &&
+         crossed * (areNearest ? 2 : 3) >= static_cast<double>(results);
 }
 
 }  // namespace nuqi::warp

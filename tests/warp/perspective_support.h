@@ -29,7 +29,8 @@ struct PerspectiveWarp {
   }
 };
 
-// Tilted, turned and mirrored, with long rows, small sources, one without any perspective, and two
+// Tilted, turned and mirrored, with long rows, small sources, one without any perspective, one
+// with rows that are drawn together, and two
 // whose sources reach beyond the horizon: with a constant border, all of their pixels may show it.
 inline const std::vector<PerspectiveWarp> perspectiveWarps = {
     {{40, 30}, {43, 37}, {{0.91, 0.13, -3.2}, {-0.08, 0.85, 2.1}, {0.002, 0.003, 1}}},
@@ -38,6 +39,7 @@ inline const std::vector<PerspectiveWarp> perspectiveWarps = {
     {{2, 2}, {21, 17}, {{0.13, 0.03, -0.7}, {-0.02, 0.12, -0.3}, {0.003, 0.002, 0.8}}},
     {{3, 7}, {19, 25}, {{0.21, 0.01, -0.61}, {0.03, 0.37, -1.1}, {0, 0.001, 1}}},
     {{16, 16}, {35, 33}, {{0.5, 0, -0.5}, {0, 0.5, -0.25}, {0, 0, 1}}},
+    {{20, 1300}, {75, 35}, {{0.125, 0.25, 2}, {16, -0.125, 4.5}, {0.0005, 0.001, 1}}},
     {{80, 30}, {40, 35}, {{1.03, 0.01, 0.2}, {0.02, 0.97, -0.3}, {0.02, 0, 1}}},
     {{80, 30}, {441, 9}, {{0.7, 0, 0.25}, {0, 1, 0.5}, {0, 0.25, 1}}},
 };

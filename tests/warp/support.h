@@ -39,7 +39,8 @@ inline std::ostream& operator<<(std::ostream& out, const AffineWarp& warp) {
   return out << "}";
 }
 
-// Turned, sheared, mirrored, enlarged, reduced, moved by whole pixels and by parts of them.
+// Turned, sheared, mirrored, enlarged, reduced, moved by whole pixels and by parts of them, and
+// with rows that are drawn together.
 inline const std::vector<AffineWarp> affineWarps = {
     {{20, 15}, {43, 31}, {{0.75, 0.25, -4.5}, {-0.25, 0.5, 3.25}}},
     {{33, 9}, {21, 40}, {{0.125, -0.875, 20}, {0.5, 0.125, -2}}},
@@ -51,6 +52,7 @@ inline const std::vector<AffineWarp> affineWarps = {
     {{16, 16}, {20, 20}, {{1, 0, -23}, {0, 1, 4}}},
     {{50, 60}, {90, 80}, {{0.75, 0, -3.5}, {0, -0.875, 65}}},
     {{2, 2}, {11, 11}, {{0.25, 0, -0.75}, {0, 0.25, -0.5}}},
+    {{20, 1300}, {75, 35}, {{0.125, 0.25, 2}, {16, -0.125, 4.5}}},
 };
 
 inline const std::vector<NuqBorderType> warpBorders = {nuqBorderTransparent, nuqBorderReplicate,
