@@ -125,9 +125,50 @@ struct FadingEdge {
 // it.
 template <typename T, Layout layout, typename Sampler>
 void sampleRows(Remap<T> call, Bounds<RealOf<T>> bounds, Sampler sampler) {
-  for (int64_t y = 0; y < call.region.height; ++y) {
-    sampleRow<T, layout>(call.mapX.row(y), call.mapY.row(y), call.region.width, bounds,
-                         call.dst.row(y), sampler);
+  const int64_t width = call.region.width;
+  // Rows of a turned picture are drawn together, a few columns at a time, where those of the source
+  // share few places in the cache. Otherwise it would take as long as it saves to go through maps
+  // so.
+  constexpr int together = 8;
+  constexpr int64_t columns = 64;
+  const auto isTurnedAt = [&](int64_t row) {
+    const auto placeAt = [&](int64_t column) {
+      return std::clamp(loadElement(call.mapY.row(row) + column), bounds.top, bounds.bottom);
+    };
+    const double crossed = 2 * (placeAt(width * 3 / 4) - placeAt(width / 4));
+    return row + together <= call.region.height &&
+           isTurned(std::abs(crossed), INT32_MAX, call.src.step, width, Sampler::atOnce == 1);
+  };
+  for (int64_t row = 0; row < call.region.height; ++row) {
+    if (!isTurnedAt(row)) {
+      sampleRow<T, layout>(call.mapX.row(row), call.mapY.row(row), width, bounds, call.dst.row(row),
+                           sampler);
+      continue;
+    }
+    const RealOf<T>*x[together], *y[together];
+    T* dst[together];
+    for (int i = 0; i < together; ++i) {
+      x[i] = call.mapX.row(row + i), y[i] = call.mapY.row(row + i), dst[i] = call.dst.row(row + i);
+    }
+    for (int64_t first = 0; first < width; first += columns) {
+      constexpr int lanes = lanesOf<T>;
+      const int64_t groups = (std::min(columns, width - first) + lanes - 1) / lanes;
+      const auto rowOf = [](int64_t i) NUQI_INLINE_LAMBDA { return i / lanes % together; };
+      const auto columnOf = [=](int64_t i) NUQI_INLINE_LAMBDA {
+        return first + i / (lanes * together) * lanes;
+      };
+      sampleGroups<T>(
+          sampler, groups * lanes * together,
+          [&](int64_t i)
+              NUQI_INLINE_LAMBDA { return dst[rowOf(i)] + columnOf(i) * elementsOf(layout); },
+          [&](int64_t i) NUQI_INLINE_LAMBDA {
+            const int64_t column = columnOf(i);
+            const RealOf<T>*const atX = x[rowOf(i)] + column, *const atY = y[rowOf(i)] + column;
+            fetchAhead(atX, atY);
+            return pointsWithin<T>(bounds, atX, atY, width - column);
+          });
+    }
+    row += together - 1;
   }
 }
 

@@ -33,11 +33,12 @@ struct Bounds {
   }
 };
 
-// Samplers are given points within the bounds only.
-template <typename T, Layout layout, typename Sampler>
-NUQI_INLINE void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count,
-                           Bounds<RealOf<T>> bounds, T* dst, Sampler sampler) {
-  const auto load = [](const RealOf<T>* row, int64_t left) NUQI_INLINE_LAMBDA {
+// Some points of a row side by side, of which so many are left. Those outside the bounds aren't
+// written.
+template <typename T>
+NUQI_INLINE Points<Reals<T>> pointsWithin(const Bounds<RealOf<T>>& bounds, const RealOf<T>* x,
+                                          const RealOf<T>* y, int64_t left) {
+  const auto load = [=](const RealOf<T>* row) NUQI_INLINE_LAMBDA {
     Reals<T> some;
     if (left >= lanesOf<T>) {
       std::memcpy(&some, row, sizeof some);
@@ -50,22 +51,31 @@ NUQI_INLINE void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count
       return _mm256_maskload_ps(row, mask);
     }
   };
+  Reals<T> someX = load(x), someY = load(y);
+  const auto within = bounds.contains(someX, someY);
+  const int written = signBits(reinterpret_cast<Reals<T>>(within)) & lanesLeft<T>(left);
+  // The others are moved into the bounds: samplers read pixels for them too.
+  if (written != allLanes<T>) {
+    someX = within ? someX : bounds.left + Reals<T>{};
+    someY = within ? someY : bounds.top + Reals<T>{};
+  }
+  return {someX, someY, written};
+}
+
+// Maps are read in bursts: asks for what the next one reads.
+template <typename Real>
+NUQI_INLINE void fetchAhead(const Real* x, const Real* y) {
+  _mm_prefetch(reinterpret_cast<const char*>(x) + 1024, _MM_HINT_T0);
+  _mm_prefetch(reinterpret_cast<const char*>(y) + 1024, _MM_HINT_T0);
+}
+
+// Samplers are given points within the bounds only.
+template <typename T, Layout layout, typename Sampler>
+NUQI_INLINE void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count,
+                           Bounds<RealOf<T>> bounds, T* dst, Sampler sampler) {
   samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
-    const int64_t left = count - i;
-    // Maps are read in bursts: what the next one reads is asked for.
-    if (Sampler::atOnce > 1) {
-      _mm_prefetch(reinterpret_cast<const char*>(x + i) + 1024, _MM_HINT_T0);
-      _mm_prefetch(reinterpret_cast<const char*>(y + i) + 1024, _MM_HINT_T0);
-    }
-    Reals<T> someX = load(x + i, left), someY = load(y + i, left);
-    const auto within = bounds.contains(someX, someY);
-    const int written = signBits(reinterpret_cast<Reals<T>>(within)) & lanesLeft<T>(left);
-    // The others are moved into the bounds: samplers read pixels for them too.
-    if (written != allLanes<T>) {
-      someX = within ? someX : bounds.left + Reals<T>{};
-      someY = within ? someY : bounds.top + Reals<T>{};
-    }
-    return Points<Reals<T>>{someX, someY, written};
+    if (Sampler::atOnce > 1) fetchAhead(x + i, y + i);
+    return pointsWithin<T>(bounds, x + i, y + i, count - i);
   });
 }
 

@@ -84,5 +84,25 @@ TEST(TurnedPictures, DontDependOnTheStep) {
   }
 }
 
+TEST(TurnedPictures, DontDependOnTheStepOfRemaps) {
+  std::vector<float> x, y;
+  for (int row = 0; row < dstSize.height; ++row) {
+    for (int column = 0; column < dstSize.width; ++column) {
+      x.push_back(0.1f * column + 2.7f * row - 3);
+      y.push_back(1.01f * column - 0.1f * row);
+    }
+  }
+  const int mapStep = dstSize.width * sizeof(float);
+  for (int32_t interpolation : {int32_t{nuqInterNearest}, int32_t{nuqInterLinear},
+                                int32_t{nuqInterCubic}, nuqInterLinear | nuqInterSmoothEdge}) {
+    expectSamePictures([&](const uint8_t* src, int step, uint8_t* dst) {
+      EXPECT_EQ(
+          nuqiRemap_8u_C1R(src, srcSize, step, {0, 0, srcSize.width, srcSize.height}, x.data(),
+                           mapStep, y.data(), mapStep, dst, dstSize.width, dstSize, interpolation),
+          nuqOk);
+    });
+  }
+}
+
 }  // namespace
 }  // namespace nuqi::test
