@@ -28,13 +28,10 @@ struct PointBlock {
 template <typename Points, typename Draw>
 class PointDrawing {
  public:
-  // Nearest pixels are copied too quickly for rows to wait for each other, unless they share few
-  // places in the cache.
+  // Nearest pixels are copied row by row, unless rows of the source share few places in the cache.
   PointDrawing(const Tile& tile, bool areNearest, const Draw& draw)
       : tile_(tile),
-        areNearest_(areNearest),
-        sideBySide_(areNearest ? 16 : 8),
-        many_(areNearest ? INT32_MAX : 768),
+        sideBySide_(areNearest && tile.src.step % 2048 != 0 ? columns : 8),
         draw_(draw) {
     for (int64_t i = 0; i < most / 8; ++i) neighbours_[i] = {8 * i, 8 * i * tile.pixelBytes};
   }
@@ -74,7 +71,7 @@ class PointDrawing {
 
   bool waits(const Run& run, const Points& points) const {
     return run.isInside() && run.count >= columns &&
-           isTurned(points.rowsCrossed(run), many_, tile_.src.step, run.count, areNearest_);
+           isTurned(points.rowsCrossed(run), 768, tile_.src.step, run.count);
   }
 
   void drawRun(const Run& run, Points& points) {
@@ -98,6 +95,14 @@ class PointDrawing {
       inside.x += columns, inside.count -= columns;
     }
     if (count == 0) return false;
+    // Lines of the cache hold pixels for several rows, so that few have to ask for them.
+    for (int32_t i = count - 1; i >= 0; i -= 8) {
+      for (int32_t k = 0; k < columns; ++k) {
+        const int64_t at = groups[i].points + k;
+        const char* const row = tile_.src.row(static_cast<int64_t>(y_[at]));
+        _mm_prefetch(row + static_cast<int64_t>(x_[at]) * tile_.pixelBytes, _MM_HINT_T0);
+      }
+    }
     for (int32_t i = 0; i < columns; i += sideBySide_) {
       draw_(rows_[0].inside, PointBlock{x_ + i, y_ + i, tile_.dst.pixels + i * tile_.pixelBytes,
                                         count * sideBySide_, sideBySide_, groups});
@@ -106,9 +111,7 @@ class PointDrawing {
   }
 
   const Tile& tile_;
-  bool areNearest_;
   int32_t sideBySide_;  // so many columns of the waiting rows are drawn at a time
-  int32_t many_;        // a row that crosses so many of the source waits
   const Draw& draw_;
   PointBlock::Group neighbours_[most / 8];
   int waiting_ = 0;

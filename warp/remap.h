@@ -121,54 +121,79 @@ struct FadingEdge {
   }
 };
 
-// What is the same for all rows is given by value, so that writing to the destination can't change
-// it.
+// Some rows of a turned picture are drawn together, a few columns at a time. What is the same for
+// all rows is given by value, so that writing to the destination can't change it.
+constexpr int rowsTogether = 8;
+
+template <typename T, Layout layout, typename Sampler>
+__attribute__((noinline)) void sampleTogether(Remap<T> call, Bounds<RealOf<T>> bounds,
+                                              Sampler sampler, int64_t row) {
+  constexpr int lanes = lanesOf<T>;
+  constexpr int64_t columns = 64;
+  const int64_t width = call.region.width;
+  const RealOf<T>*x[rowsTogether], *y[rowsTogether];
+  T* dst[rowsTogether];
+  for (int i = 0; i < rowsTogether; ++i) {
+    x[i] = call.mapX.row(row + i), y[i] = call.mapY.row(row + i), dst[i] = call.dst.row(row + i);
+  }
+  for (int64_t first = 0; first < width; first += columns) {
+    const int64_t groups = (std::min(columns, width - first) + lanes - 1) / lanes;
+    // The last row's pixels lie mostly in the lines of the cache that the others need, too.
+    for (int64_t i = first; i < first + groups * lanes; i += lanes) {
+      const auto last =
+          pointsWithin<T>(bounds, x[rowsTogether - 1] + i, y[rowsTogether - 1] + i, width - i);
+      for (int k = 0; k < lanes; ++k) {
+        const T* const pixels = call.src.row(static_cast<int64_t>(last.y[k]));
+        _mm_prefetch(pixels + static_cast<int64_t>(last.x[k]) * elementsOf(layout), _MM_HINT_T0);
+      }
+    }
+    const auto rowOf = [](int64_t i) NUQI_INLINE_LAMBDA { return i / lanes % rowsTogether; };
+    const auto columnOf = [=](int64_t i) NUQI_INLINE_LAMBDA {
+      return first + i / (lanes * rowsTogether) * lanes;
+    };
+    sampleGroups<T>(
+        sampler, groups * lanes * rowsTogether,
+        [&](int64_t i)
+            NUQI_INLINE_LAMBDA { return dst[rowOf(i)] + columnOf(i) * elementsOf(layout); },
+        [&](int64_t i) NUQI_INLINE_LAMBDA {
+          const int64_t column = columnOf(i);
+          const RealOf<T>*const atX = x[rowOf(i)] + column, *const atY = y[rowOf(i)] + column;
+          fetchAhead(atX, atY);
+          return pointsWithin<T>(bounds, atX, atY, width - column);
+        });
+  }
+}
+
+// It takes as long as it saves to go through maps so, unless rows of the source share few places in
+// the cache, or a row of results goes across the source as well as down: straight down, the
+// processor itself asks for the rows ahead.
+template <typename T>
+bool isTurned(const Remap<T>& call, const Bounds<RealOf<T>>& bounds, int64_t row) {
+  const int64_t width = call.region.width;
+  const auto crossed = [&](const auto& map, RealOf<T> first, RealOf<T> last) {
+    const auto placeAt = [&](int64_t column) -> double {
+      return std::clamp(loadElement(map.row(row) + column), first, last);
+    };
+    return 2 * std::abs(placeAt(width * 3 / 4) - placeAt(width / 4));
+  };
+  const double across = crossed(call.mapX, bounds.left, bounds.right);
+  const double down = crossed(call.mapY, bounds.top, bounds.bottom);
+  const bool isSlanted = across * 3 >= down && across + down >= static_cast<double>(width);
+  return isTurned(down, isSlanted ? 768 : INT32_MAX, call.src.step, width);
+}
+
 template <typename T, Layout layout, typename Sampler>
 void sampleRows(Remap<T> call, Bounds<RealOf<T>> bounds, Sampler sampler) {
-  const int64_t width = call.region.width;
-  // Rows of a turned picture are drawn together, a few columns at a time, where those of the source
-  // share few places in the cache. Otherwise it would take as long as it saves to go through maps
-  // so.
-  constexpr int together = 8;
-  constexpr int64_t columns = 64;
-  const auto isTurnedAt = [&](int64_t row) {
-    const auto placeAt = [&](int64_t column) {
-      return std::clamp(loadElement(call.mapY.row(row) + column), bounds.top, bounds.bottom);
-    };
-    const double crossed = 2 * (placeAt(width * 3 / 4) - placeAt(width / 4));
-    return row + together <= call.region.height &&
-           isTurned(std::abs(crossed), INT32_MAX, call.src.step, width, Sampler::atOnce == 1);
-  };
-  for (int64_t row = 0; row < call.region.height; ++row) {
-    if (!isTurnedAt(row)) {
-      sampleRow<T, layout>(call.mapX.row(row), call.mapY.row(row), width, bounds, call.dst.row(row),
-                           sampler);
+  const int64_t width = call.region.width, height = call.region.height;
+  for (int64_t row = 0; row < height; row += rowsTogether) {
+    if (row + rowsTogether <= height && isTurned(call, bounds, row)) {
+      sampleTogether<T, layout>(call, bounds, sampler, row);
       continue;
     }
-    const RealOf<T>*x[together], *y[together];
-    T* dst[together];
-    for (int i = 0; i < together; ++i) {
-      x[i] = call.mapX.row(row + i), y[i] = call.mapY.row(row + i), dst[i] = call.dst.row(row + i);
+    for (int64_t i = row; i < std::min(row + rowsTogether, height); ++i) {
+      sampleRow<T, layout>(call.mapX.row(i), call.mapY.row(i), width, bounds, call.dst.row(i),
+                           sampler);
     }
-    for (int64_t first = 0; first < width; first += columns) {
-      constexpr int lanes = lanesOf<T>;
-      const int64_t groups = (std::min(columns, width - first) + lanes - 1) / lanes;
-      const auto rowOf = [](int64_t i) NUQI_INLINE_LAMBDA { return i / lanes % together; };
-      const auto columnOf = [=](int64_t i) NUQI_INLINE_LAMBDA {
-        return first + i / (lanes * together) * lanes;
-      };
-      sampleGroups<T>(
-          sampler, groups * lanes * together,
-          [&](int64_t i)
-              NUQI_INLINE_LAMBDA { return dst[rowOf(i)] + columnOf(i) * elementsOf(layout); },
-          [&](int64_t i) NUQI_INLINE_LAMBDA {
-            const int64_t column = columnOf(i);
-            const RealOf<T>*const atX = x[rowOf(i)] + column, *const atY = y[rowOf(i)] + column;
-            fetchAhead(atX, atY);
-            return pointsWithin<T>(bounds, atX, atY, width - column);
-          });
-    }
-    row += together - 1;
   }
 }
 

@@ -73,10 +73,10 @@ NUQI_INLINE void samplePoints(const Sampler& sampler, int64_t count, T* dst, Poi
 // below one another side by side. Row by row, each result would fetch a line of the cache, which
 // would be gone when the next row needs it: a few columns of some rows at a time are faster. It is
 // worth it where a row of results crosses many rows of the source, or some that lie so far apart
-// that they share few places in the cache. Nearest pixels take little time anyway.
-inline bool isTurned(double crossed, int many, int64_t srcStep, int64_t results, bool areNearest) {
+// that they share few places in the cache.
+inline bool isTurned(double crossed, int many, int64_t srcStep, int64_t results) {
   return crossed >= (srcStep % 2048 == 0 ? 32 : many) &&
-         crossed * (areNearest ? 2 : 3) >= static_cast<double>(results);
+         crossed * 3 >= static_cast<double>(results);
 }
 
 }  // namespace nuqi::warp
