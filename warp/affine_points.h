@@ -54,7 +54,9 @@ class AffinePoints {
     y_.nextRow();
   }
 
-  double rowsCrossed(const Run& run) const { return run.count * std::abs(y_.step()); }
+  Way wayOf(const Run& run) const {
+    return {run.count * std::abs(x_.step()), run.count * std::abs(y_.step())};
+  }
 
   void startRun(const Run& run) {
     const PointSums& sums = run.isInside() ? inside_ : atEdge_;

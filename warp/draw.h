@@ -60,7 +60,7 @@ inline Reach reachOf(const BorderWord& border) {
 // points.nextRow(). Points that are found for a whole row at once are told its columns first, by
 // points.findRow(columns). Returns nuqWarnQuadOutside when there was no run.
 template <typename Points, typename Draw>
-NuqStatus drawRuns(const Tile& tile, Reach reach, Points points, Draw draw) {
+NuqStatus drawRuns(const Tile& tile, Reach reach, Points&& points, Draw draw) {
   const RowTable& inner = tile.spec.inner;
   const RowTable& drawn = reach == Reach::Inner ? inner : tile.spec.outer;
   const Span rows = reach == Reach::Tile ? tile.rows : drawn.rows.within(tile.rows);

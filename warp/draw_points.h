@@ -32,9 +32,7 @@ class PointDrawing {
   PointDrawing(const Tile& tile, bool areNearest, const Draw& draw)
       : tile_(tile),
         sideBySide_(areNearest && tile.src.step % 2048 != 0 ? columns : 8),
-        draw_(draw) {
-    for (int64_t i = 0; i < most / 8; ++i) neighbours_[i] = {8 * i, 8 * i * tile.pixelBytes};
-  }
+        draw_(draw) {}
 
   void add(const Run& run, Points& points) {
     if (run.place == Run::Right && waiting_ > 0 && rows_[waiting_ - 1].inside.y == run.y) {
@@ -71,13 +69,17 @@ class PointDrawing {
 
   bool waits(const Run& run, const Points& points) const {
     return run.isInside() && run.count >= columns &&
-           isTurned(points.rowsCrossed(run), 768, tile_.src.step, run.count);
+           isTurned(points.wayOf(run), tile_.src.step, run.count, 1.5);
   }
 
   void drawRun(const Run& run, Points& points) {
     char* results = tile_.at(run.x, run.y);
     for (int32_t left = run.count; left > 0; left -= most) {
       const int32_t count = std::min(left, most), first = points.next(x_, y_, count);
+      for (; 8 * neighbourCount_ < count; ++neighbourCount_) {
+        const int64_t i = 8 * neighbourCount_;
+        neighbours_[neighbourCount_] = {i, i * tile_.pixelBytes};
+      }
       draw_(run, PointBlock{x_ + first, y_ + first, results, count, count, neighbours_});
       results += int64_t{count} * tile_.pixelBytes;
     }
@@ -114,17 +116,20 @@ class PointDrawing {
   int32_t sideBySide_;  // so many columns of the waiting rows are drawn at a time
   const Draw& draw_;
   PointBlock::Group neighbours_[most / 8];
-  int waiting_ = 0;
-  Row rows_[mostRows];
+  int32_t neighbourCount_ = 0, waiting_ = 0;
+  // To initialise all of them would take longer than to draw a small picture.
+  union {
+    Row rows_[mostRows];
+  };
   alignas(32) double x_[mostRows * room], y_[mostRows * room];
 };
 
 template <typename Points, typename Draw>
-NuqStatus drawPoints(const Tile& tile, Reach reach, const Points& source, bool areNearest,
+NuqStatus drawPoints(const Tile& tile, Reach reach, Points&& source, bool areNearest,
                      const Draw& draw) {
   PointDrawing<Points, Draw> drawing(tile, areNearest, draw);
-  const NuqStatus status = drawRuns(
-      tile, reach, source, [&](const Run& run, Points& points) { drawing.add(run, points); });
+  const auto add = [&](const Run& run, Points& points) { drawing.add(run, points); };
+  const NuqStatus status = drawRuns(tile, reach, std::move(source), add);
   drawing.drawWaiting();
   return status;
 }
@@ -179,8 +184,8 @@ void sampleBlock(const Sampler& sampler, const Run& run, const PointBlock& block
 
 // Draws a warp with a sampler (warp/sample_points.h).
 template <typename T, Layout layout, typename Points, typename Sampler>
-NuqStatus drawPixels(const Tile& tile, Reach reach, const Points& source, const Sampler& sampler) {
-  return drawPoints(tile, reach, source, Sampler::atOnce == 1,
+NuqStatus drawPixels(const Tile& tile, Reach reach, Points&& source, const Sampler& sampler) {
+  return drawPoints(tile, reach, std::move(source), Sampler::atOnce == 1,
                     [&](const Run& run, const PointBlock& block) {
                       sampleBlock<T, layout>(sampler, run, block);
                     });

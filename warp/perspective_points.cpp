@@ -92,11 +92,14 @@ int32_t PerspectivePoints::next(double* x, double* y, int32_t count) {
   return first;
 }
 
-double PerspectivePoints::rowsCrossed(const Run& run) const {
-  const auto rowAt = [&](double column) {
-    return (row_.y + column * toSource_[1][0]) / (row_.scale + column * toSource_[2][0]);
+Way PerspectivePoints::wayOf(const Run& run) const {
+  const auto way = [&](double row, double step) {
+    const auto placeAt = [&](double column) {
+      return (row + column * step) / (row_.scale + column * toSource_[2][0]);
+    };
+    return std::abs(placeAt(run.x + run.count - 1) - placeAt(run.x));
   };
-  return std::abs(rowAt(run.x + run.count - 1) - rowAt(run.x));
+  return {way(row_.x, toSource_[0][0]), way(row_.y, toSource_[1][0])};
 }
 
 void DividedPoints::startAt(int32_t row) {

@@ -55,7 +55,7 @@ class PerspectivePoints {
   void nextRow();
   void findRow(const Span& columns);
 
-  double rowsCrossed(const Run& run) const;
+  Way wayOf(const Run& run) const;
   // The runs of a row share their points.
   void startRun(const Run&) {}
   int32_t next(double* x, double* y, int32_t count);

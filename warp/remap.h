@@ -164,22 +164,19 @@ __attribute__((noinline)) void sampleTogether(Remap<T> call, Bounds<RealOf<T>> b
   }
 }
 
-// It takes as long as it saves to go through maps so, unless rows of the source share few places in
-// the cache, or a row of results goes across the source as well as down: straight down, the
-// processor itself asks for the rows ahead.
 template <typename T>
 bool isTurned(const Remap<T>& call, const Bounds<RealOf<T>>& bounds, int64_t row) {
   const int64_t width = call.region.width;
-  const auto crossed = [&](const auto& map, RealOf<T> first, RealOf<T> last) {
+  const auto way = [&](const auto& map, RealOf<T> first, RealOf<T> last) {
     const auto placeAt = [&](int64_t column) -> double {
       return std::clamp(loadElement(map.row(row) + column), first, last);
     };
     return 2 * std::abs(placeAt(width * 3 / 4) - placeAt(width / 4));
   };
-  const double across = crossed(call.mapX, bounds.left, bounds.right);
-  const double down = crossed(call.mapY, bounds.top, bounds.bottom);
-  const bool isSlanted = across * 3 >= down && across + down >= static_cast<double>(width);
-  return isTurned(down, isSlanted ? 768 : INT32_MAX, call.src.step, width);
+  // Straight down it takes as long as it saves to go through maps so.
+  return isTurned(
+      {way(call.mapX, bounds.left, bounds.right), way(call.mapY, bounds.top, bounds.bottom)},
+      call.src.step, width, 0);
 }
 
 template <typename T, Layout layout, typename Sampler>

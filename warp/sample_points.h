@@ -69,14 +69,24 @@ NUQI_INLINE void samplePoints(const Sampler& sampler, int64_t count, T* dst, Poi
   sampleGroups<T>(sampler, count, resultsAt, pointsAt);
 }
 
+// How far a row of results goes in the source.
+struct Way {
+  double across, down;
+};
+
 // Where a picture is turned, neighbouring results lie in different rows of the source, and those
 // below one another side by side. Row by row, each result would fetch a line of the cache, which
 // would be gone when the next row needs it: a few columns of some rows at a time are faster. It is
-// worth it where a row of results crosses many rows of the source, or some that lie so far apart
-// that they share few places in the cache.
-inline bool isTurned(double crossed, int many, int64_t srcStep, int64_t results) {
-  return crossed >= (srcStep % 2048 == 0 ? 32 : many) &&
-         crossed * 3 >= static_cast<double>(results);
+// worth it where a row of results crosses rows that lie so far apart that they share few places in
+// the cache, or many others. Straight down, the processor itself asks for the rows ahead, which is
+// as fast above so many rows for each result.
+inline bool isTurned(const Way& way, int64_t srcStep, int64_t results, double straightRows) {
+  const auto [across, down] = way;
+  const auto count = static_cast<double>(results);
+  if (!(down * 3 >= count)) return false;
+  if (srcStep % 2048 == 0) return down >= 32;
+  const bool isSlanted = across * 3 >= down && across + down >= count;
+  return down >= 768 && (isSlanted || down <= straightRows * count);
 }
 
 }  // namespace nuqi::warp
