@@ -211,7 +211,9 @@ enum class RowKind {
   // element of its last pixel, since the fourth may lie outside the caller's memory.
   restoresAlpha,
   // Written past the cache. The caller fences after the last row; nothing may be in place.
-  bypassesCache
+  bypassesCache,
+  // A few registers, for which an unrolled loop would take long to begin.
+  isNarrow
 };
 
 // One row of this many elements, at least 1.
@@ -279,6 +281,10 @@ NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*
   int64_t i = 0;
   if constexpr (block > group) {
     for (; i + block <= count; i += block) storeAt(oneBlock, i, blockAt(i), 0);
+  } else if constexpr (kind != RowKind::isNarrow) {
+    // Some kernels are so short that the loop would take as long as they do.
+#pragma GCC unroll 4
+    for (; i < count - group; i += group) storeAt(oneGroup, i, lanes::narrow<T>(lanesAt(i)), 0);
   }
   for (; i < count - group; i += group) storeAt(oneGroup, i, lanes::narrow<T>(lanesAt(i)), 0);
   storeAt(oneGroup, count - group, last, 3);
@@ -343,6 +349,9 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
       if (exceedsCache(sizeof(T) * count * height)) {
         run(std::integral_constant<RowKind, RowKind::bypassesCache>{});
         return ownStoreFence();
+      }
+      if (count <= 4 * Register<T>::count) {
+        return run(std::integral_constant<RowKind, RowKind::isNarrow>{});
       }
     }
     run(std::integral_constant<RowKind, RowKind::plain>{});

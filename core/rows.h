@@ -352,16 +352,17 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
   } else {
     constexpr int64_t pixelBytes = 4 * sizeof(T);
     constexpr int perRegister = 32 / pixelBytes;
+    const int64_t width = region.width;  // which writing to the destination can't change
     for (int64_t y = 0; y < region.height; ++y) {
       char* const out = reinterpret_cast<char*>(dst.row(y));
       const auto run = [&](const auto&... row) NUQI_INLINE_LAMBDA {
         int64_t x = 0;
-        for (; x + perRegister < region.width; x += perRegister) {
+        for (; x + perRegister < width; x += perRegister) {
           const int64_t byte = x * pixelBytes;
           const auto value = kernel(rows::loadColours(row, byte)...);
           rows::storeColours<T>(out + byte, value.bits);
         }
-        for (; x < region.width; ++x) {
+        for (; x < width; ++x) {
           const int64_t byte = x * pixelBytes;
           const auto value = kernel(Register<typename std::remove_cvref_t<decltype(row)>::Element>{
               rows::loadShort(row.at(byte), 3 * sizeof(T))}...);

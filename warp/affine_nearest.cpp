@@ -45,7 +45,7 @@ void copyPixels(const Tile& tile, const PointBlock& block) {
   };
   // What writing to the destination can't change.
   const auto [x, y, results, count, sideBySide, groups] = block;
-  for (int32_t i = 0; i < count / sideBySide; ++i) {
+  for (int32_t i = 0; i * sideBySide < count; ++i) {
     const double *const partX = x + groups[i].points, *const partY = y + groups[i].points;
     char* dst = results + groups[i].results;
     for (int32_t k = 0; k < sideBySide; k += 8, dst += 8 * pixelBytes) {

@@ -159,7 +159,7 @@ void sampleBlock(const Sampler& sampler, const Run& run, const PointBlock& block
   }
   if constexpr (Sampler::atOnce == 1) {
     const int32_t sideBySide = block.sideBySide;
-    for (int32_t i = 0; i < count / sideBySide; ++i) {
+    for (int32_t i = 0; i * sideBySide < count; ++i) {
       const auto [first, result] = groups[i];
       samplePoints<T, layout>(sampler, sideBySide, reinterpret_cast<T*>(results + result),
                               [=, first = first](int64_t k) NUQI_INLINE_LAMBDA {
