@@ -237,6 +237,9 @@ NUQI_INLINE void mapRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sou
       isShort ? rows::loadShort(sources.at(0), bytes)
               : Register<typename Rows::Element>::load(sources.at(bytes - 32)).bits}...);
   if (isShort) return rows::storeShort(out, bytes, last.bits);
+  const auto storeAt = [&](int64_t at) NUQI_INLINE_LAMBDA {
+    kernel(Register<typename Rows::Element>::load(sources.at(at))...).store(out + at);
+  };
   int64_t byte = 0;
   if constexpr ((rows::isPattern<Rows> || ...)) {
     const auto run = [&](const auto&... held) NUQI_INLINE_LAMBDA {
@@ -247,10 +250,12 @@ NUQI_INLINE void mapRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sou
       }
     };
     run(sources.held()...);
+  } else {
+// At some addresses, a shorter loop takes longer.
+#pragma GCC unroll 2
+    for (; byte + 32 < bytes; byte += 32) storeAt(byte);
   }
-  for (; byte + 32 < bytes; byte += 32) {
-    kernel(Register<typename Rows::Element>::load(sources.at(byte))...).store(out + byte);
-  }
+  for (; byte + 32 < bytes; byte += 32) storeAt(byte);
   last.store(out + bytes - 32);
 }
 
@@ -357,6 +362,8 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
       char* const out = reinterpret_cast<char*>(dst.row(y));
       const auto run = [&](const auto&... row) NUQI_INLINE_LAMBDA {
         int64_t x = 0;
+// At some addresses, a shorter loop takes longer.
+#pragma GCC unroll 2
         for (; x + perRegister < width; x += perRegister) {
           const int64_t byte = x * pixelBytes;
           const auto value = kernel(rows::loadColours(row, byte)...);
