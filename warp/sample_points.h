@@ -78,8 +78,8 @@ struct Way {
 // below one another side by side. Row by row, each result would fetch a line of the cache, which
 // would be gone when the next row needs it: a few columns of some rows at a time are faster. It is
 // worth it where a row of results crosses rows that lie so far apart that they share few places in
-// the cache, or many others. Straight down, the processor itself asks for the rows ahead, which is
-// as fast above so many rows for each result.
+// the cache, or many others. Straight down, though, the processor itself asks for the rows ahead:
+// there it is only worth it for up to so many rows from result to result.
 inline bool isTurned(const Way& way, int64_t srcStep, int64_t results, double straightRows) {
   const auto [across, down] = way;
   const auto count = static_cast<double>(results);

@@ -1,5 +1,5 @@
-// Where rows of the source lie a large power of two apart, turned pictures are drawn a few columns
-// at a time. They are the same as with any other step.
+// Where a row of results crosses many rows of the source, or some that lie a large power of two
+// apart, turned pictures are drawn a few columns at a time. They are the same as drawn otherwise.
 #include <gtest/gtest.h>
 #include <nuqi.h>
 
@@ -101,6 +101,60 @@ TEST(TurnedPictures, DontDependOnTheStepOfRemaps) {
                            mapStep, y.data(), mapStep, dst, dstSize.width, dstSize, interpolation),
           nuqOk);
     });
+  }
+}
+
+// Tiles of 60 columns are too narrow for that. All coordinates are exact.
+TEST(TurnedPictures, AreTheSameInNarrowTiles) {
+  constexpr int side = 900, height = 70, part = 60;
+  std::vector<uint8_t> src(side * side);
+  for (int i = 0; i < side * side; ++i) src[i] = i % side * (i / side) / 7;
+  std::vector<uint8_t> whole(side * height), tiles(side * height);
+  for (const double across : {0.0, 0.5}) {
+    const NuqAffineCoeffs coeffs = {{across, 0.75, 3.5}, {-1, 0.25, 880.25}};
+    for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear}) {
+      SCOPED_TRACE(testing::Message() << across << " across, interpolation " << interpolation);
+      const bool isNearest = interpolation == nuqInterNearest;
+      const NuqSize srcSize = {side, side}, size = {side, height};
+      int specSize = 0, initSize = 0, bufferSize = 0;
+      ASSERT_EQ(nuqiWarpAffineGetSize(srcSize, size, nuqDataType8u, coeffs, interpolation,
+                                      nuqWarpBackward, nuqBorderTransparent, &specSize, &initSize),
+                nuqOk);
+      std::vector<char> spec(specSize);
+      (isNearest ? nuqiWarpAffineNearestInit : nuqiWarpAffineLinearInit)(
+          srcSize, size, nuqDataType8u, coeffs, nuqWarpBackward, 1, nuqBorderTransparent, nullptr,
+          0, spec.data());
+      ASSERT_EQ(nuqiWarpGetBufferSize(spec.data(), size, &bufferSize), nuqOk);
+      std::vector<char> buffer(bufferSize);
+      const auto warp = isNearest ? nuqiWarpAffineNearest_8u_C1R : nuqiWarpAffineLinear_8u_C1R;
+      std::ranges::fill(whole, 3), std::ranges::fill(tiles, 3);
+      EXPECT_EQ(
+          warp(src.data(), side, whole.data(), side, {0, 0}, size, spec.data(), buffer.data()),
+          nuqOk);
+      for (int x = 0; x < side; x += part) {
+        EXPECT_GE(warp(src.data(), side, tiles.data() + x, side, {x, 0}, {part, height},
+                       spec.data(), buffer.data()),
+                  nuqOk);
+      }
+      EXPECT_EQ(whole, tiles);
+
+      std::vector<float> x, y;
+      for (int i = 0; i < side * height; ++i) {
+        const int column = i % side, row = i / side;
+        x.push_back(static_cast<float>(coeffs[0][0] * column + coeffs[0][1] * row + coeffs[0][2]));
+        y.push_back(static_cast<float>(coeffs[1][0] * column + coeffs[1][1] * row + coeffs[1][2]));
+      }
+      const int mapStep = side * sizeof(float);
+      const auto remap = [&](int column, int width, uint8_t* dst) {
+        EXPECT_EQ(nuqiRemap_8u_C1R(src.data(), srcSize, side, {0, 0, side, side}, &x[column],
+                                   mapStep, &y[column], mapStep, dst + column, side,
+                                   {width, height}, interpolation),
+                  nuqOk);
+      };
+      remap(0, side, whole.data());
+      for (int column = 0; column < side; column += part) remap(column, part, tiles.data());
+      EXPECT_EQ(whole, tiles);
+    }
   }
 }
 
