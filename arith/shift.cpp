@@ -98,15 +98,15 @@ NuqStatus shift(const T* src, int32_t srcStep, const uint32_t* counts, T* dst, i
   }
   if constexpr (layout == Layout::C1) {
     shiftAll<Direction, T>({src, srcStep}, *counts, {dst, dstStep}, size);
-    return nuqOk;
+  } else {
+    T factors[processedChannels(layout)];
+    for (T& factor : factors) factor = Direction::template factor<T>(loadElement(counts++));
+    const auto kernel = [](auto a, auto factor)
+                            NUQI_INLINE_LAMBDA { return Direction::apply(a, factor); };
+    mapPixels<flatLayout(layout)>(Image<T>{dst, dstStep}, flatRegion(layout, size), kernel,
+                                  Image<const T>{src, srcStep},
+                                  Pattern<T>::template of<layout>(factors));
   }
-  T factors[processedChannels(layout)];
-  for (T& factor : factors) factor = Direction::template factor<T>(loadElement(counts++));
-  const auto kernel = [](auto a, auto factor)
-                          NUQI_INLINE_LAMBDA { return Direction::apply(a, factor); };
-  mapPixels<flatLayout(layout)>(Image<T>{dst, dstStep}, flatRegion(layout, size), kernel,
-                                Image<const T>{src, srcStep},
-                                Pattern<T>::template of<layout>(factors));
   return nuqOk;
 }
 

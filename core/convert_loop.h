@@ -278,15 +278,20 @@ NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*
 
   // Computed first, from sources that may be the destination, and stored last.
   const __m256i last = lanes::narrow<T>(lanesAt(count - group));
+  const auto storeGroupAt = [&](int64_t at) NUQI_INLINE_LAMBDA {
+    storeAt(oneGroup, at, lanes::narrow<T>(lanesAt(at)), 0);
+  };
   int64_t i = 0;
-  if constexpr (block > group) {
-    for (; i + block <= count; i += block) storeAt(oneBlock, i, blockAt(i), 0);
-  } else if constexpr (kind != RowKind::isNarrow) {
+  if constexpr (block > group || kind == RowKind::isNarrow) {
+    if constexpr (block > group) {
+      for (; i + block <= count; i += block) storeAt(oneBlock, i, blockAt(i), 0);
+    }
+    for (; i < count - group; i += group) storeGroupAt(i);
+  } else {
     // Some kernels are so short that the loop would take as long as they do.
 #pragma GCC unroll 4
-    for (; i < count - group; i += group) storeAt(oneGroup, i, lanes::narrow<T>(lanesAt(i)), 0);
+    for (; i < count - group; i += group) storeGroupAt(i);
   }
-  for (; i < count - group; i += group) storeAt(oneGroup, i, lanes::narrow<T>(lanesAt(i)), 0);
   storeAt(oneGroup, count - group, last, 3);
 }
 

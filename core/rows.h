@@ -250,12 +250,12 @@ NUQI_INLINE void mapRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sou
       }
     };
     run(sources.held()...);
+    for (; byte + 32 < bytes; byte += 32) storeAt(byte);
   } else {
 // At some addresses, a shorter loop takes longer.
 #pragma GCC unroll 2
     for (; byte + 32 < bytes; byte += 32) storeAt(byte);
   }
-  for (; byte + 32 < bytes; byte += 32) storeAt(byte);
   last.store(out + bytes - 32);
 }
 

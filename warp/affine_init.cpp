@@ -234,7 +234,7 @@ NuqStatus getBufferSize(const void* buffer, const Region& dst, Size* bufferSize)
   // is too large for tables stands for that of the spec's destination.
   const int64_t width =
       dst.width > largestSide ? std::min<int64_t>(dst.width, spec.dstSize.width) : dst.width;
-  const ByteCount points = PointRow::bytes(width);
+  const ByteCount points = DividedPoints::bytes(width);
   NuqStatus status = reportSize(max(points, scalingBufferBytes(spec, width)), bufferSize);
   // An int doesn't hold the size of the widest rows of floats, which only scalings need.
   if (status != nuqOk && spec.scaling == nullptr) status = reportSize(points, bufferSize);

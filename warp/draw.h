@@ -1,7 +1,7 @@
 // How a warp draws: a rule gives the source points of neighbouring pixels, and a sampler reads
 // them.
 //
-//   return drawRuns(tile, Reach::Outer, AffinePoints(spec), [&](const Run& run, auto& points) {
+//   return drawRuns(tile, Reach::Outer, DividedPoints(tile), [&](const Run& run, auto& points) {
 //     ...
 //   });
 //

@@ -10,33 +10,6 @@
 
 namespace nuqi::warp {
 
-// The points of some neighbouring pixels of a row.
-class PointRow {
- public:
-  // What it takes of a work buffer for so many pixels.
-  static ByteCount bytes(int64_t pixels) {
-    return ByteCount(2 * roomFor(pixels)) * sizeof(double) + 31;
-  }
-
-  // From a column on.
-  const double* x(int32_t column) const { return x_ + (column - first_); }
-  const double* y(int32_t column) const { return y_ + (column - first_); }
-
- protected:
-  explicit PointRow(const Tile& tile)
-      : toSource_(tile.spec.toSource),
-        x_(alignedUp<double>(tile.buffer, 32)),
-        y_(x_ + roomFor(tile.columns.count())) {}
-
-  const double (&toSource_)[3][3];
-  double *x_, *y_;
-  int32_t first_ = 0;
-
- private:
-  // Whole groups of eight, and another one.
-  static int64_t roomFor(int64_t pixels) { return (pixels + 7) / 8 * 8 + 8; }
-};
-
 // A value that grows by the same step from pixel to pixel, at four of them.
 struct Line {
   __m256d values;
@@ -75,16 +48,34 @@ class PerspectivePoints {
   } row_;
 };
 
-// The same with a division for each pixel, for tiles that reach the horizon.
-class DividedPoints : public PointRow {
+// The same with a division for each pixel, for tiles that reach the horizon. A row is found whole.
+class DividedPoints {
  public:
-  explicit DividedPoints(const Tile& tile) : PointRow(tile) {}
+  explicit DividedPoints(const Tile& tile)
+      : toSource_(tile.spec.toSource),
+        x_(alignedUp<double>(tile.buffer, 32)),
+        y_(x_ + roomFor(tile.columns.count())) {}
+
+  // What it takes of a work buffer for so many pixels.
+  static ByteCount bytes(int64_t pixels) {
+    return ByteCount(2 * roomFor(pixels)) * sizeof(double) + 31;
+  }
 
   void startAt(int32_t row);
   void nextRow();
   void findRow(const Span& columns);
 
+  // From a column on.
+  const double* x(int32_t column) const { return x_ + (column - first_); }
+  const double* y(int32_t column) const { return y_ + (column - first_); }
+
  private:
+  // Whole groups of eight, and another one.
+  static int64_t roomFor(int64_t pixels) { return (pixels + 7) / 8 * 8 + 8; }
+
+  const double (&toSource_)[3][3];
+  double *x_, *y_;
+  int32_t first_ = 0;
   double row_[3] = {};  // at column 0
 };
 
