@@ -2,7 +2,7 @@
  *
  * Masks may have any size; even ones reach one pixel further to the right and down. The work buffer
  * has the size that the query tells for the type and the number of channels, 4 for AC4. AC4 leaves
- * the fourth channel as it is. The destination may be the source itself, but not in strips.
+ * the fourth channel as it is. The destination may be the source itself.
  *
  * Sums move along with the mask, so in images of floats a NaN or an infinity can spoil all results
  * to its right and below, and bright pixels leave errors of about a millionth of their value there:

@@ -96,12 +96,13 @@ enum {
  * unless their header says otherwise, so that threads can share it, each with a work buffer of its
  * own. A buffer that an Init takes may be released after it.
  *
- * Memory can be kept while all arguments but sizes stay the same. A work buffer serves every
- * region that is in no direction larger than the one it was asked for. In resizes and warps, memory
- * also serves smaller sizes: call Init again. Both hold even if a query tells more. In warps,
- * memory serves any transform, too. But ask anew for the work buffers of super-sampling and
- * antialiasing, and for other sizes of Fourier and cosine transforms, convolutions and matching,
- * since smaller pictures can need more. With a warning, queries tell a size, too. */
+ * Memory can be kept while all arguments but sizes stay the same. A work buffer serves every region
+ * that is in no direction larger than the one it was asked for. In resizes and warps, memory also
+ * serves smaller sizes: call Init again. Both hold even if a query tells more. In warps, memory
+ * serves any transform, too: ask with one that changes nothing, which is never refused. But ask
+ * anew, since smaller pictures can need more, for the work buffers of super-sampling and
+ * antialiasing after another Init, and for other sizes of Fourier and cosine transforms,
+ * convolutions and matching. With a warning, queries tell a size, too. */
 
 /* ---- Sizes and places, in pixels -------------------------------------------------------------
  * The records ending in L serve the functions ending in _L. Of these, resizes take sides of up to
@@ -202,7 +203,8 @@ enum {
 
 /* What lies beyond the edge of an image. A kind can be combined with nuqBorderInMemory bits, as in
  * nuqBorderReplicate | nuqBorderInMemoryTop: beyond these sides all pixels that the mask reaches
- * must exist. If the last of several strips isn't higher than the mask, join it to the one before.
+ * must exist. Every strip must be higher than the mask: join a last one that isn't to the one
+ * before.
  *
  * Filters take nuqBorderReplicate, nuqBorderMirror and nuqBorderConstant, with any of these bits,
  * or nuqBorderInMemoryAll alone, unless their header says otherwise; others give nuqErrBorderType.
