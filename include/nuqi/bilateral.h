@@ -6,7 +6,8 @@
  * valueVariance and positionVariance are squares of standard deviations, in pixel values and in
  * pixels. A spec serves any region. Functions ending in _L go with specs built by
  * nuqiFilterBilateralBorderInit_L. Only nuqBilateralGauss and nuqNormL1 are known. A constant
- * border without a value is 0. The destination must not overlap the source. */
+ * border without a value is 0. Steps may be negative. The destination must not overlap the
+ * source. */
 #ifndef NUQI_BILATERAL_H
 #define NUQI_BILATERAL_H
 

@@ -11,8 +11,9 @@
  *
  * A single channel of several is chosen by pointing at its element in the first pixel. nuqiDup
  * writes one 8u channel into all; for others, give P3C3R or P4C4R the same plane several times.
- * Source and destination may overlap where they have the same step and pixels of the same size.
- * nuqiCopyManaged writes past the cache with nuqCopyNonTemporal; its other mode does nothing. */
+ * Steps may be negative. Source and destination may overlap where they have the same step and
+ * pixels of the same size. nuqiCopyManaged writes past the cache with nuqCopyNonTemporal; its other
+ * mode does nothing. */
 #ifndef NUQI_COPY_H
 #define NUQI_COPY_H
 

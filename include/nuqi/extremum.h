@@ -2,10 +2,11 @@
  *
  * Masks may have any size; even ones reach one pixel further to the right and down. The work buffer
  * has the size that the query tells for the type and the number of channels, 4 for AC4. AC4 leaves
- * the fourth channel as it is. A NaN can hide other pixels. The destination must not overlap the
- * source.
+ * the fourth channel as it is. A NaN can hide other pixels. Steps may be negative. The destination
+ * must not overlap the source.
  *
- * nuqiDilate3x3 and nuqiErode3x3 do so for doubles, under 3 x 3 pixels that must all exist. */
+ * nuqiDilate3x3 and nuqiErode3x3 do so for doubles, under 3 x 3 pixels that must all exist, and
+ * take no negative steps. */
 #ifndef NUQI_EXTREMUM_H
 #define NUQI_EXTREMUM_H
 

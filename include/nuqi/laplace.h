@@ -8,7 +8,8 @@
  * Integers are saturated. In images of floats, NaNs and bright pixels spoil Hipass under 5 x 5
  * pixels like the means of <nuqi/box.h>. Borders are those of all filters but nuqBorderMirror. The
  * work buffer has the size that the filter's query tells for the number of channels, 4 for AC4. AC4
- * leaves the fourth channel as it is. The destination must not overlap the source. */
+ * leaves the fourth channel as it is. Steps may be negative. The destination must not overlap the
+ * source. */
 #ifndef NUQI_LAPLACE_H
 #define NUQI_LAPLACE_H
 

@@ -1,9 +1,9 @@
 /* Medians of the pixels around each pixel, channel by channel.
  *
- * nuqiFilterMedianBorder takes any mask of odd width and height, and all borders but
- * nuqBorderMirror. With one channel, source and destination may be the same image. The others take
- * all pixels under the mask from memory: nuqiFilterMedian has a mask whose anchor lies over the
- * pixel, nuqiFilterMedianCross a cross of 5 (nuqMask3x3) or 9 pixels (nuqMask5x5), and
+ * nuqiFilterMedianBorder takes any mask of odd width and height, all borders but nuqBorderMirror,
+ * and negative steps. With one channel, source and destination may be the same image. The others
+ * take all pixels under the mask from memory: nuqiFilterMedian has a mask whose anchor lies over
+ * the pixel, nuqiFilterMedianCross a cross of 5 (nuqMask3x3) or 9 pixels (nuqMask5x5), and
  * nuqiFilterMedianWeightedCenter3x3 counts the pixel in the middle several times, an odd number; it
  * returns nuqWarnEvenWeight where it took the number below an even one.
  *

@@ -4,8 +4,8 @@
  * nuqAxisBoth does both; nuqAxisMainDiagonal exchanges rows and columns, nuqAxisAntiDiagonal too,
  * about the other diagonal. Only the copying forms with one channel take the diagonals, and there
  * roiSize is the size of the destination. AC4 moves the first three channels and leaves the fourth
- * as it is. Source and destination may overlap where they have the same step, but not about the
- * diagonals. */
+ * as it is. Source and destination may overlap where they have the same step, and steps may be
+ * negative, but neither about the diagonals. */
 #ifndef NUQI_MIRROR_H
 #define NUQI_MIRROR_H
 

@@ -12,11 +12,12 @@
  *      or any rectangle of it.
  *   4. nuqiResizeLinear and its like make a tile, as often as needed.
  *
- * For a tile, src points to the pixel that nuqiResizeGetSrcOffset tells for the tile's offset
- * (in the same mode of fesetround), and dst to the tile's own first pixel. nuqiResizeGetSrcRoi
- * tells also how large its source is, often more than its share. To load only that, add the pixels
- * that nuqiResizeGetBorderSize tells on each side, as far as the image has them. Tiles are cut at
- * the destination's end; nuqWarnAdjusted comes only if one is larger than the whole destination.
+ * For a tile, src points to the pixel that nuqiResizeGetSrcOffset tells for the tile's offset (in
+ * the same mode of fesetround), and dst to the tile's own first pixel; steps may be negative.
+ * nuqiResizeGetSrcRoi tells also how large its source is, often more than its share. To load only
+ * that, add the pixels that nuqiResizeGetBorderSize tells on each side, as far as the image has
+ * them. Tiles are cut at the destination's end; nuqWarnAdjusted comes only if one is larger than
+ * the whole destination.
  *
  * Tiles as wide as the destination give exactly what the whole would; narrower ones can differ by
  * their rounding. Integer results are rounded to the nearest, but close to a half either way.

@@ -1,6 +1,6 @@
 /* Resizing whole 8u images with a long, sharp filter: a sinc of three lobes under a window. It has
- * a spec of its own and no tiles. A call works in the spec's memory, so that each thread needs its
- * own.
+ * a spec of its own, no tiles and no negative steps. A call works in the spec's memory, so that
+ * each thread needs its own.
  *
  * Columns are filtered first, with 8u results, and then rows. Beyond the edges, the nearest pixel
  * is repeated. Weights are whole 512ths, too coarse to reduce a side by more than about 64. */

@@ -3,9 +3,10 @@
  * query tells for the same sizes and interpolation.
  *
  * src points to the first pixel of the whole image, and srcRoi is the part of it that fills the
- * destination. interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange or nuqInterCubic
- * (Catmull-Rom), or nuqInterLanczos with three lobes. srcRoi is first cut at the image's right and
- * lower edge; filters read the pixels around the part, as far as there are any.
+ * destination. Steps may be negative. interpolation is nuqInterNearest, nuqInterLinear,
+ * nuqInterLagrange or nuqInterCubic (Catmull-Rom), or nuqInterLanczos with three lobes. srcRoi is
+ * first cut at the image's right and lower edge; filters read the pixels around the part, as far as
+ * there are any.
  *
  * Columns and widths should be even. Odd ones give the warning nuqWarnOddSize, and the last column
  * of an odd destination is left over.

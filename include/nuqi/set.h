@@ -2,7 +2,7 @@
  *
  * C3 and C4 forms take one value per channel, AC4 forms three and leave the fourth channel as it
  * is. C3CR and C4CR fill one channel, chosen by pointing at its element in the first pixel. The
- * forms with M fill only pixels whose mask byte is not 0. */
+ * forms with M fill only pixels whose mask byte is not 0. Steps may be negative. */
 #ifndef NUQI_SET_H
 #define NUQI_SET_H
 

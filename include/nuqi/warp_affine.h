@@ -9,9 +9,9 @@
  *   4. nuqiWarpAffineLinear and its like draw a tile: the whole destination or any rectangle of it.
  *
  * For every tile, src points to the first pixel of the whole source, and dst to the tile's own
- * first pixel. A tile that reaches beyond the destination is cut, with the warning nuqWarnAdjusted.
- * With nuqBorderTransparent, nuqWarnQuadOutside says that the source misses the destination and
- * nothing is drawn; some functions also return it for a tile.
+ * first pixel; steps may be negative. A tile that reaches beyond the destination is cut, with the
+ * warning nuqWarnAdjusted. With nuqBorderTransparent, nuqWarnQuadOutside says that the source
+ * misses the destination and nothing is drawn; some functions also return it for a tile.
  *
  * The source must have at least 2 x 2 pixels, and ends at the centres of the outermost ones. What
  * it doesn't reach keeps its pixels with nuqBorderTransparent, gets borderValue, one double for

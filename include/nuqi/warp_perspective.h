@@ -20,8 +20,8 @@
  * <nuqi/warp_quad.h>, which needs none. With nuqBorderReplicate, it is the destination that must
  * not show a horizon.
  *
- * Tiles, borders, smooth edges and warnings are those of <nuqi/warp_affine.h>, and specs of affine
- * warps are taken too. */
+ * Tiles, steps, borders, smooth edges and warnings are those of <nuqi/warp_affine.h>, and specs of
+ * affine warps are taken too. */
 #ifndef NUQI_WARP_PERSPECTIVE_H
 #define NUQI_WARP_PERSPECTIVE_H
 

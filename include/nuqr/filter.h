@@ -1,8 +1,8 @@
 /* The convolution of a volume with a kernel of integers, divided, rounded and saturated: the
  * kernel's element (i, j, k) is multiplied by the voxel (anchor.x - i, anchor.y - j, anchor.z - k)
  * from the result's place. i runs fastest in memory, k slowest. All voxels under the kernel must
- * exist. PV forms take arrays of plane addresses, also in front of and behind the volume's own
- * planes, as far as the kernel reaches. */
+ * exist. Steps may be negative. PV forms take arrays of plane addresses, also in front of and
+ * behind the volume's own planes, as far as the kernel reaches. */
 #ifndef NUQR_FILTER_H
 #define NUQR_FILTER_H
 

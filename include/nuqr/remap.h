@@ -12,9 +12,9 @@
  * two voxels equally near, nuqInterNearest takes the one with the even number. A cuboid that begins
  * beyond the volume's end gives nuqWarnVolumeOutside, one with a negative place nuqErrSize.
  *
- * PV forms take arrays of plane addresses. A source of one plane is remapped as an image, without
- * nuqInterBSpline and nuqInterCubicB05C03, by the first planes of the maps, into the first plane of
- * the destination. */
+ * Steps may be negative. PV forms take arrays of plane addresses. A source of one plane is remapped
+ * as an image, without nuqInterBSpline, nuqInterCubicB05C03 and negative steps, by the first planes
+ * of the maps, into the first plane of the destination. */
 #ifndef NUQR_REMAP_H
 #define NUQR_REMAP_H
 

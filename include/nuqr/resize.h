@@ -10,7 +10,7 @@
  *
  * nuqWarnNoOperation tells that there was nothing to write. A cuboid that begins beyond the
  * volume's end gives nuqWarnVolumeOutside, one with a negative place nuqErrSize. PV forms take
- * arrays of plane addresses. An image is a volume of one plane. */
+ * arrays of plane addresses. An image is a volume of one plane. Steps may be negative. */
 #ifndef NUQR_RESIZE_H
 #define NUQR_RESIZE_H
 

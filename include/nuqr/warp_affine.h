@@ -6,9 +6,10 @@
  *
  * Interpolations and warnings are those of <nuqr/remap.h>.
  *
- * PV forms take arrays of plane addresses. A source of one plane is warped as an image, with its
- * warnings and without nuqInterBSpline and nuqInterCubicB05C03, into the first plane of the
- * destination. Only that needs a work buffer; one that was asked for more planes serves it, too. */
+ * Steps may be negative. PV forms take arrays of plane addresses. A source of one plane is warped
+ * as an image, with its warnings and without nuqInterBSpline, nuqInterCubicB05C03 and negative
+ * steps, into the first plane of the destination. Only that needs a work buffer; one that was asked
+ * for more planes serves it, too. */
 #ifndef NUQR_WARP_AFFINE_H
 #define NUQR_WARP_AFFINE_H
 
