@@ -14,7 +14,10 @@
  *   nuqiAlphaOut   a * (1 - B)            nuqiAlphaPlus  a + b
  *
  * These operations multiply the colours themselves; those that end in Premultiplied take them as
- * they are. All results are colours multiplied by their alpha; 32f sums can pass 1.
+ * they are. All results are colours multiplied by their alpha; 32f sums can pass 1. Integers are
+ * rounded to the nearest, but very close to a half either way. To take alpha out again, spread it
+ * over all channels with nuqiSwapChannels, and divide by it with nuqiDiv's AC4 form and a scale
+ * factor of -8, for 16u of -16; results can be 1 too large.
  *
  * The largest value of an integer type is an alpha of 1; 32f alphas go from 0 to 1. AC4 has alpha
  * as fourth channel, AP4 as fourth plane, and AC1 images are nothing but alphas. nuqiAlphaComp also

@@ -11,7 +11,8 @@
  *
  * Halves go to the even neighbour, but up in C4 and AC4 images of 16 bits, and either way under
  * masks of 14 pixels or more. Under more than 100 pixels, means of 16 bits can be off by 1; under
- * more than 256, rounding adds up along the rows, to as much as 4 in 1000 columns.
+ * more than 256, rounding adds up along the rows, to as much as 4 in 1000 columns, and under more
+ * than 256 rows down the columns, too.
  *
  * nuqiFilterBox_64f_C1R needs no buffer: all pixels under its mask must exist. The anchor is the
  * place of the result's pixel under the mask. The destination must not overlap the source. */

@@ -2,13 +2,14 @@
  * order of their coefficients.
  *
  * A block of equal values k has the first coefficient 8 k and no others. Samples of 16 bits go from
- * -256 to 255, in A10 from -512 to 511, and results of inverse transforms may be a third larger;
- * others need the 32f forms. Results of 16 bits can be off by 1. When you quantise coefficients of
- * 16 bits, round halves to the even one, or files get larger. Forms without R take 64 elements one
- * behind the other; with R, the image's side of the block has rows a step apart. LS adds addVal to
- * the samples: -128 before a forward transform, 128 after an inverse one. Clip limits them. Inv_2x2
- * and Inv_4x4 use only so many coefficients, from the upper left corner. To2x2Inv and To4x4Inv give
- * the means of so many parts of the block, 4 or 16 elements one behind the other.
+ * -256 to 255, in A10 from -512 to 511, and results of all inverse transforms but To2x2Inv may be a
+ * third larger; others need the 32f forms. Results of 16 bits can be off by 1. When you quantise
+ * coefficients of 16 bits, round halves to the even one, or files get larger. Forms without R take
+ * 64 elements one behind the other; with R, the image's side of the block has rows a step apart. LS
+ * adds addVal to the samples: -128 before a forward transform, 128 after an inverse one. Clip
+ * limits them. Inv_2x2 and Inv_4x4 use only so many coefficients, from the upper left corner.
+ * To2x2Inv and To4x4Inv give the means of so many parts of the block, 4 or 16 elements one behind
+ * the other.
  *
  * nuqiZigzagFwd8x8 takes rows to zigzag order, nuqiZigzagInv8x8 back. */
 #ifndef NUQI_DCT8X8_H

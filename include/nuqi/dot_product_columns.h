@@ -2,8 +2,9 @@
  * vector, added up. The matrix comes as a list of its rows, count in number and length elements
  * long. Sums are in the type of the elements, row after row by fma().
  *
- * With the planes of an image as rows, this mixes its channels, as for grey. The planes must have
- * no gaps between their rows. The destination must not be one of the rows. */
+ * With the planes of an image as rows, this mixes its channels, as for grey. Gaps between a plane's
+ * rows count as pixels: all planes must have the same ones, and so must the destination, where they
+ * are written. The destination must not be one of the rows. */
 #ifndef NUQI_DOT_PRODUCT_COLUMNS_H
 #define NUQI_DOT_PRODUCT_COLUMNS_H
 

@@ -8,7 +8,8 @@
  * to make than to add: for many images, make it once, in 16s or 32f, and add parts of it.
  *
  * The numbers depend on nothing but the seed, which each call replaces, so that the next one brings
- * other noise. */
+ * other noise. Pass it on from row to row, too: seeds that follow one another begin with related
+ * noise, which shows as a pattern. */
 #ifndef NUQI_NOISE_H
 #define NUQI_NOISE_H
 

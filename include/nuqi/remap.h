@@ -4,14 +4,22 @@
  * each pixel of the destination.
  *
  * The source region ends at the centres of its outermost pixels. Pixels whose points lie beyond, if
- * only by rounding, or are NaNs, keep their values. Interpolation also reads the image's pixels
- * around the region. The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange,
- * nuqInterCubic (Catmull-Rom) or nuqInterLanczos. Lanczos needs 6 rows and columns, cubic and
- * Lagrange 4, and linear 2; smaller images get a simpler interpolation. With nuqInterSmoothEdge the
- * region's edge fades into what the destination holds, over one pixel of the source. Without it, 8u
- * results of nuqInterLinear are cut off all over the image, which gets half a level darker, and
- * those of nuqInterLagrange can be off by 1. A region that begins beyond the image's end gives
- * nuqWarnSourceOutside, one with a negative x or y nuqErrSize. */
+ * only by rounding, or are NaNs, keep their values. A region that begins beyond the image's end
+ * gives nuqWarnSourceOutside, one with a negative x or y nuqErrSize.
+ *
+ * The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterCubic
+ * (Catmull-Rom) or nuqInterLanczos. Lanczos needs 6 rows and columns, cubic and Lagrange 4, and
+ * linear 2; smaller images get a simpler interpolation. Pixels of the image around the region are
+ * read, too. Beyond the image, its nearest pixel is repeated, but nuqInterLagrange takes the four
+ * nearest instead.
+ *
+ * With nuqInterSmoothEdge the region's edge fades into what the destination holds, over one pixel
+ * of the source. There, results aren't interpolated along the edge, but take the pixel above or to
+ * the left.
+ *
+ * Without nuqInterSmoothEdge, 8u results of nuqInterLinear are cut off all over the image, which
+ * gets half a level darker, and those of nuqInterLagrange can be off by 1. Lanczos weights hold
+ * about four digits, and maps of floats round far columns; 64f images have neither error. */
 #ifndef NUQI_REMAP_H
 #define NUQI_REMAP_H
 

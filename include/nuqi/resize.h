@@ -20,7 +20,8 @@
  * the whole destination.
  *
  * Tiles as wide as the destination give exactly what the whole would; narrower ones can differ by
- * their rounding. Integer results are rounded to the nearest, but close to a half either way.
+ * their rounding. Integer results are rounded to the nearest, but close to a half either way; near
+ * the source's edges, antialiasing cuts them off.
  *
  * Functions ending in _64f are for specs of nuqiResizeLinearInit_64f, and those ending in _L for
  * specs of initialisations ending in _L. */

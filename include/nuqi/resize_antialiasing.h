@@ -6,8 +6,7 @@
  * valueB and valueC choose the cubic as for nuqiResizeCubic; numLobes is 2 or 3. borderType is
  * nuqBorderReplicate, for every tile alike; add nuqBorderInMemory bits only where pixels exist
  * beyond the whole source's edges. borderValue is not used. The source must have at least 2 x 2
- * pixels for the linear filter, and 4 x 4 for the others. Near its edges, integer results are cut
- * off instead of rounded. */
+ * pixels for the linear filter, and 4 x 4 for the others. */
 #ifndef NUQI_RESIZE_ANTIALIASING_H
 #define NUQI_RESIZE_ANTIALIASING_H
 

@@ -2,7 +2,8 @@
  * side may grow. Where both shrink by powers of two, halves are rounded to the even neighbour.
  * <nuqi/resize.h> says how resizes are used.
  *
- * The work buffer of a whole picture can be larger than the source: make large ones in strips. */
+ * Unless the height shrinks by a whole number, the work buffer of a whole picture can be larger
+ * than the source: make large ones in strips. */
 #ifndef NUQI_RESIZE_SUPER_H
 #define NUQI_RESIZE_SUPER_H
 

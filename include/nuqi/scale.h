@@ -5,9 +5,10 @@
  *
  * With nuqHintAccurate, nuqiScale rounds every value to the nearest; with other hints, 128 of the
  * 65536 or 2^32 values come out 1 too large. nuqiScaleC computes fma() in double precision with
- * nuqHintAccurate, else mostly in single precision, which is too coarse for 32s. Integers are
- * rounded half to even and saturated, and a NaN becomes either end of the range. For colours, give
- * nuqiScaleC the width times the number of channels. AC4 leaves the fourth channel as it is. */
+ * nuqHintAccurate, else mostly in single precision, which is too coarse for values beyond 2^24.
+ * Integers are rounded half to even and saturated, and a NaN becomes either end of the range. For
+ * colours, give nuqiScaleC the width times the number of channels. AC4 leaves the fourth channel as
+ * it is. */
 #ifndef NUQI_SCALE_H
 #define NUQI_SCALE_H
 

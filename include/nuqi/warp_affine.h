@@ -19,16 +19,18 @@
  * nuqBorderReplicate. nuqBorderInMemoryAll draws the same pixels as nuqBorderTransparent, but
  * interpolation at the source's edges reads the pixels around it.
  *
- * With nuqBorderConstant, nearest warps draw half a source pixel more on each side, linear ones
- * fade into borderValue over one source pixel, and cubic ones over two. Add no nuqBorderInMemory
- * bits to it: the value can get lost. Cubic warps overshoot beyond the edge, also with
- * nuqBorderReplicate, and beside a black border edges can get 7 % brighter, and corners 15 %.
+ * With nuqBorderTransparent, nearest warps therefore leave out the outer half of the outermost
+ * pixels. With nuqBorderConstant they draw it, linear ones fade into borderValue over one source
+ * pixel, and cubic ones over two. Add no nuqBorderInMemory bits to it: the value can get lost.
+ * Cubic warps overshoot beyond the edge, also with nuqBorderReplicate, and beside a black border
+ * edges can get 7 % brighter, and corners 15 %.
  *
- * smoothEdge blends slanted parts of the outline with what lies there; it needs a transparent
- * border. Draw it in one piece: only pixels whose neighbour lies in the same tile are blended.
+ * smoothEdge blends slanted parts of the outline with what lies there; it needs
+ * nuqBorderTransparent or nuqBorderInMemoryAll. Draw it in one piece: only pixels whose neighbour
+ * lies in the same tile are blended.
  *
- * Integer results are rounded to the nearest. In another tile, results can be rounded differently,
- * and a nearest warp can take the other of two pixels that are equally near. */
+ * Integer results are rounded to the nearest. Of two pixels that are equally near, a nearest warp
+ * takes the right or lower one, unless rounding tips it. In another tile, rounding can differ. */
 #ifndef NUQI_WARP_AFFINE_H
 #define NUQI_WARP_AFFINE_H
 
