@@ -14,10 +14,10 @@
  * of the type, which so stands for 1, and cut the fraction off.
  *
  * nuqiMulC64f computes in single precision, with nuqHintAccurate in double precision, and rounds by
- * roundMode, the factor, too: with nuqRoundZero, 100 * 0.3 becomes 29. To cut products of bytes off
- * just as C does, look them up in a table with nuqiLUTPalette. Modes that it doesn't know leave the
- * processor's own in force. For nuqRoundHalfAwayFromZero it computes in double precision whatever
- * the hint, and rounds to single precision before it rounds to integers. */
+ * roundMode, the factor, too: with nuqRoundZero, 100 * 0.3 becomes 29. Modes that it doesn't know
+ * leave the processor's own in force. For nuqRoundHalfAwayFromZero it computes in double precision
+ * whatever the hint, and rounds to single precision before it rounds to integers. To cut products
+ * of bytes off as C does, take a table from <nuqi/lut_palette.h>. */
 #ifndef NUQI_MULTIPLY_H
 #define NUQI_MULTIPLY_H
 
