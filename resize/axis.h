@@ -47,6 +47,16 @@ struct Axis {
   double scale() const { return static_cast<double>(srcUnits) / dstUnits; }
   bool isHalved() const { return srcUnits == 2 && dstUnits == 1; }
 
+  // Whether all weight comes to the pixel in a result's own place. Of the same size, results have
+  // equal weights.
+  bool isCopy() const {
+    if (srcSize != dstSize) return false;
+    for (int k = 0; k < taps && weights != nullptr; ++k) {
+      if (weight(0, k) != (k == taps / 2 - 1 ? 1 : 0)) return false;
+    }
+    return true;
+  }
+
   // A few taps have a row of weights each, so that a register holds those of eight results. Of more
   // taps, the weights of one result lie side by side.
   static constexpr int32_t mostTapsInRows = 6;

@@ -1,6 +1,7 @@
 // Resizing by linear interpolation.
 #include <nuqi/resize_linear.h>
 
+#include "data/copy.h"
 #include "frame/alias.h"
 #include "resize/byte_taps.h"
 #include "resize/entries.h"
@@ -275,6 +276,9 @@ NuqStatus resizeImage(const Arguments<T>& call) {
                                      : sizeof(T) == 8 ? nuqDataType64f
                                                       : nuqDataType32f};
   return resizeTile(call, kind, [](const Tile<T>& tile) {
+    if (tile.isCopy()) {
+      return copyRegion(tile.src, tile.dst, tile.size.width * channels, tile.size.height);
+    }
     if (tile.spec.x.isHalved() && tile.spec.y.isHalved()) {
       if constexpr (sizeof(T) == 1) {
         return halveImage<channels, Halfway::Up>(tile.src, tile.dst, tile.size);

@@ -1,7 +1,7 @@
 // Resizing by repeating or leaving out pixels.
 #include <nuqi/resize_nearest.h>
 
-#include "core/move_pixels.h"
+#include "data/copy.h"
 #include "frame/alias.h"
 #include "resize/entries.h"
 #include "resize/nearest.h"
@@ -41,6 +41,9 @@ void resizeNearest(const Tile<T>& tile) {
   const auto copy = [&](auto copyRow) {
     copyRows(src, dst, width * pixelBytes, tile.size.height, rowOf, copyRow);
   };
+  if (tile.spec.x.isCopy() && tile.spec.y.isCopy()) {
+    return copyRegion(src, dst, width * pixelBytes, tile.size.height);
+  }
   if constexpr (pixelBytes < 16) {
     const auto pickOneOf = [&]<int factor>(std::integral_constant<int, factor>) {
       const char* const first = src.pixels + (index[0] - origin) * pixelBytes;

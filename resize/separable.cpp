@@ -1,5 +1,6 @@
 #include "resize/separable.h"
 
+#include "data/copy.h"
 #include "resize/needs.h"
 
 namespace nuqi::resize {
@@ -26,6 +27,9 @@ ByteCount filterNeeds(int64_t width, int channels, int64_t taps) {
 
 template <typename T>
 void resizeSeparably(const Tile<T>& tile, int channels, PartKind edge) {
+  if (tile.isCopy()) {
+    return copyRegion(tile.src, tile.dst, tile.size.width * channels, tile.size.height);
+  }
   const auto resize = [&](const NuqRectL& part, PartKind kind) {
     resizePart(tile.src, tile.dstAt(part, channels), {part.width, part.height}, channels,
                columnsOf<float>(tile).from(part.x), rowsOf<float>(tile).from(part.y),
