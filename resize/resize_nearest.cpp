@@ -51,6 +51,7 @@ void resizeNearest(const Tile<T>& tile) {
     };
     // Places drift away from those of a whole factor in one direction only, so the last one tells.
     const int64_t last = width - 1, distance = width < 8 ? -1 : index[last] - index[0];
+    if (distance == last) return pickOneOf(std::integral_constant<int, 1>{});
     if (distance == 2 * last) return pickOneOf(std::integral_constant<int, 2>{});
     if (distance == 3 * last) return pickOneOf(std::integral_constant<int, 3>{});
     if (distance == 4 * last) return pickOneOf(std::integral_constant<int, 4>{});
