@@ -1,6 +1,7 @@
 // Resizing YUV 4:2:2 images.
 #include <nuqi/resize_yuv422.h>
 
+#include "data/copy.h"
 #include "resize/needs.h"
 #include "resize/pairs.h"
 #include "resize/weights.h"
@@ -89,15 +90,20 @@ NuqStatus resizeImage(Image<const uint8_t> src, Image<uint8_t> dst, const YuvFor
   const NuqPointL place = call.place, source = yuv422.sourceOf(spec, place);
   const Region size = spec.cut(place, call.size);
   if (size.width < 2) return yuv422.checkCut(spec, call.size);  // the last column has no pair
-  resize(PairTile{{chroma,
-                   {reinterpret_cast<const uint16_t*>(src.pixels), src.step},
-                   {reinterpret_cast<uint16_t*>(dst.pixels), dst.step},
-                   {place.x / 2, place.y},
-                   {source.x / 2, source.y},
-                   {size.width / 2, size.height},
-                   call.border,
-                   buffer},
-                  spec.x});
+  const PairTile tile = {{chroma,
+                          {reinterpret_cast<const uint16_t*>(src.pixels), src.step},
+                          {reinterpret_cast<uint16_t*>(dst.pixels), dst.step},
+                          {place.x / 2, place.y},
+                          {source.x / 2, source.y},
+                          {size.width / 2, size.height},
+                          call.border,
+                          buffer},
+                         spec.x};
+  if (tile.luma.isCopy() && spec.y.isCopy()) {
+    copyRegion(tile.src, tile.dst, 2 * tile.size.width, tile.size.height);
+  } else {
+    resize(tile);
+  }
   return yuv422.checkCut(spec, call.size);
 }
 
