@@ -212,8 +212,10 @@ enum class RowKind {
   restoresAlpha,
   // Written past the cache. The caller fences after the last row; nothing may be in place.
   bypassesCache,
-  // A few registers, for which an unrolled loop would take long to begin.
-  isNarrow
+  // One register at a time: for a few of them, an unrolled loop would take long to begin, and where
+  // results leave the inner caches, longer. Compiled for each, since few of them take less code.
+  isNarrow,
+  isLarge
 };
 
 // One row of this many elements, at least 1.
@@ -282,7 +284,7 @@ NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*
     storeAt(oneGroup, at, lanes::narrow<T>(lanesAt(at)), 0);
   };
   int64_t i = 0;
-  if constexpr (block > group || kind == RowKind::isNarrow) {
+  if constexpr (block > group || kind == RowKind::isNarrow || kind == RowKind::isLarge) {
     if constexpr (block > group) {
       for (; i + block <= count; i += block) storeAt(oneBlock, i, blockAt(i), 0);
     }
@@ -351,13 +353,17 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
     run(std::integral_constant<RowKind, RowKind::restoresAlpha>{});
   } else {
     if constexpr (((sizeof(T) > sizeof(Sources)) && ...)) {
-      if (exceedsCache(sizeof(T) * count * height)) {
+      const int64_t bytes = count * height * static_cast<int64_t>(sizeof(T));
+      if (exceedsCache(bytes)) {
         run(std::integral_constant<RowKind, RowKind::bypassesCache>{});
         return ownStoreFence();
       }
+      // Where results leave these, an unrolled loop takes up to twice as long.
+      constexpr int64_t innerCaches = 2 << 20;
       if (count <= 4 * Register<T>::count) {
         return run(std::integral_constant<RowKind, RowKind::isNarrow>{});
       }
+      if (bytes > innerCaches) return run(std::integral_constant<RowKind, RowKind::isLarge>{});
     }
     run(std::integral_constant<RowKind, RowKind::plain>{});
   }

@@ -251,6 +251,8 @@ NUQI_INLINE void mapRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sou
     };
     run(sources.held()...);
     for (; byte + 32 < bytes; byte += 32) storeAt(byte);
+  } else if (bytes <= 64) {  // for which a loop would take long to begin
+    if (bytes > 32) storeAt(0);
   } else {
 // At some addresses, a shorter loop takes longer.
 #pragma GCC unroll 2
@@ -357,8 +359,9 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
   } else {
     constexpr int64_t pixelBytes = 4 * sizeof(T);
     constexpr int perRegister = 32 / pixelBytes;
-    const int64_t width = region.width;  // which writing to the destination can't change
-    for (int64_t y = 0; y < region.height; ++y) {
+    // What writing to the destination can't change.
+    const int64_t width = region.width, height = region.height;
+    for (int64_t y = 0; y < height; ++y) {
       char* const out = reinterpret_cast<char*>(dst.row(y));
       const auto run = [&](const auto&... row) NUQI_INLINE_LAMBDA {
         int64_t x = 0;
@@ -369,6 +372,8 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
           const auto value = kernel(rows::loadColours(row, byte)...);
           rows::storeColours<T>(out + byte, value.bits);
         }
+// Unrolled, it would take long to begin.
+#pragma GCC unroll 1
         for (; x < width; ++x) {
           const int64_t byte = x * pixelBytes;
           const auto value = kernel(Register<typename std::remove_cvref_t<decltype(row)>::Element>{

@@ -169,8 +169,8 @@ void countWords(const Image<const T>& src, const Region& region, Shift shift, ui
       if (isFlat<size, period>(row + x)) {
         raise(row + x, period, periods);
       } else {
-#pragma GCC unroll 8
-        for (int i = 0; i < size; i += period) raise(row + x + i, period, 1);
+#pragma GCC unroll 4
+        for (int i = 0; i < size; i += channels) raise(row + x + i, channels, 1);
       }
     }
 // At some addresses, a shorter loop takes longer.
@@ -212,11 +212,11 @@ NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_
     // Small images don't repay so many counters: there, elements that no level parts share one.
     const int64_t pixels = region.width * region.height;
     int shift = pixels < 16384 ? 8 : 0;
-    // Even levels are found so fast that counters pay only from four pixels for each level on, or
+    // Even levels are found so fast that counters pay only from five pixels for each level on, or
     // from two for each counter.
     int64_t fewest = 2 * wordCounters;
     forEachChannel(int32_t{}, [&](int c, const int32_t*, int32_t count) {
-      fewest = std::min(fewest, spec.evenOf(c, false).perUnit > 0 ? int64_t{4} * count : 0);
+      fewest = std::min(fewest, spec.evenOf(c, false).perUnit > 0 ? int64_t{5} * count : 0);
     });
     const auto areWorthIt = [&] {
       return pixels >= std::max<int64_t>((wordCounters >> shift) / 4, fewest);
