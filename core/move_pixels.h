@@ -120,26 +120,45 @@ class PixelMover {
   static constexpr int sourcePieces = group * sourceBytes / 16;
   static constexpr int destinationPieces = group * destinationBytes / 16;
 
+  // Blocks of two groups go shorter ways where pixels of four elements are taken apart or put
+  // together, and where units of 4 bytes move, which may go from one half of a register to the
+  // other. Pixels that lie more than a register apart would leave most units behind.
+  static constexpr bool splitsFour =
+      !isReversed && elementBytes <= 4 && channels.source == 4 && channels.destination == 1;
+  static constexpr bool joinsFour =
+      !isReversed && elementBytes <= 4 && channels.sourcePlanes == 4 && channels.destination == 4;
+  static constexpr bool movesUnits = elementBytes % 4 == 0 && sourceBytes < 32 &&
+                                     !channels.keepsSome() && !splitsFour && !joinsFour;
+  // Whether a register then holds what lies side by side in memory.
+  template <int pixels>
+  static constexpr bool isInOrder = pixels > group && (splitsFour || movesUnits);
+
   struct Table {
     alignas(32) uint8_t bytes[32];
     bool isUsed = false;
   };
+
+  // The plane of the source, or -1, and the byte in there that a byte of a block takes.
+  struct Origin {
+    int plane, place;
+  };
+  static constexpr Origin originOf(int pixels, int plane, int place) {
+    const int pixel = isReversed ? pixels - 1 - place / destinationBytes : place / destinationBytes;
+    const int element = place % destinationBytes / elementBytes;
+    const int from = channels.from[plane * channels.destination + element];
+    if (from < 0 || pixel < 0) return {-1, 0};
+    return {from / channels.source,
+            pixel * sourceBytes + from % channels.source * elementBytes + place % elementBytes};
+  }
 
   // How a piece of a destination plane takes its bytes from a piece of a source plane.
   static constexpr Table tableOf(int pixels, int plane, int piece, int sourcePlane,
                                  int sourcePiece) {
     Table table{};
     for (int i = 0; i < 16; ++i) {
-      const int place = 16 * piece + i;
-      const int pixel =
-          isReversed ? pixels - 1 - place / destinationBytes : place / destinationBytes;
-      const int element = place % destinationBytes / elementBytes;
-      const int from = channels.from[plane * channels.destination + element];
-      const int sourcePlace =
-          pixel * sourceBytes + from % channels.source * elementBytes + place % elementBytes;
-      const bool isHere = from >= 0 && from / channels.source == sourcePlane && pixel >= 0 &&
-                          sourcePlace / 16 == sourcePiece;
-      table.bytes[i] = table.bytes[i + 16] = static_cast<uint8_t>(isHere ? sourcePlace % 16 : 0x80);
+      const Origin from = originOf(pixels, plane, 16 * piece + i);
+      const bool isHere = from.plane == sourcePlane && from.place / 16 == sourcePiece;
+      table.bytes[i] = table.bytes[i + 16] = static_cast<uint8_t>(isHere ? from.place % 16 : 0x80);
       table.isUsed |= isHere;
     }
     return table;
@@ -157,6 +176,31 @@ class PixelMover {
     return table;
   }
 
+  // How a register of the destination takes its units from one of the source's, or from all.
+  struct Units {
+    alignas(32) int32_t order[8];
+    int taken = 0, places = 0;  // a bit for each unit, and for each place in the source
+  };
+  static constexpr Units unitsOf(int plane, int piece, int source = -1) {
+    Units units{};
+    const auto add = [&](int toPlane, int toPiece) {
+      units.taken = units.places = 0;
+      for (int i = 0; i < 8; ++i) {
+        const Origin from = originOf(2 * group, toPlane, 32 * toPiece + 4 * i);
+        if (source >= 0 && from.plane * sourcePieces + from.place / 32 != source) continue;
+        units.order[i] = from.place % 32 / 4;
+        units.taken |= 1 << i;
+        units.places |= 1 << units.order[i];
+      }
+    };
+    // The others' units go where those need them, so that one order may do for all.
+    for (int i = 0; i < channels.destinationPlanes * destinationPieces; ++i) {
+      add(i / destinationPieces, i % destinationPieces);
+    }
+    add(plane, piece);
+    return units;
+  }
+
   template <int pixels>
   NUQI_INLINE void moveBlocks(int64_t& x, int64_t end, int64_t width) const {
     const auto moveAt = [&](int64_t place) NUQI_INLINE_LAMBDA {
@@ -168,10 +212,65 @@ class PixelMover {
     combine<pixels>(end - pixels, width, [&](int plane, const __m256i* pieces) NUQI_INLINE_LAMBDA {
       std::copy_n(pieces, destinationPieces, last[plane]);
     });
+// At some addresses, a shorter loop takes longer.
+#pragma GCC unroll 2
     for (; x + pixels < end; x += pixels) moveAt(x);
     unroll<channels.destinationPlanes>(
         [&](auto plane) NUQI_INLINE_LAMBDA { store<pixels>(plane, end - pixels, last[plane]); });
     x = end;
+  }
+
+  // Units from different places are mixed before they are put in order, and others after it.
+  template <int plane, int piece>
+  static NUQI_INLINE __m256i
+  combineUnits(const __m256i (&source)[channels.sourcePlanes][sourcePieces]) {
+    static constexpr Units all = unitsOf(plane, piece);
+    constexpr bool areApart = all.places == 0xFF;
+    const auto permute = [](__m256i value, const Units& units) NUQI_INLINE_LAMBDA {
+      const auto* const order = reinterpret_cast<const __m256i*>(units.order);
+      return _mm256_permutevar8x32_epi32(value, _mm256_load_si256(order));
+    };
+    __m256i result = _mm256_setzero_si256();
+    unroll<channels.sourcePlanes * sourcePieces>([&](auto i) NUQI_INLINE_LAMBDA {
+      static constexpr Units units = unitsOf(plane, piece, i);
+      const __m256i from = source[i / sourcePieces][i % sourcePieces];
+      if constexpr (areApart) {
+        result = _mm256_blend_epi32(result, from, units.places);
+      } else if constexpr (units.taken != 0) {
+        result = _mm256_blend_epi32(result, permute(from, units), units.taken);
+      }
+    });
+    return areApart ? permute(result, all) : result;
+  }
+
+  // Four pieces as rows of four units, turned about their diagonal. Units of a plane hold smaller
+  // elements of neighbouring pixels, which go to or come from places a pixel apart.
+  static NUQI_INLINE void turn(__m256i (&pieces)[4]) {
+    static constexpr Table order = [] {
+      constexpr int rows = splitsFour ? 4 / elementBytes : 4, columns = 16 / elementBytes / rows;
+      Table table{};
+      for (int i = 0; i < 32; ++i) {
+        const int element = i % 16 / elementBytes;
+        const int from = element % rows * columns + element / rows;
+        table.bytes[i] = static_cast<uint8_t>(from * elementBytes + i % elementBytes);
+      }
+      return table;
+    }();
+    const auto reorder = [&] {
+      for (__m256i& piece : pieces) {
+        const auto* const bytes = reinterpret_cast<const __m256i*>(order.bytes);
+        piece = _mm256_shuffle_epi8(piece, _mm256_load_si256(bytes));
+      }
+    };
+    if constexpr (splitsFour && elementBytes < 4) reorder();
+    const __m256i pairs[] = {
+        _mm256_unpacklo_epi32(pieces[0], pieces[1]), _mm256_unpackhi_epi32(pieces[0], pieces[1]),
+        _mm256_unpacklo_epi32(pieces[2], pieces[3]), _mm256_unpackhi_epi32(pieces[2], pieces[3])};
+    for (int i = 0; i < 2; ++i) {
+      pieces[2 * i] = _mm256_unpacklo_epi64(pairs[i], pairs[i + 2]);
+      pieces[2 * i + 1] = _mm256_unpackhi_epi64(pairs[i], pairs[i + 2]);
+    }
+    if constexpr (joinsFour && elementBytes < 4) reorder();
   }
 
   // One piece of a block, or those of two groups.
@@ -192,17 +291,38 @@ class PixelMover {
   template <int pixels, typename Use>
   NUQI_INLINE void combine(int64_t x, int64_t width, Use use) const {
     constexpr int inGroup = std::min(pixels, group);
-    const int64_t from = (isReversed ? width - inGroup - x : x) * sourceBytes;
+    const int64_t first = isInOrder<pixels> ? pixels : inGroup;
+    const int64_t from = (isReversed ? width - first - x : x) * sourceBytes;
     __m256i source[channels.sourcePlanes][sourcePieces];
     for (int plane = 0; plane < channels.sourcePlanes; ++plane) {
       for (int piece = 0; piece < (pixels < group ? 1 : sourcePieces); ++piece) {
-        source[plane][piece] =
-            loadPiece<pixels, sourceBytes, isReversed>(src[plane] + from + 16 * piece);
+        const char* const address = src[plane] + from + 16 * piece;
+        source[plane][piece] = isInOrder<pixels>
+                                   ? Register<char>::load(address + 16 * piece).bits
+                                   : loadPiece<pixels, sourceBytes, isReversed>(address);
       }
+    }
+    if constexpr (pixels > group && splitsFour) {
+      turn(source[0]);
+      return unroll<channels.destinationPlanes>([&](auto plane) NUQI_INLINE_LAMBDA {
+        const __m256i halves = _mm256_setr_epi32(0, 4, 1, 5, 2, 6, 3, 7);
+        const __m256i result = _mm256_permutevar8x32_epi32(source[0][channels.from[plane]], halves);
+        use(plane, &result);
+      });
+    }
+    if constexpr (pixels > group && joinsFour) {
+      __m256i pieces[4];
+      for (int i = 0; i < 4; ++i) pieces[i] = source[channels.from[i]][0];
+      turn(pieces);
+      return use(std::integral_constant<int, 0>{}, pieces);
     }
     unroll<channels.destinationPlanes>([&](auto plane) NUQI_INLINE_LAMBDA {
       __m256i results[destinationPieces];
       unroll<(pixels < group ? 1 : destinationPieces)>([&](auto piece) NUQI_INLINE_LAMBDA {
+        if constexpr (pixels > group && movesUnits) {
+          results[piece] = combineUnits<plane, piece>(source);
+          return;
+        }
         __m256i result = _mm256_setzero_si256();
         unroll<channels.sourcePlanes>([&](auto sourcePlane) NUQI_INLINE_LAMBDA {
           unroll<(pixels < group ? 1 : sourcePieces)>([&](auto sourcePiece) NUQI_INLINE_LAMBDA {
@@ -239,8 +359,8 @@ class PixelMover {
       if constexpr (pixels <= group) {
         _mm_storeu_si128(reinterpret_cast<__m128i_u*>(out + 16 * i),
                          _mm256_castsi256_si128(pieces[i]));
-      } else if constexpr (destinationPieces == 1) {
-        _mm256_storeu_si256(reinterpret_cast<__m256i_u*>(out), pieces[0]);
+      } else if constexpr (destinationPieces == 1 || isInOrder<pixels>) {
+        _mm256_storeu_si256(reinterpret_cast<__m256i_u*>(out + 32 * i), pieces[i]);
       } else {
         constexpr int first = 2 * i, second = first + 1;
         constexpr int halves = first / destinationPieces | (2 + second / destinationPieces) << 4;
