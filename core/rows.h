@@ -40,6 +40,11 @@ class Pattern {
     const auto repeated = Register<T>::repeat(value);
     for (int i = 0; i < count; i += Register<T>::count) repeated.store(elements_ + i);
   }
+  // The same bits as elements of another type.
+  template <typename Other>
+  explicit Pattern(const Pattern<Other>& other) {
+    std::memcpy(elements_, other.at(0), sizeof elements_);
+  }
 
   // The constants of a layout; AC4 brings three, and its fourth element is given here. Whole
   // registers are put together, since calls on small images take less time than single elements.
@@ -47,11 +52,19 @@ class Pattern {
   static Pattern of(const T* values, T alpha = T{}) {
     static_assert(elementsOf(layout) * sizeof(T) <= 16);
     if constexpr (layout == Layout::C1) return Pattern(loadElement(values));
-    T pixel[16 / sizeof(T)] = {};
-    for (int i = 0; i < processedChannels(layout); ++i) pixel[i] = loadElement(values + i);
-    if constexpr (layout == Layout::AC4) pixel[3] = alpha;
-    const __m256i bytes =
-        _mm256_broadcastsi128_si256(_mm_loadu_si128(reinterpret_cast<const __m128i_u*>(pixel)));
+    // Memory would be late to give back a pixel that was written element by element.
+    unsigned __int128 pixel = 0;
+    if constexpr (layout == Layout::C4) {
+      std::memcpy(&pixel, values, 4 * sizeof(T));
+    }
+    for (int i = 0; layout != Layout::C4 && i < elementsOf(layout); ++i) {
+      const T element = i < processedChannels(layout) ? loadElement(values + i) : alpha;
+      uint64_t bits = 0;
+      std::memcpy(&bits, &element, sizeof element);
+      pixel |= static_cast<unsigned __int128>(bits) << (8 * sizeof(T) * i);
+    }
+    const __m256i bytes = _mm256_broadcastsi128_si256(
+        _mm_set_epi64x(static_cast<int64_t>(pixel >> 64), static_cast<int64_t>(pixel)));
     Pattern pattern;
     for (int i = 0; i < count; i += Register<T>::count) {
       const auto places =

@@ -20,8 +20,8 @@ void copyRegion(Image<const T> src, Image<T> dst, int64_t elements, int64_t heig
 
 template <typename T>
 void setRegion(const Pattern<T>& pattern, Image<T> dst, int64_t elements, int64_t height) {
-  ownSetRect_8u(Pattern<char>(pattern.at(0), Pattern<char>::period), bytesOf(dst),
-                elements * static_cast<int64_t>(sizeof(T)), height);
+  ownSetRect_8u(Pattern<char>(pattern), bytesOf(dst), elements * static_cast<int64_t>(sizeof(T)),
+                height);
 }
 
 // Moves channels of a region. Planes of one image share a step. Pixels that stay as large as they

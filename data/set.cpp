@@ -48,10 +48,12 @@ template <Layout layout, typename T>
 NuqStatus setMasked(const T* value, T* dst, int32_t dstStep, NuqSize size, const uint8_t* mask,
                     int32_t maskStep) {
   if (NuqStatus status = firstError(notNull(dst, mask, value), notEmpty(size))) return status;
-  constexpr int elements = elementsOf(layout), values = processedChannels(layout);
-  using Row = MaskedRow<elements * sizeof(T)>;
-  T pixels[Row::block * values];
-  for (int i = 0; i < Row::block * values; ++i) pixels[i] = loadElement(value + i % values);
+  using Row = MaskedRow<elementsOf(layout) * sizeof(T)>;
+  const auto pattern = Pattern<T>::template of<layout>(value);
+  char pixels[Row::block * elementsOf(layout) * sizeof(T)];
+  for (int64_t i = 0; i < int64_t{sizeof pixels}; i += 32) {
+    Register<char>::load(pattern.at(i)).store(pixels + i);
+  }
   for (int64_t y = 0; y < size.height; ++y) {
     T* const row = Image<T>{dst, dstStep}.row(y);
     const uint8_t* const selected = Image<const uint8_t>{mask, maskStep}.row(y);
@@ -60,8 +62,7 @@ NuqStatus setMasked(const T* value, T* dst, int32_t dstStep, NuqSize size, const
         std::memcpy(row + 4 * x, pixels, 3 * sizeof(T));
       });
     } else {
-      Row::template copy<true>(reinterpret_cast<const char*>(pixels), reinterpret_cast<char*>(row),
-                               selected, size.width);
+      Row::template copy<true>(pixels, reinterpret_cast<char*>(row), selected, size.width);
     }
   }
   return nuqOk;
