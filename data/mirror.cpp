@@ -62,7 +62,11 @@ void exchange(char* first, char* second, int64_t width) {
     char* const a = first + x * P::bytes;
     char* const b = second + (isReversed ? width - count - x : x) * P::bytes;
     // All but the last alpha, which may lie outside the caller's memory.
-    std::memcpy(pixels, a, count * P::bytes - (P::channels.keepsSome() ? P::elementBytes : 0));
+    const int64_t bytes = count * P::bytes - (P::channels.keepsSome() ? P::elementBytes : 0);
+    // In whole registers, since others would be late to come back from memory.
+    int64_t i = 0;
+    for (; i + 32 <= bytes; i += 32) Register<char>::load(a + i).store(pixels + i);
+    std::memcpy(pixels + i, a + i, bytes - i);
     P::template moveRow<isReversed>(b, a, count);
     P::template moveRow<isReversed>(pixels, b, count);
   };
