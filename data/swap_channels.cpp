@@ -23,6 +23,9 @@ constexpr int piecesOf(int bytes) {
 NUQI_INLINE __m128i loadHalf(const void* address) {
   return _mm_loadu_si128(static_cast<const __m128i_u*>(address));
 }
+NUQI_INLINE void storeHalf(void* address, __m128i value) {
+  _mm_storeu_si128(static_cast<__m128i_u*>(address), value);
+}
 
 // Moves pixels of some channels into pixels of some others. Blocks of 16-byte pieces are loaded
 // whole, and each piece of the result is put together from all of them.
@@ -33,22 +36,41 @@ class ChannelOrder {
   ChannelOrder(const int (&order)[destinationChannels], T fillValue) {
     std::copy_n(order, destinationChannels, order_);
     fillValue_ = fillValue;
-    for (int piece = 0; piece < destinationPieces; ++piece) {
-      for (int i = 0; i < 16; ++i) {
-        const int place = 16 * piece + i, pixel = place / destinationBytes;
-        const int from = order[place % destinationBytes / elementBytes];
-        const bool isMoved = from < sourceChannels;
-        const int sourcePlace = pixel * sourceBytes + from * elementBytes + place % elementBytes;
-        for (int sourcePiece = 0; sourcePiece < sourcePieces; ++sourcePiece) {
-          shuffles_[piece][sourcePiece][i] =
-              isMoved && sourcePlace / 16 == sourcePiece ? sourcePlace % 16 : 0x80;
-        }
-        kept_[piece][i] = !isMoved && from == keep ? 0xFF : 0;
-        filled_[piece][i] = !isMoved && from == fill
-                                ? reinterpret_cast<const uint8_t*>(&fillValue)[i % elementBytes]
-                                : 0;
-      }
+    // Of each channel of the destination: the place that it takes in a pixel of the source, which
+    // no shuffle finds if there is none, and whether it is kept or filled.
+    uint32_t places = 0, areKept = 0, areFilled = 0;
+    for (int c = 0; c < destinationChannels; ++c) {
+      const int from = order[c], shift = 8 * c;
+      const bool isMoved = from < sourceChannels;
+      places |= static_cast<uint32_t>(isMoved ? from * elementBytes : 0x80) << shift;
+      areKept |= (!isMoved && from == keep ? 0xFFu : 0) << shift;
+      areFilled |= (!isMoved && from == fill ? 0xFFu : 0) << shift;
     }
+    const __m128i fillBytes = _mm256_castsi256_si128(Register<T>::repeat(fillValue).bits);
+    for (int piece = 0; piece < destinationPieces; ++piece) {
+      const __m128i channel = loadHalf(bytes.channels + 16 * piece);
+      const auto spread = [=](uint32_t channels) NUQI_INLINE_LAMBDA {
+        return _mm_shuffle_epi8(_mm_cvtsi32_si128(static_cast<int>(channels)), channel);
+      };
+      const __m128i place = _mm_add_epi8(loadHalf(bytes.starts + 16 * piece), spread(places));
+      for (int i = 0; i < sourcePieces; ++i) {
+        // The top bit is set in all but 16 places.
+        const __m128i inPiece = _mm_sub_epi8(place, _mm_set1_epi8(static_cast<char>(16 * i)));
+        storeHalf(shuffles_[piece][i], _mm_adds_epu8(inPiece, _mm_set1_epi8(0x70)));
+      }
+      storeHalf(kept_[piece], spread(areKept));
+      storeHalf(filled_[piece], _mm_and_si128(spread(areFilled), fillBytes));
+    }
+  }
+
+  // Pixels of four channels fill halves of registers, which are shuffled in place.
+  void shufflePixels(Image<const T> src, Image<T> dst, const Region& region) const {
+    static_assert(sourcePieces == 1 && destinationPieces == 1);
+    const __m256i shuffle = _mm256_broadcastsi128_si256(loadHalf(shuffles_[0][0]));
+    const auto kernel = [=](auto pixels) NUQI_INLINE_LAMBDA {
+      return Register<T>{_mm256_shuffle_epi8(pixels.bits, shuffle)};
+    };
+    mapPixels<Layout::C4>(dst, region, kernel, src);
   }
 
   // The destination may be the source when pixels have the same size.
@@ -67,6 +89,26 @@ class ChannelOrder {
   static constexpr int fewest = 4 / elementBytes;  // pixels in a single piece
   static constexpr int sourcePieces = piecesOf(group * sourceBytes);
   static constexpr int destinationPieces = piecesOf(group * destinationBytes);
+
+  // Of each byte in the pieces of the destination: its channel, and where that would begin in the
+  // source if it were the first.
+  struct Bytes {
+    uint8_t channels[16 * destinationPieces], starts[16 * destinationPieces];
+  };
+  static constexpr Bytes bytes = [] {
+    Bytes all{};
+    for (int i = 0; i < 16 * destinationPieces; ++i) {
+      all.channels[i] = i % destinationBytes / elementBytes;
+      all.starts[i] = i / destinationBytes * sourceBytes + i % elementBytes;
+    }
+    return all;
+  }();
+  // Whether a piece of the destination has pixels from one of the source.
+  static constexpr bool isReached(int piece, int sourcePiece) {
+    const int first = 16 * piece / destinationBytes, last = (16 * piece + 15) / destinationBytes;
+    return first * sourceBytes < 16 * sourcePiece + 16 &&
+           (last + 1) * sourceBytes > 16 * sourcePiece;
+  }
 
   NUQI_INLINE void moveRow(const char* src, char* dst, int64_t width) const {
     // The last pixel goes alone when its fourth element may lie outside the caller's memory.
@@ -112,10 +154,12 @@ class ChannelOrder {
     unroll<sourcePieces>([&](int i) NUQI_INLINE_LAMBDA {
       source[i] = loadBytes<std::min(pixels * sourceBytes, 16)>(src + 16 * i);
     });
-    unroll<piecesOf(pixels * destinationBytes)>([&](int piece) NUQI_INLINE_LAMBDA {
+    unroll<piecesOf(pixels * destinationBytes)>([&](auto piece) NUQI_INLINE_LAMBDA {
       __m128i result = loadHalf(filled_[piece]);
-      unroll<sourcePieces>([&](int i) NUQI_INLINE_LAMBDA {
-        result = _mm_or_si128(result, _mm_shuffle_epi8(source[i], loadHalf(shuffles_[piece][i])));
+      unroll<sourcePieces>([&](auto i) NUQI_INLINE_LAMBDA {
+        if constexpr (isReached(piece, i)) {
+          result = _mm_or_si128(result, _mm_shuffle_epi8(source[i], loadHalf(shuffles_[piece][i])));
+        }
       });
       if constexpr (destinationChannels == 4) {
         const __m128i old = loadBytes<std::min(pixels * destinationBytes, 16)>(dst + 16 * piece);
@@ -147,21 +191,6 @@ class ChannelOrder {
   int order_[destinationChannels];
   T fillValue_;
 };
-
-// Pixels of four channels fill halves of registers, which are shuffled in place.
-template <typename T>
-void shufflePixels(Image<const T> src, Image<T> dst, const Region& region, const int (&order)[4]) {
-  uint8_t places[16];
-  for (int i = 0; i < 16; ++i) {
-    const int element = i / sizeof(T);
-    places[i] = (element / 4 * 4 + order[element % 4]) * sizeof(T) + i % sizeof(T);
-  }
-  const __m256i shuffle = _mm256_broadcastsi128_si256(loadHalf(places));
-  const auto kernel = [=](auto pixels) NUQI_INLINE_LAMBDA {
-    return Register<T>{_mm256_shuffle_epi8(pixels.bits, shuffle)};
-  };
-  mapPixels<Layout::C4>(dst, region, kernel, src);
-}
 
 NuqStatus noZero(auto... steps) {
   return ((steps == 0) || ...) ? nuqErrStep : nuqOk;
@@ -212,15 +241,15 @@ NuqStatus swap(const Rules& rules, const T* src, int32_t srcStep, T* dst, int32_
       src = dst, srcStep = dstStep;
     }
   }
+  const ChannelOrder<sourceChannels, destinationChannels, T> mover(order, fillValue);
   if constexpr (sourceChannels == 4 && destinationChannels == 4) {
     // Else the last pixel's fourth element may lie outside the caller's memory.
     if (rules.entries == 4 && std::count(order, order + 4, 3) > 0) {
-      shufflePixels<T>({src, srcStep}, {dst, dstStep}, size, order);
+      mover.shufflePixels({src, srcStep}, {dst, dstStep}, size);
       return nuqOk;
     }
   }
-  ChannelOrder<sourceChannels, destinationChannels, T>(order, fillValue)
-      .moveRows({src, srcStep}, {dst, dstStep}, size);
+  mover.moveRows({src, srcStep}, {dst, dstStep}, size);
   return nuqOk;
 }
 
