@@ -159,8 +159,8 @@ void transposeInPlace(Image<char> image, int64_t size) {
   });
 }
 
-// Rows of so few pixels would leave most of a tile empty. They go one after the other, unless there
-// are so many far apart that they push each other out of the cache.
+// Rows of so few pixels would leave most of a tile empty. They go one after the other, unless many
+// are written multiples of 1 KB apart, where they push each other out of the cache.
 template <int pixelBytes,
           int most = std::min(pixelBytes % 3 == 0 ? 3 : 4, Tile<pixelBytes>::side - 1)>
 bool transposeShortRows(Image<const char> src, Image<char> dst, const Region& region) {
@@ -170,8 +170,9 @@ bool transposeShortRows(Image<const char> src, Image<char> dst, const Region& re
     if (pixels < most) return transposeShortRows<pixelBytes, most - 1>(src, dst, region);
   }
   const bool areInSource = region.width < region.height;
-  const int64_t step = std::abs(areInSource ? src.step : dst.step);
-  if (pixels > most || std::min<int64_t>(rows, 64) * step > 16384) return false;
+  const bool shareCache =
+      dst.step % (pixels == 1 ? 512 : 1024) == 0 && rows * std::abs(dst.step) > 16384;
+  if (pixels > most || (shareCache && !areInSource)) return false;
   // A tile is read before it is written, which shows where the two images share memory.
   const ByteSpan written(dst.pixels, dst.step, region.height * pixelBytes, region.width);
   if (ByteSpan(src.pixels, src.step, region.width * pixelBytes, region.height).meets(written)) {
