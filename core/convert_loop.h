@@ -212,9 +212,11 @@ enum class RowKind {
   restoresAlpha,
   // Written past the cache. The caller fences after the last row; nothing may be in place.
   bypassesCache,
-  // One register at a time: for a few of them, an unrolled loop would take long to begin, and where
-  // results leave the inner caches, longer. Compiled for each, since few of them take less code.
+  // One register at a time. For a few of them, an unrolled loop would take long to begin.
   isNarrow,
+  // The same loop where results fill much of the cache, since an unrolled one would take up to
+  // twice as long. Compiled apart: where the compiler knows that a row is narrow, it has less to
+  // do.
   isLarge
 };
 
@@ -358,12 +360,10 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
         run(std::integral_constant<RowKind, RowKind::bypassesCache>{});
         return ownStoreFence();
       }
-      // Where results leave these, an unrolled loop takes up to twice as long.
-      constexpr int64_t innerCaches = 2 << 20;
       if (count <= 4 * Register<T>::count) {
         return run(std::integral_constant<RowKind, RowKind::isNarrow>{});
       }
-      if (bytes > innerCaches) return run(std::integral_constant<RowKind, RowKind::isLarge>{});
+      if (exceedsCache(4 * bytes)) return run(std::integral_constant<RowKind, RowKind::isLarge>{});
     }
     run(std::integral_constant<RowKind, RowKind::plain>{});
   }

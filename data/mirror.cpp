@@ -53,9 +53,30 @@ void mirror(Image<const char> src, Image<char> dst, const Region& region, NuqAxi
   }
 }
 
+// Two rows change places, their last registers at the end.
+void exchangeBytes(char* first, char* second, int64_t bytes) {
+  if (bytes < 32) {
+    const __m256i value = rows::loadShort(first, bytes);
+    rows::storeShort(first, bytes, rows::loadShort(second, bytes));
+    return rows::storeShort(second, bytes, value);
+  }
+  const auto load = [](const char* row) { return Register<char>::load(row); };
+  const auto lastOfFirst = load(first + bytes - 32), lastOfSecond = load(second + bytes - 32);
+  for (int64_t i = 0; i + 32 < bytes; i += 32) {
+    const auto value = load(first + i);
+    load(second + i).store(first + i);
+    value.store(second + i);
+  }
+  lastOfSecond.store(first + bytes - 32);
+  lastOfFirst.store(second + bytes - 32);
+}
+
 // Two runs of pixels change places, in pieces of which one goes through a buffer.
 template <typename P, bool isReversed>
 void exchange(char* first, char* second, int64_t width) {
+  if constexpr (!isReversed && !P::channels.keepsSome()) {
+    return exchangeBytes(first, second, width * P::bytes);
+  }
   constexpr int64_t piece = P::channels.keepsSome() ? 1024 / P::bytes : 32;
   const auto exchangePiece = [=](int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
     alignas(32) char pixels[piece * P::bytes];
@@ -63,10 +84,11 @@ void exchange(char* first, char* second, int64_t width) {
     char* const b = second + (isReversed ? width - count - x : x) * P::bytes;
     // All but the last alpha, which may lie outside the caller's memory.
     const int64_t bytes = count * P::bytes - (P::channels.keepsSome() ? P::elementBytes : 0);
-    // In whole registers, since others would be late to come back from memory.
-    int64_t i = 0;
-    for (; i + 32 <= bytes; i += 32) Register<char>::load(a + i).store(pixels + i);
-    std::memcpy(pixels + i, a + i, bytes - i);
+    if (bytes % 32 == 0) {
+      for (int64_t i = 0; i < bytes; i += 32) Register<char>::load(a + i).store(pixels + i);
+    } else {
+      std::memcpy(pixels, a, bytes);
+    }
     P::template moveRow<isReversed>(b, a, count);
     P::template moveRow<isReversed>(pixels, b, count);
   };
