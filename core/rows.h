@@ -22,6 +22,58 @@
 
 namespace nuqi {
 
+namespace rows {
+
+// A row of 1 to 31 bytes, as two pieces that overlap or meet, repeated over the register. Every
+// lane holds an element of the row, so that none raises a floating-point flag of its own.
+NUQI_INLINE __m256i loadShort(const char* row, int64_t bytes) {
+  if (bytes >= 16) {
+    return _mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(row + bytes - 16),
+                               reinterpret_cast<const __m128i_u*>(row));
+  }
+  if (bytes >= 8) {
+    return _mm256_broadcastsi128_si256(
+        _mm_unpacklo_epi64(_mm_loadu_si64(row), _mm_loadu_si64(row + bytes - 8)));
+  }
+  const auto piece = [=]<typename Piece>(Piece) {
+    return static_cast<uint64_t>(loadElement(reinterpret_cast<const Piece*>(row))) |
+           static_cast<uint64_t>(
+               loadElement(reinterpret_cast<const Piece*>(row + bytes - sizeof(Piece))))
+               << (8 * sizeof(Piece));
+  };
+  if (bytes >= 4) return _mm256_set1_epi64x(static_cast<int64_t>(piece(uint32_t{})));
+  if (bytes >= 2) return _mm256_set1_epi32(static_cast<int32_t>(piece(uint16_t{})));
+  return _mm256_set1_epi8(*row);
+}
+
+NUQI_INLINE void storeShort(char* row, int64_t bytes, __m256i value) {
+  const __m128i low = _mm256_castsi256_si128(value);
+  if (bytes >= 16) {
+    _mm_storeu_si128(reinterpret_cast<__m128i_u*>(row), low);
+    _mm_storeu_si128(reinterpret_cast<__m128i_u*>(row + bytes - 16),
+                     _mm256_extracti128_si256(value, 1));
+  } else if (bytes >= 8) {
+    _mm_storeu_si64(row, low);
+    _mm_storeu_si64(row + bytes - 8, _mm_unpackhi_epi64(low, low));
+  } else {
+    const auto pieces = static_cast<uint64_t>(_mm_cvtsi128_si64(low));
+    const auto store = [=]<typename Piece>(Piece) {
+      storeElement(reinterpret_cast<Piece*>(row), static_cast<Piece>(pieces));
+      storeElement(reinterpret_cast<Piece*>(row + bytes - sizeof(Piece)),
+                   static_cast<Piece>(pieces >> (8 * sizeof(Piece))));
+    };
+    if (bytes >= 4) {
+      store(uint32_t{});
+    } else if (bytes >= 2) {
+      store(uint16_t{});
+    } else {
+      *row = static_cast<char>(pieces);
+    }
+  }
+}
+
+}  // namespace rows
+
 // Per-channel constants as a row that repeats them. 96 bytes are a whole number of registers and of
 // pixels with one, three and four elements of any type, so three registers hold every phase.
 template <typename T>
@@ -52,24 +104,15 @@ class Pattern {
   static Pattern of(const T* values, T alpha = T{}) {
     static_assert(elementsOf(layout) * sizeof(T) <= 16);
     if constexpr (layout == Layout::C1) return Pattern(loadElement(values));
-    // Memory would be late to give back a pixel that was written element by element.
-    unsigned __int128 pixel = 0;
-    if constexpr (layout == Layout::C4) {
-      std::memcpy(&pixel, values, 4 * sizeof(T));
-    }
-    for (int i = 0; layout != Layout::C4 && i < elementsOf(layout); ++i) {
-      const T element = i < processedChannels(layout) ? loadElement(values + i) : alpha;
-      uint64_t bits = 0;
-      std::memcpy(&bits, &element, sizeof element);
-      pixel |= static_cast<unsigned __int128>(bits) << (8 * sizeof(T) * i);
-    }
-    const __m256i bytes = _mm256_broadcastsi128_si256(
-        _mm_set_epi64x(static_cast<int64_t>(pixel >> 64), static_cast<int64_t>(pixel)));
+    const __m256i pixel = rows::loadShort(reinterpret_cast<const char*>(values),
+                                          processedChannels(layout) * int64_t{sizeof(T)});
+    const __m256i alphas = Register<T>::repeat(alpha).bits;
     Pattern pattern;
-    for (int i = 0; i < count; i += Register<T>::count) {
-      const auto places =
-          Register<T>::load(placesInPixel<elementsOf(layout) * sizeof(T)>.data() + i * sizeof(T));
-      Register<T>{_mm256_shuffle_epi8(bytes, places.bits)}.store(pattern.elements_ + i);
+    for (int i = 0; i < period + 32; i += 32) {
+      const __m256i places = Register<uint8_t>::load(placesInPixel<layout>.data() + i).bits;
+      __m256i bytes = _mm256_shuffle_epi8(pixel, places);
+      if constexpr (layout == Layout::AC4) bytes = _mm256_blendv_epi8(bytes, alphas, places);
+      Register<uint8_t>{bytes}.store(reinterpret_cast<char*>(pattern.elements_) + i);
     }
     return pattern;
   }
@@ -82,11 +125,17 @@ class Pattern {
  private:
   static constexpr int count = (period + 32) / static_cast<int>(sizeof(T));
 
-  // Which byte of a pixel each byte of the pattern is.
-  template <int pixelBytes>
+  // Which byte of a pixel each byte of the pattern is, or 0xFF for alpha. Three constants are
+  // loaded as two pieces of two, so that the last one comes fourth.
+  template <Layout layout>
   static constexpr auto placesInPixel = [] {
     std::array<uint8_t, period + 32> places{};
-    for (int i = 0; i < period + 32; ++i) places[i] = i % pixelBytes;
+    for (int i = 0; i < period + 32; ++i) {
+      const int element = i / sizeof(T) % elementsOf(layout);
+      const int place = processedChannels(layout) == 3 && element == 2 ? 3 : element;
+      const bool isAlpha = element == processedChannels(layout);
+      places[i] = isAlpha ? 0xFF : place * sizeof(T) + i % sizeof(T);
+    }
     return places;
   }();
 
@@ -155,54 +204,6 @@ NUQI_INLINE PixelRow<T> rowOf(const Image<T>& image, int64_t y) {
 template <typename T>
 NUQI_INLINE PatternRow<T> rowOf(const Pattern<T>& pattern, int64_t) {
   return {pattern};
-}
-
-// A row of 1 to 31 bytes, as two pieces that overlap or meet, repeated over the register. Every
-// lane holds an element of the row, so that none raises a floating-point flag of its own.
-NUQI_INLINE __m256i loadShort(const char* row, int64_t bytes) {
-  if (bytes >= 16) {
-    return _mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(row + bytes - 16),
-                               reinterpret_cast<const __m128i_u*>(row));
-  }
-  if (bytes >= 8) {
-    return _mm256_broadcastsi128_si256(
-        _mm_unpacklo_epi64(_mm_loadu_si64(row), _mm_loadu_si64(row + bytes - 8)));
-  }
-  const auto piece = [=]<typename Piece>(Piece) {
-    return static_cast<uint64_t>(loadElement(reinterpret_cast<const Piece*>(row))) |
-           static_cast<uint64_t>(
-               loadElement(reinterpret_cast<const Piece*>(row + bytes - sizeof(Piece))))
-               << (8 * sizeof(Piece));
-  };
-  if (bytes >= 4) return _mm256_set1_epi64x(static_cast<int64_t>(piece(uint32_t{})));
-  if (bytes >= 2) return _mm256_set1_epi32(static_cast<int32_t>(piece(uint16_t{})));
-  return _mm256_set1_epi8(*row);
-}
-
-NUQI_INLINE void storeShort(char* row, int64_t bytes, __m256i value) {
-  const __m128i low = _mm256_castsi256_si128(value);
-  if (bytes >= 16) {
-    _mm_storeu_si128(reinterpret_cast<__m128i_u*>(row), low);
-    _mm_storeu_si128(reinterpret_cast<__m128i_u*>(row + bytes - 16),
-                     _mm256_extracti128_si256(value, 1));
-  } else if (bytes >= 8) {
-    _mm_storeu_si64(row, low);
-    _mm_storeu_si64(row + bytes - 8, _mm_unpackhi_epi64(low, low));
-  } else {
-    const auto pieces = static_cast<uint64_t>(_mm_cvtsi128_si64(low));
-    const auto store = [=]<typename Piece>(Piece) {
-      storeElement(reinterpret_cast<Piece*>(row), static_cast<Piece>(pieces));
-      storeElement(reinterpret_cast<Piece*>(row + bytes - sizeof(Piece)),
-                   static_cast<Piece>(pieces >> (8 * sizeof(Piece))));
-    };
-    if (bytes >= 4) {
-      store(uint32_t{});
-    } else if (bytes >= 2) {
-      store(uint16_t{});
-    } else {
-      *row = static_cast<char>(pieces);
-    }
-  }
 }
 
 // A register of pixels. Floats have a colour in the place of alpha, which must not raise flags.
