@@ -176,28 +176,30 @@ class PixelMover {
     return table;
   }
 
-  // How a register of the destination takes its units from one of the source's, or from all.
+  // Where the units of 4 bytes in a register of the destination lie in one of the source's, or in
+  // any. Registers are numbered plane by plane.
+  static constexpr int anySource = -1;
   struct Units {
-    alignas(32) int32_t order[8];
-    int taken = 0, places = 0;  // a bit for each unit, and for each place in the source
+    alignas(32) int32_t places[8];
+    int taken = 0, placesTaken = 0;  // a bit for each unit, and for each place
   };
-  static constexpr Units unitsOf(int plane, int piece, int source = -1) {
+  static constexpr Units unitsOf(int to, int source = anySource) {
+    constexpr int registers = channels.destinationPlanes * destinationPieces;
     Units units{};
-    const auto add = [&](int toPlane, int toPiece) {
-      units.taken = units.places = 0;
+    // The other registers come first: units that only they take go where they need them, so that
+    // one permutation may do for all.
+    for (int turn = 1; turn <= registers; ++turn) {
+      const int other = (to + turn) % registers;
+      units.taken = units.placesTaken = 0;
       for (int i = 0; i < 8; ++i) {
-        const Origin from = originOf(2 * group, toPlane, 32 * toPiece + 4 * i);
-        if (source >= 0 && from.plane * sourcePieces + from.place / 32 != source) continue;
-        units.order[i] = from.place % 32 / 4;
+        const Origin from =
+            originOf(2 * group, other / destinationPieces, other % destinationPieces * 32 + 4 * i);
+        if (source != anySource && from.plane * sourcePieces + from.place / 32 != source) continue;
+        units.places[i] = from.place % 32 / 4;
         units.taken |= 1 << i;
-        units.places |= 1 << units.order[i];
+        units.placesTaken |= 1 << units.places[i];
       }
-    };
-    // The others' units go where those need them, so that one order may do for all.
-    for (int i = 0; i < channels.destinationPlanes * destinationPieces; ++i) {
-      add(i / destinationPieces, i % destinationPieces);
     }
-    add(plane, piece);
     return units;
   }
 
@@ -220,22 +222,22 @@ class PixelMover {
     x = end;
   }
 
-  // Units from different places are mixed before they are put in order, and others after it.
-  template <int plane, int piece>
+  // Units that all come from different places are brought together there, and then put in order.
+  template <int to>
   static NUQI_INLINE __m256i
   combineUnits(const __m256i (&source)[channels.sourcePlanes][sourcePieces]) {
-    static constexpr Units all = unitsOf(plane, piece);
-    constexpr bool areApart = all.places == 0xFF;
+    static constexpr Units all = unitsOf(to);
+    constexpr bool areApart = all.placesTaken == 0xFF;
     const auto permute = [](__m256i value, const Units& units) NUQI_INLINE_LAMBDA {
-      const auto* const order = reinterpret_cast<const __m256i*>(units.order);
-      return _mm256_permutevar8x32_epi32(value, _mm256_load_si256(order));
+      const auto* const places = reinterpret_cast<const __m256i*>(units.places);
+      return _mm256_permutevar8x32_epi32(value, _mm256_load_si256(places));
     };
     __m256i result = _mm256_setzero_si256();
     unroll<channels.sourcePlanes * sourcePieces>([&](auto i) NUQI_INLINE_LAMBDA {
-      static constexpr Units units = unitsOf(plane, piece, i);
+      static constexpr Units units = unitsOf(to, i);
       const __m256i from = source[i / sourcePieces][i % sourcePieces];
       if constexpr (areApart) {
-        result = _mm256_blend_epi32(result, from, units.places);
+        result = _mm256_blend_epi32(result, from, units.placesTaken);
       } else if constexpr (units.taken != 0) {
         result = _mm256_blend_epi32(result, permute(from, units), units.taken);
       }
@@ -320,7 +322,7 @@ class PixelMover {
       __m256i results[destinationPieces];
       unroll<(pixels < group ? 1 : destinationPieces)>([&](auto piece) NUQI_INLINE_LAMBDA {
         if constexpr (pixels > group && movesUnits) {
-          results[piece] = combineUnits<plane, piece>(source);
+          results[piece] = combineUnits<plane * destinationPieces + piece>(source);
           return;
         }
         __m256i result = _mm256_setzero_si256();
