@@ -159,8 +159,9 @@ void transposeInPlace(Image<char> image, int64_t size) {
   });
 }
 
-// Rows of so few pixels would leave most of a tile empty. They go one after the other, unless many
-// are written multiples of 1 KB apart, where they push each other out of the cache.
+// Rows of so few pixels would leave most of a tile empty. They go one after the other, unless they
+// would push each other out of the cache: over a thousand that are read multiples of 4 KB apart, or
+// a few that are written multiples of 1 KB apart.
 template <int pixelBytes,
           int most = std::min(pixelBytes % 3 == 0 ? 3 : 4, Tile<pixelBytes>::side - 1)>
 bool transposeShortRows(Image<const char> src, Image<char> dst, const Region& region) {
@@ -171,8 +172,9 @@ bool transposeShortRows(Image<const char> src, Image<char> dst, const Region& re
   }
   const bool areInSource = region.width < region.height;
   const bool shareCache =
-      dst.step % (pixels == 1 ? 512 : 1024) == 0 && rows * std::abs(dst.step) > 16384;
-  if (pixels > most || (shareCache && !areInSource)) return false;
+      areInSource ? src.step % 4096 == 0 && rows > 1024
+                  : dst.step % (pixels == 1 ? 512 : 1024) == 0 && rows * std::abs(dst.step) > 16384;
+  if (pixels > most || shareCache) return false;
   // A tile is read before it is written, which shows where the two images share memory.
   const ByteSpan written(dst.pixels, dst.step, region.height * pixelBytes, region.width);
   if (ByteSpan(src.pixels, src.step, region.width * pixelBytes, region.height).meets(written)) {
