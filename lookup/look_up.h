@@ -1,6 +1,7 @@
 // Replaces the elements of an image by their entries in tables, one for each processed channel.
 #pragma once
 
+#include <algorithm>
 #include <array>
 
 #include "core/byte_table.h"
@@ -10,27 +11,32 @@ namespace nuqi {
 template <typename Entry>
 using Tables = std::array<const Entry*, 4>;
 
-// One table for all channels is looked up in registers, which take longer to begin. Returns whether
-// it was. Results that overwrite a table or lie across the source show which way was taken: one
-// channel then goes this way, and several don't.
-template <int elements>
-[[gnu::noinline]] bool lookUpOne(const Image<const uint8_t>& src, const Image<uint8_t>& dst,
-                                 int64_t width, int64_t height, Tables<uint8_t> tables,
-                                 uint8_t mask) {
-  const ByteSpan written(dst.pixels, dst.step, width, height);
-  bool isShown = (src.pixels != dst.pixels || src.step != dst.step) &&
-                 ByteSpan(src.pixels, src.step, width, height).meets(written);
-  for (int c = 0; c < elements; ++c) isShown |= ByteSpan(tables[c], 0, mask + 1, 1).meets(written);
-  const bool isLarge = width >= 16 && width * height >= 256;
-  if (elements == 1 ? !isLarge && !isShown : !isLarge || isShown) return false;
-  for (int c = 1; c < elements; ++c) {
-    if (std::memcmp(tables[c], tables[0], mask + 1) != 0) return false;
-  }
-  const ByteTable table(tables[0], mask + 1);
+// Bytes are looked up in registers.
+[[gnu::noinline]] inline void lookUpBytes(Image<const uint8_t> src, Image<uint8_t> dst,
+                                          int64_t elements, int64_t height, const uint8_t* entries,
+                                          uint8_t mask) {
+  const ByteTable table(entries, mask + 1);
   const auto kernel = [=](auto a)
                           NUQI_INLINE_LAMBDA { return table(a & Register<uint8_t>::repeat(mask)); };
-  mapElements(dst, width, height, kernel, src);
-  return true;
+  mapElements(dst, elements, height, kernel, src);
+}
+
+// Whether all channels have equal tables, as a curve of brightness does, and can be looked up like
+// one. Where the destination lies across the source or a table, results show the order.
+template <int channels>
+[[gnu::noinline]] bool areOneChannel(Image<const uint8_t> src, Image<uint8_t> dst, Region region,
+                                     Tables<uint8_t> tables, int entries) {
+  if (region.width * region.height < 256) return false;  // which wouldn't repay it
+  const int64_t rowBytes = region.width * channels;
+  const ByteSpan written(dst.pixels, dst.step, rowBytes, region.height);
+  const bool isInPlace = src.pixels == dst.pixels && src.step == dst.step;
+  if (!isInPlace && ByteSpan(src.pixels, src.step, rowBytes, region.height).meets(written)) {
+    return false;
+  }
+  return std::all_of(tables.begin(), tables.begin() + channels, [&](const uint8_t* table) {
+    return std::memcmp(table, tables[0], entries) == 0 &&
+           !ByteSpan(table, 0, entries, 1).meets(written);
+  });
 }
 
 // An element's lower bits, those of the mask, are the number of its entry. The destination may be
@@ -40,10 +46,8 @@ void lookUp(const Image<const T>& src, const Image<Entry>& dst, const Region& re
             const Tables<Entry>& tables, T mask) {
   constexpr int elements = elementsOf(layout);
   if constexpr (layout != Layout::AC4 && sizeof(T) == 1 && sizeof(Entry) == 1) {
-    const int64_t width = region.width * elements;
-    if ((elements == 1 || width * region.height >= 256) &&
-        lookUpOne<elements>(src, dst, width, region.height, tables, mask)) {
-      return;
+    if (elements == 1 || areOneChannel<elements>(src, dst, region, tables, mask + 1)) {
+      return lookUpBytes(src, dst, region.width * elements, region.height, tables[0], mask);
     }
   }
   for (int64_t y = 0; y < region.height; ++y) {
