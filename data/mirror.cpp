@@ -53,13 +53,8 @@ void mirror(Image<const char> src, Image<char> dst, const Region& region, NuqAxi
   }
 }
 
-// Two rows change places, their last registers at the end.
-void exchangeBytes(char* first, char* second, int64_t bytes) {
-  if (bytes < 32) {
-    const __m256i value = rows::loadShort(first, bytes);
-    rows::storeShort(first, bytes, rows::loadShort(second, bytes));
-    return rows::storeShort(second, bytes, value);
-  }
+// Two rows of at least 32 bytes change places, their last registers at the end.
+void exchangeRegisters(char* first, char* second, int64_t bytes) {
   const auto load = [](const char* row) { return Register<char>::load(row); };
   const auto lastOfFirst = load(first + bytes - 32), lastOfSecond = load(second + bytes - 32);
   for (int64_t i = 0; i + 32 < bytes; i += 32) {
@@ -74,8 +69,8 @@ void exchangeBytes(char* first, char* second, int64_t bytes) {
 // Two runs of pixels change places, in pieces of which one goes through a buffer.
 template <typename P, bool isReversed>
 void exchange(char* first, char* second, int64_t width) {
-  if constexpr (!isReversed && !P::channels.keepsSome()) {
-    return exchangeBytes(first, second, width * P::bytes);
+  if (!isReversed && !P::channels.keepsSome() && width * P::bytes >= 32) {
+    return exchangeRegisters(first, second, width * P::bytes);
   }
   constexpr int64_t piece = P::channels.keepsSome() ? 1024 / P::bytes : 32;
   const auto exchangePiece = [=](int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
