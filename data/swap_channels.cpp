@@ -54,7 +54,7 @@ class ChannelOrder {
       };
       const __m128i place = _mm_add_epi8(loadHalf(bytes.starts + 16 * piece), spread(places));
       for (int i = 0; i < sourcePieces; ++i) {
-        // The 16 places in this piece keep their top bits 0, which all others get.
+        // The top bit becomes 0 for the 16 places in this piece, and 1 for all others.
         const __m128i inPiece = _mm_sub_epi8(place, _mm_set1_epi8(static_cast<char>(16 * i)));
         storeHalf(shuffles_[piece][i], _mm_adds_epu8(inPiece, _mm_set1_epi8(0x70)));
       }
