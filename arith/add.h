@@ -2,6 +2,8 @@
 // is always the second operand minus the first.
 #pragma once
 
+#include <limits>
+
 #include "core/scale_factor.h"
 
 namespace nuqi {
@@ -24,6 +26,13 @@ struct Add : Sum {
   static NUQI_INLINE Halves<Wide<T>> exact(Register<T> a, Register<T> b) {
     return widen(a) + widen(b);
   }
+  // In lanes as wide as the elements. Signed ones are moved into the unsigned range and back.
+  template <typename T>
+  static NUQI_INLINE Register<T> half(Register<T> a, Register<T> b) {
+    const auto lowest = Register<T>::repeat(std::numeric_limits<T>::min());
+    const Register<T> up = average(a ^ lowest, b ^ lowest) ^ lowest;
+    return up - ((a ^ b) & up & Register<T>::repeat(1));
+  }
   template <typename T>
   static NUQI_INLINE Register<T> plain(Register<T> a, Register<T> b) {
     if constexpr (std::is_same_v<T, float>) {
@@ -44,6 +53,18 @@ struct Sub : Sum {
   template <typename T>
   static NUQI_INLINE Halves<Wide<T>> exact(Register<T> a, Register<T> b) {
     return widen(b) - widen(a);
+  }
+  // The average of b and what is left of the range above a is half the difference, halves down,
+  // plus half the range.
+  template <typename T>
+  static NUQI_INLINE Register<T> half(Register<T> a, Register<T> b) {
+    const auto lowest = Register<T>::repeat(std::numeric_limits<T>::min());
+    const auto highest = Register<T>::repeat(std::numeric_limits<T>::max());
+    const auto halfRange = Register<T>::repeat(static_cast<T>(1 << (8 * sizeof(T) - 1)));
+    const Register<T> moved = average(b ^ lowest, a ^ highest);
+    const Register<T> down =
+        std::is_signed_v<T> ? moved ^ halfRange : subtractSaturated(moved, halfRange);
+    return addSaturated(down, (a ^ b) & down & Register<T>::repeat(1));
   }
   template <typename T>
   static NUQI_INLINE Register<T> plain(Register<T> a, Register<T> b) {

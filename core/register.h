@@ -209,6 +209,12 @@ NUQI_INLINE Register<T> subtractSaturated(Register<T> a, Register<T> b) {
   }
 }
 
+// Half the sum of unsigned elements of 8 and 16 bits, halves up.
+template <typename T>
+NUQI_INLINE Register<T> average(Register<T> a, Register<T> b) {
+  return {sizeof(T) == 1 ? _mm256_avg_epu8(a.bits, b.bits) : _mm256_avg_epu16(a.bits, b.bits)};
+}
+
 // Integers, of 64 bits signed ones only, and floats. Of equal floats, and where one is a NaN, the
 // second is taken.
 template <typename T>

@@ -4,7 +4,8 @@
 // An operation on registers of T brings
 //   exact               its exact results, as Halves of lanes wide enough for them,
 //   plain               its result at scale factor 0, and for floats,
-//   largestScaleFactor  above which every result is 0.
+//   largestScaleFactor  above which every result is 0,
+//   half                its result at scale factor 1, if there is a faster way to it.
 // Any int32 is a valid scale factor.
 #pragma once
 
@@ -99,9 +100,10 @@ NUQI_INLINE Register<T> narrow(Halves<W> exact, Scale scale = {}) {
 }
 
 // Runs an operation over a region with a scale factor, which floats don't have. Where every result
-// is 0 the sources are not read.
+// is 0 the sources are not read. Inlined, since small images take twice as long otherwise.
 template <typename Operation, Layout layout, typename T, typename... Sources>
-void mapScaled(Image<T> dst, const Region& region, int32_t scaleFactor, const Sources&... sources) {
+NUQI_INLINE void mapScaled(Image<T> dst, const Region& region, int32_t scaleFactor,
+                           const Sources&... sources) {
   const auto scaled = [&](auto scale) {
     const auto kernel = [=](auto... elements) NUQI_INLINE_LAMBDA {
       return narrow<T>(Operation::exact(elements...), scale);
@@ -114,6 +116,13 @@ void mapScaled(Image<T> dst, const Region& region, int32_t scaleFactor, const So
     mapPixels<layout>(dst, region, kernel, sources...);
   } else if constexpr (std::is_integral_v<T>) {
     constexpr int bits = 8 * sizeof(T);
+    if constexpr (requires(Register<T> a) { Operation::half(a, a); }) {
+      if (scaleFactor == 1) {
+        const auto kernel = [](auto... elements)
+                                NUQI_INLINE_LAMBDA { return Operation::half(elements...); };
+        return mapPixels<layout>(dst, region, kernel, sources...);
+      }
+    }
     if (scaleFactor > Operation::template largestScaleFactor<T>) {
       mapPixels<layout>(dst, region, [] { return Register<T>::zero(); });
     } else if (scaleFactor > 0) {
