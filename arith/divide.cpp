@@ -36,8 +36,8 @@ NUQI_INLINE __m256 clamped(__m256 value, float limit) {
 // Beyond every result, and small enough for integers of 32 bits.
 constexpr float beyondResults = 0x1p17f;
 
-// The quotient of integers as a float. It rounds like the exact quotient while that times the
-// divisor has no more than 20 bits, also where the processor cuts fractions off.
+// The quotient of integers as a float. It rounds like the exact quotient, in any mode, while the
+// scaled dividend has no more than 23 bits.
 class DirectQuotient {
  public:
   explicit DirectQuotient(float scale) : scale_(_mm256_set1_ps(scale)) {}
@@ -52,7 +52,7 @@ class DirectQuotient {
 
 // A float on the same side of every integer and every half as the quotient of any 16-bit operands.
 // For the exact rule, scale factors must not be above 0.
-template <Rule rule>
+template <typename T, Rule rule>
 class CorrectedQuotient {
  public:
   explicit CorrectedQuotient(float scale) : scale_(_mm256_set1_ps(scale)) {}
@@ -61,8 +61,7 @@ class CorrectedQuotient {
     const __m256 dividend = _mm256_mul_ps(integerDividend, scale_);
     // A multiple of a half next to the quotient: the sum has no room for smaller fractions.
     const __m256 large = _mm256_set1_ps(0x1.8p22f);
-    const __m256 sum =
-        _mm256_add_ps(clamped(_mm256_div_ps(dividend, divisor), beyondResults), large);
+    const __m256 sum = _mm256_add_ps(bounded(_mm256_div_ps(dividend, divisor)), large);
     const __m256 near = _mm256_sub_ps(sum, large);
     // What it leaves of the dividend is exact, and tells on which side of it the quotient lies.
     const __m256 rest = _mm256_fnmadd_ps(near, divisor, dividend);
@@ -70,11 +69,18 @@ class CorrectedQuotient {
   }
 
  private:
+  static constexpr bool isSigned = std::is_signed_v<T>;
+
+  static NUQI_INLINE __m256 bounded(__m256 quotient) {
+    if constexpr (isSigned) return clamped(quotient, beyondResults);
+    return _mm256_min_ps(quotient, _mm256_set1_ps(beyondResults));
+  }
+
   // A step of no more than 1/8 towards the quotient.
   static NUQI_INLINE __m256 sideOf(__m256 rest, __m256 divisor) {
     if constexpr (rule == Rule::exact) {
       // Dividend and divisor are integers, so what is left is 0 or at least 1/2.
-      return clamped(_mm256_mul_ps(rest, divisor), 0.125f);
+      return clamped(isSigned ? _mm256_mul_ps(rest, divisor) : rest, 0.125f);
     } else {
       const __m256 sign = _mm256_set1_ps(-0.0f);
       const __m256 isBeside =
@@ -143,10 +149,11 @@ NuqStatus divideIntegers(const Divisors& divisors, Image<const T> dividends, Ima
   };
   const float scale = scaleOf<T>(scaleFactor);
   if constexpr (rule != Rule::exact) {
-    return divideBy(CorrectedQuotient<rule>(scale));
+    return divideBy(CorrectedQuotient<T, rule>(scale));
   } else {
     if constexpr (sizeof(T) > 1) {
-      if (scaleFactor < -4) return divideBy(CorrectedQuotient<rule>(scale));
+      constexpr int bitsLeft = 23 - std::numeric_limits<T>::digits;
+      if (scaleFactor < -bitsLeft) return divideBy(CorrectedQuotient<T, rule>(scale));
     }
     return divideBy(DirectQuotient(scale));
   }
