@@ -23,6 +23,11 @@ using Uint4 [[gnu::vector_size(32)]] = uint64_t;
 template <typename T>
 struct Lanes;
 
+// Results that are saturated when they are put together as elements.
+struct Unsaturated {
+  Int8 results;
+};
+
 template <>
 struct Lanes<int16_t> {
   using Integers = Int8;
@@ -38,13 +43,8 @@ struct Lanes<int16_t> {
     return reinterpret_cast<Integers>(_mm256_cvtps_epi32(a));
   }
   static NUQI_INLINE Integers roundWhole(Reals a) { return round(a); }
-  static NUQI_INLINE Integers saturate(Integers a) {
-    a = a > 32767 ? Integers{} + 32767 : a;
-    return a < -32768 ? Integers{} - 32768 : a;
-  }
-  static NUQI_INLINE Integers saturate(Reals a) {
-    return round(_mm256_max_ps(_mm256_min_ps(a, _mm256_set1_ps(32767)), _mm256_set1_ps(-32768)));
-  }
+  static NUQI_INLINE Unsaturated saturate(Integers a) { return {a}; }
+  static NUQI_INLINE Unsaturated saturate(Reals a) { return {round(a)}; }
 
   // Divided by full, halves up.
   static NUQI_INLINE Integers overFull(Integers product) { return sumOverFull(product + 16384); }
@@ -204,24 +204,28 @@ NUQI_INLINE Register<float> alphaValue(Register<float> alphas) {
   return alphas;
 }
 
-// Results in the upper halves of their lanes.
+// Elements from the results for the lower halves of their lanes and from those for the upper ones.
+// The low bits are kept.
 template <typename T>
-NUQI_INLINE __m256i toUpper(auto results) {
-  const auto bits = reinterpret_cast<__m256i>(results);
-  return sizeof(T) == 2 ? _mm256_slli_epi32(bits, 16) : _mm256_slli_epi64(bits, 32);
+NUQI_INLINE Register<T> join(auto lower, auto upper) {
+  const auto low = reinterpret_cast<__m256i>(lower), high = reinterpret_cast<__m256i>(upper);
+  if constexpr (sizeof(T) == 2) return {_mm256_blend_epi16(low, _mm256_slli_epi32(high, 16), 0xAA)};
+  if constexpr (sizeof(T) == 4) return {_mm256_blend_epi32(low, _mm256_slli_epi64(high, 32), 0xAA)};
+}
+template <typename T>
+NUQI_INLINE Register<T> join(Unsaturated lower, Unsaturated upper) {
+  const __m256i packed = _mm256_packs_epi32(reinterpret_cast<__m256i>(lower.results),
+                                            reinterpret_cast<__m256i>(upper.results));
+  const __m128i inTurn = _mm_setr_epi8(0, 1, 8, 9, 2, 3, 10, 11, 4, 5, 12, 13, 6, 7, 14, 15);
+  return {_mm256_shuffle_epi8(packed, _mm256_broadcastsi128_si256(inTurn))};
 }
 
-// Runs a kernel over registers, one half of each lane after the other; the low bits of its results
-// are kept.
+// Runs a kernel over registers, one half of each lane after the other.
 template <typename Kernel, std::integral T>
 NUQI_INLINE Register<T> inHalves(Kernel kernel, Register<T> a, Register<T> b) {
   using L = Lanes<T>;
-  const auto lower = reinterpret_cast<__m256i>(
-      kernel(Value<T>{L::lowerElements(a.bits)}, Value<T>{L::lowerElements(b.bits)}));
-  const __m256i upper =
-      toUpper<T>(kernel(Value<T>{L::upperElements(a.bits)}, Value<T>{L::upperElements(b.bits)}));
-  return {sizeof(T) == 2 ? _mm256_blend_epi16(lower, upper, 0xAA)
-                         : _mm256_blend_epi32(lower, upper, 0xAA)};
+  return join<T>(kernel(Value<T>{L::lowerElements(a.bits)}, Value<T>{L::lowerElements(b.bits)}),
+                 kernel(Value<T>{L::upperElements(a.bits)}, Value<T>{L::upperElements(b.bits)}));
 }
 
 // ---- Integers ----------------------------------------------------------------------------------
@@ -416,7 +420,8 @@ NUQI_INLINE Register<float> colours(Register<float> a, Register<float> alphaA, R
 // The alphas of pixels, in the fourth elements alone.
 template <int code, typename T>
 NUQI_INLINE Register<T> alphas(Value<T> a, Value<T> b) {
-  return {toUpper<T>(compositeAlpha<code>(a, b))};
+  const auto results = compositeAlpha<code>(a, b);
+  return join<T>(results, results);
 }
 template <int code>
 NUQI_INLINE Register<float> alphas(Register<float> a, Register<float> b) {
