@@ -3,7 +3,7 @@
 // A kernel is a lambda over registers, and says by its first parameter on which lanes it works:
 // integers or floats at least as wide as the elements of every image. Sources are widened to such
 // lanes. What the kernel returns is stored as the destination's type, signed integers saturated and
-// fractions cut off; roundFloats rounds them otherwise.
+// fractions cut off; roundFloats and roundDoubles round them otherwise.
 //
 //   convertPixels<layout>(dst, region, [](Register<float> a) { return a; }, src);
 //
@@ -22,7 +22,25 @@
 
 namespace nuqi {
 
+// Floats or integers in the lower half of a register, as many as there are doubles in a whole one.
+// Kernels take or return them in place of doubles, which spares a conversion there and back.
+template <typename T>
+struct LowerHalf {
+  T element, unused;
+};
+
 namespace lanes {
+
+// Four doubles as four lanes half as wide.
+template <typename T>
+NUQI_INLINE __m128i halve(Register<double> value) {
+  if constexpr (std::is_integral_v<T>) return _mm256_cvttpd_epi32(value.doubles());
+  return _mm_castps_si128(_mm256_cvtpd_ps(value.doubles()));
+}
+template <typename T, typename Element>
+NUQI_INLINE __m128i halve(Register<LowerHalf<Element>> value) {
+  return _mm256_castsi256_si128(value.bits);
+}
 
 // The first elements of a register of T as lanes of W. Unsigned elements as wide as the lanes keep
 // their bits.
@@ -30,7 +48,11 @@ template <typename W, typename T>
 NUQI_INLINE Register<W> widen(__m256i elements) {
   constexpr bool isSigned = std::is_signed_v<T>;
   const __m128i low = _mm256_castsi256_si128(elements);
-  if constexpr (std::is_floating_point_v<W> && std::is_integral_v<T>) {
+  if constexpr (std::is_same_v<W, LowerHalf<float>> && std::is_same_v<T, double>) {
+    return {_mm256_castsi128_si256(halve<float>(Register<T>{elements}))};
+  } else if constexpr (std::is_same_v<W, LowerHalf<float>>) {
+    return {widen<float, T>(elements).bits};
+  } else if constexpr (std::is_floating_point_v<W> && std::is_integral_v<T>) {
     static_assert(!std::is_same_v<T, uint32_t>, "no conversion keeps their values");
     const __m256i integers = widen<int32_t, T>(elements).bits;
     if constexpr (std::is_same_v<W, float>) return toRegister(_mm256_cvtepi32_ps(integers));
@@ -61,18 +83,13 @@ NUQI_INLINE auto whole(Register<W> value) {
   }
 }
 
-// Four doubles as four lanes half as wide.
-template <typename T>
-NUQI_INLINE __m128i halve(Register<double> value) {
-  if constexpr (std::is_integral_v<T>) return _mm256_cvttpd_epi32(value.doubles());
-  return _mm_castps_si128(_mm256_cvtpd_ps(value.doubles()));
-}
-
 // One register of lanes as the first elements of a register of T.
 template <typename T, typename W>
 NUQI_INLINE __m256i narrow(Register<W> value) {
-  if constexpr (std::is_same_v<W, double> && sizeof(T) < 8) {
+  if constexpr (sizeof(W) == 8 && sizeof(T) < 8) {
     return narrow<T>(Register<int32_t>{_mm256_castsi128_si256(halve<T>(value))});
+  } else if constexpr (std::is_same_v<W, LowerHalf<float>>) {
+    return toRegister(_mm256_cvtps_pd(_mm256_castps256_ps128(value.floats()))).bits;
   } else {
     const __m256i bits = whole<T>(value).bits;
     const __m128i low = _mm256_castsi256_si128(bits), high = _mm256_extracti128_si256(bits, 1);
@@ -96,7 +113,7 @@ NUQI_INLINE __m256i narrowBlock(Lanes lanes) {
   using W = typename decltype(lanes(0))::Element;
   if constexpr (sizeof(T) == sizeof(W)) {
     return narrow<T>(lanes(0));
-  } else if constexpr (std::is_same_v<W, double>) {
+  } else if constexpr (sizeof(W) == 8) {
     return narrowBlock<T>([&](int i) NUQI_INLINE_LAMBDA {
       const __m128i lower = halve<T>(lanes(2 * i)), upper = halve<T>(lanes(2 * i + 1));
       return Register<int32_t>{_mm256_set_m128i(upper, lower)};
@@ -186,6 +203,11 @@ NUQI_INLINE Register<int32_t> roundFloats(__m256 value) {
     half = _mm256_or_ps(half, _mm256_and_ps(value, _mm256_set1_ps(-0.0f)));
   }
   return {_mm256_cvttps_epi32(_mm256_add_ps(value, half))};
+}
+
+// Doubles as integers, in the processor's mode, with the same results beyond the range.
+NUQI_INLINE Register<LowerHalf<int32_t>> roundDoubles(__m256d value) {
+  return {_mm256_castsi128_si256(_mm256_cvtpd_epi32(value))};
 }
 
 template <NuqRoundMode mode>

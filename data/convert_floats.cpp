@@ -107,7 +107,7 @@ class FromDoubles {
   explicit FromDoubles(int32_t scaleFactor)
       : scale_(_mm256_set1_pd(std::ldexp(1.0, -std::clamp(scaleFactor, -1008, 1022)))) {}
 
-  NUQI_INLINE Register<double> operator()(Register<double> x) const {
+  NUQI_INLINE auto operator()(Register<double> x) const {
     const __m256d highest = _mm256_set1_pd(std::numeric_limits<T>::max());
     const __m256d value = _mm256_mul_pd(x.doubles(), scale_);
     if constexpr (mode == nuqRoundHalfAwayFromZero) {
@@ -118,7 +118,7 @@ class FromDoubles {
     } else {
       const __m256d clamped = _mm256_min_pd(highest, value);
       if constexpr (mode == nuqRoundZero) return toRegister(clamped);
-      return toRegister(_mm256_round_pd(clamped, _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC));
+      if constexpr (mode == nuqRoundNearestEven) return roundDoubles(clamped);
     }
   }
 
@@ -135,8 +135,9 @@ NuqStatus convertScaled(Image<const S> src, Image<T> dst, const Region& region, 
   if constexpr (std::is_same_v<S, float> && sizeof(T) < 4) {
     ownConvert_32f_Sfs(src, dst, region, mode, scaleFactor);
   } else {
-    // Doubles bring their own rounding.
-    const FloatScope scope(std::is_same_v<S, double> ? ignoreInvalid : ignoreInvalid | toNearest);
+    // Doubles whose halves go away from zero keep the caller's mode.
+    const bool keepsMode = std::is_same_v<S, double> && mode != nuqRoundNearestEven;
+    const FloatScope scope(keepsMode ? ignoreInvalid : ignoreInvalid | toNearest);
     withRoundMode(mode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
       using Kernel =
           std::conditional_t<std::is_same_v<S, double>, FromDoubles<T, mode>,

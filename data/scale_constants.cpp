@@ -18,31 +18,24 @@ namespace {
 NUQI_INLINE Register<int32_t> rounded(__m256 value) {
   return {_mm256_cvtps_epi32(_mm256_min_ps(_mm256_set1_ps(0x1.fffffep30f), value))};
 }
-// The same in doubles, which the loop converts.
-NUQI_INLINE __m256d rounded(__m256d value, double highest) {
-  return _mm256_round_pd(_mm256_min_pd(_mm256_set1_pd(highest), value), _MM_FROUND_CUR_DIRECTION);
+NUQI_INLINE Register<LowerHalf<int32_t>> rounded(__m256d value) {
+  return roundDoubles(_mm256_min_pd(_mm256_set1_pd(0x1.fffffffcp30), value));
 }
 
 template <typename S, typename T>
 void scaleSingle(Image<const S> src, Image<T> dst, const Region& region, double multiplier,
                  double offset) {
+  constexpr bool hasDoubles = sizeof(S) == 8 || sizeof(T) == 8;
+  using Floats = std::conditional_t<hasDoubles, LowerHalf<float>, float>;
+  using Integers = std::conditional_t<hasDoubles, LowerHalf<int32_t>, int32_t>;
   const auto factor = static_cast<float>(multiplier), summand = static_cast<float>(offset);
-  if constexpr (sizeof(S) < 8 && sizeof(T) < 8) {
-    const auto kernel = [=](Register<float> a) NUQI_INLINE_LAMBDA {
-      const __m256 value =
-          _mm256_fmadd_ps(a.floats(), _mm256_set1_ps(factor), _mm256_set1_ps(summand));
-      if constexpr (std::is_integral_v<T>) return rounded(value);
-      if constexpr (!std::is_integral_v<T>) return toRegister(value);
-    };
-    convertPixels<Layout::C1>(dst, region, kernel, src);
-  } else {
-    const auto kernel = [=](Register<double> a) NUQI_INLINE_LAMBDA {
-      const __m256d value = _mm256_cvtps_pd(
-          _mm_fmadd_ps(_mm256_cvtpd_ps(a.doubles()), _mm_set1_ps(factor), _mm_set1_ps(summand)));
-      return toRegister(std::is_integral_v<T> ? rounded(value, 0x1.fffffep30) : value);
-    };
-    convertPixels<Layout::C1>(dst, region, kernel, src);
-  }
+  const auto kernel = [=](Register<Floats> a) NUQI_INLINE_LAMBDA {
+    const __m256 value =
+        _mm256_fmadd_ps(a.floats(), _mm256_set1_ps(factor), _mm256_set1_ps(summand));
+    if constexpr (std::is_integral_v<T>) return rounded(value).template as<Integers>();
+    if constexpr (!std::is_integral_v<T>) return toRegister(value).template as<Floats>();
+  };
+  convertPixels<Layout::C1>(dst, region, kernel, src);
 }
 
 template <typename S, typename T>
@@ -51,7 +44,8 @@ void scaleDouble(Image<const S> src, Image<T> dst, const Region& region, double 
   const auto kernel = [=](Register<double> a) NUQI_INLINE_LAMBDA {
     const __m256d value =
         _mm256_fmadd_pd(a.doubles(), _mm256_set1_pd(multiplier), _mm256_set1_pd(offset));
-    return toRegister(std::is_integral_v<T> ? rounded(value, 0x1.fffffffcp30) : value);
+    if constexpr (std::is_integral_v<T>) return rounded(value);
+    if constexpr (!std::is_integral_v<T>) return toRegister(value);
   };
   convertPixels<Layout::C1>(dst, region, kernel, src);
 }
