@@ -3,7 +3,8 @@
 //
 // Two rows of results are computed at a time. They have all lines under their masks but one in
 // common, so that pixels are loaded and converted once for both. Nothing is read or written beyond
-// the rows, of which the last register may overlap the one before.
+// the rows, of which the last register may overlap the one before. Masks of mostly zeros take one
+// row at a time, but only the taps that aren't 0.
 //
 // A kind of sums says how pixels are multiplied:
 //
@@ -21,6 +22,7 @@
 #pragma once
 
 #include <algorithm>
+#include <type_traits>
 #include <utility>
 
 #include "core/rows.h"
@@ -55,10 +57,52 @@ struct ShortRow {
   }
 };
 
-template <typename Sums, int rows, int count, typename T, typename Finish, typename Row>
+// The taps that aren't 0 of a mask of mostly zeros, in the order in which they are added up. Those
+// that follow one another in a line are a run. Other masks have no runs.
+struct Runs {
+  static constexpr int most = 128;
+  struct Run {
+    int64_t line, first, end;
+  };
+  int count = 0;
+  Run all[most];
+
+  // Some taps are added up at once, and some columns come first.
+  template <typename Coefficient>
+  void find(const MaskCoefficients<Coefficient>& mask, int taps, int64_t columnsFirst) {
+    int64_t left = std::min<int64_t>((mask.width + taps - 1) / taps * mask.height / 2, most);
+    for (int64_t first = 0, end = columnsFirst; first < mask.width; first = end, end = mask.width) {
+      for (int64_t line = 0; line < mask.height; ++line) {
+        const Coefficient* const coefficients = mask.first + line * mask.step;
+        for (int64_t tap = first; tap < end; tap += taps) {
+          if (coefficients[tap] == 0 && coefficients[tap + taps - 1] == 0) continue;
+          if (left-- == 0) {
+            count = 0;
+            return;
+          }
+          const bool isNext = count > 0 && all[count - 1].line == line && all[count - 1].end == tap;
+          if (!isNext) all[count++] = {line, tap, tap};
+          all[count - 1].end = std::min(tap + taps, end);
+        }
+      }
+    }
+  }
+};
+
+template <typename Sums>
+constexpr int64_t columnsFirst(int64_t maskWidth) {
+  if constexpr (Sums::group > 0) return maskWidth / Sums::group * Sums::group;
+  return 0;
+}
+
+// In place of runs, which are for one row at a time.
+struct AllTaps {};
+
+template <typename Sums, int rows, int count, typename T, typename Taps, typename Finish,
+          typename Row>
 NUQI_INLINE void filter(Image<const T> windows, Image<T> dst, int64_t channels,
-                        MaskCoefficients<typename Sums::Coefficient> mask, const Finish& finish,
-                        Row row) {
+                        MaskCoefficients<typename Sums::Coefficient> mask, const Taps& taps,
+                        const Finish& finish, Row row) {
   constexpr int elements = Register<T>::count;
   Sums sums[rows][count];
   for (auto& ofRow : sums) {
@@ -70,13 +114,11 @@ NUQI_INLINE void filter(Image<const T> windows, Image<T> dst, int64_t channels,
                                                int64_t firstTap,
                                                int64_t endTap) NUQI_INLINE_LAMBDA {
     const T* place = windows.row(line) + firstTap * channels;
-    const auto* const coefficients = mask.first + line * mask.step;
-    for (int64_t tap = firstTap; tap < endTap; tap += Sums::taps, place += Sums::taps * channels) {
-      // Behind the last pixel there may be none. Its neighbour has a coefficient of 0.
-      const int64_t distance = tap + 1 < endTap ? channels : 0;
+    const auto* coefficients = mask.first + line * mask.step + firstTap;
+    const auto addTaps = [&](auto distance) NUQI_INLINE_LAMBDA {
       decltype(Sums::factors(coefficients)) factors[rows];
       for (int i = first; i < end; ++i) {
-        factors[i] = Sums::factors(coefficients - i * mask.step + tap);
+        factors[i] = Sums::factors(coefficients - i * mask.step);
       }
       // Unrolled, or clang keeps all sums in memory.
 #pragma GCC unroll 4
@@ -85,7 +127,12 @@ NUQI_INLINE void filter(Image<const T> windows, Image<T> dst, int64_t channels,
 #pragma GCC unroll 4
         for (int j = first; j < end; ++j) sums[j][i].add(pixels, factors[j]);
       }
-    }
+      place += Sums::taps * channels, coefficients += Sums::taps;
+    };
+    int64_t left = endTap - firstTap;
+    for (; left >= Sums::taps; left -= Sums::taps) addTaps(channels);
+    // Behind the last pixel there may be none. Its neighbour has a coefficient of 0.
+    if (left > 0) addTaps(std::integral_constant<int, 0>());
   };
   const auto addColumns = [&](int64_t first, int64_t end) NUQI_INLINE_LAMBDA {
     if constexpr (rows == 2) addLine(std::integer_sequence<int, 0, 1>(), 0, first, end);
@@ -94,12 +141,16 @@ NUQI_INLINE void filter(Image<const T> windows, Image<T> dst, int64_t channels,
     }
     if constexpr (rows == 2) addLine(std::integer_sequence<int, 1, 2>(), mask.height, first, end);
   };
-  int64_t grouped = 0;
-  if constexpr (Sums::group > 0) {
-    grouped = mask.width / Sums::group * Sums::group;
+  if constexpr (std::is_same_v<Taps, Runs>) {
+    for (int i = 0; i < taps.count; ++i) {
+      const Runs::Run& run = taps.all[i];
+      addLine(std::integer_sequence<int, 0, 1>(), run.line, run.first, run.end);
+    }
+  } else {
+    const int64_t grouped = columnsFirst<Sums>(mask.width);
     if (grouped > 0) addColumns(0, grouped);
+    if (grouped < mask.width) addColumns(grouped, mask.width);
   }
-  if (grouped < mask.width) addColumns(grouped, mask.width);
 
   for (int i = 0; i < rows; ++i) {
     for (int j = 0; j < count; ++j) {
@@ -131,17 +182,17 @@ void filterNarrowPart(Image<const T> windows, Image<T> dst, int64_t width, int64
   }
 }
 
-template <typename Sums, typename T, typename Finish>
+template <typename Sums, bool skipsZeros = true, typename T, typename Finish>
 void filterRegisters(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
                      MaskCoefficients<typename Sums::Coefficient> mask, Finish finish) {
   constexpr int64_t elements = Register<T>::count, most = Sums::atOnce * elements;
-  const auto filterRows = [&]<int rows>(std::integral_constant<int, rows>, Image<const T> source,
-                                        Image<T> results, int64_t width) {
+  const auto filterRows = [&]<int rows>(std::integral_constant<int, rows>, const auto& taps,
+                                        Image<const T> source, Image<T> results, int64_t width) {
     const auto filter = [&]<int count>(std::integral_constant<int, count>, int64_t x,
                                        auto row) NUQI_INLINE_LAMBDA {
       registers::filter<Sums, rows, count>(Image<const T>{source.pixels + x, source.step},
                                            Image<T>{results.pixels + x, results.step}, channels,
-                                           mask, finish, row);
+                                           mask, taps, finish, row);
     };
     constexpr std::integral_constant<int, 1> one;
     if constexpr (rows == 1) {
@@ -160,20 +211,31 @@ void filterRegisters(Image<const T> windows, Image<T> dst, const Region& part, i
   };
   constexpr std::integral_constant<int, 1> one;
   constexpr std::integral_constant<int, 2> two;
+  constexpr registers::AllTaps allTaps;
   const int64_t width = part.width * channels;
+  registers::Runs runs;
+  if constexpr (skipsZeros) {
+    // Of fewer results, the search takes longer than it saves.
+    if (part.width * part.height >= 512) {
+      runs.find(mask, Sums::taps, registers::columnsFirst<Sums>(mask.width));
+    }
+  }
   if (width < elements) {
     return filterNarrowPart(windows, dst, width, part.height, width + (mask.width - 1) * channels,
                             [&](Image<const T> source, T* results, int64_t count) {
-                              filterRows(one, source, Image<T>{results, 0}, count);
+                              const Image<T> row = {results, 0};
+                              runs.count > 0 ? filterRows(one, runs, source, row, count)
+                                             : filterRows(one, allTaps, source, row, count);
                             });
   }
   int64_t y = 0;
-  const auto filterAt = [&](auto rows) {
-    filterRows(rows, Image<const T>{windows.row(y), windows.step}, Image<T>{dst.row(y), dst.step},
-               width);
+  const auto filterAt = [&](auto rows, const auto& taps) {
+    filterRows(rows, taps, Image<const T>{windows.row(y), windows.step},
+               Image<T>{dst.row(y), dst.step}, width);
   };
-  for (; y + 2 <= part.height; y += 2) filterAt(two);
-  if (y < part.height) filterAt(one);
+  for (; runs.count > 0 && y < part.height; ++y) filterAt(one, runs);
+  for (; y + 2 <= part.height; y += 2) filterAt(two, allTaps);
+  if (y < part.height) filterAt(one, allTaps);
 }
 
 }  // namespace nuqi

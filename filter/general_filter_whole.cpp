@@ -423,7 +423,8 @@ struct LongSums {
 void filterLongSums(Image<const int16_t> windows, Image<int16_t> dst, const Region& part,
                     const FilterSpec& spec) {
   withRoundMode(spec.roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
-    filterRegisters<LongSums<mode>>(
+    // Pairs of zeros count, too: sums begin lower for each.
+    filterRegisters<LongSums<mode>, false>(
         windows, dst, part, 1,
         {spec.maskWidth, spec.maskHeight, spec.coefficients<int16_t>(0), spec.coefficientsPerRow()},
         typename LongSums<mode>::Finish{Exact<int16_t, mode>(spec),

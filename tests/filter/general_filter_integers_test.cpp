@@ -71,11 +71,22 @@ NuqStatus filter(const Neighbourhood<T>& src, TestImage<T>& dst, const Kernel<C>
 // Sums of whole numbers are exact, in whatever order they are added up, and need no rounding.
 template <typename T, typename C>
 void expectWeightedSums(int channels) {
-  for (NuqSize size :
-       {NuqSize{1, 1}, {3, 3}, {2, 2}, {1, 4}, {6, 1}, {9, 5}, {8, 2}, {1, 11}, {19, 1}, {11, 3}}) {
+  for (NuqSize size : {NuqSize{1, 1},
+                       {3, 3},
+                       {2, 2},
+                       {1, 4},
+                       {6, 1},
+                       {9, 5},
+                       {8, 2},
+                       {1, 11},
+                       {19, 1},
+                       {11, 3},
+                       {7, 7}}) {
+    // The largest one has only corners and a diagonal.
     Kernel<C> kernel = {.size = size};
     for (int i = 0; i < size.width * size.height; ++i) {
-      kernel.coefficients.push_back(static_cast<C>(i * 7 % 15 - 6));
+      const bool isZero = size.height == 7 && i % 6 != 0;
+      kernel.coefficients.push_back(static_cast<C>(isZero ? 0 : i * 7 % 15 - 6));
     }
     const Mask mask(size);
     expectFiltered<T, T>(
