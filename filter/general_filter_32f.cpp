@@ -3,7 +3,7 @@
 // The orders of the products are part of the results. In a row they depend on the step in which a
 // pixel is computed: 8 pixels at a time, then once 4, 2 and 1, as many as are left.
 #include "filter/general_filter_narrow.h"
-#include "filter/general_filter_orders.h"
+#include "filter/general_filter_zeros.h"
 
 namespace nuqi {
 namespace {

@@ -1,7 +1,7 @@
 // The general filter for doubles. As for floats, the orders of the products are part of the
 // results, and rows, columns and planes have their own.
 #include "filter/general_filter.h"
-#include "filter/general_filter_orders.h"
+#include "filter/general_filter_zeros.h"
 
 namespace nuqi {
 namespace {
@@ -123,7 +123,8 @@ void filterColumn(const Window<double>& column, const Tile& tile, bool sumsInGro
   }
 }
 
-void filterPlane(const Window<double>& window, const Tile& tile) {
+template <typename Tile>
+void filterPlane(const Window<double>& window, Tile& tile) {
   switch (window.taps) {
     case 2:
       return addGroups<Plane, 2>(window, 1, true, true, tile);
@@ -150,13 +151,15 @@ void ownFilterCore_64f(Image<const double> windows, Image<double> dst, const Reg
                         sizeof(double), coefficients, direction};
   const bool isColumn = mask.width == 1;
   if (isColumn) all.lines = 1, all.taps = mask.height, all.pixelStep = windows.step;
+  if (!isColumn && mask.height > 1) {
+    return filterTiles(all, dst, part, 1,
+                       [](const auto& window, auto& tile) { filterPlane(window, tile); });
+  }
   forEachTile(all, dst, part, 1, [=](const Window<double>& window, const Tile& tile) {
     if (isColumn) {
       filterColumn(window, tile, sumsColumnsInGroups);
-    } else if (mask.height == 1) {
-      filterRow(window, tile);
     } else {
-      filterPlane(window, tile);
+      filterRow(window, tile);
     }
   });
 }

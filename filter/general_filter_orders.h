@@ -286,23 +286,6 @@ void forEachTile(const Window<T>& windows, Image<T> dst, const Region& part, int
   });
 }
 
-// Lines are taken in groups of 8 taps, all lines of the mask first, and then the taps that remain
-// of each.
-template <typename Rule, typename T>
-void filterInGroups(const Window<T>& windows, Image<T> dst, const Region& part, int64_t channels) {
-  const int64_t groups = windows.taps / 8, rest = windows.taps % 8;
-  forEachTile(windows, dst, part, channels, [=](const auto& window, const auto& tile) {
-    if (groups > 0) addGroups<Rule, 8>(window, groups, true, rest == 0, tile);
-    unroll<8>([&](auto taps) {
-      if constexpr (taps > 0) {
-        if (taps == rest) {
-          addGroups<Rule, taps>(window.from(0, groups * 8), 1, groups == 0, true, tile);
-        }
-      }
-    });
-  });
-}
-
 // ---- Long sums ---------------------------------------------------------------------------------
 
 // One tap after the other, from a certain one on, for a vector of results.

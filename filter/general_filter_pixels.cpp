@@ -1,7 +1,7 @@
 // The general filter for pixels of three and four floats. As for those of one, the orders of the
 // products depend on the step in which a pixel is computed.
 #include "filter/general_filter.h"
-#include "filter/general_filter_orders.h"
+#include "filter/general_filter_zeros.h"
 
 namespace nuqi {
 namespace {

@@ -367,6 +367,58 @@ TEST(GeneralFilter, LongLinesKeepTheirOrder) {
   EXPECT_SAME_IMAGE(dst, same);
 }
 
+// Under masks of mostly zeros only the other products are added up, unless an infinity is among the
+// pixels. So an image with one must have the same results beyond its reach.
+template <typename T, typename Call>
+void expectZerosToCount(int channels, Call call) {
+  const int x = 61, y = 17, c = channels - 1;
+  for (const auto& [maskSize, products] :
+       {std::pair(NuqSize{11, 9}, std::vector{3, 14, 25, 26, 37, 48, 49, 50, 51, 53, 54, 82, 83}),
+        {{9, 9}, {0, 10, 20, 30, 40, 50, 60, 70, 80}},
+        {{17, 1}, {3, 4, 6, 14}},
+        {{1, 17}, {5, 8, 9, 16}}}) {
+    const NuqSize size = maskSize;
+    TestImage<T> src({130, 40}, channels), dst = src, expected = src;
+    fillAsAlways(src);
+    for (const T zero : {T(0), -T(0)}) {
+      std::vector<T> kernel(size.width * size.height, zero);
+      for (int tap : products) kernel[tap] = static_cast<T>(tap + 1) / 7;
+      Filter<T> filter(kernel, size, dst.size(), channels);
+      // On the left, results are -0 but for products with -0.
+      src.forEach([&](int column, int row, int channel) {
+        if (std::signbit(zero) && column < 30) src.set(column, row, channel, zero);
+      });
+      const auto run = [&](TestImage<T>& results) {
+        EXPECT_EQ(call(src.pixels(), src.step(), results.pixels(), results.step(), results.size(),
+                       nuqBorderReplicate, nullptr, filter.spec(), filter.buffer.data()),
+                  nuqOk);
+      };
+      run(dst);
+      const T pixel = src.at(x, y, c);
+      src.set(x, y, c, std::numeric_limits<T>::infinity());
+      run(expected);
+      src.set(x, y, c, pixel);
+      const Mask mask(size);
+      expected.forEach([&](int column, int row, int channel) {
+        const int i = y - row + static_cast<int>(mask.top);
+        const int j = x - column + static_cast<int>(mask.left);
+        if (channel != c || i < 0 || i >= size.height || j < 0 || j >= size.width) return;
+        const bool isZero = kernel[i * size.width + j] == 0;
+        EXPECT_EQ(std::isnan(expected.at(column, row, channel)), isZero) << column << ", " << row;
+        expected.set(column, row, channel, dst.at(column, row, channel));
+      });
+      EXPECT_SAME_IMAGE(dst, expected) << size.width << " x " << size.height;
+    }
+  }
+}
+
+TEST(GeneralFilter, ZerosCountForInfinitiesAndSigns) {
+  expectZerosToCount<float>(1, nuqiFilterBorder_32f_C1R);
+  expectZerosToCount<float>(3, nuqiFilterBorder_32f_C3R);
+  expectZerosToCount<float>(4, nuqiFilterBorder_32f_C4R);
+  expectZerosToCount<double>(1, nuqiFilterBorder_64f_C1R);
+}
+
 // ---- Specs, sizes and arguments ----------------------------------------------------------------
 
 TEST(GeneralFilter, TellsItsSizes) {
