@@ -1,7 +1,7 @@
 /* The general filter: each result is the sum of the pixels around it, each multiplied by its own
  * coefficient. The mask lies on the image as it is written, not turned. It has any size; its
  * middle, or the pixel above and left of it where a size is even, lies on the result's place. From
- * 7 x 7 pixels on, a mask that is a column times a row, such as a Gaussian, is faster as two
+ * 5 x 5 pixels on, a mask that is a column times a row, such as a Gaussian, is faster as two
  * filters; from about 20 x 20 on, any other is faster as a convolution.
  *
  * Whole coefficients come with a divisor, for images of integers; sums of 8u images must stay below
