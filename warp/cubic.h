@@ -176,12 +176,7 @@ class Cubic {
     const auto& [left, top, right, bottom] = readable_;
     const Integers<T> column = limit(x.truncated(), left + 1, right - 2);
     const Integers<T> row = limit(y.truncated(), top + 1, bottom - 2);
-    return {x,
-            y,
-            Blocks<T, layout>({src_.row(-1) - elements, src_.step}, column, row, right, bottom),
-            x.behind(column),
-            y.behind(row),
-            edgeOf(x, y)};
+    return {x, y, blocksAt(column, row), x.behind(column), y.behind(row), edgeOf(x, y)};
   }
 
   NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
@@ -193,17 +188,46 @@ class Cubic {
     const int last = hasOrder ? oddLast(written) & inside : 0;
     if (last != 0) sampleLast(found, dst, last);
     inside &= ~last;
-    if (inside != 0) drawInside(found, dst, inside);
+    if (inside != 0) drawInside<Part::Inside>(found, dst, inside);
   }
 
   __attribute__((noinline)) void sampleEdge(const Coordinates& x, const Coordinates& y, T* dst,
                                             int written, bool isBelow) const {
-    const bool isFloor = border_ == CubicBorder::Constant && !std::is_same_v<T, double>;
-    const Integers<T> column = isFloor ? x.floor() : x.before();
-    const Integers<T> row = isFloor ? y.floor() : y.before();
+    const Integers<T> column = edgePixel(x), row = edgePixel(y);
     sampleCubicEdge(edge_, isBelow ? orderBelow_ : orderAtEdge_, coefficients_, Polynomials::Powers,
                     column, row, x.behind(column), y.behind(row), dst, written);
   }
+
+  // For perspectives whose horizon lies in the source. All of their points count as those at its
+  // edge, though most have all neighbours.
+  struct AtHorizon {
+    const Cubic& cubic;
+
+    static constexpr int atOnce = Cubic::atOnce, rows = Cubic::rows;
+    using Found = Cubic::Found;
+
+    NUQI_INLINE Found find(const Coordinates& x, const Coordinates& y) const {
+      const auto& [left, top, right, bottom] = cubic.readable_;
+      const Integers<T> column = cubic.edgePixel(x), row = cubic.edgePixel(y);
+      const int inside =
+          bitsWithin(column, left + 1, right - 2) & bitsWithin(row, top + 1, bottom - 2);
+      return {x,
+              y,
+              cubic.blocksAt(limit(column, left + 1, right - 2), limit(row, top + 1, bottom - 2)),
+              x.behind(column),
+              y.behind(row),
+              ~inside};
+    }
+
+    NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
+      const bool isSingle = (written & (written - 1)) == 0;  // whose zeros have no sign
+      if (isSingle || (written & found.edge) != 0) {
+        cubic.sampleEdge(found.pointX, found.pointY, dst, written, true);
+      } else {
+        cubic.template drawInside<Part::Edge>(found, dst, written);
+      }
+    }
+  };
 
  private:
   static CubicBorder borderOf(const BorderWord& border) {
@@ -221,6 +245,15 @@ class Cubic {
             spec.srcSize.height - !has(nuqBorderInMemoryBottom)};
   }
 
+  // The pixel before each point along an axis, and the blocks around those pixels.
+  NUQI_INLINE Integers<T> edgePixel(const Coordinates& places) const {
+    const bool isFloor = border_ == CubicBorder::Constant && !std::is_same_v<T, double>;
+    return isFloor ? places.floor() : places.before();
+  }
+  NUQI_INLINE Blocks<T, layout> blocksAt(Integers<T> column, Integers<T> row) const {
+    return {{src_.row(-1) - elements, src_.step}, column, row, readable_.right, readable_.bottom};
+  }
+
   // Some pixels that count as inner ones lack neighbours.
   NUQI_INLINE int edgeOf(const Coordinates& x, const Coordinates& y) const {
     if (isNarrow_) return allLanes<T>;
@@ -229,16 +262,20 @@ class Cubic {
     return ~(x.bitsWithin(left + 1, right - 1) & y.bitsWithin(top + 1, bottom - 1));
   }
 
+  // Points with all neighbours, in the order of their part.
+  template <Part part>
   NUQI_INLINE void drawInside(const Found& found, T* dst, int written) const {
-    const auto weightsX = cubicWeightsAt(found.x, coefficients_, Polynomials::Nested);
-    const auto weightsY = cubicWeightsAt(found.y, coefficients_, Polynomials::Nested);
+    constexpr Polynomials polynomials =
+        part == Part::Inside ? Polynomials::Nested : Polynomials::Powers;
+    const auto weightsX = cubicWeightsAt(found.x, coefficients_, polynomials);
+    const auto weightsY = cubicWeightsAt(found.y, coefficients_, polynomials);
     const auto& blocks = found.blocks;
     const typename Blocks<T, layout>::template Row<4> rows[4] = {
         {blocks, 0}, {blocks, 1}, {blocks, 2}, {blocks, 3}};
     const auto store = [&]<CubicBorder border>(
                            std::integral_constant<CubicBorder, border>) NUQI_INLINE_LAMBDA {
       storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
-        constexpr CubicOrder order = orderOf(Part::Inside, border);
+        constexpr CubicOrder order = orderOf(part, border);
         const auto pixel = [&](int i, int k)
                                NUQI_INLINE_LAMBDA { return rows[i][k * elements + c]; };
         return limitedCubic<T>(cubicSum(order, c, c == elements - 1, pixel, weightsX, weightsY));
@@ -246,8 +283,9 @@ class Cubic {
     };
     // All borders but one are alike here.
     using enum CubicBorder;
-    if constexpr (orderOf(Part::Inside, InMemory) != orderOf(Part::Inside, Transparent)) {
-      if (border_ == InMemory) return store(std::integral_constant<CubicBorder, InMemory>());
+    constexpr CubicBorder other = part == Part::Inside ? InMemory : Constant;
+    if constexpr (orderOf(part, other) != orderOf(part, Transparent)) {
+      if (border_ == other) return store(std::integral_constant<CubicBorder, other>());
     }
     store(std::integral_constant<CubicBorder, Transparent>());
   }

@@ -134,8 +134,9 @@ NuqStatus drawPoints(const Tile& tile, Reach reach, Points&& source, bool areNea
   return status;
 }
 
-// Samples the points of a block. For those that may lie outside the source, samplers have
+// Samples the points of a block. For those that may lie outside the source, samplers have one of
 //
+//   sampler.atEdge()   another sampler
 //   sampler.sampleEdge(x, y, dst, written, isBelow)
 //
 // unless they make no difference.
@@ -146,7 +147,9 @@ void sampleBlock(const Sampler& sampler, const Run& run, const PointBlock& block
   const int32_t count = block.count;
   const PointBlock::Group* const groups = block.groups;
   const bool isInside = run.isInside();
-  if constexpr (requires { &Sampler::sampleEdge; }) {
+  if constexpr (requires { sampler.atEdge(); }) {
+    if (!isInside) return sampleBlock<T, layout>(sampler.atEdge(), run, block);
+  } else if constexpr (requires { &Sampler::sampleEdge; }) {
     if (!isInside) {
       for (int32_t i = 0; i < count; i += lanesOf<T>) {
         const auto points = pointsAt<T>(x + i, y + i, count - i, isInside);

@@ -2,9 +2,9 @@
 // their sums. warp/linear.h does the same with rounded products.
 #pragma once
 
+#include "warp/blocks.h"
 #include "warp/coordinates.h"
 #include "warp/draw.h"
-#include "warp/edge_pixels.h"
 
 namespace nuqi::warp {
 
@@ -37,24 +37,6 @@ NUQI_INLINE Real interpolate(LinearOrder order, Real x, Real y, Real tl, Real tr
   return order == LinearOrder::Columns ? fma(x, right - left, left) : left + (right - left) * x;
 }
 
-// Points by their cells of four pixels and the places in them, with an order that is data.
-template <typename T>
-__attribute__((noinline)) void sampleLinearEdge(const EdgePixels<T>& source, LinearOrder order,
-                                                LinearOrder orderOfLast, Integers<T> column,
-                                                Integers<T> row, Reals<T> x, Reals<T> y, T* dst,
-                                                int written) {
-  Reals<T> pixels[4][2][2];
-  source.read(column, row, written, pixels);
-  Reals<T> results[4];
-  const int elements = source.elements();
-  for (int c = 0; c < elements; ++c) {
-    const auto& [upper, lower] = pixels[c];
-    results[c] = interpolate(c == elements - 1 ? orderOfLast : order, x, y, upper[0], upper[1],
-                             lower[0], lower[1]);
-  }
-  source.store(results, dst, written);
-}
-
 template <typename T, Layout layout>
 class LinearSampler {
  public:
@@ -65,9 +47,9 @@ class LinearSampler {
       : src_(tile.source<T>()),
         last_{tile.spec.srcSize.width - 1, tile.spec.srcSize.height - 1},
         isAffine_(isAffine),
-        isConstant_(tile.spec.border.is(nuqBorderConstant)),
-        edge_(src_, elementsOf(layout), {0, 0, last_.x, last_.y},
-              isConstant_ ? reinterpret_cast<const T*>(tile.borderPixel) : nullptr) {}
+        border_(tile.spec.border.is(nuqBorderConstant)
+                    ? reinterpret_cast<const T*>(tile.borderPixel)
+                    : nullptr) {}
 
   static constexpr int atOnce = 32, rows = 2;
   struct Found {
@@ -93,16 +75,95 @@ class LinearSampler {
     }
   }
 
-  __attribute__((noinline)) void sampleEdge(const Coordinates& x, const Coordinates& y, T* dst,
-                                            int written, bool) const {
-    const Integers<T> column = isConstant_ ? x.floor() : x.truncated();
-    const Integers<T> row = isConstant_ ? y.floor() : y.truncated();
-    // Before the first pixel of a replicated edge fractions are negative.
-    const auto positive = [](Reals<T> fraction) { return fraction > 0 ? fraction : Reals<T>{}; };
-    sampleLinearEdge(edge_, linearOrderOf<T, layout>(Part::Edge, 0),
-                     linearOrderOf<T, layout>(Part::Edge, elementsOf(layout) - 1), column, row,
-                     positive(x.behind(column)), positive(y.behind(row)), dst, written);
-  }
+  // Draws points that may lie anywhere.
+  class Edge {
+   public:
+    explicit Edge(const LinearSampler& inside)
+        : src_(inside.src_), last_(inside.last_), border_(inside.border_) {}
+
+    static constexpr int atOnce = LinearSampler::atOnce, rows = LinearSampler::rows;
+    struct Found : LinearSampler::Found {
+      Integers<T> column, row;  // of the cells, which may lie beside the source, unlike the blocks
+    };
+
+    NUQI_INLINE Found find(const Coordinates& x, const Coordinates& y) const {
+      const bool isConstant = border_ != nullptr;
+      const Integers<T> column = isConstant ? x.floor() : x.truncated();
+      const Integers<T> row = isConstant ? y.floor() : y.truncated();
+      // Before the first pixel of a replicated edge fractions are negative.
+      const auto positive = [](Reals<T> fraction)
+                                NUQI_INLINE_LAMBDA { return fraction > 0 ? fraction : Reals<T>{}; };
+      return {{Blocks<T, layout>(src_, limit(column, 0, last_.x - 1), limit(row, 0, last_.y - 1),
+                                 last_.x, last_.y),
+               positive(x.behind(column)), positive(y.behind(row))},
+              column,
+              row};
+    }
+
+    NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
+      const int inside =
+          bitsWithin(found.column, 0, last_.x - 1) & bitsWithin(found.row, 0, last_.y - 1);
+      if ((written & ~inside) != 0 || losesSigns(written)) {
+        drawBeside(found, dst, written);
+      } else if constexpr (areTogether) {
+        drawTogether(found, dst, written);
+      } else {
+        drawChannels(found, dst, written, interpolated);
+      }
+    }
+
+   private:
+    static constexpr auto interpolated = [](int channel, auto... values) NUQI_INLINE_LAMBDA {
+      return interpolate(linearOrderOf<T, layout>(Part::Edge, channel), values...);
+    };
+    // The zeros around a single point have no sign.
+    static bool losesSigns(int written) {
+      return std::is_floating_point_v<T> && (written & (written - 1)) == 0;
+    }
+
+    // Where the two pixels along one axis lie that a point is between.
+    struct Axis {
+      Reals<T> isBeforeLast, isBehindFirst, exist[2];
+
+      NUQI_INLINE Axis(Integers<T> pixel, int32_t last) {
+        const auto within = [=](int32_t lowest, int32_t highest) NUQI_INLINE_LAMBDA {
+          return areEqual(limit(pixel, lowest, highest), pixel);
+        };
+        isBeforeLast = within(INT32_MIN, last - 1), isBehindFirst = within(0, INT32_MAX);
+        exist[0] = within(0, last), exist[1] = within(-1, last - 1);
+      }
+      // Beyond the source, the nearest one stands for both.
+      NUQI_INLINE void moveInside(Reals<T>& first, Reals<T>& second) const {
+        const Reals<T> own = first;
+        first = choose(isBeforeLast, own, second), second = choose(isBehindFirst, second, own);
+      }
+    };
+
+    // Pixels beyond the source are the border's, or, without one, the nearest of its own.
+    __attribute__((noinline)) void drawBeside(const Found& found, T* dst, int written) const {
+      const Axis columns(found.column, last_.x), rows(found.row, last_.y);
+      const auto beside = [&](int channel, Reals<T> x, Reals<T> y, Reals<T> tl, Reals<T> tr,
+                              Reals<T> bl, Reals<T> br) NUQI_INLINE_LAMBDA {
+        columns.moveInside(tl, tr), columns.moveInside(bl, br);
+        rows.moveInside(tl, bl), rows.moveInside(tr, br);
+        Reals<T>* const cell[2][2] = {{&tl, &tr}, {&bl, &br}};
+        for (int i = 0; i < 4; ++i) {
+          Reals<T>& pixel = *cell[i / 2][i % 2];
+          if (losesSigns(written)) pixel += Reals<T>{};
+          if (border_ == nullptr) continue;
+          const Reals<T> value = static_cast<RealOf<T>>(border_[channel]) + Reals<T>{};
+          pixel = choose(both(rows.exist[i / 2], columns.exist[i % 2]), pixel, value);
+        }
+        return interpolated(channel, x, y, tl, tr, bl, br);
+      };
+      drawChannels(found, dst, written, beside);
+    }
+
+    Image<const T> src_;
+    NuqPoint last_;
+    const T* border_;
+  };
+  Edge atEdge() const { return Edge(*this); }
 
  private:
   // Whether what is left over from groups has orders of its own.
@@ -176,8 +237,8 @@ class LinearSampler {
 
   Image<const T> src_;
   NuqPoint last_;
-  bool isAffine_, isConstant_;
-  EdgePixels<T> edge_;
+  bool isAffine_;
+  const T* border_;  // or null
 };
 
 }  // namespace nuqi::warp

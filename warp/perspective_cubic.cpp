@@ -21,8 +21,13 @@ constexpr CubicOrder orderOf(Part part, CubicBorder border) {
 // Not inlined where the rounding of small numbers is set.
 template <typename T, Layout layout>
 __attribute__((noinline)) NuqStatus drawCubic(const Tile& tile) {
-  return drawPixels<T, layout>(tile, cubicReachOf(tile.spec.border), PerspectivePoints(tile),
-                               Cubic<T, layout, orderOf<T, layout>>(tile));
+  using Sampler = Cubic<T, layout, orderOf<T, layout>>;
+  const Sampler cubic(tile);
+  const auto draw = [&](const auto& sampler) {
+    return drawPixels<T, layout>(tile, cubicReachOf(tile.spec.border), PerspectivePoints(tile),
+                                 sampler);
+  };
+  return tile.spec.inner.rows.isEmpty() ? draw(typename Sampler::AtHorizon{cubic}) : draw(cubic);
 }
 
 }  // namespace
