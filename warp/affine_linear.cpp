@@ -1,12 +1,17 @@
 // Affine warps with linear interpolation between the four pixels around a point.
 #include <nuqi/warp_affine.h>
 
-#include "warp/affine_points.h"
+#include "core/convert_loop.h"
 #include "warp/linear_sampler.h"
 #include "warp/scaling.h"
+#include "warp/upright.h"
 
 namespace nuqi::warp {
 namespace {
+
+// Whether warps that only scale are resizes.
+template <typename T>
+constexpr bool areResized = sizeof(T) == 2 || std::is_same_v<T, float>;
 
 // The border's pixel lies beside the source on all sides.
 template <typename T, int channels>
@@ -86,9 +91,124 @@ NuqStatus drawScaled(const Tile& tile) {
   return nuqOk;
 }
 
+// Rows of other warps without a turn: the two rows of the source around each of them are brought
+// together first.
+template <typename T, Layout layout>
+class LinearRows {
+ public:
+  using Sampler = LinearSampler<T, layout>;
+  using Coordinates = typename Sampler::Coordinates;
+
+  LinearRows(const Tile& tile, const Sampler& sampler)
+      : tile_(tile), sampler_(sampler), rows_(tile) {
+    BufferAreas areas = rows_.areas();
+    fractions_ = areas.take<Real>(tile.columns.count());
+    columns_ = areas.take<int32_t>(tile.columns.count());
+  }
+
+  bool draw(const Run& run, AffinePoints& points) {
+    if (areResized<T> || !rows_.exist()) return false;
+    // Rows farther outside the source than that are all the same.
+    const double place = std::clamp(points.row(), -2.0, tile_.spec.srcSize.height + 1.0);
+    if (!run.isInside()) return rows_.copyAbove(run, place);
+    if (!(std::abs(tile_.spec.toSource[0][0]) <= mostReduced)) return false;
+    const int32_t inGroups = run.count & -lanes, left = run.count - inGroups;
+    const auto find = [&](int32_t i, const double* x, int32_t count) {
+      for (; count >= lanes; i += lanes, x += lanes, count -= lanes) {
+        const auto [pixel, fraction] = sampler_.columnOf({x, lanes, true});
+        std::memcpy(fractions_ + i, &fraction, sizeof fraction);
+        std::memcpy(columns_ + i, &pixel, sizeof pixel);
+      }
+      std::copy_n(x, count, left_);
+    };
+    if (rows_.findColumns(run, points, find)) areNeighbours_ = areNeighbours(columns_, inGroups);
+    alignas(32) double places[8];
+    std::fill_n(places, 8, points.row());
+    const Coordinates y(places, lanes, true);
+    T* const dst = reinterpret_cast<T*>(tile_.at(run.x, run.y));
+    drawGroups(sampler_.rowOf(y), inGroups, dst);
+    if (left > 0) {
+      const Coordinates x(left_, left, true);
+      sampler_.draw(sampler_.find(x, y), dst + int64_t{inGroups} * elements, lanesLeft<T>(left));
+    }
+    return true;
+  }
+
+ private:
+  using Real = RealOf<T>;
+  static constexpr int elements = elementsOf(layout), lanes = lanesOf<T>;
+  // Pixels at a time, and how many pixels of the source there can be for each. From there on most
+  // of them would be brought together for nothing.
+  static constexpr int32_t atOnce = 256, mostReduced = 3;
+
+  void drawGroups(const typename Sampler::Place& row, int32_t count, T* dst) const {
+    const Image<const T> src = tile_.source<T>();
+    const T* const upper = src.row(static_cast<int32_t>(row.pixel[0]));
+    const auto between = [y = row.fraction](Register<Real> a, Register<Real> b) NUQI_INLINE_LAMBDA {
+      return toRegister(fma(y, realsOf(b) - realsOf(a), realsOf(a)));
+    };
+    Real pixels[(atOnce + 2) * mostReduced * elements];
+    for (int32_t i = 0; i < count;) {
+      const int32_t end = std::min(i + atOnce, count);
+      const auto [low, high] = std::minmax(columns_[i], columns_[end - 1]);
+      // Rounding can put a point between these two into the pixel beside.
+      const int64_t first = std::max(low - 1, 0);
+      const int64_t last = std::min(high + 2, tile_.spec.srcSize.width - 1);
+      const Image<const T> part = {upper + first * elements, src.step};
+      convertRow(pixels, (last + 1 - first) * elements, between, part.row(0), part.row(1));
+      const auto pixelOf = [&](int32_t result) NUQI_INLINE_LAMBDA {
+        return pixels + (columns_[result] - first) * elements;
+      };
+      for (; areNeighbours_ && i < end; i += lanes) {
+        drawNeighbours(pixelOf(i), load(fractions_ + i), dst + int64_t{i} * elements);
+      }
+      for (; i < end; i += lanes) {
+        const auto cellAt = [&](int k) NUQI_INLINE_LAMBDA { return pixelOf(i + k); };
+        const typename Blocks<Real, layout>::template Row<2> row({0, cellAt}, 0);
+        const Reals<T> x = load(fractions_ + i);
+        const auto result = [&](int c) NUQI_INLINE_LAMBDA {
+          return fma(x, row[c + elements] - row[c], row[c]);
+        };
+        storePixels<T, layout>(dst + int64_t{i} * elements, allLanes<T>, result);
+      }
+    }
+  }
+
+  // A group whose pixels lie side by side in the source as well.
+  static NUQI_INLINE void drawNeighbours(const Real* pixels, Reals<T> x, T* dst) {
+#pragma GCC unroll 4
+    for (int i = 0; i < elements * lanes; i += lanes) {
+      // The fraction of each element's pixel, in words of 32 bits.
+      constexpr int words = 8 / lanes;
+      alignas(32) int32_t places[8];
+      for (int k = 0; k < 8; ++k) places[k] = (i + k / words) / elements * words + k % words;
+      const __m256i fractions = _mm256_permutevar8x32_epi32(reinterpret_cast<__m256i>(x),
+                                                            Register<int32_t>::load(places).bits);
+      const Reals<T> left = load(pixels + i), right = load(pixels + i + elements);
+      Elements<T>(fma(realsOf({fractions}), right - left, left)).store(dst + i);
+    }
+  }
+
+  static NUQI_INLINE Reals<T> realsOf(Register<Real> reals) {
+    return reinterpret_cast<Reals<T>>(reals.bits);
+  }
+  static NUQI_INLINE Reals<T> load(const Real* reals) {
+    return realsOf(Register<Real>::load(reals));
+  }
+
+  const Tile& tile_;
+  const Sampler& sampler_;
+  UprightRows rows_;
+  // Of the columns in whole groups. Of the others, the points are kept.
+  Real* fractions_;
+  int32_t* columns_;
+  bool areNeighbours_ = false;
+  double left_[8] = {};
+};
+
 template <typename T, int channels>
 NuqStatus drawLinear(const Tile& tile) {
-  if constexpr (sizeof(T) == 2 || std::is_same_v<T, float>) {
+  if constexpr (areResized<T>) {
     if (tile.spec.scaling != nullptr) return drawScaled<T, channels>(tile);
   }
   constexpr Layout layout = channels == 1 ? Layout::C1 : channels == 3 ? Layout::C3 : Layout::C4;
@@ -99,9 +219,11 @@ NuqStatus drawLinear(const Tile& tile) {
                                                     : channels == 1 && std::is_same_v<T, int16_t>;
   const auto isRounded = [](const Run& run) { return hasSums && run.place == Run::Left; };
   const Reach reach = reachOf(tile.spec.border);
-  return drawPixels<T, layout>(tile, reach,
-                               AffinePoints(tile.spec, reach, sums, 1, isRounded, 0, !isDouble),
-                               LinearSampler<T, layout>(tile, /*isAffine=*/true));
+  const LinearSampler<T, layout> sampler(tile, /*isAffine=*/true);
+  LinearRows<T, layout> rows(tile, sampler);
+  return drawPixels<T, layout>(
+      tile, reach, AffinePoints(tile.spec, reach, sums, 1, isRounded, 0, !isDouble), sampler,
+      [&](const Run& run, AffinePoints& points) { return rows.draw(run, points); });
 }
 
 }  // namespace

@@ -2,8 +2,10 @@
 #include <nuqi/warp_affine.h>
 
 #include <cstring>
+#include <optional>
 
-#include "warp/affine_points.h"
+#include "resize/nearest.h"
+#include "warp/upright.h"
 
 namespace nuqi::warp {
 namespace {
@@ -54,6 +56,66 @@ void copyPixels(const Tile& tile, const PointBlock& block) {
   }
 }
 
+// Without a turn, rows are copied by a table of their columns.
+template <int pixelBytes>
+class NearestRows {
+ public:
+  explicit NearestRows(const Tile& tile) : tile_(tile), rows_(tile), areas_(rows_.areas()) {
+    columns_ = areas_.take<int32_t>((tile.columns.count() + 7) & -8);
+  }
+
+  bool draw(const Run& run, AffinePoints& points) {
+    if (!rows_.exist()) return false;
+    const double last = tile_.spec.srcSize.height - 1;
+    const auto row = static_cast<int32_t>(std::clamp(points.row(), 0.0, last));
+    if (rows_.copyAbove(run, row)) return true;
+    if (!run.isInside()) return false;
+    const auto find = [&](int32_t i, const double* x, int32_t count) {
+      for (int32_t k = 0; k < count; k += 8) {
+        const __m256i columns = Coordinates(x + k, count - k, true).truncated();
+        Register<int32_t>{limit(columns, 0, tile_.spec.srcSize.width - 1)}.store(columns_ + i + k);
+      }
+    };
+    if (rows_.findColumns(run, points, find)) findWay(run.count);
+    pickPixels(tile_.src.row(row), tile_.at(run.x, run.y), run.count);
+    return true;
+  }
+
+ private:
+  void findWay(int32_t count) {
+    areNeighbours_ = areNeighbours(columns_, count);
+    if constexpr (pixelBytes <= 4) {
+      // For a few rows, finding the bytes takes longer than to copy all pixels one by one.
+      const int64_t rows = tile_.spec.inner.rows.within(tile_.rows).count();
+      const bool isWorthIt =
+          !areNeighbours_ && rows >= 4 * pixelBytes && std::is_sorted(columns_, columns_ + count);
+      BufferAreas areas = areas_;
+      bytes_.emplace(columns_, 0, count, areas, isWorthIt ? ByteCount::tooMany : 0);
+    }
+  }
+
+  void pickPixels(const char* src, char* dst, int64_t count) const {
+    if (areNeighbours_) {
+      return ownMemCopyRow(src + int64_t{columns_[0]} * pixelBytes, dst, count * pixelBytes);
+    }
+    if constexpr (pixelBytes <= 4) {
+      if (bytes_->isUsable()) return resize::pickBytes(*bytes_, src, dst);
+    }
+    const int32_t* const columns = columns_;
+#pragma GCC unroll 8
+    for (int64_t i = 0; i < count; ++i) {
+      std::memcpy(dst + i * pixelBytes, src + int64_t{columns[i]} * pixelBytes, pixelBytes);
+    }
+  }
+
+  const Tile& tile_;
+  UprightRows rows_;
+  BufferAreas areas_;
+  int32_t* columns_;
+  bool areNeighbours_ = false;
+  std::optional<resize::ByteTaps<pixelBytes, 1>> bytes_;
+};
+
 template <typename T, int channels>
 NuqStatus drawNearest(const Tile& tile) {
   constexpr int pixelBytes = channels * sizeof(T);
@@ -63,14 +125,17 @@ NuqStatus drawNearest(const Tile& tile) {
   const auto [width, height] = tile.spec.srcSize;
   const bool isNear = std::abs(tile.src.step) <= (INT32_MAX - int64_t{width} * pixelBytes) / height;
   const auto isRounded = [](const Run& run) { return run.place == Run::Left; };
-  return drawPoints(tile, reach,
-                    AffinePoints(tile.spec, reach, {inside, PointSums::Pair}, ends, isRounded, 0.5),
-                    /*areNearest=*/true, [&](const Run& run, const PointBlock& block) {
-                      const auto copy = !run.isInside() ? copyPixels<pixelBytes, false, false>
-                                        : isNear        ? copyPixels<pixelBytes, true, true>
-                                                        : copyPixels<pixelBytes, true, false>;
-                      copy(tile, block);
-                    });
+  NearestRows<pixelBytes> rows(tile);
+  return drawPoints(
+      tile, reach, AffinePoints(tile.spec, reach, {inside, PointSums::Pair}, ends, isRounded, 0.5),
+      /*areNearest=*/true,
+      [&](const Run& run, const PointBlock& block) {
+        const auto copy = !run.isInside() ? copyPixels<pixelBytes, false, false>
+                          : isNear        ? copyPixels<pixelBytes, true, true>
+                                          : copyPixels<pixelBytes, true, false>;
+        copy(tile, block);
+      },
+      [&](const Run& run, AffinePoints& points) { return rows.draw(run, points); });
 }
 
 }  // namespace

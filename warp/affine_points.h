@@ -65,6 +65,8 @@ class AffinePoints {
     runX_.start(x_, run.x, sums, start, offset_);
     runY_.start(y_, run.x, sums, start, offset_);
   }
+  // Where a row lies that shows a single row of the source.
+  double row() const { return y_.row + offset_; }
   // Only the last points of a run may end within a group of eight.
   int32_t next(double* x, double* y, int32_t count) {
     if (runX_.isSingle()) {

@@ -57,8 +57,16 @@ class LinearSampler {
     Reals<T> x, y;
   };
 
+  // Pixels, and how far points lie behind them.
+  struct Place {
+    Integers<T> pixel;
+    Reals<T> fraction;
+  };
+  NUQI_INLINE Place columnOf(const Coordinates& x) const { return placeOf(x, last_.x); }
+  NUQI_INLINE Place rowOf(const Coordinates& y) const { return placeOf(y, last_.y); }
+
   NUQI_INLINE Found find(const Coordinates& x, const Coordinates& y) const {
-    const Place column = placeOf(x, last_.x), row = placeOf(y, last_.y);
+    const Place column = columnOf(x), row = rowOf(y);
     return {Blocks<T, layout>(src_, column.pixel, row.pixel, last_.x, last_.y), column.fraction,
             row.fraction};
   }
@@ -218,12 +226,7 @@ class LinearSampler {
     storePixels<T, layout>(dst, written, pixels);
   }
 
-  struct Place {
-    Integers<T> pixel;
-    Reals<T> fraction;
-  };
-
-  static NUQI_INLINE Place placeOf(const CoordinatesOf<RealOf<T>>& places, int32_t last) {
+  static NUQI_INLINE Place placeOf(const Coordinates& places, int32_t last) {
     if constexpr (sizeof(T) == 1) {
       const __m256 inFloats = places.inFloats();
       if (holdPixels(inFloats, last)) {

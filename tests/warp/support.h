@@ -53,6 +53,8 @@ inline const std::vector<AffineWarp> affineWarps = {
     {{50, 60}, {90, 80}, {{0.75, 0, -3.5}, {0, -0.875, 65}}},
     {{2, 2}, {11, 11}, {{0.25, 0, -0.75}, {0, 0.25, -0.5}}},
     {{20, 1300}, {75, 35}, {{0.125, 0.25, 2}, {16, -0.125, 4.5}}},
+    {{230, 22}, {220, 20}, {{1.00390625, 0, 2.125}, {0, 1, -0.5}}},
+    {{800, 6}, {270, 5}, {{2.96875, 0, -1}, {0, 1, 0.5}}},
 };
 
 inline const std::vector<NuqBorderType> warpBorders = {nuqBorderTransparent, nuqBorderReplicate,
