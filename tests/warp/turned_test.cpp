@@ -106,12 +106,12 @@ TEST(TurnedPictures, DontDependOnTheStepOfRemaps) {
 
 // Tiles of 60 columns are too narrow for that. All coordinates are exact.
 TEST(TurnedPictures, AreTheSameInNarrowTiles) {
-  constexpr int side = 900, height = 70, part = 60;
-  std::vector<uint8_t> src(side * side);
-  for (int i = 0; i < side * side; ++i) src[i] = i % side * (i / side) / 7;
+  constexpr int side = 1080, height = 70, part = 60, step = 4100;
+  std::vector<uint8_t> src(step * side);
+  for (int i = 0; i < step * side; ++i) src[i] = i % step * (i / step) / 7;
   std::vector<uint8_t> whole(side * height), tiles(side * height);
   for (const double across : {0.0, 0.5}) {
-    const NuqAffineCoeffs coeffs = {{across, 0.75, 3.5}, {-1, 0.25, 880.25}};
+    const NuqAffineCoeffs coeffs = {{across, 0.75, 3.5}, {-1, 0.25, 1060.25}};
     for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear}) {
       SCOPED_TRACE(testing::Message() << across << " across, interpolation " << interpolation);
       const bool isNearest = interpolation == nuqInterNearest;
@@ -129,10 +129,10 @@ TEST(TurnedPictures, AreTheSameInNarrowTiles) {
       const auto warp = isNearest ? nuqiWarpAffineNearest_8u_C1R : nuqiWarpAffineLinear_8u_C1R;
       std::ranges::fill(whole, 3), std::ranges::fill(tiles, 3);
       EXPECT_EQ(
-          warp(src.data(), side, whole.data(), side, {0, 0}, size, spec.data(), buffer.data()),
+          warp(src.data(), step, whole.data(), side, {0, 0}, size, spec.data(), buffer.data()),
           nuqOk);
       for (int x = 0; x < side; x += part) {
-        EXPECT_GE(warp(src.data(), side, tiles.data() + x, side, {x, 0}, {part, height},
+        EXPECT_GE(warp(src.data(), step, tiles.data() + x, side, {x, 0}, {part, height},
                        spec.data(), buffer.data()),
                   nuqOk);
       }
@@ -146,7 +146,7 @@ TEST(TurnedPictures, AreTheSameInNarrowTiles) {
       }
       const int mapStep = side * sizeof(float);
       const auto remap = [&](int column, int width, uint8_t* dst) {
-        EXPECT_EQ(nuqiRemap_8u_C1R(src.data(), srcSize, side, {0, 0, side, side}, &x[column],
+        EXPECT_EQ(nuqiRemap_8u_C1R(src.data(), srcSize, step, {0, 0, side, side}, &x[column],
                                    mapStep, &y[column], mapStep, dst + column, side,
                                    {width, height}, interpolation),
                   nuqOk);
