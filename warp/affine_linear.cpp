@@ -9,10 +9,6 @@
 namespace nuqi::warp {
 namespace {
 
-// Whether warps that only scale are resizes.
-template <typename T>
-constexpr bool areResized = sizeof(T) == 2 || std::is_same_v<T, float>;
-
 // The border's pixel lies beside the source on all sides.
 template <typename T, int channels>
 void drawScaledEdge(const Tile& tile, const Span& columns, const Span& rows) {
@@ -91,62 +87,54 @@ NuqStatus drawScaled(const Tile& tile) {
   return nuqOk;
 }
 
-// Rows of other warps without a turn: the two rows of the source around each of them are brought
-// together first.
+// Draws rows of other warps that don't turn: the two rows of the source around each of them are
+// brought together first.
 template <typename T, Layout layout>
-class LinearRows {
+class LinearColumns {
  public:
   using Sampler = LinearSampler<T, layout>;
   using Coordinates = typename Sampler::Coordinates;
+  // How many pixels of the source there can be for each result. From there on most of them would be
+  // brought together for nothing.
+  static constexpr int32_t mostReduced = 3;
 
-  LinearRows(const Tile& tile, const Sampler& sampler)
-      : tile_(tile), sampler_(sampler), rows_(tile) {
-    BufferAreas areas = rows_.areas();
-    fractions_ = areas.take<Real>(tile.columns.count());
-    columns_ = areas.take<int32_t>(tile.columns.count());
-  }
+  LinearColumns(const Tile& tile, const Sampler& sampler) : tile_(tile), sampler_(sampler) {}
 
-  bool draw(const Run& run, AffinePoints& points) {
-    if (areResized<T> || !rows_.exist()) return false;
-    // Rows farther outside the source than that are all the same.
-    const double place = std::clamp(points.row(), -2.0, tile_.spec.srcSize.height + 1.0);
-    if (!run.isInside()) return rows_.copyAbove(run, place);
-    if (!(std::abs(tile_.spec.toSource[0][0]) <= mostReduced)) return false;
-    const int32_t inGroups = run.count & -lanes, left = run.count - inGroups;
-    const auto find = [&](int32_t i, const double* x, int32_t count) {
-      for (; count >= lanes; i += lanes, x += lanes, count -= lanes) {
-        const auto [pixel, fraction] = sampler_.columnOf({x, lanes, true});
-        std::memcpy(fractions_ + i, &fraction, sizeof fraction);
-        std::memcpy(columns_ + i, &pixel, sizeof pixel);
-      }
-      std::copy_n(x, count, left_);
-    };
-    if (rows_.findColumns(run, points, find)) areNeighbours_ = areNeighbours(columns_, inGroups);
-    alignas(32) double places[8];
-    std::fill_n(places, 8, points.row());
-    const Coordinates y(places, lanes, true);
-    T* const dst = reinterpret_cast<T*>(tile_.at(run.x, run.y));
-    drawGroups(sampler_.rowOf(y), inGroups, dst);
-    if (left > 0) {
-      const Coordinates x(left_, left, true);
-      sampler_.draw(sampler_.find(x, y), dst + int64_t{inGroups} * elements, lanesLeft<T>(left));
+  void add(int32_t first, const double* x, int32_t count) {
+    for (; count >= lanes; first += lanes, x += lanes, count -= lanes) {
+      const auto [pixel, fraction] = sampler_.columnOf({x, lanes, true});
+      std::memcpy(fractions_ + first, &fraction, sizeof fraction);
+      std::memcpy(columns_ + first, &pixel, sizeof pixel);
     }
-    return true;
+    std::copy_n(x, count, left_);
+  }
+  void finish(int32_t count) { areNeighbours_ = areNeighbours(columns_, count & -lanes); }
+
+  void draw(double place, char* results, int32_t count) const {
+    alignas(32) double places[8];
+    std::fill_n(places, 8, place);
+    const Coordinates y(places, lanes, true);
+    T* const dst = reinterpret_cast<T*>(results);
+    const int32_t inGroups = count & -lanes, left = count - inGroups;
+    drawGroups(sampler_.rowOf(y), inGroups, dst);
+    if (left == 0) return;
+    sampler_.draw(sampler_.find({left_, left, true}, y), dst + int64_t{inGroups} * elements,
+                  lanesLeft<T>(left));
   }
 
  private:
   using Real = RealOf<T>;
   static constexpr int elements = elementsOf(layout), lanes = lanesOf<T>;
-  // Pixels at a time, and how many pixels of the source there can be for each. From there on most
-  // of them would be brought together for nothing.
-  static constexpr int32_t atOnce = 256, mostReduced = 3;
+  static constexpr int32_t atOnce = 1024 / sizeof(Real);  // pixels
 
   void drawGroups(const typename Sampler::Place& row, int32_t count, T* dst) const {
     const Image<const T> src = tile_.source<T>();
     const T* const upper = src.row(static_cast<int32_t>(row.pixel[0]));
-    const auto between = [y = row.fraction](Register<Real> a, Register<Real> b) NUQI_INLINE_LAMBDA {
-      return toRegister(fma(y, realsOf(b) - realsOf(a), realsOf(a)));
-    };
+    const auto between = [](Reals<T> place, Reals<T> a, Reals<T> b)
+                             NUQI_INLINE_LAMBDA { return fma(place, b - a, a); };
+    const auto betweenRows =
+        [=, y = row.fraction](Register<Real> a, Register<Real> b)
+            NUQI_INLINE_LAMBDA { return toRegister(between(y, realsOf(a), realsOf(b))); };
     Real pixels[(atOnce + 2) * mostReduced * elements];
     for (int32_t i = 0; i < count;) {
       const int32_t end = std::min(i + atOnce, count);
@@ -155,37 +143,23 @@ class LinearRows {
       const int64_t first = std::max(low - 1, 0);
       const int64_t last = std::min(high + 2, tile_.spec.srcSize.width - 1);
       const Image<const T> part = {upper + first * elements, src.step};
-      convertRow(pixels, (last + 1 - first) * elements, between, part.row(0), part.row(1));
+      convertRow(pixels, (last + 1 - first) * elements, betweenRows, part.row(0), part.row(1));
       const auto pixelOf = [&](int32_t result) NUQI_INLINE_LAMBDA {
         return pixels + (columns_[result] - first) * elements;
       };
-      for (; areNeighbours_ && i < end; i += lanes) {
-        drawNeighbours(pixelOf(i), load(fractions_ + i), dst + int64_t{i} * elements);
+      for (; elements == 1 && areNeighbours_ && i < end; i += lanes) {
+        const Real* const cells = pixelOf(i);
+        Elements<T>(between(load(fractions_ + i), load(cells), load(cells + 1))).store(dst + i);
       }
       for (; i < end; i += lanes) {
         const auto cellAt = [&](int k) NUQI_INLINE_LAMBDA { return pixelOf(i + k); };
         const typename Blocks<Real, layout>::template Row<2> row({0, cellAt}, 0);
         const Reals<T> x = load(fractions_ + i);
         const auto result = [&](int c) NUQI_INLINE_LAMBDA {
-          return fma(x, row[c + elements] - row[c], row[c]);
+          return between(x, row[c], row[c + elements]);
         };
         storePixels<T, layout>(dst + int64_t{i} * elements, allLanes<T>, result);
       }
-    }
-  }
-
-  // A group whose pixels lie side by side in the source as well.
-  static NUQI_INLINE void drawNeighbours(const Real* pixels, Reals<T> x, T* dst) {
-#pragma GCC unroll 4
-    for (int i = 0; i < elements * lanes; i += lanes) {
-      // The fraction of each element's pixel, in words of 32 bits.
-      constexpr int words = 8 / lanes;
-      alignas(32) int32_t places[8];
-      for (int k = 0; k < 8; ++k) places[k] = (i + k / words) / elements * words + k % words;
-      const __m256i fractions = _mm256_permutevar8x32_epi32(reinterpret_cast<__m256i>(x),
-                                                            Register<int32_t>::load(places).bits);
-      const Reals<T> left = load(pixels + i), right = load(pixels + i + elements);
-      Elements<T>(fma(realsOf({fractions}), right - left, left)).store(dst + i);
     }
   }
 
@@ -198,17 +172,17 @@ class LinearRows {
 
   const Tile& tile_;
   const Sampler& sampler_;
-  UprightRows rows_;
   // Of the columns in whole groups. Of the others, the points are kept.
-  Real* fractions_;
-  int32_t* columns_;
-  bool areNeighbours_ = false;
+  Real fractions_[stripColumns];
+  int32_t columns_[stripColumns];
+  bool areNeighbours_;
   double left_[8] = {};
 };
 
 template <typename T, int channels>
 NuqStatus drawLinear(const Tile& tile) {
-  if constexpr (areResized<T>) {
+  constexpr bool areResized = sizeof(T) == 2 || std::is_same_v<T, float>;
+  if constexpr (areResized) {
     if (tile.spec.scaling != nullptr) return drawScaled<T, channels>(tile);
   }
   constexpr Layout layout = channels == 1 ? Layout::C1 : channels == 3 ? Layout::C3 : Layout::C4;
@@ -219,11 +193,17 @@ NuqStatus drawLinear(const Tile& tile) {
                                                     : channels == 1 && std::is_same_v<T, int16_t>;
   const auto isRounded = [](const Run& run) { return hasSums && run.place == Run::Left; };
   const Reach reach = reachOf(tile.spec.border);
+  const AffinePoints points(tile.spec, reach, sums, 1, isRounded, 0, !isDouble);
   const LinearSampler<T, layout> sampler(tile, /*isAffine=*/true);
-  LinearRows<T, layout> rows(tile, sampler);
-  return drawPixels<T, layout>(
-      tile, reach, AffinePoints(tile.spec, reach, sums, 1, isRounded, 0, !isDouble), sampler,
-      [&](const Run& run, AffinePoints& points) { return rows.draw(run, points); });
+  int64_t drawn = 0;
+  if constexpr (!areResized) {
+    using Columns = LinearColumns<T, layout>;
+    if (std::abs(tile.spec.toSource[0][0]) <= Columns::mostReduced) {
+      drawn = drawUpright<Columns>(tile, reach, points, sampler);
+    }
+    if (drawn == tile.columns.count() * tile.rows.count()) return nuqOk;
+  }
+  return drawPixels<T, layout>(tile, reach, AffinePoints(points), sampler, drawn > 0);
 }
 
 }  // namespace

@@ -56,48 +56,47 @@ void copyPixels(const Tile& tile, const PointBlock& block) {
   }
 }
 
-// Without a turn, rows are copied by a table of their columns.
+// Copies rows of warps that don't turn.
 template <int pixelBytes>
-class NearestRows {
+class NearestColumns {
  public:
-  explicit NearestRows(const Tile& tile) : tile_(tile), rows_(tile), areas_(rows_.areas()) {
-    columns_ = areas_.take<int32_t>((tile.columns.count() + 7) & -8);
-  }
+  explicit NearestColumns(const Tile& tile) : tile_(tile) {}
 
-  bool draw(const Run& run, AffinePoints& points) {
-    if (!rows_.exist()) return false;
-    const double last = tile_.spec.srcSize.height - 1;
-    const auto row = static_cast<int32_t>(std::clamp(points.row(), 0.0, last));
-    if (rows_.copyAbove(run, row)) return true;
-    if (!run.isInside()) return false;
-    const auto find = [&](int32_t i, const double* x, int32_t count) {
-      for (int32_t k = 0; k < count; k += 8) {
-        const __m256i columns = Coordinates(x + k, count - k, true).truncated();
-        Register<int32_t>{limit(columns, 0, tile_.spec.srcSize.width - 1)}.store(columns_ + i + k);
-      }
-    };
-    if (rows_.findColumns(run, points, find)) findWay(run.count);
-    pickPixels(tile_.src.row(row), tile_.at(run.x, run.y), run.count);
-    return true;
+  void add(int32_t first, const double* x, int32_t count) {
+    for (int32_t i = 0; i < count; i += 8) {
+      const __m256i columns = Coordinates(x + i, count - i, true).truncated();
+      Register<int32_t>{limit(columns, 0, tile_.spec.srcSize.width - 1)}.store(columns_ + first +
+                                                                               i);
+    }
   }
-
- private:
-  void findWay(int32_t count) {
+  void finish(int32_t count) {
+    rowAbove_ = -1;
     areNeighbours_ = areNeighbours(columns_, count);
     if constexpr (pixelBytes <= 4) {
       // For a few rows, finding the bytes takes longer than to copy all pixels one by one.
       const int64_t rows = tile_.spec.inner.rows.within(tile_.rows).count();
       const bool isWorthIt =
           !areNeighbours_ && rows >= 4 * pixelBytes && std::is_sorted(columns_, columns_ + count);
-      BufferAreas areas = areas_;
-      bytes_.emplace(columns_, 0, count, areas, isWorthIt ? ByteCount::tooMany : 0);
+      BufferAreas areas(places_);
+      bytes_.emplace(columns_, 0, count, areas, isWorthIt ? sizeof places_ : 0);
     }
   }
 
-  void pickPixels(const char* src, char* dst, int64_t count) const {
-    if (areNeighbours_) {
-      return ownMemCopyRow(src + int64_t{columns_[0]} * pixelBytes, dst, count * pixelBytes);
+  void draw(double place, char* dst, int32_t count) {
+    const auto row = static_cast<int32_t>(std::clamp(place, 0.0, tile_.spec.srcSize.height - 1.0));
+    const char* const src = tile_.src.row(row);
+    if (row == rowAbove_) {
+      ownMemCopyRow(dst - tile_.dst.step, dst, int64_t{count} * pixelBytes);
+    } else if (areNeighbours_) {
+      ownMemCopyRow(src + int64_t{columns_[0]} * pixelBytes, dst, int64_t{count} * pixelBytes);
+    } else {
+      pickPixels(src, dst, count);
     }
+    rowAbove_ = row;
+  }
+
+ private:
+  void pickPixels(const char* src, char* dst, int32_t count) const {
     if constexpr (pixelBytes <= 4) {
       if (bytes_->isUsable()) return resize::pickBytes(*bytes_, src, dst);
     }
@@ -109,11 +108,11 @@ class NearestRows {
   }
 
   const Tile& tile_;
-  UprightRows rows_;
-  BufferAreas areas_;
-  int32_t* columns_;
-  bool areNeighbours_ = false;
+  int32_t columns_[stripColumns];
+  bool areNeighbours_;
+  int32_t rowAbove_;
   std::optional<resize::ByteTaps<pixelBytes, 1>> bytes_;
+  char places_[pixelBytes <= 4 ? stripColumns * pixelBytes * 5 / 4 + 40 : 1];
 };
 
 template <typename T, int channels>
@@ -125,17 +124,16 @@ NuqStatus drawNearest(const Tile& tile) {
   const auto [width, height] = tile.spec.srcSize;
   const bool isNear = std::abs(tile.src.step) <= (INT32_MAX - int64_t{width} * pixelBytes) / height;
   const auto isRounded = [](const Run& run) { return run.place == Run::Left; };
-  NearestRows<pixelBytes> rows(tile);
-  return drawPoints(
-      tile, reach, AffinePoints(tile.spec, reach, {inside, PointSums::Pair}, ends, isRounded, 0.5),
-      /*areNearest=*/true,
-      [&](const Run& run, const PointBlock& block) {
-        const auto copy = !run.isInside() ? copyPixels<pixelBytes, false, false>
-                          : isNear        ? copyPixels<pixelBytes, true, true>
-                                          : copyPixels<pixelBytes, true, false>;
-        copy(tile, block);
-      },
-      [&](const Run& run, AffinePoints& points) { return rows.draw(run, points); });
+  const AffinePoints points(tile.spec, reach, {inside, PointSums::Pair}, ends, isRounded, 0.5);
+  const auto draw = [&](const Run& run, const PointBlock& block) {
+    const auto copy = !run.isInside() ? copyPixels<pixelBytes, false, false>
+                      : isNear        ? copyPixels<pixelBytes, true, true>
+                                      : copyPixels<pixelBytes, true, false>;
+    copy(tile, block);
+  };
+  const int64_t drawn = drawUpright<NearestColumns<pixelBytes>>(tile, reach, points);
+  if (drawn == tile.columns.count() * tile.rows.count()) return nuqOk;
+  return drawPoints(tile, reach, AffinePoints(points), /*areNearest=*/true, draw, drawn > 0);
 }
 
 }  // namespace

@@ -65,8 +65,6 @@ class AffinePoints {
     runX_.start(x_, run.x, sums, start, offset_);
     runY_.start(y_, run.x, sums, start, offset_);
   }
-  // Where a row lies that shows a single row of the source.
-  double row() const { return y_.row + offset_; }
   // Only the last points of a run may end within a group of eight.
   int32_t next(double* x, double* y, int32_t count) {
     if (runX_.isSingle()) {
@@ -77,6 +75,10 @@ class AffinePoints {
     }
     return 0;
   }
+
+  // For warps that don't turn: the next columns alone, and the row that all of them lie in.
+  void nextColumns(double* x, int32_t count) { runX_.write(x, count); }
+  double row() const { return y_.row + offset_; }
 
  private:
   // One coordinate: row + column * step.

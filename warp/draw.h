@@ -27,7 +27,6 @@ struct Run {
   bool isAbove, isBelow;  // all rows with runs inside; without any, all are below
 
   bool isInside() const { return place == Inside; }
-  bool operator==(const Run&) const = default;
 };
 
 // Which pixels of a run are sampled: last bits of floats differ.

@@ -124,15 +124,14 @@ class PointDrawing {
   alignas(32) double x_[mostRows * room], y_[mostRows * room];
 };
 
-// Some runs can be drawn in a faster way: drawsRun(run, points) tells whether it has done so.
-inline constexpr auto drawsNone = [](const Run&, const auto&) { return false; };
-
-template <typename Points, typename Draw, typename DrawsRun = decltype(drawsNone)>
-NuqStatus drawPoints(const Tile& tile, Reach reach, Points&& source, bool areNearest,
-                     const Draw& draw, DrawsRun drawsRun = drawsNone) {
+// What lies inside the source may have been drawn already.
+template <typename Points, typename Draw>
+__attribute__((noinline)) NuqStatus drawPoints(const Tile& tile, Reach reach, Points&& source,
+                                               bool areNearest, const Draw& draw,
+                                               bool isInsideDrawn = false) {
   PointDrawing<Points, Draw> drawing(tile, areNearest, draw);
   const auto add = [&](const Run& run, Points& points) {
-    if (!drawsRun(run, points)) drawing.add(run, points);
+    if (!(isInsideDrawn && run.isInside())) drawing.add(run, points);
   };
   const NuqStatus status = drawRuns(tile, reach, std::move(source), add);
   drawing.drawWaiting();
@@ -191,14 +190,13 @@ void sampleBlock(const Sampler& sampler, const Run& run, const PointBlock& block
 }
 
 // Draws a warp with a sampler (warp/sample_points.h).
-template <typename T, Layout layout, typename Points, typename Sampler,
-          typename DrawsRun = decltype(drawsNone)>
+template <typename T, Layout layout, typename Points, typename Sampler>
 NuqStatus drawPixels(const Tile& tile, Reach reach, Points&& source, const Sampler& sampler,
-                     DrawsRun drawsRun = drawsNone) {
-  return drawPoints(
-      tile, reach, std::move(source), Sampler::atOnce == 1,
-      [&](const Run& run, const PointBlock& block) { sampleBlock<T, layout>(sampler, run, block); },
-      drawsRun);
+                     bool isInsideDrawn = false) {
+  const auto draw = [&](const Run& run, const PointBlock& block) {
+    sampleBlock<T, layout>(sampler, run, block);
+  };
+  return drawPoints(tile, reach, std::move(source), Sampler::atOnce == 1, draw, isInsideDrawn);
 }
 
 }  // namespace nuqi::warp

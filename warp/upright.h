@@ -1,72 +1,70 @@
-// Affine warps that don't turn. All their rows inside the source show the same columns, which are
-// found once, and some rows are the same as the one above.
+// Affine warps that don't turn: all their rows inside the source show the same columns of it, which
+// are found once, a strip of them at a time.
+//
+//   Columns columns(tile, ...)
+//   columns.add(i, x, count)          the points of some columns, from the i-th one of the strip on
+//   columns.finish(count)             all of them are there
+//   columns.draw(place, dst, count)   one row of the strip, by its place in the source
 #pragma once
 
 #include <algorithm>
 
-#include "core/buffer.h"
-#include "core/memory.h"
 #include "warp/affine_points.h"
 
 namespace nuqi::warp {
 
-class UprightRows {
- public:
-  explicit UprightRows(const Tile& tile)
-      : tile_(tile), memory_(tile.columns.count() > mostNarrow ? tile.buffer : narrow_) {}
+constexpr int32_t stripColumns = 2048;
 
-  bool exist() const { return tile_.spec.toSource[0][1] == 0 && tile_.spec.toSource[1][0] == 0; }
-
-  // Copies a run from the row above where that shows the same place of the source, unless rows of
-  // the destination overlap.
-  bool copyAbove(const Run& run, double place) {
-    auto& [next, placeAbove] = last_[run.place];
-    const bool areApart = std::abs(tile_.dst.step) >= tile_.columns.count() * tile_.pixelBytes;
-    const bool isSame = run == next && place == placeAbove && areApart;
-    next = run, ++next.y, placeAbove = place;
-    if (!isSame) return false;
-    char* const dst = tile_.at(run.x, run.y);
-    ownMemCopyRow(dst - tile_.dst.step, dst, int64_t{run.count} * tile_.pixelBytes);
-    return true;
+// Whether all rows inside the source have the same columns, which those of a slanted part of it
+// don't. Not where rows of the destination overlap: all rows of a strip are drawn before the next.
+inline bool isUpright(const Tile& tile) {
+  const Spec& spec = tile.spec;
+  if (spec.toSource[0][1] != 0 || spec.toSource[1][0] != 0) return false;
+  const Span rows = spec.inner.rows.within(tile.rows);
+  const auto differs = [&](const Span& a, const Span& b) {
+    return a.first != b.first || a.last != b.last;
+  };
+  for (int64_t y = rows.first; y < rows.last; ++y) {
+    if (differs(spec.inner.of(y), spec.inner.of(y + 1))) return false;
   }
+  return std::abs(tile.dst.step) >= tile.columns.count() * tile.pixelBytes;
+}
 
-  // For tables of the columns, up to 12 bytes for each. For long these warps didn't use their
-  // buffer, and programs bring too small ones to narrow tiles.
-  BufferAreas areas() { return BufferAreas(memory_, alignof(double)); }
-
-  // Calls find(i, x, count) with the points of some columns, from the i-th one on, for all columns
-  // of a run. Does nothing and returns false where they are those of the run before.
-  template <typename Find>
-  bool findColumns(const Run& run, AffinePoints& points, Find find) {
-    if (run.x == first_ && run.count == count_) return false;
-    first_ = run.x, count_ = run.count;
-    points.startRun(run);
-    alignas(32) double x[PointBlock::most], y[PointBlock::most];
-    for (int32_t i = 0; i < run.count; i += PointBlock::most) {
-      const int32_t count = std::min(run.count - i, PointBlock::most);
-      points.next(x, y, count);
-      find(i, x, count);
-    }
-    return true;
-  }
-
- private:
-  static constexpr int64_t mostNarrow = 1024;
-
-  const Tile& tile_;
-  struct {
-    Run next;  // the same one row further down
-    double place;
-  } last_[3] = {};
-  void* memory_;
-  int32_t first_ = 0, count_ = 0;
-  char narrow_[12 * mostNarrow + 64];
-};
-
-// Whether columns are neighbours, from the first one to the last.
+// Whether columns lie side by side, from the first one to the last.
 inline bool areNeighbours(const int32_t* columns, int32_t count) {
   const auto isGap = [](int32_t a, int32_t b) { return b != a + 1; };
   return std::adjacent_find(columns, columns + count, isGap) == columns + count;
+}
+
+// Draws what lies inside the source, and tells how many pixels that were.
+template <typename Columns, typename... Arguments>
+__attribute__((noinline)) int64_t drawUpright(const Tile& tile, Reach reach,
+                                              const AffinePoints& source,
+                                              const Arguments&... arguments) {
+  if (!isUpright(tile)) return 0;
+  Columns columns(tile, arguments...);
+  AffinePoints rest;  // of the columns
+  int64_t drawn = 0;
+  for (int32_t first = 0, all = 1; first < all; first += stripColumns) {
+    int32_t count = 0;
+    drawRuns(tile, reach, AffinePoints(source), [&](const Run& run, AffinePoints& points) {
+      if (!run.isInside()) return;
+      if (count == 0) {
+        if (first == 0) rest = points, rest.startRun(run);
+        all = run.count, count = std::min(all - first, stripColumns);
+        for (int32_t i = 0; i < count; i += PointBlock::most) {
+          alignas(32) double x[PointBlock::most];
+          const int32_t some = std::min(count - i, PointBlock::most);
+          rest.nextColumns(x, some);
+          columns.add(i, x, some);
+        }
+        columns.finish(count);
+      }
+      columns.draw(points.row(), tile.at(run.x + first, run.y), count);
+      drawn += count;
+    });
+  }
+  return drawn;
 }
 
 }  // namespace nuqi::warp

@@ -104,16 +104,21 @@ TEST(TurnedPictures, DontDependOnTheStepOfRemaps) {
   }
 }
 
-// Tiles of 60 columns are too narrow for that. All coordinates are exact.
+// Tiles of 60 columns are too narrow for that, and also for the strips of warps that don't turn.
+// All coordinates are exact.
 TEST(TurnedPictures, AreTheSameInNarrowTiles) {
-  constexpr int side = 1080, height = 70, part = 60, step = 4100;
+  constexpr int side = 2100, height = 70, part = 60, step = 4100;
   std::vector<uint8_t> src(step * side);
   for (int i = 0; i < step * side; ++i) src[i] = i % step * (i / step) / 7;
   std::vector<uint8_t> whole(side * height), tiles(side * height);
-  for (const double across : {0.0, 0.5}) {
-    const NuqAffineCoeffs coeffs = {{across, 0.75, 3.5}, {-1, 0.25, 1060.25}};
+  constexpr NuqAffineCoeffs warps[] = {{{0, 0.75, 3.5}, {-1, 0.25, 2080.25}},
+                                       {{0.5, 0.75, 3.5}, {-1, 0.25, 2080.25}},
+                                       {{1, 0, 0.25}, {0, 1, 0.5}},
+                                       {{-0.96875, 0, 2090.25}, {0, 0.75, 3.5}}};
+  for (const auto& coeffs : warps) {
     for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear}) {
-      SCOPED_TRACE(testing::Message() << across << " across, interpolation " << interpolation);
+      SCOPED_TRACE(testing::Message()
+                   << coeffs[0][0] << " across, interpolation " << interpolation);
       const bool isNearest = interpolation == nuqInterNearest;
       const NuqSize srcSize = {side, side}, size = {side, height};
       int specSize = 0, initSize = 0, bufferSize = 0;
