@@ -125,7 +125,7 @@ class LinearColumns {
  private:
   using Real = RealOf<T>;
   static constexpr int elements = elementsOf(layout), lanes = lanesOf<T>;
-  static constexpr int32_t atOnce = 1024 / sizeof(Real);  // pixels
+  static constexpr int32_t atOnce = elements * sizeof(Real) <= 16 ? 256 : 128;  // pixels
 
   void drawGroups(const typename Sampler::Place& row, int32_t count, T* dst) const {
     const Image<const T> src = tile_.source<T>();

@@ -16,10 +16,13 @@ namespace nuqi::warp {
 constexpr int32_t stripColumns = 2048;
 
 // Whether all rows inside the source have the same columns, which those of a slanted part of it
-// don't. Not where rows of the destination overlap: all rows of a strip are drawn before the next.
+// don't, and enough of them. Not where rows of the destination overlap: all rows of a strip are
+// drawn before the next.
 inline bool isUpright(const Tile& tile) {
   const Spec& spec = tile.spec;
-  if (spec.toSource[0][1] != 0 || spec.toSource[1][0] != 0) return false;
+  if (spec.toSource[0][1] != 0 || spec.toSource[1][0] != 0 || tile.columns.count() < 8) {
+    return false;
+  }
   const Span rows = spec.inner.rows.within(tile.rows);
   const auto differs = [&](const Span& a, const Span& b) {
     return a.first != b.first || a.last != b.last;
