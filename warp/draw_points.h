@@ -69,7 +69,7 @@ class PointDrawing {
 
   bool waits(const Run& run, const Points& points) const {
     return run.isInside() && run.count >= columns &&
-           isTurned(points.wayOf(run), tile_.src.step, tile_.pixelBytes, run.count, 1.5);
+           isTurned(points.wayOf(run), tile_.src.step, run.count, 1.5);
   }
 
   void drawRun(const Run& run, Points& points) {

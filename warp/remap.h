@@ -142,7 +142,8 @@ __attribute__((noinline)) void sampleTogether(Remap<T> call, Bounds<RealOf<T>> b
     for (int64_t i = first; i < first + groups * lanes; i += lanes) {
       const auto last =
           pointsWithin<T>(bounds, x[rowsTogether - 1] + i, y[rowsTogether - 1] + i, width - i);
-      for (int k = 0; k < lanes && last.written != 0; ++k) {
+      if (last.written == 0) continue;
+      for (int k = 0; k < lanes; ++k) {
         const T* const pixels = call.src.row(static_cast<int64_t>(last.y[k]));
         _mm_prefetch(pixels + static_cast<int64_t>(last.x[k]) * elementsOf(layout), _MM_HINT_T0);
       }
@@ -164,7 +165,7 @@ __attribute__((noinline)) void sampleTogether(Remap<T> call, Bounds<RealOf<T>> b
   }
 }
 
-template <typename T, Layout layout>
+template <typename T>
 bool isTurned(const Remap<T>& call, const Bounds<RealOf<T>>& bounds, int64_t row) {
   const int64_t width = call.region.width;
   // Within the source, where results are drawn: negative for rows that lie beside it.
@@ -175,15 +176,14 @@ bool isTurned(const Remap<T>& call, const Bounds<RealOf<T>>& bounds, int64_t row
   const Way way = {wayIn(call.mapX.row(row), bounds.left, bounds.right),
                    wayIn(call.mapY.row(row), bounds.top, bounds.bottom)};
   // Straight down it takes as long as it saves to go through maps so.
-  return way.across >= 0 &&
-         isTurned(way, call.src.step, elementsOf(layout) * sizeof(T), width, /*straightRows=*/0);
+  return way.across >= 0 && isTurned(way, call.src.step, width, /*straightRows=*/0);
 }
 
 template <typename T, Layout layout, typename Sampler>
 void sampleRows(Remap<T> call, Bounds<RealOf<T>> bounds, Sampler sampler) {
   const int64_t width = call.region.width, height = call.region.height;
   for (int64_t row = 0; row < height; row += rowsTogether) {
-    if (row + rowsTogether <= height && isTurned<T, layout>(call, bounds, row)) {
+    if (row + rowsTogether <= height && isTurned(call, bounds, row)) {
       sampleTogether<T, layout>(call, bounds, sampler, row);
       continue;
     }

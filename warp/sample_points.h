@@ -10,9 +10,6 @@
 // the pixels are Found::blocks, with Sampler::rows rows.
 #pragma once
 
-#include <algorithm>
-#include <cstdlib>
-
 #include "warp/lanes.h"
 
 namespace nuqi::warp {
@@ -81,22 +78,15 @@ struct Way {
 // below one another side by side. Row by row, each result would fetch a line of the cache, which
 // would be gone when the next row needs it: a few columns of some rows at a time are faster. It is
 // worth it where a row of results crosses rows that lie so far apart that they share few places in
-// the cache, or reaches into more pages than the processor knows the addresses of. Straight down,
-// though, it asks for the rows ahead itself: there it is only worth it for up to so many rows from
-// result to result.
-inline bool isTurned(const Way& way, int64_t srcStep, int pixelBytes, int64_t results,
-                     double straightRows) {
+// the cache, or many others. Straight down, though, the processor itself asks for the rows ahead:
+// there it is only worth it for up to so many rows from result to result.
+inline bool isTurned(const Way& way, int64_t srcStep, int64_t results, double straightRows) {
   const auto [across, down] = way;
   const auto count = static_cast<double>(results);
   if (!(down * 3 >= count)) return false;
-  // How many rows it takes to crowd the places of one line: the more places they share, the fewer.
-  // From 32768 on they crowd the second cache as well.
-  const int64_t shared = std::min<int64_t>(srcStep & -srcStep, 4096);
-  const int crowd = srcStep % 32768 == 0 && down >= 768 ? 8 : 18;
-  if (shared >= 512 && down * shared >= crowd * 4096 * (1 + across * pixelBytes / 64)) return true;
-  const double pages = down * std::min<int64_t>(std::abs(srcStep), 4096) / 4096;
+  if (srcStep % 2048 == 0) return down >= 32;
   const bool isSlanted = across * 3 >= down && across + down >= count;
-  return pages >= 1024 && (isSlanted || down <= straightRows * count);
+  return down >= 768 && (isSlanted || down <= straightRows * count);
 }
 
 }  // namespace nuqi::warp
