@@ -112,7 +112,7 @@ class NearestColumns {
   bool areNeighbours_;
   int32_t rowAbove_;
   std::optional<resize::ByteTaps<pixelBytes, 1>> bytes_;
-  char places_[pixelBytes <= 4 ? stripColumns * pixelBytes * 5 / 4 + 40 : 1];
+  alignas(int32_t) char places_[pixelBytes <= 4 ? stripColumns * pixelBytes * 5 / 4 + 40 : 1];
 };
 
 template <typename T, int channels>
