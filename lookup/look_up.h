@@ -12,9 +12,8 @@ template <typename Entry>
 using Tables = std::array<const Entry*, 4>;
 
 // Bytes are looked up in registers.
-[[gnu::noinline]] inline void lookUpBytes(Image<const uint8_t> src, Image<uint8_t> dst,
-                                          int64_t elements, int64_t height, const uint8_t* entries,
-                                          uint8_t mask) {
+inline void lookUpBytes(Image<const uint8_t> src, Image<uint8_t> dst, int64_t elements,
+                        int64_t height, const uint8_t* entries, uint8_t mask) {
   const ByteTable table(entries, mask + 1);
   const auto kernel = [=](auto a)
                           NUQI_INLINE_LAMBDA { return table(a & Register<uint8_t>::repeat(mask)); };
