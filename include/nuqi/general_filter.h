@@ -2,7 +2,7 @@
  * coefficient. The mask lies on the image as it is written, not turned. It has any size; its
  * middle, or the pixel above and left of it where a size is even, lies on the result's place. From
  * 5 x 5 pixels on, a mask that is a column times a row, such as a Gaussian, is faster as two
- * filters; from about 20 x 20 on, any other is faster as a convolution.
+ * filters; from about 20 x 20 on, most others are faster as a convolution.
  *
  * Whole coefficients come with a divisor, for images of integers; sums of 8u images must stay below
  * 2^31. Doubles are for 64f images, which take no others, and nuqRoundNearestEven. Integer results
