@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "core/float_environment.h"
 #include "filter/general_filter_orders.h"
@@ -39,7 +40,8 @@ class SparseSum {
     steps_ = Rule::steps, stepCount_ = std::size(Rule::steps), channels_ = Rule::channels;
     constexpr auto kinds = std::count(std::begin(orders.text), std::end(orders.text), ' ') + 1;
     unroll<kinds>([&](auto kind) {
-      const Operations& order = operationsOf<orders, kind>;
+      constexpr const Operations& order = operationsOf<orders, kind>;
+      static_assert(kind < mostKinds && sumsAtOnce(order, order.count - 1) <= mostPending);
       append(order, order.count - 1, group, lists_[kind].count > 0, lists_[kind]);
     });
   }
@@ -146,6 +148,22 @@ class SparseSum {
     }
   };
 
+  // Both sides of an addition. The sum so far is the newest, so the side that it is on comes first.
+  static constexpr std::pair<int, int> sidesOf(const Operations& order, int value) {
+    const auto [symbol, left, right] = order.all[value];
+    const bool isRight = std::any_of(order.all + left + 1, order.all + value,
+                                     [](const auto& operation) { return operation.symbol == 's'; });
+    return isRight ? std::pair<int, int>(right, left) : std::pair<int, int>(left, right);
+  }
+  // How many sums there are at once on the way to a value, at most.
+  static constexpr int sumsAtOnce(const Operations& order, int value) {
+    const auto [symbol, left, right] = order.all[value];
+    if (symbol == '*') return sumsAtOnce(order, left);
+    if (symbol != '+') return 1;
+    const auto [first, second] = sidesOf(order, value);
+    return std::max(sumsAtOnce(order, first), 1 + sumsAtOnce(order, second));
+  }
+
   // Appends what leads to a value of an order. False where it consists of zeros.
   bool append(const Operations& order, int value, const Window<T>& group, bool hasSum,
               List& list) const {
@@ -163,12 +181,10 @@ class SparseSum {
     if (symbol == '#') return addProduct(left, false);
     if (symbol == '*') return addProduct(right, append(order, left, group, hasSum, list));
     if (symbol != '+') return false;
-    // The sum so far is the newest, so the side that it is on comes first.
-    const bool isRight = std::any_of(order.all + left + 1, order.all + value,
-                                     [](const auto& operation) { return operation.symbol == 's'; });
-    const bool hasFirst = append(order, isRight ? right : left, group, hasSum, list);
+    const auto [first, second] = sidesOf(order, value);
+    const bool hasFirst = append(order, first, group, hasSum, list);
     const int count = list.count;
-    const bool hasSecond = append(order, isRight ? left : right, group, hasSum, list);
+    const bool hasSecond = append(order, second, group, hasSum, list);
     if (!hasFirst || !hasSecond) return hasFirst || hasSecond;
     if (list.count == count + 1) {
       list.all[count].action = Action::Add;
