@@ -72,7 +72,10 @@ void exchange(char* first, char* second, int64_t width) {
   if (!isReversed && !P::channels.keepsSome() && width * P::bytes >= 32) {
     return exchangeRegisters(first, second, width * P::bytes);
   }
-  constexpr int64_t piece = P::channels.keepsSome() ? 1024 / P::bytes : 32;
+  // Pixels of 8 and 16 bytes are fastest in pieces of one register.
+  constexpr int64_t piece = P::channels.keepsSome() ? 1024 / P::bytes
+                            : P::bytes % 8 == 0     ? 32 / P::bytes
+                                                    : 32;
   const auto exchangePiece = [=](int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
     alignas(32) char pixels[piece * P::bytes];
     char* const a = first + x * P::bytes;
