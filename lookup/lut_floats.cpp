@@ -46,9 +46,9 @@ struct FirstInterval {
 
 // One channel of an image with so many elements in a pixel. valueIn(interval, element)
 // interpolates.
-template <typename Search, typename ValueIn>
+template <typename Elements, typename Search, typename ValueIn>
 void lookUpChannel(const Image<const float>& src, const Image<float>& dst, const Region& region,
-                   int elements, const Search& search, ValueIn valueIn) {
+                   Elements elements, const Search& search, ValueIn valueIn) {
   const auto lookUpRow = [=](float* row, int64_t width, const float* values,
                              const int32_t* intervals) NUQI_INLINE_LAMBDA {
     const auto store = [=](int64_t i) NUQI_INLINE_LAMBDA {
@@ -78,9 +78,9 @@ void lookUpChannel(const Image<const float>& src, const Image<float>& dst, const
   searchChannel<float>(src, elements, region, search, lookUpPart);
 }
 
-template <typename Search>
+template <typename Elements, typename Search>
 void lookUpChannel(const Image<const float>& src, const Image<float>& dst, const Region& region,
-                   int elements, const Search& search, NuqInterpolation interpolation,
+                   Elements elements, const Search& search, NuqInterpolation interpolation,
                    const Curve<float>& curve, const double* terms) {
   const auto [levels, values, count] = curve;
   const auto run = [&](auto valueIn) {
@@ -107,10 +107,15 @@ NuqStatus lookUpLut(const Image<const float>& src, const Image<float>& dst, cons
                     const void* buffer) {
   LutSpec<float> spec;
   if (NuqStatus status = findSpec(buffer, layout, region, spec, src, dst)) return status;
+  // As a constant, 1 makes loops a third faster; others would make them slower in narrow images.
+  const auto elements = [] {
+    if constexpr (layout == Layout::C1) return std::integral_constant<int, 1>();
+    if constexpr (layout != Layout::C1) return elementsOf(layout);
+  }();
   for (int c = 0; c < processedChannels(layout); ++c) {
     const auto run = [&](const auto& search) {
-      lookUpChannel({src.pixels + c, src.step}, {dst.pixels + c, dst.step}, region,
-                    elementsOf(layout), search, spec.interpolation, spec.curves[c], spec.terms[c]);
+      lookUpChannel({src.pixels + c, src.step}, {dst.pixels + c, dst.step}, region, elements,
+                    search, spec.interpolation, spec.curves[c], spec.terms[c]);
     };
     const auto [levels, values, count] = spec.curves[c];
     if (!spec.isSorted) {
