@@ -30,8 +30,11 @@ void scaleSingle(Image<const S> src, Image<T> dst, const Region& region, double 
   using Integers = std::conditional_t<hasDoubles, LowerHalf<int32_t>, int32_t>;
   const auto factor = static_cast<float>(multiplier), summand = static_cast<float>(offset);
   const auto kernel = [=](Register<Floats> a) NUQI_INLINE_LAMBDA {
+    // The upper half of LowerHalf holds no pixels, and infinities times 0 would raise a flag there.
     const __m256 value =
-        _mm256_fmadd_ps(a.floats(), _mm256_set1_ps(factor), _mm256_set1_ps(summand));
+        hasDoubles ? _mm256_castps128_ps256(fma(_mm256_castps256_ps128(a.floats()),
+                                                _mm_set1_ps(factor), _mm_set1_ps(summand)))
+                   : fma(a.floats(), _mm256_set1_ps(factor), _mm256_set1_ps(summand));
     if constexpr (std::is_integral_v<T>) return rounded(value).template as<Integers>();
     if constexpr (!std::is_integral_v<T>) return toRegister(value).template as<Floats>();
   };

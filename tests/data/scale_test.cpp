@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "tests/support/test_image.h"
+#include "tests/support/traps.h"
 
 namespace nuqi::test {
 namespace {
@@ -102,6 +103,16 @@ TEST(ScaleC, StartsRowsAtWholeElementsAndWorksInPlace) {
   EXPECT_EQ(std::vector(pixels, pixels + 6), (std::vector<int16_t>{3, 2, 7, 30000, 11, 6}));
   EXPECT_EQ(nuqiScaleC_16s_C1IR(pixels + 3, 2, -1e5, 0, {1, 1}, nuqHintAccurate), nuqOk);
   EXPECT_EQ(pixels[3], -32768);
+}
+
+// Nor what registers hold beside the pixels, which times infinity would be no number.
+TEST(ScaleC, NothingTraps) {
+  const std::vector<uint8_t> src(9, 5);
+  std::vector<double> dst(9);
+  const FloatScope scope(traps);
+  EXPECT_EQ(nuqiScaleC_8u64f_C1R(src.data(), 9, HUGE_VAL, 0, dst.data(), 72, {9, 1}, nuqHintNone),
+            nuqOk);
+  EXPECT_EQ(dst, std::vector<double>(9, HUGE_VAL));
 }
 
 TEST(ScaleC, ReportsTheFirstFault) {
