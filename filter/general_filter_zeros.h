@@ -9,6 +9,7 @@
 #include <iterator>
 #include <utility>
 
+#include "core/finite.h"
 #include "core/float_environment.h"
 #include "filter/general_filter_orders.h"
 
@@ -214,24 +215,6 @@ void addGroups(const Window<T>& window, int64_t groups, bool isFirst, bool /*isL
       }
     }
   }
-}
-
-// By their bits, so that no flag is raised.
-template <typename T>
-bool areFinite(Image<const T> pixels, const Region& region) {
-  // Of doubles the upper halves are enough.
-  constexpr int64_t used = sizeof(T) == 4 ? 0x7FFFFFFF'7FFFFFFF : 0x7FFFFFFF'00000000;
-  constexpr int32_t infinity = sizeof(T) == 4 ? 0x7F800000 : 0x7FF00000;
-  __m256i largest = {};
-  for (int64_t y = 0; y < region.height; ++y) {
-    const T* const row = pixels.row(y);
-    forEachBlock<32 / sizeof(T)>(0, region.width, [&](int64_t x) NUQI_INLINE_LAMBDA {
-      const __m256i magnitudes = Register<T>::load(row + x).bits & _mm256_set1_epi64x(used);
-      largest = _mm256_max_epi32(largest, magnitudes);
-    });
-  }
-  const __m256i areInfinite = _mm256_cmpgt_epi32(largest, _mm256_set1_epi32(infinity - 1));
-  return _mm256_testz_si256(areInfinite, areInfinite) != 0;
 }
 
 // Filters a part without zeros as far as that works. Not inlined, so that others take less time.

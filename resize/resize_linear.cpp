@@ -276,7 +276,7 @@ NuqStatus resizeImage(const Arguments<T>& call) {
                                      : sizeof(T) == 8 ? nuqDataType64f
                                                       : nuqDataType32f};
   return resizeTile(call, kind, [](const Tile<T>& tile) {
-    if (tile.isCopy()) {
+    if (isCopy(tile, channels)) {
       return copyRegion(tile.src, tile.dst, tile.size.width * channels, tile.size.height);
     }
     if (tile.spec.x.isHalved() && tile.spec.y.isHalved()) {

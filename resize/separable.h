@@ -188,6 +188,10 @@ void resizePart(Image<const T> src, Image<T> dst, const Region& part, int channe
                 const Taps<>& columns, const Taps<>& rows, BufferAreas areas,
                 PartKind kind = PartKind::Inner);
 
+// Whether the results of a tile are the pixels in their places.
+template <typename T>
+bool isCopy(const Tile<T>& tile, int channels);
+
 // A whole tile, whose parts differ in the order of their sums.
 template <typename T>
 void resizeSeparably(const Tile<T>& tile, int channels, PartKind edge = PartKind::Edge);

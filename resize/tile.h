@@ -39,9 +39,6 @@ struct Tile {
   Image<T> dstAt(const NuqRectL& part, int channels) const {
     return {dst.row(part.y) + part.x * channels, dst.step};
   }
-  // Whether results are the pixels in their places. Infinities and NaNs spoil their neighbours,
-  // even if these don't weigh anything.
-  bool isCopy() const { return std::is_integral_v<T> && spec.x.isCopy() && spec.y.isCopy(); }
   // Whether the source goes on beyond a side.
   bool isInMemory(NuqBorderInMemory side) const { return (border & side) != 0; }
 };

@@ -134,24 +134,28 @@ TEST(ResizeTile, IsCutToTheDestination) {
   }
 }
 
-// To the same size, a resize is a copy only where no neighbour has a say.
+// To the same size, a resize is a copy only where no neighbour has a say, also one beyond the tile.
 TEST(ResizeTile, WeighsNeighboursAlsoWhereNothingIsResized) {
-  constexpr NuqSize size = {8, 8};
+  constexpr NuqSize size = {8, 8}, half = {8, 4};
+  constexpr int at = 4 * 8 + 3;
   std::vector<uint8_t> buffer(10000);
-  const auto resize = [&]<typename T>(auto function, const Interpolation& how, T pixel) {
+  const auto resize = [&]<typename T>(auto function, const Interpolation& how, T pixel,
+                                      T others = 0) {
     SpecBuffer<> spec(size, size, how, dataTypeOf<T>);
-    std::vector<T> image(64), results(64);
-    image[3 * 8 + 3] = pixel;
+    std::vector<T> image(64, others), results(64);
+    image[at] = pixel;
     const int step = 8 * sizeof(T);
-    EXPECT_EQ(function(image.data(), step, results.data(), step, {0, 0}, size, nuqBorderReplicate,
-                       nullptr, spec.data(), buffer.data()),
-              nuqOk);
+    for (int y : {0, 4}) {
+      EXPECT_EQ(function(&image[8 * y], step, &results[8 * y], step, {0, y}, half,
+                         nuqBorderReplicate, nullptr, spec.data(), buffer.data()),
+                nuqOk);
+    }
     return results;
   };
   const Interpolation spline = {.code = nuqInterCubic, .b = 1, .c = 0};
   const auto blurred = resize(nuqiResizeCubic_8u_C1R, spline, uint8_t{180});
-  EXPECT_EQ(blurred[3 * 8 + 3], 80);  // 180 * 2/3 * 2/3
-  EXPECT_EQ(blurred[3 * 8 + 4], 20);  // 180 * 2/3 * 1/6
+  EXPECT_EQ(blurred[at], 80);      // 180 * 2/3 * 2/3
+  EXPECT_EQ(blurred[at + 1], 20);  // 180 * 2/3 * 1/6
 
   const auto countSpoilt = [](const auto& results) {
     return std::count_if(results.begin(), results.end(), [](auto x) { return std::isnan(x); });
@@ -159,6 +163,12 @@ TEST(ResizeTile, WeighsNeighboursAlsoWhereNothingIsResized) {
   EXPECT_EQ(countSpoilt(resize(nuqiResizeLinear_32f_C1R, linear, HUGE_VALF)), 4);
   EXPECT_EQ(countSpoilt(resize(nuqiResizeLinear_64f_C1R, linear, HUGE_VAL)), 4);
   EXPECT_EQ(countSpoilt(resize(nuqiResizeCubic_32f_C1R, cubic, HUGE_VALF)), 15);
+
+  // The largest numbers have infinite differences, and -0 plus 0 is 0.
+  EXPECT_EQ(countSpoilt(resize(nuqiResizeLinear_32f_C1R, linear, 0x1p127F, -0x1p127F)), 4);
+  EXPECT_EQ(resize(nuqiResizeLinear_32f_C1R, linear, 0x1p124F, -0x1p124F)[at], 0x1p124F);
+  EXPECT_FALSE(std::signbit(resize(nuqiResizeLinear_32f_C1R, linear, -0.0F)[at]));
+  EXPECT_FALSE(std::signbit(resize(nuqiResizeLinear_64f_C1R, linear, -0.0)[at]));
 }
 
 }  // namespace
