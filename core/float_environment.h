@@ -21,7 +21,8 @@ namespace mxcsr {
 constexpr uint32_t invalidFlag = 0x1, denormalFlag = 0x2, divideByZeroFlag = 0x4,
                    overflowFlag = 0x8, underflowFlag = 0x10, precisionFlag = 0x20;
 constexpr uint32_t denormalsAreZero = 0x40;
-constexpr uint32_t invalidMask = 0x80, underflowMask = 0x800, allMasks = 0x1F80;
+constexpr uint32_t invalidMask = 0x80, overflowMask = 0x400, underflowMask = 0x800,
+                   allMasks = 0x1F80;
 constexpr uint32_t rounding = 0x6000, roundNearest = 0, roundDown = 0x2000, roundUp = 0x4000,
                    roundTowardZero = 0x6000;
 constexpr uint32_t flushToZero = 0x8000;
@@ -67,6 +68,10 @@ constexpr FloatSetting ignoreUnderflow = {mxcsr::underflowMask, mxcsr::underflow
 // NaNs and values out of range neither trap nor leave a flag.
 constexpr FloatSetting ignoreInvalid = {mxcsr::invalidMask, mxcsr::invalidMask | mxcsr::invalidFlag,
                                         mxcsr::invalidMask | mxcsr::invalidFlag};
+// Nor do finite results that are too large.
+constexpr FloatSetting ignoreOverflow = {mxcsr::overflowMask,
+                                         mxcsr::overflowMask | mxcsr::overflowFlag,
+                                         mxcsr::overflowMask | mxcsr::overflowFlag};
 
 // For the duration of a call nothing traps. Afterwards the caller finds its own settings and flags,
 // but the overflow and precision flags as the arithmetic left them.

@@ -2,6 +2,7 @@
 #include <nuqi/warp_affine.h>
 
 #include "core/convert_loop.h"
+#include "core/float_environment.h"
 #include "warp/linear_sampler.h"
 #include "warp/scaling.h"
 #include "warp/upright.h"
@@ -193,17 +194,24 @@ NuqStatus drawLinear(const Tile& tile) {
                                                     : channels == 1 && std::is_same_v<T, int16_t>;
   const auto isRounded = [](const Run& run) { return hasSums && run.place == Run::Left; };
   const Reach reach = reachOf(tile.spec.border);
-  const AffinePoints points(tile.spec, reach, sums, 1, isRounded, 0, !isDouble);
+  AffinePoints points(tile.spec, reach, sums, 1, isRounded, 0, !isDouble);
   const LinearSampler<T, layout> sampler(tile, /*isAffine=*/true);
   int64_t drawn = 0;
   if constexpr (!areResized) {
     using Columns = LinearColumns<T, layout>;
-    if (std::abs(tile.spec.toSource[0][0]) <= Columns::mostReduced) {
-      drawn = drawUpright<Columns>(tile, reach, points, sampler);
+    if (std::abs(tile.spec.toSource[0][0]) <= Columns::mostReduced && isUpright(tile)) {
+      const auto draw = [&] { drawn = drawUpright<Columns>(tile, reach, points, sampler); };
+      if constexpr (isDouble) {
+        // Pixels are brought together that no result reads, and may be infinite.
+        const FloatScope scope(ignoreInvalid | ignoreOverflow);
+        draw();
+      } else {
+        draw();
+      }
     }
     if (drawn == tile.columns.count() * tile.rows.count()) return nuqOk;
   }
-  return drawPixels<T, layout>(tile, reach, AffinePoints(points), sampler, drawn > 0);
+  return drawPixels<T, layout>(tile, reach, std::move(points), sampler, drawn > 0);
 }
 
 }  // namespace

@@ -124,16 +124,17 @@ NuqStatus drawNearest(const Tile& tile) {
   const auto [width, height] = tile.spec.srcSize;
   const bool isNear = std::abs(tile.src.step) <= (INT32_MAX - int64_t{width} * pixelBytes) / height;
   const auto isRounded = [](const Run& run) { return run.place == Run::Left; };
-  const AffinePoints points(tile.spec, reach, {inside, PointSums::Pair}, ends, isRounded, 0.5);
+  AffinePoints points(tile.spec, reach, {inside, PointSums::Pair}, ends, isRounded, 0.5);
   const auto draw = [&](const Run& run, const PointBlock& block) {
     const auto copy = !run.isInside() ? copyPixels<pixelBytes, false, false>
                       : isNear        ? copyPixels<pixelBytes, true, true>
                                       : copyPixels<pixelBytes, true, false>;
     copy(tile, block);
   };
-  const int64_t drawn = drawUpright<NearestColumns<pixelBytes>>(tile, reach, points);
+  const int64_t drawn =
+      isUpright(tile) ? drawUpright<NearestColumns<pixelBytes>>(tile, reach, points) : 0;
   if (drawn == tile.columns.count() * tile.rows.count()) return nuqOk;
-  return drawPoints(tile, reach, AffinePoints(points), /*areNearest=*/true, draw, drawn > 0);
+  return drawPoints(tile, reach, std::move(points), /*areNearest=*/true, draw, drawn > 0);
 }
 
 }  // namespace

@@ -218,9 +218,13 @@ class LinearSampler {
     };
     const Pixels<T> pixels([&](int i) NUQI_INLINE_LAMBDA {
       const __m256 first = columns(i), second = columns(i + 4);
-      const __m256 left = _mm256_permute2f128_ps(first, second, 0x20);
+      __m256 left = _mm256_permute2f128_ps(first, second, 0x20);
       __m256 right = _mm256_permute2f128_ps(first, second, 0x31);
-      if (layout == Layout::C3) right = _mm256_permute_ps(right, _MM_SHUFFLE(3, 3, 2, 1));
+      if (layout == Layout::C3) {
+        // Fourth elements are those of other pixels, and could raise exceptions.
+        left = _mm256_blend_ps(left, __m256{}, 0x88);
+        right = _mm256_castsi256_ps(_mm256_srli_si256(_mm256_castps_si256(right), 4));
+      }
       return fma(_mm256_permutevar_ps(found.x, _mm256_set1_epi32(i)), right - left, left);
     });
     storePixels<T, layout>(dst, written, pixels);

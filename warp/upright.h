@@ -16,35 +16,36 @@ namespace nuqi::warp {
 constexpr int32_t stripColumns = 2048;
 
 // Whether all rows inside the source have the same columns, which those of a slanted part of it
-// don't, and enough of them. Not where rows of the destination overlap: all rows of a strip are
-// drawn before the next.
+// don't, and enough pixels: for a few, finding columns takes longer than it saves. Not where rows
+// of the destination overlap: all rows of a strip are drawn before the next.
 inline bool isUpright(const Tile& tile) {
   const Spec& spec = tile.spec;
-  if (spec.toSource[0][1] != 0 || spec.toSource[1][0] != 0 || tile.columns.count() < 8) {
-    return false;
-  }
+  if (spec.toSource[0][1] != 0 || spec.toSource[1][0] != 0) return false;
   const Span rows = spec.inner.rows.within(tile.rows);
+  const int64_t width = tile.columns.count();
+  if (width < 8 || width * rows.count() < 64) return false;
   const auto differs = [&](const Span& a, const Span& b) {
     return a.first != b.first || a.last != b.last;
   };
   for (int64_t y = rows.first; y < rows.last; ++y) {
     if (differs(spec.inner.of(y), spec.inner.of(y + 1))) return false;
   }
-  return std::abs(tile.dst.step) >= tile.columns.count() * tile.pixelBytes;
+  return std::abs(tile.dst.step) >= width * tile.pixelBytes;
 }
 
 // Whether columns lie side by side, from the first one to the last.
 inline bool areNeighbours(const int32_t* columns, int32_t count) {
-  const auto isGap = [](int32_t a, int32_t b) { return b != a + 1; };
-  return std::adjacent_find(columns, columns + count, isGap) == columns + count;
+  if (count == 0 || columns[count - 1] - columns[0] != count - 1) return false;
+  int32_t differences = 0;  // of all, which the compiler takes eight at a time
+  for (int32_t i = 1; i < count; ++i) differences |= columns[i] - columns[i - 1] - 1;
+  return differences == 0;
 }
 
-// Draws what lies inside the source, and tells how many pixels that were.
+// Draws what lies inside the source, and tells how many pixels that were. Only for upright tiles.
 template <typename Columns, typename... Arguments>
 __attribute__((noinline)) int64_t drawUpright(const Tile& tile, Reach reach,
                                               const AffinePoints& source,
                                               const Arguments&... arguments) {
-  if (!isUpright(tile)) return 0;
   Columns columns(tile, arguments...);
   AffinePoints rest;  // of the columns
   int64_t drawn = 0;

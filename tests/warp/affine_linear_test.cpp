@@ -1,4 +1,6 @@
+#include "core/image.h"
 #include "tests/support/checksum.h"
+#include "tests/support/traps.h"
 #include "tests/warp/support.h"
 
 namespace nuqi::test {
@@ -192,6 +194,45 @@ TEST(WarpAffineLinear, DrawsTheSameFromRowsFarApart) {
   EXPECT_EQ(bytes(far), bytes(near));
   EXPECT_EQ(floats(far), floats(near));
   EXPECT_EQ(nearest(far), nearest(near));
+}
+
+// Infinities that no result reads don't count, and one next to the last point makes one result.
+TEST(WarpAffineLinear, NothingTraps) {
+  const auto expectQuiet = [&]<typename T>(T infinity, int channels, auto warp,
+                                           const AffineWarp& affine) {
+    const NuqDataType type = dataTypeOf<T>;
+    WarpSpec spec(affine, type, nuqInterLinear, nuqBorderTransparent, [&](void* data, void*) {
+      return nuqiWarpAffineLinearInit(affine.src, affine.dst, type, affine.coeffs, nuqWarpBackward,
+                                      channels, nuqBorderTransparent, nullptr, 0, data);
+    });
+    const int width = affine.dst.width, height = affine.dst.height;
+    std::vector<T> src(affine.src.width * affine.src.height * channels, infinity);
+    const auto set = [&](int place, int neighbour, T value) {
+      const int x = static_cast<int>(affine.x(place % width, place / width)) + neighbour % 2;
+      const int y = static_cast<int>(affine.y(place % width, place / width)) + neighbour / 2;
+      std::fill_n(&src[(y * affine.src.width + x) * channels], channels, value);
+    };
+    const int last = width * height - 1;
+    for (int i = 0; i < 4 * (last + 1); ++i) set(i / 4, i % 4, 3);
+    set(last, 3, infinity);
+    std::vector<T> dst((last + 1) * channels), expected(dst.size(), 3);
+    std::fill_n(&expected[last * channels], channels, infinity);
+    ExactBuffer buffer(4096);
+    const FloatScope scope(traps);
+    const int elementBytes = channels * static_cast<int>(sizeof(T));
+    EXPECT_EQ(warp(src.data(), affine.src.width * elementBytes, dst.data(), width * elementBytes,
+                   NuqPoint{0, 0}, affine.dst, spec.data(), buffer.data()),
+              nuqOk);
+    EXPECT_EQ(dst, expected) << affine;
+  };
+  const AffineWarp shifted = {{24, 13}, {16, 10}, {{1, 0, 2.5}, {0, 1, 1.5}}};
+  const AffineWarp reduced = {{50, 13}, {16, 10}, {{2.5, 0, 2.25}, {0, 1, 1.5}}};
+  const AffineWarp turned = {{24, 16}, {16, 10}, {{1, 0.125, 2.25}, {-0.125, 1, 3.5}}};
+  for (const AffineWarp& affine : {shifted, reduced, turned}) {
+    expectQuiet(HUGE_VAL, 1, nuqiWarpAffineLinear_64f_C1R, affine);
+    expectQuiet(HUGE_VAL, 3, nuqiWarpAffineLinear_64f_C3R, affine);
+    expectQuiet(HUGE_VALF, 3, nuqiWarpAffineLinear_32f_C3R, affine);
+  }
 }
 
 }  // namespace
