@@ -2,13 +2,15 @@
  * coefficient. The mask lies on the image as it is written, not turned. It has any size; its
  * middle, or the pixel above and left of it where a size is even, lies on the result's place. From
  * 5 x 5 pixels on, a mask that is a column times a row, such as a Gaussian, is faster as two
- * filters; from about 20 x 20 on, most others are faster as a convolution.
+ * filters; from 20 x 20 on, for floats from 15 x 15 on, others are faster as a convolution if 100
+ * coefficients or more aren't 0.
  *
  * Whole coefficients come with a divisor, for images of integers; sums of 8u images must stay below
  * 2^31. Doubles are for 64f images, which take no others, and nuqRoundNearestEven. Integer results
  * are saturated and rounded to the nearest. Other modes need whole coefficients and
- * nuqRoundAccurate: alone, nuqRoundZero can turn a mean of 100 into 99. A spec serves images of any
- * size. The destination must not overlap the source. */
+ * nuqRoundAccurate: alone, nuqRoundZero can turn a mean of 100 into 99. NaNs and infinities spoil
+ * all results that have them under the mask, even where its coefficient is 0. A spec serves images
+ * of any size. The destination must not overlap the source. */
 #ifndef NUQI_GENERAL_FILTER_H
 #define NUQI_GENERAL_FILTER_H
 
