@@ -9,8 +9,9 @@
  * nuqInterNearest, nuqInterLinear or nuqInterLagrange, or, for nuqiWarpBilinear with c00 and c10
  * both 0, nuqInterCubic (Catmull-Rom). 8u results of nuqInterLinear are only rounded if c00 and c10
  * are given as 0, and else cut off. With nuqInterSmoothEdge slanted edges fade into what the
- * destination holds, but not those of nuqiWarpBilinearBack. That one refuses destination regions of
- * one row or column with nuqErrCoefficients, unless c00 and c10 are both 0.
+ * destination holds, but not those of nuqiWarpBilinearBack. Unless c00 and c10 are both 0, that one
+ * refuses, with nuqErrCoefficients, destination regions whose corners show no convex quadrangle of
+ * the source, such as single rows and columns; <nuqi/remap.h> draws them.
  *
  * Each call needs a work buffer, whose size the functions at the end tell. */
 #ifndef NUQI_WARP_BILINEAR_H

@@ -16,9 +16,9 @@
  * between them.
  *
  * nuqErrCoefficients can also mean that a line through the source goes to infinity, like the
- * horizon of a photographed floor: then give the part in front of it as srcRoi, or take
- * <nuqi/warp_quad.h>, which needs none. With nuqBorderReplicate, it is the destination that must
- * not show a horizon.
+ * horizon of a photographed floor: then give the part in front of it as srcRoi, or, if the
+ * destination shows no horizon, take nuqBorderConstant. nuqBorderReplicate refuses only
+ * destinations that show one.
  *
  * Tiles, steps, borders, smooth edges and warnings are those of <nuqi/warp_affine.h>, and specs of
  * affine warps are taken too. */

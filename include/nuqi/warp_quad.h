@@ -9,9 +9,9 @@
  * nuqWarnNotParallelogram says that the fourth is elsewhere.
  *
  * Borders are nuqBorderTransparent, nuqBorderInMemoryAll, or nuqBorderConstant |
- * nuqBorderInMemoryAll, which fills what lies outside dstQuad with borderValue (null for 0), unless
- * dstQuad misses the destination. Cubic warps then read pixels around the source, and with
- * nuqBorderInMemoryAll alone, too.
+ * nuqBorderInMemoryAll, which fills what lies outside dstQuad with borderValue (null for 0), if a
+ * pixel lies inside. Cubic warps then read pixels around the source, and with nuqBorderInMemoryAll
+ * alone, too.
  *
  * smoothEdge, which nuqBorderConstant refuses, blends only edges where the source itself ends, and
  * none if srcQuad reaches beyond it. Cubic warps ignore it with nuqBorderTransparent. */
