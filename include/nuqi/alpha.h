@@ -17,7 +17,8 @@
  * they are. All results are colours multiplied by their alpha; 32f sums can pass 1. Integers are
  * rounded to the nearest, but very close to a half either way. To take alpha out again, spread it
  * over all channels with nuqiSwapChannels, and divide by it with nuqiDiv's AC4 form and a scale
- * factor of -8, for 16u of -16; results can be 1 too large.
+ * factor of -8, for 16u of -16; results can be 1 too large, and an 8u alpha of 10 leaves only 11
+ * steps of a colour.
  *
  * The largest value of an integer type is an alpha of 1; 32f alphas go from 0 to 1. AC4 has alpha
  * as fourth channel, AP4 as fourth plane, and AC1 images are nothing but alphas. nuqiAlphaComp also

@@ -7,9 +7,9 @@
  * neither is checked.
  *
  * A spec serves images of any size. Floats are looked up several times as fast where levels lie
- * evenly; uneven ones take longer the more there are. A polynomial is faster still, as powers that
- * nuqiDotProdCol_32f_L2 weights and adds. AC4 has lists for three channels and leaves the fourth
- * one of the destination alone.
+ * evenly; uneven ones take longer the more there are. Faster still are a gamma curve by nuqiLn,
+ * nuqiMulC and nuqiExp, and a polynomial, as powers that nuqiDotProdCol_32f_L2 weights and adds.
+ * AC4 has lists for three channels and leaves the fourth one of the destination alone.
  *
  * Cubics need at least four levels in every channel; with fewer in one, all are linear. */
 #ifndef NUQI_LUT_H

@@ -1,9 +1,9 @@
 /* Palettes: each element is replaced by the entry of a table that has its number. A table has
  * 2^bitSize entries, and bits above these are ignored: 1 to 8 of 8u, 1 to 16 of 16u elements.
  *
- * One channel makes pixels of any type; entries of 24u are three bytes, which are copied in their
- * order. Several channels have a table each, and AC4 leaves the fourth channel of the destination
- * alone. Steps must hold a row. */
+ * Images of one channel can change their type; from 8u to 16u, convert them first. Entries of 24u
+ * are three bytes, which are copied in their order. Several channels have a table each, and AC4
+ * leaves the fourth channel of the destination alone. Steps must hold a row. */
 #ifndef NUQI_LUT_PALETTE_H
 #define NUQI_LUT_PALETTE_H
 

@@ -11,7 +11,8 @@
  *
  * The Sfs forms multiply the exact product by 2 to the power of minus scaleFactor, round it half to
  * even and saturate it; any scale factor is valid. The normalised forms divide by the largest value
- * of the type, which so stands for 1, and cut the fraction off.
+ * of the type, which so stands for 1, and cut the fraction off. To round instead, take
+ * nuqiAlphaComp's AC1 form with nuqAlphaIn, for constants nuqiAlphaPremulC.
  *
  * nuqiMulC64f computes in single precision, with nuqHintAccurate in double precision, and rounds by
  * roundMode, the factor, too: with nuqRoundZero, 100 * 0.3 becomes 29. Modes that it doesn't know

@@ -328,7 +328,7 @@ enum {
   nuqNormalizeCoefficient = 0x200,
   nuqShapeFull = 0,
   nuqShapeValid = 0x10000,
-  nuqShapeSame = 0x20000
+  nuqShapeSame = 0x20000 /* for <nuqi/template_match.h> only */
 };
 
 typedef int32_t NuqWarpDirection;

@@ -1,9 +1,9 @@
 /* Absolute values (nuqiAbs), squares (nuqiSqr), square roots (nuqiSqrt), natural logarithms
  * (nuqiLn) and exponentials (nuqiExp).
  *
- * The integer forms multiply the exact result by 2 to the power of minus scaleFactor, round it half
- * to even, though nuqiExp makes 1 of 0.5 and nuqiLn may round either way close to a half, and
- * saturate it; any scale factor is valid. AC4 leaves the fourth channel as it is.
+ * The Sfs forms multiply the exact result by 2 to the power of minus scaleFactor, round it half to
+ * even, though nuqiExp makes 1 of 0.5 and nuqiLn may round either way close to a half, and saturate
+ * it; any scale factor is valid. nuqiAbs saturates, too. AC4 leaves the fourth channel as it is.
  *
  * Where an element has no result, the rest of the image is still computed, and the call returns one
  * of these warnings: nuqWarnSqrtNegative (the element becomes 0 or a NaN), nuqWarnLnZero (0, the
