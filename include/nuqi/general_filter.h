@@ -2,8 +2,8 @@
  * coefficient. The mask lies on the image as it is written, not turned. It has any size; its
  * middle, or the pixel above and left of it where a size is even, lies on the result's place. From
  * 5 x 5 pixels on, a mask that is a column times a row, such as a Gaussian, is faster as two
- * filters; from 20 x 20 on, for floats from 15 x 15 on, others are faster as a convolution if 100
- * coefficients or more aren't 0.
+ * filters; from 20 x 20 on, for floats from 15 x 15 on, others are faster as a convolution if about
+ * 100 coefficients or more aren't 0.
  *
  * Whole coefficients come with a divisor, for images of integers; sums of 8u images must stay below
  * 2^31. Doubles are for 64f images, which take no others, and nuqRoundNearestEven. Integer results
