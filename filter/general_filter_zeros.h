@@ -223,7 +223,8 @@ template <typename T, typename Filter>
                                       int64_t channels, Filter filter) {
   SparseSum<T> sum(windows);
   filter(windows, sum);
-  const bool isColumn = windows.pixelStep == windows.lineStep;
+  // Steps alone don't tell: the source's rows may lie one pixel apart.
+  const bool isColumn = windows.lines == 1 && windows.pixelStep == windows.lineStep;
   const int64_t across = isColumn ? 0 : windows.taps - 1;
   const int64_t below = (isColumn ? windows.taps : windows.lines) - 1;
   constexpr int64_t most = 32;

@@ -419,6 +419,36 @@ TEST(GeneralFilter, ZerosCountForInfinitiesAndSigns) {
   expectZerosToCount<double>(1, nuqiFilterBorder_64f_C1R);
 }
 
+// Rows of the source may lie one pixel apart. A mask of several rows and columns still reaches
+// further than a column does: the last result reads the line's last pixel.
+template <typename T, typename Call>
+void expectOverlappingRowsToCount(int channels, Call call) {
+  const NuqSize size = {70, 70}, maskSize = {5, 4};
+  const Mask mask(maskSize);
+  const int last = size.width + size.height + maskSize.width + maskSize.height - 4;
+  TestImage<T> line({last + 1, 1}, channels), dst({size.width, size.height}, channels);
+  fillAsAlways(line);
+  line.set(last, 0, 0, std::numeric_limits<T>::infinity());
+  std::vector<T> kernel(maskSize.width * maskSize.height);
+  kernel[0] = 1;
+  Filter<T> filter(kernel, maskSize, size, channels);
+  EXPECT_EQ(
+      call(line.pixels() + (mask.left + mask.top) * channels, channels * sizeof(T), dst.pixels(),
+           dst.step(), size, nuqBorderInMemoryAll, nullptr, filter.spec(), filter.buffer.data()),
+      nuqOk);
+  dst.forEach([&](int x, int y, int c) {
+    const bool isLast = x == size.width - 1 && y == size.height - 1 && c == 0;
+    EXPECT_EQ(std::isnan(dst.at(x, y, c)), isLast) << x << ", " << y;
+  });
+}
+
+TEST(GeneralFilter, ZerosCountInRowsThatOverlap) {
+  expectOverlappingRowsToCount<float>(1, nuqiFilterBorder_32f_C1R);
+  expectOverlappingRowsToCount<float>(3, nuqiFilterBorder_32f_C3R);
+  expectOverlappingRowsToCount<float>(4, nuqiFilterBorder_32f_C4R);
+  expectOverlappingRowsToCount<double>(1, nuqiFilterBorder_64f_C1R);
+}
+
 // ---- Specs, sizes and arguments ----------------------------------------------------------------
 
 TEST(GeneralFilter, TellsItsSizes) {
