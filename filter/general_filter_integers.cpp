@@ -11,8 +11,8 @@
 
 #include "core/convert_loop.h"
 #include "filter/general_filter_narrow.h"
-#include "filter/general_filter_orders.h"
 #include "filter/general_filter_sums.h"
+#include "filter/general_filter_zeros.h"
 
 namespace nuqi {
 namespace {
@@ -123,19 +123,17 @@ struct Column : SumRule {
 };
 
 // What remains of 8u masks behind groups of 8 taps: one product after the other.
-template <int distance>
-struct Rest : SumRule {
-  static constexpr int pixelDistance = distance;
-  static constexpr Step steps[] = {{8, 1, {8}, {0}}, {4, 1, {4}, {0}}, {1, 1, {1}, {0}}};
+template <typename Rule>
+struct Rest : Rule {
   static constexpr GroupOrders orders[] = {
       {},
-      {"", "s0"},
-      {"", "s01"},
-      {"", "s012"},
-      {"", "s0123"},
-      {"", "s01234"},
-      {"", "s012345"},
-      {"", "s0123456"},
+      {"", "s0 s0 s0 s0"},
+      {"", "s01 s01 s01 s01"},
+      {"", "s012 s012 s012 s012"},
+      {"", "s0123 s0123 s0123 s0123"},
+      {"", "s01234 s01234 s01234 s01234"},
+      {"", "s012345 s012345 s012345 s012345"},
+      {"", "s0123456 s0123456 s0123456 s0123456"},
   };
 };
 
@@ -183,10 +181,17 @@ void addConverted(const Window<float, T>& window, int64_t groups, bool isFirst,
   }
 }
 
+// Sums without zeros convert pixels themselves.
+template <typename Rule, int taps, typename T>
+void addConverted(const Window<float, T>& window, int64_t groups, bool isFirst,
+                  SparseSum<float, T>& sum) {
+  addGroups<Rule, taps>(window, groups, isFirst, false, sum);
+}
+
 // Groups of 8 taps come first, and then those that remain.
-template <typename Rule, typename T>
-void filterTile(const Window<float, T>& window, const SumTile<float>& tile) {
-  using RestRule = std::conditional_t<sizeof(T) == 1, Rest<Rule::pixelDistance>, Rule>;
+template <typename Rule, typename T, typename Tile>
+void filterTile(const Window<float, T>& window, Tile& tile) {
+  using RestRule = std::conditional_t<sizeof(T) == 1, Rest<Rule>, Rule>;
   const int64_t rest = window.taps % 8, whole = window.taps - rest;
   if (whole > 0) addConverted<Rule, 8>(window, whole / 8, true, tile);
   unroll<8>([&](auto taps) {
@@ -199,25 +204,32 @@ void filterTile(const Window<float, T>& window, const SumTile<float>& tile) {
 template <typename T>
 void filterInOrder(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
                    const FilterSpec& spec) {
+  Window<float, T> all = {windows.pixels, spec.maskHeight, windows.step,
+                          spec.maskWidth, sizeof(T),       spec.coefficients<float>(0)};
+  const bool isColumn = spec.maskWidth == 1;
+  if (isColumn) all.lines = 1, all.taps = spec.maskHeight, all.pixelStep = windows.step;
+  const Region region(part.width * channels, part.height);
   const Round<T> round(spec);
-  const float* const coefficients = spec.coefficients<float>(0);
-  const Region all(part.width * channels, part.height);
-  forEachTile<float>(all, 1, tileColumns, tileSize, [&](int64_t x, int64_t y, const auto& tile) {
-    const T* const pixels = windows.row(y) + x;
-    if (spec.maskWidth == 1) {
-      filterTile<Column, T>({pixels, 1, windows.step, spec.maskHeight, windows.step, coefficients},
-                            tile);
-    } else {
-      filterTile<Row, T>(
-          {pixels, spec.maskHeight, windows.step, spec.maskWidth, sizeof(T), coefficients}, tile);
-    }
-    for (int64_t i = 0; i < tile.region.height; ++i) {
-      convertRow(
-          dst.row(y + i) + x, tile.region.width,
-          [=](Register<float> sum) NUQI_INLINE_LAMBDA { return round(sum); },
-          static_cast<const float*>(tile.sums.row(i)));
-    }
-  });
+  const auto filterTiles = [&](int64_t columns, auto sumUp) {
+    forEachTile<float>(region, 1, columns, tileSize, [&](int64_t x, int64_t y, const auto& tile) {
+      Window<float, T> window = all;
+      window.pixels = windows.row(y) + x;
+      sumUp(window, tile);
+      for (int64_t i = 0; i < tile.region.height; ++i) {
+        convertRow(
+            dst.row(y + i) + x, tile.region.width,
+            [=](Register<float> sum) NUQI_INLINE_LAMBDA { return round(sum); },
+            static_cast<const float*>(tile.sums.row(i)));
+      }
+    });
+  };
+  const auto sumAll = [=](const auto& window, auto& tile) {
+    isColumn ? filterTile<Column>(window, tile) : filterTile<Row>(window, tile);
+  };
+  if (!SparseSum<float, T>::isFor(all, region, 1)) return filterTiles(tileColumns, sumAll);
+  SparseSum<float, T> sparse(all);
+  sumAll(all, sparse);
+  filterTiles(tileSize, [&](const auto& window, const auto& tile) { sparse.filter(window, tile); });
 }
 
 // ---- Narrow parts ------------------------------------------------------------------------------

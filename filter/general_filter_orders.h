@@ -255,10 +255,11 @@ constexpr int64_t mostTileRows = 32;
 
 // Calls filter(x, y, tile) for the tiles of a part, whose results are the sums. Tiles have at least
 // this many columns, if the part does: the steps along a row depend on its width when it is short.
-// They have several rows, if these have fewer elements together than given.
+// They have several rows, if these have fewer elements together than given. Not inlined, so that
+// callers with several filters need the stack for the sums only once.
 template <typename T, typename Filter>
-void forEachTile(const Region& part, int64_t channels, int64_t columns, int64_t elements,
-                 Filter filter) {
+[[gnu::noinline]] void forEachTile(const Region& part, int64_t channels, int64_t columns,
+                                   int64_t elements, Filter filter) {
   alignas(32) T sums[8192];
   for (int64_t x = 0; x < part.width;) {
     const int64_t rest = part.width - x, width = rest < 2 * columns ? rest : columns;

@@ -2,7 +2,8 @@
 //
 // A product with 0 leaves a sum as it is, so the orders are followed without these products. There
 // are two exceptions: a 0 makes a NaN of infinities and NaNs, and it can make 0 of a sum of -0.
-// Strips of rows that have one of them are filtered with all products.
+// Strips of rows that have one of them are filtered with all products. Where pixels are integers,
+// neither matters.
 #pragma once
 
 #include <algorithm>
@@ -17,15 +18,14 @@ namespace nuqi {
 
 // The orders without zeros, as lists of operations that are followed for several registers of
 // results at a time. addGroups writes them down when it is given this in place of a tile.
-template <typename T>
+template <typename T, typename Pixel = T>
 class SparseSum {
  public:
-  // Whether that is faster than all products. Where sums are rounded downwards, or denormal ones
-  // are taken for 0, zeros change more of them.
-  static bool isFor(const Window<T>& window, const Region& part, int64_t channels) {
-    const int64_t width = part.width * channels;
-    if (width < atOnce * elements || width * part.height < leastResults) return false;
-    const int64_t taps = window.lines * window.taps;
+  // Whether that is faster than all products, of which three take as long as one here. Where sums
+  // are rounded downwards, or denormal ones are taken for 0, zeros change more of them.
+  static bool isFor(const Window<T, Pixel>& window, const Region& part, int64_t channels) {
+    const int64_t width = part.width * channels, taps = window.lines * window.taps;
+    if (width < leastWidth || width * part.height < leastResults || taps < leastTaps) return false;
     const T* const first = window.coefficients - (window.direction < 0 ? taps - 1 : 0);
     const int64_t products = taps - std::count(first, first + taps, T());
     const uint32_t mode = ownGetMxcsr();
@@ -34,10 +34,10 @@ class SparseSum {
            (mode & (mxcsr::denormalsAreZero | mxcsr::flushToZero)) != mxcsr::denormalsAreZero;
   }
 
-  explicit SparseSum(const Window<T>& window) : first_(window.pixels) {}
+  explicit SparseSum(const Window<T, Pixel>& window) : first_(window.pixels) {}
 
   template <typename Rule, const Orders& orders>
-  void add(const Window<T>& group) {
+  void add(const Window<T, Pixel>& group) {
     steps_ = Rule::steps, stepCount_ = std::size(Rule::steps), channels_ = Rule::channels;
     constexpr auto kinds = std::count(std::begin(orders.text), std::end(orders.text), ' ') + 1;
     unroll<kinds>([&](auto kind) {
@@ -47,35 +47,51 @@ class SparseSum {
     });
   }
 
-  // Filters some rows. False where -0 is among the results.
-  bool filter(const Window<T>& window, Image<T> dst, const Region& region) const {
-    int64_t begins[5] = {};  // of the steps in each row
-    for (int i = 0; i < stepCount_; ++i) {
-      const int64_t width = region.width - begins[i] - steps_[i].following;
-      begins[i + 1] = begins[i] + std::max<int64_t>(width, 0) / steps_[i].pixels * steps_[i].pixels;
-    }
-    __m256i negativeZeros = {};
-    // Steps shorter than a register also write before their place, so the last ones come first.
-    for (int i = stepCount_ - 1; i >= 0; --i) {
-      const Step& step = steps_[i];
-      const int64_t distance = step.pixels * channels_ * int64_t{sizeof(T)};
-      const int64_t count = (begins[i + 1] - begins[i]) / step.pixels;
-      for (int vector = step.vectors - 1; vector >= 0; --vector) {
-        const int64_t x = begins[i] * channels_ + step.offsetOf(vector + 1) - elements;
-        for (int64_t y = 0; y < region.height; ++y) {
-          lists_[step.kinds[vector]].follow(
-              {movedBy(y * window.lineStep, window.pixels) + x, distance},
-              {dst.row(y) + x, distance}, count, negativeZeros);
-        }
+  // Filters a tile. False where pixels are floats and -0 is among the results.
+  bool filter(const Window<T, Pixel>& window, const SumTile<T>& tile) const {
+    // Registers of results in the same order, some elements apart. There are at most as many passes
+    // as the steps have vectors.
+    struct Pass {
+      const List* list;
+      int64_t first, distance, count;
+    } passes[8];
+    int passCount = 0;
+    int64_t done = 0;  // pixels of each row
+    for (const Step* step = steps_; step < steps_ + stepCount_; ++step) {
+      const int64_t missing = std::max<int64_t>(step->following - tile.behind, 0);
+      const int64_t count = (tile.region.width - done - missing) / step->pixels;
+      if (count <= 0) continue;
+      const int64_t begin = done * channels_, distance = step->pixels * channels_;
+      done += count * step->pixels;
+      if (distance == step->vectors * elements && haveSameOrder(*step)) {
+        passes[passCount++] = {&lists_[step->kinds[0]], begin, elements, count * step->vectors};
+        continue;
+      }
+      for (int i = 0; i < step->vectors; ++i) {
+        const int64_t first = begin + step->offsetOf(i + 1) - elements;
+        passes[passCount++] = {&lists_[step->kinds[i]], first, distance, count};
       }
     }
-    return _mm256_testz_si256(negativeZeros, negativeZeros) != 0;
+    for (int64_t y = 0; y < tile.region.height; ++y) {
+      const Pixel* const pixels = movedBy(y * window.lineStep, window.pixels);
+      T* const results = tile.results.row(y);
+      __m256i signs = {};
+      // The last pass comes first: vectors shorter than a register also write before their place.
+      for (int i = passCount - 1; i >= 0; --i) {
+        const auto& [list, first, distance, count] = passes[i];
+        signs |= list->follow(pixels + first, results + first, distance, count);
+      }
+      if (std::is_floating_point_v<Pixel> && _mm256_testz_si256(signs, signs) == 0) return false;
+    }
+    return true;
   }
 
  private:
   static constexpr int64_t elements = 32 / sizeof(T);
-  static constexpr int64_t leastResults = 4096;  // or writing down takes longer than it saves
-  static constexpr int atOnce = 8, mostProducts = 128, mostPending = 8;
+  // Of fewer taps, or in narrower rows, all products often take less time. Of fewer results,
+  // writing down takes longer than it saves.
+  static constexpr int64_t leastTaps = 10, leastWidth = 8 * elements, leastResults = 4096;
+  static constexpr int mostProducts = 128, mostPending = 8;
   static constexpr int mostKinds = sizeof(T) == 4 ? 6 : 4;
 
   enum class Action {
@@ -88,37 +104,43 @@ class SparseSum {
     Action action;
     T coefficient;
     int64_t place;  // of the pixel, in bytes from the first one under the mask
+    bool operator==(const Operation&) const = default;
   };
   struct List {
     int count = 0;
     Operation all[2 * mostProducts];
 
-    // Computes registers of results that lie a step apart.
-    void follow(Image<const T> pixels, Image<T> results, int64_t registers,
-                __m256i& negativeZeros) const {
-      if (registers >= atOnce) {
-        forEachBlock<atOnce>(0, registers, [&](int64_t i) {
-          follow<atOnce>({pixels.row(i), pixels.step}, {results.row(i), results.step},
-                         negativeZeros);
-        });
-      } else {
-        for (int64_t i = 0; i < registers; ++i) {
-          follow<1>({pixels.row(i), 0}, {results.row(i), 0}, negativeZeros);
-        }
+    // Computes registers of results that lie some elements apart, 8 at a time. Returns the signs of
+    // results of 0.
+    __m256i follow(const Pixel* pixels, T* results, int64_t distance, int64_t registers) const {
+      __m256i signs = {};
+      int64_t i = 0;
+      for (; i + 8 <= registers; i += 8) {
+        signs |= follow<8>(pixels + i * distance, results + i * distance, distance);
       }
+      // Those that remain take less time together with some that are done already.
+      for (; i < registers && registers >= 4; i += 4) {
+        const int64_t first = std::min(i, registers - 4) * distance;
+        signs |= follow<4>(pixels + first, results + first, distance);
+      }
+      for (; i < registers; ++i) {
+        signs |= follow<1>(pixels + i * distance, results + i * distance, distance);
+      }
+      return signs;
     }
 
     template <int registers>
-    [[gnu::noinline]] void follow(Image<const T> pixels, Image<T> results,
-                                  __m256i& negativeZeros) const {
+    [[gnu::noinline]] __m256i follow(const Pixel* pixels, T* results, int64_t distance) const {
       Vector<T> sums[registers] = {}, pending[mostPending][registers];
       int pendingCount = 0;
       for (const Operation* operation = all; operation < all + count; ++operation) {
         const Vector<T> coefficient = repeat(&operation->coefficient);
-        const T* const first = movedBy(operation->place, pixels.pixels);
+        const Pixel* const first = movedBy(operation->place, pixels);
         const auto forAll = [&](auto function) NUQI_INLINE_LAMBDA {
           unroll<registers>([&](auto i) NUQI_INLINE_LAMBDA {
-            sums[i] = function(sums[i], loadFirst(movedBy(i * pixels.step, first), elements));
+            const __m256i pixel = lanes::load<elements * sizeof(Pixel)>(first + i * distance);
+            sums[i] =
+                function(sums[i], std::bit_cast<Vector<T>>(lanes::widen<T, Pixel>(pixel).bits));
           });
         };
         switch (operation->action) {
@@ -142,12 +164,21 @@ class SparseSum {
       }
       __m256i signs = {};
       unroll<registers>([&](auto i) NUQI_INLINE_LAMBDA {
-        toRegister(sums[i]).store(results.row(i));
+        toRegister(sums[i]).store(results + i * distance);
         signs |= std::bit_cast<__m256i>(sums[i] == Vector<T>{}) & std::bit_cast<__m256i>(sums[i]);
       });
-      negativeZeros |= signs;
+      return signs;
     }
   };
+
+  // Whether all vectors of a step are added up in the same order. Without zeros they often are.
+  bool haveSameOrder(const Step& step) const {
+    const List& first = lists_[step.kinds[0]];
+    return std::all_of(step.kinds + 1, step.kinds + step.vectors, [&](int kind) {
+      const List& list = lists_[kind];
+      return std::equal(list.all, list.all + list.count, first.all, first.all + first.count);
+    });
+  }
 
   // Both sides of an addition. The sum so far is the newest, so the side that it is on comes first.
   static constexpr std::pair<int, int> sidesOf(const Operations& order, int value) {
@@ -166,11 +197,11 @@ class SparseSum {
   }
 
   // Appends what leads to a value of an order. False where it consists of zeros.
-  bool append(const Operations& order, int value, const Window<T>& group, bool hasSum,
+  bool append(const Operations& order, int value, const Window<T, Pixel>& group, bool hasSum,
               List& list) const {
     const auto [symbol, left, right] = order.all[value];
     const auto addProduct = [&](int tap, bool isFused) {
-      const Window<T> at = group.from(0, tap);
+      const Window<T, Pixel> at = group.from(0, tap);
       const T coefficient = *at.coefficients;
       if (coefficient == 0) return isFused;
       const int64_t place =
@@ -195,18 +226,18 @@ class SparseSum {
     return true;
   }
 
-  const T* first_;
+  const Pixel* first_;
   const Step* steps_ = nullptr;
   int64_t stepCount_ = 0, channels_ = 1;
   List lists_[mostKinds];
 };
 
-template <typename Rule, int taps, typename T>
-void addGroups(const Window<T>& window, int64_t groups, bool isFirst, bool /*isLast*/,
-               SparseSum<T>& sum) {
+template <typename Rule, int taps, typename T, typename Pixel>
+void addGroups(const Window<T, Pixel>& window, int64_t groups, bool isFirst, bool /*isLast*/,
+               SparseSum<T, Pixel>& sum) {
   for (int64_t line = 0; line < window.lines; ++line) {
     for (int64_t i = 0; i < groups; ++i, isFirst = false) {
-      const Window<T> group = window.from(line, taps * i);
+      const Window<T, Pixel> group = window.from(line, taps * i);
       if constexpr (!groupOrder<Rule, taps, false>.isEmpty()) {
         if (isFirst) sum.template add<Rule, groupOrder<Rule, taps, false>>(group);
       }
@@ -227,19 +258,21 @@ template <typename T, typename Filter>
   const bool isColumn = windows.lines == 1 && windows.pixelStep == windows.lineStep;
   const int64_t across = isColumn ? 0 : windows.taps - 1;
   const int64_t below = (isColumn ? windows.taps : windows.lines) - 1;
-  constexpr int64_t most = 32;
-  // Rows up to a certain one are known to be finite.
-  for (int64_t y = 0, finite = 0; y < part.height; y += most) {
-    const Region strip(part.width, std::min(part.height - y, most));
-    const int64_t first = std::max(y, finite), end = y + strip.height + below;
-    const Image<const T> rows = {movedBy(first * windows.lineStep, windows.pixels),
-                                 windows.lineStep};
-    finite = areFinite(rows, {(part.width + across) * channels, end - first}) ? end : 0;
+  int64_t finite = 0;  // rows before this one are known to be finite, as far as they matter
+  for (int64_t y = 0; y < part.height; y += mostTileRows) {
+    const SumTile<T> strip = {
+        {}, {dst.row(y), dst.step}, {part.width, std::min(part.height - y, mostTileRows)}, 0};
     Window<T> window = windows;
     window.pixels = movedBy(y * windows.lineStep, windows.pixels);
-    const Image<T> results = {dst.row(y), dst.step};
-    if (finite == 0 || !sum.filter(window, results, strip)) {
-      forEachTile(window, results, strip, channels, filter);
+    const int64_t end = y + strip.region.height + below;
+    const auto isFinite = [&](int64_t row) {
+      const T* const pixels = movedBy(row * windows.lineStep, windows.pixels);
+      return areFinite(Image<const T>{pixels, 0}, {(part.width + across) * channels, 1});
+    };
+    finite = std::max(finite, y);
+    while (finite < end && isFinite(finite)) ++finite;
+    if (finite < end || !sum.filter(window, strip)) {
+      forEachTile(window, strip.results, strip.region, channels, filter);
     }
   }
 }

@@ -629,6 +629,45 @@ TEST(GeneralFilterOfIntegers, KeepsAllOrders) {
   EXPECT_EQ(checksumOfOrders<uint16_t>(1), 3249654356);
 }
 
+// Under masks of mostly zeros only the other products are added up. In a second mask, coefficients
+// too small to change a sum take the place of the zeros, so that all products are. As in
+// checksumOfOrders, many sums lie next to a half.
+template <typename T>
+void expectZerosToBeSkipped() {
+  constexpr bool isByte = sizeof(T) == 1;
+  for (NuqSize size : {NuqSize{9, 9}, {21, 1}, {1, 30}}) {
+    for (int channels : {1, 3}) {
+      TestImage<float> numbers({size.width, size.height}, 1);
+      fillAsAlways(numbers);
+      Kernel<float> kernel = {.size = size}, full = kernel;
+      float sum = 0;
+      numbers.forEach([&](int x, int y, int) {
+        const bool isZero = (y * size.width + x + 20) % 27 >= 7;
+        const float coefficient = (1 + numbers.at(x, y) / 2048) * (isByte ? 60 : 0.3F);
+        kernel.coefficients.push_back(isZero ? 0 : coefficient);
+        full.coefficients.push_back(isZero ? 1e-45F : coefficient);
+        sum += 200.5F * kernel.coefficients.back();
+      });
+      if (isByte) kernel.offset = full.offset = 128 - static_cast<int>(sum);
+      const Geometry geometry = {150, 200};
+      Neighbourhood<T> src(geometry, channels, Mask(size), nuqBorderReplicate);
+      src.image().forEach([&](int x, int y, int c) {
+        const int pixel = src.image().at(x, y, c);
+        src.image().set(x, y, c, static_cast<T>(isByte ? 200 + pixel % 2 : pixel % 20000));
+      });
+      TestImage<T> dst(geometry, channels), expected = dst;
+      EXPECT_EQ(filter(src, dst, kernel), nuqOk);
+      EXPECT_EQ(filter(src, expected, full), nuqOk);
+      EXPECT_SAME_IMAGE(dst, expected) << size.width << " x " << size.height;
+    }
+  }
+}
+
+TEST(GeneralFilterOfIntegers, SkipsZeros) {
+  expectZerosToBeSkipped<uint8_t>();
+  expectZerosToBeSkipped<int16_t>();
+}
+
 // Narrow regions are added up tap by tap, and alone follow the spec's rounding mode.
 template <typename T>
 void expectNarrow(int channels, int width, const Kernel<float>& kernel) {

@@ -375,6 +375,7 @@ void expectZerosToCount(int channels, Call call) {
   for (const auto& [maskSize, products] :
        {std::pair(NuqSize{11, 9}, std::vector{3, 14, 25, 26, 37, 48, 49, 50, 51, 53, 54, 82, 83}),
         {{9, 9}, {0, 10, 20, 30, 40, 50, 60, 70, 80}},
+        {{6, 5}, {0, 1, 2, 9, 10, 11, 24, 28}},
         {{17, 1}, {3, 4, 6, 14}},
         {{1, 17}, {5, 8, 9, 16}}}) {
     const NuqSize size = maskSize;
