@@ -1,13 +1,13 @@
 // Whether floats are finite. Told by their bits, so that no flag is raised.
 #pragma once
 
-#include "core/image.h"
+#include "core/rows.h"
 #include "core/unroll.h"
 
 namespace nuqi {
 
-// Rows hold at least a register. Elements that are summed must also stay as they are when others
-// are added that weigh 0: -0 can become 0, and the largest numbers have infinite differences.
+// Elements that are summed must also stay as they are when others are added that weigh 0: -0 can
+// become 0, and the largest numbers have infinite differences.
 template <bool areSummed = false, typename T>
 bool areFinite(Image<const T> pixels, const Region& region) {
   // Of doubles the upper halves are enough.
@@ -15,15 +15,22 @@ bool areFinite(Image<const T> pixels, const Region& region) {
   constexpr int32_t infinity = sizeof(T) == 4 ? 0x7F800000 : 0x7FF00000;
   constexpr int32_t quarter = sizeof(T) == 4 ? 0x7E800000 : 0x7FD00000;
   const __m256i limit = _mm256_set1_epi32((areSummed ? quarter : infinity) - 1);
+  constexpr int64_t inRegister = 32 / sizeof(T);
   for (int64_t y = 0; y < region.height; ++y) {
     const T* const row = pixels.row(y);
     __m256i largest = {};
-    forEachBlock<32 / sizeof(T)>(0, region.width, [&](int64_t x) NUQI_INLINE_LAMBDA {
-      __m256i bits = Register<T>::load(row + x).bits;
+    const auto add = [&](__m256i bits) NUQI_INLINE_LAMBDA {
       // From negative ones 1 is taken, which gives -0 the largest magnitude.
       if (areSummed) bits = _mm256_add_epi32(bits, _mm256_srai_epi32(bits, 31));
       largest = _mm256_max_epi32(largest, bits & _mm256_set1_epi64x(used));
-    });
+    };
+    if (region.width < inRegister) {
+      add(rows::loadShort(reinterpret_cast<const char*>(row), region.width * int64_t{sizeof(T)}));
+    } else {
+      forEachBlock<inRegister>(0, region.width, [&](int64_t x) NUQI_INLINE_LAMBDA {
+        add(Register<T>::load(row + x).bits);
+      });
+    }
     const __m256i areInfinite = _mm256_cmpgt_epi32(largest, limit);
     if (_mm256_testz_si256(areInfinite, areInfinite) == 0) return false;
   }

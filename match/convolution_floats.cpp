@@ -5,6 +5,7 @@
 #include <bit>
 #include <utility>
 
+#include "core/finite.h"
 #include "core/float_environment.h"
 #include "match/strips.h"
 
@@ -62,10 +63,9 @@ void addTaps(const float* place, const float* kernel, __m256* sums, int register
   }
 }
 
-// Finite numbers have smaller bits than infinity. Comparing floats could raise exceptions for NaNs.
-constexpr uint32_t infinityBits = 0x7F800000;
-uint32_t magnitudeBits(float value) {
-  return std::bit_cast<uint32_t>(value) & 0x7FFFFFFF;
+// Comparing floats could raise exceptions for NaNs.
+bool isFinite(float value) {
+  return (std::bit_cast<uint32_t>(value) & 0x7FFFFFFF) < 0x7F800000;
 }
 
 // Computes one strip. Taps that aren't finite would make NaNs of the zeros beside the image, so
@@ -98,7 +98,7 @@ void convolveStrip(const Convolution<float>& convolution, const Strip& strip) {
         const float tap = loadElement(kernel + i);
         const int64_t pixel = x - i / channels * channels;
         const bool isInImage = pixel >= 0 && pixel < length;
-        finite[i] = isInImage || magnitudeBits(tap) < infinityBits ? tap : 0;
+        finite[i] = isInImage || isFinite(tap) ? tap : 0;
       }
       kernel = finite;
     }
@@ -117,21 +117,12 @@ void convolveStrip(const Convolution<float>& convolution, const Strip& strip) {
   std::memcpy(convolution.dst.row(strip.dstY) + strip.dstX, sums, strip.count * sizeof(float));
 }
 
-bool areFinite(Image<const float> image, int64_t width, int64_t height) {
-  uint32_t largest = 0;
-  for (int64_t y = 0; y < height; ++y) {
-    for (int64_t x = 0; x < width; ++x) {
-      largest = std::max(largest, magnitudeBits(loadElement(image.row(y) + x)));
-    }
-  }
-  return largest < infinityBits;
-}
-
 template <int channels>
 void convolve(const Convolution<float>& convolution) {
   const int64_t length = convolution.imageSize.width * channels;
   const int64_t width = convolution.kernelSize.width * channels;
-  if (!convolution.isFull || areFinite(convolution.kernel, width, convolution.kernelSize.height)) {
+  if (!convolution.isFull ||
+      areFinite(convolution.kernel, {width, convolution.kernelSize.height})) {
     return forEachStrip<channels>(convolution, [&](const Strip& strip) {
       convolveStrip<channels, true>(convolution, strip);
     });
@@ -146,7 +137,7 @@ void convolve(const Convolution<float>& convolution) {
         const int64_t edge = strip.x < x ? x : x + length;
         if (edge <= strip.x || edge >= next) continue;
         const Image<const float> column = {convolution.kernel.pixels + x, convolution.kernel.step};
-        if (!areFinite(column, channels, convolution.kernelSize.height)) next = edge;
+        if (!areFinite(column, {channels, convolution.kernelSize.height})) next = edge;
       }
       strip.count = next - strip.x;
       convolveStrip<channels, false>(convolution, strip);

@@ -42,8 +42,7 @@ bool isCopy(const Tile<T>& tile, int channels) {
     const auto [left, width] = reachOf(columnsOf<float>(tile), tile.size.width);
     const auto [top, height] = reachOf(rowsOf<float>(tile), tile.size.height);
     const Image<const T> pixels = {tile.src.row(top) + left * channels, tile.src.step};
-    return width * channels * sizeof(T) >= 32 &&
-           areFinite<true>(pixels, {width * channels, height});
+    return areFinite<true>(pixels, {width * channels, height});
   }
   return true;
 }
