@@ -83,7 +83,9 @@ class NearestColumns {
   }
 
   void draw(double place, char* dst, int32_t count) {
-    const auto row = static_cast<int32_t>(std::clamp(place, 0.0, tile_.spec.srcSize.height - 1.0));
+    // Places beyond all integers become the lowest one, as in other warps.
+    const int32_t row =
+        std::clamp(_mm_cvttsd_si32(_mm_set_sd(place)), 0, tile_.spec.srcSize.height - 1);
     const char* const src = tile_.src.row(row);
     if (row == rowAbove_) {
       ownMemCopyRow(dst - tile_.dst.step, dst, int64_t{count} * pixelBytes);

@@ -231,5 +231,30 @@ TEST(WarpQuad, ReadsNothingButTheQuadrangle) {
   }
 }
 
+// The first row shows the source's first one. Rounding takes some of its points beyond all
+// integers.
+TEST(WarpQuad, DrawsTheFirstRowOfWhatIsStretchedBeyondAllIntegers) {
+  const NuqSize size = {71, 9};
+  std::vector<uint8_t> src(size.width * size.height, 7);
+  std::fill_n(src.begin(), size.width, 1);
+  for (int width = 65; width < 100; ++width) {
+    QuadWarp warp;
+    const double right = width - 1;
+    const NuqQuad stretched = {{18, 0}, {62, 0}, {62, 1e200}, {18, 6}},
+                  image = {{0, 0}, {right, 0}, {right, 21}, {0, 21}};
+    set(warp.srcQuad, stretched);
+    set(warp.dstQuad, image);
+    warp.src = size, warp.dst = {width, 22};
+    warp.transform = nuqWarpAffine;
+    warp.interpolation = nuqInterNearest;
+    std::vector<uint8_t> spec(4096), buffer(8192), dst(width);
+    ASSERT_EQ(warp.init(spec.data()), nuqWarnNotParallelogram);
+    ASSERT_EQ(nuqiWarpAffineNearest_8u_C1R(src.data(), size.width, dst.data(), width, {0, 0},
+                                           {width, 1}, spec.data(), buffer.data()),
+              nuqOk);
+    EXPECT_EQ(dst, std::vector<uint8_t>(width, 1)) << width;
+  }
+}
+
 }  // namespace
 }  // namespace nuqi::test
