@@ -27,25 +27,21 @@ ByteCount filterNeeds(int64_t width, int channels, int64_t taps) {
   return areas.bytes();
 }
 
-// Neighbours that weigh nothing still have a say where one of them is infinite, and other modes
-// than the usual one can change small numbers or the sign of 0.
 template <typename T>
-bool isCopy(const Tile<T>& tile, int channels) {
-  if (!tile.spec.x.isCopy() || !tile.spec.y.isCopy()) return false;
-  if constexpr (std::is_floating_point_v<T>) {
-    constexpr uint32_t modes = mxcsr::rounding | mxcsr::flushToZero | mxcsr::denormalsAreZero;
-    if ((ownGetMxcsr() & modes) != mxcsr::roundNearest) return false;
-    const auto reachOf = [](const Taps<>& taps, int64_t results) {
-      const int64_t first = taps.place(0, 1 - taps.count / 2);
-      return std::pair(first, taps.place(results - 1, taps.count / 2) + 1 - first);
-    };
-    const auto [left, width] = reachOf(columnsOf<float>(tile), tile.size.width);
-    const auto [top, height] = reachOf(rowsOf<float>(tile), tile.size.height);
-    const Image<const T> pixels = {tile.src.row(top) + left * channels, tile.src.step};
-    return areFinite<true>(pixels, {width * channels, height});
-  }
-  return true;
+bool keepsPixels(const Tile<T>& tile, int channels) {
+  constexpr uint32_t modes = mxcsr::rounding | mxcsr::flushToZero | mxcsr::denormalsAreZero;
+  if ((ownGetMxcsr() & modes) != mxcsr::roundNearest) return false;
+  const auto reachOf = [](const Taps<>& taps, int64_t results) {
+    const int64_t first = taps.place(0, 1 - taps.count / 2);
+    return std::pair(first, taps.place(results - 1, taps.count / 2) + 1 - first);
+  };
+  const auto [left, width] = reachOf(columnsOf<float>(tile), tile.size.width);
+  const auto [top, height] = reachOf(rowsOf<float>(tile), tile.size.height);
+  const Image<const T> pixels = {tile.src.row(top) + left * channels, tile.src.step};
+  return areFinite<true>(pixels, {width * channels, height});
 }
+template bool keepsPixels(const Tile<float>&, int);
+template bool keepsPixels(const Tile<double>&, int);
 
 template <typename T>
 void resizeSeparably(const Tile<T>& tile, int channels, PartKind edge) {
@@ -62,9 +58,7 @@ void resizeSeparably(const Tile<T>& tile, int channels, PartKind edge) {
       [&](const NuqRectL& part) { resize(part, PartKind::Inner); });
 }
 
-template bool isCopy(const Tile<double>&, int);
 #define FOR_TYPE(T)                                                                     \
-  template bool isCopy(const Tile<T>&, int);                                            \
   template void resizePart(Image<const T>, Image<T>, const Region&, int, const Taps<>&, \
                            const Taps<>&, BufferAreas, PartKind);                       \
   template void resizeSeparably(const Tile<T>&, int, PartKind);

@@ -188,9 +188,17 @@ void resizePart(Image<const T> src, Image<T> dst, const Region& part, int channe
                 const Taps<>& columns, const Taps<>& rows, BufferAreas areas,
                 PartKind kind = PartKind::Inner);
 
+// Whether sums with neighbours that weigh nothing are the pixels in their places. Infinite ones
+// still have a say, and modes other than the usual one can change small numbers or the sign of 0.
+template <typename T>
+bool keepsPixels(const Tile<T>& tile, int channels);
+
 // Whether the results of a tile are the pixels in their places.
 template <typename T>
-bool isCopy(const Tile<T>& tile, int channels);
+bool isCopy(const Tile<T>& tile, int channels) {
+  return tile.spec.x.isCopy() && tile.spec.y.isCopy() &&
+         (std::is_integral_v<T> || keepsPixels(tile, channels));
+}
 
 // A whole tile, whose parts differ in the order of their sums.
 template <typename T>
