@@ -13,6 +13,7 @@
 
 #include <immintrin.h>
 
+#include <bit>
 #include <cstdint>
 
 namespace nuqi {
@@ -111,6 +112,9 @@ inline uint16_t ownSetX87ControlBits(uint16_t value, uint16_t mask) {
 }
 
 // By their bits, so that no flag is raised.
+inline bool isFinite(float x) {
+  return (std::bit_cast<uint32_t>(x) & 0x7F800000) != 0x7F800000;
+}
 inline int ownIsFinite_64f(double x) {
   uint64_t bits;
   __builtin_memcpy(&bits, &x, sizeof bits);

@@ -210,7 +210,7 @@ void filterInOrder(Image<const T> windows, Image<T> dst, const Region& part, int
   if (isColumn) all.lines = 1, all.taps = spec.maskHeight, all.pixelStep = windows.step;
   const Region region(part.width * channels, part.height);
   const Round<T> round(spec);
-  const auto filterTiles = [&](int64_t columns, auto sumUp) {
+  const auto roundSums = [&](int64_t columns, auto sumUp) {
     forEachTile<float>(region, 1, columns, tileSize, [&](int64_t x, int64_t y, const auto& tile) {
       Window<float, T> window = all;
       window.pixels = windows.row(y) + x;
@@ -226,10 +226,10 @@ void filterInOrder(Image<const T> windows, Image<T> dst, const Region& part, int
   const auto sumAll = [=](const auto& window, auto& tile) {
     isColumn ? filterTile<Column>(window, tile) : filterTile<Row>(window, tile);
   };
-  if (!SparseSum<float, T>::isFor(all, region, 1)) return filterTiles(tileColumns, sumAll);
+  if (!SparseSum<float, T>::isFor(all, region, 1)) return roundSums(tileColumns, sumAll);
   SparseSum<float, T> sparse(all);
   sumAll(all, sparse);
-  filterTiles(tileSize, [&](const auto& window, const auto& tile) { sparse.filter(window, tile); });
+  roundSums(tileSize, [&](const auto& window, const auto& tile) { sparse.filter(window, tile); });
 }
 
 // ---- Narrow parts ------------------------------------------------------------------------------

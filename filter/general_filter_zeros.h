@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <numeric>
 #include <utility>
 
 #include "core/finite.h"
@@ -40,6 +41,10 @@ class SparseSum {
   void add(const Window<T, Pixel>& group) {
     steps_ = Rule::steps, stepCount_ = std::size(Rule::steps), channels_ = Rule::channels;
     constexpr auto kinds = std::count(std::begin(orders.text), std::end(orders.text), ' ') + 1;
+    constexpr int vectors =
+        std::accumulate(std::begin(Rule::steps), std::end(Rule::steps), 0,
+                        [](int sum, const Step& step) { return sum + step.vectors; });
+    static_assert(vectors <= mostPasses);
     unroll<kinds>([&](auto kind) {
       constexpr const Operations& order = operationsOf<orders, kind>;
       static_assert(kind < mostKinds && sumsAtOnce(order, order.count - 1) <= mostPending);
@@ -49,12 +54,11 @@ class SparseSum {
 
   // Filters a tile. False where pixels are floats and -0 is among the results.
   bool filter(const Window<T, Pixel>& window, const SumTile<T>& tile) const {
-    // Registers of results in the same order, some elements apart. There are at most as many passes
-    // as the steps have vectors.
+    // Registers of results in the same order, some elements apart.
     struct Pass {
       const List* list;
       int64_t first, distance, count;
-    } passes[8];
+    } passes[mostPasses];
     int passCount = 0;
     int64_t done = 0;  // pixels of each row
     for (const Step* step = steps_; step < steps_ + stepCount_; ++step) {
@@ -91,7 +95,7 @@ class SparseSum {
   // Of fewer taps, or in narrower rows, all products often take less time. Of fewer results,
   // writing down takes longer than it saves.
   static constexpr int64_t leastTaps = 10, leastWidth = 8 * elements, leastResults = 4096;
-  static constexpr int mostProducts = 128, mostPending = 8;
+  static constexpr int mostProducts = 128, mostPending = 8, mostPasses = 8;
   static constexpr int mostKinds = sizeof(T) == 4 ? 6 : 4;
 
   enum class Action {

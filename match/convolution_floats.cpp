@@ -63,11 +63,6 @@ void addTaps(const float* place, const float* kernel, __m256* sums, int register
   }
 }
 
-// Comparing floats could raise exceptions for NaNs.
-bool isFinite(float value) {
-  return (std::bit_cast<uint32_t>(value) & 0x7FFFFFFF) < 0x7F800000;
-}
-
 // Computes one strip. Taps that aren't finite would make NaNs of the zeros beside the image, so
 // there they count as 0. The results of such a strip must all have the same taps in the image.
 template <int channels, bool areTapsFinite>

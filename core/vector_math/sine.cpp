@@ -106,10 +106,6 @@ float ownVmSinFromRow_32f(int direction, float r, float tail) {
   return t2 + (sum + std::fma(sine, slope, errors));
 }
 
-bool isFinite(float x) {
-  return (std::bit_cast<uint32_t>(x) & 0x7F800000) != 0x7F800000;
-}
-
 // Infinities have no sine; NaNs stay.
 int32_t ownVmSinSpecial_32f(const float* x, float* result) {
   if (std::isnan(*x)) {
