@@ -10,10 +10,12 @@
 namespace nuqi::warp {
 namespace {
 
-// The border's pixel lies beside the source on all sides.
+// The border's pixel lies beside the source on all sides. Above and below the source, neighbours in
+// a row are brought together first, beside it those in a column. This is fixed.
 template <typename T, int channels>
 void drawScaledEdge(const Tile& tile, const Span& columns, const Span& rows) {
-  const auto& [x, y, scaledColumns, scaledRows] = *static_cast<const Scaling*>(tile.spec.scaling);
+  const auto& scaling = *static_cast<const Scaling*>(tile.spec.scaling);
+  const resize::Axis &x = scaling.x, &y = scaling.y;
   const NuqSize size = tile.spec.srcSize;
   const Image<const T> src = tile.source<T>();
   const auto pixel = [&](int32_t column, int32_t row) {
@@ -21,26 +23,40 @@ void drawScaledEdge(const Tile& tile, const Span& columns, const Span& rows) {
     return isInside ? src.row(row) + int64_t{column} * channels
                     : reinterpret_cast<const T*>(tile.borderPixel);
   };
+  const auto between = [](float f, float a, float b) { return std::fma(b - a, f, a); };
   for (int32_t row = rows.first; row <= rows.last; ++row) {
-    const int32_t sy = y.index[row - scaledRows.first];
-    const float fy = static_cast<const float*>(y.fractions)[row - scaledRows.first];
-    for (int32_t column = columns.first; column <= columns.last; ++column) {
-      const int32_t sx = x.index[column - scaledColumns.first];
-      const float fx = static_cast<const float*>(x.fractions)[column - scaledColumns.first];
-      const T *const tl = pixel(sx, sy), *const tr = pixel(sx + 1, sy);
-      const T *const bl = pixel(sx, sy + 1), *const br = pixel(sx + 1, sy + 1);
-      T* const dst = reinterpret_cast<T*>(tile.at(column, row));
-      for (int c = 0; c < channels; ++c) {
-        const auto between = [&](float a, float b, float f) { return std::fma(b - a, f, a); };
-        const float upper = between(loadElement(tl + c), loadElement(tr + c), fx);
-        const float lower = between(loadElement(bl + c), loadElement(br + c), fx);
-        const float value = between(upper, lower, fy);
-        if constexpr (std::is_same_v<T, float>) {
-          storeElement(dst + c, value);
-        } else {
-          storeElement(dst + c, static_cast<T>(std::lrint(value)));
+    const int32_t sy = y.index[row - scaling.rows.first];
+    const float fraction = static_cast<const float*>(y.fractions)[row - scaling.rows.first];
+    const bool isBeside = sy >= 0 && sy < size.height - 1;
+    // Above and below the source, upper and lower are meant as in the destination.
+    const bool isMirrored = !isBeside && tile.spec.toSource[1][1] < 0;
+    const int32_t upper = sy + isMirrored, lower = sy + !isMirrored;
+    const float fy = isMirrored ? 1 - fraction : fraction;
+    const auto draw = [&](auto blend) {
+      for (int32_t column = columns.first; column <= columns.last; ++column) {
+        const int32_t sx = x.index[column - scaling.columns.first];
+        const float fx = static_cast<const float*>(x.fractions)[column - scaling.columns.first];
+        const T *const tl = pixel(sx, upper), *const tr = pixel(sx + 1, upper);
+        const T *const bl = pixel(sx, lower), *const br = pixel(sx + 1, lower);
+        T* const dst = reinterpret_cast<T*>(tile.at(column, row));
+        for (int c = 0; c < channels; ++c) {
+          storeRounded(dst + c, blend(fx, loadElement(tl + c), loadElement(tr + c),
+                                      loadElement(bl + c), loadElement(br + c)));
         }
       }
+    };
+    if (isBeside) {
+      draw([&](float fx, float tl, float tr, float bl, float br) {
+        return between(fx, between(fy, tl, bl), between(fy, tr, br));
+      });
+    } else if ((sy < 0) != isMirrored) {  // above
+      draw([&](float fx, float tl, float, float bl, float br) {
+        return std::fma(std::fma(br - bl, fx, bl - tl), fy, tl);
+      });
+    } else {
+      draw([&](float fx, float tl, float tr, float bl, float) {
+        return between(fy, between(fx, tl, tr), bl);
+      });
     }
   }
 }
@@ -48,15 +64,9 @@ void drawScaledEdge(const Tile& tile, const Span& columns, const Span& rows) {
 template <typename T, int channels>
 NuqStatus drawScaled(const Tile& tile) {
   const auto& scaling = *static_cast<const Scaling*>(tile.spec.scaling);
-  const BorderWord& border = tile.spec.border;
-  const bool hasBorder = border.word == nuqBorderConstant;
-  Span columns = scaling.columns.within(tile.columns), rows = scaling.rows.within(tile.rows);
-  // The same pixels are drawn as in other warps: the tables take in some just beyond the source.
-  if (border.word != nuqBorderReplicate && !border.is(nuqBorderConstant)) {
-    const RowTable& inner = tile.spec.inner;
-    columns = columns.within(inner.of(inner.rows.first));
-    rows = rows.within(inner.rows);
-  }
+  const bool hasBorder = tile.spec.border.word == nuqBorderConstant;
+  const Span columns = scaling.columns.within(tile.columns);
+  const Span rows = scaling.rows.within(tile.rows);
   if (hasBorder && columns.count() * rows.count() < tile.columns.count() * tile.rows.count()) {
     fillTile(tile);
   }

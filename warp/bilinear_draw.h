@@ -175,13 +175,8 @@ class BilinearDrawing {
     const auto pixel = [&](int column, int row) {
       return static_cast<float>(loadElement(src_.row(y.pixel + row) + x.pixel + column));
     };
-    const float value = blended<Blend::ColumnSums>(pixel(0, 0), pixel(1, 0), pixel(0, 1),
-                                                   pixel(1, 1), x.fraction, y.fraction);
-    if constexpr (std::is_integral_v<T>) {
-      storeElement(dst, static_cast<T>(std::lrint(value)));
-    } else {
-      storeElement(dst, value);
-    }
+    storeRounded(dst, blended<Blend::ColumnSums>(pixel(0, 0), pixel(1, 0), pixel(0, 1), pixel(1, 1),
+                                                 x.fraction, y.fraction));
   }
 
   // Calls draw(count, dst) for each row, once the rule has begun it.

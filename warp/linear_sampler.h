@@ -111,7 +111,7 @@ class LinearSampler {
     NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
       const int inside =
           bitsWithin(found.column, 0, last_.x - 1) & bitsWithin(found.row, 0, last_.y - 1);
-      if ((written & ~inside) != 0 || losesSigns(written)) {
+      if ((written & ~inside) != 0) {
         drawBeside(found, dst, written);
       } else if constexpr (areTogether) {
         drawTogether(found, dst, written);
@@ -124,10 +124,6 @@ class LinearSampler {
     static constexpr auto interpolated = [](int channel, auto... values) NUQI_INLINE_LAMBDA {
       return interpolate(linearOrderOf<T, layout>(Part::Edge, channel), values...);
     };
-    // The zeros around a single point have no sign.
-    static bool losesSigns(int written) {
-      return std::is_floating_point_v<T> && (written & (written - 1)) == 0;
-    }
 
     // Where the two pixels along one axis lie that a point is between.
     struct Axis {
@@ -155,10 +151,8 @@ class LinearSampler {
         columns.moveInside(tl, tr), columns.moveInside(bl, br);
         rows.moveInside(tl, bl), rows.moveInside(tr, br);
         Reals<T>* const cell[2][2] = {{&tl, &tr}, {&bl, &br}};
-        for (int i = 0; i < 4; ++i) {
+        for (int i = 0; border_ != nullptr && i < 4; ++i) {
           Reals<T>& pixel = *cell[i / 2][i % 2];
-          if (losesSigns(written)) pixel += Reals<T>{};
-          if (border_ == nullptr) continue;
           const Reals<T> value = static_cast<RealOf<T>>(border_[channel]) + Reals<T>{};
           pixel = choose(both(rows.exist[i / 2], columns.exist[i % 2]), pixel, value);
         }

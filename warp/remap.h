@@ -98,12 +98,8 @@ struct FadingEdge {
         T* const element = dst + i * elements + c;
         const Real from = static_cast<Real>(loadElement(edge + c));
         const Real to = static_cast<Real>(loadElement(element));
-        const Real value = sumsProducts ? outer * to + inner * from : from + (to - from) * outer;
-        if constexpr (std::is_integral_v<T>) {
-          storeElement(element, static_cast<T>(std::lrint(value)));
-        } else {
-          storeElement(element, value);
-        }
+        storeRounded(element,
+                     sumsProducts ? outer * to + inner * from : from + (to - from) * outer);
       }
     }
   }

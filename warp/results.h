@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstring>
+#include <limits>
 
 #include "warp/lanes.h"
 
@@ -188,6 +190,18 @@ NUQI_INLINE void storePixels(T* dst, int written, const Pixels<T>& pixels) {
                          (layout == Layout::C3 && written == allLanes<T> && i + 1 < lanesOf<T>);
     copyPixel(pixels.elements[i], dst + i * elementsOf(layout), isWhole);
   });
+}
+
+// A single element, rounded in the caller's mode. Sums that aren't rounded to the nearest can pass
+// the range a little.
+template <typename T>
+NUQI_INLINE void storeRounded(T* dst, RealOf<T> value) {
+  if constexpr (std::is_integral_v<T>) {
+    constexpr float least = std::numeric_limits<T>::min(), most = std::numeric_limits<T>::max();
+    storeElement(dst, static_cast<T>(std::lrint(std::clamp(value, least, most))));
+  } else {
+    storeElement(dst, value);
+  }
 }
 
 // Writes the channels that a layout processes; channel(c) computes one of them for all points.

@@ -31,35 +31,12 @@ struct Line {
   double factor, shift;
   int32_t dstSize;
 
-  struct Ends {
-    double low, high;
-  };
-  Ends of(double first, double last) const {
-    const double a = std::fma(factor, first, shift), b = std::fma(factor, last, shift);
-    return factor > 0 ? Ends{a, b} : Ends{b, a};
-  }
-  // Of the pixels from first to last, limited to the neighbourhood of the destination.
-  Ends between(double first, double last) const {
-    const auto [low, high] = of(first, last);
-    return {std::clamp(low, -4.0, dstSize + 4.0), std::clamp(high, -4.0, dstSize + 4.0)};
-  }
-  Span cut(double first, double last) const {
-    return Span{static_cast<int32_t>(first), static_cast<int32_t>(last)}.within({0, dstSize - 1});
-  }
-
-  // The results within.
+  // The results between two pixels.
   Span within(double first, double last) const {
-    const auto [low, high] = between(first, last);
-    return cut(std::ceil(low), std::floor(high));
+    const double a = std::fma(factor, first, shift), b = std::fma(factor, last, shift);
+    const Span all = {0, dstSize - 1};
+    return factor > 0 ? all.between(a, b) : all.between(b, a);
   }
-  // The results around, and one more where rounding may have moved an end.
-  Span around(double first, double last) const {
-    const auto [low, high] = between(first, last);
-    const double begin = std::floor(low), end = std::ceil(high);
-    return cut(begin - (1 - low + begin < almostNothing), end + (high - (end - 1) < almostNothing));
-  }
-
-  static constexpr double almostNothing = 1e-13;
 };
 
 Line columnsOf(const ScalingRequest& request) {
@@ -100,18 +77,10 @@ Rect innerRect(const ScalingRequest& request) {
 
 // The results that a linear warp draws.
 Rect drawnRect(const ScalingRequest& request) {
-  const Line x = columnsOf(request), y = rowsOf(request);
-  const auto lastX = static_cast<double>(request.src.width - 1),
-             lastY = static_cast<double>(request.src.height - 1);
-  const NuqBorderType border = request.border.word;
-  if (border == nuqBorderReplicate) return {{0, x.dstSize - 1}, {0, y.dstSize - 1}};
-  if (border == nuqBorderConstant) return {x.around(-1, lastX + 1), y.around(-1, lastY + 1)};
-  // With those that rounding leaves just outside, as in other warps.
-  const auto [left, right] = x.of(0, lastX);
-  const auto [top, bottom] = y.of(0, lastY);
-  const double slack = slackOf({{left, top}, {right, bottom}});
-  return {Span{0, x.dstSize - 1}.between(left - slack, right + slack),
-          Span{0, y.dstSize - 1}.between(top - slack, bottom + slack)};
+  if (request.border.word == nuqBorderReplicate) {
+    return {{0, columnsOf(request).dstSize - 1}, {0, rowsOf(request).dstSize - 1}};
+  }
+  return {request.drawn.of(request.drawn.rows.first), request.drawn.rows};
 }
 
 // Tables of one axis: calls use(result, fraction) for each result with the part of its place that

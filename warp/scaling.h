@@ -18,6 +18,7 @@ struct ScalingRequest {
   NuqInterpolation interpolation;
   BorderWord border;
   const double (*toDestination)[3];
+  RowTable drawn;  // what a linear warp draws, unless it replicates its border
 };
 
 // The next tables of a spec; null for other warps.

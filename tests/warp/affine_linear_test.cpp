@@ -1,3 +1,5 @@
+#include <cfenv>
+
 #include "core/image.h"
 #include "tests/support/checksum.h"
 #include "tests/support/traps.h"
@@ -102,6 +104,40 @@ TEST(WarpAffineLinear, DrawsTheSamePixelsWhenItScales) {
   };
   EXPECT_EQ(draw(nuqDataType16u, nuqiWarpAffineLinear_16u_C1R, uint16_t{9}),
             draw(nuqDataType8u, nuqiWarpAffineLinear_8u_C1R, uint8_t{9}));
+}
+
+// Dark pixels fade into a white border. The last row is as white as that but for rounding.
+TEST(WarpAffineLinear, StaysWhiteAlsoWhereSumsAreRoundedUp) {
+  constexpr AffineWarp affine = {{16, 16}, {50, 65}, {{0.3, 0, 0.1}, {0, 0.25, -1e-9}}};
+  const double white = 65535;
+  WarpSpec spec(affine, nuqDataType16u, nuqInterLinear, nuqBorderConstant, [&](void* data, void*) {
+    return nuqiWarpAffineLinearInit(affine.src, affine.dst, nuqDataType16u, affine.coeffs,
+                                    nuqWarpBackward, 1, nuqBorderConstant, &white, 0, data);
+  });
+  std::vector<uint16_t> src(16 * 16), dst(50 * 65);
+  for (size_t i = 0; i < src.size(); ++i) src[i] = i % 7;
+  ExactBuffer buffer(4096);
+  std::fesetround(FE_UPWARD);
+  nuqiWarpAffineLinear_16u_C1R(src.data(), 32, dst.data(), 100, {0, 0}, affine.dst, spec.data(),
+                               buffer.data());
+  std::fesetround(FE_TONEAREST);
+  EXPECT_EQ(std::vector<uint16_t>(dst.end() - 50, dst.end()), std::vector<uint16_t>(50, white));
+}
+
+// Also where a pixel is drawn alone.
+TEST(WarpAffineLinear, KeepsTheSignsOfZeros) {
+  constexpr AffineWarp affine = {{4, 2}, {1, 1}, {{1, 0.5, -0.5}, {0.5, 1, -0.5}}};
+  WarpSpec spec(affine, nuqDataType32f, nuqInterLinear, nuqBorderReplicate, [&](void* data, void*) {
+    return nuqiWarpAffineLinearInit(affine.src, affine.dst, nuqDataType32f, affine.coeffs,
+                                    nuqWarpBackward, 1, nuqBorderReplicate, nullptr, 0, data);
+  });
+  const float src[] = {-0.0f, -1, -1, -1, -1, -1, -1, -1};
+  float dst = 1;
+  ExactBuffer buffer(4096);
+  EXPECT_EQ(nuqiWarpAffineLinear_32f_C1R(src, 16, &dst, 4, {0, 0}, affine.dst, spec.data(),
+                                         buffer.data()),
+            nuqOk);
+  EXPECT_TRUE(dst == 0 && std::signbit(dst));
 }
 
 constexpr int valueAt(int row) {

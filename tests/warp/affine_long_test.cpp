@@ -15,6 +15,7 @@ const struct {
      {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant}},
     // Scalings are resizes, where they are large enough and reduce by less than a third.
     {{{0.8, 0, -5.5}, {0, 1.1, -4.3}}, {nuqBorderConstant}},
+    {{{-0.8, 0, 125.5}, {0, -1.1, 50.3}}, {nuqBorderConstant}},
     {{{0.8, 0, -5.5}, {0, 0.8, -18.7}}, {nuqBorderTransparent}},
     {{{1.7, 0, -8.5}, {0, 0.8, 0.3}}, {nuqBorderReplicate}},
 };
@@ -117,7 +118,7 @@ TEST(WarpAffine, KeepsItsLastBitsAlsoWithLongSizes) {
   forEach(DRAW(Nearest));
   forEach(DRAW(Linear));
   forEach(DRAW(Cubic));
-  EXPECT_EQ(checksums, (Checksums{2574040664, 4060850819, 1966879464}));
+  EXPECT_EQ(checksums, (Checksums{38942521, 2391479769, 168122096}));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <nuqi/warp_bilinear.h>
 #include <nuqi/warp_geometry.h>
 
+#include <cfenv>
 #include <cmath>
 #include <functional>
 
@@ -789,6 +790,20 @@ TEST(WarpBilinear, NothingTraps) {
                   to = {{0, 0}, {20, 10}, {20, 11}, {0, 21}};
     return warpQuad(form, src, srcRoi, from, dst, dstRoi, to, nuqInterLinear);
   });
+}
+
+TEST(WarpBilinear, StaysWhiteAlsoWhereSumsAreRoundedUp) {
+  constexpr uint16_t white = 65535;
+  const NuqBilinearCoeffs coeffs = {{0.001, 0.7, 0.003, 0.1}, {0, 0, 0.07, 0.1}};
+  TestImage<uint16_t> src({16, 16}, 1), dst({15, 200}, 1);
+  src.forEach([&](int x, int y, int) { src.set(x, y, 0, white - (x + y) % 3 % 2); });
+  dst.fillWith({white});
+  std::fesetround(FE_UPWARD);
+  const NuqStatus status = warp(forms<uint16_t>()[0], nuqWarpBackward, src, {0, 0, 16, 16}, dst,
+                                {0, 0, 15, 200}, coeffs, nuqInterLinear);
+  std::fesetround(FE_TONEAREST);
+  EXPECT_EQ(status, nuqOk);
+  dst.forEach([&](int x, int y, int) { EXPECT_GE(dst.at(x, y, 0), white - 1); });
 }
 
 const NuqBilinearCoeffs doubled = {{0, 2, 0, 3}, {0, 0, 2, 1}},

@@ -183,10 +183,7 @@ void expectAffineWarp(
                          rule(WarpPoint<T>{sx, sy, last, inside, x - begin, end - begin, c,
                                            dst.at(x, y, c), affine.isScaling(), pixel}));
           } else if (border == nuqBorderConstant) {
-            // Scalings blend some of these pixels with nothing of the source.
-            const double value = warpBorderValue[c], found = dst.at(x, y, c);
-            const bool isBlended = affine.isScaling() && std::abs(found - value) < 1e-3;
-            expected.set(x, y, c, static_cast<T>(isBlended ? found : value));
+            expected.set(x, y, c, static_cast<T>(warpBorderValue[c]));
           }
         });
         ASSERT_SAME_IMAGE(dst, expected)
