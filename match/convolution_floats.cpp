@@ -1,6 +1,6 @@
 // Direct convolution of floats. The order in which products are added is part of the result: taps
 // go in groups of eight and a last smaller one, and the taps of a group are added up as addTaps has
-// it.
+// it. Valid convolutions of colours begin at the kernel's last column, all others at its first.
 #include <array>
 #include <bit>
 #include <utility>
@@ -79,13 +79,15 @@ void convolveStrip(const Convolution<float>& convolution, const Strip& strip) {
   __m256 sums[Strip::mostRegisters];
   std::fill_n(sums, Strip::mostRegisters, _mm256_setzero_ps());
   const int registers = strip.registers();
-  const auto addColumns = [&](int64_t row, int64_t column, int64_t taps) {
+  const auto addColumns = [&](int64_t row, int64_t done, int64_t taps) {
+    const int64_t column = convolution.isFull || channels == 1 ? done : width - done - taps;
     const int64_t reach = (taps - 1) * channels;
     const int64_t x = strip.x - column * channels;
     // The last phases may lie behind the strip.
+    constexpr int phases = phasesOf<channels>;
     float copy[Strip::mostSums + 8 * 4];
     const float* const pixels = withZeros(convolution.image.row(row), length, x - reach,
-                                          x + (registers + 2) / 3 * 3 * 8, copy);
+                                          x + (registers + phases - 1) / phases * phases * 8, copy);
     const float* kernel = convolution.kernel.row(strip.y - row) + column * channels;
     float finite[8 * channels];
     if constexpr (!areTapsFinite) {
@@ -97,12 +99,12 @@ void convolveStrip(const Convolution<float>& convolution, const Strip& strip) {
       }
       kernel = finite;
     }
-    const bool isFirst = row == 0 && column == 0;
+    const bool isFirst = row == 0 && done == 0;
     tables[isFirst][taps - 1](pixels + reach, kernel, sums, registers);
   };
   const RowSpan rows = contributingRows(convolution, strip.y);
   for (int64_t row = rows.first; row <= rows.last; ++row) {
-    for (int64_t column = 0; column < grouped; column += 8) addColumns(row, column, 8);
+    for (int64_t done = 0; done < grouped; done += 8) addColumns(row, done, 8);
   }
   if (grouped < width) {
     for (int64_t row = rows.first; row <= rows.last; ++row) {

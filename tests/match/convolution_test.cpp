@@ -433,20 +433,23 @@ float sumOfTaps(int taps, const float* s, const float* k, const float* sum) {
   }
 }
 
+// Groups begin at the kernel's first column, and in a valid convolution at its last one.
 float orderedSum(const Pair<float>& pair, int x, int y, int c) {
   const int width = pair.kernel.width(), grouped = width / 8 * 8;
+  const int last = pair.isFull ? y : y + pair.kernel.height() - 1;  // of the image's rows
   float sum = 0;
-  const auto addTaps = [&](int row, int first, int taps) {
+  const auto addTaps = [&](int row, int done, int taps) {
+    const int first = pair.isFull ? done : width - done - taps;
     float s[8], k[8];
     for (int i = 0; i < taps; ++i) {
       s[i] = pair.pixel(x, y, c, first + i, row), k[i] = pair.kernel.at(first + i, row, c);
     }
-    sum = sumOfTaps(taps, s, k, y == row && first == 0 ? nullptr : &sum);
+    sum = sumOfTaps(taps, s, k, last == row && done == 0 ? nullptr : &sum);
   };
   const auto addRows = [&](int begin, int end, int taps) {
-    for (int row = std::min(y, pair.kernel.height() - 1); row >= 0; --row) {
-      if (y - row >= pair.image.height()) continue;
-      for (int first = begin; first < end; first += 8) addTaps(row, first, taps);
+    for (int row = std::min(last, pair.kernel.height() - 1); row >= 0; --row) {
+      if (last - row >= pair.image.height()) continue;
+      for (int done = begin; done < end; done += 8) addTaps(row, done, taps);
     }
   };
   addRows(0, grouped, 8);
@@ -460,6 +463,8 @@ TEST(Convolution, SumsOf32fAreRoundedInTheirOrder) {
       const TestImage<float> a = image<float>({40, 3}, channels);
       const TestImage<float> b = image<float>({width, 2}, channels);
       expectResults<float>(a, b, 1, nuqAlgorithmDirect, orderedSum);
+      // Of one channel, this is a general filter.
+      if (channels > 1) expectResults<float>(a, b, 1, nuqShapeValid, orderedSum);
     }
   }
 }
