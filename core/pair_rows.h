@@ -1,4 +1,4 @@
-// Plain rows for pairs of elements and for quotients. They check nothing, and any count is valid.
+// Plain rows for pairs, quotients and norms. They check nothing, and any count is valid.
 //
 // They are a set for programs that link the library's objects; the library itself calls only
 // ownVecPick and ownVecJoin.
@@ -9,7 +9,7 @@
 #include <cstdint>
 #include <limits>
 
-#include "core/register.h"
+#include "core/unroll.h"
 
 namespace nuqi {
 
@@ -108,6 +108,64 @@ inline int ownVecDiv_32s_Sfs(const int32_t* src1, const int32_t* src2, int32_t* 
                  static_cast<int32_t>(std::nearbyint(std::clamp(quotient, lowest, highest))));
   }
   return hasZero;
+}
+
+// The norms of a row, and of the difference of two. Those of 16-bit integers are exact. Floats are
+// added up in one order, wherever they lie in memory: 32 bytes at a time, a lane for each element,
+// and of what remains 16, 8 and 4 bytes, from the first lane on.
+enum class RowNorm {
+  Inf,
+  L1,
+  SumSqr
+};
+template <RowNorm norm, typename Result, typename T, typename... Rows>
+Result measureRows(int64_t count, Result* result, const T* src, const Rows*... subtracted) {
+  using Value = std::conditional_t<std::is_integral_v<T>, int64_t, T>;
+  constexpr unsigned width = 32 / sizeof(Value);
+  const auto fold = [](Value a, Value b) NUQI_INLINE_LAMBDA {
+    return norm == RowNorm::Inf ? std::max(a, b) : a + b;
+  };
+  Value lanes[width] = {};
+  int64_t i = 0;
+  unroll<std::bit_width(width)>([&](auto halvings) NUQI_INLINE_LAMBDA {
+    constexpr int part = width >> halvings;
+    for (; i + part <= count; i += part) {
+      for (int lane = 0; lane < part; ++lane) {
+        const Value value =
+            (Value{loadElement(src + i + lane)} - ... - Value{loadElement(subtracted + i + lane)});
+        lanes[lane] = fold(lanes[lane], norm == RowNorm::SumSqr ? value * value : std::abs(value));
+      }
+    }
+  });
+  for (int half = width / 2; half > 0; half /= 2) {
+    for (int lane = 0; lane < half; ++lane) lanes[lane] = fold(lanes[lane], lanes[lane + half]);
+  }
+  return *result = static_cast<Result>(lanes[0]);
+}
+
+template <typename T, typename Result>
+Result ownNormInf(const T* src, int64_t count, Result* result) {
+  return measureRows<RowNorm::Inf>(count, result, src);
+}
+template <typename T, typename Result>
+Result ownNormDiffInf(const T* src1, const T* src2, int64_t count, Result* result) {
+  return measureRows<RowNorm::Inf>(count, result, src1, src2);
+}
+template <typename T, typename Result>
+Result ownNormL1(const T* src, int64_t count, Result* result) {
+  return measureRows<RowNorm::L1>(count, result, src);
+}
+template <typename T, typename Result>
+Result ownNormDiffL1(const T* src1, const T* src2, int64_t count, Result* result) {
+  return measureRows<RowNorm::L1>(count, result, src1, src2);
+}
+template <typename T, typename Result>
+Result ownSumSqr(const T* src, int64_t count, Result* result) {
+  return measureRows<RowNorm::SumSqr>(count, result, src);
+}
+template <typename T, typename Result>
+Result ownSumSqrDiff(const T* src1, const T* src2, int64_t count, Result* result) {
+  return measureRows<RowNorm::SumSqr>(count, result, src1, src2);
 }
 
 }  // namespace nuqi

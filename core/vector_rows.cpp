@@ -1,6 +1,10 @@
 #include "core/vector_rows.h"
 
+#include <cmath>
+
+#include "core/convert_loop.h"
 #include "core/float_environment.h"
+#include "core/pair_rows.h"
 
 namespace nuqi {
 namespace {
@@ -150,6 +154,33 @@ NuqStatus ownVecMagnitude_32f(const float* x, const float* y, float* dst, int64_
     return toRegister(_mm256_sqrt_ps(_mm256_fmadd_ps(a.floats(), a.floats(), square)));
   };
   mapRow(dst, count, kernel, x, y);
+  return nuqOk;
+}
+
+NuqStatus ownVecMagnitude_16s_Sfs(const int16_t* x, const int16_t* y, int16_t* dst, int64_t count,
+                                  int32_t scaleFactor) {
+  if (NuqStatus status = check(count, x, y, dst)) return status;
+  // Beyond these nothing changes: all results but 0 are saturated, or all are 0.
+  const __m256d scale = _mm256_set1_pd(std::ldexp(1.0, -std::clamp(scaleFactor, -15, 17)));
+  const auto kernel = [=](Register<double> a, Register<double> b) NUQI_INLINE_LAMBDA {
+    const __m256d sum = a.doubles() * a.doubles() + b.doubles() * b.doubles();
+    return toRegister(_mm256_round_pd(_mm256_sqrt_pd(sum) * scale, _MM_FROUND_TO_NEAREST_INT));
+  };
+  convertRow(dst, count, kernel, x, y);
+  return nuqOk;
+}
+
+NuqStatus ownVecReImToCplx_32f(const float* re, const float* im, NuqComplex32f* dst,
+                               int64_t count) {
+  if (NuqStatus status = check(count, dst)) return status;
+  if (re == nullptr && im == nullptr) return nuqErrNullPointer;
+  if (im == nullptr) {
+    ownVecJoinZero<0>(re, &dst->re, count);
+  } else if (re == nullptr) {
+    ownVecJoinZero<1>(im, &dst->re, count);
+  } else {
+    ownVecJoin(re, im, &dst->re, count);
+  }
   return nuqOk;
 }
 

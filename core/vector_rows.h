@@ -37,6 +37,14 @@ NuqStatus ownVecFlip_32f_I(float* srcDst, int64_t count);
 // dst = sqrt(x * x + y * y), the sum rounded once after the rounded square of y. Never traps.
 NuqStatus ownVecMagnitude_32f(const float* x, const float* y, float* dst, int64_t count);
 
+// sqrt(x * x + y * y) times 2 to the power of minus the scale factor, rounded half to even and
+// saturated.
+NuqStatus ownVecMagnitude_16s_Sfs(const int16_t* x, const int16_t* y, int16_t* dst, int64_t count,
+                                  int32_t scaleFactor);
+
+// Complex numbers out of their parts, one of which may be missing and is 0 then.
+NuqStatus ownVecReImToCplx_32f(const float* re, const float* im, NuqComplex32f* dst, int64_t count);
+
 // Correctly rounded square roots; source and destination may be the same. Not 0 when some element
 // is below zero, whose root is a NaN. Takes any count and checks nothing. Never traps, and leaves
 // the caller's flags for invalid operations and division by zero.

@@ -52,5 +52,46 @@ TEST(PairRows, DivideAndTellOfZeros) {
             (std::vector<int32_t>{0, INT_MAX, INT_MIN, 3, INT_MIN, 2000}));
 }
 
+// Each element goes to the lane of its place in the largest block that it is part of, wherever the
+// rows lie in memory.
+template <typename T, typename Value>
+void expectNorms() {
+  T row1[40], row2[40];
+  for (int i = 0; i < 40; ++i) {
+    row1[i] = static_cast<T>(32767 * std::sin(i)), row2[i] = static_cast<T>(32767 * std::cos(i));
+  }
+  row1[2] = -32768, row2[2] = 32767;
+  const T *const a = row1 + 1, *const b = row2 + 1;
+  for (int count = 0; count < 40; ++count) {
+    Value lanes[4][8] = {}, largest[2] = {}, norms[6];
+    for (int i = 0, block = 32 / sizeof(Value); i < count; ++i) {
+      while (i >= count / block * block) block /= 2;
+      const Value value = a[i], difference = value - b[i];
+      const Value terms[] = {std::abs(value), std::abs(difference), value * value,
+                             difference * difference};
+      for (int t = 0; t < 4; ++t) lanes[t][i % block] += terms[t];
+      for (int t = 0; t < 2; ++t) largest[t] = std::max(largest[t], terms[t]);
+    }
+    ownNormL1(a, count, norms);
+    ownNormDiffL1(a, b, count, norms + 1);
+    ownSumSqr(a, count, norms + 2);
+    ownSumSqrDiff(a, b, count, norms + 3);
+    ownNormInf(a, count, norms + 4);
+    ownNormDiffInf(a, b, count, norms + 5);
+    for (int t = 0; t < 4; ++t) {
+      const Value* const v = lanes[t];
+      EXPECT_EQ(norms[t], ((v[0] + v[4]) + (v[2] + v[6])) + ((v[1] + v[5]) + (v[3] + v[7])));
+    }
+    EXPECT_EQ(norms[4], largest[0]);
+    EXPECT_EQ(norms[5], largest[1]);
+  }
+}
+
+TEST(PairRows, MeasureInOneOrder) {
+  expectNorms<int16_t, int64_t>();
+  expectNorms<float, float>();
+  expectNorms<double, double>();
+}
+
 }  // namespace
 }  // namespace nuqi::test

@@ -119,6 +119,42 @@ TEST(VectorRows, TakeRootsWithoutTraps) {
   EXPECT_EQ(ownSqrt_32f(nullptr, nullptr, 0), 0);
 }
 
+TEST(VectorRows, ScaleLengthsOfIntegers) {
+  struct {
+    int16_t x, y;
+    int32_t scaleFactor;
+    int16_t length;
+  } const cases[] = {
+      {-1, 1, 0, 1},        {-32768, -32768, 0, 32767}, {3, 4, 1, 2},
+      {-7, 0, 1, 4},        {-32768, -32768, 1, 23170}, {1, 1, -14, 23170},
+      {-32768, 0, 16, 0},   {-32768, 1, 16, 1},         {-32768, -32768, INT32_MAX, 0},
+      {0, 0, INT32_MIN, 0}, {0, -1, INT32_MIN, 32767},
+  };
+  for (const auto& [x, y, scaleFactor, length] : cases) {
+    for (int count : counts) {
+      auto a = row<int16_t>(count), b = a, dst = a, expected = a;
+      a.fillWith({x}), b.fillWith({y}), expected.fillWith({length});
+      const uint32_t caller = ownSetRoundMode(mxcsr::roundUp);  // which doesn't matter
+      EXPECT_EQ(ownVecMagnitude_16s_Sfs(a.pixels(), b.pixels(), dst.pixels(), count, scaleFactor),
+                nuqOk);
+      ownSetMxcsr(caller);
+      EXPECT_SAME_IMAGE(dst, expected) << x << ", " << y << ", " << scaleFactor;
+    }
+  }
+}
+
+TEST(VectorRows, JoinPartsThatAreThere) {
+  const float re[] = {1, 2, 3}, im[] = {-4, -5, -6};
+  for (const auto& [hasRe, hasIm] : {std::pair(1, 1), {1, 0}, {0, 1}}) {
+    NuqComplex32f numbers[3];
+    EXPECT_EQ(ownVecReImToCplx_32f(hasRe ? re : nullptr, hasIm ? im : nullptr, numbers, 3), nuqOk);
+    for (int i = 0; i < 3; ++i) {
+      EXPECT_EQ(numbers[i].re, hasRe * re[i]);
+      EXPECT_EQ(numbers[i].im, hasIm * im[i]);
+    }
+  }
+}
+
 TEST(VectorRows, CheckPointersBeforeCounts) {
   float a = 1;
   EXPECT_EQ(ownVecSub_32f(&a, nullptr, &a, 0), nuqErrNullPointer);
@@ -127,6 +163,14 @@ TEST(VectorRows, CheckPointersBeforeCounts) {
   EXPECT_EQ(ownVecMagnitude_32f(&a, &a, &a, -1), nuqErrSize);
   EXPECT_EQ(ownVecFlip_32f(nullptr, nullptr, 0), nuqErrNullPointer);
   EXPECT_EQ(a, 1);
+  int16_t b = 1;
+  EXPECT_EQ(ownVecMagnitude_16s_Sfs(&b, nullptr, &b, 0, 0), nuqErrNullPointer);
+  EXPECT_EQ(ownVecMagnitude_16s_Sfs(&b, &b, &b, 0, 0), nuqErrSize);
+  EXPECT_EQ(b, 1);
+  NuqComplex32f c;
+  EXPECT_EQ(ownVecReImToCplx_32f(&a, &a, nullptr, 0), nuqErrNullPointer);
+  EXPECT_EQ(ownVecReImToCplx_32f(nullptr, nullptr, &c, 0), nuqErrSize);
+  EXPECT_EQ(ownVecReImToCplx_32f(nullptr, nullptr, &c, 1), nuqErrNullPointer);
 }
 
 }  // namespace
