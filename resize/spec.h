@@ -20,7 +20,7 @@ namespace nuqi::resize {
 struct Kind {
   NuqInterpolation interpolation;
   NuqDataType fractionType = nuqDataType32f;  // 8u stands for whole numbers, of which 16384 are 1
-  bool isAntialiasing = false;
+  int32_t isAntialiasing = false;
 };
 
 struct Spec {
@@ -43,6 +43,8 @@ struct Spec {
   Region cut(const NuqPointL& place, const Region& tile) const;
   NuqStatus checkCut(const Region& tile) const;
 };
+// Padding would hold what the stack held before. So there is no bool in it.
+static_assert(std::has_unique_object_representations_v<Spec>);
 
 // The sizes that an initialisation is given. Its checks come in pieces, as every function has an
 // order of its own.
