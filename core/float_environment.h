@@ -116,14 +116,10 @@ inline bool isFinite(float x) {
   return (std::bit_cast<uint32_t>(x) & 0x7F800000) != 0x7F800000;
 }
 inline int ownIsFinite_64f(double x) {
-  uint64_t bits;
-  __builtin_memcpy(&bits, &x, sizeof bits);
-  return (bits << 1) < (uint64_t{0x7FF} << 53);
+  return (std::bit_cast<uint64_t>(x) << 1) < (uint64_t{0x7FF} << 53);
 }
 inline int ownIsNan_64f(double x) {
-  uint64_t bits;
-  __builtin_memcpy(&bits, &x, sizeof bits);
-  return (bits << 1) > (uint64_t{0x7FF} << 53);
+  return (std::bit_cast<uint64_t>(x) << 1) > (uint64_t{0x7FF} << 53);
 }
 
 }  // namespace nuqi

@@ -10,6 +10,7 @@
 #include <limits>
 
 #include "core/unroll.h"
+#include "core/vector_rows.h"
 
 namespace nuqi {
 
@@ -37,14 +38,16 @@ void ownVecJoinZero(const T* src, T* pairs, int64_t count) {
   }
 }
 
-// sqrt(re * re + im * im) times 2 to the power of minus the scale factor, rounded and saturated.
+// The lengths of pairs of integers, as ownVecMagnitude_16s_Sfs has them.
 inline void ownVecMagnitude_16sc_Sfs(const int16_t* pairs, int16_t* dst, int64_t count,
                                      int32_t scaleFactor) {
-  const int shift = std::clamp(scaleFactor, -100, 100);
-  for (int64_t i = 0; i < count; ++i) {
-    const double re = loadElement(pairs + 2 * i), im = loadElement(pairs + 2 * i + 1);
-    const double scaled = std::ldexp(std::sqrt(re * re + im * im), -shift);
-    storeElement(dst + i, static_cast<int16_t>(std::min(std::nearbyint(scaled), 32767.0)));
+  constexpr int64_t piece = 128;
+  for (int64_t i = 0; i < count; i += piece) {
+    const int64_t size = std::min(piece, count - i);
+    int16_t re[piece], im[piece];
+    ownVecPick<0>(pairs + 2 * i, re, size);
+    ownVecPick<1>(pairs + 2 * i, im, size);
+    ownVecMagnitude_16s_Sfs(re, im, dst + i, size, scaleFactor);
   }
 }
 

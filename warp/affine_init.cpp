@@ -193,10 +193,7 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
     }
     spec.inner = tables.inner;
     spec.outer = tables.outer.value_or(RowTable{});
-    spec.scaling =
-        takeScaling({request.src, request.dst, request.type, request.interpolation, border,
-                     toDestination, border.word == nuqBorderConstant ? spec.outer : spec.inner},
-                    request.cubicB, request.cubicC, areas);
+    spec.scaling = takeScaling(spec, toDestination, areas);
     if (!request.border.fillsPixels() && tables.areEmpty()) spec.warning = nuqWarnQuadOutside;
     std::copy_n(&matrices.toSource[0][0], 6, &spec.toSource[0][0]);
     if (request.hasSmoothEdge) {

@@ -23,7 +23,6 @@ void drawScaledEdge(const Tile& tile, const Span& columns, const Span& rows) {
     return isInside ? src.row(row) + int64_t{column} * channels
                     : reinterpret_cast<const T*>(tile.borderPixel);
   };
-  const auto between = [](float f, float a, float b) { return std::fma(b - a, f, a); };
   for (int32_t row = rows.first; row <= rows.last; ++row) {
     const int32_t sy = y.index[row - scaling.rows.first];
     const float fraction = static_cast<const float*>(y.fractions)[row - scaling.rows.first];
@@ -47,15 +46,16 @@ void drawScaledEdge(const Tile& tile, const Span& columns, const Span& rows) {
     };
     if (isBeside) {
       draw([&](float fx, float tl, float tr, float bl, float br) {
-        return between(fx, between(fy, tl, bl), between(fy, tr, br));
+        return interpolate(LinearOrder::Columns, fx, fy, tl, tr, bl, br);
       });
     } else if ((sy < 0) != isMirrored) {  // above
       draw([&](float fx, float tl, float, float bl, float br) {
-        return std::fma(std::fma(br - bl, fx, bl - tl), fy, tl);
+        return fma(fy, fma(fx, br - bl, bl - tl), tl);
       });
     } else {
       draw([&](float fx, float tl, float tr, float bl, float) {
-        return between(fy, between(fx, tl, tr), bl);
+        const float edge = fma(fx, tr - tl, tl);
+        return fma(fy, bl - edge, edge);
       });
     }
   }

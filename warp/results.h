@@ -192,15 +192,15 @@ NUQI_INLINE void storePixels(T* dst, int written, const Pixels<T>& pixels) {
   });
 }
 
-// A single element, rounded in the caller's mode. Sums that aren't rounded to the nearest can pass
-// the range a little.
-template <typename T>
-NUQI_INLINE void storeRounded(T* dst, RealOf<T> value) {
+// A single element. Integers are rounded in the caller's mode and saturated: sums that aren't
+// rounded to the nearest can pass the range a little. What is no number becomes the least integer.
+template <typename T, typename Real>
+NUQI_INLINE void storeRounded(T* dst, Real value) {
   if constexpr (std::is_integral_v<T>) {
-    constexpr float least = std::numeric_limits<T>::min(), most = std::numeric_limits<T>::max();
-    storeElement(dst, static_cast<T>(std::lrint(std::clamp(value, least, most))));
+    constexpr Real least = std::numeric_limits<T>::min(), most = std::numeric_limits<T>::max();
+    storeElement(dst, static_cast<T>(std::lrint(std::min(std::max(least, value), most))));
   } else {
-    storeElement(dst, value);
+    storeElement(dst, static_cast<T>(value));
   }
 }
 

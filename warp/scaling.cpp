@@ -18,11 +18,11 @@ int64_t tapsOf(NuqDataType type, NuqInterpolation interpolation) {
   return isLinear ? 2 : 0;
 }
 
-bool isScaling(const ScalingRequest& request) {
-  const double *const x = request.toDestination[0], *const y = request.toDestination[1];
-  if (x[1] != 0 || y[0] != 0 || tapsOf(request.type, request.interpolation) == 0) return false;
+bool isScaling(const Spec& spec, const NuqAffineCoeffs toDestination) {
+  const double *const x = toDestination[0], *const y = toDestination[1];
+  if (x[1] != 0 || y[0] != 0 || tapsOf(spec.dataType, spec.interpolation) == 0) return false;
   // Cubics that reduce by more would skip pixels. The limit is fixed: last bits follow.
-  return request.interpolation == nuqInterLinear ||
+  return spec.interpolation == nuqInterLinear ||
          std::min(std::abs(x[0]), std::abs(y[1])) >= 2.0 / 3;
 }
 
@@ -39,14 +39,9 @@ struct Line {
   }
 };
 
-Line columnsOf(const ScalingRequest& request) {
-  const auto* const row = request.toDestination[0];
-  return {row[0], row[2], static_cast<int32_t>(request.dst.width)};
-}
-Line rowsOf(const ScalingRequest& request) {
-  const auto* const row = request.toDestination[1];
-  return {row[1], row[2], static_cast<int32_t>(request.dst.height)};
-}
+struct Lines {
+  Line x, y;
+};
 
 struct Rect {
   Span columns, rows;
@@ -59,28 +54,26 @@ bool readsBefore(const BorderWord& border, int32_t side) {
 }
 
 // The results whose taps all lie in the source.
-Rect innerRect(const ScalingRequest& request) {
-  const Region& src = request.src;
-  const BorderWord& border = request.border;
-  const Line x = columnsOf(request), y = rowsOf(request);
-  if (request.interpolation == nuqInterLinear) {
-    return {x.within(0, static_cast<double>(src.width - 2)),
-            y.within(0, static_cast<double>(src.height - 2))};
+Rect innerRect(const Spec& spec, const Lines& lines) {
+  const auto& [x, y] = lines;
+  const NuqSize src = spec.srcSize;
+  const BorderWord border = spec.border;
+  if (spec.interpolation == nuqInterLinear) {
+    return {x.within(0, src.width - 2), y.within(0, src.height - 2)};
   }
   const auto lacks = [&](int32_t side) { return (border.word & side) == 0 ? 2 : 0; };
   const auto first = [&](int32_t side) { return readsBefore(border, side) ? 0 : 1; };
-  return {x.within(first(nuqBorderInMemoryLeft),
-                   static_cast<double>(src.width - 1 - lacks(nuqBorderInMemoryRight))),
-          y.within(first(nuqBorderInMemoryTop),
-                   static_cast<double>(src.height - 1 - lacks(nuqBorderInMemoryBottom)))};
+  return {x.within(first(nuqBorderInMemoryLeft), src.width - 1 - lacks(nuqBorderInMemoryRight)),
+          y.within(first(nuqBorderInMemoryTop), src.height - 1 - lacks(nuqBorderInMemoryBottom))};
 }
 
 // The results that a linear warp draws.
-Rect drawnRect(const ScalingRequest& request) {
-  if (request.border.word == nuqBorderReplicate) {
-    return {{0, columnsOf(request).dstSize - 1}, {0, rowsOf(request).dstSize - 1}};
+Rect drawnRect(const Spec& spec) {
+  if (spec.border.word == nuqBorderReplicate) {
+    return {{0, spec.dstSize.width - 1}, {0, spec.dstSize.height - 1}};
   }
-  return {request.drawn.of(request.drawn.rows.first), request.drawn.rows};
+  const RowTable& table = spec.border.word == nuqBorderConstant ? spec.outer : spec.inner;
+  return {table.of(table.rows.first), table.rows};
 }
 
 // Tables of one axis: calls use(result, fraction) for each result with the part of its place that
@@ -105,51 +98,51 @@ void placeResults(resize::Axis& axis, const Line& line, int32_t first, int32_t l
 }
 
 // Small weights become 0, as in resizes.
-[[gnu::noinline]] void fillCubic(const ScalingRequest& request, const resize::Cubic& cubic,
+[[gnu::noinline]] void fillCubic(const Spec& spec, const Lines& lines, const resize::Cubic& cubic,
                                  Scaling& scaling) {
   const auto fill = [&](resize::Axis& axis, const Line& line, int32_t first, int32_t lowSide,
                         int32_t highSide) {
-    const bool hasHigh = (request.border.word & highSide) != 0;
-    placeResults(axis, line, first, readsBefore(request.border, lowSide) ? 0 : 1,
+    const bool hasHigh = (spec.border.word & highSide) != 0;
+    placeResults(axis, line, first, readsBefore(spec.border, lowSide) ? 0 : 1,
                  axis.srcSize - (hasHigh ? 2 : 3), [&](int32_t i, float fraction) {
                    float weights[4];
                    resize::cubicWeights(cubic, fraction, weights);
                    for (int k = 0; k < 4; ++k) axis.weight(i, k) = weights[k];
                  });
   };
-  fill(scaling.x, columnsOf(request), scaling.columns.first, nuqBorderInMemoryLeft,
-       nuqBorderInMemoryRight);
-  fill(scaling.y, rowsOf(request), scaling.rows.first, nuqBorderInMemoryTop,
-       nuqBorderInMemoryBottom);
+  fill(scaling.x, lines.x, scaling.columns.first, nuqBorderInMemoryLeft, nuqBorderInMemoryRight);
+  fill(scaling.y, lines.y, scaling.rows.first, nuqBorderInMemoryTop, nuqBorderInMemoryBottom);
 }
 
-void fillLinear(const ScalingRequest& request, Scaling& scaling) {
+void fillLinear(const Spec& spec, const Lines& lines, Scaling& scaling) {
   // A constant border has a pixel on either side of the source.
-  const bool hasBorder = request.border.word == nuqBorderConstant;
+  const bool hasBorder = spec.border.word == nuqBorderConstant;
   const auto fill = [&](resize::Axis& axis, const Line& line, int32_t first) {
     placeResults(
         axis, line, first, hasBorder ? -1 : 0, axis.srcSize - (hasBorder ? 1 : 2),
         [&](int32_t i, float fraction) { static_cast<float*>(axis.fractions)[i] = fraction; });
   };
-  fill(scaling.x, columnsOf(request), scaling.columns.first);
-  fill(scaling.y, rowsOf(request), scaling.rows.first);
+  fill(scaling.x, lines.x, scaling.columns.first);
+  fill(scaling.y, lines.y, scaling.rows.first);
 }
 
 }  // namespace
 
-const Scaling* takeScaling(const ScalingRequest& request, double cubicB, double cubicC,
+const Scaling* takeScaling(const Spec& spec, const NuqAffineCoeffs toDestination,
                            BufferAreas& areas) {
-  if (!isScaling(request)) return nullptr;
-  const Rect inner = innerRect(request);
+  if (!isScaling(spec, toDestination)) return nullptr;
+  const Lines lines = {{toDestination[0][0], toDestination[0][2], spec.dstSize.width},
+                       {toDestination[1][1], toDestination[1][2], spec.dstSize.height}};
+  const Rect inner = innerRect(spec, lines);
   if (inner.isEmpty()) return nullptr;
-  const bool isLinear = request.interpolation == nuqInterLinear;
-  const auto& [columns, rows] = isLinear ? drawnRect(request) : inner;
+  const bool isLinear = spec.interpolation == nuqInterLinear;
+  const auto& [columns, rows] = isLinear ? drawnRect(spec) : inner;
   if (columns.isEmpty() || rows.isEmpty()) return nullptr;
 
-  const int64_t taps = tapsOf(request.type, request.interpolation);
+  const int64_t taps = tapsOf(spec.dataType, spec.interpolation);
   auto* const memory = areas.take<Scaling>(1);
-  Scaling scaling = {{request.src.width, columns.count(), taps},
-                     {request.src.height, rows.count(), taps},
+  Scaling scaling = {{spec.srcSize.width, columns.count(), taps},
+                     {spec.srcSize.height, rows.count(), taps},
                      columns,
                      rows};
   for (resize::Axis* axis : {&scaling.x, &scaling.y}) {
@@ -161,11 +154,11 @@ const Scaling* takeScaling(const ScalingRequest& request, double cubicB, double 
     }
   }
   if (isLinear) {
-    fillLinear(request, scaling);
+    fillLinear(spec, lines, scaling);
   } else {
     const FloatScope scope(smallToZero);
-    fillCubic(request, resize::exactCubicOf(static_cast<float>(cubicB), static_cast<float>(cubicC)),
-              scaling);
+    const auto b = static_cast<float>(spec.cubicB), c = static_cast<float>(spec.cubicC);
+    fillCubic(spec, lines, resize::exactCubicOf(b, c), scaling);
   }
   return new (memory) Scaling(scaling);
 }

@@ -12,17 +12,8 @@ struct Scaling {
   Span columns, rows;  // of the destination, that the tables are for
 };
 
-struct ScalingRequest {
-  Region src, dst;
-  NuqDataType type;
-  NuqInterpolation interpolation;
-  BorderWord border;
-  const double (*toDestination)[3];
-  RowTable drawn;  // what a linear warp draws, unless it replicates its border
-};
-
-// The next tables of a spec; null for other warps.
-const Scaling* takeScaling(const ScalingRequest& request, double cubicB, double cubicC,
+// The next tables of a spec that is whole but for them; null for other warps.
+const Scaling* takeScaling(const Spec& spec, const NuqAffineCoeffs toDestination,
                            BufferAreas& areas);
 
 // The most that they take, and what the filtered rows of a tile take of its work buffer. Nothing

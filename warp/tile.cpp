@@ -1,28 +1,18 @@
 #include "warp/tile.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "core/memory.h"
 #include "data/border.h"
 #include "data/copy.h"
+#include "warp/results.h"
 
 namespace nuqi::warp {
 namespace {
 
-// Rounds as the caller's rounding mode says. What is no number becomes the least integer.
 template <typename T>
 void storePixel(const double* values, int channels, char* pixel) {
-  for (int i = 0; i < channels; ++i) {
-    T element;
-    if constexpr (std::is_integral_v<T>) {
-      constexpr double least = std::numeric_limits<T>::min(), most = std::numeric_limits<T>::max();
-      element = static_cast<T>(std::nearbyint(std::min(std::max(least, values[i]), most)));
-    } else {
-      element = static_cast<T>(values[i]);
-    }
-    std::memcpy(pixel + i * sizeof(T), &element, sizeof(T));
-  }
+  for (int i = 0; i < channels; ++i) storeRounded(reinterpret_cast<T*>(pixel) + i, values[i]);
 }
 
 Image<char> from(const Tile& tile, int64_t x, int64_t y) {

@@ -8,6 +8,28 @@
 namespace nuqi::test {
 namespace {
 
+// Scaled pictures fade into their border by whole rows above and below the source, and else by
+// columns.
+template <typename T>
+float fade(const WarpPoint<T>& point) {
+  const auto between = [](float a, float b, float f) { return std::fma(b - a, f, a); };
+  const int px = static_cast<int>(std::floor(point.x)), py = static_cast<int>(std::floor(point.y));
+  const float fx = static_cast<float>(point.x - px), fy = static_cast<float>(point.y - py);
+  if (py >= 0 && py < point.last.height) {
+    const auto column = [&](int x) {
+      return between(point.pixel(x, py), point.pixel(x, py + 1), fy);
+    };
+    return between(column(px), column(px + 1), fx);
+  }
+  const int edge = py < 0 ? 0 : point.last.height;
+  const float border = point.pixel(px, -1), left = point.pixel(px, edge),
+              right = point.pixel(px + 1, edge);
+  const bool isUpright = point.warp.coeffs[1][1] > 0;
+  const float part = isUpright ? fy : 1 - fy;  // of the lower one in the destination
+  return (py < 0) == isUpright ? std::fma(std::fma(right - left, fx, left - border), part, border)
+                               : between(between(left, right, fx), border, part);
+}
+
 // Floats are grouped by columns; what is left of a run's groups, and the pixels at its ends, in
 // other ways.
 template <typename T, int channels>
@@ -37,10 +59,15 @@ T interpolate(const WarpPoint<T>& point) {
         isSingle && (channels == 1 || (isDouble && channels == 3 && point.channel == 2));
     value = isRounded ? left + (right - left) * fx : std::fma(fx, right - left, left);
   }
-  // Scalings are resizes, with an order of their own.
-  if (point.isScaled && (sizeof(T) == 2 || std::is_same_v<T, float>)) {
+  // Scalings are resizes, with an order of their own. Of a point in the middle of a pixel, rounding
+  // decides which neighbours it has.
+  if (point.warp.isScaling() && (sizeof(T) == 2 || std::is_same_v<T, float>)) {
     const double room = std::is_integral_v<T> ? 0.51 : 1e-3;
-    if (std::abs(point.found - value) <= room) return point.found;
+    if (point.isFading && fx != 0 && fy != 0) {
+      value = fade(point);
+    } else if (std::abs(point.found - value) <= room) {
+      return point.found;
+    }
   }
   if constexpr (std::is_integral_v<T>) {
     return static_cast<T>(std::clamp<float>(std::nearbyint(value), std::numeric_limits<T>::min(),

@@ -99,8 +99,9 @@ struct WarpPoint {
   bool isInside;
   int place, runLength;
   int channel;
-  T found;                           // for rules that leave some room
-  bool isScaled;                     // by a warp that doesn't turn
+  T found;  // for rules that leave some room
+  const AffineWarp& warp;
+  bool isFading;                     // into a constant border
   std::function<T(int, int)> pixel;  // of the source, as the border continues it
 };
 
@@ -179,9 +180,10 @@ void expectAffineWarp(
           if (isDrawn && copiesPixels && affine.isTranslation()) {
             expected.set(x, y, c, pixel(static_cast<int>(sx), static_cast<int>(sy)));
           } else if (isDrawn) {
-            expected.set(x, y, c,
-                         rule(WarpPoint<T>{sx, sy, last, inside, x - begin, end - begin, c,
-                                           dst.at(x, y, c), affine.isScaling(), pixel}));
+            expected.set(
+                x, y, c,
+                rule(WarpPoint<T>{sx, sy, last, inside, x - begin, end - begin, c, dst.at(x, y, c),
+                                  affine, border == nuqBorderConstant && !inside, pixel}));
           } else if (border == nuqBorderConstant) {
             expected.set(x, y, c, static_cast<T>(warpBorderValue[c]));
           }
