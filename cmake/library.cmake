@@ -24,6 +24,8 @@ target_link_libraries(nuqi_objects PUBLIC nuqcore PRIVATE nuqi_options nuqi_kern
 # Distributions build with link-time optimisation, which would lose the aliases of frame/alias.h. There
 # is little to gain from it: every loop stands whole in its file.
 target_compile_options(nuqi_objects PRIVATE -fvisibility=hidden -fno-semantic-interposition -fno-lto)
+# Files share names of what only they see.
+set_target_properties(nuqi_objects PROPERTIES UNITY_BUILD OFF)
 # Nearly every file takes these in, and reading them can take longer than compiling the file.
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU") # clang 14 stumbles over va_list in headers behind these
   target_precompile_headers(nuqi_objects PRIVATE <immintrin.h> <algorithm> <array> <cmath> <cstring>)
@@ -51,6 +53,7 @@ add_library(nuqi SHARED $<TARGET_OBJECTS:nuqi_objects>)
 add_library(nuqi::nuqi ALIAS nuqi)
 # Installed, it finds nuqcore beside itself.
 set_target_properties(nuqi PROPERTIES OUTPUT_NAME nuqiz3 INSTALL_RPATH $ORIGIN
+                                      SOVERSION ${PROJECT_VERSION_MAJOR}
                                       LINK_DEPENDS ${PROJECT_BINARY_DIR}/exports.map)
 target_include_directories(
   nuqi PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/include>

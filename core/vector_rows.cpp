@@ -174,12 +174,13 @@ NuqStatus ownVecReImToCplx_32f(const float* re, const float* im, NuqComplex32f* 
                                int64_t count) {
   if (NuqStatus status = check(count, dst)) return status;
   if (re == nullptr && im == nullptr) return nuqErrNullPointer;
+  auto* const pairs = reinterpret_cast<float*>(dst);
   if (im == nullptr) {
-    ownVecJoinZero<0>(re, &dst->re, count);
+    ownVecJoinZero<0>(re, pairs, count);
   } else if (re == nullptr) {
-    ownVecJoinZero<1>(im, &dst->re, count);
+    ownVecJoinZero<1>(im, pairs, count);
   } else {
-    ownVecJoin(re, im, &dst->re, count);
+    ownVecJoin(re, im, pairs, count);
   }
   return nuqOk;
 }

@@ -24,10 +24,14 @@ class RandomWords {
 
   uint32_t seed() const { return newest_; }
 
+  // At least one.
   void draw(int32_t* words, int count) {
     // A copy, which the stores can't change.
     RandomWords state = *this;
-    for (int i = 0; i < count; ++i) words[i] = state.next();
+    int i = 0;
+    do {
+      words[i] = state.next();
+    } while (++i < count);
     *this = state;
   }
 

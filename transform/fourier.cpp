@@ -132,7 +132,7 @@ NuqStatus transformPairs(Image<const NuqComplex32f> src, Image<NuqComplex32f> ds
 template <FourierSpec::Id id, Fourier::Direction direction, Layout layout>
 NuqStatus transformReal(Image<const float> src, Image<float> dst, const void* buffer, void* work) {
   return transform(id, src, dst, buffer, work, [&](const FourierSpec& spec) {
-    constexpr auto function = direction == Fourier::Forward ? transformRealImage : invertRealImage;
+    const auto function = direction == Fourier::Forward ? transformRealImage : invertRealImage;
     function(spec, layout, src, {0, spec.columns.length}, dst, work);
   });
 }

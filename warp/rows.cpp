@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <type_traits>
 
 namespace nuqi::warp {
 namespace {
@@ -82,7 +83,7 @@ struct Edge {
 void ownPolygonRowSpans_64f(const Polygon& polygon, double slack, const Span& rows,
                             const Span& columns, Span* table) {
   constexpr double infinity = std::numeric_limits<double>::infinity();
-  Edge edges[std::size(polygon.vertex)];
+  Edge edges[std::extent_v<decltype(Polygon::vertex)>];
   for (int i = 0; i < polygon.count; ++i) {
     edges[i] = {polygon.vertex[i], polygon.vertex[(i + 1) % polygon.count], slack};
   }

@@ -142,8 +142,7 @@ struct Weights {
 using Weigh = std::function<Weights(double scale, int result)>;
 
 // By the distance from the middle of a result. Kernels can be stretched to the size of results.
-inline Weigh byDistance(double radius, const std::function<double(double)>& kernel,
-                        bool isStretched = false) {
+Weigh byDistance(double radius, auto kernel, bool isStretched = false) {
   return [=](double scale, int result) {
     const double place = scale * (result + 0.5) - 0.5,
                  unit = isStretched ? std::max(scale, 1.0) : 1;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <nuqi.h>
 
+#include <algorithm>
 #include <functional>
 #include <vector>
 
