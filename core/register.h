@@ -33,6 +33,11 @@ NUQI_INLINE void storeElement(T* address, T value) {
   std::memcpy(reinterpret_cast<char*>(address), &value, sizeof value);
 }
 
+// Copies such elements, by their size in bytes.
+NUQI_INLINE void copyBytes(void* to, const void* from, size_t bytes) {
+  std::memcpy(to, from, bytes);
+}
+
 template <typename T>
 struct Register {
   using Element = T;

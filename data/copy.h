@@ -76,7 +76,7 @@ void setElements(const T* values, Image<T> dst, const Region& region) {
     T* const row = dst.row(y);
 #pragma GCC unroll 4
     for (int64_t x = 0; x < region.width; ++x) {
-      std::memcpy(row + x * pixelElements, pixel, sizeof pixel);
+      copyBytes(row + x * pixelElements, pixel, sizeof pixel);
     }
   }
 }

@@ -59,7 +59,7 @@ NuqStatus setMasked(const T* value, T* dst, int32_t dstStep, NuqSize size, const
     const uint8_t* const selected = Image<const uint8_t>{mask, maskStep}.row(y);
     if constexpr (layout == Layout::AC4) {
       forSelected(selected, size.width, [&](int64_t x) NUQI_INLINE_LAMBDA {
-        std::memcpy(row + 4 * x, pixels, 3 * sizeof(T));
+        copyBytes(row + 4 * x, pixels, 3 * sizeof(T));
       });
     } else {
       Row::template copy<true>(pixels, reinterpret_cast<char*>(row), selected, size.width);

@@ -275,7 +275,8 @@ void describeWindow(const Spec& spec, const __m128* weights, const Votes& votes,
     for (int64_t x = 0; x < across; ++x) {
       const int64_t thereX = x + right / stride, thereY = y + below / stride;
       if (areAligned && thereX >= 0 && thereX < across && thereY >= 0 && thereY < down) {
-        std::copy_n(blockAt(before, thereX, thereY), spec.blockLength(), blockAt(window, x, y));
+        copyBytes(blockAt(window, x, y), blockAt(before, thereX, thereY),
+                  spec.blockLength() * sizeof(float));
         continue;
       }
       const int64_t row = window.place.y + y * stride, column = window.place.x + x * stride;

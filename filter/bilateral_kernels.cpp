@@ -121,7 +121,7 @@ class BilateralFilter {
   NUQI_INLINE static Pixels<channels> load(const T* first, int64_t pixels) {
     if (pixels >= count) return loadPixels<channels>(first);
     T some[count * channels] = {};
-    std::memcpy(some, first, static_cast<size_t>(pixels * channels) * sizeof(T));
+    copyBytes(some, first, static_cast<size_t>(pixels * channels) * sizeof(T));
     return loadPixels<channels>(some);
   }
 
@@ -465,7 +465,7 @@ class BilateralFilter {
       }
     }
     if constexpr (channels == 1) {
-      std::memcpy(dst, planes, static_cast<size_t>(pixels) * sizeof(T));
+      copyBytes(dst, planes, static_cast<size_t>(pixels) * sizeof(T));
     } else {
       for (int64_t x = 0; x < pixels; ++x) {
         for (int c = 0; c < channels; ++c) storeElement(dst + x * channels + c, planes[c][x]);

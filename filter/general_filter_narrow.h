@@ -162,7 +162,7 @@ void filterOriginal(Image<const T> windows, Image<T> dst, const Region& part, in
         rows::storeShort(reinterpret_cast<char*>(floats), count * int64_t{sizeof(float)},
                          _mm256_castps_si256(sums[row]));
         finish(floats, results, count);
-        std::memcpy(dst.row(y + row) + x, results, static_cast<size_t>(pixels.bytes));
+        copyBytes(dst.row(y + row) + x, results, static_cast<size_t>(pixels.bytes));
       }
     }
   }

@@ -269,8 +269,8 @@ void sumBytes(const uint8_t* const* rows, int64_t width, int16_t* dx, int16_t* d
   if (width < count) {
     int16_t x[count], y[count];
     store(here, sumsAt(count), x, y);
-    std::copy_n(x, width, dx);
-    std::copy_n(y, width, dy);
+    Register<int16_t>::load(x).storeFirst(dx, width);
+    Register<int16_t>::load(y).storeFirst(dy, width);
     return;
   }
   int64_t x = 0;
@@ -408,8 +408,8 @@ bool filterNarrow(Image<const float> windows, int64_t channels, const Region& pa
     for (int i = 0; i < 4; ++i) {
       if (wanted[i].pixels == nullptr) continue;
       for (int64_t j = 0; j < height; ++j) {
-        std::memcpy(wanted[i].row(y + j), kept[i] + j * across,
-                    static_cast<size_t>(part.width) * sizeof(float));
+        copyBytes(wanted[i].row(y + j), kept[i] + j * across,
+                  static_cast<size_t>(part.width) * sizeof(float));
       }
     }
   }

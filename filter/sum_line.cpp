@@ -58,7 +58,7 @@ void sumRow(const T* row, int64_t size, int64_t width, float* results) {
   auto sum = sumPixels<channels, Pixel, Sum>(row, size);
   const auto store = [&](int64_t x) NUQI_INLINE_LAMBDA {
     const Floats floats = __builtin_convertvector(sum, Floats);
-    std::memcpy(results + x * channels, &floats, channels * sizeof(float));
+    copyBytes(results + x * channels, &floats, channels * sizeof(float));
   };
   store(0);
   constexpr int64_t piece = 1024 / channels;

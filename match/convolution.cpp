@@ -220,7 +220,7 @@ NuqStatus convolveRowByRow(const Convolution<float>& convolution, const Plan& pl
 // ---- Through the Fourier transform -------------------------------------------------------------
 
 void storeTile(const float* sums, float* dst, int64_t count, float) {
-  std::memcpy(dst, sums, count * sizeof(float));
+  copyBytes(dst, sums, count * sizeof(float));
 }
 // Sums of integers are whole, and so a half stays one, whichever way they were added up.
 template <typename T>
@@ -236,7 +236,7 @@ void storeTile(const float* sums, T* dst, int64_t count, float scale) {
   T results[8];
   std::memcpy(rest, sums + i, (count - i) * sizeof(float));
   storeEight(rest, results);
-  std::memcpy(dst + i, results, (count - i) * sizeof(T));
+  copyBytes(dst + i, results, (count - i) * sizeof(T));
 }
 
 template <typename T>

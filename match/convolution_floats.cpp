@@ -111,7 +111,7 @@ void convolveStrip(const Convolution<float>& convolution, const Strip& strip) {
       addColumns(row, grouped, width - grouped);
     }
   }
-  std::memcpy(convolution.dst.row(strip.dstY) + strip.dstX, sums, strip.count * sizeof(float));
+  copyBytes(convolution.dst.row(strip.dstY) + strip.dstX, sums, strip.count * sizeof(float));
 }
 
 template <int channels>

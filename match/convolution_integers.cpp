@@ -287,7 +287,7 @@ struct Sums {
                                           ? round.toResults<T>(sumsOfRows[i])
                                           : round.toResults<T>(toFloats<T>(sums[i])));
     }
-    std::memcpy(convolution.dst.row(strip.dstY) + strip.dstX, results, strip.count * sizeof(T));
+    copyBytes(convolution.dst.row(strip.dstY) + strip.dstX, results, strip.count * sizeof(T));
   }
 };
 
@@ -377,12 +377,13 @@ void convolveWithManyTaps(const Convolution<uint8_t>& convolution, const Rule& r
 template <int taps>
 NUQI_INLINE __m128 addDotProduct(__m128 sums, const int16_t* pixels, const int16_t* lastTap) {
   int16_t values[2][8] = {};
-  std::memcpy(values[0], pixels, taps * sizeof(int16_t));
+  copyBytes(values[0], pixels, taps * sizeof(int16_t));
   for (int i = 0; i < taps; ++i) values[1][i] = loadElement(lastTap - i);
   const auto load = [&](int i) { return _mm_load_si128(reinterpret_cast<__m128i*>(values[i])); };
-  return _mm_castsi128_ps(_mm256_castsi256_si128(
-      addProducts<int16_t>(_mm256_castsi128_si256(_mm_castps_si128(sums)),
-                           _mm256_castsi128_si256(_mm_madd_epi16(load(0), load(1))))));
+  // Zeros in the other half, or whatever stands there could raise a floating-point flag.
+  return _mm256_castps256_ps128(_mm256_castsi256_ps(
+      addProducts<int16_t>(_mm256_zextsi128_si256(_mm_castps_si128(sums)),
+                           _mm256_zextsi128_si256(_mm_madd_epi16(load(0), load(1))))));
 }
 
 }  // namespace

@@ -48,7 +48,7 @@ const T* withZeros(const T* row, int64_t length, int64_t first, int64_t end, T (
   const int64_t from = std::clamp<int64_t>(-first, 0, end - first);
   const int64_t to = std::clamp<int64_t>(length - first, from, end - first);
   std::memset(copy, 0, from * sizeof(T));
-  std::memcpy(copy + from, row + first + from, (to - from) * sizeof(T));
+  copyBytes(copy + from, row + first + from, (to - from) * sizeof(T));
   std::memset(copy + to, 0, (end - first - to) * sizeof(T));
   return copy;
 }

@@ -71,7 +71,7 @@ struct OrderedExtreme {
         for (int i = 0; i < 3; ++i) vectors[i] = fold(vectors[i], _mm_loadu_ps(pixel + 4 * i));
       }
       if (pixel == end) continue;
-      std::memcpy(lanes.data(), pixel, (end - pixel) * sizeof(float));
+      copyBytes(lanes.data(), pixel, (end - pixel) * sizeof(float));
       for (int i = 0; 4 * i < end - pixel; ++i) {
         vectors[i] = fold(vectors[i], _mm_loadu_ps(&lanes[4 * i]));
       }

@@ -52,7 +52,7 @@ class BlockSums {
   // The first elements, and zeros behind them.
   NUQI_INLINE void addFirst(const T* elements, int64_t count) {
     T block[blockElements<T>] = {};
-    std::memcpy(block, elements, count * sizeof(T));
+    copyBytes(block, elements, count * sizeof(T));
     add(block);
   }
 

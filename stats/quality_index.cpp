@@ -43,8 +43,8 @@ auto sumProducts(const T* row1, const T* row2, int64_t count, const Block& means
   if (x < count) {
     T a[blockElements] = {}, b[blockElements] = {};
     Block mean1{}, mean2{};
-    std::copy_n(row1 + x, count - x, a);
-    std::copy_n(row2 + x, count - x, b);
+    copyBytes(a, row1 + x, (count - x) * sizeof(T));
+    copyBytes(b, row2 + x, (count - x) * sizeof(T));
     std::copy_n(means1.begin(), count - x, mean1.begin());
     std::copy_n(means2.begin(), count - x, mean2.begin());
     add(a, b, mean1, mean2);

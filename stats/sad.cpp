@@ -198,7 +198,9 @@ void slide(const Image<const T>& src, const Image<const T>& tpl, const Image<D>&
             const int64_t size = std::min<int64_t>(piece, part.width - i);
             const int64_t there = std::min(size + more, image.width - x - i);
             T elements[piece + more];
-            std::fill_n(std::copy_n(start.row(j) + i, there, elements), size + more - there, T{});
+            std::copy_n(reinterpret_cast<const char*>(start.row(j) + i), there * sizeof(T),
+                        reinterpret_cast<char*>(elements));  // from any address
+            std::fill_n(elements + there, size + more - there, T{});
             Tile<T>::add({elements, 0}, {tpl.row(j) + i, 0}, {size, 1}, sums);
           }
         }

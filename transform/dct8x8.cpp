@@ -377,7 +377,7 @@ NuqStatus nuqiDCT8x8InvLSClip_16s8u_C1R(const int16_t* src, uint8_t* dst, int32_
 NuqStatus nuqiZigzagFwd8x8_16s_C1(const int16_t* src, int16_t* dst) {
   if (NuqStatus status = checkBlock(src, dst)) return status;
   int16_t block[64];
-  std::memcpy(block, src, sizeof block);
+  copyBytes(block, src, sizeof block);
   for (int i = 0; i < 64; ++i) storeElement(dst + i, block[zigzag[i]]);
   return nuqOk;
 }
@@ -385,6 +385,6 @@ NuqStatus nuqiZigzagInv8x8_16s_C1(const int16_t* src, int16_t* dst) {
   if (NuqStatus status = checkBlock(src, dst)) return status;
   int16_t block[64];
   for (int i = 0; i < 64; ++i) block[zigzag[i]] = loadElement(src + i);
-  std::memcpy(dst, block, sizeof block);
+  copyBytes(dst, block, sizeof block);
   return nuqOk;
 }

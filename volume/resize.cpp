@@ -83,9 +83,9 @@ void resizeNearest(const Mapping& mapX, const Mapping& mapY, const Mapping& mapZ
       T* const row = dst.plane(k).row(j);
       const int64_t rowBytes = mapX.count * int64_t{sizeof(T)};
       if (k > 0 && z[k] == z[k - 1]) {
-        std::memcpy(row, dst.plane(k - 1).row(j), rowBytes);
+        copyBytes(row, dst.plane(k - 1).row(j), rowBytes);
       } else if (j > 0 && y[j] == y[j - 1]) {
-        std::memcpy(row, dst.plane(k).row(j - 1), rowBytes);
+        copyBytes(row, dst.plane(k).row(j - 1), rowBytes);
       } else {
         const T* const from = src.plane(z[k]).row(y[j]);
         for (int64_t i = 0; i < mapX.count; ++i) storeElement(row + i, loadElement(from + x[i]));

@@ -250,7 +250,7 @@ NUQI_INLINE __m256 loadTwoPixels(const char* first) {
 template <typename T, Layout layout>
 NUQI_INLINE void copyPixels(const Blocks<T, layout>& blocks, T* dst, int written) {
   forEachWritten<T>(written, [&](int i) NUQI_INLINE_LAMBDA {
-    std::memcpy(dst + i * elementsOf(layout), blocks[i], processedChannels(layout) * sizeof(T));
+    copyBytes(dst + i * elementsOf(layout), blocks[i], processedChannels(layout) * sizeof(T));
   });
 }
 

@@ -51,7 +51,7 @@ struct Elements {
       _mm256_storeu_si256(reinterpret_cast<__m256i*>(dst),
                           _mm256_load_si256(reinterpret_cast<const __m256i*>(values)));
     } else {
-      std::memcpy(dst, values, sizeof values);
+      copyBytes(dst, values, sizeof values);
     }
   }
 };
@@ -150,7 +150,7 @@ NUQI_INLINE void copyPixel(const T (&pixel)[4], T* dst, bool isWhole) {
   } else if (sizeof(T) == 4 && isWhole) {
     copyHalf(0);
   } else {
-    std::memcpy(dst, pixel, (isWhole ? 4 : 3) * sizeof(T));
+    copyBytes(dst, pixel, (isWhole ? 4 : 3) * sizeof(T));
   }
 }
 

@@ -41,7 +41,7 @@ NUQI_INLINE Points<Reals<T>> pointsWithin(const Bounds<RealOf<T>>& bounds, const
   const auto load = [=](const RealOf<T>* row) NUQI_INLINE_LAMBDA {
     Reals<T> some;
     if (left >= lanesOf<T>) {
-      std::memcpy(&some, row, sizeof some);
+      copyBytes(&some, row, sizeof some);
       return some;
     }
     const __m256i mask = reinterpret_cast<__m256i>(maskOf<T>(lanesLeft<T>(left)));

@@ -166,9 +166,9 @@ struct VectorMathCall {
     int32_t index = 0;
     for (; index <= count - lanes; index += lanes) {
       V x[inputs], result[outputs];
-      for (int i = 0; i < inputs; ++i) std::memcpy(&x[i], src[i] + index, sizeof(V));
+      for (int i = 0; i < inputs; ++i) copyBytes(&x[i], src[i] + index, sizeof(V));
       step(x, result);
-      for (int i = 0; i < outputs; ++i) std::memcpy(dst[i] + index, &result[i], sizeof(V));
+      for (int i = 0; i < outputs; ++i) copyBytes(dst[i] + index, &result[i], sizeof(V));
     }
     if (index < count) {
       // The other lanes hold a number that every formula covers.

@@ -223,12 +223,13 @@ class TestImage {
   T at(int x, int y, int channel = 0) const {
     if (isMissing(x, channel)) return T{};
     T value;
-    std::memcpy(&value, const_cast<TestImage*>(this)->address(x, y, channel), sizeof value);
+    const T* const from = const_cast<TestImage*>(this)->address(x, y, channel);
+    std::memcpy(&value, reinterpret_cast<const char*>(from), sizeof value);
     return value;
   }
   void set(int x, int y, int channel, T value) {
     if (isMissing(x, channel)) return;
-    std::memcpy(address(x, y, channel), &value, sizeof value);
+    std::memcpy(reinterpret_cast<char*>(address(x, y, channel)), &value, sizeof value);
   }
 
   // Calls function(x, y, channel) for every element, or for the first channels of each pixel only.
