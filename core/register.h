@@ -165,12 +165,12 @@ NUQI_INLINE Register<double> fma(Register<double> a, Register<double> b, Registe
 // as they like, differently in a row's loop and at its end. These keep their order.
 NUQI_INLINE Register<float> addInOrder(Register<float> first, Register<float> second) {
   __m256 sum;
-  asm("vaddps %2, %1, %0" : "=x"(sum) : "x"(first.floats()), "xm"(second.floats()));
+  asm("vaddps %2, %1, %0" : "=x"(sum) : "x"(first.floats()), "x"(second.floats()));
   return toRegister(sum);
 }
 NUQI_INLINE Register<float> multiplyInOrder(Register<float> first, Register<float> second) {
   __m256 product;
-  asm("vmulps %2, %1, %0" : "=x"(product) : "x"(first.floats()), "xm"(second.floats()));
+  asm("vmulps %2, %1, %0" : "=x"(product) : "x"(first.floats()), "x"(second.floats()));
   return toRegister(product);
 }
 

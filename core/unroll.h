@@ -8,7 +8,8 @@
 
 namespace nuqi {
 
-// Runs a function with 0, 1, ... up to count - 1 as constants.
+// Runs a function with 0, 1, ... up to count - 1 as constants. Of a short loop over an array of
+// registers, clang would keep the array in memory.
 template <int count, typename Function>
 NUQI_INLINE void unroll(Function function) {
   [&]<int... i>(std::integer_sequence<int, i...>) NUQI_INLINE_LAMBDA {

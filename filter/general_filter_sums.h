@@ -130,9 +130,11 @@ NUQI_INLINE void filter(Image<const T> windows, Image<T> dst, int64_t channels,
       place += Sums::taps * channels, coefficients += Sums::taps;
     };
     int64_t left = endTap - firstTap;
+    // Asked after the loop, some compilers would hold all sums twice.
+    const bool isOdd = left % Sums::taps != 0;
     for (; left >= Sums::taps; left -= Sums::taps) addTaps(channels);
     // Behind the last pixel there may be none. Its neighbour has a coefficient of 0.
-    if (left > 0) addTaps(std::integral_constant<int, 0>());
+    if (isOdd) addTaps(std::integral_constant<int, 0>());
   };
   const auto addColumns = [&](int64_t first, int64_t end) NUQI_INLINE_LAMBDA {
     if constexpr (rows == 2) addLine(std::integer_sequence<int, 0, 1>(), 0, first, end);

@@ -57,7 +57,13 @@ void lookUpChannel(const Image<const float>& src, const Image<float>& dst, const
     };
     int32_t signs = 0;
     for (int64_t i = 0; i < width; ++i) signs |= intervals[i];
-    if (signs >= 0 || width < 32) {
+    if (signs >= 0) {  // needs no branches
+      for (int64_t i = 0; i < width; ++i) {
+        storeElement(row + i * elements, valueIn(intervals[i], values[i]));
+      }
+      return;
+    }
+    if (width < 32) {
       for (int64_t i = 0; i < width; ++i) store(i);
       return;
     }

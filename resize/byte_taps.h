@@ -81,9 +81,10 @@ class ByteTaps {
   template <typename Use>
   NUQI_INLINE void forEachGroup(const void* row, Use use) const {
     const char* const bytes = static_cast<const char*>(row);
-    if (windows_ == 1) return run<1>(bytes, use);
-    if (windows_ == 2) return run<2>(bytes, use);
-    return run<mostWindows>(bytes, use);
+    const ByteTaps copy = *this;  // which the stores can't change
+    if (windows_ == 1) return copy.run<1>(bytes, use);
+    if (windows_ == 2) return copy.run<2>(bytes, use);
+    return copy.run<mostWindows>(bytes, use);
   }
 
  private:

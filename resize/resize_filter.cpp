@@ -221,18 +221,20 @@ template <int bits>
 void sumColumns(const uint8_t* row, const FilterAxis& axis, const int32_t* index,
                 const int16_t* weights, int64_t first, int64_t end, uint8_t* dst) {
   const int64_t phases = axis.phases, padded = axis.paddedTaps();
-  int64_t phase = first % phases;
   const uint8_t* period = row + first / phases * axis.period - axis.radius;
+  const int32_t* place = index + first % phases;
+  const int16_t* weight = weights + first % phases * padded;
   // The next result, as four sums.
   const auto next = [&]() NUQI_INLINE_LAMBDA {
-    __m128i sums = _mm_setzero_si128();
-    for (int64_t k = 0; k < padded; k += 8) {
-      const __m128i taps = _mm_cvtepu8_epi16(_mm_loadu_si64(period + index[phase] + k));
-      const int16_t* const eight = weights + phase * padded + k;
-      sums = _mm_add_epi32(
-          sums, _mm_madd_epi16(taps, _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(eight))));
-    }
-    if (++phase == phases) phase = 0, period += axis.period;
+    const auto sumsAt = [=](int64_t k) NUQI_INLINE_LAMBDA {
+      const __m128i taps = _mm_cvtepu8_epi16(_mm_loadu_si64(period + *place + k));
+      return _mm_madd_epi16(taps, _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(weight + k)));
+    };
+    // Often these are all, and a loop would take long to begin.
+    __m128i sums = sumsAt(0);
+    for (int64_t k = 8; k < padded; k += 8) sums = _mm_add_epi32(sums, sumsAt(k));
+    weight += padded;
+    if (++place == index + phases) place = index, weight = weights, period += axis.period;
     return sums;
   };
   int64_t x = first;

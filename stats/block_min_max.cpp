@@ -41,11 +41,13 @@ class BlockExtremes {
     }
     if (folded < columns) foldInto(columns_, count - columns + folded, columns_ + columns - folded);
     if (continuesLast) columns_[0] = fold(last_, columns_[0]);
+    T best = best_;  // which stores to dst_ can't change
     for (int64_t i = 0; i < results; ++i) {
       last_ = columns_[i * columns];
-      best_ = fold(best_, last_);
+      best = fold(best, last_);
       if (dst_.pixels != nullptr) storeElement(dst_.row(y) + x + i, last_);
     }
+    best_ = best;
   }
 
   void storeTotal() const {

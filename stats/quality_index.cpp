@@ -27,7 +27,7 @@ auto sumProducts(const T* row1, const T* row2, int64_t count, const Block& means
   __m256 sums[3][3] = {};
   const auto add = [&](const T* a, const T* b, const Block& mean1,
                        const Block& mean2) NUQI_INLINE_LAMBDA {
-    for (int i = 0; i < 3; ++i) {
+    unroll<3>([&](int i) NUQI_INLINE_LAMBDA {
       const auto centred = [=](const T* elements, const Block& mean) NUQI_INLINE_LAMBDA {
         const __m256i bits = lanes::load<8 * sizeof(T)>(elements + 8 * i);
         return lanes::widen<float, T>(bits).floats() - _mm256_loadu_ps(mean.data() + 8 * i);
@@ -36,7 +36,7 @@ auto sumProducts(const T* row1, const T* row2, int64_t count, const Block& means
       sums[0][i] = _mm256_fmadd_ps(value1, value1, sums[0][i]);
       sums[1][i] = _mm256_fmadd_ps(value2, value2, sums[1][i]);
       sums[2][i] = _mm256_fmadd_ps(value1, value2, sums[2][i]);
-    }
+    });
   };
   int64_t x = 0;
   for (; x + blockElements <= count; x += blockElements) add(row1 + x, row2 + x, means1, means2);

@@ -6,6 +6,7 @@
 
 #include <cmath>
 
+#include "core/unroll.h"
 #include "core/vectors.h"
 #include "warp/bilinear_map.h"
 
@@ -134,13 +135,13 @@ class InversePoints final : public PointRule {
     for (int i = 0; i < count; ++i) groups[i] = next();
   }
   NUQI_INLINE SourcePoints next() {
-    const auto [p, q, r] = steps_.next();
+    const auto sums = steps_.next();
     SourcePoints points;
-    for (int i = 0; i < 2; ++i) {
-      const auto [x, y] = solve(p.parts[i], q.parts[i], r.parts[i]);
+    unroll<2>([&](int i) NUQI_INLINE_LAMBDA {
+      const auto [x, y] = solve(sums.first.parts[i], sums.second.parts[i], sums.third.parts[i]);
       points.x.parts[i] = toSource_ == nullptr ? x : mapped(toSource_->c[0], x, y);
       points.y.parts[i] = toSource_ == nullptr ? y : mapped(toSource_->c[1], x, y);
-    }
+    });
     return points;
   }
 

@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "core/unroll.h"
 #include "warp/blocks.h"
 
 namespace nuqi::warp {
@@ -20,7 +21,7 @@ NUQI_INLINE void storeBlockSums(const Blocks<T, layout>& blocks, const Weights<T
 #pragma GCC unroll 1
   for (int row = 0; row < taps; ++row) {
     const typename Blocks<T, layout>::template Row<taps> pixels(blocks, row);
-    for (int c = 0; c < processedChannels(layout); ++c) {
+    unroll<processedChannels(layout)>([&](auto c) NUQI_INLINE_LAMBDA {
       const auto pair = [&](int i) NUQI_INLINE_LAMBDA {
         return pixels[c + i * elements] * weightsX[i] +
                pixels[c + (i + 1) * elements] * weightsX[i + 1];
@@ -28,7 +29,7 @@ NUQI_INLINE void storeBlockSums(const Blocks<T, layout>& blocks, const Weights<T
       Reals<T> sum = pair(0) + pair(2);
       if constexpr (taps == 6) sum += pair(4);
       sums[c][row] = sum * weightsY[row];
-    }
+    });
   }
   storePixels<T, layout>(dst, written, [&](int c) NUQI_INLINE_LAMBDA {
     const Reals<T>(&rows)[taps] = sums[c];

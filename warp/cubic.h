@@ -95,14 +95,14 @@ NUQI_INLINE Real cubicSum(const CubicOrder& order, int channel, bool isLast, con
                           const std::array<Real, 4>& weightsX,
                           const std::array<Real, 4>& weightsY) {
   Real sums[4];
-  for (int i = 0; i < 4; ++i) {
+  unroll<4>([&](int i) NUQI_INLINE_LAMBDA {
     const auto value = [&](int k) NUQI_INLINE_LAMBDA {
       return order.isByRows ? pixel(i, k) : pixel(k, i);
     };
     const bool isOther = i == order.otherColumn && channel >= order.otherChannel;
     sums[i] =
         sumOf(isOther ? order.other : order.first, value, order.isByRows ? weightsX : weightsY);
-  }
+  });
   return sumOf(
       isLast ? order.secondOfLast : order.second, [&](int i) NUQI_INLINE_LAMBDA { return sums[i]; },
       order.isByRows ? weightsY : weightsX);

@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 
+#include "core/unroll.h"
 #include "warp/lanes.h"
 #include "warp/quad.h"
 
@@ -41,12 +42,12 @@ NUQI_INLINE std::array<__m256, 4> cubicWeightsAt(__m256 fraction,
                                                  Polynomials polynomials) {
   const __m256 square = fraction * fraction, cube = fraction * square;
   std::array<__m256, 4> weights;
-  for (int i = 0; i < 4; ++i) {
+  unroll<4>([&](int i) NUQI_INLINE_LAMBDA {
     const auto at = [&](int row) NUQI_INLINE_LAMBDA { return _mm256_set1_ps(table[row][i]); };
     weights[i] = polynomials == Polynomials::Nested
                      ? fma(fma(fma(at(0), fraction, at(1)), fraction, at(2)), fraction, at(3))
                      : fma(cube, at(0), fma(square, at(1), fma(fraction, at(2), at(3))));
-  }
+  });
   return weights;
 }
 
