@@ -92,7 +92,8 @@ enum {
  * memory that you bring. The order is always the same: ask for the size of the spec, build it with
  * Init, ask for the size of the work buffer, then call the operation as often as you like.
  *
- * Both may start at any address, but a spec works only where it was built. Operations only read it,
+ * Both may start at any address, but a spec works only where it was built: in a copy, or where a
+ * garbage collector has moved it, calls can crash or give wrong pixels. Operations only read it,
  * unless their header says otherwise, so that threads can share it, each with a work buffer of its
  * own. A buffer that an Init takes may be released after it.
  *
