@@ -58,6 +58,7 @@ struct FloatSetting {
 };
 
 constexpr FloatSetting toNearest = {mxcsr::roundNearest, mxcsr::rounding, mxcsr::rounding};
+constexpr FloatSetting upwards = {mxcsr::roundUp, mxcsr::rounding, mxcsr::rounding};
 constexpr FloatSetting towardZero = {mxcsr::roundTowardZero, mxcsr::rounding, mxcsr::rounding};
 // Results too small for a normal number become 0, and the caller isn't told.
 constexpr FloatSetting smallToZero = {

@@ -14,6 +14,10 @@ namespace {
 double difference(double a, double b, double c, double d) {
   return std::fma(a, b, -(c * d));
 }
+// Its opposite, which is rounded after the change of sign: callers may round upwards or down.
+double opposite(double a, double b, double c, double d) {
+  return std::fma(-a, b, c * d);
+}
 
 // From the destination to the source. The order of operations is part of every point.
 struct Inverse {
@@ -30,16 +34,16 @@ struct Inverse {
     const double k = difference(a[1][2], a[2][3], a[1][3], a[2][2]),
                  p = difference(a[0][2], a[2][3], a[0][3], a[2][2]),
                  q = difference(a[0][2], a[1][3], a[0][3], a[1][2]);
-    const double s0 = std::fma(a[2][1], q, a[0][1] * k), s1 = std::fma(a[2][0], q, a[0][0] * k),
+    const double s0 = std::fma(-a[2][1], q, -(a[0][1] * k)), s1 = std::fma(a[2][0], q, a[0][0] * k),
                  s2 = std::fma(a[2][0], difference(a[0][1], a[1][3], a[0][3], a[1][1]),
                                difference(a[0][0], difference(a[1][1], a[2][3], a[1][3], a[2][1]),
                                           a[1][0], difference(a[0][1], a[2][3], a[0][3], a[2][1])));
     const double inverse[3][4] = {
-        {m00 * r, -difference(a[0][1], a[2][2], a[0][2], a[2][1]) * r,
-         difference(a[0][1], a[1][2], a[0][2], a[1][1]) * r, std::fma(-s0, r, a[1][1] * p * r)},
+        {m00 * r, opposite(a[0][1], a[2][2], a[0][2], a[2][1]) * r,
+         difference(a[0][1], a[1][2], a[0][2], a[1][1]) * r, std::fma(s0, r, a[1][1] * p * r)},
         {-m10 * r, difference(a[0][0], a[2][2], a[0][2], a[2][0]) * r,
-         -difference(a[0][0], a[1][2], a[0][2], a[1][0]) * r, std::fma(s1, r, -(a[1][0] * p * r))},
-        {m20 * r, -difference(a[0][0], a[2][1], a[0][1], a[2][0]) * r,
+         opposite(a[0][0], a[1][2], a[0][2], a[1][0]) * r, std::fma(s1, r, -(a[1][0] * p * r))},
+        {m20 * r, opposite(a[0][0], a[2][1], a[0][1], a[2][0]) * r,
          difference(a[0][0], a[1][1], a[0][1], a[1][0]) * r, -(r * s2)}};
     std::copy_n(inverse[0], 12, m[0]);
     return true;

@@ -194,7 +194,8 @@ struct Lanczos {
       weights = sineWeightsAt(fraction);
     } else {
       // Straight lines between samples: up to 5e-5 away from the kernel itself.
-      const __m256 place = fraction * perPixel;
+      // Where callers round upwards, large floats just before a pixel can lie far before it.
+      const __m256 place = _mm256_max_ps(_mm256_set1_ps(-0.5f), fraction * perPixel);
       const __m256i before = toIntegers(place);
       const __m256 rest = place - toReals(before);
       int32_t sample[8];

@@ -2,6 +2,7 @@
 #include <nuqr/warp_affine.h>
 
 #include "core/float_environment.h"
+#include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/volume/sampling.h"
 
@@ -180,6 +181,26 @@ TEST(VolumeWarpAffine, SeesNothingBesideTheCuboid) {
       }
     }
   }
+}
+
+// A point here lies halfway between two voxels, and takes the one to which its matrix was rounded.
+// Compilers may move signs in front of what is rounded.
+TEST(VolumeWarpAffine, RoundsUpwardsInAFixedOrder) {
+  TestVolume<uint16_t> src({7, 6, 8}, Placement::EndsAtGuard);
+  src.forEach([&](int x, int y, int z) {
+    src.set(x, y, z, static_cast<uint16_t>(1 + x + 10 * y + 100 * z));
+  });
+  TestVolume<uint16_t> dst({9, 9, 9}, Placement::EndsAtGuard);
+  dst.forEach([&](int x, int y, int z) { dst.set(x, y, z, 0); });
+  const NuqAffineCoeffs3D matrix = {
+      {2 / 6.0, -4 / 6.0, 5 / 6.0, 0}, {0.5, 2, 1, 0.5}, {-2 / 6.0, 2 / 6.0, 10 / 6.0, 1 / 6.0}};
+  {
+    const FloatScope scope(upwards);
+    warp(src, {0, 0, 0, 7, 6, 8}, dst, {0, 0, 0, 9, 9, 9}, matrix, nuqInterNearest);
+  }
+  Checksum checksum;
+  dst.forEach([&](int x, int y, int z) { checksum.add(dst.at(x, y, z)); });
+  EXPECT_EQ(checksum.value(), 510503058);
 }
 
 TEST(VolumeWarpAffine, SinglePlanesAreImages) {

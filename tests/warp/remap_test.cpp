@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "core/float_environment.h"
 #include "tests/support/test_image.h"
 
 namespace nuqi::test {
@@ -558,6 +559,23 @@ TEST(Remap, FindsRowsOfVeryHighImages) {
         EXPECT_EQ(dst, std::vector<uint8_t>(16, 100)) << height << ", " << interpolation;
       }
     }
+  }
+}
+
+// Rounded upwards, the next float can lie at the next pixel. Rows overlap here, too.
+TEST(Remap, LanczosOfVeryHighImagesStaysCloseInAnyRoundingMode) {
+  for (int row : {1 << 16, 1 << 17, 1 << 20, 1 << 23}) {
+    std::vector<uint8_t> src(row + 20), dst(8);
+    for (int i = -8; i < 20; ++i) src[row + i] = static_cast<uint8_t>(100 + 5 * i);
+    const std::vector<float> x(8, 3);
+    std::vector<float> y;
+    for (int i = 0; i < 8; ++i) y.push_back(static_cast<float>(row - 3 + i));
+    {
+      const FloatScope scope(upwards);
+      nuqiRemap_8u_C1R(src.data(), {8, row + 12}, 1, {0, 0, 8, row + 12}, x.data(), 32, y.data(),
+                       32, dst.data(), 8, {8, 1}, nuqInterLanczos);
+    }
+    for (int i = 0; i < 8; ++i) EXPECT_NEAR(dst[i], src[row + i], 5) << row << ", " << i;
   }
 }
 
