@@ -25,6 +25,8 @@ export PKG_CONFIG_PATH=$package
 "$cc" -std=c11 $warnings "$sources/application/application.c" -o "$folder/application" \
   $(pkg-config --cflags --libs nuqi) -Wl,-rpath,"$libraries"
 "$folder/application"
+# By this version, packages of applications come to depend on the library's.
+[[ $(readelf -d "$folder/application") = *libnuqiz3.so.1]* ]]
 
 for header in $(cd "$folder/nuqi/include" && find . -name '*.h'); do
   echo "#include \"$header\"" >"$folder/header.c"
