@@ -235,11 +235,10 @@ class PixelMover {
     __m256i result = _mm256_setzero_si256();
     unroll<channels.sourcePlanes * sourcePieces>([&](auto i) NUQI_INLINE_LAMBDA {
       static constexpr Units units = unitsOf(to, i);
+      constexpr int taken = areApart ? units.placesTaken : units.taken;  // GCC's -O0 needs its name
       const __m256i from = source[i / sourcePieces][i % sourcePieces];
-      if constexpr (areApart) {
-        result = _mm256_blend_epi32(result, from, units.placesTaken);
-      } else if constexpr (units.taken != 0) {
-        result = _mm256_blend_epi32(result, permute(from, units), units.taken);
+      if constexpr (taken != 0) {
+        result = _mm256_blend_epi32(result, areApart ? from : permute(from, units), taken);
       }
     });
     return areApart ? permute(result, all) : result;

@@ -122,7 +122,8 @@ struct Tile<float> {
 
 // The sum of a single place.
 template <typename T>
-uint64_t sumAt(const Image<const T>& src, const Image<const T>& tpl, const Region& part) {
+NUQI_INLINE uint64_t sumAt(const Image<const T>& src, const Image<const T>& tpl,
+                           const Region& part) {
   const int64_t bytes = part.width * int64_t{sizeof(T)};
   __m256i sums = _mm256_setzero_si256();
   for (int64_t y = 0; y < part.height; ++y) {

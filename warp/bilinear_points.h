@@ -17,13 +17,14 @@ struct SourcePoints {
 };
 
 // A rule as the drawing sees it: told the first row and each next one, and the column where a run
-// of pixels begins, it gives the points of the run, whole groups of eight at a time.
+// of pixels begins, it gives the points of the run, whole groups of eight at a time. Pure functions
+// would make a debug build by clang need the C++ library.
 class PointRule {
  public:
-  virtual void startAt(int32_t row) = 0;
-  virtual void nextRow() = 0;
-  virtual void startRun(int32_t column) = 0;
-  virtual void findGroups(SourcePoints* groups, int count) = 0;
+  virtual void startAt(int32_t /*row*/) {}
+  virtual void nextRow() {}
+  virtual void startRun(int32_t /*column*/) {}
+  virtual void findGroups(SourcePoints* /*groups*/, int /*count*/) {}
 
  protected:
   ~PointRule() = default;
