@@ -20,8 +20,10 @@ class ScaledExp {
  public:
   // Not inlined, so that its arithmetic stays in the scope that the caller opens.
   [[gnu::noinline]] explicit ScaledExp(int32_t scaleFactor) {
-    // Infinite beyond the range of doubles; then everything saturates, also 0 times infinity.
-    const double scale = std::ldexp(1, -std::clamp(scaleFactor, -3000, 3000));
+    // Infinite beyond the range of doubles; then everything saturates, also 0 times infinity. Some
+    // libraries' ldexp would give the largest double there, as the caller's rounding mode has it.
+    const double scale = scaleFactor < -1023 ? std::numeric_limits<double>::infinity()
+                                             : std::ldexp(1, -std::min(scaleFactor, 3000));
     constexpr double ln2 = 0.693147180559945;
     // From 710 on e^x is infinite too.
     const int first =

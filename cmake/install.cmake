@@ -1,6 +1,6 @@
 include(CMakePackageConfigHelpers)
 
-install(TARGETS nuqi nuqcore EXPORT nuqiTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+install(TARGETS nuqi nuqcore EXPORT nuqiTargets)
 install(DIRECTORY include/nuqi include/nuqr DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}
         FILES_MATCHING PATTERN "*.h")
 install(FILES ${NUQI_GENERATED_INCLUDE}/nuqi.h ${NUQI_GENERATED_INCLUDE}/nuqr.h nuqcore/nuqcore.h

@@ -60,9 +60,19 @@ target_include_directories(
               $<BUILD_INTERFACE:${NUQI_GENERATED_INCLUDE}>
               $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}>)
 target_link_libraries(nuqi PRIVATE nuqcore $<BUILD_INTERFACE:nuqi_options>)
-# Only the C library, its maths part and nuqcore may remain as dependencies at run time.
-target_link_options(nuqi PRIVATE -Wl,--version-script=${PROJECT_BINARY_DIR}/exports.map
-                    -Wl,--as-needed -Wl,-Bsymbolic)
+if(WIN32)
+  # A module definition does the same, and other compilers make import libraries from it.
+  file(READ ${exports} names)
+  file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/nuqiz3.def
+       CONTENT "LIBRARY nuqiz3.dll\nEXPORTS\n@names@" @ONLY)
+  target_sources(nuqi PRIVATE ${PROJECT_BINARY_DIR}/nuqiz3.def)
+  install(FILES ${PROJECT_BINARY_DIR}/nuqiz3.def DESTINATION ${CMAKE_INSTALL_LIBDIR})
+  set_target_properties(nuqi nuqcore PROPERTIES PREFIX "" DEBUG_POSTFIX "")
+else()
+  # Only the C library, its maths part and nuqcore may remain as dependencies at run time.
+  target_link_options(nuqi PRIVATE -Wl,--version-script=${PROJECT_BINARY_DIR}/exports.map
+                      -Wl,--as-needed -Wl,-Bsymbolic)
+endif()
 target_link_libraries(nuqi PRIVATE m)
 
 # The same objects as an archive, for tests and benchmarks that look inside.

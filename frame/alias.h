@@ -9,5 +9,4 @@
 // knows no types, so there is nothing to warn about.
 #pragma once
 
-#define NUQI_ALIAS(name, body) \
-  asm(".globl " #name "\n.type " #name ", @function\n.set " #name ", " #body)
+#define NUQI_ALIAS(name, body) asm(".globl " #name "\n.set " #name ", " #body)

@@ -1,7 +1,7 @@
 #include "nuqcore.h"
 
 #include <cpuid.h>
-#include <stdlib.h>
+#include <mm_malloc.h>
 
 namespace {
 
@@ -43,8 +43,7 @@ constexpr uint64_t streamingFeatures = 0x10008000;
 
 void* nuqMalloc_L(int64_t bytes) {
   if (bytes <= 0) return nullptr;
-  void* block = nullptr;
-  return posix_memalign(&block, 64, static_cast<size_t>(bytes)) == 0 ? block : nullptr;
+  return _mm_malloc(static_cast<size_t>(bytes), 64);
 }
 
 void* nuqMalloc(int32_t bytes) {
@@ -52,7 +51,7 @@ void* nuqMalloc(int32_t bytes) {
 }
 
 void nuqFree(void* block) {
-  free(block);
+  _mm_free(block);
 }
 
 int32_t nuqGetMaxCacheSizeB(int32_t* bytes) {

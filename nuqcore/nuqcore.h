@@ -5,7 +5,7 @@
 
 #include <stdint.h>
 
-#if defined(__GNUC__)
+#if defined(__ELF__)
 #define NUQCORE_API __attribute__((visibility("default")))
 #else
 #define NUQCORE_API

@@ -12,6 +12,7 @@
 //   }
 #pragma once
 
+#include <nuqcore.h>
 #include <nuqi/types.h>
 
 #include <chrono>
@@ -44,8 +45,7 @@ class Bench {
   template <typename T>
   BenchImage<T> image(int channels, NuqSize imageSize) const {
     const int step = (imageSize.width * channels * static_cast<int>(sizeof(T)) + 63) / 64 * 64;
-    std::shared_ptr<void> memory(std::aligned_alloc(64, size_t(step) * imageSize.height),
-                                 std::free);
+    std::shared_ptr<void> memory(nuqMalloc_L(int64_t{step} * imageSize.height), nuqFree);
     T* const pixels = static_cast<T*>(memory.get());
     const size_t count = size_t(step) * imageSize.height / sizeof(T);
     uint64_t state = 88172645463325252;

@@ -4,7 +4,7 @@
 
 #include <stdint.h>
 
-#if defined(__GNUC__)
+#if defined(__ELF__)
 #define NUQI_API __attribute__((visibility("default")))
 #else
 #define NUQI_API

@@ -6,6 +6,7 @@
 
 #include "tests/support/scale_factor.h"
 #include "tests/support/test_image.h"
+#include "tests/support/traps.h"
 
 namespace nuqi::test {
 namespace {
@@ -88,14 +89,16 @@ TEST(Unary, ComputesEveryIntegerAtEveryScale) {
 
 TEST(Unary, ComputesIntegersInEveryModeOfTheCaller) {
   for (int mode : {FE_DOWNWARD, FE_UPWARD, FE_TOWARDZERO}) {
-    for (int scaleFactor : {0, 1, -2, 2000, -2000}) {
+    for (int scaleFactor : {0, 1, -2, 2000, -1023, -1024, -2000}) {
       const uint16_t src[] = {0, 1, 2, 5, 9, 30, 800, 65535};
       uint16_t roots[8], exponentials[8];
       std::fesetround(mode);
-      feenableexcept(FE_INVALID | FE_DIVBYZERO | FE_OVERFLOW);
-      nuqiSqrt_16u_C1RSfs(src, 16, roots, 16, {8, 1}, scaleFactor);
-      nuqiExp_16u_C1RSfs(src, 16, exponentials, 16, {8, 1}, scaleFactor);
-      std::fesetenv(FE_DFL_ENV);
+      {
+        const FloatScope scope(traps);
+        nuqiSqrt_16u_C1RSfs(src, 16, roots, 16, {8, 1}, scaleFactor);
+        nuqiExp_16u_C1RSfs(src, 16, exponentials, 16, {8, 1}, scaleFactor);
+      }
+      std::fesetround(FE_TONEAREST);
       for (int i = 0; i < 8; ++i) {
         EXPECT_EQ(roots[i], scaledRoot(src[i], scaleFactor)) << src[i] << ", " << scaleFactor;
         EXPECT_EQ(exponentials[i], scaledExp(src[i], scaleFactor)) << src[i] << ", " << scaleFactor;

@@ -260,6 +260,7 @@ TEST(Copy, WritesLargeImagesPastTheCache) {
   cacheBytes = 0x7FFFFFFF;
 }
 
+#ifndef _WIN32  // which has no such mapping
 // 2 GiB of addresses that show the same 16 MiB over and over, and a page of its own behind them.
 class LongMemory {
  public:
@@ -300,6 +301,7 @@ TEST(Copy, ReachesTheLastPixelBeyond2GiB) {
   EXPECT_EQ(nuqiSet_32s_C4R(value, dst.begin() + 4, 16 * width, {width, pixels / width}), nuqOk);
   expectEnd({5, 6, 7, 8, 0});
 }
+#endif
 
 TEST(Copy, ChecksPointersBeforeSizes) {
   uint8_t a[8] = {1, 2, 3}, *planes[3] = {a, a, nullptr};

@@ -1,13 +1,17 @@
 // Holds the built library against the list of its exports.
-#include <dlfcn.h>
-#include <elf.h>
 #include <gtest/gtest.h>
+#ifdef _WIN32
+#include <windows.h>
+#else
+#include <elf.h>
+#endif
 
 #include <algorithm>
 #include <cctype>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <set>
 #include <sstream>
 #include <string>
@@ -31,32 +35,56 @@ std::vector<std::string> listedNames() {
 
 // What a library file says of itself.
 struct Library {
-  std::set<std::string> exports;
+  std::map<std::string, uint64_t> exports;  // and their addresses
   std::set<std::string> needs;
 
   explicit Library(const char* path) {
-    const std::string file = textOf(path);
+#ifdef _WIN32
+    const auto* const file = reinterpret_cast<const char*>(LoadLibraryA(path));
+#else
+    const std::string content = textOf(path);
+    const char* const file = content.data();
+#endif
     const auto at = [&]<typename Record>(Record, uint64_t offset) {
       Record record;
-      std::memcpy(&record, file.data() + offset, sizeof record);
+      std::memcpy(&record, file + offset, sizeof record);
       return record;
     };
+#ifdef _WIN32
+    const auto header = at(IMAGE_NT_HEADERS64{}, at(IMAGE_DOS_HEADER{}, 0).e_lfanew).OptionalHeader;
+    const auto table = [&](int entry) { return header.DataDirectory[entry].VirtualAddress; };
+    const auto names = at(IMAGE_EXPORT_DIRECTORY{}, table(IMAGE_DIRECTORY_ENTRY_EXPORT));
+    EXPECT_EQ(names.Base, 1u);
+    for (DWORD i = 0; i < names.NumberOfNames; ++i) {
+      EXPECT_EQ(at(WORD{}, names.AddressOfNameOrdinals + 2 * i), i) << "ordinals follow the names";
+      exports[file + at(DWORD{}, names.AddressOfNames + 4 * i)] =
+          at(DWORD{}, names.AddressOfFunctions + 4 * i);
+    }
+    uint64_t entry = table(IMAGE_DIRECTORY_ENTRY_IMPORT);
+    for (IMAGE_IMPORT_DESCRIPTOR needed; (needed = at(needed, entry)).Name != 0;) {
+      // The newer C library comes in many parts.
+      const std::string name = file + needed.Name;
+      needs.insert(name.starts_with("api-ms-win-crt-") ? "msvcrt.dll" : name);
+      entry += sizeof needed;
+    }
+#else
     const auto header = at(Elf64_Ehdr{}, 0);
     for (int i = 0; i < header.e_shnum; ++i) {
       const auto section = at(Elf64_Shdr{}, header.e_shoff + i * sizeof(Elf64_Shdr));
       if (section.sh_type != SHT_DYNSYM && section.sh_type != SHT_DYNAMIC) continue;
       const auto strings = at(Elf64_Shdr{}, header.e_shoff + section.sh_link * sizeof(Elf64_Shdr));
-      const auto text = [&](uint64_t offset) { return file.data() + strings.sh_offset + offset; };
+      const auto text = [&](uint64_t offset) { return file + strings.sh_offset + offset; };
       for (uint64_t entry = 0; entry < section.sh_size; entry += section.sh_entsize) {
         if (section.sh_type == SHT_DYNSYM) {
           const auto symbol = at(Elf64_Sym{}, section.sh_offset + entry);
-          if (symbol.st_shndx != SHN_UNDEF) exports.insert(text(symbol.st_name));
+          if (symbol.st_shndx != SHN_UNDEF) exports[text(symbol.st_name)] = symbol.st_value;
         } else {
           const auto dynamic = at(Elf64_Dyn{}, section.sh_offset + entry);
           if (dynamic.d_tag == DT_NEEDED) needs.insert(text(dynamic.d_un.d_val));
         }
       }
     }
+#endif
   }
 };
 
@@ -68,7 +96,7 @@ TEST(Exports, AreTheListedOnes) {
 
   const std::set<std::string> names(listed.begin(), listed.end());
   const Library library{NUQI_LIBRARY};
-  for (const std::string& name : library.exports) {
+  for (const auto& [name, address] : library.exports) {
     EXPECT_TRUE(names.count(name)) << name << " is exported but not listed";
   }
   for (const std::string& name : listed) {
@@ -89,8 +117,8 @@ TEST(Exports, HaveTheirPrototypes) {
       name = isLetter ? name + c : "";
     }
   }
-  const std::set<std::string> exports = Library(NUQI_LIBRARY).exports;
-  for (const std::string& name : exports) {
+  const auto exports = Library(NUQI_LIBRARY).exports;
+  for (const auto& [name, address] : exports) {
     EXPECT_TRUE(prototypes.count(name)) << name << " has no prototype";
   }
   for (const std::string& name : prototypes) {
@@ -103,11 +131,12 @@ TEST(Exports, NeedOnlyTheCLibraryAndNuqcore) {
 #ifdef NUQI_SANITIZED
   GTEST_SKIP() << "sanitizers bring libraries of their own";
 #endif
-  std::set<std::string> allowed = {"libc.so.6", "ld-linux-x86-64.so.2"};
+  std::set<std::string> allowed = {"libc.so.6", "ld-linux-x86-64.so.2", "KERNEL32.dll",
+                                   "msvcrt.dll"};
   for (const std::string& name : Library(NUQCORE_LIBRARY).needs) {
     EXPECT_TRUE(allowed.count(name)) << "nuqcore needs " << name;
   }
-  allowed.insert({"libm.so.6", "libnuqcore.so"});
+  allowed.insert({"libm.so.6", "libnuqcore.so", "nuqcore.dll"});
   for (const std::string& name : Library(NUQI_LIBRARY).needs) {
     EXPECT_TRUE(allowed.count(name)) << name;
   }
@@ -176,14 +205,12 @@ std::vector<std::vector<std::string>> sharedBodies() {
 }
 
 TEST(Exports, ShareBodies) {
-  void* const library = dlopen(NUQI_LIBRARY, RTLD_NOW | RTLD_LOCAL);
-  ASSERT_NE(library, nullptr) << dlerror();
+  auto exports = Library(NUQI_LIBRARY).exports;
   for (const std::vector<std::string>& group : sharedBodies()) {
-    std::set<void*> bodies;
+    std::set<uint64_t> bodies;
     for (const std::string& name : group) {
-      void* const body = dlsym(library, name.c_str());
-      EXPECT_NE(body, nullptr) << name;
-      bodies.insert(body);
+      EXPECT_TRUE(exports.count(name)) << name;
+      bodies.insert(exports[name]);
     }
     EXPECT_EQ(bodies.size(), 1u) << group.front() << " and its like have different bodies";
   }

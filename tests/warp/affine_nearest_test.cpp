@@ -41,7 +41,7 @@ TEST(WarpAffineNearest, DrawsPixelsThatOnlyRoundingLeavesOutside) {
       warp(src.data(), 20 * sizeof(T), dst.data(), 50 * sizeof(T), {0, 0}, {50, 1}, spec.data(),
            buffer.data());
       const auto begin = std::find(dst.begin(), dst.end(), 1);
-      return std::pair(begin - dst.begin(), std::count(begin, dst.end(), 1));
+      return std::pair<long, long>(begin - dst.begin(), std::count(begin, dst.end(), 1));
     };
     EXPECT_EQ(drawn(-2), std::pair(4L, 39L));
     EXPECT_EQ(drawn(-2 - 2e-14), std::pair(4L, 39L));

@@ -1,0 +1,5 @@
+# To build for Windows on Linux.
+set(CMAKE_SYSTEM_NAME Windows)
+set(CMAKE_C_COMPILER x86_64-w64-mingw32-gcc)
+set(CMAKE_CXX_COMPILER x86_64-w64-mingw32-g++)
+set(CMAKE_CROSSCOMPILING_EMULATOR wine)
