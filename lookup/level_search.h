@@ -9,16 +9,21 @@
 
 namespace nuqi {
 
-// The range of the levels is cut into equal cells, which tell where to begin: where levels are
-// spread evenly, no more than two intervals are left to choose from. All searches take the same
-// number of steps, so that processors foresee their branches. Levels may lie at any address.
+// The range between the second level and the last but one is cut into equal cells, which tell where
+// to begin: where levels are spread evenly, no more than two intervals are left to choose from. The
+// outermost levels may be far away, or infinite. All searches take the same number of steps, so
+// that processors foresee their branches. Levels may lie at any address.
 template <typename Level>
 class LevelSearch {
  public:
   // For about so many values. There must be at least two levels.
   LevelSearch(const Level* levels, int64_t count, int64_t values)
-      : levels_(levels), first_(loadElement(levels)), end_(loadElement(levels + count - 1)) {
-    const auto range = static_cast<double>(end_) - static_cast<double>(first_);
+      : levels_(levels),
+        first_(loadElement(levels)),
+        end_(loadElement(levels + count - 1)),
+        low_(loadElement(levels + 1)),
+        high_(loadElement(levels + count - 2)) {
+    const auto range = static_cast<double>(high_) - static_cast<double>(low_);
     const auto intervals = static_cast<int32_t>(count - 1);
     int32_t most = intervals;
     begins_[0] = 0;
@@ -26,17 +31,17 @@ class LevelSearch {
       cells_ = mostCells;
       std::fill_n(begins_, cells_, 0);
       cellsPerPair_ = static_cast<float>(2 * cells_ / range);
-      for (int64_t k = 0; k < count; ++k) {
+      for (int64_t k = 1; k < count - 1; ++k) {
         int32_t cell;
         findCells(levels + k, 1, &cell);
         ++begins_[cell];
       }
       most = 0;
-      int32_t levelsBefore = 0;
+      int32_t interval = 0;
       for (int cell = 0; cell < cells_; ++cell) {
         const int32_t here = begins_[cell];
-        begins_[cell] = std::max(levelsBefore - 1, 0);
-        levelsBefore += here;
+        begins_[cell] = interval;
+        interval += here;
         most = std::max(most, here + 1);
       }
     }
@@ -80,16 +85,17 @@ class LevelSearch {
   // Cells never fall as values rise, however these are rounded. No finite value overflows.
   [[gnu::noinline]] void findCells(const Level* values, int64_t count, int32_t* cells) const {
     const auto repeat = [](auto value) { return _mm256_set1_ps(static_cast<float>(value)); };
-    const __m256 first = repeat(first_), end = repeat(end_), last = repeat(cells_ - 1);
+    const __m256 low = repeat(low_), high = repeat(high_), last = repeat(cells_ - 1);
     const auto cellOf = [=, this](Register<float> value) NUQI_INLINE_LAMBDA {
-      const __m256 inside = _mm256_min_ps(_mm256_max_ps(value.floats(), first), end);
-      return toRegister(_mm256_min_ps((0.5f * inside - 0.5f * first) * cellsPerPair_, last));
+      const __m256 inside = _mm256_min_ps(_mm256_max_ps(value.floats(), low), high);
+      return toRegister(_mm256_min_ps((0.5f * inside - 0.5f * low) * cellsPerPair_, last));
     };
     convertRow(cells, count, cellOf, values);
   }
 
   const Level* levels_;
   Level first_, end_;
+  Level low_, high_;  // of the cells
   int cells_ = 1;
   float cellsPerPair_ = 0;  // for every two units
   int32_t choices_;

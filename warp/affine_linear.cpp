@@ -18,44 +18,52 @@ void drawScaledEdge(const Tile& tile, const Span& columns, const Span& rows) {
   const resize::Axis &x = scaling.x, &y = scaling.y;
   const NuqSize size = tile.spec.srcSize;
   const Image<const T> src = tile.source<T>();
-  const auto pixel = [&](int32_t column, int32_t row) {
-    const bool isInside = column >= 0 && column < size.width && row >= 0 && row < size.height;
-    return isInside ? src.row(row) + int64_t{column} * channels
-                    : reinterpret_cast<const T*>(tile.borderPixel);
-  };
+  const T* const border = reinterpret_cast<const T*>(tile.borderPixel);
+  // The border may be huge, or no number. It takes no part in results inside the source, also where
+  // rounding puts these a little beside its last pixels.
+  const RowTable& inner = tile.spec.inner;
+  const Span innerColumns = inner.of(inner.rows.first);
   for (int32_t row = rows.first; row <= rows.last; ++row) {
     const int32_t sy = y.index[row - scaling.rows.first];
     const float fraction = static_cast<const float*>(y.fractions)[row - scaling.rows.first];
-    const bool isBeside = sy >= 0 && sy < size.height - 1;
-    // Above and below the source, upper and lower are meant as in the destination.
+    const bool isBeside = (sy >= 0 && sy < size.height - 1) || inner.rows.contains(row);
+    const T* const upper = src.row(std::max(sy, 0));
+    const T* const lower = src.row(std::min(sy + 1, size.height - 1));
+    // Above and below the source are meant as in the destination.
     const bool isMirrored = !isBeside && tile.spec.toSource[1][1] < 0;
-    const int32_t upper = sy + isMirrored, lower = sy + !isMirrored;
     const float fy = isMirrored ? 1 - fraction : fraction;
     const auto draw = [&](auto blend) {
       for (int32_t column = columns.first; column <= columns.last; ++column) {
         const int32_t sx = x.index[column - scaling.columns.first];
         const float fx = static_cast<const float*>(x.fractions)[column - scaling.columns.first];
-        const T *const tl = pixel(sx, upper), *const tr = pixel(sx + 1, upper);
-        const T *const bl = pixel(sx, lower), *const br = pixel(sx + 1, lower);
+        const int64_t left = int64_t{std::max(sx, 0)} * channels;
+        const int64_t right = int64_t{std::min(sx + 1, size.width - 1)} * channels;
+        const bool isInside = innerColumns.contains(column);
+        const bool isLeft = sx < 0 && !isInside, isRight = sx == size.width - 1 && !isInside;
+        const T* const tl = isLeft ? border : upper + left;
+        const T* const bl = isLeft ? border : lower + left;
+        const T* const tr = isRight ? border : upper + right;
+        const T* const br = isRight ? border : lower + right;
         T* const dst = reinterpret_cast<T*>(tile.at(column, row));
         for (int c = 0; c < channels; ++c) {
-          storeRounded(dst + c, blend(fx, loadElement(tl + c), loadElement(tr + c),
-                                      loadElement(bl + c), loadElement(br + c)));
+          storeRounded(dst + c,
+                       blend(fx, loadElement(border + c), loadElement(tl + c), loadElement(tr + c),
+                             loadElement(bl + c), loadElement(br + c)));
         }
       }
     };
     if (isBeside) {
-      draw([&](float fx, float tl, float tr, float bl, float br) {
+      draw([&](float fx, float, float tl, float tr, float bl, float br) {
         return interpolate(LinearOrder::Columns, fx, fy, tl, tr, bl, br);
       });
     } else if ((sy < 0) != isMirrored) {  // above
-      draw([&](float fx, float tl, float, float bl, float br) {
-        return fma(fy, fma(fx, br - bl, bl - tl), tl);
+      draw([&](float fx, float border, float left, float right, float, float) {
+        return fma(fy, fma(fx, right - left, left - border), border);
       });
     } else {
-      draw([&](float fx, float tl, float tr, float bl, float) {
-        const float edge = fma(fx, tr - tl, tl);
-        return fma(fy, bl - edge, edge);
+      draw([&](float fx, float border, float left, float right, float, float) {
+        const float edge = fma(fx, right - left, left);
+        return fma(fy, border - edge, edge);
       });
     }
   }

@@ -1,6 +1,9 @@
 /* Magnitudes and phases of complex images, and complex images out of both. Phases are in radians,
  * from -pi to pi. Magnitudes above 1.8e19 become infinity, and those below 1.1e-19 lose digits or
- * become 0. nuqiPolarToCart takes two sources with the same step. */
+ * become 0. nuqiPolarToCart takes two sources with the same step.
+ *
+ * nuqiTranspose_32f_C1R takes n complex pixels apart, as an image of size {2, n} with a step of 8,
+ * and joins two planes that lie one below the other, as {n, 2}. */
 #ifndef NUQI_MAGNITUDE_H
 #define NUQI_MAGNITUDE_H
 

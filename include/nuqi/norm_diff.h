@@ -6,7 +6,8 @@
  *   nuqiNormDiff_L2:  the square root of the sum of squares
  *
  * Sums of integers are exact up to 2^53. For floats take nuqHintAccurate: with other hints, results
- * of large images can be far off. */
+ * of large images can be far off. A NaN makes the sums NaNs, but the largest magnitude can pass
+ * over it. */
 #ifndef NUQI_NORM_DIFF_H
 #define NUQI_NORM_DIFF_H
 

@@ -19,7 +19,9 @@
  *
  * Without nuqInterSmoothEdge, 8u results of nuqInterLinear are cut off all over the image, which
  * gets half a level darker, and those of nuqInterLagrange can be off by 1. Lanczos weights hold
- * about four digits, and maps of floats round far columns; 64f images have neither error. */
+ * about four digits, and maps of floats round far columns; 64f images have neither error. Within
+ * three pixels of the image's edge, Lanczos takes 20 times as long: hand a strip over as srcRoi of
+ * the whole image. */
 #ifndef NUQI_REMAP_H
 #define NUQI_REMAP_H
 

@@ -151,6 +151,30 @@ TEST(WarpAffineLinear, StaysWhiteAlsoWhereSumsAreRoundedUp) {
   EXPECT_EQ(std::vector<uint16_t>(dst.end() - 50, dst.end()), std::vector<uint16_t>(50, white));
 }
 
+// Maps mark what they don't know by numbers like these. Here a source is laid down from corner to
+// corner, upside down, and its last pixels are met exactly or but for rounding.
+TEST(WarpAffineLinear, KeepsTheSourceBesideAnyBorder) {
+  for (const double border : {-3.4e38, std::nan("")}) {
+    for (int side = 2; side < 60; ++side) {
+      const AffineWarp affine = {
+          {7, 5}, {side, side}, {{6.0 / (side - 1), 0, 0}, {0, -4.0 / (side - 1), 4}}};
+      WarpSpec spec(affine, nuqDataType32f, nuqInterLinear, nuqBorderConstant,
+                    [&](void* data, void*) {
+                      return nuqiWarpAffineLinearInit(affine.src, affine.dst, nuqDataType32f,
+                                                      affine.coeffs, nuqWarpBackward, 1,
+                                                      nuqBorderConstant, &border, 0, data);
+                    });
+      const std::vector<float> src(7 * 5, 3), expected(side * side, 3);
+      std::vector<float> dst(side * side);
+      ExactBuffer buffer(4096);
+      EXPECT_EQ(nuqiWarpAffineLinear_32f_C1R(src.data(), 28, dst.data(), 4 * side, {0, 0},
+                                             affine.dst, spec.data(), buffer.data()),
+                nuqOk);
+      EXPECT_EQ(dst, expected) << affine << ", border " << border;
+    }
+  }
+}
+
 // Also where a pixel is drawn alone.
 TEST(WarpAffineLinear, KeepsTheSignsOfZeros) {
   constexpr AffineWarp affine = {{4, 2}, {1, 1}, {{1, 0.5, -0.5}, {0.5, 1, -0.5}}};
