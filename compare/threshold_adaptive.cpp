@@ -75,8 +75,8 @@ NuqStatus threshold(const Call& call) {
   return nuqOk;
 }
 
-NuqStatus readSpec(const void* buffer, Spec& spec) {
-  const auto* const record = findBehind<Spec>(buffer);
+NuqStatus readSpec(const void* memory, Spec& spec) {
+  const auto* const record = findBehind<Spec>(memory);
   if (record == nullptr) return nuqErrSpecMismatch;
   spec = loadElement(record);
   const bool isOurs = spec.id == Spec::idOfFamily && spec.dataType == nuqDataType8u &&

@@ -290,18 +290,18 @@ void describeWindow(const Spec& spec, const __m128* weights, const Votes& votes,
   describeBlocks(spec, weights, votes, blocks, count);
 }
 
-NuqStatus findSpec(const void* buffer, Spec& spec) {
-  std::memcpy(&spec, buffer, sizeof spec);
+NuqStatus findSpec(const void* memory, Spec& spec) {
+  std::memcpy(&spec, memory, sizeof spec);
   return spec.id == Spec::ownId ? nuqOk : nuqErrSpecMismatch;
 }
 
 template <Layout layout, typename T>
 NuqStatus describe(const Image<const T>& src, const Region& region, const NuqPoint* locations,
-                   int32_t locationCount, float* dst, const void* buffer, NuqBorderType borderType,
-                   const T* borderValue, void* workBuffer) {
-  if (NuqStatus status = notNull(buffer, src.pixels, dst, workBuffer, borderValue)) return status;
+                   int32_t locationCount, float* dst, const void* memory, NuqBorderType borderType,
+                   const T* borderValue, void* buffer) {
+  if (NuqStatus status = notNull(memory, src.pixels, dst, buffer, borderValue)) return status;
   Spec spec;
-  if (NuqStatus status = firstError(findSpec(buffer, spec), positiveSteps(src.step))) return status;
+  if (NuqStatus status = firstError(findSpec(memory, spec), positiveSteps(src.step))) return status;
   if (src.step % static_cast<int64_t>(sizeof(T)) != 0) return nuqErrStepAlignment;
   const auto [windowWidth, windowHeight] = spec.windowSize;
   if (region.width < windowWidth || region.height < windowHeight) return nuqErrSize;
@@ -316,7 +316,7 @@ NuqStatus describe(const Image<const T>& src, const Region& region, const NuqPoi
     return size - (size - spec.blockSize) % spec.blockStride;
   };
   const Region used(reached(region.width), reached(region.height));
-  BufferAreas areas(workBuffer);
+  BufferAreas areas(buffer);
   const Votes votes(areas, used);
   voteAll<layout, T>(src, used, {layout, borderType, borderValue}, spec.binCount, votes);
   Window before{};
@@ -327,7 +327,7 @@ NuqStatus describe(const Image<const T>& src, const Region& region, const NuqPoi
       continue;
     }
     const Window window = {place, dst};
-    describeWindow(spec, weightsIn(buffer), votes, window, before);
+    describeWindow(spec, weightsIn(memory), votes, window, before);
     before = window;
     dst += spec.descriptorLength().value();
   }
@@ -346,35 +346,35 @@ NuqStatus nuqiHOGGetSize(const NuqHogConfig* config, int32_t* specSize) {
   return nuqOk;
 }
 
-NuqStatus nuqiHOGInit(const NuqHogConfig* config, void* buffer) {
-  if (NuqStatus status = notNull(config, buffer)) return status;
+NuqStatus nuqiHOGInit(const NuqHogConfig* config, void* spec) {
+  if (NuqStatus status = notNull(config, spec)) return status;
   if (NuqStatus status = checkConfig(*config)) return status;
-  const Spec spec{*config, Spec::ownId};
-  const int32_t last = spec.blockSize - 1;
-  __m128* weights = weightsIn(buffer);
+  const Spec header{*config, Spec::ownId};
+  const int32_t last = header.blockSize - 1;
+  __m128* weights = weightsIn(spec);
   for (int32_t y = 0; y <= last; ++y) {
     for (int32_t x = 0; x <= last; ++x) {
-      const __m128 weight = {weightOf(spec, x, y), weightOf(spec, x, last - y),
-                             weightOf(spec, last - x, y), weightOf(spec, last - x, last - y)};
+      const __m128 weight = {weightOf(header, x, y), weightOf(header, x, last - y),
+                             weightOf(header, last - x, y), weightOf(header, last - x, last - y)};
       storeElement(weights++, weight);
     }
   }
-  std::memcpy(buffer, &spec, sizeof spec);
+  std::memcpy(spec, &header, sizeof header);
   return nuqOk;
 }
 
-NuqStatus nuqiHOGGetDescriptorSize(const void* buffer, int32_t* descriptorSize) {
-  if (NuqStatus status = notNull(buffer, descriptorSize)) return status;
-  Spec spec;
-  if (NuqStatus status = findSpec(buffer, spec)) return status;
-  return reportSize(spec.descriptorLength() * 4, descriptorSize);
+NuqStatus nuqiHOGGetDescriptorSize(const void* spec, int32_t* descriptorSize) {
+  if (NuqStatus status = notNull(spec, descriptorSize)) return status;
+  Spec header;
+  if (NuqStatus status = findSpec(spec, header)) return status;
+  return reportSize(header.descriptorLength() * 4, descriptorSize);
 }
 
-NuqStatus nuqiHOGGetBufferSize(const void* buffer, NuqSize roiSize, int32_t* bufferSize) {
-  if (NuqStatus status = notNull(buffer, bufferSize)) return status;
-  Spec spec;
-  if (NuqStatus status = findSpec(buffer, spec)) return status;
-  if (roiSize.width < spec.windowSize.width || roiSize.height < spec.windowSize.height) {
+NuqStatus nuqiHOGGetBufferSize(const void* spec, NuqSize roiSize, int32_t* bufferSize) {
+  if (NuqStatus status = notNull(spec, bufferSize)) return status;
+  Spec header;
+  if (NuqStatus status = findSpec(spec, header)) return status;
+  if (roiSize.width < header.windowSize.width || roiSize.height < header.windowSize.height) {
     return nuqErrSize;
   }
   BufferAreas areas;

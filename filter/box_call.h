@@ -72,9 +72,9 @@ struct Call {
   T* takeAreas(BufferAreas buffer, bool isSameImage) {
     areas = buffer;
     // Of floats of one channel, this only holds a copy of a row, under masks of one row.
-    const bool isAligned = layout != Layout::C1 || std::is_integral_v<T>;
+    const bool hasColumnSums = layout != Layout::C1 || std::is_integral_v<T>;
     const NuqRectL all = windows();
-    const int64_t more = !isAligned ? 0 : isExact<T>(mask) ? 8 : 16;
+    const int64_t more = !hasColumnSums ? 0 : isExact<T>(mask) ? 8 : 16;
     columnSums = areas.take<float>(isCopy() ? 0 : ByteCount(all.width) * elements() + more);
     border = {layout, borderType, borderValue};
     isInPlace = isSameImage && (isAllInMemory(borderType) ||

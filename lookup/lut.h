@@ -159,9 +159,9 @@ NuqStatus checkLists(const Level* const* values, const Level* const* levels, con
 template <typename T, typename Level, typename Fill>
 NuqStatus initLut(NuqInterpolation interpolation, NuqChannelLayout channelLayout,
                   const Region& region, const Level* const* values, const Level* const* levels,
-                  const int32_t* counts, void* buffer, Fill fill) {
+                  const int32_t* counts, void* memory, Fill fill) {
   if (!isLutInterpolation(interpolation)) return nuqErrInterpolation;
-  if (NuqStatus status = firstError(notEmpty(region), notNull(values, levels, counts, buffer))) {
+  if (NuqStatus status = firstError(notEmpty(region), notNull(values, levels, counts, memory))) {
     return status;
   }
   Layout layout;
@@ -176,7 +176,7 @@ NuqStatus initLut(NuqInterpolation interpolation, NuqChannelLayout channelLayout
   spec.id = spec.idOf(interpolation, layout);
   spec.interpolation = possibleInterpolation(interpolation, channels, counts);
   spec.isSorted = true;
-  BufferAreas areas(static_cast<char*>(buffer) + sizeof spec, 64);
+  BufferAreas areas(static_cast<char*>(memory) + sizeof spec, 64);
   const LutAreas data(areas, sizeof(T), spec.interpolation, layout, counts);
   auto* copy = reinterpret_cast<Level*>(data.lists);
   Curve<Level> curves[4];
@@ -195,22 +195,22 @@ NuqStatus initLut(NuqInterpolation interpolation, NuqChannelLayout channelLayout
     const FloatScope scope(quietRoots);
     fill(spec, data, curves, channels);
   }
-  std::memcpy(buffer, &spec, sizeof spec);
+  std::memcpy(memory, &spec, sizeof spec);
   return nuqOk;
 }
 
 // The header of a spec that a call was given, once its arguments are checked.
 template <typename T, typename... Images>
-NuqStatus findSpec(const void* buffer, Layout layout, const Region& region, LutSpec<T>& spec,
+NuqStatus findSpec(const void* memory, Layout layout, const Region& region, LutSpec<T>& spec,
                    const Images&... images) {
-  if (NuqStatus status = firstError(notNull(images.pixels..., buffer),
+  if (NuqStatus status = firstError(notNull(images.pixels..., memory),
                                     positiveSteps(images.step...), notEmpty(region))) {
     return status;
   }
-  const int32_t id = loadElement(static_cast<const int32_t*>(buffer));
+  const int32_t id = loadElement(static_cast<const int32_t*>(memory));
   for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterCubic}) {
     if (id == spec.idOf(interpolation, layout)) {
-      std::memcpy(&spec, buffer, sizeof spec);
+      std::memcpy(&spec, memory, sizeof spec);
       return nuqOk;
     }
   }

@@ -110,9 +110,9 @@ void lookUpChannel(const Image<const float>& src, const Image<float>& dst, const
 
 template <Layout layout>
 NuqStatus lookUpLut(const Image<const float>& src, const Image<float>& dst, const Region& region,
-                    const void* buffer) {
+                    const void* memory) {
   LutSpec<float> spec;
-  if (NuqStatus status = findSpec(buffer, layout, region, spec, src, dst)) return status;
+  if (NuqStatus status = findSpec(memory, layout, region, spec, src, dst)) return status;
   // As a constant, 1 makes loops a third faster; others would make them slower in narrow images.
   const auto elements = [] {
     if constexpr (layout == Layout::C1) return std::integral_constant<int, 1>();

@@ -77,7 +77,7 @@ template <typename T>
 template <typename T>
 NuqStatus initTables(NuqInterpolation interpolation, NuqChannelLayout channelLayout,
                      const Region& region, const int32_t* const* values,
-                     const int32_t* const* levels, const int32_t* counts, void* buffer) {
+                     const int32_t* const* levels, const int32_t* counts, void* memory) {
   const auto fill = [](LutSpec<T>& spec, const LutAreas& data, const Curve<int32_t>* curves,
                        int channels) {
     for (int c = 0; c < channels; ++c) {
@@ -86,7 +86,7 @@ NuqStatus initTables(NuqInterpolation interpolation, NuqChannelLayout channelLay
       fillTable(table - lowest<T>, curves[c], spec.interpolation);
     }
   };
-  return initLut<T>(interpolation, channelLayout, region, values, levels, counts, buffer, fill);
+  return initLut<T>(interpolation, channelLayout, region, values, levels, counts, memory, fill);
 }
 
 // Small images are looked up in the lists themselves. It shows where levels aren't sorted.
@@ -108,9 +108,9 @@ T search(const Curve<int32_t>& curve, T value) {
 
 template <Layout layout, typename T>
 NuqStatus lookUpLut(const Image<const T>& src, const Image<T>& dst, const Region& region,
-                    const void* buffer) {
+                    const void* memory) {
   LutSpec<T> spec;
-  if (NuqStatus status = findSpec(buffer, layout, region, spec, src, dst)) return status;
+  if (NuqStatus status = findSpec(memory, layout, region, spec, src, dst)) return status;
   if (spec.curves[0].levels != nullptr && !spec.isSorted && region.width * region.height <= 4096) {
     constexpr int channels = elementsOf(layout);
     for (int64_t y = 0; y < region.height; ++y) {

@@ -144,14 +144,14 @@ int64_t bufferBytes(const Spec& spec, const Region& tile, int64_t channels) {
 }
 
 template <typename Size>
-NuqStatus getBufferSize(const void* buffer, const Region& tile, uint32_t channels, Size* size,
+NuqStatus getBufferSize(const void* memory, const Region& tile, uint32_t channels, Size* size,
                         For use) {
-  if (buffer == nullptr || size == nullptr || tile.isMissing) return nuqErrNullPointer;
+  if (memory == nullptr || size == nullptr || tile.isMissing) return nuqErrNullPointer;
   if (tile.width == 0 || tile.height == 0) {
     *size = 0;
     return nuqWarnNoOperation;
   }
-  const Spec& spec = Spec::in(buffer);
+  const Spec& spec = Spec::in(memory);
   if (NuqStatus status = checkSpec(spec, use)) return status;
   if (NuqStatus status = oneThreeOrFour(channels)) return status;
   if (tile.isEmpty()) return nuqErrSize;
@@ -159,9 +159,9 @@ NuqStatus getBufferSize(const void* buffer, const Region& tile, uint32_t channel
   return firstError(reportSize(bytes + Spec::alignment, size), spec.checkCut(tile));
 }
 
-NuqStatus getBorderSize(const void* buffer, NuqBorderSize* size, For use) {
-  if (buffer == nullptr || size == nullptr) return nuqErrNullPointer;
-  const Spec& spec = Spec::in(buffer);
+NuqStatus getBorderSize(const void* memory, NuqBorderSize* size, For use) {
+  if (memory == nullptr || size == nullptr) return nuqErrNullPointer;
+  const Spec& spec = Spec::in(memory);
   if (NuqStatus status = checkSpec(spec, use)) return status;
   const bool hasFilter = spec.kind.interpolation != nuqInterSuper;
   const auto x = static_cast<uint32_t>(hasFilter ? spec.x.taps / 2 : 0);
@@ -177,9 +177,9 @@ void tell(Point* told, const NuqPointL& point) {
 }
 
 template <typename Point>
-NuqStatus getSrcOffset(const void* buffer, const Point* place, Point* srcOffset, For use) {
-  if (buffer == nullptr || place == nullptr || srcOffset == nullptr) return nuqErrNullPointer;
-  const Spec& spec = Spec::in(buffer);
+NuqStatus getSrcOffset(const void* memory, const Point* place, Point* srcOffset, For use) {
+  if (memory == nullptr || place == nullptr || srcOffset == nullptr) return nuqErrNullPointer;
+  const Spec& spec = Spec::in(memory);
   const NuqPointL wide = {place->x, place->y};
   if (NuqStatus status = firstError(checkSpec(spec, use), spec.checkPlace(wide))) return status;
   tell(srcOffset, spec.sourceOf(wide));
@@ -187,14 +187,14 @@ NuqStatus getSrcOffset(const void* buffer, const Point* place, Point* srcOffset,
 }
 
 template <typename Point, typename Size>
-NuqStatus getSrcRoi(const void* buffer, const Point* place, const Region& tile, Point* srcOffset,
+NuqStatus getSrcRoi(const void* memory, const Point* place, const Region& tile, Point* srcOffset,
                     Size* srcSize, For use) {
-  if (buffer == nullptr || place == nullptr || tile.isMissing || srcOffset == nullptr ||
+  if (memory == nullptr || place == nullptr || tile.isMissing || srcOffset == nullptr ||
       srcSize == nullptr) {
     return nuqErrNullPointer;
   }
   if (tile.isEmpty()) return nuqErrSize;
-  const Spec& spec = Spec::in(buffer);
+  const Spec& spec = Spec::in(memory);
   const NuqPointL wide = {place->x, place->y};
   if (NuqStatus status = firstError(checkSpec(spec, use), spec.checkPlace(wide))) return status;
   const Region results = spec.cut(wide, tile);

@@ -28,10 +28,10 @@ float lanczos(float distance) {
 
 // The kernel is a function of the distance, counted in results, and 0 from the radius on.
 template <typename Kernel>
-[[gnu::noinline]] void build(void* buffer, const Sizes& sizes, NuqInterpolation interpolation,
+[[gnu::noinline]] void build(void* memory, const Sizes& sizes, NuqInterpolation interpolation,
                              int radius, Kernel kernel) {
   const Kind kind = {interpolation, nuqDataType32f, true};
-  buildSpec(buffer, sizes, kind, stretchedTaps(sizes, radius), [&](Axis& axis) {
+  buildSpec(memory, sizes, kind, stretchedTaps(sizes, radius), [&](Axis& axis) {
     const double reduction = std::min(1.0, static_cast<double>(axis.dstSize) / axis.srcSize);
     placeResults(axis, [&](int32_t i, double fraction) {
       float distance = static_cast<float>(1 - axis.taps / 2 - fraction), sum = 0;

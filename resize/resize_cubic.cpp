@@ -10,8 +10,8 @@
 namespace nuqi::resize {
 namespace {
 
-[[gnu::noinline]] void build(void* buffer, const Sizes& sizes, const Cubic& cubic) {
-  buildSpec(buffer, sizes, {nuqInterCubic}, {4, 4},
+[[gnu::noinline]] void build(void* memory, const Sizes& sizes, const Cubic& cubic) {
+  buildSpec(memory, sizes, {nuqInterCubic}, {4, 4},
             [&](Axis& axis) { placeResults(axis, storeCubicWeights(axis, cubic)); });
 }
 

@@ -10,8 +10,8 @@
 namespace nuqi::resize {
 namespace {
 
-[[gnu::noinline]] void build(void* buffer, const Sizes& sizes, int lobes) {
-  buildSpec(buffer, sizes, {nuqInterLanczos}, {2 * lobes, 2 * lobes},
+[[gnu::noinline]] void build(void* memory, const Sizes& sizes, int lobes) {
+  buildSpec(memory, sizes, {nuqInterLanczos}, {2 * lobes, 2 * lobes},
             [](Axis& axis) { placeResults(axis, storeLanczosWeights(axis)); });
 }
 

@@ -31,15 +31,15 @@ void placeLinear(Axis& axis, NuqDataType fractionType) {
   }
 }
 
-NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
+NuqStatus init(const Sizes& sizes, NuqDataType type, void* memory) {
   if (NuqStatus status =
-          firstError(notNull(buffer), sizes.check(), sizes.checkSource(2),
+          firstError(notNull(memory), sizes.check(), sizes.checkSource(2),
                      type == nuqDataType64f ? nuqOk : checkType(type), sizes.checkLimit())) {
     return status;
   }
   const bool is16Bits = type == nuqDataType16u || type == nuqDataType16s;
   const NuqDataType fractionType = is16Bits ? nuqDataType32f : type;
-  buildSpec(buffer, sizes, {nuqInterLinear, fractionType}, {2, 2},
+  buildSpec(memory, sizes, {nuqInterLinear, fractionType}, {2, 2},
             [=](Axis& axis) { placeLinear(axis, fractionType); });
   return nuqOk;
 }

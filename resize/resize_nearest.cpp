@@ -10,12 +10,12 @@
 namespace nuqi::resize {
 namespace {
 
-NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
+NuqStatus init(const Sizes& sizes, NuqDataType type, void* memory) {
   if (NuqStatus status =
-          firstError(notNull(buffer), sizes.check(), checkType(type), sizes.checkLimit())) {
+          firstError(notNull(memory), sizes.check(), checkType(type), sizes.checkLimit())) {
     return status;
   }
-  buildSpec(buffer, sizes, {nuqInterNearest}, {1, 1}, placeNearest);
+  buildSpec(memory, sizes, {nuqInterNearest}, {1, 1}, placeNearest);
   return nuqOk;
 }
 

@@ -8,12 +8,12 @@
 namespace nuqi::resize {
 namespace {
 
-NuqStatus init(const Sizes& sizes, NuqDataType type, void* buffer) {
-  if (NuqStatus status = firstError(notNull(buffer), sizes.check(), sizes.checkReduced(),
+NuqStatus init(const Sizes& sizes, NuqDataType type, void* memory) {
+  if (NuqStatus status = firstError(notNull(memory), sizes.check(), sizes.checkReduced(),
                                     sizes.checkLimit(), checkType(type))) {
     return status;
   }
-  buildSpec(buffer, sizes, {nuqInterSuper}, superTaps(sizes), placeCovered);
+  buildSpec(memory, sizes, {nuqInterSuper}, superTaps(sizes), placeCovered);
   return nuqOk;
 }
 

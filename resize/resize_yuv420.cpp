@@ -52,25 +52,25 @@ int64_t bufferBytes(const Spec& spec, const Region& tile) {
 
 // ---- Resizes -----------------------------------------------------------------------------------
 
-NuqStatus initLanczos(const Sizes& sizes, uint32_t lobes, void* buffer, void* initBuffer) {
-  if (NuqStatus status = firstError(notNull(buffer, initBuffer), yuv420.checkSizes(sizes),
+NuqStatus initLanczos(const Sizes& sizes, uint32_t lobes, void* memory, void* initBuffer) {
+  if (NuqStatus status = firstError(notNull(memory, initBuffer), yuv420.checkSizes(sizes),
                                     lobes == 2 || lobes == 3 ? nuqOk : nuqErrNotSupported,
                                     sizes.checkSource(4 * int64_t{lobes}))) {
     return status;
   }
   const int64_t taps = 2 * int64_t{lobes};
-  buildSpec(yuv420.specId, buffer, yuv420.whole(sizes), {nuqInterLanczos}, {taps, taps},
+  buildSpec(yuv420.specId, memory, yuv420.whole(sizes), {nuqInterLanczos}, {taps, taps},
             [](Axis& axis) { placeResults(axis, storeLanczosWeights(axis)); });
   return yuv420.checkWhole(sizes);
 }
 
-NuqStatus initSuper(const Sizes& sizes, void* buffer) {
+NuqStatus initSuper(const Sizes& sizes, void* memory) {
   if (NuqStatus status =
-          firstError(notNull(buffer), yuv420.checkSizes(sizes), sizes.checkReduced())) {
+          firstError(notNull(memory), yuv420.checkSizes(sizes), sizes.checkReduced())) {
     return status;
   }
   const Sizes whole = yuv420.whole(sizes);
-  buildSpec(yuv420.specId, buffer, whole, {nuqInterSuper}, superTaps(whole), placeCovered);
+  buildSpec(yuv420.specId, memory, whole, {nuqInterSuper}, superTaps(whole), placeCovered);
   return yuv420.checkWhole(sizes);
 }
 

@@ -41,18 +41,18 @@ int64_t bufferBytes(const Spec& spec, const Region& tile) {
   return indices + 4 * (alignedRows(2, width) + 2 * alignedRows(2, width / 2));
 }
 
-NuqStatus initNearest(const Sizes& sizes, void* buffer) {
-  if (NuqStatus status = firstError(notNull(buffer), yuv422.checkSizes(sizes))) return status;
-  buildSpec(yuv422.specId, buffer, sizes, {nuqInterNearest}, {1, 1}, placeNearest);
+NuqStatus initNearest(const Sizes& sizes, void* memory) {
+  if (NuqStatus status = firstError(notNull(memory), yuv422.checkSizes(sizes))) return status;
+  buildSpec(yuv422.specId, memory, sizes, {nuqInterNearest}, {1, 1}, placeNearest);
   return yuv422.checkWhole(sizes);
 }
 
-NuqStatus initLinear(const Sizes& sizes, void* buffer) {
+NuqStatus initLinear(const Sizes& sizes, void* memory) {
   if (NuqStatus status =
-          firstError(notNull(buffer), yuv422.checkSizes(sizes), checkLinearSource(sizes.src))) {
+          firstError(notNull(memory), yuv422.checkSizes(sizes), checkLinearSource(sizes.src))) {
     return status;
   }
-  buildSpec(yuv422.specId, buffer, sizes, {nuqInterLinear}, {2, 2}, [](Axis& axis) {
+  buildSpec(yuv422.specId, memory, sizes, {nuqInterLinear}, {2, 2}, [](Axis& axis) {
     placeResults(
         axis, [scale = axis.scale()](int32_t i) { return std::fma(scale, i + 0.5, -0.5); },
         storeFractions<float>(axis));

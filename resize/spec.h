@@ -1,9 +1,9 @@
 // The spec of a resize: the tables of both axes, for one source size and one destination size.
 //
-// It begins at the first multiple of 64 in the caller's buffer. An initialisation says how many
+// It begins at the first multiple of 64 in the caller's memory. An initialisation says how many
 // taps the axes have, and fills the tables of each:
 //
-//   buildSpec(buffer, sizes, {nuqInterCubic}, {4, 4}, [&](Axis& axis) {
+//   buildSpec(memory, sizes, {nuqInterCubic}, {4, 4}, [&](Axis& axis) {
 //     placeResults(axis, [&](int32_t i, double fraction) { axis.weight(i, 0) = ...; });
 //   });
 #pragma once
@@ -31,7 +31,7 @@ struct Spec {
   // 32-bit and 64-bit functions don't take each other's specs.
   static constexpr uint32_t idOf(bool isLong) { return isLong ? 0x4B61738C : 0x4B617389; }
   static constexpr int64_t alignment = 64;
-  static const Spec& in(const void* buffer) { return *alignedUp<const Spec>(buffer, alignment); }
+  static const Spec& in(const void* memory) { return *alignedUp<const Spec>(memory, alignment); }
 
   // The source pixel that the source pointer of a tile at this place points to.
   NuqPointL sourceOf(const NuqPointL& place) const;
@@ -115,19 +115,19 @@ TapCounts stretchedTaps(const Sizes& sizes, int radius);
 Spec layOutSpec(const Sizes& sizes, const Kind& kind, const TapCounts& taps, BufferAreas& areas);
 
 template <typename Fill>
-void buildSpec(uint32_t id, void* buffer, const Sizes& sizes, const Kind& kind,
+void buildSpec(uint32_t id, void* memory, const Sizes& sizes, const Kind& kind,
                const TapCounts& taps, Fill fill) {
-  BufferAreas areas(buffer, Spec::alignment);
-  Spec& spec = *alignedUp<Spec>(buffer, Spec::alignment);
+  BufferAreas areas(memory, Spec::alignment);
+  Spec& spec = *alignedUp<Spec>(memory, Spec::alignment);
   spec = layOutSpec(sizes, kind, taps, areas);
   fill(spec.y);
   fill(spec.x);
   spec.id = id;
 }
 template <typename Fill>
-void buildSpec(void* buffer, const Sizes& sizes, const Kind& kind, const TapCounts& taps,
+void buildSpec(void* memory, const Sizes& sizes, const Kind& kind, const TapCounts& taps,
                Fill fill) {
-  buildSpec(Spec::idOf(sizes.src.isLong), buffer, sizes, kind, taps, fill);
+  buildSpec(Spec::idOf(sizes.src.isLong), memory, sizes, kind, taps, fill);
 }
 
 }  // namespace nuqi::resize

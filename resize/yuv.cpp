@@ -41,9 +41,9 @@ NuqPointL YuvFormat::sourceOf(const Spec& spec, const NuqPointL& place) const {
   return {std::min(x & -2, lastPair), y & -rows};
 }
 
-NuqStatus YuvFormat::getBorderSize(const void* buffer, NuqBorderSize* size) const {
-  if (NuqStatus status = notNull(buffer, size)) return status;
-  const Spec& spec = Spec::in(buffer);
+NuqStatus YuvFormat::getBorderSize(const void* memory, NuqBorderSize* size) const {
+  if (NuqStatus status = notNull(memory, size)) return status;
+  const Spec& spec = Spec::in(memory);
   if (NuqStatus status = checkSpec(spec)) return status;
   const int32_t taps = spec.kind.interpolation == nuqInterSuper ? 0 : spec.x.taps / 2;
   const auto width = static_cast<uint32_t>(borderWidth * taps);
@@ -52,20 +52,20 @@ NuqStatus YuvFormat::getBorderSize(const void* buffer, NuqBorderSize* size) cons
   return nuqOk;
 }
 
-NuqStatus YuvFormat::getSrcOffset(const void* buffer, const NuqPointL& place,
+NuqStatus YuvFormat::getSrcOffset(const void* memory, const NuqPointL& place,
                                   NuqPoint* srcOffset) const {
-  if (NuqStatus status = notNull(buffer, srcOffset)) return status;
-  const Spec& spec = Spec::in(buffer);
+  if (NuqStatus status = notNull(memory, srcOffset)) return status;
+  const Spec& spec = Spec::in(memory);
   if (NuqStatus status = firstError(checkSpec(spec), checkPlace(spec, place))) return status;
   const NuqPointL source = sourceOf(spec, place);
   *srcOffset = {static_cast<int32_t>(source.x), static_cast<int32_t>(source.y)};
   return nuqOk;
 }
 
-NuqStatus YuvFormat::getSrcRoi(const void* buffer, const NuqPointL& place, const Region& size,
+NuqStatus YuvFormat::getSrcRoi(const void* memory, const NuqPointL& place, const Region& size,
                                NuqPoint* srcOffset, NuqSize* srcSize) const {
-  if (NuqStatus status = notNull(buffer, srcOffset, srcSize)) return status;
-  const Spec& spec = Spec::in(buffer);
+  if (NuqStatus status = notNull(memory, srcOffset, srcSize)) return status;
+  const Spec& spec = Spec::in(memory);
   if (NuqStatus status = firstError(checkSpec(spec), spec.checkPlace(place), checkSize(size),
                                     checkPlace(spec, place))) {
     return status;

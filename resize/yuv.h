@@ -49,19 +49,19 @@ struct YuvFormat {
   // The pixel that a tile's source pointer points to.
   NuqPointL sourceOf(const Spec& spec, const NuqPointL& place) const;
 
-  NuqStatus getBorderSize(const void* spec, NuqBorderSize* size) const;
-  NuqStatus getSrcOffset(const void* spec, const NuqPointL& place, NuqPoint* srcOffset) const;
-  NuqStatus getSrcRoi(const void* spec, const NuqPointL& place, const Region& size,
+  NuqStatus getBorderSize(const void* memory, NuqBorderSize* size) const;
+  NuqStatus getSrcOffset(const void* memory, const NuqPointL& place, NuqPoint* srcOffset) const;
+  NuqStatus getSrcRoi(const void* memory, const NuqPointL& place, const Region& size,
                       NuqPoint* srcOffset, NuqSize* srcSize) const;
   template <typename BytesOf>
-  NuqStatus getBufferSize(const void* buffer, const Region& size, int32_t* bytes,
+  NuqStatus getBufferSize(const void* memory, const Region& size, int32_t* bytes,
                           BytesOf bytesOf) const {
-    if (NuqStatus status = notNull(buffer, bytes)) return status;
+    if (NuqStatus status = notNull(memory, bytes)) return status;
     if (size.width == 0 || size.height == 0) {
       *bytes = 0;
       return nuqWarnNoOperation;
     }
-    const Spec& spec = Spec::in(buffer);
+    const Spec& spec = Spec::in(memory);
     if (NuqStatus status = firstError(checkSpec(spec), checkSize(size))) return status;
     return firstError(reportSize(bytesOf(spec) + Spec::alignment, bytes), checkCut(spec, size));
   }

@@ -32,11 +32,11 @@ struct Spec {
     return evenId == ownId && areFloats == (isFloat != 0) ? even[channel] : EvenLevels{};
   }
 
-  template <typename Level, typename Buffer>
-  Level* levelsIn(Buffer* buffer, int channel) const {
+  template <typename Level, typename Memory>
+  Level* levelsIn(Memory* memory, int channel) const {
     int64_t before = 0;
     for (int c = 0; c < channel; ++c) before += counts[c];
-    return Image<Level>{reinterpret_cast<Level*>(buffer), headerBytes}.row(1) + before;
+    return Image<Level>{reinterpret_cast<Level*>(memory), headerBytes}.row(1) + before;
   }
 };
 static_assert(sizeof(Spec) <= Spec::headerBytes);
@@ -55,28 +55,28 @@ int32_t toInteger(double level) {
 
 // Builds a spec with the levels levelOf(channel, k), and writes its id last.
 template <typename LevelOf>
-void writeSpec(void* buffer, NuqDataType type, const int32_t* counts, int channels,
+void writeSpec(void* memory, NuqDataType type, const int32_t* counts, int channels,
                LevelOf levelOf) {
   Spec spec{0, type == nuqDataType32f, channels, {}, Spec::ownId, {}};
   std::copy_n(counts, channels, spec.counts);
-  std::memcpy(buffer, &spec, sizeof spec);
+  std::memcpy(memory, &spec, sizeof spec);
   for (int c = 0; c < channels; ++c) {
     for (int32_t k = 0; k < counts[c]; ++k) {
       const double level = levelOf(c, k);
       if (spec.isFloat) {
-        storeElement(spec.levelsIn<float>(buffer, c) + k, static_cast<float>(level));
+        storeElement(spec.levelsIn<float>(memory, c) + k, static_cast<float>(level));
       } else {
-        storeElement(spec.levelsIn<int32_t>(buffer, c) + k, toInteger(level));
+        storeElement(spec.levelsIn<int32_t>(memory, c) + k, toInteger(level));
       }
     }
     const auto measure = [&]<typename Level>(Level) {
-      return EvenLevelSearch<Level>::measure(spec.levelsIn<const Level>(buffer, c), counts[c]);
+      return EvenLevelSearch<Level>::measure(spec.levelsIn<const Level>(memory, c), counts[c]);
     };
     // Bytes are never searched.
     if (type != nuqDataType8u) spec.even[c] = spec.isFloat ? measure(float{}) : measure(int32_t{});
   }
   spec.id = Spec::ownId;
-  std::memcpy(buffer, &spec, sizeof spec);
+  std::memcpy(memory, &spec, sizeof spec);
 }
 
 // ---- Counting ----------------------------------------------------------------------------------
@@ -181,9 +181,9 @@ void countWords(const Image<const T>& src, const Region& region, Shift shift, ui
 
 template <typename T, int channels>
 NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_t* const* hist,
-                        const void* buffer, void* workBuffer) {
+                        const void* memory, void* buffer) {
   constexpr bool isFloat = std::is_same_v<T, float>;
-  if (NuqStatus status = notNull(src.pixels, hist, buffer, isFloat ? buffer : workBuffer)) {
+  if (NuqStatus status = notNull(src.pixels, hist, memory, isFloat ? memory : buffer)) {
     return status;
   }
   for (int c = 0; c < channels; ++c) {
@@ -191,13 +191,13 @@ NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_
   }
   if (region.isEmpty()) return nuqErrSize;
   if (src.step < region.width * static_cast<int64_t>(channels * sizeof(T))) return nuqErrStep;
-  if (loadElement(static_cast<const uint32_t*>(buffer)) != Spec::ownId) return nuqErrBadArgument;
-  const Spec spec = loadElement(static_cast<const Spec*>(buffer));
+  if (loadElement(static_cast<const uint32_t*>(memory)) != Spec::ownId) return nuqErrBadArgument;
+  const Spec spec = loadElement(static_cast<const Spec*>(memory));
 
   const auto forEachChannel = [&]<typename Level>(Level, auto count) {
     for (int c = 0; c < channels; ++c) {
       // A spec for fewer channels leaves the others alone.
-      if (spec.counts[c] > 1) count(c, spec.levelsIn<const Level>(buffer, c), spec.counts[c]);
+      if (spec.counts[c] > 1) count(c, spec.levelsIn<const Level>(memory, c), spec.counts[c]);
     }
   };
   if constexpr (sizeof(T) == 1) {
@@ -231,7 +231,7 @@ NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_
     });
     // The work buffer has counters for the spec's channels only.
     if (spec.channels >= channels && areWorthIt()) {
-      auto* const counters = static_cast<uint32_t*>(workBuffer);
+      auto* const counters = static_cast<uint32_t*>(buffer);
       if (shift == 0) {
         countWords<channels>(src, region, std::integral_constant<int, 0>(), counters);
       } else {

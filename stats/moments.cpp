@@ -161,9 +161,9 @@ bool areByColumns(const Region& region) {
 }
 
 template <Layout layout, typename T>
-NuqStatus calculate(const Image<const T>& src, const Region& region, void* buffer) {
-  if (NuqStatus status = notNull(src.pixels, buffer)) return status;
-  auto* const address = static_cast<State*>(buffer);
+NuqStatus calculate(const Image<const T>& src, const Region& region, void* memory) {
+  if (NuqStatus status = notNull(src.pixels, memory)) return status;
+  auto* const address = static_cast<State*>(memory);
   State state = loadElement(address);
   if (state.id != State::ownId) return nuqErrSpecMismatch;
   if (NuqStatus status = firstError(positiveSteps(src.step), notEmpty(region))) return status;
@@ -190,10 +190,10 @@ enum class Divided {
 };
 
 // Finds the moments of one channel.
-NuqStatus findMoments(const void* buffer, const double* result, int64_t orderX, int64_t orderY,
+NuqStatus findMoments(const void* memory, const double* result, int64_t orderX, int64_t orderY,
                       int32_t channel, Divided divided, Moments& moments) {
-  if (NuqStatus status = notNull(buffer, result)) return status;
-  const State state = loadElement(static_cast<const State*>(buffer));
+  if (NuqStatus status = notNull(memory, result)) return status;
+  const State state = loadElement(static_cast<const State*>(memory));
   if (state.id != State::ownId) return nuqErrSpecMismatch;
   if (orderX < 0 || orderY < 0 || orderX + orderY > 3) return nuqErrSize;
   if (channel < 0 || channel >= state.channels) return nuqErrChannel;
@@ -203,10 +203,10 @@ NuqStatus findMoments(const void* buffer, const double* result, int64_t orderX, 
 }
 
 template <typename Rule>
-NuqStatus getMoment(const void* buffer, int32_t orderX, int32_t orderY, int32_t channel,
+NuqStatus getMoment(const void* memory, int32_t orderX, int32_t orderY, int32_t channel,
                     Divided divided, double* result, Rule rule) {
   Moments moments;
-  const NuqStatus status = findMoments(buffer, result, orderX, orderY, channel, divided, moments);
+  const NuqStatus status = findMoments(memory, result, orderX, orderY, channel, divided, moments);
   if (status == nuqOk) storeElement(result, rule(moments));
   return status;
 }

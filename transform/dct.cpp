@@ -84,9 +84,9 @@ NuqStatus getSizes(NuqSize size, bool hasScratch, int32_t* spec, int32_t* scratc
 
 // ---- Specs -------------------------------------------------------------------------------------
 
-NuqStatus buildSpec(CosineSpec::Id id, void* buffer, NuqSize size, void* scratch) {
-  if (NuqStatus status = firstError(notNull(buffer), notEmpty(size))) return status;
-  BufferAreas areas(buffer, 64);
+NuqStatus buildSpec(CosineSpec::Id id, void* memory, NuqSize size, void* scratch) {
+  if (NuqStatus status = firstError(notNull(memory), notEmpty(size))) return status;
+  BufferAreas areas(memory, 64);
   auto* const spec = areas.take<CosineSpec>(1);
   *spec = {};  // has no id until everything is there
   int32_t specBytes, scratchBytes, workBytes;
@@ -97,9 +97,9 @@ NuqStatus buildSpec(CosineSpec::Id id, void* buffer, NuqSize size, void* scratch
   spec->isBlock = size.width == 8 && size.height == 8;
   if (!spec->isBlock) {
     const auto plan = [&](int64_t length) {
-      auto* const memory = areas.take<CosinePlan>(1);
-      *memory = CosinePlan(areas, length, scratch, workBytes - 63);
-      return memory;
+      auto* const result = areas.take<CosinePlan>(1);
+      *result = CosinePlan(areas, length, scratch, workBytes - 63);
+      return result;
     };
     spec->rows = plan(size.width);
     spec->columns = size.height == size.width ? spec->rows : plan(size.height);
@@ -148,13 +148,13 @@ void transformCosineColumns(const CosinePlan& plan, Fourier::Direction direction
 }
 
 template <CosineSpec::Id id, Layout layout>
-NuqStatus transform(Image<const float> src, Image<float> dst, const void* buffer, void* work) {
+NuqStatus transform(Image<const float> src, Image<float> dst, const void* memory, void* work) {
   constexpr auto direction = id == CosineSpec::Forward ? Fourier::Forward : Fourier::Inverse;
   constexpr bool checksWorkFirst = id == CosineSpec::Inverse && elementsOf(layout) == 4;
-  if (NuqStatus status = firstError(notNull(buffer), checksWorkFirst ? notNull(work) : nuqOk)) {
+  if (NuqStatus status = firstError(notNull(memory), checksWorkFirst ? notNull(work) : nuqOk)) {
     return status;
   }
-  const CosineSpec& spec = *alignedUp<const CosineSpec>(buffer, 64);
+  const CosineSpec& spec = *alignedUp<const CosineSpec>(memory, 64);
   if (spec.id != id) return nuqErrSpecMismatch;
   if (NuqStatus status = firstError(notNull(src.pixels, dst.pixels),
                                     positiveSteps(src.step, dst.step), notNull(work))) {

@@ -83,13 +83,13 @@ void setScales(NuqFftFlag flag, int64_t length, float (&scales)[2]) {
   scales[1] = flag == nuqFftDivideInverse ? whole : flag == nuqFftDivideBySqrt ? root : 1;
 }
 
-NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag flag, void* buffer,
+NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag flag, void* memory,
                     void* scratch) {
-  if (NuqStatus status = family.hasOrders ? firstError(checkOrders(axes), notNull(buffer))
-                                          : firstError(notNull(buffer), checkLengths(axes))) {
+  if (NuqStatus status = family.hasOrders ? firstError(checkOrders(axes), notNull(memory))
+                                          : firstError(notNull(memory), checkLengths(axes))) {
     return status;
   }
-  BufferAreas areas(buffer, 64);
+  BufferAreas areas(memory, 64);
   FourierSpec* const spec = areas.take<FourierSpec>(1, 64);
   spec->id = FourierSpec::None;  // until everything is there
   FourierSizes sizes;
@@ -106,12 +106,12 @@ NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag fla
   return nuqOk;
 }
 
-// The checks of a transform, and then its call with the spec in the caller's buffer.
+// The checks of a transform, and then its call with the spec in the caller's memory.
 template <typename T, typename Run>
-NuqStatus transform(FourierSpec::Id id, Image<const T> src, Image<T> dst, const void* buffer,
+NuqStatus transform(FourierSpec::Id id, Image<const T> src, Image<T> dst, const void* memory,
                     void* work, Run run) {
-  if (buffer == nullptr) return nuqErrNullPointer;
-  const FourierSpec& spec = *alignedUp<const FourierSpec>(buffer, 64);
+  if (memory == nullptr) return nuqErrNullPointer;
+  const FourierSpec& spec = *alignedUp<const FourierSpec>(memory, 64);
   if (spec.id != id) return nuqErrSpecMismatch;
   if (NuqStatus status = firstError(notNull(src.pixels, dst.pixels),
                                     positiveSteps(src.step, dst.step), notNull(work))) {
@@ -123,15 +123,15 @@ NuqStatus transform(FourierSpec::Id id, Image<const T> src, Image<T> dst, const 
 
 template <FourierSpec::Id id, Fourier::Direction direction>
 NuqStatus transformPairs(Image<const NuqComplex32f> src, Image<NuqComplex32f> dst,
-                         const void* buffer, void* work) {
-  return transform(id, src, dst, buffer, work, [&](const FourierSpec& spec) {
+                         const void* memory, void* work) {
+  return transform(id, src, dst, memory, work, [&](const FourierSpec& spec) {
     transformImage(spec, direction, src, dst, work);
   });
 }
 
 template <FourierSpec::Id id, Fourier::Direction direction, Layout layout>
-NuqStatus transformReal(Image<const float> src, Image<float> dst, const void* buffer, void* work) {
-  return transform(id, src, dst, buffer, work, [&](const FourierSpec& spec) {
+NuqStatus transformReal(Image<const float> src, Image<float> dst, const void* memory, void* work) {
+  return transform(id, src, dst, memory, work, [&](const FourierSpec& spec) {
     const auto function = direction == Fourier::Forward ? transformRealImage : invertRealImage;
     function(spec, layout, src, {0, spec.columns.length}, dst, work);
   });

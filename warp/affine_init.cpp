@@ -153,12 +153,12 @@ NuqStatus getSize(const Request& request, Size* specSize, Size* initBufferSize) 
   return warning;
 }
 
-NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
+NuqStatus init(const Request& request, void* memory, const void* initBuffer) {
   const BorderWord border = request.border;
   const bool isConstant = border.is(nuqBorderConstant);
   Matrices matrices;
   if (NuqStatus status =
-          firstError(border.check(), notNull(buffer, request.coeffs), checkRecords(request),
+          firstError(border.check(), notNull(memory, request.coeffs), checkRecords(request),
                      notEmpty(request.src), notEmpty(request.dst), checkType(request.type),
                      checkDirection(request.direction))) {
     return status;
@@ -171,7 +171,7 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
     return status;
   }
 
-  BufferAreas areas(buffer, alignof(Spec));
+  BufferAreas areas(memory, alignof(Spec));
   Spec& result = *new (areas.take<Spec>(1)) Spec{};  // unusable until it is whole
   Spec spec = request.spec();
   // Cubics keep it only for borders without pixels in memory, which is fixed.
@@ -208,22 +208,22 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
 }
 
 template <typename Size>
-NuqStatus getBufferSize(const void* buffer, const Region& dst, Size* bufferSize) {
+NuqStatus getBufferSize(const void* memory, const Region& dst, Size* bufferSize) {
   if (bufferSize == nullptr) return nuqErrNullPointer;
-  if (buffer != nullptr) {
-    const uint32_t id = Spec::in(buffer).id;
+  if (memory != nullptr) {
+    const uint32_t id = Spec::in(memory).id;
     const bool isLong = dst.isLong || dst.isMissing;
     if (id == idOf(!isLong) || id == (isLong ? perspectiveQuadId : perspectiveQuadId + 1)) {
       return nuqErrSpecMismatch;
     }
   }
-  if (buffer == nullptr || dst.isMissing) return nuqErrNullPointer;
+  if (memory == nullptr || dst.isMissing) return nuqErrNullPointer;
   if (dst.width < 0 || dst.height < 0) return nuqErrSize;
   if (dst.isEmpty()) {
     *bufferSize = 0;
     return nuqWarnNoOperation;
   }
-  const Spec& spec = Spec::in(buffer);
+  const Spec& spec = Spec::in(memory);
   if (spec.transform != nuqWarpAffine && spec.transform != nuqWarpPerspective) {
     return nuqErrSpecMismatch;
   }

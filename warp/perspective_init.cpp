@@ -189,10 +189,10 @@ NuqStatus getSize(const Request& request, int32_t* specSize, int32_t* initBuffer
   return tables.warning;
 }
 
-NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
+NuqStatus init(const Request& request, void* memory, const void* initBuffer) {
   const bool isConstant = request.border.is(nuqBorderConstant);
   if (NuqStatus status =
-          firstError(request.border.check(), notNull(buffer, request.coeffs, request.srcRoi),
+          firstError(request.border.check(), notNull(memory, request.coeffs, request.srcRoi),
                      notEmpty(request.src), notEmpty(request.dst))) {
     return status;
   }
@@ -205,7 +205,7 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
     return status;
   }
 
-  BufferAreas areas(buffer, alignof(Spec));
+  BufferAreas areas(memory, alignof(Spec));
   Spec& result = *new (areas.take<Spec>(1)) Spec{};  // unusable until it is whole
   const Plan plan(request);
   Tables tables;

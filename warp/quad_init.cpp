@@ -197,11 +197,11 @@ NuqStatus getSize(const Request& request, int32_t* specSize, int32_t* initBuffer
   return plan.warning;
 }
 
-NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
+NuqStatus init(const Request& request, void* memory, const void* initBuffer) {
   const BorderWord border = request.border;
   if (NuqStatus status = firstError(
           checkKind(border, request.interpolation != nuqInterNearest),
-          notNull(request.srcQuad, request.dstQuad, buffer), notEmpty(request.src),
+          notNull(request.srcQuad, request.dstQuad, memory), notEmpty(request.src),
           notEmpty(request.dst), checkLimits(request),
           checkTypeFor(request.transform, request.type), checkSides(border),
           oneThreeOrFour(request.channels), checkSmoothEdge(request),
@@ -210,7 +210,7 @@ NuqStatus init(const Request& request, void* buffer, const void* initBuffer) {
     return status;
   }
 
-  BufferAreas areas(buffer, alignof(Spec));
+  BufferAreas areas(memory, alignof(Spec));
   Spec& result = *new (areas.take<Spec>(1)) Spec{};  // unusable until it is whole
   if (NuqStatus status = checkQuads(request)) return status;
   Plan plan(request);
