@@ -4,7 +4,7 @@
 // Sums are carried along a row. A column that enters adds its distances, one that leaves takes them
 // with it, so each distance is computed once. Sums of floats keep the rounding of columns that have
 // left; that decides between colours whose sums are nearly the same. Eight rows are worked off
-// together, one in each lane.
+// together, one in each lane, and sixteen of bytes.
 #include <nuqi/median.h>
 
 #include <algorithm>
@@ -104,7 +104,8 @@ class ColourWindow {
       if constexpr (std::is_same_v<Lane, float>) {
         return signedOne & Register<int32_t>::repeat(0x7FFFFFFF).template as<float>();
       } else {
-        return Lanes{_mm256_abs_epi32(signedOne.bits)};
+        return Lanes{sizeof(Lane) == 2 ? _mm256_abs_epi16(signedOne.bits)
+                                       : _mm256_abs_epi32(signedOne.bits)};
       }
     };
     return difference(2) + (difference(1) + difference(0));
@@ -124,23 +125,24 @@ class ColourWindow {
 
 template <int side, typename T>
 void filterColours(Image<const T> src, Image<T> dst, const Region& region, int64_t stride) {
-  using Lane = std::conditional_t<std::is_same_v<T, float>, float, int32_t>;
+  // Sums of bytes fit 16 bits: 24 distances of up to 765.
+  using Lane = std::conditional_t<std::is_same_v<T, float>, float,
+                                  std::conditional_t<sizeof(T) == 1, int16_t, int32_t>>;
   using Window = ColourWindow<Lane, side>;
   constexpr int64_t lanes = Window::Lanes::count;
   for (int64_t y = 0; y < region.height; y += lanes) {
-    // Lanes without a row repeat the last one.
-    const int64_t height = std::min(lanes, region.height - y);
+    const int64_t height = std::min(lanes, region.height - y), rowCount = height + side - 1;
     const T* rows[Window::rowsBelow];
-    for (int64_t i = 0; i < Window::rowsBelow; ++i) {
-      rows[i] = src.row(y + std::min(i, height + side - 2) - side / 2) - side / 2 * stride;
+    for (int64_t i = 0; i < rowCount; ++i) {
+      rows[i] = src.row(y + i - side / 2) - side / 2 * stride;
     }
     Window window;
+    Lane entering[3][Window::rowsBelow] = {};  // 0 in lanes without a row
     const auto enter = [&](int64_t x) {
-      Lane colours[3][Window::rowsBelow];
-      for (int i = 0; i < Window::rowsBelow; ++i) {
-        for (int c = 0; c < 3; ++c) colours[c][i] = loadElement(rows[i] + x * stride + c);
+      for (int64_t i = 0; i < rowCount; ++i) {
+        for (int c = 0; c < 3; ++c) entering[c][i] = loadElement(rows[i] + x * stride + c);
       }
-      window.enter(colours);
+      window.enter(entering);
     };
     for (int64_t x = 0; x < side - 1; ++x) enter(x);
     for (int64_t x = 0; x < region.width; ++x) {

@@ -279,10 +279,15 @@ TEST(Median, FloatsHaveOrdersOfTheirOwnBesideNaNs) {
 // Runs a filter whose pixels all are in memory.
 template <typename T, int channels, int processed = channels, typename Rule, typename Call>
 void expectInMemory(const Mask& mask, Rule rule, Call call, NuqStatus status = nuqOk,
-                    std::vector<NuqSize> sizes = {{1, 1}, {2, 3}, {21, 4}, {70, 5}, {16, 16}}) {
+                    std::vector<NuqSize> sizes = {
+                        {1, 1}, {2, 3}, {21, 4}, {70, 5}, {16, 16}, {3, 19}}) {
   for (NuqSize size : sizes) {
     Neighbourhood<T> src({size.width, size.height, Placement::EndsAtGuard}, channels, mask,
                          nuqBorderInMemoryAll);
+    // Sums of whole numbers are exact.
+    src.image().forEach([&](int x, int y, int c) {
+      src.image().set(x, y, c, static_cast<T>(static_cast<int>(src.image().at(x, y, c))));
+    });
     TestImage<T> dst({size.width, size.height, Placement::EndsAtGuard}, channels), expected = dst;
     expected.forEach(
         [&](int x, int y, int c) {
