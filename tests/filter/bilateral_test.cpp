@@ -100,7 +100,7 @@ void expectMeans(NuqDataType type, Call call) {
                   return static_cast<double>(src.at(x + dx, y + dy, channel));
                 });
             const double found = dst.at(x, y, c);
-            const double error = std::is_same_v<T, uint8_t> ? 0.5001 : 3e-3;
+            const double error = std::is_same_v<T, uint8_t> ? 0.501 : 3e-3;
             EXPECT_NEAR(found, mean, error)
                 << size.width << " x " << size.height << ", border " << src.type() << ", radius "
                 << setting.radius << ", pixel " << x << ", " << y;

@@ -630,7 +630,8 @@ TEST(GeneralFilterOfIntegers, KeepsAllOrders) {
 }
 
 // Under masks of mostly zeros only the other products are added up. In a second mask, coefficients
-// too small to change a sum take the place of the zeros, so that all products are. As in
+// too small to change a sum take the place of the zeros, so that all products are. Odd coefficients
+// and pixels have no products midway between two floats, which these would round up. As in
 // checksumOfOrders, many sums lie next to a half.
 template <typename T>
 void expectZerosToBeSkipped() {
@@ -643,7 +644,8 @@ void expectZerosToBeSkipped() {
       float sum = 0;
       numbers.forEach([&](int x, int y, int) {
         const bool isZero = (y * size.width + x + 20) % 27 >= 7;
-        const float coefficient = (1 + numbers.at(x, y) / 2048) * (isByte ? 60 : 0.3F);
+        const float number = (1 + numbers.at(x, y) / 2048) * (isByte ? 60 : 0.3F);
+        const auto coefficient = std::bit_cast<float>(std::bit_cast<int32_t>(number) | 1);
         kernel.coefficients.push_back(isZero ? 0 : coefficient);
         full.coefficients.push_back(isZero ? 1e-45F : coefficient);
         sum += 200.5F * kernel.coefficients.back();
@@ -653,7 +655,7 @@ void expectZerosToBeSkipped() {
       Neighbourhood<T> src(geometry, channels, Mask(size), nuqBorderReplicate);
       src.image().forEach([&](int x, int y, int c) {
         const int pixel = src.image().at(x, y, c);
-        src.image().set(x, y, c, static_cast<T>(isByte ? 200 + pixel % 2 : pixel % 20000));
+        src.image().set(x, y, c, static_cast<T>(isByte ? 200 + pixel % 2 : pixel % 20000 | 1));
       });
       TestImage<T> dst(geometry, channels), expected = dst;
       EXPECT_EQ(filter(src, dst, kernel), nuqOk);

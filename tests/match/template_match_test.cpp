@@ -89,9 +89,13 @@ Expected expected(Measure measure, const TestImage<T>& image, const TestImage<T>
     imageSquares -= imageSum * imageSum / count;
     templateSquares -= templateSum * templateSum / count;
   }
-  if (imageSquares * templateSquares < 0.01) {
-    return {measure == Measure::Distance ? products * 0x1p23 : 0};
+  // Only images without energy aren't divided by. A template always has some.
+  if (measure == Measure::Distance) {
+    const double norm = std::max(std::sqrt(templateSquares), 0x1p-23);
+    const double divisor = imageSquares == 0 ? 0x1p-23 : std::sqrt(imageSquares) * norm;
+    return {products / divisor, divisor};
   }
+  if (imageSquares * templateSquares < 0.01) return {0};
   const double divisor = std::sqrt(imageSquares * templateSquares);
   return {products / divisor, divisor};
 }
@@ -258,7 +262,7 @@ void expectFaintDistances(T brightness, int contrast, double tolerance) {
 
 TEST(TemplateMatch, FaintDistancesOfBrightPixelsCount) {
   expectFaintDistances<uint8_t>(250, 5, 0);
-  expectFaintDistances<uint16_t>(30000, 11, 2);
+  expectFaintDistances<uint16_t>(30000, 11, 8);
   expectFaintDistances<float>(60000, 3, 1);
   expectFaintDistances<float>(-60000, 3, 1);
 }

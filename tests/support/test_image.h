@@ -99,17 +99,26 @@ inline std::vector<Geometry> geometriesFor(int channels, int processed,
   return all;
 }
 
-// The same random numbers in every run; a test that needs others passes its own engine.
 inline std::mt19937& randomEngine() {
-  static std::mt19937 engine(20260401);
+  static std::mt19937 engine;
   return engine;
 }
+
+// Each test has the same random numbers in every run, whatever ran before it.
+class RandomNumbers : public testing::EmptyTestEventListener {
+  void OnTestStart(const testing::TestInfo&) override { randomEngine().seed(20260401); }
+};
+inline const bool areRandomNumbersRepeated = [] {
+  testing::UnitTest::GetInstance()->listeners().Append(new RandomNumbers);
+  return true;
+}();
 
 // Random bytes from one long run of them, from another place each time.
 inline void copyRandomBytes(char* out, int64_t count) {
   static const std::vector<uint32_t> pool = [] {
+    std::mt19937 engine;
     std::vector<uint32_t> words(1 << 16);
-    for (uint32_t& word : words) word = randomEngine()();
+    for (uint32_t& word : words) word = engine();
     return words;
   }();
   constexpr int64_t poolBytes = sizeof(uint32_t) << 16;

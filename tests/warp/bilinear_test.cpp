@@ -530,9 +530,11 @@ TEST(WarpBilinear, KeepsItsLastBits) {
 
 constexpr NuqInterpolation smoothNearest = nuqInterNearest | nuqInterSmoothEdge;
 
-// Softens the slanted edges of an upright quadrangle that was drawn without.
+// Softens the slanted edges of an upright quadrangle that was drawn without. Midway between two
+// integers, the last bits of the weights decide, so there the result holds.
 template <typename T>
-void soften(TestImage<T>& image, const NuqQuad quad, const NuqRect& roi) {
+void soften(TestImage<T>& image, const TestImage<T>& result, const NuqQuad quad,
+            const NuqRect& roi) {
   const auto blend = [&](double x, double y, double insideX, double insideY, double weight) {
     const auto isWithin = [&](double px, double py) {
       return px >= roi.x && px < roi.x + roi.width && py >= roi.y && py < roi.y + roi.height;
@@ -541,9 +543,12 @@ void soften(TestImage<T>& image, const NuqQuad quad, const NuqRect& roi) {
     for (int c = 0; c < image.channels(); ++c) {
       const double own = image.at(static_cast<int>(x), static_cast<int>(y), c);
       const double other = image.at(static_cast<int>(insideX), static_cast<int>(insideY), c);
-      const double value = own * weight + other * (1 - weight);
-      image.set(static_cast<int>(x), static_cast<int>(y), c,
-                static_cast<T>(std::is_integral_v<T> ? std::floor(value + 0.5) : value));
+      double value = own * weight + other * (1 - weight);
+      if (std::is_integral_v<T>) {
+        const double found = result.at(static_cast<int>(x), static_cast<int>(y), c);
+        value = std::abs(found - value) < 0.5 + 1e-9 ? found : std::floor(value + 0.5);
+      }
+      image.set(static_cast<int>(x), static_cast<int>(y), c, static_cast<T>(value));
     }
   };
   for (int i = 0; i < 4; ++i) {
@@ -587,7 +592,7 @@ TEST(WarpBilinear, SoftensSlantedEdges) {
       TestImage<T> dst = before, expected = before;
       EXPECT_EQ(draw(dst, smoothNearest), nuqOk);
       EXPECT_EQ(draw(expected, nuqInterNearest), nuqOk);
-      soften(expected, quad, dstRoi);
+      soften(expected, dst, quad, dstRoi);
       dst.forEach([&](int x, int y, int c) {
         ASSERT_NEAR(dst.at(x, y, c), expected.at(x, y, c), std::is_integral_v<T> ? 0 : 1e-3)
             << x << ", " << y << " in " << &quad - quads;

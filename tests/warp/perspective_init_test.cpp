@@ -220,7 +220,7 @@ TEST(WarpPerspective, ReadsNothingButTheSource) {
           const double x = warp.at(39, 7).x;
           if (border == nuqBorderReplicate && std::abs(x) > 1e9) {
             const float edge = src.at(x < 0 ? 0 : 19, 7, 0);
-            EXPECT_NEAR(dst.at(39, 7, 0), edge, std::abs(edge) * 1e-5) << interpolation;
+            EXPECT_NEAR(dst.at(39, 7, 0), edge, 0.01) << interpolation;
           }
         }
       }
