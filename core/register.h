@@ -13,11 +13,17 @@
 
 namespace nuqi {
 
+#ifdef NUQI_SANITIZE
+// As one function, the checks of a warp's loop would take clang minutes.
+#define NUQI_INLINE inline
+#define NUQI_INLINE_LAMBDA
+#else
 #define NUQI_INLINE inline __attribute__((always_inline))
 // For lambdas that a loop calls for every register. Left to themselves, compilers turn some of them
 // into functions that are called: norms, extremes, comparisons and some warps then take 1.3 to 5
 // times as long.
 #define NUQI_INLINE_LAMBDA __attribute__((always_inline))
+#endif
 
 // Elements at addresses that need not be aligned to their type. The casts say so: without them
 // clang takes the alignment from the pointer.

@@ -17,6 +17,8 @@
 #include <string>
 #include <vector>
 
+#include "tests/support/checksum.h"
+
 namespace nuqi::test {
 namespace {
 
@@ -104,18 +106,43 @@ TEST(Exports, AreTheListedOnes) {
   }
 }
 
+// All headers, without their comments.
+std::string declarations() {
+  std::set<std::filesystem::path> headers = {NUQI_SOURCE_DIR "/nuqcore/nuqcore.h"};
+  for (const auto& entry :
+       std::filesystem::recursive_directory_iterator(NUQI_SOURCE_DIR "/include")) {
+    if (entry.path().extension() == ".h") headers.insert(entry.path());
+  }
+  std::string all;
+  for (const auto& header : headers) {
+    const std::string text = textOf(header);
+    for (size_t begin = 0; begin < text.size();) {
+      const size_t comment = std::min(text.find("/*", begin), text.size());
+      all.append(text, begin, comment - begin);
+      begin = comment < text.size() ? text.find("*/", comment) + 2 : comment;
+    }
+  }
+  return all;
+}
+
+TEST(Exports, SuitProgramsThatWereBuiltBefore) {
+  Checksum checksum;
+  for (const char c : declarations()) {
+    if (!std::isspace(static_cast<unsigned char>(c))) checksum.add(c);
+  }
+  EXPECT_EQ(checksum.value(), 218292493)
+      << "Declarations have changed. Programs that were built before need the same codes, records "
+         "and arguments. Where only others are new, take the new checksum.";
+}
+
 TEST(Exports, HaveTheirPrototypes) {
   // Every name that is followed by arguments.
   std::set<std::string> prototypes;
-  for (const auto& entry :
-       std::filesystem::recursive_directory_iterator(NUQI_SOURCE_DIR "/include")) {
-    if (entry.path().extension() != ".h") continue;
-    std::string name;
-    for (const char c : textOf(entry.path())) {
-      if (c == '(') prototypes.insert(name);
-      const bool isLetter = std::isalnum(static_cast<unsigned char>(c)) || c == '_';
-      name = isLetter ? name + c : "";
-    }
+  std::string name;
+  for (const char c : declarations()) {
+    if (c == '(') prototypes.insert(name);
+    const bool isLetter = std::isalnum(static_cast<unsigned char>(c)) || c == '_';
+    name = isLetter ? name + c : "";
   }
   const auto exports = Library(NUQI_LIBRARY).exports;
   for (const auto& [name, address] : exports) {
@@ -128,7 +155,7 @@ TEST(Exports, HaveTheirPrototypes) {
 }
 
 TEST(Exports, NeedOnlyTheCLibraryAndNuqcore) {
-#ifdef NUQI_SANITIZED
+#ifdef NUQI_SANITIZE
   GTEST_SKIP() << "sanitizers bring libraries of their own";
 #endif
   std::set<std::string> allowed = {"libc.so.6", "ld-linux-x86-64.so.2", "KERNEL32.dll",

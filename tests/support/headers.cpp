@@ -1,0 +1,1 @@
+// Nothing: gtest_main has the program.
