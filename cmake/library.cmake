@@ -51,8 +51,8 @@ file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/exports.map
 
 add_library(nuqi SHARED $<TARGET_OBJECTS:nuqi_objects>)
 add_library(nuqi::nuqi ALIAS nuqi)
-# Installed, it finds nuqcore beside itself.
-set_target_properties(nuqi PROPERTIES OUTPUT_NAME nuqiz3 INSTALL_RPATH $ORIGIN
+# It finds nuqcore beside itself, before and after installation: no path of the build gets into it.
+set_target_properties(nuqi PROPERTIES OUTPUT_NAME nuqiz3 INSTALL_RPATH $ORIGIN BUILD_WITH_INSTALL_RPATH ON
                                       SOVERSION ${PROJECT_VERSION_MAJOR}
                                       LINK_DEPENDS ${PROJECT_BINARY_DIR}/exports.map)
 target_include_directories(

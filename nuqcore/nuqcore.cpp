@@ -32,9 +32,15 @@ int32_t sizeOfOldestLeaf() {
   return static_cast<int32_t>(largest > largestPart ? largestPart : largest);
 }
 
-// Negative until it is known, 0 when the processor lists no caches. Asking the processor is slow on
-// virtual machines, so it happens once; threads that ask at the same time find the same answer.
-int32_t largestCache = -1;
+int32_t sizeOfLargestCache() {
+  const int32_t common = sizeOfLargestCache(4), other = sizeOfLargestCache(0x8000001D);
+  const int32_t size = common > other ? common : other;
+  return size > 0 ? size : sizeOfOldestLeaf();
+}
+
+// 0 when the processor lists no caches. Asking it is slow on virtual machines, so it happens once,
+// on loading: helgrind would take a value that the first call stores for a race between callers.
+const int32_t largestCache = sizeOfLargestCache();
 
 // The features that go with streaming stores. Every processor with AVX2 has them.
 constexpr uint64_t streamingFeatures = 0x10008000;
@@ -55,15 +61,8 @@ void nuqFree(void* block) {
 }
 
 int32_t nuqGetMaxCacheSizeB(int32_t* bytes) {
-  int32_t size = __atomic_load_n(&largestCache, __ATOMIC_RELAXED);
-  if (size < 0) {
-    const int32_t common = sizeOfLargestCache(4), other = sizeOfLargestCache(0x8000001D);
-    size = common > other ? common : other;
-    if (size == 0) size = sizeOfOldestLeaf();
-    __atomic_store_n(&largestCache, size, __ATOMIC_RELAXED);
-  }
-  *bytes = size;
-  return size > 0 ? 0 : -1;
+  *bytes = largestCache;
+  return largestCache > 0 ? 0 : -1;
 }
 
 int32_t nuq_get_cache_line_size(int32_t* bytes) {

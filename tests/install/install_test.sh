@@ -10,6 +10,8 @@ trap 'rm -rf "$folder"' EXIT
 cmake --install "$build" --prefix "$folder/nuqi" >/dev/null
 package=$(find "$folder/nuqi" -name nuqi.pc -printf %h)
 libraries=$(dirname "$package")
+# No folder is written into it, so that builds elsewhere give the same file.
+cmp "$build/libnuqiz3.so" "$libraries/libnuqiz3.so"
 warnings="-Wall -Wextra -pedantic -Werror"
 
 CC=$cc cmake -S "$sources/application" -B "$folder/cmake" -DCMAKE_PREFIX_PATH="$folder/nuqi" \
