@@ -19,8 +19,7 @@ struct Result {
 
 const NuqSize sizes[] = {{16, 16}, {256, 256}, {1920, 1080}};
 std::string filter;
-std::vector<std::string> order;
-std::map<std::string, std::vector<Result>> results;
+std::map<std::string, std::map<int, Result>> results;  // by name and width: not all have all sizes
 
 double secondsOf(const std::function<void()>& call, int repeats) {
   const auto start = std::chrono::steady_clock::now();
@@ -67,8 +66,7 @@ void Bench::time(const std::string& name, const std::function<void()>& call) {
     callTime = std::min(callTime, seconds);
     spent += seconds * callRepeats;
   }
-  if (results.find(name) == results.end()) order.push_back(name);
-  results[name].push_back({callTime / copyTime, callTime * 1e6});
+  results[name][size.width] = {callTime / copyTime, callTime * 1e6};
 }
 
 }  // namespace nuqi::bench
@@ -82,13 +80,22 @@ int main(int argc, char** argv) {
       function(bench);
     }
   }
-  std::sort(order.begin(), order.end());
+  if (results.empty()) {
+    std::fprintf(stderr, "Only some forms are timed, and none has %s in its name\n",
+                 filter.c_str());
+    return 1;
+  }
   std::printf("%-44s %18s %18s %18s\n", "times memcpy of one 8u image (microseconds)", "16 x 16",
               "256 x 256", "1920 x 1080");
-  for (const std::string& name : order) {
+  for (const auto& [name, bySize] : results) {
     std::printf("%-44s", name.c_str());
-    for (const Result& result : results[name]) {
-      std::printf(" %7.2f (%8.2f)", result.multiple, result.microseconds);
+    for (NuqSize size : sizes) {
+      const auto found = bySize.find(size.width);
+      if (found == bySize.end()) {
+        std::printf("%19s", "");
+      } else {
+        std::printf(" %7.2f (%8.2f)", found->second.multiple, found->second.microseconds);
+      }
     }
     std::printf("\n");
   }

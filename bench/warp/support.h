@@ -16,10 +16,13 @@ struct AffineWarp {
   BenchImage<T> src, dst;
   NuqAffineCoeffs coeffs;
   std::vector<char> spec, initBuffer, buffer;
+  const char* borderName;
 
   AffineWarp(const Bench& bench, int channels, NuqDataType type, NuqInterpolation interpolation,
              NuqBorderType border)
-      : src(bench.image<T>(channels)), dst(bench.image<T>(channels)) {
+      : src(bench.image<T>(channels)),
+        dst(bench.image<T>(channels)),
+        borderName(border == nuqBorderReplicate ? " replicated" : "") {
     const NuqSize size = bench.size;
     double x = 0, y = 0;
     nuqiGetRotateShift(size.width / 2.0, size.height / 2.0, 10, &x, &y);
@@ -36,7 +39,7 @@ struct AffineWarp {
     int32_t bytes = 0;
     nuqiWarpGetBufferSize(spec.data(), bench.size, &bytes);
     buffer.resize(bytes);
-    bench.time(name, [&] {
+    bench.time(name + borderName, [&] {
       warp(src.pixels, src.step, dst.pixels, dst.step, NuqPoint{0, 0}, bench.size, spec.data(),
            buffer.data());
     });
