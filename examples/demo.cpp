@@ -135,6 +135,29 @@ static void drawSlopes(const Picture& src, const Picture& dst) {
   }
 }
 
+// A picture in grey: the colours of each row are laid one below the other, and a column of weights
+// mixes them.
+static void drawGrey(const Picture& src, const Picture& dst) {
+  const int width = src.size.width;
+  const NuqSize row = {width, 1}, column = {1, 3};
+  const int16_t weights[3] = {29, 150, 77};  // of blue, green and red, in 256ths
+  int specSize = 0, bufferSize = 0;
+  nuqiFilterBorderGetSize(column, row, nuqDataType8u, nuqDataType16s, 1, &specSize, &bufferSize);
+  std::vector<char> spec(specSize), buffer(bufferSize);
+  nuqiFilterBorderInit_16s(weights, column, 256, nuqDataType8u, 1, nuqRoundNearestEven,
+                           spec.data());
+
+  std::vector<uint8_t> colours(3 * width), grey(width);
+  uint8_t* const green = &colours[width];
+  uint8_t* const planes[3] = {green - width, green, green + width};
+  for (int y = 0; y < src.size.height; ++y) {
+    nuqiCopy_8u_C3P3R(src.pixels + y * src.step, src.step, planes, width, row);
+    nuqiFilterBorder_8u_C1R(green, width, grey.data(), width, row, nuqBorderInMemoryAll, nullptr,
+                            spec.data(), buffer.data());
+    nuqiDup_8u_C1C3R(grey.data(), width, dst.pixels + y * dst.step, dst.step, row);
+  }
+}
+
 int main(int argc, char** argv) {
   const std::string folder = argc > 1 ? argv[1] : ".";
   const NuqSize size = {640, 400};
@@ -154,6 +177,10 @@ int main(int argc, char** argv) {
   nuqiAlphaCompC_8u_C3R(rings.pixels, rings.step, 90, sky.pixels, sky.step, 255, result.pixels,
                         result.step, size, nuqAlphaOver);
   write(result, folder + "/veil.bmp");
+
+  Picture grey(size);
+  drawGrey(result, grey);
+  write(grey, folder + "/grey.bmp");
 
   Picture slopes(size);
   drawSlopes(result, slopes);

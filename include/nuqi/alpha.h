@@ -25,6 +25,9 @@
  * writes the result's alpha. nuqiAlphaCompC and nuqiAlphaCompColorKey leave the fourth channel of
  * AC4 and AP4 as it is; in C4 it is a colour like the others.
  *
+ * To blend a picture with alpha into one without, such as a logo into a C3 frame, give that region
+ * an alpha of 1 with nuqiSwapChannels' form C3C4, and take it out again with C4C3.
+ *
  * nuqiAlphaCompColorKey takes none of the Premultiplied operations. Its key has four entries, which
  * must all match; the result is then the second image's colours as they are.
  *

@@ -7,6 +7,9 @@
  * nuqiFilterMedianWeightedCenter3x3 counts the pixel in the middle several times, an odd number; it
  * returns nuqWarnEvenWeight where it took the number below an even one.
  *
+ * From 3 x 3 to 11 x 11 pixels, the time for 8u images grows more than a hundredfold, and then no
+ * more.
+ *
  * nuqiFilterMedianColor gives the pixel whose colour is nearest to all others under a square mask:
  * the first with the smallest sum of absolute differences over all channels.
  *

@@ -7,7 +7,8 @@
  *
  * maskSize is a square with an odd number of pixels a side; its mean is plain (Box) or weighted
  * (Gauss). A sigma that isn't positive stands for 0.15 * maskSize.width + 0.35. A Gauss spec serves
- * any region. Borders are those of all filters but nuqBorderMirror. Images have one 8u channel. */
+ * any region. The time of Gauss grows with the mask, that of Box hardly. Borders are those of all
+ * filters but nuqBorderMirror. Images have one 8u channel. */
 #ifndef NUQI_THRESHOLD_ADAPTIVE_H
 #define NUQI_THRESHOLD_ADAPTIVE_H
 
