@@ -1,5 +1,6 @@
 #include <nuqi/general_filter.h>
 
+#include <bit>
 #include <cmath>
 #include <functional>
 

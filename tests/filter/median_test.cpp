@@ -284,9 +284,9 @@ void expectInMemory(const Mask& mask, Rule rule, Call call, NuqStatus status = n
   for (NuqSize size : sizes) {
     Neighbourhood<T> src({size.width, size.height, Placement::EndsAtGuard}, channels, mask,
                          nuqBorderInMemoryAll);
-    // Sums of whole numbers are exact.
+    // Sums of quarters are exact.
     src.image().forEach([&](int x, int y, int c) {
-      src.image().set(x, y, c, static_cast<T>(static_cast<int>(src.image().at(x, y, c))));
+      src.image().set(x, y, c, static_cast<T>(static_cast<int>(4 * src.image().at(x, y, c)) / 4.0));
     });
     TestImage<T> dst({size.width, size.height, Placement::EndsAtGuard}, channels), expected = dst;
     expected.forEach(
