@@ -15,6 +15,7 @@
 #include <nuqcore.h>
 #include <nuqi/types.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdint>
 #include <cstdlib>
@@ -22,6 +23,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <vector>
 
 namespace nuqi::bench {
 
@@ -47,21 +49,35 @@ class Bench {
     const int step = (imageSize.width * channels * static_cast<int>(sizeof(T)) + 63) / 64 * 64;
     std::shared_ptr<void> memory(nuqMalloc_L(int64_t{step} * imageSize.height), nuqFree);
     T* const pixels = static_cast<T*>(memory.get());
+    const std::vector<T>& random = randomElements<T>();
     const size_t count = size_t(step) * imageSize.height / sizeof(T);
-    uint64_t state = 88172645463325252;
-    for (size_t i = 0; i < count; ++i) {
-      state ^= state << 13, state ^= state >> 7, state ^= state << 17;
-      if constexpr (std::is_floating_point_v<T>) {
-        pixels[i] = 1 + static_cast<T>(state >> 40) / (1 << 24);
-      } else {
-        std::memcpy(&pixels[i], &state, sizeof(T));
-      }
+    for (size_t i = 0; i < count; i += random.size()) {
+      std::copy_n(random.data(), std::min(random.size(), count - i), pixels + i);
     }
     return {pixels, step, memory};
   }
 
   // Times a call and prints its line, unless the name lacks the filter.
   void time(const std::string& name, const std::function<void()>& call);
+
+ private:
+  template <typename T>
+  static const std::vector<T>& randomElements() {
+    static const std::vector<T> elements = [] {
+      std::vector<T> made(1 << 18);
+      uint64_t state = 88172645463325252;
+      for (T& element : made) {
+        state ^= state << 13, state ^= state >> 7, state ^= state << 17;
+        if constexpr (std::is_floating_point_v<T>) {
+          element = 1 + static_cast<T>(state >> 40) / (1 << 24);
+        } else {
+          std::memcpy(&element, &state, sizeof(T));
+        }
+      }
+      return made;
+    }();
+    return elements;
+  }
 };
 
 using Function = void (*)(Bench&);
