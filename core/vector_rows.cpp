@@ -113,37 +113,11 @@ void ownMemConj_16sc(const int16_t* src, int16_t* dst, int64_t count) {
 }
 
 NuqStatus ownVecFlip_32f(const float* src, float* dst, int64_t count) {
-  if (src == dst) return ownVecFlip_32f_I(dst, count);
-  if (NuqStatus status = check(count, src, dst)) return status;
-  const __m256i order = _mm256_setr_epi32(7, 6, 5, 4, 3, 2, 1, 0);
-  int64_t i = 0;
-  for (; i + 8 <= count; i += 8) {
-    const __m256i block = Register<float>::load(src + i).bits;
-    Register<float>{_mm256_permutevar8x32_epi32(block, order)}.store(dst + count - 8 - i);
-  }
-  for (; i < count; ++i) storeElement(dst + count - 1 - i, loadElement(src + i));
-  return nuqOk;
+  return ownVecFlip(src, dst, count);
 }
 
 NuqStatus ownVecFlip_32f_I(float* srcDst, int64_t count) {
-  if (NuqStatus status = check(count, srcDst)) return status;
-  const __m256i order = _mm256_setr_epi32(7, 6, 5, 4, 3, 2, 1, 0);
-  float* first = srcDst;
-  float* last = srcDst + count;
-  for (; last - first >= 16; first += 8) {
-    last -= 8;
-    const __m256i front = _mm256_permutevar8x32_epi32(Register<float>::load(first).bits, order);
-    const __m256i back = _mm256_permutevar8x32_epi32(Register<float>::load(last).bits, order);
-    Register<float>{back}.store(first);
-    Register<float>{front}.store(last);
-  }
-  for (; last - first >= 2; ++first) {
-    --last;
-    const float front = loadElement(first);
-    storeElement(first, loadElement(last));
-    storeElement(last, front);
-  }
-  return nuqOk;
+  return ownVecFlip_I(srcDst, count);
 }
 
 NuqStatus ownVecMagnitude_32f(const float* x, const float* y, float* dst, int64_t count) {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "core/memory.h"
+#include "core/move_pixels.h"
 
 namespace nuqi {
 
@@ -30,7 +31,27 @@ NuqStatus ownVecConj_32fc(const NuqComplex32f* src, NuqComplex32f* dst, int64_t 
 // same.
 void ownMemConj_16sc(const int16_t* src, int16_t* dst, int64_t count);
 
-// Reverses the order of the elements.
+// Reverses the order of the elements; a row may be its own destination.
+template <typename T>
+NuqStatus ownVecFlip_I(T* srcDst, int64_t count) {
+  if (NuqStatus status = firstError(notNull(srcDst), atLeastOne(count))) return status;
+  T* const last = srcDst + count - 1;
+  for (int64_t i = 0; i < count / 2; ++i) {
+    const T value = loadElement(srcDst + i);
+    storeElement(srcDst + i, loadElement(last - i));
+    storeElement(last - i, value);
+  }
+  return nuqOk;
+}
+template <typename T>
+NuqStatus ownVecFlip(const T* src, T* dst, int64_t count) {
+  if (src == dst) return ownVecFlip_I(dst, count);
+  if (NuqStatus status = firstError(notNull(src, dst), atLeastOne(count))) return status;
+  PixelMover<Channels{}, sizeof(T), true>{{reinterpret_cast<const char*>(src)},
+                                          {reinterpret_cast<char*>(dst)}}
+      .moveRow(count);
+  return nuqOk;
+}
 NuqStatus ownVecFlip_32f(const float* src, float* dst, int64_t count);
 NuqStatus ownVecFlip_32f_I(float* srcDst, int64_t count);
 

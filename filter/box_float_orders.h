@@ -318,6 +318,34 @@ struct TwoOrSixPixels : BoxOrder {
   }
 };
 
+// One pixel, also behind whole fours: likewise. Calls don't take it, see ownFilterBoxW1_32f_C1R.
+struct OneBehindFours : BoxOrder {
+  static constexpr int lanes = 4;
+
+  template <typename X>
+  auto first(Phase, X x) const {
+    decltype(x(0)) sum{};
+    for (int64_t i = 0; i < width - 1; i += 4) {
+      const auto four = (x(i) + x(i + 1)) + (x(i + 2) + x(i + 3));
+      sum = i == 0 ? four : four + sum;
+    }
+    return sum;
+  }
+  template <typename X, typename V>
+  V next(Phase, bool, X x, V sum) const {
+    const X end = x.from(width);
+    return ((sum - (x(0) + x(1))) - (x(2) + x(3))) + ((end(0) + end(1)) + end(2));
+  }
+  template <typename X, typename V>
+  V rest(Phase phase, int64_t, X x, V sum) const {
+    return next(phase, false, x, sum);
+  }
+  template <typename X, typename V>
+  V sum(auto, X x, V p, V) const {
+    return p + x(width - 1);
+  }
+};
+
 // Four pixels: likewise. The part from before is the whole sum, except in the last row.
 struct FourPixels : BoxOrder {
   static constexpr int lanes = 4;

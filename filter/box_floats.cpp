@@ -131,4 +131,20 @@ Cut cutOfFloats(const FloatCall& call, bool isMean) {
           .insideReachesIntoPairs = isMeanInPlace && isSmall};
 }
 
+void ownFilterBoxW1_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
+                            NuqSize size, NuqSize mask) {
+  filterFloatRows<float>(kernelOf<OneBehindFours>, {mask.width}, Mask(mask).reciprocal(),
+                         withWholeSteps(Image<const float>{src, srcStep}),
+                         withWholeSteps(Image<float>{dst, dstStep}), size, mask.height, nullptr);
+}
+
+void ownFilterBoxW1_32f_C1IR(float* srcDst, int32_t step, NuqSize size, NuqSize maskSize,
+                             uint8_t* buffer) {
+  const Mask mask(maskSize);
+  const Image<float> image = withWholeSteps(Image<float>{srcDst, step});
+  filterFloatRows<float>(kernelOf<OneBehindFours>, {mask.width}, mask.reciprocal(),
+                         {image.row(-mask.top) - mask.left, image.step}, image, size, mask.height,
+                         reinterpret_cast<float*>(buffer));
+}
+
 }  // namespace nuqi::box

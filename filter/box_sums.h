@@ -298,6 +298,15 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
 void filterFloats(const Call<float, float>& call, bool isMean);
 Cut cutOfFloats(const Call<float, float>& call, bool isMean);
 
+// Means under masks of one column, or one more than a multiple of four, whose sums run along the
+// rows: for programs that link the library's objects. Masks and results have at least two rows, and
+// results nine columns. src points to the first pixel under the first mask, srcDst to that of the
+// first result. The buffer holds a float for each result in as many rows as the mask has.
+void ownFilterBoxW1_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
+                            NuqSize size, NuqSize mask);
+void ownFilterBoxW1_32f_C1IR(float* srcDst, int32_t step, NuqSize size, NuqSize mask,
+                             uint8_t* buffer);
+
 // Adds up what is under the mask in the way that suits the type and the mask. A family's Rule has,
 // for a layout and a type of pixels,
 //

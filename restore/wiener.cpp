@@ -21,6 +21,7 @@
 #include "core/running_sums.h"
 #include "data/copy.h"
 #include "filter/mask.h"
+#include "stats/float_rows.h"
 #include "stats/mean_of_colours.h"
 
 namespace nuqi {
@@ -300,30 +301,15 @@ float* replaceSquares(const Rows& rows, int64_t count, float reciprocal,
   return results;
 }
 
-// In single precision and 32 lanes, which are brought together after 8192 numbers.
-float meanOf(const float* values, int64_t count) {
-  double sum = 0;
-  for (int64_t first = 0; first < count; first += 8192) {
-    const int64_t end = std::min(count - first, int64_t{8192});
-    float lanes[32] = {};
-    int64_t i = 0;
-    for (; i + 32 <= end; i += 32) {
-      for (int lane = 0; lane < 32; ++lane) lanes[lane] += values[first + i + lane];
-    }
-    for (int lane = 0; i < end; ++i, ++lane) lanes[lane] += values[first + i];
-    for (int lane = 0; lane < 8; ++lane) {
-      sum += (lanes[lane] + lanes[lane + 16]) + (lanes[lane + 8] + lanes[lane + 24]);
-    }
-  }
-  return static_cast<float>(static_cast<double>(static_cast<float>(sum)) /
-                            static_cast<double>(count));
-}
-
 template <Layout layout>
 void getMeans(const float* values, int64_t width, double* means) {
   const NuqSize row = {static_cast<int32_t>(width), 1};
   const int32_t step = 4 * elementsOf(layout) * row.width;
-  if constexpr (layout == Layout::C1) means[0] = meanOf(values, width);
+  if constexpr (layout == Layout::C1) {
+    float mean = 0;
+    ownVecMean_32f(values, row.width, &mean, nuqHintFast);
+    means[0] = mean;
+  }
   if constexpr (layout == Layout::C3) nuqiMean_32f_C3R(values, step, row, means, nuqHintFast);
   if constexpr (layout == Layout::C4) nuqiMean_32f_C4R(values, step, row, means, nuqHintFast);
   if constexpr (layout == Layout::AC4) ownMean_AC4(values, step, row, means, nuqHintFast);

@@ -1,9 +1,12 @@
 // Bartlett and Hamming windows. Their coefficients are floats, and so are the products with pixels,
 // which are rounded as the caller's thread rounds.
+#include "transform/window.h"
+
 #include <nuqi/window.h>
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/buffer.h"
 #include "core/check.h"
@@ -178,6 +181,21 @@ NuqStatus applyWindow(Image<const T> src, Image<T> dst, const Region& region, vo
 }
 
 }  // namespace
+
+void ownWinHammingSym_32fc(const NuqComplex32f* src, const NuqComplex32f* srcLast,
+                           NuqComplex32f* dst, NuqComplex32f* dstLast, double twiceCosine,
+                           double scaledCosine) {
+  double current = 0.46, next = scaledCosine;
+  for (; src < srcLast; ++src, --srcLast, ++dst, --dstLast) {
+    const auto factor = static_cast<float>(0.54 - current);
+    const NuqComplex32f first = loadElement(src), last = loadElement(srcLast);
+    storeElement(dst, {first.re * factor, first.im * factor});
+    storeElement(dstLast, {last.re * factor, last.im * factor});
+    current = std::exchange(next, twiceCosine * next - current);
+  }
+  if (src == srcLast) storeElement(dst, loadElement(src));
+}
+
 }  // namespace nuqi
 
 using namespace nuqi;

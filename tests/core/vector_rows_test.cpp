@@ -46,6 +46,23 @@ TEST(VectorRows, SubtractAndScale) {
   }
 }
 
+template <typename T>
+void expectFlips() {
+  for (int count : counts) {
+    auto src = row<T>(count), dst = src, expected = src;
+    expected.forEach([&](int x, int, int) { expected.set(x, 0, 0, src.at(count - 1 - x, 0)); });
+    EXPECT_EQ(ownVecFlip(src.pixels(), dst.pixels(), count), nuqOk);
+    EXPECT_SAME_IMAGE(dst, expected) << count;
+    EXPECT_EQ(ownVecFlip(src.pixels(), src.pixels(), count), nuqOk);
+    EXPECT_SAME_IMAGE(src, expected) << count;
+  }
+}
+
+TEST(VectorRows, FlipNarrowElements) {
+  expectFlips<uint8_t>();
+  expectFlips<int16_t>();
+}
+
 TEST(VectorRows, MultiplyComplexNumbers) {
   const auto fused = [](float a, float b, float c) { return std::fma(a, b, c); };
   for (int count : counts) {

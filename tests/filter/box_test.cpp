@@ -4,6 +4,7 @@
 #include <functional>
 #include <limits>
 
+#include "filter/box_sums.h"
 #include "tests/filter/box_rules.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/neighbourhood.h"
@@ -140,6 +141,40 @@ TEST(Box, FloatsInPlaceReachBelowMirroredPairs) {
       }
     }
   }
+}
+
+TEST(Box, FloatsUnderOneColumnCanRunAlongTheRows) {
+  for (const Mask& mask : {Mask(1, 2), Mask(1, 5), Mask(5, 3), Mask(13, 2)}) {
+    for (const NuqSize& size : {NuqSize{9, 2}, {10, 3}, {11, 7}, {24, 9}}) {
+      const NuqSize maskSize = sizeOf(mask);
+      TestImage<float> dst({size.width, size.height}, 1);
+      TestImage<float> src({size.width + maskSize.width - 1, size.height + maskSize.height - 1}, 1);
+      TestImage<float> inPlace = src, expected = src;
+      box::ownFilterBoxW1_32f_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(), size,
+                                  maskSize);
+      ExactBuffer buffer(4 * size.width * std::min(size.height, maskSize.height));
+      const Image<float> image = {inPlace.pixels(), inPlace.step()};
+      box::ownFilterBoxW1_32f_C1IR(image.row(mask.top) + mask.left, inPlace.step(), size, maskSize,
+                                   buffer.data());
+      dst.forEach([&](int x, int y, int) {
+        double sum = 0;
+        for (int i = 0; i < mask.pixels(); ++i) {
+          sum += src.at(x + i % maskSize.width, y + i / maskSize.width);
+        }
+        EXPECT_NEAR(dst.at(x, y), sum / static_cast<double>(mask.pixels()), 0.01);
+        expected.set(x + static_cast<int>(mask.left), y + static_cast<int>(mask.top), 0,
+                     dst.at(x, y));
+      });
+      EXPECT_SAME_IMAGE(inPlace, expected) << nameOf(mask) << ", " << size.width;
+    }
+  }
+  // What the first pixel rounds off stays in every fourth sum.
+  const float pixels[3][9] = {{1e8f, 1, 2, 4}},
+              expected[] = {5e7f, 0.5f, 1, 2, 0.5f, 0, 0, 0, 0.5f};
+  float means[2][9];
+  box::ownFilterBoxW1_32f_C1R(pixels[0], sizeof pixels[0], means[0], sizeof means[0], {9, 2},
+                              {1, 2});
+  EXPECT_EQ(std::memcmp(means[0], expected, sizeof expected), 0);
 }
 
 // Integers too, where their sums pass 2^24.
