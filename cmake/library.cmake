@@ -13,12 +13,12 @@ target_link_options(nuqcore PRIVATE -Wl,--as-needed)
 set(sources "")
 foreach(folder filter warp resize transform data arith alpha compare stats
                core describe frame generate lookup match restore volume)
-  file(GLOB_RECURSE found CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.cpp)
+  file(GLOB_RECURSE found CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${folder}/*.cpp)
   list(APPEND sources ${found})
 endforeach()
 
 add_library(nuqi_objects OBJECT ${sources})
-target_include_directories(nuqi_objects PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include
+target_include_directories(nuqi_objects PUBLIC ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR}/include
                                                ${NUQI_GENERATED_INCLUDE})
 target_link_libraries(nuqi_objects PUBLIC nuqcore PRIVATE nuqi_options nuqi_kernel_options)
 # Distributions build with link-time optimisation, which would lose the aliases of frame/alias.h. There
@@ -35,14 +35,14 @@ endif()
 string(TIMESTAMP build_date "%b %d %Y" UTC)
 string(REPLACE " 0" " " build_date ${build_date})
 set_source_files_properties(
-  ${PROJECT_SOURCE_DIR}/frame/version.cpp
+  ${PROJECT_SOURCE_DIR}/src/frame/version.cpp
   PROPERTIES
     COMPILE_DEFINITIONS
     "NUQI_VERSION_MAJOR=${PROJECT_VERSION_MAJOR};NUQI_VERSION_MINOR=${PROJECT_VERSION_MINOR};NUQI_VERSION_PATCH=${PROJECT_VERSION_PATCH};NUQI_VERSION_BUILD=${PROJECT_VERSION_TWEAK};NUQI_BUILD_DATE=\"${build_date}\""
 )
 
-# The version script exports exactly the names of frame/exports.txt.
-set(exports ${PROJECT_SOURCE_DIR}/frame/exports.txt)
+# The version script exports exactly the names of src/frame/exports.txt.
+set(exports ${PROJECT_SOURCE_DIR}/src/frame/exports.txt)
 set_property(DIRECTORY ${PROJECT_SOURCE_DIR} APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${exports})
 file(STRINGS ${exports} names)
 list(JOIN names ";\n    " names)
@@ -77,6 +77,6 @@ target_link_libraries(nuqi PRIVATE m)
 
 # The same objects as an archive, for tests and benchmarks that look inside.
 add_library(nuqi_internal STATIC $<TARGET_OBJECTS:nuqi_objects>)
-target_include_directories(nuqi_internal PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include
+target_include_directories(nuqi_internal PUBLIC ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR}/include
                                                 ${NUQI_GENERATED_INCLUDE})
 target_link_libraries(nuqi_internal PUBLIC nuqcore m)

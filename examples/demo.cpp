@@ -24,8 +24,8 @@ static void write(const Picture& picture, const std::string& path) {
   if (file == nullptr) return std::perror(path.c_str());
   const auto [width, height] = picture.size;
   const int rowBytes = (3 * width + 3) / 4 * 4, headerBytes = 54, bitsPerPixel = 24;
-  const int32_t header[13] = {headerBytes + rowBytes * height, 0, headerBytes, 40, width, height,
-                              1 | bitsPerPixel << 16};
+  const int32_t header[13] = {
+      headerBytes + rowBytes * height, 0, headerBytes, 40, width, height, 1 | bitsPerPixel << 16};
   std::fwrite("BM", 1, 2, file);
   std::fwrite(header, sizeof(header), 1, file);
   for (int y = height - 1; y >= 0; --y) {
@@ -48,8 +48,8 @@ static void enlarge(const uint8_t* src, int srcStep, NuqSize srcSize, uint8_t* d
   };
   if (interpolation == nuqInterNearest) {
     nuqiResizeNearestInit_8u(srcSize, dstSize, spec.data());
-    nuqiResizeNearest_8u_C3R(src, srcStep, dst, dstStep, all, dstSize, spec.data(),
-                             workBuffer().data());
+    nuqiResizeNearest_8u_C3R(
+        src, srcStep, dst, dstStep, all, dstSize, spec.data(), workBuffer().data());
   } else if (interpolation == nuqInterLinear) {
     nuqiResizeLinearInit_8u(srcSize, dstSize, spec.data());
     nuqiResizeLinear_8u_C3R(src, srcStep, dst, dstStep, all, dstSize, nuqBorderReplicate, nullptr,
@@ -83,8 +83,8 @@ static void layDown(const Picture& src, const Picture& dst) {
                          nuqBorderTransparent, nullptr, smoothEdge, spec.data());
   nuqiWarpGetBufferSize(spec.data(), dst.size, &bufferSize);
   std::vector<uint8_t> buffer(bufferSize);
-  nuqiWarpPerspectiveLinear_8u_C3R(src.pixels, src.step, dst.pixels, dst.step, {0, 0}, dst.size,
-                                   spec.data(), buffer.data());
+  nuqiWarpPerspectiveLinear_8u_C3R(
+      src.pixels, src.step, dst.pixels, dst.step, {0, 0}, dst.size, spec.data(), buffer.data());
 }
 
 // Blurs a picture, and takes the blur back in its right half.
@@ -121,9 +121,9 @@ static void drawSlopes(const Picture& src, const Picture& dst) {
   std::vector<int16_t> across(colour.size()), down(colour.size());
   const uint8_t unused[3] = {}, blue[3] = {255, 0, 0};
   const int step = 2 * size.width;
-  nuqiGradientVectorSobel_8u16s_C3C1R(src.pixels, src.step, across.data(), step, down.data(), step,
-                                      nullptr, 0, nullptr, 0, size, nuqMask5x5, nuqNormL2,
-                                      nuqBorderReplicate, unused, buffer.data());
+  nuqiGradientVectorSobel_8u16s_C3C1R(
+      src.pixels, src.step, across.data(), step, down.data(), step, nullptr, 0, nullptr, 0, size,
+      nuqMask5x5, nuqNormL2, nuqBorderReplicate, unused, buffer.data());
 
   nuqiSet_8u_C3R(blue, dst.pixels, dst.step, size);
   uint8_t* channel = dst.pixels;
@@ -144,8 +144,8 @@ static void drawGrey(const Picture& src, const Picture& dst) {
   int specSize = 0, bufferSize = 0;
   nuqiFilterBorderGetSize(column, row, nuqDataType8u, nuqDataType16s, 1, &specSize, &bufferSize);
   std::vector<char> spec(specSize), buffer(bufferSize);
-  nuqiFilterBorderInit_16s(weights, column, 256, nuqDataType8u, 1, nuqRoundNearestEven,
-                           spec.data());
+  nuqiFilterBorderInit_16s(
+      weights, column, 256, nuqDataType8u, 1, nuqRoundNearestEven, spec.data());
 
   std::vector<uint8_t> colours(3 * width), grey(width);
   uint8_t* const green = &colours[width];
@@ -189,8 +189,8 @@ int main(int argc, char** argv) {
   // Dark parts become navy, bright ones yellow, and the rest stays.
   const uint8_t dark[3] = {90, 90, 90}, navy[3] = {80, 20, 0};
   const uint8_t bright[3] = {170, 170, 170}, yellow[3] = {60, 220, 255};
-  nuqiThreshold_LTValGTVal_8u_C3R(rings.pixels, rings.step, result.pixels, result.step, size, dark,
-                                  navy, bright, yellow);
+  nuqiThreshold_LTValGTVal_8u_C3R(
+      rings.pixels, rings.step, result.pixels, result.step, size, dark, navy, bright, yellow);
   write(result, folder + "/levels.bmp");
 
   // The same detail, ten times as large, with nearest, linear, cubic and Lanczos interpolation.

@@ -2,13 +2,13 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(type, T, code)                                                                   \
-  {                                                                                           \
-    auto src1 = bench.image<T>(4), src2 = bench.image<T>(4), dst = bench.image<T>(4);         \
-    bench.time("nuqiAlphaComp_" #type "_AC4R, " #code, [&] {                                  \
-      nuqiAlphaComp_##type##_AC4R(src1.pixels, src1.step, src2.pixels, src2.step, dst.pixels, \
-                                  dst.step, bench.size, code);                                \
-    });                                                                                       \
+#define TIME(type, T, code)                                                                        \
+  {                                                                                                \
+    auto src1 = bench.image<T>(4), src2 = bench.image<T>(4), dst = bench.image<T>(4);              \
+    bench.time("nuqiAlphaComp_" #type "_AC4R, " #code, [&] {                                       \
+      nuqiAlphaComp_##type##_AC4R(                                                                 \
+          src1.pixels, src1.step, src2.pixels, src2.step, dst.pixels, dst.step, bench.size, code); \
+    });                                                                                            \
   }
 #define TIME_CONSTANTS(type, T, code)                                                      \
   {                                                                                        \

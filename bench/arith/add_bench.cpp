@@ -11,14 +11,14 @@
                                       dst.step, bench.size, scaleFactor);                         \
     });                                                                                           \
   }
-#define TIME_FLOATS(layout, channels)                                                     \
-  {                                                                                       \
-    auto src1 = bench.image<float>(channels), src2 = bench.image<float>(channels);        \
-    auto dst = bench.image<float>(channels);                                              \
-    bench.time("nuqiAdd_32f_" #layout "R", [&] {                                          \
-      nuqiAdd_32f_##layout##R(src1.pixels, src1.step, src2.pixels, src2.step, dst.pixels, \
-                              dst.step, bench.size);                                      \
-    });                                                                                   \
+#define TIME_FLOATS(layout, channels)                                                        \
+  {                                                                                          \
+    auto src1 = bench.image<float>(channels), src2 = bench.image<float>(channels);           \
+    auto dst = bench.image<float>(channels);                                                 \
+    bench.time("nuqiAdd_32f_" #layout "R", [&] {                                             \
+      nuqiAdd_32f_##layout##R(                                                               \
+          src1.pixels, src1.step, src2.pixels, src2.step, dst.pixels, dst.step, bench.size); \
+    });                                                                                      \
   }
 
 BENCH(add) {

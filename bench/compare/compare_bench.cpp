@@ -11,15 +11,15 @@
                                        dst.step, bench.size, nuqCompareGreater);                   \
     });                                                                                            \
   }
-#define TIME_CONSTANTS(type, T, layout, channels, value)                                   \
-  {                                                                                        \
-    const T constants[] = {100, 50, 20, 10};                                               \
-    auto src = bench.image<T>(channels);                                                   \
-    auto dst = bench.image<uint8_t>(1);                                                    \
-    bench.time("nuqiCompareC_" #type "_" #layout "R, nuqCompareGreater", [&] {             \
-      nuqiCompareC_##type##_##layout##R(src.pixels, src.step, value, dst.pixels, dst.step, \
-                                        bench.size, nuqCompareGreater);                    \
-    });                                                                                    \
+#define TIME_CONSTANTS(type, T, layout, channels, value)                                     \
+  {                                                                                          \
+    const T constants[] = {100, 50, 20, 10};                                                 \
+    auto src = bench.image<T>(channels);                                                     \
+    auto dst = bench.image<uint8_t>(1);                                                      \
+    bench.time("nuqiCompareC_" #type "_" #layout "R, nuqCompareGreater", [&] {               \
+      nuqiCompareC_##type##_##layout##R(                                                     \
+          src.pixels, src.step, value, dst.pixels, dst.step, bench.size, nuqCompareGreater); \
+    });                                                                                      \
   }
 
 BENCH(compare) {

@@ -10,8 +10,8 @@ BENCH(thresholdAdaptive) {
   for (int mask : {3, 7, 15, 31}) {
     const NuqSize maskSize = {mask, mask};
     int specBytes, bufferBytes;
-    if (nuqiThresholdAdaptiveGaussGetBufferSize(bench.size, maskSize, nuqDataType8u, 1, &specBytes,
-                                                &bufferBytes) != nuqOk) {
+    if (nuqiThresholdAdaptiveGaussGetBufferSize(
+            bench.size, maskSize, nuqDataType8u, 1, &specBytes, &bufferBytes) != nuqOk) {
       return;
     }
     std::vector<uint8_t> spec(specBytes), buffer(bufferBytes);

@@ -2,13 +2,13 @@
 
 #include "bench/support/bench.h"
 
-#define TIME_THRESHOLD(form, T, type, layout, channels, ...)                                  \
-  {                                                                                           \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                      \
-    bench.time("nuqiThreshold_" #form "_" #type "_" #layout "R", [&] {                        \
-      nuqiThreshold_##form##_##type##_##layout##R(src.pixels, src.step, dst.pixels, dst.step, \
-                                                  bench.size, __VA_ARGS__);                   \
-    });                                                                                       \
+#define TIME_THRESHOLD(form, T, type, layout, channels, ...)                    \
+  {                                                                             \
+    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);        \
+    bench.time("nuqiThreshold_" #form "_" #type "_" #layout "R", [&] {          \
+      nuqiThreshold_##form##_##type##_##layout##R(                              \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, __VA_ARGS__); \
+    });                                                                         \
   }
 
 BENCH(threshold) {

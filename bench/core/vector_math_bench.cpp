@@ -28,8 +28,8 @@ BENCH(vectorMath) {
   auto y = bench.image<float>(1), x = bench.image<float>(1), first = bench.image<float>(1),
        second = bench.image<float>(1);
   const int count = y.step / 4 * bench.size.height;
-  bench.time("arctangent 32f",
-             [&] { ownVmAtan2Entry_32f(y.pixels, x.pixels, first.pixels, count); });
+  bench.time(
+      "arctangent 32f", [&] { ownVmAtan2Entry_32f(y.pixels, x.pixels, first.pixels, count); });
   bench.time("arctangent 32f, C library", [&] {
     for (int i = 0; i < count; ++i) first.pixels[i] = atan2f(y.pixels[i], x.pixels[i]);
   });

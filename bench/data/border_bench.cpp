@@ -3,15 +3,15 @@
 #include "bench/support/bench.h"
 
 // A border of two pixels on each side, as a mask of 5 x 5 needs.
-#define TIME(kind, T, type, layout, channels, ...)                                              \
-  {                                                                                             \
-    const NuqSize dstSize = {bench.size.width + 4, bench.size.height + 4};                      \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels, dstSize);               \
-    bench.time("nuqiCopy" #kind "Border_" #type "_" #layout "R", [&] {                          \
-      nuqiCopy##kind##Border_##type##_##layout##R(src.pixels, src.step, bench.size, dst.pixels, \
-                                                  dst.step, dstSize, 2,                         \
-                                                  2 __VA_OPT__(, ) __VA_ARGS__);                \
-    });                                                                                         \
+#define TIME(kind, T, type, layout, channels, ...)                                \
+  {                                                                               \
+    const NuqSize dstSize = {bench.size.width + 4, bench.size.height + 4};        \
+    auto src = bench.image<T>(channels), dst = bench.image<T>(channels, dstSize); \
+    bench.time("nuqiCopy" #kind "Border_" #type "_" #layout "R", [&] {            \
+      nuqiCopy##kind##Border_##type##_##layout##R(                                \
+          src.pixels, src.step, bench.size, dst.pixels, dst.step, dstSize, 2,     \
+          2 __VA_OPT__(, ) __VA_ARGS__);                                          \
+    });                                                                           \
   }
 
 BENCH(border) {
@@ -32,8 +32,8 @@ BENCH(border) {
   const NuqSize wide = {bench.size.width + 16, bench.size.height + 16};
   auto src = bench.image<uint8_t>(1), dst = bench.image<uint8_t>(1, wide);
   bench.time("nuqiCopyReplicateBorder_8u_C1R, 8 pixels", [&] {
-    nuqiCopyReplicateBorder_8u_C1R(src.pixels, src.step, bench.size, dst.pixels, dst.step, wide, 8,
-                                   8);
+    nuqiCopyReplicateBorder_8u_C1R(
+        src.pixels, src.step, bench.size, dst.pixels, dst.step, wide, 8, 8);
   });
   const NuqSize part = {bench.size.width / 8, bench.size.height / 8};
   bench.time("nuqiCopyMirrorBorder_8u_C1R, wider than the image", [&] {

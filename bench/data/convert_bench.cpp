@@ -2,28 +2,28 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(types, S, T, layout, channels, ...)                                      \
-  {                                                                                   \
-    auto src = bench.image<S>(channels);                                              \
-    auto dst = bench.image<T>(channels);                                              \
-    bench.time("nuqiConvert_" #types "_" #layout __VA_OPT__(", " #__VA_ARGS__), [&] { \
-      nuqiConvert_##types##_##layout(src.pixels, src.step, dst.pixels, dst.step,      \
-                                     bench.size __VA_OPT__(, ) __VA_ARGS__);          \
-    });                                                                               \
+#define TIME(types, S, T, layout, channels, ...)                                              \
+  {                                                                                           \
+    auto src = bench.image<S>(channels);                                                      \
+    auto dst = bench.image<T>(channels);                                                      \
+    bench.time("nuqiConvert_" #types "_" #layout __VA_OPT__(", " #__VA_ARGS__), [&] {         \
+      nuqiConvert_##types##_##layout(                                                         \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size __VA_OPT__(, ) __VA_ARGS__); \
+    });                                                                                       \
   }
 
-#define TIME_BITS(type, T)                                                                \
-  {                                                                                       \
-    auto bits = bench.image<uint8_t>(1);                                                  \
-    auto gray = bench.image<T>(1);                                                        \
-    bench.time("nuqiBinToGray_1u" #type "_C1R", [&] {                                     \
-      nuqiBinToGray_1u##type##_C1R(bits.pixels, bits.step / 8, 3, gray.pixels, gray.step, \
-                                   bench.size, 0, 1);                                     \
-    });                                                                                   \
-    bench.time("nuqiGrayToBin_" #type "1u_C1R", [&] {                                     \
-      nuqiGrayToBin_##type##1u_C1R(gray.pixels, gray.step, bits.pixels, bits.step / 8, 0, \
-                                   bench.size, 1);                                        \
-    });                                                                                   \
+#define TIME_BITS(type, T)                                                          \
+  {                                                                                 \
+    auto bits = bench.image<uint8_t>(1);                                            \
+    auto gray = bench.image<T>(1);                                                  \
+    bench.time("nuqiBinToGray_1u" #type "_C1R", [&] {                               \
+      nuqiBinToGray_1u##type##_C1R(                                                 \
+          bits.pixels, bits.step / 8, 3, gray.pixels, gray.step, bench.size, 0, 1); \
+    });                                                                             \
+    bench.time("nuqiGrayToBin_" #type "1u_C1R", [&] {                               \
+      nuqiGrayToBin_##type##1u_C1R(                                                 \
+          gray.pixels, gray.step, bits.pixels, bits.step / 8, 0, bench.size, 1);    \
+    });                                                                             \
   }
 
 BENCH(convert) {

@@ -10,15 +10,15 @@
       nuqiCopy_##type##_##layout(src.pixels, src.step, dst.pixels, dst.step, bench.size); \
     });                                                                                   \
   }
-#define TIME_MASKED(T, type, layout, channels)                                           \
-  {                                                                                      \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                 \
-    auto mask = bench.image<uint8_t>(1);                                                 \
-    for (int i = 0; i < mask.step * bench.size.height; ++i) mask.pixels[i] &= 1;         \
-    bench.time("nuqiCopy_" #type "_" #layout, [&] {                                      \
-      nuqiCopy_##type##_##layout(src.pixels, src.step, dst.pixels, dst.step, bench.size, \
-                                 mask.pixels, mask.step);                                \
-    });                                                                                  \
+#define TIME_MASKED(T, type, layout, channels)                                             \
+  {                                                                                        \
+    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                   \
+    auto mask = bench.image<uint8_t>(1);                                                   \
+    for (int i = 0; i < mask.step * bench.size.height; ++i) mask.pixels[i] &= 1;           \
+    bench.time("nuqiCopy_" #type "_" #layout, [&] {                                        \
+      nuqiCopy_##type##_##layout(                                                          \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, mask.pixels, mask.step); \
+    });                                                                                    \
   }
 
 BENCH(copy) {
@@ -54,6 +54,6 @@ BENCH(copy) {
   });
   const uint8_t value[3] = {1, 2, 3};
   bench.time("nuqiSet_8u_C1R", [&] { nuqiSet_8u_C1R(1, plane0.pixels, plane0.step, bench.size); });
-  bench.time("nuqiSet_8u_C3R",
-             [&] { nuqiSet_8u_C3R(value, packed.pixels, packed.step, bench.size); });
+  bench.time(
+      "nuqiSet_8u_C3R", [&] { nuqiSet_8u_C3R(value, packed.pixels, packed.step, bench.size); });
 }

@@ -4,13 +4,13 @@
 
 #include "bench/support/bench.h"
 
-#define TIME_MIRROR(T, type, layout, channels, axis)                                          \
-  {                                                                                           \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                      \
-    bench.time("nuqiMirror_" #type "_" #layout "R, axis " #axis, [&] {                        \
-      nuqiMirror_##type##_##layout##R(src.pixels, src.step, dst.pixels, dst.step, bench.size, \
-                                      axis);                                                  \
-    });                                                                                       \
+#define TIME_MIRROR(T, type, layout, channels, axis)                     \
+  {                                                                      \
+    auto src = bench.image<T>(channels), dst = bench.image<T>(channels); \
+    bench.time("nuqiMirror_" #type "_" #layout "R, axis " #axis, [&] {   \
+      nuqiMirror_##type##_##layout##R(                                   \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, axis); \
+    });                                                                  \
   }
 #define TIME_TRANSPOSE(T, type, layout, channels)                                                 \
   {                                                                                               \
@@ -28,14 +28,14 @@
       nuqiTranspose_##type##_C1R(src.pixels, src.step, dst.pixels, dst.step, {side, side}); \
     });                                                                                     \
   }
-#define TIME_SWAP(T, type, layout, from, to, ...)                                                \
-  {                                                                                              \
-    auto src = bench.image<T>(from), dst = bench.image<T>(to);                                   \
-    const int32_t order[4] = {2, 1, 0, 3};                                                       \
-    bench.time("nuqiSwapChannels_" #type "_" #layout, [&] {                                      \
-      nuqiSwapChannels_##type##_##layout(src.pixels, src.step, dst.pixels, dst.step, bench.size, \
-                                         order __VA_ARGS__);                                     \
-    });                                                                                          \
+#define TIME_SWAP(T, type, layout, from, to, ...)                                     \
+  {                                                                                   \
+    auto src = bench.image<T>(from), dst = bench.image<T>(to);                        \
+    const int32_t order[4] = {2, 1, 0, 3};                                            \
+    bench.time("nuqiSwapChannels_" #type "_" #layout, [&] {                           \
+      nuqiSwapChannels_##type##_##layout(                                             \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, order __VA_ARGS__); \
+    });                                                                               \
   }
 
 BENCH(reorder) {

@@ -10,14 +10,14 @@
       function(src.pixels, src.step, dst.pixels, dst.step, bench.size __VA_OPT__(, ) __VA_ARGS__); \
     });                                                                                            \
   }
-#define TIME_CONSTANTS(types, S, T, hint)                                                      \
-  {                                                                                            \
-    auto src = bench.image<S>(1);                                                              \
-    auto dst = bench.image<T>(1);                                                              \
-    bench.time("nuqiScaleC_" #types "_C1R, " #hint, [&] {                                      \
-      nuqiScaleC_##types##_C1R(src.pixels, src.step, 0.7, 3, dst.pixels, dst.step, bench.size, \
-                               hint);                                                          \
-    });                                                                                        \
+#define TIME_CONSTANTS(types, S, T, hint)                                        \
+  {                                                                              \
+    auto src = bench.image<S>(1);                                                \
+    auto dst = bench.image<T>(1);                                                \
+    bench.time("nuqiScaleC_" #types "_C1R, " #hint, [&] {                        \
+      nuqiScaleC_##types##_C1R(                                                  \
+          src.pixels, src.step, 0.7, 3, dst.pixels, dst.step, bench.size, hint); \
+    });                                                                          \
   }
 
 BENCH(scale) {

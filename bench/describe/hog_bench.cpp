@@ -6,30 +6,30 @@
 #include "bench/support/bench.h"
 
 // Windows of 64 x 128 pixels, or as many as there are, one beside the other or closer.
-#define TIME(name, T, layout, channels, borderValue, ...)                                        \
-  {                                                                                              \
-    const NuqSize window = {std::min(bench.size.width, 64), std::min(bench.size.height, 128)};   \
-    const NuqHogConfig config = {0, 8, 16, 8, 9, 8, 0.2f, window};                               \
-    std::vector<char> spec(4168), buffer(12 * bench.size.width * bench.size.height);             \
-    nuqiHOGInit(&config, spec.data());                                                           \
-    int32_t size = 0;                                                                            \
-    nuqiHOGGetDescriptorSize(spec.data(), &size);                                                \
-    const int apart[] = {window.width, window.height __VA_OPT__(, ) __VA_ARGS__};                \
-    const int stepX = std::end(apart)[-2], stepY = std::end(apart)[-1];                          \
-    std::vector<NuqPoint> places;                                                                \
-    for (int y = 0; y + window.height <= bench.size.height; y += stepY) {                        \
-      for (int x = 0; x + window.width <= bench.size.width; x += stepX) {                        \
-        places.push_back({x, y});                                                                \
-      }                                                                                          \
-    }                                                                                            \
-    std::vector<float> descriptors(size / 4 * places.size());                                    \
-    const auto src = bench.image<T>(channels);                                                   \
-    const T border[3] = {};                                                                      \
-    bench.time("nuqiHOG_" #name "_" #layout "R" __VA_OPT__(", " #__VA_ARGS__ " apart"), [&] {    \
-      nuqiHOG_##name##_##layout##R(src.pixels, src.step, bench.size, places.data(),              \
-                                   static_cast<int32_t>(places.size()), descriptors.data(),      \
-                                   spec.data(), nuqBorderReplicate, borderValue, buffer.data()); \
-    });                                                                                          \
+#define TIME(name, T, layout, channels, borderValue, ...)                                       \
+  {                                                                                             \
+    const NuqSize window = {std::min(bench.size.width, 64), std::min(bench.size.height, 128)};  \
+    const NuqHogConfig config = {0, 8, 16, 8, 9, 8, 0.2f, window};                              \
+    std::vector<char> spec(4168), buffer(12 * bench.size.width * bench.size.height);            \
+    nuqiHOGInit(&config, spec.data());                                                          \
+    int32_t size = 0;                                                                           \
+    nuqiHOGGetDescriptorSize(spec.data(), &size);                                               \
+    const int apart[] = {window.width, window.height __VA_OPT__(, ) __VA_ARGS__};               \
+    const int stepX = std::end(apart)[-2], stepY = std::end(apart)[-1];                         \
+    std::vector<NuqPoint> places;                                                               \
+    for (int y = 0; y + window.height <= bench.size.height; y += stepY) {                       \
+      for (int x = 0; x + window.width <= bench.size.width; x += stepX) {                       \
+        places.push_back({x, y});                                                               \
+      }                                                                                         \
+    }                                                                                           \
+    std::vector<float> descriptors(size / 4 * places.size());                                   \
+    const auto src = bench.image<T>(channels);                                                  \
+    const T border[3] = {};                                                                     \
+    bench.time("nuqiHOG_" #name "_" #layout "R" __VA_OPT__(", " #__VA_ARGS__ " apart"), [&] {   \
+      nuqiHOG_##name##_##layout##R(                                                             \
+          src.pixels, src.step, bench.size, places.data(), static_cast<int32_t>(places.size()), \
+          descriptors.data(), spec.data(), nuqBorderReplicate, borderValue, buffer.data());     \
+    });                                                                                         \
   }
 
 BENCH(hog) {

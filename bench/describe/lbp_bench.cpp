@@ -2,14 +2,14 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(name, T, Code)                                                                   \
-  {                                                                                           \
-    const auto src = bench.image<T>(1);                                                       \
-    const auto dst = bench.image<Code>(1);                                                    \
-    bench.time("nuqiLBPImageMode" #name "_C1R", [&] {                                         \
-      nuqiLBPImageMode##name##_C1R(src.pixels, src.step, dst.pixels, dst.step, bench.size, 1, \
-                                   nuqBorderReplicate);                                       \
-    });                                                                                       \
+#define TIME(name, T, Code)                                                               \
+  {                                                                                       \
+    const auto src = bench.image<T>(1);                                                   \
+    const auto dst = bench.image<Code>(1);                                                \
+    bench.time("nuqiLBPImageMode" #name "_C1R", [&] {                                     \
+      nuqiLBPImageMode##name##_C1R(                                                       \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, 1, nuqBorderReplicate); \
+    });                                                                                   \
   }
 
 BENCH(lbp) {

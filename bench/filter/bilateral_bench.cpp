@@ -8,16 +8,16 @@
   {                                                                                               \
     auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                          \
     int32_t specSize = 0, size = 0;                                                               \
-    nuqiFilterBilateralBorderGetBufferSize(nuqBilateralGauss, bench.size, radius,                 \
-                                           nuqDataType##code, channels, nuqNormL1, &specSize,     \
-                                           &size);                                                \
+    nuqiFilterBilateralBorderGetBufferSize(                                                       \
+        nuqBilateralGauss, bench.size, radius, nuqDataType##code, channels, nuqNormL1, &specSize, \
+        &size);                                                                                   \
     std::vector<uint8_t> spec(specSize), buffer(size);                                            \
     nuqiFilterBilateralBorderInit(nuqBilateralGauss, bench.size, radius, nuqDataType##code,       \
                                   channels, nuqNormL1, 900, 4, spec.data());                      \
     bench.time("nuqiFilterBilateralBorder_" #code "_C" #channels "R, radius " #radius, [&] {      \
-      nuqiFilterBilateralBorder_##code##_C##channels##R(src.pixels, src.step, dst.pixels,         \
-                                                        dst.step, bench.size, nuqBorderReplicate, \
-                                                        nullptr, spec.data(), buffer.data());     \
+      nuqiFilterBilateralBorder_##code##_C##channels##R(                                          \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, nuqBorderReplicate, nullptr,    \
+          spec.data(), buffer.data());                                                            \
     });                                                                                           \
   }
 

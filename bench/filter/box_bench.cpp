@@ -4,18 +4,18 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(T, type, layout, channels, side)                                                \
-  {                                                                                          \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                     \
-    int32_t size = 0;                                                                        \
-    nuqiFilterBoxBorderGetBufferSize(bench.size, {side, side}, nuqDataType##type, channels,  \
-                                     &size);                                                 \
-    std::vector<uint8_t> buffer(size);                                                       \
-    bench.time("nuqiFilterBoxBorder_" #type "_" #layout "R, " #side " x " #side, [&] {       \
-      nuqiFilterBoxBorder_##type##_##layout##R(src.pixels, src.step, dst.pixels, dst.step,   \
-                                               bench.size, {side, side}, nuqBorderReplicate, \
-                                               nullptr, buffer.data());                      \
-    });                                                                                      \
+#define TIME(T, type, layout, channels, side)                                          \
+  {                                                                                    \
+    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);               \
+    int32_t size = 0;                                                                  \
+    nuqiFilterBoxBorderGetBufferSize(                                                  \
+        bench.size, {side, side}, nuqDataType##type, channels, &size);                 \
+    std::vector<uint8_t> buffer(size);                                                 \
+    bench.time("nuqiFilterBoxBorder_" #type "_" #layout "R, " #side " x " #side, [&] { \
+      nuqiFilterBoxBorder_##type##_##layout##R(                                        \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, {side, side},        \
+          nuqBorderReplicate, nullptr, buffer.data());                                 \
+    });                                                                                \
   }
 
 BENCH(box) {
@@ -40,10 +40,10 @@ BENCH(box) {
   for (int side : {3, 15}) {
     auto src = bench.image<double>(1, {bench.size.width + side - 1, bench.size.height + side - 1});
     auto dst = bench.image<double>(1);
-    bench.time("nuqiFilterBox_64f_C1R, " + std::to_string(side) + " x " + std::to_string(side),
-               [&] {
-                 nuqiFilterBox_64f_C1R(src.pixels, src.step, dst.pixels, dst.step, bench.size,
-                                       {side, side}, {0, 0});
-               });
+    bench.time(
+        "nuqiFilterBox_64f_C1R, " + std::to_string(side) + " x " + std::to_string(side), [&] {
+          nuqiFilterBox_64f_C1R(
+              src.pixels, src.step, dst.pixels, dst.step, bench.size, {side, side}, {0, 0});
+        });
   }
 }

@@ -4,16 +4,16 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(name, code, T, Result, side)                                               \
-  {                                                                                     \
-    auto src = bench.image<T>(1);                                                       \
-    auto dst = bench.image<Result>(1);                                                  \
-    std::vector<uint8_t> buffer(20 * (bench.size.width + 16) + 32);                     \
-    bench.time("nuqiFilter" #name "Border_" #code "_C1R, " #side, [&] {                 \
-      nuqiFilter##name##Border_##code##_C1R(src.pixels, src.step, dst.pixels, dst.step, \
-                                            bench.size, side, nuqBorderReplicate, 0,    \
-                                            buffer.data());                             \
-    });                                                                                 \
+#define TIME(name, code, T, Result, side)                                                      \
+  {                                                                                            \
+    auto src = bench.image<T>(1);                                                              \
+    auto dst = bench.image<Result>(1);                                                         \
+    std::vector<uint8_t> buffer(20 * (bench.size.width + 16) + 32);                            \
+    bench.time("nuqiFilter" #name "Border_" #code "_C1R, " #side, [&] {                        \
+      nuqiFilter##name##Border_##code##_C1R(                                                   \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, side, nuqBorderReplicate, 0, \
+          buffer.data());                                                                      \
+    });                                                                                        \
   }
 
 BENCH(derivative) {

@@ -4,18 +4,18 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(T, type, layout, channels, side, ...)                                           \
-  {                                                                                          \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                     \
-    int32_t size = 0;                                                                        \
-    nuqiFilterMinBorderGetBufferSize(bench.size, {side, side}, nuqDataType##type, channels,  \
-                                     &size);                                                 \
-    std::vector<uint8_t> buffer(size);                                                       \
-    bench.time("nuqiFilterMinBorder_" #type "_" #layout "R, " #side " x " #side, [&] {       \
-      nuqiFilterMinBorder_##type##_##layout##R(src.pixels, src.step, dst.pixels, dst.step,   \
-                                               bench.size, {side, side}, nuqBorderReplicate, \
-                                               __VA_ARGS__, buffer.data());                  \
-    });                                                                                      \
+#define TIME(T, type, layout, channels, side, ...)                                     \
+  {                                                                                    \
+    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);               \
+    int32_t size = 0;                                                                  \
+    nuqiFilterMinBorderGetBufferSize(                                                  \
+        bench.size, {side, side}, nuqDataType##type, channels, &size);                 \
+    std::vector<uint8_t> buffer(size);                                                 \
+    bench.time("nuqiFilterMinBorder_" #type "_" #layout "R, " #side " x " #side, [&] { \
+      nuqiFilterMinBorder_##type##_##layout##R(                                        \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, {side, side},        \
+          nuqBorderReplicate, __VA_ARGS__, buffer.data());                             \
+    });                                                                                \
   }
 
 BENCH(extremum) {

@@ -5,23 +5,23 @@
 #include "bench/support/bench.h"
 
 // Masks of whole coefficients (16s) and of floats (32f).
-#define TIME(T, code, channels, C, coefficients, columns, rows)                                   \
-  {                                                                                               \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                          \
-    const NuqSize mask = {columns, rows};                                                         \
-    int32_t specSize = 0, size = 0;                                                               \
-    nuqiFilterBorderGetSize(mask, bench.size, nuqDataType##code, nuqDataType##coefficients,       \
-                            channels, &specSize, &size);                                          \
-    std::vector<uint8_t> memory(specSize), buffer(size);                                          \
-    void* const spec = memory.data();                                                             \
-    buildSpec(std::vector<C>(columns * rows, 1), mask, nuqDataType##code, channels, spec);        \
-    bench.time(                                                                                   \
-        "nuqiFilterBorder_" #code "_C" #channels "R, " #columns " x " #rows " " #coefficients,    \
-        [&] {                                                                                     \
-          nuqiFilterBorder_##code##_C##channels##R(src.pixels, src.step, dst.pixels, dst.step,    \
-                                                   bench.size, nuqBorderReplicate, nullptr, spec, \
-                                                   buffer.data());                                \
-        });                                                                                       \
+#define TIME(T, code, channels, C, coefficients, columns, rows)                                    \
+  {                                                                                                \
+    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                           \
+    const NuqSize mask = {columns, rows};                                                          \
+    int32_t specSize = 0, size = 0;                                                                \
+    nuqiFilterBorderGetSize(mask, bench.size, nuqDataType##code, nuqDataType##coefficients,        \
+                            channels, &specSize, &size);                                           \
+    std::vector<uint8_t> memory(specSize), buffer(size);                                           \
+    void* const spec = memory.data();                                                              \
+    buildSpec(std::vector<C>(columns * rows, 1), mask, nuqDataType##code, channels, spec);         \
+    bench.time(                                                                                    \
+        "nuqiFilterBorder_" #code "_C" #channels "R, " #columns " x " #rows " " #coefficients,     \
+        [&] {                                                                                      \
+          nuqiFilterBorder_##code##_C##channels##R(                                                \
+              src.pixels, src.step, dst.pixels, dst.step, bench.size, nuqBorderReplicate, nullptr, \
+              spec, buffer.data());                                                                \
+        });                                                                                        \
   }
 
 namespace {

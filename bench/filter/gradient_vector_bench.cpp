@@ -25,9 +25,9 @@ BENCH(gradient_vector) {
   auto angle = bench.image<float>(1);
   const uint8_t value[3] = {};
   bench.time("nuqiGradientVectorSobel_8u16s_C1R, gx and gy, 5 x 5", [&] {
-    nuqiGradientVectorSobel_8u16s_C1R(src.pixels, src.step, gx.pixels, gx.step, gy.pixels, gy.step,
-                                      nullptr, 0, nullptr, 0, bench.size, nuqMask5x5, nuqNormL2,
-                                      nuqBorderReplicate, 0, buffer.data());
+    nuqiGradientVectorSobel_8u16s_C1R(
+        src.pixels, src.step, gx.pixels, gx.step, gy.pixels, gy.step, nullptr, 0, nullptr, 0,
+        bench.size, nuqMask5x5, nuqNormL2, nuqBorderReplicate, 0, buffer.data());
   });
   bench.time("nuqiGradientVectorPrewitt_8u16s_C3C1R, gx and gy", [&] {
     nuqiGradientVectorPrewitt_8u16s_C3C1R(
@@ -35,8 +35,8 @@ BENCH(gradient_vector) {
         0, bench.size, nuqMask3x3, nuqNormL2, nuqBorderReplicate, value, buffer.data());
   });
   bench.time("nuqiGradientVectorScharr_8u16s_C1R, angles", [&] {
-    nuqiGradientVectorScharr_8u16s_C1R(src.pixels, src.step, nullptr, 0, nullptr, 0, nullptr, 0,
-                                       angle.pixels, angle.step, bench.size, nuqMask3x3, nuqNormL2,
-                                       nuqBorderReplicate, 0, buffer.data());
+    nuqiGradientVectorScharr_8u16s_C1R(
+        src.pixels, src.step, nullptr, 0, nullptr, 0, nullptr, 0, angle.pixels, angle.step,
+        bench.size, nuqMask3x3, nuqNormL2, nuqBorderReplicate, 0, buffer.data());
   });
 }

@@ -4,18 +4,18 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(name, type, T, layout, channels, mask, ...)                                          \
-  {                                                                                               \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                          \
-    int32_t size = 0;                                                                             \
-    nuqiFilter##name##BorderGetBufferSize(bench.size, mask, nuqDataType##type, nuqDataType##type, \
-                                          channels, &size);                                       \
-    std::vector<uint8_t> buffer(size);                                                            \
-    bench.time("nuqiFilter" #name "Border_" #type "_" #layout "R, " #mask, [&] {                  \
-      nuqiFilter##name##Border_##type##_##layout##R(src.pixels, src.step, dst.pixels, dst.step,   \
-                                                    bench.size, mask, nuqBorderReplicate,         \
-                                                    __VA_ARGS__, buffer.data());                  \
-    });                                                                                           \
+#define TIME(name, type, T, layout, channels, mask, ...)                                    \
+  {                                                                                         \
+    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                    \
+    int32_t size = 0;                                                                       \
+    nuqiFilter##name##BorderGetBufferSize(                                                  \
+        bench.size, mask, nuqDataType##type, nuqDataType##type, channels, &size);           \
+    std::vector<uint8_t> buffer(size);                                                      \
+    bench.time("nuqiFilter" #name "Border_" #type "_" #layout "R, " #mask, [&] {            \
+      nuqiFilter##name##Border_##type##_##layout##R(                                        \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, mask, nuqBorderReplicate, \
+          __VA_ARGS__, buffer.data());                                                      \
+    });                                                                                     \
   }
 
 BENCH(laplace) {

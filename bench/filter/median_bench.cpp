@@ -4,18 +4,18 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(T, code, layout, channels, side, border)                                           \
-  {                                                                                             \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                        \
-    int32_t size = 0;                                                                           \
-    nuqiFilterMedianBorderGetBufferSize(bench.size, {side, side}, nuqDataType##code, channels,  \
-                                        &size);                                                 \
-    std::vector<uint8_t> buffer(size);                                                          \
-    bench.time("nuqiFilterMedianBorder_" #code "_" #layout "R, " #side " x " #side, [&] {       \
-      nuqiFilterMedianBorder_##code##_##layout##R(src.pixels, src.step, dst.pixels, dst.step,   \
-                                                  bench.size, {side, side}, nuqBorderReplicate, \
-                                                  border, buffer.data());                       \
-    });                                                                                         \
+#define TIME(T, code, layout, channels, side, border)                                     \
+  {                                                                                       \
+    auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                  \
+    int32_t size = 0;                                                                     \
+    nuqiFilterMedianBorderGetBufferSize(                                                  \
+        bench.size, {side, side}, nuqDataType##code, channels, &size);                    \
+    std::vector<uint8_t> buffer(size);                                                    \
+    bench.time("nuqiFilterMedianBorder_" #code "_" #layout "R, " #side " x " #side, [&] { \
+      nuqiFilterMedianBorder_##code##_##layout##R(                                        \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, {side, side},           \
+          nuqBorderReplicate, border, buffer.data());                                     \
+    });                                                                                   \
   }
 
 BENCH(median) {

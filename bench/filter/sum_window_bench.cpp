@@ -5,27 +5,27 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(T, D, source, codes, layout, channels, side)                                         \
-  {                                                                                               \
-    auto src = bench.image<T>(channels);                                                          \
-    auto dst = bench.image<D>(channels);                                                          \
-    int32_t size = 0;                                                                             \
-    nuqiSumWindowGetBufferSize(bench.size, {side, side}, nuqDataType##source, channels, &size);   \
-    std::vector<uint8_t> buffer(size);                                                            \
-    bench.time("nuqiSumWindow_" #codes "_" #layout "R, " #side " x " #side, [&] {                 \
-      nuqiSumWindow_##codes##_##layout##R(src.pixels, src.step, dst.pixels, dst.step, bench.size, \
-                                          {side, side}, nuqBorderReplicate, nullptr,              \
-                                          buffer.data());                                         \
-    });                                                                                           \
+#define TIME(T, D, source, codes, layout, channels, side)                                       \
+  {                                                                                             \
+    auto src = bench.image<T>(channels);                                                        \
+    auto dst = bench.image<D>(channels);                                                        \
+    int32_t size = 0;                                                                           \
+    nuqiSumWindowGetBufferSize(bench.size, {side, side}, nuqDataType##source, channels, &size); \
+    std::vector<uint8_t> buffer(size);                                                          \
+    bench.time("nuqiSumWindow_" #codes "_" #layout "R, " #side " x " #side, [&] {               \
+      nuqiSumWindow_##codes##_##layout##R(                                                      \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, {side, side},                 \
+          nuqBorderReplicate, nullptr, buffer.data());                                          \
+    });                                                                                         \
   }
-#define TIME_LINE(T, name, form, channels)                                                        \
-  {                                                                                               \
-    auto src = bench.image<T>(channels, {bench.size.width + 14, bench.size.height + 14});         \
-    auto dst = bench.image<float>(channels);                                                      \
-    bench.time("nuqiSumWindow" #name "_" #form "R, 15", [&] {                                     \
-      nuqiSumWindow##name##_##form##R(src.pixels, src.step, dst.pixels, dst.step, bench.size, 15, \
-                                      0);                                                         \
-    });                                                                                           \
+#define TIME_LINE(T, name, form, channels)                                                \
+  {                                                                                       \
+    auto src = bench.image<T>(channels, {bench.size.width + 14, bench.size.height + 14}); \
+    auto dst = bench.image<float>(channels);                                              \
+    bench.time("nuqiSumWindow" #name "_" #form "R, 15", [&] {                             \
+      nuqiSumWindow##name##_##form##R(                                                    \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, 15, 0);                 \
+    });                                                                                   \
   }
 
 BENCH(sumWindow) {

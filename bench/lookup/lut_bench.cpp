@@ -15,8 +15,8 @@
     const std::vector<const Level*> level(4, levels.data()), value(4, values.data());            \
     const int32_t counts[] = {count, count, count, count};                                       \
     int32_t size = 0;                                                                            \
-    nuqiLUT_GetSize(interpolation, nuqDataType##code, nuqChannelLayout##layout, bench.size,      \
-                    counts, &size);                                                              \
+    nuqiLUT_GetSize(                                                                             \
+        interpolation, nuqDataType##code, nuqChannelLayout##layout, bench.size, counts, &size);  \
     std::vector<char> spec(size);                                                                \
     const auto init = [&] {                                                                      \
       nuqiLUT_Init_##code(interpolation, nuqChannelLayout##layout, bench.size, value.data(),     \
@@ -25,8 +25,8 @@
     init();                                                                                      \
     const auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                   \
     bench.time("nuqiLUT_" #code "_" #layout "R, " #count " levels, " #interpolation, [&] {       \
-      nuqiLUT_##code##_##layout##R(src.pixels, src.step, dst.pixels, dst.step, bench.size,       \
-                                   spec.data());                                                 \
+      nuqiLUT_##code##_##layout##R(                                                              \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, spec.data());                  \
     });                                                                                          \
     bench.time("nuqiLUT_Init_" #code ", " #layout ", " #count " levels, " #interpolation, init); \
   }

@@ -4,16 +4,16 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(name, T, Entry, channels, entryElements, bits, ...)                       \
-  {                                                                                    \
-    const auto src = bench.image<T>(channels);                                         \
-    const auto dst = bench.image<Entry>(channels * entryElements);                     \
-    const auto table = bench.image<Entry>(1, {entryElements << bits, 1});              \
-    const Entry* const tables[] = {table.pixels, table.pixels, table.pixels};          \
-    bench.time("nuqiLUTPalette_" #name "R", [&] {                                      \
-      nuqiLUTPalette_##name##R(src.pixels, src.step, dst.pixels, dst.step, bench.size, \
-                               tables __VA_ARGS__, bits);                              \
-    });                                                                                \
+#define TIME(name, T, Entry, channels, entryElements, bits, ...)                             \
+  {                                                                                          \
+    const auto src = bench.image<T>(channels);                                               \
+    const auto dst = bench.image<Entry>(channels * entryElements);                           \
+    const auto table = bench.image<Entry>(1, {entryElements << bits, 1});                    \
+    const Entry* const tables[] = {table.pixels, table.pixels, table.pixels};                \
+    bench.time("nuqiLUTPalette_" #name "R", [&] {                                            \
+      nuqiLUTPalette_##name##R(                                                              \
+          src.pixels, src.step, dst.pixels, dst.step, bench.size, tables __VA_ARGS__, bits); \
+    });                                                                                      \
   }
 
 BENCH(lutPalette) {

@@ -8,13 +8,13 @@ BENCH(templateMatch) {
   if (bench.size.width == 16) return;
   const auto src = bench.image<uint8_t>(1);
   const auto floats = bench.image<float>(1), dst = bench.image<float>(1);
-  const auto time = [&](const char* name, NuqSize tpl, NuqAlgorithmType type, auto getSize,
-                        auto call) {
-    int bytes;
-    getSize(bench.size, tpl, type, &bytes);
-    std::vector<uint8_t> buffer(bytes);
-    bench.time(name, [&, tpl, type, call] { call(tpl, type, buffer.data()); });
-  };
+  const auto time =
+      [&](const char* name, NuqSize tpl, NuqAlgorithmType type, auto getSize, auto call) {
+        int bytes;
+        getSize(bench.size, tpl, type, &bytes);
+        std::vector<uint8_t> buffer(bytes);
+        bench.time(name, [&, tpl, type, call] { call(tpl, type, buffer.data()); });
+      };
   const auto correlate = [&](NuqSize tpl, NuqAlgorithmType type, void* buffer) {
     nuqiCrossCorrNorm_8u32f_C1R(src.pixels, src.step, bench.size, src.pixels, src.step, tpl,
                                 dst.pixels, dst.step, type, buffer);

@@ -5,14 +5,14 @@
 #define TIME(T, code, channels, factor)                                                           \
   {                                                                                               \
     nuqi::bench::Resize<T> image(bench, channels, factor, nuqInterCubic, true);                   \
-    nuqiResizeAntialiasingCubicInit(image.srcSize, image.dstSize, 0, 0.5f, image.spec.data(),     \
-                                    image.initBuffer.data());                                     \
-    image.time(bench, "nuqiResizeAntialiasing_" #code "_C" #channels "R x " #factor, channels,    \
-               [&](auto... arguments) {                                                           \
-                 nuqiResizeAntialiasing_##code##_C##channels##R(arguments..., nuqBorderReplicate, \
-                                                                nullptr, image.spec.data(),       \
-                                                                image.buffer.data());             \
-               });                                                                                \
+    nuqiResizeAntialiasingCubicInit(                                                              \
+        image.srcSize, image.dstSize, 0, 0.5f, image.spec.data(), image.initBuffer.data());       \
+    image.time(                                                                                   \
+        bench, "nuqiResizeAntialiasing_" #code "_C" #channels "R x " #factor, channels,           \
+        [&](auto... arguments) {                                                                  \
+          nuqiResizeAntialiasing_##code##_C##channels##R(                                         \
+              arguments..., nuqBorderReplicate, nullptr, image.spec.data(), image.buffer.data()); \
+        });                                                                                       \
   }
 
 BENCH(resizeAntialiasing) {

@@ -2,10 +2,10 @@
 
 #include "bench/resize/support.h"
 
-#define TIME(T, code, channels, factor)                                                    \
-  TIME_RESIZE(nuqiResizeLanczos, T, code, channels, factor, nuqInterLanczos,               \
-              nuqiResizeLanczosInit_8u(image.srcSize, image.dstSize, 3, image.spec.data(), \
-                                       image.initBuffer.data()),                           \
+#define TIME(T, code, channels, factor)                                                         \
+  TIME_RESIZE(nuqiResizeLanczos, T, code, channels, factor, nuqInterLanczos,                    \
+              nuqiResizeLanczosInit_8u(                                                         \
+                  image.srcSize, image.dstSize, 3, image.spec.data(), image.initBuffer.data()), \
               nuqBorderReplicate, nullptr)
 
 BENCH(resizeLanczos) {

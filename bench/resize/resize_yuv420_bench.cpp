@@ -16,8 +16,8 @@ void time(Bench& bench, double factor, uint32_t lobes) {
   const auto srcY = bench.image<uint8_t>(1), srcUV = bench.image<uint8_t>(2, chromaOf(src));
   const auto dstY = bench.image<uint8_t>(1, dst), dstUV = bench.image<uint8_t>(2, chromaOf(dst));
   int32_t specSize = 0, initBufferSize = 0, bufferSize = 0;
-  nuqiResizeYUV420GetSize(src, dst, lobes == 0 ? nuqInterSuper : nuqInterLanczos, 0, &specSize,
-                          &initBufferSize);
+  nuqiResizeYUV420GetSize(
+      src, dst, lobes == 0 ? nuqInterSuper : nuqInterLanczos, 0, &specSize, &initBufferSize);
   std::vector<char> spec(specSize), initBuffer(initBufferSize);
   if (lobes == 0) {
     nuqiResizeYUV420SuperInit(src, dst, spec.data());

@@ -10,8 +10,8 @@ namespace {
 
 void time(Bench& bench, double factor, NuqInterpolation interpolation) {
   const NuqSize size = bench.size;
-  const NuqSize dstSize = {static_cast<int>(size.width * factor) & -2,
-                           static_cast<int>(size.height * factor)};
+  const NuqSize dstSize = {
+      static_cast<int>(size.width * factor) & -2, static_cast<int>(size.height * factor)};
   const auto src = bench.image<uint8_t>(2), dst = bench.image<uint8_t>(2, dstSize);
   int32_t specSize = 0, initBufferSize = 0, bufferSize = 0;
   nuqiResizeYUV422GetSize(size, dstSize, interpolation, 0, &specSize, &initBufferSize);
@@ -28,8 +28,8 @@ void time(Bench& bench, double factor, NuqInterpolation interpolation) {
     });
   } else {
     bench.time("nuqiResizeYUV422Nearest_8u_C2R" + by, [&] {
-      nuqiResizeYUV422Nearest_8u_C2R(src.pixels, src.step, dst.pixels, dst.step, {0, 0}, dstSize,
-                                     spec.data(), buffer.data());
+      nuqiResizeYUV422Nearest_8u_C2R(
+          src.pixels, src.step, dst.pixels, dst.step, {0, 0}, dstSize, spec.data(), buffer.data());
     });
   }
 }

@@ -19,8 +19,8 @@ struct Resize {
   Resize(const Bench& bench, int channels, double factor, NuqInterpolation interpolation,
          bool isAntialiasing = false)
       : srcSize(bench.size),
-        dstSize{static_cast<int>(srcSize.width * factor),
-                static_cast<int>(srcSize.height * factor)},
+        dstSize{
+            static_cast<int>(srcSize.width * factor), static_cast<int>(srcSize.height * factor)},
         src(bench.image<T>(channels)),
         dst(bench.image<T>(channels, dstSize)) {
     int32_t specSize = 0, initBufferSize = 0;
@@ -43,15 +43,15 @@ struct Resize {
 };
 
 // Times one form; init builds the spec of `image`, and the last arguments are the border, if any.
-#define TIME_RESIZE(function, T, code, channels, factor, interpolation, init, ...)           \
-  {                                                                                          \
-    nuqi::bench::Resize<T> image(bench, channels, factor, interpolation);                    \
-    init;                                                                                    \
-    image.time(bench, #function "_" #code "_C" #channels "R x " #factor, channels,           \
-               [&](auto... arguments) {                                                      \
-                 function##_##code##_C##channels##R(arguments..., ##__VA_ARGS__,             \
-                                                    image.spec.data(), image.buffer.data()); \
-               });                                                                           \
+#define TIME_RESIZE(function, T, code, channels, factor, interpolation, init, ...)         \
+  {                                                                                        \
+    nuqi::bench::Resize<T> image(bench, channels, factor, interpolation);                  \
+    init;                                                                                  \
+    image.time(bench, #function "_" #code "_C" #channels "R x " #factor, channels,         \
+               [&](auto... arguments) {                                                    \
+                 function##_##code##_C##channels##R(                                       \
+                     arguments..., ##__VA_ARGS__, image.spec.data(), image.buffer.data()); \
+               });                                                                         \
   }
 
 }  // namespace nuqi::bench

@@ -29,13 +29,13 @@ BENCH(deconvolution) {
     std::vector<char> memory = memoryFor(nuqiDeconvLRGetSize_32f, channels, room);
     void* const state = memory.data();
     init(state, kernel.data(), size, room, 0.01f);
-    bench.time(name,
-               [&] { call(src.pixels, src.step, dst.pixels, dst.step, bench.size, 10, state); });
+    bench.time(
+        name, [&] { call(src.pixels, src.step, dst.pixels, dst.step, bench.size, 10, state); });
   };
   timeFourier("nuqiDeconvFFT_32f_C1R", nuqiDeconvFFTInit_32f_C1R, nuqiDeconvFFT_32f_C1R, 1);
   timeFourier("nuqiDeconvFFT_32f_C3R", nuqiDeconvFFTInit_32f_C3R, nuqiDeconvFFT_32f_C3R, 3);
-  timeIterations("nuqiDeconvLR_32f_C1R, 10 iterations", nuqiDeconvLRInit_32f_C1R,
-                 nuqiDeconvLR_32f_C1R, 1);
-  timeIterations("nuqiDeconvLR_32f_C3R, 10 iterations", nuqiDeconvLRInit_32f_C3R,
-                 nuqiDeconvLR_32f_C3R, 3);
+  timeIterations(
+      "nuqiDeconvLR_32f_C1R, 10 iterations", nuqiDeconvLRInit_32f_C1R, nuqiDeconvLR_32f_C1R, 1);
+  timeIterations(
+      "nuqiDeconvLR_32f_C3R, 10 iterations", nuqiDeconvLRInit_32f_C3R, nuqiDeconvLR_32f_C3R, 3);
 }

@@ -2,14 +2,14 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(code, T, layout, channels)                                                   \
-  {                                                                                       \
-    const auto src1 = bench.image<T>(channels), src2 = bench.image<T>(channels);          \
-    double results[4];                                                                    \
-    bench.time("nuqiDotProd_" #code "64f_" #layout "R", [&] {                             \
-      nuqiDotProd_##code##64f_##layout##R(src1.pixels, src1.step, src2.pixels, src2.step, \
-                                          bench.size, results);                           \
-    });                                                                                   \
+#define TIME(code, T, layout, channels)                                          \
+  {                                                                              \
+    const auto src1 = bench.image<T>(channels), src2 = bench.image<T>(channels); \
+    double results[4];                                                           \
+    bench.time("nuqiDotProd_" #code "64f_" #layout "R", [&] {                    \
+      nuqiDotProd_##code##64f_##layout##R(                                       \
+          src1.pixels, src1.step, src2.pixels, src2.step, bench.size, results);  \
+    });                                                                          \
   }
 
 BENCH(dotProduct) {

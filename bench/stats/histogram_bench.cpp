@@ -5,22 +5,22 @@
 #include "bench/support/bench.h"
 
 // Levels lie evenly between two ends.
-#define TIME(code, T, channels, count, first, last, ...)                                        \
-  {                                                                                             \
-    const float lower[] = {first, first, first}, upper[] = {last, last, last};                  \
-    const int32_t counts[] = {count, count, count};                                             \
-    int32_t specSize = 0, bufferSize = 0;                                                       \
-    nuqiHistogramGetBufferSize(nuqDataType##code, bench.size, counts, channels, 1, &specSize,   \
-                               &bufferSize);                                                    \
-    std::vector<char> spec(specSize), buffer(bufferSize + 1);                                   \
-    nuqiHistogramUniformInit(nuqDataType##code, lower, upper, counts, channels, spec.data());   \
-    std::vector<uint32_t> bins(count);                                                          \
-    uint32_t* const hist[] = {bins.data(), bins.data(), bins.data()};                           \
-    const auto src = bench.image<T>(channels);                                                  \
-    bench.time("nuqiHistogram_" #code "_C" #channels "R, " #count " levels", [&] {              \
-      nuqiHistogram_##code##_C##channels##R(src.pixels, src.step, bench.size, hist __VA_ARGS__, \
-                                            spec.data(), buffer.data());                        \
-    });                                                                                         \
+#define TIME(code, T, channels, count, first, last, ...)                                      \
+  {                                                                                           \
+    const float lower[] = {first, first, first}, upper[] = {last, last, last};                \
+    const int32_t counts[] = {count, count, count};                                           \
+    int32_t specSize = 0, bufferSize = 0;                                                     \
+    nuqiHistogramGetBufferSize(                                                               \
+        nuqDataType##code, bench.size, counts, channels, 1, &specSize, &bufferSize);          \
+    std::vector<char> spec(specSize), buffer(bufferSize + 1);                                 \
+    nuqiHistogramUniformInit(nuqDataType##code, lower, upper, counts, channels, spec.data()); \
+    std::vector<uint32_t> bins(count);                                                        \
+    uint32_t* const hist[] = {bins.data(), bins.data(), bins.data()};                         \
+    const auto src = bench.image<T>(channels);                                                \
+    bench.time("nuqiHistogram_" #code "_C" #channels "R, " #count " levels", [&] {            \
+      nuqiHistogram_##code##_C##channels##R(                                                  \
+          src.pixels, src.step, bench.size, hist __VA_ARGS__, spec.data(), buffer.data());    \
+    });                                                                                       \
   }
 
 BENCH(histogram) {

@@ -42,13 +42,13 @@ BENCH(minMax) {
   TIME_ALL(32f, float, C1, 1);
   TIME_ALL(32f, float, C3, 3);
 }
-#define TIME_EVERY(type, T)                                                                 \
-  {                                                                                         \
-    const auto src1 = bench.image<T>(1), src2 = bench.image<T>(1), dst = bench.image<T>(1); \
-    bench.time("nuqiMinEvery_" #type "_C1R", [&] {                                          \
-      nuqiMinEvery_##type##_C1R(src1.pixels, src1.step, src2.pixels, src2.step, dst.pixels, \
-                                dst.step, bench.size);                                      \
-    });                                                                                     \
+#define TIME_EVERY(type, T)                                                                  \
+  {                                                                                          \
+    const auto src1 = bench.image<T>(1), src2 = bench.image<T>(1), dst = bench.image<T>(1);  \
+    bench.time("nuqiMinEvery_" #type "_C1R", [&] {                                           \
+      nuqiMinEvery_##type##_C1R(                                                             \
+          src1.pixels, src1.step, src2.pixels, src2.step, dst.pixels, dst.step, bench.size); \
+    });                                                                                      \
   }
 #define TIME_BLOCKS(type, T, width, height)                                                  \
   {                                                                                          \

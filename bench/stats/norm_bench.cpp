@@ -9,8 +9,8 @@
     const auto src = bench.image<T>(channels);                                          \
     double norms[4];                                                                    \
     bench.time(#function "_" #code "_" #layout "R" __VA_OPT__(", " #__VA_ARGS__), [&] { \
-      function##_##code##_##layout##R(src.pixels, src.step, bench.size,                 \
-                                      norms __VA_OPT__(, ) __VA_ARGS__);                \
+      function##_##code##_##layout##R(                                                  \
+          src.pixels, src.step, bench.size, norms __VA_OPT__(, ) __VA_ARGS__);          \
     });                                                                                 \
   }
 #define TIME_TWO(function, code, T, layout, channels, ...)                                        \

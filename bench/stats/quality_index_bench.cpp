@@ -2,14 +2,14 @@
 
 #include "bench/support/bench.h"
 
-#define TIME(code, T, layout, channels)                                                     \
-  {                                                                                         \
-    const auto src1 = bench.image<T>(channels), src2 = bench.image<T>(channels);            \
-    float values[3];                                                                        \
-    bench.time("nuqiQualityIndex_" #code "_" #layout "R", [&] {                             \
-      nuqiQualityIndex_##code##_##layout##R(src1.pixels, src1.step, src2.pixels, src2.step, \
-                                            bench.size, values, values);                    \
-    });                                                                                     \
+#define TIME(code, T, layout, channels)                                                \
+  {                                                                                    \
+    const auto src1 = bench.image<T>(channels), src2 = bench.image<T>(channels);       \
+    float values[3];                                                                   \
+    bench.time("nuqiQualityIndex_" #code "_" #layout "R", [&] {                        \
+      nuqiQualityIndex_##code##_##layout##R(                                           \
+          src1.pixels, src1.step, src2.pixels, src2.step, bench.size, values, values); \
+    });                                                                                \
   }
 
 BENCH(qualityIndex) {

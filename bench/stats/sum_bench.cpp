@@ -7,8 +7,8 @@
     const auto src = bench.image<T>(channels);                                       \
     double sums[4];                                                                  \
     bench.time("nuqiSum_" #code "_" #layout "R" __VA_OPT__(", " #__VA_ARGS__), [&] { \
-      nuqiSum_##code##_##layout##R(src.pixels, src.step, bench.size,                 \
-                                   sums __VA_OPT__(, ) __VA_ARGS__);                 \
+      nuqiSum_##code##_##layout##R(                                                  \
+          src.pixels, src.step, bench.size, sums __VA_OPT__(, ) __VA_ARGS__);        \
     });                                                                              \
   }
 

@@ -81,8 +81,8 @@ int main(int argc, char** argv) {
     }
   }
   if (results.empty()) {
-    std::fprintf(stderr, "Only some forms are timed, and none has %s in its name\n",
-                 filter.c_str());
+    std::fprintf(
+        stderr, "Only some forms are timed, and none has %s in its name\n", filter.c_str());
     return 1;
   }
   std::printf("%-44s %18s %18s %18s\n", "times memcpy of one 8u image (microseconds)", "16 x 16",

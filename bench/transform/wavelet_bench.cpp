@@ -31,22 +31,22 @@ void timeAll(Bench& bench, const char* forwardName, const char* inverseName) {
   nuqiWTFwdGetSize_32f(channels, length, anchor, length, anchor, &specBytes, &bufferBytes);
   std::vector<char> spec(specBytes), buffer(bufferBytes);
   constexpr bool isGrey = channels == 1;
-  (isGrey ? nuqiWTFwdInit_32f_C1R : nuqiWTFwdInit_32f_C3R)(spec.data(), low, length, anchor, high,
-                                                           length, anchor);
+  (isGrey ? nuqiWTFwdInit_32f_C1R : nuqiWTFwdInit_32f_C3R)(
+      spec.data(), low, length, anchor, high, length, anchor);
   bench.time(forwardName, [&] {
-    (isGrey ? nuqiWTFwd_32f_C1R : nuqiWTFwd_32f_C3R)(inside(whole), whole.step, part, partStep,
-                                                     part, partStep, part, partStep, part, partStep,
-                                                     half, spec.data(), buffer.data());
+    (isGrey ? nuqiWTFwd_32f_C1R : nuqiWTFwd_32f_C3R)(
+        inside(whole), whole.step, part, partStep, part, partStep, part, partStep, part, partStep,
+        half, spec.data(), buffer.data());
   });
 
   nuqiWTInvGetSize_32f(channels, length, anchor, length, anchor, &specBytes, &bufferBytes);
   spec.resize(specBytes), buffer.resize(bufferBytes);
-  (isGrey ? nuqiWTInvInit_32f_C1R : nuqiWTInvInit_32f_C3R)(spec.data(), low, length, anchor, high,
-                                                           length, anchor);
+  (isGrey ? nuqiWTInvInit_32f_C1R : nuqiWTInvInit_32f_C3R)(
+      spec.data(), low, length, anchor, high, length, anchor);
   bench.time(inverseName, [&] {
-    (isGrey ? nuqiWTInv_32f_C1R : nuqiWTInv_32f_C3R)(part, partStep, part, partStep, part, partStep,
-                                                     part, partStep, half, inside(whole),
-                                                     whole.step, spec.data(), buffer.data());
+    (isGrey ? nuqiWTInv_32f_C1R : nuqiWTInv_32f_C3R)(
+        part, partStep, part, partStep, part, partStep, part, partStep, half, inside(whole),
+        whole.step, spec.data(), buffer.data());
   });
 }
 

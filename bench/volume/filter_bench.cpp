@@ -6,23 +6,23 @@
 #include "bench/support/bench.h"
 
 // Volumes of 8 planes that have as many voxels as the image.
-#define TIME_BORDER(T, type, Tap, tapType, ...)                                                    \
-  {                                                                                                \
-    auto src = bench.image<T>(1), dst = bench.image<T>(1);                                         \
-    const std::vector<Tap> taps(27, static_cast<Tap>(1));                                          \
-    const NuqVolumeSizeL size = {bench.size.width, bench.size.height / 8, 8}, kernel = {3, 3, 3};  \
-    int64_t specSize = 0, bufferSize = 0;                                                          \
-    nuqrFilterBorderGetSize_L(kernel, size, nuqDataType##type, nuqDataType##tapType, 1, &specSize, \
-                              &bufferSize);                                                        \
-    std::vector<uint8_t> memory(specSize), buffer(bufferSize);                                     \
-    void* const spec = memory.data();                                                              \
-    nuqrFilterBorderInit_##tapType##_L(taps.data(), kernel, __VA_ARGS__ nuqDataType##type, 1,      \
-                                       spec);                                                      \
-    bench.time("nuqrFilterBorder_" #type "_C1V_L, 3 x 3 x 3 " #tapType, [&] {                      \
-      nuqrFilterBorder_##type##_C1V_L(src.pixels, src.step* size.height, src.step, dst.pixels,     \
-                                      dst.step* size.height, dst.step, size, nuqBorderReplicate,   \
-                                      nullptr, spec, buffer.data());                               \
-    });                                                                                            \
+#define TIME_BORDER(T, type, Tap, tapType, ...)                                                   \
+  {                                                                                               \
+    auto src = bench.image<T>(1), dst = bench.image<T>(1);                                        \
+    const std::vector<Tap> taps(27, static_cast<Tap>(1));                                         \
+    const NuqVolumeSizeL size = {bench.size.width, bench.size.height / 8, 8}, kernel = {3, 3, 3}; \
+    int64_t specSize = 0, bufferSize = 0;                                                         \
+    nuqrFilterBorderGetSize_L(                                                                    \
+        kernel, size, nuqDataType##type, nuqDataType##tapType, 1, &specSize, &bufferSize);        \
+    std::vector<uint8_t> memory(specSize), buffer(bufferSize);                                    \
+    void* const spec = memory.data();                                                             \
+    nuqrFilterBorderInit_##tapType##_L(                                                           \
+        taps.data(), kernel, __VA_ARGS__ nuqDataType##type, 1, spec);                             \
+    bench.time("nuqrFilterBorder_" #type "_C1V_L, 3 x 3 x 3 " #tapType, [&] {                     \
+      nuqrFilterBorder_##type##_C1V_L(                                                            \
+          src.pixels, src.step* size.height, src.step, dst.pixels, dst.step* size.height,         \
+          dst.step, size, nuqBorderReplicate, nullptr, spec, buffer.data());                      \
+    });                                                                                           \
   }
 
 BENCH(volumeFilter) {
@@ -45,9 +45,9 @@ BENCH(volumeFilter) {
     nuqrFilterGetBufSize(size, kernel, 1, &bufferSize);
     std::vector<uint8_t> buffer(bufferSize);
     bench.time("nuqrFilter_16s_C1V, " + std::to_string(side) + " cubed", [&] {
-      nuqrFilter_16s_C1V(src.pixels, src.step, planeStep, dst.pixels, dst.step, dst.step * height,
-                         size, taps.data(), kernel, {side - 1, side - 1, side - 1},
-                         side * side * side, buffer.data());
+      nuqrFilter_16s_C1V(
+          src.pixels, src.step, planeStep, dst.pixels, dst.step, dst.step * height, size,
+          taps.data(), kernel, {side - 1, side - 1, side - 1}, side * side * side, buffer.data());
     });
   }
 }

@@ -5,19 +5,19 @@
 
 // Volumes of 8 planes that have as many voxels as the image, turned a little and sampled nearly
 // everywhere.
-#define TIME(T, type, interpolation, name)                                                       \
-  {                                                                                              \
-    auto src = bench.image<T>(1), dst = bench.image<T>(1);                                       \
-    bench.time("nuqrWarpAffine_" #type "_C1V " name, [&] {                                       \
-      nuqrWarpAffine_##type##_C1V(src.pixels, size, src.step, src.step* height, all, dst.pixels, \
-                                  dst.step, dst.step* height, all, matrix, interpolation,        \
-                                  nullptr);                                                      \
-    });                                                                                          \
-    bench.time("nuqrRemap_" #type "_C1V " name, [&] {                                            \
-      nuqrRemap_##type##_C1V(src.pixels, size, src.step, src.step* height, all, x.pixels,        \
-                             y.pixels, z.pixels, x.step, x.step* height, dst.pixels, dst.step,   \
-                             dst.step* height, size, interpolation);                             \
-    });                                                                                          \
+#define TIME(T, type, interpolation, name)                                                         \
+  {                                                                                                \
+    auto src = bench.image<T>(1), dst = bench.image<T>(1);                                         \
+    bench.time("nuqrWarpAffine_" #type "_C1V " name, [&] {                                         \
+      nuqrWarpAffine_##type##_C1V(                                                                 \
+          src.pixels, size, src.step, src.step* height, all, dst.pixels, dst.step,                 \
+          dst.step* height, all, matrix, interpolation, nullptr);                                  \
+    });                                                                                            \
+    bench.time("nuqrRemap_" #type "_C1V " name, [&] {                                              \
+      nuqrRemap_##type##_C1V(                                                                      \
+          src.pixels, size, src.step, src.step* height, all, x.pixels, y.pixels, z.pixels, x.step, \
+          x.step* height, dst.pixels, dst.step, dst.step* height, size, interpolation);            \
+    });                                                                                            \
   }
 
 BENCH(volumeSampling) {

@@ -1,9 +1,9 @@
 #include "bench/warp/support.h"
 
-#define TIME(T, code, channels, border)                                               \
-  TIME_AFFINE(nuqiWarpAffineCubic, T, code, channels, nuqInterCubic, border,          \
-              nuqiWarpAffineCubicInit, 0, 0.5, border, nullptr, 0, image.spec.data(), \
-              image.initBuffer.data())
+#define TIME(T, code, channels, border)                                                          \
+  TIME_AFFINE(                                                                                   \
+      nuqiWarpAffineCubic, T, code, channels, nuqInterCubic, border, nuqiWarpAffineCubicInit, 0, \
+      0.5, border, nullptr, 0, image.spec.data(), image.initBuffer.data())
 
 BENCH(warpAffineCubic) {
   TIME(uint8_t, 8u, 1, nuqBorderTransparent);

@@ -18,10 +18,11 @@ struct Shapes {
 
   explicit Shapes(const Bench& bench) : size(bench.size), whole{0, 0, size.width, size.height} {
     const double right = size.width - 1, bottom = size.height - 1;
-    const NuqQuad slanted = {{0.05 * right, 0.02 * bottom},
-                             {0.98 * right, 0.06 * bottom},
-                             {0.93 * right, 0.97 * bottom},
-                             {0.01 * right, 0.94 * bottom}};
+    const NuqQuad slanted = {
+        {0.05 * right, 0.02 * bottom},
+        {0.98 * right, 0.06 * bottom},
+        {0.93 * right, 0.97 * bottom},
+        {0.01 * right, 0.94 * bottom}};
     std::copy_n(&slanted[0][0], 8, &quad[0][0]);
     nuqiGetBilinearTransform(whole, quad, forward);
     std::copy_n(&forward[0][0], 8, &backward[0][0]);  // any other transform of the same kind

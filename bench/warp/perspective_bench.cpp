@@ -33,9 +33,9 @@ struct LaidBack {
     const auto init = interpolation == nuqInterNearest ? nuqiWarpPerspectiveNearestInit
                                                        : nuqiWarpPerspectiveLinearInit;
     if (interpolation == nuqInterCubic) {
-      nuqiWarpPerspectiveCubicInit(size, &all, size, type, coeffs, nuqWarpForward, channels, 0, 0.5,
-                                   nuqBorderTransparent, nullptr, 0, spec.data(),
-                                   initBuffer.data());
+      nuqiWarpPerspectiveCubicInit(
+          size, &all, size, type, coeffs, nuqWarpForward, channels, 0, 0.5, nuqBorderTransparent,
+          nullptr, 0, spec.data(), initBuffer.data());
     } else {
       init(size, &all, size, type, coeffs, nuqWarpForward, channels, nuqBorderTransparent, nullptr,
            0, spec.data());

@@ -32,16 +32,16 @@ struct Turn {
 }  // namespace
 }  // namespace nuqi::bench
 
-#define TIME(T, Real, code, channels, interpolation)                                            \
-  {                                                                                             \
-    const auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                  \
-    const nuqi::bench::Turn<Real> turn(bench);                                                  \
-    const NuqRect whole = {0, 0, bench.size.width, bench.size.height};                          \
-    bench.time("nuqiRemap_" #code "_C" #channels "R " #interpolation, [&] {                     \
-      nuqiRemap_##code##_C##channels##R(src.pixels, bench.size, src.step, whole, turn.x.pixels, \
-                                        turn.x.step, turn.y.pixels, turn.y.step, dst.pixels,    \
-                                        dst.step, bench.size, nuqInter##interpolation);         \
-    });                                                                                         \
+#define TIME(T, Real, code, channels, interpolation)                                          \
+  {                                                                                           \
+    const auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                \
+    const nuqi::bench::Turn<Real> turn(bench);                                                \
+    const NuqRect whole = {0, 0, bench.size.width, bench.size.height};                        \
+    bench.time("nuqiRemap_" #code "_C" #channels "R " #interpolation, [&] {                   \
+      nuqiRemap_##code##_C##channels##R(                                                      \
+          src.pixels, bench.size, src.step, whole, turn.x.pixels, turn.x.step, turn.y.pixels, \
+          turn.y.step, dst.pixels, dst.step, bench.size, nuqInter##interpolation);            \
+    });                                                                                       \
   }
 #define TIME_FORMS(interpolation)              \
   TIME(uint8_t, float, 8u, 1, interpolation)   \

@@ -42,283 +42,274 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiAlphaComp_8u_AC1R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
-                                         int32_t src2Step, uint8_t* dst, int32_t dstStep,
-                                         NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_8u_AC4R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
-                                         int32_t src2Step, uint8_t* dst, int32_t dstStep,
-                                         NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_8u_AC4IR(const uint8_t* src, int32_t srcStep, uint8_t* srcDst,
-                                          int32_t srcDstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_8u_AP4R(const uint8_t* const src1[4], int32_t src1Step,
-                                         const uint8_t* const src2[4], int32_t src2Step,
-                                         uint8_t* const dst[4], int32_t dstStep, NuqSize roiSize,
-                                         NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_8u_AP4IR(const uint8_t* const src[4], int32_t srcStep,
-                                          uint8_t* const srcDst[4], int32_t srcDstStep,
-                                          NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_8u_AC1R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, uint8_t* dst,
+    int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_8u_AC4R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, uint8_t* dst,
+    int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_8u_AC4IR(
+    const uint8_t* src, int32_t srcStep, uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
+    NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_8u_AP4R(
+    const uint8_t* const src1[4], int32_t src1Step, const uint8_t* const src2[4], int32_t src2Step,
+    uint8_t* const dst[4], int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_8u_AP4IR(
+    const uint8_t* const src[4], int32_t srcStep, uint8_t* const srcDst[4], int32_t srcDstStep,
+    NuqSize roiSize, NuqAlphaOp alphaOp);
 
-NUQI_API NuqStatus nuqiAlphaComp_16u_AC1R(const uint16_t* src1, int32_t src1Step,
-                                          const uint16_t* src2, int32_t src2Step, uint16_t* dst,
-                                          int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_16u_AC4R(const uint16_t* src1, int32_t src1Step,
-                                          const uint16_t* src2, int32_t src2Step, uint16_t* dst,
-                                          int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_16u_AC4IR(const uint16_t* src, int32_t srcStep, uint16_t* srcDst,
-                                           int32_t srcDstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_16u_AP4R(const uint16_t* const src1[4], int32_t src1Step,
-                                          const uint16_t* const src2[4], int32_t src2Step,
-                                          uint16_t* const dst[4], int32_t dstStep, NuqSize roiSize,
-                                          NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_16u_AP4IR(const uint16_t* const src[4], int32_t srcStep,
-                                           uint16_t* const srcDst[4], int32_t srcDstStep,
-                                           NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_16u_AC1R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, uint16_t* dst,
+    int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_16u_AC4R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, uint16_t* dst,
+    int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_16u_AC4IR(
+    const uint16_t* src, int32_t srcStep, uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
+    NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_16u_AP4R(
+    const uint16_t* const src1[4], int32_t src1Step, const uint16_t* const src2[4],
+    int32_t src2Step, uint16_t* const dst[4], int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_16u_AP4IR(
+    const uint16_t* const src[4], int32_t srcStep, uint16_t* const srcDst[4], int32_t srcDstStep,
+    NuqSize roiSize, NuqAlphaOp alphaOp);
 
-NUQI_API NuqStatus nuqiAlphaComp_16s_AC1R(const int16_t* src1, int32_t src1Step,
-                                          const int16_t* src2, int32_t src2Step, int16_t* dst,
-                                          int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_16s_AC4R(const int16_t* src1, int32_t src1Step,
-                                          const int16_t* src2, int32_t src2Step, int16_t* dst,
-                                          int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_16s_AC4IR(const int16_t* src, int32_t srcStep, int16_t* srcDst,
-                                           int32_t srcDstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_16s_AC1R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, int16_t* dst,
+    int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_16s_AC4R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, int16_t* dst,
+    int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_16s_AC4IR(
+    const int16_t* src, int32_t srcStep, int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
+    NuqAlphaOp alphaOp);
 
-NUQI_API NuqStatus nuqiAlphaComp_32u_AC1R(const uint32_t* src1, int32_t src1Step,
-                                          const uint32_t* src2, int32_t src2Step, uint32_t* dst,
-                                          int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_32u_AC4R(const uint32_t* src1, int32_t src1Step,
-                                          const uint32_t* src2, int32_t src2Step, uint32_t* dst,
-                                          int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_32u_AC4IR(const uint32_t* src, int32_t srcStep, uint32_t* srcDst,
-                                           int32_t srcDstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_32u_AC1R(
+    const uint32_t* src1, int32_t src1Step, const uint32_t* src2, int32_t src2Step, uint32_t* dst,
+    int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_32u_AC4R(
+    const uint32_t* src1, int32_t src1Step, const uint32_t* src2, int32_t src2Step, uint32_t* dst,
+    int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_32u_AC4IR(
+    const uint32_t* src, int32_t srcStep, uint32_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
+    NuqAlphaOp alphaOp);
 
-NUQI_API NuqStatus nuqiAlphaComp_32s_AC1R(const int32_t* src1, int32_t src1Step,
-                                          const int32_t* src2, int32_t src2Step, int32_t* dst,
-                                          int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_32s_AC4R(const int32_t* src1, int32_t src1Step,
-                                          const int32_t* src2, int32_t src2Step, int32_t* dst,
-                                          int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_32s_AC4IR(const int32_t* src, int32_t srcStep, int32_t* srcDst,
-                                           int32_t srcDstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_32s_AC1R(
+    const int32_t* src1, int32_t src1Step, const int32_t* src2, int32_t src2Step, int32_t* dst,
+    int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_32s_AC4R(
+    const int32_t* src1, int32_t src1Step, const int32_t* src2, int32_t src2Step, int32_t* dst,
+    int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_32s_AC4IR(
+    const int32_t* src, int32_t srcStep, int32_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
+    NuqAlphaOp alphaOp);
 
-NUQI_API NuqStatus nuqiAlphaComp_32f_AC1R(const float* src1, int32_t src1Step, const float* src2,
-                                          int32_t src2Step, float* dst, int32_t dstStep,
-                                          NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_32f_AC4R(const float* src1, int32_t src1Step, const float* src2,
-                                          int32_t src2Step, float* dst, int32_t dstStep,
-                                          NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaComp_32f_AC4IR(const float* src, int32_t srcStep, float* srcDst,
-                                           int32_t srcDstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_32f_AC1R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
+    int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_32f_AC4R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
+    int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaComp_32f_AC4IR(
+    const float* src, int32_t srcStep, float* srcDst, int32_t srcDstStep, NuqSize roiSize,
+    NuqAlphaOp alphaOp);
 
-NUQI_API NuqStatus nuqiAlphaCompC_8u_C1R(const uint8_t* src1, int32_t src1Step, uint8_t alpha1,
-                                         const uint8_t* src2, int32_t src2Step, uint8_t alpha2,
-                                         uint8_t* dst, int32_t dstStep, NuqSize roiSize,
-                                         NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_8u_C1IR(const uint8_t* src, int32_t srcStep, uint8_t alpha1,
-                                          uint8_t* srcDst, int32_t srcDstStep, uint8_t alpha2,
-                                          NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_8u_C3R(const uint8_t* src1, int32_t src1Step, uint8_t alpha1,
-                                         const uint8_t* src2, int32_t src2Step, uint8_t alpha2,
-                                         uint8_t* dst, int32_t dstStep, NuqSize roiSize,
-                                         NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_8u_C3IR(const uint8_t* src, int32_t srcStep, uint8_t alpha1,
-                                          uint8_t* srcDst, int32_t srcDstStep, uint8_t alpha2,
-                                          NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_8u_C4R(const uint8_t* src1, int32_t src1Step, uint8_t alpha1,
-                                         const uint8_t* src2, int32_t src2Step, uint8_t alpha2,
-                                         uint8_t* dst, int32_t dstStep, NuqSize roiSize,
-                                         NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_8u_C4IR(const uint8_t* src, int32_t srcStep, uint8_t alpha1,
-                                          uint8_t* srcDst, int32_t srcDstStep, uint8_t alpha2,
-                                          NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_8u_AC4R(const uint8_t* src1, int32_t src1Step, uint8_t alpha1,
-                                          const uint8_t* src2, int32_t src2Step, uint8_t alpha2,
-                                          uint8_t* dst, int32_t dstStep, NuqSize roiSize,
-                                          NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_8u_AC4IR(const uint8_t* src, int32_t srcStep, uint8_t alpha1,
-                                           uint8_t* srcDst, int32_t srcDstStep, uint8_t alpha2,
-                                           NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_8u_AP4R(const uint8_t* const src1[4], int32_t src1Step,
-                                          uint8_t alpha1, const uint8_t* const src2[4],
-                                          int32_t src2Step, uint8_t alpha2, uint8_t* const dst[4],
-                                          int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_8u_AP4IR(const uint8_t* const src[4], int32_t srcStep,
-                                           uint8_t alpha1, uint8_t* const srcDst[4],
-                                           int32_t srcDstStep, uint8_t alpha2, NuqSize roiSize,
-                                           NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_8u_C1R(
+    const uint8_t* src1, int32_t src1Step, uint8_t alpha1, const uint8_t* src2, int32_t src2Step,
+    uint8_t alpha2, uint8_t* dst, int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_8u_C1IR(
+    const uint8_t* src, int32_t srcStep, uint8_t alpha1, uint8_t* srcDst, int32_t srcDstStep,
+    uint8_t alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_8u_C3R(
+    const uint8_t* src1, int32_t src1Step, uint8_t alpha1, const uint8_t* src2, int32_t src2Step,
+    uint8_t alpha2, uint8_t* dst, int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_8u_C3IR(
+    const uint8_t* src, int32_t srcStep, uint8_t alpha1, uint8_t* srcDst, int32_t srcDstStep,
+    uint8_t alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_8u_C4R(
+    const uint8_t* src1, int32_t src1Step, uint8_t alpha1, const uint8_t* src2, int32_t src2Step,
+    uint8_t alpha2, uint8_t* dst, int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_8u_C4IR(
+    const uint8_t* src, int32_t srcStep, uint8_t alpha1, uint8_t* srcDst, int32_t srcDstStep,
+    uint8_t alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_8u_AC4R(
+    const uint8_t* src1, int32_t src1Step, uint8_t alpha1, const uint8_t* src2, int32_t src2Step,
+    uint8_t alpha2, uint8_t* dst, int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_8u_AC4IR(
+    const uint8_t* src, int32_t srcStep, uint8_t alpha1, uint8_t* srcDst, int32_t srcDstStep,
+    uint8_t alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_8u_AP4R(
+    const uint8_t* const src1[4], int32_t src1Step, uint8_t alpha1, const uint8_t* const src2[4],
+    int32_t src2Step, uint8_t alpha2, uint8_t* const dst[4], int32_t dstStep, NuqSize roiSize,
+    NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_8u_AP4IR(
+    const uint8_t* const src[4], int32_t srcStep, uint8_t alpha1, uint8_t* const srcDst[4],
+    int32_t srcDstStep, uint8_t alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
 
-NUQI_API NuqStatus nuqiAlphaCompC_16u_C1R(const uint16_t* src1, int32_t src1Step, uint16_t alpha1,
-                                          const uint16_t* src2, int32_t src2Step, uint16_t alpha2,
-                                          uint16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                          NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_16u_C1IR(const uint16_t* src, int32_t srcStep, uint16_t alpha1,
-                                           uint16_t* srcDst, int32_t srcDstStep, uint16_t alpha2,
-                                           NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_16u_C3R(const uint16_t* src1, int32_t src1Step, uint16_t alpha1,
-                                          const uint16_t* src2, int32_t src2Step, uint16_t alpha2,
-                                          uint16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                          NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_16u_C3IR(const uint16_t* src, int32_t srcStep, uint16_t alpha1,
-                                           uint16_t* srcDst, int32_t srcDstStep, uint16_t alpha2,
-                                           NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_16u_C4R(const uint16_t* src1, int32_t src1Step, uint16_t alpha1,
-                                          const uint16_t* src2, int32_t src2Step, uint16_t alpha2,
-                                          uint16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                          NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_16u_C4IR(const uint16_t* src, int32_t srcStep, uint16_t alpha1,
-                                           uint16_t* srcDst, int32_t srcDstStep, uint16_t alpha2,
-                                           NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_16u_AC4R(const uint16_t* src1, int32_t src1Step, uint16_t alpha1,
-                                           const uint16_t* src2, int32_t src2Step, uint16_t alpha2,
-                                           uint16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                           NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_16u_AC4IR(const uint16_t* src, int32_t srcStep, uint16_t alpha1,
-                                            uint16_t* srcDst, int32_t srcDstStep, uint16_t alpha2,
-                                            NuqSize roiSize, NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_16u_AP4R(const uint16_t* const src1[4], int32_t src1Step,
-                                           uint16_t alpha1, const uint16_t* const src2[4],
-                                           int32_t src2Step, uint16_t alpha2,
-                                           uint16_t* const dst[4], int32_t dstStep, NuqSize roiSize,
-                                           NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_16u_AP4IR(const uint16_t* const src[4], int32_t srcStep,
-                                            uint16_t alpha1, uint16_t* const srcDst[4],
-                                            int32_t srcDstStep, uint16_t alpha2, NuqSize roiSize,
-                                            NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_16u_C1R(
+    const uint16_t* src1, int32_t src1Step, uint16_t alpha1, const uint16_t* src2, int32_t src2Step,
+    uint16_t alpha2, uint16_t* dst, int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_16u_C1IR(
+    const uint16_t* src, int32_t srcStep, uint16_t alpha1, uint16_t* srcDst, int32_t srcDstStep,
+    uint16_t alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_16u_C3R(
+    const uint16_t* src1, int32_t src1Step, uint16_t alpha1, const uint16_t* src2, int32_t src2Step,
+    uint16_t alpha2, uint16_t* dst, int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_16u_C3IR(
+    const uint16_t* src, int32_t srcStep, uint16_t alpha1, uint16_t* srcDst, int32_t srcDstStep,
+    uint16_t alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_16u_C4R(
+    const uint16_t* src1, int32_t src1Step, uint16_t alpha1, const uint16_t* src2, int32_t src2Step,
+    uint16_t alpha2, uint16_t* dst, int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_16u_C4IR(
+    const uint16_t* src, int32_t srcStep, uint16_t alpha1, uint16_t* srcDst, int32_t srcDstStep,
+    uint16_t alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_16u_AC4R(
+    const uint16_t* src1, int32_t src1Step, uint16_t alpha1, const uint16_t* src2, int32_t src2Step,
+    uint16_t alpha2, uint16_t* dst, int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_16u_AC4IR(
+    const uint16_t* src, int32_t srcStep, uint16_t alpha1, uint16_t* srcDst, int32_t srcDstStep,
+    uint16_t alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_16u_AP4R(
+    const uint16_t* const src1[4], int32_t src1Step, uint16_t alpha1, const uint16_t* const src2[4],
+    int32_t src2Step, uint16_t alpha2, uint16_t* const dst[4], int32_t dstStep, NuqSize roiSize,
+    NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_16u_AP4IR(
+    const uint16_t* const src[4], int32_t srcStep, uint16_t alpha1, uint16_t* const srcDst[4],
+    int32_t srcDstStep, uint16_t alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
 
-NUQI_API NuqStatus nuqiAlphaCompC_16s_C1R(const int16_t* src1, int32_t src1Step, int16_t alpha1,
-                                          const int16_t* src2, int32_t src2Step, int16_t alpha2,
-                                          int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                          NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_16s_C1IR(const int16_t* src, int32_t srcStep, int16_t alpha1,
-                                           int16_t* srcDst, int32_t srcDstStep, int16_t alpha2,
-                                           NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_16s_C1R(
+    const int16_t* src1, int32_t src1Step, int16_t alpha1, const int16_t* src2, int32_t src2Step,
+    int16_t alpha2, int16_t* dst, int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_16s_C1IR(
+    const int16_t* src, int32_t srcStep, int16_t alpha1, int16_t* srcDst, int32_t srcDstStep,
+    int16_t alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
 
-NUQI_API NuqStatus nuqiAlphaCompC_32u_C1R(const uint32_t* src1, int32_t src1Step, uint32_t alpha1,
-                                          const uint32_t* src2, int32_t src2Step, uint32_t alpha2,
-                                          uint32_t* dst, int32_t dstStep, NuqSize roiSize,
-                                          NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_32u_C1IR(const uint32_t* src, int32_t srcStep, uint32_t alpha1,
-                                           uint32_t* srcDst, int32_t srcDstStep, uint32_t alpha2,
-                                           NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_32u_C1R(
+    const uint32_t* src1, int32_t src1Step, uint32_t alpha1, const uint32_t* src2, int32_t src2Step,
+    uint32_t alpha2, uint32_t* dst, int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_32u_C1IR(
+    const uint32_t* src, int32_t srcStep, uint32_t alpha1, uint32_t* srcDst, int32_t srcDstStep,
+    uint32_t alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
 
-NUQI_API NuqStatus nuqiAlphaCompC_32s_C1R(const int32_t* src1, int32_t src1Step, int32_t alpha1,
-                                          const int32_t* src2, int32_t src2Step, int32_t alpha2,
-                                          int32_t* dst, int32_t dstStep, NuqSize roiSize,
-                                          NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_32s_C1IR(const int32_t* src, int32_t srcStep, int32_t alpha1,
-                                           int32_t* srcDst, int32_t srcDstStep, int32_t alpha2,
-                                           NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_32s_C1R(
+    const int32_t* src1, int32_t src1Step, int32_t alpha1, const int32_t* src2, int32_t src2Step,
+    int32_t alpha2, int32_t* dst, int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_32s_C1IR(
+    const int32_t* src, int32_t srcStep, int32_t alpha1, int32_t* srcDst, int32_t srcDstStep,
+    int32_t alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
 
-NUQI_API NuqStatus nuqiAlphaCompC_32f_C1R(const float* src1, int32_t src1Step, float alpha1,
-                                          const float* src2, int32_t src2Step, float alpha2,
-                                          float* dst, int32_t dstStep, NuqSize roiSize,
-                                          NuqAlphaOp alphaOp);
-NUQI_API NuqStatus nuqiAlphaCompC_32f_C1IR(const float* src, int32_t srcStep, float alpha1,
-                                           float* srcDst, int32_t srcDstStep, float alpha2,
-                                           NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_32f_C1R(
+    const float* src1, int32_t src1Step, float alpha1, const float* src2, int32_t src2Step,
+    float alpha2, float* dst, int32_t dstStep, NuqSize roiSize, NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompC_32f_C1IR(
+    const float* src, int32_t srcStep, float alpha1, float* srcDst, int32_t srcDstStep,
+    float alpha2, NuqSize roiSize, NuqAlphaOp alphaOp);
 
-NUQI_API NuqStatus nuqiAlphaCompColorKey_8u_AC4R(const uint8_t* src1, int32_t src1Step,
-                                                 uint8_t alpha1, const uint8_t* src2,
-                                                 int32_t src2Step, uint8_t alpha2, uint8_t* dst,
-                                                 int32_t dstStep, NuqSize roiSize,
-                                                 const uint8_t colorKey[4], NuqAlphaOp alphaOp);
+NUQI_API NuqStatus nuqiAlphaCompColorKey_8u_AC4R(
+    const uint8_t* src1, int32_t src1Step, uint8_t alpha1, const uint8_t* src2, int32_t src2Step,
+    uint8_t alpha2, uint8_t* dst, int32_t dstStep, NuqSize roiSize, const uint8_t colorKey[4],
+    NuqAlphaOp alphaOp);
 
-NUQI_API NuqStatus nuqiAlphaPremul_8u_AC4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                           int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremul_8u_AC4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize);
 NUQI_API NuqStatus nuqiAlphaPremul_8u_AC4IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremul_8u_AP4R(const uint8_t* const src[4], int32_t srcStep,
-                                           uint8_t* const dst[4], int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremul_8u_AP4IR(uint8_t* const srcDst[4], int32_t srcDstStep,
-                                            NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremul_8u_AP4R(
+    const uint8_t* const src[4], int32_t srcStep, uint8_t* const dst[4], int32_t dstStep,
+    NuqSize roiSize);
+NUQI_API NuqStatus
+nuqiAlphaPremul_8u_AP4IR(uint8_t* const srcDst[4], int32_t srcDstStep, NuqSize roiSize);
 
-NUQI_API NuqStatus nuqiAlphaPremul_16u_AC4R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremul_16u_AC4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize);
 NUQI_API NuqStatus nuqiAlphaPremul_16u_AC4IR(uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremul_16u_AP4R(const uint16_t* const src[4], int32_t srcStep,
-                                            uint16_t* const dst[4], int32_t dstStep,
-                                            NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremul_16u_AP4IR(uint16_t* const srcDst[4], int32_t srcDstStep,
-                                             NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremul_16u_AP4R(
+    const uint16_t* const src[4], int32_t srcStep, uint16_t* const dst[4], int32_t dstStep,
+    NuqSize roiSize);
+NUQI_API NuqStatus
+nuqiAlphaPremul_16u_AP4IR(uint16_t* const srcDst[4], int32_t srcDstStep, NuqSize roiSize);
 
-NUQI_API NuqStatus nuqiAlphaPremulC_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t alpha,
-                                           uint8_t* dst, int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_8u_C1IR(uint8_t alpha, uint8_t* srcDst, int32_t srcDstStep,
-                                            NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t alpha,
-                                           uint8_t* dst, int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_8u_C3IR(uint8_t alpha, uint8_t* srcDst, int32_t srcDstStep,
-                                            NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t alpha,
-                                           uint8_t* dst, int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_8u_C4IR(uint8_t alpha, uint8_t* srcDst, int32_t srcDstStep,
-                                            NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_8u_AC4R(const uint8_t* src, int32_t srcStep, uint8_t alpha,
-                                            uint8_t* dst, int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_8u_AC4IR(uint8_t alpha, uint8_t* srcDst, int32_t srcDstStep,
-                                             NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_8u_AP4R(const uint8_t* const src[4], int32_t srcStep,
-                                            uint8_t alpha, uint8_t* const dst[4], int32_t dstStep,
-                                            NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_8u_AP4IR(uint8_t alpha, uint8_t* const srcDst[4],
-                                             int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremulC_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t alpha, uint8_t* dst, int32_t dstStep,
+    NuqSize roiSize);
+NUQI_API NuqStatus
+nuqiAlphaPremulC_8u_C1IR(uint8_t alpha, uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremulC_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t alpha, uint8_t* dst, int32_t dstStep,
+    NuqSize roiSize);
+NUQI_API NuqStatus
+nuqiAlphaPremulC_8u_C3IR(uint8_t alpha, uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremulC_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t alpha, uint8_t* dst, int32_t dstStep,
+    NuqSize roiSize);
+NUQI_API NuqStatus
+nuqiAlphaPremulC_8u_C4IR(uint8_t alpha, uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremulC_8u_AC4R(
+    const uint8_t* src, int32_t srcStep, uint8_t alpha, uint8_t* dst, int32_t dstStep,
+    NuqSize roiSize);
+NUQI_API NuqStatus
+nuqiAlphaPremulC_8u_AC4IR(uint8_t alpha, uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremulC_8u_AP4R(
+    const uint8_t* const src[4], int32_t srcStep, uint8_t alpha, uint8_t* const dst[4],
+    int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremulC_8u_AP4IR(
+    uint8_t alpha, uint8_t* const srcDst[4], int32_t srcDstStep, NuqSize roiSize);
 
-NUQI_API NuqStatus nuqiAlphaPremulC_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t alpha,
-                                            uint16_t* dst, int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_16u_C1IR(uint16_t alpha, uint16_t* srcDst, int32_t srcDstStep,
-                                             NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t alpha,
-                                            uint16_t* dst, int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_16u_C3IR(uint16_t alpha, uint16_t* srcDst, int32_t srcDstStep,
-                                             NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_16u_C4R(const uint16_t* src, int32_t srcStep, uint16_t alpha,
-                                            uint16_t* dst, int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_16u_C4IR(uint16_t alpha, uint16_t* srcDst, int32_t srcDstStep,
-                                             NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_16u_AC4R(const uint16_t* src, int32_t srcStep, uint16_t alpha,
-                                             uint16_t* dst, int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_16u_AC4IR(uint16_t alpha, uint16_t* srcDst, int32_t srcDstStep,
-                                              NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_16u_AP4R(const uint16_t* const src[4], int32_t srcStep,
-                                             uint16_t alpha, uint16_t* const dst[4],
-                                             int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiAlphaPremulC_16u_AP4IR(uint16_t alpha, uint16_t* const srcDst[4],
-                                              int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremulC_16u_C1R(
+    const uint16_t* src, int32_t srcStep, uint16_t alpha, uint16_t* dst, int32_t dstStep,
+    NuqSize roiSize);
+NUQI_API NuqStatus
+nuqiAlphaPremulC_16u_C1IR(uint16_t alpha, uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremulC_16u_C3R(
+    const uint16_t* src, int32_t srcStep, uint16_t alpha, uint16_t* dst, int32_t dstStep,
+    NuqSize roiSize);
+NUQI_API NuqStatus
+nuqiAlphaPremulC_16u_C3IR(uint16_t alpha, uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremulC_16u_C4R(
+    const uint16_t* src, int32_t srcStep, uint16_t alpha, uint16_t* dst, int32_t dstStep,
+    NuqSize roiSize);
+NUQI_API NuqStatus
+nuqiAlphaPremulC_16u_C4IR(uint16_t alpha, uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremulC_16u_AC4R(
+    const uint16_t* src, int32_t srcStep, uint16_t alpha, uint16_t* dst, int32_t dstStep,
+    NuqSize roiSize);
+NUQI_API NuqStatus
+nuqiAlphaPremulC_16u_AC4IR(uint16_t alpha, uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremulC_16u_AP4R(
+    const uint16_t* const src[4], int32_t srcStep, uint16_t alpha, uint16_t* const dst[4],
+    int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiAlphaPremulC_16u_AP4IR(
+    uint16_t alpha, uint16_t* const srcDst[4], int32_t srcDstStep, NuqSize roiSize);
 
-NUQI_API NuqStatus nuqiCompColorKey_8u_C1R(const uint8_t* src1, int32_t src1Step,
-                                           const uint8_t* src2, int32_t src2Step, uint8_t* dst,
-                                           int32_t dstStep, NuqSize roiSize, uint8_t colorKey);
-NUQI_API NuqStatus nuqiCompColorKey_8u_C3R(const uint8_t* src1, int32_t src1Step,
-                                           const uint8_t* src2, int32_t src2Step, uint8_t* dst,
-                                           int32_t dstStep, NuqSize roiSize,
-                                           const uint8_t* colorKey);
-NUQI_API NuqStatus nuqiCompColorKey_8u_C4R(const uint8_t* src1, int32_t src1Step,
-                                           const uint8_t* src2, int32_t src2Step, uint8_t* dst,
-                                           int32_t dstStep, NuqSize roiSize,
-                                           const uint8_t* colorKey);
+NUQI_API NuqStatus nuqiCompColorKey_8u_C1R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, uint8_t* dst,
+    int32_t dstStep, NuqSize roiSize, uint8_t colorKey);
+NUQI_API NuqStatus nuqiCompColorKey_8u_C3R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, uint8_t* dst,
+    int32_t dstStep, NuqSize roiSize, const uint8_t* colorKey);
+NUQI_API NuqStatus nuqiCompColorKey_8u_C4R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, uint8_t* dst,
+    int32_t dstStep, NuqSize roiSize, const uint8_t* colorKey);
 
-NUQI_API NuqStatus nuqiCompColorKey_16u_C1R(const uint16_t* src1, int32_t src1Step,
-                                            const uint16_t* src2, int32_t src2Step, uint16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize, uint16_t colorKey);
-NUQI_API NuqStatus nuqiCompColorKey_16u_C3R(const uint16_t* src1, int32_t src1Step,
-                                            const uint16_t* src2, int32_t src2Step, uint16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            const uint16_t* colorKey);
-NUQI_API NuqStatus nuqiCompColorKey_16u_C4R(const uint16_t* src1, int32_t src1Step,
-                                            const uint16_t* src2, int32_t src2Step, uint16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            const uint16_t* colorKey);
+NUQI_API NuqStatus nuqiCompColorKey_16u_C1R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, uint16_t* dst,
+    int32_t dstStep, NuqSize roiSize, uint16_t colorKey);
+NUQI_API NuqStatus nuqiCompColorKey_16u_C3R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, uint16_t* dst,
+    int32_t dstStep, NuqSize roiSize, const uint16_t* colorKey);
+NUQI_API NuqStatus nuqiCompColorKey_16u_C4R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, uint16_t* dst,
+    int32_t dstStep, NuqSize roiSize, const uint16_t* colorKey);
 
-NUQI_API NuqStatus nuqiCompColorKey_16s_C1R(const int16_t* src1, int32_t src1Step,
-                                            const int16_t* src2, int32_t src2Step, int16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize, int16_t colorKey);
-NUQI_API NuqStatus nuqiCompColorKey_16s_C3R(const int16_t* src1, int32_t src1Step,
-                                            const int16_t* src2, int32_t src2Step, int16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            const int16_t* colorKey);
-NUQI_API NuqStatus nuqiCompColorKey_16s_C4R(const int16_t* src1, int32_t src1Step,
-                                            const int16_t* src2, int32_t src2Step, int16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            const int16_t* colorKey);
+NUQI_API NuqStatus nuqiCompColorKey_16s_C1R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, int16_t* dst,
+    int32_t dstStep, NuqSize roiSize, int16_t colorKey);
+NUQI_API NuqStatus nuqiCompColorKey_16s_C3R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, int16_t* dst,
+    int32_t dstStep, NuqSize roiSize, const int16_t* colorKey);
+NUQI_API NuqStatus nuqiCompColorKey_16s_C4R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, int16_t* dst,
+    int32_t dstStep, NuqSize roiSize, const int16_t* colorKey);
 
 #ifdef __cplusplus
 }

@@ -12,22 +12,18 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiBlockMinMax_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                          uint8_t* blockMin, int32_t blockMinStep,
-                                          uint8_t* blockMax, int32_t blockMaxStep,
-                                          NuqSize blockSize, uint8_t* min, uint8_t* max);
-NUQI_API NuqStatus nuqiBlockMinMax_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                           uint16_t* blockMin, int32_t blockMinStep,
-                                           uint16_t* blockMax, int32_t blockMaxStep,
-                                           NuqSize blockSize, uint16_t* min, uint16_t* max);
-NUQI_API NuqStatus nuqiBlockMinMax_16s_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                           int16_t* blockMin, int32_t blockMinStep,
-                                           int16_t* blockMax, int32_t blockMaxStep,
-                                           NuqSize blockSize, int16_t* min, int16_t* max);
-NUQI_API NuqStatus nuqiBlockMinMax_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                           float* blockMin, int32_t blockMinStep, float* blockMax,
-                                           int32_t blockMaxStep, NuqSize blockSize, float* min,
-                                           float* max);
+NUQI_API NuqStatus nuqiBlockMinMax_8u_C1R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, uint8_t* blockMin, int32_t blockMinStep,
+    uint8_t* blockMax, int32_t blockMaxStep, NuqSize blockSize, uint8_t* min, uint8_t* max);
+NUQI_API NuqStatus nuqiBlockMinMax_16u_C1R(
+    const uint16_t* src, int32_t srcStep, NuqSize roiSize, uint16_t* blockMin, int32_t blockMinStep,
+    uint16_t* blockMax, int32_t blockMaxStep, NuqSize blockSize, uint16_t* min, uint16_t* max);
+NUQI_API NuqStatus nuqiBlockMinMax_16s_C1R(
+    const int16_t* src, int32_t srcStep, NuqSize roiSize, int16_t* blockMin, int32_t blockMinStep,
+    int16_t* blockMax, int32_t blockMaxStep, NuqSize blockSize, int16_t* min, int16_t* max);
+NUQI_API NuqStatus nuqiBlockMinMax_32f_C1R(
+    const float* src, int32_t srcStep, NuqSize roiSize, float* blockMin, int32_t blockMinStep,
+    float* blockMax, int32_t blockMaxStep, NuqSize blockSize, float* min, float* max);
 
 #ifdef __cplusplus
 }

@@ -25,77 +25,61 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiFilterBoxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize,
-                                                    NuqDataType dataType, int32_t numChannels,
-                                                    int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterBoxBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                              int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                              NuqBorderType borderType, const uint8_t* borderValue,
-                                              void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                              int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                              NuqBorderType borderType, const uint8_t* borderValue,
-                                              void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                              int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                              NuqBorderType borderType, const uint8_t* borderValue,
-                                              void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_8u_AC4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                               int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                               NuqBorderType borderType, const uint8_t* borderValue,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                               int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                               NuqBorderType borderType,
-                                               const uint16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                               int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                               NuqBorderType borderType,
-                                               const uint16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_16u_C4R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                               int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                               NuqBorderType borderType,
-                                               const uint16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_16u_AC4R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                                int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                                NuqBorderType borderType,
-                                                const uint16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                               int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                               NuqBorderType borderType, const int16_t* borderValue,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                               int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                               NuqBorderType borderType, const int16_t* borderValue,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                               int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                               NuqBorderType borderType, const int16_t* borderValue,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_16s_AC4R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                                int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                                NuqBorderType borderType,
-                                                const int16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                               NuqBorderType borderType, const float* borderValue,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                               NuqBorderType borderType, const float* borderValue,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                               NuqBorderType borderType, const float* borderValue,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiFilterBoxBorder_32f_AC4R(const float* src, int32_t srcStep, float* dst,
-                                                int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                                NuqBorderType borderType, const float* borderValue,
-                                                void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorderGetBufferSize(
+    NuqSize roiSize, NuqSize maskSize, NuqDataType dataType, int32_t numChannels,
+    int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterBoxBorder_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const uint8_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const uint8_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const uint8_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_8u_AC4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const uint8_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_16u_C1R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const uint16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_16u_C3R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const uint16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_16u_C4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const uint16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_16u_AC4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const uint16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const int16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const int16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const int16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_16s_AC4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const int16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const float* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const float* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const float* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterBoxBorder_32f_AC4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqBorderType borderType, const float* borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterBox_64f_C1R(const double* src, int32_t srcStep, double* dst,
-                                         int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                         NuqPoint anchor);
+NUQI_API NuqStatus nuqiFilterBox_64f_C1R(
+    const double* src, int32_t srcStep, double* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqPoint anchor);
 
 #ifdef __cplusplus
 }

@@ -24,46 +24,43 @@ extern "C" {
 #endif
 
 /* For 8u, 16s and 32f images with 1, 3 and 4 channels. */
-NUQI_API NuqStatus nuqiConvGetBufferSize(NuqSize src1Size, NuqSize src2Size, NuqDataType dataType,
-                                         int32_t numChannels, NuqAlgorithmType algType,
-                                         int32_t* bufferSize);
+NUQI_API NuqStatus nuqiConvGetBufferSize(
+    NuqSize src1Size, NuqSize src2Size, NuqDataType dataType, int32_t numChannels,
+    NuqAlgorithmType algType, int32_t* bufferSize);
 
-NUQI_API NuqStatus nuqiConv_8u_C1R(const uint8_t* src1, int32_t src1Step, NuqSize src1Size,
-                                   const uint8_t* src2, int32_t src2Step, NuqSize src2Size,
-                                   uint8_t* dst, int32_t dstStep, int32_t divisor,
-                                   NuqAlgorithmType algType, void* buffer);
-NUQI_API NuqStatus nuqiConv_8u_C3R(const uint8_t* src1, int32_t src1Step, NuqSize src1Size,
-                                   const uint8_t* src2, int32_t src2Step, NuqSize src2Size,
-                                   uint8_t* dst, int32_t dstStep, int32_t divisor,
-                                   NuqAlgorithmType algType, void* buffer);
-NUQI_API NuqStatus nuqiConv_8u_C4R(const uint8_t* src1, int32_t src1Step, NuqSize src1Size,
-                                   const uint8_t* src2, int32_t src2Step, NuqSize src2Size,
-                                   uint8_t* dst, int32_t dstStep, int32_t divisor,
-                                   NuqAlgorithmType algType, void* buffer);
-NUQI_API NuqStatus nuqiConv_16s_C1R(const int16_t* src1, int32_t src1Step, NuqSize src1Size,
-                                    const int16_t* src2, int32_t src2Step, NuqSize src2Size,
-                                    int16_t* dst, int32_t dstStep, int32_t divisor,
-                                    NuqAlgorithmType algType, void* buffer);
-NUQI_API NuqStatus nuqiConv_16s_C3R(const int16_t* src1, int32_t src1Step, NuqSize src1Size,
-                                    const int16_t* src2, int32_t src2Step, NuqSize src2Size,
-                                    int16_t* dst, int32_t dstStep, int32_t divisor,
-                                    NuqAlgorithmType algType, void* buffer);
-NUQI_API NuqStatus nuqiConv_16s_C4R(const int16_t* src1, int32_t src1Step, NuqSize src1Size,
-                                    const int16_t* src2, int32_t src2Step, NuqSize src2Size,
-                                    int16_t* dst, int32_t dstStep, int32_t divisor,
-                                    NuqAlgorithmType algType, void* buffer);
-NUQI_API NuqStatus nuqiConv_32f_C1R(const float* src1, int32_t src1Step, NuqSize src1Size,
-                                    const float* src2, int32_t src2Step, NuqSize src2Size,
-                                    float* dst, int32_t dstStep, NuqAlgorithmType algType,
-                                    void* buffer);
-NUQI_API NuqStatus nuqiConv_32f_C3R(const float* src1, int32_t src1Step, NuqSize src1Size,
-                                    const float* src2, int32_t src2Step, NuqSize src2Size,
-                                    float* dst, int32_t dstStep, NuqAlgorithmType algType,
-                                    void* buffer);
-NUQI_API NuqStatus nuqiConv_32f_C4R(const float* src1, int32_t src1Step, NuqSize src1Size,
-                                    const float* src2, int32_t src2Step, NuqSize src2Size,
-                                    float* dst, int32_t dstStep, NuqAlgorithmType algType,
-                                    void* buffer);
+NUQI_API NuqStatus nuqiConv_8u_C1R(
+    const uint8_t* src1, int32_t src1Step, NuqSize src1Size, const uint8_t* src2, int32_t src2Step,
+    NuqSize src2Size, uint8_t* dst, int32_t dstStep, int32_t divisor, NuqAlgorithmType algType,
+    void* buffer);
+NUQI_API NuqStatus nuqiConv_8u_C3R(
+    const uint8_t* src1, int32_t src1Step, NuqSize src1Size, const uint8_t* src2, int32_t src2Step,
+    NuqSize src2Size, uint8_t* dst, int32_t dstStep, int32_t divisor, NuqAlgorithmType algType,
+    void* buffer);
+NUQI_API NuqStatus nuqiConv_8u_C4R(
+    const uint8_t* src1, int32_t src1Step, NuqSize src1Size, const uint8_t* src2, int32_t src2Step,
+    NuqSize src2Size, uint8_t* dst, int32_t dstStep, int32_t divisor, NuqAlgorithmType algType,
+    void* buffer);
+NUQI_API NuqStatus nuqiConv_16s_C1R(
+    const int16_t* src1, int32_t src1Step, NuqSize src1Size, const int16_t* src2, int32_t src2Step,
+    NuqSize src2Size, int16_t* dst, int32_t dstStep, int32_t divisor, NuqAlgorithmType algType,
+    void* buffer);
+NUQI_API NuqStatus nuqiConv_16s_C3R(
+    const int16_t* src1, int32_t src1Step, NuqSize src1Size, const int16_t* src2, int32_t src2Step,
+    NuqSize src2Size, int16_t* dst, int32_t dstStep, int32_t divisor, NuqAlgorithmType algType,
+    void* buffer);
+NUQI_API NuqStatus nuqiConv_16s_C4R(
+    const int16_t* src1, int32_t src1Step, NuqSize src1Size, const int16_t* src2, int32_t src2Step,
+    NuqSize src2Size, int16_t* dst, int32_t dstStep, int32_t divisor, NuqAlgorithmType algType,
+    void* buffer);
+NUQI_API NuqStatus nuqiConv_32f_C1R(
+    const float* src1, int32_t src1Step, NuqSize src1Size, const float* src2, int32_t src2Step,
+    NuqSize src2Size, float* dst, int32_t dstStep, NuqAlgorithmType algType, void* buffer);
+NUQI_API NuqStatus nuqiConv_32f_C3R(
+    const float* src1, int32_t src1Step, NuqSize src1Size, const float* src2, int32_t src2Step,
+    NuqSize src2Size, float* dst, int32_t dstStep, NuqAlgorithmType algType, void* buffer);
+NUQI_API NuqStatus nuqiConv_32f_C4R(
+    const float* src1, int32_t src1Step, NuqSize src1Size, const float* src2, int32_t src2Step,
+    NuqSize src2Size, float* dst, int32_t dstStep, NuqAlgorithmType algType, void* buffer);
 
 #ifdef __cplusplus
 }

@@ -11,22 +11,23 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiCountInRange_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                           int32_t* counts, uint8_t lower, uint8_t upper);
-NUQI_API NuqStatus nuqiCountInRange_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                           int32_t* counts, const uint8_t* lower,
-                                           const uint8_t* upper);
-NUQI_API NuqStatus nuqiCountInRange_8u_AC4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                            int32_t* counts, const uint8_t* lower,
-                                            const uint8_t* upper);
-NUQI_API NuqStatus nuqiCountInRange_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                            int32_t* counts, float lower, float upper);
-NUQI_API NuqStatus nuqiCountInRange_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                            int32_t* counts, const float* lower,
-                                            const float* upper);
-NUQI_API NuqStatus nuqiCountInRange_32f_AC4R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                             int32_t* counts, const float* lower,
-                                             const float* upper);
+NUQI_API NuqStatus nuqiCountInRange_8u_C1R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, int32_t* counts, uint8_t lower,
+    uint8_t upper);
+NUQI_API NuqStatus nuqiCountInRange_8u_C3R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, int32_t* counts, const uint8_t* lower,
+    const uint8_t* upper);
+NUQI_API NuqStatus nuqiCountInRange_8u_AC4R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, int32_t* counts, const uint8_t* lower,
+    const uint8_t* upper);
+NUQI_API NuqStatus nuqiCountInRange_32f_C1R(
+    const float* src, int32_t srcStep, NuqSize roiSize, int32_t* counts, float lower, float upper);
+NUQI_API NuqStatus nuqiCountInRange_32f_C3R(
+    const float* src, int32_t srcStep, NuqSize roiSize, int32_t* counts, const float* lower,
+    const float* upper);
+NUQI_API NuqStatus nuqiCountInRange_32f_AC4R(
+    const float* src, int32_t srcStep, NuqSize roiSize, int32_t* counts, const float* lower,
+    const float* upper);
 
 #ifdef __cplusplus
 }

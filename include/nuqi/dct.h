@@ -14,29 +14,29 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiDCTFwdGetSize_32f(NuqSize roiSize, int32_t* specSize, int32_t* initSize,
-                                         int32_t* bufferSize);
+NUQI_API NuqStatus
+nuqiDCTFwdGetSize_32f(NuqSize roiSize, int32_t* specSize, int32_t* initSize, int32_t* bufferSize);
 NUQI_API NuqStatus nuqiDCTFwdInit_32f(void* spec, NuqSize roiSize, void* initBuffer);
-NUQI_API NuqStatus nuqiDCTFwd_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                      int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDCTFwd_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                      int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDCTFwd_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                      int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDCTFwd_32f_AC4R(const float* src, int32_t srcStep, float* dst,
-                                       int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDCTFwd_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDCTFwd_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDCTFwd_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDCTFwd_32f_AC4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
 
-NUQI_API NuqStatus nuqiDCTInvGetSize_32f(NuqSize roiSize, int32_t* specSize, int32_t* initSize,
-                                         int32_t* bufferSize);
+NUQI_API NuqStatus
+nuqiDCTInvGetSize_32f(NuqSize roiSize, int32_t* specSize, int32_t* initSize, int32_t* bufferSize);
 NUQI_API NuqStatus nuqiDCTInvInit_32f(void* spec, NuqSize roiSize, void* initBuffer);
-NUQI_API NuqStatus nuqiDCTInv_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                      int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDCTInv_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                      int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDCTInv_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                      int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDCTInv_32f_AC4R(const float* src, int32_t srcStep, float* dst,
-                                       int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDCTInv_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDCTInv_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDCTInv_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDCTInv_32f_AC4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
 
 #ifdef __cplusplus
 }

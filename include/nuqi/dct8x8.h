@@ -25,8 +25,8 @@ NUQI_API NuqStatus nuqiDCT8x8Fwd_16s_C1(const int16_t* src, int16_t* dst);
 NUQI_API NuqStatus nuqiDCT8x8Fwd_16s_C1I(int16_t* srcDst);
 NUQI_API NuqStatus nuqiDCT8x8Fwd_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst);
 NUQI_API NuqStatus nuqiDCT8x8Fwd_8u16s_C1R(const uint8_t* src, int32_t srcStep, int16_t* dst);
-NUQI_API NuqStatus nuqiDCT8x8FwdLS_8u16s_C1R(const uint8_t* src, int32_t srcStep, int16_t* dst,
-                                             int16_t addVal);
+NUQI_API NuqStatus
+nuqiDCT8x8FwdLS_8u16s_C1R(const uint8_t* src, int32_t srcStep, int16_t* dst, int16_t addVal);
 
 NUQI_API NuqStatus nuqiDCT8x8Inv_16s_C1(const int16_t* src, int16_t* dst);
 NUQI_API NuqStatus nuqiDCT8x8Inv_16s_C1I(int16_t* srcDst);
@@ -42,8 +42,9 @@ NUQI_API NuqStatus nuqiDCT8x8To4x4Inv_16s_C1(const int16_t* src, int16_t* dst);
 NUQI_API NuqStatus nuqiDCT8x8To4x4Inv_16s_C1I(int16_t* srcDst);
 NUQI_API NuqStatus nuqiDCT8x8Inv_16s_C1R(const int16_t* src, int16_t* dst, int32_t dstStep);
 NUQI_API NuqStatus nuqiDCT8x8Inv_16s8u_C1R(const int16_t* src, uint8_t* dst, int32_t dstStep);
-NUQI_API NuqStatus nuqiDCT8x8InvLSClip_16s8u_C1R(const int16_t* src, uint8_t* dst, int32_t dstStep,
-                                                 int16_t addVal, uint8_t clipMin, uint8_t clipMax);
+NUQI_API NuqStatus nuqiDCT8x8InvLSClip_16s8u_C1R(
+    const int16_t* src, uint8_t* dst, int32_t dstStep, int16_t addVal, uint8_t clipMin,
+    uint8_t clipMax);
 
 NUQI_API NuqStatus nuqiDCT8x8Fwd_32f_C1(const float* src, float* dst);
 NUQI_API NuqStatus nuqiDCT8x8Fwd_32f_C1I(float* srcDst);

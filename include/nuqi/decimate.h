@@ -14,14 +14,14 @@ extern "C" {
 #endif
 
 /* Narrower by the ratio. */
-NUQI_API NuqStatus nuqiDecimateFilterRow_8u_C1R(const uint8_t* src, int32_t srcStep,
-                                                NuqSize srcRoiSize, uint8_t* dst, int32_t dstStep,
-                                                NuqDecimateRatio fraction);
+NUQI_API NuqStatus nuqiDecimateFilterRow_8u_C1R(
+    const uint8_t* src, int32_t srcStep, NuqSize srcRoiSize, uint8_t* dst, int32_t dstStep,
+    NuqDecimateRatio fraction);
 
 /* Lower by the ratio. */
-NUQI_API NuqStatus nuqiDecimateFilterColumn_8u_C1R(const uint8_t* src, int32_t srcStep,
-                                                   NuqSize srcRoiSize, uint8_t* dst,
-                                                   int32_t dstStep, NuqDecimateRatio fraction);
+NUQI_API NuqStatus nuqiDecimateFilterColumn_8u_C1R(
+    const uint8_t* src, int32_t srcStep, NuqSize srcRoiSize, uint8_t* dst, int32_t dstStep,
+    NuqDecimateRatio fraction);
 
 #ifdef __cplusplus
 }

@@ -14,9 +14,9 @@ extern "C" {
  * always does. When in doubt, take 2041: lower thresholds leave seams beside sharp edges. The
  * height must be even and at least 8. Steps may be negative. The destination must not overlap the
  * source. */
-NUQI_API NuqStatus nuqiDeinterlaceFilterCAVT_8u_C1R(const uint8_t* src, int32_t srcStep,
-                                                    uint8_t* dst, int32_t dstStep,
-                                                    uint16_t threshold, NuqSize roiSize);
+NUQI_API NuqStatus nuqiDeinterlaceFilterCAVT_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, uint16_t threshold,
+    NuqSize roiSize);
 
 #ifdef __cplusplus
 }

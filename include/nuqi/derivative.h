@@ -25,212 +25,139 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiFilterSobelHorizBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                           NuqDataType srcDataType,
-                                                           NuqDataType dstDataType,
-                                                           int32_t numChannels,
-                                                           int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterSobelHorizBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
-                                                        int16_t* dst, int32_t dstStep,
-                                                        NuqSize roiSize, NuqMaskSize mask,
-                                                        NuqBorderType borderType,
-                                                        uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSobelHorizBorder_16s_C1R(const int16_t* src, int32_t srcStep,
-                                                      int16_t* dst, int32_t dstStep,
-                                                      NuqSize roiSize, NuqMaskSize mask,
-                                                      NuqBorderType borderType, int16_t borderValue,
-                                                      void* buffer);
-NUQI_API NuqStatus nuqiFilterSobelHorizBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                                      int32_t dstStep, NuqSize roiSize,
-                                                      NuqMaskSize mask, NuqBorderType borderType,
-                                                      float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSobelHorizBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterSobelHorizBorder_8u16s_C1R(
+    const uint8_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSobelHorizBorder_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, int16_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSobelHorizBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterSobelVertBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                          NuqDataType srcDataType,
-                                                          NuqDataType dstDataType,
-                                                          int32_t numChannels, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterSobelVertBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
-                                                       int16_t* dst, int32_t dstStep,
-                                                       NuqSize roiSize, NuqMaskSize mask,
-                                                       NuqBorderType borderType,
-                                                       uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSobelVertBorder_16s_C1R(const int16_t* src, int32_t srcStep,
-                                                     int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                     NuqMaskSize mask, NuqBorderType borderType,
-                                                     int16_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSobelVertBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                                     int32_t dstStep, NuqSize roiSize,
-                                                     NuqMaskSize mask, NuqBorderType borderType,
-                                                     float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSobelVertBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterSobelVertBorder_8u16s_C1R(
+    const uint8_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSobelVertBorder_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, int16_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSobelVertBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterSobelNegVertBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                             NuqDataType srcDataType,
-                                                             NuqDataType dstDataType,
-                                                             int32_t numChannels,
-                                                             int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterSobelNegVertBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
-                                                          int16_t* dst, int32_t dstStep,
-                                                          NuqSize roiSize, NuqMaskSize mask,
-                                                          NuqBorderType borderType,
-                                                          uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSobelNegVertBorder_32f_C1R(const float* src, int32_t srcStep,
-                                                        float* dst, int32_t dstStep,
-                                                        NuqSize roiSize, NuqMaskSize mask,
-                                                        NuqBorderType borderType, float borderValue,
-                                                        void* buffer);
+NUQI_API NuqStatus nuqiFilterSobelNegVertBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterSobelNegVertBorder_8u16s_C1R(
+    const uint8_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSobelNegVertBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterSobelHorizSecondBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                                 NuqDataType srcDataType,
-                                                                 NuqDataType dstDataType,
-                                                                 int32_t numChannels,
-                                                                 int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterSobelHorizSecondBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
-                                                              int16_t* dst, int32_t dstStep,
-                                                              NuqSize roiSize, NuqMaskSize mask,
-                                                              NuqBorderType borderType,
-                                                              uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSobelHorizSecondBorder_32f_C1R(const float* src, int32_t srcStep,
-                                                            float* dst, int32_t dstStep,
-                                                            NuqSize roiSize, NuqMaskSize mask,
-                                                            NuqBorderType borderType,
-                                                            float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSobelHorizSecondBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterSobelHorizSecondBorder_8u16s_C1R(
+    const uint8_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSobelHorizSecondBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterSobelVertSecondBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                                NuqDataType srcDataType,
-                                                                NuqDataType dstDataType,
-                                                                int32_t numChannels,
-                                                                int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterSobelVertSecondBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
-                                                             int16_t* dst, int32_t dstStep,
-                                                             NuqSize roiSize, NuqMaskSize mask,
-                                                             NuqBorderType borderType,
-                                                             uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSobelVertSecondBorder_32f_C1R(const float* src, int32_t srcStep,
-                                                           float* dst, int32_t dstStep,
-                                                           NuqSize roiSize, NuqMaskSize mask,
-                                                           NuqBorderType borderType,
-                                                           float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSobelVertSecondBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterSobelVertSecondBorder_8u16s_C1R(
+    const uint8_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSobelVertSecondBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterPrewittHorizBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                             NuqDataType srcDataType,
-                                                             NuqDataType dstDataType,
-                                                             int32_t numChannels,
-                                                             int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterPrewittHorizBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
-                                                          int16_t* dst, int32_t dstStep,
-                                                          NuqSize roiSize, NuqMaskSize mask,
-                                                          NuqBorderType borderType,
-                                                          uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterPrewittHorizBorder_16s_C1R(const int16_t* src, int32_t srcStep,
-                                                        int16_t* dst, int32_t dstStep,
-                                                        NuqSize roiSize, NuqMaskSize mask,
-                                                        NuqBorderType borderType,
-                                                        int16_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterPrewittHorizBorder_32f_C1R(const float* src, int32_t srcStep,
-                                                        float* dst, int32_t dstStep,
-                                                        NuqSize roiSize, NuqMaskSize mask,
-                                                        NuqBorderType borderType, float borderValue,
-                                                        void* buffer);
+NUQI_API NuqStatus nuqiFilterPrewittHorizBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterPrewittHorizBorder_8u16s_C1R(
+    const uint8_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterPrewittHorizBorder_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, int16_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterPrewittHorizBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterPrewittVertBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                            NuqDataType srcDataType,
-                                                            NuqDataType dstDataType,
-                                                            int32_t numChannels,
-                                                            int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterPrewittVertBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
-                                                         int16_t* dst, int32_t dstStep,
-                                                         NuqSize roiSize, NuqMaskSize mask,
-                                                         NuqBorderType borderType,
-                                                         uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterPrewittVertBorder_16s_C1R(const int16_t* src, int32_t srcStep,
-                                                       int16_t* dst, int32_t dstStep,
-                                                       NuqSize roiSize, NuqMaskSize mask,
-                                                       NuqBorderType borderType,
-                                                       int16_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterPrewittVertBorder_32f_C1R(const float* src, int32_t srcStep,
-                                                       float* dst, int32_t dstStep, NuqSize roiSize,
-                                                       NuqMaskSize mask, NuqBorderType borderType,
-                                                       float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterPrewittVertBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterPrewittVertBorder_8u16s_C1R(
+    const uint8_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterPrewittVertBorder_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, int16_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterPrewittVertBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterScharrHorizMaskBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                                NuqDataType srcDataType,
-                                                                NuqDataType dstDataType,
-                                                                int32_t numChannels,
-                                                                int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterScharrHorizMaskBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
-                                                             int16_t* dst, int32_t dstStep,
-                                                             NuqSize roiSize, NuqMaskSize mask,
-                                                             NuqBorderType borderType,
-                                                             uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterScharrHorizMaskBorder_16s_C1R(const int16_t* src, int32_t srcStep,
-                                                           int16_t* dst, int32_t dstStep,
-                                                           NuqSize roiSize, NuqMaskSize mask,
-                                                           NuqBorderType borderType,
-                                                           int16_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterScharrHorizMaskBorder_32f_C1R(const float* src, int32_t srcStep,
-                                                           float* dst, int32_t dstStep,
-                                                           NuqSize roiSize, NuqMaskSize mask,
-                                                           NuqBorderType borderType,
-                                                           float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterScharrHorizMaskBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterScharrHorizMaskBorder_8u16s_C1R(
+    const uint8_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterScharrHorizMaskBorder_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, int16_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterScharrHorizMaskBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterScharrVertMaskBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                               NuqDataType srcDataType,
-                                                               NuqDataType dstDataType,
-                                                               int32_t numChannels,
-                                                               int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterScharrVertMaskBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
-                                                            int16_t* dst, int32_t dstStep,
-                                                            NuqSize roiSize, NuqMaskSize mask,
-                                                            NuqBorderType borderType,
-                                                            uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterScharrVertMaskBorder_16s_C1R(const int16_t* src, int32_t srcStep,
-                                                          int16_t* dst, int32_t dstStep,
-                                                          NuqSize roiSize, NuqMaskSize mask,
-                                                          NuqBorderType borderType,
-                                                          int16_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterScharrVertMaskBorder_32f_C1R(const float* src, int32_t srcStep,
-                                                          float* dst, int32_t dstStep,
-                                                          NuqSize roiSize, NuqMaskSize mask,
-                                                          NuqBorderType borderType,
-                                                          float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterScharrVertMaskBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterScharrVertMaskBorder_8u16s_C1R(
+    const uint8_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterScharrVertMaskBorder_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, int16_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterScharrVertMaskBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterRobertsDownBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                            NuqDataType srcDataType,
-                                                            NuqDataType dstDataType,
-                                                            int32_t numChannels,
-                                                            int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterRobertsDownBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
-                                                         int16_t* dst, int32_t dstStep,
-                                                         NuqSize roiSize, NuqMaskSize mask,
-                                                         NuqBorderType borderType,
-                                                         uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterRobertsDownBorder_16s_C1R(const int16_t* src, int32_t srcStep,
-                                                       int16_t* dst, int32_t dstStep,
-                                                       NuqSize roiSize, NuqMaskSize mask,
-                                                       NuqBorderType borderType,
-                                                       int16_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterRobertsDownBorder_32f_C1R(const float* src, int32_t srcStep,
-                                                       float* dst, int32_t dstStep, NuqSize roiSize,
-                                                       NuqMaskSize mask, NuqBorderType borderType,
-                                                       float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterRobertsDownBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterRobertsDownBorder_8u16s_C1R(
+    const uint8_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterRobertsDownBorder_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, int16_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterRobertsDownBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterRobertsUpBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                          NuqDataType srcDataType,
-                                                          NuqDataType dstDataType,
-                                                          int32_t numChannels, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterRobertsUpBorder_8u16s_C1R(const uint8_t* src, int32_t srcStep,
-                                                       int16_t* dst, int32_t dstStep,
-                                                       NuqSize roiSize, NuqMaskSize mask,
-                                                       NuqBorderType borderType,
-                                                       uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterRobertsUpBorder_16s_C1R(const int16_t* src, int32_t srcStep,
-                                                     int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                     NuqMaskSize mask, NuqBorderType borderType,
-                                                     int16_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterRobertsUpBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                                     int32_t dstStep, NuqSize roiSize,
-                                                     NuqMaskSize mask, NuqBorderType borderType,
-                                                     float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterRobertsUpBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterRobertsUpBorder_8u16s_C1R(
+    const uint8_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterRobertsUpBorder_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, int16_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterRobertsUpBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
 
 #ifdef __cplusplus
 }

@@ -12,76 +12,83 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiDotProd_8u64f_C1R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
-                                         int32_t src2Step, NuqSize roiSize, double* dp);
-NUQI_API NuqStatus nuqiDotProd_8u64f_C3R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
-                                         int32_t src2Step, NuqSize roiSize, double* dp);
-NUQI_API NuqStatus nuqiDotProd_8u64f_C4R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
-                                         int32_t src2Step, NuqSize roiSize, double* dp);
-NUQI_API NuqStatus nuqiDotProd_8u64f_AC4R(const uint8_t* src1, int32_t src1Step,
-                                          const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* dp);
+NUQI_API NuqStatus nuqiDotProd_8u64f_C1R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_8u64f_C3R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_8u64f_C4R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_8u64f_AC4R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
 
-NUQI_API NuqStatus nuqiDotProd_16u64f_C1R(const uint16_t* src1, int32_t src1Step,
-                                          const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* dp);
-NUQI_API NuqStatus nuqiDotProd_16u64f_C3R(const uint16_t* src1, int32_t src1Step,
-                                          const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* dp);
-NUQI_API NuqStatus nuqiDotProd_16u64f_C4R(const uint16_t* src1, int32_t src1Step,
-                                          const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* dp);
-NUQI_API NuqStatus nuqiDotProd_16u64f_AC4R(const uint16_t* src1, int32_t src1Step,
-                                           const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                           double* dp);
+NUQI_API NuqStatus nuqiDotProd_16u64f_C1R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_16u64f_C3R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_16u64f_C4R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_16u64f_AC4R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
 
-NUQI_API NuqStatus nuqiDotProd_16s64f_C1R(const int16_t* src1, int32_t src1Step,
-                                          const int16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* dp);
-NUQI_API NuqStatus nuqiDotProd_16s64f_C3R(const int16_t* src1, int32_t src1Step,
-                                          const int16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* dp);
-NUQI_API NuqStatus nuqiDotProd_16s64f_C4R(const int16_t* src1, int32_t src1Step,
-                                          const int16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* dp);
-NUQI_API NuqStatus nuqiDotProd_16s64f_AC4R(const int16_t* src1, int32_t src1Step,
-                                           const int16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                           double* dp);
+NUQI_API NuqStatus nuqiDotProd_16s64f_C1R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_16s64f_C3R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_16s64f_C4R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_16s64f_AC4R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
 
-NUQI_API NuqStatus nuqiDotProd_32u64f_C1R(const uint32_t* src1, int32_t src1Step,
-                                          const uint32_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* dp);
-NUQI_API NuqStatus nuqiDotProd_32u64f_C3R(const uint32_t* src1, int32_t src1Step,
-                                          const uint32_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* dp);
-NUQI_API NuqStatus nuqiDotProd_32u64f_C4R(const uint32_t* src1, int32_t src1Step,
-                                          const uint32_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* dp);
-NUQI_API NuqStatus nuqiDotProd_32u64f_AC4R(const uint32_t* src1, int32_t src1Step,
-                                           const uint32_t* src2, int32_t src2Step, NuqSize roiSize,
-                                           double* dp);
+NUQI_API NuqStatus nuqiDotProd_32u64f_C1R(
+    const uint32_t* src1, int32_t src1Step, const uint32_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_32u64f_C3R(
+    const uint32_t* src1, int32_t src1Step, const uint32_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_32u64f_C4R(
+    const uint32_t* src1, int32_t src1Step, const uint32_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_32u64f_AC4R(
+    const uint32_t* src1, int32_t src1Step, const uint32_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
 
-NUQI_API NuqStatus nuqiDotProd_32s64f_C1R(const int32_t* src1, int32_t src1Step,
-                                          const int32_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* dp);
-NUQI_API NuqStatus nuqiDotProd_32s64f_C3R(const int32_t* src1, int32_t src1Step,
-                                          const int32_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* dp);
-NUQI_API NuqStatus nuqiDotProd_32s64f_C4R(const int32_t* src1, int32_t src1Step,
-                                          const int32_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* dp);
-NUQI_API NuqStatus nuqiDotProd_32s64f_AC4R(const int32_t* src1, int32_t src1Step,
-                                           const int32_t* src2, int32_t src2Step, NuqSize roiSize,
-                                           double* dp);
+NUQI_API NuqStatus nuqiDotProd_32s64f_C1R(
+    const int32_t* src1, int32_t src1Step, const int32_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_32s64f_C3R(
+    const int32_t* src1, int32_t src1Step, const int32_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_32s64f_C4R(
+    const int32_t* src1, int32_t src1Step, const int32_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_32s64f_AC4R(
+    const int32_t* src1, int32_t src1Step, const int32_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
 
-NUQI_API NuqStatus nuqiDotProd_32f64f_C1R(const float* src1, int32_t src1Step, const float* src2,
-                                          int32_t src2Step, NuqSize roiSize, double* dp);
-NUQI_API NuqStatus nuqiDotProd_32f64f_C3R(const float* src1, int32_t src1Step, const float* src2,
-                                          int32_t src2Step, NuqSize roiSize, double* dp);
-NUQI_API NuqStatus nuqiDotProd_32f64f_C4R(const float* src1, int32_t src1Step, const float* src2,
-                                          int32_t src2Step, NuqSize roiSize, double* dp);
-NUQI_API NuqStatus nuqiDotProd_32f64f_AC4R(const float* src1, int32_t src1Step, const float* src2,
-                                           int32_t src2Step, NuqSize roiSize, double* dp);
+NUQI_API NuqStatus nuqiDotProd_32f64f_C1R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_32f64f_C3R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_32f64f_C4R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
+NUQI_API NuqStatus nuqiDotProd_32f64f_AC4R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    double* dp);
 
 #ifdef __cplusplus
 }

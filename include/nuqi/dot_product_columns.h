@@ -14,10 +14,10 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiDotProdCol_32f_L2(const float* const* rows, const float* vector,
-                                         int32_t count, float* dst, int32_t length);
-NUQI_API NuqStatus nuqiDotProdCol_64f_L2(const double* const* rows, const double* vector,
-                                         int32_t count, double* dst, int32_t length);
+NUQI_API NuqStatus nuqiDotProdCol_32f_L2(
+    const float* const* rows, const float* vector, int32_t count, float* dst, int32_t length);
+NUQI_API NuqStatus nuqiDotProdCol_64f_L2(
+    const double* const* rows, const double* vector, int32_t count, double* dst, int32_t length);
 
 #ifdef __cplusplus
 }

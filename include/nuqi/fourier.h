@@ -18,115 +18,119 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiFFTGetSize_C_32fc(int32_t orderX, int32_t orderY, int32_t flag, NuqHint hint,
-                                         int32_t* specSize, int32_t* initSize, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFFTInit_C_32fc(int32_t orderX, int32_t orderY, int32_t flag, NuqHint hint,
-                                      void* spec, void* initBuffer);
-NUQI_API NuqStatus nuqiFFTGetSize_R_32f(int32_t orderX, int32_t orderY, int32_t flag, NuqHint hint,
-                                        int32_t* specSize, int32_t* initSize, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFFTInit_R_32f(int32_t orderX, int32_t orderY, int32_t flag, NuqHint hint,
-                                     void* spec, void* initBuffer);
+NUQI_API NuqStatus nuqiFFTGetSize_C_32fc(
+    int32_t orderX, int32_t orderY, int32_t flag, NuqHint hint, int32_t* specSize,
+    int32_t* initSize, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFFTInit_C_32fc(
+    int32_t orderX, int32_t orderY, int32_t flag, NuqHint hint, void* spec, void* initBuffer);
+NUQI_API NuqStatus nuqiFFTGetSize_R_32f(
+    int32_t orderX, int32_t orderY, int32_t flag, NuqHint hint, int32_t* specSize,
+    int32_t* initSize, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFFTInit_R_32f(
+    int32_t orderX, int32_t orderY, int32_t flag, NuqHint hint, void* spec, void* initBuffer);
 
-NUQI_API NuqStatus nuqiDFTGetSize_C_32fc(NuqSize roiSize, int32_t flag, NuqHint hint,
-                                         int32_t* specSize, int32_t* initSize, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiDFTInit_C_32fc(NuqSize roiSize, int32_t flag, NuqHint hint, void* spec,
-                                      void* initBuffer);
-NUQI_API NuqStatus nuqiDFTGetSize_R_32f(NuqSize roiSize, int32_t flag, NuqHint hint,
-                                        int32_t* specSize, int32_t* initSize, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiDFTInit_R_32f(NuqSize roiSize, int32_t flag, NuqHint hint, void* spec,
-                                     void* initBuffer);
+NUQI_API NuqStatus nuqiDFTGetSize_C_32fc(
+    NuqSize roiSize, int32_t flag, NuqHint hint, int32_t* specSize, int32_t* initSize,
+    int32_t* bufferSize);
+NUQI_API NuqStatus
+nuqiDFTInit_C_32fc(NuqSize roiSize, int32_t flag, NuqHint hint, void* spec, void* initBuffer);
+NUQI_API NuqStatus nuqiDFTGetSize_R_32f(
+    NuqSize roiSize, int32_t flag, NuqHint hint, int32_t* specSize, int32_t* initSize,
+    int32_t* bufferSize);
+NUQI_API NuqStatus
+nuqiDFTInit_R_32f(NuqSize roiSize, int32_t flag, NuqHint hint, void* spec, void* initBuffer);
 
-NUQI_API NuqStatus nuqiFFTFwd_CToC_32fc_C1R(const NuqComplex32f* src, int32_t srcStep,
-                                            NuqComplex32f* dst, int32_t dstStep, const void* spec,
-                                            void* buffer);
-NUQI_API NuqStatus nuqiFFTFwd_CToC_32fc_C1IR(NuqComplex32f* srcDst, int32_t srcDstStep,
-                                             const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFFTFwd_CToC_32fc_C1R(
+    const NuqComplex32f* src, int32_t srcStep, NuqComplex32f* dst, int32_t dstStep,
+    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFFTFwd_CToC_32fc_C1IR(
+    NuqComplex32f* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
 
-NUQI_API NuqStatus nuqiFFTInv_CToC_32fc_C1R(const NuqComplex32f* src, int32_t srcStep,
-                                            NuqComplex32f* dst, int32_t dstStep, const void* spec,
-                                            void* buffer);
-NUQI_API NuqStatus nuqiFFTInv_CToC_32fc_C1IR(NuqComplex32f* srcDst, int32_t srcDstStep,
-                                             const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFFTInv_CToC_32fc_C1R(
+    const NuqComplex32f* src, int32_t srcStep, NuqComplex32f* dst, int32_t dstStep,
+    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFFTInv_CToC_32fc_C1IR(
+    NuqComplex32f* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
 
-NUQI_API NuqStatus nuqiFFTFwd_RToPack_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFFTFwd_RToPack_32f_C1IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiFFTFwd_RToPack_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFFTFwd_RToPack_32f_C3IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiFFTFwd_RToPack_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFFTFwd_RToPack_32f_C4IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiFFTFwd_RToPack_32f_AC4R(const float* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFFTFwd_RToPack_32f_AC4IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                                void* buffer);
+NUQI_API NuqStatus nuqiFFTFwd_RToPack_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiFFTFwd_RToPack_32f_C1IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFFTFwd_RToPack_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiFFTFwd_RToPack_32f_C3IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFFTFwd_RToPack_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiFFTFwd_RToPack_32f_C4IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFFTFwd_RToPack_32f_AC4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiFFTFwd_RToPack_32f_AC4IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
 
-NUQI_API NuqStatus nuqiFFTInv_PackToR_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFFTInv_PackToR_32f_C1IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiFFTInv_PackToR_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFFTInv_PackToR_32f_C3IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiFFTInv_PackToR_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFFTInv_PackToR_32f_C4IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiFFTInv_PackToR_32f_AC4R(const float* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFFTInv_PackToR_32f_AC4IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                                void* buffer);
+NUQI_API NuqStatus nuqiFFTInv_PackToR_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiFFTInv_PackToR_32f_C1IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFFTInv_PackToR_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiFFTInv_PackToR_32f_C3IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFFTInv_PackToR_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiFFTInv_PackToR_32f_C4IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFFTInv_PackToR_32f_AC4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiFFTInv_PackToR_32f_AC4IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
 
-NUQI_API NuqStatus nuqiDFTFwd_CToC_32fc_C1R(const NuqComplex32f* src, int32_t srcStep,
-                                            NuqComplex32f* dst, int32_t dstStep, const void* spec,
-                                            void* buffer);
-NUQI_API NuqStatus nuqiDFTFwd_CToC_32fc_C1IR(NuqComplex32f* srcDst, int32_t srcDstStep,
-                                             const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDFTFwd_CToC_32fc_C1R(
+    const NuqComplex32f* src, int32_t srcStep, NuqComplex32f* dst, int32_t dstStep,
+    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDFTFwd_CToC_32fc_C1IR(
+    NuqComplex32f* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
 
-NUQI_API NuqStatus nuqiDFTInv_CToC_32fc_C1R(const NuqComplex32f* src, int32_t srcStep,
-                                            NuqComplex32f* dst, int32_t dstStep, const void* spec,
-                                            void* buffer);
-NUQI_API NuqStatus nuqiDFTInv_CToC_32fc_C1IR(NuqComplex32f* srcDst, int32_t srcDstStep,
-                                             const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDFTInv_CToC_32fc_C1R(
+    const NuqComplex32f* src, int32_t srcStep, NuqComplex32f* dst, int32_t dstStep,
+    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDFTInv_CToC_32fc_C1IR(
+    NuqComplex32f* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
 
-NUQI_API NuqStatus nuqiDFTFwd_RToPack_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDFTFwd_RToPack_32f_C1IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiDFTFwd_RToPack_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDFTFwd_RToPack_32f_C3IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiDFTFwd_RToPack_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDFTFwd_RToPack_32f_C4IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiDFTFwd_RToPack_32f_AC4R(const float* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDFTFwd_RToPack_32f_AC4IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                                void* buffer);
+NUQI_API NuqStatus nuqiDFTFwd_RToPack_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiDFTFwd_RToPack_32f_C1IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDFTFwd_RToPack_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiDFTFwd_RToPack_32f_C3IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDFTFwd_RToPack_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiDFTFwd_RToPack_32f_C4IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDFTFwd_RToPack_32f_AC4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiDFTFwd_RToPack_32f_AC4IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
 
-NUQI_API NuqStatus nuqiDFTInv_PackToR_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDFTInv_PackToR_32f_C1IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiDFTInv_PackToR_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDFTInv_PackToR_32f_C3IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiDFTInv_PackToR_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDFTInv_PackToR_32f_C4IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                               void* buffer);
-NUQI_API NuqStatus nuqiDFTInv_PackToR_32f_AC4R(const float* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiDFTInv_PackToR_32f_AC4IR(float* srcDst, int32_t srcDstStep, const void* spec,
-                                                void* buffer);
+NUQI_API NuqStatus nuqiDFTInv_PackToR_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiDFTInv_PackToR_32f_C1IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDFTInv_PackToR_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiDFTInv_PackToR_32f_C3IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDFTInv_PackToR_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiDFTInv_PackToR_32f_C4IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiDFTInv_PackToR_32f_AC4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, const void* spec, void* buffer);
+NUQI_API NuqStatus
+nuqiDFTInv_PackToR_32f_AC4IR(float* srcDst, int32_t srcDstStep, const void* spec, void* buffer);
 
 #ifdef __cplusplus
 }

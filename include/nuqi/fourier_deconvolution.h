@@ -23,16 +23,16 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiDeconvFFTGetSize_32f(int32_t numChannels, int32_t kernelSize,
-                                            int32_t fftOrder, int32_t* stateSize);
-NUQI_API NuqStatus nuqiDeconvFFTInit_32f_C1R(void* state, const float* kernel, int32_t kernelSize,
-                                             int32_t fftOrder, float threshold);
-NUQI_API NuqStatus nuqiDeconvFFTInit_32f_C3R(void* state, const float* kernel, int32_t kernelSize,
-                                             int32_t fftOrder, float threshold);
-NUQI_API NuqStatus nuqiDeconvFFT_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                         int32_t dstStep, NuqSize roiSize, void* state);
-NUQI_API NuqStatus nuqiDeconvFFT_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                         int32_t dstStep, NuqSize roiSize, void* state);
+NUQI_API NuqStatus nuqiDeconvFFTGetSize_32f(
+    int32_t numChannels, int32_t kernelSize, int32_t fftOrder, int32_t* stateSize);
+NUQI_API NuqStatus nuqiDeconvFFTInit_32f_C1R(
+    void* state, const float* kernel, int32_t kernelSize, int32_t fftOrder, float threshold);
+NUQI_API NuqStatus nuqiDeconvFFTInit_32f_C3R(
+    void* state, const float* kernel, int32_t kernelSize, int32_t fftOrder, float threshold);
+NUQI_API NuqStatus nuqiDeconvFFT_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize, void* state);
+NUQI_API NuqStatus nuqiDeconvFFT_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize, void* state);
 
 #ifdef __cplusplus
 }

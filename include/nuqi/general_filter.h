@@ -20,90 +20,75 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiFilterBorderGetSize(NuqSize kernelSize, NuqSize roiSize,
-                                           NuqDataType dataType, NuqDataType kernelType,
-                                           int32_t numChannels, int32_t* specSize,
-                                           int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterBorderGetSize(
+    NuqSize kernelSize, NuqSize roiSize, NuqDataType dataType, NuqDataType kernelType,
+    int32_t numChannels, int32_t* specSize, int32_t* bufferSize);
 
 /* nuqRoundAccurate may be added to the rounding mode of whole coefficients: for 8u images, and for
  * 16s images of one channel under masks of at least 3 x 2 pixels. Elsewhere it is ignored with a
  * warning, and sums are floats, in which large products that cancel out leave a remainder. */
-NUQI_API NuqStatus nuqiFilterBorderInit_16s(const int16_t* kernel, NuqSize kernelSize,
-                                            int32_t divisor, NuqDataType dataType,
-                                            int32_t numChannels, NuqRoundMode roundMode,
-                                            void* spec);
-NUQI_API NuqStatus nuqiFilterBorderInit_32f(const float* kernel, NuqSize kernelSize,
-                                            NuqDataType dataType, int32_t numChannels,
-                                            NuqRoundMode roundMode, void* spec);
-NUQI_API NuqStatus nuqiFilterBorderInit_64f(const double* kernel, NuqSize kernelSize,
-                                            NuqDataType dataType, int32_t numChannels,
-                                            NuqRoundMode roundMode, void* spec);
+NUQI_API NuqStatus nuqiFilterBorderInit_16s(
+    const int16_t* kernel, NuqSize kernelSize, int32_t divisor, NuqDataType dataType,
+    int32_t numChannels, NuqRoundMode roundMode, void* spec);
+NUQI_API NuqStatus nuqiFilterBorderInit_32f(
+    const float* kernel, NuqSize kernelSize, NuqDataType dataType, int32_t numChannels,
+    NuqRoundMode roundMode, void* spec);
+NUQI_API NuqStatus nuqiFilterBorderInit_64f(
+    const double* kernel, NuqSize kernelSize, NuqDataType dataType, int32_t numChannels,
+    NuqRoundMode roundMode, void* spec);
 
 /* nuqHintAccurate asks for accurate rounding, every other hint ends it. The offset is added to the
  * results of 8u and 16u images; accurate ones are then rounded down by nuqRoundZero. */
 NUQI_API NuqStatus nuqiFilterBorderSetMode(NuqHint hint, int32_t offset, void* spec);
 
-NUQI_API NuqStatus nuqiFilterBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                           int32_t dstStep, NuqSize roiSize,
-                                           NuqBorderType borderType, const uint8_t* borderValue,
-                                           const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFilterBorder_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                           int32_t dstStep, NuqSize roiSize,
-                                           NuqBorderType borderType, const uint8_t* borderValue,
-                                           const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFilterBorder_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                           int32_t dstStep, NuqSize roiSize,
-                                           NuqBorderType borderType, const uint8_t* borderValue,
-                                           const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFilterBorder_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            NuqBorderType borderType, const int16_t* borderValue,
-                                            const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFilterBorder_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            NuqBorderType borderType, const int16_t* borderValue,
-                                            const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFilterBorder_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            NuqBorderType borderType, const int16_t* borderValue,
-                                            const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFilterBorder_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            NuqBorderType borderType, const uint16_t* borderValue,
-                                            const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFilterBorder_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            NuqBorderType borderType, const uint16_t* borderValue,
-                                            const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFilterBorder_16u_C4R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            NuqBorderType borderType, const uint16_t* borderValue,
-                                            const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFilterBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            NuqBorderType borderType, const float* borderValue,
-                                            const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFilterBorder_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            NuqBorderType borderType, const float* borderValue,
-                                            const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFilterBorder_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            NuqBorderType borderType, const float* borderValue,
-                                            const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiFilterBorder_64f_C1R(const double* src, int32_t srcStep, double* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            NuqBorderType borderType, const double* borderValue,
-                                            const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqBorderType borderType, const uint8_t* borderValue, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqBorderType borderType, const uint8_t* borderValue, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqBorderType borderType, const uint8_t* borderValue, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqBorderType borderType, const int16_t* borderValue, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqBorderType borderType, const int16_t* borderValue, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqBorderType borderType, const int16_t* borderValue, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_16u_C1R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqBorderType borderType, const uint16_t* borderValue, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_16u_C3R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqBorderType borderType, const uint16_t* borderValue, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_16u_C4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqBorderType borderType, const uint16_t* borderValue, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqBorderType borderType, const float* borderValue, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqBorderType borderType, const float* borderValue, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqBorderType borderType, const float* borderValue, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiFilterBorder_64f_C1R(
+    const double* src, int32_t srcStep, double* dst, int32_t dstStep, NuqSize roiSize,
+    NuqBorderType borderType, const double* borderValue, const void* spec, void* buffer);
 
 /* Without a border: all pixels under the mask must exist. The mask is turned by half a circle, as
  * convolution has it: kernel[i][j] is multiplied by the pixel (anchor.x - j, anchor.y - i) from the
  * result's place. The anchor may lie outside the mask, and the buffer may be null. */
-NUQI_API NuqStatus nuqiFilterGetBufSize_64f_C1R(NuqSize kernelSize, int32_t roiWidth,
-                                                int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilter_64f_C1R(const double* src, int32_t srcStep, double* dst,
-                                      int32_t dstStep, NuqSize roiSize, const double* kernel,
-                                      NuqSize kernelSize, NuqPoint anchor, void* buffer);
+NUQI_API NuqStatus
+nuqiFilterGetBufSize_64f_C1R(NuqSize kernelSize, int32_t roiWidth, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilter_64f_C1R(
+    const double* src, int32_t srcStep, double* dst, int32_t dstStep, NuqSize roiSize,
+    const double* kernel, NuqSize kernelSize, NuqPoint anchor, void* buffer);
 
 #ifdef __cplusplus
 }

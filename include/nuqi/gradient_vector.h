@@ -20,9 +20,9 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiGradientVectorGetBufferSize(NuqSize roiSize, NuqMaskSize maskSize,
-                                                   NuqDataType dataType, int32_t numChannels,
-                                                   int32_t* bufferSize);
+NUQI_API NuqStatus nuqiGradientVectorGetBufferSize(
+    NuqSize roiSize, NuqMaskSize maskSize, NuqDataType dataType, int32_t numChannels,
+    int32_t* bufferSize);
 
 NUQI_API NuqStatus nuqiGradientVectorPrewitt_8u16s_C1R(
     const uint8_t* src, int32_t srcStep, int16_t* gx, int32_t gxStep, int16_t* gy, int32_t gyStep,
@@ -54,13 +54,11 @@ NUQI_API NuqStatus nuqiGradientVectorPrewitt_16u32f_C3C1R(
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType,
     const uint16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiGradientVectorPrewitt_32f_C1R(const float* src, int32_t srcStep, float* gx,
-                                                     int32_t gxStep, float* gy, int32_t gyStep,
-                                                     float* magnitude, int32_t magnitudeStep,
-                                                     float* angle, int32_t angleStep,
-                                                     NuqSize roiSize, NuqMaskSize maskSize,
-                                                     NuqNormType normType, NuqBorderType borderType,
-                                                     float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiGradientVectorPrewitt_32f_C1R(
+    const float* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
+    float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
+    NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, float borderValue,
+    void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorPrewitt_32f_C3C1R(
     const float* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
@@ -97,13 +95,11 @@ NUQI_API NuqStatus nuqiGradientVectorScharr_16u32f_C3C1R(
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType,
     const uint16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiGradientVectorScharr_32f_C1R(const float* src, int32_t srcStep, float* gx,
-                                                    int32_t gxStep, float* gy, int32_t gyStep,
-                                                    float* magnitude, int32_t magnitudeStep,
-                                                    float* angle, int32_t angleStep,
-                                                    NuqSize roiSize, NuqMaskSize maskSize,
-                                                    NuqNormType normType, NuqBorderType borderType,
-                                                    float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiGradientVectorScharr_32f_C1R(
+    const float* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
+    float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
+    NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, float borderValue,
+    void* buffer);
 NUQI_API NuqStatus nuqiGradientVectorScharr_32f_C3C1R(
     const float* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
@@ -140,43 +136,36 @@ NUQI_API NuqStatus nuqiGradientVectorSobel_16u32f_C3C1R(
     float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
     NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType,
     const uint16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiGradientVectorSobel_32f_C1R(const float* src, int32_t srcStep, float* gx,
-                                                   int32_t gxStep, float* gy, int32_t gyStep,
-                                                   float* magnitude, int32_t magnitudeStep,
-                                                   float* angle, int32_t angleStep, NuqSize roiSize,
-                                                   NuqMaskSize maskSize, NuqNormType normType,
-                                                   NuqBorderType borderType, float borderValue,
-                                                   void* buffer);
-NUQI_API NuqStatus nuqiGradientVectorSobel_32f_C3C1R(const float* src, int32_t srcStep, float* gx,
-                                                     int32_t gxStep, float* gy, int32_t gyStep,
-                                                     float* magnitude, int32_t magnitudeStep,
-                                                     float* angle, int32_t angleStep,
-                                                     NuqSize roiSize, NuqMaskSize maskSize,
-                                                     NuqNormType normType, NuqBorderType borderType,
-                                                     const float* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiGradientVectorSobel_32f_C1R(
+    const float* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
+    float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
+    NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, float borderValue,
+    void* buffer);
+NUQI_API NuqStatus nuqiGradientVectorSobel_32f_C3C1R(
+    const float* src, int32_t srcStep, float* gx, int32_t gxStep, float* gy, int32_t gyStep,
+    float* magnitude, int32_t magnitudeStep, float* angle, int32_t angleStep, NuqSize roiSize,
+    NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, const float* borderValue,
+    void* buffer);
 
-NUQI_API NuqStatus nuqiFilterSobelGetBufferSize(NuqSize roiSize, NuqMaskSize maskSize,
-                                                NuqNormType normType, NuqDataType srcDataType,
-                                                NuqDataType dstDataType, int32_t numChannels,
-                                                int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterSobel_8u16s_C1R(const uint8_t* src, int32_t srcStep, int16_t* dst,
-                                             int32_t dstStep, NuqSize roiSize, NuqMaskSize maskSize,
-                                             NuqNormType normType, NuqBorderType borderType,
-                                             uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSobel_16s32f_C1R(const int16_t* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, NuqSize roiSize,
-                                              NuqMaskSize maskSize, NuqNormType normType,
-                                              NuqBorderType borderType, int16_t borderValue,
-                                              void* buffer);
-NUQI_API NuqStatus nuqiFilterSobel_16u32f_C1R(const uint16_t* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, NuqSize roiSize,
-                                              NuqMaskSize maskSize, NuqNormType normType,
-                                              NuqBorderType borderType, uint16_t borderValue,
-                                              void* buffer);
-NUQI_API NuqStatus nuqiFilterSobel_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                           int32_t dstStep, NuqSize roiSize, NuqMaskSize maskSize,
-                                           NuqNormType normType, NuqBorderType borderType,
-                                           float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSobelGetBufferSize(
+    NuqSize roiSize, NuqMaskSize maskSize, NuqNormType normType, NuqDataType srcDataType,
+    NuqDataType dstDataType, int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterSobel_8u16s_C1R(
+    const uint8_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, uint8_t borderValue,
+    void* buffer);
+NUQI_API NuqStatus nuqiFilterSobel_16s32f_C1R(
+    const int16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, int16_t borderValue,
+    void* buffer);
+NUQI_API NuqStatus nuqiFilterSobel_16u32f_C1R(
+    const uint16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, uint16_t borderValue,
+    void* buffer);
+NUQI_API NuqStatus nuqiFilterSobel_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize maskSize, NuqNormType normType, NuqBorderType borderType, float borderValue,
+    void* buffer);
 
 #ifdef __cplusplus
 }

@@ -31,38 +31,38 @@ NUQI_API NuqStatus nuqiHOGInit(const NuqHogConfig* config, void* spec);
 NUQI_API NuqStatus nuqiHOGGetDescriptorSize(const void* spec, int32_t* descriptorSize);
 NUQI_API NuqStatus nuqiHOGGetBufferSize(const void* spec, NuqSize roiSize, int32_t* bufferSize);
 
-NUQI_API NuqStatus nuqiHOG_8u32f_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                     const NuqPoint* locations, int32_t locationCount, float* dst,
-                                     const void* spec, NuqBorderType borderType,
-                                     uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiHOG_8u32f_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                     const NuqPoint* locations, int32_t locationCount, float* dst,
-                                     const void* spec, NuqBorderType borderType,
-                                     const uint8_t borderValue[3], void* buffer);
-NUQI_API NuqStatus nuqiHOG_16u32f_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                      const NuqPoint* locations, int32_t locationCount, float* dst,
-                                      const void* spec, NuqBorderType borderType,
-                                      uint16_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiHOG_16u32f_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                      const NuqPoint* locations, int32_t locationCount, float* dst,
-                                      const void* spec, NuqBorderType borderType,
-                                      const uint16_t borderValue[3], void* buffer);
-NUQI_API NuqStatus nuqiHOG_16s32f_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                      const NuqPoint* locations, int32_t locationCount, float* dst,
-                                      const void* spec, NuqBorderType borderType,
-                                      int16_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiHOG_16s32f_C3R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                      const NuqPoint* locations, int32_t locationCount, float* dst,
-                                      const void* spec, NuqBorderType borderType,
-                                      const int16_t borderValue[3], void* buffer);
-NUQI_API NuqStatus nuqiHOG_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                   const NuqPoint* locations, int32_t locationCount, float* dst,
-                                   const void* spec, NuqBorderType borderType, float borderValue,
-                                   void* buffer);
-NUQI_API NuqStatus nuqiHOG_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                   const NuqPoint* locations, int32_t locationCount, float* dst,
-                                   const void* spec, NuqBorderType borderType,
-                                   const float borderValue[3], void* buffer);
+NUQI_API NuqStatus nuqiHOG_8u32f_C1R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, const NuqPoint* locations,
+    int32_t locationCount, float* dst, const void* spec, NuqBorderType borderType,
+    uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiHOG_8u32f_C3R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, const NuqPoint* locations,
+    int32_t locationCount, float* dst, const void* spec, NuqBorderType borderType,
+    const uint8_t borderValue[3], void* buffer);
+NUQI_API NuqStatus nuqiHOG_16u32f_C1R(
+    const uint16_t* src, int32_t srcStep, NuqSize roiSize, const NuqPoint* locations,
+    int32_t locationCount, float* dst, const void* spec, NuqBorderType borderType,
+    uint16_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiHOG_16u32f_C3R(
+    const uint16_t* src, int32_t srcStep, NuqSize roiSize, const NuqPoint* locations,
+    int32_t locationCount, float* dst, const void* spec, NuqBorderType borderType,
+    const uint16_t borderValue[3], void* buffer);
+NUQI_API NuqStatus nuqiHOG_16s32f_C1R(
+    const int16_t* src, int32_t srcStep, NuqSize roiSize, const NuqPoint* locations,
+    int32_t locationCount, float* dst, const void* spec, NuqBorderType borderType,
+    int16_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiHOG_16s32f_C3R(
+    const int16_t* src, int32_t srcStep, NuqSize roiSize, const NuqPoint* locations,
+    int32_t locationCount, float* dst, const void* spec, NuqBorderType borderType,
+    const int16_t borderValue[3], void* buffer);
+NUQI_API NuqStatus nuqiHOG_32f_C1R(
+    const float* src, int32_t srcStep, NuqSize roiSize, const NuqPoint* locations,
+    int32_t locationCount, float* dst, const void* spec, NuqBorderType borderType,
+    float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiHOG_32f_C3R(
+    const float* src, int32_t srcStep, NuqSize roiSize, const NuqPoint* locations,
+    int32_t locationCount, float* dst, const void* spec, NuqBorderType borderType,
+    const float borderValue[3], void* buffer);
 
 #ifdef __cplusplus
 }

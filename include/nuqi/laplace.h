@@ -19,164 +19,125 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiFilterLaplaceBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                        NuqDataType srcDataType,
-                                                        NuqDataType dstDataType,
-                                                        int32_t numChannels, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                  int32_t dstStep, NuqSize roiSize,
-                                                  NuqMaskSize mask, NuqBorderType borderType,
-                                                  uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                  int32_t dstStep, NuqSize roiSize,
-                                                  NuqMaskSize mask, NuqBorderType borderType,
-                                                  const uint8_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                  int32_t dstStep, NuqSize roiSize,
-                                                  NuqMaskSize mask, NuqBorderType borderType,
-                                                  const uint8_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_AC4R(const uint8_t* src, int32_t srcStep,
-                                                   uint8_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   const uint8_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_C1R(const int16_t* src, int32_t srcStep,
-                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   int16_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_C3R(const int16_t* src, int32_t srcStep,
-                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   const int16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_C4R(const int16_t* src, int32_t srcStep,
-                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   const int16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_AC4R(const int16_t* src, int32_t srcStep,
-                                                    int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                    const int16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                                   int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   float borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                                   int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   const float* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                                   int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   const float* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_AC4R(const float* src, int32_t srcStep, float* dst,
-                                                    int32_t dstStep, NuqSize roiSize,
-                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                    const float* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const uint8_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const uint8_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_8u_AC4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const uint8_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, int16_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const int16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const int16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_16s_AC4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const int16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const float* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const float* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterLaplaceBorder_32f_AC4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const float* borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterHipassBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                       NuqDataType srcDataType,
-                                                       NuqDataType dstDataType, int32_t numChannels,
-                                                       int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterHipassBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                 int32_t dstStep, NuqSize roiSize, NuqMaskSize mask,
-                                                 NuqBorderType borderType, uint8_t borderValue,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiFilterHipassBorder_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                 int32_t dstStep, NuqSize roiSize, NuqMaskSize mask,
-                                                 NuqBorderType borderType,
-                                                 const uint8_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterHipassBorder_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                 int32_t dstStep, NuqSize roiSize, NuqMaskSize mask,
-                                                 NuqBorderType borderType,
-                                                 const uint8_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterHipassBorder_8u_AC4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                  int32_t dstStep, NuqSize roiSize,
-                                                  NuqMaskSize mask, NuqBorderType borderType,
-                                                  const uint8_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterHipassBorder_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                                  int32_t dstStep, NuqSize roiSize,
-                                                  NuqMaskSize mask, NuqBorderType borderType,
-                                                  int16_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterHipassBorder_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                                  int32_t dstStep, NuqSize roiSize,
-                                                  NuqMaskSize mask, NuqBorderType borderType,
-                                                  const int16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterHipassBorder_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                                  int32_t dstStep, NuqSize roiSize,
-                                                  NuqMaskSize mask, NuqBorderType borderType,
-                                                  const int16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterHipassBorder_16s_AC4R(const int16_t* src, int32_t srcStep,
-                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   const int16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterHipassBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                                  int32_t dstStep, NuqSize roiSize,
-                                                  NuqMaskSize mask, NuqBorderType borderType,
-                                                  float borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterHipassBorder_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                                  int32_t dstStep, NuqSize roiSize,
-                                                  NuqMaskSize mask, NuqBorderType borderType,
-                                                  const float* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterHipassBorder_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                                  int32_t dstStep, NuqSize roiSize,
-                                                  NuqMaskSize mask, NuqBorderType borderType,
-                                                  const float* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterHipassBorder_32f_AC4R(const float* src, int32_t srcStep, float* dst,
-                                                   int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   const float* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterHipassBorder_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const uint8_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const uint8_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_8u_AC4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const uint8_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, int16_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const int16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const int16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_16s_AC4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const int16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const float* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const float* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterHipassBorder_32f_AC4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const float* borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterSharpenBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
-                                                        NuqDataType srcDataType,
-                                                        NuqDataType dstDataType,
-                                                        int32_t numChannels, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                  int32_t dstStep, NuqSize roiSize,
-                                                  NuqMaskSize mask, NuqBorderType borderType,
-                                                  uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                  int32_t dstStep, NuqSize roiSize,
-                                                  NuqMaskSize mask, NuqBorderType borderType,
-                                                  const uint8_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                  int32_t dstStep, NuqSize roiSize,
-                                                  NuqMaskSize mask, NuqBorderType borderType,
-                                                  const uint8_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_AC4R(const uint8_t* src, int32_t srcStep,
-                                                   uint8_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   const uint8_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_C1R(const int16_t* src, int32_t srcStep,
-                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   int16_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_C3R(const int16_t* src, int32_t srcStep,
-                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   const int16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_C4R(const int16_t* src, int32_t srcStep,
-                                                   int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   const int16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_AC4R(const int16_t* src, int32_t srcStep,
-                                                    int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                    const int16_t* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                                   int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   float borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                                   int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   const float* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                                   int32_t dstStep, NuqSize roiSize,
-                                                   NuqMaskSize mask, NuqBorderType borderType,
-                                                   const float* borderValue, void* buffer);
-NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_AC4R(const float* src, int32_t srcStep, float* dst,
-                                                    int32_t dstStep, NuqSize roiSize,
-                                                    NuqMaskSize mask, NuqBorderType borderType,
-                                                    const float* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorderGetBufferSize(
+    NuqSize roiSize, NuqMaskSize mask, NuqDataType srcDataType, NuqDataType dstDataType,
+    int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const uint8_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const uint8_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_8u_AC4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const uint8_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, int16_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const int16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const int16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_16s_AC4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const int16_t* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, float borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const float* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const float* borderValue, void* buffer);
+NUQI_API NuqStatus nuqiFilterSharpenBorder_32f_AC4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqMaskSize mask, NuqBorderType borderType, const float* borderValue, void* buffer);
 
 #ifdef __cplusplus
 }

@@ -21,24 +21,24 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiLBPImageMode3x3_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                              int32_t dstStep, NuqSize roiSize, int32_t mode,
-                                              NuqBorderType borderType);
-NUQI_API NuqStatus nuqiLBPImageMode3x3_32f8u_C1R(const float* src, int32_t srcStep, uint8_t* dst,
-                                                 int32_t dstStep, NuqSize roiSize, int32_t mode,
-                                                 NuqBorderType borderType);
-NUQI_API NuqStatus nuqiLBPImageMode5x5_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                              int32_t dstStep, NuqSize roiSize, int32_t mode,
-                                              NuqBorderType borderType);
-NUQI_API NuqStatus nuqiLBPImageMode5x5_32f8u_C1R(const float* src, int32_t srcStep, uint8_t* dst,
-                                                 int32_t dstStep, NuqSize roiSize, int32_t mode,
-                                                 NuqBorderType borderType);
-NUQI_API NuqStatus nuqiLBPImageMode5x5_8u16u_C1R(const uint8_t* src, int32_t srcStep, uint16_t* dst,
-                                                 int32_t dstStep, NuqSize roiSize, int32_t mode,
-                                                 NuqBorderType borderType);
-NUQI_API NuqStatus nuqiLBPImageMode5x5_32f16u_C1R(const float* src, int32_t srcStep, uint16_t* dst,
-                                                  int32_t dstStep, NuqSize roiSize, int32_t mode,
-                                                  NuqBorderType borderType);
+NUQI_API NuqStatus nuqiLBPImageMode3x3_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    int32_t mode, NuqBorderType borderType);
+NUQI_API NuqStatus nuqiLBPImageMode3x3_32f8u_C1R(
+    const float* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize, int32_t mode,
+    NuqBorderType borderType);
+NUQI_API NuqStatus nuqiLBPImageMode5x5_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    int32_t mode, NuqBorderType borderType);
+NUQI_API NuqStatus nuqiLBPImageMode5x5_32f8u_C1R(
+    const float* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize, int32_t mode,
+    NuqBorderType borderType);
+NUQI_API NuqStatus nuqiLBPImageMode5x5_8u16u_C1R(
+    const uint8_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    int32_t mode, NuqBorderType borderType);
+NUQI_API NuqStatus nuqiLBPImageMode5x5_32f16u_C1R(
+    const float* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    int32_t mode, NuqBorderType borderType);
 
 #ifdef __cplusplus
 }

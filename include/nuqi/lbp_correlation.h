@@ -14,14 +14,12 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiLBPImageHorizCorr_8u_C1R(const uint8_t* src1, int32_t src1Step,
-                                                const uint8_t* src2, int32_t src2Step, uint8_t* dst,
-                                                int32_t dstStep, NuqSize roiSize, int32_t horShift,
-                                                NuqBorderType borderType);
-NUQI_API NuqStatus nuqiLBPImageHorizCorr_16u_C1R(const uint16_t* src1, int32_t src1Step,
-                                                 const uint16_t* src2, int32_t src2Step,
-                                                 uint16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                 int32_t horShift, NuqBorderType borderType);
+NUQI_API NuqStatus nuqiLBPImageHorizCorr_8u_C1R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, uint8_t* dst,
+    int32_t dstStep, NuqSize roiSize, int32_t horShift, NuqBorderType borderType);
+NUQI_API NuqStatus nuqiLBPImageHorizCorr_16u_C1R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, uint16_t* dst,
+    int32_t dstStep, NuqSize roiSize, int32_t horShift, NuqBorderType borderType);
 
 #ifdef __cplusplus
 }

@@ -25,18 +25,18 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiDeconvLRGetSize_32f(int32_t numChannels, int32_t kernelSize, NuqSize maxRoi,
-                                           int32_t* stateSize);
-NUQI_API NuqStatus nuqiDeconvLRInit_32f_C1R(void* state, const float* kernel, int32_t kernelSize,
-                                            NuqSize maxRoi, float threshold);
-NUQI_API NuqStatus nuqiDeconvLRInit_32f_C3R(void* state, const float* kernel, int32_t kernelSize,
-                                            NuqSize maxRoi, float threshold);
-NUQI_API NuqStatus nuqiDeconvLR_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                        int32_t dstStep, NuqSize roiSize, int32_t numIter,
-                                        void* state);
-NUQI_API NuqStatus nuqiDeconvLR_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                        int32_t dstStep, NuqSize roiSize, int32_t numIter,
-                                        void* state);
+NUQI_API NuqStatus nuqiDeconvLRGetSize_32f(
+    int32_t numChannels, int32_t kernelSize, NuqSize maxRoi, int32_t* stateSize);
+NUQI_API NuqStatus nuqiDeconvLRInit_32f_C1R(
+    void* state, const float* kernel, int32_t kernelSize, NuqSize maxRoi, float threshold);
+NUQI_API NuqStatus nuqiDeconvLRInit_32f_C3R(
+    void* state, const float* kernel, int32_t kernelSize, NuqSize maxRoi, float threshold);
+NUQI_API NuqStatus nuqiDeconvLR_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    int32_t numIter, void* state);
+NUQI_API NuqStatus nuqiDeconvLR_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    int32_t numIter, void* state);
 
 #ifdef __cplusplus
 }

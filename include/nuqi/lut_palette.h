@@ -13,46 +13,46 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiLUTPalette_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                         int32_t dstStep, NuqSize roiSize, const uint8_t* table,
-                                         int32_t bitSize);
-NUQI_API NuqStatus nuqiLUTPalette_8u24u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                            int32_t dstStep, NuqSize roiSize, const uint8_t* table,
-                                            int32_t bitSize);
-NUQI_API NuqStatus nuqiLUTPalette_8u32u_C1R(const uint8_t* src, int32_t srcStep, uint32_t* dst,
-                                            int32_t dstStep, NuqSize roiSize, const uint32_t* table,
-                                            int32_t bitSize);
-NUQI_API NuqStatus nuqiLUTPalette_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                          int32_t dstStep, NuqSize roiSize, const uint16_t* table,
-                                          int32_t bitSize);
-NUQI_API NuqStatus nuqiLUTPalette_16u8u_C1R(const uint16_t* src, int32_t srcStep, uint8_t* dst,
-                                            int32_t dstStep, NuqSize roiSize, const uint8_t* table,
-                                            int32_t bitSize);
-NUQI_API NuqStatus nuqiLUTPalette_16u24u_C1R(const uint16_t* src, int32_t srcStep, uint8_t* dst,
-                                             int32_t dstStep, NuqSize roiSize, const uint8_t* table,
-                                             int32_t bitSize);
-NUQI_API NuqStatus nuqiLUTPalette_16u32u_C1R(const uint16_t* src, int32_t srcStep, uint32_t* dst,
-                                             int32_t dstStep, NuqSize roiSize,
-                                             const uint32_t* table, int32_t bitSize);
+NUQI_API NuqStatus nuqiLUTPalette_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    const uint8_t* table, int32_t bitSize);
+NUQI_API NuqStatus nuqiLUTPalette_8u24u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    const uint8_t* table, int32_t bitSize);
+NUQI_API NuqStatus nuqiLUTPalette_8u32u_C1R(
+    const uint8_t* src, int32_t srcStep, uint32_t* dst, int32_t dstStep, NuqSize roiSize,
+    const uint32_t* table, int32_t bitSize);
+NUQI_API NuqStatus nuqiLUTPalette_16u_C1R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const uint16_t* table, int32_t bitSize);
+NUQI_API NuqStatus nuqiLUTPalette_16u8u_C1R(
+    const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    const uint8_t* table, int32_t bitSize);
+NUQI_API NuqStatus nuqiLUTPalette_16u24u_C1R(
+    const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    const uint8_t* table, int32_t bitSize);
+NUQI_API NuqStatus nuqiLUTPalette_16u32u_C1R(
+    const uint16_t* src, int32_t srcStep, uint32_t* dst, int32_t dstStep, NuqSize roiSize,
+    const uint32_t* table, int32_t bitSize);
 
-NUQI_API NuqStatus nuqiLUTPalette_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                         int32_t dstStep, NuqSize roiSize,
-                                         const uint8_t* const table[], int32_t bitSize);
-NUQI_API NuqStatus nuqiLUTPalette_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                         int32_t dstStep, NuqSize roiSize,
-                                         const uint8_t* const table[], int32_t bitSize);
-NUQI_API NuqStatus nuqiLUTPalette_8u_AC4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                          int32_t dstStep, NuqSize roiSize,
-                                          const uint8_t* const table[], int32_t bitSize);
-NUQI_API NuqStatus nuqiLUTPalette_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                          int32_t dstStep, NuqSize roiSize,
-                                          const uint16_t* const table[], int32_t bitSize);
-NUQI_API NuqStatus nuqiLUTPalette_16u_C4R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                          int32_t dstStep, NuqSize roiSize,
-                                          const uint16_t* const table[], int32_t bitSize);
-NUQI_API NuqStatus nuqiLUTPalette_16u_AC4R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                           int32_t dstStep, NuqSize roiSize,
-                                           const uint16_t* const table[], int32_t bitSize);
+NUQI_API NuqStatus nuqiLUTPalette_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    const uint8_t* const table[], int32_t bitSize);
+NUQI_API NuqStatus nuqiLUTPalette_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    const uint8_t* const table[], int32_t bitSize);
+NUQI_API NuqStatus nuqiLUTPalette_8u_AC4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    const uint8_t* const table[], int32_t bitSize);
+NUQI_API NuqStatus nuqiLUTPalette_16u_C3R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const uint16_t* const table[], int32_t bitSize);
+NUQI_API NuqStatus nuqiLUTPalette_16u_C4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const uint16_t* const table[], int32_t bitSize);
+NUQI_API NuqStatus nuqiLUTPalette_16u_AC4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const uint16_t* const table[], int32_t bitSize);
 
 #ifdef __cplusplus
 }

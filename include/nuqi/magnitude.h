@@ -13,20 +13,20 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiMagnitude_32fc32f_C1R(const NuqComplex32f* src, int32_t srcStep, float* dst,
-                                             int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiMagnitude_32fc32f_C3R(const NuqComplex32f* src, int32_t srcStep, float* dst,
-                                             int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiPhase_32fc32f_C1R(const NuqComplex32f* src, int32_t srcStep, float* dst,
-                                         int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiPhase_32fc32f_C3R(const NuqComplex32f* src, int32_t srcStep, float* dst,
-                                         int32_t dstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiPolarToCart_32fc_C1R(const float* srcMagnitude, const float* srcPhase,
-                                            int32_t srcStep, NuqSize roiSize, NuqComplex32f* dst,
-                                            int32_t dstStep);
-NUQI_API NuqStatus nuqiPolarToCart_32fc_C3R(const float* srcMagnitude, const float* srcPhase,
-                                            int32_t srcStep, NuqSize roiSize, NuqComplex32f* dst,
-                                            int32_t dstStep);
+NUQI_API NuqStatus nuqiMagnitude_32fc32f_C1R(
+    const NuqComplex32f* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMagnitude_32fc32f_C3R(
+    const NuqComplex32f* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiPhase_32fc32f_C1R(
+    const NuqComplex32f* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiPhase_32fc32f_C3R(
+    const NuqComplex32f* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiPolarToCart_32fc_C1R(
+    const float* srcMagnitude, const float* srcPhase, int32_t srcStep, NuqSize roiSize,
+    NuqComplex32f* dst, int32_t dstStep);
+NUQI_API NuqStatus nuqiPolarToCart_32fc_C3R(
+    const float* srcMagnitude, const float* srcPhase, int32_t srcStep, NuqSize roiSize,
+    NuqComplex32f* dst, int32_t dstStep);
 
 #ifdef __cplusplus
 }

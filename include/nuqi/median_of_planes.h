@@ -8,8 +8,8 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiMedian_8u_P3C1R(const uint8_t* const* src, int32_t srcStep, uint8_t* dst,
-                                       int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMedian_8u_P3C1R(
+    const uint8_t* const* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize);
 
 #ifdef __cplusplus
 }

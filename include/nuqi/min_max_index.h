@@ -10,71 +10,71 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiMinIndx_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                      uint8_t* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                      uint8_t* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_8u_C4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                      uint8_t* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_8u_AC4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                       uint8_t* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       uint16_t* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       uint16_t* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_16u_C4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       uint16_t* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_16u_AC4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                        uint16_t* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_16s_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       int16_t* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_16s_C3R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       int16_t* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_16s_C4R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       int16_t* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_16s_AC4R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                        int16_t* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                       float* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                       float* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_32f_C4R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                       float* min, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMinIndx_32f_AC4R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                        float* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_8u_C1R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, uint8_t* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_8u_C3R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, uint8_t* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_8u_C4R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, uint8_t* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_8u_AC4R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, uint8_t* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_16u_C1R(
+    const uint16_t* src, int32_t srcStep, NuqSize roiSize, uint16_t* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_16u_C3R(
+    const uint16_t* src, int32_t srcStep, NuqSize roiSize, uint16_t* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_16u_C4R(
+    const uint16_t* src, int32_t srcStep, NuqSize roiSize, uint16_t* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_16u_AC4R(
+    const uint16_t* src, int32_t srcStep, NuqSize roiSize, uint16_t* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_16s_C1R(
+    const int16_t* src, int32_t srcStep, NuqSize roiSize, int16_t* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_16s_C3R(
+    const int16_t* src, int32_t srcStep, NuqSize roiSize, int16_t* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_16s_C4R(
+    const int16_t* src, int32_t srcStep, NuqSize roiSize, int16_t* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_16s_AC4R(
+    const int16_t* src, int32_t srcStep, NuqSize roiSize, int16_t* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_32f_C1R(
+    const float* src, int32_t srcStep, NuqSize roiSize, float* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_32f_C3R(
+    const float* src, int32_t srcStep, NuqSize roiSize, float* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_32f_C4R(
+    const float* src, int32_t srcStep, NuqSize roiSize, float* min, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMinIndx_32f_AC4R(
+    const float* src, int32_t srcStep, NuqSize roiSize, float* min, int32_t* x, int32_t* y);
 
-NUQI_API NuqStatus nuqiMaxIndx_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                      uint8_t* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                      uint8_t* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_8u_C4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                      uint8_t* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_8u_AC4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                       uint8_t* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       uint16_t* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       uint16_t* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_16u_C4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       uint16_t* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_16u_AC4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                        uint16_t* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_16s_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       int16_t* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_16s_C3R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       int16_t* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_16s_C4R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       int16_t* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_16s_AC4R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                        int16_t* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                       float* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                       float* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_32f_C4R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                       float* max, int32_t* x, int32_t* y);
-NUQI_API NuqStatus nuqiMaxIndx_32f_AC4R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                        float* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_8u_C1R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, uint8_t* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_8u_C3R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, uint8_t* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_8u_C4R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, uint8_t* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_8u_AC4R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, uint8_t* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_16u_C1R(
+    const uint16_t* src, int32_t srcStep, NuqSize roiSize, uint16_t* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_16u_C3R(
+    const uint16_t* src, int32_t srcStep, NuqSize roiSize, uint16_t* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_16u_C4R(
+    const uint16_t* src, int32_t srcStep, NuqSize roiSize, uint16_t* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_16u_AC4R(
+    const uint16_t* src, int32_t srcStep, NuqSize roiSize, uint16_t* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_16s_C1R(
+    const int16_t* src, int32_t srcStep, NuqSize roiSize, int16_t* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_16s_C3R(
+    const int16_t* src, int32_t srcStep, NuqSize roiSize, int16_t* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_16s_C4R(
+    const int16_t* src, int32_t srcStep, NuqSize roiSize, int16_t* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_16s_AC4R(
+    const int16_t* src, int32_t srcStep, NuqSize roiSize, int16_t* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_32f_C1R(
+    const float* src, int32_t srcStep, NuqSize roiSize, float* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_32f_C3R(
+    const float* src, int32_t srcStep, NuqSize roiSize, float* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_32f_C4R(
+    const float* src, int32_t srcStep, NuqSize roiSize, float* max, int32_t* x, int32_t* y);
+NUQI_API NuqStatus nuqiMaxIndx_32f_AC4R(
+    const float* src, int32_t srcStep, NuqSize roiSize, float* max, int32_t* x, int32_t* y);
 
 #ifdef __cplusplus
 }

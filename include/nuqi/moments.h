@@ -22,35 +22,35 @@ extern "C" {
 NUQI_API NuqStatus nuqiMomentGetStateSize_64f(NuqHint hint, int32_t* size);
 NUQI_API NuqStatus nuqiMomentInit_64f(void* state, NuqHint hint);
 
-NUQI_API NuqStatus nuqiMoments64f_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                         void* state);
-NUQI_API NuqStatus nuqiMoments64f_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                         void* state);
-NUQI_API NuqStatus nuqiMoments64f_8u_AC4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                          void* state);
-NUQI_API NuqStatus nuqiMoments64f_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                          void* state);
-NUQI_API NuqStatus nuqiMoments64f_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                          void* state);
-NUQI_API NuqStatus nuqiMoments64f_16u_AC4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                           void* state);
-NUQI_API NuqStatus nuqiMoments64f_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                          void* state);
-NUQI_API NuqStatus nuqiMoments64f_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                          void* state);
-NUQI_API NuqStatus nuqiMoments64f_32f_AC4R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                           void* state);
+NUQI_API NuqStatus
+nuqiMoments64f_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, void* state);
+NUQI_API NuqStatus
+nuqiMoments64f_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, void* state);
+NUQI_API NuqStatus
+nuqiMoments64f_8u_AC4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, void* state);
+NUQI_API NuqStatus
+nuqiMoments64f_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, void* state);
+NUQI_API NuqStatus
+nuqiMoments64f_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, void* state);
+NUQI_API NuqStatus
+nuqiMoments64f_16u_AC4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, void* state);
+NUQI_API NuqStatus
+nuqiMoments64f_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize, void* state);
+NUQI_API NuqStatus
+nuqiMoments64f_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize, void* state);
+NUQI_API NuqStatus
+nuqiMoments64f_32f_AC4R(const float* src, int32_t srcStep, NuqSize roiSize, void* state);
 
-NUQI_API NuqStatus nuqiGetSpatialMoment_64f(const void* state, int32_t xOrder, int32_t yOrder,
-                                            int32_t channel, NuqPoint roiOffset, double* value);
-NUQI_API NuqStatus nuqiGetNormalizedSpatialMoment_64f(const void* state, int32_t xOrder,
-                                                      int32_t yOrder, int32_t channel,
-                                                      NuqPoint roiOffset, double* value);
-NUQI_API NuqStatus nuqiGetCentralMoment_64f(const void* state, int32_t xOrder, int32_t yOrder,
-                                            int32_t channel, double* value);
-NUQI_API NuqStatus nuqiGetNormalizedCentralMoment_64f(const void* state, int32_t xOrder,
-                                                      int32_t yOrder, int32_t channel,
-                                                      double* value);
+NUQI_API NuqStatus nuqiGetSpatialMoment_64f(
+    const void* state, int32_t xOrder, int32_t yOrder, int32_t channel, NuqPoint roiOffset,
+    double* value);
+NUQI_API NuqStatus nuqiGetNormalizedSpatialMoment_64f(
+    const void* state, int32_t xOrder, int32_t yOrder, int32_t channel, NuqPoint roiOffset,
+    double* value);
+NUQI_API NuqStatus nuqiGetCentralMoment_64f(
+    const void* state, int32_t xOrder, int32_t yOrder, int32_t channel, double* value);
+NUQI_API NuqStatus nuqiGetNormalizedCentralMoment_64f(
+    const void* state, int32_t xOrder, int32_t yOrder, int32_t channel, double* value);
 NUQI_API NuqStatus nuqiGetHuMoments_64f(const void* state, int32_t channel, NuqHuMoments hm);
 
 #ifdef __cplusplus

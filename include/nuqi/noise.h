@@ -19,82 +19,101 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiAddRandGauss_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                            uint8_t mean, uint8_t stdDev, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandGauss_8u_C3IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                            uint8_t mean, uint8_t stdDev, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandGauss_8u_C4IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                            uint8_t mean, uint8_t stdDev, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandGauss_8u_AC4IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                             uint8_t mean, uint8_t stdDev, uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_8u_C1IR(
+    uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint8_t mean, uint8_t stdDev,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_8u_C3IR(
+    uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint8_t mean, uint8_t stdDev,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_8u_C4IR(
+    uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint8_t mean, uint8_t stdDev,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_8u_AC4IR(
+    uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint8_t mean, uint8_t stdDev,
+    uint32_t* seed);
 
-NUQI_API NuqStatus nuqiAddRandGauss_16u_C1IR(uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                             uint16_t mean, uint16_t stdDev, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandGauss_16u_C3IR(uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                             uint16_t mean, uint16_t stdDev, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandGauss_16u_C4IR(uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                             uint16_t mean, uint16_t stdDev, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandGauss_16u_AC4IR(uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                              uint16_t mean, uint16_t stdDev, uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_16u_C1IR(
+    uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint16_t mean, uint16_t stdDev,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_16u_C3IR(
+    uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint16_t mean, uint16_t stdDev,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_16u_C4IR(
+    uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint16_t mean, uint16_t stdDev,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_16u_AC4IR(
+    uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint16_t mean, uint16_t stdDev,
+    uint32_t* seed);
 
-NUQI_API NuqStatus nuqiAddRandGauss_16s_C1IR(int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                             int16_t mean, int16_t stdDev, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandGauss_16s_C3IR(int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                             int16_t mean, int16_t stdDev, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandGauss_16s_C4IR(int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                             int16_t mean, int16_t stdDev, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandGauss_16s_AC4IR(int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                              int16_t mean, int16_t stdDev, uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_16s_C1IR(
+    int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, int16_t mean, int16_t stdDev,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_16s_C3IR(
+    int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, int16_t mean, int16_t stdDev,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_16s_C4IR(
+    int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, int16_t mean, int16_t stdDev,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_16s_AC4IR(
+    int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, int16_t mean, int16_t stdDev,
+    uint32_t* seed);
 
-NUQI_API NuqStatus nuqiAddRandGauss_32f_C1IR(float* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                             float mean, float stdDev, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandGauss_32f_C3IR(float* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                             float mean, float stdDev, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandGauss_32f_C4IR(float* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                             float mean, float stdDev, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandGauss_32f_AC4IR(float* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                              float mean, float stdDev, uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_32f_C1IR(
+    float* srcDst, int32_t srcDstStep, NuqSize roiSize, float mean, float stdDev, uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_32f_C3IR(
+    float* srcDst, int32_t srcDstStep, NuqSize roiSize, float mean, float stdDev, uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_32f_C4IR(
+    float* srcDst, int32_t srcDstStep, NuqSize roiSize, float mean, float stdDev, uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandGauss_32f_AC4IR(
+    float* srcDst, int32_t srcDstStep, NuqSize roiSize, float mean, float stdDev, uint32_t* seed);
 
-NUQI_API NuqStatus nuqiAddRandUniform_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                              uint8_t low, uint8_t high, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandUniform_8u_C3IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                              uint8_t low, uint8_t high, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandUniform_8u_C4IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                              uint8_t low, uint8_t high, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandUniform_8u_AC4IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                               uint8_t low, uint8_t high, uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_8u_C1IR(
+    uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint8_t low, uint8_t high,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_8u_C3IR(
+    uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint8_t low, uint8_t high,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_8u_C4IR(
+    uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint8_t low, uint8_t high,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_8u_AC4IR(
+    uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint8_t low, uint8_t high,
+    uint32_t* seed);
 
-NUQI_API NuqStatus nuqiAddRandUniform_16u_C1IR(uint16_t* srcDst, int32_t srcDstStep,
-                                               NuqSize roiSize, uint16_t low, uint16_t high,
-                                               uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandUniform_16u_C3IR(uint16_t* srcDst, int32_t srcDstStep,
-                                               NuqSize roiSize, uint16_t low, uint16_t high,
-                                               uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandUniform_16u_C4IR(uint16_t* srcDst, int32_t srcDstStep,
-                                               NuqSize roiSize, uint16_t low, uint16_t high,
-                                               uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandUniform_16u_AC4IR(uint16_t* srcDst, int32_t srcDstStep,
-                                                NuqSize roiSize, uint16_t low, uint16_t high,
-                                                uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_16u_C1IR(
+    uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint16_t low, uint16_t high,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_16u_C3IR(
+    uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint16_t low, uint16_t high,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_16u_C4IR(
+    uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint16_t low, uint16_t high,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_16u_AC4IR(
+    uint16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, uint16_t low, uint16_t high,
+    uint32_t* seed);
 
-NUQI_API NuqStatus nuqiAddRandUniform_16s_C1IR(int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                               int16_t low, int16_t high, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandUniform_16s_C3IR(int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                               int16_t low, int16_t high, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandUniform_16s_C4IR(int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                               int16_t low, int16_t high, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandUniform_16s_AC4IR(int16_t* srcDst, int32_t srcDstStep,
-                                                NuqSize roiSize, int16_t low, int16_t high,
-                                                uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_16s_C1IR(
+    int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, int16_t low, int16_t high,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_16s_C3IR(
+    int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, int16_t low, int16_t high,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_16s_C4IR(
+    int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, int16_t low, int16_t high,
+    uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_16s_AC4IR(
+    int16_t* srcDst, int32_t srcDstStep, NuqSize roiSize, int16_t low, int16_t high,
+    uint32_t* seed);
 
-NUQI_API NuqStatus nuqiAddRandUniform_32f_C1IR(float* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                               float low, float high, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandUniform_32f_C3IR(float* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                               float low, float high, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandUniform_32f_C4IR(float* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                               float low, float high, uint32_t* seed);
-NUQI_API NuqStatus nuqiAddRandUniform_32f_AC4IR(float* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                                float low, float high, uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_32f_C1IR(
+    float* srcDst, int32_t srcDstStep, NuqSize roiSize, float low, float high, uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_32f_C3IR(
+    float* srcDst, int32_t srcDstStep, NuqSize roiSize, float low, float high, uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_32f_C4IR(
+    float* srcDst, int32_t srcDstStep, NuqSize roiSize, float low, float high, uint32_t* seed);
+NUQI_API NuqStatus nuqiAddRandUniform_32f_AC4IR(
+    float* srcDst, int32_t srcDstStep, NuqSize roiSize, float low, float high, uint32_t* seed);
 
 #ifdef __cplusplus
 }

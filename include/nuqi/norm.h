@@ -17,80 +17,80 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiNorm_Inf_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_Inf_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_Inf_8u_C4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_Inf_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                        double* norm);
-NUQI_API NuqStatus nuqiNorm_Inf_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                        double* norm);
-NUQI_API NuqStatus nuqiNorm_Inf_16u_C4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                        double* norm);
-NUQI_API NuqStatus nuqiNorm_Inf_16s_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                        double* norm);
-NUQI_API NuqStatus nuqiNorm_Inf_16s_C3R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                        double* norm);
-NUQI_API NuqStatus nuqiNorm_Inf_16s_C4R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                        double* norm);
-NUQI_API NuqStatus nuqiNorm_Inf_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                        double* norm);
-NUQI_API NuqStatus nuqiNorm_Inf_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                        double* norm);
-NUQI_API NuqStatus nuqiNorm_Inf_32f_C4R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                        double* norm);
+NUQI_API NuqStatus
+nuqiNorm_Inf_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_Inf_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_Inf_8u_C4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_Inf_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_Inf_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_Inf_16u_C4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_Inf_16s_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_Inf_16s_C3R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_Inf_16s_C4R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_Inf_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_Inf_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_Inf_32f_C4R(const float* src, int32_t srcStep, NuqSize roiSize, double* norm);
 
-NUQI_API NuqStatus nuqiNorm_L1_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                      double* norm);
-NUQI_API NuqStatus nuqiNorm_L1_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                      double* norm);
-NUQI_API NuqStatus nuqiNorm_L1_8u_C4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                      double* norm);
-NUQI_API NuqStatus nuqiNorm_L1_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_L1_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_L1_16u_C4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_L1_16s_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_L1_16s_C3R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_L1_16s_C4R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_L1_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm, NuqHint hint);
-NUQI_API NuqStatus nuqiNorm_L1_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm, NuqHint hint);
-NUQI_API NuqStatus nuqiNorm_L1_32f_C4R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm, NuqHint hint);
+NUQI_API NuqStatus
+nuqiNorm_L1_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L1_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L1_8u_C4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L1_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L1_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L1_16u_C4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L1_16s_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L1_16s_C3R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L1_16s_C4R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L1_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize, double* norm, NuqHint hint);
+NUQI_API NuqStatus
+nuqiNorm_L1_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize, double* norm, NuqHint hint);
+NUQI_API NuqStatus
+nuqiNorm_L1_32f_C4R(const float* src, int32_t srcStep, NuqSize roiSize, double* norm, NuqHint hint);
 
-NUQI_API NuqStatus nuqiNorm_L2_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                      double* norm);
-NUQI_API NuqStatus nuqiNorm_L2_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                      double* norm);
-NUQI_API NuqStatus nuqiNorm_L2_8u_C4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                      double* norm);
-NUQI_API NuqStatus nuqiNorm_L2_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_L2_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_L2_16u_C4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_L2_16s_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_L2_16s_C3R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_L2_16s_C4R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm);
-NUQI_API NuqStatus nuqiNorm_L2_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm, NuqHint hint);
-NUQI_API NuqStatus nuqiNorm_L2_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm, NuqHint hint);
-NUQI_API NuqStatus nuqiNorm_L2_32f_C4R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                       double* norm, NuqHint hint);
+NUQI_API NuqStatus
+nuqiNorm_L2_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L2_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L2_8u_C4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L2_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L2_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L2_16u_C4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L2_16s_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L2_16s_C3R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L2_16s_C4R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* norm);
+NUQI_API NuqStatus
+nuqiNorm_L2_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize, double* norm, NuqHint hint);
+NUQI_API NuqStatus
+nuqiNorm_L2_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize, double* norm, NuqHint hint);
+NUQI_API NuqStatus
+nuqiNorm_L2_32f_C4R(const float* src, int32_t srcStep, NuqSize roiSize, double* norm, NuqHint hint);
 
 #ifdef __cplusplus
 }

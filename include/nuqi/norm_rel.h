@@ -13,107 +13,116 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiNormRel_Inf_8u_C1R(const uint8_t* src1, int32_t src1Step,
-                                          const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_Inf_8u_C3R(const uint8_t* src1, int32_t src1Step,
-                                          const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_Inf_8u_C4R(const uint8_t* src1, int32_t src1Step,
-                                          const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_Inf_16u_C1R(const uint16_t* src1, int32_t src1Step,
-                                           const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                           double* quotient);
-NUQI_API NuqStatus nuqiNormRel_Inf_16u_C3R(const uint16_t* src1, int32_t src1Step,
-                                           const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                           double* quotient);
-NUQI_API NuqStatus nuqiNormRel_Inf_16u_C4R(const uint16_t* src1, int32_t src1Step,
-                                           const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                           double* quotient);
-NUQI_API NuqStatus nuqiNormRel_Inf_16s_C1R(const int16_t* src1, int32_t src1Step,
-                                           const int16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                           double* quotient);
-NUQI_API NuqStatus nuqiNormRel_Inf_16s_C3R(const int16_t* src1, int32_t src1Step,
-                                           const int16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                           double* quotient);
-NUQI_API NuqStatus nuqiNormRel_Inf_16s_C4R(const int16_t* src1, int32_t src1Step,
-                                           const int16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                           double* quotient);
-NUQI_API NuqStatus nuqiNormRel_Inf_32f_C1R(const float* src1, int32_t src1Step, const float* src2,
-                                           int32_t src2Step, NuqSize roiSize, double* quotient);
-NUQI_API NuqStatus nuqiNormRel_Inf_32f_C3R(const float* src1, int32_t src1Step, const float* src2,
-                                           int32_t src2Step, NuqSize roiSize, double* quotient);
-NUQI_API NuqStatus nuqiNormRel_Inf_32f_C4R(const float* src1, int32_t src1Step, const float* src2,
-                                           int32_t src2Step, NuqSize roiSize, double* quotient);
+NUQI_API NuqStatus nuqiNormRel_Inf_8u_C1R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_Inf_8u_C3R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_Inf_8u_C4R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_Inf_16u_C1R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_Inf_16u_C3R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_Inf_16u_C4R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_Inf_16s_C1R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_Inf_16s_C3R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_Inf_16s_C4R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_Inf_32f_C1R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_Inf_32f_C3R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_Inf_32f_C4R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
 
-NUQI_API NuqStatus nuqiNormRel_L1_8u_C1R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
-                                         int32_t src2Step, NuqSize roiSize, double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L1_8u_C3R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
-                                         int32_t src2Step, NuqSize roiSize, double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L1_8u_C4R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
-                                         int32_t src2Step, NuqSize roiSize, double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L1_16u_C1R(const uint16_t* src1, int32_t src1Step,
-                                          const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L1_16u_C3R(const uint16_t* src1, int32_t src1Step,
-                                          const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L1_16u_C4R(const uint16_t* src1, int32_t src1Step,
-                                          const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L1_16s_C1R(const int16_t* src1, int32_t src1Step,
-                                          const int16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L1_16s_C3R(const int16_t* src1, int32_t src1Step,
-                                          const int16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L1_16s_C4R(const int16_t* src1, int32_t src1Step,
-                                          const int16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L1_32f_C1R(const float* src1, int32_t src1Step, const float* src2,
-                                          int32_t src2Step, NuqSize roiSize, double* quotient,
-                                          NuqHint hint);
-NUQI_API NuqStatus nuqiNormRel_L1_32f_C3R(const float* src1, int32_t src1Step, const float* src2,
-                                          int32_t src2Step, NuqSize roiSize, double* quotient,
-                                          NuqHint hint);
-NUQI_API NuqStatus nuqiNormRel_L1_32f_C4R(const float* src1, int32_t src1Step, const float* src2,
-                                          int32_t src2Step, NuqSize roiSize, double* quotient,
-                                          NuqHint hint);
+NUQI_API NuqStatus nuqiNormRel_L1_8u_C1R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L1_8u_C3R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L1_8u_C4R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L1_16u_C1R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L1_16u_C3R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L1_16u_C4R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L1_16s_C1R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L1_16s_C3R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L1_16s_C4R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L1_32f_C1R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient, NuqHint hint);
+NUQI_API NuqStatus nuqiNormRel_L1_32f_C3R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient, NuqHint hint);
+NUQI_API NuqStatus nuqiNormRel_L1_32f_C4R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient, NuqHint hint);
 
-NUQI_API NuqStatus nuqiNormRel_L2_8u_C1R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
-                                         int32_t src2Step, NuqSize roiSize, double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L2_8u_C3R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
-                                         int32_t src2Step, NuqSize roiSize, double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L2_8u_C4R(const uint8_t* src1, int32_t src1Step, const uint8_t* src2,
-                                         int32_t src2Step, NuqSize roiSize, double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L2_16u_C1R(const uint16_t* src1, int32_t src1Step,
-                                          const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L2_16u_C3R(const uint16_t* src1, int32_t src1Step,
-                                          const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L2_16u_C4R(const uint16_t* src1, int32_t src1Step,
-                                          const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L2_16s_C1R(const int16_t* src1, int32_t src1Step,
-                                          const int16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L2_16s_C3R(const int16_t* src1, int32_t src1Step,
-                                          const int16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L2_16s_C4R(const int16_t* src1, int32_t src1Step,
-                                          const int16_t* src2, int32_t src2Step, NuqSize roiSize,
-                                          double* quotient);
-NUQI_API NuqStatus nuqiNormRel_L2_32f_C1R(const float* src1, int32_t src1Step, const float* src2,
-                                          int32_t src2Step, NuqSize roiSize, double* quotient,
-                                          NuqHint hint);
-NUQI_API NuqStatus nuqiNormRel_L2_32f_C3R(const float* src1, int32_t src1Step, const float* src2,
-                                          int32_t src2Step, NuqSize roiSize, double* quotient,
-                                          NuqHint hint);
-NUQI_API NuqStatus nuqiNormRel_L2_32f_C4R(const float* src1, int32_t src1Step, const float* src2,
-                                          int32_t src2Step, NuqSize roiSize, double* quotient,
-                                          NuqHint hint);
+NUQI_API NuqStatus nuqiNormRel_L2_8u_C1R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L2_8u_C3R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L2_8u_C4R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L2_16u_C1R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L2_16u_C3R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L2_16u_C4R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L2_16s_C1R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L2_16s_C3R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L2_16s_C4R(
+    const int16_t* src1, int32_t src1Step, const int16_t* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient);
+NUQI_API NuqStatus nuqiNormRel_L2_32f_C1R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient, NuqHint hint);
+NUQI_API NuqStatus nuqiNormRel_L2_32f_C3R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient, NuqHint hint);
+NUQI_API NuqStatus nuqiNormRel_L2_32f_C4R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    double* quotient, NuqHint hint);
 
 #ifdef __cplusplus
 }

@@ -15,68 +15,67 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiMulPack_32f_C1R(const float* src1, int32_t src1Step, const float* src2,
-                                       int32_t src2Step, float* dst, int32_t dstStep,
-                                       NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPack_32f_C1IR(const float* src, int32_t srcStep, float* srcDst,
-                                        int32_t srcDstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPack_32f_C3R(const float* src1, int32_t src1Step, const float* src2,
-                                       int32_t src2Step, float* dst, int32_t dstStep,
-                                       NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPack_32f_C3IR(const float* src, int32_t srcStep, float* srcDst,
-                                        int32_t srcDstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPack_32f_C4R(const float* src1, int32_t src1Step, const float* src2,
-                                       int32_t src2Step, float* dst, int32_t dstStep,
-                                       NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPack_32f_C4IR(const float* src, int32_t srcStep, float* srcDst,
-                                        int32_t srcDstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPack_32f_AC4R(const float* src1, int32_t src1Step, const float* src2,
-                                        int32_t src2Step, float* dst, int32_t dstStep,
-                                        NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPack_32f_AC4IR(const float* src, int32_t srcStep, float* srcDst,
-                                         int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPack_32f_C1R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
+    int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPack_32f_C1IR(
+    const float* src, int32_t srcStep, float* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPack_32f_C3R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
+    int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPack_32f_C3IR(
+    const float* src, int32_t srcStep, float* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPack_32f_C4R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
+    int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPack_32f_C4IR(
+    const float* src, int32_t srcStep, float* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPack_32f_AC4R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
+    int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPack_32f_AC4IR(
+    const float* src, int32_t srcStep, float* srcDst, int32_t srcDstStep, NuqSize roiSize);
 
-NUQI_API NuqStatus nuqiMulPackConj_32f_C1R(const float* src1, int32_t src1Step, const float* src2,
-                                           int32_t src2Step, float* dst, int32_t dstStep,
-                                           NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPackConj_32f_C1IR(const float* src, int32_t srcStep, float* srcDst,
-                                            int32_t srcDstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPackConj_32f_C3R(const float* src1, int32_t src1Step, const float* src2,
-                                           int32_t src2Step, float* dst, int32_t dstStep,
-                                           NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPackConj_32f_C3IR(const float* src, int32_t srcStep, float* srcDst,
-                                            int32_t srcDstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPackConj_32f_C4R(const float* src1, int32_t src1Step, const float* src2,
-                                           int32_t src2Step, float* dst, int32_t dstStep,
-                                           NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPackConj_32f_C4IR(const float* src, int32_t srcStep, float* srcDst,
-                                            int32_t srcDstStep, NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPackConj_32f_AC4R(const float* src1, int32_t src1Step, const float* src2,
-                                            int32_t src2Step, float* dst, int32_t dstStep,
-                                            NuqSize roiSize);
-NUQI_API NuqStatus nuqiMulPackConj_32f_AC4IR(const float* src, int32_t srcStep, float* srcDst,
-                                             int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPackConj_32f_C1R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
+    int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPackConj_32f_C1IR(
+    const float* src, int32_t srcStep, float* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPackConj_32f_C3R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
+    int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPackConj_32f_C3IR(
+    const float* src, int32_t srcStep, float* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPackConj_32f_C4R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
+    int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPackConj_32f_C4IR(
+    const float* src, int32_t srcStep, float* srcDst, int32_t srcDstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPackConj_32f_AC4R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
+    int32_t dstStep, NuqSize roiSize);
+NUQI_API NuqStatus nuqiMulPackConj_32f_AC4IR(
+    const float* src, int32_t srcStep, float* srcDst, int32_t srcDstStep, NuqSize roiSize);
 
-NUQI_API NuqStatus nuqiCplxExtendToPack_32fc32f_C1R(const NuqComplex32f* src, int32_t srcStep,
-                                                    NuqSize srcSize, float* dst, int32_t dstStep);
-NUQI_API NuqStatus nuqiCplxExtendToPack_32fc32f_C3R(const NuqComplex32f* src, int32_t srcStep,
-                                                    NuqSize srcSize, float* dst, int32_t dstStep);
-NUQI_API NuqStatus nuqiPackToCplxExtend_32f32fc_C1R(const float* src, NuqSize srcSize,
-                                                    int32_t srcStep, NuqComplex32f* dst,
-                                                    int32_t dstStep);
+NUQI_API NuqStatus nuqiCplxExtendToPack_32fc32f_C1R(
+    const NuqComplex32f* src, int32_t srcStep, NuqSize srcSize, float* dst, int32_t dstStep);
+NUQI_API NuqStatus nuqiCplxExtendToPack_32fc32f_C3R(
+    const NuqComplex32f* src, int32_t srcStep, NuqSize srcSize, float* dst, int32_t dstStep);
+NUQI_API NuqStatus nuqiPackToCplxExtend_32f32fc_C1R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqComplex32f* dst, int32_t dstStep);
 
-NUQI_API NuqStatus nuqiMagnitudePackGetBufferSize_32f(int32_t numChannels, NuqSize roiSize,
-                                                      int32_t* bufferSize);
-NUQI_API NuqStatus nuqiMagnitudePack_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                             int32_t dstStep, NuqSize roiSize, void* buffer);
-NUQI_API NuqStatus nuqiMagnitudePack_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                             int32_t dstStep, NuqSize roiSize, void* buffer);
-NUQI_API NuqStatus nuqiPhasePackGetBufferSize_32f(int32_t numChannels, NuqSize roiSize,
-                                                  int32_t* bufferSize);
-NUQI_API NuqStatus nuqiPhasePack_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                         int32_t dstStep, NuqSize roiSize, void* buffer);
-NUQI_API NuqStatus nuqiPhasePack_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                         int32_t dstStep, NuqSize roiSize, void* buffer);
+NUQI_API NuqStatus
+nuqiMagnitudePackGetBufferSize_32f(int32_t numChannels, NuqSize roiSize, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiMagnitudePack_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize, void* buffer);
+NUQI_API NuqStatus nuqiMagnitudePack_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize, void* buffer);
+NUQI_API NuqStatus
+nuqiPhasePackGetBufferSize_32f(int32_t numChannels, NuqSize roiSize, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiPhasePack_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize, void* buffer);
+NUQI_API NuqStatus nuqiPhasePack_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize, void* buffer);
 
 #ifdef __cplusplus
 }

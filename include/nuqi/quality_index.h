@@ -16,36 +16,36 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiQualityIndexGetBufferSize(NuqDataType srcType, NuqChannelLayout channels,
-                                                 NuqSize roiSize, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiQualityIndexGetBufferSize(
+    NuqDataType srcType, NuqChannelLayout channels, NuqSize roiSize, int32_t* bufferSize);
 
-NUQI_API NuqStatus nuqiQualityIndex_8u32f_C1R(const uint8_t* src1, int32_t src1Step,
-                                              const uint8_t* src2, int32_t src2Step,
-                                              NuqSize roiSize, float* value, void* buffer);
-NUQI_API NuqStatus nuqiQualityIndex_8u32f_C3R(const uint8_t* src1, int32_t src1Step,
-                                              const uint8_t* src2, int32_t src2Step,
-                                              NuqSize roiSize, float* value, void* buffer);
-NUQI_API NuqStatus nuqiQualityIndex_8u32f_AC4R(const uint8_t* src1, int32_t src1Step,
-                                               const uint8_t* src2, int32_t src2Step,
-                                               NuqSize roiSize, float* value, void* buffer);
-NUQI_API NuqStatus nuqiQualityIndex_16u32f_C1R(const uint16_t* src1, int32_t src1Step,
-                                               const uint16_t* src2, int32_t src2Step,
-                                               NuqSize roiSize, float* value, void* buffer);
-NUQI_API NuqStatus nuqiQualityIndex_16u32f_C3R(const uint16_t* src1, int32_t src1Step,
-                                               const uint16_t* src2, int32_t src2Step,
-                                               NuqSize roiSize, float* value, void* buffer);
-NUQI_API NuqStatus nuqiQualityIndex_16u32f_AC4R(const uint16_t* src1, int32_t src1Step,
-                                                const uint16_t* src2, int32_t src2Step,
-                                                NuqSize roiSize, float* value, void* buffer);
-NUQI_API NuqStatus nuqiQualityIndex_32f_C1R(const float* src1, int32_t src1Step, const float* src2,
-                                            int32_t src2Step, NuqSize roiSize, float* value,
-                                            void* buffer);
-NUQI_API NuqStatus nuqiQualityIndex_32f_C3R(const float* src1, int32_t src1Step, const float* src2,
-                                            int32_t src2Step, NuqSize roiSize, float* value,
-                                            void* buffer);
-NUQI_API NuqStatus nuqiQualityIndex_32f_AC4R(const float* src1, int32_t src1Step, const float* src2,
-                                             int32_t src2Step, NuqSize roiSize, float* value,
-                                             void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_8u32f_C1R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_8u32f_C3R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_8u32f_AC4R(
+    const uint8_t* src1, int32_t src1Step, const uint8_t* src2, int32_t src2Step, NuqSize roiSize,
+    float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_16u32f_C1R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_16u32f_C3R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_16u32f_AC4R(
+    const uint16_t* src1, int32_t src1Step, const uint16_t* src2, int32_t src2Step, NuqSize roiSize,
+    float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_32f_C1R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_32f_C3R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    float* value, void* buffer);
+NUQI_API NuqStatus nuqiQualityIndex_32f_AC4R(
+    const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, NuqSize roiSize,
+    float* value, void* buffer);
 
 #ifdef __cplusplus
 }

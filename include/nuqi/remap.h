@@ -31,110 +31,90 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiRemap_8u_C1R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                    NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                    const float* yMap, int32_t yMapStep, uint8_t* dst,
-                                    int32_t dstStep, NuqSize dstSize,
-                                    NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_8u_C3R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                    NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                    const float* yMap, int32_t yMapStep, uint8_t* dst,
-                                    int32_t dstStep, NuqSize dstSize,
-                                    NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_8u_C4R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                    NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                    const float* yMap, int32_t yMapStep, uint8_t* dst,
-                                    int32_t dstStep, NuqSize dstSize,
-                                    NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_8u_AC4R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                     const float* yMap, int32_t yMapStep, uint8_t* dst,
-                                     int32_t dstStep, NuqSize dstSize,
-                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_8u_C1R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, uint8_t* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_8u_C3R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, uint8_t* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_8u_C4R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, uint8_t* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_8u_AC4R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, uint8_t* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
 
-NUQI_API NuqStatus nuqiRemap_16u_C1R(const uint16_t* src, NuqSize srcSize, int32_t srcStep,
-                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                     const float* yMap, int32_t yMapStep, uint16_t* dst,
-                                     int32_t dstStep, NuqSize dstSize,
-                                     NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_16u_C3R(const uint16_t* src, NuqSize srcSize, int32_t srcStep,
-                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                     const float* yMap, int32_t yMapStep, uint16_t* dst,
-                                     int32_t dstStep, NuqSize dstSize,
-                                     NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_16u_C4R(const uint16_t* src, NuqSize srcSize, int32_t srcStep,
-                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                     const float* yMap, int32_t yMapStep, uint16_t* dst,
-                                     int32_t dstStep, NuqSize dstSize,
-                                     NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_16u_AC4R(const uint16_t* src, NuqSize srcSize, int32_t srcStep,
-                                      NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                      const float* yMap, int32_t yMapStep, uint16_t* dst,
-                                      int32_t dstStep, NuqSize dstSize,
-                                      NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16u_C1R(
+    const uint16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, uint16_t* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16u_C3R(
+    const uint16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, uint16_t* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16u_C4R(
+    const uint16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, uint16_t* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16u_AC4R(
+    const uint16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, uint16_t* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
 
-NUQI_API NuqStatus nuqiRemap_16s_C1R(const int16_t* src, NuqSize srcSize, int32_t srcStep,
-                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                     const float* yMap, int32_t yMapStep, int16_t* dst,
-                                     int32_t dstStep, NuqSize dstSize,
-                                     NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_16s_C3R(const int16_t* src, NuqSize srcSize, int32_t srcStep,
-                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                     const float* yMap, int32_t yMapStep, int16_t* dst,
-                                     int32_t dstStep, NuqSize dstSize,
-                                     NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_16s_C4R(const int16_t* src, NuqSize srcSize, int32_t srcStep,
-                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                     const float* yMap, int32_t yMapStep, int16_t* dst,
-                                     int32_t dstStep, NuqSize dstSize,
-                                     NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_16s_AC4R(const int16_t* src, NuqSize srcSize, int32_t srcStep,
-                                      NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                      const float* yMap, int32_t yMapStep, int16_t* dst,
-                                      int32_t dstStep, NuqSize dstSize,
-                                      NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16s_C1R(
+    const int16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, int16_t* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16s_C3R(
+    const int16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, int16_t* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16s_C4R(
+    const int16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, int16_t* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_16s_AC4R(
+    const int16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, int16_t* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
 
-NUQI_API NuqStatus nuqiRemap_32f_C1R(const float* src, NuqSize srcSize, int32_t srcStep,
-                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                     const float* yMap, int32_t yMapStep, float* dst,
-                                     int32_t dstStep, NuqSize dstSize,
-                                     NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_32f_C3R(const float* src, NuqSize srcSize, int32_t srcStep,
-                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                     const float* yMap, int32_t yMapStep, float* dst,
-                                     int32_t dstStep, NuqSize dstSize,
-                                     NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_32f_C4R(const float* src, NuqSize srcSize, int32_t srcStep,
-                                     NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                     const float* yMap, int32_t yMapStep, float* dst,
-                                     int32_t dstStep, NuqSize dstSize,
-                                     NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_32f_AC4R(const float* src, NuqSize srcSize, int32_t srcStep,
-                                      NuqRect srcRoi, const float* xMap, int32_t xMapStep,
-                                      const float* yMap, int32_t yMapStep, float* dst,
-                                      int32_t dstStep, NuqSize dstSize,
-                                      NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_32f_C1R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, float* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_32f_C3R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, float* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_32f_C4R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, float* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_32f_AC4R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const float* xMap,
+    int32_t xMapStep, const float* yMap, int32_t yMapStep, float* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
 
-NUQI_API NuqStatus nuqiRemap_64f_C1R(const double* src, NuqSize srcSize, int32_t srcStep,
-                                     NuqRect srcRoi, const double* xMap, int32_t xMapStep,
-                                     const double* yMap, int32_t yMapStep, double* dst,
-                                     int32_t dstStep, NuqSize dstSize,
-                                     NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_64f_C3R(const double* src, NuqSize srcSize, int32_t srcStep,
-                                     NuqRect srcRoi, const double* xMap, int32_t xMapStep,
-                                     const double* yMap, int32_t yMapStep, double* dst,
-                                     int32_t dstStep, NuqSize dstSize,
-                                     NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_64f_C4R(const double* src, NuqSize srcSize, int32_t srcStep,
-                                     NuqRect srcRoi, const double* xMap, int32_t xMapStep,
-                                     const double* yMap, int32_t yMapStep, double* dst,
-                                     int32_t dstStep, NuqSize dstSize,
-                                     NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqiRemap_64f_AC4R(const double* src, NuqSize srcSize, int32_t srcStep,
-                                      NuqRect srcRoi, const double* xMap, int32_t xMapStep,
-                                      const double* yMap, int32_t yMapStep, double* dst,
-                                      int32_t dstStep, NuqSize dstSize,
-                                      NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_64f_C1R(
+    const double* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const double* xMap,
+    int32_t xMapStep, const double* yMap, int32_t yMapStep, double* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_64f_C3R(
+    const double* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const double* xMap,
+    int32_t xMapStep, const double* yMap, int32_t yMapStep, double* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_64f_C4R(
+    const double* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const double* xMap,
+    int32_t xMapStep, const double* yMap, int32_t yMapStep, double* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqiRemap_64f_AC4R(
+    const double* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const double* xMap,
+    int32_t xMapStep, const double* yMap, int32_t yMapStep, double* dst, int32_t dstStep,
+    NuqSize dstSize, NuqInterpolation interpolation);
 
 #ifdef __cplusplus
 }

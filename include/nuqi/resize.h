@@ -34,38 +34,38 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiResizeGetSize_8u(NuqSize srcSize, NuqSize dstSize,
-                                        NuqInterpolation interpolation, uint32_t antialiasing,
-                                        int32_t* specSize, int32_t* initBufferSize);
-NUQI_API NuqStatus nuqiResizeGetSize_16u(NuqSize srcSize, NuqSize dstSize,
-                                         NuqInterpolation interpolation, uint32_t antialiasing,
-                                         int32_t* specSize, int32_t* initBufferSize);
-NUQI_API NuqStatus nuqiResizeGetSize_16s(NuqSize srcSize, NuqSize dstSize,
-                                         NuqInterpolation interpolation, uint32_t antialiasing,
-                                         int32_t* specSize, int32_t* initBufferSize);
-NUQI_API NuqStatus nuqiResizeGetSize_32f(NuqSize srcSize, NuqSize dstSize,
-                                         NuqInterpolation interpolation, uint32_t antialiasing,
-                                         int32_t* specSize, int32_t* initBufferSize);
-NUQI_API NuqStatus nuqiResizeGetSize_64f(NuqSize srcSize, NuqSize dstSize,
-                                         NuqInterpolation interpolation, uint32_t antialiasing,
-                                         int32_t* specSize, int32_t* initBufferSize);
-NUQI_API NuqStatus nuqiResizeGetSize_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
-                                       NuqDataType dataType, NuqInterpolation interpolation,
-                                       uint32_t antialiasing, int64_t* specSize,
-                                       int64_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeGetSize_8u(
+    NuqSize srcSize, NuqSize dstSize, NuqInterpolation interpolation, uint32_t antialiasing,
+    int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeGetSize_16u(
+    NuqSize srcSize, NuqSize dstSize, NuqInterpolation interpolation, uint32_t antialiasing,
+    int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeGetSize_16s(
+    NuqSize srcSize, NuqSize dstSize, NuqInterpolation interpolation, uint32_t antialiasing,
+    int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeGetSize_32f(
+    NuqSize srcSize, NuqSize dstSize, NuqInterpolation interpolation, uint32_t antialiasing,
+    int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeGetSize_64f(
+    NuqSize srcSize, NuqSize dstSize, NuqInterpolation interpolation, uint32_t antialiasing,
+    int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeGetSize_L(
+    const NuqSizeL* srcSize, const NuqSizeL* dstSize, NuqDataType dataType,
+    NuqInterpolation interpolation, uint32_t antialiasing, int64_t* specSize,
+    int64_t* initBufferSize);
 
-NUQI_API NuqStatus nuqiResizeGetBufferSize_8u(const void* spec, NuqSize dstSize,
-                                              uint32_t numChannels, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiResizeGetBufferSize_16u(const void* spec, NuqSize dstSize,
-                                               uint32_t numChannels, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiResizeGetBufferSize_16s(const void* spec, NuqSize dstSize,
-                                               uint32_t numChannels, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiResizeGetBufferSize_32f(const void* spec, NuqSize dstSize,
-                                               uint32_t numChannels, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiResizeGetBufferSize_64f(const void* spec, NuqSize dstSize,
-                                               uint32_t numChannels, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiResizeGetBufferSize_L(const void* spec, const NuqSizeL* dstSize,
-                                             uint32_t numChannels, int64_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeGetBufferSize_8u(
+    const void* spec, NuqSize dstSize, uint32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeGetBufferSize_16u(
+    const void* spec, NuqSize dstSize, uint32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeGetBufferSize_16s(
+    const void* spec, NuqSize dstSize, uint32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeGetBufferSize_32f(
+    const void* spec, NuqSize dstSize, uint32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeGetBufferSize_64f(
+    const void* spec, NuqSize dstSize, uint32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeGetBufferSize_L(
+    const void* spec, const NuqSizeL* dstSize, uint32_t numChannels, int64_t* bufferSize);
 
 NUQI_API NuqStatus nuqiResizeGetBorderSize_8u(const void* spec, NuqBorderSize* borderSize);
 NUQI_API NuqStatus nuqiResizeGetBorderSize_16u(const void* spec, NuqBorderSize* borderSize);
@@ -74,37 +74,37 @@ NUQI_API NuqStatus nuqiResizeGetBorderSize_32f(const void* spec, NuqBorderSize* 
 NUQI_API NuqStatus nuqiResizeGetBorderSize_64f(const void* spec, NuqBorderSize* borderSize);
 NUQI_API NuqStatus nuqiResizeGetBorderSize_L(const void* spec, NuqBorderSize* borderSize);
 
-NUQI_API NuqStatus nuqiResizeGetSrcOffset_8u(const void* spec, NuqPoint dstOffset,
-                                             NuqPoint* srcOffset);
-NUQI_API NuqStatus nuqiResizeGetSrcOffset_16u(const void* spec, NuqPoint dstOffset,
-                                              NuqPoint* srcOffset);
-NUQI_API NuqStatus nuqiResizeGetSrcOffset_16s(const void* spec, NuqPoint dstOffset,
-                                              NuqPoint* srcOffset);
-NUQI_API NuqStatus nuqiResizeGetSrcOffset_32f(const void* spec, NuqPoint dstOffset,
-                                              NuqPoint* srcOffset);
-NUQI_API NuqStatus nuqiResizeGetSrcOffset_64f(const void* spec, NuqPoint dstOffset,
-                                              NuqPoint* srcOffset);
-NUQI_API NuqStatus nuqiResizeGetSrcOffset_L(const void* spec, const NuqPointL* dstOffset,
-                                            NuqPointL* srcOffset);
+NUQI_API NuqStatus
+nuqiResizeGetSrcOffset_8u(const void* spec, NuqPoint dstOffset, NuqPoint* srcOffset);
+NUQI_API NuqStatus
+nuqiResizeGetSrcOffset_16u(const void* spec, NuqPoint dstOffset, NuqPoint* srcOffset);
+NUQI_API NuqStatus
+nuqiResizeGetSrcOffset_16s(const void* spec, NuqPoint dstOffset, NuqPoint* srcOffset);
+NUQI_API NuqStatus
+nuqiResizeGetSrcOffset_32f(const void* spec, NuqPoint dstOffset, NuqPoint* srcOffset);
+NUQI_API NuqStatus
+nuqiResizeGetSrcOffset_64f(const void* spec, NuqPoint dstOffset, NuqPoint* srcOffset);
+NUQI_API NuqStatus
+nuqiResizeGetSrcOffset_L(const void* spec, const NuqPointL* dstOffset, NuqPointL* srcOffset);
 
-NUQI_API NuqStatus nuqiResizeGetSrcRoi_8u(const void* spec, NuqPoint dstRoiOffset,
-                                          NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
-                                          NuqSize* srcRoiSize);
-NUQI_API NuqStatus nuqiResizeGetSrcRoi_16u(const void* spec, NuqPoint dstRoiOffset,
-                                           NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
-                                           NuqSize* srcRoiSize);
-NUQI_API NuqStatus nuqiResizeGetSrcRoi_16s(const void* spec, NuqPoint dstRoiOffset,
-                                           NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
-                                           NuqSize* srcRoiSize);
-NUQI_API NuqStatus nuqiResizeGetSrcRoi_32f(const void* spec, NuqPoint dstRoiOffset,
-                                           NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
-                                           NuqSize* srcRoiSize);
-NUQI_API NuqStatus nuqiResizeGetSrcRoi_64f(const void* spec, NuqPoint dstRoiOffset,
-                                           NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
-                                           NuqSize* srcRoiSize);
-NUQI_API NuqStatus nuqiResizeGetSrcRoi_L(const void* spec, const NuqPointL* dstRoiOffset,
-                                         const NuqSizeL* dstRoiSize, NuqPointL* srcRoiOffset,
-                                         NuqSizeL* srcRoiSize);
+NUQI_API NuqStatus nuqiResizeGetSrcRoi_8u(
+    const void* spec, NuqPoint dstRoiOffset, NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+    NuqSize* srcRoiSize);
+NUQI_API NuqStatus nuqiResizeGetSrcRoi_16u(
+    const void* spec, NuqPoint dstRoiOffset, NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+    NuqSize* srcRoiSize);
+NUQI_API NuqStatus nuqiResizeGetSrcRoi_16s(
+    const void* spec, NuqPoint dstRoiOffset, NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+    NuqSize* srcRoiSize);
+NUQI_API NuqStatus nuqiResizeGetSrcRoi_32f(
+    const void* spec, NuqPoint dstRoiOffset, NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+    NuqSize* srcRoiSize);
+NUQI_API NuqStatus nuqiResizeGetSrcRoi_64f(
+    const void* spec, NuqPoint dstRoiOffset, NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+    NuqSize* srcRoiSize);
+NUQI_API NuqStatus nuqiResizeGetSrcRoi_L(
+    const void* spec, const NuqPointL* dstRoiOffset, const NuqSizeL* dstRoiSize,
+    NuqPointL* srcRoiOffset, NuqSizeL* srcRoiSize);
 
 #ifdef __cplusplus
 }

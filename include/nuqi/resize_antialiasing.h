@@ -16,40 +16,34 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiResizeAntialiasingLinearInit(NuqSize srcSize, NuqSize dstSize, void* spec,
-                                                    void* initBuffer);
-NUQI_API NuqStatus nuqiResizeAntialiasingLinearInit_L(const NuqSizeL* srcSize,
-                                                      const NuqSizeL* dstSize, NuqDataType dataType,
-                                                      void* spec, void* initBuffer);
-NUQI_API NuqStatus nuqiResizeAntialiasingCubicInit(NuqSize srcSize, NuqSize dstSize, float valueB,
-                                                   float valueC, void* spec, void* initBuffer);
-NUQI_API NuqStatus nuqiResizeAntialiasingCubicInit_L(const NuqSizeL* srcSize,
-                                                     const NuqSizeL* dstSize, NuqDataType dataType,
-                                                     float valueB, float valueC, void* spec,
-                                                     void* initBuffer);
-NUQI_API NuqStatus nuqiResizeAntialiasingLanczosInit(NuqSize srcSize, NuqSize dstSize,
-                                                     uint32_t numLobes, void* spec,
-                                                     void* initBuffer);
-NUQI_API NuqStatus nuqiResizeAntialiasingLanczosInit_L(const NuqSizeL* srcSize,
-                                                       const NuqSizeL* dstSize,
-                                                       NuqDataType dataType, uint32_t numLobes,
-                                                       void* spec, void* initBuffer);
+NUQI_API NuqStatus
+nuqiResizeAntialiasingLinearInit(NuqSize srcSize, NuqSize dstSize, void* spec, void* initBuffer);
+NUQI_API NuqStatus nuqiResizeAntialiasingLinearInit_L(
+    const NuqSizeL* srcSize, const NuqSizeL* dstSize, NuqDataType dataType, void* spec,
+    void* initBuffer);
+NUQI_API NuqStatus nuqiResizeAntialiasingCubicInit(
+    NuqSize srcSize, NuqSize dstSize, float valueB, float valueC, void* spec, void* initBuffer);
+NUQI_API NuqStatus nuqiResizeAntialiasingCubicInit_L(
+    const NuqSizeL* srcSize, const NuqSizeL* dstSize, NuqDataType dataType, float valueB,
+    float valueC, void* spec, void* initBuffer);
+NUQI_API NuqStatus nuqiResizeAntialiasingLanczosInit(
+    NuqSize srcSize, NuqSize dstSize, uint32_t numLobes, void* spec, void* initBuffer);
+NUQI_API NuqStatus nuqiResizeAntialiasingLanczosInit_L(
+    const NuqSizeL* srcSize, const NuqSizeL* dstSize, NuqDataType dataType, uint32_t numLobes,
+    void* spec, void* initBuffer);
 
-NUQI_API NuqStatus nuqiResizeAntialiasing_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                 int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, NuqBorderType borderType,
-                                                 const uint8_t* borderValue, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                 int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, NuqBorderType borderType,
-                                                 const uint8_t* borderValue, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                 int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, NuqBorderType borderType,
-                                                 const uint8_t* borderValue, const void* spec,
-                                                 void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, NuqBorderType borderType, const uint8_t* borderValue, const void* spec,
+    void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, NuqBorderType borderType, const uint8_t* borderValue, const void* spec,
+    void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, NuqBorderType borderType, const uint8_t* borderValue, const void* spec,
+    void* buffer);
 NUQI_API NuqStatus nuqiResizeAntialiasing_8u_C1R_L(
     const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
     const NuqSizeL* dstSize, NuqBorderType borderType, const uint8_t* borderValue, const void* spec,
@@ -62,24 +56,18 @@ NUQI_API NuqStatus nuqiResizeAntialiasing_8u_C4R_L(
     const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
     const NuqSizeL* dstSize, NuqBorderType borderType, const uint8_t* borderValue, const void* spec,
     void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_16u_C1R(const uint16_t* src, int32_t srcStep,
-                                                  uint16_t* dst, int32_t dstStep,
-                                                  NuqPoint dstOffset, NuqSize dstSize,
-                                                  NuqBorderType borderType,
-                                                  const uint16_t* borderValue, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_16u_C3R(const uint16_t* src, int32_t srcStep,
-                                                  uint16_t* dst, int32_t dstStep,
-                                                  NuqPoint dstOffset, NuqSize dstSize,
-                                                  NuqBorderType borderType,
-                                                  const uint16_t* borderValue, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_16u_C4R(const uint16_t* src, int32_t srcStep,
-                                                  uint16_t* dst, int32_t dstStep,
-                                                  NuqPoint dstOffset, NuqSize dstSize,
-                                                  NuqBorderType borderType,
-                                                  const uint16_t* borderValue, const void* spec,
-                                                  void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_16u_C1R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, NuqBorderType borderType, const uint16_t* borderValue, const void* spec,
+    void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_16u_C3R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, NuqBorderType borderType, const uint16_t* borderValue, const void* spec,
+    void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_16u_C4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, NuqBorderType borderType, const uint16_t* borderValue, const void* spec,
+    void* buffer);
 NUQI_API NuqStatus nuqiResizeAntialiasing_16u_C1R_L(
     const uint16_t* src, int64_t srcStep, uint16_t* dst, int64_t dstStep,
     const NuqPointL* dstOffset, const NuqSizeL* dstSize, NuqBorderType borderType,
@@ -92,21 +80,18 @@ NUQI_API NuqStatus nuqiResizeAntialiasing_16u_C4R_L(
     const uint16_t* src, int64_t srcStep, uint16_t* dst, int64_t dstStep,
     const NuqPointL* dstOffset, const NuqSizeL* dstSize, NuqBorderType borderType,
     const uint16_t* borderValue, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                                  int32_t dstStep, NuqPoint dstOffset,
-                                                  NuqSize dstSize, NuqBorderType borderType,
-                                                  const int16_t* borderValue, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                                  int32_t dstStep, NuqPoint dstOffset,
-                                                  NuqSize dstSize, NuqBorderType borderType,
-                                                  const int16_t* borderValue, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                                  int32_t dstStep, NuqPoint dstOffset,
-                                                  NuqSize dstSize, NuqBorderType borderType,
-                                                  const int16_t* borderValue, const void* spec,
-                                                  void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, NuqBorderType borderType, const int16_t* borderValue, const void* spec,
+    void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, NuqBorderType borderType, const int16_t* borderValue, const void* spec,
+    void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, NuqBorderType borderType, const int16_t* borderValue, const void* spec,
+    void* buffer);
 NUQI_API NuqStatus nuqiResizeAntialiasing_16s_C1R_L(
     const int16_t* src, int64_t srcStep, int16_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
     const NuqSizeL* dstSize, NuqBorderType borderType, const int16_t* borderValue, const void* spec,
@@ -119,39 +104,30 @@ NUQI_API NuqStatus nuqiResizeAntialiasing_16s_C4R_L(
     const int16_t* src, int64_t srcStep, int16_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
     const NuqSizeL* dstSize, NuqBorderType borderType, const int16_t* borderValue, const void* spec,
     void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                                  int32_t dstStep, NuqPoint dstOffset,
-                                                  NuqSize dstSize, NuqBorderType borderType,
-                                                  const float* borderValue, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                                  int32_t dstStep, NuqPoint dstOffset,
-                                                  NuqSize dstSize, NuqBorderType borderType,
-                                                  const float* borderValue, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                                  int32_t dstStep, NuqPoint dstOffset,
-                                                  NuqSize dstSize, NuqBorderType borderType,
-                                                  const float* borderValue, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_32f_C1R_L(const float* src, int64_t srcStep, float* dst,
-                                                    int64_t dstStep, const NuqPointL* dstOffset,
-                                                    const NuqSizeL* dstSize,
-                                                    NuqBorderType borderType,
-                                                    const float* borderValue, const void* spec,
-                                                    void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_32f_C3R_L(const float* src, int64_t srcStep, float* dst,
-                                                    int64_t dstStep, const NuqPointL* dstOffset,
-                                                    const NuqSizeL* dstSize,
-                                                    NuqBorderType borderType,
-                                                    const float* borderValue, const void* spec,
-                                                    void* buffer);
-NUQI_API NuqStatus nuqiResizeAntialiasing_32f_C4R_L(const float* src, int64_t srcStep, float* dst,
-                                                    int64_t dstStep, const NuqPointL* dstOffset,
-                                                    const NuqSizeL* dstSize,
-                                                    NuqBorderType borderType,
-                                                    const float* borderValue, const void* spec,
-                                                    void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, NuqBorderType borderType, const float* borderValue, const void* spec,
+    void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, NuqBorderType borderType, const float* borderValue, const void* spec,
+    void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, NuqBorderType borderType, const float* borderValue, const void* spec,
+    void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_32f_C1R_L(
+    const float* src, int64_t srcStep, float* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, NuqBorderType borderType, const float* borderValue, const void* spec,
+    void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_32f_C3R_L(
+    const float* src, int64_t srcStep, float* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, NuqBorderType borderType, const float* borderValue, const void* spec,
+    void* buffer);
+NUQI_API NuqStatus nuqiResizeAntialiasing_32f_C4R_L(
+    const float* src, int64_t srcStep, float* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, NuqBorderType borderType, const float* borderValue, const void* spec,
+    void* buffer);
 
 #ifdef __cplusplus
 }

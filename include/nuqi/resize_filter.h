@@ -13,13 +13,13 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiResizeFilterGetSize_8u_C1R(NuqSize srcSize, NuqSize dstSize,
-                                                  NuqResizeFilterType filter, int32_t* size);
-NUQI_API NuqStatus nuqiResizeFilterInit_8u_C1R(void* spec, NuqSize srcSize, NuqSize dstSize,
-                                               NuqResizeFilterType filter);
-NUQI_API NuqStatus nuqiResizeFilter_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize srcSize,
-                                           uint8_t* dst, int32_t dstStep, NuqSize dstSize,
-                                           void* spec);
+NUQI_API NuqStatus nuqiResizeFilterGetSize_8u_C1R(
+    NuqSize srcSize, NuqSize dstSize, NuqResizeFilterType filter, int32_t* size);
+NUQI_API NuqStatus nuqiResizeFilterInit_8u_C1R(
+    void* spec, NuqSize srcSize, NuqSize dstSize, NuqResizeFilterType filter);
+NUQI_API NuqStatus nuqiResizeFilter_8u_C1R(
+    const uint8_t* src, int32_t srcStep, NuqSize srcSize, uint8_t* dst, int32_t dstStep,
+    NuqSize dstSize, void* spec);
 
 #ifdef __cplusplus
 }

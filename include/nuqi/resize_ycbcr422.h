@@ -22,13 +22,11 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiResizeYCbCr422GetBufSize(NuqRect srcRoi, NuqSize dstSize,
-                                                NuqInterpolation interpolation,
-                                                int32_t* bufferSize);
-NUQI_API NuqStatus nuqiResizeYCbCr422_8u_C2R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                             NuqRect srcRoi, uint8_t* dst, int32_t dstStep,
-                                             NuqSize dstSize, NuqInterpolation interpolation,
-                                             void* buffer);
+NUQI_API NuqStatus nuqiResizeYCbCr422GetBufSize(
+    NuqRect srcRoi, NuqSize dstSize, NuqInterpolation interpolation, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiResizeYCbCr422_8u_C2R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, uint8_t* dst,
+    int32_t dstStep, NuqSize dstSize, NuqInterpolation interpolation, void* buffer);
 
 #ifdef __cplusplus
 }

@@ -21,31 +21,30 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiResizeYUV420GetSize(NuqSize srcSize, NuqSize dstSize,
-                                           NuqInterpolation interpolation, uint32_t antialiasing,
-                                           int32_t* specSize, int32_t* initBufferSize);
-NUQI_API NuqStatus nuqiResizeYUV420LanczosInit(NuqSize srcSize, NuqSize dstSize, uint32_t numLobes,
-                                               void* spec, void* initBuffer);
+NUQI_API NuqStatus nuqiResizeYUV420GetSize(
+    NuqSize srcSize, NuqSize dstSize, NuqInterpolation interpolation, uint32_t antialiasing,
+    int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeYUV420LanczosInit(
+    NuqSize srcSize, NuqSize dstSize, uint32_t numLobes, void* spec, void* initBuffer);
 NUQI_API NuqStatus nuqiResizeYUV420SuperInit(NuqSize srcSize, NuqSize dstSize, void* spec);
 
 NUQI_API NuqStatus nuqiResizeYUV420GetBorderSize(const void* spec, NuqBorderSize* borderSize);
-NUQI_API NuqStatus nuqiResizeYUV420GetBufferSize(const void* spec, NuqSize dstSize,
-                                                 int32_t* bufferSize);
-NUQI_API NuqStatus nuqiResizeYUV420GetSrcOffset(const void* spec, NuqPoint dstOffset,
-                                                NuqPoint* srcOffset);
-NUQI_API NuqStatus nuqiResizeYUV420GetSrcRoi(const void* spec, NuqPoint dstRoiOffset,
-                                             NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
-                                             NuqSize* srcRoiSize);
+NUQI_API NuqStatus
+nuqiResizeYUV420GetBufferSize(const void* spec, NuqSize dstSize, int32_t* bufferSize);
+NUQI_API NuqStatus
+nuqiResizeYUV420GetSrcOffset(const void* spec, NuqPoint dstOffset, NuqPoint* srcOffset);
+NUQI_API NuqStatus nuqiResizeYUV420GetSrcRoi(
+    const void* spec, NuqPoint dstRoiOffset, NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+    NuqSize* srcRoiSize);
 
 NUQI_API NuqStatus nuqiResizeYUV420Lanczos_8u_P2R(
     const uint8_t* srcY, int32_t srcYStep, const uint8_t* srcUV, int32_t srcUVStep, uint8_t* dstY,
     int32_t dstYStep, uint8_t* dstUV, int32_t dstUVStep, NuqPoint dstOffset, NuqSize dstSize,
     NuqBorderType borderType, const uint8_t* borderValue, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiResizeYUV420Super_8u_P2R(const uint8_t* srcY, int32_t srcYStep,
-                                                const uint8_t* srcUV, int32_t srcUVStep,
-                                                uint8_t* dstY, int32_t dstYStep, uint8_t* dstUV,
-                                                int32_t dstUVStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiResizeYUV420Super_8u_P2R(
+    const uint8_t* srcY, int32_t srcYStep, const uint8_t* srcUV, int32_t srcUVStep, uint8_t* dstY,
+    int32_t dstYStep, uint8_t* dstUV, int32_t dstUVStep, NuqPoint dstOffset, NuqSize dstSize,
+    const void* spec, void* buffer);
 
 #ifdef __cplusplus
 }

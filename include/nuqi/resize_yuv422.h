@@ -23,29 +23,28 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiResizeYUV422GetSize(NuqSize srcSize, NuqSize dstSize,
-                                           NuqInterpolation interpolation, uint32_t antialiasing,
-                                           int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiResizeYUV422GetSize(
+    NuqSize srcSize, NuqSize dstSize, NuqInterpolation interpolation, uint32_t antialiasing,
+    int32_t* specSize, int32_t* initBufferSize);
 NUQI_API NuqStatus nuqiResizeYUV422NearestInit(NuqSize srcSize, NuqSize dstSize, void* spec);
 NUQI_API NuqStatus nuqiResizeYUV422LinearInit(NuqSize srcSize, NuqSize dstSize, void* spec);
 
 NUQI_API NuqStatus nuqiResizeYUV422GetBorderSize(const void* spec, NuqBorderSize* borderSize);
-NUQI_API NuqStatus nuqiResizeYUV422GetBufSize(const void* spec, NuqSize dstSize,
-                                              int32_t* bufferSize);
-NUQI_API NuqStatus nuqiResizeYUV422GetSrcOffset(const void* spec, NuqPoint dstOffset,
-                                                NuqPoint* srcOffset);
-NUQI_API NuqStatus nuqiResizeYUV422GetSrcRoi(const void* spec, NuqPoint dstRoiOffset,
-                                             NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
-                                             NuqSize* srcRoiSize);
+NUQI_API NuqStatus
+nuqiResizeYUV422GetBufSize(const void* spec, NuqSize dstSize, int32_t* bufferSize);
+NUQI_API NuqStatus
+nuqiResizeYUV422GetSrcOffset(const void* spec, NuqPoint dstOffset, NuqPoint* srcOffset);
+NUQI_API NuqStatus nuqiResizeYUV422GetSrcRoi(
+    const void* spec, NuqPoint dstRoiOffset, NuqSize dstRoiSize, NuqPoint* srcRoiOffset,
+    NuqSize* srcRoiSize);
 
-NUQI_API NuqStatus nuqiResizeYUV422Nearest_8u_C2R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                  int32_t dstStep, NuqPoint dstOffset,
-                                                  NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiResizeYUV422Linear_8u_C2R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                 int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, NuqBorderType borderType,
-                                                 const uint8_t* borderValue, const void* spec,
-                                                 void* buffer);
+NUQI_API NuqStatus nuqiResizeYUV422Nearest_8u_C2R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiResizeYUV422Linear_8u_C2R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, NuqBorderType borderType, const uint8_t* borderValue, const void* spec,
+    void* buffer);
 
 #ifdef __cplusplus
 }

@@ -15,25 +15,25 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiSADGetBufferSize(NuqSize srcRoiSize, NuqSize tplRoiSize,
-                                        NuqDataType dataType, int32_t numChannels,
-                                        NuqAlgorithmType algType, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiSADGetBufferSize(
+    NuqSize srcRoiSize, NuqSize tplRoiSize, NuqDataType dataType, int32_t numChannels,
+    NuqAlgorithmType algType, int32_t* bufferSize);
 
-NUQI_API NuqStatus nuqiSAD_8u32s_C1RSfs(const uint8_t* src, int32_t srcStep, NuqSize srcRoiSize,
-                                        const uint8_t* tpl, int32_t tplStep, NuqSize tplRoiSize,
-                                        int32_t* dst, int32_t dstStep, NuqAlgorithmType algType,
-                                        int32_t scaleFactor);
-NUQI_API NuqStatus nuqiSAD_16u32s_C1RSfs(const uint16_t* src, int32_t srcStep, NuqSize srcRoiSize,
-                                         const uint16_t* tpl, int32_t tplStep, NuqSize tplRoiSize,
-                                         int32_t* dst, int32_t dstStep, NuqAlgorithmType algType,
-                                         int32_t scaleFactor);
-NUQI_API NuqStatus nuqiSAD_16s32s_C1RSfs(const int16_t* src, int32_t srcStep, NuqSize srcRoiSize,
-                                         const int16_t* tpl, int32_t tplStep, NuqSize tplRoiSize,
-                                         int32_t* dst, int32_t dstStep, NuqAlgorithmType algType,
-                                         int32_t scaleFactor);
-NUQI_API NuqStatus nuqiSAD_32f_C1R(const float* src, int32_t srcStep, NuqSize srcRoiSize,
-                                   const float* tpl, int32_t tplStep, NuqSize tplRoiSize,
-                                   float* dst, int32_t dstStep, NuqAlgorithmType algType);
+NUQI_API NuqStatus nuqiSAD_8u32s_C1RSfs(
+    const uint8_t* src, int32_t srcStep, NuqSize srcRoiSize, const uint8_t* tpl, int32_t tplStep,
+    NuqSize tplRoiSize, int32_t* dst, int32_t dstStep, NuqAlgorithmType algType,
+    int32_t scaleFactor);
+NUQI_API NuqStatus nuqiSAD_16u32s_C1RSfs(
+    const uint16_t* src, int32_t srcStep, NuqSize srcRoiSize, const uint16_t* tpl, int32_t tplStep,
+    NuqSize tplRoiSize, int32_t* dst, int32_t dstStep, NuqAlgorithmType algType,
+    int32_t scaleFactor);
+NUQI_API NuqStatus nuqiSAD_16s32s_C1RSfs(
+    const int16_t* src, int32_t srcStep, NuqSize srcRoiSize, const int16_t* tpl, int32_t tplStep,
+    NuqSize tplRoiSize, int32_t* dst, int32_t dstStep, NuqAlgorithmType algType,
+    int32_t scaleFactor);
+NUQI_API NuqStatus nuqiSAD_32f_C1R(
+    const float* src, int32_t srcStep, NuqSize srcRoiSize, const float* tpl, int32_t tplStep,
+    NuqSize tplRoiSize, float* dst, int32_t dstStep, NuqAlgorithmType algType);
 
 #ifdef __cplusplus
 }

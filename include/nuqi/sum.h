@@ -16,55 +16,55 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiSum_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                  double* sum);
-NUQI_API NuqStatus nuqiSum_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                  double* sum);
-NUQI_API NuqStatus nuqiSum_8u_C4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                  double* sum);
-NUQI_API NuqStatus nuqiSum_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                   double* sum);
-NUQI_API NuqStatus nuqiSum_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                   double* sum);
-NUQI_API NuqStatus nuqiSum_16u_C4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                   double* sum);
-NUQI_API NuqStatus nuqiSum_16s_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                   double* sum);
-NUQI_API NuqStatus nuqiSum_16s_C3R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                   double* sum);
-NUQI_API NuqStatus nuqiSum_16s_C4R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                   double* sum);
-NUQI_API NuqStatus nuqiSum_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize, double* sum,
-                                   NuqHint hint);
-NUQI_API NuqStatus nuqiSum_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize, double* sum,
-                                   NuqHint hint);
-NUQI_API NuqStatus nuqiSum_32f_C4R(const float* src, int32_t srcStep, NuqSize roiSize, double* sum,
-                                   NuqHint hint);
+NUQI_API NuqStatus
+nuqiSum_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* sum);
+NUQI_API NuqStatus
+nuqiSum_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* sum);
+NUQI_API NuqStatus
+nuqiSum_8u_C4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* sum);
+NUQI_API NuqStatus
+nuqiSum_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* sum);
+NUQI_API NuqStatus
+nuqiSum_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* sum);
+NUQI_API NuqStatus
+nuqiSum_16u_C4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* sum);
+NUQI_API NuqStatus
+nuqiSum_16s_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* sum);
+NUQI_API NuqStatus
+nuqiSum_16s_C3R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* sum);
+NUQI_API NuqStatus
+nuqiSum_16s_C4R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* sum);
+NUQI_API NuqStatus
+nuqiSum_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize, double* sum, NuqHint hint);
+NUQI_API NuqStatus
+nuqiSum_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize, double* sum, NuqHint hint);
+NUQI_API NuqStatus
+nuqiSum_32f_C4R(const float* src, int32_t srcStep, NuqSize roiSize, double* sum, NuqHint hint);
 
-NUQI_API NuqStatus nuqiMean_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                   double* mean);
-NUQI_API NuqStatus nuqiMean_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                   double* mean);
-NUQI_API NuqStatus nuqiMean_8u_C4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize,
-                                   double* mean);
-NUQI_API NuqStatus nuqiMean_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                    double* mean);
-NUQI_API NuqStatus nuqiMean_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                    double* mean);
-NUQI_API NuqStatus nuqiMean_16u_C4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize,
-                                    double* mean);
-NUQI_API NuqStatus nuqiMean_16s_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                    double* mean);
-NUQI_API NuqStatus nuqiMean_16s_C3R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                    double* mean);
-NUQI_API NuqStatus nuqiMean_16s_C4R(const int16_t* src, int32_t srcStep, NuqSize roiSize,
-                                    double* mean);
-NUQI_API NuqStatus nuqiMean_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                    double* mean, NuqHint hint);
-NUQI_API NuqStatus nuqiMean_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                    double* mean, NuqHint hint);
-NUQI_API NuqStatus nuqiMean_32f_C4R(const float* src, int32_t srcStep, NuqSize roiSize,
-                                    double* mean, NuqHint hint);
+NUQI_API NuqStatus
+nuqiMean_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* mean);
+NUQI_API NuqStatus
+nuqiMean_8u_C3R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* mean);
+NUQI_API NuqStatus
+nuqiMean_8u_C4R(const uint8_t* src, int32_t srcStep, NuqSize roiSize, double* mean);
+NUQI_API NuqStatus
+nuqiMean_16u_C1R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* mean);
+NUQI_API NuqStatus
+nuqiMean_16u_C3R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* mean);
+NUQI_API NuqStatus
+nuqiMean_16u_C4R(const uint16_t* src, int32_t srcStep, NuqSize roiSize, double* mean);
+NUQI_API NuqStatus
+nuqiMean_16s_C1R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* mean);
+NUQI_API NuqStatus
+nuqiMean_16s_C3R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* mean);
+NUQI_API NuqStatus
+nuqiMean_16s_C4R(const int16_t* src, int32_t srcStep, NuqSize roiSize, double* mean);
+NUQI_API NuqStatus
+nuqiMean_32f_C1R(const float* src, int32_t srcStep, NuqSize roiSize, double* mean, NuqHint hint);
+NUQI_API NuqStatus
+nuqiMean_32f_C3R(const float* src, int32_t srcStep, NuqSize roiSize, double* mean, NuqHint hint);
+NUQI_API NuqStatus
+nuqiMean_32f_C4R(const float* src, int32_t srcStep, NuqSize roiSize, double* mean, NuqHint hint);
 
 #ifdef __cplusplus
 }

@@ -13,61 +13,61 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiSumWindowRow_8u32f_C1R(const uint8_t* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, NuqSize dstRoiSize, int32_t maskSize,
-                                              int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowRow_8u32f_C3R(const uint8_t* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, NuqSize dstRoiSize, int32_t maskSize,
-                                              int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowRow_8u32f_C4R(const uint8_t* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, NuqSize dstRoiSize, int32_t maskSize,
-                                              int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowRow_16u32f_C1R(const uint16_t* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, NuqSize dstRoiSize,
-                                               int32_t maskSize, int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowRow_16u32f_C3R(const uint16_t* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, NuqSize dstRoiSize,
-                                               int32_t maskSize, int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowRow_16u32f_C4R(const uint16_t* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, NuqSize dstRoiSize,
-                                               int32_t maskSize, int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowRow_16s32f_C1R(const int16_t* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, NuqSize dstRoiSize,
-                                               int32_t maskSize, int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowRow_16s32f_C3R(const int16_t* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, NuqSize dstRoiSize,
-                                               int32_t maskSize, int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowRow_16s32f_C4R(const int16_t* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, NuqSize dstRoiSize,
-                                               int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowRow_8u32f_C1R(
+    const uint8_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowRow_8u32f_C3R(
+    const uint8_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowRow_8u32f_C4R(
+    const uint8_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowRow_16u32f_C1R(
+    const uint16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowRow_16u32f_C3R(
+    const uint16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowRow_16u32f_C4R(
+    const uint16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowRow_16s32f_C1R(
+    const int16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowRow_16s32f_C3R(
+    const int16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowRow_16s32f_C4R(
+    const int16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
 
-NUQI_API NuqStatus nuqiSumWindowColumn_8u32f_C1R(const uint8_t* src, int32_t srcStep, float* dst,
-                                                 int32_t dstStep, NuqSize dstRoiSize,
-                                                 int32_t maskSize, int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowColumn_8u32f_C3R(const uint8_t* src, int32_t srcStep, float* dst,
-                                                 int32_t dstStep, NuqSize dstRoiSize,
-                                                 int32_t maskSize, int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowColumn_8u32f_C4R(const uint8_t* src, int32_t srcStep, float* dst,
-                                                 int32_t dstStep, NuqSize dstRoiSize,
-                                                 int32_t maskSize, int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowColumn_16u32f_C1R(const uint16_t* src, int32_t srcStep, float* dst,
-                                                  int32_t dstStep, NuqSize dstRoiSize,
-                                                  int32_t maskSize, int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowColumn_16u32f_C3R(const uint16_t* src, int32_t srcStep, float* dst,
-                                                  int32_t dstStep, NuqSize dstRoiSize,
-                                                  int32_t maskSize, int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowColumn_16u32f_C4R(const uint16_t* src, int32_t srcStep, float* dst,
-                                                  int32_t dstStep, NuqSize dstRoiSize,
-                                                  int32_t maskSize, int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowColumn_16s32f_C1R(const int16_t* src, int32_t srcStep, float* dst,
-                                                  int32_t dstStep, NuqSize dstRoiSize,
-                                                  int32_t maskSize, int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowColumn_16s32f_C3R(const int16_t* src, int32_t srcStep, float* dst,
-                                                  int32_t dstStep, NuqSize dstRoiSize,
-                                                  int32_t maskSize, int32_t anchor);
-NUQI_API NuqStatus nuqiSumWindowColumn_16s32f_C4R(const int16_t* src, int32_t srcStep, float* dst,
-                                                  int32_t dstStep, NuqSize dstRoiSize,
-                                                  int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowColumn_8u32f_C1R(
+    const uint8_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowColumn_8u32f_C3R(
+    const uint8_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowColumn_8u32f_C4R(
+    const uint8_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowColumn_16u32f_C1R(
+    const uint16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowColumn_16u32f_C3R(
+    const uint16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowColumn_16u32f_C4R(
+    const uint16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowColumn_16s32f_C1R(
+    const int16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowColumn_16s32f_C3R(
+    const int16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
+NUQI_API NuqStatus nuqiSumWindowColumn_16s32f_C4R(
+    const int16_t* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize dstRoiSize,
+    int32_t maskSize, int32_t anchor);
 
 #ifdef __cplusplus
 }

@@ -13,89 +13,89 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiSwapChannels_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                           int32_t dstStep, NuqSize roiSize,
-                                           const int32_t channelOrder[3]);
-NUQI_API NuqStatus nuqiSwapChannels_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                           int32_t dstStep, NuqSize roiSize,
-                                           const int32_t channelOrder[4]);
-NUQI_API NuqStatus nuqiSwapChannels_8u_AC4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            const int32_t channelOrder[3]);
-NUQI_API NuqStatus nuqiSwapChannels_8u_C3C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                             int32_t dstStep, NuqSize roiSize,
-                                             const int32_t channelOrder[4], uint8_t value);
-NUQI_API NuqStatus nuqiSwapChannels_8u_C4C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                             int32_t dstStep, NuqSize roiSize,
-                                             const int32_t channelOrder[3]);
-NUQI_API NuqStatus nuqiSwapChannels_8u_C3IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                            const int32_t channelOrder[3]);
-NUQI_API NuqStatus nuqiSwapChannels_8u_C4IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
-                                            const int32_t channelOrder[4]);
+NUQI_API NuqStatus nuqiSwapChannels_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[4]);
+NUQI_API NuqStatus nuqiSwapChannels_8u_AC4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_8u_C3C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[4], uint8_t value);
+NUQI_API NuqStatus nuqiSwapChannels_8u_C4C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_8u_C3IR(
+    uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize, const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_8u_C4IR(
+    uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize, const int32_t channelOrder[4]);
 
-NUQI_API NuqStatus nuqiSwapChannels_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            const int32_t channelOrder[3]);
-NUQI_API NuqStatus nuqiSwapChannels_16u_C4R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            const int32_t channelOrder[4]);
-NUQI_API NuqStatus nuqiSwapChannels_16u_AC4R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                             int32_t dstStep, NuqSize roiSize,
-                                             const int32_t channelOrder[3]);
-NUQI_API NuqStatus nuqiSwapChannels_16u_C3C4R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                              int32_t dstStep, NuqSize roiSize,
-                                              const int32_t channelOrder[4], uint16_t value);
-NUQI_API NuqStatus nuqiSwapChannels_16u_C4C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                              int32_t dstStep, NuqSize roiSize,
-                                              const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_16u_C3R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_16u_C4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[4]);
+NUQI_API NuqStatus nuqiSwapChannels_16u_AC4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_16u_C3C4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[4], uint16_t value);
+NUQI_API NuqStatus nuqiSwapChannels_16u_C4C3R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
 
-NUQI_API NuqStatus nuqiSwapChannels_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            const int32_t channelOrder[3]);
-NUQI_API NuqStatus nuqiSwapChannels_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            const int32_t channelOrder[4]);
-NUQI_API NuqStatus nuqiSwapChannels_16s_AC4R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                             int32_t dstStep, NuqSize roiSize,
-                                             const int32_t channelOrder[3]);
-NUQI_API NuqStatus nuqiSwapChannels_16s_C3C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                              int32_t dstStep, NuqSize roiSize,
-                                              const int32_t channelOrder[4], int16_t value);
-NUQI_API NuqStatus nuqiSwapChannels_16s_C4C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                              int32_t dstStep, NuqSize roiSize,
-                                              const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[4]);
+NUQI_API NuqStatus nuqiSwapChannels_16s_AC4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_16s_C3C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[4], int16_t value);
+NUQI_API NuqStatus nuqiSwapChannels_16s_C4C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
 
-NUQI_API NuqStatus nuqiSwapChannels_32s_C3R(const int32_t* src, int32_t srcStep, int32_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            const int32_t channelOrder[3]);
-NUQI_API NuqStatus nuqiSwapChannels_32s_C4R(const int32_t* src, int32_t srcStep, int32_t* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            const int32_t channelOrder[4]);
-NUQI_API NuqStatus nuqiSwapChannels_32s_AC4R(const int32_t* src, int32_t srcStep, int32_t* dst,
-                                             int32_t dstStep, NuqSize roiSize,
-                                             const int32_t channelOrder[3]);
-NUQI_API NuqStatus nuqiSwapChannels_32s_C3C4R(const int32_t* src, int32_t srcStep, int32_t* dst,
-                                              int32_t dstStep, NuqSize roiSize,
-                                              const int32_t channelOrder[4], int32_t value);
-NUQI_API NuqStatus nuqiSwapChannels_32s_C4C3R(const int32_t* src, int32_t srcStep, int32_t* dst,
-                                              int32_t dstStep, NuqSize roiSize,
-                                              const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_32s_C3R(
+    const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_32s_C4R(
+    const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[4]);
+NUQI_API NuqStatus nuqiSwapChannels_32s_AC4R(
+    const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_32s_C3C4R(
+    const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[4], int32_t value);
+NUQI_API NuqStatus nuqiSwapChannels_32s_C4C3R(
+    const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
 
-NUQI_API NuqStatus nuqiSwapChannels_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            const int32_t channelOrder[3]);
-NUQI_API NuqStatus nuqiSwapChannels_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                            int32_t dstStep, NuqSize roiSize,
-                                            const int32_t channelOrder[4]);
-NUQI_API NuqStatus nuqiSwapChannels_32f_AC4R(const float* src, int32_t srcStep, float* dst,
-                                             int32_t dstStep, NuqSize roiSize,
-                                             const int32_t channelOrder[3]);
-NUQI_API NuqStatus nuqiSwapChannels_32f_C3C4R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, NuqSize roiSize,
-                                              const int32_t channelOrder[4], float value);
-NUQI_API NuqStatus nuqiSwapChannels_32f_C4C3R(const float* src, int32_t srcStep, float* dst,
-                                              int32_t dstStep, NuqSize roiSize,
-                                              const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[4]);
+NUQI_API NuqStatus nuqiSwapChannels_32f_AC4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
+NUQI_API NuqStatus nuqiSwapChannels_32f_C3C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[4], float value);
+NUQI_API NuqStatus nuqiSwapChannels_32f_C4C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    const int32_t channelOrder[3]);
 
 #ifdef __cplusplus
 }

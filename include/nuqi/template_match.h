@@ -39,47 +39,37 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiCrossCorrNormGetBufferSize(NuqSize srcSize, NuqSize tplSize,
-                                                  NuqAlgorithmType algType, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiCrossCorrNorm_32f_C1R(const float* src, int32_t srcStep, NuqSize srcSize,
-                                             const float* tpl, int32_t tplStep, NuqSize tplSize,
-                                             float* dst, int32_t dstStep, NuqAlgorithmType algType,
-                                             void* buffer);
-NUQI_API NuqStatus nuqiCrossCorrNorm_16u32f_C1R(const uint16_t* src, int32_t srcStep,
-                                                NuqSize srcSize, const uint16_t* tpl,
-                                                int32_t tplStep, NuqSize tplSize, float* dst,
-                                                int32_t dstStep, NuqAlgorithmType algType,
-                                                void* buffer);
-NUQI_API NuqStatus nuqiCrossCorrNorm_8u32f_C1R(const uint8_t* src, int32_t srcStep, NuqSize srcSize,
-                                               const uint8_t* tpl, int32_t tplStep, NuqSize tplSize,
-                                               float* dst, int32_t dstStep,
-                                               NuqAlgorithmType algType, void* buffer);
-NUQI_API NuqStatus nuqiCrossCorrNorm_8u_C1RSfs(const uint8_t* src, int32_t srcStep, NuqSize srcSize,
-                                               const uint8_t* tpl, int32_t tplStep, NuqSize tplSize,
-                                               uint8_t* dst, int32_t dstStep, int32_t scaleFactor,
-                                               NuqAlgorithmType algType, void* buffer);
+NUQI_API NuqStatus nuqiCrossCorrNormGetBufferSize(
+    NuqSize srcSize, NuqSize tplSize, NuqAlgorithmType algType, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiCrossCorrNorm_32f_C1R(
+    const float* src, int32_t srcStep, NuqSize srcSize, const float* tpl, int32_t tplStep,
+    NuqSize tplSize, float* dst, int32_t dstStep, NuqAlgorithmType algType, void* buffer);
+NUQI_API NuqStatus nuqiCrossCorrNorm_16u32f_C1R(
+    const uint16_t* src, int32_t srcStep, NuqSize srcSize, const uint16_t* tpl, int32_t tplStep,
+    NuqSize tplSize, float* dst, int32_t dstStep, NuqAlgorithmType algType, void* buffer);
+NUQI_API NuqStatus nuqiCrossCorrNorm_8u32f_C1R(
+    const uint8_t* src, int32_t srcStep, NuqSize srcSize, const uint8_t* tpl, int32_t tplStep,
+    NuqSize tplSize, float* dst, int32_t dstStep, NuqAlgorithmType algType, void* buffer);
+NUQI_API NuqStatus nuqiCrossCorrNorm_8u_C1RSfs(
+    const uint8_t* src, int32_t srcStep, NuqSize srcSize, const uint8_t* tpl, int32_t tplStep,
+    NuqSize tplSize, uint8_t* dst, int32_t dstStep, int32_t scaleFactor, NuqAlgorithmType algType,
+    void* buffer);
 
-NUQI_API NuqStatus nuqiSqrDistanceNormGetBufferSize(NuqSize srcSize, NuqSize tplSize,
-                                                    NuqAlgorithmType algType, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiSqrDistanceNorm_32f_C1R(const float* src, int32_t srcStep, NuqSize srcSize,
-                                               const float* tpl, int32_t tplStep, NuqSize tplSize,
-                                               float* dst, int32_t dstStep,
-                                               NuqAlgorithmType algType, void* buffer);
-NUQI_API NuqStatus nuqiSqrDistanceNorm_16u32f_C1R(const uint16_t* src, int32_t srcStep,
-                                                  NuqSize srcSize, const uint16_t* tpl,
-                                                  int32_t tplStep, NuqSize tplSize, float* dst,
-                                                  int32_t dstStep, NuqAlgorithmType algType,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiSqrDistanceNorm_8u32f_C1R(const uint8_t* src, int32_t srcStep,
-                                                 NuqSize srcSize, const uint8_t* tpl,
-                                                 int32_t tplStep, NuqSize tplSize, float* dst,
-                                                 int32_t dstStep, NuqAlgorithmType algType,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiSqrDistanceNorm_8u_C1RSfs(const uint8_t* src, int32_t srcStep,
-                                                 NuqSize srcSize, const uint8_t* tpl,
-                                                 int32_t tplStep, NuqSize tplSize, uint8_t* dst,
-                                                 int32_t dstStep, int32_t scaleFactor,
-                                                 NuqAlgorithmType algType, void* buffer);
+NUQI_API NuqStatus nuqiSqrDistanceNormGetBufferSize(
+    NuqSize srcSize, NuqSize tplSize, NuqAlgorithmType algType, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiSqrDistanceNorm_32f_C1R(
+    const float* src, int32_t srcStep, NuqSize srcSize, const float* tpl, int32_t tplStep,
+    NuqSize tplSize, float* dst, int32_t dstStep, NuqAlgorithmType algType, void* buffer);
+NUQI_API NuqStatus nuqiSqrDistanceNorm_16u32f_C1R(
+    const uint16_t* src, int32_t srcStep, NuqSize srcSize, const uint16_t* tpl, int32_t tplStep,
+    NuqSize tplSize, float* dst, int32_t dstStep, NuqAlgorithmType algType, void* buffer);
+NUQI_API NuqStatus nuqiSqrDistanceNorm_8u32f_C1R(
+    const uint8_t* src, int32_t srcStep, NuqSize srcSize, const uint8_t* tpl, int32_t tplStep,
+    NuqSize tplSize, float* dst, int32_t dstStep, NuqAlgorithmType algType, void* buffer);
+NUQI_API NuqStatus nuqiSqrDistanceNorm_8u_C1RSfs(
+    const uint8_t* src, int32_t srcStep, NuqSize srcSize, const uint8_t* tpl, int32_t tplStep,
+    NuqSize tplSize, uint8_t* dst, int32_t dstStep, int32_t scaleFactor, NuqAlgorithmType algType,
+    void* buffer);
 
 #ifdef __cplusplus
 }

@@ -37,41 +37,41 @@ NUQI_API NuqStatus nuqiImageJaehne_32f_C3R(float* dst, int32_t dstStep, NuqSize 
 NUQI_API NuqStatus nuqiImageJaehne_32f_C4R(float* dst, int32_t dstStep, NuqSize roiSize);
 NUQI_API NuqStatus nuqiImageJaehne_32f_AC4R(float* dst, int32_t dstStep, NuqSize roiSize);
 
-NUQI_API NuqStatus nuqiImageRamp_8u_C1R(uint8_t* dst, int32_t dstStep, NuqSize roiSize,
-                                        float offset, float slope, NuqAxis axis);
-NUQI_API NuqStatus nuqiImageRamp_8u_C3R(uint8_t* dst, int32_t dstStep, NuqSize roiSize,
-                                        float offset, float slope, NuqAxis axis);
-NUQI_API NuqStatus nuqiImageRamp_8u_C4R(uint8_t* dst, int32_t dstStep, NuqSize roiSize,
-                                        float offset, float slope, NuqAxis axis);
-NUQI_API NuqStatus nuqiImageRamp_8u_AC4R(uint8_t* dst, int32_t dstStep, NuqSize roiSize,
-                                         float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_8u_C1R(
+    uint8_t* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_8u_C3R(
+    uint8_t* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_8u_C4R(
+    uint8_t* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_8u_AC4R(
+    uint8_t* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
 
-NUQI_API NuqStatus nuqiImageRamp_16u_C1R(uint16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                         float offset, float slope, NuqAxis axis);
-NUQI_API NuqStatus nuqiImageRamp_16u_C3R(uint16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                         float offset, float slope, NuqAxis axis);
-NUQI_API NuqStatus nuqiImageRamp_16u_C4R(uint16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                         float offset, float slope, NuqAxis axis);
-NUQI_API NuqStatus nuqiImageRamp_16u_AC4R(uint16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                          float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_16u_C1R(
+    uint16_t* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_16u_C3R(
+    uint16_t* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_16u_C4R(
+    uint16_t* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_16u_AC4R(
+    uint16_t* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
 
-NUQI_API NuqStatus nuqiImageRamp_16s_C1R(int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                         float offset, float slope, NuqAxis axis);
-NUQI_API NuqStatus nuqiImageRamp_16s_C3R(int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                         float offset, float slope, NuqAxis axis);
-NUQI_API NuqStatus nuqiImageRamp_16s_C4R(int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                         float offset, float slope, NuqAxis axis);
-NUQI_API NuqStatus nuqiImageRamp_16s_AC4R(int16_t* dst, int32_t dstStep, NuqSize roiSize,
-                                          float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_16s_C1R(
+    int16_t* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_16s_C3R(
+    int16_t* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_16s_C4R(
+    int16_t* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_16s_AC4R(
+    int16_t* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
 
-NUQI_API NuqStatus nuqiImageRamp_32f_C1R(float* dst, int32_t dstStep, NuqSize roiSize, float offset,
-                                         float slope, NuqAxis axis);
-NUQI_API NuqStatus nuqiImageRamp_32f_C3R(float* dst, int32_t dstStep, NuqSize roiSize, float offset,
-                                         float slope, NuqAxis axis);
-NUQI_API NuqStatus nuqiImageRamp_32f_C4R(float* dst, int32_t dstStep, NuqSize roiSize, float offset,
-                                         float slope, NuqAxis axis);
-NUQI_API NuqStatus nuqiImageRamp_32f_AC4R(float* dst, int32_t dstStep, NuqSize roiSize,
-                                          float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_32f_C1R(
+    float* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_32f_C3R(
+    float* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_32f_C4R(
+    float* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
+NUQI_API NuqStatus nuqiImageRamp_32f_AC4R(
+    float* dst, int32_t dstStep, NuqSize roiSize, float offset, float slope, NuqAxis axis);
 
 #ifdef __cplusplus
 }

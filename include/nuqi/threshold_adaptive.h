@@ -18,37 +18,30 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiThresholdAdaptiveBoxGetBufferSize(NuqSize roiSize, NuqSize maskSize,
-                                                         NuqDataType dataType, int32_t numChannels,
-                                                         int32_t* bufferSize);
-NUQI_API NuqStatus nuqiThresholdAdaptiveBox_8u_C1R(const uint8_t* src, int32_t srcStep,
-                                                   uint8_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                   NuqSize maskSize, float delta, uint8_t valGT,
-                                                   uint8_t valLE, NuqBorderType borderType,
-                                                   uint8_t borderValue, void* buffer);
-NUQI_API NuqStatus nuqiThresholdAdaptiveBox_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep,
-                                                    NuqSize roiSize, NuqSize maskSize, float delta,
-                                                    uint8_t valGT, uint8_t valLE,
-                                                    NuqBorderType borderType, uint8_t borderValue,
-                                                    void* buffer);
+NUQI_API NuqStatus nuqiThresholdAdaptiveBoxGetBufferSize(
+    NuqSize roiSize, NuqSize maskSize, NuqDataType dataType, int32_t numChannels,
+    int32_t* bufferSize);
+NUQI_API NuqStatus nuqiThresholdAdaptiveBox_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, float delta, uint8_t valGT, uint8_t valLE, NuqBorderType borderType,
+    uint8_t borderValue, void* buffer);
+NUQI_API NuqStatus nuqiThresholdAdaptiveBox_8u_C1IR(
+    uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize, NuqSize maskSize, float delta,
+    uint8_t valGT, uint8_t valLE, NuqBorderType borderType, uint8_t borderValue, void* buffer);
 
-NUQI_API NuqStatus nuqiThresholdAdaptiveGaussGetBufferSize(NuqSize roiSize, NuqSize maskSize,
-                                                           NuqDataType dataType,
-                                                           int32_t numChannels, int32_t* specSize,
-                                                           int32_t* bufferSize);
-NUQI_API NuqStatus nuqiThresholdAdaptiveGaussInit(NuqSize roiSize, NuqSize maskSize,
-                                                  NuqDataType dataType, int32_t numChannels,
-                                                  float sigma, void* spec);
-NUQI_API NuqStatus nuqiThresholdAdaptiveGauss_8u_C1R(const uint8_t* src, int32_t srcStep,
-                                                     uint8_t* dst, int32_t dstStep, NuqSize roiSize,
-                                                     float delta, uint8_t valGT, uint8_t valLE,
-                                                     NuqBorderType borderType, uint8_t borderValue,
-                                                     const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiThresholdAdaptiveGauss_8u_C1IR(uint8_t* srcDst, int32_t srcDstStep,
-                                                      NuqSize roiSize, float delta, uint8_t valGT,
-                                                      uint8_t valLE, NuqBorderType borderType,
-                                                      uint8_t borderValue, const void* spec,
-                                                      void* buffer);
+NUQI_API NuqStatus nuqiThresholdAdaptiveGaussGetBufferSize(
+    NuqSize roiSize, NuqSize maskSize, NuqDataType dataType, int32_t numChannels, int32_t* specSize,
+    int32_t* bufferSize);
+NUQI_API NuqStatus nuqiThresholdAdaptiveGaussInit(
+    NuqSize roiSize, NuqSize maskSize, NuqDataType dataType, int32_t numChannels, float sigma,
+    void* spec);
+NUQI_API NuqStatus nuqiThresholdAdaptiveGauss_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    float delta, uint8_t valGT, uint8_t valLE, NuqBorderType borderType, uint8_t borderValue,
+    const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiThresholdAdaptiveGauss_8u_C1IR(
+    uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize, float delta, uint8_t valGT, uint8_t valLE,
+    NuqBorderType borderType, uint8_t borderValue, const void* spec, void* buffer);
 
 #ifdef __cplusplus
 }

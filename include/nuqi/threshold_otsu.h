@@ -10,8 +10,8 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiComputeThreshold_Otsu_8u_C1R(const uint8_t* src, int32_t srcStep,
-                                                    NuqSize roiSize, uint8_t* threshold);
+NUQI_API NuqStatus nuqiComputeThreshold_Otsu_8u_C1R(
+    const uint8_t* src, int32_t srcStep, NuqSize roiSize, uint8_t* threshold);
 
 #ifdef __cplusplus
 }

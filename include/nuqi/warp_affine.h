@@ -40,386 +40,321 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiWarpAffineGetSize(NuqSize srcSize, NuqSize dstSize, NuqDataType dataType,
-                                         const NuqAffineCoeffs coeffs,
-                                         NuqInterpolation interpolation, NuqWarpDirection direction,
-                                         NuqBorderType borderType, int32_t* specSize,
-                                         int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiWarpAffineGetSize(
+    NuqSize srcSize, NuqSize dstSize, NuqDataType dataType, const NuqAffineCoeffs coeffs,
+    NuqInterpolation interpolation, NuqWarpDirection direction, NuqBorderType borderType,
+    int32_t* specSize, int32_t* initBufferSize);
 /* reserved isn't read. */
-NUQI_API NuqStatus nuqiWarpAffineGetSize_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
-                                           NuqDataType dataType, const NuqAffineCoeffs coeffs,
-                                           NuqInterpolation interpolation,
-                                           NuqWarpDirection direction, NuqBorderType borderType,
-                                           const void* reserved, int64_t* specSize,
-                                           int64_t* initBufferSize);
+NUQI_API NuqStatus nuqiWarpAffineGetSize_L(
+    const NuqSizeL* srcSize, const NuqSizeL* dstSize, NuqDataType dataType,
+    const NuqAffineCoeffs coeffs, NuqInterpolation interpolation, NuqWarpDirection direction,
+    NuqBorderType borderType, const void* reserved, int64_t* specSize, int64_t* initBufferSize);
 
-NUQI_API NuqStatus nuqiWarpAffineNearestInit(NuqSize srcSize, NuqSize dstSize, NuqDataType dataType,
-                                             const NuqAffineCoeffs coeffs,
-                                             NuqWarpDirection direction, int32_t numChannels,
-                                             NuqBorderType borderType, const double* borderValue,
-                                             int32_t smoothEdge, void* spec);
-NUQI_API NuqStatus nuqiWarpAffineNearestInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
-                                               NuqDataType dataType, const NuqAffineCoeffs coeffs,
-                                               NuqWarpDirection direction, int32_t numChannels,
-                                               NuqBorderType borderType, const double* borderValue,
-                                               int32_t smoothEdge, void* spec);
-NUQI_API NuqStatus nuqiWarpAffineLinearInit(NuqSize srcSize, NuqSize dstSize, NuqDataType dataType,
-                                            const NuqAffineCoeffs coeffs,
-                                            NuqWarpDirection direction, int32_t numChannels,
-                                            NuqBorderType borderType, const double* borderValue,
-                                            int32_t smoothEdge, void* spec);
-NUQI_API NuqStatus nuqiWarpAffineLinearInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
-                                              NuqDataType dataType, const NuqAffineCoeffs coeffs,
-                                              NuqWarpDirection direction, int32_t numChannels,
-                                              NuqBorderType borderType, const double* borderValue,
-                                              int32_t smoothEdge, void* spec);
+NUQI_API NuqStatus nuqiWarpAffineNearestInit(
+    NuqSize srcSize, NuqSize dstSize, NuqDataType dataType, const NuqAffineCoeffs coeffs,
+    NuqWarpDirection direction, int32_t numChannels, NuqBorderType borderType,
+    const double* borderValue, int32_t smoothEdge, void* spec);
+NUQI_API NuqStatus nuqiWarpAffineNearestInit_L(
+    const NuqSizeL* srcSize, const NuqSizeL* dstSize, NuqDataType dataType,
+    const NuqAffineCoeffs coeffs, NuqWarpDirection direction, int32_t numChannels,
+    NuqBorderType borderType, const double* borderValue, int32_t smoothEdge, void* spec);
+NUQI_API NuqStatus nuqiWarpAffineLinearInit(
+    NuqSize srcSize, NuqSize dstSize, NuqDataType dataType, const NuqAffineCoeffs coeffs,
+    NuqWarpDirection direction, int32_t numChannels, NuqBorderType borderType,
+    const double* borderValue, int32_t smoothEdge, void* spec);
+NUQI_API NuqStatus nuqiWarpAffineLinearInit_L(
+    const NuqSizeL* srcSize, const NuqSizeL* dstSize, NuqDataType dataType,
+    const NuqAffineCoeffs coeffs, NuqWarpDirection direction, int32_t numChannels,
+    NuqBorderType borderType, const double* borderValue, int32_t smoothEdge, void* spec);
 /* B and C choose the cubic: (0, 0.5) is Catmull and Rom's. */
-NUQI_API NuqStatus nuqiWarpAffineCubicInit(NuqSize srcSize, NuqSize dstSize, NuqDataType dataType,
-                                           const NuqAffineCoeffs coeffs, NuqWarpDirection direction,
-                                           int32_t numChannels, double valueB, double valueC,
-                                           NuqBorderType borderType, const double* borderValue,
-                                           int32_t smoothEdge, void* spec, void* initBuffer);
-NUQI_API NuqStatus nuqiWarpAffineCubicInit_L(const NuqSizeL* srcSize, const NuqSizeL* dstSize,
-                                             NuqDataType dataType, const NuqAffineCoeffs coeffs,
-                                             NuqWarpDirection direction, int32_t numChannels,
-                                             double valueB, double valueC, NuqBorderType borderType,
-                                             const double* borderValue, int32_t smoothEdge,
-                                             void* spec, void* initBuffer);
+NUQI_API NuqStatus nuqiWarpAffineCubicInit(
+    NuqSize srcSize, NuqSize dstSize, NuqDataType dataType, const NuqAffineCoeffs coeffs,
+    NuqWarpDirection direction, int32_t numChannels, double valueB, double valueC,
+    NuqBorderType borderType, const double* borderValue, int32_t smoothEdge, void* spec,
+    void* initBuffer);
+NUQI_API NuqStatus nuqiWarpAffineCubicInit_L(
+    const NuqSizeL* srcSize, const NuqSizeL* dstSize, NuqDataType dataType,
+    const NuqAffineCoeffs coeffs, NuqWarpDirection direction, int32_t numChannels, double valueB,
+    double valueC, NuqBorderType borderType, const double* borderValue, int32_t smoothEdge,
+    void* spec, void* initBuffer);
 
 /* Also for perspective and quadrangle warps. */
 NUQI_API NuqStatus nuqiWarpGetBufferSize(const void* spec, NuqSize dstSize, int32_t* bufferSize);
-NUQI_API NuqStatus nuqiWarpGetBufferSize_L(const void* spec, const NuqSizeL* dstSize,
-                                           int64_t* bufferSize);
+NUQI_API NuqStatus
+nuqiWarpGetBufferSize_L(const void* spec, const NuqSizeL* dstSize, int64_t* bufferSize);
 
-NUQI_API NuqStatus nuqiWarpAffineNearest_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_8u_C1R_L(const uint8_t* src, int64_t srcStep, uint8_t* dst,
-                                                  int64_t dstStep, const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_8u_C3R_L(const uint8_t* src, int64_t srcStep, uint8_t* dst,
-                                                  int64_t dstStep, const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_8u_C4R_L(const uint8_t* src, int64_t srcStep, uint8_t* dst,
-                                                  int64_t dstStep, const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_16u_C1R(const uint16_t* src, int32_t srcStep,
-                                                 uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_16u_C1R_L(const uint16_t* src, int64_t srcStep,
-                                                   uint16_t* dst, int64_t dstStep,
-                                                   const NuqPointL* dstOffset,
-                                                   const NuqSizeL* dstSize, const void* spec,
-                                                   void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_16u_C3R(const uint16_t* src, int32_t srcStep,
-                                                 uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_16u_C3R_L(const uint16_t* src, int64_t srcStep,
-                                                   uint16_t* dst, int64_t dstStep,
-                                                   const NuqPointL* dstOffset,
-                                                   const NuqSizeL* dstSize, const void* spec,
-                                                   void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_16u_C4R(const uint16_t* src, int32_t srcStep,
-                                                 uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_16u_C4R_L(const uint16_t* src, int64_t srcStep,
-                                                   uint16_t* dst, int64_t dstStep,
-                                                   const NuqPointL* dstOffset,
-                                                   const NuqSizeL* dstSize, const void* spec,
-                                                   void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                                 int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_16s_C1R_L(const int16_t* src, int64_t srcStep,
-                                                   int16_t* dst, int64_t dstStep,
-                                                   const NuqPointL* dstOffset,
-                                                   const NuqSizeL* dstSize, const void* spec,
-                                                   void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                                 int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_16s_C3R_L(const int16_t* src, int64_t srcStep,
-                                                   int16_t* dst, int64_t dstStep,
-                                                   const NuqPointL* dstOffset,
-                                                   const NuqSizeL* dstSize, const void* spec,
-                                                   void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                                 int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_16s_C4R_L(const int16_t* src, int64_t srcStep,
-                                                   int16_t* dst, int64_t dstStep,
-                                                   const NuqPointL* dstOffset,
-                                                   const NuqSizeL* dstSize, const void* spec,
-                                                   void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                                 int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_32f_C1R_L(const float* src, int64_t srcStep, float* dst,
-                                                   int64_t dstStep, const NuqPointL* dstOffset,
-                                                   const NuqSizeL* dstSize, const void* spec,
-                                                   void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                                 int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_32f_C3R_L(const float* src, int64_t srcStep, float* dst,
-                                                   int64_t dstStep, const NuqPointL* dstOffset,
-                                                   const NuqSizeL* dstSize, const void* spec,
-                                                   void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                                 int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_32f_C4R_L(const float* src, int64_t srcStep, float* dst,
-                                                   int64_t dstStep, const NuqPointL* dstOffset,
-                                                   const NuqSizeL* dstSize, const void* spec,
-                                                   void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_64f_C1R(const double* src, int32_t srcStep, double* dst,
-                                                 int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_64f_C1R_L(const double* src, int64_t srcStep, double* dst,
-                                                   int64_t dstStep, const NuqPointL* dstOffset,
-                                                   const NuqSizeL* dstSize, const void* spec,
-                                                   void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_64f_C3R(const double* src, int32_t srcStep, double* dst,
-                                                 int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_64f_C3R_L(const double* src, int64_t srcStep, double* dst,
-                                                   int64_t dstStep, const NuqPointL* dstOffset,
-                                                   const NuqSizeL* dstSize, const void* spec,
-                                                   void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_64f_C4R(const double* src, int32_t srcStep, double* dst,
-                                                 int32_t dstStep, NuqPoint dstOffset,
-                                                 NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineNearest_64f_C4R_L(const double* src, int64_t srcStep, double* dst,
-                                                   int64_t dstStep, const NuqPointL* dstOffset,
-                                                   const NuqSizeL* dstSize, const void* spec,
-                                                   void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_8u_C1R_L(
+    const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_8u_C3R_L(
+    const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_8u_C4R_L(
+    const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_16u_C1R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_16u_C1R_L(
+    const uint16_t* src, int64_t srcStep, uint16_t* dst, int64_t dstStep,
+    const NuqPointL* dstOffset, const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_16u_C3R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_16u_C3R_L(
+    const uint16_t* src, int64_t srcStep, uint16_t* dst, int64_t dstStep,
+    const NuqPointL* dstOffset, const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_16u_C4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_16u_C4R_L(
+    const uint16_t* src, int64_t srcStep, uint16_t* dst, int64_t dstStep,
+    const NuqPointL* dstOffset, const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_16s_C1R_L(
+    const int16_t* src, int64_t srcStep, int16_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_16s_C3R_L(
+    const int16_t* src, int64_t srcStep, int16_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_16s_C4R_L(
+    const int16_t* src, int64_t srcStep, int16_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_32f_C1R_L(
+    const float* src, int64_t srcStep, float* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_32f_C3R_L(
+    const float* src, int64_t srcStep, float* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_32f_C4R_L(
+    const float* src, int64_t srcStep, float* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_64f_C1R(
+    const double* src, int32_t srcStep, double* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_64f_C1R_L(
+    const double* src, int64_t srcStep, double* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_64f_C3R(
+    const double* src, int32_t srcStep, double* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_64f_C3R_L(
+    const double* src, int64_t srcStep, double* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_64f_C4R(
+    const double* src, int32_t srcStep, double* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineNearest_64f_C4R_L(
+    const double* src, int64_t srcStep, double* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
 
-NUQI_API NuqStatus nuqiWarpAffineLinear_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_8u_C1R_L(const uint8_t* src, int64_t srcStep, uint8_t* dst,
-                                                 int64_t dstStep, const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_8u_C3R_L(const uint8_t* src, int64_t srcStep, uint8_t* dst,
-                                                 int64_t dstStep, const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_8u_C4R_L(const uint8_t* src, int64_t srcStep, uint8_t* dst,
-                                                 int64_t dstStep, const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_16u_C1R_L(const uint16_t* src, int64_t srcStep,
-                                                  uint16_t* dst, int64_t dstStep,
-                                                  const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_16u_C3R_L(const uint16_t* src, int64_t srcStep,
-                                                  uint16_t* dst, int64_t dstStep,
-                                                  const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_16u_C4R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_16u_C4R_L(const uint16_t* src, int64_t srcStep,
-                                                  uint16_t* dst, int64_t dstStep,
-                                                  const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_16s_C1R_L(const int16_t* src, int64_t srcStep, int16_t* dst,
-                                                  int64_t dstStep, const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_16s_C3R_L(const int16_t* src, int64_t srcStep, int16_t* dst,
-                                                  int64_t dstStep, const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_16s_C4R_L(const int16_t* src, int64_t srcStep, int16_t* dst,
-                                                  int64_t dstStep, const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_32f_C1R_L(const float* src, int64_t srcStep, float* dst,
-                                                  int64_t dstStep, const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_32f_C3R_L(const float* src, int64_t srcStep, float* dst,
-                                                  int64_t dstStep, const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_32f_C4R_L(const float* src, int64_t srcStep, float* dst,
-                                                  int64_t dstStep, const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_64f_C1R(const double* src, int32_t srcStep, double* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_64f_C1R_L(const double* src, int64_t srcStep, double* dst,
-                                                  int64_t dstStep, const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_64f_C3R(const double* src, int32_t srcStep, double* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_64f_C3R_L(const double* src, int64_t srcStep, double* dst,
-                                                  int64_t dstStep, const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_64f_C4R(const double* src, int32_t srcStep, double* dst,
-                                                int32_t dstStep, NuqPoint dstOffset,
-                                                NuqSize dstSize, const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineLinear_64f_C4R_L(const double* src, int64_t srcStep, double* dst,
-                                                  int64_t dstStep, const NuqPointL* dstOffset,
-                                                  const NuqSizeL* dstSize, const void* spec,
-                                                  void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_8u_C1R_L(
+    const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_8u_C3R_L(
+    const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_8u_C4R_L(
+    const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_16u_C1R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_16u_C1R_L(
+    const uint16_t* src, int64_t srcStep, uint16_t* dst, int64_t dstStep,
+    const NuqPointL* dstOffset, const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_16u_C3R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_16u_C3R_L(
+    const uint16_t* src, int64_t srcStep, uint16_t* dst, int64_t dstStep,
+    const NuqPointL* dstOffset, const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_16u_C4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_16u_C4R_L(
+    const uint16_t* src, int64_t srcStep, uint16_t* dst, int64_t dstStep,
+    const NuqPointL* dstOffset, const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_16s_C1R_L(
+    const int16_t* src, int64_t srcStep, int16_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_16s_C3R_L(
+    const int16_t* src, int64_t srcStep, int16_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_16s_C4R_L(
+    const int16_t* src, int64_t srcStep, int16_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_32f_C1R_L(
+    const float* src, int64_t srcStep, float* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_32f_C3R_L(
+    const float* src, int64_t srcStep, float* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_32f_C4R_L(
+    const float* src, int64_t srcStep, float* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_64f_C1R(
+    const double* src, int32_t srcStep, double* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_64f_C1R_L(
+    const double* src, int64_t srcStep, double* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_64f_C3R(
+    const double* src, int32_t srcStep, double* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_64f_C3R_L(
+    const double* src, int64_t srcStep, double* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_64f_C4R(
+    const double* src, int32_t srcStep, double* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineLinear_64f_C4R_L(
+    const double* src, int64_t srcStep, double* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
 
-NUQI_API NuqStatus nuqiWarpAffineCubic_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                              int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                              const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_8u_C1R_L(const uint8_t* src, int64_t srcStep, uint8_t* dst,
-                                                int64_t dstStep, const NuqPointL* dstOffset,
-                                                const NuqSizeL* dstSize, const void* spec,
-                                                void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                              int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                              const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_8u_C3R_L(const uint8_t* src, int64_t srcStep, uint8_t* dst,
-                                                int64_t dstStep, const NuqPointL* dstOffset,
-                                                const NuqSizeL* dstSize, const void* spec,
-                                                void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                              int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                              const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_8u_C4R_L(const uint8_t* src, int64_t srcStep, uint8_t* dst,
-                                                int64_t dstStep, const NuqPointL* dstOffset,
-                                                const NuqSizeL* dstSize, const void* spec,
-                                                void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_16u_C1R_L(const uint16_t* src, int64_t srcStep,
-                                                 uint16_t* dst, int64_t dstStep,
-                                                 const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_16u_C3R_L(const uint16_t* src, int64_t srcStep,
-                                                 uint16_t* dst, int64_t dstStep,
-                                                 const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_16u_C4R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_16u_C4R_L(const uint16_t* src, int64_t srcStep,
-                                                 uint16_t* dst, int64_t dstStep,
-                                                 const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_16s_C1R_L(const int16_t* src, int64_t srcStep, int16_t* dst,
-                                                 int64_t dstStep, const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_16s_C3R_L(const int16_t* src, int64_t srcStep, int16_t* dst,
-                                                 int64_t dstStep, const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_16s_C4R_L(const int16_t* src, int64_t srcStep, int16_t* dst,
-                                                 int64_t dstStep, const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_32f_C1R_L(const float* src, int64_t srcStep, float* dst,
-                                                 int64_t dstStep, const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_32f_C3R_L(const float* src, int64_t srcStep, float* dst,
-                                                 int64_t dstStep, const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_32f_C4R_L(const float* src, int64_t srcStep, float* dst,
-                                                 int64_t dstStep, const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_64f_C1R(const double* src, int32_t srcStep, double* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_64f_C1R_L(const double* src, int64_t srcStep, double* dst,
-                                                 int64_t dstStep, const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_64f_C3R(const double* src, int32_t srcStep, double* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_64f_C3R_L(const double* src, int64_t srcStep, double* dst,
-                                                 int64_t dstStep, const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_64f_C4R(const double* src, int32_t srcStep, double* dst,
-                                               int32_t dstStep, NuqPoint dstOffset, NuqSize dstSize,
-                                               const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpAffineCubic_64f_C4R_L(const double* src, int64_t srcStep, double* dst,
-                                                 int64_t dstStep, const NuqPointL* dstOffset,
-                                                 const NuqSizeL* dstSize, const void* spec,
-                                                 void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_8u_C1R_L(
+    const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_8u_C3R_L(
+    const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_8u_C4R_L(
+    const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_16u_C1R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_16u_C1R_L(
+    const uint16_t* src, int64_t srcStep, uint16_t* dst, int64_t dstStep,
+    const NuqPointL* dstOffset, const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_16u_C3R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_16u_C3R_L(
+    const uint16_t* src, int64_t srcStep, uint16_t* dst, int64_t dstStep,
+    const NuqPointL* dstOffset, const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_16u_C4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_16u_C4R_L(
+    const uint16_t* src, int64_t srcStep, uint16_t* dst, int64_t dstStep,
+    const NuqPointL* dstOffset, const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_16s_C1R_L(
+    const int16_t* src, int64_t srcStep, int16_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_16s_C3R_L(
+    const int16_t* src, int64_t srcStep, int16_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_16s_C4R_L(
+    const int16_t* src, int64_t srcStep, int16_t* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_32f_C1R_L(
+    const float* src, int64_t srcStep, float* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_32f_C3R_L(
+    const float* src, int64_t srcStep, float* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_32f_C4R_L(
+    const float* src, int64_t srcStep, float* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_64f_C1R(
+    const double* src, int32_t srcStep, double* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_64f_C1R_L(
+    const double* src, int64_t srcStep, double* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_64f_C3R(
+    const double* src, int32_t srcStep, double* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_64f_C3R_L(
+    const double* src, int64_t srcStep, double* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_64f_C4R(
+    const double* src, int32_t srcStep, double* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpAffineCubic_64f_C4R_L(
+    const double* src, int64_t srcStep, double* dst, int64_t dstStep, const NuqPointL* dstOffset,
+    const NuqSizeL* dstSize, const void* spec, void* buffer);
 
 #ifdef __cplusplus
 }

@@ -23,149 +23,124 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiWarpBilinear_8u_C1R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                           NuqRect srcRoi, uint8_t* dst, int32_t dstStep,
-                                           NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                           NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinear_8u_C3R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                           NuqRect srcRoi, uint8_t* dst, int32_t dstStep,
-                                           NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                           NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinear_8u_C4R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                           NuqRect srcRoi, uint8_t* dst, int32_t dstStep,
-                                           NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                           NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinear_8u_C1R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, uint8_t* dst,
+    int32_t dstStep, NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,
+    void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinear_8u_C3R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, uint8_t* dst,
+    int32_t dstStep, NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,
+    void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinear_8u_C4R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, uint8_t* dst,
+    int32_t dstStep, NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,
+    void* buffer);
 
-NUQI_API NuqStatus nuqiWarpBilinear_16u_C1R(const uint16_t* src, NuqSize srcSize, int32_t srcStep,
-                                            NuqRect srcRoi, uint16_t* dst, int32_t dstStep,
-                                            NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                            NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinear_16u_C3R(const uint16_t* src, NuqSize srcSize, int32_t srcStep,
-                                            NuqRect srcRoi, uint16_t* dst, int32_t dstStep,
-                                            NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                            NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinear_16u_C4R(const uint16_t* src, NuqSize srcSize, int32_t srcStep,
-                                            NuqRect srcRoi, uint16_t* dst, int32_t dstStep,
-                                            NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                            NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinear_16u_C1R(
+    const uint16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, uint16_t* dst,
+    int32_t dstStep, NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,
+    void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinear_16u_C3R(
+    const uint16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, uint16_t* dst,
+    int32_t dstStep, NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,
+    void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinear_16u_C4R(
+    const uint16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, uint16_t* dst,
+    int32_t dstStep, NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,
+    void* buffer);
 
-NUQI_API NuqStatus nuqiWarpBilinear_32f_C1R(const float* src, NuqSize srcSize, int32_t srcStep,
-                                            NuqRect srcRoi, float* dst, int32_t dstStep,
-                                            NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                            NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinear_32f_C3R(const float* src, NuqSize srcSize, int32_t srcStep,
-                                            NuqRect srcRoi, float* dst, int32_t dstStep,
-                                            NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                            NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinear_32f_C4R(const float* src, NuqSize srcSize, int32_t srcStep,
-                                            NuqRect srcRoi, float* dst, int32_t dstStep,
-                                            NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                            NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinear_32f_C1R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, float* dst, int32_t dstStep,
+    NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinear_32f_C3R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, float* dst, int32_t dstStep,
+    NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinear_32f_C4R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, float* dst, int32_t dstStep,
+    NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation, void* buffer);
 
-NUQI_API NuqStatus nuqiWarpBilinearBack_8u_C1R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                               NuqRect srcRoi, uint8_t* dst, int32_t dstStep,
-                                               NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                               NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinearBack_8u_C3R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                               NuqRect srcRoi, uint8_t* dst, int32_t dstStep,
-                                               NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                               NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinearBack_8u_C4R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                               NuqRect srcRoi, uint8_t* dst, int32_t dstStep,
-                                               NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                               NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearBack_8u_C1R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, uint8_t* dst,
+    int32_t dstStep, NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,
+    void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearBack_8u_C3R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, uint8_t* dst,
+    int32_t dstStep, NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,
+    void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearBack_8u_C4R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, uint8_t* dst,
+    int32_t dstStep, NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,
+    void* buffer);
 
-NUQI_API NuqStatus nuqiWarpBilinearBack_16u_C1R(const uint16_t* src, NuqSize srcSize,
-                                                int32_t srcStep, NuqRect srcRoi, uint16_t* dst,
-                                                int32_t dstStep, NuqRect dstRoi,
-                                                const NuqBilinearCoeffs coeffs,
-                                                NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinearBack_16u_C3R(const uint16_t* src, NuqSize srcSize,
-                                                int32_t srcStep, NuqRect srcRoi, uint16_t* dst,
-                                                int32_t dstStep, NuqRect dstRoi,
-                                                const NuqBilinearCoeffs coeffs,
-                                                NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinearBack_16u_C4R(const uint16_t* src, NuqSize srcSize,
-                                                int32_t srcStep, NuqRect srcRoi, uint16_t* dst,
-                                                int32_t dstStep, NuqRect dstRoi,
-                                                const NuqBilinearCoeffs coeffs,
-                                                NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearBack_16u_C1R(
+    const uint16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, uint16_t* dst,
+    int32_t dstStep, NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,
+    void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearBack_16u_C3R(
+    const uint16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, uint16_t* dst,
+    int32_t dstStep, NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,
+    void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearBack_16u_C4R(
+    const uint16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, uint16_t* dst,
+    int32_t dstStep, NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation,
+    void* buffer);
 
-NUQI_API NuqStatus nuqiWarpBilinearBack_32f_C1R(const float* src, NuqSize srcSize, int32_t srcStep,
-                                                NuqRect srcRoi, float* dst, int32_t dstStep,
-                                                NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                                NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinearBack_32f_C3R(const float* src, NuqSize srcSize, int32_t srcStep,
-                                                NuqRect srcRoi, float* dst, int32_t dstStep,
-                                                NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                                NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinearBack_32f_C4R(const float* src, NuqSize srcSize, int32_t srcStep,
-                                                NuqRect srcRoi, float* dst, int32_t dstStep,
-                                                NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
-                                                NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearBack_32f_C1R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, float* dst, int32_t dstStep,
+    NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearBack_32f_C3R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, float* dst, int32_t dstStep,
+    NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearBack_32f_C4R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, float* dst, int32_t dstStep,
+    NuqRect dstRoi, const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation, void* buffer);
 
-NUQI_API NuqStatus nuqiWarpBilinearQuad_8u_C1R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                               NuqRect srcRoi, const NuqQuad srcQuad, uint8_t* dst,
-                                               int32_t dstStep, NuqRect dstRoi,
-                                               const NuqQuad dstQuad,
-                                               NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinearQuad_8u_C3R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                               NuqRect srcRoi, const NuqQuad srcQuad, uint8_t* dst,
-                                               int32_t dstStep, NuqRect dstRoi,
-                                               const NuqQuad dstQuad,
-                                               NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinearQuad_8u_C4R(const uint8_t* src, NuqSize srcSize, int32_t srcStep,
-                                               NuqRect srcRoi, const NuqQuad srcQuad, uint8_t* dst,
-                                               int32_t dstStep, NuqRect dstRoi,
-                                               const NuqQuad dstQuad,
-                                               NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearQuad_8u_C1R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const NuqQuad srcQuad,
+    uint8_t* dst, int32_t dstStep, NuqRect dstRoi, const NuqQuad dstQuad,
+    NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearQuad_8u_C3R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const NuqQuad srcQuad,
+    uint8_t* dst, int32_t dstStep, NuqRect dstRoi, const NuqQuad dstQuad,
+    NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearQuad_8u_C4R(
+    const uint8_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const NuqQuad srcQuad,
+    uint8_t* dst, int32_t dstStep, NuqRect dstRoi, const NuqQuad dstQuad,
+    NuqInterpolation interpolation, void* buffer);
 
-NUQI_API NuqStatus nuqiWarpBilinearQuad_16u_C1R(const uint16_t* src, NuqSize srcSize,
-                                                int32_t srcStep, NuqRect srcRoi,
-                                                const NuqQuad srcQuad, uint16_t* dst,
-                                                int32_t dstStep, NuqRect dstRoi,
-                                                const NuqQuad dstQuad,
-                                                NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinearQuad_16u_C3R(const uint16_t* src, NuqSize srcSize,
-                                                int32_t srcStep, NuqRect srcRoi,
-                                                const NuqQuad srcQuad, uint16_t* dst,
-                                                int32_t dstStep, NuqRect dstRoi,
-                                                const NuqQuad dstQuad,
-                                                NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinearQuad_16u_C4R(const uint16_t* src, NuqSize srcSize,
-                                                int32_t srcStep, NuqRect srcRoi,
-                                                const NuqQuad srcQuad, uint16_t* dst,
-                                                int32_t dstStep, NuqRect dstRoi,
-                                                const NuqQuad dstQuad,
-                                                NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearQuad_16u_C1R(
+    const uint16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const NuqQuad srcQuad,
+    uint16_t* dst, int32_t dstStep, NuqRect dstRoi, const NuqQuad dstQuad,
+    NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearQuad_16u_C3R(
+    const uint16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const NuqQuad srcQuad,
+    uint16_t* dst, int32_t dstStep, NuqRect dstRoi, const NuqQuad dstQuad,
+    NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearQuad_16u_C4R(
+    const uint16_t* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const NuqQuad srcQuad,
+    uint16_t* dst, int32_t dstStep, NuqRect dstRoi, const NuqQuad dstQuad,
+    NuqInterpolation interpolation, void* buffer);
 
-NUQI_API NuqStatus nuqiWarpBilinearQuad_32f_C1R(const float* src, NuqSize srcSize, int32_t srcStep,
-                                                NuqRect srcRoi, const NuqQuad srcQuad, float* dst,
-                                                int32_t dstStep, NuqRect dstRoi,
-                                                const NuqQuad dstQuad,
-                                                NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinearQuad_32f_C3R(const float* src, NuqSize srcSize, int32_t srcStep,
-                                                NuqRect srcRoi, const NuqQuad srcQuad, float* dst,
-                                                int32_t dstStep, NuqRect dstRoi,
-                                                const NuqQuad dstQuad,
-                                                NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqiWarpBilinearQuad_32f_C4R(const float* src, NuqSize srcSize, int32_t srcStep,
-                                                NuqRect srcRoi, const NuqQuad srcQuad, float* dst,
-                                                int32_t dstStep, NuqRect dstRoi,
-                                                const NuqQuad dstQuad,
-                                                NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearQuad_32f_C1R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const NuqQuad srcQuad,
+    float* dst, int32_t dstStep, NuqRect dstRoi, const NuqQuad dstQuad,
+    NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearQuad_32f_C3R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const NuqQuad srcQuad,
+    float* dst, int32_t dstStep, NuqRect dstRoi, const NuqQuad dstQuad,
+    NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqiWarpBilinearQuad_32f_C4R(
+    const float* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const NuqQuad srcQuad,
+    float* dst, int32_t dstStep, NuqRect dstRoi, const NuqQuad dstQuad,
+    NuqInterpolation interpolation, void* buffer);
 
 /* For nuqiWarpBilinear with nuqWarpForward, for nuqiWarpBilinearBack with nuqWarpBackward. */
-NUQI_API NuqStatus nuqiWarpBilinearGetBufferSize(NuqSize srcSize, NuqRect srcRoi, NuqRect dstRoi,
-                                                 NuqWarpDirection direction,
-                                                 const NuqBilinearCoeffs coeffs,
-                                                 NuqInterpolation interpolation,
-                                                 int32_t* bufferSize);
-NUQI_API NuqStatus nuqiWarpBilinearQuadGetBufferSize(NuqSize srcSize, NuqRect srcRoi,
-                                                     const NuqQuad srcQuad, NuqRect dstRoi,
-                                                     const NuqQuad dstQuad,
-                                                     NuqInterpolation interpolation,
-                                                     int32_t* bufferSize);
+NUQI_API NuqStatus nuqiWarpBilinearGetBufferSize(
+    NuqSize srcSize, NuqRect srcRoi, NuqRect dstRoi, NuqWarpDirection direction,
+    const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiWarpBilinearQuadGetBufferSize(
+    NuqSize srcSize, NuqRect srcRoi, const NuqQuad srcQuad, NuqRect dstRoi, const NuqQuad dstQuad,
+    NuqInterpolation interpolation, int32_t* bufferSize);
 
 #ifdef __cplusplus
 }

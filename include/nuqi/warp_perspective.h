@@ -33,12 +33,10 @@ extern "C" {
 
 NUQI_API NuqRect nuqiWarpGetRectInfinite(void);
 
-NUQI_API NuqStatus nuqiWarpPerspectiveGetSize(NuqSize srcSize, const NuqRect* srcRoi,
-                                              NuqSize dstSize, NuqDataType dataType,
-                                              const NuqPerspectiveCoeffs coeffs,
-                                              NuqInterpolation interpolation,
-                                              NuqWarpDirection direction, NuqBorderType borderType,
-                                              int32_t* specSize, int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiWarpPerspectiveGetSize(
+    NuqSize srcSize, const NuqRect* srcRoi, NuqSize dstSize, NuqDataType dataType,
+    const NuqPerspectiveCoeffs coeffs, NuqInterpolation interpolation, NuqWarpDirection direction,
+    NuqBorderType borderType, int32_t* specSize, int32_t* initBufferSize);
 
 NUQI_API NuqStatus nuqiWarpPerspectiveNearestInit(
     NuqSize srcSize, const NuqRect* srcRoi, NuqSize dstSize, NuqDataType dataType,
@@ -49,160 +47,122 @@ NUQI_API NuqStatus nuqiWarpPerspectiveLinearInit(
     const NuqPerspectiveCoeffs coeffs, NuqWarpDirection direction, int32_t numChannels,
     NuqBorderType borderType, const double* borderValue, int32_t smoothEdge, void* spec);
 /* B and C choose the cubic: (0, 0.5) is Catmull and Rom's. */
-NUQI_API NuqStatus nuqiWarpPerspectiveCubicInit(NuqSize srcSize, const NuqRect* srcRoi,
-                                                NuqSize dstSize, NuqDataType dataType,
-                                                const NuqPerspectiveCoeffs coeffs,
-                                                NuqWarpDirection direction, int32_t numChannels,
-                                                double valueB, double valueC,
-                                                NuqBorderType borderType, const double* borderValue,
-                                                int32_t smoothEdge, void* spec, void* initBuffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubicInit(
+    NuqSize srcSize, const NuqRect* srcRoi, NuqSize dstSize, NuqDataType dataType,
+    const NuqPerspectiveCoeffs coeffs, NuqWarpDirection direction, int32_t numChannels,
+    double valueB, double valueC, NuqBorderType borderType, const double* borderValue,
+    int32_t smoothEdge, void* spec, void* initBuffer);
 
-NUQI_API NuqStatus nuqiWarpPerspectiveNearest_8u_C1R(const uint8_t* src, int32_t srcStep,
-                                                     uint8_t* dst, int32_t dstStep,
-                                                     NuqPoint dstOffset, NuqSize dstSize,
-                                                     const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveNearest_8u_C3R(const uint8_t* src, int32_t srcStep,
-                                                     uint8_t* dst, int32_t dstStep,
-                                                     NuqPoint dstOffset, NuqSize dstSize,
-                                                     const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveNearest_8u_C4R(const uint8_t* src, int32_t srcStep,
-                                                     uint8_t* dst, int32_t dstStep,
-                                                     NuqPoint dstOffset, NuqSize dstSize,
-                                                     const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16u_C1R(const uint16_t* src, int32_t srcStep,
-                                                      uint16_t* dst, int32_t dstStep,
-                                                      NuqPoint dstOffset, NuqSize dstSize,
-                                                      const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16u_C3R(const uint16_t* src, int32_t srcStep,
-                                                      uint16_t* dst, int32_t dstStep,
-                                                      NuqPoint dstOffset, NuqSize dstSize,
-                                                      const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16u_C4R(const uint16_t* src, int32_t srcStep,
-                                                      uint16_t* dst, int32_t dstStep,
-                                                      NuqPoint dstOffset, NuqSize dstSize,
-                                                      const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16s_C1R(const int16_t* src, int32_t srcStep,
-                                                      int16_t* dst, int32_t dstStep,
-                                                      NuqPoint dstOffset, NuqSize dstSize,
-                                                      const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16s_C3R(const int16_t* src, int32_t srcStep,
-                                                      int16_t* dst, int32_t dstStep,
-                                                      NuqPoint dstOffset, NuqSize dstSize,
-                                                      const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16s_C4R(const int16_t* src, int32_t srcStep,
-                                                      int16_t* dst, int32_t dstStep,
-                                                      NuqPoint dstOffset, NuqSize dstSize,
-                                                      const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveNearest_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                                      int32_t dstStep, NuqPoint dstOffset,
-                                                      NuqSize dstSize, const void* spec,
-                                                      void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveNearest_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                                      int32_t dstStep, NuqPoint dstOffset,
-                                                      NuqSize dstSize, const void* spec,
-                                                      void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveNearest_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                                      int32_t dstStep, NuqPoint dstOffset,
-                                                      NuqSize dstSize, const void* spec,
-                                                      void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16u_C1R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16u_C3R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16u_C4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveNearest_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
 
-NUQI_API NuqStatus nuqiWarpPerspectiveLinear_8u_C1R(const uint8_t* src, int32_t srcStep,
-                                                    uint8_t* dst, int32_t dstStep,
-                                                    NuqPoint dstOffset, NuqSize dstSize,
-                                                    const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveLinear_8u_C3R(const uint8_t* src, int32_t srcStep,
-                                                    uint8_t* dst, int32_t dstStep,
-                                                    NuqPoint dstOffset, NuqSize dstSize,
-                                                    const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveLinear_8u_C4R(const uint8_t* src, int32_t srcStep,
-                                                    uint8_t* dst, int32_t dstStep,
-                                                    NuqPoint dstOffset, NuqSize dstSize,
-                                                    const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16u_C1R(const uint16_t* src, int32_t srcStep,
-                                                     uint16_t* dst, int32_t dstStep,
-                                                     NuqPoint dstOffset, NuqSize dstSize,
-                                                     const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16u_C3R(const uint16_t* src, int32_t srcStep,
-                                                     uint16_t* dst, int32_t dstStep,
-                                                     NuqPoint dstOffset, NuqSize dstSize,
-                                                     const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16u_C4R(const uint16_t* src, int32_t srcStep,
-                                                     uint16_t* dst, int32_t dstStep,
-                                                     NuqPoint dstOffset, NuqSize dstSize,
-                                                     const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16s_C1R(const int16_t* src, int32_t srcStep,
-                                                     int16_t* dst, int32_t dstStep,
-                                                     NuqPoint dstOffset, NuqSize dstSize,
-                                                     const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16s_C3R(const int16_t* src, int32_t srcStep,
-                                                     int16_t* dst, int32_t dstStep,
-                                                     NuqPoint dstOffset, NuqSize dstSize,
-                                                     const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16s_C4R(const int16_t* src, int32_t srcStep,
-                                                     int16_t* dst, int32_t dstStep,
-                                                     NuqPoint dstOffset, NuqSize dstSize,
-                                                     const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveLinear_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                                     int32_t dstStep, NuqPoint dstOffset,
-                                                     NuqSize dstSize, const void* spec,
-                                                     void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveLinear_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                                     int32_t dstStep, NuqPoint dstOffset,
-                                                     NuqSize dstSize, const void* spec,
-                                                     void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveLinear_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                                     int32_t dstStep, NuqPoint dstOffset,
-                                                     NuqSize dstSize, const void* spec,
-                                                     void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16u_C1R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16u_C3R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16u_C4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveLinear_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
 
-NUQI_API NuqStatus nuqiWarpPerspectiveCubic_8u_C1R(const uint8_t* src, int32_t srcStep,
-                                                   uint8_t* dst, int32_t dstStep,
-                                                   NuqPoint dstOffset, NuqSize dstSize,
-                                                   const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveCubic_8u_C3R(const uint8_t* src, int32_t srcStep,
-                                                   uint8_t* dst, int32_t dstStep,
-                                                   NuqPoint dstOffset, NuqSize dstSize,
-                                                   const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveCubic_8u_C4R(const uint8_t* src, int32_t srcStep,
-                                                   uint8_t* dst, int32_t dstStep,
-                                                   NuqPoint dstOffset, NuqSize dstSize,
-                                                   const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16u_C1R(const uint16_t* src, int32_t srcStep,
-                                                    uint16_t* dst, int32_t dstStep,
-                                                    NuqPoint dstOffset, NuqSize dstSize,
-                                                    const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16u_C3R(const uint16_t* src, int32_t srcStep,
-                                                    uint16_t* dst, int32_t dstStep,
-                                                    NuqPoint dstOffset, NuqSize dstSize,
-                                                    const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16u_C4R(const uint16_t* src, int32_t srcStep,
-                                                    uint16_t* dst, int32_t dstStep,
-                                                    NuqPoint dstOffset, NuqSize dstSize,
-                                                    const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16s_C1R(const int16_t* src, int32_t srcStep,
-                                                    int16_t* dst, int32_t dstStep,
-                                                    NuqPoint dstOffset, NuqSize dstSize,
-                                                    const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16s_C3R(const int16_t* src, int32_t srcStep,
-                                                    int16_t* dst, int32_t dstStep,
-                                                    NuqPoint dstOffset, NuqSize dstSize,
-                                                    const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16s_C4R(const int16_t* src, int32_t srcStep,
-                                                    int16_t* dst, int32_t dstStep,
-                                                    NuqPoint dstOffset, NuqSize dstSize,
-                                                    const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveCubic_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                                    int32_t dstStep, NuqPoint dstOffset,
-                                                    NuqSize dstSize, const void* spec,
-                                                    void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveCubic_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                                    int32_t dstStep, NuqPoint dstOffset,
-                                                    NuqSize dstSize, const void* spec,
-                                                    void* buffer);
-NUQI_API NuqStatus nuqiWarpPerspectiveCubic_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                                    int32_t dstStep, NuqPoint dstOffset,
-                                                    NuqSize dstSize, const void* spec,
-                                                    void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16u_C1R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16u_C3R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16u_C4R(
+    const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWarpPerspectiveCubic_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqPoint dstOffset,
+    NuqSize dstSize, const void* spec, void* buffer);
 
 #ifdef __cplusplus
 }

@@ -24,29 +24,25 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiWarpQuadGetSize(NuqSize srcSize, const NuqQuad srcQuad, NuqSize dstSize,
-                                       const NuqQuad dstQuad, NuqWarpTransform transform,
-                                       NuqDataType dataType, NuqInterpolation interpolation,
-                                       NuqBorderType borderType, int32_t* specSize,
-                                       int32_t* initBufferSize);
+NUQI_API NuqStatus nuqiWarpQuadGetSize(
+    NuqSize srcSize, const NuqQuad srcQuad, NuqSize dstSize, const NuqQuad dstQuad,
+    NuqWarpTransform transform, NuqDataType dataType, NuqInterpolation interpolation,
+    NuqBorderType borderType, int32_t* specSize, int32_t* initBufferSize);
 
-NUQI_API NuqStatus nuqiWarpQuadNearestInit(NuqSize srcSize, const NuqQuad srcQuad, NuqSize dstSize,
-                                           const NuqQuad dstQuad, NuqWarpTransform transform,
-                                           NuqDataType dataType, int32_t numChannels,
-                                           NuqBorderType borderType, const double* borderValue,
-                                           int32_t smoothEdge, void* spec);
-NUQI_API NuqStatus nuqiWarpQuadLinearInit(NuqSize srcSize, const NuqQuad srcQuad, NuqSize dstSize,
-                                          const NuqQuad dstQuad, NuqWarpTransform transform,
-                                          NuqDataType dataType, int32_t numChannels,
-                                          NuqBorderType borderType, const double* borderValue,
-                                          int32_t smoothEdge, void* spec);
+NUQI_API NuqStatus nuqiWarpQuadNearestInit(
+    NuqSize srcSize, const NuqQuad srcQuad, NuqSize dstSize, const NuqQuad dstQuad,
+    NuqWarpTransform transform, NuqDataType dataType, int32_t numChannels, NuqBorderType borderType,
+    const double* borderValue, int32_t smoothEdge, void* spec);
+NUQI_API NuqStatus nuqiWarpQuadLinearInit(
+    NuqSize srcSize, const NuqQuad srcQuad, NuqSize dstSize, const NuqQuad dstQuad,
+    NuqWarpTransform transform, NuqDataType dataType, int32_t numChannels, NuqBorderType borderType,
+    const double* borderValue, int32_t smoothEdge, void* spec);
 /* B and C choose the cubic: (0, 0.5) is Catmull and Rom's. */
-NUQI_API NuqStatus nuqiWarpQuadCubicInit(NuqSize srcSize, const NuqQuad srcQuad, NuqSize dstSize,
-                                         const NuqQuad dstQuad, NuqWarpTransform transform,
-                                         NuqDataType dataType, int32_t numChannels, double valueB,
-                                         double valueC, NuqBorderType borderType,
-                                         const double* borderValue, int32_t smoothEdge, void* spec,
-                                         void* initBuffer);
+NUQI_API NuqStatus nuqiWarpQuadCubicInit(
+    NuqSize srcSize, const NuqQuad srcQuad, NuqSize dstSize, const NuqQuad dstQuad,
+    NuqWarpTransform transform, NuqDataType dataType, int32_t numChannels, double valueB,
+    double valueC, NuqBorderType borderType, const double* borderValue, int32_t smoothEdge,
+    void* spec, void* initBuffer);
 
 #ifdef __cplusplus
 }

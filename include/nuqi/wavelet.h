@@ -18,49 +18,43 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiWTFwdGetSize_32f(int32_t numChannels, int32_t lenLow, int32_t anchorLow,
-                                        int32_t lenHigh, int32_t anchorHigh, int32_t* specSize,
-                                        int32_t* bufferSize);
-NUQI_API NuqStatus nuqiWTFwdInit_32f_C1R(void* spec, const float* tapsLow, int32_t lenLow,
-                                         int32_t anchorLow, const float* tapsHigh, int32_t lenHigh,
-                                         int32_t anchorHigh);
-NUQI_API NuqStatus nuqiWTFwdInit_32f_C3R(void* spec, const float* tapsLow, int32_t lenLow,
-                                         int32_t anchorLow, const float* tapsHigh, int32_t lenHigh,
-                                         int32_t anchorHigh);
-NUQI_API NuqStatus nuqiWTFwd_32f_C1R(const float* src, int32_t srcStep, float* approxDst,
-                                     int32_t approxStep, float* horzDetailDst,
-                                     int32_t horzDetailStep, float* vertDetailDst,
-                                     int32_t vertDetailStep, float* diagDetailDst,
-                                     int32_t diagDetailStep, NuqSize dstRoiSize, const void* spec,
-                                     void* buffer);
-NUQI_API NuqStatus nuqiWTFwd_32f_C3R(const float* src, int32_t srcStep, float* approxDst,
-                                     int32_t approxStep, float* horzDetailDst,
-                                     int32_t horzDetailStep, float* vertDetailDst,
-                                     int32_t vertDetailStep, float* diagDetailDst,
-                                     int32_t diagDetailStep, NuqSize dstRoiSize, const void* spec,
-                                     void* buffer);
+NUQI_API NuqStatus nuqiWTFwdGetSize_32f(
+    int32_t numChannels, int32_t lenLow, int32_t anchorLow, int32_t lenHigh, int32_t anchorHigh,
+    int32_t* specSize, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiWTFwdInit_32f_C1R(
+    void* spec, const float* tapsLow, int32_t lenLow, int32_t anchorLow, const float* tapsHigh,
+    int32_t lenHigh, int32_t anchorHigh);
+NUQI_API NuqStatus nuqiWTFwdInit_32f_C3R(
+    void* spec, const float* tapsLow, int32_t lenLow, int32_t anchorLow, const float* tapsHigh,
+    int32_t lenHigh, int32_t anchorHigh);
+NUQI_API NuqStatus nuqiWTFwd_32f_C1R(
+    const float* src, int32_t srcStep, float* approxDst, int32_t approxStep, float* horzDetailDst,
+    int32_t horzDetailStep, float* vertDetailDst, int32_t vertDetailStep, float* diagDetailDst,
+    int32_t diagDetailStep, NuqSize dstRoiSize, const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWTFwd_32f_C3R(
+    const float* src, int32_t srcStep, float* approxDst, int32_t approxStep, float* horzDetailDst,
+    int32_t horzDetailStep, float* vertDetailDst, int32_t vertDetailStep, float* diagDetailDst,
+    int32_t diagDetailStep, NuqSize dstRoiSize, const void* spec, void* buffer);
 
-NUQI_API NuqStatus nuqiWTInvGetSize_32f(int32_t numChannels, int32_t lenLow, int32_t anchorLow,
-                                        int32_t lenHigh, int32_t anchorHigh, int32_t* specSize,
-                                        int32_t* bufferSize);
-NUQI_API NuqStatus nuqiWTInvInit_32f_C1R(void* spec, const float* tapsLow, int32_t lenLow,
-                                         int32_t anchorLow, const float* tapsHigh, int32_t lenHigh,
-                                         int32_t anchorHigh);
-NUQI_API NuqStatus nuqiWTInvInit_32f_C3R(void* spec, const float* tapsLow, int32_t lenLow,
-                                         int32_t anchorLow, const float* tapsHigh, int32_t lenHigh,
-                                         int32_t anchorHigh);
-NUQI_API NuqStatus nuqiWTInv_32f_C1R(const float* approxSrc, int32_t approxStep,
-                                     const float* horzDetailSrc, int32_t horzDetailStep,
-                                     const float* vertDetailSrc, int32_t vertDetailStep,
-                                     const float* diagDetailSrc, int32_t diagDetailStep,
-                                     NuqSize srcRoiSize, float* dst, int32_t dstStep,
-                                     const void* spec, void* buffer);
-NUQI_API NuqStatus nuqiWTInv_32f_C3R(const float* approxSrc, int32_t approxStep,
-                                     const float* horzDetailSrc, int32_t horzDetailStep,
-                                     const float* vertDetailSrc, int32_t vertDetailStep,
-                                     const float* diagDetailSrc, int32_t diagDetailStep,
-                                     NuqSize srcRoiSize, float* dst, int32_t dstStep,
-                                     const void* spec, void* buffer);
+NUQI_API NuqStatus nuqiWTInvGetSize_32f(
+    int32_t numChannels, int32_t lenLow, int32_t anchorLow, int32_t lenHigh, int32_t anchorHigh,
+    int32_t* specSize, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiWTInvInit_32f_C1R(
+    void* spec, const float* tapsLow, int32_t lenLow, int32_t anchorLow, const float* tapsHigh,
+    int32_t lenHigh, int32_t anchorHigh);
+NUQI_API NuqStatus nuqiWTInvInit_32f_C3R(
+    void* spec, const float* tapsLow, int32_t lenLow, int32_t anchorLow, const float* tapsHigh,
+    int32_t lenHigh, int32_t anchorHigh);
+NUQI_API NuqStatus nuqiWTInv_32f_C1R(
+    const float* approxSrc, int32_t approxStep, const float* horzDetailSrc, int32_t horzDetailStep,
+    const float* vertDetailSrc, int32_t vertDetailStep, const float* diagDetailSrc,
+    int32_t diagDetailStep, NuqSize srcRoiSize, float* dst, int32_t dstStep, const void* spec,
+    void* buffer);
+NUQI_API NuqStatus nuqiWTInv_32f_C3R(
+    const float* approxSrc, int32_t approxStep, const float* horzDetailSrc, int32_t horzDetailStep,
+    const float* vertDetailSrc, int32_t vertDetailStep, const float* diagDetailSrc,
+    int32_t diagDetailStep, NuqSize srcRoiSize, float* dst, int32_t dstStep, const void* spec,
+    void* buffer);
 
 #ifdef __cplusplus
 }

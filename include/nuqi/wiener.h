@@ -20,47 +20,47 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqiFilterWienerGetBufferSize(NuqSize roiSize, NuqSize maskSize,
-                                                 int32_t channels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqiFilterWienerGetBufferSize(
+    NuqSize roiSize, NuqSize maskSize, int32_t channels, int32_t* bufferSize);
 
-NUQI_API NuqStatus nuqiFilterWiener_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                           int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                           NuqPoint anchor, float* noise, void* buffer);
-NUQI_API NuqStatus nuqiFilterWiener_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                           int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                           NuqPoint anchor, float* noise, void* buffer);
-NUQI_API NuqStatus nuqiFilterWiener_8u_C4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                           int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                           NuqPoint anchor, float* noise, void* buffer);
-NUQI_API NuqStatus nuqiFilterWiener_8u_AC4R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
-                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                            NuqPoint anchor, float* noise, void* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_8u_C1R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqPoint anchor, float* noise, void* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_8u_C3R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqPoint anchor, float* noise, void* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_8u_C4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqPoint anchor, float* noise, void* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_8u_AC4R(
+    const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqPoint anchor, float* noise, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterWiener_16s_C1R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                            NuqPoint anchor, float* noise, void* buffer);
-NUQI_API NuqStatus nuqiFilterWiener_16s_C3R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                            NuqPoint anchor, float* noise, void* buffer);
-NUQI_API NuqStatus nuqiFilterWiener_16s_C4R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                            NuqPoint anchor, float* noise, void* buffer);
-NUQI_API NuqStatus nuqiFilterWiener_16s_AC4R(const int16_t* src, int32_t srcStep, int16_t* dst,
-                                             int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                             NuqPoint anchor, float* noise, void* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_16s_C1R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqPoint anchor, float* noise, void* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_16s_C3R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqPoint anchor, float* noise, void* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_16s_C4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqPoint anchor, float* noise, void* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_16s_AC4R(
+    const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqPoint anchor, float* noise, void* buffer);
 
-NUQI_API NuqStatus nuqiFilterWiener_32f_C1R(const float* src, int32_t srcStep, float* dst,
-                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                            NuqPoint anchor, float* noise, void* buffer);
-NUQI_API NuqStatus nuqiFilterWiener_32f_C3R(const float* src, int32_t srcStep, float* dst,
-                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                            NuqPoint anchor, float* noise, void* buffer);
-NUQI_API NuqStatus nuqiFilterWiener_32f_C4R(const float* src, int32_t srcStep, float* dst,
-                                            int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                            NuqPoint anchor, float* noise, void* buffer);
-NUQI_API NuqStatus nuqiFilterWiener_32f_AC4R(const float* src, int32_t srcStep, float* dst,
-                                             int32_t dstStep, NuqSize roiSize, NuqSize maskSize,
-                                             NuqPoint anchor, float* noise, void* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_32f_C1R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqPoint anchor, float* noise, void* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_32f_C3R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqPoint anchor, float* noise, void* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_32f_C4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqPoint anchor, float* noise, void* buffer);
+NUQI_API NuqStatus nuqiFilterWiener_32f_AC4R(
+    const float* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize,
+    NuqSize maskSize, NuqPoint anchor, float* noise, void* buffer);
 
 #ifdef __cplusplus
 }

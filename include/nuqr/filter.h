@@ -12,17 +12,16 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqrFilterGetBufSize(NuqVolumeSize dstSize, NuqVolumeSize kernelSize,
-                                        int32_t numChannels, int32_t* bufferSize);
-NUQI_API NuqStatus nuqrFilter_16s_C1V(const int16_t* src, int32_t srcStep, int32_t srcPlaneStep,
-                                      int16_t* dst, int32_t dstStep, int32_t dstPlaneStep,
-                                      NuqVolumeSize dstSize, const int32_t* kernel,
-                                      NuqVolumeSize kernelSize, NuqPoint3D anchor, int32_t divisor,
-                                      void* buffer);
-NUQI_API NuqStatus nuqrFilter_16s_C1PV(const int16_t* const* src, int32_t srcStep,
-                                       int16_t* const* dst, int32_t dstStep, NuqVolumeSize dstSize,
-                                       const int32_t* kernel, NuqVolumeSize kernelSize,
-                                       NuqPoint3D anchor, int32_t divisor, void* buffer);
+NUQI_API NuqStatus nuqrFilterGetBufSize(
+    NuqVolumeSize dstSize, NuqVolumeSize kernelSize, int32_t numChannels, int32_t* bufferSize);
+NUQI_API NuqStatus nuqrFilter_16s_C1V(
+    const int16_t* src, int32_t srcStep, int32_t srcPlaneStep, int16_t* dst, int32_t dstStep,
+    int32_t dstPlaneStep, NuqVolumeSize dstSize, const int32_t* kernel, NuqVolumeSize kernelSize,
+    NuqPoint3D anchor, int32_t divisor, void* buffer);
+NUQI_API NuqStatus nuqrFilter_16s_C1PV(
+    const int16_t* const* src, int32_t srcStep, int16_t* const* dst, int32_t dstStep,
+    NuqVolumeSize dstSize, const int32_t* kernel, NuqVolumeSize kernelSize, NuqPoint3D anchor,
+    int32_t divisor, void* buffer);
 
 #ifdef __cplusplus
 }

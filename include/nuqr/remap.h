@@ -24,40 +24,34 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqrRemap_8u_C1V(const uint8_t* src, NuqVolumeSize srcVolume, int32_t srcStep,
-                                    int32_t srcPlaneStep, NuqCuboid srcVoi, const float* xMap,
-                                    const float* yMap, const float* zMap, int32_t mapStep,
-                                    int32_t mapPlaneStep, uint8_t* dst, int32_t dstStep,
-                                    int32_t dstPlaneStep, NuqVolumeSize dstVolume,
-                                    NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqrRemap_16u_C1V(const uint16_t* src, NuqVolumeSize srcVolume, int32_t srcStep,
-                                     int32_t srcPlaneStep, NuqCuboid srcVoi, const float* xMap,
-                                     const float* yMap, const float* zMap, int32_t mapStep,
-                                     int32_t mapPlaneStep, uint16_t* dst, int32_t dstStep,
-                                     int32_t dstPlaneStep, NuqVolumeSize dstVolume,
-                                     NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqrRemap_32f_C1V(const float* src, NuqVolumeSize srcVolume, int32_t srcStep,
-                                     int32_t srcPlaneStep, NuqCuboid srcVoi, const float* xMap,
-                                     const float* yMap, const float* zMap, int32_t mapStep,
-                                     int32_t mapPlaneStep, float* dst, int32_t dstStep,
-                                     int32_t dstPlaneStep, NuqVolumeSize dstVolume,
-                                     NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqrRemap_8u_C1V(
+    const uint8_t* src, NuqVolumeSize srcVolume, int32_t srcStep, int32_t srcPlaneStep,
+    NuqCuboid srcVoi, const float* xMap, const float* yMap, const float* zMap, int32_t mapStep,
+    int32_t mapPlaneStep, uint8_t* dst, int32_t dstStep, int32_t dstPlaneStep,
+    NuqVolumeSize dstVolume, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqrRemap_16u_C1V(
+    const uint16_t* src, NuqVolumeSize srcVolume, int32_t srcStep, int32_t srcPlaneStep,
+    NuqCuboid srcVoi, const float* xMap, const float* yMap, const float* zMap, int32_t mapStep,
+    int32_t mapPlaneStep, uint16_t* dst, int32_t dstStep, int32_t dstPlaneStep,
+    NuqVolumeSize dstVolume, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqrRemap_32f_C1V(
+    const float* src, NuqVolumeSize srcVolume, int32_t srcStep, int32_t srcPlaneStep,
+    NuqCuboid srcVoi, const float* xMap, const float* yMap, const float* zMap, int32_t mapStep,
+    int32_t mapPlaneStep, float* dst, int32_t dstStep, int32_t dstPlaneStep,
+    NuqVolumeSize dstVolume, NuqInterpolation interpolation);
 
-NUQI_API NuqStatus nuqrRemap_8u_C1PV(const uint8_t* const* src, NuqVolumeSize srcVolume,
-                                     int32_t srcStep, NuqCuboid srcVoi, const float* const* xMap,
-                                     const float* const* yMap, const float* const* zMap,
-                                     int32_t mapStep, uint8_t* const* dst, int32_t dstStep,
-                                     NuqVolumeSize dstVolume, NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqrRemap_16u_C1PV(const uint16_t* const* src, NuqVolumeSize srcVolume,
-                                      int32_t srcStep, NuqCuboid srcVoi, const float* const* xMap,
-                                      const float* const* yMap, const float* const* zMap,
-                                      int32_t mapStep, uint16_t* const* dst, int32_t dstStep,
-                                      NuqVolumeSize dstVolume, NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqrRemap_32f_C1PV(const float* const* src, NuqVolumeSize srcVolume,
-                                      int32_t srcStep, NuqCuboid srcVoi, const float* const* xMap,
-                                      const float* const* yMap, const float* const* zMap,
-                                      int32_t mapStep, float* const* dst, int32_t dstStep,
-                                      NuqVolumeSize dstVolume, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqrRemap_8u_C1PV(
+    const uint8_t* const* src, NuqVolumeSize srcVolume, int32_t srcStep, NuqCuboid srcVoi,
+    const float* const* xMap, const float* const* yMap, const float* const* zMap, int32_t mapStep,
+    uint8_t* const* dst, int32_t dstStep, NuqVolumeSize dstVolume, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqrRemap_16u_C1PV(
+    const uint16_t* const* src, NuqVolumeSize srcVolume, int32_t srcStep, NuqCuboid srcVoi,
+    const float* const* xMap, const float* const* yMap, const float* const* zMap, int32_t mapStep,
+    uint16_t* const* dst, int32_t dstStep, NuqVolumeSize dstVolume, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqrRemap_32f_C1PV(
+    const float* const* src, NuqVolumeSize srcVolume, int32_t srcStep, NuqCuboid srcVoi,
+    const float* const* xMap, const float* const* yMap, const float* const* zMap, int32_t mapStep,
+    float* const* dst, int32_t dstStep, NuqVolumeSize dstVolume, NuqInterpolation interpolation);
 
 #ifdef __cplusplus
 }

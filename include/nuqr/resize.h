@@ -21,46 +21,44 @@ extern "C" {
 #endif
 
 /* The cuboid that a resize writes if the destination's has no end. */
-NUQI_API NuqStatus nuqrGetResizeCuboid(NuqCuboid srcVoi, NuqCuboid* dstCuboid, double xFactor,
-                                       double yFactor, double zFactor, double xShift, double yShift,
-                                       double zShift, NuqInterpolation interpolation);
-NUQI_API NuqStatus nuqrResizeGetBufSize(NuqCuboid srcVoi, NuqCuboid dstVoi, int32_t numChannels,
-                                        NuqInterpolation interpolation, int32_t* bufferSize);
+NUQI_API NuqStatus nuqrGetResizeCuboid(
+    NuqCuboid srcVoi, NuqCuboid* dstCuboid, double xFactor, double yFactor, double zFactor,
+    double xShift, double yShift, double zShift, NuqInterpolation interpolation);
+NUQI_API NuqStatus nuqrResizeGetBufSize(
+    NuqCuboid srcVoi, NuqCuboid dstVoi, int32_t numChannels, NuqInterpolation interpolation,
+    int32_t* bufferSize);
 
-NUQI_API NuqStatus nuqrResize_8u_C1V(const uint8_t* src, NuqVolumeSize srcVolume, int32_t srcStep,
-                                     int32_t srcPlaneStep, NuqCuboid srcVoi, uint8_t* dst,
-                                     int32_t dstStep, int32_t dstPlaneStep, NuqCuboid dstVoi,
-                                     double xFactor, double yFactor, double zFactor, double xShift,
-                                     double yShift, double zShift, NuqInterpolation interpolation,
-                                     void* buffer);
-NUQI_API NuqStatus nuqrResize_16u_C1V(const uint16_t* src, NuqVolumeSize srcVolume, int32_t srcStep,
-                                      int32_t srcPlaneStep, NuqCuboid srcVoi, uint16_t* dst,
-                                      int32_t dstStep, int32_t dstPlaneStep, NuqCuboid dstVoi,
-                                      double xFactor, double yFactor, double zFactor, double xShift,
-                                      double yShift, double zShift, NuqInterpolation interpolation,
-                                      void* buffer);
-NUQI_API NuqStatus nuqrResize_32f_C1V(const float* src, NuqVolumeSize srcVolume, int32_t srcStep,
-                                      int32_t srcPlaneStep, NuqCuboid srcVoi, float* dst,
-                                      int32_t dstStep, int32_t dstPlaneStep, NuqCuboid dstVoi,
-                                      double xFactor, double yFactor, double zFactor, double xShift,
-                                      double yShift, double zShift, NuqInterpolation interpolation,
-                                      void* buffer);
+NUQI_API NuqStatus nuqrResize_8u_C1V(
+    const uint8_t* src, NuqVolumeSize srcVolume, int32_t srcStep, int32_t srcPlaneStep,
+    NuqCuboid srcVoi, uint8_t* dst, int32_t dstStep, int32_t dstPlaneStep, NuqCuboid dstVoi,
+    double xFactor, double yFactor, double zFactor, double xShift, double yShift, double zShift,
+    NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqrResize_16u_C1V(
+    const uint16_t* src, NuqVolumeSize srcVolume, int32_t srcStep, int32_t srcPlaneStep,
+    NuqCuboid srcVoi, uint16_t* dst, int32_t dstStep, int32_t dstPlaneStep, NuqCuboid dstVoi,
+    double xFactor, double yFactor, double zFactor, double xShift, double yShift, double zShift,
+    NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqrResize_32f_C1V(
+    const float* src, NuqVolumeSize srcVolume, int32_t srcStep, int32_t srcPlaneStep,
+    NuqCuboid srcVoi, float* dst, int32_t dstStep, int32_t dstPlaneStep, NuqCuboid dstVoi,
+    double xFactor, double yFactor, double zFactor, double xShift, double yShift, double zShift,
+    NuqInterpolation interpolation, void* buffer);
 
-NUQI_API NuqStatus nuqrResize_8u_C1PV(const uint8_t* const* src, NuqVolumeSize srcVolume,
-                                      int32_t srcStep, NuqCuboid srcVoi, uint8_t* const* dst,
-                                      int32_t dstStep, NuqCuboid dstVoi, double xFactor,
-                                      double yFactor, double zFactor, double xShift, double yShift,
-                                      double zShift, NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqrResize_16u_C1PV(const uint16_t* const* src, NuqVolumeSize srcVolume,
-                                       int32_t srcStep, NuqCuboid srcVoi, uint16_t* const* dst,
-                                       int32_t dstStep, NuqCuboid dstVoi, double xFactor,
-                                       double yFactor, double zFactor, double xShift, double yShift,
-                                       double zShift, NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqrResize_32f_C1PV(const float* const* src, NuqVolumeSize srcVolume,
-                                       int32_t srcStep, NuqCuboid srcVoi, float* const* dst,
-                                       int32_t dstStep, NuqCuboid dstVoi, double xFactor,
-                                       double yFactor, double zFactor, double xShift, double yShift,
-                                       double zShift, NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqrResize_8u_C1PV(
+    const uint8_t* const* src, NuqVolumeSize srcVolume, int32_t srcStep, NuqCuboid srcVoi,
+    uint8_t* const* dst, int32_t dstStep, NuqCuboid dstVoi, double xFactor, double yFactor,
+    double zFactor, double xShift, double yShift, double zShift, NuqInterpolation interpolation,
+    void* buffer);
+NUQI_API NuqStatus nuqrResize_16u_C1PV(
+    const uint16_t* const* src, NuqVolumeSize srcVolume, int32_t srcStep, NuqCuboid srcVoi,
+    uint16_t* const* dst, int32_t dstStep, NuqCuboid dstVoi, double xFactor, double yFactor,
+    double zFactor, double xShift, double yShift, double zShift, NuqInterpolation interpolation,
+    void* buffer);
+NUQI_API NuqStatus nuqrResize_32f_C1PV(
+    const float* const* src, NuqVolumeSize srcVolume, int32_t srcStep, NuqCuboid srcVoi,
+    float* const* dst, int32_t dstStep, NuqCuboid dstVoi, double xFactor, double yFactor,
+    double zFactor, double xShift, double yShift, double zShift, NuqInterpolation interpolation,
+    void* buffer);
 
 #ifdef __cplusplus
 }

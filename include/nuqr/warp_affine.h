@@ -19,42 +19,35 @@
 extern "C" {
 #endif
 
-NUQI_API NuqStatus nuqrWarpAffineGetBufSize(NuqVolumeSize srcVolume, NuqCuboid srcVoi,
-                                            NuqCuboid dstVoi, const NuqAffineCoeffs3D coeffs,
-                                            int32_t numChannels, NuqInterpolation interpolation,
-                                            int32_t* bufferSize);
+NUQI_API NuqStatus nuqrWarpAffineGetBufSize(
+    NuqVolumeSize srcVolume, NuqCuboid srcVoi, NuqCuboid dstVoi, const NuqAffineCoeffs3D coeffs,
+    int32_t numChannels, NuqInterpolation interpolation, int32_t* bufferSize);
 
-NUQI_API NuqStatus nuqrWarpAffine_8u_C1V(const uint8_t* src, NuqVolumeSize srcVolume,
-                                         int32_t srcStep, int32_t srcPlaneStep, NuqCuboid srcVoi,
-                                         uint8_t* dst, int32_t dstStep, int32_t dstPlaneStep,
-                                         NuqCuboid dstVoi, const NuqAffineCoeffs3D coeffs,
-                                         NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqrWarpAffine_16u_C1V(const uint16_t* src, NuqVolumeSize srcVolume,
-                                          int32_t srcStep, int32_t srcPlaneStep, NuqCuboid srcVoi,
-                                          uint16_t* dst, int32_t dstStep, int32_t dstPlaneStep,
-                                          NuqCuboid dstVoi, const NuqAffineCoeffs3D coeffs,
-                                          NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqrWarpAffine_32f_C1V(const float* src, NuqVolumeSize srcVolume,
-                                          int32_t srcStep, int32_t srcPlaneStep, NuqCuboid srcVoi,
-                                          float* dst, int32_t dstStep, int32_t dstPlaneStep,
-                                          NuqCuboid dstVoi, const NuqAffineCoeffs3D coeffs,
-                                          NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqrWarpAffine_8u_C1V(
+    const uint8_t* src, NuqVolumeSize srcVolume, int32_t srcStep, int32_t srcPlaneStep,
+    NuqCuboid srcVoi, uint8_t* dst, int32_t dstStep, int32_t dstPlaneStep, NuqCuboid dstVoi,
+    const NuqAffineCoeffs3D coeffs, NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqrWarpAffine_16u_C1V(
+    const uint16_t* src, NuqVolumeSize srcVolume, int32_t srcStep, int32_t srcPlaneStep,
+    NuqCuboid srcVoi, uint16_t* dst, int32_t dstStep, int32_t dstPlaneStep, NuqCuboid dstVoi,
+    const NuqAffineCoeffs3D coeffs, NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqrWarpAffine_32f_C1V(
+    const float* src, NuqVolumeSize srcVolume, int32_t srcStep, int32_t srcPlaneStep,
+    NuqCuboid srcVoi, float* dst, int32_t dstStep, int32_t dstPlaneStep, NuqCuboid dstVoi,
+    const NuqAffineCoeffs3D coeffs, NuqInterpolation interpolation, void* buffer);
 
-NUQI_API NuqStatus nuqrWarpAffine_8u_C1PV(const uint8_t* const* src, NuqVolumeSize srcVolume,
-                                          int32_t srcStep, NuqCuboid srcVoi, uint8_t* const* dst,
-                                          int32_t dstStep, NuqCuboid dstVoi,
-                                          const NuqAffineCoeffs3D coeffs,
-                                          NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqrWarpAffine_16u_C1PV(const uint16_t* const* src, NuqVolumeSize srcVolume,
-                                           int32_t srcStep, NuqCuboid srcVoi, uint16_t* const* dst,
-                                           int32_t dstStep, NuqCuboid dstVoi,
-                                           const NuqAffineCoeffs3D coeffs,
-                                           NuqInterpolation interpolation, void* buffer);
-NUQI_API NuqStatus nuqrWarpAffine_32f_C1PV(const float* const* src, NuqVolumeSize srcVolume,
-                                           int32_t srcStep, NuqCuboid srcVoi, float* const* dst,
-                                           int32_t dstStep, NuqCuboid dstVoi,
-                                           const NuqAffineCoeffs3D coeffs,
-                                           NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqrWarpAffine_8u_C1PV(
+    const uint8_t* const* src, NuqVolumeSize srcVolume, int32_t srcStep, NuqCuboid srcVoi,
+    uint8_t* const* dst, int32_t dstStep, NuqCuboid dstVoi, const NuqAffineCoeffs3D coeffs,
+    NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqrWarpAffine_16u_C1PV(
+    const uint16_t* const* src, NuqVolumeSize srcVolume, int32_t srcStep, NuqCuboid srcVoi,
+    uint16_t* const* dst, int32_t dstStep, NuqCuboid dstVoi, const NuqAffineCoeffs3D coeffs,
+    NuqInterpolation interpolation, void* buffer);
+NUQI_API NuqStatus nuqrWarpAffine_32f_C1PV(
+    const float* const* src, NuqVolumeSize srcVolume, int32_t srcStep, NuqCuboid srcVoi,
+    float* const* dst, int32_t dstStep, NuqCuboid dstVoi, const NuqAffineCoeffs3D coeffs,
+    NuqInterpolation interpolation, void* buffer);
 
 #ifdef __cplusplus
 }

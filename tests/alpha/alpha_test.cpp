@@ -42,8 +42,8 @@ T nearestTo(long double ideal, T found, long double largest) {
   if constexpr (std::is_floating_point_v<T>) {
     return std::abs(found - ideal) <= largest * 1e-6L ? found : static_cast<T>(ideal);
   } else {
-    const long double value = std::clamp<long double>(ideal, std::numeric_limits<T>::min(),
-                                                      std::numeric_limits<T>::max());
+    const long double value = std::clamp<long double>(
+        ideal, std::numeric_limits<T>::min(), std::numeric_limits<T>::max());
     return std::abs(found - value) <= 1 ? found : static_cast<T>(std::rint(value));
   }
 }
@@ -99,11 +99,12 @@ void expectComposites(
         EXPECT_EQ(nuqiAlphaComp_##type##_AC4IR(src1.pixels(), src1.step(), inPlace.pixels(),     \
                                                inPlace.step(), inPlace.size(), code),            \
                   nuqOk);                                                                        \
-        const NuqStatus status =                                                                 \
-            nuqiAlphaComp_##type##_AC4R(src1.pixels(), src1.step(), src2.pixels(), src2.step(),  \
-                                        dst.pixels(), dst.step(), dst.size(), code);             \
-        dst.forEach(                                                                             \
-            [&](int x, int y, int c) { ASSERT_EQ(dst.at(x, y, c), inPlace.at(x, y, c)); });      \
+        const NuqStatus status = nuqiAlphaComp_##type##_AC4R(                                    \
+            src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(),    \
+            dst.size(), code);                                                                   \
+        dst.forEach([&](int x, int y, int c) {                                                   \
+          ASSERT_EQ(dst.at(x, y, c), inPlace.at(x, y, c));                                       \
+        });                                                                                      \
         return status;                                                                           \
       },                                                                                         \
       [](NuqAlphaOp code, auto& src1, auto& src2, int x, int y, int c) {                         \
@@ -124,31 +125,31 @@ void expectComposites(
                composite(code, 0, src1.at(x, y) / fullScale<T>, 0, src2.at(x, y) / fullScale<T>)   \
                    .alpha;                                                                         \
       })
-#define EXPECT_CONSTANTS(type, T, layout, channels, processed)                                 \
-  for (auto [alpha1, alpha2] : {std::pair{0.7, 0.3}, {1.0, 0.5}, {0.0, 1.0}}) {                \
-    const T a1 = static_cast<T>(alpha1 * fullScale<T>),                                        \
-            a2 = static_cast<T>(alpha2 * fullScale<T>);                                        \
-    expectComposites<T>(                                                                       \
-        "constants " #type #layout, channels, 4, processed,                                    \
-        [=](auto& dst, auto& src1, auto& src2, NuqAlphaOp code) {                              \
-          TestImage<T> inPlace = src2;                                                         \
-          EXPECT_EQ(nuqiAlphaCompC_##type##_##layout##IR(src1.pixels(), src1.step(), a1,       \
-                                                         inPlace.pixels(), inPlace.step(), a2, \
-                                                         inPlace.size(), code),                \
-                    nuqOk);                                                                    \
-          const NuqStatus status = nuqiAlphaCompC_##type##_##layout##R(                        \
-              src1.pixels(), src1.step(), a1, src2.pixels(), src2.step(), a2, dst.pixels(),    \
-              dst.step(), dst.size(), code);                                                   \
-          dst.forEach(                                                                         \
-              [&](int x, int y, int c) { ASSERT_EQ(dst.at(x, y, c), inPlace.at(x, y, c)); },   \
-              processed);                                                                      \
-          return status;                                                                       \
-        },                                                                                     \
-        [=](NuqAlphaOp code, auto& src1, auto& src2, int x, int y, int c) {                    \
-          return composite(code, src1.at(x, y, c), a1 / fullScale<T>, src2.at(x, y, c),        \
-                           a2 / fullScale<T>)                                                  \
-              .colour;                                                                         \
-        });                                                                                    \
+#define EXPECT_CONSTANTS(type, T, layout, channels, processed)                                \
+  for (auto [alpha1, alpha2] : {std::pair{0.7, 0.3}, {1.0, 0.5}, {0.0, 1.0}}) {               \
+    const T a1 = static_cast<T>(alpha1 * fullScale<T>),                                       \
+            a2 = static_cast<T>(alpha2 * fullScale<T>);                                       \
+    expectComposites<T>(                                                                      \
+        "constants " #type #layout, channels, 4, processed,                                   \
+        [=](auto& dst, auto& src1, auto& src2, NuqAlphaOp code) {                             \
+          TestImage<T> inPlace = src2;                                                        \
+          EXPECT_EQ(nuqiAlphaCompC_##type##_##layout##IR(                                     \
+                        src1.pixels(), src1.step(), a1, inPlace.pixels(), inPlace.step(), a2, \
+                        inPlace.size(), code),                                                \
+                    nuqOk);                                                                   \
+          const NuqStatus status = nuqiAlphaCompC_##type##_##layout##R(                       \
+              src1.pixels(), src1.step(), a1, src2.pixels(), src2.step(), a2, dst.pixels(),   \
+              dst.step(), dst.size(), code);                                                  \
+          dst.forEach(                                                                        \
+              [&](int x, int y, int c) { ASSERT_EQ(dst.at(x, y, c), inPlace.at(x, y, c)); },  \
+              processed);                                                                     \
+          return status;                                                                      \
+        },                                                                                    \
+        [=](NuqAlphaOp code, auto& src1, auto& src2, int x, int y, int c) {                   \
+          return composite(code, src1.at(x, y, c), a1 / fullScale<T>, src2.at(x, y, c),       \
+                           a2 / fullScale<T>)                                                 \
+              .colour;                                                                        \
+        });                                                                                   \
   }
 
 TEST(AlphaComposite, FollowsTheTwelveOperations) {
@@ -228,16 +229,16 @@ TEST(AlphaComposite, SaturatesWithTheLowestAlpha) {
   EXPECT_EQ(pixel[0], -32768);
   const int32_t low = std::numeric_limits<int32_t>::min();
   int32_t element;
-  EXPECT_EQ(nuqiAlphaCompC_32s_C1R(&low, 4, low, &low, 4, low, &element, 4, {1, 1},
-                                   nuqAlphaOverPremultiplied),
+  EXPECT_EQ(nuqiAlphaCompC_32s_C1R(
+                &low, 4, low, &low, 4, low, &element, 4, {1, 1}, nuqAlphaOverPremultiplied),
             nuqOk);
   EXPECT_EQ(element, low);
   // Callers may have unmasked the exception that tells of integers beyond their type.
   const int32_t pixels[4] = {low, low, low, low};
   int32_t result[4];
   std::feclearexcept(FE_ALL_EXCEPT);
-  EXPECT_EQ(nuqiAlphaComp_32s_AC4R(pixels, 16, pixels, 16, result, 16, {1, 1}, nuqAlphaOver),
-            nuqOk);
+  EXPECT_EQ(
+      nuqiAlphaComp_32s_AC4R(pixels, 16, pixels, 16, result, 16, {1, 1}, nuqAlphaOver), nuqOk);
   EXPECT_EQ(std::fetestexcept(FE_INVALID), 0);
 }
 
@@ -247,8 +248,8 @@ TEST(AlphaComposite, RoundsAsTheCallerWants) {
     int32_t results[2];
     for (int i = 0; i < 2; ++i) {
       std::fesetround(i == 0 ? FE_DOWNWARD : FE_TOWARDZERO);
-      nuqiAlphaCompC_32s_C1R(&above, 4, half, &below, 4, half, &results[i], 4, {1, 1},
-                             nuqAlphaPlus);
+      nuqiAlphaCompC_32s_C1R(
+          &above, 4, half, &below, 4, half, &results[i], 4, {1, 1}, nuqAlphaPlus);
     }
     std::fesetround(FE_TONEAREST);
     return std::pair(results[0], results[1]);
@@ -264,8 +265,8 @@ TEST(AlphaComposite, WorksFromLeftToRightInSingleChannels) {
     for (int i = 0; i < 20; ++i) row[i] = static_cast<int16_t>(i + 1);
     for (int i = 0; i < 20 + distance; ++i) expected[i] = static_cast<int16_t>(i % distance + 1);
     const std::vector<int16_t> src = row;
-    EXPECT_EQ(nuqiAlphaComp_16s_AC1R(src.data(), 40, row.data(), 40, row.data() + distance, 40,
-                                     {20, 1}, nuqAlphaAtop),
+    EXPECT_EQ(nuqiAlphaComp_16s_AC1R(
+                  src.data(), 40, row.data(), 40, row.data() + distance, 40, {20, 1}, nuqAlphaAtop),
               nuqOk);
     EXPECT_EQ(row, expected);
   }
@@ -299,8 +300,8 @@ T product(T a, T alpha) {
       {channels, channels, #type #layout},                                                    \
       [=](int c, T a) { return channels == 4 && isAlpha[c] ? alpha : product<T>(a, alpha); }, \
       [=](auto& dst, auto& src) {                                                             \
-        return nuqiAlphaPremulC_##type##_##layout##R(src.pixels(), src.step(), alpha,         \
-                                                     dst.pixels(), dst.step(), dst.size());   \
+        return nuqiAlphaPremulC_##type##_##layout##R(                                         \
+            src.pixels(), src.step(), alpha, dst.pixels(), dst.step(), dst.size());           \
       })
 #define EXPECT_PREMULTIPLIED(type, T)                                                             \
   for (const Geometry& geometry : geometries(widths)) {                                           \
@@ -310,8 +311,8 @@ T product(T a, T alpha) {
           expected.set(x, y, c, product<T>(image.at(x, y, c), image.at(x, y, 3)));                \
         },                                                                                        \
         3);                                                                                       \
-    EXPECT_EQ(nuqiAlphaPremul_##type##_AC4R(image.pixels(), image.step(), dst.pixels(),           \
-                                            dst.step(), dst.size()),                              \
+    EXPECT_EQ(nuqiAlphaPremul_##type##_AC4R(                                                      \
+                  image.pixels(), image.step(), dst.pixels(), dst.step(), dst.size()),            \
               nuqOk);                                                                             \
     ASSERT_SAME_IMAGE(dst, expected) << #type << ", " << geometry;                                \
     EXPECT_EQ(nuqiAlphaPremul_##type##_AC4IR(image.pixels(), image.step(), image.size()), nuqOk); \
@@ -362,14 +363,14 @@ TEST(AlphaPremultiply, TreatsTheFourthPlaneAsAlpha) {
       for (int i = 0; i < channels; ++i) isKey &= src1.at(x, y, i) == keys[i];                     \
       expected.set(x, y, c, isKey ? src2.at(x, y, c) : src1.at(x, y, c));                          \
     });                                                                                            \
-    EXPECT_EQ(nuqiCompColorKey_##type##_##layout##R(src1.pixels(), src1.step(), src2.pixels(),     \
-                                                    src2.step(), dst.pixels(), dst.step(),         \
-                                                    dst.size(), key),                              \
+    EXPECT_EQ(nuqiCompColorKey_##type##_##layout##R(                                               \
+                  src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(),            \
+                  dst.step(), dst.size(), key),                                                    \
               nuqOk);                                                                              \
     ASSERT_SAME_IMAGE(dst, expected) << #type #layout << ", " << geometry;                         \
-    EXPECT_EQ(nuqiCompColorKey_##type##_##layout##R(src1.pixels(), src1.step(), src2.pixels(),     \
-                                                    src2.step(), src2.pixels(), src2.step(),       \
-                                                    src2.size(), key),                             \
+    EXPECT_EQ(nuqiCompColorKey_##type##_##layout##R(                                               \
+                  src1.pixels(), src1.step(), src2.pixels(), src2.step(), src2.pixels(),           \
+                  src2.step(), src2.size(), key),                                                  \
               nuqOk);                                                                              \
     src2.forEach([&](int x, int y, int c) { ASSERT_EQ(src2.at(x, y, c), expected.at(x, y, c)); }); \
   }
@@ -383,8 +384,8 @@ TEST(ColorKey, ShowsTheSecondImageWhereTheFirstHasTheKey) {
   EXPECT_KEYED_TYPE(16u, uint16_t);
   EXPECT_KEYED_TYPE(16s, int16_t);
   uint8_t pixel[3] = {};
-  EXPECT_EQ(nuqiCompColorKey_8u_C3R(pixel, 3, pixel, 3, pixel, 0, {0, 1}, nullptr),
-            nuqErrNullPointer);
+  EXPECT_EQ(
+      nuqiCompColorKey_8u_C3R(pixel, 3, pixel, 3, pixel, 0, {0, 1}, nullptr), nuqErrNullPointer);
   EXPECT_EQ(nuqiCompColorKey_8u_C3R(pixel, 3, pixel, 3, pixel, 0, {0, 1}, pixel), nuqErrSize);
   EXPECT_EQ(nuqiCompColorKey_8u_C3R(pixel, 3, pixel, 3, pixel, 0, {1, 1}, pixel), nuqErrStep);
 }

@@ -45,18 +45,19 @@ int over65025(int value) {
 uint8_t colour(Alphas, NuqAlphaOp code, Pair<uint8_t> p) {
   const int a = p.a, b = p.b, clearA = 255 - p.alphaA, clearB = 255 - p.alphaB;
   const int weightedA = a * p.alphaA, weightedB = b * p.alphaB;
-  const int results[12] = {over255(weightedA + (2 * weightedB * clearA + 255) / 510),
-                           over65025(weightedA * p.alphaB),
-                           over65025(weightedA * clearB),
-                           over65025(weightedA * p.alphaB + weightedB * clearA),
-                           over65025(weightedA * clearB + weightedB * clearA),
-                           over255(weightedA + weightedB),
-                           std::min(255, a + over255(b * clearA)),
-                           over255(a * p.alphaB),
-                           over255(a * clearB),
-                           over255(a * p.alphaB + b * clearA),
-                           over255(a * clearB + b * clearA),
-                           std::min(255, a + b)};
+  const int results[12] = {
+      over255(weightedA + (2 * weightedB * clearA + 255) / 510),
+      over65025(weightedA * p.alphaB),
+      over65025(weightedA * clearB),
+      over65025(weightedA * p.alphaB + weightedB * clearA),
+      over65025(weightedA * clearB + weightedB * clearA),
+      over255(weightedA + weightedB),
+      std::min(255, a + over255(b * clearA)),
+      over255(a * p.alphaB),
+      over255(a * clearB),
+      over255(a * p.alphaB + b * clearA),
+      over255(a * clearB + b * clearA),
+      std::min(255, a + b)};
   return static_cast<uint8_t>(results[code]);
 }
 
@@ -66,13 +67,14 @@ uint16_t colour(Alphas alphas, NuqAlphaOp code, Pair<uint16_t> p) {
   const int64_t a = p.a, a1 = p.alphaA, b = p.b, a2 = p.alphaB, c1 = 65535 - a1, c2 = 65535 - a2;
   const auto over65535 = [](int64_t value) { return (2 * value + 65535) / 131070; };
   if (code >= nuqAlphaPlus) {
-    const int64_t results[] = {over65535(a * a1 + b * a2),
-                               a + over65535(b * c1),
-                               over65535(a * a2),
-                               over65535(a * c2),
-                               over65535(a * a2 + b * c1),
-                               over65535(a * c2 + b * c1),
-                               a + b};
+    const int64_t results[] = {
+        over65535(a * a1 + b * a2),
+        a + over65535(b * c1),
+        over65535(a * a2),
+        over65535(a * c2),
+        over65535(a * a2 + b * c1),
+        over65535(a * c2 + b * c1),
+        a + b};
     return static_cast<uint16_t>(std::min<int64_t>(65535, results[code - nuqAlphaPlus]));
   }
 
@@ -82,13 +84,14 @@ uint16_t colour(Alphas alphas, NuqAlphaOp code, Pair<uint16_t> p) {
   float result = 0;
   if (isConstant(alphas)) {
     const bool isRoundedInSteps = alphas == Alphas::constantInAC4;
-    const float weights[5][2] = {{A1 * k, real(c1 * a2) * kk},
-                                 {A1 * kk * A2, 0},
-                                 {isRoundedInSteps ? A1 * kk * C2 : real(c2 * a1) * kk, 0},
-                                 {isRoundedInSteps ? A2 * kk * A1 : real(a2 * a1) * kk,
-                                  isRoundedInSteps ? A2 * kk * C1 : real(a2 * c1) * kk},
-                                 {isRoundedInSteps ? kk * A1 * C2 : real(c2 * a1) * kk,
-                                  isRoundedInSteps ? kk * C1 * A2 : real(c1 * a2) * kk}};
+    const float weights[5][2] = {
+        {A1 * k, real(c1 * a2) * kk},
+        {A1 * kk * A2, 0},
+        {isRoundedInSteps ? A1 * kk * C2 : real(c2 * a1) * kk, 0},
+        {isRoundedInSteps ? A2 * kk * A1 : real(a2 * a1) * kk,
+         isRoundedInSteps ? A2 * kk * C1 : real(a2 * c1) * kk},
+        {isRoundedInSteps ? kk * A1 * C2 : real(c2 * a1) * kk,
+         isRoundedInSteps ? kk * C1 * A2 : real(c1 * a2) * kk}};
     result = std::fma(A, weights[code][0], weights[code][1] * B);
   } else {
     const bool isPlane = alphas == Alphas::ofPlanes;
@@ -146,18 +149,19 @@ T colour(Alphas alphas, NuqAlphaOp code, Pair<T> p) {
   const Real A = p.a, a1 = p.alphaA, c1 = static_cast<Real>(clearA), full = N::full;
   const Real B = p.b, a2 = p.alphaB, c2 = static_cast<Real>(clearB);
 
-  T results[12] = {N::convert(k * std::fma(a1, A, a2 * c1 * k * B)),
-                   N::convert(kk * A * a1 * a2),
-                   N::convert(kk * A * a1 * c2),
-                   N::wrap(std::fma(A, a1, c1 * B) * (a2 * kk)),
-                   N::convert(kk * std::fma(A, a1 * c2, c1 * a2 * B)),
-                   N::saturate(k * std::fma(A, a1, a2 * B)),
-                   N::saturate(p.a + N::overFull(p.b * clearA)),
-                   static_cast<T>(N::overFull(Exact{p.a} * p.alphaB)),
-                   static_cast<T>(N::overFull(p.a * clearB)),
-                   N::saturate(k * std::fma(A, a2, c1 * B)),
-                   N::saturate(k * std::fma(A, c2, c1 * B)),
-                   N::saturate(Exact{p.a} + p.b)};
+  T results[12] = {
+      N::convert(k * std::fma(a1, A, a2 * c1 * k * B)),
+      N::convert(kk * A * a1 * a2),
+      N::convert(kk * A * a1 * c2),
+      N::wrap(std::fma(A, a1, c1 * B) * (a2 * kk)),
+      N::convert(kk * std::fma(A, a1 * c2, c1 * a2 * B)),
+      N::saturate(k * std::fma(A, a1, a2 * B)),
+      N::saturate(p.a + N::overFull(p.b * clearA)),
+      static_cast<T>(N::overFull(Exact{p.a} * p.alphaB)),
+      static_cast<T>(N::overFull(p.a * clearB)),
+      N::saturate(k * std::fma(A, a2, c1 * B)),
+      N::saturate(k * std::fma(A, c2, c1 * B)),
+      N::saturate(Exact{p.a} + p.b)};
   if (isConstant(alphas)) {
     results[nuqAlphaOver] = N::convert(k * std::fma(A, a1, k * c1 * a2 * B));
     results[nuqAlphaIn] = N::convert(a1 * kk * a2 * A);
@@ -185,17 +189,18 @@ T alpha(NuqAlphaOp code, T alphaA, T alphaB) {
   const Real a1 = alphaA, c1 = static_cast<Real>(clearA);
   const Real a2 = alphaB, c2 = static_cast<Real>(clearB);
   if (std::is_signed_v<T> && code <= nuqAlphaOut) {
-    const Exact results[] = {alphaA + N::overFull(c1, a2), N::overFull(a1, a2),
-                             N::overFull(a1, c2)};
+    const Exact results[] = {
+        alphaA + N::overFull(c1, a2), N::overFull(a1, a2), N::overFull(a1, c2)};
     return sizeof(T) == 2 ? static_cast<T>(results[code]) : N::convert(results[code]);
   }
   const bool isFused = code == nuqAlphaXorPremultiplied && sizeof(T) == 4;
-  const T results[6] = {static_cast<T>(alphaA + N::overFull(clearA * alphaB)),
-                        static_cast<T>(N::overFull(Exact{alphaA} * alphaB)),
-                        static_cast<T>(N::overFull(alphaA * clearB)),
-                        alphaB,
-                        N::convert(k * (isFused ? std::fma(c2, a1, c1 * a2) : c2 * a1 + c1 * a2)),
-                        N::saturate(Exact{alphaA} + alphaB)};
+  const T results[6] = {
+      static_cast<T>(alphaA + N::overFull(clearA * alphaB)),
+      static_cast<T>(N::overFull(Exact{alphaA} * alphaB)),
+      static_cast<T>(N::overFull(alphaA * clearB)),
+      alphaB,
+      N::convert(k * (isFused ? std::fma(c2, a1, c1 * a2) : c2 * a1 + c1 * a2)),
+      N::saturate(Exact{alphaA} + alphaB)};
   return results[code % 6];
 }
 
@@ -224,12 +229,13 @@ T onlyAlpha(NuqAlphaOp code, T a, T b) {
   } else {
     exclusive = N::convert(std::fma(c2, A, c1 * B) * Real{0x1.00000001p-32});
   }
-  const T results[6] = {static_cast<T>(a + overFull(clearA * b)),
-                        static_cast<T>(overFull(Exact{a} * b)),
-                        static_cast<T>(overFull(a * clearB)),
-                        b,
-                        exclusive,
-                        N::saturate(Exact{a} + b)};
+  const T results[6] = {
+      static_cast<T>(a + overFull(clearA * b)),
+      static_cast<T>(overFull(Exact{a} * b)),
+      static_cast<T>(overFull(a * clearB)),
+      b,
+      exclusive,
+      N::saturate(Exact{a} + b)};
   return results[code % 6];
 }
 
@@ -280,18 +286,19 @@ float colour(Alphas alphas, NuqAlphaOp code, Pair<float> p) {
   const auto masked = [&](double x) {
     return isRounded ? static_cast<float>(c2 * x) : fused(-x, a2, x);
   };
-  const float results[12] = {fused(weightedB, c1, weightedA),
-                             a1 * a2 * a,
-                             masked(weightedA),
-                             fused(weightedB, c1, a1 * a2 * a),
-                             exclusive(weightedA, weightedB),
-                             std::fma(a1, a, weightedB),
-                             fused(b, c1, a),
-                             a2 * a,
-                             masked(a),
-                             fused(b, c1, a2 * a),
-                             exclusive(a, b),
-                             a + b};
+  const float results[12] = {
+      fused(weightedB, c1, weightedA),
+      a1 * a2 * a,
+      masked(weightedA),
+      fused(weightedB, c1, a1 * a2 * a),
+      exclusive(weightedA, weightedB),
+      std::fma(a1, a, weightedB),
+      fused(b, c1, a),
+      a2 * a,
+      masked(a),
+      fused(b, c1, a2 * a),
+      exclusive(a, b),
+      a + b};
   return results[code];
 }
 
@@ -355,8 +362,8 @@ void expectExactConstants(const std::string& name, CompositeConstants<T> composi
       expectExact(
           name, code, dst,
           [&](int x, int y, int c) {
-            return colour(alphas, code,
-                          Pair<T>{src1.at(x, y, c), alpha1, src2.at(x, y, c), alpha2});
+            return colour(
+                alphas, code, Pair<T>{src1.at(x, y, c), alpha1, src2.at(x, y, c), alpha2});
           },
           processed);
     }

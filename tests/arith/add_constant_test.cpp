@@ -27,8 +27,8 @@ namespace {
         src.pixels(), src.step(), constant, dst.pixels(), dst.step(), dst.size(), scaleFactor); \
   });                                                                                           \
   expectElementsInPlace<T>(elements, rule, [&](auto& image) {                                   \
-    return nuqi##operation##C_##type##_##layout##IRSfs(constant, image.pixels(), image.step(),  \
-                                                       image.size(), scaleFactor);              \
+    return nuqi##operation##C_##type##_##layout##IRSfs(                                         \
+        constant, image.pixels(), image.step(), image.size(), scaleFactor);                     \
   });
 
 #define EXPECT_TYPE(T, type)                 \
@@ -47,12 +47,12 @@ TEST(AddC, ScalesRoundsAndSaturates) {
 #define EXPECT_FLOATS(operation, rule, layout, channels, processed, constant)                      \
   expectElements<float, float>(                                                                    \
       {channels, processed, #operation #layout}, rule, [&](auto& dst, auto& src) {                 \
-        return nuqi##operation##C_32f_##layout##R(src.pixels(), src.step(), constant,              \
-                                                  dst.pixels(), dst.step(), dst.size());           \
+        return nuqi##operation##C_32f_##layout##R(                                                 \
+            src.pixels(), src.step(), constant, dst.pixels(), dst.step(), dst.size());             \
       });                                                                                          \
   expectElementsInPlace<float>({channels, processed, #operation #layout}, rule, [&](auto& image) { \
-    return nuqi##operation##C_32f_##layout##IR(constant, image.pixels(), image.step(),             \
-                                               image.size());                                      \
+    return nuqi##operation##C_32f_##layout##IR(                                                    \
+        constant, image.pixels(), image.step(), image.size());                                     \
   });
 
 TEST(AddC, AddsToFloats) {

@@ -22,15 +22,15 @@ namespace {
     EXPECT_OPERATION(Add, add, T, type, layout)                                                 \
     EXPECT_OPERATION(Sub, sub, T, type, layout)                                                 \
   }
-#define EXPECT_OPERATION(operation, rule, T, type, layout)                                      \
-  expectElements<T, T, T>(elements, rule, [=](auto& dst, auto& src1, auto& src2) {              \
-    return nuqi##operation##_##type##_##layout##RSfs(src1.pixels(), src1.step(), src2.pixels(), \
-                                                     src2.step(), dst.pixels(), dst.step(),     \
-                                                     dst.size(), scaleFactor);                  \
-  });                                                                                           \
-  expectElementsInPlace<T, T>(elements, rule, [=](auto& image, auto& src) {                     \
-    return nuqi##operation##_##type##_##layout##IRSfs(src.pixels(), src.step(), image.pixels(), \
-                                                      image.step(), image.size(), scaleFactor); \
+#define EXPECT_OPERATION(operation, rule, T, type, layout)                                  \
+  expectElements<T, T, T>(elements, rule, [=](auto& dst, auto& src1, auto& src2) {          \
+    return nuqi##operation##_##type##_##layout##RSfs(                                       \
+        src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(),   \
+        dst.size(), scaleFactor);                                                           \
+  });                                                                                       \
+  expectElementsInPlace<T, T>(elements, rule, [=](auto& image, auto& src) {                 \
+    return nuqi##operation##_##type##_##layout##IRSfs(                                      \
+        src.pixels(), src.step(), image.pixels(), image.step(), image.size(), scaleFactor); \
   });
 
 TEST(Add, ScalesRoundsAndSaturatesBytes) {
@@ -53,17 +53,18 @@ TEST(Add, ScalesRoundsAndSaturates16Bits) {
   EXPECT_SCALED(int16_t, 16s, AC4, 4, 3);
 }
 
-#define EXPECT_FLOATS(operation, rule, layout, channelCount, processedCount)                    \
-  expectElements<float, float, float>({channelCount, processedCount, #operation #layout}, rule, \
-                                      [](auto& dst, auto& src1, auto& src2) {                   \
-                                        return nuqi##operation##_32f_##layout##R(               \
-                                            src1.pixels(), src1.step(), src2.pixels(),          \
-                                            src2.step(), dst.pixels(), dst.step(), dst.size()); \
-                                      });                                                       \
-  expectElementsInPlace<float, float>(                                                          \
-      {channelCount, processedCount, #operation #layout}, rule, [](auto& image, auto& src) {    \
-        return nuqi##operation##_32f_##layout##IR(src.pixels(), src.step(), image.pixels(),     \
-                                                  image.step(), image.size());                  \
+#define EXPECT_FLOATS(operation, rule, layout, channelCount, processedCount)                  \
+  expectElements<float, float, float>(                                                        \
+      {channelCount, processedCount, #operation #layout}, rule,                               \
+      [](auto& dst, auto& src1, auto& src2) {                                                 \
+        return nuqi##operation##_32f_##layout##R(                                             \
+            src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(), \
+            dst.size());                                                                      \
+      });                                                                                     \
+  expectElementsInPlace<float, float>(                                                        \
+      {channelCount, processedCount, #operation #layout}, rule, [](auto& image, auto& src) {  \
+        return nuqi##operation##_32f_##layout##IR(                                            \
+            src.pixels(), src.step(), image.pixels(), image.step(), image.size());            \
       });
 
 TEST(Add, AddsAndSubtractsFloats) {

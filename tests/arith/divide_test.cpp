@@ -51,11 +51,10 @@ NuqStatus warned(NuqStatus status, const TestImage<T>& divisors, int processed) 
 
 // Division by an image, copying and in place; more are the arguments after the size.
 template <typename T, typename Rule, typename... More>
-void expectImages(const Elements& elements, Rule rule,
-                  NuqStatus (*copying)(const T*, int32_t, const T*, int32_t, T*, int32_t, NuqSize,
-                                       More...),
-                  NuqStatus (*inPlace)(const T*, int32_t, T*, int32_t, NuqSize, More...),
-                  More... more) {
+void expectImages(
+    const Elements& elements, Rule rule,
+    NuqStatus (*copying)(const T*, int32_t, const T*, int32_t, T*, int32_t, NuqSize, More...),
+    NuqStatus (*inPlace)(const T*, int32_t, T*, int32_t, NuqSize, More...), More... more) {
   expectElements<T, T, T>(elements, rule, [=](auto& dst, auto& src1, auto& src2) {
     return warned(copying(src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(),
                           dst.step(), dst.size(), more...),

@@ -6,30 +6,30 @@
 namespace nuqi::test {
 namespace {
 
-#define EXPECT_IMAGES(operation, rule, T, type, layout, channels, processed)                     \
-  expectElements<T, T, T>({channels, processed, #operation #type #layout, topDownGeometries()},  \
-                          rule, [](auto& dst, auto& src1, auto& src2) {                          \
-                            return nuqi##operation##_##type##_##layout##R(                       \
-                                src1.pixels(), src1.step(), src2.pixels(), src2.step(),          \
-                                dst.pixels(), dst.step(), dst.size());                           \
-                          });                                                                    \
-  expectElementsInPlace<T, T>(                                                                   \
-      {channels, processed, #operation #type #layout, topDownGeometries()}, rule,                \
-      [](auto& image, auto& src) {                                                               \
-        return nuqi##operation##_##type##_##layout##IR(src.pixels(), src.step(), image.pixels(), \
-                                                       image.step(), image.size());              \
+#define EXPECT_IMAGES(operation, rule, T, type, layout, channels, processed)                    \
+  expectElements<T, T, T>({channels, processed, #operation #type #layout, topDownGeometries()}, \
+                          rule, [](auto& dst, auto& src1, auto& src2) {                         \
+                            return nuqi##operation##_##type##_##layout##R(                      \
+                                src1.pixels(), src1.step(), src2.pixels(), src2.step(),         \
+                                dst.pixels(), dst.step(), dst.size());                          \
+                          });                                                                   \
+  expectElementsInPlace<T, T>(                                                                  \
+      {channels, processed, #operation #type #layout, topDownGeometries()}, rule,               \
+      [](auto& image, auto& src) {                                                              \
+        return nuqi##operation##_##type##_##layout##IR(                                         \
+            src.pixels(), src.step(), image.pixels(), image.step(), image.size());              \
       });
-#define EXPECT_CONSTANT(operation, rule, T, type, layout, channels, processed, constant)           \
-  expectElements<T, T>({channels, processed, #operation #type #layout, topDownGeometries()}, rule, \
-                       [&](auto& dst, auto& src) {                                                 \
-                         return nuqi##operation##C_##type##_##layout##R(src.pixels(), src.step(),  \
-                                                                        constant, dst.pixels(),    \
-                                                                        dst.step(), dst.size());   \
-                       });                                                                         \
-  expectElementsInPlace<T>({channels, processed, #operation #type #layout, topDownGeometries()},   \
-                           rule, [&](auto& image) {                                                \
-                             return nuqi##operation##C_##type##_##layout##IR(                      \
-                                 constant, image.pixels(), image.step(), image.size());            \
+#define EXPECT_CONSTANT(operation, rule, T, type, layout, channels, processed, constant)         \
+  expectElements<T, T>(                                                                          \
+      {channels, processed, #operation #type #layout, topDownGeometries()}, rule,                \
+      [&](auto& dst, auto& src) {                                                                \
+        return nuqi##operation##C_##type##_##layout##R(                                          \
+            src.pixels(), src.step(), constant, dst.pixels(), dst.step(), dst.size());           \
+      });                                                                                        \
+  expectElementsInPlace<T>({channels, processed, #operation #type #layout, topDownGeometries()}, \
+                           rule, [&](auto& image) {                                              \
+                             return nuqi##operation##C_##type##_##layout##IR(                    \
+                                 constant, image.pixels(), image.step(), image.size());          \
                            });
 
 template <typename T>
@@ -68,18 +68,18 @@ TEST(Logic, Inverts) {
   EXPECT_EQ(pixels[3], 252);
 }
 
-#define EXPECT_SHIFT(name, rule, T, type, layout, channels, processed, count)                      \
-  expectElements<T, T>({channels, processed, #name #type #layout, topDownGeometries()}, rule,      \
-                       [&](auto& dst, auto& src) {                                                 \
-                         return nuqi##name##_##type##_##layout##R(src.pixels(), src.step(), count, \
-                                                                  dst.pixels(), dst.step(),        \
-                                                                  dst.size());                     \
-                       });                                                                         \
-  expectElementsInPlace<T>({channels, processed, #name #type #layout, topDownGeometries()}, rule,  \
-                           [&](auto& image) {                                                      \
-                             return nuqi##name##_##type##_##layout##IR(                            \
-                                 count, image.pixels(), image.step(), image.size());               \
-                           });
+#define EXPECT_SHIFT(name, rule, T, type, layout, channels, processed, count)                   \
+  expectElements<T, T>(                                                                         \
+      {channels, processed, #name #type #layout, topDownGeometries()}, rule,                    \
+      [&](auto& dst, auto& src) {                                                               \
+        return nuqi##name##_##type##_##layout##R(                                               \
+            src.pixels(), src.step(), count, dst.pixels(), dst.step(), dst.size());             \
+      });                                                                                       \
+  expectElementsInPlace<T>(                                                                     \
+      {channels, processed, #name #type #layout, topDownGeometries()}, rule, [&](auto& image) { \
+        return nuqi##name##_##type##_##layout##IR(                                              \
+            count, image.pixels(), image.step(), image.size());                                 \
+      });
 #define EXPECT_SHIFTS(name, rule, T, type)               \
   EXPECT_SHIFT(name, rule, T, type, C1, 1, 1, counts[0]) \
   EXPECT_SHIFT(name, rule, T, type, C3, 3, 3, counts)    \

@@ -77,20 +77,20 @@ TEST(Mul, ScalesRoundsAndSaturates) {
   expectScaledProducts<int16_t>(nuqiMul_16s_C1RSfs);
 }
 
-#define EXPECT_SCALED(T, type, layout, channels, processed)                                     \
-  for (int scaleFactor : {-2, 0, 5, 33}) {                                                      \
-    const auto rule = [=](int, int64_t a, int64_t b) { return scaled<T>(a * b, scaleFactor); }; \
-    const Elements elements{channels, processed,                                                \
-                            #type "_" #layout ", scale factor " + std::to_string(scaleFactor)}; \
-    expectElements<T, T, T>(elements, rule, [=](auto& dst, auto& src1, auto& src2) {            \
-      return nuqiMul_##type##_##layout##RSfs(src1.pixels(), src1.step(), src2.pixels(),         \
-                                             src2.step(), dst.pixels(), dst.step(), dst.size(), \
-                                             scaleFactor);                                      \
-    });                                                                                         \
-    expectElementsInPlace<T, T>(elements, rule, [=](auto& image, auto& src) {                   \
-      return nuqiMul_##type##_##layout##IRSfs(src.pixels(), src.step(), image.pixels(),         \
-                                              image.step(), image.size(), scaleFactor);         \
-    });                                                                                         \
+#define EXPECT_SCALED(T, type, layout, channels, processed)                                      \
+  for (int scaleFactor : {-2, 0, 5, 33}) {                                                       \
+    const auto rule = [=](int, int64_t a, int64_t b) { return scaled<T>(a * b, scaleFactor); };  \
+    const Elements elements{                                                                     \
+        channels, processed, #type "_" #layout ", scale factor " + std::to_string(scaleFactor)}; \
+    expectElements<T, T, T>(elements, rule, [=](auto& dst, auto& src1, auto& src2) {             \
+      return nuqiMul_##type##_##layout##RSfs(                                                    \
+          src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(),      \
+          dst.size(), scaleFactor);                                                              \
+    });                                                                                          \
+    expectElementsInPlace<T, T>(elements, rule, [=](auto& image, auto& src) {                    \
+      return nuqiMul_##type##_##layout##IRSfs(                                                   \
+          src.pixels(), src.step(), image.pixels(), image.step(), image.size(), scaleFactor);    \
+    });                                                                                          \
   }
 
 TEST(Mul, MultipliesIntegersInAllLayouts) {
@@ -116,8 +116,8 @@ TEST(Mul, MultipliesIntegersInAllLayouts) {
                                      dst.pixels(), dst.step(), dst.size());                     \
     });                                                                                         \
     expectElementsInPlace<float, float>(elements, rule, [](auto& image, auto& src) {            \
-      return nuqiMul_32f_##layout##IR(src.pixels(), src.step(), image.pixels(), image.step(),   \
-                                      image.size());                                            \
+      return nuqiMul_32f_##layout##IR(                                                          \
+          src.pixels(), src.step(), image.pixels(), image.step(), image.size());                \
     });                                                                                         \
   }
 
@@ -170,18 +170,18 @@ TEST(Mul, ChecksItsArgumentsInOrder) {
 }
 
 // One type and layout, copying and in place. C1 takes its constant by value.
-#define EXPECT_CONSTANTS(T, type, layout, channels, processed, constant, Sfs, ...)                \
-  {                                                                                               \
-    const Elements elements{channels, processed, "MulC_" #type "_" #layout};                      \
-    expectElements<T, T>(elements, rule, [&](auto& dst, auto& src) {                              \
-      return nuqiMulC_##type##_##layout##R##Sfs(src.pixels(), src.step(), constant, dst.pixels(), \
-                                                dst.step(),                                       \
-                                                dst.size() __VA_OPT__(, ) __VA_ARGS__);           \
-    });                                                                                           \
-    expectElementsInPlace<T>(elements, rule, [&](auto& image) {                                   \
-      return nuqiMulC_##type##_##layout##IR##Sfs(constant, image.pixels(), image.step(),          \
-                                                 image.size() __VA_OPT__(, ) __VA_ARGS__);        \
-    });                                                                                           \
+#define EXPECT_CONSTANTS(T, type, layout, channels, processed, constant, Sfs, ...)          \
+  {                                                                                         \
+    const Elements elements{channels, processed, "MulC_" #type "_" #layout};                \
+    expectElements<T, T>(elements, rule, [&](auto& dst, auto& src) {                        \
+      return nuqiMulC_##type##_##layout##R##Sfs(                                            \
+          src.pixels(), src.step(), constant, dst.pixels(), dst.step(),                     \
+          dst.size() __VA_OPT__(, ) __VA_ARGS__);                                           \
+    });                                                                                     \
+    expectElementsInPlace<T>(elements, rule, [&](auto& image) {                             \
+      return nuqiMulC_##type##_##layout##IR##Sfs(                                           \
+          constant, image.pixels(), image.step(), image.size() __VA_OPT__(, ) __VA_ARGS__); \
+    });                                                                                     \
   }
 #define EXPECT_SCALED_CONSTANTS(T, type)                                                      \
   for (int scaleFactor : {INT_MIN, -2, 0, 5, 33}) {                                           \
@@ -256,32 +256,32 @@ TEST(MulScale, DividesByTheLargestValue) {
     };
   };
   expectProducts<uint8_t>(call(nuqiMulScale_8u_C1R), [](int a, int b) { return a * b / 255; });
-  expectProducts<uint16_t>(call(nuqiMulScale_16u_C1R),
-                           [](int64_t a, int64_t b) { return a * b / 65535; });
+  expectProducts<uint16_t>(
+      call(nuqiMulScale_16u_C1R), [](int64_t a, int64_t b) { return a * b / 65535; });
 }
 
 // Images and constants, copying and in place.
-#define EXPECT_NORMALISED(T, type, layout, channels, processed, constant)                         \
-  {                                                                                               \
-    const Elements elements{channels, processed, #type "_" #layout, topDownGeometries()};         \
-    const auto product = [=](int, int64_t a, int64_t b) { return a * b / T(-1); };                \
-    const auto multiple = [&](int c, int64_t a) { return a * value[c] / T(-1); };                 \
-    expectElements<T, T, T>(elements, product, [](auto& dst, auto& a, auto& b) {                  \
-      return nuqiMulScale_##type##_##layout##R(a.pixels(), a.step(), b.pixels(), b.step(),        \
-                                               dst.pixels(), dst.step(), dst.size());             \
-    });                                                                                           \
-    expectElementsInPlace<T, T>(elements, product, [](auto& image, auto& src) {                   \
-      return nuqiMulScale_##type##_##layout##IR(src.pixels(), src.step(), image.pixels(),         \
-                                                image.step(), image.size());                      \
-    });                                                                                           \
-    expectElements<T, T>(elements, multiple, [&](auto& dst, auto& src) {                          \
-      return nuqiMulCScale_##type##_##layout##R(src.pixels(), src.step(), constant, dst.pixels(), \
-                                                dst.step(), dst.size());                          \
-    });                                                                                           \
-    expectElementsInPlace<T>(elements, multiple, [&](auto& image) {                               \
-      return nuqiMulCScale_##type##_##layout##IR(constant, image.pixels(), image.step(),          \
-                                                 image.size());                                   \
-    });                                                                                           \
+#define EXPECT_NORMALISED(T, type, layout, channels, processed, constant)                    \
+  {                                                                                          \
+    const Elements elements{channels, processed, #type "_" #layout, topDownGeometries()};    \
+    const auto product = [=](int, int64_t a, int64_t b) { return a * b / T(-1); };           \
+    const auto multiple = [&](int c, int64_t a) { return a * value[c] / T(-1); };            \
+    expectElements<T, T, T>(elements, product, [](auto& dst, auto& a, auto& b) {             \
+      return nuqiMulScale_##type##_##layout##R(                                              \
+          a.pixels(), a.step(), b.pixels(), b.step(), dst.pixels(), dst.step(), dst.size()); \
+    });                                                                                      \
+    expectElementsInPlace<T, T>(elements, product, [](auto& image, auto& src) {              \
+      return nuqiMulScale_##type##_##layout##IR(                                             \
+          src.pixels(), src.step(), image.pixels(), image.step(), image.size());             \
+    });                                                                                      \
+    expectElements<T, T>(elements, multiple, [&](auto& dst, auto& src) {                     \
+      return nuqiMulCScale_##type##_##layout##R(                                             \
+          src.pixels(), src.step(), constant, dst.pixels(), dst.step(), dst.size());         \
+    });                                                                                      \
+    expectElementsInPlace<T>(elements, multiple, [&](auto& image) {                          \
+      return nuqiMulCScale_##type##_##layout##IR(                                            \
+          constant, image.pixels(), image.step(), image.size());                             \
+    });                                                                                      \
   }
 #define EXPECT_NORMALISED_TYPE(T, type)            \
   {                                                \
@@ -355,21 +355,21 @@ T timesDouble(T pixel, double value, NuqHint hint, NuqRoundMode roundMode) {
   });
 }
 
-#define EXPECT_DOUBLES(T, type, channels)                                                       \
-  {                                                                                             \
-    const Elements elements{channels, 0,                                                        \
-                            #type "_C" #channels ", hint " + std::to_string(hint) + ", mode " + \
-                                std::to_string(roundMode),                                      \
-                            geometries({1, 2, 3, 5, 7, 8, 9, 31, 32, 33, 500})};                \
-    const auto rule = [&](int c, T a) { return timesDouble(a, value[c], hint, roundMode); };    \
-    expectElements<T, T>(elements, rule, [&](auto& dst, auto& src) {                            \
-      return nuqiMulC64f_##type##_C##channels##R(src.pixels(), src.step(), value, dst.pixels(), \
-                                                 dst.step(), dst.size(), hint, roundMode);      \
-    });                                                                                         \
-    expectElementsInPlace<T>(elements, rule, [&](auto& image) {                                 \
-      return nuqiMulC64f_##type##_C##channels##IR(image.pixels(), image.step(), value,          \
-                                                  image.size(), hint, roundMode);               \
-    });                                                                                         \
+#define EXPECT_DOUBLES(T, type, channels)                                                          \
+  {                                                                                                \
+    const Elements elements{channels, 0,                                                           \
+                            #type "_C" #channels ", hint " + std::to_string(hint) + ", mode " +    \
+                                std::to_string(roundMode),                                         \
+                            geometries({1, 2, 3, 5, 7, 8, 9, 31, 32, 33, 500})};                   \
+    const auto rule = [&](int c, T a) { return timesDouble(a, value[c], hint, roundMode); };       \
+    expectElements<T, T>(elements, rule, [&](auto& dst, auto& src) {                               \
+      return nuqiMulC64f_##type##_C##channels##R(                                                  \
+          src.pixels(), src.step(), value, dst.pixels(), dst.step(), dst.size(), hint, roundMode); \
+    });                                                                                            \
+    expectElementsInPlace<T>(elements, rule, [&](auto& image) {                                    \
+      return nuqiMulC64f_##type##_C##channels##IR(                                                 \
+          image.pixels(), image.step(), value, image.size(), hint, roundMode);                     \
+    });                                                                                            \
   }
 #define EXPECT_DOUBLES_TYPE(T, type) \
   EXPECT_DOUBLES(T, type, 1)         \

@@ -14,9 +14,9 @@ namespace {
 constexpr float infinity = std::numeric_limits<float>::infinity();
 const float nan = std::numeric_limits<float>::quiet_NaN();
 
-const std::vector<int> scaleFactors = {0,   1,   2,   3,   5,   8,         9,        15, 16,
-                                       17,  30,  33,  -1,  -2,  -3,        -4,       -7, -8,
-                                       -13, -14, -15, -16, -17, INT32_MIN, INT32_MAX};
+const std::vector<int> scaleFactors = {
+    0,  1,  2,  3,  5,  8,   9,   15,  16,  17,  30,        33,       -1,
+    -2, -3, -4, -7, -8, -13, -14, -15, -16, -17, INT32_MIN, INT32_MAX};
 
 // Every value of a type, through one call.
 template <typename T>
@@ -73,8 +73,8 @@ T scaledExp(T a, int scaleFactor) {
 TEST(Unary, ComputesEveryIntegerAtEveryScale) {
   expectForAllValues<uint8_t>("root", nuqiSqrt_8u_C1RSfs, nuqOk, scaledRoot<uint8_t>);
   expectForAllValues<uint16_t>("root", nuqiSqrt_16u_C1RSfs, nuqOk, scaledRoot<uint16_t>);
-  expectForAllValues<int16_t>("root", nuqiSqrt_16s_C1RSfs, nuqWarnSqrtNegative,
-                              scaledRoot<int16_t>);
+  expectForAllValues<int16_t>(
+      "root", nuqiSqrt_16s_C1RSfs, nuqWarnSqrtNegative, scaledRoot<int16_t>);
   expectForAllValues<uint8_t>("exponential", nuqiExp_8u_C1RSfs, nuqOk, scaledExp<uint8_t>);
   expectForAllValues<uint16_t>("exponential", nuqiExp_16u_C1RSfs, nuqOk, scaledExp<uint16_t>);
   expectForAllValues<int16_t>("exponential", nuqiExp_16s_C1RSfs, nuqOk, scaledExp<int16_t>);
@@ -155,19 +155,19 @@ TEST(Unary, ComputesLogarithmsOfEveryInteger) {
   expectLogarithms<int16_t>(nuqiLn_16s_C1RSfs);
 }
 
-#define EXPECT_FORM(function, type, T, layout, suffix, channels, processed, rule, ...)           \
-  expectElements<T, T>({channels, processed, #function " " #type #layout, widths}, rule,         \
-                       [&](auto& dst, auto& src) {                                               \
-                         return std::min(0,                                                      \
-                                         nuqi##function##_##type##_##layout##R##suffix(          \
-                                             src.pixels(), src.step(), dst.pixels(), dst.step(), \
-                                             dst.size() __VA_OPT__(, ) __VA_ARGS__));            \
-                       });                                                                       \
-  expectElementsInPlace<T>(                                                                      \
-      {channels, processed, #function " " #type #layout, widths}, rule, [&](auto& image) {       \
-        return std::min(                                                                         \
-            0, nuqi##function##_##type##_##layout##IR##suffix(                                   \
-                   image.pixels(), image.step(), image.size() __VA_OPT__(, ) __VA_ARGS__));      \
+#define EXPECT_FORM(function, type, T, layout, suffix, channels, processed, rule, ...)      \
+  expectElements<T, T>(                                                                     \
+      {channels, processed, #function " " #type #layout, widths}, rule,                     \
+      [&](auto& dst, auto& src) {                                                           \
+        return std::min(0, nuqi##function##_##type##_##layout##R##suffix(                   \
+                               src.pixels(), src.step(), dst.pixels(), dst.step(),          \
+                               dst.size() __VA_OPT__(, ) __VA_ARGS__));                     \
+      });                                                                                   \
+  expectElementsInPlace<T>(                                                                 \
+      {channels, processed, #function " " #type #layout, widths}, rule, [&](auto& image) {  \
+        return std::min(                                                                    \
+            0, nuqi##function##_##type##_##layout##IR##suffix(                              \
+                   image.pixels(), image.step(), image.size() __VA_OPT__(, ) __VA_ARGS__)); \
       })
 #define EXPECT_C1_C3(function, type, T, suffix, rule, ...)                           \
   EXPECT_FORM(function, type, T, C1, suffix, 1, 1, rule __VA_OPT__(, ) __VA_ARGS__); \

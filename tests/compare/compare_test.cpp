@@ -64,9 +64,9 @@ void expectMask(const std::string& name, int channels, int processed, const T* c
     expectMask<T>(                                                                              \
         name, channels, processed, nullptr, [&](T a, T b) { return passes(op, a, b, false); },  \
         [&](auto& dst, auto& src1, auto& src2) {                                                \
-          return nuqiCompare_##type##_##layout##R(src1.pixels(), src1.step(), src2.pixels(),    \
-                                                  src2.step(), dst.pixels(), dst.step(),        \
-                                                  dst.size(), op);                              \
+          return nuqiCompare_##type##_##layout##R(                                              \
+              src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(), \
+              dst.size(), op);                                                                  \
         });                                                                                     \
     for (T first : values<T>) {                                                                 \
       const T constants[] = {first, 5, 5, 5};                                                   \
@@ -74,8 +74,8 @@ void expectMask(const std::string& name, int channels, int processed, const T* c
           name + " with " + std::to_string(first), channels, processed, constants,              \
           [&](T a, T b) { return passes(op, a, b, true); },                                     \
           [&](auto& dst, auto& src, auto&) {                                                    \
-            return nuqiCompareC_##type##_##layout##R(src.pixels(), src.step(), value,           \
-                                                     dst.pixels(), dst.step(), dst.size(), op); \
+            return nuqiCompareC_##type##_##layout##R(                                           \
+                src.pixels(), src.step(), value, dst.pixels(), dst.step(), dst.size(), op);     \
           });                                                                                   \
     }                                                                                           \
   }
@@ -98,9 +98,9 @@ TEST(Compare, MarksPixelsWhoseChannelsAllPass) {
     const float constants[] = {1, 5, 5, 5};                                                     \
     expectMask<float>(                                                                          \
         #layout, channels, processed, nullptr, isNear, [&](auto& dst, auto& src1, auto& src2) { \
-          return nuqiCompareEqualEps_32f_##layout##R(src1.pixels(), src1.step(), src2.pixels(), \
-                                                     src2.step(), dst.pixels(), dst.step(),     \
-                                                     dst.size(), epsilon);                      \
+          return nuqiCompareEqualEps_32f_##layout##R(                                           \
+              src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(), dst.step(), \
+              dst.size(), epsilon);                                                             \
         });                                                                                     \
     expectMask<float>(                                                                          \
         #layout, channels, processed, constants, isNear, [&](auto& dst, auto& src, auto&) {     \

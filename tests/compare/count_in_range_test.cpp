@@ -43,8 +43,8 @@ TEST(CountInRange, CountsBytes) {
 
 TEST(CountInRange, CountsFloats) {
   const float nan = std::nanf(""), infinity = std::numeric_limits<float>::infinity();
-  const std::vector<float> elements = {nan, 0.0f, -0.0f,  1, infinity, -infinity,
-                                       2,   -1,   1e-40f, 1, 3};
+  const std::vector<float> elements = {
+      nan, 0.0f, -0.0f, 1, infinity, -infinity, 2, -1, 1e-40f, 1, 3};
   const float ranges[][3] = {{0, -infinity, nan}, {0, infinity, 1}, {-1, 0, 1}, {2, nan, infinity}};
   for (int i = 0; i < 4; i += 2) {
     const float *const lower = ranges[i], *const upper = ranges[i + 1];

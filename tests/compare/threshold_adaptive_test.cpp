@@ -71,8 +71,9 @@ struct Picture {
     const int nearestX = std::clamp(x, 0, image.width() - 1);
     const int nearestY = std::clamp(y, 0, image.height() - 1);
     const bool isBeyond = x != nearestX || y != nearestY;
-    return isBeyond && (c.border & 0xF) == nuqBorderConstant ? borderValue
-                                                             : image.at(nearestX, nearestY);
+    return isBeyond && (c.border & 0xF) == nuqBorderConstant
+               ? borderValue
+               : image.at(nearestX, nearestY);
   }
 };
 
@@ -154,8 +155,8 @@ void expectResults(const Case& c, bool hasWeights) {
   const NuqSize size = {c.width, c.height}, mask = {c.mask, c.mask};
 
   int specBytes = 0, bufferBytes = 0;
-  ASSERT_EQ(nuqiThresholdAdaptiveGaussGetBufferSize(size, mask, nuqDataType8u, 1, &specBytes,
-                                                    &bufferBytes),
+  ASSERT_EQ(nuqiThresholdAdaptiveGaussGetBufferSize(
+                size, mask, nuqDataType8u, 1, &specBytes, &bufferBytes),
             nuqOk);
   Memory buffer(bufferBytes), spec(specBytes);
   ASSERT_EQ(nuqiThresholdAdaptiveGaussInit(size, mask, nuqDataType8u, 1, 0, spec.pixels()), nuqOk);
@@ -180,18 +181,18 @@ void expectResults(const Case& c, bool hasWeights) {
                                            c.border, borderValue, spec.pixels(), buffer.pixels()),
         nuqOk);
   } else if (hasWeights) {
-    EXPECT_EQ(nuqiThresholdAdaptiveGauss_8u_C1R(src, step, dst.pixels(), dst.step(), size, c.delta,
-                                                valueAbove, valueElse, c.border, borderValue,
-                                                spec.pixels(), buffer.pixels()),
+    EXPECT_EQ(nuqiThresholdAdaptiveGauss_8u_C1R(
+                  src, step, dst.pixels(), dst.step(), size, c.delta, valueAbove, valueElse,
+                  c.border, borderValue, spec.pixels(), buffer.pixels()),
               nuqOk);
   } else if (c.isInPlace) {
     EXPECT_EQ(nuqiThresholdAdaptiveBox_8u_C1IR(src, step, size, mask, c.delta, valueAbove,
                                                valueElse, c.border, borderValue, buffer.pixels()),
               nuqOk);
   } else {
-    EXPECT_EQ(nuqiThresholdAdaptiveBox_8u_C1R(src, step, dst.pixels(), dst.step(), size, mask,
-                                              c.delta, valueAbove, valueElse, c.border, borderValue,
-                                              buffer.pixels()),
+    EXPECT_EQ(nuqiThresholdAdaptiveBox_8u_C1R(
+                  src, step, dst.pixels(), dst.step(), size, mask, c.delta, valueAbove, valueElse,
+                  c.border, borderValue, buffer.pixels()),
               nuqOk);
   }
   ASSERT_SAME_IMAGE(dst, expected) << c << (hasWeights ? ", Gauss" : ", box");
@@ -234,13 +235,13 @@ TEST(ThresholdAdaptive, FindsNothingAboveInEvenPictures) {
   for (int mask : {3, 5, 7, 31, 285}) {
     for (float sigma : {0.0f, 0.3f, 1e6f}) {
       std::vector<uint8_t> spec(4 * mask + 40);
-      ASSERT_EQ(nuqiThresholdAdaptiveGaussInit({1, 1}, {mask, mask}, nuqDataType8u, 1, sigma,
-                                               spec.data()),
+      ASSERT_EQ(nuqiThresholdAdaptiveGaussInit(
+                    {1, 1}, {mask, mask}, nuqDataType8u, 1, sigma, spec.data()),
                 nuqOk);
       for (int width : {20, 40}) {
         int bytes;
-        ASSERT_EQ(nuqiThresholdAdaptiveBoxGetBufferSize({width, 2}, {mask, mask}, nuqDataType8u, 1,
-                                                        &bytes),
+        ASSERT_EQ(nuqiThresholdAdaptiveBoxGetBufferSize(
+                      {width, 2}, {mask, mask}, nuqDataType8u, 1, &bytes),
                   nuqOk);
         std::vector<uint8_t> buffer(bytes);
         const int step = width + mask, centre = (mask / 2) * (step + 1);
@@ -250,9 +251,9 @@ TEST(ThresholdAdaptive, FindsNothingAboveInEvenPictures) {
             if (level < 255) ++src[centre];
             std::vector<uint8_t> separate(src.size());
             uint8_t* const dst = (isInPlace ? src : separate).data() + centre;
-            ASSERT_EQ(nuqiThresholdAdaptiveGauss_8u_C1R(src.data() + centre, step, dst, step,
-                                                        {width, 2}, 0, 1, 0, nuqBorderInMemoryAll,
-                                                        0, spec.data(), buffer.data()),
+            ASSERT_EQ(nuqiThresholdAdaptiveGauss_8u_C1R(
+                          src.data() + centre, step, dst, step, {width, 2}, 0, 1, 0,
+                          nuqBorderInMemoryAll, 0, spec.data(), buffer.data()),
                       nuqOk);
             ASSERT_EQ(
                 std::count(dst, dst + width, 1) + std::count(dst + step, dst + step + width, 1),
@@ -284,8 +285,8 @@ TEST(ThresholdAdaptive, TakesLargeSums) {
 TEST(ThresholdAdaptive, FillsWhereNoPixelCanDecide) {
   uint8_t src[4] = {0, 50, 100, 255}, dst[4], buffer[4000], spec[64];
   const auto box = [&](int mask, float delta) {
-    EXPECT_EQ(nuqiThresholdAdaptiveBox_8u_C1R(src, 4, dst, 4, {4, 1}, {mask, mask}, delta, 7, 3, 1,
-                                              0, buffer),
+    EXPECT_EQ(nuqiThresholdAdaptiveBox_8u_C1R(
+                  src, 4, dst, 4, {4, 1}, {mask, mask}, delta, 7, 3, 1, 0, buffer),
               nuqOk);
     return dst[0] == dst[1] && dst[1] == dst[2] && dst[2] == dst[3] ? dst[0] : -1;
   };
@@ -307,8 +308,8 @@ TEST(ThresholdAdaptive, TellsSizes) {
   } cases[] = {{{64, 64}, 5, 3008}, {{640, 480}, 3, 16480}, {{20, 10}, 15, 3456}};
   for (const auto& c : cases) {
     int specBytes = 0, bytes = 0;
-    EXPECT_EQ(nuqiThresholdAdaptiveGaussGetBufferSize(c.size, {c.mask, c.mask}, nuqDataType8u, 1,
-                                                      &specBytes, &bytes),
+    EXPECT_EQ(nuqiThresholdAdaptiveGaussGetBufferSize(
+                  c.size, {c.mask, c.mask}, nuqDataType8u, 1, &specBytes, &bytes),
               nuqOk);
     EXPECT_EQ(bytes, c.bytes);
     EXPECT_EQ(specBytes, 4 * c.mask + 40);
@@ -316,12 +317,12 @@ TEST(ThresholdAdaptive, TellsSizes) {
   // A buffer beyond 31 bits, and one whose size would wrap around to something small.
   int bytes = 9;
   for (int mask : {50001, 0x7FFFFFFF}) {
-    EXPECT_EQ(nuqiThresholdAdaptiveBoxGetBufferSize({50000, 50000}, {mask, mask}, nuqDataType8u, 1,
-                                                    &bytes),
+    EXPECT_EQ(nuqiThresholdAdaptiveBoxGetBufferSize(
+                  {50000, 50000}, {mask, mask}, nuqDataType8u, 1, &bytes),
               nuqErrSizeOverflow);
     uint8_t pixel = 9;
-    EXPECT_EQ(nuqiThresholdAdaptiveBox_8u_C1IR(&pixel, 50000, {50000, 50000}, {mask, mask}, 0, 1, 0,
-                                               1, 0, &pixel),
+    EXPECT_EQ(nuqiThresholdAdaptiveBox_8u_C1IR(
+                  &pixel, 50000, {50000, 50000}, {mask, mask}, 0, 1, 0, 1, 0, &pixel),
               nuqErrSizeOverflow);
     EXPECT_EQ(pixel, 9);
   }
@@ -335,8 +336,8 @@ TEST(ThresholdAdaptive, FitsIntoTheToldBuffer) {
   for (int i = 0; i < count; ++i) {
     const int side = 2 * (masks[i].width % (i % 2 == 0 ? 32 : 1 << 20)) + 3;
     int reported;
-    if (nuqiThresholdAdaptiveBoxGetBufferSize(regions[i], {side, side}, nuqDataType8u, 1,
-                                              &reported) != nuqOk) {
+    if (nuqiThresholdAdaptiveBoxGetBufferSize(
+            regions[i], {side, side}, nuqDataType8u, 1, &reported) != nuqOk) {
       continue;
     }
     for (int border : {0x01, 0x51, 0xF0}) {
@@ -386,8 +387,8 @@ TEST(ThresholdAdaptive, ChecksItsArgumentsInOrder) {
   uint8_t a[9] = {}, dst[9] = {9}, buffer[4000], spec[64] = {};
   uint8_t* const none = nullptr;
   const auto box = [&](uint8_t* src, int srcStep, NuqSize size, NuqSize mask, int border) {
-    return nuqiThresholdAdaptiveBox_8u_C1R(src, srcStep, dst, 3, size, mask, 0, 1, 0, border, 0,
-                                           buffer);
+    return nuqiThresholdAdaptiveBox_8u_C1R(
+        src, srcStep, dst, 3, size, mask, 0, 1, 0, border, 0, buffer);
   };
   EXPECT_EQ(box(none, 3, {0, 3}, {3, 3}, 1), nuqErrNullPointer);
   EXPECT_EQ(box(a, 3, {0, 3}, {3, 5}, 1), nuqErrSize);
@@ -403,8 +404,8 @@ TEST(ThresholdAdaptive, ChecksItsArgumentsInOrder) {
             nuqErrNullPointer);
 
   const auto gauss = [&](int border) {
-    return nuqiThresholdAdaptiveGauss_8u_C1R(a, 3, dst, 3, {3, 3}, 0, 1, 0, border, 0, spec,
-                                             buffer);
+    return nuqiThresholdAdaptiveGauss_8u_C1R(
+        a, 3, dst, 3, {3, 3}, 0, 1, 0, border, 0, spec, buffer);
   };
   EXPECT_EQ(gauss(3), nuqErrBorderType);
   EXPECT_EQ(gauss(1), nuqErrSpecMismatch);

@@ -29,9 +29,9 @@ struct Numbers<float> {
   float value[4] = {7, -5, 0.5f, 3};
   float upper[4] = {1, 2, infinity, 4};
   float upperValue[4] = {9, 8, 7, 6};
-  std::vector<float> elements = {1,        0.0f,      -0.0f,          notANumber,
-                                 infinity, -infinity, 1.00000012f,    0.999999f,
-                                 -3,       1e-40f,    -std::nanf("7")};
+  std::vector<float> elements = {
+      1,           0.0f,      -0.0f, notANumber, infinity,       -infinity,
+      1.00000012f, 0.999999f, -3,    1e-40f,     -std::nanf("7")};
 };
 
 // What becomes of an element of a channel.
@@ -75,15 +75,15 @@ void expectThreshold(int channels, int processed, const char* name, const Rule<T
       });
 
 #define EXPECT_CLAMPED(code, layout, channels, processed, of)                                     \
-  EXPECT_THRESHOLD(, code, layout, channels, processed, toLevelAbove, n.level of,                 \
-                   nuqCompareGreater)                                                             \
+  EXPECT_THRESHOLD(                                                                               \
+      , code, layout, channels, processed, toLevelAbove, n.level of, nuqCompareGreater)           \
   EXPECT_THRESHOLD(, code, layout, channels, processed, toLevelBelow, n.level of, nuqCompareLess) \
   EXPECT_THRESHOLD(_GT, code, layout, channels, processed, toLevelAbove, n.level of)              \
   EXPECT_THRESHOLD(_LT, code, layout, channels, processed, toLevelBelow, n.level of)
 
-#define EXPECT_REPLACED(code, layout, channels, processed, toValueBelow, of)            \
-  EXPECT_THRESHOLD(_GTVal, code, layout, channels, processed, toValueAbove, n.level of, \
-                   n.value of)                                                          \
+#define EXPECT_REPLACED(code, layout, channels, processed, toValueBelow, of)           \
+  EXPECT_THRESHOLD(                                                                    \
+      _GTVal, code, layout, channels, processed, toValueAbove, n.level of, n.value of) \
   EXPECT_THRESHOLD(_LTVal, code, layout, channels, processed, toValueBelow, n.level of, n.value of)
 
 #define EXPECT_REPLACED_BY_SIDE(code, layout, channels, processed, toValueBelow, of)              \
@@ -179,8 +179,8 @@ TEST(Threshold, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(nuqiThreshold_Val_8u_C3R(none, 9, dst, 9, {1, 1}, level, level, 1), nuqErrNotSupported);
   EXPECT_EQ(nuqiThreshold_Val_8u_C3R(a, 9, dst, 9, {1, 1}, level, none, less), nuqErrNullPointer);
   EXPECT_EQ(nuqiThreshold_GTVal_8u_C4R(a, 9, dst, 9, {1, 0}, level, none), nuqErrSize);
-  EXPECT_EQ(nuqiThreshold_LTValGTVal_8u_C1R(a, 9, dst, 9, {1, 1}, 200, 0, 100, 0),
-            nuqErrThresholdOrder);
+  EXPECT_EQ(
+      nuqiThreshold_LTValGTVal_8u_C1R(a, 9, dst, 9, {1, 1}, 200, 0, 100, 0), nuqErrThresholdOrder);
   EXPECT_EQ(nuqiThreshold_LTValGTVal_8u_AC4R(a, 9, dst, 9, {1, 1}, level, level, level, none),
             nuqErrNullPointer);
   for (int c = 0; c < 3; ++c) {

@@ -50,8 +50,8 @@ TEST(ConvertLoop, WritesRowsPastTheCache) {
       for (int i = 0; i < count; ++i)
         storeElement(reinterpret_cast<float*>(expected + offset) + i, 200.0f);
       const auto kernel = [](Register<float> a) { return a; };
-      convertRow<RowKind::bypassesCache>(reinterpret_cast<float*>(memory + offset), count, kernel,
-                                         src.data());
+      convertRow<RowKind::bypassesCache>(
+          reinterpret_cast<float*>(memory + offset), count, kernel, src.data());
       ownStoreFence();
       ASSERT_EQ(std::memcmp(memory, expected, sizeof memory), 0) << count << " at " << offset;
     }

@@ -91,8 +91,8 @@ TEST(Overlap, BordersAreMadeAroundPixelsOfTheSameImage) {
   expectSameWithin<uint16_t>(
       "replicate", 4,
       [=](auto src, auto dst, int step, auto size) {
-        return nuqiCopyReplicateBorder_16u_AC4R(src, step, size, dst + 12, step, larger(size), 1,
-                                                2);
+        return nuqiCopyReplicateBorder_16u_AC4R(
+            src, step, size, dst + 12, step, larger(size), 1, 2);
       },
       true);
   expectSameWithin<uint8_t>(
@@ -132,8 +132,8 @@ TEST(Overlap, OneCallIsLikeOneForEachRow) {
 TEST(Overlap, ConstantsMayLieWherePixelsMove) {
   uint8_t image[4][30] = {};
   image[1][15] = 7;
-  ASSERT_EQ(nuqiCopyConstBorder_8u_C3R(image[0], 30, {4, 2}, &image[0][12], 30, {6, 4}, 1, 1,
-                                       &image[1][15]),
+  ASSERT_EQ(nuqiCopyConstBorder_8u_C3R(
+                image[0], 30, {4, 2}, &image[0][12], 30, {6, 4}, 1, 1, &image[1][15]),
             nuqOk);
   EXPECT_EQ(image[0][12], 7);
 

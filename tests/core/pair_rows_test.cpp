@@ -67,8 +67,8 @@ void expectNorms() {
     for (int i = 0, block = 32 / sizeof(Value); i < count; ++i) {
       while (i >= count / block * block) block /= 2;
       const Value value = a[i], difference = value - b[i];
-      const Value terms[] = {std::abs(value), std::abs(difference), value * value,
-                             difference * difference};
+      const Value terms[] = {
+          std::abs(value), std::abs(difference), value * value, difference * difference};
       for (int t = 0; t < 4; ++t) lanes[t][i % block] += terms[t];
       for (int t = 0; t < 2; ++t) largest[t] = std::max(largest[t], terms[t]);
     }

@@ -45,8 +45,8 @@ void expectConversions(T forNan, T forNanHalfAway) {
           const T nan = mode == 0 || mode == 1 ? forNan : forNanHalfAway;
           expected.set(x, y, c, rounded<T>(src.at(x, y, c), mode, scaleFactor, nan));
         });
-        ASSERT_EQ(ownVecConvert_32f_Sfs(src.pixels(), dst.pixels(), count, mode, scaleFactor),
-                  nuqOk);
+        ASSERT_EQ(
+            ownVecConvert_32f_Sfs(src.pixels(), dst.pixels(), count, mode, scaleFactor), nuqOk);
         ASSERT_SAME_IMAGE(dst, expected)
             << count << " elements, mode " << mode << ", scale factor " << scaleFactor;
 

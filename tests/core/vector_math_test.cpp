@@ -85,8 +85,8 @@ TEST(VectorMath, ExponentialsAndLogarithmsAreAccurate) {
   EXPECT_LT(largestError<float>(ownVmLn_32f<standard>, ln, FLT_MIN, FLT_MAX, ulps, false), 4);
   EXPECT_LT(largestError<float>(ownVmLn_32f<accurate>, ln, FLT_MIN, FLT_MAX, ulps, false), 1);
   EXPECT_LT(largestError<float>(ownVmLn_32f<standard>, ln, 0.5, 2, ulps, false), 4);
-  EXPECT_LT(largestError<float>(ownVmLn_32f<fast>, ln, FLT_MIN, FLT_MAX, absoluteError, false),
-            5e-5);
+  EXPECT_LT(
+      largestError<float>(ownVmLn_32f<fast>, ln, FLT_MIN, FLT_MAX, absoluteError, false), 5e-5);
   EXPECT_LT(largestError<float>(ownVmLn_32f<standard>, ln, 1e-45, FLT_MIN, ulps, false), 0.51);
 }
 
@@ -196,20 +196,21 @@ TEST(VectorMath, HasFixedResultsAtTheEdges) {
     EXPECT_EQ(result, c.expected) << c.x;
   }
 
-  const float angles[][3] = {{0, 0, 0},
-                             {-0.0f, 0, -0.0f},
-                             {0, -0.0f, 3.14159274f},
-                             {-0.0f, -0.0f, -3.14159274f},
-                             {1, -0.0f, 1.57079637f},
-                             {0, -5, 3.14159274f},
-                             {-0.0f, 5, -0.0f},
-                             {inf, inf, 0.785398185f},
-                             {-inf, -inf, -2.3561945f},
-                             {2, -inf, 3.14159274f},
-                             {-2, inf, -0.0f},
-                             {1e-38f, 1e30f, 0},
-                             {3e-39f, 1, 3e-39f},
-                             {2e37f, 1e37f, 1.10714877f}};
+  const float angles[][3] = {
+      {0, 0, 0},
+      {-0.0f, 0, -0.0f},
+      {0, -0.0f, 3.14159274f},
+      {-0.0f, -0.0f, -3.14159274f},
+      {1, -0.0f, 1.57079637f},
+      {0, -5, 3.14159274f},
+      {-0.0f, 5, -0.0f},
+      {inf, inf, 0.785398185f},
+      {-inf, -inf, -2.3561945f},
+      {2, -inf, 3.14159274f},
+      {-2, inf, -0.0f},
+      {1e-38f, 1e30f, 0},
+      {3e-39f, 1, 3e-39f},
+      {2e37f, 1e37f, 1.10714877f}};
   for (const auto& [y, x, angle] : angles) {
     float result = 5;
     EXPECT_EQ(ownVmAtan2Entry_32f(&y, &x, &result, 1), nuqOk);
@@ -221,18 +222,19 @@ TEST(VectorMath, HasFixedResultsAtTheEdges) {
 TEST(VectorMath, AnglesOnTheAxesAreFixed) {
   using enum Accuracy;
   constexpr float pi = 3.14159274f, halfPi = 1.57079637f;
-  const float cases[][3] = {{0, 0, 0},
-                            {-0.0f, 0, -0.0f},
-                            {0, -0.0f, pi},
-                            {-0.0f, -0.0f, -pi},
-                            {1e-40f, -0.0f, halfPi},
-                            {-inf, 0, -halfPi},
-                            {NAN, 0, NAN},
-                            {2e37f, 1e37f, 1.10714877f},
-                            {0, -1e-45f, pi},
-                            {-0.0f, -inf, -pi},
-                            {0, inf, 0},
-                            {3, -0.0f, halfPi}};
+  const float cases[][3] = {
+      {0, 0, 0},
+      {-0.0f, 0, -0.0f},
+      {0, -0.0f, pi},
+      {-0.0f, -0.0f, -pi},
+      {1e-40f, -0.0f, halfPi},
+      {-inf, 0, -halfPi},
+      {NAN, 0, NAN},
+      {2e37f, 1e37f, 1.10714877f},
+      {0, -1e-45f, pi},
+      {-0.0f, -inf, -pi},
+      {0, inf, 0},
+      {3, -0.0f, halfPi}};
   constexpr int count = std::size(cases);
   float y[count], x[count], result[count];
   for (int i = 0; i < count; ++i) {

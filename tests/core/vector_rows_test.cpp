@@ -23,16 +23,17 @@ TEST(VectorRows, SubtractAndScale) {
     a.set(0, 0, 0, -0.0f);
     const auto expect = [&](NuqStatus status, auto rule) {
       EXPECT_EQ(status, nuqOk);
-      expected.forEach(
-          [&](int x, int, int) { expected.set(x, 0, 0, rule(a.at(x, 0), b.at(x, 0))); });
+      expected.forEach([&](int x, int, int) {
+        expected.set(x, 0, 0, rule(a.at(x, 0), b.at(x, 0)));
+      });
       EXPECT_SAME_IMAGE(dst, expected) << count;
     };
     expect(ownVecSub_32f(a.pixels(), b.pixels(), dst.pixels(), count),
            [](float x, float y) { return y - x; });
     expect(ownVecSubC_32f(a.pixels(), 1.5f, dst.pixels(), count),
            [](float x, float) { return x - 1.5f; });
-    expect(ownVecSubC_32f(a.pixels(), -0.0f, dst.pixels(), count),
-           [](float x, float) { return x; });
+    expect(
+        ownVecSubC_32f(a.pixels(), -0.0f, dst.pixels(), count), [](float x, float) { return x; });
     expect(ownVecMulC_32f(a.pixels(), 0.3f, dst.pixels(), count),
            [](float x, float) { return x * 0.3f; });
     expect(ownVecMulC_32f(a.pixels(), 0, dst.pixels(), count), [](float, float) { return 0.0f; });
@@ -152,8 +153,8 @@ TEST(VectorRows, ScaleLengthsOfIntegers) {
       auto a = row<int16_t>(count), b = a, dst = a, expected = a;
       a.fillWith({x}), b.fillWith({y}), expected.fillWith({length});
       const uint32_t caller = ownSetRoundMode(mxcsr::roundUp);  // which doesn't matter
-      EXPECT_EQ(ownVecMagnitude_16s_Sfs(a.pixels(), b.pixels(), dst.pixels(), count, scaleFactor),
-                nuqOk);
+      EXPECT_EQ(
+          ownVecMagnitude_16s_Sfs(a.pixels(), b.pixels(), dst.pixels(), count, scaleFactor), nuqOk);
       ownSetMxcsr(caller);
       EXPECT_SAME_IMAGE(dst, expected) << x << ", " << y << ", " << scaleFactor;
     }

@@ -38,16 +38,16 @@ std::ostream& operator<<(std::ostream& out, const Borders& borders) {
 
 // Borders narrower than the region, as wide, and wider by more than one reflection; few and many
 // border pixels; rows shorter and longer than registers.
-const Borders allBorders[] = {{1, 1, 0, 0, 0, 0},   {1, 1, 1, 1, 1, 1},     {7, 3, 0, 0, 0, 0},
-                              {1, 3, 2, 3, 2, 2},   {5, 1, 2, 4, 1, 4},     {5, 4, 3, 5, 3, 5},
-                              {2, 2, 5, 5, 4, 9},   {4, 3, 4, 7, 7, 7},     {40, 2, 0, 2, 1, 0},
-                              {70, 3, 2, 3, 0, 1},  {131, 2, 1, 0, 2, 18},  {33, 2, 1, 40, 1, 25},
-                              {3, 2, 3, 50, 1, 70}, {100, 3, 1, 17, 1, 15}, {12, 4, 9, 70, 8, 90}};
+const Borders allBorders[] = {
+    {1, 1, 0, 0, 0, 0},   {1, 1, 1, 1, 1, 1},     {7, 3, 0, 0, 0, 0},    {1, 3, 2, 3, 2, 2},
+    {5, 1, 2, 4, 1, 4},   {5, 4, 3, 5, 3, 5},     {2, 2, 5, 5, 4, 9},    {4, 3, 4, 7, 7, 7},
+    {40, 2, 0, 2, 1, 0},  {70, 3, 2, 3, 0, 1},    {131, 2, 1, 0, 2, 18}, {33, 2, 1, 40, 1, 25},
+    {3, 2, 3, 50, 1, 70}, {100, 3, 1, 17, 1, 15}, {12, 4, 9, 70, 8, 90}};
 
 template <typename T>
 T* inner(TestImage<T>& image, const Borders& borders) {
-  return reinterpret_cast<T*>(reinterpret_cast<char*>(image.pixels()) +
-                              borders.top * image.step()) +
+  return reinterpret_cast<T*>(
+             reinterpret_cast<char*>(image.pixels()) + borders.top * image.step()) +
          borders.left * image.channels();
 }
 
@@ -189,16 +189,17 @@ TEST(Border, ChecksItsArgumentsInOrder) {
   struct {
     NuqSizeL region, image;
     int64_t top, left;
-  } const badSizes[] = {{{0, 1}, {4, 4}, 0, 0},         {{1, 0}, {4, 4}, 0, 0},
-                        {{1, 1}, {0, 4}, 0, 0},         {{1, 1}, {4, -1}, 0, 0},
-                        {{1, 1}, {4, 4}, -1, 0},        {{1, 1}, {4, 4}, 0, -1},
-                        {{2, 1}, {4, 4}, 0, 3},         {{1, 2}, {4, 4}, 3, 0},
-                        {{1, 1}, {4, 4}, INT64_MAX, 0}, {{1, 1}, {4, 4}, 0, INT64_MAX},
-                        {{INT64_MAX, 1}, {4, 4}, 0, 1}, {{1, 1}, {-7, 4}, 0, INT64_MAX},
-                        {{1, 1}, {4, -7}, INT64_MAX, 0}};
+  } const badSizes[] = {
+      {{0, 1}, {4, 4}, 0, 0},         {{1, 0}, {4, 4}, 0, 0},
+      {{1, 1}, {0, 4}, 0, 0},         {{1, 1}, {4, -1}, 0, 0},
+      {{1, 1}, {4, 4}, -1, 0},        {{1, 1}, {4, 4}, 0, -1},
+      {{2, 1}, {4, 4}, 0, 3},         {{1, 2}, {4, 4}, 3, 0},
+      {{1, 1}, {4, 4}, INT64_MAX, 0}, {{1, 1}, {4, 4}, 0, INT64_MAX},
+      {{INT64_MAX, 1}, {4, 4}, 0, 1}, {{1, 1}, {-7, 4}, 0, INT64_MAX},
+      {{1, 1}, {4, -7}, INT64_MAX, 0}};
   for (const auto& [region, image, top, left] : badSizes) {
-    EXPECT_EQ(nuqiCopyReplicateBorder_32s_C1R_L(src, 4, region, dst, 16, image, top, left),
-              nuqErrSize);
+    EXPECT_EQ(
+        nuqiCopyReplicateBorder_32s_C1R_L(src, 4, region, dst, 16, image, top, left), nuqErrSize);
     EXPECT_EQ(nuqiCopyMirrorBorder_32s_C1IR_L(dst, 16, region, image, top, left), nuqErrSize);
     EXPECT_EQ(nuqiCopyConstBorder_32s_C3R_L(src, 4, region, dst, 16, image, top, left, nullptr),
               nuqErrSize);
@@ -207,17 +208,17 @@ TEST(Border, ChecksItsArgumentsInOrder) {
   const auto max = std::numeric_limits<int32_t>::max();
   EXPECT_EQ(nuqiCopyMirrorBorder_32s_C1R(src, 4, {1, 1}, dst, 16, {4, 4}, max, max), nuqErrSize);
 
-  EXPECT_EQ(nuqiCopyReplicateBorder_32s_C1R(none, 0, {0, 0}, dst, 0, {4, 4}, 0, 0),
-            nuqErrNullPointer);
-  EXPECT_EQ(nuqiCopyMirrorBorder_32s_C1R(none, 4, {1, 1}, nullptr, 4, {4, 4}, 0, 0),
-            nuqErrNullPointer);
+  EXPECT_EQ(
+      nuqiCopyReplicateBorder_32s_C1R(none, 0, {0, 0}, dst, 0, {4, 4}, 0, 0), nuqErrNullPointer);
+  EXPECT_EQ(
+      nuqiCopyMirrorBorder_32s_C1R(none, 4, {1, 1}, nullptr, 4, {4, 4}, 0, 0), nuqErrNullPointer);
   EXPECT_EQ(nuqiCopyWrapBorder_32s_C1R(src, 0, {0, 0}, dst, 16, {4, 4}, 0, 0), nuqErrStep);
   EXPECT_EQ(nuqiCopyWrapBorder_32s_C1IR(dst, -16, {0, 0}, {4, 4}, 0, 0), nuqErrStep);
 
   // The constant is looked at last when copying, and first in place.
   EXPECT_EQ(nuqiCopyConstBorder_32s_C4R(src, 4, {1, 1}, dst, 0, {0, 0}, 0, 0, none), nuqErrStep);
-  EXPECT_EQ(nuqiCopyConstBorder_32s_C4R(src, 4, {1, 1}, dst, 16, {1, 1}, 0, 0, none),
-            nuqErrNullPointer);
+  EXPECT_EQ(
+      nuqiCopyConstBorder_32s_C4R(src, 4, {1, 1}, dst, 16, {1, 1}, 0, 0, none), nuqErrNullPointer);
   EXPECT_EQ(nuqiCopyConstBorder_32s_AC4IR_L(dst, 0, {0, 0}, {0, 0}, 0, 0, none), nuqErrNullPointer);
   for (int32_t element : dst) EXPECT_EQ(element, 0);
 }
@@ -226,8 +227,8 @@ TEST(Border, ReachesRowsThatLieFarApart) {
   // Three rows span 3 GiB of addresses, of which few are used.
   constexpr int32_t step = 0x60000000;
   constexpr size_t bytes = size_t{2} * step + 4096;
-  void* const memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE,
-                            MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  void* const memory = mmap(
+      nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
   ASSERT_NE(memory, MAP_FAILED);
   auto* const dst = static_cast<uint8_t*>(memory);
   const uint8_t src[2] = {5, 6};
@@ -257,13 +258,13 @@ struct Surrounded {
   // Where sides are in memory, the region goes on as far as the part does.
   T expected(Kind kind, NuqBorderInMemory sides, const NuqRectL& part, int x, int y, int channel,
              T value) const {
-    const auto source = [&](int64_t place, int64_t start, int64_t end, int64_t size, bool before,
-                            bool after) {
-      const int64_t first = before ? std::min<int64_t>(start, 0) : 0;
-      const int64_t last = after ? std::max(end, size) : size;
-      const bool isMade = place < first || place >= last;
-      return std::pair(first + sourcePlace(kind, place - first, last - first), isMade);
-    };
+    const auto source =
+        [&](int64_t place, int64_t start, int64_t end, int64_t size, bool before, bool after) {
+          const int64_t first = before ? std::min<int64_t>(start, 0) : 0;
+          const int64_t last = after ? std::max(end, size) : size;
+          const bool isMade = place < first || place >= last;
+          return std::pair(first + sourcePlace(kind, place - first, last - first), isMade);
+        };
     const auto [fromX, isMadeX] =
         source(part.x + x, part.x, part.x + part.width, region.width,
                (sides & nuqBorderInMemoryLeft) != 0, (sides & nuqBorderInMemoryRight) != 0);
@@ -275,9 +276,10 @@ struct Surrounded {
   }
 };
 
-const std::pair<Kind, NuqBorderType> kinds[] = {{Kind::Const, nuqBorderConstant},
-                                                {Kind::Replicate, nuqBorderReplicate},
-                                                {Kind::Mirror, nuqBorderMirror}};
+const std::pair<Kind, NuqBorderType> kinds[] = {
+    {Kind::Const, nuqBorderConstant},
+    {Kind::Replicate, nuqBorderReplicate},
+    {Kind::Mirror, nuqBorderMirror}};
 
 template <Layout layout, typename T>
 void expectParts() {
@@ -300,8 +302,9 @@ void expectParts() {
         const Border<T> border(layout, type | sides, value);
         BorderedRows<T>(layout, source.pixels(), source.region, border, part)
             .copyAll({found.pixels(), found.step()});
-        ASSERT_SAME_IMAGE(found, expected) << "type " << border.type << ", part " << part.x << ", "
-                                           << part.y << ", " << part.width << " x " << part.height;
+        ASSERT_SAME_IMAGE(found, expected)
+            << "type " << border.type << ", part " << part.x << ", " << part.y << ", " << part.width
+            << " x " << part.height;
       }
     }
   }

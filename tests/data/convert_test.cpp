@@ -38,14 +38,14 @@ void expectSteps(Steps steps, const char* name, Call call) {
   EXPECT_EQ(call(src, 8, dst, -8, NuqSize{1, 1}), expected) << name;
 }
 
-#define EXPECT_SATURATED(types, S, T, layout, suffix, channels, processed, steps)             \
-  expectElements<T, S>(                                                                       \
-      {channels, processed, #types "_" #layout, geometriesFor(steps)},                        \
-      [](int, S a) { return saturated<T>(a); },                                               \
-      [](auto& dst, auto& src) {                                                              \
-        return nuqiConvert_##types##_##layout##suffix(src.pixels(), src.step(), dst.pixels(), \
-                                                      dst.step(), dst.size());                \
-      });                                                                                     \
+#define EXPECT_SATURATED(types, S, T, layout, suffix, channels, processed, steps) \
+  expectElements<T, S>(                                                           \
+      {channels, processed, #types "_" #layout, geometriesFor(steps)},            \
+      [](int, S a) { return saturated<T>(a); },                                   \
+      [](auto& dst, auto& src) {                                                  \
+        return nuqiConvert_##types##_##layout##suffix(                            \
+            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size());      \
+      });                                                                         \
   expectSteps<S, T>(steps, #types "_" #layout, nuqiConvert_##types##_##layout##suffix)
 #define EXPECT_SATURATED_LAYOUTS(types, S, T, steps) \
   EXPECT_SATURATED(types, S, T, C1, R, 1, 1, steps); \
@@ -133,8 +133,8 @@ void expectRounded(const Elements& elements, const std::vector<S>& values, Rule 
         {1, 1, #types ", scale factor " + std::to_string(scaleFactor)}, values,                   \
         [=](S a, int mode) -> T { return rule; },                                                 \
         [=](auto& dst, auto& src, int mode) {                                                     \
-          return nuqiConvert_##types##_C1RSfs(src.pixels(), src.step(), dst.pixels(), dst.step(), \
-                                              dst.size(), mode, scaleFactor);                     \
+          return nuqiConvert_##types##_C1RSfs(                                                    \
+              src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), mode, scaleFactor); \
         });                                                                                       \
   }
 
@@ -187,8 +187,8 @@ const std::vector<float> floats = {
         return !std::isnan(a) ? rounded<T>(a, mode, 0) : (mode | 1) == 1 ? nan : nanHalfAway; \
       },                                                                                      \
       [](auto& dst, auto& src, int mode) {                                                    \
-        return nuqiConvert_32f##type##_##layout##R(src.pixels(), src.step(), dst.pixels(),    \
-                                                   dst.step(), dst.size(), mode);             \
+        return nuqiConvert_32f##type##_##layout##R(                                           \
+            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), mode);            \
       });
 
 TEST(Convert, RoundsFloats) {
@@ -225,8 +225,8 @@ TEST(Convert, ScalesFloats) {
 }
 
 TEST(Convert, ScalesFloatsTo32Bits) {
-  const int scaleFactors[] = {INT_MIN, -160, -159, -149, -128, -127, -1,     0,
-                              1,       3,    126,  127,  128,  129,  INT_MAX};
+  const int scaleFactors[] = {
+      INT_MIN, -160, -159, -149, -128, -127, -1, 0, 1, 3, 126, 127, 128, 129, INT_MAX};
   EXPECT_SCALED(32f32s, float, int32_t, floats,
                 !std::isnan(a)    ? rounded<int32_t>(a, mode, scaleFactor)
                 : std::signbit(a) ? INT_MIN
@@ -251,8 +251,8 @@ TEST(Convert, ScalesFloatsTo32Bits) {
 TEST(Convert, ScalesDoubles) {
   std::vector<double> doubles(floats.begin(), floats.end());
   // The sum of the first with a half is 1.
-  doubles.insert(doubles.end(),
-                 {0.49999999999999994, 2.4999999999999996, 1e300, -1e300, 0x1p-1074});
+  doubles.insert(
+      doubles.end(), {0.49999999999999994, 2.4999999999999996, 1e300, -1e300, 0x1p-1074});
   const int scaleFactors[] = {-1000, -3, 0, 1, 3, 1000};
   EXPECT_NUMBERS_SCALED(64f8u, double, uint8_t, doubles, max);
   EXPECT_NUMBERS_SCALED(64f8s, double, int8_t, doubles, max);

@@ -18,8 +18,8 @@ int32_t nuqGetMaxCacheSizeB(int32_t* bytes) {
 namespace nuqi::test {
 namespace {
 
-const std::vector<int> widths = {1,  2,  3,  5,  8,  9,  15, 16,  17, 18,
-                                 31, 32, 33, 34, 47, 65, 66, 100, 260};
+const std::vector<int> widths = {
+    1, 2, 3, 5, 8, 9, 15, 16, 17, 18, 31, 32, 33, 34, 47, 65, 66, 100, 260};
 
 // Runs a copy between images of so many channels. Element i of a destination pixel comes from
 // element from[i] of the source's, or keeps its value where that is -1.
@@ -39,19 +39,19 @@ void expectMoves(const char* name, int sourceChannels, std::vector<int> from,
   }
 }
 
-#define MOVES(T, type, layout, sourceChannels, ...)                                          \
-  expectMoves<T>("nuqiCopy_" #type "_" #layout, sourceChannels, __VA_ARGS__,                 \
-                 [](const TestImage<T>& src, TestImage<T>& dst) {                            \
-                   return nuqiCopy_##type##_##layout(src.pixels(), src.step(), dst.pixels(), \
-                                                     dst.step(), dst.size());                \
+#define MOVES(T, type, layout, sourceChannels, ...)                                     \
+  expectMoves<T>("nuqiCopy_" #type "_" #layout, sourceChannels, __VA_ARGS__,            \
+                 [](const TestImage<T>& src, TestImage<T>& dst) {                       \
+                   return nuqiCopy_##type##_##layout(                                   \
+                       src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size()); \
                  });
 // A channel is chosen by pointing at its element.
-#define MOVES_CHANNEL(T, type, layout, sourceChannels, source, destination, ...)             \
-  expectMoves<T>("nuqiCopy_" #type "_" #layout, sourceChannels, __VA_ARGS__,                 \
-                 [](const TestImage<T>& src, TestImage<T>& dst) {                            \
-                   return nuqiCopy_##type##_##layout(src.pixels() + source, src.step(),      \
-                                                     dst.pixels() + destination, dst.step(), \
-                                                     dst.size());                            \
+#define MOVES_CHANNEL(T, type, layout, sourceChannels, source, destination, ...)                  \
+  expectMoves<T>("nuqiCopy_" #type "_" #layout, sourceChannels, __VA_ARGS__,                      \
+                 [](const TestImage<T>& src, TestImage<T>& dst) {                                 \
+                   return nuqiCopy_##type##_##layout(                                             \
+                       src.pixels() + source, src.step(), dst.pixels() + destination, dst.step(), \
+                       dst.size());                                                               \
                  });
 
 #define ALL_MOVES(T, type)                               \
@@ -80,8 +80,8 @@ TEST(Copy, MovesChannels) {
   });
   for (int flags : {0, 1, 2, 3, 0x101}) {
     expectMoves<uint8_t>("nuqiCopyManaged", 1, {0}, [&](auto& src, auto& dst) {
-      return nuqiCopyManaged_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(),
-                                    flags);
+      return nuqiCopyManaged_8u_C1R(
+          src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), flags);
     });
   }
 }
@@ -96,15 +96,15 @@ void expectPlanes(Split split, Join join) {
       expected[i].forEach([&](int x, int y, int) { expected[i].set(x, y, 0, packed.at(x, y, i)); });
       pointers[i] = plane[i].pixels();
     }
-    ASSERT_EQ(split(packed.pixels(), packed.step(), pointers, plane[0].step(), packed.size()),
-              nuqOk);
+    ASSERT_EQ(
+        split(packed.pixels(), packed.step(), pointers, plane[0].step(), packed.size()), nuqOk);
     for (int i = 0; i < planes; ++i)
       ASSERT_SAME_IMAGE(plane[i], expected[i]) << i << ", " << geometry;
 
     TestImage<T> joined(geometry, planes), expectedJoined = joined;
     packed.forEach([&](int x, int y, int c) { expectedJoined.set(x, y, c, packed.at(x, y, c)); });
-    ASSERT_EQ(join(pointers, plane[0].step(), joined.pixels(), joined.step(), joined.size()),
-              nuqOk);
+    ASSERT_EQ(
+        join(pointers, plane[0].step(), joined.pixels(), joined.step(), joined.size()), nuqOk);
     ASSERT_SAME_IMAGE(joined, expectedJoined) << geometry;
   }
 }
@@ -212,10 +212,10 @@ TEST(Copy, TouchesNothingWhereNothingIsSelected) {
   const auto* const bytes = reinterpret_cast<const uint8_t*>(src.data());
   for (int width : {3, 7, 20, 70}) {
     const NuqSize size = {width, 1};
-    EXPECT_EQ(nuqiCopy_8u_C1MR(bytes, 0, static_cast<uint8_t*>(page), 0, size, mask.data(), 0),
-              nuqOk);
-    EXPECT_EQ(nuqiSet_16s_C3MR(src.data(), static_cast<int16_t*>(page), 0, size, mask.data(), 0),
-              nuqOk);
+    EXPECT_EQ(
+        nuqiCopy_8u_C1MR(bytes, 0, static_cast<uint8_t*>(page), 0, size, mask.data(), 0), nuqOk);
+    EXPECT_EQ(
+        nuqiSet_16s_C3MR(src.data(), static_cast<int16_t*>(page), 0, size, mask.data(), 0), nuqOk);
   }
   munmap(page, 4096);
 }

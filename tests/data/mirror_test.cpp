@@ -5,8 +5,8 @@
 namespace nuqi::test {
 namespace {
 
-const std::vector<int> widths = {1,  2,  3,  5,  15, 16, 17,  31,  32, 33,
-                                 34, 35, 63, 64, 65, 66, 100, 131, 513};
+const std::vector<int> widths = {
+    1, 2, 3, 5, 15, 16, 17, 31, 32, 33, 34, 35, 63, 64, 65, 66, 100, 131, 513};
 
 template <typename T, typename Copying, typename InPlace>
 void expectMirrored(const char* name, int channels, int processed, Copying copying,
@@ -25,8 +25,8 @@ void expectMirrored(const char* name, int channels, int processed, Copying copyi
               expectedInPlace.set(x, y, c, src.at(fromX, fromY, c));
             },
             processed);
-        ASSERT_EQ(copying(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), axis),
-                  nuqOk);
+        ASSERT_EQ(
+            copying(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), axis), nuqOk);
         ASSERT_SAME_IMAGE(dst, expected) << name << ", axis " << axis << ", " << geometry;
         ASSERT_EQ(inPlace(image.pixels(), image.step(), image.size(), axis), nuqOk);
         ASSERT_SAME_IMAGE(image, expectedInPlace)
@@ -62,8 +62,8 @@ void expectDiagonal(Mirror mirror) {
           const bool isMain = axis == nuqAxisMainDiagonal;
           expected.set(x, y, 0, src.at(isMain ? y : height - 1 - y, isMain ? x : width - 1 - x));
         });
-        ASSERT_EQ(mirror(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), axis),
-                  nuqOk);
+        ASSERT_EQ(
+            mirror(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), axis), nuqOk);
         ASSERT_SAME_IMAGE(dst, expected) << width << " x " << height << ", axis " << axis;
       }
     }

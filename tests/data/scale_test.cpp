@@ -26,23 +26,24 @@ T scaledByConstants(S element, double multiplier, double offset, NuqHint hint) {
   if (hint == nuqHintAccurate || (std::is_same_v<S, double> && std::is_same_v<T, double>)) {
     return nearest<T>(std::fma(static_cast<double>(element), multiplier, offset));
   }
-  const float value = std::fma(static_cast<float>(element), static_cast<float>(multiplier),
-                               static_cast<float>(offset));
+  const float value = std::fma(
+      static_cast<float>(element), static_cast<float>(multiplier), static_cast<float>(offset));
   return nearest<T>(value, std::min<double>(std::numeric_limits<T>::max(), 2147483520));
 }
 
 #define EXPECT_SCALED(types, S, T)                                                        \
   for (NuqHint hint : {nuqHintNone, nuqHintAccurate}) {                                   \
-    for (const auto& factors : {std::pair{0.1, 3.7},                                      \
-                                {1.0, 0x1p-52},                                           \
-                                {-1e5, 0.5},                                              \
-                                {257.0, 0.0},                                             \
-                                {257.0, 1.0},                                             \
-                                {-128.0, -128.0},                                         \
-                                {-128.0, -129.0},                                         \
-                                {1e300, 1.0},                                             \
-                                {nan, 0.0},                                               \
-                                {1.0, nan}}) {                                            \
+    for (const auto& factors :                                                            \
+         {std::pair{0.1, 3.7},                                                            \
+          {1.0, 0x1p-52},                                                                 \
+          {-1e5, 0.5},                                                                    \
+          {257.0, 0.0},                                                                   \
+          {257.0, 1.0},                                                                   \
+          {-128.0, -128.0},                                                               \
+          {-128.0, -129.0},                                                               \
+          {1e300, 1.0},                                                                   \
+          {nan, 0.0},                                                                     \
+          {1.0, nan}}) {                                                                  \
       const double multiplier = factors.first, offset = factors.second;                   \
       const std::string name = std::string(#types) + " * " + std::to_string(multiplier);  \
       expectElements<T, S>(                                                               \
@@ -110,8 +111,8 @@ TEST(ScaleC, NothingTraps) {
   const std::vector<uint8_t> src(9, 5);
   std::vector<double> dst(9);
   const FloatScope scope(traps);
-  EXPECT_EQ(nuqiScaleC_8u64f_C1R(src.data(), 9, HUGE_VAL, 0, dst.data(), 72, {9, 1}, nuqHintNone),
-            nuqOk);
+  EXPECT_EQ(
+      nuqiScaleC_8u64f_C1R(src.data(), 9, HUGE_VAL, 0, dst.data(), 72, {9, 1}, nuqHintNone), nuqOk);
   EXPECT_EQ(dst, std::vector<double>(9, HUGE_VAL));
 }
 
@@ -132,19 +133,19 @@ uint8_t nearestByte(S element, NuqHint hint) {
   const int64_t position = int64_t{element} - std::numeric_limits<S>::min();
   const int64_t step = (int64_t{1} << (8 * sizeof(S))) / 255;
   const bool isSpecial = position % step == step / 2 && position / step < 128;
-  return static_cast<uint8_t>((position + step / 2) / step +
-                              (hint != nuqHintAccurate && isSpecial));
+  return static_cast<uint8_t>(
+      (position + step / 2) / step + (hint != nuqHintAccurate && isSpecial));
 }
 
-#define EXPECT_ALL_BYTES(type, S, values)                                                       \
-  for (NuqHint hint : {nuqHintNone, nuqHintAccurate}) {                                         \
-    const std::vector<S> src = values;                                                          \
-    const int count = static_cast<int>(src.size()), step = count * static_cast<int>(sizeof(S)); \
-    std::vector<uint8_t> dst(count), expected(count);                                           \
-    for (int i = 0; i < count; ++i) expected[i] = nearestByte(src[i], hint);                    \
-    EXPECT_EQ(nuqiScale_##type##8u_C1R(src.data(), step, dst.data(), count, {count, 1}, hint),  \
-              nuqOk);                                                                           \
-    EXPECT_EQ(dst, expected) << #type;                                                          \
+#define EXPECT_ALL_BYTES(type, S, values)                                                        \
+  for (NuqHint hint : {nuqHintNone, nuqHintAccurate}) {                                          \
+    const std::vector<S> src = values;                                                           \
+    const int count = static_cast<int>(src.size()), step = count * static_cast<int>(sizeof(S));  \
+    std::vector<uint8_t> dst(count), expected(count);                                            \
+    for (int i = 0; i < count; ++i) expected[i] = nearestByte(src[i], hint);                     \
+    EXPECT_EQ(                                                                                   \
+        nuqiScale_##type##8u_C1R(src.data(), step, dst.data(), count, {count, 1}, hint), nuqOk); \
+    EXPECT_EQ(dst, expected) << #type;                                                           \
   }
 
 template <typename S>
@@ -172,37 +173,37 @@ TEST(Scale, FindsTheNearestByteForEveryValue) {
   EXPECT_ALL_BYTES(32s, int32_t, wideValues());
 }
 
-#define EXPECT_INTEGERS(type, S, layout, channels, processed)                               \
-  expectElements<uint8_t, S>(                                                               \
-      {channels, processed, #type "8u_" #layout, topDownGeometries()},                      \
-      [](int, S a) { return nearestByte(a, nuqHintAccurate); },                             \
-      [](auto& dst, auto& src) {                                                            \
-        return nuqiScale_##type##8u_##layout##R(src.pixels(), src.step(), dst.pixels(),     \
-                                                dst.step(), dst.size(), nuqHintAccurate);   \
-      });                                                                                   \
-  expectElements<S, uint8_t>(                                                               \
-      {channels, processed, "8u" #type "_" #layout, topDownGeometries()},                   \
-      [](int, uint8_t a) {                                                                  \
-        return a * ((int64_t{1} << (8 * sizeof(S))) / 255) + std::numeric_limits<S>::min(); \
-      },                                                                                    \
-      [](auto& dst, auto& src) {                                                            \
-        return nuqiScale_8u##type##_##layout##R(src.pixels(), src.step(), dst.pixels(),     \
-                                                dst.step(), dst.size());                    \
+#define EXPECT_INTEGERS(type, S, layout, channels, processed)                                 \
+  expectElements<uint8_t, S>(                                                                 \
+      {channels, processed, #type "8u_" #layout, topDownGeometries()},                        \
+      [](int, S a) { return nearestByte(a, nuqHintAccurate); },                               \
+      [](auto& dst, auto& src) {                                                              \
+        return nuqiScale_##type##8u_##layout##R(                                              \
+            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), nuqHintAccurate); \
+      });                                                                                     \
+  expectElements<S, uint8_t>(                                                                 \
+      {channels, processed, "8u" #type "_" #layout, topDownGeometries()},                     \
+      [](int, uint8_t a) {                                                                    \
+        return a * ((int64_t{1} << (8 * sizeof(S))) / 255) + std::numeric_limits<S>::min();   \
+      },                                                                                      \
+      [](auto& dst, auto& src) {                                                              \
+        return nuqiScale_8u##type##_##layout##R(                                              \
+            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size());                  \
       })
 #define EXPECT_FLOATS(layout, channels, processed)                                              \
   expectElements<uint8_t, float>(                                                               \
       {channels, processed, "32f8u_" #layout, topDownGeometries()},                             \
       [](int, float a) { return floatToByte(a, -400, 500, processed == 3 && channels == 4); },  \
       [](auto& dst, auto& src) {                                                                \
-        return nuqiScale_32f8u_##layout##R(src.pixels(), src.step(), dst.pixels(), dst.step(),  \
-                                           dst.size(), -400, 500);                              \
+        return nuqiScale_32f8u_##layout##R(                                                     \
+            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), -400, 500);         \
       });                                                                                       \
   expectElements<float, uint8_t>(                                                               \
       {channels, processed, "8u32f_" #layout, topDownGeometries()},                             \
       [](int, uint8_t a) { return byteToFloat(a, -0.3f, 1, processed == 3 && channels == 4); }, \
       [](auto& dst, auto& src) {                                                                \
-        return nuqiScale_8u32f_##layout##R(src.pixels(), src.step(), dst.pixels(), dst.step(),  \
-                                           dst.size(), -0.3f, 1);                               \
+        return nuqiScale_8u32f_##layout##R(                                                     \
+            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), -0.3f, 1);          \
       })
 #define EXPECT_LAYOUT(layout, channels, processed)             \
   EXPECT_INTEGERS(16u, uint16_t, layout, channels, processed); \

@@ -25,8 +25,8 @@ template <typename T, typename Call>
 void expectSwapped(const char* name, int sourceChannels, int destinationChannels, int entries,
                    int limit, Call call) {
   const int processed = sourceChannels == 4 ? entries : destinationChannels;
-  for (const Geometry& geometry : geometriesFor(destinationChannels, processed,
-                                                geometries({1, 2, 4, 5, 9, 16, 17, 18, 33, 50}))) {
+  for (const Geometry& geometry : geometriesFor(
+           destinationChannels, processed, geometries({1, 2, 4, 5, 9, 16, 17, 18, 33, 50}))) {
     for (const std::vector<int32_t>& order : orders(entries, limit)) {
       const TestImage<T> src(geometry, sourceChannels);
       TestImage<T> dst(geometry, destinationChannels), expected = dst;

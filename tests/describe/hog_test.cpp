@@ -127,18 +127,19 @@ std::vector<double> describeWindow(const At& at, const NuqHogConfig& config, Nuq
 // The region reaches a little further than whole strides do; there the border begins.
 template <typename T, typename Call>
 void expectDescriptors(int channels, Call call) {
-  const NuqHogConfig configs[] = {{0, 3, 6, 3, 9, 2, 0.2f, {12, 9}},
-                                  {7, 4, 8, 8, 16, 5, 0.5f, {16, 24}},
-                                  {1, 2, 4, 2, 2, 1, 0.9f, {4, 10}},
-                                  {0, 2, 4, 4, 3, 2, 0.5f, {700, 4}},
-                                  {0, 2, 4, 4, 3, 2, 0.5f, {4, 700}}};
+  const NuqHogConfig configs[] = {
+      {0, 3, 6, 3, 9, 2, 0.2f, {12, 9}},
+      {7, 4, 8, 8, 16, 5, 0.5f, {16, 24}},
+      {1, 2, 4, 2, 2, 1, 0.9f, {4, 10}},
+      {0, 2, 4, 4, 3, 2, 0.5f, {700, 4}},
+      {0, 2, 4, 4, 3, 2, 0.5f, {4, 700}}};
   for (const NuqHogConfig& config : configs) {
     const int stride = config.blockStride;
     const NuqSize used = {config.windowSize.width + 3 * stride, config.windowSize.height + stride};
     for (NuqBorderType kind : {nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant}) {
       for (int sides : sidesInMemory) {
-        const Neighbourhood<T> src({used.width, used.height, Placement::EndsAtGuard}, channels,
-                                   {3, 3}, kind | sides);
+        const Neighbourhood<T> src(
+            {used.width, used.height, Placement::EndsAtGuard}, channels, {3, 3}, kind | sides);
         // Then windows that share blocks with the one before them, two that only nearly do, and one
         // that shares all.
         const NuqPoint places[] = {
@@ -177,8 +178,8 @@ void expectDescriptors(int channels, Call call) {
 template <typename Function, typename Source, typename Value>
 NuqStatus callWith(Function function, const Source& src, NuqSize size, Value value,
                    const NuqPoint* places, int count, float* dst, const void* spec, void* buffer) {
-  return function(src.pixels(), src.step(), size, places, count, dst, spec, src.type(), value,
-                  buffer);
+  return function(
+      src.pixels(), src.step(), size, places, count, dst, spec, src.type(), value, buffer);
 }
 
 TEST(Hog, DescribesWindows) {
@@ -302,11 +303,11 @@ TEST(Hog, ChecksItsArgumentsInOrder) {
   float dst[64] = {77};
   std::vector<char> buffer(12 * 64), nothing(100);
   const NuqPoint places[2] = {};
-  const auto describe = [&](const void* with, int step, int width, const NuqPoint* where, int count,
-                            int border) {
-    return nuqiHOG_16s32f_C1R(src, step, {width, 8}, where, count, dst, with, border, 0,
-                              buffer.data());
-  };
+  const auto describe =
+      [&](const void* with, int step, int width, const NuqPoint* where, int count, int border) {
+        return nuqiHOG_16s32f_C1R(
+            src, step, {width, 8}, where, count, dst, with, border, 0, buffer.data());
+      };
   EXPECT_EQ(describe(nullptr, 0, 0, nullptr, 0, 0), nuqErrNullPointer);
   EXPECT_EQ(nuqiHOG_16s32f_C3R(src, 0, {0, 0}, places, 1, dst, nothing.data(), nuqBorderReplicate,
                                nullptr, buffer.data()),

@@ -74,15 +74,16 @@ void expectMeans(NuqDataType type, Call call) {
        {Setting{1, 800, 1}, {2, 2000, 2}, {4, 5000, 9}, {6, 5000, 20}, {8, 5000, 30}}) {
     const Mask mask(2 * setting.radius + 1, 2 * setting.radius + 1);
     // Kernels work on strips of up to 128 columns, and of 32 with radius 6.
-    for (NuqSize size : {NuqSize{1, 1},
-                         {3, 11},
-                         {9, 9},
-                         {15, 4},
-                         {27, 10},
-                         {150, 3},
-                         {70, 14},
-                         {2, 150},
-                         {700, 3}}) {
+    for (NuqSize size :
+         {NuqSize{1, 1},
+          {3, 11},
+          {9, 9},
+          {15, 4},
+          {27, 10},
+          {150, 3},
+          {70, 14},
+          {2, 150},
+          {700, 3}}) {
       if (size.width * setting.radius * setting.radius > 4000) continue;
       for (NuqBorderType kind : {nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant}) {
         for (int sides : {0, 0x50, 0xA0, 0xF0}) {
@@ -162,8 +163,8 @@ TEST(Bilateral, KeepsTheLastBits) {
   EXPECT_EQ(floats, (Checksums{645886836, 3028370288, 493362003, 4206666962, 2984029434, 3057513524,
                                184942576, 3113643216}));
   // a - b isn't b - a then.
-  EXPECT_EQ(checksumOf<float>(nuqDataType32f, {21, 19}, 1, 5, nuqiFilterBilateralBorder_32f_C1R,
-                              FE_UPWARD),
+  EXPECT_EQ(checksumOf<float>(
+                nuqDataType32f, {21, 19}, 1, 5, nuqiFilterBilateralBorder_32f_C1R, FE_UPWARD),
             2751401642);
   Checksums bytes;
   for (NuqSize size : {NuqSize{15, 20000}, {1000, 300}}) {
@@ -192,9 +193,9 @@ TEST(Bilateral, RoundsHalvesUpAtTheSidesAndInNarrowRegions) {
       expected.set(x, y, 0, width < 16 || height < 3 || isSide ? 101 : 100);
     });
     PlainFilter filter(src.size(), {1, 1e30f, variance}, nuqDataType8u, 1);
-    EXPECT_EQ(nuqiFilterBilateralBorder_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
-                                               dst.size(), nuqBorderMirror, nullptr,
-                                               filter.spec->data(), filter.buffer->data()),
+    EXPECT_EQ(nuqiFilterBilateralBorder_8u_C1R(
+                  src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), nuqBorderMirror,
+                  nullptr, filter.spec->data(), filter.buffer->data()),
               nuqOk);
     EXPECT_SAME_IMAGE(dst, expected);
   }
@@ -220,11 +221,11 @@ TEST(Bilateral, TellsTheSizesOfItsBuffers) {
     EXPECT_EQ(bufferSize, buffer);
   }
   int64_t specSize = 1, bufferSize = 1;
-  const auto query = [&](NuqBilateralKind kind, NuqSizeL region, int radius, NuqDataType type,
-                         int channels) {
-    return nuqiFilterBilateralBorderGetBufferSize_L(kind, &region, radius, type, channels,
-                                                    nuqNormL1, &specSize, &bufferSize);
-  };
+  const auto query =
+      [&](NuqBilateralKind kind, NuqSizeL region, int radius, NuqDataType type, int channels) {
+        return nuqiFilterBilateralBorderGetBufferSize_L(
+            kind, &region, radius, type, channels, nuqNormL1, &specSize, &bufferSize);
+      };
   EXPECT_EQ(query(101, {0, 1}, 0, 1, 1), nuqErrSize);
   EXPECT_EQ(query(101, {1, 1}, 0, 1, 1), nuqErrMaskSize);
   EXPECT_EQ(query(101, {1, 1}, 1, 16, 2), nuqErrNotSupported);
@@ -264,8 +265,8 @@ TEST(Bilateral, RefusesOtherSpecs) {
   LongFilter other({1, 1}, setting, nuqDataType8u, 1);
   PlainFilter coloured({1, 1}, setting, nuqDataType8u, 3);
   const auto filter = [&](void* spec, NuqBorderType type) {
-    return nuqiFilterBilateralBorder_8u_C1R(pixels + 4, 3, &result, 1, {1, 1}, type, nullptr, spec,
-                                            plain.buffer->data());
+    return nuqiFilterBilateralBorder_8u_C1R(
+        pixels + 4, 3, &result, 1, {1, 1}, type, nullptr, spec, plain.buffer->data());
   };
   EXPECT_EQ(filter(other.spec->data(), 1), nuqErrSpecMismatch);
   EXPECT_EQ(filter(coloured.spec->data(), 1), nuqErrSpecMismatch);

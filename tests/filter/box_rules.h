@@ -378,11 +378,12 @@ class FloatSums {
     std::vector<float> running(region_.width);
     for (int y = 0; y <= last; ++y) {
       const int result = y - height_ + 1;
-      const char phase = y == last      ? 'E'
-                         : result >= 0  ? (result < height - height_ ? 'S' : 'C')
-                         : y == 0       ? 'F'
-                         : y < kept - 1 ? 'P'
-                                        : 'A';
+      const char phase =
+          y == last      ? 'E'
+          : result >= 0  ? (result < height - height_ ? 'S' : 'C')
+          : y == 0       ? 'F'
+          : y < kept - 1 ? 'P'
+                         : 'A';
       sums.push_back(sumsOfRow(y, phase));
       if (result >= 0) results.emplace_back(region_.width);
       for (int x = 0; x < region_.width; ++x) {
@@ -531,8 +532,8 @@ void expectParts(const Geometry& geometry, const Mask& mask, NuqBorderType type,
   for (const Part& part : partsOf(dst.size(), mask, type, reach)) {
     for (int c = 0; c < processed; ++c) {
       const PixelAt at = [&](int x, int y) {
-        return static_cast<float>(src.at(part.x + x - static_cast<int>(mask.left),
-                                         part.y + y - static_cast<int>(mask.top), c));
+        return static_cast<float>(src.at(
+            part.x + x - static_cast<int>(mask.left), part.y + y - static_cast<int>(mask.top), c));
       };
       const auto results = rule(part, at);
       for (int y = 0; y < part.height; ++y) {
@@ -544,8 +545,9 @@ void expectParts(const Geometry& geometry, const Mask& mask, NuqBorderType type,
   }
   const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
   ASSERT_EQ(call(src, dst, maskSize), nuqOk);
-  ASSERT_SAME_IMAGE(dst, expected) << geometry << ", mask " << mask.width << " x " << mask.height
-                                   << ", border " << type << ", " << channels << " channels";
+  ASSERT_SAME_IMAGE(dst, expected)
+      << geometry << ", mask " << mask.width << " x " << mask.height << ", border " << type << ", "
+      << channels << " channels";
 }
 
 }  // namespace nuqi::test

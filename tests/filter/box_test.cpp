@@ -13,8 +13,8 @@
 namespace nuqi::test {
 namespace {
 
-const std::vector<Placement> topDown = {Placement::EndsAtGuard, Placement::OddAddress,
-                                        Placement::StartsAtGuard, Placement::Contiguous};
+const std::vector<Placement> topDown = {
+    Placement::EndsAtGuard, Placement::OddAddress, Placement::StartsAtGuard, Placement::Contiguous};
 
 NuqSize sizeOf(const Mask& mask) {
   return {static_cast<int>(mask.width), static_cast<int>(mask.height)};
@@ -51,11 +51,12 @@ void expectMeans(const std::string& name, NuqDataType type, int channels, int pr
   // Their sums need more than 16 bits.
   if (sizeof(T) == 1) masks.insert(masks.end(), {{20, 14}, {2, 130}});
   for (const Mask& mask : masks) {
-    Filtered filtered = {.mask = mask,
-                         .channels = channels,
-                         .processed = processed,
-                         .name = name + nameOf(mask),
-                         .placements = topDown};
+    Filtered filtered = {
+        .mask = mask,
+        .channels = channels,
+        .processed = processed,
+        .name = name + nameOf(mask),
+        .placements = topDown};
     // Wider than the pieces that sums are kept for.
     if (mask.width == 7 && mask.height == 2) filtered.sizes.push_back({2100, 3});
     expectFiltered<T, T>(
@@ -90,12 +91,12 @@ TEST(Box, IntegersHaveExactMeans) {
   EXPECT_TYPE(16u, uint16_t);
   EXPECT_TYPE(16s, int16_t);
 }
-#define BOX(code, layout, channels)                                                           \
-  [&](auto& src, auto& dst, NuqSize mask) {                                                   \
-    ExactBuffer buffer(bufferSize(dst.size(), mask, nuqDataType##code, channels));            \
-    return nuqiFilterBoxBorder_##code##_##layout##R(src.pixels(), src.step(), dst.pixels(),   \
-                                                    dst.step(), dst.size(), mask, src.type(), \
-                                                    src.value(), buffer.data());              \
+#define BOX(code, layout, channels)                                                       \
+  [&](auto& src, auto& dst, NuqSize mask) {                                               \
+    ExactBuffer buffer(bufferSize(dst.size(), mask, nuqDataType##code, channels));        \
+    return nuqiFilterBoxBorder_##code##_##layout##R(                                      \
+        src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), mask, src.type(), \
+        src.value(), buffer.data());                                                      \
   }
 
 TEST(Box, FloatsOfOneChannelKeepTheOrderOfTheirMask) {
@@ -122,9 +123,9 @@ TEST(Box, FloatsInPlaceReachBelowMirroredPairs) {
   const auto inPlace = [](auto& src, auto& dst, NuqSize mask) {
     ExactBuffer buffer(bufferSize(dst.size(), mask, nuqDataType32f, 1));
     float* const pixels = const_cast<float*>(src.pixels());
-    const NuqStatus status =
-        nuqiFilterBoxBorder_32f_C1R(pixels, src.step(), pixels, src.step(), dst.size(), mask,
-                                    src.type(), src.value(), buffer.data());
+    const NuqStatus status = nuqiFilterBoxBorder_32f_C1R(
+        pixels, src.step(), pixels, src.step(), dst.size(), mask, src.type(), src.value(),
+        buffer.data());
     dst.forEach([&](int x, int y, int c) { dst.set(x, y, c, src.at(x, y, c)); });
     return status;
   };
@@ -132,11 +133,12 @@ TEST(Box, FloatsInPlaceReachBelowMirroredPairs) {
     for (int type : {0x03, 0x13, 0x93, 0x43}) {
       for (int width = 12; width < 28; width += 3) {
         for (int height : {3, 9, 15}) {
-          expectParts<float, float>({width, height, Placement::OddAddress}, mask, type, 1, 1,
-                                    [&](const Part& part, const PixelAt& at) {
-                                      return FloatSums(part, mask, at, true)();
-                                    },
-                                    inPlace, {.edges = true, .inside = true});
+          expectParts<float, float>(
+              {width, height, Placement::OddAddress}, mask, type, 1, 1,
+              [&](const Part& part, const PixelAt& at) {
+                return FloatSums(part, mask, at, true)();
+              },
+              inPlace, {.edges = true, .inside = true});
         }
       }
     }
@@ -150,20 +152,20 @@ TEST(Box, FloatsUnderOneColumnCanRunAlongTheRows) {
       TestImage<float> dst({size.width, size.height}, 1);
       TestImage<float> src({size.width + maskSize.width - 1, size.height + maskSize.height - 1}, 1);
       TestImage<float> inPlace = src, expected = src;
-      box::ownFilterBoxW1_32f_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(), size,
-                                  maskSize);
+      box::ownFilterBoxW1_32f_C1R(
+          src.pixels(), src.step(), dst.pixels(), dst.step(), size, maskSize);
       ExactBuffer buffer(4 * size.width * std::min(size.height, maskSize.height));
       const Image<float> image = {inPlace.pixels(), inPlace.step()};
-      box::ownFilterBoxW1_32f_C1IR(image.row(mask.top) + mask.left, inPlace.step(), size, maskSize,
-                                   buffer.data());
+      box::ownFilterBoxW1_32f_C1IR(
+          image.row(mask.top) + mask.left, inPlace.step(), size, maskSize, buffer.data());
       dst.forEach([&](int x, int y, int) {
         double sum = 0;
         for (int i = 0; i < mask.pixels(); ++i) {
           sum += src.at(x + i % maskSize.width, y + i / maskSize.width);
         }
         EXPECT_NEAR(dst.at(x, y), sum / static_cast<double>(mask.pixels()), 0.01);
-        expected.set(x + static_cast<int>(mask.left), y + static_cast<int>(mask.top), 0,
-                     dst.at(x, y));
+        expected.set(
+            x + static_cast<int>(mask.left), y + static_cast<int>(mask.top), 0, dst.at(x, y));
       });
       EXPECT_SAME_IMAGE(inPlace, expected) << nameOf(mask) << ", " << size.width;
     }
@@ -172,8 +174,8 @@ TEST(Box, FloatsUnderOneColumnCanRunAlongTheRows) {
   const float pixels[3][9] = {{1e8f, 1, 2, 4}},
               expected[] = {5e7f, 0.5f, 1, 2, 0.5f, 0, 0, 0, 0.5f};
   float means[2][9];
-  box::ownFilterBoxW1_32f_C1R(pixels[0], sizeof pixels[0], means[0], sizeof means[0], {9, 2},
-                              {1, 2});
+  box::ownFilterBoxW1_32f_C1R(
+      pixels[0], sizeof pixels[0], means[0], sizeof means[0], {9, 2}, {1, 2});
   EXPECT_EQ(std::memcmp(means[0], expected, sizeof expected), 0);
 }
 
@@ -239,8 +241,8 @@ void expectSameInPlace(int channels, int processed, Call call) {
        {Mask(1, 1), Mask(3, 3), Mask(4, 5), Mask(2, 2), Mask(7, 1), Mask(1, 6), Mask(18, 17)}) {
     for (NuqSize size : {NuqSize{1, 1}, {6, 4}, {5, 17}, {12, 9}, {50, 45}, {1, 90}, {300, 1}}) {
       for (int type : {0x01, 0x03, 0x06, 0x56, 0xA3, 0xF0}) {
-        Neighbourhood<T> src({size.width, size.height, Placement::OddAddress}, channels, mask,
-                             type);
+        Neighbourhood<T> src(
+            {size.width, size.height, Placement::OddAddress}, channels, mask, type);
         TestImage<T> dst({size.width, size.height, Placement::OddAddress}, channels);
         TestImage<T> expected = src.image();
         ASSERT_EQ(call(src, src.pixels(), src.step(), dst.pixels(), dst.step(), size, sizeOf(mask)),
@@ -268,8 +270,8 @@ void expectSameInPlace(int channels, int processed, Call call) {
       channels, processed,                                                                        \
       [](auto& src, const T* from, int fromStep, T* to, int toStep, NuqSize size, NuqSize mask) { \
         ExactBuffer buffer(bufferSize(size, mask, nuqDataType##code, channels));                  \
-        return nuqiFilterBoxBorder_##code##_##layout##R(from, fromStep, to, toStep, size, mask,   \
-                                                        src.type(), src.value(), buffer.data());  \
+        return nuqiFilterBoxBorder_##code##_##layout##R(                                          \
+            from, fromStep, to, toStep, size, mask, src.type(), src.value(), buffer.data());      \
       });
 
 TEST(Box, IsTheSameInPlace) {
@@ -299,10 +301,10 @@ TEST(Box, FourChannelsUnder3x3SumEachWindowAfresh) {
     return means;
   };
   for (int type : {0xF0, 0x03}) {
-    expectParts<float, float>({19, 12, Placement::OddAddress}, mask, type, 4, 4, rule,
-                              BOX(32f, C4, 4));
-    expectParts<float, float>({19, 12, Placement::OddAddress}, mask, type, 4, 3, rule,
-                              BOX(32f, AC4, 4));
+    expectParts<float, float>(
+        {19, 12, Placement::OddAddress}, mask, type, 4, 4, rule, BOX(32f, C4, 4));
+    expectParts<float, float>(
+        {19, 12, Placement::OddAddress}, mask, type, 4, 3, rule, BOX(32f, AC4, 4));
   }
 }
 
@@ -413,10 +415,10 @@ TEST(Box, DoublesKeepTheOrderOfTheirMask) {
     }
   }
   double pixels[8] = {}, mean = 0;
-  const auto filter = [&](const double* src, int srcStep, int dstStep, NuqSize region,
-                          NuqSize mask) {
-    return nuqiFilterBox_64f_C1R(src, srcStep, &mean, dstStep, region, mask, {0, 0});
-  };
+  const auto filter =
+      [&](const double* src, int srcStep, int dstStep, NuqSize region, NuqSize mask) {
+        return nuqiFilterBox_64f_C1R(src, srcStep, &mean, dstStep, region, mask, {0, 0});
+      };
   EXPECT_EQ(filter(nullptr, 0, 0, {0, 1}, {1, 1}), nuqErrNullPointer);
   EXPECT_EQ(filter(pixels, 0, 0, {1, 1}, {1, 0}), nuqErrSize);
   EXPECT_EQ(filter(pixels, 23, 8, {1, 1}, {3, 2}), nuqErrStep);
@@ -442,12 +444,12 @@ TEST(Box, NothingTraps) {
     EXPECT_EQ(call(buffer.data()), nuqOk);
   };
   expectQuiet(nuqDataType32f, 3, [&](void* buffer) {
-    return nuqiFilterBoxBorder_32f_C3R(src.data(), 252, dst.data(), 252, size, mask,
-                                       nuqBorderReplicate, border.data(), buffer);
+    return nuqiFilterBoxBorder_32f_C3R(
+        src.data(), 252, dst.data(), 252, size, mask, nuqBorderReplicate, border.data(), buffer);
   });
   expectQuiet(nuqDataType16u, 1, [&](void* buffer) {
-    return nuqiFilterBoxBorder_16u_C1R(integers.data(), 42, means.data(), 42, size, mask,
-                                       nuqBorderReplicate, &black, buffer);
+    return nuqiFilterBoxBorder_16u_C1R(
+        integers.data(), 42, means.data(), 42, size, mask, nuqBorderReplicate, &black, buffer);
   });
 }
 

@@ -10,8 +10,8 @@ namespace nuqi::test {
 namespace {
 
 // Steps of odd numbers of bytes are refused.
-const std::vector<Placement> placements = {Placement::EndsAtGuard, Placement::StartsAtGuard,
-                                           Placement::Contiguous, Placement::BottomUp};
+const std::vector<Placement> placements = {
+    Placement::EndsAtGuard, Placement::StartsAtGuard, Placement::Contiguous, Placement::BottomUp};
 
 // ---- Integers: products of two rows of taps -----------------------------------------------------
 
@@ -41,9 +41,9 @@ void expectProduct(const char* name, const std::vector<int>& across, const std::
                   nuqDataType16s, 1, &size),                                               \
               nuqOk);                                                                      \
     ExactBuffer buffer(size);                                                              \
-    return nuqiFilter##name##Border_##code##_C1R(src.pixels(), src.step(), dst.pixels(),   \
-                                                 dst.step(), dst.size(), mask, src.type(), \
-                                                 src.value()[0], buffer.data());           \
+    return nuqiFilter##name##Border_##code##_C1R(                                          \
+        src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), mask, src.type(),  \
+        src.value()[0], buffer.data());                                                    \
   });
 
 using Taps = std::vector<int>;
@@ -82,8 +82,8 @@ TEST(Derivative, OfBytesKeepsToTheRegionWhateverOverlaps) {
   for (NuqMaskSize mask : {nuqMask3x3, nuqMask5x5}) {
     TestImage<int16_t> image({9000, 3, Placement::EndsAtGuard}, 1);
     int32_t size = 0;
-    EXPECT_EQ(nuqiFilterSobelHorizBorderGetBufferSize(image.size(), mask, nuqDataType8u,
-                                                      nuqDataType16s, 1, &size),
+    EXPECT_EQ(nuqiFilterSobelHorizBorderGetBufferSize(
+                  image.size(), mask, nuqDataType8u, nuqDataType16s, 1, &size),
               nuqOk);
     ExactBuffer buffer(size);
     EXPECT_EQ(nuqiFilterSobelHorizBorder_8u16s_C1R(
@@ -114,15 +114,16 @@ struct Across {
   float total = 0;
 };
 
-const Across smooth3 = {F(fma(2, s[0], s[1]) + s[-1]),
-                        F(fma(2, s[0], s[-1] + s[1])),
-                        {F(fma(2, s[0], s[-1]) + s[1]), F(fma(2, s[0], s[1]) + c),
-                         F((s[0] + s[1]) * 2), F(fma(3, s[0], s[1]))},
-                        {F(fma(2, s[0], s[-1]) + s[1]), F(fma(2, s[0], c + s[-1])),
-                         F((s[-1] + s[0]) * 2), F(fma(3, s[0], s[-1]))},
-                        {},
-                        {},
-                        4};
+const Across smooth3 = {
+    F(fma(2, s[0], s[1]) + s[-1]),
+    F(fma(2, s[0], s[-1] + s[1])),
+    {F(fma(2, s[0], s[-1]) + s[1]), F(fma(2, s[0], s[1]) + c), F((s[0] + s[1]) * 2),
+     F(fma(3, s[0], s[1]))},
+    {F(fma(2, s[0], s[-1]) + s[1]), F(fma(2, s[0], c + s[-1])), F((s[-1] + s[0]) * 2),
+     F(fma(3, s[0], s[-1]))},
+    {},
+    {},
+    4};
 const Across smooth5 = {
     F(fma(4, s[-1] + s[1], s[2]) + fma(6, s[0], s[-2])),
     F(fma(4, s[-1] + s[1], fma(6, s[0], s[-2] + s[2]))),
@@ -141,22 +142,24 @@ const Across smooth5 = {
      F(fma(4, s[-2] + s[0], fma(7, s[-1], s[-3]))),
      F(fma(5, s[0], fma(6, s[-1], fma(4, s[-2], s[-3]))))},
     16};
-const Across bend3 = {F(fma(-2, s[0], s[1]) + s[-1]),
-                      F(fma(-2, s[0], s[-1] + s[1])),
-                      {F(fma(-2, s[0], s[-1]) + s[1]), F(fma(-2, s[0], c) + s[1]),
-                       F((s[1] - s[0]) * 2), F(s[1] - s[0])},
-                      {F(fma(-2, s[0], s[-1]) + s[1]), F(fma(-2, s[0], s[-1] + c)),
-                       F((s[-1] - s[0]) * 2), F(s[-1] - s[0])}};
-const Across bend5 = {F(fma(-2, s[0], s[2]) + s[-2]),
-                      F(fma(-2, s[0], s[-2] + s[2])),
-                      {F(fma(-2, s[0], s[-2]) + s[2]), F(fma(-2, s[0], c) + s[2]),
-                       F((s[2] - s[0]) * 2), F(s[2] - s[0])},
-                      {F(fma(-2, s[0], s[-2]) + s[2]), F(fma(-2, s[0], s[-2] + c)),
-                       F((s[-2] - s[0]) * 2), F(s[-2] - s[0])},
-                      {F(fma(-2, s[1], s[-1]) + s[3]), F(fma(-2, s[1], c) + s[3]), F(s[3] - s[1]),
-                       F(fma(-2, s[1], s[0]) + s[3])},
-                      {F(fma(-2, s[-1], s[-3]) + s[1]), F(fma(-2, s[-1], s[-3] + c)),
-                       F(s[-3] - s[-1]), F(fma(-2, s[-1], s[-3]) + s[0])}};
+const Across bend3 = {
+    F(fma(-2, s[0], s[1]) + s[-1]),
+    F(fma(-2, s[0], s[-1] + s[1])),
+    {F(fma(-2, s[0], s[-1]) + s[1]), F(fma(-2, s[0], c) + s[1]), F((s[1] - s[0]) * 2),
+     F(s[1] - s[0])},
+    {F(fma(-2, s[0], s[-1]) + s[1]), F(fma(-2, s[0], s[-1] + c)), F((s[-1] - s[0]) * 2),
+     F(s[-1] - s[0])}};
+const Across bend5 = {
+    F(fma(-2, s[0], s[2]) + s[-2]),
+    F(fma(-2, s[0], s[-2] + s[2])),
+    {F(fma(-2, s[0], s[-2]) + s[2]), F(fma(-2, s[0], c) + s[2]), F((s[2] - s[0]) * 2),
+     F(s[2] - s[0])},
+    {F(fma(-2, s[0], s[-2]) + s[2]), F(fma(-2, s[0], s[-2] + c)), F((s[-2] - s[0]) * 2),
+     F(s[-2] - s[0])},
+    {F(fma(-2, s[1], s[-1]) + s[3]), F(fma(-2, s[1], c) + s[3]), F(s[3] - s[1]),
+     F(fma(-2, s[1], s[0]) + s[3])},
+    {F(fma(-2, s[-1], s[-3]) + s[1]), F(fma(-2, s[-1], s[-3] + c)), F(s[-3] - s[-1]),
+     F(fma(-2, s[-1], s[-3]) + s[0])}};
 const Across fall3 = {F(s[-1] - s[1]),
                       F(s[-1] - s[1]),
                       {F(s[-1] - s[1]), F(c - s[1]), F(0), F(s[0] - s[1])},
@@ -181,15 +184,16 @@ const Across flat3 = {
     {},
     {},
     3};
-const Across scharr3 = {F(fma(s[0], 10, 3 * (s[-1] + s[1]))),
-                        F(fma(s[0], 10, 3 * (s[-1] + s[1]))),
-                        {F(fma(s[1] + s[-1], 3, 10 * s[0])), F(fma(s[1] + c, 3, 10 * s[0])),
-                         F(fma(s[0], 10, 6 * s[1])), F(fma(s[0], 13, 3 * s[1]))},
-                        {F(fma(s[-1] + s[1], 3, 10 * s[0])), F(fma(c + s[-1], 3, 10 * s[0])),
-                         F(fma(s[-1], 6, 10 * s[0])), F(fma(s[-1], 3, 13 * s[0]))},
-                        {},
-                        {},
-                        16};
+const Across scharr3 = {
+    F(fma(s[0], 10, 3 * (s[-1] + s[1]))),
+    F(fma(s[0], 10, 3 * (s[-1] + s[1]))),
+    {F(fma(s[1] + s[-1], 3, 10 * s[0])), F(fma(s[1] + c, 3, 10 * s[0])), F(fma(s[0], 10, 6 * s[1])),
+     F(fma(s[0], 13, 3 * s[1]))},
+    {F(fma(s[-1] + s[1], 3, 10 * s[0])), F(fma(c + s[-1], 3, 10 * s[0])),
+     F(fma(s[-1], 6, 10 * s[0])), F(fma(s[-1], 3, 13 * s[0]))},
+    {},
+    {},
+    16};
 
 // Zeros are positive either way.
 Across negative(const Across& taps) {
@@ -237,57 +241,62 @@ const Formula smallSmooth5 = F(fma(4, s[-1] + s[1], fma(6, s[0], s[-2])) + s[2])
 
 const FloatFilter sobelHoriz3 = {3, smooth3, rise, twiceInMiddle, rise, {}, F(0)};
 const FloatFilter sobelHoriz5 = {5, smooth5, riseLarge, smallSmooth5, riseLarge, {}, F(0)};
-const FloatFilter sobelVert3 = {3,
-                                fall3,
-                                smooth3.second,
-                                fall3.second,
-                                twiceInMiddle,
-                                F(((s[-1] + s[1]) + s[0]) + s[0]),
-                                twiceInMiddle};
+const FloatFilter sobelVert3 = {
+    3,
+    fall3,
+    smooth3.second,
+    fall3.second,
+    twiceInMiddle,
+    F(((s[-1] + s[1]) + s[0]) + s[0]),
+    twiceInMiddle};
 const FloatFilter sobelVert5 = {
     5, fall5, smooth5.second, fall5.second, smallSmooth5, smooth5.second, mirrored5};
-const FloatFilter sobelNegVert3 = {3,
-                                   rise3,
-                                   smooth3.second,
-                                   rise3.second,
-                                   twiceInMiddle,
-                                   sobelVert3.lastOfOddWidth,
-                                   twiceInMiddle};
+const FloatFilter sobelNegVert3 = {
+    3,
+    rise3,
+    smooth3.second,
+    rise3.second,
+    twiceInMiddle,
+    sobelVert3.lastOfOddWidth,
+    twiceInMiddle};
 const FloatFilter sobelNegVert5 = {
     5, rise5, smooth5.second, rise5.second, smallSmooth5, smooth5.second, mirrored5};
-const FloatFilter sobelHorizSecond3 = {3,         smooth3, bend3.second, twiceInMiddle,
-                                       bendSmall, {},      bendSmall};
+const FloatFilter sobelHorizSecond3 = {
+    3, smooth3, bend3.second, twiceInMiddle, bendSmall, {}, bendSmall};
 const FloatFilter sobelHorizSecond5 = {
     5,          smooth5, bend5.second, F(fma(4, s[-1] + s[1], s[-2]) + fma(6, s[0], s[2])),
     bendSmall5, {},      bendSmall5};
-const FloatFilter sobelVertSecond3 = {3,  bend3,        smooth3.second, bendSmall, twiceInMiddle,
-                                      {}, twiceInMiddle};
-const FloatFilter sobelVertSecond5 = {5,
-                                      bend5,
-                                      smooth5.second,
-                                      bendSmall5,
-                                      F(fma(4, s[-1] + s[1], fma(6, s[0], s[-2]) + s[2])),
-                                      F(fma(6, s[0], fma(4, s[-1] + s[1], s[2] + s[-2]))),
-                                      mirrored5};
+const FloatFilter sobelVertSecond3 = {
+    3, bend3, smooth3.second, bendSmall, twiceInMiddle, {}, twiceInMiddle};
+const FloatFilter sobelVertSecond5 = {
+    5,
+    bend5,
+    smooth5.second,
+    bendSmall5,
+    F(fma(4, s[-1] + s[1], fma(6, s[0], s[-2]) + s[2])),
+    F(fma(6, s[0], fma(4, s[-1] + s[1], s[2] + s[-2]))),
+    mirrored5};
 const FloatFilter prewittHoriz = {3, flat3, rise, flat3.second, rise, {}, F(0)};
-const FloatFilter prewittVert = {3,
-                                 fall3,
-                                 flat3.second,
-                                 fall3.second,
-                                 flat3.second,
-                                 F((s[-1] + s[1]) + s[0]),
-                                 F(fma(s[-1], 2, s[0]))};
-const FloatFilter scharrHoriz = {3,    scharr3, rise, F(fma(s[-1] + s[1], 3, 10 * s[0])),
-                                 rise, {},      F(0)};
-const FloatFilter scharrVert = {3,
-                                fall3,
-                                F(fma(s[0], -10, -3 * (s[-1] + s[1]))),
-                                rise,
-                                F(fma(s[-1] + s[1], 3, 10 * s[0])),
-                                {},
-                                F(fma(s[-1], 6, 10 * s[0])),
-                                rise3,
-                                scharr3.second};
+const FloatFilter prewittVert = {
+    3,
+    fall3,
+    flat3.second,
+    fall3.second,
+    flat3.second,
+    F((s[-1] + s[1]) + s[0]),
+    F(fma(s[-1], 2, s[0]))};
+const FloatFilter scharrHoriz = {
+    3, scharr3, rise, F(fma(s[-1] + s[1], 3, 10 * s[0])), rise, {}, F(0)};
+const FloatFilter scharrVert = {
+    3,
+    fall3,
+    F(fma(s[0], -10, -3 * (s[-1] + s[1]))),
+    rise,
+    F(fma(s[-1] + s[1], 3, 10 * s[0])),
+    {},
+    F(fma(s[-1], 6, 10 * s[0])),
+    rise3,
+    scharr3.second};
 
 // The results, computed as the filter's formulas say.
 class FloatRule {
@@ -405,17 +414,17 @@ class FloatRule {
 
 template <typename Query, typename Call>
 void expectFloats(const char* name, const FloatFilter& filter, Query query, Call call) {
-  const NuqSize sizes[] = {{1, 1},  {2, 3},   {3, 1},    {16, 5},  {17, 2}, {20, 7},
-                           {21, 5}, {25, 4},  {37, 6},   {45, 5},  {61, 3}, {64, 5},
-                           {81, 6}, {531, 5}, {1100, 5}, {600, 1}, {1, 90}};
+  const NuqSize sizes[] = {
+      {1, 1},  {2, 3},  {3, 1},  {16, 5}, {17, 2},  {20, 7},   {21, 5},  {25, 4}, {37, 6},
+      {45, 5}, {61, 3}, {64, 5}, {81, 6}, {531, 5}, {1100, 5}, {600, 1}, {1, 90}};
   size_t turn = 0;
   for (const NuqSize& size : sizes) {
     for (NuqBorderType kind : {nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant}) {
       for (int sides : sidesInMemory) {
         for (bool isInPlace : {false, true}) {
           const Placement placement = placements[turn++ % placements.size()];
-          Neighbourhood<float> src({size.width, size.height, placement}, 1,
-                                   {filter.side, filter.side}, kind | sides);
+          Neighbourhood<float> src(
+              {size.width, size.height, placement}, 1, {filter.side, filter.side}, kind | sides);
           TestImage<float> other({size.width, size.height, Placement::StartsAtGuard}, 1);
           // In place, the region lies inside the image that has its neighbours.
           const FloatRule rule(filter, src, isInPlace);
@@ -429,8 +438,8 @@ void expectFloats(const char* name, const FloatFilter& filter, Query query, Call
             for (int x = 0; x < size.width; ++x) expected.set(x + left, y + top, 0, row[x]);
           }
           int32_t bytes = 0;
-          EXPECT_EQ(query(size, filter.side * 11, nuqDataType32f, nuqDataType32f, 1, &bytes),
-                    nuqOk);
+          EXPECT_EQ(
+              query(size, filter.side * 11, nuqDataType32f, nuqDataType32f, 1, &bytes), nuqOk);
           ExactBuffer buffer(bytes);
           ASSERT_EQ(call(src.pixels(), src.step(), dst.pixels() + offset, dst.step(), size,
                          filter.side * 11, src.type(), src.value()[0], buffer.data()),
@@ -444,9 +453,9 @@ void expectFloats(const char* name, const FloatFilter& filter, Query query, Call
   }
 }
 
-#define EXPECT_FLOATS(name, filter)                                      \
-  expectFloats(#name " ", filter, nuqiFilter##name##BorderGetBufferSize, \
-               nuqiFilter##name##Border_32f_C1R)
+#define EXPECT_FLOATS(name, filter) \
+  expectFloats(                     \
+      #name " ", filter, nuqiFilter##name##BorderGetBufferSize, nuqiFilter##name##Border_32f_C1R)
 
 TEST(Derivative, OfFloatsAddsUpInItsOrder) {
   EXPECT_FLOATS(SobelHoriz, sobelHoriz3);
@@ -486,9 +495,9 @@ void expectDiagonal(const char* name, bool isUp, Call call) {
 #define EXPECT_DIAGONAL(name, isUp, code, T, Result)                                            \
   expectDiagonal<T, Result>(#name " " #code ", ", isUp, [](auto& src, auto& dst) {              \
     uint8_t buffer;                                                                             \
-    return nuqiFilterRoberts##name##Border_##code##_C1R(src.pixels(), src.step(), dst.pixels(), \
-                                                        dst.step(), dst.size(), nuqMask3x3,     \
-                                                        src.type(), src.value()[0], &buffer);   \
+    return nuqiFilterRoberts##name##Border_##code##_C1R(                                        \
+        src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), nuqMask3x3, src.type(), \
+        src.value()[0], &buffer);                                                               \
   });
 
 TEST(Roberts, SubtractsADiagonalNeighbour) {
@@ -580,12 +589,12 @@ TEST(Derivative, TellsTheSizeOfItsBuffer) {
   EXPECT_EQ(sizeOf(sobel, {100, 2}, nuqMask5x5, words, words, 1), 2272);
   EXPECT_EQ(sizeOf(sobel, {1 << 30, 2}, nuqMask5x5, bytes, words, 1), 32);
   EXPECT_EQ(sizeOf(sobel, {1 << 30, 2}, nuqMask5x5, words, words, 1), nuqErrSizeOverflow);
-  EXPECT_EQ(sizeOf(nuqiFilterRobertsUpBorderGetBufferSize, {17, 2}, nuqMask3x3, words, words, 1),
-            192);
-  EXPECT_EQ(sizeOf(nuqiFilterRobertsUpBorderGetBufferSize, {16, 2}, nuqMask3x3, floats, floats, 1),
-            192);
-  EXPECT_EQ(sizeOf(nuqiFilterRobertsUpBorderGetBufferSize, {17, 2}, nuqMask3x3, bytes, words, 1),
-            64);
+  EXPECT_EQ(
+      sizeOf(nuqiFilterRobertsUpBorderGetBufferSize, {17, 2}, nuqMask3x3, words, words, 1), 192);
+  EXPECT_EQ(
+      sizeOf(nuqiFilterRobertsUpBorderGetBufferSize, {16, 2}, nuqMask3x3, floats, floats, 1), 192);
+  EXPECT_EQ(
+      sizeOf(nuqiFilterRobertsUpBorderGetBufferSize, {17, 2}, nuqMask3x3, bytes, words, 1), 64);
   EXPECT_EQ(sizeOf(sobel, {0, 2}, 35, words, floats, 3), nuqErrSize);
   EXPECT_EQ(sizeOf(sobel, {1, 2}, 35, words, floats, 3), nuqErrMaskSize);
   EXPECT_EQ(sizeOf(sobel, {1, 2}, nuqMask3x3, words, floats, 3), nuqErrDataType);
@@ -602,11 +611,11 @@ TEST(Derivative, TellsTheSizeOfItsBuffer) {
 TEST(Derivative, ChecksItsArgumentsInOrder) {
   int16_t pixels[16] = {}, results[16] = {};
   uint8_t buffer[512];
-  const auto filter = [&](int16_t* dst, NuqSize size, int step, NuqMaskSize mask,
-                          NuqBorderType type) {
-    return nuqiFilterPrewittHorizBorder_16s_C1R(pixels + 5, step, dst, 8, size, mask, type, 0,
-                                                buffer);
-  };
+  const auto filter =
+      [&](int16_t* dst, NuqSize size, int step, NuqMaskSize mask, NuqBorderType type) {
+        return nuqiFilterPrewittHorizBorder_16s_C1R(
+            pixels + 5, step, dst, 8, size, mask, type, 0, buffer);
+      };
   EXPECT_EQ(filter(nullptr, {0, 1}, 7, 0, 0), nuqErrNullPointer);
   EXPECT_EQ(filter(results, {0, 1}, 7, 0, 0), nuqErrSize);
   EXPECT_EQ(filter(results, {1, 1}, 7, 0, 0), nuqErrStepAlignment);
@@ -616,11 +625,11 @@ TEST(Derivative, ChecksItsArgumentsInOrder) {
   }
   EXPECT_EQ(filter(results, {1, 1}, 8, nuqMask3x3, nuqBorderInMemoryAll), nuqOk);
   const uint8_t bytes[16] = {};
-  EXPECT_EQ(nuqiFilterSobelVertBorder_8u16s_C1R(bytes, 3, results, 8, {2, 2}, nuqMask5x5,
-                                                nuqBorderReplicate, 0, buffer),
+  EXPECT_EQ(nuqiFilterSobelVertBorder_8u16s_C1R(
+                bytes, 3, results, 8, {2, 2}, nuqMask5x5, nuqBorderReplicate, 0, buffer),
             nuqOk);
-  EXPECT_EQ(nuqiFilterSobelVertBorder_8u16s_C1R(bytes, 3, results, 7, {2, 2}, nuqMask5x5,
-                                                nuqBorderReplicate, 0, buffer),
+  EXPECT_EQ(nuqiFilterSobelVertBorder_8u16s_C1R(
+                bytes, 3, results, 7, {2, 2}, nuqMask5x5, nuqBorderReplicate, 0, buffer),
             nuqErrStepAlignment);
 }
 

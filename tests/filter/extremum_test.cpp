@@ -40,22 +40,22 @@ void expectExtremes(
         [&](auto& src, auto& dst) {
           const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
           int32_t size = 0;
-          EXPECT_EQ(nuqiFilterMinBorderGetBufferSize(dst.size(), maskSize, type, channels, &size),
-                    nuqOk);
+          EXPECT_EQ(
+              nuqiFilterMinBorderGetBufferSize(dst.size(), maskSize, type, channels, &size), nuqOk);
           ExactBuffer buffer(size);
           return call(src, dst, maskSize, buffer.data());
         });
   }
 }
 
-#define EXPECT_FORM(name, isLargest, code, T, layout, channels, processed, border)            \
-  expectExtremes<isLargest, T>(#name " " #code " " #layout ", ", nuqDataType##code, channels, \
-                               processed,                                                     \
-                               [](auto& src, auto& dst, NuqSize maskSize, void* buffer) {     \
-                                 return nuqiFilter##name##Border_##code##_##layout##R(        \
-                                     src.pixels(), src.step(), dst.pixels(), dst.step(),      \
-                                     dst.size(), maskSize, src.type(), border, buffer);       \
-                               });
+#define EXPECT_FORM(name, isLargest, code, T, layout, channels, processed, border)                \
+  expectExtremes<isLargest, T>(                                                                   \
+      #name " " #code " " #layout ", ", nuqDataType##code, channels, processed,                   \
+      [](auto& src, auto& dst, NuqSize maskSize, void* buffer) {                                  \
+        return nuqiFilter##name##Border_##code##_##layout##R(                                     \
+            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), maskSize, src.type(), \
+            border, buffer);                                                                      \
+      });
 #define EXPECT_TYPE(name, isLargest, code, T)                     \
   EXPECT_FORM(name, isLargest, code, T, C1, 1, 1, src.value()[0]) \
   EXPECT_FORM(name, isLargest, code, T, C3, 3, 3, src.value())    \
@@ -160,10 +160,10 @@ TEST(Extremum, TellsTheSizeOfItsBuffer) {
 
 TEST(Extremum, ChecksItsArgumentsInOrder) {
   uint8_t pixels[64] = {}, buffer[512];
-  const auto filter = [&](uint8_t* dst, NuqSize region, NuqSize mask, NuqBorderType type,
-                          const uint8_t* value) {
-    return nuqiFilterMaxBorder_8u_C3R(pixels, 12, dst, 12, region, mask, type, value, buffer);
-  };
+  const auto filter =
+      [&](uint8_t* dst, NuqSize region, NuqSize mask, NuqBorderType type, const uint8_t* value) {
+        return nuqiFilterMaxBorder_8u_C3R(pixels, 12, dst, 12, region, mask, type, value, buffer);
+      };
   EXPECT_EQ(filter(nullptr, {0, 1}, {1, 1}, 1, nullptr), nuqErrNullPointer);
   EXPECT_EQ(filter(pixels + 30, {0, 1}, {0, 1}, 1, nullptr), nuqErrSize);
   EXPECT_EQ(filter(pixels + 30, {1, 1}, {1, 0}, 7, nullptr), nuqErrMaskSize);
@@ -178,8 +178,8 @@ TEST(Dilate, TakesTheNeighboursFromMemory) {
   for (int width : {1, 2, 3, 4, 9}) {
     for (int height : {1, 2, 5}) {
       const Mask mask(3, 3);
-      Neighbourhood<double> src({width, height, Placement::EndsAtGuard}, 1, mask,
-                                nuqBorderInMemoryAll);
+      Neighbourhood<double> src(
+          {width, height, Placement::EndsAtGuard}, 1, mask, nuqBorderInMemoryAll);
       TestImage<double> largest({width, height, Placement::EndsAtGuard}, 1), smallest = largest;
       TestImage<double> expectedLargest = largest, expectedSmallest = largest;
       largest.forEach([&](int x, int y, int) {
@@ -191,11 +191,11 @@ TEST(Dilate, TakesTheNeighboursFromMemory) {
         expectedLargest.set(x, y, 0, most);
         expectedSmallest.set(x, y, 0, least);
       });
-      EXPECT_EQ(nuqiDilate3x3_64f_C1R(src.pixels(), src.step(), largest.pixels(), largest.step(),
-                                      largest.size()),
+      EXPECT_EQ(nuqiDilate3x3_64f_C1R(
+                    src.pixels(), src.step(), largest.pixels(), largest.step(), largest.size()),
                 nuqOk);
-      EXPECT_EQ(nuqiErode3x3_64f_C1R(src.pixels(), src.step(), smallest.pixels(), smallest.step(),
-                                     smallest.size()),
+      EXPECT_EQ(nuqiErode3x3_64f_C1R(
+                    src.pixels(), src.step(), smallest.pixels(), smallest.step(), smallest.size()),
                 nuqOk);
       EXPECT_SAME_IMAGE(largest, expectedLargest);
       EXPECT_SAME_IMAGE(smallest, expectedSmallest);

@@ -47,9 +47,9 @@ NuqStatus filter(const Neighbourhood<T>& src, TestImage<T>& dst, const Kernel<C>
   constexpr bool isWhole = std::is_same_v<C, int16_t>;
   const int channels = dst.channels();
   int32_t specSize = 0, bufferSize = 0;
-  EXPECT_EQ(nuqiFilterBorderGetSize(kernel.size, dst.size(), dataTypeOf<T>,
-                                    isWhole ? nuqDataType16s : nuqDataType32f, channels, &specSize,
-                                    &bufferSize),
+  EXPECT_EQ(nuqiFilterBorderGetSize(
+                kernel.size, dst.size(), dataTypeOf<T>, isWhole ? nuqDataType16s : nuqDataType32f,
+                channels, &specSize, &bufferSize),
             nuqOk);
   ExactBuffer memory(specSize), buffer(bufferSize);
   void* const spec = memory.data();
@@ -57,11 +57,11 @@ NuqStatus filter(const Neighbourhood<T>& src, TestImage<T>& dst, const Kernel<C>
     nuqiFilterBorderInit_16s(kernel.coefficients.data(), kernel.size, kernel.divisor, dataTypeOf<T>,
                              channels, kernel.mode, spec);
   } else {
-    nuqiFilterBorderInit_32f(kernel.coefficients.data(), kernel.size, dataTypeOf<T>, channels,
-                             kernel.mode, spec);
+    nuqiFilterBorderInit_32f(
+        kernel.coefficients.data(), kernel.size, dataTypeOf<T>, channels, kernel.mode, spec);
   }
-  EXPECT_EQ(nuqiFilterBorderSetMode(kernel.isAccurate ? nuqHintAccurate : nuqHintNone,
-                                    kernel.offset, spec),
+  EXPECT_EQ(nuqiFilterBorderSetMode(
+                kernel.isAccurate ? nuqHintAccurate : nuqHintNone, kernel.offset, spec),
             nuqOk);
   return filterOf<T>(channels)(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(),
                                src.type(), src.value(), spec, buffer.data());
@@ -72,17 +72,18 @@ NuqStatus filter(const Neighbourhood<T>& src, TestImage<T>& dst, const Kernel<C>
 // Sums of whole numbers are exact, in whatever order they are added up, and need no rounding.
 template <typename T, typename C>
 void expectWeightedSums(int channels) {
-  for (NuqSize size : {NuqSize{1, 1},
-                       {3, 3},
-                       {2, 2},
-                       {1, 4},
-                       {6, 1},
-                       {9, 5},
-                       {8, 2},
-                       {1, 11},
-                       {19, 1},
-                       {11, 3},
-                       {7, 7}}) {
+  for (NuqSize size :
+       {NuqSize{1, 1},
+        {3, 3},
+        {2, 2},
+        {1, 4},
+        {6, 1},
+        {9, 5},
+        {8, 2},
+        {1, 11},
+        {19, 1},
+        {11, 3},
+        {7, 7}}) {
     // The largest one has only corners and a diagonal.
     Kernel<C> kernel = {.size = size};
     for (int i = 0; i < size.width * size.height; ++i) {
@@ -124,15 +125,16 @@ TEST(GeneralFilterOfIntegers, WeighsEveryPixelUnderTheMask) {
 
 // Masks that don't fit into one tile, in either direction, and lines that just don't, or by far.
 TEST(GeneralFilterOfIntegers, TakesLargeMasks) {
-  for (const auto& [maskSize, width] : {std::pair(NuqSize{700, 3}, 29),
-                                        {{3, 300}, 29},
-                                        {{1, 500}, 29},
-                                        {{70, 90}, 29},
-                                        {{700, 3}, 5},
-                                        {{20, 300}, 5},
-                                        {{764, 2}, 5},
-                                        {{765, 2}, 5},
-                                        {{6500, 2}, 2}}) {
+  for (const auto& [maskSize, width] :
+       {std::pair(NuqSize{700, 3}, 29),
+        {{3, 300}, 29},
+        {{1, 500}, 29},
+        {{70, 90}, 29},
+        {{700, 3}, 5},
+        {{20, 300}, 5},
+        {{764, 2}, 5},
+        {{765, 2}, 5},
+        {{6500, 2}, 2}}) {
     const Geometry geometry = {width, 18, Placement::EndsAtGuard};
     const NuqSize size = maskSize;
     const auto expectSums = [&]<typename T, typename C>(T, C, int scale) {
@@ -153,8 +155,8 @@ TEST(GeneralFilterOfIntegers, TakesLargeMasks) {
           }
         }
         using Limits = std::numeric_limits<T>;
-        expected.set(x, y, 0,
-                     static_cast<T>(std::clamp<double>(sum, Limits::min(), Limits::max())));
+        expected.set(
+            x, y, 0, static_cast<T>(std::clamp<double>(sum, Limits::min(), Limits::max())));
       });
       EXPECT_EQ(filter(src, dst, kernel), nuqOk);
       EXPECT_SAME_IMAGE(dst, expected) << size.width << " x " << size.height;
@@ -194,8 +196,9 @@ struct Divisor {
   float reciprocal = reciprocalOf(static_cast<float>(value));  // as the spec has it
 
   int shift() const {
-    return value > 0 && (value & (value - 1)) == 0 ? __builtin_ctz(static_cast<uint32_t>(value))
-                                                   : 0;
+    return value > 0 && (value & (value - 1)) == 0
+               ? __builtin_ctz(static_cast<uint32_t>(value))
+               : 0;
   }
   bool isShift() const { return shift() > 0; }
 };
@@ -256,8 +259,8 @@ int64_t quotient8u(int32_t sum, const Kernel<int16_t>& kernel, int width, int ch
       kernel.coefficients, [](int value) { return value == 32767 || value == -32768; });
   const bool isFast = mode < 2 && !isAccurate;
   const auto fused = [&] {
-    return int64_t{roundAsSet(fusedQuotient(sum, reciprocalOf(static_cast<float>(divisor.value)),
-                                            static_cast<float>(offset)))};
+    return int64_t{roundAsSet(fusedQuotient(
+        sum, reciprocalOf(static_cast<float>(divisor.value)), static_cast<float>(offset)))};
   };
   const auto direct = [&] {
     const float value =
@@ -308,8 +311,8 @@ void expectQuotients(const Kernel<int16_t>& kernel, int width, int channels, Rul
       }
     }
     using Limits = std::numeric_limits<T>;
-    expected.set(x, y, c,
-                 static_cast<T>(std::clamp<int64_t>(rule(sum), Limits::min(), Limits::max())));
+    expected.set(
+        x, y, c, static_cast<T>(std::clamp<int64_t>(rule(sum), Limits::min(), Limits::max())));
   });
   EXPECT_EQ(filter(src, dst, kernel), nuqOk);
   ASSERT_SAME_IMAGE(dst, expected)
@@ -332,10 +335,11 @@ std::vector<int16_t> coefficientsFor(NuqSize size, int divisor, int largest) {
 
 // Floats would take what is missing from a half for nothing.
 TEST(GeneralFilterOfIntegers, DividesBytesExactlyByLargeNumbers) {
-  Kernel<int16_t> kernel = {.size = {3, 3},
-                            .coefficients = std::vector<int16_t>(9, 32767),
-                            .divisor = 304601,
-                            .mode = nuqRoundHalfAwayFromZero};
+  Kernel<int16_t> kernel = {
+      .size = {3, 3},
+      .coefficients = std::vector<int16_t>(9, 32767),
+      .divisor = 304601,
+      .mode = nuqRoundHalfAwayFromZero};
   kernel.coefficients[7] = 10131, kernel.coefficients[8] = 0;
   Neighbourhood<uint8_t> src({20, 3}, 1, {3, 3}, nuqBorderReplicate);
   src.image().fillWith({255});
@@ -390,8 +394,9 @@ TEST(GeneralFilterOfIntegers, RoundsAccurateBytesBelowZeroBeforeTheirOffset) {
           src.image().fillWith({static_cast<uint8_t>(pixel)});
           TestImage<uint8_t> dst({20, 2}, 1);
           EXPECT_EQ(filter(src, dst, kernel), nuqOk);
-          EXPECT_EQ(dst.at(9, 1), results[pixel]) << size.width << " x " << size.height << ", mode "
-                                                  << mode << ", " << -pixel << " / 4 + 10";
+          EXPECT_EQ(dst.at(9, 1), results[pixel])
+              << size.width << " x " << size.height << ", mode " << mode << ", " << -pixel
+              << " / 4 + 10";
         }
       }
     }
@@ -425,15 +430,16 @@ TEST(GeneralFilterOfIntegers, DividesWordsByTheWidthOfTheRegion) {
 
 // The sums of equal pixels under masks whose pairs are added up in 16 bits, and just beyond.
 TEST(GeneralFilterOfIntegers, AddsBytesWithoutOverflow) {
-  for (const std::vector<int16_t>& coefficients : {std::vector<int16_t>{64, 64, 0, 64, 64, 1},
-                                                   {-64, -64, 0, -64, -64, -1},
-                                                   {64, -64, 0, 64, -64, 1},
-                                                   {64, 64, 1, 64, 64, 1},
-                                                   {65, 65, 0, 64, 63, 0},
-                                                   {255, 1, 0, 0, 0, 0},
-                                                   {255, 2, 0, 0, 0, 0},
-                                                   {256, 0, 0, 0, 0, 0},
-                                                   {-128, 0, 0, -1, 0, 0}}) {
+  for (const std::vector<int16_t>& coefficients :
+       {std::vector<int16_t>{64, 64, 0, 64, 64, 1},
+        {-64, -64, 0, -64, -64, -1},
+        {64, -64, 0, 64, -64, 1},
+        {64, 64, 1, 64, 64, 1},
+        {65, 65, 0, 64, 63, 0},
+        {255, 1, 0, 0, 0, 0},
+        {255, 2, 0, 0, 0, 0},
+        {256, 0, 0, 0, 0, 0},
+        {-128, 0, 0, -1, 0, 0}}) {
     int sum = 0;
     for (int value : coefficients) sum += value;
     const auto expectQuotient = [&](NuqSize size, int divisor, uint8_t pixel) {
@@ -526,8 +532,8 @@ void expectOrder(const Order& order) {
   for (int turn = 0; turn < 20; ++turn) {
     Kernel<float> kernel = {.size = size};
     for (int i = 0; i < taps; ++i) {
-      kernel.coefficients.push_back(numbers(randomEngine()) * (isByte ? 300 : 1) /
-                                    static_cast<float>(taps));
+      kernel.coefficients.push_back(
+          numbers(randomEngine()) * (isByte ? 300 : 1) / static_cast<float>(taps));
     }
     Neighbourhood<T> src(geometry, channels, Mask(size), nuqBorderInMemoryAll);
     src.image().forEach([&](int column, int row, int c) {
@@ -602,8 +608,8 @@ uint32_t checksumOfOrders(int channels) {
       float sum = 0;
       numbers.forEach([&](int x, int y, int) {
         const float share = 1 + numbers.at(x, y) / 2048;
-        kernel.coefficients.push_back(share * (isByte ? 300 : 1) /
-                                      static_cast<float>(size.width * size.height));
+        kernel.coefficients.push_back(
+            share * (isByte ? 300 : 1) / static_cast<float>(size.width * size.height));
         sum += 200 * kernel.coefficients.back();
       });
       if (isByte) kernel.offset = 128 - static_cast<int>(sum);
@@ -706,8 +712,9 @@ void expectNarrow(int channels, int width, const Kernel<float>& kernel) {
     expected.set(x, y, c, static_cast<T>(std::clamp<double>(result, Limits::min(), Limits::max())));
   });
   EXPECT_EQ(filter(src, dst, kernel), nuqOk);
-  ASSERT_SAME_IMAGE(dst, expected) << channels << " channels, width " << width << ", "
-                                   << kernel.size.width << " columns, mode " << kernel.mode;
+  ASSERT_SAME_IMAGE(dst, expected)
+      << channels << " channels, width " << width << ", " << kernel.size.width << " columns, mode "
+      << kernel.mode;
 }
 
 TEST(GeneralFilterOfIntegers, RoundsNarrowRegionsAsTheSpecSays) {

@@ -14,12 +14,12 @@ namespace nuqi::test {
 namespace {
 
 NuqStatus build(const float* kernel, NuqSize mask, int channels, void* spec) {
-  return nuqiFilterBorderInit_32f(kernel, mask, nuqDataType32f, channels, nuqRoundNearestEven,
-                                  spec);
+  return nuqiFilterBorderInit_32f(
+      kernel, mask, nuqDataType32f, channels, nuqRoundNearestEven, spec);
 }
 NuqStatus build(const double* kernel, NuqSize mask, int channels, void* spec) {
-  return nuqiFilterBorderInit_64f(kernel, mask, nuqDataType64f, channels, nuqRoundNearestEven,
-                                  spec);
+  return nuqiFilterBorderInit_64f(
+      kernel, mask, nuqDataType64f, channels, nuqRoundNearestEven, spec);
 }
 
 // A filter with memory of exactly the reported sizes.
@@ -142,8 +142,8 @@ void expectOrder(const Order<T>& order, Call call) {
     for (int i = 0; i < size.height; ++i) {
       for (int j = 0; j < size.width; ++j) {
         products.coefficients.push_back(numbers.at(j, i));
-        products.pixels.push_back(src.at(x - static_cast<int>(mask.left) + j,
-                                         y - static_cast<int>(mask.top) + i, channel));
+        products.pixels.push_back(src.at(
+            x - static_cast<int>(mask.left) + j, y - static_cast<int>(mask.top) + i, channel));
       }
     }
     Filter<T> filter(products.coefficients, size, dst.size(), channels);
@@ -359,9 +359,9 @@ TEST(GeneralFilter, LongLinesKeepTheirOrder) {
     std::vector<float> kernel(taps);
     std::copy_n(numbers.pixels(), shorter, kernel.begin());
     Filter<float> filter(kernel, {taps, 1}, size, 1);
-    EXPECT_EQ(nuqiFilterBorder_32f_C1R(src.pixels() + (taps - 1) / 2, src.step(), results->pixels(),
-                                       results->step(), size, nuqBorderInMemoryAll, nullptr,
-                                       filter.spec(), filter.buffer.data()),
+    EXPECT_EQ(nuqiFilterBorder_32f_C1R(
+                  src.pixels() + (taps - 1) / 2, src.step(), results->pixels(), results->step(),
+                  size, nuqBorderInMemoryAll, nullptr, filter.spec(), filter.buffer.data()),
               nuqOk);
   }
   EXPECT_SAME_IMAGE(dst, same);
@@ -488,8 +488,8 @@ TEST(GeneralFilter, FitsIntoTheToldBuffer) {
     const NuqSize mask = i % 2 == 0 ? masks[i] : NuqSize{i % 7 + 1, masks[i].height % 64 + 1};
     for (const auto& [type, layout] : images) {
       int32_t spec, reported;
-      if (nuqiFilterBorderGetSize(mask, region, type, nuqDataType32f, elementsOf(layout), &spec,
-                                  &reported) != nuqOk) {
+      if (nuqiFilterBorderGetSize(
+              mask, region, type, nuqDataType32f, elementsOf(layout), &spec, &reported) != nuqOk) {
         continue;
       }
       if (mask.width == 1 && mask.height == 1) continue;  // copies nothing
@@ -508,8 +508,8 @@ TEST(GeneralFilter, RefusesSizesBeyond31Bits) {
                                        {{most, most}, {1, 1}},
                                        {{3, 3}, {most, 9}}}) {
       int32_t spec = 7, buffer = 7;
-      EXPECT_EQ(nuqiFilterBorderGetSize(mask, region, type, type, 1, &spec, &buffer),
-                nuqErrSizeOverflow);
+      EXPECT_EQ(
+          nuqiFilterBorderGetSize(mask, region, type, type, 1, &spec, &buffer), nuqErrSizeOverflow);
       EXPECT_EQ(spec, 7);
       EXPECT_EQ(buffer, 0);
     }
@@ -520,11 +520,11 @@ TEST(GeneralFilter, RefusesSizesBeyond31Bits) {
 }
 
 TEST(GeneralFilter, ChecksTheSizesBeforeThePointers) {
-  const auto query = [](NuqSize region, NuqDataType dataType, NuqDataType kernelType,
-                        int channels) {
-    return nuqiFilterBorderGetSize({3, 3}, region, dataType, kernelType, channels, nullptr,
-                                   nullptr);
-  };
+  const auto query =
+      [](NuqSize region, NuqDataType dataType, NuqDataType kernelType, int channels) {
+        return nuqiFilterBorderGetSize(
+            {3, 3}, region, dataType, kernelType, channels, nullptr, nullptr);
+      };
   EXPECT_EQ(query({5, 0}, 0, 0, 0), nuqErrSize);
   EXPECT_EQ(query({5, 5}, nuqDataType64f, nuqDataType32f, 0), nuqErrDataType);
   EXPECT_EQ(query({5, 5}, nuqDataType32f, nuqDataType64f, 3), nuqErrDataType);
@@ -541,10 +541,10 @@ struct SpecMemory {
 
 TEST(GeneralFilter, KeepsWholeCoefficientsWhereTheyServe) {
   const int16_t kernel[9] = {1, -3, 5, 7, 32766, -32767, 2, 4, 6};
-  const auto init = [&](SpecMemory& spec, NuqSize mask, NuqDataType type, int channels,
-                        NuqRoundMode mode) {
-    return nuqiFilterBorderInit_16s(kernel, mask, 3, type, channels, mode, spec.address());
-  };
+  const auto init =
+      [&](SpecMemory& spec, NuqSize mask, NuqDataType type, int channels, NuqRoundMode mode) {
+        return nuqiFilterBorderInit_16s(kernel, mask, 3, type, channels, mode, spec.address());
+      };
   constexpr NuqRoundMode accurate = nuqRoundNearestEven | nuqRoundAccurate;
   SpecMemory spec;
   EXPECT_EQ(init(spec, {3, 3}, nuqDataType16s, 1, accurate), nuqOk);
@@ -593,8 +593,8 @@ TEST(GeneralFilter, KeepsOldStackMemoryOutOfItsSpec) {
   const NuqSize mask = {3, 3};
   const float kernel[9] = {1, 2, 1, 2, 4, 2, 1, 2, 1};
   int32_t specBytes, bufferBytes;
-  ASSERT_EQ(nuqiFilterBorderGetSize(mask, {9, 9}, nuqDataType32f, nuqDataType32f, 1, &specBytes,
-                                    &bufferBytes),
+  ASSERT_EQ(nuqiFilterBorderGetSize(
+                mask, {9, 9}, nuqDataType32f, nuqDataType32f, 1, &specBytes, &bufferBytes),
             nuqOk);
   EXPECT_TRUE(hasNothingOfStack(specBytes, [&](void* spec) {
     return nuqiFilterBorderInit_32f(kernel, mask, nuqDataType32f, 1, nuqRoundNearestEven, spec);
@@ -608,8 +608,8 @@ TEST(GeneralFilter, ChecksItsArgumentsInOrder) {
                         NuqRoundMode mode) {
     return nuqiFilterBorderInit_16s(kernel, mask, divisor, type, channels, mode, spec.address());
   };
-  EXPECT_EQ(nuqiFilterBorderInit_16s(nullptr, {0, 0}, 0, 0, 0, 9, spec.address()),
-            nuqErrNullPointer);
+  EXPECT_EQ(
+      nuqiFilterBorderInit_16s(nullptr, {0, 0}, 0, 0, 0, 9, spec.address()), nuqErrNullPointer);
   EXPECT_EQ(init({0, 3}, 0, 0, 0, 9), nuqErrSize);
   EXPECT_EQ(init({3, 3}, 0, nuqDataType32f, 0, 9), nuqErrDataType);
   EXPECT_EQ(init({3, 3}, 0, nuqDataType8u, 5, 9), nuqErrChannel);
@@ -623,8 +623,8 @@ TEST(GeneralFilter, ChecksItsArgumentsInOrder) {
   float pixels[64] = {}, result[12], value[3] = {};
   uint8_t buffer[512];
   const auto filter = [&](int srcStep, int dstStep, NuqSize region, int type, const float* border) {
-    return nuqiFilterBorder_32f_C3R(pixels + 20, srcStep, result, dstStep, region, type, border,
-                                    spec.address(), buffer);
+    return nuqiFilterBorder_32f_C3R(
+        pixels + 20, srcStep, result, dstStep, region, type, border, spec.address(), buffer);
   };
   EXPECT_EQ(filter(0, 0, {0, 1}, 0x106, nullptr), nuqErrNullPointer);
   EXPECT_EQ(filter(0, 0, {0, 1}, 0x106, value), nuqErrSize);
@@ -641,8 +641,8 @@ TEST(GeneralFilter, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(filter(12, 12, {1, 1}, 0xF0, nullptr), nuqErrSpecMismatch);
   init({3, 3}, 1, nuqDataType16s, 1, 1);
   int16_t words[3] = {}, results[3];
-  EXPECT_EQ(nuqiFilterBorder_16s_C3R(words, 6, results, 6, {1, 1}, nuqBorderReplicate, nullptr,
-                                     spec.address(), buffer),
+  EXPECT_EQ(nuqiFilterBorder_16s_C3R(
+                words, 6, results, 6, {1, 1}, nuqBorderReplicate, nullptr, spec.address(), buffer),
             nuqErrSpecMismatch);
 }
 
@@ -683,8 +683,8 @@ TEST(GeneralFilter64f, ChecksItsArgumentsInOrder) {
   const double pixels[9] = {}, kernel[4] = {};
   double result[4];
   const auto filter = [&](int srcStep, int dstStep, NuqSize region, NuqSize mask) {
-    return nuqiFilter_64f_C1R(pixels, srcStep, result, dstStep, region, kernel, mask, {1, 1},
-                              nullptr);
+    return nuqiFilter_64f_C1R(
+        pixels, srcStep, result, dstStep, region, kernel, mask, {1, 1}, nullptr);
   };
   EXPECT_EQ(nuqiFilter_64f_C1R(pixels, 0, result, 0, {0, 1}, nullptr, {0, 1}, {0, 0}, nullptr),
             nuqErrNullPointer);

@@ -144,22 +144,23 @@ void expectGradients(
                        int, int mask, NuqNormType norm, void* buffer)>
         call) {
   size_t turn = 0;
-  for (const NuqSize& size : {NuqSize{1, 1},
-                              {3, 2},
-                              {3, 9},
-                              {4, 4},
-                              {7, 9},
-                              {8, 8},
-                              {27, 9},
-                              {40, 8},
-                              {300, 8},
-                              {1, 90}}) {
+  for (const NuqSize& size :
+       {NuqSize{1, 1},
+        {3, 2},
+        {3, 9},
+        {4, 4},
+        {7, 9},
+        {8, 8},
+        {27, 9},
+        {40, 8},
+        {300, 8},
+        {1, 90}}) {
     for (NuqBorderType border : {nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant}) {
       for (int sides : sidesInMemory) {
         ++turn;
         const NuqNormType norm = turn % 2 == 0 ? nuqNormL1 : nuqNormL2;
-        const Placement placements[] = {Placement::EndsAtGuard, Placement::StartsAtGuard,
-                                        Placement::Contiguous};
+        const Placement placements[] = {
+            Placement::EndsAtGuard, Placement::StartsAtGuard, Placement::Contiguous};
         const Geometry geometry{size.width, size.height, placements[turn % 3]};
         Neighbourhood<T> src(geometry, channels, {side, side}, border | sides);
         TestImage<D> gx(geometry, 1), gy(geometry, 1), length(geometry, 1);
@@ -239,17 +240,17 @@ TEST(GradientVector, TakesTheFirstOfEquallyLongChannels) {
   const uint8_t value[3] = {};
   int16_t gx = 0;
   uint8_t buffer[256];
-  EXPECT_EQ(nuqiGradientVectorPrewitt_8u16s_C3C1R(pixels[1][2], 15, &gx, 2, nullptr, 0, nullptr, 0,
-                                                  nullptr, 0, {1, 1}, nuqMask3x3, 0,
-                                                  nuqBorderInMemoryAll, value, buffer),
+  EXPECT_EQ(nuqiGradientVectorPrewitt_8u16s_C3C1R(
+                pixels[1][2], 15, &gx, 2, nullptr, 0, nullptr, 0, nullptr, 0, {1, 1}, nuqMask3x3, 0,
+                nuqBorderInMemoryAll, value, buffer),
             nuqOk);
   EXPECT_EQ(gx, -60);
 
   float floats[3][5][3], value32[3] = {}, x = 0;
   for (int i = 0; i < 45; ++i) floats[i / 15][i / 3 % 5][i % 3] = pixels[i / 15][i / 3 % 5][i % 3];
-  EXPECT_EQ(nuqiGradientVectorPrewitt_32f_C3C1R(floats[1][2], 60, &x, 4, nullptr, 0, nullptr, 0,
-                                                nullptr, 0, {1, 1}, nuqMask3x3, 0,
-                                                nuqBorderInMemoryAll, value32, buffer),
+  EXPECT_EQ(nuqiGradientVectorPrewitt_32f_C3C1R(
+                floats[1][2], 60, &x, 4, nullptr, 0, nullptr, 0, nullptr, 0, {1, 1}, nuqMask3x3, 0,
+                nuqBorderInMemoryAll, value32, buffer),
             nuqOk);
   EXPECT_EQ(x, -60);
 }
@@ -265,9 +266,9 @@ TEST(GradientVector, ComparesLengthsAsTheyAreRounded) {
       reinterpret_cast<const float*>(reinterpret_cast<const char*>(src.pixels() + 3) + src.step());
   const float value[3] = {};
   ExactBuffer buffer(8192);
-  EXPECT_EQ(nuqiGradientVectorPrewitt_32f_C3C1R(first, src.step(), x.pixels(), x.step(), nullptr, 0,
-                                                nullptr, 0, nullptr, 0, x.size(), nuqMask3x3, 0,
-                                                nuqBorderInMemoryAll, value, buffer.data()),
+  EXPECT_EQ(nuqiGradientVectorPrewitt_32f_C3C1R(
+                first, src.step(), x.pixels(), x.step(), nullptr, 0, nullptr, 0, nullptr, 0,
+                x.size(), nuqMask3x3, 0, nuqBorderInMemoryAll, value, buffer.data()),
             nuqOk);
   Checksum checksum;
   checksum.add(x);
@@ -353,8 +354,8 @@ TEST(FilterSobel, ComputesLengthsAlone) {
   TestImage<int16_t> dst(geometry, 1), expected = dst;
   uint8_t buffer[2048];
   const auto filter = [&](int dstStep, NuqMaskSize mask, NuqNormType norm, NuqBorderType type) {
-    return nuqiFilterSobel_8u16s_C1R(src.pixels(), src.step(), dst.pixels(), dstStep, src.size(),
-                                     mask, norm, type, 7, buffer);
+    return nuqiFilterSobel_8u16s_C1R(
+        src.pixels(), src.step(), dst.pixels(), dstStep, src.size(), mask, norm, type, 7, buffer);
   };
   EXPECT_EQ(filter(-3, 0, 0, nuqBorderMirror), nuqErrStepAlignment);
   EXPECT_EQ(filter(-2, 0, 0, nuqBorderMirror), nuqErrMaskSize);
@@ -365,9 +366,9 @@ TEST(FilterSobel, ComputesLengthsAlone) {
 
   EXPECT_EQ(filter(dst.step(), nuqMask5x5, nuqNormL2, nuqBorderConstant), nuqOk);
   EXPECT_EQ(
-      nuqiGradientVectorSobel_8u16s_C1R(src.pixels(), src.step(), nullptr, 0, nullptr, 0,
-                                        expected.pixels(), expected.step(), nullptr, 0, src.size(),
-                                        nuqMask5x5, nuqNormL2, nuqBorderConstant, 7, buffer),
+      nuqiGradientVectorSobel_8u16s_C1R(
+          src.pixels(), src.step(), nullptr, 0, nullptr, 0, expected.pixels(), expected.step(),
+          nullptr, 0, src.size(), nuqMask5x5, nuqNormL2, nuqBorderConstant, 7, buffer),
       nuqOk);
   EXPECT_SAME_IMAGE(dst, expected);
 }

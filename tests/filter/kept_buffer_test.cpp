@@ -23,11 +23,12 @@ void expectToServe(int channels, NuqSize mask, Tell tell, Run run) {
   };
   const NuqSize largest = {2 * mask.width + 20, 2 * mask.height + 20};
   ExactBuffer kept(bufferFor(largest));
-  for (auto [width, height] : {NuqSize{largest.width, mask.height},
-                               {mask.width, largest.height},
-                               {largest.width, 1},
-                               {1, largest.height},
-                               {mask.width + 1, mask.height + 1}}) {
+  for (auto [width, height] :
+       {NuqSize{largest.width, mask.height},
+        {mask.width, largest.height},
+        {largest.width, 1},
+        {1, largest.height},
+        {mask.width + 1, mask.height + 1}}) {
     ExactBuffer own(bufferFor({width, height}));
     TestImage<T> src({width, height}, channels), dst({width, height}, channels);
     TestImage<T> expected = dst;
@@ -53,26 +54,26 @@ void expectToServe(NuqDataType type, int channels, NuqSize mask, Query query, Fi
 
 TEST(KeptBuffer, ServesFiltersWithMasksOfAnySize) {
   constexpr NuqDataType floats = nuqDataType32f, words = nuqDataType16u;
-  expectToServe<float>(floats, 4, {1, 5}, nuqiFilterBoxBorderGetBufferSize,
-                       nuqiFilterBoxBorder_32f_C4R);
-  expectToServe<float>(floats, 4, {5, 9}, nuqiFilterMaxBorderGetBufferSize,
-                       nuqiFilterMaxBorder_32f_C4R);
+  expectToServe<float>(
+      floats, 4, {1, 5}, nuqiFilterBoxBorderGetBufferSize, nuqiFilterBoxBorder_32f_C4R);
+  expectToServe<float>(
+      floats, 4, {5, 9}, nuqiFilterMaxBorderGetBufferSize, nuqiFilterMaxBorder_32f_C4R);
   // These masks take more than there is on the stack.
-  expectToServe<uint16_t>(words, 3, {51, 51}, nuqiFilterMedianBorderGetBufferSize,
-                          nuqiFilterMedianBorder_16u_C3R);
+  expectToServe<uint16_t>(
+      words, 3, {51, 51}, nuqiFilterMedianBorderGetBufferSize, nuqiFilterMedianBorder_16u_C3R);
 }
 
 TEST(KeptBuffer, ServesHighPassFilters) {
   expectToServe<float>(
       4, {5, 5},
       [](NuqSize region, int32_t* bytes) {
-        return nuqiFilterHipassBorderGetBufferSize(region, nuqMask5x5, nuqDataType32f,
-                                                   nuqDataType32f, 4, bytes);
+        return nuqiFilterHipassBorderGetBufferSize(
+            region, nuqMask5x5, nuqDataType32f, nuqDataType32f, 4, bytes);
       },
       [](auto& src, auto& dst, void* buffer) {
-        return nuqiFilterHipassBorder_32f_C4R(src.pixels(), src.step(), dst.pixels(), dst.step(),
-                                              src.size(), nuqMask5x5, nuqBorderReplicate,
-                                              borderValue<float>, buffer);
+        return nuqiFilterHipassBorder_32f_C4R(
+            src.pixels(), src.step(), dst.pixels(), dst.step(), src.size(), nuqMask5x5,
+            nuqBorderReplicate, borderValue<float>, buffer);
       });
 }
 
@@ -103,9 +104,9 @@ TEST(KeptBuffer, ServesGeneralFilters) {
         return nuqiFilterBorderGetSize(mask, region, type, type, 4, &specBytes, bytes);
       },
       [&](auto& src, auto& dst, void* buffer) {
-        return nuqiFilterBorder_32f_C4R(src.pixels(), src.step(), dst.pixels(), dst.step(),
-                                        src.size(), nuqBorderReplicate, nullptr, spec.data(),
-                                        buffer);
+        return nuqiFilterBorder_32f_C4R(
+            src.pixels(), src.step(), dst.pixels(), dst.step(), src.size(), nuqBorderReplicate,
+            nullptr, spec.data(), buffer);
       });
 }
 

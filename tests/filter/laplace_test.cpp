@@ -64,8 +64,8 @@ void expectWeighted(const char* name, int channels, int processed, Kind kind, in
         // Halves go to the even neighbour.
         const int result =
             kind == Kind::Sharpen ? static_cast<int>(std::nearbyint(sum / 8.0)) : sum;
-        return std::clamp<int>(result, std::numeric_limits<T>::min(),
-                               std::numeric_limits<T>::max());
+        return std::clamp<int>(
+            result, std::numeric_limits<T>::min(), std::numeric_limits<T>::max());
       },
       [&](auto& src, auto& dst) { return call(src, dst, side); });
 }
@@ -201,16 +201,17 @@ template <typename T>
 void expectFloats(const char* name, int channels, int processed, Kind kind, int side,
                   Callable<NuqStatus(Neighbourhood<T>&, TestImage<T>&, int side)> call) {
   size_t turn = 0;
-  for (const NuqSize& size : {NuqSize{1, 1},
-                              {2, 7},
-                              {3, 4},
-                              {4, 4},
-                              {6, 6},
-                              {7, 9},
-                              {13, 8},
-                              {30, 7},
-                              {1, 90},
-                              {300, 1}}) {
+  for (const NuqSize& size :
+       {NuqSize{1, 1},
+        {2, 7},
+        {3, 4},
+        {4, 4},
+        {6, 6},
+        {7, 9},
+        {13, 8},
+        {30, 7},
+        {1, 90},
+        {300, 1}}) {
     for (NuqBorderType border : kinds) {
       for (int sides : sidesInMemory) {
         const Placement placement = static_cast<Placement>(turn++ % 5);
@@ -219,8 +220,8 @@ void expectFloats(const char* name, int channels, int processed, Kind kind, int 
         TestImage<float> dst({size.width, size.height, Placement::OddAddress}, channels);
         TestImage<float> expected = dst;
         const FloatRule rule(channels, processed, kind, side, src);
-        expected.forEach([&](int x, int y, int c) { expected.set(x, y, c, rule.at(x, y, c)); },
-                         processed);
+        expected.forEach(
+            [&](int x, int y, int c) { expected.set(x, y, c, rule.at(x, y, c)); }, processed);
         ASSERT_EQ(call(src, dst, side), nuqOk);
         ASSERT_SAME_IMAGE(dst, expected)
             << name << side << ", " << geometry << ", border " << src.type();
@@ -244,13 +245,13 @@ TEST(Laplace, OfFloatsAddsUpInItsOrder) {
 // ---- Arguments ----------------------------------------------------------------------------------
 
 TEST(Laplace, TellsTheSizeOfItsBuffer) {
-  const auto sizeOf = [](auto query, NuqSize region, NuqMaskSize mask, NuqDataType type,
-                         int channels) {
-    int32_t size = -1;
-    const NuqStatus status = query(region, mask, type, type, channels, &size);
-    EXPECT_TRUE(status == nuqOk || size == -1);
-    return status == nuqOk ? size : status;
-  };
+  const auto sizeOf =
+      [](auto query, NuqSize region, NuqMaskSize mask, NuqDataType type, int channels) {
+        int32_t size = -1;
+        const NuqStatus status = query(region, mask, type, type, channels, &size);
+        EXPECT_TRUE(status == nuqOk || size == -1);
+        return status == nuqOk ? size : status;
+      };
   const auto laplace = nuqiFilterLaplaceBorderGetBufferSize;
   const auto hipass = nuqiFilterHipassBorderGetBufferSize;
   EXPECT_EQ(sizeOf(laplace, {640, 480}, nuqMask3x3, nuqDataType8u, 1), 4576);
@@ -263,16 +264,16 @@ TEST(Laplace, TellsTheSizeOfItsBuffer) {
   EXPECT_EQ(sizeOf(laplace, {1, 4}, nuqMask3x3, nuqDataType16s, 2), nuqErrChannelCount);
   EXPECT_EQ(laplace({0, 4}, 0, 0, 0, 0, nullptr), nuqErrNullPointer);
   EXPECT_EQ(hipass({0, 4}, 0, 0, 0, 0, nullptr), nuqErrMaskSize);
-  EXPECT_EQ(nuqiFilterSharpenBorderGetBufferSize({0, 4}, nuqMask5x5, 0, 0, 0, nullptr),
-            nuqErrMaskSize);
+  EXPECT_EQ(
+      nuqiFilterSharpenBorderGetBufferSize({0, 4}, nuqMask5x5, 0, 0, 0, nullptr), nuqErrMaskSize);
 }
 
 TEST(Laplace, ChecksItsArgumentsInOrder) {
   int16_t pixels[64] = {}, results[12] = {};
   uint8_t buffer[1024];
   const auto filter = [&](int16_t* dst, NuqSize size, NuqMaskSize mask, NuqBorderType type) {
-    return nuqiFilterSharpenBorder_16s_AC4R(pixels + 28, 24, dst, 8, size, mask, type, nullptr,
-                                            buffer);
+    return nuqiFilterSharpenBorder_16s_AC4R(
+        pixels + 28, 24, dst, 8, size, mask, type, nullptr, buffer);
   };
   EXPECT_EQ(filter(nullptr, {0, 1}, nuqMask5x5, nuqBorderMirror), nuqErrNullPointer);
   EXPECT_EQ(filter(results, {0, 1}, nuqMask5x5, nuqBorderMirror), nuqErrSize);

@@ -30,9 +30,9 @@ auto medianAt(const Mask& mask, At at) {
 // Small masks have networks. Of the others, rectangles with sides of up to nine and masks of up to
 // 65 pixels are sorted, and all larger ones counted. So are bytes in narrow images, and more than
 // 33 doubles in those that aren't.
-const Mask masks[] = {{1, 1},  {1, 3},  {3, 1},   {1, 5},  {5, 1}, {3, 3},  {5, 5},
-                      {3, 5},  {7, 7},  {9, 3},   {9, 9},  {1, 9}, {27, 1}, {11, 3},
-                      {13, 3}, {5, 13}, {13, 11}, {3, 67}, {67, 1}};
+const Mask masks[] = {
+    {1, 1}, {1, 3}, {3, 1},  {1, 5},  {5, 1},  {3, 3},  {5, 5},   {3, 5},  {7, 7}, {9, 3},
+    {9, 9}, {1, 9}, {27, 1}, {11, 3}, {13, 3}, {5, 13}, {13, 11}, {3, 67}, {67, 1}};
 
 const Mask someMasks[] = {{3, 1}, {1, 5}, {3, 3}, {5, 5}, {7, 7}, {13, 11}};
 
@@ -41,8 +41,8 @@ void expectMedians(
     const char* name, const Mask (&sides)[count], NuqDataType type, int channels, int processed,
     Callable<NuqStatus(Neighbourhood<T>&, TestImage<T>&, NuqSize mask, void* buffer)> call) {
   // With one channel, steps must be whole elements.
-  std::vector<Placement> placements = {Placement::EndsAtGuard, Placement::Contiguous,
-                                       Placement::BottomUp};
+  std::vector<Placement> placements = {
+      Placement::EndsAtGuard, Placement::Contiguous, Placement::BottomUp};
   if (channels > 1 || sizeof(T) == 1) placements.push_back(Placement::OddAddress);
   for (const Mask& mask : sides) {
     const int64_t pixels = mask.width * mask.height;
@@ -101,8 +101,8 @@ TEST(Median, IsTheMiddleOfTheValuesUnderTheMask) {
 template <typename T, typename Call>
 void expectOneChannel(NuqDataType type, const Mask& mask, NuqSize size, Call call) {
   const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
-  Neighbourhood<T> src({size.width, size.height, Placement::EndsAtGuard}, 1, mask,
-                       nuqBorderReplicate);
+  Neighbourhood<T> src(
+      {size.width, size.height, Placement::EndsAtGuard}, 1, mask, nuqBorderReplicate);
   TestImage<T> expected = src.image(), dst = expected;
   expected.forEach([&](int x, int y, int) {
     expected.set(x, y, 0, medianAt(mask, [&](int dx, int dy) { return src.at(x + dx, y + dy); }));
@@ -271,8 +271,8 @@ TEST(Median, FloatsHaveOrdersOfTheirOwnBesideNaNs) {
        {{1, 5}, {1, 2}, 0, 0, {1, 2, 3, 4, wideNan}, 3},
        {{1, 5}, {1, 2}, 0, 1, {1, 2, 3, 4, wideNan}, wideNan}},
       [](auto src, int step, auto dst, NuqSize region, NuqSize mask, NuqBorderType, uint8_t* work) {
-        return nuqiFilterMedian_64f_C1R(src, step, dst, step, region, mask,
-                                        {mask.width / 2, mask.height / 2}, work);
+        return nuqiFilterMedian_64f_C1R(
+            src, step, dst, step, region, mask, {mask.width / 2, mask.height / 2}, work);
       });
 }
 
@@ -282,8 +282,8 @@ void expectInMemory(const Mask& mask, Rule rule, Call call, NuqStatus status = n
                     std::vector<NuqSize> sizes = {
                         {1, 1}, {2, 3}, {21, 4}, {70, 5}, {16, 16}, {3, 19}}) {
   for (NuqSize size : sizes) {
-    Neighbourhood<T> src({size.width, size.height, Placement::EndsAtGuard}, channels, mask,
-                         nuqBorderInMemoryAll);
+    Neighbourhood<T> src(
+        {size.width, size.height, Placement::EndsAtGuard}, channels, mask, nuqBorderInMemoryAll);
     // Sums of quarters are exact.
     src.image().forEach([&](int x, int y, int c) {
       src.image().set(x, y, c, static_cast<T>(static_cast<int>(4 * src.image().at(x, y, c)) / 4.0));
@@ -293,8 +293,8 @@ void expectInMemory(const Mask& mask, Rule rule, Call call, NuqStatus status = n
         [&](int x, int y, int c) {
           expected.set(
               x, y, c,
-              rule([&](int dx, int dy, int channel) { return src.at(x + dx, y + dy, channel); },
-                   c));
+              rule(
+                  [&](int dx, int dy, int channel) { return src.at(x + dx, y + dy, channel); }, c));
         },
         processed);
     EXPECT_EQ(call(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size()), status);
@@ -519,8 +519,8 @@ TEST(Median, TellsTheSizeOfItsBuffer) {
   EXPECT_EQ(size, 1424);
   EXPECT_EQ(nuqiFilterMedianGetBufferSize_64f({1, 1}, {5, 5}, 1, &size), nuqOk);
   EXPECT_EQ(size, 3600);
-  EXPECT_EQ(nuqiFilterMedianGetBufferSize_32f({1, 1}, {32769, 32769}, 1, &size),
-            nuqErrSizeOverflow);
+  EXPECT_EQ(
+      nuqiFilterMedianGetBufferSize_32f({1, 1}, {32769, 32769}, 1, &size), nuqErrSizeOverflow);
   EXPECT_EQ(size, 3600);
 }
 
@@ -535,9 +535,9 @@ void expectToFit(NuqDataType type) {
     int32_t reported = 0;
     if (nuqiFilterMedianBorderGetBufferSize(size, maskSize, type, 1, &reported) != nuqOk) continue;
     const bool isInRows = medians::isSmall(mask) || medians::arePixelsSorted<T>(mask, size);
-    const ByteCount bytes = isInRows
-                                ? MaskRows<T>::bytes(Layout::C1, mask, size.width) + 31
-                                : ByteCount(size.width * 2 + mask.width) * mask.height * sizeof(T);
+    const ByteCount bytes =
+        isInRows ? MaskRows<T>::bytes(Layout::C1, mask, size.width) + 31
+                 : ByteCount(size.width * 2 + mask.width) * mask.height * sizeof(T);
     ASSERT_LE(bytes.value(), reported)
         << maskSize.width << " x " << maskSize.height << ", " << size.width << " x " << size.height;
   }
@@ -554,8 +554,8 @@ TEST(Median, ChecksItsArgumentsInOrder) {
   const int16_t value[4] = {};
   uint8_t buffer[1024];
   const auto one = [&](int step, NuqSize region, NuqSize mask, NuqBorderType type) {
-    return nuqiFilterMedianBorder_16s_C1R(pixels + 30, step, &dst, 2, region, mask, type, 0,
-                                          buffer);
+    return nuqiFilterMedianBorder_16s_C1R(
+        pixels + 30, step, &dst, 2, region, mask, type, 0, buffer);
   };
   EXPECT_EQ(one(3, {0, 1}, {2, 3}, 3), nuqErrSize);
   EXPECT_EQ(one(3, {1, 1}, {2, 3}, 3), nuqErrStepAlignment);
@@ -564,8 +564,8 @@ TEST(Median, ChecksItsArgumentsInOrder) {
     EXPECT_EQ(one(2, {1, 1}, {1, 1}, type), nuqErrBorderType) << type;
   }
   const auto three = [&](const int16_t* border, NuqBorderType type) {
-    return nuqiFilterMedianBorder_16s_C3R(pixels + 30, 9, pixels, 9, {1, 1}, {3, 1}, type, border,
-                                          buffer);
+    return nuqiFilterMedianBorder_16s_C3R(
+        pixels + 30, 9, pixels, 9, {1, 1}, {3, 1}, type, border, buffer);
   };
   EXPECT_EQ(three(nullptr, nuqBorderConstant), nuqErrNullPointer);
   EXPECT_EQ(three(nullptr, nuqBorderReplicate), nuqOk);
@@ -580,10 +580,10 @@ TEST(Median, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(anchored(24, {2, 3}, {3, 0}, buffer), nuqErrMaskSize);
   EXPECT_EQ(anchored(24, {3, 3}, {3, 0}, buffer), nuqErrAnchor);
   float floats[27] = {}, found[3];
-  EXPECT_EQ(nuqiFilterMedian_32f_C3R(floats, 35, found, 12, {1, 1}, {3, 3}, {0, 0}, nullptr),
-            nuqErrStep);
-  EXPECT_EQ(nuqiFilterMedian_32f_C3R(floats, 36, found, 12, {1, 1}, {3, 3}, {0, 0}, nullptr),
-            nuqOk);
+  EXPECT_EQ(
+      nuqiFilterMedian_32f_C3R(floats, 35, found, 12, {1, 1}, {3, 3}, {0, 0}, nullptr), nuqErrStep);
+  EXPECT_EQ(
+      nuqiFilterMedian_32f_C3R(floats, 36, found, 12, {1, 1}, {3, 3}, {0, 0}, nullptr), nuqOk);
   EXPECT_EQ(nuqiFilterMedian_32f_C3R(floats, 1 << 30, found, 12, {1, 1}, {7, 1}, {0, 0}, nullptr),
             nuqErrNullPointer);
   EXPECT_EQ(nuqiFilterMedian_32f_C3R(floats, 8, found, 12, {357913942, 1}, {1, 1}, {0, 0}, nullptr),
@@ -591,8 +591,8 @@ TEST(Median, ChecksItsArgumentsInOrder) {
   uint8_t byte = 7;
   EXPECT_EQ(nuqiFilterMedianCross_8u_C1R(buffer + 9, 0, &byte, 1, {1, 1}, 35), nuqErrStep);
   EXPECT_EQ(nuqiFilterMedianCross_8u_C1R(buffer + 9, 3, &byte, 1, {1, 1}, 35), nuqErrMaskSize);
-  EXPECT_EQ(nuqiFilterMedianWeightedCenter3x3_8u_C1R(buffer + 9, 3, &byte, 1, {1, 1}, 0),
-            nuqErrWeight);
+  EXPECT_EQ(
+      nuqiFilterMedianWeightedCenter3x3_8u_C1R(buffer + 9, 3, &byte, 1, {1, 1}, 0), nuqErrWeight);
   EXPECT_EQ(byte, 7);
 }
 

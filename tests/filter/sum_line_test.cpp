@@ -45,8 +45,9 @@ void expectSums(Call call) {
         ASSERT_EQ(
             call(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), size, anchor),
             nuqOk);
-        ASSERT_SAME_IMAGE(dst, expected) << geometry << ", window " << size << ", anchor " << anchor
-                                         << ", " << channels << " channels";
+        ASSERT_SAME_IMAGE(dst, expected)
+            << geometry << ", window " << size << ", anchor " << anchor << ", " << channels
+            << " channels";
       }
     }
   }

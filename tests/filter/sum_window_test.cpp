@@ -5,15 +5,15 @@
 namespace nuqi::test {
 namespace {
 
-#define SUM(codes, source, layout, channels)                                                       \
-  [&](auto& src, auto& dst, NuqSize mask) {                                                        \
-    int32_t size = 0;                                                                              \
-    EXPECT_EQ(nuqiSumWindowGetBufferSize(dst.size(), mask, nuqDataType##source, channels, &size),  \
-              nuqOk);                                                                              \
-    ExactBuffer buffer(size);                                                                      \
-    return nuqiSumWindow_##codes##_##layout##R(src.pixels(), src.step(), dst.pixels(), dst.step(), \
-                                               dst.size(), mask, src.type(), src.value(),          \
-                                               buffer.data());                                     \
+#define SUM(codes, source, layout, channels)                                                      \
+  [&](auto& src, auto& dst, NuqSize mask) {                                                       \
+    int32_t size = 0;                                                                             \
+    EXPECT_EQ(nuqiSumWindowGetBufferSize(dst.size(), mask, nuqDataType##source, channels, &size), \
+              nuqOk);                                                                             \
+    ExactBuffer buffer(size);                                                                     \
+    return nuqiSumWindow_##codes##_##layout##R(                                                   \
+        src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), mask, src.type(),         \
+        src.value(), buffer.data());                                                              \
   }
 
 const std::vector<NuqSize> sizes = {{1, 1}, {7, 5}, {45, 31}, {53, 48}};
@@ -41,8 +41,8 @@ void expectSums(int channels, int processed, const std::vector<Mask>& masks,
 
 const std::vector<Mask> masks = {{1, 1}, {3, 3}, {5, 5}, {2, 2},   {4, 3},  {7, 1},
                                  {1, 6}, {9, 8}, {6, 7}, {16, 16}, {17, 4}, {33, 2}};
-const std::vector<Mask> largeMasks = {{33, 20}, {34, 21}, {35, 22}, {40, 18}, {1, 300},
-                                      {5, 300}, {6, 300}, {7, 300}, {8, 300}};
+const std::vector<Mask> largeMasks = {
+    {33, 20}, {34, 21}, {35, 22}, {40, 18}, {1, 300}, {5, 300}, {6, 300}, {7, 300}, {8, 300}};
 
 TEST(SumWindow, BytesHaveIntegerSums) {
   expectSums<uint8_t, int32_t>(1, 1, masks, {}, SUM(8u32s, 8u, C1, 1));

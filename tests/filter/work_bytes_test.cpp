@@ -62,25 +62,25 @@ std::vector<NuqSize> anyMasks() {
 const std::vector<NuqSize> squares = {{3, 3}, {5, 5}};
 
 TEST(WorkBytes, OfBoxFiltersAndWindowSumsFit) {
-  const auto bytesOf = []<typename T, typename D>(T, D, NuqSize size, NuqSize mask,
-                                                  const Kind& kind) {
-    const box::Call<T, D> call{kind.layout, {}, {}, size, mask, kind.border};
-    ByteCount most = 0;
-    for (bool isInPlace : {false, std::is_same_v<T, D>}) {
-      for (bool isMean : {false, true}) most = max(most, box::bytesOf(call, isInPlace, isMean));
-    }
-    return most + 3;  // to the first aligned address
-  };
+  const auto bytesOf =
+      []<typename T, typename D>(T, D, NuqSize size, NuqSize mask, const Kind& kind) {
+        const box::Call<T, D> call{kind.layout, {}, {}, size, mask, kind.border};
+        ByteCount most = 0;
+        for (bool isInPlace : {false, std::is_same_v<T, D>}) {
+          for (bool isMean : {false, true}) most = max(most, box::bytesOf(call, isInPlace, isMean));
+        }
+        return most + 3;  // to the first aligned address
+      };
   expectFits(
       "box", anyMasks(),
       [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* reported) {
-        return nuqiFilterBoxBorderGetBufferSize(size, mask, kind.type, elementsOf(kind.layout),
-                                                reported);
+        return nuqiFilterBoxBorderGetBufferSize(
+            size, mask, kind.type, elementsOf(kind.layout), reported);
       },
       [&](NuqSize size, NuqSize mask, const Kind& kind) {
         const auto of = [&](auto pixel, auto sum) {
-          return max(bytesOf(pixel, pixel, size, mask, kind),
-                     bytesOf(pixel, sum, size, mask, kind));
+          return max(
+              bytesOf(pixel, pixel, size, mask, kind), bytesOf(pixel, sum, size, mask, kind));
         };
         return kind.type == nuqDataType8u    ? of(uint8_t{}, int32_t{})
                : kind.type == nuqDataType16u ? of(uint16_t{}, 0.0f)
@@ -95,8 +95,8 @@ TEST(WorkBytes, OfExtremesFit) {
   expectFits(
       "extremum", anyMasks(),
       [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* reported) {
-        return nuqiFilterMaxBorderGetBufferSize(size, mask, kind.type, elementsOf(kind.layout),
-                                                reported);
+        return nuqiFilterMaxBorderGetBufferSize(
+            size, mask, kind.type, elementsOf(kind.layout), reported);
       },
       [](NuqSize size, NuqSize mask, const Kind& kind) {
         return extremumWorkBytes(kind.type, kind.layout, size, mask) + skipped;
@@ -108,8 +108,8 @@ TEST(WorkBytes, OfDerivativesFit) {
       "derivative", squares,
       [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* reported) {
         const NuqDataType result = kind.type == nuqDataType32f ? nuqDataType32f : nuqDataType16s;
-        return nuqiFilterSobelHorizBorderGetBufferSize(size, sideOf(mask), kind.type, result,
-                                                       elementsOf(kind.layout), reported);
+        return nuqiFilterSobelHorizBorderGetBufferSize(
+            size, sideOf(mask), kind.type, result, elementsOf(kind.layout), reported);
       },
       [](NuqSize size, NuqSize mask, const Kind& kind) {
         return derivativeWorkBytes(kind.type, mask.width, size) + skipped;
@@ -120,8 +120,8 @@ TEST(WorkBytes, OfGradientsFit) {
   expectFits(
       "gradient", squares,
       [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* reported) {
-        return nuqiGradientVectorGetBufferSize(size, sideOf(mask), kind.type,
-                                               elementsOf(kind.layout), reported);
+        return nuqiGradientVectorGetBufferSize(
+            size, sideOf(mask), kind.type, elementsOf(kind.layout), reported);
       },
       [](NuqSize size, NuqSize mask, const Kind& kind) {
         return gradientWorkBytes(mask.width, kind.type, kind.layout, size);

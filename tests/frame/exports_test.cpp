@@ -30,7 +30,7 @@ std::string textOf(const std::filesystem::path& path) {
 
 std::vector<std::string> listedNames() {
   std::vector<std::string> names;
-  std::ifstream list(NUQI_SOURCE_DIR "/frame/exports.txt");
+  std::ifstream list(NUQI_SOURCE_DIR "/src/frame/exports.txt");
   for (std::string name; std::getline(list, name);) names.push_back(name);
   return names;
 }
@@ -94,7 +94,7 @@ TEST(Exports, AreTheListedOnes) {
   const std::vector<std::string> listed = listedNames();
   ASSERT_EQ(listed.size(), 3399u);
   EXPECT_TRUE(std::is_sorted(listed.begin(), listed.end()))
-      << "LC_ALL=C sort -o frame/exports.txt frame/exports.txt";
+      << "LC_ALL=C sort -o src/frame/exports.txt src/frame/exports.txt";
 
   const std::set<std::string> names(listed.begin(), listed.end());
   const Library library{NUQI_LIBRARY};
@@ -150,7 +150,8 @@ TEST(Exports, HaveTheirPrototypes) {
   }
   for (const std::string& name : prototypes) {
     const bool isFunction = name.starts_with("nuqi") || name.starts_with("nuqr");
-    EXPECT_TRUE(!isFunction || exports.count(name)) << name << " is missing in frame/exports.txt";
+    EXPECT_TRUE(!isFunction || exports.count(name))
+        << name << " is missing in src/frame/exports.txt";
   }
 }
 
@@ -158,8 +159,8 @@ TEST(Exports, NeedOnlyTheCLibraryAndNuqcore) {
 #ifdef NUQI_SANITIZE
   GTEST_SKIP() << "sanitizers bring libraries of their own";
 #endif
-  std::set<std::string> allowed = {"libc.so.6", "ld-linux-x86-64.so.2", "KERNEL32.dll",
-                                   "msvcrt.dll"};
+  std::set<std::string> allowed = {
+      "libc.so.6", "ld-linux-x86-64.so.2", "KERNEL32.dll", "msvcrt.dll"};
   for (const std::string& name : Library(NUQCORE_LIBRARY).needs) {
     EXPECT_TRUE(allowed.count(name)) << "nuqcore needs " << name;
   }
@@ -195,13 +196,13 @@ std::vector<std::vector<std::string>> sharedBodies() {
   groups.push_back({"nuqiSwapChannels_16s_C4C3R", "nuqiSwapChannels_16u_C4C3R"});
   groups.push_back({"nuqiSwapChannels_32f_C4C3R", "nuqiSwapChannels_32s_C4C3R"});
   groups.push_back({"nuqiTranspose_32f_C1IR", "nuqiTranspose_8u_C4IR"});
-  groups.push_back({"nuqiFilterPrewittHorizBorderGetBufferSize",
-                    "nuqiFilterPrewittVertBorderGetBufferSize",
-                    "nuqiFilterScharrHorizMaskBorderGetBufferSize",
-                    "nuqiFilterScharrVertMaskBorderGetBufferSize"});
-  groups.push_back({"nuqiFilterSobelHorizSecondBorderGetBufferSize",
-                    "nuqiFilterSobelNegVertBorderGetBufferSize",
-                    "nuqiFilterSobelVertSecondBorderGetBufferSize"});
+  groups.push_back(
+      {"nuqiFilterPrewittHorizBorderGetBufferSize", "nuqiFilterPrewittVertBorderGetBufferSize",
+       "nuqiFilterScharrHorizMaskBorderGetBufferSize",
+       "nuqiFilterScharrVertMaskBorderGetBufferSize"});
+  groups.push_back(
+      {"nuqiFilterSobelHorizSecondBorderGetBufferSize", "nuqiFilterSobelNegVertBorderGetBufferSize",
+       "nuqiFilterSobelVertSecondBorderGetBufferSize"});
   groups.push_back({"nuqiMagnitudePackGetBufferSize_32f", "nuqiPhasePackGetBufferSize_32f"});
   groups.push_back({"nuqiFilterBoxBorderGetBufferSize", "nuqiSumWindowGetBufferSize"});
   groups.push_back({"nuqiWinBartlettGetBufferSize", "nuqiWinBartlettSepGetBufferSize",

@@ -75,8 +75,8 @@ TEST(Nuqcore, KnowsTheCaches) {
   // The kernel says the same, where it shows the caches.
   int32_t largest = 0;
   for (int index = 0; index < 8; ++index) {
-    std::ifstream size("/sys/devices/system/cpu/cpu0/cache/index" + std::to_string(index) +
-                       "/size");
+    std::ifstream size(
+        "/sys/devices/system/cpu/cpu0/cache/index" + std::to_string(index) + "/size");
     if (int32_t kilobytes = 0; size >> kilobytes) largest = std::max(largest, kilobytes * 1024);
   }
   if (largest > 0) {

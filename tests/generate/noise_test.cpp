@@ -153,8 +153,8 @@ TEST(Noise, HasItsDistribution) {
     for (float pixel : pixels) squares += std::pow(pixel - mean, 2);
     for (float pixel : pixels) fourths += std::pow(pixel - mean, 4);
     const auto [lowest, highest] = std::minmax_element(pixels.begin(), pixels.end());
-    return Moments{mean, std::sqrt(squares / count), fourths * count / squares / squares, *lowest,
-                   *highest};
+    return Moments{
+        mean, std::sqrt(squares / count), fourths * count / squares / squares, *lowest, *highest};
   };
   // Within five times the spread that a million samples have.
   const Moments gaussian = momentsOf(nuqiAddRandGauss_32f_C1IR, 10, 2);
@@ -200,8 +200,8 @@ TEST(Noise, RefusesWrongArgumentsAndLeavesImageAndSeedAlone) {
       {pixels, 0, {0x55555556, 1}, &seed, nuqErrStep, nuqErrSize},
   };
   for (const auto& [image, step, size, seedAddress, plain, flattened] : cases) {
-    const auto expect = [&, &image = image, &step = step, &size = size, &address = seedAddress](
-                            auto add, NuqStatus status) {
+    const auto expect = [&, &image = image, &step = step, &size = size,
+                         &address = seedAddress](auto add, NuqStatus status) {
       EXPECT_EQ(add(image, step, size, 1, 2, address), status);
     };
     expect(nuqiAddRandGauss_8u_C1IR, plain);

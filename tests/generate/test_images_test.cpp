@@ -17,8 +17,8 @@ void expectDrawn(int channels, int drawn, const char* name, Draw draw, Value val
     if (geometry.placement == Placement::OddAddress && sizeof(T) > 1) geometry.height = 1;
     TestImage<T> image(geometry, channels), expected = image;
     ASSERT_EQ(draw(image), nuqOk);
-    expected.forEach([&](int x, int y, int c) { expected.set(x, y, c, value(image, x, y)); },
-                     drawn);
+    expected.forEach(
+        [&](int x, int y, int c) { expected.set(x, y, c, value(image, x, y)); }, drawn);
     ASSERT_SAME_IMAGE(image, expected) << name << ", " << geometry;
   }
 }
@@ -90,9 +90,9 @@ struct Ramp {
 template <typename T, typename Draw>
 void expectRamps(int channels, int drawn, const char* name, Draw draw) {
   // Within the range, across one end and both, beyond it, and constant ones.
-  const Ramp ramps[] = {{0.5, 0.25},      {-10.5, 2.5},   {300, -0.75},    {-40000, 512},
-                        {70000, -4096.5}, {100000, 1},    {-100000, -0.5}, {2.5, 0},
-                        {-2.5, 0},        {70000, -0.0f}, {5e9f, 0},       {-5e9f, 0}};
+  const Ramp ramps[] = {
+      {0.5, 0.25},     {-10.5, 2.5}, {300, -0.75}, {-40000, 512},  {70000, -4096.5}, {100000, 1},
+      {-100000, -0.5}, {2.5, 0},     {-2.5, 0},    {70000, -0.0f}, {5e9f, 0},        {-5e9f, 0}};
   const FloatScope scope(traps);
   for (const Ramp& ramp : ramps) {
     for (NuqAxis axis : {nuqAxisHorizontal, nuqAxisVertical, nuqAxisBoth}) {
@@ -103,8 +103,8 @@ void expectRamps(int channels, int drawn, const char* name, Draw draw) {
           },
           [&](const auto&, int x, int y) {
             const int t = axis == nuqAxisHorizontal ? x : axis == nuqAxisVertical ? y : x * y;
-            return rampValue<T>(ramp.offset + double{ramp.slope} * t,
-                                axis == nuqAxisHorizontal && ramp.slope != 0);
+            return rampValue<T>(
+                ramp.offset + double{ramp.slope} * t, axis == nuqAxisHorizontal && ramp.slope != 0);
           });
     }
   }

@@ -13,8 +13,8 @@ void expectPalette(int channels, int processed, Call call) {
   for (int bitSize : {1, 2, 4, 5, 8, 11, 16}) {
     if (bitSize > 8 * static_cast<int>(sizeof(T))) continue;
     const int64_t bytes = (int64_t{entryElements} << bitSize) * sizeof(Entry);
-    ExactBuffer buffers[] = {ExactBuffer(bytes), ExactBuffer(bytes), ExactBuffer(bytes),
-                             ExactBuffer(bytes)};
+    ExactBuffer buffers[] = {
+        ExactBuffer(bytes), ExactBuffer(bytes), ExactBuffer(bytes), ExactBuffer(bytes)};
     std::vector<const Entry*> tables;
     for (int c = 0; c < processed; ++c) {
       copyRandomBytes(buffers[c].data<char>(), bytes);

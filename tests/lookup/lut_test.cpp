@@ -41,8 +41,8 @@ class Spec {
   static int sizeOf(NuqInterpolation interpolation, NuqDataType type, NuqChannelLayout layout,
                     const Lists<Level>& lists) {
     int size = 0;
-    EXPECT_EQ(nuqiLUT_GetSize(interpolation, type, layout, {1, 1}, countsOf(lists).data(), &size),
-              nuqOk);
+    EXPECT_EQ(
+        nuqiLUT_GetSize(interpolation, type, layout, {1, 1}, countsOf(lists).data(), &size), nuqOk);
     return size;
   }
 
@@ -86,37 +86,38 @@ std::vector<T> allElements() {
 template <typename T, typename Init, typename LookUp>
 void expectTables(NuqDataType type, Init init, LookUp lookUp) {
   constexpr int lowest = std::numeric_limits<T>::min(), highest = std::numeric_limits<T>::max();
-  const Lists<int> lists = {{{0, 100, 200},
-                             {lowest, highest},
-                             {-10, 1, 255},
-                             {50, 100},
-                             {lowest - 8000, lowest + 1, 0, 1000},
-                             {200, 100},
-                             {0, 50, 40, 100},
-                             {0, 50, 50, 51, 90},
-                             {highest + 500, highest + 900},
-                             {-90000, -80000},
-                             {highest - 20, highest + 100, highest + 900, highest + 2000},
-                             {0, 1, 2, 250},
-                             {-2000000000, 2000000000}},
-                            {{7, -9, 5},
-                             {highest, lowest},
-                             {33, 255, 0},
-                             {70000, -70000},
-                             {1, -100, 200, 50},
-                             {1, 2},
-                             {10, 20, 30, 40},
-                             {0, 99, 20, 1, 77},
-                             {3, 4},
-                             {3, 4},
-                             {5, 50, 70, 80},
-                             {9, 2000000000, 7, 2000000000},
-                             {-1234567, 1000000}}};
+  const Lists<int> lists = {
+      {{0, 100, 200},
+       {lowest, highest},
+       {-10, 1, 255},
+       {50, 100},
+       {lowest - 8000, lowest + 1, 0, 1000},
+       {200, 100},
+       {0, 50, 40, 100},
+       {0, 50, 50, 51, 90},
+       {highest + 500, highest + 900},
+       {-90000, -80000},
+       {highest - 20, highest + 100, highest + 900, highest + 2000},
+       {0, 1, 2, 250},
+       {-2000000000, 2000000000}},
+      {{7, -9, 5},
+       {highest, lowest},
+       {33, 255, 0},
+       {70000, -70000},
+       {1, -100, 200, 50},
+       {1, 2},
+       {10, 20, 30, 40},
+       {0, 99, 20, 1, 77},
+       {3, 4},
+       {3, 4},
+       {5, 50, 70, 80},
+       {9, 2000000000, 7, 2000000000},
+       {-1234567, 1000000}}};
   const std::vector<T> elements = allElements<T>();
   for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear}) {
     for (size_t i = 0; i < lists.levels.size(); ++i) {
-      Spec<int> spec(interpolation, type, nuqChannelLayoutC1,
-                     {{lists.levels[i]}, {lists.values[i]}}, init);
+      Spec<int> spec(
+          interpolation, type, nuqChannelLayoutC1, {{lists.levels[i]}, {lists.values[i]}}, init);
       std::vector<T> dst(elements.size());
       ASSERT_EQ(lookUp(elements.data(), 256 * sizeof(T), dst.data(), 256 * sizeof(T), {256, 256},
                        spec.data()),
@@ -151,8 +152,8 @@ TEST(Lut, CubicsGoThroughFourLevels) {
       {{-30000, 0, 20000, 32767}, {-30000, 0, 20000, 32767}, {{-29999, -29999}, {31111, 31111}}},
   };
   for (const auto& [levels, values, entries] : cases) {
-    Spec<int> spec(nuqInterCubic, nuqDataType16s, nuqChannelLayoutC1, {{levels}, {values}},
-                   nuqiLUT_Init_16s);
+    Spec<int> spec(
+        nuqInterCubic, nuqDataType16s, nuqChannelLayoutC1, {{levels}, {values}}, nuqiLUT_Init_16s);
     for (const auto& [element, entry] : entries) {
       const auto src = static_cast<int16_t>(element);
       int16_t dst;
@@ -217,20 +218,21 @@ void expectLayout(NuqDataType type, NuqChannelLayout layout, Init init, LookUp l
     Spec<Level> spec(interpolation, type, layout, used, init);
     std::vector<std::unique_ptr<Spec<Level>>> singles;
     for (int c = 0; c < processed; ++c) {
-      singles.push_back(
-          std::make_unique<Spec<Level>>(interpolation, type, nuqChannelLayoutC1,
-                                        Lists<Level>{{lists.levels[c]}, {lists.values[c]}}, init));
+      singles.push_back(std::make_unique<Spec<Level>>(
+          interpolation, type, nuqChannelLayoutC1,
+          Lists<Level>{{lists.levels[c]}, {lists.values[c]}}, init));
     }
     const auto rule = [&](int c, T element) {
       T entry;
-      EXPECT_EQ(lookUpSingle(&element, sizeof(T), &entry, sizeof(T), {1, 1}, singles[c]->data()),
-                nuqOk);
+      EXPECT_EQ(
+          lookUpSingle(&element, sizeof(T), &entry, sizeof(T), {1, 1}, singles[c]->data()), nuqOk);
       return entry;
     };
-    const Elements elements = {.channels = channels,
-                               .processed = processed,
-                               .name = "layout " + std::to_string(layout),
-                               .geometries = topDownGeometries(geometries({1, 2, 7, 31, 33, 100}))};
+    const Elements elements = {
+        .channels = channels,
+        .processed = processed,
+        .name = "layout " + std::to_string(layout),
+        .geometries = topDownGeometries(geometries({1, 2, 7, 31, 33, 100}))};
     expectElements<T, T>(elements, rule, [&](auto& dst, auto& src) {
       return call(src.pixels(), src.step(), dst.pixels(), dst.step(), src.size(), spec.data());
     });
@@ -240,10 +242,10 @@ void expectLayout(NuqDataType type, NuqChannelLayout layout, Init init, LookUp l
   }
 }
 
-#define EXPECT_LAYOUT(code, T, Level, layout)                                              \
-  expectLayout<T, Level>(nuqDataType##code, nuqChannelLayout##layout, nuqiLUT_Init_##code, \
-                         nuqiLUT_##code##_C1R, nuqiLUT_##code##_##layout##R,               \
-                         nuqiLUT_##code##_##layout##IR);
+#define EXPECT_LAYOUT(code, T, Level, layout)                                                 \
+  expectLayout<T, Level>(                                                                     \
+      nuqDataType##code, nuqChannelLayout##layout, nuqiLUT_Init_##code, nuqiLUT_##code##_C1R, \
+      nuqiLUT_##code##_##layout##R, nuqiLUT_##code##_##layout##IR);
 #define EXPECT_LAYOUTS(code, T, Level) \
   EXPECT_LAYOUT(code, T, Level, C1)    \
   EXPECT_LAYOUT(code, T, Level, C3)    \
@@ -279,15 +281,16 @@ TEST(Lut, FindsTheIntervalOfAFloat) {
     uneven.push_back(std::exp(static_cast<float>(i) / 20));
     values.push_back(std::cos(static_cast<float>(i)));
   }
-  const std::vector<std::vector<float>> lists = {{0, 1, 2},
-                                                 {0, 1, 1, 2},
-                                                 {-INFINITY, 0, 5, INFINITY},
-                                                 {0, 10, 5, 30, 2, 3, 40},
-                                                 {5, 5, 5},
-                                                 {-3e38f, 3e38f},
-                                                 {0, NAN, 10, 20},
-                                                 even,
-                                                 uneven};
+  const std::vector<std::vector<float>> lists = {
+      {0, 1, 2},
+      {0, 1, 1, 2},
+      {-INFINITY, 0, 5, INFINITY},
+      {0, 10, 5, 30, 2, 3, 40},
+      {5, 5, 5},
+      {-3e38f, 3e38f},
+      {0, NAN, 10, 20},
+      even,
+      uneven};
   for (const std::vector<float>& levels : lists) {
     values.resize(std::max(values.size(), levels.size()));
     // Also the levels themselves and their neighbours, in an image of few and of many pixels.
@@ -304,8 +307,8 @@ TEST(Lut, FindsTheIntervalOfAFloat) {
             nuqiLUT_Init_32f);
         std::vector<float> dst(elements.size());
         const int count = static_cast<int>(elements.size());
-        ASSERT_EQ(nuqiLUT_32f_C1R(elements.data(), 4 * count, dst.data(), 4 * count, {count, 1},
-                                  spec.data()),
+        ASSERT_EQ(nuqiLUT_32f_C1R(
+                      elements.data(), 4 * count, dst.data(), 4 * count, {count, 1}, spec.data()),
                   nuqOk);
         for (int i = 0; i < count; ++i) {
           const float expected = valueOf(elements[i], levels, values, interpolation);
@@ -323,8 +326,8 @@ TEST(Lut, FindsTheIntervalOfAFloat) {
 TEST(Lut, CubicsOfFloats) {
   // Powers of three follow a cubic wherever four of them do.
   const std::vector<float> levels = {0, 1, 2, 3, 5, 8}, values = {0, 1, 8, 27, 125, 512};
-  Spec<float> spec(nuqInterCubic, nuqDataType32f, nuqChannelLayoutC1, {{levels}, {values}},
-                   nuqiLUT_Init_32f);
+  Spec<float> spec(
+      nuqInterCubic, nuqDataType32f, nuqChannelLayoutC1, {{levels}, {values}}, nuqiLUT_Init_32f);
   const float src[] = {0.5, 1.5, 2.5, 4, 6, 8, -1};
   float dst[7];
   ASSERT_EQ(nuqiLUT_32f_C1R(src, 28, dst, 28, {7, 1}, spec.data()), nuqOk);
@@ -339,8 +342,8 @@ TEST(Lut, NothingTraps) {
   const std::vector<int> levels = {0, 10, 10, 20}, values = {1, 2, 3, 4};
   const std::vector<float> floatLevels(levels.begin(), levels.end()), floatValues = {1, 2, 3, 4};
   for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterCubic}) {
-    Spec<int> bytes(interpolation, nuqDataType8u, nuqChannelLayoutC1, {{levels}, {values}},
-                    nuqiLUT_Init_8u);
+    Spec<int> bytes(
+        interpolation, nuqDataType8u, nuqChannelLayoutC1, {{levels}, {values}}, nuqiLUT_Init_8u);
     Spec<float> floats(interpolation, nuqDataType32f, nuqChannelLayoutC1,
                        {{floatLevels}, {floatValues}}, nuqiLUT_Init_32f);
     std::vector<float> src(2000, -1e30f), dst(src.size());
@@ -419,8 +422,8 @@ TEST(Lut, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(nuqiLUT_16u_C3R(src, 6, dst, 0, {0, 0}, spec.data()), nuqErrStep);
   EXPECT_EQ(nuqiLUT_16u_C3IR(dst, 6, {0, 1}, spec.data()), nuqErrSize);
   EXPECT_EQ(nuqiLUT_16u_AC4IR(dst, 6, {1, 1}, spec.data()), nuqErrBadArgument);
-  EXPECT_EQ(nuqiLUT_16s_C3IR(reinterpret_cast<int16_t*>(dst), 6, {1, 1}, spec.data()),
-            nuqErrBadArgument);
+  EXPECT_EQ(
+      nuqiLUT_16s_C3IR(reinterpret_cast<int16_t*>(dst), 6, {1, 1}, spec.data()), nuqErrBadArgument);
   EXPECT_EQ(dst[0], 7);
   EXPECT_EQ(nuqiLUT_16u_C3R(src, 6, dst, 6, {1, 1}, spec.data()), nuqOk);
 }

@@ -47,11 +47,11 @@ void expectWholeImage(NuqSize size, NuqSize kernelSize, bool isFull, auto convol
       const T* const pixels = Image<const T>{image.pixels(), image.step()}.row(row);
       const T* const taps = Image<const T>{kernel.pixels(), kernel.step()}.row(lowest - row);
       if (isFull) {
-        ownConvFullRow<layout>(pixels, size.width, taps, kernelSize.width, cells.data(), last - row,
-                               results, &scale);
+        ownConvFullRow<layout>(
+            pixels, size.width, taps, kernelSize.width, cells.data(), last - row, results, &scale);
       } else if constexpr (channels == 4) {
-        ownConvValidRow<layout>(pixels, width, taps, kernelSize.width, cells.data(), results,
-                                last - row + 1, &scale);
+        ownConvValidRow<layout>(
+            pixels, width, taps, kernelSize.width, cells.data(), results, last - row + 1, &scale);
       }
     }
   }
@@ -60,8 +60,9 @@ void expectWholeImage(NuqSize size, NuqSize kernelSize, bool isFull, auto convol
         if (y < rows) expected.set(x, y, c, whole.at(x, y, c));
       },
       processedChannels(layout));
-  EXPECT_SAME_IMAGE(dst, expected) << width << " x " << height << ", kernel " << kernelSize.width
-                                   << " x " << kernelSize.height << ", " << channels << " channels";
+  EXPECT_SAME_IMAGE(dst, expected)
+      << width << " x " << height << ", kernel " << kernelSize.width << " x " << kernelSize.height
+      << ", " << channels << " channels";
 }
 
 TEST(ConvolutionRows, AreThoseOfWholeImages) {
@@ -99,8 +100,8 @@ TEST(ConvolutionRows, KeepSumsOfTheFixedType) {
     std::vector<float> floats(40);
     std::vector<int32_t> integers(40);
     void* const cells = width == 9 ? static_cast<void*>(floats.data()) : integers.data();
-    ownConvValidRow<Layout::AC4, uint8_t>(ones.data(), width, ones.data(), 2, cells, nullptr, 2,
-                                          nullptr);
+    ownConvValidRow<Layout::AC4, uint8_t>(
+        ones.data(), width, ones.data(), 2, cells, nullptr, 2, nullptr);
     EXPECT_EQ(width == 9 ? floats[32] : static_cast<float>(integers[36]), 2);
     EXPECT_EQ(floats[3], 0);
   }

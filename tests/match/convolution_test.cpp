@@ -201,11 +201,12 @@ TEST(Convolution, RoundsToTheNearestOrAsTheCallerDoes) {
   constexpr NuqAlgorithmType valid = nuqShapeValid, fft = nuqAlgorithmFft;
   expectRounding<uint8_t>({{20, 6}, {4, 3}, 1, fft, false});
   expectRounding<uint8_t>({{20, 6}, {4, 3}, 3, 0, true});
-  const RoundingCase cases[] = {{{20, 6}, {4, 3}, 4, valid + fft, false},
-                                {{24, 24}, {21, 21}, 1, valid, false},
-                                {{3, 9}, {2, 2}, 3, 0, false},
-                                {{3, 9}, {2, 2}, 4, 0, false},
-                                {{4, 9}, {2, 2}, 4, 0, true}};
+  const RoundingCase cases[] = {
+      {{20, 6}, {4, 3}, 4, valid + fft, false},
+      {{24, 24}, {21, 21}, 1, valid, false},
+      {{3, 9}, {2, 2}, 3, 0, false},
+      {{3, 9}, {2, 2}, 4, 0, false},
+      {{4, 9}, {2, 2}, 4, 0, true}};
   for (const RoundingCase& c : cases) expectRounding<int16_t>(c);
 }
 
@@ -247,15 +248,15 @@ TEST(Convolution, TapsThatArentFiniteRaiseNoExceptions) {
   const float image[] = {1, 1, 1, 1, 1, 1, 1, 1, 1};
   float dst[12];
   int32_t bytes = 0;
-  ASSERT_EQ(nuqiConvGetBufferSize({9, 1}, {4, 1}, nuqDataType32f, 1, nuqAlgorithmDirect, &bytes),
-            nuqOk);
+  ASSERT_EQ(
+      nuqiConvGetBufferSize({9, 1}, {4, 1}, nuqDataType32f, 1, nuqAlgorithmDirect, &bytes), nuqOk);
   ExactBuffer buffer(bytes);
   for (float tap : {NAN, INFINITY}) {
     const float kernel[] = {2, tap, 2, 2};
     {
       const FloatScope scope(traps);
-      nuqiConv_32f_C1R(image, 36, {9, 1}, kernel, 16, {4, 1}, dst, 48, nuqAlgorithmDirect,
-                       buffer.data());
+      nuqiConv_32f_C1R(
+          image, 36, {9, 1}, kernel, 16, {4, 1}, dst, 48, nuqAlgorithmDirect, buffer.data());
     }
     EXPECT_EQ(dst[0], 2);
     EXPECT_FALSE(std::isfinite(dst[1]));
@@ -337,11 +338,11 @@ TEST(Convolution, LargeSumsOf16sAreRoundedInTheirOrder) {
     if (channels == 1 && (algorithm >= nuqShapeValid || sizeB.width * sizeB.height == 1)) return;
     TestImage<int16_t> a = image<int16_t>(sizeA, channels), b = image<int16_t>(sizeB, channels);
     const auto expectOrder = [&](int32_t divisor) {
-      expectResults<int16_t>(a, b, divisor, algorithm,
-                             [&](const Pair<int16_t>& pair, int x, int y, int c) {
-                               const float sum = (pair.isFull ? fullSum : validSum)(pair, x, y, c);
-                               return rounded<int16_t>(sum * (1 / static_cast<float>(divisor)));
-                             });
+      expectResults<int16_t>(
+          a, b, divisor, algorithm, [&](const Pair<int16_t>& pair, int x, int y, int c) {
+            const float sum = (pair.isFull ? fullSum : validSum)(pair, x, y, c);
+            return rounded<int16_t>(sum * (1 / static_cast<float>(divisor)));
+          });
     };
     // Products that nearly cancel each other, so that what rounding leaves of them shows.
     a.forEach([&](int x, int y, int c) { a.set(x, y, c, 30000 + a.at(x, y, c) % 3); });
@@ -383,8 +384,8 @@ TEST(Convolution, SmallResultsOf16sAreSumsOfBlocks) {
               for (int i = 0; i < count; i += 2) {
                 const FloatSum at = {pair, x, y, c};
                 const int tap = width - 1 - done - i;
-                sums[i / 2] += static_cast<float>(at.product(row, tap) +
-                                                  (count > 1 ? at.product(row, tap - 1) : 0));
+                sums[i / 2] += static_cast<float>(
+                    at.product(row, tap) + (count > 1 ? at.product(row, tap - 1) : 0));
               }
               done += count;
             };
@@ -490,23 +491,23 @@ TEST(Convolution, TransformsOf32fAreFixedToTheLastBit) {
 
 TEST(Convolution, SumsOfExtremeIntegersAreFixed) {
   Checksum checksum;
-  const auto addResults = [&]<typename T>(T, NuqSize a, NuqSize b, int channels,
-                                          NuqAlgorithmType algorithm) {
-    TestImage<T> src = image<T>(a, channels, Placement::Contiguous);
-    TestImage<T> kernel = image<T>(b, channels, Placement::Contiguous);
-    fillAsAlways(src), fillAsAlways(kernel);
-    const Pair<T> pair(src, kernel, algorithm < nuqShapeValid);
-    TestImage<T> dst = image<T>({pair.width(), pair.height()}, channels, Placement::Contiguous);
-    int bytes = 0;
-    nuqiConvGetBufferSize(a, b, dataTypeOf<T>, channels, algorithm, &bytes);
-    ExactBuffer buffer(bytes);
-    for (int32_t divisor : {1, 4096, -300000, INT32_MIN}) {
-      std::feclearexcept(FE_ALL_EXCEPT);
-      ASSERT_EQ(call(src, kernel, dst, divisor, algorithm, buffer.data()), nuqOk);
-      EXPECT_EQ(std::fetestexcept(FE_INVALID), 0);
-      checksum.add(dst);
-    }
-  };
+  const auto addResults =
+      [&]<typename T>(T, NuqSize a, NuqSize b, int channels, NuqAlgorithmType algorithm) {
+        TestImage<T> src = image<T>(a, channels, Placement::Contiguous);
+        TestImage<T> kernel = image<T>(b, channels, Placement::Contiguous);
+        fillAsAlways(src), fillAsAlways(kernel);
+        const Pair<T> pair(src, kernel, algorithm < nuqShapeValid);
+        TestImage<T> dst = image<T>({pair.width(), pair.height()}, channels, Placement::Contiguous);
+        int bytes = 0;
+        nuqiConvGetBufferSize(a, b, dataTypeOf<T>, channels, algorithm, &bytes);
+        ExactBuffer buffer(bytes);
+        for (int32_t divisor : {1, 4096, -300000, INT32_MIN}) {
+          std::feclearexcept(FE_ALL_EXCEPT);
+          ASSERT_EQ(call(src, kernel, dst, divisor, algorithm, buffer.data()), nuqOk);
+          EXPECT_EQ(std::fetestexcept(FE_INVALID), 0);
+          checksum.add(dst);
+        }
+      };
   forEachCase([&](NuqSize a, NuqSize b, int channels, NuqAlgorithmType algorithm) {
     if (std::max(a.width, a.height) > 100 || (algorithm & 0xFF) == nuqAlgorithmFft) return;
     addResults(uint8_t{}, a, b, channels, algorithm);
@@ -561,8 +562,8 @@ struct Query {
 TEST(Convolution, BufferSizesAreReported) {
   const auto ofTiles = [](int orderX, int orderY, int channels) {
     int bytes[3];
-    nuqiFFTGetSize_R_32f(orderX, orderY, nuqFftDivideInverse, nuqHintNone, &bytes[0], &bytes[1],
-                         &bytes[2]);
+    nuqiFFTGetSize_R_32f(
+        orderX, orderY, nuqFftDivideInverse, nuqHintNone, &bytes[0], &bytes[1], &bytes[2]);
     return bytes[0] + bytes[1] + bytes[2] + (8 * channels << (orderX + orderY)) + 64;
   };
   constexpr NuqAlgorithmType fft = nuqAlgorithmFft, valid = nuqShapeValid;
@@ -590,8 +591,8 @@ TEST(Convolution, BufferSizesAreReported) {
   };
   for (const Query& query : queries) {
     int bytes = -1;
-    EXPECT_EQ(nuqiConvGetBufferSize(query.a, query.b, query.type, query.channels, query.algorithm,
-                                    &bytes),
+    EXPECT_EQ(nuqiConvGetBufferSize(
+                  query.a, query.b, query.type, query.channels, query.algorithm, &bytes),
               query.status);
     EXPECT_EQ(bytes, query.bytes) << query.a.width << " x " << query.a.height << ", algorithm "
                                   << std::hex << query.algorithm;
@@ -622,8 +623,8 @@ TEST(Convolution, ArgumentsAreCheckedInOrder) {
   uint8_t buffer[1];
   const auto call = [&](const int16_t* src, NuqSize size, int step, uint8_t* work, int divisor,
                         NuqAlgorithmType algorithm) {
-    return nuqiConv_16s_C1R(src, 4, size, pixels, step, {2, 1}, pixels, 4, divisor, algorithm,
-                            work);
+    return nuqiConv_16s_C1R(
+        src, 4, size, pixels, step, {2, 1}, pixels, 4, divisor, algorithm, work);
   };
   EXPECT_EQ(call(nullptr, {0, 1}, 0, nullptr, 0, 3), nuqErrNullPointer);
   EXPECT_EQ(call(pixels, {0, 1}, 0, nullptr, 0, 3), nuqErrSize);

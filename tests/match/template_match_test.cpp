@@ -318,8 +318,9 @@ void expectNothingOfFlatPixels(T flat, T bright, NuqSize size = {9, 9}) {
       TestImage<T> image({size.width + 63, size.height + 21, Placement::EndsAtGuard}, 1),
           tpl({size.width, size.height, Placement::EndsAtGuard}, 1);
       TestImage<Result> dst({64, 22, Placement::EndsAtGuard}, 1);
-      image.forEach(
-          [&](int x, int y, int) { image.set(x, y, 0, x < brightColumns ? bright : flat); });
+      image.forEach([&](int x, int y, int) {
+        image.set(x, y, 0, x < brightColumns ? bright : flat);
+      });
       tpl.forEach([&](int x, int y, int) {
         tpl.set(x, y, 0, isTemplateFlat ? flat : static_cast<T>(x * y));
       });
@@ -418,8 +419,8 @@ TEST(TemplateMatch, ResultsOf8uAreScaled) {
 TEST(TemplateMatch, BufferSizesAreReported) {
   const auto ofTiles = [](int orderX, int orderY, int columns, int rows, int doubles) {
     int bytes[3];
-    nuqiFFTGetSize_R_32f(orderX, orderY, nuqFftDivideInverse, nuqHintNone, &bytes[0], &bytes[1],
-                         &bytes[2]);
+    nuqiFFTGetSize_R_32f(
+        orderX, orderY, nuqFftDivideInverse, nuqHintNone, &bytes[0], &bytes[1], &bytes[2]);
     const int energies = doubles == 0 ? 0 : (columns * rows * 4 + 63) / 64 * 64;
     const int tile = std::max(4 << (orderX + orderY), 64);
     return bytes[0] + bytes[1] + std::max(bytes[2], 8 * doubles * columns) + energies + 2 * tile +

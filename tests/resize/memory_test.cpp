@@ -60,8 +60,8 @@ TEST(ResizeMemory, OfTheFilterResizeServesSmallerSizes) {
   for (const Ratio& ratio : {Ratio{low, {259, 7}}, {low, {1, 8}}, {{200, 8}, {199, 1}}}) {
     ASSERT_EQ(nuqiResizeFilterInit_8u_C1R(spec, ratio.src, ratio.dst, nuqResizeFilterHann), nuqOk);
     expectGrey(ratio, [&](const uint8_t* pixels, uint8_t* results) {
-      return nuqiResizeFilter_8u_C1R(pixels, ratio.src.width, ratio.src, results, ratio.dst.width,
-                                     ratio.dst, spec);
+      return nuqiResizeFilter_8u_C1R(
+          pixels, ratio.src.width, ratio.src, results, ratio.dst.width, ratio.dst, spec);
     });
   }
 }

@@ -36,16 +36,17 @@ struct How {
   resize::Kind kind;
   int radius;  // of the filter, where it isn't super-sampling
 };
-const How ways[] = {{{nuqInterNearest}, 0},
-                    {{nuqInterLinear, nuqDataType8u}, 1},
-                    {{nuqInterLinear, nuqDataType32f}, 1},
-                    {{nuqInterLinear, nuqDataType64f}, 1},
-                    {{nuqInterCubic}, 2},
-                    {{nuqInterLanczos}, 3},
-                    {{nuqInterSuper}, 0},
-                    {{nuqInterLinear, nuqDataType32f, true}, 1},
-                    {{nuqInterCubic, nuqDataType32f, true}, 2},
-                    {{nuqInterLanczos, nuqDataType32f, true}, 3}};
+const How ways[] = {
+    {{nuqInterNearest}, 0},
+    {{nuqInterLinear, nuqDataType8u}, 1},
+    {{nuqInterLinear, nuqDataType32f}, 1},
+    {{nuqInterLinear, nuqDataType64f}, 1},
+    {{nuqInterCubic}, 2},
+    {{nuqInterLanczos}, 3},
+    {{nuqInterSuper}, 0},
+    {{nuqInterLinear, nuqDataType32f, true}, 1},
+    {{nuqInterCubic, nuqDataType32f, true}, 2},
+    {{nuqInterLanczos, nuqDataType32f, true}, 3}};
 
 resize::TapCounts tapsOf(const resize::Sizes& sizes, const How& how) {
   if (how.kind.interpolation == nuqInterSuper) return superTaps(sizes);
@@ -130,19 +131,20 @@ TEST(ResizeNeeds, OfYuvFitIntoTheToldSizes) {
           continue;
         }
         const int64_t width = sizes.dst.width;
-        const ByteCount needs = !is420 ? resize::pairNeeds(width / 2, 2)
-                                : interpolation == nuqInterSuper
-                                    ? max(resize::superNeeds(spec.x, width, 1),
-                                          resize::superNeeds(chromaAxis(spec.x), width / 2, 2))
-                                    : resize::filterNeeds(width, 1, spec.y.taps);
+        const ByteCount needs =
+            !is420 ? resize::pairNeeds(width / 2, 2)
+            : interpolation == nuqInterSuper
+                ? max(resize::superNeeds(spec.x, width, 1),
+                      resize::superNeeds(chromaAxis(spec.x), width / 2, 2))
+                : resize::filterNeeds(width, 1, spec.y.taps);
         ASSERT_LE(needs.value() + skipped, reported)
             << ratio << ", interpolation " << interpolation;
       }
     }
     for (const auto& [interpolation, taps] :
          {std::pair(nuqInterLinear, 2), {nuqInterCubic, 4}, {nuqInterLanczos, 6}}) {
-      if (nuqiResizeYCbCr422GetBufSize({0, 0, src.width, src.height}, dst, interpolation,
-                                       &reported) < nuqOk) {
+      if (nuqiResizeYCbCr422GetBufSize(
+              {0, 0, src.width, src.height}, dst, interpolation, &reported) < nuqOk) {
         continue;
       }
       ASSERT_LE(resize::ycbcr422Needs(dst, taps).value() + 3, reported) << ratio << ", " << taps;
@@ -167,10 +169,11 @@ void expectRoomForSmaller(const Ratio& ratio, Told told, Needs needs) {
   if (reported == 0) return;
   for (int width : {ratio.src.width, ratio.src.width / 3 + 1}) {
     const NuqSize src = {width, ratio.src.height};
-    for (const auto& [dstWidth, dstHeight] : {NuqSize{1, 1},
-                                              {src.width - 1, src.height - 1},
-                                              {src.width / 2 - 1, src.height / 2 - 1},
-                                              {ratio.dst.width - 1, ratio.dst.height - 1}}) {
+    for (const auto& [dstWidth, dstHeight] :
+         {NuqSize{1, 1},
+          {src.width - 1, src.height - 1},
+          {src.width / 2 - 1, src.height / 2 - 1},
+          {ratio.dst.width - 1, ratio.dst.height - 1}}) {
       const Ratio smaller = {
           src,
           {std::clamp(dstWidth, 1, ratio.dst.width), std::clamp(dstHeight, 1, ratio.dst.height)}};
@@ -193,8 +196,8 @@ TEST(ResizeNeeds, OfSmallerSizesFitIntoTheToldSizes) {
       const auto getSize = isDouble ? nuqiResizeGetSize_64f : nuqiResizeGetSize_8u;
       for (auto function : {getSize, nuqiResizeYUV420GetSize}) {
         const auto told = [&](const Ratio& other) {
-          const NuqStatus status = function(other.src, other.dst, kind.interpolation,
-                                            kind.isAntialiasing, &size, &unused);
+          const NuqStatus status = function(
+              other.src, other.dst, kind.interpolation, kind.isAntialiasing, &size, &unused);
           return status == nuqOk ? size : 0;
         };
         expectRoomForSmaller(ratio, told, needs);

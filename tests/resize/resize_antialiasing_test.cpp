@@ -58,11 +58,12 @@ void expectSameColour(const Interpolation& how, const Ratio& ratio, const std::a
 TEST(ResizeAntialiasing, KeepsEvenPicturesEven) {
   std::vector<Ratio> ratios = reductions;
   ratios.insert(ratios.end(), {{{5, 5}, {3, 3}}, {{4087, 7}, {1, 3}}, {{7, 3000}, {6, 8}}});
-  for (const Interpolation& how : {Interpolation{nuqInterLinear, true},
-                                   {nuqInterCubic, true},
-                                   {nuqInterCubic, true, 0, 1, 0},
-                                   {nuqInterLanczos, true, 2},
-                                   {nuqInterLanczos, true, 3}}) {
+  for (const Interpolation& how :
+       {Interpolation{nuqInterLinear, true},
+        {nuqInterCubic, true},
+        {nuqInterCubic, true, 0, 1, 0},
+        {nuqInterLanczos, true, 2},
+        {nuqInterLanczos, true, 3}}) {
     for (const Ratio& ratio : ratios) {
       expectSameColour<uint8_t>(how, ratio, {255, 254, 127, 1},
                                 {nuqiResizeAntialiasing_8u_C1R, nuqiResizeAntialiasing_8u_C3R,
@@ -86,9 +87,9 @@ TEST(ResizeAntialiasing, KeepsThousandsOfRowsInItsBuffer) {
   ExactBuffer buffer(bytes);
   const std::vector<uint8_t> flat(src.width * src.height * 4, 200);
   std::vector<uint8_t> results(dst.width * dst.height * 4);
-  ASSERT_EQ(nuqiResizeAntialiasing_8u_C4R(flat.data(), src.width * 4, results.data(), dst.width * 4,
-                                          {0, 0}, dst, nuqBorderReplicate, nullptr, spec.data(),
-                                          buffer.data()),
+  ASSERT_EQ(nuqiResizeAntialiasing_8u_C4R(
+                flat.data(), src.width * 4, results.data(), dst.width * 4, {0, 0}, dst,
+                nuqBorderReplicate, nullptr, spec.data(), buffer.data()),
             nuqOk);
   for (int result : results) ASSERT_EQ(result, 200);
 }

@@ -115,8 +115,8 @@ TEST(ResizeFilter, WeighsTheColumnsUnderAResult) {
         };
         expected.forEach([&](int x, int y, int) {
           const Known& ratio = x < 2 * width / 16 * 16 ? coarse : fine;
-          expected.set(x, y, 0,
-                       filtered(ratio, x, [&](int column) { return alongRow(column, y); }));
+          expected.set(
+              x, y, 0, filtered(ratio, x, [&](int column) { return alongRow(column, y); }));
         });
         resize(src, dst, filter);
         ASSERT_SAME_IMAGE(dst, expected) << "width " << width;
@@ -162,8 +162,8 @@ TEST(ResizeFilter, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(nuqiResizeFilterGetSize_8u_C1R(one, none, 2, nullptr), nuqErrSize);
   EXPECT_EQ(nuqiResizeFilterGetSize_8u_C1R(one, one, 2, nullptr), nuqErrNotSupported);
   EXPECT_EQ(nuqiResizeFilterGetSize_8u_C1R(one, one, 0, nullptr), nuqErrNullPointer);
-  EXPECT_EQ(nuqiResizeFilterGetSize_8u_C1R({40000, 40000}, {50000, 50000}, 0, &size),
-            nuqErrSizeOverflow);
+  EXPECT_EQ(
+      nuqiResizeFilterGetSize_8u_C1R({40000, 40000}, {50000, 50000}, 0, &size), nuqErrSizeOverflow);
   for (const NuqSize src : {NuqSize{715827882, 1}, {1, 1000000000}}) {
     EXPECT_EQ(nuqiResizeFilterGetSize_8u_C1R(src, one, 0, &size), nuqErrSizeOverflow);
   }

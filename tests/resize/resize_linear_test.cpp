@@ -5,19 +5,19 @@
 namespace nuqi::test {
 namespace {
 
-const std::vector<Ratio> ratios = {{{2, 2}, {4, 4}},     {{2, 3}, {1, 7}},      {{16, 8}, {8, 4}},
-                                   {{34, 6}, {17, 3}},   {{34, 6}, {17, 9}},    {{33, 9}, {33, 9}},
-                                   {{41, 9}, {47, 5}},   {{64, 7}, {45, 11}},   {{13, 6}, {130, 9}},
-                                   {{700, 6}, {110, 3}}, {{30, 20}, {61, 33}},  {{900, 4}, {40, 4}},
-                                   {{180, 3}, {256, 1}}, {{300, 4}, {1100, 3}}, {{5, 4}, {4, 300}}};
+const std::vector<Ratio> ratios = {
+    {{2, 2}, {4, 4}},     {{2, 3}, {1, 7}},      {{16, 8}, {8, 4}},    {{34, 6}, {17, 3}},
+    {{34, 6}, {17, 9}},   {{33, 9}, {33, 9}},    {{41, 9}, {47, 5}},   {{64, 7}, {45, 11}},
+    {{13, 6}, {130, 9}},  {{700, 6}, {110, 3}},  {{30, 20}, {61, 33}}, {{900, 4}, {40, 4}},
+    {{180, 3}, {256, 1}}, {{300, 4}, {1100, 3}}, {{5, 4}, {4, 300}}};
 
 TEST(ResizeLinear, InterpolatesBetweenFourPixels) {
   Resize linear = {
       {nuqInterLinear}, ratios, byDistance(1, [](double d) { return std::max(1 - d, 0.0); })};
   const Checksums words = {RESIZED(nuqiResizeLinear, linear, 16u, uint16_t),
                            RESIZED(nuqiResizeLinear, linear, 16s, int16_t)};
-  EXPECT_EQ(words,
-            (Checksums{414317448, 792683229, 1788036924, 2612406351, 2915199810, 3580002950}));
+  EXPECT_EQ(
+      words, (Checksums{414317448, 792683229, 1788036924, 2612406351, 2915199810, 3580002950}));
   const Checksums floats = {RESIZED(nuqiResizeLinear, linear, 32f, float)};
   EXPECT_EQ(floats, (Checksums{3195762938, 2045136651, 4071481982}));
   linear.error = 1e-12;

@@ -30,44 +30,46 @@ std::vector<Ratio> withHeights(const std::vector<std::pair<int, int>>& widths) {
 
 // These have formulas, for several periods at a time.
 TEST(ResizeSuper, IsTheMeanOfWhatItCovers) {
-  const std::pair<int, int> ratios[] = {{2, 1}, {3, 2}, {4, 3}, {5, 4}, {6, 5}, {9, 8},
-                                        {3, 1}, {5, 2}, {5, 3}, {7, 3}, {9, 4}, {10, 7},
-                                        {4, 1}, {7, 2}, {8, 3}, {8, 1}};
+  const std::pair<int, int> ratios[] = {
+      {2, 1}, {3, 2}, {4, 3}, {5, 4},  {6, 5}, {9, 8}, {3, 1}, {5, 2},
+      {5, 3}, {7, 3}, {9, 4}, {10, 7}, {4, 1}, {7, 2}, {8, 3}, {8, 1}};
   std::vector<std::pair<int, int>> widths;
   for (const auto& [src, dst] : ratios) {
     for (int periods : {1, 7, 22}) widths.emplace_back(src * periods, dst * periods);
   }
   const Resize resize = {{nuqInterSuper}, withHeights(widths), coveredBy, 2e-6};
   const auto found = ALL_RESIZED(nuqiResizeSuper, resize);
-  EXPECT_EQ(found,
-            (ChecksumsOfAll{3287637707, 2152842844, 2154871312, 3339126909, 232736284, 2029632703,
-                            1386150401, 3230614622, 138393923, 2323755977, 2634704925, 52613661}));
+  EXPECT_EQ(
+      found, (ChecksumsOfAll{3287637707, 2152842844, 2154871312, 3339126909, 232736284, 2029632703,
+                             1386150401, 3230614622, 138393923, 2323755977, 2634704925, 52613661}));
 }
 
 TEST(ResizeSuper, TakesAnyRatio) {
-  std::vector<Ratio> images = withHeights({{84, 72},
-                                           {84, 48},
-                                           {70, 21},
-                                           {100, 20},
-                                           {200, 60},
-                                           {180, 24},
-                                           {112, 16},
-                                           {150, 20},
-                                           {120, 30},
-                                           {170, 10},
-                                           {500, 23},
-                                           {1900, 31},
-                                           {1100, 997}});
-  for (const Ratio& image : {Ratio{{5, 9}, {5, 9}},
-                             {{70, 100}, {70, 7}},
-                             {{3601, 2}, {3, 1}},
-                             {{100, 20}, {37, 9}},
-                             {{300, 9}, {11, 1}},
-                             {{4, 700}, {3, 300}},
-                             // More columns, and more taps, than are looked up at once.
-                             {{1560, 6}, {1040, 4}},
-                             {{1500, 6}, {1009, 4}},
-                             {{2000, 6}, {151, 4}}}) {
+  std::vector<Ratio> images = withHeights(
+      {{84, 72},
+       {84, 48},
+       {70, 21},
+       {100, 20},
+       {200, 60},
+       {180, 24},
+       {112, 16},
+       {150, 20},
+       {120, 30},
+       {170, 10},
+       {500, 23},
+       {1900, 31},
+       {1100, 997}});
+  for (const Ratio& image :
+       {Ratio{{5, 9}, {5, 9}},
+        {{70, 100}, {70, 7}},
+        {{3601, 2}, {3, 1}},
+        {{100, 20}, {37, 9}},
+        {{300, 9}, {11, 1}},
+        {{4, 700}, {3, 300}},
+        // More columns, and more taps, than are looked up at once.
+        {{1560, 6}, {1040, 4}},
+        {{1500, 6}, {1009, 4}},
+        {{2000, 6}, {151, 4}}}) {
     images.push_back(image);
   }
   const Resize resize = {{nuqInterSuper}, images, coveredBy, 2e-6};

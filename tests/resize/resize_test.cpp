@@ -42,8 +42,8 @@ TEST(Resize, TellsTheSizesOfItsSpecs) {
     EXPECT_EQ(initBufferSize, initBuffer);
   }
   int32_t specSize = 0, initBufferSize = 0;
-  EXPECT_EQ(nuqiResizeGetSize_64f(large, half, nuqInterLinear, 0, &specSize, &initBufferSize),
-            nuqOk);
+  EXPECT_EQ(
+      nuqiResizeGetSize_64f(large, half, nuqInterLinear, 0, &specSize, &initBufferSize), nuqOk);
   EXPECT_EQ(specSize, 1792);
   EXPECT_EQ(initBufferSize, 64);
 }
@@ -86,8 +86,8 @@ TEST(Resize, ChecksTheArgumentsOfTheSizeQuery) {
     EXPECT_EQ(
         getSize(narrow(src), narrow(dst), interpolation, antialiasing, &specSize, &initBufferSize),
         status);
-    EXPECT_EQ(nuqiResizeGetSize_L(&src, &dst, type, interpolation, antialiasing, &specSizeL,
-                                  &initBufferSizeL),
+    EXPECT_EQ(nuqiResizeGetSize_L(
+                  &src, &dst, type, interpolation, antialiasing, &specSizeL, &initBufferSizeL),
               statusL);
     EXPECT_TRUE(status >= nuqOk || (specSize == 7 && initBufferSize == 7));
     EXPECT_TRUE(statusL >= nuqOk || (specSizeL == 7 && initBufferSizeL == 7));
@@ -147,8 +147,8 @@ TEST(Resize, PlacesLinearResultsBetweenTwoPixels) {
   EXPECT_EQ(x.edgeHigh, 1);
   SpecBuffer<> floats({4, 2}, {2, 2}, linear, nuqDataType32f);
   EXPECT_EQ(list(floats.spec().x.index, 2), Indices({0, 2}));
-  EXPECT_EQ(list(static_cast<float*>(floats.spec().x.fractions), 2),
-            std::vector<float>({0.5, 0.5}));
+  EXPECT_EQ(
+      list(static_cast<float*>(floats.spec().x.fractions), 2), std::vector<float>({0.5, 0.5}));
   EXPECT_EQ(floats.spec().x.edgeHigh, 0);
   EXPECT_EQ(floats.spec().y.edgeHigh, 1);  // the last result lies on the last pixel
   SpecBuffer<true> doubles({3, 2}, {7, 2}, linear, nuqDataType64f);
@@ -327,8 +327,8 @@ TEST(Resize, TellsTheSourceOfATile) {
     EXPECT_EQ(found.x, offset.x);
     EXPECT_EQ(found.y, offset.y);
     EXPECT_EQ(nuqiResizeGetSrcRoi_32f(plain.data(), place, tile, &found, &size), status);
-    EXPECT_EQ(nuqiResizeGetSrcRoi_L(withLongSizes.data(), &placeL, &tileL, &foundL, &sizeL),
-              status);
+    EXPECT_EQ(
+        nuqiResizeGetSrcRoi_L(withLongSizes.data(), &placeL, &tileL, &foundL, &sizeL), status);
     for (auto [x, y, width, height] : {NuqRectL{found.x, found.y, size.width, size.height},
                                        NuqRectL{foundL.x, foundL.y, sizeL.width, sizeL.height}}) {
       EXPECT_EQ(x, offset.x);
@@ -392,8 +392,8 @@ TEST(Resize, QueriesCheckTheirArgumentsInOrder) {
   EXPECT_EQ(nuqiResizeGetSrcOffset_64f(plain.data(), {9, 0}, &offset), nuqErrSpecMismatch);
   EXPECT_EQ(nuqiResizeGetSrcRoi_8u(garbage, {0, 0}, {0, 1}, &offset, &region), nuqErrSize);
   EXPECT_EQ(nuqiResizeGetSrcRoi_8u(garbage, {0, 0}, {1, 1}, &offset, &region), nuqErrSpecMismatch);
-  EXPECT_EQ(nuqiResizeGetSrcRoi_8u(plain.data(), {0, -1}, {1, 1}, &offset, &region),
-            nuqErrOutOfRange);
+  EXPECT_EQ(
+      nuqiResizeGetSrcRoi_8u(plain.data(), {0, -1}, {1, 1}, &offset, &region), nuqErrOutOfRange);
   EXPECT_EQ(nuqiResizeGetBorderSize_L(plain.data(), &border), nuqErrSpecMismatch);
   EXPECT_EQ(offset.x, 7);
   EXPECT_EQ(region.width, 7);
@@ -426,14 +426,14 @@ TEST(Resize, InitialisationsCheckTheirArgumentsInOrder) {
             nuqErrDataType);
   EXPECT_EQ(nuqiResizeLanczosInit_8u(one, one, 4, spec, initBuffer), nuqErrNotSupported);
   EXPECT_EQ(nuqiResizeLanczosInit_8u({5, 6}, four, 3, spec, initBuffer), nuqErrSize);
-  EXPECT_EQ(nuqiResizeLanczosInit_L(&oneL, &oneL, nuqDataType64f, 2, spec, initBuffer),
-            nuqErrDataType);
+  EXPECT_EQ(
+      nuqiResizeLanczosInit_L(&oneL, &oneL, nuqDataType64f, 2, spec, initBuffer), nuqErrDataType);
   EXPECT_EQ(nuqiResizeSuperInit_8u({4, 1}, {1, 4}, spec), nuqErrSize);
   EXPECT_EQ(nuqiResizeSuperInit_L(&largeL, &oneL, nuqDataType64f, spec), nuqErrSizeOverflow);
   EXPECT_EQ(nuqiResizeSuperInit_L(&fourL, &oneL, nuqDataType64f, spec), nuqErrDataType);
   EXPECT_EQ(nuqiResizeAntialiasingLanczosInit(one, one, 1, spec, initBuffer), nuqErrNotSupported);
-  EXPECT_EQ(nuqiResizeAntialiasingLinearInit_L(&largeL, &oneL, 2, spec, initBuffer),
-            nuqErrDataType);
+  EXPECT_EQ(
+      nuqiResizeAntialiasingLinearInit_L(&largeL, &oneL, 2, spec, initBuffer), nuqErrDataType);
   for (char byte : spec) EXPECT_EQ(byte, 0);
   EXPECT_EQ(ownGetMxcsr(), control);
 }

@@ -61,8 +61,8 @@ struct Places {
 // Resizes with one interpolation and compares with rule(call, cut roi, source, plane, x, y, found).
 template <typename Rule>
 void expectResized(NuqInterpolation interpolation, Rule rule) {
-  const Placement placements[] = {Placement::EndsAtGuard, Placement::StartsAtGuard,
-                                  Placement::OddAddress, Placement::BottomUp};
+  const Placement placements[] = {
+      Placement::EndsAtGuard, Placement::StartsAtGuard, Placement::OddAddress, Placement::BottomUp};
   size_t turn = 0;
   for (const Case& call : cases) {
     PairSource source({call.src.width, call.src.height, placements[turn % 4]}, 0);
@@ -76,9 +76,9 @@ void expectResized(NuqInterpolation interpolation, Rule rule) {
     ExactBuffer buffer(bytes);
     roi.width = static_cast<int>(std::min<int64_t>(roi.width, int64_t{call.src.width} - roi.x));
     roi.height = std::min(roi.height, call.src.height - roi.y);
-    ASSERT_EQ(nuqiResizeYCbCr422_8u_C2R(source.at({0, 0}), call.src, source.step(), call.roi,
-                                        found.pixels(), found.step(), call.dst, interpolation,
-                                        buffer.data()),
+    ASSERT_EQ(nuqiResizeYCbCr422_8u_C2R(
+                  source.at({0, 0}), call.src, source.step(), call.roi, found.pixels(),
+                  found.step(), call.dst, interpolation, buffer.data()),
               isOdd(roi.x, call.src.width, roi.width, call.dst.width) ? nuqWarnOddSize : nuqOk);
     if (interpolation != nuqInterNearest) source.cutToPairs();
     SCOPED_TRACE(testing::Message()

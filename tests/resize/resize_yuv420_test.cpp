@@ -40,8 +40,8 @@ struct PlaneCase {
 template <typename Rule>
 void expectResized(uint32_t lobes, const std::vector<Ratio>& ratios, NuqBorderType border,
                    Rule rule, Checksum& checksum) {
-  const Placement placements[] = {Placement::EndsAtGuard, Placement::StartsAtGuard,
-                                  Placement::Contiguous, Placement::BottomUp};
+  const Placement placements[] = {
+      Placement::EndsAtGuard, Placement::StartsAtGuard, Placement::Contiguous, Placement::BottomUp};
   size_t turn = 0;
   const auto nextPlacement = [&] { return placements[turn++ % 4]; };
   for (const auto& ratio : ratios) {
@@ -117,8 +117,8 @@ TEST(ResizeYUV420, FiltersBothPlanesWithTheSameWeights) {
         for (size_t k = 0; k < rows.values.size(); ++k) {
           for (size_t i = 0; i < columns.values.size(); ++i) {
             sum += rows.values[k] * columns.values[i] *
-                   plane.source.at(columns.first + static_cast<int>(i),
-                                   rows.first + static_cast<int>(k), c);
+                   plane.source.at(
+                       columns.first + static_cast<int>(i), rows.first + static_cast<int>(k), c);
           }
         }
         return settled(found, sum, 2e-4 * 256);
@@ -199,8 +199,8 @@ TEST(ResizeYUV420, TellsTheSizesOfBuffers) {
   for (const auto& [srcSize, dstSize, code, antialiasing, status, specSize, initBufferSize] :
        cases) {
     int32_t bytes = 0, initBytes = 0;
-    EXPECT_EQ(nuqiResizeYUV420GetSize(srcSize, dstSize, code, antialiasing, &bytes, &initBytes),
-              status);
+    EXPECT_EQ(
+        nuqiResizeYUV420GetSize(srcSize, dstSize, code, antialiasing, &bytes, &initBytes), status);
     EXPECT_EQ(bytes, specSize) << "to " << dstSize.width << ", interpolation " << code;
     EXPECT_EQ(initBytes, initBufferSize);
   }
@@ -252,8 +252,8 @@ TEST(ResizeYUV420, TellsWhereATileComesFrom) {
     SCOPED_TRACE(testing::Message() << place.x << ", " << place.y << ": " << size.width);
     NuqPoint foundOffset = {}, start = {};
     NuqSize foundSize = {};
-    EXPECT_EQ(nuqiResizeYUV420GetSrcRoi(used.data(), place, size, &foundOffset, &foundSize),
-              status);
+    EXPECT_EQ(
+        nuqiResizeYUV420GetSrcRoi(used.data(), place, size, &foundOffset, &foundSize), status);
     EXPECT_EQ(foundOffset.x, offset.x);
     EXPECT_EQ(foundOffset.y, offset.y);
     EXPECT_EQ(foundSize.width, srcSize.width);
@@ -276,9 +276,9 @@ TEST(ResizeYUV420, ChecksItsArgumentsInOrder) {
     NuqBorderType border = 0x10;
   } call;
   const auto status = [&] {
-    return nuqiResizeYUV420Lanczos_8u_P2R(src.data(), 24, call.srcUV, 24, dst.data(), 12,
-                                          dst.data(), 12, call.place, call.size, call.border,
-                                          nullptr, call.spec, buffer.data());
+    return nuqiResizeYUV420Lanczos_8u_P2R(
+        src.data(), 24, call.srcUV, 24, dst.data(), 12, dst.data(), 12, call.place, call.size,
+        call.border, nullptr, call.spec, buffer.data());
   };
   EXPECT_EQ(status(), nuqWarnNoOperation);
   call.size.width = 5;

@@ -32,8 +32,8 @@ class Yuv422Spec {
 // destination: rule(source, dstSize, plane, x, y).
 template <typename Rule>
 void expectResized(NuqInterpolation interpolation, NuqBorderType border, Rule rule) {
-  const Placement placements[] = {Placement::EndsAtGuard, Placement::StartsAtGuard,
-                                  Placement::OddAddress, Placement::BottomUp};
+  const Placement placements[] = {
+      Placement::EndsAtGuard, Placement::StartsAtGuard, Placement::OddAddress, Placement::BottomUp};
   size_t turn = 0;
   for (const auto& [srcSize, dstSize] : pairRatios) {
     Yuv422Spec spec(srcSize, dstSize, interpolation);
@@ -53,21 +53,21 @@ void expectResized(NuqInterpolation interpolation, NuqBorderType border, Rule ru
       ExactBuffer buffer(bytes);
       const NuqStatus status =
           interpolation == nuqInterNearest
-              ? nuqiResizeYUV422Nearest_8u_C2R(source.at(offset), source.step(), found.pixels(),
-                                               found.step(), {x0, y0}, found.size(), spec.data(),
-                                               buffer.data())
-              : nuqiResizeYUV422Linear_8u_C2R(source.at(offset), source.step(), found.pixels(),
-                                              found.step(), {x0, y0}, found.size(), border, nullptr,
-                                              spec.data(), buffer.data());
+              ? nuqiResizeYUV422Nearest_8u_C2R(
+                    source.at(offset), source.step(), found.pixels(), found.step(), {x0, y0},
+                    found.size(), spec.data(), buffer.data())
+              : nuqiResizeYUV422Linear_8u_C2R(
+                    source.at(offset), source.step(), found.pixels(), found.step(), {x0, y0},
+                    found.size(), border, nullptr, spec.data(), buffer.data());
       ASSERT_EQ(status, tileWidth % 2 == 0 ? nuqOk : nuqWarnAdjusted);
       SCOPED_TRACE(testing::Message()
                    << srcSize.width << " x " << srcSize.height << " to " << width << " x " << height
                    << ", tile at " << x0 << ", " << y0 << " of " << tileWidth << " x " << tileHeight
                    << ", border " << border);
-      expectPairs(found, before,
-                  [&, x0 = x0, y0 = y0, dstSize = dstSize](Plane plane, int x, int y) {
-                    return rule(source, dstSize, plane, (plane == Y ? x0 : x0 / 2) + x, y0 + y);
-                  });
+      expectPairs(
+          found, before, [&, x0 = x0, y0 = y0, dstSize = dstSize](Plane plane, int x, int y) {
+            return rule(source, dstSize, plane, (plane == Y ? x0 : x0 / 2) + x, y0 + y);
+          });
       if (testing::Test::HasFatalFailure()) return;
     }
     ++turn;  // so that sources lie everywhere, too
@@ -75,16 +75,16 @@ void expectResized(NuqInterpolation interpolation, NuqBorderType border, Rule ru
 }
 
 TEST(ResizeYUV422, RepeatsTheNearestPixelAndPair) {
-  expectResized(nuqInterNearest, nuqBorderReplicate,
-                [](const PairSource& source, NuqSize dst, Plane plane, int x, int y) {
-                  const auto nearest = [](int i, int srcSize, int dstSize) {
-                    const double scale = static_cast<double>(srcSize) / dstSize;
-                    return static_cast<int>(std::fma(scale, i + 0.5, -1e-10));
-                  };
-                  const auto [width, height] = source.size();
-                  return source(plane, nearest(x, width, dst.width),
-                                nearest(y, height, dst.height));
-                });
+  expectResized(
+      nuqInterNearest, nuqBorderReplicate,
+      [](const PairSource& source, NuqSize dst, Plane plane, int x, int y) {
+        const auto nearest = [](int i, int srcSize, int dstSize) {
+          const double scale = static_cast<double>(srcSize) / dstSize;
+          return static_cast<int>(std::fma(scale, i + 0.5, -1e-10));
+        };
+        const auto [width, height] = source.size();
+        return source(plane, nearest(x, width, dst.width), nearest(y, height, dst.height));
+      });
 }
 
 TEST(ResizeYUV422, InterpolatesPixelsAndPairs) {
@@ -130,8 +130,8 @@ TEST(ResizeYUV422, TellsTheSizesOfBuffers) {
   };
   for (const auto& [src, dst, interpolation, antialiasing, status, specSize] : cases) {
     int32_t bytes = 0, initBytes = 0;
-    EXPECT_EQ(nuqiResizeYUV422GetSize(src, dst, interpolation, antialiasing, &bytes, &initBytes),
-              status);
+    EXPECT_EQ(
+        nuqiResizeYUV422GetSize(src, dst, interpolation, antialiasing, &bytes, &initBytes), status);
     EXPECT_EQ(bytes, specSize) << "to " << dst.width << ", interpolation " << interpolation;
     EXPECT_EQ(initBytes, specSize == 0 ? 0 : 64);
   }
@@ -214,8 +214,8 @@ TEST(ResizeYUV422, ChecksItsArgumentsInOrder) {
   // The last column has no pair.
   call.border = nuqBorderReplicate, call.size.width = 6;
   EXPECT_EQ(status(), nuqOk);
-  EXPECT_EQ(nuqiResizeYUV422Nearest_8u_C2R(src.data(), 16, dst.data(), 16, {6, 0}, {6, 8},
-                                           nearest.data(), buffer.data()),
+  EXPECT_EQ(nuqiResizeYUV422Nearest_8u_C2R(
+                src.data(), 16, dst.data(), 16, {6, 0}, {6, 8}, nearest.data(), buffer.data()),
             nuqOk);
   EXPECT_EQ(std::count(dst.begin(), dst.end(), 7), 128);
   call.place.x = 4;

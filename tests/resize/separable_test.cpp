@@ -40,10 +40,11 @@ uint32_t expectFilteredRow(const Interpolation& how, int channels, int srcWidth,
 template <typename T>
 uint32_t expectFilteredRows(int channels) {
   Checksum checksum;
-  for (const Interpolation& how : {Interpolation{nuqInterCubic},
-                                   {nuqInterLanczos, false, 3},
-                                   {nuqInterLinear, true},
-                                   {nuqInterCubic, true}}) {
+  for (const Interpolation& how :
+       {Interpolation{nuqInterCubic},
+        {nuqInterLanczos, false, 3},
+        {nuqInterLinear, true},
+        {nuqInterCubic, true}}) {
     if (channels == 2 && how.isAntialiasing) continue;  // chroma has none
     for (int dstWidth : {13, 16, 19, 22, 71, 200}) {
       for (double reduction : {0.6, 1.0, 1.9, 2.4, 3.0, 3.4, 4.9, 6.2, 7.0}) {
@@ -62,10 +63,10 @@ TEST(SeparableResize, AddsTheTapsOfARowInOrder) {
   const Checksums words = {expectFilteredRows<uint16_t>(1), expectFilteredRows<uint16_t>(3),
                            expectFilteredRows<uint16_t>(4), expectFilteredRows<int16_t>(1),
                            expectFilteredRows<int16_t>(3),  expectFilteredRows<int16_t>(4)};
-  EXPECT_EQ(words,
-            (Checksums{1364808747, 876419837, 2058714293, 1102512876, 436287054, 1018982173}));
-  const Checksums floats = {expectFilteredRows<float>(1), expectFilteredRows<float>(3),
-                            expectFilteredRows<float>(4)};
+  EXPECT_EQ(
+      words, (Checksums{1364808747, 876419837, 2058714293, 1102512876, 436287054, 1018982173}));
+  const Checksums floats = {
+      expectFilteredRows<float>(1), expectFilteredRows<float>(3), expectFilteredRows<float>(4)};
   EXPECT_EQ(floats, (Checksums{1643659774, 468324118, 2263579480}));
 }
 

@@ -234,8 +234,8 @@ inline bool isEdge(const resize::Axis& axis, int result, bool isLowInMemory, boo
 // what the resize means. Returns the checksum of all results.
 template <typename T>
 uint32_t expectResized(const Resize& resize, int channels, const Form<T>& form) {
-  const Placement placements[] = {Placement::EndsAtGuard, Placement::StartsAtGuard,
-                                  Placement::Contiguous, Placement::BottomUp};
+  const Placement placements[] = {
+      Placement::EndsAtGuard, Placement::StartsAtGuard, Placement::Contiguous, Placement::BottomUp};
   const Interpolation& how = resize.how;
   const bool hasBorder = how.code != nuqInterNearest && how.code != nuqInterSuper;
   const double largest = std::is_integral_v<T> ? 0x1p16 : 1024,
@@ -256,8 +256,8 @@ uint32_t expectResized(const Resize& resize, int channels, const Form<T>& form) 
     for (int sides : resize.allSides) {
       if (!hasBorder && sides != 0) break;
       const NuqBorderType border = nuqBorderReplicate | sides;
-      Neighbourhood<T> source({src.width, src.height, placements[turn++ % 4]}, channels, mask,
-                              border);
+      Neighbourhood<T> source(
+          {src.width, src.height, placements[turn++ % 4]}, channels, mask, border);
       fillAsAlways(source.image());
       const std::vector<double> wanted =
           weighedMeans(ratio, channels, resize.weigh,
@@ -339,12 +339,12 @@ inline void PrintTo(const ChecksumsOfAll& checksums, std::ostream* out) {
 // The checksums of a type, for one, three and four channels, and those of all types.
 #define RESIZED(function, resize, code, T)                                                      \
   expectResized<T>(resize, 1, formOf<T, function##_##code##_C1R, function##_##code##_C1R_L>()), \
-      expectResized<T>(resize, 3,                                                               \
-                       formOf<T, function##_##code##_C3R, function##_##code##_C3R_L>()),        \
+      expectResized<T>(                                                                         \
+          resize, 3, formOf<T, function##_##code##_C3R, function##_##code##_C3R_L>()),          \
       expectResized<T>(resize, 4, formOf<T, function##_##code##_C4R, function##_##code##_C4R_L>())
-#define ALL_RESIZED(function, resize)                       \
-  (ChecksumsOfAll{RESIZED(function, resize, 8u, uint8_t),   \
-                  RESIZED(function, resize, 16u, uint16_t), \
-                  RESIZED(function, resize, 16s, int16_t), RESIZED(function, resize, 32f, float)})
+#define ALL_RESIZED(function, resize)                                                   \
+  (ChecksumsOfAll{                                                                      \
+      RESIZED(function, resize, 8u, uint8_t), RESIZED(function, resize, 16u, uint16_t), \
+      RESIZED(function, resize, 16s, int16_t), RESIZED(function, resize, 32f, float)})
 
 }  // namespace nuqi::test

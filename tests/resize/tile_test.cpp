@@ -122,8 +122,8 @@ TEST(ResizeTile, IsCutToTheDestination) {
                {{90, 78}, {endless, endless}, 20, nuqWarnAdjusted}};
   for (const auto& [offset, size, written, status] : cases) {
     std::vector<uint8_t> result(100 * 80, 7);
-    Call<uint8_t> call = {result.data(), bufferL.data(), workBuffer.data(),
-                          image.data(),  offset,         size};
+    Call<uint8_t> call = {
+        result.data(), bufferL.data(), workBuffer.data(), image.data(), offset, size};
     const Form<uint8_t> form =
         formOf<uint8_t, nuqiResizeNearest_8u_C1R, nuqiResizeNearest_8u_C1R_L>();
     EXPECT_EQ(call(form.withLongSizes), status);
@@ -139,19 +139,19 @@ TEST(ResizeTile, WeighsNeighboursAlsoWhereNothingIsResized) {
   constexpr NuqSize size = {8, 8}, half = {8, 4};
   constexpr int at = 4 * 8 + 3;
   std::vector<uint8_t> buffer(10000);
-  const auto resize = [&]<typename T>(auto function, const Interpolation& how, T pixel,
-                                      T others = 0) {
-    SpecBuffer<> spec(size, size, how, dataTypeOf<T>);
-    std::vector<T> image(64, others), results(64);
-    image[at] = pixel;
-    const int step = 8 * sizeof(T);
-    for (int y : {0, 4}) {
-      EXPECT_EQ(function(&image[8 * y], step, &results[8 * y], step, {0, y}, half,
-                         nuqBorderReplicate, nullptr, spec.data(), buffer.data()),
-                nuqOk);
-    }
-    return results;
-  };
+  const auto resize =
+      [&]<typename T>(auto function, const Interpolation& how, T pixel, T others = 0) {
+        SpecBuffer<> spec(size, size, how, dataTypeOf<T>);
+        std::vector<T> image(64, others), results(64);
+        image[at] = pixel;
+        const int step = 8 * sizeof(T);
+        for (int y : {0, 4}) {
+          EXPECT_EQ(function(&image[8 * y], step, &results[8 * y], step, {0, y}, half,
+                             nuqBorderReplicate, nullptr, spec.data(), buffer.data()),
+                    nuqOk);
+        }
+        return results;
+      };
   const Interpolation spline = {.code = nuqInterCubic, .b = 1, .c = 0};
   const auto blurred = resize(nuqiResizeCubic_8u_C1R, spline, uint8_t{180});
   EXPECT_EQ(blurred[at], 80);      // 180 * 2/3 * 2/3

@@ -50,30 +50,33 @@ Plane extended(const Plane& src, const Kernel& kernel, double threshold) {
       if (!isAbove && !isBelow && !isLeft && !isRight) continue;
       const int top = std::max(b - y, 0), bottom = std::min(height - 1 - y + a, last);
       const int left = std::max(b - x, 0), right = std::min(width - 1 - x + a, last);
-      const int rows[2] = {isAbove   ? a - y
-                           : isBelow ? 0
-                                     : top,
-                           isAbove   ? last
-                           : isBelow ? a - (y - height + 1)
-                                     : bottom};
-      const int columns[2] = {isLeft    ? a - x
-                              : isRight ? 0
-                                        : last - right,
-                              isLeft    ? last
-                              : isRight ? a - (x - width + 1)
-                                        : last - left};
-      const double whole = kernel.sum(isAbove   ? a
-                                      : isBelow ? 0
-                                                : top,
-                                      isAbove   ? last
-                                      : isBelow ? a
-                                                : bottom,
-                                      isLeft    ? a
-                                      : isRight ? 0
-                                                : left,
-                                      isLeft    ? last
-                                      : isRight ? a
-                                                : right);
+      const int rows[2] = {
+          isAbove   ? a - y
+          : isBelow ? 0
+                    : top,
+          isAbove   ? last
+          : isBelow ? a - (y - height + 1)
+                    : bottom};
+      const int columns[2] = {
+          isLeft    ? a - x
+          : isRight ? 0
+                    : last - right,
+          isLeft    ? last
+          : isRight ? a - (x - width + 1)
+                    : last - left};
+      const double whole = kernel.sum(
+          isAbove   ? a
+          : isBelow ? 0
+                    : top,
+          isAbove   ? last
+          : isBelow ? a
+                    : bottom,
+          isLeft    ? a
+          : isRight ? 0
+                    : left,
+          isLeft    ? last
+          : isRight ? a
+                    : right);
       pixel *= kernel.sum(rows[0], rows[1], columns[0], columns[1]);
       pixel /= threshold > std::abs(whole) ? 1 : whole;
     }
@@ -192,8 +195,8 @@ struct Fourier {
   }
   static NuqStatus run(int channels, const float* src, int srcStep, float* dst, int dstStep,
                        NuqSize size, void* state) {
-    return (channels == 1 ? nuqiDeconvFFT_32f_C1R : nuqiDeconvFFT_32f_C3R)(src, srcStep, dst,
-                                                                           dstStep, size, state);
+    return (channels == 1 ? nuqiDeconvFFT_32f_C1R : nuqiDeconvFFT_32f_C3R)(
+        src, srcStep, dst, dstStep, size, state);
   }
   static Plane expected(const Plane& src, const Kernel& kernel, double threshold) {
     return byFourier(src, kernel, threshold, 1 << order);
@@ -212,8 +215,8 @@ struct LucyRichardson {
   }
   static NuqStatus run(int channels, const float* src, int srcStep, float* dst, int dstStep,
                        NuqSize size, void* state) {
-    return (channels == 1 ? nuqiDeconvLR_32f_C1R : nuqiDeconvLR_32f_C3R)(src, srcStep, dst, dstStep,
-                                                                         size, iterations, state);
+    return (channels == 1 ? nuqiDeconvLR_32f_C1R : nuqiDeconvLR_32f_C3R)(
+        src, srcStep, dst, dstStep, size, iterations, state);
   }
   static Plane expected(const Plane& src, const Kernel& kernel, double threshold) {
     return byIterations(src, kernel, threshold, iterations);
@@ -229,8 +232,8 @@ template <typename Family>
 void expectDeconvolution(int channels, int kernelSize, float threshold,
                          const std::vector<NuqSize>& sizes) {
   // Most of a pixel stays where it is.
-  std::uniform_real_distribution<float> small(0,
-                                              0.4f / static_cast<float>(kernelSize * kernelSize));
+  std::uniform_real_distribution<float> small(
+      0, 0.4f / static_cast<float>(kernelSize * kernelSize));
   std::vector<float> elements(kernelSize * kernelSize * channels);
   std::vector<Kernel> kernels(channels, Kernel{kernelSize});
   for (int i = 0; i < kernelSize * kernelSize; ++i) {
@@ -253,8 +256,9 @@ void expectDeconvolution(int channels, int kernelSize, float threshold,
                  << kernelSize << ", threshold " << threshold);
     TestImage<float> src({size.width, size.height}, channels),
         dst({size.width, size.height}, channels);
-    src.forEach(
-        [&](int x, int y, int c) { src.set(x, y, c, std::abs(src.at(x, y, c)) / 1000 + 0.1f); });
+    src.forEach([&](int x, int y, int c) {
+      src.set(x, y, c, std::abs(src.at(x, y, c)) / 1000 + 0.1f);
+    });
     TestImage<float> expected = dst;
     ASSERT_EQ(
         Family::run(channels, src.pixels(), src.step(), dst.pixels(), dst.step(), size, state),
@@ -339,8 +343,8 @@ TEST(FourierDeconvolution, LeavesLostFrequenciesAlone) {
   void* const state = memory.data();
   ASSERT_EQ(nuqiDeconvFFTInit_32f_C1R(state, kernel.data(), 4, 6, 0), nuqOk);
   TestImage<float> image({50, 40}, 1);
-  ASSERT_EQ(nuqiDeconvFFT_32f_C1R(image.pixels(), image.step(), image.pixels(), image.step(),
-                                  image.size(), state),
+  ASSERT_EQ(nuqiDeconvFFT_32f_C1R(
+                image.pixels(), image.step(), image.pixels(), image.step(), image.size(), state),
             nuqOk);
   image.forEach([&](int x, int y, int) { ASSERT_LT(std::abs(image.at(x, y)), 1e6); });
 }
@@ -408,8 +412,8 @@ TEST(Deconvolution, StatesFitIntoTheirReportedSizes) {
         ExactBuffer state(bytes);
         (channels == 1 ? nuqiDeconvFFTInit_32f_C1R : nuqiDeconvFFTInit_32f_C3R)(
             state.data(), kernel.data(), size, log, 0);
-        EXPECT_EQ(Fourier::run(channels, src.data(), 12, dst.data(), 12, {1, 1}, state.data()),
-                  nuqOk);
+        EXPECT_EQ(
+            Fourier::run(channels, src.data(), 12, dst.data(), 12, {1, 1}, state.data()), nuqOk);
       }
       for (NuqSize room : {NuqSize{size, size}, {390, size}, {size, 390}}) {
         ASSERT_EQ(nuqiDeconvLRGetSize_32f(channels, size, room, &bytes), nuqOk);
@@ -434,10 +438,10 @@ TEST(FourierDeconvolution, ReportsSizes) {
   const struct {
     int channels, kernelSize, order;
     NuqStatus expected;
-  } cases[] = {{2, 0, 3, nuqErrSize},          {2, 9, 3, nuqErrChannelCount},
-               {1, 9, 3, nuqErrSize},          {1, 1, -1, nuqErrSize},
-               {1, 1, 29, nuqErrFftOrder},     {1, 1, 100, nuqErrFftOrder},
-               {1, 1, 14, nuqErrSizeOverflow}, {3, 1, 13, nuqErrSizeOverflow}};
+  } cases[] = {
+      {2, 0, 3, nuqErrSize},          {2, 9, 3, nuqErrChannelCount}, {1, 9, 3, nuqErrSize},
+      {1, 1, -1, nuqErrSize},         {1, 1, 29, nuqErrFftOrder},    {1, 1, 100, nuqErrFftOrder},
+      {1, 1, 14, nuqErrSizeOverflow}, {3, 1, 13, nuqErrSizeOverflow}};
   for (const auto& [channels, kernelSize, fftOrder, expected] : cases) {
     bytes = -5;
     EXPECT_EQ(nuqiDeconvFFTGetSize_32f(channels, kernelSize, fftOrder, &bytes), expected);

@@ -120,9 +120,9 @@ NuqStatus run(Filter<T> filter, const TestImage<T>& src, const Case& which, floa
   ExactBuffer buffer(bytes);
   const int64_t before = int64_t{which.mask.height - 1 - which.anchor.y} * src.step() +
                          (which.mask.width - 1 - which.anchor.x) * which.channels * sizeof(T);
-  return filter(reinterpret_cast<const T*>(reinterpret_cast<const char*>(src.pixels()) + before),
-                src.step(), dst.pixels(), dst.step(), dst.size(), which.mask, which.anchor, levels,
-                buffer.data());
+  return filter(
+      reinterpret_cast<const T*>(reinterpret_cast<const char*>(src.pixels()) + before), src.step(),
+      dst.pixels(), dst.step(), dst.size(), which.mask, which.anchor, levels, buffer.data());
 }
 
 struct Range {
@@ -259,8 +259,8 @@ void expectEstimate(Filter<T> filter, int channels, int processed, double range,
     EXPECT_NEAR(levels[c], c < processed ? expected : 0.5, 1e-5 * levels[c]) << c;
   }
   ASSERT_EQ(run(filter, src, which, levels, again), nuqOk);
-  again.forEach([&](int x, int y, int c) { EXPECT_NEAR(dst.at(x, y, c), again.at(x, y, c), 1); },
-                processed);
+  again.forEach(
+      [&](int x, int y, int c) { EXPECT_NEAR(dst.at(x, y, c), again.at(x, y, c), 1); }, processed);
 }
 
 TEST(Wiener, EstimatesTheNoise) {
@@ -326,9 +326,10 @@ void expectExact(const TestImage<T>& src, const Case& which, double range, const
             src.at(x + width - 1 - which.anchor.x, y + height - 1 - which.anchor.y, c);
         const double gain = variance > noise ? 1 - noise / variance : 0;
         const double expected = noise == 0 ? pixel : mean + gain * (pixel - mean);
-        const double tolerance = noise == 0      ? 0
-                                 : sizeof(T) < 4 ? 0.51
-                                                 : 1e-5 * (std::abs(mean) + std::sqrt(variance));
+        const double tolerance =
+            noise == 0      ? 0
+            : sizeof(T) < 4 ? 0.51
+                            : 1e-5 * (std::abs(mean) + std::sqrt(variance));
         if (std::abs(dst.at(x, y, c) - expected) <= tolerance || ++wrong > 3) return;
         ADD_FAILURE() << x << ", " << y << ", channel " << c << ": " << +dst.at(x, y, c)
                       << " instead of " << expected;
@@ -366,9 +367,9 @@ TEST(Wiener, LeavesOnlyEvenChannelsAsTheyAre) {
 // fainter, sums are doubles; up to there, they are what they have always been.
 void expectLights(Filter<float> filter, const Case& which, int width, float brightness, float level,
                   bool isExact) {
-  SCOPED_TRACE(testing::Message() << which.channels << " channels, mask " << which.mask.width
-                                  << " x " << which.mask.height << ", light " << brightness
-                                  << ", level " << level);
+  SCOPED_TRACE(
+      testing::Message() << which.channels << " channels, mask " << which.mask.width << " x "
+                         << which.mask.height << ", light " << brightness << ", level " << level);
   TestImage<float> src({width + which.mask.width - 1, 40 + which.mask.height - 1}, which.channels);
   src.forEach([&](int x, int y, int c) {
     const bool isLight = y >= 4 && y < 10 && x % 50 < 8;

@@ -9,14 +9,14 @@ namespace {
 
 template <typename T, typename Call>
 void expectBlocks(Call call) {
-  const NuqSize blocks[] = {{1, 1},   {2, 3},  {3, 2},       {7, 1},
-                            {16, 16}, {33, 2}, {1000, 1000}, {4500, 2}};
+  const NuqSize blocks[] = {
+      {1, 1}, {2, 3}, {3, 2}, {7, 1}, {16, 16}, {33, 2}, {1000, 1000}, {4500, 2}};
   for (const NuqSize& block : blocks) {
     for (const Geometry& geometry : topDownGeometries(geometries({1, 3, 16, 17, 50, 131, 5000}))) {
       const TestImage<T> image(geometry, 1);
-      const Geometry grid = {(geometry.width + block.width - 1) / block.width,
-                             (geometry.height + block.height - 1) / block.height,
-                             geometry.placement};
+      const Geometry grid = {
+          (geometry.width + block.width - 1) / block.width,
+          (geometry.height + block.height - 1) / block.height, geometry.placement};
       TestImage<T> min(grid, 1), max(grid, 1), expectedMin = min, expectedMax = max;
       T lowest = image.at(0, 0), highest = lowest, foundLowest, foundHighest;
       image.forEach([&](int x, int y, int) {
@@ -66,8 +66,8 @@ TEST(BlockMinMax, FindsTheExtremesOfEveryBlock) {
 TEST(BlockMinMax, KeepsNoNanButTheLast) {
   const float nan = std::nanf(""), src[] = {1, nan, 2, 1, nan, nan, nan, nan, 1};
   float min[3], max[3];
-  ASSERT_EQ(nuqiBlockMinMax_32f_C1R(src, 36, {9, 1}, min, 12, max, 12, {3, 1}, nullptr, nullptr),
-            nuqOk);
+  ASSERT_EQ(
+      nuqiBlockMinMax_32f_C1R(src, 36, {9, 1}, min, 12, max, 12, {3, 1}, nullptr, nullptr), nuqOk);
   EXPECT_EQ(min[0], 2);
   EXPECT_EQ(max[0], 2);
   EXPECT_TRUE(std::isnan(min[1]) && std::isnan(max[1]));
@@ -79,8 +79,8 @@ TEST(BlockMinMax, ChecksItsArgumentsInOrder) {
   int16_t min[4] = {77}, max[4] = {77}, total = 77;
   const auto call = [&](const int16_t* image, int step, NuqSize size, int16_t* blockMin,
                         int minStep, int16_t* blockMax, int maxStep, NuqSize block) {
-    return nuqiBlockMinMax_16s_C1R(image, step, size, blockMin, minStep, blockMax, maxStep, block,
-                                   &total, &total);
+    return nuqiBlockMinMax_16s_C1R(
+        image, step, size, blockMin, minStep, blockMax, maxStep, block, &total, &total);
   };
   EXPECT_EQ(call(nullptr, 0, {0, 1}, min, 8, max, 8, {30, 1}), nuqErrNullPointer);
   EXPECT_EQ(call(src, 0, {0, 1}, nullptr, 8, nullptr, 8, {30, 1}), nuqErrNullPointer);

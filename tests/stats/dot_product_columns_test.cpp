@@ -20,8 +20,8 @@ void expectDotProducts(Call call) {
       std::vector<const T*> rows;
       std::vector<T> vector;
       for (int i = 0; i < count; ++i) {
-        rows.push_back(reinterpret_cast<const T*>(reinterpret_cast<char*>(matrix.pixels()) +
-                                                  i * matrix.step()));
+        rows.push_back(reinterpret_cast<const T*>(
+            reinterpret_cast<char*>(matrix.pixels()) + i * matrix.step()));
         vector.push_back(static_cast<T>(1.37 * i - 2));
       }
       TestImage<T> expected = dst;

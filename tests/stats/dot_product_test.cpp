@@ -30,8 +30,8 @@ void expectDotProducts(int channels, int processed, int lanes, Call call) {
     if (takesWholeSteps && geometry.placement == Placement::OddAddress) continue;
     const TestImage<T> src1(geometry, channels), src2(geometry, channels);
     double results[5] = {1, 1, 1, 1, 1};
-    ASSERT_EQ(call(src1.pixels(), src1.step(), src2.pixels(), src2.step(), src1.size(), results),
-              nuqOk);
+    ASSERT_EQ(
+        call(src1.pixels(), src1.step(), src2.pixels(), src2.step(), src1.size(), results), nuqOk);
     for (int c = 0; c < processed; ++c) {
       ASSERT_EQ(results[c], sumOfProducts(src1, src2, c, lanes)) << geometry << ", channel " << c;
     }
@@ -63,24 +63,24 @@ TEST(DotProduct, HoldsLargeSums) {
   const std::vector<uint16_t> highest(50000, 65535);
   const std::vector<int16_t> lowest(50000, -32768);
   double results[4];
-  ASSERT_EQ(nuqiDotProd_8u64f_C1R(bytes.data(), 1, bytes.data(), 1, {159000, 1000}, results),
-            nuqOk);
+  ASSERT_EQ(
+      nuqiDotProd_8u64f_C1R(bytes.data(), 1, bytes.data(), 1, {159000, 1000}, results), nuqOk);
   EXPECT_EQ(results[0], 65025.0 * 159000 * 1000);
   ASSERT_EQ(nuqiDotProd_8u64f_C3R(bytes.data(), 1, bytes.data(), 1, {50000, 1000}, results), nuqOk);
   EXPECT_EQ(results[2], 65025.0 * 50000 * 1000);
-  ASSERT_EQ(nuqiDotProd_16s64f_C1R(lowest.data(), 2, lowest.data(), 2, {30000, 10000}, results),
-            nuqOk);
+  ASSERT_EQ(
+      nuqiDotProd_16s64f_C1R(lowest.data(), 2, lowest.data(), 2, {30000, 10000}, results), nuqOk);
   EXPECT_EQ(results[0], 0x1p30 * 30000 * 10000);
   // The exact sum is rounded once.
-  ASSERT_EQ(nuqiDotProd_16u64f_C1R(highest.data(), 2, highest.data(), 2, {30001, 9999}, results),
-            nuqOk);
+  ASSERT_EQ(
+      nuqiDotProd_16u64f_C1R(highest.data(), 2, highest.data(), 2, {30001, 9999}, results), nuqOk);
   EXPECT_EQ(results[0], static_cast<double>(uint64_t{65535} * 65535 * 30001 * 9999));
   // Above 2^53, colours are rounded again and again.
   const double square = 65535.0 * 65535;
   double sum = 0;
   for (int i = 0; i < 9999 * 301; ++i) sum += square;
-  ASSERT_EQ(nuqiDotProd_16u64f_AC4R(highest.data(), 2, highest.data(), 2, {9999, 301}, results),
-            nuqOk);
+  ASSERT_EQ(
+      nuqiDotProd_16u64f_AC4R(highest.data(), 2, highest.data(), 2, {9999, 301}, results), nuqOk);
   EXPECT_EQ(results[0], sum);
 }
 

@@ -27,8 +27,8 @@ class Histogram {
   Histogram(NuqDataType type, const std::vector<float>& lower, const std::vector<float>& upper,
             int count, NuqStatus expected = nuqOk) {
     allocate(type, Levels(lower.size(), std::vector<float>(count)));
-    EXPECT_EQ(nuqiHistogramUniformInit(type, lower.data(), upper.data(), counts_.data(), channels(),
-                                       spec()),
+    EXPECT_EQ(nuqiHistogramUniformInit(
+                  type, lower.data(), upper.data(), counts_.data(), channels(), spec()),
               expected);
   }
 
@@ -49,8 +49,8 @@ class Histogram {
   void allocate(NuqDataType type, const Levels& levels) {
     for (const auto& list : levels) counts_.push_back(static_cast<int32_t>(list.size()));
     int specSize = 0, bufferSize = 0;
-    EXPECT_EQ(nuqiHistogramGetBufferSize(type, {1, 1}, counts_.data(), channels(), 0, &specSize,
-                                         &bufferSize),
+    EXPECT_EQ(nuqiHistogramGetBufferSize(
+                  type, {1, 1}, counts_.data(), channels(), 0, &specSize, &bufferSize),
               nuqOk);
     spec_ = std::make_unique<ExactBuffer>(specSize);
     buffer_ = std::make_unique<ExactBuffer>(bufferSize);
@@ -136,10 +136,11 @@ TEST(Histogram, CountsElementsBetweenLevels) {
 // In small images elements of 16 bits share counters where all levels are multiples of up to 256.
 // From how many pixels on, depends on these.
 TEST(Histogram, CountsWordsBetweenRoundLevels) {
-  const Levels levels[] = {{{0, 256, 512, 32768}},
-                           {{-70000 + 112, -32768, 16, 4096, 70000}},
-                           {{-2, 6, 8, 30000}},
-                           {{255, 256, 257}}};
+  const Levels levels[] = {
+      {{0, 256, 512, 32768}},
+      {{-70000 + 112, -32768, 16, 4096, 70000}},
+      {{-2, 6, 8, 30000}},
+      {{255, 256, 257}}};
   for (const Levels& list : levels) {
     Histogram words(nuqDataType16u, list), signedWords(nuqDataType16s, list);
     for (int width : {63, 64, 1023, 1024, 8191, 8192, 16383, 16384}) {
@@ -225,8 +226,8 @@ TEST(Histogram, FindsIntervalsBetweenNearlyEvenLevels) {
 
 // A program can build a spec in one rounding mode and use it in another.
 TEST(Histogram, TakesAnyRoundingMode) {
-  const uint32_t modes[] = {mxcsr::roundNearest, mxcsr::roundDown, mxcsr::roundUp,
-                            mxcsr::roundTowardZero};
+  const uint32_t modes[] = {
+      mxcsr::roundNearest, mxcsr::roundDown, mxcsr::roundUp, mxcsr::roundTowardZero};
   for (int i = 0; i < 16 * 20; ++i) {
     const auto modeOf = [&](int k) {
       return FloatSetting{modes[k % 4], mxcsr::rounding, mxcsr::rounding};
@@ -234,8 +235,8 @@ TEST(Histogram, TakesAnyRoundingMode) {
     const float lower = -0.37f * static_cast<float>(i), upper = 10.7f + static_cast<float>(i);
     const auto histogram = [&] {
       const FloatScope scope(modeOf(i));
-      return std::make_unique<Histogram>(nuqDataType32f, std::vector{lower}, std::vector{upper},
-                                         150);
+      return std::make_unique<Histogram>(
+          nuqDataType32f, std::vector{lower}, std::vector{upper}, 150);
     }();
     const std::vector<float> elements = elementsAt<float>(histogram->levels()[0]);
     TestImage<float> src({static_cast<int>(elements.size()), 1}, 1);
@@ -253,15 +254,16 @@ void expectEvenWords(NuqDataType type, Call call) {
     float lower, upper;
     int count;
     std::vector<int> widths;
-  } cases[] = {{0, 65536, 17, {67, 68}},
-               {0, 65535, 17, {16383, 16384}},
-               {-32768, 32767, 4200, {16799, 16800}},
-               {-1000.5f, 3000, 700, {2500}},
-               {-0.9f, 4.1f, 4, {12}},
-               {-2, 2, 40, {500}},
-               {65000, 1e20f, 5, {100}},
-               {-1e9f, 1e9f, 1001, {3100}},
-               {-8388608, 8388608, 1001, {3100}}};
+  } cases[] = {
+      {0, 65536, 17, {67, 68}},
+      {0, 65535, 17, {16383, 16384}},
+      {-32768, 32767, 4200, {16799, 16800}},
+      {-1000.5f, 3000, 700, {2500}},
+      {-0.9f, 4.1f, 4, {12}},
+      {-2, 2, 40, {500}},
+      {65000, 1e20f, 5, {100}},
+      {-1e9f, 1e9f, 1001, {3100}},
+      {-8388608, 8388608, 1001, {3100}}};
   for (const auto& [lower, upper, count, widths] : cases) {
     const bool isFine = double{upper} - lower < count - 1;
     Histogram histogram(type, {lower}, {upper}, count, isFine ? nuqWarnAdjusted : nuqOk);
@@ -293,8 +295,8 @@ TEST(Histogram, NothingTraps) {
 }
 
 TEST(Histogram, KeepsItsLevels) {
-  EXPECT_EQ(Histogram(nuqDataType8u, {{0.5, 10.2f, 20}}).levels()[0],
-            (std::vector<float>{1, 11, 20}));
+  EXPECT_EQ(
+      Histogram(nuqDataType8u, {{0.5, 10.2f, 20}}).levels()[0], (std::vector<float>{1, 11, 20}));
   EXPECT_EQ(Histogram(nuqDataType16s, {{-10.5, -3, 1e20f}}).levels()[0],
             (std::vector<float>{-10, -3, 2147483648.0f}));
   EXPECT_EQ(Histogram(nuqDataType32f, {{-10.5, 0.1f}, {1, 2}, {3, 4}}).levels(),
@@ -316,13 +318,13 @@ TEST(Histogram, TakesASpecOfOtherImages) {
     uint32_t counts[3] = {7, 7, 7};
     uint32_t* const hist[] = {&counts[0], &counts[1], &counts[2]};
     const NuqSize size = {128, height};
-    ASSERT_EQ(nuqiHistogram_16u_C3R(src.data(), 768, size, hist, single.spec(), single.buffer()),
-              nuqOk);
+    ASSERT_EQ(
+        nuqiHistogram_16u_C3R(src.data(), 768, size, hist, single.spec(), single.buffer()), nuqOk);
     EXPECT_EQ(counts[0], 128 * height);
     EXPECT_EQ(counts[1], 7);
     std::vector<uint32_t> buffer(3 * 65536);
-    EXPECT_EQ(nuqiHistogram_16u_C3R(src.data(), 768, size, hist, floats.spec(), buffer.data()),
-              nuqOk);
+    EXPECT_EQ(
+        nuqiHistogram_16u_C3R(src.data(), 768, size, hist, floats.spec(), buffer.data()), nuqOk);
   }
 }
 

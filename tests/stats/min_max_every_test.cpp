@@ -7,12 +7,12 @@
 namespace nuqi::test {
 namespace {
 
-#define EXPECT_IN_PLACE(name, code, T, layout, elements, choose)                               \
-  expectElementsInPlace<T, T>(                                                                 \
-      elements, [](int, T a, T b) { return choose(a, b); },                                    \
-      [](auto& dst, auto& src) {                                                               \
-        return nuqi##name##Every_##code##_##layout##IR(src.pixels(), src.step(), dst.pixels(), \
-                                                       dst.step(), dst.size());                \
+#define EXPECT_IN_PLACE(name, code, T, layout, elements, choose)             \
+  expectElementsInPlace<T, T>(                                               \
+      elements, [](int, T a, T b) { return choose(a, b); },                  \
+      [](auto& dst, auto& src) {                                             \
+        return nuqi##name##Every_##code##_##layout##IR(                      \
+            src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size()); \
       });
 #define EXPECT_THREE_IMAGES(name, code, T, choose)                                                \
   expectElements<T, T, T>(                                                                        \
@@ -21,13 +21,13 @@ namespace {
         return nuqi##name##Every_##code##_C1R(src1.pixels(), src1.step(), src2.pixels(),          \
                                               src2.step(), dst.pixels(), dst.step(), dst.size()); \
       });
-#define EXPECT_LAYOUTS(code, T)                                                                    \
-  EXPECT_IN_PLACE(Min, code, T, C1, inSingles, std::min)                                           \
-  EXPECT_IN_PLACE(Max, code, T, C1, inSingles, std::max)                                           \
-  EXPECT_IN_PLACE(Max, code, T, C3, (Elements{.channels = 3, .geometries = all}), std::max)        \
-  EXPECT_IN_PLACE(Min, code, T, C4, (Elements{.channels = 4, .geometries = all}), std::min)        \
-  EXPECT_IN_PLACE(Min, code, T, AC4, (Elements{.channels = 4, .processed = 3, .geometries = all}), \
-                  std::min)
+#define EXPECT_LAYOUTS(code, T)                                                             \
+  EXPECT_IN_PLACE(Min, code, T, C1, inSingles, std::min)                                    \
+  EXPECT_IN_PLACE(Max, code, T, C1, inSingles, std::max)                                    \
+  EXPECT_IN_PLACE(Max, code, T, C3, (Elements{.channels = 3, .geometries = all}), std::max) \
+  EXPECT_IN_PLACE(Min, code, T, C4, (Elements{.channels = 4, .geometries = all}), std::min) \
+  EXPECT_IN_PLACE(                                                                          \
+      Min, code, T, AC4, (Elements{.channels = 4, .processed = 3, .geometries = all}), std::min)
 
 TEST(MinMaxEvery, ChoosesElements) {
   const std::vector<Geometry> all = topDownGeometries();
@@ -61,8 +61,8 @@ TEST(MinMaxEvery, PrefersOneImage) {
               nuqOk);
     ASSERT_SAME_IMAGE(dst, expected) << geometry;
     // In place the image keeps its own.
-    ASSERT_EQ(nuqiMinEvery_32f_C1IR(zeros.pixels(), zeros.step(), others.pixels(), others.step(),
-                                    others.size()),
+    ASSERT_EQ(nuqiMinEvery_32f_C1IR(
+                  zeros.pixels(), zeros.step(), others.pixels(), others.step(), others.size()),
               nuqOk);
     EXPECT_TRUE(std::signbit(others.at(0, 0)));
   }

@@ -71,8 +71,8 @@ void expectMoments(int channels, int processed, Call call) {
       }
     }
     double value;
-    ASSERT_EQ(nuqiGetSpatialMoment_64f(state.data(), 0, 0, processed, {0, 0}, &value),
-              nuqErrChannel);
+    ASSERT_EQ(
+        nuqiGetSpatialMoment_64f(state.data(), 0, 0, processed, {0, 0}, &value), nuqErrChannel);
   }
 }
 
@@ -112,8 +112,8 @@ TEST(Moments, OfLargeImagesKeepTheirLastBits) {
   TestImage<uint16_t> image({500, 400}, 1);
   fillAsAlways(image);
   State state;
-  ASSERT_EQ(nuqiMoments64f_16u_C1R(image.pixels(), image.step(), image.size(), state.data()),
-            nuqOk);
+  ASSERT_EQ(
+      nuqiMoments64f_16u_C1R(image.pixels(), image.step(), image.size(), state.data()), nuqOk);
   Checksum checksum;
   for (int p = 0; p < 4; ++p) {
     for (int q = 0; p + q < 4; ++q) checksum.add(state.spatial(p, q));
@@ -188,8 +188,8 @@ TEST(Moments, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(nuqiMoments64f_8u_C1R(pixels, 0, {0, 0}, state.data()), nuqErrStep);
   EXPECT_EQ(nuqiMoments64f_8u_C1R(pixels, 1, {2, 0}, state.data()), nuqErrSize);
   EXPECT_EQ(nuqiMoments64f_8u_C3R(pixels, 5, {2, 2}, state.data()), nuqErrStepTooSmall);
-  EXPECT_EQ(nuqiMoments64f_32f_AC4R(reinterpret_cast<const float*>(pixels), 16, {1 << 28, 1},
-                                    state.data()),
+  EXPECT_EQ(nuqiMoments64f_32f_AC4R(
+                reinterpret_cast<const float*>(pixels), 16, {1 << 28, 1}, state.data()),
             nuqErrStepTooSmall);
   ASSERT_EQ(nuqiMoments64f_8u_C3R(pixels, 6, {2, 2}, state.data()), nuqOk);
   ASSERT_EQ(nuqiMoments64f_8u_C1R(pixels, 6, {2, 2}, state.data()), nuqOk);

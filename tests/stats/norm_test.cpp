@@ -109,14 +109,14 @@ void expectNorms(Norm norm, int channels, Checksums& checksums, OfOne<T> callNor
   [](const T* a, int aStep, const T* b, int bStep, NuqSize size, double* norms) { \
     return function(a, aStep, b, bStep, size, norms __VA_OPT__(, ) __VA_ARGS__);  \
   }
-#define EXPECT_LAYOUT(norm, code, T, layout, channels, ...)                           \
-  expectNorms<T>(                                                                     \
-      norm, channels, checksums,                                                      \
-      [](const T* a, int step, NuqSize size, double* norms) {                         \
-        return nuqiNorm_##norm##_##code##_##layout(a, step, size,                     \
-                                                   norms __VA_OPT__(, ) __VA_ARGS__); \
-      },                                                                              \
-      OF_TWO(nuqiNormDiff_##norm##_##code##_##layout, T __VA_OPT__(, ) __VA_ARGS__),  \
+#define EXPECT_LAYOUT(norm, code, T, layout, channels, ...)                          \
+  expectNorms<T>(                                                                    \
+      norm, channels, checksums,                                                     \
+      [](const T* a, int step, NuqSize size, double* norms) {                        \
+        return nuqiNorm_##norm##_##code##_##layout(                                  \
+            a, step, size, norms __VA_OPT__(, ) __VA_ARGS__);                        \
+      },                                                                             \
+      OF_TWO(nuqiNormDiff_##norm##_##code##_##layout, T __VA_OPT__(, ) __VA_ARGS__), \
       OF_TWO(nuqiNormRel_##norm##_##code##_##layout, T __VA_OPT__(, ) __VA_ARGS__));
 #define EXPECT_NORMS(norm, code, T, ...)                          \
   EXPECT_LAYOUT(norm, code, T, C1R, 1 __VA_OPT__(, ) __VA_ARGS__) \
@@ -179,8 +179,8 @@ TEST(Norm, EmptiesLanesInTime) {
   double norms[4];
   ASSERT_EQ(nuqiNormDiff_L2_8u_C1R(highest.data(), 1, zeros.data(), 1, {width, 1}, norms), nuqOk);
   EXPECT_EQ(norms[0], std::sqrt(255.0 * 255 * width));
-  ASSERT_EQ(nuqiNormDiff_L2_8u_C3R(highest.data(), 1, zeros.data(), 1, {width / 3, 1}, norms),
-            nuqOk);
+  ASSERT_EQ(
+      nuqiNormDiff_L2_8u_C3R(highest.data(), 1, zeros.data(), 1, {width / 3, 1}, norms), nuqOk);
   EXPECT_EQ(norms[2], std::sqrt(255.0 * 255 * (width / 3)));
   ASSERT_EQ(nuqiNorm_L1_16u_C1R(words, 1, {width / 2, 1}, norms), nuqOk);
   EXPECT_EQ(norms[0], 65535.0 * (width / 2));
@@ -242,8 +242,8 @@ TEST(Norm, DividesByNothing) {
 
   // A reference that is a NaN counts as 0, but not as the largest element of a single channel.
   const float numbers[8] = {1, 2, 3, 4, 5, 6, 7, nan}, tiny[8] = {1e-40f};
-  ASSERT_EQ(nuqiNormRel_Inf_32f_C1R(tiny, 32, tiny + 1, 32, {1, 1}, quotients),
-            nuqWarnDivideByZero);
+  ASSERT_EQ(
+      nuqiNormRel_Inf_32f_C1R(tiny, 32, tiny + 1, 32, {1, 1}, quotients), nuqWarnDivideByZero);
   EXPECT_EQ(quotients[0], infinity);
   ASSERT_EQ(nuqiNormRel_Inf_32f_C1R(tiny + 1, 32, tiny, 32, {1, 1}, quotients), nuqOk);
   EXPECT_EQ(quotients[0], 1);

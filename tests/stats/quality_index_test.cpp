@@ -102,8 +102,8 @@ TEST(QualityIndex, KeepsItsLastBits) {
   Checksum checksum;
   for (int width = 1; width <= 77; ++width) {
     float values[3];
-    nuqiQualityIndex_32f_C3R(src1.pixels(), src1.step(), src2.pixels(), src2.step(), {width, 20},
-                             values, values);
+    nuqiQualityIndex_32f_C3R(
+        src1.pixels(), src1.step(), src2.pixels(), src2.step(), {width, 20}, values, values);
     for (float value : values) checksum.add(value);
   }
   EXPECT_EQ(checksum.value(), 1922596149);
@@ -163,8 +163,8 @@ TEST(MeanOfColours, AddsFloatsInAFixedOrder) {
     TestImage<float> image({width, 3, Placement::EndsAtGuard}, 4);
     double fast[3], accurate[3];
     ASSERT_EQ(ownMean_AC4(image.pixels(), image.step(), image.size(), fast, nuqHintFast), nuqOk);
-    ASSERT_EQ(ownMean_AC4(image.pixels(), image.step(), image.size(), accurate, nuqHintAccurate),
-              nuqOk);
+    ASSERT_EQ(
+        ownMean_AC4(image.pixels(), image.step(), image.size(), accurate, nuqHintAccurate), nuqOk);
     for (int c = 0; c < 3; ++c) {
       double total = 0, exact = 0;
       for (int y = 0; y < 3; ++y) {

@@ -13,8 +13,9 @@ void sumDifferences(const TestImage<T>& src, const TestImage<T>& tpl, TestImage<
                     Store store) {
   dst.forEach([&](int x, int y, int) {
     Sum sum = 0;
-    tpl.forEach(
-        [&](int i, int j, int) { sum += std::abs(Sum(src.at(x + i, y + j)) - Sum(tpl.at(i, j))); });
+    tpl.forEach([&](int i, int j, int) {
+      sum += std::abs(Sum(src.at(x + i, y + j)) - Sum(tpl.at(i, j)));
+    });
     dst.set(x, y, 0, store(sum));
   });
 }
@@ -60,8 +61,8 @@ TEST(Sad, RoundsTiesToEvenAndSaturates) {
                {11, 2, 3}, {255, 9, 0}, {255, 31, 0}, {255, 32, 255}, {255, 33, 128}};
   for (const auto& [difference, scaleFactor, result] : cases) {
     int32_t dst;
-    ASSERT_EQ(nuqiSAD_8u32s_C1RSfs(&difference, 1, {1, 1}, &zero, 1, {1, 1}, &dst, 4, nuqShapeValid,
-                                   scaleFactor),
+    ASSERT_EQ(nuqiSAD_8u32s_C1RSfs(
+                  &difference, 1, {1, 1}, &zero, 1, {1, 1}, &dst, 4, nuqShapeValid, scaleFactor),
               nuqOk);
     EXPECT_EQ(dst, result) << +difference << " with " << scaleFactor;
   }
@@ -71,9 +72,9 @@ TEST(Sad, RoundsTiesToEvenAndSaturates) {
     for (int more : {0, 40}) {
       int32_t dst[41];
       const auto sum = [&](int scaleFactor) {
-        return nuqiSAD_16u32s_C1RSfs(low.data(), 2 * (width + more), {width + more, 1}, high.data(),
-                                     2 * width, {width, 1}, dst, sizeof dst, nuqShapeValid,
-                                     scaleFactor);
+        return nuqiSAD_16u32s_C1RSfs(
+            low.data(), 2 * (width + more), {width + more, 1}, high.data(), 2 * width, {width, 1},
+            dst, sizeof dst, nuqShapeValid, scaleFactor);
       };
       ASSERT_EQ(sum(0), nuqOk);
       EXPECT_EQ(dst[0], INT32_MAX);
@@ -87,8 +88,8 @@ TEST(Sad, RefusesADestinationThatSharesMemory) {
   // Rows of eight elements of 32 bits; the images take two in different places.
   std::vector<float> memory(8 * 12);
   const auto sum = [&](int src, int tpl, int dst) {
-    return nuqiSAD_32f_C1R(&memory[src], 32, {3, 4}, &memory[tpl], 32, {2, 2}, &memory[dst], 32,
-                           nuqShapeValid);
+    return nuqiSAD_32f_C1R(
+        &memory[src], 32, {3, 4}, &memory[tpl], 32, {2, 2}, &memory[dst], 32, nuqShapeValid);
   };
   EXPECT_EQ(sum(0, 3, 5), nuqOk);                 // side by side
   EXPECT_EQ(sum(24, 3, 27), nuqOk);               // the template above it
@@ -98,8 +99,8 @@ TEST(Sad, RefusesADestinationThatSharesMemory) {
   EXPECT_EQ(sum(48, 3, 11), nuqErrNotSupported);  // the template
   EXPECT_EQ(sum(48, 3, 20), nuqOk);
   // Rows that begin before those of the source and end behind them.
-  EXPECT_EQ(nuqiSAD_32f_C1R(&memory[2], 32, {4, 4}, &memory[72], 32, {1, 1}, &memory[1], 32,
-                            nuqShapeValid),
+  EXPECT_EQ(nuqiSAD_32f_C1R(
+                &memory[2], 32, {4, 4}, &memory[72], 32, {1, 1}, &memory[1], 32, nuqShapeValid),
             nuqErrNotSupported);
   const std::vector<float> expected(memory.size());
   EXPECT_EQ(memory, expected);
@@ -110,11 +111,11 @@ TEST(Sad, ChecksItsArgumentsInOrder) {
   int32_t dst[4] = {77};
   const auto sum = [&](int srcStep, NuqSize srcSize, int tplStep, NuqSize tplSize, int dstStep,
                        int algorithm, int scaleFactor) {
-    return nuqiSAD_16s32s_C1RSfs(src, srcStep, srcSize, tpl, tplStep, tplSize, dst, dstStep,
-                                 algorithm, scaleFactor);
+    return nuqiSAD_16s32s_C1RSfs(
+        src, srcStep, srcSize, tpl, tplStep, tplSize, dst, dstStep, algorithm, scaleFactor);
   };
-  EXPECT_EQ(nuqiSAD_16s32s_C1RSfs(src, 0, {0, 0}, nullptr, 0, {0, 0}, dst, 0, 0, -1),
-            nuqErrNullPointer);
+  EXPECT_EQ(
+      nuqiSAD_16s32s_C1RSfs(src, 0, {0, 0}, nullptr, 0, {0, 0}, dst, 0, 0, -1), nuqErrNullPointer);
   EXPECT_EQ(sum(3, {0, 0}, 2, {0, 0}, 4, 0, -1), nuqErrStep);
   EXPECT_EQ(sum(4, {0, 0}, 0, {0, 0}, 4, 0, -1), nuqErrStep);
   EXPECT_EQ(sum(4, {0, 0}, 2, {0, 0}, 6, 0, -1), nuqErrStep);

@@ -98,8 +98,8 @@ double sumOfPixels(const Rows& rows) {
 // The mean of a single channel is divided, those of several are multiplied by the reciprocal.
 template <typename T, typename Rule, typename Sum, typename Mean>
 void expectSums(int channels, bool isAccurate, Rule rule, Sum sum, Mean mean) {
-  const std::vector<int> widths = {1,  2,  3,  4,  5,  7,  8,  11, 13,  14,
-                                   15, 16, 17, 23, 31, 33, 64, 95, 100, 131};
+  const std::vector<int> widths = {
+      1, 2, 3, 4, 5, 7, 8, 11, 13, 14, 15, 16, 17, 23, 31, 33, 64, 95, 100, 131};
   std::vector<Geometry> all = geometries(widths);
   all.push_back({9000, 3, Placement::Contiguous});  // more bytes than lanes hold
   for (const Geometry& geometry : all) {

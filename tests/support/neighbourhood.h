@@ -34,8 +34,8 @@ class Neighbourhood {
 
   // As arguments of a call.
   const T* pixels() const {
-    return reinterpret_cast<const T*>(reinterpret_cast<const char*>(image_.pixels()) +
-                                      int64_t{top_} * image_.step()) +
+    return reinterpret_cast<const T*>(
+               reinterpret_cast<const char*>(image_.pixels()) + int64_t{top_} * image_.step()) +
            left_ * image_.channels();
   }
   int step() const { return image_.step(); }
@@ -86,20 +86,21 @@ struct Filtered {
   int processed = 0;  // of the channels; 0 for all
   std::string name = {};
   std::vector<NuqSize> sizes = {{1, 1}, {2, 3}, {3, 1}, {5, 4}, {17, 6}, {33, 9}, {70, 11}};
-  std::vector<Placement> placements = {Placement::EndsAtGuard, Placement::OddAddress,
-                                       Placement::StartsAtGuard, Placement::Contiguous,
-                                       Placement::BottomUp};
+  std::vector<Placement> placements = {
+      Placement::EndsAtGuard, Placement::OddAddress, Placement::StartsAtGuard,
+      Placement::Contiguous, Placement::BottomUp};
 };
 
 // Sides in memory as callers have them: none, tiles at the edges of an image, all.
-inline const int sidesInMemory[] = {0,
-                                    nuqBorderInMemoryTop | nuqBorderInMemoryLeft,
-                                    nuqBorderInMemoryBottom | nuqBorderInMemoryRight,
-                                    nuqBorderInMemoryLeft | nuqBorderInMemoryRight,
-                                    nuqBorderInMemoryTop | nuqBorderInMemoryBottom,
-                                    nuqBorderInMemoryTop,
-                                    nuqBorderInMemoryRight,
-                                    nuqBorderInMemoryAll};
+inline const int sidesInMemory[] = {
+    0,
+    nuqBorderInMemoryTop | nuqBorderInMemoryLeft,
+    nuqBorderInMemoryBottom | nuqBorderInMemoryRight,
+    nuqBorderInMemoryLeft | nuqBorderInMemoryRight,
+    nuqBorderInMemoryTop | nuqBorderInMemoryBottom,
+    nuqBorderInMemoryTop,
+    nuqBorderInMemoryRight,
+    nuqBorderInMemoryAll};
 
 // The rule is given a function that returns pixels, and the place of a result.
 template <typename Source, typename Destination, typename Rule>
@@ -110,8 +111,8 @@ void expectFiltered(const Filtered& filtered, Rule rule,
     for (NuqBorderType kind : filtered.kinds) {
       for (int sides : sidesInMemory) {
         // The placements take turns; each meets every kind of border.
-        const Geometry geometry{size.width, size.height,
-                                filtered.placements[turn++ % filtered.placements.size()]};
+        const Geometry geometry{
+            size.width, size.height, filtered.placements[turn++ % filtered.placements.size()]};
         Neighbourhood<Source> src(geometry, filtered.channels, filtered.mask, kind | sides);
         TestImage<Destination> dst(
             {size.width, size.height,

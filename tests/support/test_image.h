@@ -51,9 +51,9 @@ struct Geometry {
 };
 
 inline std::ostream& operator<<(std::ostream& out, const Geometry& geometry) {
-  const char* const names[] = {"rows end at a guard", "rows start at a guard",
-                               "odd addresses",       "contiguous",
-                               "bottom-up",           "rows without their last alpha"};
+  const char* const names[] = {
+      "rows end at a guard", "rows start at a guard",        "odd addresses", "contiguous",
+      "bottom-up",           "rows without their last alpha"};
   return out << geometry.width << " x " << geometry.height << ", "
              << names[static_cast<int>(geometry.placement)];
 }
@@ -192,8 +192,8 @@ class TestImage {
     }
     if constexpr (std::is_integral_v<T>) {
       using Limits = std::numeric_limits<T>;
-      const T extremes[] = {Limits::max(),        0,     Limits::min(),       1,
-                            T(Limits::max() - 1), T(-1), T(Limits::max() / 2)};
+      const T extremes[] = {
+          Limits::max(), 0, Limits::min(), 1, T(Limits::max() - 1), T(-1), T(Limits::max() / 2)};
       int count = 0;
       forEach([&](int x, int y, int c) {
         if (++count % 3 == 0) set(x, y, c, extremes[randomEngine()() % 7]);
@@ -302,8 +302,8 @@ class TestImage {
 
   T* address(int x, int y, int channel) {
     const int64_t row = isBottomUp() ? geometry_.height - 1 - y : y;
-    return reinterpret_cast<T*>(block_ + first_ + row * step_ +
-                                (int64_t{x} * channels_ + channel) * sizeof(T));
+    return reinterpret_cast<T*>(
+        block_ + first_ + row * step_ + (int64_t{x} * channels_ + channel) * sizeof(T));
   }
 
   // The parts of the block that can be read: all but the first and last page and, where rows have

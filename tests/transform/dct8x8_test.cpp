@@ -111,10 +111,11 @@ int shl(int a, int bits) {
 constexpr int tangent22 = 27146, tangent11 = 13036, tangent34 = -21746;
 
 const int* rowFactors(int row) {
-  static constexpr int factors[4][8] = {{0, 22725, 21407, 19266, 16384, 12873, 8867, 4520},
-                                        {0, 31521, 29692, 26722, 22725, 17855, 12299, 6270},
-                                        {0, 29692, 27969, 25172, 21407, 16819, 11585, 5906},
-                                        {0, 26722, 25172, 22654, 19266, 15137, 10426, 5315}};
+  static constexpr int factors[4][8] = {
+      {0, 22725, 21407, 19266, 16384, 12873, 8867, 4520},
+      {0, 31521, 29692, 26722, 22725, 17855, 12299, 6270},
+      {0, 29692, 27969, 25172, 21407, 16819, 11585, 5906},
+      {0, 26722, 25172, 22654, 19266, 15137, 10426, 5315}};
   return factors[std::min(row, 8 - row) % 4];
 }
 
@@ -130,14 +131,15 @@ Block<int16_t> forward(Block<int16_t> b) {
     const int a0 = add(t0, t3), a3 = sub(t0, t3), a1 = add(t1, t2), a2 = sub(t1, t2);
     const int m0 = mul(sub(t6, t5), 23170), m1 = mul(add(t6, t5), 23170) | 1;
     const int e1 = add(t7, m1), e4 = sub(t7, m1), e2 = add(t4, m0), e3 = sub(t4, m0);
-    const int y[] = {add(a0, a1),
-                     add(e1, mul(e2, tangent11)) | 1,
-                     add(a3, mul(a2, tangent22)) | 1,
-                     sub(e4, whole(e3, tangent34)),
-                     sub(a0, a1),
-                     add(whole(e4, tangent34), e3),
-                     sub(mul(a3, tangent22), a2) | 1,
-                     sub(mul(e1, tangent11), e2)};
+    const int y[] = {
+        add(a0, a1),
+        add(e1, mul(e2, tangent11)) | 1,
+        add(a3, mul(a2, tangent22)) | 1,
+        sub(e4, whole(e3, tangent34)),
+        sub(a0, a1),
+        add(whole(e4, tangent34), e3),
+        sub(mul(a3, tangent22), a2) | 1,
+        sub(mul(e1, tangent11), e2)};
     for (int i = 0; i < 8; ++i) x[8 * i] = static_cast<int16_t>(y[i]);
   }
   for (int v = 0; v < 8; ++v) {
@@ -145,14 +147,15 @@ Block<int16_t> forward(Block<int16_t> b) {
     const int* const c = rowFactors(v);
     int64_t s[4], d[4];
     for (int i = 0; i < 4; ++i) s[i] = add(x[i], x[7 - i]), d[i] = sub(x[i], x[7 - i]);
-    const int64_t sums[] = {c[4] * (s[0] + s[1] + s[2] + s[3]),
-                            c[1] * d[0] + c[3] * d[1] + c[5] * d[2] + c[7] * d[3],
-                            c[2] * (s[0] - s[3]) + c[6] * (s[1] - s[2]),
-                            c[3] * d[0] - c[7] * d[1] - c[1] * d[2] - c[5] * d[3],
-                            c[4] * (s[0] - s[1] - s[2] + s[3]),
-                            c[5] * d[0] - c[1] * d[1] + c[7] * d[2] + c[3] * d[3],
-                            c[6] * (s[0] - s[3]) - c[2] * (s[1] - s[2]),
-                            c[7] * d[0] - c[5] * d[1] + c[3] * d[2] - c[1] * d[3]};
+    const int64_t sums[] = {
+        c[4] * (s[0] + s[1] + s[2] + s[3]),
+        c[1] * d[0] + c[3] * d[1] + c[5] * d[2] + c[7] * d[3],
+        c[2] * (s[0] - s[3]) + c[6] * (s[1] - s[2]),
+        c[3] * d[0] - c[7] * d[1] - c[1] * d[2] - c[5] * d[3],
+        c[4] * (s[0] - s[1] - s[2] + s[3]),
+        c[5] * d[0] - c[1] * d[1] + c[7] * d[2] + c[3] * d[3],
+        c[6] * (s[0] - s[3]) - c[2] * (s[1] - s[2]),
+        c[7] * d[0] - c[5] * d[1] + c[3] * d[2] - c[1] * d[3]};
     for (int u = 0; u < 8; ++u) {
       x[u] = static_cast<int16_t>(static_cast<int32_t>(sums[u] + (1 << 19)) >> 20);
     }
@@ -192,8 +195,8 @@ Block<int16_t> inverse(Block<int16_t> b) {
     const int p26 = add(r2, mul(r6, tangent22)), m26 = sub(mul(r2, tangent22), r6);
     const int p04 = add(r0, r4), m04 = sub(r0, r4);
     const int even[] = {add(p04, p26), add(m04, m26), sub(m04, m26), sub(p04, p26)};
-    const int odd[] = {add(p17, p35), whole(add(g, h), -19195), whole(sub(g, h), -19195),
-                       add(m17, m35)};
+    const int odd[] = {
+        add(p17, p35), whole(add(g, h), -19195), whole(sub(g, h), -19195), add(m17, m35)};
     for (int i = 0; i < 4; ++i) {
       x[8 * i] = static_cast<int16_t>(add(even[i], odd[i]) >> 6);
       x[8 * (7 - i)] = static_cast<int16_t>(sub(even[i], odd[i]) >> 6);

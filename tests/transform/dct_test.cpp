@@ -85,9 +85,9 @@ std::vector<double> transformed(bool isForward, const TestImage<float>& src, int
 
 void expectTransform(NuqSize size, int channels, int processed, bool isForward,
                      decltype(&nuqiDCTFwd_32f_C1R) call, Placement placement) {
-  SCOPED_TRACE(testing::Message() << size.width << " x " << size.height << ", " << processed
-                                  << " of " << channels << " channels, "
-                                  << (isForward ? "forward" : "inverse"));
+  SCOPED_TRACE(
+      testing::Message() << size.width << " x " << size.height << ", " << processed << " of "
+                         << channels << " channels, " << (isForward ? "forward" : "inverse"));
   const Transform transform(isForward ? forward : inverse, size);
   const Geometry geometry{size.width, size.height, placement};
   TestImage<float> src(geometry, channels);
@@ -129,9 +129,9 @@ TEST(Dct, TransformsImagesOfAnySize) {
     expectLayouts({length, 71 - length}, Placement::OddAddress);
   }
   // Equal sides share a plan. Others have many factors, large primes, or none but 2.
-  const NuqSize sizes[] = {{1, 1},   {2, 2},   {8, 8},   {16, 16}, {31, 31},  {67, 67},
-                           {128, 4}, {4, 128}, {256, 7}, {7, 256}, {106, 12}, {12, 106},
-                           {211, 2}, {2, 211}, {302, 1}, {1, 302}, {500, 3},  {3, 500}};
+  const NuqSize sizes[] = {
+      {1, 1},   {2, 2},    {8, 8},    {16, 16}, {31, 31}, {67, 67}, {128, 4}, {4, 128}, {256, 7},
+      {7, 256}, {106, 12}, {12, 106}, {211, 2}, {2, 211}, {302, 1}, {1, 302}, {500, 3}, {3, 500}};
   for (NuqSize size : sizes) expectLayouts(size);
 }
 

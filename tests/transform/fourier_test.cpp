@@ -172,9 +172,9 @@ TEST(Fourier, TransformsComplexImagesOfAnySize) {
   for (int length = 1; length <= 70; ++length) {
     expectComplex<Dft>({length, 71 - length}, {length, 71 - length}, Placement::OddAddress);
   }
-  const NuqSize sizes[] = {{100, 9},  {9, 100},  {143, 2},  {126, 25}, {302, 3},
-                           {5, 302},  {604, 11}, {19, 596}, {323, 8},  {289, 17},
-                           {1009, 1}, {1, 1009}, {2, 1080}, {72, 48}};
+  const NuqSize sizes[] = {
+      {100, 9},  {9, 100}, {143, 2},  {126, 25}, {302, 3},  {5, 302},  {604, 11},
+      {19, 596}, {323, 8}, {289, 17}, {1009, 1}, {1, 1009}, {2, 1080}, {72, 48}};
   for (NuqSize size : sizes) expectComplex<Dft>(size, size, Placement::EndsAtGuard);
 }
 
@@ -186,8 +186,8 @@ void expectLong(NuqSize axes, int64_t length) {
   std::vector<NuqComplex32f> row(length);
   const std::pair<int64_t, float> numbers[] = {{1, 3}, {length / 4 * 3, 1}, {length / 2 + 512, -2}};
   for (const auto& [place, value] : numbers) row[place].re = value;
-  ASSERT_EQ(Family::forward(row.data(), 8, row.data(), 8, transform.spec(), transform.work()),
-            nuqOk);
+  ASSERT_EQ(
+      Family::forward(row.data(), 8, row.data(), 8, transform.spec(), transform.work()), nuqOk);
   for (int64_t k = 0; k < length; k += 13) {
     Complex expected = 0;
     for (const auto& [place, value] : numbers) {
@@ -211,8 +211,8 @@ TEST(Fourier, TransformsVeryLongLines) {
 // All layouts, forward and back, against each other and the plain rule.
 template <typename Family, int channels, int processed = channels, typename Pack, typename Unpack>
 void expectReal(NuqSize axes, NuqSize size, Pack pack, Unpack unpack) {
-  SCOPED_TRACE(testing::Message() << size.width << " x " << size.height << ", " << channels
-                                  << " channels");
+  SCOPED_TRACE(
+      testing::Message() << size.width << " x " << size.height << ", " << channels << " channels");
   const Transform<Family> transform(true, axes, nuqFftDivideInverse);
   for (Placement placement : {Placement::EndsAtGuard, Placement::OddAddress}) {
     const Geometry geometry{size.width, size.height, placement};
@@ -246,17 +246,17 @@ void expectReal(NuqSize axes, NuqSize size, Pack pack, Unpack unpack) {
 template <typename Family>
 void expectRealLayouts(NuqSize axes, NuqSize size);
 
-#define LAYOUTS(Name, name)                                              \
-  template <>                                                            \
-  void expectRealLayouts<Name>(NuqSize axes, NuqSize size) {             \
-    expectReal<Name, 1>(axes, size, nuqi##name##Fwd_RToPack_32f_C1R,     \
-                        nuqi##name##Inv_PackToR_32f_C1R);                \
-    expectReal<Name, 3>(axes, size, nuqi##name##Fwd_RToPack_32f_C3R,     \
-                        nuqi##name##Inv_PackToR_32f_C3R);                \
-    expectReal<Name, 4>(axes, size, nuqi##name##Fwd_RToPack_32f_C4R,     \
-                        nuqi##name##Inv_PackToR_32f_C4R);                \
-    expectReal<Name, 4, 3>(axes, size, nuqi##name##Fwd_RToPack_32f_AC4R, \
-                           nuqi##name##Inv_PackToR_32f_AC4R);            \
+#define LAYOUTS(Name, name)                                                              \
+  template <>                                                                            \
+  void expectRealLayouts<Name>(NuqSize axes, NuqSize size) {                             \
+    expectReal<Name, 1>(                                                                 \
+        axes, size, nuqi##name##Fwd_RToPack_32f_C1R, nuqi##name##Inv_PackToR_32f_C1R);   \
+    expectReal<Name, 3>(                                                                 \
+        axes, size, nuqi##name##Fwd_RToPack_32f_C3R, nuqi##name##Inv_PackToR_32f_C3R);   \
+    expectReal<Name, 4>(                                                                 \
+        axes, size, nuqi##name##Fwd_RToPack_32f_C4R, nuqi##name##Inv_PackToR_32f_C4R);   \
+    expectReal<Name, 4, 3>(                                                              \
+        axes, size, nuqi##name##Fwd_RToPack_32f_AC4R, nuqi##name##Inv_PackToR_32f_AC4R); \
   }
 LAYOUTS(Fft, FFT)
 LAYOUTS(Dft, DFT)
@@ -266,9 +266,9 @@ TEST(Fourier, TransformsRealImagesOfAnySize) {
     const int y = x * 3 % 8;
     expectRealLayouts<Fft>({x, y}, {1 << x, 1 << y});
   }
-  const NuqSize sizes[] = {{1, 1},   {1, 7},   {7, 1},  {2, 2},    {2, 5},   {3, 3},
-                           {5, 2},   {4, 4},   {17, 6}, {30, 18},  {36, 45}, {53, 22},
-                           {22, 53}, {106, 5}, {67, 3}, {136, 150}};
+  const NuqSize sizes[] = {
+      {1, 1},  {1, 7},   {7, 1},   {2, 2},   {2, 5},   {3, 3},   {5, 2},  {4, 4},
+      {17, 6}, {30, 18}, {36, 45}, {53, 22}, {22, 53}, {106, 5}, {67, 3}, {136, 150}};
   for (NuqSize size : sizes) expectRealLayouts<Dft>(size, size);
 }
 
@@ -283,9 +283,9 @@ TEST(Fourier, TransformsRowsOfAnOtherwiseEmptyImage) {
   });
   transform.run(Fft::pack, whole, whole);
   const Image<const float> top = {rows.pixels(), rows.step()};
-  transformRealImage(*alignedUp<const FourierSpec>(transform.spec(), 64), Layout::C1,
-                     {top.row(-first), top.step}, {first, end}, {dst.pixels(), dst.step()},
-                     transform.work());
+  transformRealImage(
+      *alignedUp<const FourierSpec>(transform.spec(), 64), Layout::C1, {top.row(-first), top.step},
+      {first, end}, {dst.pixels(), dst.step()}, transform.work());
   dst.forEach([&](int x, int y, int) { EXPECT_NEAR(dst.at(x, y), whole.at(x, y), 0.01); });
 }
 
@@ -379,8 +379,8 @@ TEST(Fourier, ResultsAreFixedToTheLastBit) {
     addResults(real, size, 3, nuqiFFTFwd_RToPack_32f_C3R);
     addResults(complex, size, 2, Fft::forward, Fft::inverse);
   }
-  const int lengths[] = {3,  5,  6,  7,   9,   11,  13,  15,  17, 30,
-                         34, 53, 96, 106, 125, 143, 210, 302, 323};
+  const int lengths[] = {
+      3, 5, 6, 7, 9, 11, 13, 15, 17, 30, 34, 53, 96, 106, 125, 143, 210, 302, 323};
   for (int length : lengths) {
     for (NuqSize size : {NuqSize{length, 5}, {13, length}}) {
       addResults(Transform<Dft>(true, size), size, 1, Dft::pack);
@@ -451,8 +451,8 @@ TEST(Fourier, PairsAndPartsGiveTheSameBits) {
       if (isOdd) {
         ownDftDirectSplit_32fc(re, im, re, im, plan, isForward, work);
       } else if (isReversed) {
-        (isForward ? ownFftRadixFwdSplitInPlace_32f : ownFftRadixInvSplitInPlace_32f)(re, im, plan,
-                                                                                      work);
+        (isForward ? ownFftRadixFwdSplitInPlace_32f : ownFftRadixInvSplitInPlace_32f)(
+            re, im, plan, work);
       } else {
         (isForward ? ownFftRadixFwdSplit_32f : ownFftRadixInvSplit_32f)(re, im, re, im, plan, work);
       }
@@ -468,8 +468,9 @@ TEST(Fourier, PairsAndPartsGiveTheSameBits) {
 // Of three channels, registers hold a fourth float, which belongs to no sum.
 TEST(Fourier, NothingTraps) {
   TestImage<float> src({5, 6, Placement::EndsAtGuard}, 3), dst = src;
-  src.forEach(
-      [&](int x, int y, int c) { src.set(x, y, c, x == 1 && y == 2 && c == 0 ? -3e38f : 0); });
+  src.forEach([&](int x, int y, int c) {
+    src.set(x, y, c, x == 1 && y == 2 && c == 0 ? -3e38f : 0);
+  });
   const Transform<Dft> transform(true, {5, 6});
   const FloatScope scope(traps);
   transform.run(nuqiDFTFwd_RToPack_32f_C3R, src, dst);
@@ -522,9 +523,9 @@ void expectPlansFit(NuqSize axes, NuqSize size) {
     areas.take<FourierSpec>(1, 64);
     FourierSpec spec;
     spec.planFor(size, areas);
-    const int64_t needs[] = {areas.bytes().value(),
-                             std::max(spec.rows.scratch(), spec.columns.scratch()),
-                             isReal ? workOfRealImage(spec) : workOfPairs(spec)};
+    const int64_t needs[] = {
+        areas.bytes().value(), std::max(spec.rows.scratch(), spec.columns.scratch()),
+        isReal ? workOfRealImage(spec) : workOfPairs(spec)};
     for (int i = 0; i < 3; ++i) {
       ASSERT_LE(needs[i], std::max(bytes[i] - 63, 0))
           << size.width << " x " << size.height << (isReal ? ", real" : ", complex") << ", size "

@@ -41,8 +41,8 @@ Complex at(const Value& value, At pixel) {
   return {pixel(value.x, value.y), value.isConjugate ? -imaginary : imaginary};
 }
 
-const NuqSize sizes[] = {{1, 1}, {2, 2}, {1, 5}, {6, 1},  {3, 4},
-                         {4, 3}, {5, 5}, {8, 6}, {19, 4}, {22, 3}};
+const NuqSize sizes[] = {
+    {1, 1}, {2, 2}, {1, 5}, {6, 1}, {3, 4}, {4, 3}, {5, 5}, {8, 6}, {19, 4}, {22, 3}};
 
 template <int channels, int processed, typename Call, typename CallInPlace>
 void expectProducts(bool isConjugate, Call call, CallInPlace callInPlace) {
@@ -50,8 +50,8 @@ void expectProducts(bool isConjugate, Call call, CallInPlace callInPlace) {
     for (Placement placement : {Placement::EndsAtGuard, Placement::OddAddress}) {
       const Geometry geometry{size.width, size.height, placement};
       TestImage<float> a(geometry, channels), b(geometry, channels), dst(geometry, channels);
-      ASSERT_EQ(call(a.pixels(), a.step(), b.pixels(), b.step(), dst.pixels(), dst.step(), size),
-                nuqOk);
+      ASSERT_EQ(
+          call(a.pixels(), a.step(), b.pixels(), b.step(), dst.pixels(), dst.step(), size), nuqOk);
       for (int u = 0; u < size.height; ++u) {
         for (int v = 0; v < size.width; ++v) {
           for (int c = 0; c < processed; ++c) {
@@ -71,8 +71,8 @@ void expectProducts(bool isConjugate, Call call, CallInPlace callInPlace) {
       // The same bits in place, on either side, and nothing else written.
       for (bool isFirst : {true, false}) {
         TestImage<float> image = isFirst ? a : b, expected = image;
-        expected.forEach([&](int x, int y, int c) { expected.set(x, y, c, dst.at(x, y, c)); },
-                         processed);
+        expected.forEach(
+            [&](int x, int y, int c) { expected.set(x, y, c, dst.at(x, y, c)); }, processed);
         if (isFirst) {
           call(image.pixels(), image.step(), b.pixels(), b.step(), image.pixels(), image.step(),
                size);
@@ -127,8 +127,8 @@ TEST(PackedSpectrum, ConvertsToTheWholeOneAndBack) {
     packed.set(0, 0, 0, -0.0f);
     TestImage<float> whole({size.width, size.height, Placement::EndsAtGuard}, 2), expected = whole;
     auto* const values = reinterpret_cast<NuqComplex32f*>(whole.pixels());
-    EXPECT_EQ(nuqiPackToCplxExtend_32f32fc_C1R(packed.pixels(), size, packed.step(), values,
-                                               whole.step()),
+    EXPECT_EQ(nuqiPackToCplxExtend_32f32fc_C1R(
+                  packed.pixels(), size, packed.step(), values, whole.step()),
               nuqOk);
     expected.forEach([&](int v, int u, int part) {
       const Value value = valueOf(u, v, size.width, size.height);
@@ -155,8 +155,8 @@ void expectOfEachValue(double (*function)(Complex), Call call) {
     int32_t bytes = 0;
     EXPECT_EQ(nuqiMagnitudePackGetBufferSize_32f(channels, size, &bytes), nuqOk);
     ExactBuffer buffer(bytes);
-    EXPECT_EQ(call(packed.pixels(), packed.step(), dst.pixels(), dst.step(), size, buffer.data()),
-              nuqOk);
+    EXPECT_EQ(
+        call(packed.pixels(), packed.step(), dst.pixels(), dst.step(), size, buffer.data()), nuqOk);
     dst.forEach([&](int v, int u, int c) {
       const double expected =
           function(at(valueOf(u, v, size.width, size.height),

@@ -21,10 +21,11 @@ struct Filters {
 };
 
 // Even and odd lengths, anchors at both ends.
-const Filters allFilters[] = {{{{0.5f, 0.5f}, 1}, {{-0.5f, 0.5f}, 1}},
-                              {{{0.25f, 0.5f, 0.3f}, 0}, {{1, -2}, 1}},
-                              {{{0.1f, 0.2f, 0.4f, 0.2f, 0.1f}, 2}, {{-0.3f, 0.6f, -0.2f}, 1}},
-                              {{{1, 2, 3, 4, 5, 6, 7}, 6}, {{2, -1, 1, 3, -4, 1}, 2}}};
+const Filters allFilters[] = {
+    {{{0.5f, 0.5f}, 1}, {{-0.5f, 0.5f}, 1}},
+    {{{0.25f, 0.5f, 0.3f}, 0}, {{1, -2}, 1}},
+    {{{0.1f, 0.2f, 0.4f, 0.2f, 0.1f}, 2}, {{-0.3f, 0.6f, -0.2f}, 1}},
+    {{{1, 2, 3, 4, 5, 6, 7}, 6}, {{2, -1, 1, 3, -4, 1}, 2}}};
 const NuqSize sizes[] = {{1, 1}, {3, 2}, {9, 4}, {257, 2}};
 
 struct Spec {
@@ -57,8 +58,8 @@ struct Source {
         image({size.width + left + right, size.height + top + bottom, Placement::EndsAtGuard},
               channels) {}
   const float* pixels() const {
-    return reinterpret_cast<const float*>(reinterpret_cast<const char*>(image.pixels()) +
-                                          int64_t{above} * image.step()) +
+    return reinterpret_cast<const float*>(
+               reinterpret_cast<const char*>(image.pixels()) + int64_t{above} * image.step()) +
            before * image.channels();
   }
   float at(int x, int y, int c) const { return image.at(x + before, y + above, c); }
@@ -176,13 +177,13 @@ TEST(Wavelet, NothingTraps) {
 
 TEST(Wavelet, TellsTheSizesOfItsBuffers) {
   int32_t spec = 0, buffer = 0;
-  const auto expectSizes = [&](auto getSize, int channels, std::array<int, 4> filters, int specSize,
-                               int bufferSize) {
-    EXPECT_EQ(getSize(channels, filters[0], filters[1], filters[2], filters[3], &spec, &buffer),
-              nuqOk);
-    EXPECT_EQ(spec, specSize);
-    EXPECT_EQ(buffer, bufferSize);
-  };
+  const auto expectSizes =
+      [&](auto getSize, int channels, std::array<int, 4> filters, int specSize, int bufferSize) {
+        EXPECT_EQ(getSize(channels, filters[0], filters[1], filters[2], filters[3], &spec, &buffer),
+                  nuqOk);
+        EXPECT_EQ(spec, specSize);
+        EXPECT_EQ(buffer, bufferSize);
+      };
   expectSizes(nuqiWTFwdGetSize_32f, 1, {2, 1, 2, 1}, 352, 4112);
   expectSizes(nuqiWTFwdGetSize_32f, 3, {2, 1, 2, 1}, 320, 12304);
   expectSizes(nuqiWTFwdGetSize_32f, 1, {9, 4, 7, 3}, 704, 4172);
@@ -202,19 +203,19 @@ TEST(Wavelet, ChecksItsArgumentsInOrder) {
   const Spec one(allFilters[0], 1, nuqiWTFwdGetSize_32f, nuqiWTFwdInit_32f_C1R);
   const Spec three(allFilters[0], 3, nuqiWTFwdGetSize_32f, nuqiWTFwdInit_32f_C3R);
   float src[12] = {}, dst[3];
-  const auto split = [&](auto transform, const Spec& spec, float* approximation, int width,
-                         int step) {
-    return transform(src, step, approximation, 4, dst, 4, dst, 4, dst, 4, {width, 1}, spec.data(),
-                     spec.buffer->data());
-  };
+  const auto split =
+      [&](auto transform, const Spec& spec, float* approximation, int width, int step) {
+        return transform(src, step, approximation, 4, dst, 4, dst, 4, dst, 4, {width, 1},
+                         spec.data(), spec.buffer->data());
+      };
   EXPECT_EQ(split(nuqiWTFwd_32f_C1R, three, nullptr, 0, 0), nuqErrNullPointer);
   EXPECT_EQ(split(nuqiWTFwd_32f_C3R, one, nullptr, 0, 0), nuqErrSpecMismatch);
   EXPECT_EQ(split(nuqiWTFwd_32f_C3R, three, nullptr, 0, 0), nuqErrNullPointer);
   EXPECT_EQ(split(nuqiWTFwd_32f_C1R, one, dst, 0, 0), nuqErrSize);
   EXPECT_EQ(split(nuqiWTFwd_32f_C1R, one, dst, 1, 0), nuqErrStep);
   EXPECT_EQ(split(nuqiWTFwd_32f_C1R, one, dst, 1, 8), nuqOk);
-  EXPECT_EQ(nuqiWTInv_32f_C1R(src, 4, src, 4, src, 4, src, 4, {1, 1}, dst, 4, one.data(),
-                              one.buffer->data()),
+  EXPECT_EQ(nuqiWTInv_32f_C1R(
+                src, 4, src, 4, src, 4, src, 4, {1, 1}, dst, 4, one.data(), one.buffer->data()),
             nuqErrSpecMismatch);
 }
 

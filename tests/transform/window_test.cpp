@@ -49,8 +49,8 @@ void expectWindow(double (*coefficient)(Window, int, int, NuqSize), Window windo
       int32_t bytes = 0;
       EXPECT_EQ(nuqiWinHammingSepGetBufferSize(nuqDataType8u, size, &bytes), nuqOk);
       ExactBuffer buffer(bytes);
-      ASSERT_EQ(call(src.pixels(), src.step(), dst.pixels(), dst.step(), size, buffer.data()),
-                nuqOk);
+      ASSERT_EQ(
+          call(src.pixels(), src.step(), dst.pixels(), dst.step(), size, buffer.data()), nuqOk);
       dst.forEach([&](int x, int y, int) {
         const double product = src.at(x, y) * coefficient(window, x, y, size);
         const double error = std::is_integral_v<T> ? 0.5 + 1e-6 * src.at(x, y) + 1e-6 : 1e-3;
@@ -101,8 +101,8 @@ TEST(Window, FallsOffAlongComplexRowsByAnyAngle) {
   for (int size : {1, 2, 3, 8, 100001}) {
     const std::vector<NuqComplex32f> src(size, {1, -3});
     std::vector<NuqComplex32f> dst(size);
-    ownWinHammingSym_32fc(&src[0], &src[size - 1], &dst[0], &dst[size - 1], 2 * cosine,
-                          0.46 * cosine);
+    ownWinHammingSym_32fc(
+        &src[0], &src[size - 1], &dst[0], &dst[size - 1], 2 * cosine, 0.46 * cosine);
     for (int i = 0; i < size; ++i) {
       const double angle = std::min(i, size - 1 - i) * std::acos(cosine);
       const double factor = 2 * i == size - 1 ? 1 : 0.54 - 0.46 * std::cos(angle);
@@ -116,8 +116,8 @@ TEST(Window, FallsOffAlongComplexRowsByAnyAngle) {
 
 TEST(Window, IsTheSameInEveryRoundingMode) {
   const NuqSize size = {16, 12};
-  TestImage<float> src({size.width, size.height, Placement::Contiguous}, 1), nearest = src,
-                                                                             up = src;
+  TestImage<float> src({size.width, size.height, Placement::Contiguous}, 1),
+      nearest = src, up = src;
   ExactBuffer buffer(256);
   nuqiWinHamming_32f_C1IR(nearest.pixels(), nearest.step(), size, buffer.data());
   const uint32_t previous = ownSetRoundMode(mxcsr::roundUp);

@@ -73,8 +73,8 @@ TEST(VolumeCopyBorder, RefusesWhatDoesNotFit) {
                                         c.dstSize, c.top, c.left, c.front, c.value);
   };
   const auto replicate = [&](const Call& c) {
-    return nuqrCopyReplicateBorder_8u_C1V_L(src, c.planeStep, c.step, c.srcSize, dst, 64, c.dstStep,
-                                            c.dstSize, c.top, c.left, c.front);
+    return nuqrCopyReplicateBorder_8u_C1V_L(
+        src, c.planeStep, c.step, c.srcSize, dst, 64, c.dstStep, c.dstSize, c.top, c.left, c.front);
   };
   const Call both[] = {
       {.status = nuqErrSize, .srcSize = {4, 4, 0}, .step = -1},

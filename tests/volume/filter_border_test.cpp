@@ -103,12 +103,12 @@ T resultOf(const std::vector<Tap>& taps, const std::vector<T>& voxels, int rowLe
 
 // ---- The library --------------------------------------------------------------------------------
 
-#define FORM(code, T)                                                                        \
-  NuqStatus filter(T* src, int64_t srcPlaneStep, int64_t srcStep, TestVolume<T>& dst,        \
-                   NuqBorderType border, const T* value, const void* spec, void* buffer) {   \
-    return nuqrFilterBorder_##code##_C1V_L(src, srcPlaneStep, srcStep, dst.voxels(),         \
-                                           dst.planeStep(), dst.step(), dst.sizeL(), border, \
-                                           value, spec, buffer);                             \
+#define FORM(code, T)                                                                       \
+  NuqStatus filter(T* src, int64_t srcPlaneStep, int64_t srcStep, TestVolume<T>& dst,       \
+                   NuqBorderType border, const T* value, const void* spec, void* buffer) {  \
+    return nuqrFilterBorder_##code##_C1V_L(                                                 \
+        src, srcPlaneStep, srcStep, dst.voxels(), dst.planeStep(), dst.step(), dst.sizeL(), \
+        border, value, spec, buffer);                                                       \
   }
 FORM(8u, uint8_t)
 FORM(16u, uint16_t)
@@ -131,8 +131,8 @@ NuqStatus initialise(const double* taps, NuqVolumeSizeL size, int32_t, NuqDataTy
 
 template <typename T, typename Tap>
 void expectFiltered(const std::vector<Tap>& someTaps, int32_t divisor = 1) {
-  const NuqVolumeSize kernels[] = {{3, 3, 3}, {1, 1, 1},  {2, 1, 1},
-                                   {4, 2, 3}, {19, 1, 2}, {25, 2, 1}};
+  const NuqVolumeSize kernels[] = {
+      {3, 3, 3}, {1, 1, 1}, {2, 1, 1}, {4, 2, 3}, {19, 1, 2}, {25, 2, 1}};
   const NuqVolumeSize regions[] = {{1, 1, 1}, {6, 4, 3}, {11, 2, 1}, {17, 3, 2}, {35, 2, 4}};
   const NuqBorderType borders[] = {nuqBorderReplicate, nuqBorderConstant, nuqBorderInMemoryAll3D};
   const T value = 77;

@@ -153,8 +153,8 @@ TEST(VolumeFilter, ReportsSizesAndRefusesArguments) {
   uint8_t buffer[100];
   const auto filter = [&](const int32_t* taps, int width, int kernelWidth, int divisor,
                           uint8_t* work) {
-    return nuqrFilter_16s_C1V(&src, 2, 2, &dst, 2, 2, {width, 1, 1}, taps, {kernelWidth, 1, 1},
-                              {0, 0, 0}, divisor, work);
+    return nuqrFilter_16s_C1V(
+        &src, 2, 2, &dst, 2, 2, {width, 1, 1}, taps, {kernelWidth, 1, 1}, {0, 0, 0}, divisor, work);
   };
   EXPECT_EQ(filter(nullptr, 0, 1, 1, buffer), nuqErrNullPointer);
   EXPECT_EQ(filter(&tap, 0, 1, 1, buffer), nuqErrSize);

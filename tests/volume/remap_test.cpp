@@ -8,24 +8,24 @@
 namespace nuqi::test {
 namespace {
 
-#define FORMS(code, T)                                                                           \
-  NuqStatus remap(TestVolume<T>& src, const NuqCuboid& voi, TestVolume<float>(&map)[3],          \
-                  TestVolume<T>& dst, NuqInterpolation interpolation) {                          \
-    return nuqrRemap_##code##_C1V(src.voxels(), src.size(), src.step(), src.planeStep(), voi,    \
-                                  map[0].voxels(), map[1].voxels(), map[2].voxels(),             \
-                                  map[0].step(), map[0].planeStep(), dst.voxels(), dst.step(),   \
-                                  dst.planeStep(), dst.size(), interpolation);                   \
-  }                                                                                              \
-  NuqStatus remapPlanes(TestVolume<T>& src, const NuqCuboid& voi, TestVolume<float>(&map)[3],    \
-                        TestVolume<T>& dst, NuqInterpolation interpolation) {                    \
-    const std::vector<T*> from = src.planes(), to = dst.planes();                                \
-    const std::vector<float*> x = map[0].planes(), y = map[1].planes(), z = map[2].planes();     \
-    return nuqrRemap_##code##_C1PV(from.data(), src.size(), src.step(), voi, x.data(), y.data(), \
-                                   z.data(), map[0].step(), to.data(), dst.step(), dst.size(),   \
-                                   interpolation);                                               \
-  }                                                                                              \
-  constexpr auto remapImage(T) {                                                                 \
-    return nuqiRemap_##code##_C1R;                                                               \
+#define FORMS(code, T)                                                                         \
+  NuqStatus remap(TestVolume<T>& src, const NuqCuboid& voi, TestVolume<float>(&map)[3],        \
+                  TestVolume<T>& dst, NuqInterpolation interpolation) {                        \
+    return nuqrRemap_##code##_C1V(                                                             \
+        src.voxels(), src.size(), src.step(), src.planeStep(), voi, map[0].voxels(),           \
+        map[1].voxels(), map[2].voxels(), map[0].step(), map[0].planeStep(), dst.voxels(),     \
+        dst.step(), dst.planeStep(), dst.size(), interpolation);                               \
+  }                                                                                            \
+  NuqStatus remapPlanes(TestVolume<T>& src, const NuqCuboid& voi, TestVolume<float>(&map)[3],  \
+                        TestVolume<T>& dst, NuqInterpolation interpolation) {                  \
+    const std::vector<T*> from = src.planes(), to = dst.planes();                              \
+    const std::vector<float*> x = map[0].planes(), y = map[1].planes(), z = map[2].planes();   \
+    return nuqrRemap_##code##_C1PV(                                                            \
+        from.data(), src.size(), src.step(), voi, x.data(), y.data(), z.data(), map[0].step(), \
+        to.data(), dst.step(), dst.size(), interpolation);                                     \
+  }                                                                                            \
+  constexpr auto remapImage(T) {                                                               \
+    return nuqiRemap_##code##_C1R;                                                             \
   }
 FORMS(8u, uint8_t)
 FORMS(16u, uint16_t)
@@ -68,8 +68,8 @@ void expectRemapped() {
   for (const Case& c : cases) {
     for (NuqInterpolation interpolation : {1, 2, 4, 5, 6, 7}) {
       const NuqVolumeSize size = {37, 5, 3};
-      TestVolume<T> src(c.size,
-                        interpolation % 2 == 0 ? Placement::EndsAtGuard : Placement::StartsAtGuard);
+      TestVolume<T> src(
+          c.size, interpolation % 2 == 0 ? Placement::EndsAtGuard : Placement::StartsAtGuard);
       TestVolume<T> dst(size, Placement::OddAddress);
       TestVolume<T> expected = dst, planar = dst;
       TestVolume<float> map[] = {{size, Placement::StartsAtGuard},
@@ -80,8 +80,8 @@ void expectRemapped() {
                                 pointNear(c.voi.y, std::min(c.voi.height, c.size.height - c.voi.y)),
                                 pointNear(c.voi.z, std::min(c.voi.depth, c.size.depth - c.voi.z))};
         for (int i = 0; i < 3; ++i) map[i].set(x, y, z, static_cast<float>(point[i]));
-        expected.set(x, y, z,
-                     sampleAt(src, c.voi, std::min(interpolation, c.best), point, dst.at(x, y, z)));
+        expected.set(
+            x, y, z, sampleAt(src, c.voi, std::min(interpolation, c.best), point, dst.at(x, y, z)));
       });
       ASSERT_EQ(remap(src, c.voi, map, dst, interpolation), nuqOk);
       ASSERT_SAME_VOLUME(dst, expected)

@@ -120,8 +120,8 @@ uint8_t linear(const TestVolume<uint8_t>& src, const Place& x, const Place& y, c
   };
   const bool isInner = x.isInner && y.isInner;
   const auto alongX = [&](int row, int plane) {
-    return blend(src.at(x.tap(0), row, plane), src.at(x.tap(1), row, plane), x.fixed,
-                 isInner ? 8 : 14);
+    return blend(
+        src.at(x.tap(0), row, plane), src.at(x.tap(1), row, plane), x.fixed, isInner ? 8 : 14);
   };
   const auto inPlane = [&](int plane, int digits) {
     if (!y.isInner) return alongX(y.tap(0), plane);
@@ -151,8 +151,8 @@ T cubic(const TestVolume<T>& src, const Place& x, const Place& y, const Place& z
     };
     if (isInner) {
       const auto alongX = [&](int row) {
-        const float s[] = {at(x.tap(-1), row), at(x.tap(0), row), at(x.tap(1), row),
-                           at(x.tap(2), row)};
+        const float s[] = {
+            at(x.tap(-1), row), at(x.tap(0), row), at(x.tap(1), row), at(x.tap(2), row)};
         return x.isInTail ? std::fma(a[0], s[0], a[2] * s[2]) + std::fma(a[1], s[1], a[3] * s[3])
                           : plain(a, s[0], s[1], s[2], s[3]);
       };
@@ -168,8 +168,8 @@ T cubic(const TestVolume<T>& src, const Place& x, const Place& y, const Place& z
       if (y.index < 0) return std::fma((b[0] + b[1]) + b[2], h(0), h(1) * b[3]);
       if (y.index == 0) return std::fma(h(2), b[3], std::fma(b[0] + b[1], h(0), h(1) * b[2]));
       const int ra = y.index == last - 1 ? last - 2 : last - 1;
-      return std::fma(h(last), b[3],
-                      std::fma(h(last), b[2], std::fma(h(ra), b[0], h(ra + 1) * b[1])));
+      return std::fma(
+          h(last), b[3], std::fma(h(last), b[2], std::fma(h(ra), b[0], h(ra + 1) * b[1])));
     }
     const int w = x.size;
     const auto g = [&](int k) {
@@ -179,16 +179,16 @@ T cubic(const TestVolume<T>& src, const Place& x, const Place& y, const Place& z
         return std::fma(a[3], at(2, row), std::fma(a[0] + a[1], at(0, row), a[2] * at(1, row)));
       }
       if (x.index == w - 2) {
-        return std::fma(a[2] + a[3], at(w - 1, row),
-                        std::fma(a[0], at(w - 3, row), a[1] * at(w - 2, row)));
+        return std::fma(
+            a[2] + a[3], at(w - 1, row), std::fma(a[0], at(w - 3, row), a[1] * at(w - 2, row)));
       }
       return std::fma(a[0], at(w - 2, row), ((a[1] + a[2]) + a[3]) * at(w - 1, row));
     };
     const int row = y.index;
     float t0 = g(0) * b[1];
     if (x.index == 0) {
-      t0 = std::fma(std::fma(a[2], at(1, row), a[3] * at(2, row)), b[1],
-                    (b[1] * at(0, row)) * (a[0] + a[1]));
+      t0 = std::fma(
+          std::fma(a[2], at(1, row), a[3] * at(2, row)), b[1], (b[1] * at(0, row)) * (a[0] + a[1]));
     } else if (x.index == w - 2) {
       t0 = std::fma(std::fma(a[1], at(w - 2, row), (a[2] + a[3]) * at(w - 1, row)), b[1],
                     (b[1] * at(w - 3, row)) * a[0]);
@@ -199,8 +199,8 @@ T cubic(const TestVolume<T>& src, const Place& x, const Place& y, const Place& z
   if (!isInner) {
     return upAtHalves<T>(std::fma(c[1], p[1], c[2] * p[2]) + std::fma(c[0], p[0], c[3] * p[3]));
   }
-  return cutOff<T>(x.isInTail ? plain(c, p[0], p[1], p[2], p[3])
-                              : fused(c, p[0], p[1], p[2], p[3]));
+  return cutOff<T>(
+      x.isInTail ? plain(c, p[0], p[1], p[2], p[3]) : fused(c, p[0], p[1], p[2], p[3]));
 }
 
 // ---- The library
@@ -277,20 +277,20 @@ const Case cases[] = {
      {0, 0, 0, 20, 2, 2}},
 };
 
-#define FORMS(code, T)                                                                            \
-  NuqStatus resize(TestVolume<T>& src, TestVolume<T>& dst, const Case& c,                         \
-                   NuqInterpolation interpolation, void* buffer) {                                \
-    return nuqrResize_##code##_C1V(src.voxels(), src.size(), src.step(), src.planeStep(),         \
-                                   c.srcVoi, dst.voxels(), dst.step(), dst.planeStep(), c.dstVoi, \
-                                   c.x.factor, c.y.factor, c.z.factor, c.x.shift, c.y.shift,      \
-                                   c.z.shift, interpolation, buffer);                             \
-  }                                                                                               \
-  NuqStatus resizePlanes(TestVolume<T>& src, TestVolume<T>& dst, const Case& c,                   \
-                         NuqInterpolation interpolation, void* buffer) {                          \
-    const std::vector<T*> from = src.planes(), to = dst.planes();                                 \
-    return nuqrResize_##code##_C1PV(from.data(), src.size(), src.step(), c.srcVoi, to.data(),     \
-                                    dst.step(), c.dstVoi, c.x.factor, c.y.factor, c.z.factor,     \
-                                    c.x.shift, c.y.shift, c.z.shift, interpolation, buffer);      \
+#define FORMS(code, T)                                                                             \
+  NuqStatus resize(TestVolume<T>& src, TestVolume<T>& dst, const Case& c,                          \
+                   NuqInterpolation interpolation, void* buffer) {                                 \
+    return nuqrResize_##code##_C1V(                                                                \
+        src.voxels(), src.size(), src.step(), src.planeStep(), c.srcVoi, dst.voxels(), dst.step(), \
+        dst.planeStep(), c.dstVoi, c.x.factor, c.y.factor, c.z.factor, c.x.shift, c.y.shift,       \
+        c.z.shift, interpolation, buffer);                                                         \
+  }                                                                                                \
+  NuqStatus resizePlanes(TestVolume<T>& src, TestVolume<T>& dst, const Case& c,                    \
+                         NuqInterpolation interpolation, void* buffer) {                           \
+    const std::vector<T*> from = src.planes(), to = dst.planes();                                  \
+    return nuqrResize_##code##_C1PV(from.data(), src.size(), src.step(), c.srcVoi, to.data(),      \
+                                    dst.step(), c.dstVoi, c.x.factor, c.y.factor, c.z.factor,      \
+                                    c.x.shift, c.y.shift, c.z.shift, interpolation, buffer);       \
   }
 FORMS(8u, uint8_t)
 FORMS(16u, uint16_t)
@@ -304,8 +304,8 @@ void expectResized(NuqInterpolation interpolation, bool isFlat = false) {
     const NuqCuboid& box = c.written;
     TestVolume<T> src(c.src, Placement::EndsAtGuard);
     if (isFlat) src.fillWith({static_cast<T>(7)});
-    TestVolume<T> dst({box.x + box.width, box.y + box.height, box.z + box.depth},
-                      Placement::BottomUp);
+    TestVolume<T> dst(
+        {box.x + box.width, box.y + box.height, box.z + box.depth}, Placement::BottomUp);
     TestVolume<T> expected = dst, planar = dst;
     const auto x = placesOf(box.x, box.width, c.src.width, c.x, interpolation);
     const auto y = placesOf(box.y, box.height, c.src.height, c.y, interpolation);
@@ -319,8 +319,8 @@ void expectResized(NuqInterpolation interpolation, bool isFlat = false) {
           const int next = place.index + (place.fraction > 0.5 + 1e-10);
           return std::clamp(next, 0, count - 1);
         };
-        value = src.at(nearest(x[i], c.src.width), nearest(y[j], c.src.height),
-                       nearest(z[k], c.src.depth));
+        value = src.at(
+            nearest(x[i], c.src.width), nearest(y[j], c.src.height), nearest(z[k], c.src.depth));
       } else if (interpolation == nuqInterLinear) {
         value = linear(src, x[i], y[j], z[k]);
       } else {
@@ -343,19 +343,20 @@ void expectResized(NuqInterpolation interpolation, bool isFlat = false) {
 
 TEST(VolumeResize, TakesNoMoreThanTheToldSize) {
   const std::vector<NuqSize> sizes = manySizes(200000);
-  const auto expectRoom = [](NuqInterpolation interpolation, const VolumeSize& results,
-                             ByteCount taken) {
-    const NuqCuboid voi = {0,
-                           0,
-                           0,
-                           static_cast<int32_t>(results.width),
-                           static_cast<int32_t>(results.height),
-                           static_cast<int32_t>(results.depth)};
-    int32_t reported;
-    if (nuqrResizeGetBufSize(voi, voi, 1, interpolation, &reported) != nuqOk) return;
-    ASSERT_LE(taken.value() + int64_t{alignof(float) - 1}, reported)
-        << voi.width << " x " << voi.height << " x " << voi.depth << ", " << interpolation;
-  };
+  const auto expectRoom =
+      [](NuqInterpolation interpolation, const VolumeSize& results, ByteCount taken) {
+        const NuqCuboid voi = {
+            0,
+            0,
+            0,
+            static_cast<int32_t>(results.width),
+            static_cast<int32_t>(results.height),
+            static_cast<int32_t>(results.depth)};
+        int32_t reported;
+        if (nuqrResizeGetBufSize(voi, voi, 1, interpolation, &reported) != nuqOk) return;
+        ASSERT_LE(taken.value() + int64_t{alignof(float) - 1}, reported)
+            << voi.width << " x " << voi.height << " x " << voi.depth << ", " << interpolation;
+      };
   for (size_t i = 0; i < sizes.size(); ++i) {
     const VolumeSize size(sizes[i].width, sizes[i].height, sizes[sizes.size() - 1 - i].width);
     BufferAreas floats, bytes, cubic;
@@ -440,13 +441,13 @@ TEST(VolumeResize, RefusesArguments) {
   uint8_t buffer[4096];
   const NuqCuboid all = {0, 0, 0, 4, 4, 4};
   const Case fine = {{}, all, all, {1, 0}, {1, 0}, {1, 0}, {}};
-  const auto expectStatus = [&](NuqStatus status, auto change,
-                                NuqInterpolation interpolation = nuqInterLinear) {
-    Case c = fine;
-    change(c);
-    EXPECT_EQ(resize(src, dst, c, interpolation, buffer), status);
-    ASSERT_SAME_VOLUME(dst, before);
-  };
+  const auto expectStatus =
+      [&](NuqStatus status, auto change, NuqInterpolation interpolation = nuqInterLinear) {
+        Case c = fine;
+        change(c);
+        EXPECT_EQ(resize(src, dst, c, interpolation, buffer), status);
+        ASSERT_SAME_VOLUME(dst, before);
+      };
   expectStatus(nuqErrSize, [](Case& c) { c.srcVoi.x = -1, c.x.factor = 0; });
   expectStatus(nuqErrSize, [](Case& c) { c.dstVoi.depth = 0, c.x.factor = 0; });
   expectStatus(

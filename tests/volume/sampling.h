@@ -56,9 +56,9 @@ T sampleAt(const TestVolume<T>& src, const NuqCuboid& voi, NuqInterpolation inte
   // Cubic interpolation goes on: the weights of what is no number are 0.
   if (!isNumber && interpolation <= nuqInterLinear) return before;
   if (interpolation == nuqInterNearest) {
-    return src.at(static_cast<int>(std::nearbyint(point[0])),
-                  static_cast<int>(std::nearbyint(point[1])),
-                  static_cast<int>(std::nearbyint(point[2])));
+    return src.at(
+        static_cast<int>(std::nearbyint(point[0])), static_cast<int>(std::nearbyint(point[1])),
+        static_cast<int>(std::nearbyint(point[2])));
   }
   const auto toVoxel = [](double value) {
     if (std::is_floating_point_v<T>) return static_cast<T>(value);
@@ -112,9 +112,9 @@ T sampleAt(const TestVolume<T>& src, const NuqCuboid& voi, NuqInterpolation inte
                         : std::fma(s[1], x[1], s[2] * x[2]) + std::fma(s[0], x[0], s[3] * x[3]);
     }
     const auto& r = rows;
-    planes[k] = isInner
-                    ? (r[0] * y[0] + r[1] * y[1]) + (r[2] * y[2] + r[3] * y[3])
-                    : std::fma(r[3], y[3], std::fma(r[2], y[2], std::fma(r[0], y[0], r[1] * y[1])));
+    planes[k] =
+        isInner ? (r[0] * y[0] + r[1] * y[1]) + (r[2] * y[2] + r[3] * y[3])
+                : std::fma(r[3], y[3], std::fma(r[2], y[2], std::fma(r[0], y[0], r[1] * y[1])));
   }
   const auto& p = planes;
   if (isInner) {

@@ -47,9 +47,9 @@ class TestVolume {
     forEach([&](int x, int y, int z) {
       const T found = at(x, y, z), wanted = expected.at(x, y, z);
       if (difference.empty() && std::memcmp(&found, &wanted, sizeof found) != 0) {
-        difference = "voxel " + std::to_string(x) + ", " + std::to_string(y) + ", " +
-                     std::to_string(z) + ": " + std::to_string(found) + " instead of " +
-                     std::to_string(wanted);
+        difference =
+            "voxel " + std::to_string(x) + ", " + std::to_string(y) + ", " + std::to_string(z) +
+            ": " + std::to_string(found) + " instead of " + std::to_string(wanted);
       }
     });
     return difference.empty() ? image_.differenceFrom(expected.image_) : difference;

@@ -10,20 +10,20 @@ namespace nuqi::test {
 namespace {
 
 #define FORMS(code, T)                                                                         \
-  NuqStatus warp(TestVolume<T>& src, const NuqCuboid& from, TestVolume<T>& dst,                \
-                 const NuqCuboid& to, const NuqAffineCoeffs3D matrix,                          \
-                 NuqInterpolation interpolation) {                                             \
-    return nuqrWarpAffine_##code##_C1V(src.voxels(), src.size(), src.step(), src.planeStep(),  \
-                                       from, dst.voxels(), dst.step(), dst.planeStep(), to,    \
-                                       matrix, interpolation, nullptr);                        \
+  NuqStatus warp(                                                                              \
+      TestVolume<T>& src, const NuqCuboid& from, TestVolume<T>& dst, const NuqCuboid& to,      \
+      const NuqAffineCoeffs3D matrix, NuqInterpolation interpolation) {                        \
+    return nuqrWarpAffine_##code##_C1V(                                                        \
+        src.voxels(), src.size(), src.step(), src.planeStep(), from, dst.voxels(), dst.step(), \
+        dst.planeStep(), to, matrix, interpolation, nullptr);                                  \
   }                                                                                            \
-  NuqStatus warpPlanes(TestVolume<T>& src, const NuqCuboid& from, TestVolume<T>& dst,          \
-                       const NuqCuboid& to, const NuqAffineCoeffs3D matrix,                    \
-                       NuqInterpolation interpolation) {                                       \
+  NuqStatus warpPlanes(                                                                        \
+      TestVolume<T>& src, const NuqCuboid& from, TestVolume<T>& dst, const NuqCuboid& to,      \
+      const NuqAffineCoeffs3D matrix, NuqInterpolation interpolation) {                        \
     const std::vector<T*> planes = src.planes(), results = dst.planes();                       \
-    return nuqrWarpAffine_##code##_C1PV(planes.data(), src.size(), src.step(), from,           \
-                                        results.data(), dst.step(), to, matrix, interpolation, \
-                                        nullptr);                                              \
+    return nuqrWarpAffine_##code##_C1PV(                                                       \
+        planes.data(), src.size(), src.step(), from, results.data(), dst.step(), to, matrix,   \
+        interpolation, nullptr);                                                               \
   }
 FORMS(8u, uint8_t)
 FORMS(16u, uint16_t)
@@ -98,8 +98,8 @@ void expectWarped() {
     for (const Case& c : cases) {
       for (NuqInterpolation interpolation : {1, 2, 4, 5, 6, 7}) {
         TestVolume<T> src(c.size, Placement::EndsAtGuard);
-        TestVolume<T> dst({c.to.x + c.to.width, c.to.y + c.to.height, c.to.z + c.to.depth},
-                          Placement::BottomUp);
+        TestVolume<T> dst(
+            {c.to.x + c.to.width, c.to.y + c.to.height, c.to.z + c.to.depth}, Placement::BottomUp);
         TestVolume<T> expected = dst, planar = dst, expectedPlanar = dst;
         const NuqInterpolation usable = std::min(interpolation, c.best);
         draw(src, c.from, expected, c.to, *matrix, usable, usable != nuqInterCubicB05C03);
@@ -210,12 +210,12 @@ TEST(VolumeWarpAffine, SinglePlanesAreImages) {
     TestVolume<T> src({13, 9, 1}, Placement::EndsAtGuard);
     TestVolume<T> dst({22, 13, 2}, Placement::EndsAtGuard), expected = dst, planar = dst;
     int32_t size = 0;
-    EXPECT_EQ(nuqrWarpAffineGetBufSize(src.size(), from, to, turned, 1, interpolation, &size),
-              status);
+    EXPECT_EQ(
+        nuqrWarpAffineGetBufSize(src.size(), from, to, turned, 1, interpolation, &size), status);
     // The buffer of several planes serves a single one, too, whatever the transform.
     constexpr NuqAffineCoeffs3D tipped = {{1}, {0, 0, 1}, {0, 1}};
-    EXPECT_EQ(nuqrWarpAffineGetBufSize({13, 9, 5}, from, to, tipped, 1, interpolation, &size),
-              nuqOk);
+    EXPECT_EQ(
+        nuqrWarpAffineGetBufSize({13, 9, 5}, from, to, tipped, 1, interpolation, &size), nuqOk);
     ExactBuffer buffer(size);
     const NuqBilinearCoeffs coeffs = {{0, 1.3, 0.4, 3.1}, {0, -0.35, 1.1, 2.7}};
     EXPECT_EQ(warpImage(src.voxels(), {13, 9}, src.step(), {1, 0, 11, 9}, expected.voxels(),

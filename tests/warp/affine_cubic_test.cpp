@@ -36,22 +36,24 @@ template <typename T, int channels, typename Warp>
 void expectCubic(NuqDataType type, Warp warp, const Filter& filter) {
   const auto init = [&](const AffineWarp& affine, NuqDataType dataType, int count,
                         NuqBorderType border, void* spec, void* initBuffer) {
-    return nuqiWarpAffineCubicInit(affine.src, affine.dst, dataType, affine.coeffs, nuqWarpBackward,
-                                   count, filter.b, filter.c, border, warpBorderValue, 0, spec,
-                                   initBuffer);
+    return nuqiWarpAffineCubicInit(
+        affine.src, affine.dst, dataType, affine.coeffs, nuqWarpBackward, count, filter.b, filter.c,
+        border, warpBorderValue, 0, spec, initBuffer);
   };
   expectAffineWarp<T>(
       type, channels, nuqInterCubic, 2, warp, init,
       [&](const WarpPoint<T>& point) {
         const double exact = interpolate(filter, point);
-        const double room = std::is_same_v<T, double>  ? 1e-10
-                            : std::is_same_v<T, float> ? 2e-3
-                            : sizeof(T) == 1           ? 0.501
-                                                       : 0.6;
-        const double limited = std::is_floating_point_v<T>
-                                   ? exact
-                                   : std::clamp<double>(exact, std::numeric_limits<T>::lowest(),
-                                                        std::numeric_limits<T>::max());
+        const double room =
+            std::is_same_v<T, double>  ? 1e-10
+            : std::is_same_v<T, float> ? 2e-3
+            : sizeof(T) == 1           ? 0.501
+                                       : 0.6;
+        const double limited =
+            std::is_floating_point_v<T>
+                ? exact
+                : std::clamp<double>(
+                      exact, std::numeric_limits<T>::lowest(), std::numeric_limits<T>::max());
         return std::abs(point.found - limited) <= room ? point.found : static_cast<T>(limited);
       },
       filter.b == 0);
@@ -101,8 +103,8 @@ TEST(WarpAffineCubic, ReadsSomeSidesInMemory) {
         ASSERT_NEAR(found.at(x, y, 0), expected.at(x, y, 0), 1e-3) << kind << " " << x << " " << y;
       });
     };
-    expectSame(warp(src, kind | nuqBorderInMemoryRight | nuqBorderInMemoryBottom),
-               warp(larger, kind));
+    expectSame(
+        warp(src, kind | nuqBorderInMemoryRight | nuqBorderInMemoryBottom), warp(larger, kind));
     expectSame(warp(src, kind | nuqBorderInMemoryLeft | nuqBorderInMemoryTop), warp(src, kind));
     expectSame(warp({2, 2}, kind | nuqBorderInMemoryLeft), warp({2, 2}, kind));
   }
@@ -111,12 +113,12 @@ TEST(WarpAffineCubic, ReadsSomeSidesInMemory) {
 // Scalings are resizes from a certain width on, whose last bits differ.
 TEST(WarpAffineCubic, KeepsItsLastBitsInNarrowTiles) {
   constexpr AffineWarp affine = {{60, 60}, {60, 60}, {{0.8, 0, 0.3}, {0, 0.8, 0.3}}};
-  WarpSpec spec(affine, nuqDataType32f, nuqInterCubic, nuqBorderTransparent,
-                [&](void* data, void* init) {
-                  return nuqiWarpAffineCubicInit(affine.src, affine.dst, nuqDataType32f,
-                                                 affine.coeffs, nuqWarpBackward, 1, 0, 0.5,
-                                                 nuqBorderTransparent, nullptr, 0, data, init);
-                });
+  WarpSpec spec(
+      affine, nuqDataType32f, nuqInterCubic, nuqBorderTransparent, [&](void* data, void* init) {
+        return nuqiWarpAffineCubicInit(
+            affine.src, affine.dst, nuqDataType32f, affine.coeffs, nuqWarpBackward, 1, 0, 0.5,
+            nuqBorderTransparent, nullptr, 0, data, init);
+      });
   int32_t bufferSize = 0;
   ASSERT_EQ(nuqiWarpGetBufferSize(spec.data(), affine.dst, &bufferSize), nuqOk);
   ExactBuffer buffer(bufferSize);

@@ -114,13 +114,13 @@ TEST(WarpAffineInit, RefusesWhatItCantDraw) {
   };
   std::vector<char> spec(4096);
   for (const auto& test : cases) {
-    EXPECT_EQ(nuqiWarpAffineNearestInit(test.src, test.dst, test.type, test.matrix.c,
-                                        test.direction, test.channels, test.border, nullptr,
-                                        test.smoothEdge, spec.data()),
+    EXPECT_EQ(nuqiWarpAffineNearestInit(
+                  test.src, test.dst, test.type, test.matrix.c, test.direction, test.channels,
+                  test.border, nullptr, test.smoothEdge, spec.data()),
               test.status);
   }
-  EXPECT_EQ(nuqiWarpAffineNearestInit(src, dst, 1, identity.c, 0, 1, nuqBorderConstant, nullptr, 0,
-                                      spec.data()),
+  EXPECT_EQ(nuqiWarpAffineNearestInit(
+                src, dst, 1, identity.c, 0, 1, nuqBorderConstant, nullptr, 0, spec.data()),
             nuqErrNullPointer);
 }
 
@@ -128,14 +128,14 @@ TEST(WarpAffine, ChecksSpecAndTile) {
   std::vector<char> spec(416), specL(416), buffer(128);
   std::vector<uint8_t> from(src.width * src.height, 7), to(dst.width * dst.height);
   const NuqSizeL srcL = {src.width, src.height}, dstL = {dst.width, dst.height};
-  ASSERT_EQ(nuqiWarpAffineNearestInit(src, dst, 1, identity.c, 0, 1, 7, nullptr, 0, spec.data()),
-            0);
+  ASSERT_EQ(
+      nuqiWarpAffineNearestInit(src, dst, 1, identity.c, 0, 1, 7, nullptr, 0, spec.data()), 0);
   ASSERT_EQ(
       nuqiWarpAffineNearestInit_L(&srcL, &dstL, 1, identity.c, 0, 1, 7, nullptr, 0, specL.data()),
       0);
   const auto warp = [&](NuqPoint place, NuqSize size, void* useSpec, void* useBuffer) {
-    return nuqiWarpAffineNearest_8u_C1R(from.data(), src.width, to.data(), dst.width, place, size,
-                                        useSpec, useBuffer);
+    return nuqiWarpAffineNearest_8u_C1R(
+        from.data(), src.width, to.data(), dst.width, place, size, useSpec, useBuffer);
   };
   EXPECT_EQ(warp({0, 0}, dst, specL.data(), buffer.data()), nuqErrSpecMismatch);
   EXPECT_EQ(warp({0, 0}, dst, nullptr, buffer.data()), nuqErrNullPointer);
@@ -145,21 +145,21 @@ TEST(WarpAffine, ChecksSpecAndTile) {
   EXPECT_EQ(warp({60, 0}, {1, 1}, spec.data(), buffer.data()), nuqErrOutOfRange);
   EXPECT_EQ(warp({0, 60}, {1, 1}, spec.data(), buffer.data()), nuqErrOutOfRange);
   EXPECT_EQ(warp({59, 59}, {2, 1}, spec.data(), buffer.data()), nuqWarnAdjusted);
-  EXPECT_EQ(nuqiWarpAffineLinear_8u_C1R(from.data(), 100, to.data(), 60, {0, 0}, dst, spec.data(),
-                                        buffer.data()),
+  EXPECT_EQ(nuqiWarpAffineLinear_8u_C1R(
+                from.data(), 100, to.data(), 60, {0, 0}, dst, spec.data(), buffer.data()),
             nuqErrSpecMismatch);
 
   // Some forms tell that a tile has nothing of the source.
   const NuqAffineCoeffs turn = {{1, 0.25, 0}, {-0.25, 1, 0}};
   std::vector<char> turned(4096);
-  ASSERT_EQ(nuqiWarpAffineNearestInit({10, 10}, dst, 1, turn, 1, 1, 7, nullptr, 0, turned.data()),
-            nuqOk);
+  ASSERT_EQ(
+      nuqiWarpAffineNearestInit({10, 10}, dst, 1, turn, 1, 1, 7, nullptr, 0, turned.data()), nuqOk);
   EXPECT_EQ(warp({40, 40}, {5, 5}, turned.data(), buffer.data()), nuqOk);
-  ASSERT_EQ(nuqiWarpAffineCubicInit({10, 10}, dst, 1, turn, 1, 1, 0, 0.5, 7, nullptr, 0,
-                                    turned.data(), buffer.data()),
+  ASSERT_EQ(nuqiWarpAffineCubicInit(
+                {10, 10}, dst, 1, turn, 1, 1, 0, 0.5, 7, nullptr, 0, turned.data(), buffer.data()),
             nuqOk);
-  EXPECT_EQ(nuqiWarpAffineCubic_8u_C1R(from.data(), 10, to.data(), 60, {40, 40}, {5, 5},
-                                       turned.data(), buffer.data()),
+  EXPECT_EQ(nuqiWarpAffineCubic_8u_C1R(
+                from.data(), 10, to.data(), 60, {40, 40}, {5, 5}, turned.data(), buffer.data()),
             nuqWarnQuadOutside);
 
   int32_t size = -1;
@@ -184,27 +184,28 @@ TEST(WarpAffine, ScalesWithinItsBuffer) {
                                         nuqBorderReplicate, &specSize, &bytes),
                   nuqOk);
         ExactBuffer spec(specSize), initBuffer(bytes);
-        ASSERT_EQ(isCubic ? nuqiWarpAffineCubicInit(size, size, type, toSource, nuqWarpBackward,
-                                                    channels, 0, 0.5, nuqBorderReplicate, nullptr,
-                                                    0, spec.data(), initBuffer.data())
-                          : nuqiWarpAffineLinearInit(size, size, type, toSource, nuqWarpBackward,
-                                                     channels, nuqBorderReplicate, nullptr, 0,
-                                                     spec.data()),
-                  nuqOk);
+        ASSERT_EQ(
+            isCubic
+                ? nuqiWarpAffineCubicInit(
+                      size, size, type, toSource, nuqWarpBackward, channels, 0, 0.5,
+                      nuqBorderReplicate, nullptr, 0, spec.data(), initBuffer.data())
+                : nuqiWarpAffineLinearInit(size, size, type, toSource, nuqWarpBackward, channels,
+                                           nuqBorderReplicate, nullptr, 0, spec.data()),
+            nuqOk);
         ASSERT_EQ(nuqiWarpGetBufferSize(spec.data(), size, &bytes), nuqOk);
         ExactBuffer buffer(bytes);
         const std::vector<T> src(size.width * size.height * channels, brightness);
         std::vector<T> dst(src.size(), 1);
         const int step = size.width * channels * static_cast<int>(sizeof(T));
-        EXPECT_EQ((isCubic ? cubic : linear)(src.data(), step, dst.data(), step, {0, 0}, size,
-                                             spec.data(), buffer.data()),
+        EXPECT_EQ((isCubic ? cubic : linear)(
+                      src.data(), step, dst.data(), step, {0, 0}, size, spec.data(), buffer.data()),
                   nuqOk);
         EXPECT_EQ(dst, src) << size.width << " x " << size.height;
       }
     }
   };
-  expectScaled(nuqDataType16u, 1, nuqiWarpAffineCubic_16u_C1R, nuqiWarpAffineLinear_16u_C1R,
-               uint16_t{100});
+  expectScaled(
+      nuqDataType16u, 1, nuqiWarpAffineCubic_16u_C1R, nuqiWarpAffineLinear_16u_C1R, uint16_t{100});
   expectScaled(nuqDataType32f, 4, nuqiWarpAffineCubic_32f_C4R, nuqiWarpAffineLinear_32f_C4R, 0.0f);
 }
 
@@ -257,14 +258,14 @@ TEST(WarpAffine, SmoothsEdges) {
     EXPECT_EQ(to[80 + 1], 0);
     EXPECT_EQ(to[80 + 2], brightness);
   };
-  expectBlended(nuqDataType8u, nuqiWarpAffineNearest_8u_C1R, uint8_t{202}, uint8_t{51},
-                uint8_t{152});
-  expectBlended(nuqDataType8u, nuqiWarpAffineCubic_8u_C1R, uint8_t{202}, uint8_t{51}, uint8_t{152},
-                true);
+  expectBlended(
+      nuqDataType8u, nuqiWarpAffineNearest_8u_C1R, uint8_t{202}, uint8_t{51}, uint8_t{152});
+  expectBlended(
+      nuqDataType8u, nuqiWarpAffineCubic_8u_C1R, uint8_t{202}, uint8_t{51}, uint8_t{152}, true);
   expectBlended(nuqDataType16u, nuqiWarpAffineNearest_16u_C1R, uint16_t{50002}, uint16_t{12501},
                 uint16_t{37502});
-  expectBlended(nuqDataType16s, nuqiWarpAffineNearest_16s_C1R, int16_t{-202}, int16_t{-51},
-                int16_t{-152});
+  expectBlended(
+      nuqDataType16s, nuqiWarpAffineNearest_16s_C1R, int16_t{-202}, int16_t{-51}, int16_t{-152});
   expectBlended(nuqDataType32f, nuqiWarpAffineNearest_32f_C1R, -202.0f, -50.5f, -151.5f);
   expectBlended(nuqDataType64f, nuqiWarpAffineNearest_64f_C1R, -202.0, -50.5, -151.5);
 }
@@ -281,8 +282,8 @@ TEST(WarpAffine, LeavesWhatLiesBesideAMovedSourceInMemory) {
               nuqOk);
     std::vector<uint16_t> to(8, 9);
     const auto draw = [&](NuqPoint place, NuqSize size) {
-      return nuqiWarpAffineLinear_16u_C1R(from.data(), 8, to.data(), 16, place, size, spec.data(),
-                                          buffer.data());
+      return nuqiWarpAffineLinear_16u_C1R(
+          from.data(), 8, to.data(), 16, place, size, spec.data(), buffer.data());
     };
     EXPECT_EQ(draw({6, 0}, {2, 1}), nuqWarnQuadOutside);
     EXPECT_EQ(draw({0, 0}, {8, 1}), nuqOk);
@@ -300,8 +301,8 @@ TEST(WarpAffine, SmoothsCornersOnce) {
   ASSERT_EQ(nuqiWarpAffineNearestInit(size, wide, nuqDataType8u, toDestination, nuqWarpForward, 1,
                                       nuqBorderTransparent, nullptr, 1, spec.data()),
             nuqOk);
-  nuqiWarpAffineNearest_8u_C1R(from.data(), 5, to.data(), 12, {0, 0}, wide, spec.data(),
-                               buffer.data());
+  nuqiWarpAffineNearest_8u_C1R(
+      from.data(), 5, to.data(), 12, {0, 0}, wide, spec.data(), buffer.data());
   EXPECT_EQ(to[5 * 12 + 4], 112);
 }
 
@@ -321,8 +322,8 @@ TEST(WarpAffine, SmoothsCornersAsAlways) {
     // In two tiles: outlines are cut to each.
     std::vector<uint8_t> to(30 * 30, 10);
     for (int x : {0, 15}) {
-      nuqiWarpAffineNearest_8u_C1R(from.data(), 12, to.data() + x, 30, {x, 0}, {15, 30},
-                                   spec.data(), buffer.data());
+      nuqiWarpAffineNearest_8u_C1R(
+          from.data(), 12, to.data() + x, 30, {x, 0}, {15, 30}, spec.data(), buffer.data());
     }
     for (uint8_t pixel : to) checksum.add(pixel);
   }

@@ -70,8 +70,8 @@ T interpolate(const WarpPoint<T>& point) {
     }
   }
   if constexpr (std::is_integral_v<T>) {
-    return static_cast<T>(std::clamp<float>(std::nearbyint(value), std::numeric_limits<T>::min(),
-                                            std::numeric_limits<T>::max()));
+    return static_cast<T>(std::clamp<float>(
+        std::nearbyint(value), std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
   }
   return static_cast<T>(value);
 }
@@ -145,8 +145,8 @@ TEST(WarpAffineLinear, StaysWhiteAlsoWhereSumsAreRoundedUp) {
   for (size_t i = 0; i < src.size(); ++i) src[i] = i % 7;
   ExactBuffer buffer(4096);
   std::fesetround(FE_UPWARD);
-  nuqiWarpAffineLinear_16u_C1R(src.data(), 32, dst.data(), 100, {0, 0}, affine.dst, spec.data(),
-                               buffer.data());
+  nuqiWarpAffineLinear_16u_C1R(
+      src.data(), 32, dst.data(), 100, {0, 0}, affine.dst, spec.data(), buffer.data());
   std::fesetround(FE_TONEAREST);
   EXPECT_EQ(std::vector<uint16_t>(dst.end() - 50, dst.end()), std::vector<uint16_t>(50, white));
 }
@@ -158,12 +158,12 @@ TEST(WarpAffineLinear, KeepsTheSourceBesideAnyBorder) {
     for (int side = 2; side < 60; ++side) {
       const AffineWarp affine = {
           {7, 5}, {side, side}, {{6.0 / (side - 1), 0, 0}, {0, -4.0 / (side - 1), 4}}};
-      WarpSpec spec(affine, nuqDataType32f, nuqInterLinear, nuqBorderConstant,
-                    [&](void* data, void*) {
-                      return nuqiWarpAffineLinearInit(affine.src, affine.dst, nuqDataType32f,
-                                                      affine.coeffs, nuqWarpBackward, 1,
-                                                      nuqBorderConstant, &border, 0, data);
-                    });
+      WarpSpec spec(
+          affine, nuqDataType32f, nuqInterLinear, nuqBorderConstant, [&](void* data, void*) {
+            return nuqiWarpAffineLinearInit(
+                affine.src, affine.dst, nuqDataType32f, affine.coeffs, nuqWarpBackward, 1,
+                nuqBorderConstant, &border, 0, data);
+          });
       const std::vector<float> src(7 * 5, 3), expected(side * side, 3);
       std::vector<float> dst(side * side);
       ExactBuffer buffer(4096);
@@ -185,8 +185,8 @@ TEST(WarpAffineLinear, KeepsTheSignsOfZeros) {
   const float src[] = {-0.0f, -1, -1, -1, -1, -1, -1, -1};
   float dst = 1;
   ExactBuffer buffer(4096);
-  EXPECT_EQ(nuqiWarpAffineLinear_32f_C1R(src, 16, &dst, 4, {0, 0}, affine.dst, spec.data(),
-                                         buffer.data()),
+  EXPECT_EQ(nuqiWarpAffineLinear_32f_C1R(
+                src, 16, &dst, 4, {0, 0}, affine.dst, spec.data(), buffer.data()),
             nuqOk);
   EXPECT_TRUE(dst == 0 && std::signbit(dst));
 }
@@ -267,16 +267,16 @@ std::vector<T> drawFrom(int64_t step, NuqDataType type, Init init, Warp warp) {
 TEST(WarpAffineLinear, DrawsTheSameFromRowsFarApart) {
   constexpr int64_t near = 512, far = (int64_t{1} << 31) + 64;
   const auto bytes = [](int64_t step) {
-    return drawFrom<uint8_t, 1>(step, nuqDataType8u, nuqiWarpAffineLinearInit_L,
-                                nuqiWarpAffineLinear_8u_C1R_L);
+    return drawFrom<uint8_t, 1>(
+        step, nuqDataType8u, nuqiWarpAffineLinearInit_L, nuqiWarpAffineLinear_8u_C1R_L);
   };
   const auto floats = [](int64_t step) {
-    return drawFrom<float, 3>(step, nuqDataType32f, nuqiWarpAffineLinearInit_L,
-                              nuqiWarpAffineLinear_32f_C3R_L);
+    return drawFrom<float, 3>(
+        step, nuqDataType32f, nuqiWarpAffineLinearInit_L, nuqiWarpAffineLinear_32f_C3R_L);
   };
   const auto nearest = [](int64_t step) {
-    return drawFrom<uint8_t, 3>(step, nuqDataType8u, nuqiWarpAffineNearestInit_L,
-                                nuqiWarpAffineNearest_8u_C3R_L);
+    return drawFrom<uint8_t, 3>(
+        step, nuqDataType8u, nuqiWarpAffineNearestInit_L, nuqiWarpAffineNearest_8u_C3R_L);
   };
   EXPECT_EQ(bytes(far), bytes(near));
   EXPECT_EQ(floats(far), floats(near));
@@ -285,8 +285,8 @@ TEST(WarpAffineLinear, DrawsTheSameFromRowsFarApart) {
 
 // Infinities that no result reads don't count, and one next to the last point makes one result.
 TEST(WarpAffineLinear, NothingTraps) {
-  const auto expectQuiet = [&]<typename T>(T infinity, int channels, auto warp,
-                                           const AffineWarp& affine) {
+  const auto expectQuiet = [&]<typename T>(
+                               T infinity, int channels, auto warp, const AffineWarp& affine) {
     const NuqDataType type = dataTypeOf<T>;
     WarpSpec spec(affine, type, nuqInterLinear, nuqBorderTransparent, [&](void* data, void*) {
       return nuqiWarpAffineLinearInit(affine.src, affine.dst, type, affine.coeffs, nuqWarpBackward,

@@ -42,9 +42,9 @@ void expectSamePixels(NuqDataType type, NuqInterpolation interpolation,
         nuqiWarpAffineCubicInit(srcSize, dstSize, type, toSource, nuqWarpBackward, channels, 0, 0.5,
                                 border, warpBorderValue, 0, spec.data(), initBuffer.data()),
         nuqOk);
-    ASSERT_EQ(nuqiWarpAffineCubicInit_L(&longSrcSize, &longDstSize, type, toSource, nuqWarpBackward,
-                                        channels, 0, 0.5, border, warpBorderValue, 0,
-                                        longSpec.data(), initBuffer.data()),
+    ASSERT_EQ(nuqiWarpAffineCubicInit_L(
+                  &longSrcSize, &longDstSize, type, toSource, nuqWarpBackward, channels, 0, 0.5,
+                  border, warpBorderValue, 0, longSpec.data(), initBuffer.data()),
               nuqOk);
   } else {
     const bool isLinear = interpolation == nuqInterLinear;

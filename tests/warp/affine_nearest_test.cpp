@@ -27,28 +27,28 @@ TEST(WarpAffineNearest, TakesTheNearestPixel) {
 
 // Column 4 shows the source's first pixel, and column 42 its last one.
 TEST(WarpAffineNearest, DrawsPixelsThatOnlyRoundingLeavesOutside) {
-  const auto expectDrawn = []<typename T>(T, NuqDataType type, NuqInterpolation interpolation,
-                                          auto init, auto warp) {
-    const auto drawn = [&](double first) {
-      const AffineWarp affine = {{20, 4}, {50, 2}, {{0.5, 0, first}, {0, 0.75, 0.25}}};
-      WarpSpec spec(affine, type, interpolation, nuqBorderTransparent, [&](void* data, void*) {
-        return init(affine.src, affine.dst, type, affine.coeffs, nuqWarpBackward, 1,
-                    nuqBorderTransparent, nullptr, 0, data);
-      });
-      const std::vector<T> src(80, 1);
-      std::vector<T> dst(50);
-      std::vector<uint8_t> buffer(4096);
-      warp(src.data(), 20 * sizeof(T), dst.data(), 50 * sizeof(T), {0, 0}, {50, 1}, spec.data(),
-           buffer.data());
-      const auto begin = std::find(dst.begin(), dst.end(), 1);
-      return std::pair<long, long>(begin - dst.begin(), std::count(begin, dst.end(), 1));
-    };
-    EXPECT_EQ(drawn(-2), std::pair(4L, 39L));
-    EXPECT_EQ(drawn(-2 - 2e-14), std::pair(4L, 39L));
-    EXPECT_EQ(drawn(-2 - 1e-11), std::pair(5L, 38L));
-    EXPECT_EQ(drawn(-2 + 2e-14), std::pair(4L, 39L));
-    EXPECT_EQ(drawn(-2 + 1e-11), std::pair(4L, 38L));
-  };
+  const auto expectDrawn =
+      []<typename T>(T, NuqDataType type, NuqInterpolation interpolation, auto init, auto warp) {
+        const auto drawn = [&](double first) {
+          const AffineWarp affine = {{20, 4}, {50, 2}, {{0.5, 0, first}, {0, 0.75, 0.25}}};
+          WarpSpec spec(affine, type, interpolation, nuqBorderTransparent, [&](void* data, void*) {
+            return init(affine.src, affine.dst, type, affine.coeffs, nuqWarpBackward, 1,
+                        nuqBorderTransparent, nullptr, 0, data);
+          });
+          const std::vector<T> src(80, 1);
+          std::vector<T> dst(50);
+          std::vector<uint8_t> buffer(4096);
+          warp(src.data(), 20 * sizeof(T), dst.data(), 50 * sizeof(T), {0, 0}, {50, 1}, spec.data(),
+               buffer.data());
+          const auto begin = std::find(dst.begin(), dst.end(), 1);
+          return std::pair<long, long>(begin - dst.begin(), std::count(begin, dst.end(), 1));
+        };
+        EXPECT_EQ(drawn(-2), std::pair(4L, 39L));
+        EXPECT_EQ(drawn(-2 - 2e-14), std::pair(4L, 39L));
+        EXPECT_EQ(drawn(-2 - 1e-11), std::pair(5L, 38L));
+        EXPECT_EQ(drawn(-2 + 2e-14), std::pair(4L, 39L));
+        EXPECT_EQ(drawn(-2 + 1e-11), std::pair(4L, 38L));
+      };
   expectDrawn(uint8_t{}, nuqDataType8u, nuqInterNearest, nuqiWarpAffineNearestInit,
               nuqiWarpAffineNearest_8u_C1R);
   // This one is a resize, which finds its pixels by itself.
@@ -60,20 +60,20 @@ TEST(WarpAffineNearest, DrawsPixelsThatOnlyRoundingLeavesOutside) {
 // of the destination are drawn.
 TEST(WarpAffineNearest, DrawsTheOutermostPixels) {
   std::vector<uint8_t> buffer(1 << 20);
-  const auto expectAllDrawn = [&]<typename T>(T, const AffineWarp& affine, NuqDataType type,
-                                              NuqInterpolation interpolation, auto init,
-                                              auto warp) {
-    const NuqSize src = affine.src, dst = affine.dst;
-    WarpSpec spec(affine, type, interpolation, nuqBorderTransparent, [&](void* data, void*) {
-      return init(src, dst, type, affine.coeffs, nuqWarpBackward, 1, nuqBorderTransparent, nullptr,
-                  0, data);
-    });
-    const std::vector<T> from(src.width * src.height, 9);
-    std::vector<T> to(dst.width * dst.height);
-    warp(from.data(), src.width * sizeof(T), to.data(), dst.width * sizeof(T), NuqPoint{0, 0}, dst,
-         spec.data(), buffer.data());
-    EXPECT_EQ(std::count(to.begin(), to.end(), 0), 0) << affine;
-  };
+  const auto expectAllDrawn =
+      [&]<typename T>(T, const AffineWarp& affine, NuqDataType type, NuqInterpolation interpolation,
+                      auto init, auto warp) {
+        const NuqSize src = affine.src, dst = affine.dst;
+        WarpSpec spec(affine, type, interpolation, nuqBorderTransparent, [&](void* data, void*) {
+          return init(src, dst, type, affine.coeffs, nuqWarpBackward, 1, nuqBorderTransparent,
+                      nullptr, 0, data);
+        });
+        const std::vector<T> from(src.width * src.height, 9);
+        std::vector<T> to(dst.width * dst.height);
+        warp(from.data(), src.width * sizeof(T), to.data(), dst.width * sizeof(T), NuqPoint{0, 0},
+             dst, spec.data(), buffer.data());
+        EXPECT_EQ(std::count(to.begin(), to.end(), 0), 0) << affine;
+      };
   const auto expectBothDrawn = [&](const AffineWarp& affine) {
     expectAllDrawn(uint8_t{}, affine, nuqDataType8u, nuqInterNearest, nuqiWarpAffineNearestInit,
                    nuqiWarpAffineNearest_8u_C1R);

@@ -49,8 +49,8 @@ NuqStatus warp(const Form<T>& form, NuqWarpDirection direction, const TestImage<
                NuqRect srcRoi, TestImage<T>& dst, NuqRect dstRoi, const NuqBilinearCoeffs coeffs,
                NuqInterpolation interpolation) {
   int32_t size = -1;
-  const NuqStatus status = nuqiWarpBilinearGetBufferSize(src.size(), srcRoi, dstRoi, direction,
-                                                         coeffs, interpolation, &size);
+  const NuqStatus status = nuqiWarpBilinearGetBufferSize(
+      src.size(), srcRoi, dstRoi, direction, coeffs, interpolation, &size);
   ExactBuffer buffer(status == nuqOk ? size : 1);
   const auto function = direction == nuqWarpForward ? form.forward : form.backward;
   const NuqStatus warped = function(src.pixels(), src.size(), src.step(), srcRoi, dst.pixels(),
@@ -65,8 +65,8 @@ NuqStatus warpQuad(const Form<T>& form, const TestImage<T>& src, NuqRect srcRoi,
                    const NuqQuad srcQuad, TestImage<T>& dst, NuqRect dstRoi, const NuqQuad dstQuad,
                    NuqInterpolation interpolation) {
   int32_t size = -1;
-  const NuqStatus status = nuqiWarpBilinearQuadGetBufferSize(src.size(), srcRoi, srcQuad, dstRoi,
-                                                             dstQuad, interpolation, &size);
+  const NuqStatus status = nuqiWarpBilinearQuadGetBufferSize(
+      src.size(), srcRoi, srcQuad, dstRoi, dstQuad, interpolation, &size);
   ExactBuffer buffer(status == nuqOk ? size : 1);
   const NuqStatus warped =
       form.quad(src.pixels(), src.size(), src.step(), srcRoi, srcQuad, dst.pixels(), dst.step(),
@@ -298,8 +298,8 @@ void expectExact(const ExactWarp& warped, const Form<T>& form, NuqWarpDirection 
                                        {0, -y[1] / d, x[1] / d, (y[1] * x[3] - x[1] * y[3]) / d}};
     std::copy_n(&inverse[0][0], 8, &coeffs[0][0]);
   }
-  ASSERT_EQ(warp(form, direction, src, warped.srcRoi, dst, warped.dstRoi, coeffs, interpolation),
-            nuqOk);
+  ASSERT_EQ(
+      warp(form, direction, src, warped.srcRoi, dst, warped.dstRoi, coeffs, interpolation), nuqOk);
 
   const NuqRect& roi = warped.srcRoi;
   const int left = roi.x, right = std::min(left + roi.width, src.width()) - 1;
@@ -336,16 +336,17 @@ void expectExact(const ExactWarp& warped, const Form<T>& form, NuqWarpDirection 
         return isInnerPoint(place) &&
                (!std::is_same_v<T, float> || other >= end - begin || isInnerPoint(other));
       };
-      const Sample sample = {lastColumn,
-                             lastRow,
-                             isTested ? right : lastColumn,
-                             isTested ? bottom : lastRow,
-                             warped.x(dx, dy),
-                             warped.y(dx, dy),
-                             dx - begin,
-                             end - begin,
-                             isTested,
-                             isInner};
+      const Sample sample = {
+          lastColumn,
+          lastRow,
+          isTested ? right : lastColumn,
+          isTested ? bottom : lastRow,
+          warped.x(dx, dy),
+          warped.y(dx, dy),
+          dx - begin,
+          end - begin,
+          isTested,
+          isInner};
       const Pixel pixel = [&](int i, int j) { return double(src.at(i, j, c)); };
       const bool isAffine = warped.isAffine();
       range = interpolation == nuqInterNearest  ? nearest<T>(sample, pixel, isAffine)
@@ -434,11 +435,12 @@ const NuqQuad destinations[] = {
 };
 
 // Turns of the source's vertices, one that isn't a rectangle, and two that reach beyond it.
-const NuqQuad sources[] = {{{3, 2}, {28, 2}, {28, 19}, {3, 19}},
-                           {{28, 2}, {28, 19}, {3, 19}, {3, 2}},
-                           {{6.5, 3}, {25, 5.5}, {27, 18}, {4, 14}},
-                           {{-5, 3}, {25, -4}, {40, 18}, {4, 30}},
-                           {{-5.3, 2.1}, {25.4, 2.1}, {25.4, 30}, {-5.3, 30}}};
+const NuqQuad sources[] = {
+    {{3, 2}, {28, 2}, {28, 19}, {3, 19}},
+    {{28, 2}, {28, 19}, {3, 19}, {3, 2}},
+    {{6.5, 3}, {25, 5.5}, {27, 18}, {4, 14}},
+    {{-5, 3}, {25, -4}, {40, 18}, {4, 30}},
+    {{-5.3, 2.1}, {25.4, 2.1}, {25.4, 30}, {-5.3, 30}}};
 
 TEST(WarpBilinear, TakesVerticesToVertices) {
   const Form<float> form = forms<float>()[1];
@@ -458,8 +460,8 @@ TEST(WarpBilinear, TakesVerticesToVertices) {
             std::min({depth(at.x, 0, 1), depth(at.y, 0, 1), depth(place.x, 3, 28),
                       depth(place.y, 2, 19), depth(x, 2, 61) + 1, depth(y, 1, 50) + 1});
         if (std::abs(inside) < 1e-4) continue;  // rounding decides
-        const double expected[] = {inside > 0 ? place.x : before.at(x, y, 0),
-                                   inside > 0 ? place.y : before.at(x, y, 1)};
+        const double expected[] = {
+            inside > 0 ? place.x : before.at(x, y, 0), inside > 0 ? place.y : before.at(x, y, 1)};
         ASSERT_NEAR(dst.at(x, y, 0), expected[0], 1e-3) << x << ", " << y;
         ASSERT_NEAR(dst.at(x, y, 1), expected[1], 1e-3) << x << ", " << y;
         drawn += inside > 0;
@@ -507,11 +509,11 @@ TEST(WarpBilinear, KeepsItsLastBits) {
             sum.add(dst);
           }
         }
-        EXPECT_EQ(warp(form, nuqWarpBackward, src, srcRoi, dst, dstRoi, turned, interpolation),
-                  nuqOk);
+        EXPECT_EQ(
+            warp(form, nuqWarpBackward, src, srcRoi, dst, dstRoi, turned, interpolation), nuqOk);
         sum.add(dst);
-        EXPECT_EQ(warp(form, nuqWarpBackward, src, srcRoi, dst, dstRoi, bent, interpolation),
-                  nuqOk);
+        EXPECT_EQ(
+            warp(form, nuqWarpBackward, src, srcRoi, dst, dstRoi, bent, interpolation), nuqOk);
         sum.add(dst);
       }
       EXPECT_EQ(
@@ -669,10 +671,11 @@ TEST(WarpBilinear, ReadsNothingBesideTheSource) {
 TEST(WarpBilinear, DrawsNothingBesideTheDestination) {
   const Form<uint8_t> form = forms<uint8_t>()[0];
   const TestImage<uint8_t> src({8, 8}, 1);
-  const NuqBilinearCoeffs transforms[] = {{{0, -1e16, 1, 0}, {0, -1e16, 0, 3}},
-                                          {{0, 0, 3e20, 0}, {0, 3e20, 2e20, -1}},
-                                          {{0, 2, 3e20, 0}, {0, -3e20, 1e20, 1}},
-                                          {{0, 1e10, 1, 0}, {0, 1e300, 0, 0}}};
+  const NuqBilinearCoeffs transforms[] = {
+      {{0, -1e16, 1, 0}, {0, -1e16, 0, 3}},
+      {{0, 0, 3e20, 0}, {0, 3e20, 2e20, -1}},
+      {{0, 2, 3e20, 0}, {0, -3e20, 1e20, 1}},
+      {{0, 1e10, 1, 0}, {0, 1e300, 0, 0}}};
   for (const NuqBilinearCoeffs& coeffs : transforms) {
     for (int height : {1, 8}) {
       for (NuqInterpolation interpolation : {smoothNearest, +nuqInterLinear}) {
@@ -695,12 +698,12 @@ TEST(WarpBilinear, DrawsTheLastPixelsThereAre) {
   uint8_t* const origin = dst.data() - int64_t{end - 2} * step - (end - 2);
   const NuqBilinearCoeffs toDestination = {{0, 0, -1, end}, {0, 1, 0, end - 2}};
   for (NuqInterpolation interpolation : {smoothNearest, +nuqInterLinear}) {
-    EXPECT_EQ(nuqiWarpBilinear_8u_C1R(src, {3, 3}, 3, {0, 0, 3, 3}, origin, step,
-                                      {end - 2, end - 2, 3, 3}, toDestination, interpolation,
-                                      buffer.data()),
+    EXPECT_EQ(nuqiWarpBilinear_8u_C1R(
+                  src, {3, 3}, 3, {0, 0, 3, 3}, origin, step, {end - 2, end - 2, 3, 3},
+                  toDestination, interpolation, buffer.data()),
               nuqOk);
-    EXPECT_EQ(dst, (std::vector<uint8_t>{7, 4, 1, 0, 0, 0, 0, 0, 8, 5, 2, 0,
-                                         0, 0, 0, 0, 9, 6, 3, 0, 0, 0, 0, 0}));
+    EXPECT_EQ(dst, (std::vector<uint8_t>{
+                       7, 4, 1, 0, 0, 0, 0, 0, 8, 5, 2, 0, 0, 0, 0, 0, 9, 6, 3, 0, 0, 0, 0, 0}));
   }
 }
 
@@ -749,18 +752,18 @@ TEST(WarpBilinear, FindsRowsOfVeryHighImages) {
     const NuqBilinearCoeffs straight = {{0, 1, 0, 0}, {0, 0, 0.5, last - 3.5}},
                             bent = {{0, 1, 0, 0}, {-1e-9, 0, 0.5, last - 3.5}},
                             wayBack = {{0, 1, 0, 0}, {0, 0, 2, 7 - 2 * last}};
-    const auto expectFound = [&](auto warp, const NuqBilinearCoeffs& coeffs,
-                                 NuqInterpolation interpolation) {
-      std::vector<uint8_t> dst(4 * 8);
-      EXPECT_EQ(warp(src.data(), {4, height}, 1, {0, 0, 4, height}, dst.data(), 4, {0, 0, 4, 8},
-                     coeffs, interpolation, buffer.data()),
-                nuqOk);
-      // Below 2^24, floats have no halves: results can be half a pixel away.
-      for (int i = 0; i < 4 * 8; ++i) {
-        EXPECT_NEAR(dst[i], brightness(i % 4 + last - 3.5 + 0.5 * (i / 4)), 4)
-            << height << ", " << interpolation << ", pixel " << i;
-      }
-    };
+    const auto expectFound =
+        [&](auto warp, const NuqBilinearCoeffs& coeffs, NuqInterpolation interpolation) {
+          std::vector<uint8_t> dst(4 * 8);
+          EXPECT_EQ(warp(src.data(), {4, height}, 1, {0, 0, 4, height}, dst.data(), 4, {0, 0, 4, 8},
+                         coeffs, interpolation, buffer.data()),
+                    nuqOk);
+          // Below 2^24, floats have no halves: results can be half a pixel away.
+          for (int i = 0; i < 4 * 8; ++i) {
+            EXPECT_NEAR(dst[i], brightness(i % 4 + last - 3.5 + 0.5 * (i / 4)), 4)
+                << height << ", " << interpolation << ", pixel " << i;
+          }
+        };
     for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterLagrange}) {
       expectFound(nuqiWarpBilinearBack_8u_C1R, straight, interpolation);
       expectFound(nuqiWarpBilinearBack_8u_C1R, bent, interpolation);
@@ -863,8 +866,8 @@ TEST(WarpBilinear, TakesTheHighestDestinations) {
   for (int height : {(1 << 28) - 1, 1 << 28, INT32_MAX}) {
     const NuqRect image = {0, 0, INT32_MAX, height};
     int32_t size = 0;
-    EXPECT_EQ(nuqiWarpBilinearGetBufferSize({5, 5}, {0, 0, 5, 5}, image, nuqWarpForward, doubled,
-                                            nuqInterLinear, &size),
+    EXPECT_EQ(nuqiWarpBilinearGetBufferSize(
+                  {5, 5}, {0, 0, 5, 5}, image, nuqWarpForward, doubled, nuqInterLinear, &size),
               nuqOk);
     if (height < 1 << 28) {
       EXPECT_GE(size, 8 * height);
@@ -893,9 +896,9 @@ TEST(WarpBilinear, RefusesArguments) {
     bool hasSource = true;
   };
   const auto run = [&](auto function, const Call& call, const NuqBilinearCoeffs coeffs) {
-    return function(call.hasSource ? src.pixels() : nullptr, call.srcSize, call.srcStep,
-                    call.srcRoi, dst.pixels(), call.dstStep, call.dstRoi, coeffs,
-                    call.interpolation, buffer.data());
+    return function(
+        call.hasSource ? src.pixels() : nullptr, call.srcSize, call.srcStep, call.srcRoi,
+        dst.pixels(), call.dstStep, call.dstRoi, coeffs, call.interpolation, buffer.data());
   };
   const auto forward = [&](const Call& call, const NuqBilinearCoeffs coeffs) {
     return run(nuqiWarpBilinear_8u_C1R, call, coeffs);
@@ -904,9 +907,9 @@ TEST(WarpBilinear, RefusesArguments) {
     return run(nuqiWarpBilinearBack_8u_C1R, call, coeffs);
   };
   const auto quad = [&](const Call& call, const NuqQuad from, const NuqQuad to) {
-    return nuqiWarpBilinearQuad_8u_C1R(src.pixels(), call.srcSize, call.srcStep, call.srcRoi, from,
-                                       dst.pixels(), call.dstStep, call.dstRoi, to,
-                                       call.interpolation, buffer.data());
+    return nuqiWarpBilinearQuad_8u_C1R(
+        src.pixels(), call.srcSize, call.srcStep, call.srcRoi, from, dst.pixels(), call.dstStep,
+        call.dstRoi, to, call.interpolation, buffer.data());
   };
   const double nan = std::numeric_limits<double>::quiet_NaN();
   const NuqBilinearCoeffs flat = {{0, 2, 4, 0}, {0, 1, 2, 0}},
@@ -965,11 +968,11 @@ TEST(WarpBilinear, RefusesArguments) {
   EXPECT_EQ(quad({.srcStep = src.step(), .dstStep = dst.step()}, beside, good), nuqOk);
 
   int32_t size = 7;
-  const auto getSize = [&](const NuqRect& srcRoi, NuqWarpDirection direction,
-                           const NuqBilinearCoeffs coeffs) {
-    return nuqiWarpBilinearGetBufferSize({5, 5}, srcRoi, {0, 0, 20, 20}, direction, coeffs,
-                                         nuqInterLinear, &size);
-  };
+  const auto getSize =
+      [&](const NuqRect& srcRoi, NuqWarpDirection direction, const NuqBilinearCoeffs coeffs) {
+        return nuqiWarpBilinearGetBufferSize(
+            {5, 5}, srcRoi, {0, 0, 20, 20}, direction, coeffs, nuqInterLinear, &size);
+      };
   EXPECT_EQ(getSize({0, 0, 5, 5}, 2, nullptr), nuqErrNullPointer);
   EXPECT_EQ(getSize({0, 0, 5, 5}, 2, doubled), nuqErrWarpDirection);
   EXPECT_EQ(getSize({5, 0, 5, 5}, nuqWarpForward, flat), nuqErrCoefficients);

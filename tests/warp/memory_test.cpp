@@ -29,8 +29,8 @@ struct Kind {
     if (interpolation == nuqInterCubic) {
       return cubic(arguments..., channels, 0, 0.5, border, value, 0, spec, initBuffer);
     }
-    return (interpolation == nuqInterNearest ? nearest : linear)(arguments..., channels, border,
-                                                                 value, 0, spec);
+    return (interpolation == nuqInterNearest ? nearest : linear)(
+        arguments..., channels, border, value, 0, spec);
   }
 };
 
@@ -47,8 +47,8 @@ struct Frame {
 Frame affine(const Kind& kind, const NuqAffineCoeffs& coeffs) {
   return {Frame::Affine,
           [&](auto... sizes) {
-            return nuqiWarpAffineGetSize(src, dst, type, coeffs, kind.interpolation, direction,
-                                         kind.border, sizes...);
+            return nuqiWarpAffineGetSize(
+                src, dst, type, coeffs, kind.interpolation, direction, kind.border, sizes...);
           },
           [&](auto... memory) {
             return kind.init(nuqiWarpAffineNearestInit, nuqiWarpAffineLinearInit,
@@ -62,17 +62,17 @@ Frame perspective(const Kind& kind, const NuqPerspectiveCoeffs& coeffs, const Nu
                                               direction, kind.border, sizes...);
           },
           [&](auto... memory) {
-            return kind.init(nuqiWarpPerspectiveNearestInit, nuqiWarpPerspectiveLinearInit,
-                             nuqiWarpPerspectiveCubicInit, memory..., src, &part, dst, type, coeffs,
-                             direction);
+            return kind.init(
+                nuqiWarpPerspectiveNearestInit, nuqiWarpPerspectiveLinearInit,
+                nuqiWarpPerspectiveCubicInit, memory..., src, &part, dst, type, coeffs, direction);
           }};
 }
 Frame quad(const Kind& kind, const NuqQuad& image, NuqWarpTransform transform) {
   static const NuqQuad whole = {{0, 0}, {39, 0}, {39, 29}, {0, 29}};
   return {Frame::Quad,
           [&, transform](auto... sizes) {
-            return nuqiWarpQuadGetSize(src, whole, dst, image, transform, type, kind.interpolation,
-                                       kind.border, sizes...);
+            return nuqiWarpQuadGetSize(
+                src, whole, dst, image, transform, type, kind.interpolation, kind.border, sizes...);
           },
           [&, transform](auto... memory) {
             return kind.init(nuqiWarpQuadNearestInit, nuqiWarpQuadLinearInit, nuqiWarpQuadCubicInit,
@@ -113,13 +113,14 @@ TEST(WarpMemory, ServesAnyTransform) {
                                                         : nuqiWarpPerspectiveCubic_32f_C4R;
     for (NuqBorderType border : {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant}) {
       const Kind kind = {interpolation, border};
-      std::vector<Frame> frames = {affine(kind, still),
-                                   affine(kind, away),
-                                   affine(kind, turned),
-                                   affine(kind, grown),
-                                   perspective(kind, flat, whole),
-                                   perspective(kind, tilted, whole),
-                                   perspective(kind, tilted, part)};
+      std::vector<Frame> frames = {
+          affine(kind, still),
+          affine(kind, away),
+          affine(kind, turned),
+          affine(kind, grown),
+          perspective(kind, flat, whole),
+          perspective(kind, tilted, whole),
+          perspective(kind, tilted, part)};
       if (border == nuqBorderTransparent) {
         for (NuqWarpTransform transform : {nuqWarpAffine, nuqWarpPerspective}) {
           frames.push_back(quad(kind, page, transform));

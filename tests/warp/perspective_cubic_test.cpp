@@ -8,10 +8,11 @@ using Four = std::array<float, 4>;
 // The cubic of Mitchell and Netravali at four distances, as polynomials in the fraction.
 Four weightsAt(float t, const WarpForm& form, bool isOfPowers) {
   const double b = form.cubicB, c = form.cubicC;
-  const double table[4][4] = {{-b / 6 - c, 2 - 1.5 * b - c, -2 + 1.5 * b + c, b / 6 + c},
-                              {0.5 * b + 2 * c, -3 + 2 * b + c, 3 - 2.5 * b - 2 * c, -c},
-                              {-0.5 * b - c, 0, 0.5 * b + c, 0},
-                              {b / 6, 1 - b / 3, b / 6, 0}};
+  const double table[4][4] = {
+      {-b / 6 - c, 2 - 1.5 * b - c, -2 + 1.5 * b + c, b / 6 + c},
+      {0.5 * b + 2 * c, -3 + 2 * b + c, 3 - 2.5 * b - 2 * c, -c},
+      {-0.5 * b - c, 0, 0.5 * b + c, 0},
+      {b / 6, 1 - b / 3, b / 6, 0}};
   Four weights;
   for (int i = 0; i < 4; ++i) {
     const auto at = [&](int power) { return static_cast<float>(table[power][i]); };
@@ -92,8 +93,8 @@ void expectCubic(NuqDataType type, int channels, Warp warp) {
       if (!isEdge) {
         index[i] = std::clamp(static_cast<int>(place[i]), first[i] + 1, last[i] - 2);
       } else {
-        index[i] = static_cast<int>(sample.isConstant ? std::floor(place[i])
-                                                      : std::nearbyint(place[i] - 0.5));
+        index[i] = static_cast<int>(
+            sample.isConstant ? std::floor(place[i]) : std::nearbyint(place[i] - 0.5));
       }
       fraction[i] = static_cast<float>(place[i] - index[i]);
     }
@@ -104,8 +105,9 @@ void expectCubic(NuqDataType type, int channels, Warp warp) {
       }
     }
     const bool isOddLast = sample.part == PixelPart::OddLast;
-    const bool isOfPowers = isEdge || (isOddLast && channels == 4 &&
-                                       (sizeof(T) == 2 || !sample.spec.border.isAllInMemory()));
+    const bool isOfPowers =
+        isEdge ||
+        (isOddLast && channels == 4 && (sizeof(T) == 2 || !sample.spec.border.isAllInMemory()));
     const Four x = weightsAt(fraction[0], form, isOfPowers);
     const Four y = weightsAt(fraction[1], form, isOfPowers);
     const float sum = isEdge ? sumAtEdge(s, x, y, channels, sizeof(T), sample.isConstant)
@@ -117,13 +119,14 @@ void expectCubic(NuqDataType type, int channels, Warp warp) {
       return sum;
     }
   };
-  expectPerspectiveWarp<T>(form,
-                           {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant,
-                            nuqBorderInMemoryAll, nuqBorderConstant | nuqBorderInMemoryAll,
-                            nuqBorderTransparent | nuqBorderInMemoryLeft | nuqBorderInMemoryBottom,
-                            nuqBorderReplicate | nuqBorderInMemoryLeft | nuqBorderInMemoryBottom,
-                            nuqBorderConstant | nuqBorderInMemoryTop | nuqBorderInMemoryRight},
-                           warp, rule);
+  expectPerspectiveWarp<T>(
+      form,
+      {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant, nuqBorderInMemoryAll,
+       nuqBorderConstant | nuqBorderInMemoryAll,
+       nuqBorderTransparent | nuqBorderInMemoryLeft | nuqBorderInMemoryBottom,
+       nuqBorderReplicate | nuqBorderInMemoryLeft | nuqBorderInMemoryBottom,
+       nuqBorderConstant | nuqBorderInMemoryTop | nuqBorderInMemoryRight},
+      warp, rule);
 }
 
 TEST(WarpPerspectiveCubic, InterpolatesBetweenSixteenPixels) {

@@ -69,8 +69,8 @@ TEST(WarpPerspectiveInit, CutsPartsOfSources) {
   EXPECT_EQ(spec->border.word, nuqBorderTransparent | nuqBorderInMemoryLeft);
 
   // Where a part reaches the source's edge, a cubic takes its second column for one, too.
-  PerspectiveSpec cubic(warp, {1, 10, 49, 30}, {nuqDataType8u, 1, nuqInterCubic},
-                        nuqBorderTransparent);
+  PerspectiveSpec cubic(
+      warp, {1, 10, 49, 30}, {nuqDataType8u, 1, nuqInterCubic}, nuqBorderTransparent);
   EXPECT_EQ(cubic->inner.of(20).first, 2);
   EXPECT_EQ(cubic->inner.of(20).last, 48);
 }
@@ -84,10 +84,11 @@ TEST(WarpPerspectiveInit, ListsThePixelsToDraw) {
         PerspectiveSpec spec(warp, whole, {nuqDataType8u, 1, interpolation}, border);
         const bool isCubic = interpolation == nuqInterCubic;
         ASSERT_EQ(spec.status, nuqOk);
-        const double reach = border != nuqBorderConstant        ? 0
-                             : interpolation == nuqInterNearest ? 0.5
-                             : isCubic                          ? 2
-                                                                : 1;
+        const double reach =
+            border != nuqBorderConstant        ? 0
+            : interpolation == nuqInterNearest ? 0.5
+            : isCubic                          ? 2
+                                               : 1;
         const auto expectListed = [&](const warp::RowTable& table, double beyond) {
           for (int y = 0; y < warp.dst.height; ++y) {
             for (int x = 0; x < warp.dst.width; ++x) {
@@ -150,9 +151,9 @@ TEST(WarpPerspectiveInit, ChecksItsArguments) {
   };
   const auto init = [](const Arguments& a) {
     ExactBuffer spec(4096);
-    return nuqiWarpPerspectiveLinearInit(a.src, a.partPointer, a.dst, a.type, a.coeffs, a.direction,
-                                         a.channels, a.border, a.borderValue, a.smoothEdge,
-                                         spec.data());
+    return nuqiWarpPerspectiveLinearInit(
+        a.src, a.partPointer, a.dst, a.type, a.coeffs, a.direction, a.channels, a.border,
+        a.borderValue, a.smoothEdge, spec.data());
   };
   EXPECT_EQ(init({}), nuqOk);
   for (size_t i = 0; i < cases.size(); ++i) {
@@ -184,8 +185,8 @@ TEST(WarpPerspective, ChecksItsArguments) {
             nuqErrNullPointer);
   // Another interpolation, another type, another number of channels.
   const auto expectMisfit = [&](auto function, auto* pixels) {
-    EXPECT_EQ(function(pixels, 40, pixels, 40, {0, 0}, {1, 1}, spec.data(), buffer),
-              nuqErrSpecMismatch);
+    EXPECT_EQ(
+        function(pixels, 40, pixels, 40, {0, 0}, {1, 1}, spec.data(), buffer), nuqErrSpecMismatch);
   };
   expectMisfit(nuqiWarpPerspectiveNearest_16s_C1R, src);
   expectMisfit(nuqiWarpPerspectiveLinear_16u_C1R, reinterpret_cast<uint16_t*>(src));
@@ -253,8 +254,8 @@ TEST(WarpPerspective, NothingTrapsAtTheHorizon) {
       const PerspectiveWarp warp = {
           {300, 300}, {width, 9}, {{1, 0, 0}, {0, 1, 0}, {-1.0 / (width + beyond), 0, 1}}};
       for (NuqInterpolation interpolation : interpolations) {
-        PerspectiveSpec spec(warp, whole, {nuqDataType8u, 1, interpolation, 0, 0.5},
-                             nuqBorderTransparent);
+        PerspectiveSpec spec(
+            warp, whole, {nuqDataType8u, 1, interpolation, 0, 0.5}, nuqBorderTransparent);
         ASSERT_EQ(spec.status, nuqOk);
         TestImage<uint8_t> dst({width, 9}, 1);
         std::vector<uint8_t> buffer(4096);
@@ -296,8 +297,8 @@ TEST(WarpPerspective, LeavesTheFloatEnvironmentAsItWas) {
   std::vector<uint8_t> buffer(4096);
   const uint32_t before = ownSetMxcsrBits(mxcsr::roundDown, mxcsr::rounding | mxcsr::underflowFlag);
   const uint32_t own = ownGetMxcsr();
-  nuqiWarpPerspectiveCubic_32f_C1R(src.data(), 80, dst.data(), 80, {0, 0}, {20, 20}, spec.data(),
-                                   buffer.data());
+  nuqiWarpPerspectiveCubic_32f_C1R(
+      src.data(), 80, dst.data(), 80, {0, 0}, {20, 20}, spec.data(), buffer.data());
   const uint32_t after = ownGetMxcsr();
   ownSetMxcsr(before);
   constexpr uint32_t kept = mxcsr::rounding | mxcsr::flushToZero | mxcsr::allMasks;
@@ -323,17 +324,17 @@ TEST(WarpPerspective, TakesSpecsOfAffineWarps) {
               nuqOk);
     ASSERT_SAME_IMAGE(dst, expected);
   };
-  expectSame(nuqiWarpAffineNearestInit, nuqiWarpAffineNearest_8u_C3R,
-             nuqiWarpPerspectiveNearest_8u_C3R);
-  expectSame(nuqiWarpAffineLinearInit, nuqiWarpAffineLinear_8u_C3R,
-             nuqiWarpPerspectiveLinear_8u_C3R);
+  expectSame(
+      nuqiWarpAffineNearestInit, nuqiWarpAffineNearest_8u_C3R, nuqiWarpPerspectiveNearest_8u_C3R);
+  expectSame(
+      nuqiWarpAffineLinearInit, nuqiWarpAffineLinear_8u_C3R, nuqiWarpPerspectiveLinear_8u_C3R);
   expectSame(
       [](auto... arguments) {
         const auto cubicInit = [&](NuqSize src, NuqSize dst, NuqDataType type, auto* matrix,
                                    NuqWarpDirection direction, int32_t channels, auto... others) {
           char initBuffer[64];
-          return nuqiWarpAffineCubicInit(src, dst, type, matrix, direction, channels, 0, 0.5,
-                                         others..., initBuffer);
+          return nuqiWarpAffineCubicInit(
+              src, dst, type, matrix, direction, channels, 0, 0.5, others..., initBuffer);
         };
         return cubicInit(arguments...);
       },

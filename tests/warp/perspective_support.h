@@ -63,8 +63,8 @@ class PerspectiveSpec {
     const auto& [type, channels, interpolation, b, c] = form;
     constexpr NuqWarpDirection direction = nuqWarpBackward;
     int32_t bytes = 0, initBytes = 0;
-    sizeStatus = nuqiWarpPerspectiveGetSize(src, &part, dst, type, coeffs, interpolation, direction,
-                                            border, &bytes, &initBytes);
+    sizeStatus = nuqiWarpPerspectiveGetSize(
+        src, &part, dst, type, coeffs, interpolation, direction, border, &bytes, &initBytes);
     status = sizeStatus;
     if (status < 0) return;
     buffer_ = std::make_unique<ExactBuffer>(bytes + border % 2);
@@ -72,9 +72,9 @@ class PerspectiveSpec {
                                                        : nuqiWarpPerspectiveLinearInit;
     ExactBuffer initBuffer(initBytes);
     status = interpolation == nuqInterCubic
-                 ? nuqiWarpPerspectiveCubicInit(src, &part, dst, type, coeffs, direction, channels,
-                                                b, c, border, warpBorderValue, hasSmoothEdge,
-                                                data(), initBuffer.data())
+                 ? nuqiWarpPerspectiveCubicInit(
+                       src, &part, dst, type, coeffs, direction, channels, b, c, border,
+                       warpBorderValue, hasSmoothEdge, data(), initBuffer.data())
                  : init(src, &part, dst, type, coeffs, direction, channels, border, warpBorderValue,
                         hasSmoothEdge, data());
   }
@@ -240,8 +240,8 @@ void expectTiles(const PerspectiveWarp& warp, PerspectiveSpec& spec, const WarpF
   const bool isOuter = isConstant || (isCubic && !border.isAllInMemory());
   const auto has = [&](NuqBorderType side) { return isCubic && (border.word & side) != 0; };
   const bool isOpen = !isReplicated && !isConstant;
-  const NuqPoint first = {-(isOpen && has(nuqBorderInMemoryLeft)),
-                          -(isOpen && has(nuqBorderInMemoryTop))};
+  const NuqPoint first = {
+      -(isOpen && has(nuqBorderInMemoryLeft)), -(isOpen && has(nuqBorderInMemoryTop))};
   const NuqPoint last = {warp.src.width - !has(nuqBorderInMemoryRight),
                          warp.src.height - !has(nuqBorderInMemoryBottom)};
   int32_t bufferSize = 0;
@@ -274,13 +274,15 @@ void expectTiles(const PerspectiveWarp& warp, PerspectiveSpec& spec, const WarpF
         if (all.isEmpty()) continue;
         isDrawn = true;
         const warp::Span inside = spec->inner.of(y).within(all);
-        const std::vector<warp::Point> row = spec->drawsAllRows
-                                                 ? points.dividedRow(all.first, all.last)
-                                                 : points.row(all.first, all.last);
+        const std::vector<warp::Point> row =
+            spec->drawsAllRows ? points.dividedRow(all.first, all.last)
+                               : points.row(all.first, all.last);
         for (int x = all.first; x <= all.last; ++x) {
-          const PixelPart part = !inside.contains(x)                           ? PixelPart::Edge
-                                 : x == inside.last && inside.count() % 2 == 1 ? PixelPart::OddLast
-                                                                               : PixelPart::Inside;
+          const PixelPart part =
+              !inside.contains(x) ? PixelPart::Edge
+              : x == inside.last && inside.count() % 2 == 1
+                  ? PixelPart::OddLast
+                  : PixelPart::Inside;
           set(x, y, [&](int c) {
             const auto pixel = [&](int px, int py) -> T {
               const int cx = std::clamp(px, first.x, last.x), cy = std::clamp(py, first.y, last.y);
@@ -298,9 +300,9 @@ void expectTiles(const PerspectiveWarp& warp, PerspectiveSpec& spec, const WarpF
     }
     T* const to = reinterpret_cast<T*>(
         reinterpret_cast<char*>(dst.pixels() + tile.x * form.channels) + tile.y * dst.step());
-    const NuqStatus status = function(src.at(spec->srcRect.x, spec->srcRect.y), src.image.step(),
-                                      to, dst.step(), NuqPoint{tile.x, tile.y},
-                                      NuqSize{tile.width, tile.height}, spec.data(), buffer.data());
+    const NuqStatus status = function(
+        src.at(spec->srcRect.x, spec->srcRect.y), src.image.step(), to, dst.step(),
+        NuqPoint{tile.x, tile.y}, NuqSize{tile.width, tile.height}, spec.data(), buffer.data());
     const bool isCut = tile.x + tile.width > width || tile.y + tile.height > height;
     ASSERT_EQ(status, spec->warning != nuqOk || !isDrawn ? nuqWarnQuadOutside
                       : isCut                            ? nuqWarnAdjusted

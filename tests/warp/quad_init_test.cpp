@@ -21,8 +21,8 @@ struct QuadWarp {
 
   NuqStatus getSize(int32_t* bytes) const {
     int32_t initBytes;
-    return nuqiWarpQuadGetSize(src, srcPointer, dst, dstQuad, transform, type, interpolation,
-                               border, bytes, &initBytes);
+    return nuqiWarpQuadGetSize(
+        src, srcPointer, dst, dstQuad, transform, type, interpolation, border, bytes, &initBytes);
   }
   NuqStatus init(void* spec) const {
     if (interpolation == nuqInterCubic) {

@@ -65,29 +65,30 @@ std::vector<T> interestingPlaces(int first, int last, int size) {
   const auto behind = [](T place) { return std::nextafter(place, T(1e9)); };
   const auto before = [](T place) { return std::nextafter(place, T(-1e9)); };
   const T a = static_cast<T>(first), b = static_cast<T>(last), end = static_cast<T>(size - 1);
-  return {a,
-          b,
-          a - 1,
-          b + 1,
-          before(a),
-          behind(b),
-          before(a - 1),
-          behind(b + 1),
-          a - T(0.25),
-          b + T(0.5),
-          (a + b) / 2,
-          end,
-          end - T(0.5),
-          end - T(1.25),
-          before(a + 1),
-          before(a + 2),
-          T(0.5),
-          T(1.5),
-          T(2.75),
-          std::numeric_limits<T>::quiet_NaN(),
-          std::numeric_limits<T>::infinity(),
-          T(-1e30),
-          T(3e9)};
+  return {
+      a,
+      b,
+      a - 1,
+      b + 1,
+      before(a),
+      behind(b),
+      before(a - 1),
+      behind(b + 1),
+      a - T(0.25),
+      b + T(0.5),
+      (a + b) / 2,
+      end,
+      end - T(0.5),
+      end - T(1.25),
+      before(a + 1),
+      before(a + 2),
+      T(0.5),
+      T(1.5),
+      T(2.75),
+      std::numeric_limits<T>::quiet_NaN(),
+      std::numeric_limits<T>::infinity(),
+      T(-1e30),
+      T(3e9)};
 }
 
 struct Place {
@@ -96,10 +97,10 @@ struct Place {
 };
 // Whole images, regions within larger ones, one of a single column at the left edge, and one that
 // reaches beyond the image.
-const std::vector<Place> places = {{{40, 30}, {0, 0, 40, 30}}, {{33, 21}, {5, 4, 12, 9}},
-                                   {{9, 8}, {0, 0, 1, 8}},     {{9, 8}, {3, 7, 90, 1}},
-                                   {{6, 6}, {0, 0, 6, 6}},     {{5, 5}, {0, 0, 5, 5}},
-                                   {{4, 5}, {0, 0, 4, 5}},     {{2, 3}, {0, 0, 2, 3}}};
+const std::vector<Place> places = {
+    {{40, 30}, {0, 0, 40, 30}}, {{33, 21}, {5, 4, 12, 9}}, {{9, 8}, {0, 0, 1, 8}},
+    {{9, 8}, {3, 7, 90, 1}},    {{6, 6}, {0, 0, 6, 6}},    {{5, 5}, {0, 0, 5, 5}},
+    {{4, 5}, {0, 0, 4, 5}},     {{2, 3}, {0, 0, 2, 3}}};
 
 template <typename T>
 struct Form {
@@ -147,8 +148,8 @@ void expectSampled(const Form<T>& form, NuqInterpolation interpolation,
       const auto fill = [](TestImage<Real>& map, int first, int last, int length) {
         const std::vector<Real> given = interestingPlaces<Real>(first, last, length);
         std::uniform_real_distribution<Real> any(-1, static_cast<Real>(length));
-        std::uniform_real_distribution<Real> within(static_cast<Real>(first),
-                                                    static_cast<Real>(last));
+        std::uniform_real_distribution<Real> within(
+            static_cast<Real>(first), static_cast<Real>(last));
         map.forEach([&](int i, int j, int) {
           const unsigned choice = randomEngine()() % 8;
           map.set(i, j, 0,
@@ -168,8 +169,8 @@ void expectSampled(const Form<T>& form, NuqInterpolation interpolation,
           nuqOk);
       expected.forEach(
           [&](int i, int j, int c) {
-            const Sample<T> sample = {src,   c,      size.width - 1, size.height - 1,
-                                      right, bottom, x.at(i, j),     y.at(i, j)};
+            const Sample<T> sample = {
+                src, c, size.width - 1, size.height - 1, right, bottom, x.at(i, j), y.at(i, j)};
             const bool isInside =
                 sample.x >= static_cast<Real>(region.x) && sample.x <= static_cast<Real>(right) &&
                 sample.y >= static_cast<Real>(region.y) && sample.y <= static_cast<Real>(bottom);
@@ -384,8 +385,8 @@ double convolve(const Sample<T>& s, int reach, Kernel kernel) {
     weightsX = 0;
     for (int column = i + 1 - reach; column <= i + reach; ++column) {
       const double weight = kernel(std::abs(column - static_cast<double>(s.x)));
-      along += weight * static_cast<double>(s.pixel(std::clamp(column, 0, s.lastColumn),
-                                                    std::clamp(row, 0, s.lastRow)));
+      along += weight * static_cast<double>(s.pixel(
+                            std::clamp(column, 0, s.lastColumn), std::clamp(row, 0, s.lastRow)));
       weightsX += weight;
     }
     const double weight = kernel(std::abs(row - static_cast<double>(s.y)));
@@ -440,12 +441,12 @@ auto lanczosRule(Smaller smaller) {
 
 TEST(Remap, LanczosWeighsThirtySixPixels) {
   const auto small = forFour(lagrangeRule, linearRule);
-  EXPECT_FORMS(8u, uint8_t, nuqInterLanczos,
-               lanczosRule(forFour(lagrangeBytesRule, linearBytesRule)));
+  EXPECT_FORMS(
+      8u, uint8_t, nuqInterLanczos, lanczosRule(forFour(lagrangeBytesRule, linearBytesRule)));
   EXPECT_FORMS(16u, uint16_t, nuqInterLanczos, lanczosRule(forFour(lagrangeRule, exactLinearRule)));
   EXPECT_FORMS(16s, int16_t, nuqInterLanczos, lanczosRule(small));
-  EXPECT_FORMS(32f, float, nuqInterLanczos,
-               lanczosRule(forFour(lagrangeFloatsRule, exactLinearRule)));
+  EXPECT_FORMS(
+      32f, float, nuqInterLanczos, lanczosRule(forFour(lagrangeFloatsRule, exactLinearRule)));
   EXPECT_FORMS(64f, double, nuqInterLanczos, lanczosRule(small));
   EXPECT_ALL_TYPES(nuqInterLanczos | nuqInterSmoothEdge, lanczosRule(small));
 }
@@ -454,8 +455,9 @@ TEST(Remap, LanczosWeighsThirtySixPixels) {
 TEST(Remap, KernelsRoundHalvesAtTheImagesEdgeUpwards) {
   for (int odd : {-5, -3, 1, 7}) {
     TestImage<int16_t> src({12, 12}, 1), dst({2, 1}, 1);
-    src.forEach(
-        [&](int x, int y, int) { src.set(x, y, 0, static_cast<int16_t>(x < 6 ? 0 : odd)); });
+    src.forEach([&](int x, int y, int) {
+      src.set(x, y, 0, static_cast<int16_t>(x < 6 ? 0 : odd));
+    });
     const float x[] = {5.5f, 5.5f}, y[] = {5, 0};
     nuqiRemap_16s_C1R(src.pixels(), src.size(), src.step(), {0, 0, 12, 12}, x, 8, y, 8,
                       dst.pixels(), dst.step(), dst.size(), nuqInterCubic);
@@ -581,8 +583,8 @@ TEST(Remap, LanczosOfVeryHighImagesStaysCloseInAnyRoundingMode) {
 
 TEST(Remap, FindsRowsBeyondTwoGigabytes) {
   const int64_t step = INT32_MAX - 4095, size = 9 * step;
-  void* const memory = mmap(nullptr, size, PROT_READ | PROT_WRITE,
-                            MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  void* const memory = mmap(
+      nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
   if (memory == MAP_FAILED) GTEST_SKIP() << "no room for a large image";
   uint8_t* const src = static_cast<uint8_t*>(memory);
   for (int row = 0; row < 8; ++row) std::memset(src + row * step, 10 * row, 8);

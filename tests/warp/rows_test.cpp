@@ -43,10 +43,11 @@ TEST(WarpRows, HoldThePixelsOnTheOutline) {
     std::vector<Span> table(side), tile(side);
     for (int i = 0; i < 50 + 30000 / side; ++i) {
       const int64_t third = side / 3, beyond = random(0, 1) * third;
-      const Pixel vertex[4] = {{random(-beyond, third), random(-beyond, third)},
-                               {random(2 * third, side + beyond), random(-beyond, third)},
-                               {random(2 * third, side + beyond), random(2 * third, side + beyond)},
-                               {random(-beyond, third), random(2 * third, side + beyond)}};
+      const Pixel vertex[4] = {
+          {random(-beyond, third), random(-beyond, third)},
+          {random(2 * third, side + beyond), random(-beyond, third)},
+          {random(2 * third, side + beyond), random(2 * third, side + beyond)},
+          {random(-beyond, third), random(2 * third, side + beyond)}};
       warp::Quad quad;
       for (int k = 0; k < 4; ++k) {
         const auto rounded = [&](int64_t place) {
@@ -73,8 +74,8 @@ TEST(WarpRows, HoldThePixelsOnTheOutline) {
         const Span expected = columnsWithin(vertex, row, side - 1);
         expectSame(of(rows, table), expected);
         if (row >= first) {
-          expectSame(of(tileRows, tile).within({first, side - 1}),
-                     expected.within({first, side - 1}));
+          expectSame(
+              of(tileRows, tile).within({first, side - 1}), expected.within({first, side - 1}));
         }
       }
     }

@@ -57,8 +57,8 @@ inline const std::vector<AffineWarp> affineWarps = {
     {{800, 6}, {270, 5}, {{2.96875, 0, -1}, {0, 1, 0.5}}},
 };
 
-inline const std::vector<NuqBorderType> warpBorders = {nuqBorderTransparent, nuqBorderReplicate,
-                                                       nuqBorderConstant, nuqBorderInMemoryAll};
+inline const std::vector<NuqBorderType> warpBorders = {
+    nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant, nuqBorderInMemoryAll};
 
 // A spec in a buffer of the reported size, for some borders one byte further on, at an odd address.
 class WarpSpec {
@@ -67,9 +67,9 @@ class WarpSpec {
   WarpSpec(const AffineWarp& warp, NuqDataType type, NuqInterpolation interpolation,
            NuqBorderType border, Init init) {
     int32_t bytes = 0, initBytes = 0;
-    const NuqStatus warning =
-        nuqiWarpAffineGetSize(warp.src, warp.dst, type, warp.coeffs, interpolation, nuqWarpBackward,
-                              border, &bytes, &initBytes);
+    const NuqStatus warning = nuqiWarpAffineGetSize(
+        warp.src, warp.dst, type, warp.coeffs, interpolation, nuqWarpBackward, border, &bytes,
+        &initBytes);
     EXPECT_GE(warning, 0) << warp;
     buffer_ = std::make_unique<ExactBuffer>(bytes + border % 2);
     ExactBuffer initBuffer(initBytes);
@@ -127,8 +127,8 @@ void expectAffineWarp(
       ExactBuffer buffer(bufferSize);
       // Pixels in memory beside the source.
       const int margin = border == nuqBorderInMemoryAll ? 3 : 0;
-      const TestImage<T> image({affine.src.width + 2 * margin, affine.src.height + 2 * margin},
-                               channels);
+      const TestImage<T> image(
+          {affine.src.width + 2 * margin, affine.src.height + 2 * margin}, channels);
       const auto* const src = reinterpret_cast<const T*>(
           reinterpret_cast<const char*>(image.pixels() + margin * channels) +
           margin * image.step());

@@ -54,8 +54,8 @@ TEST(TurnedPictures, DontDependOnTheStep) {
         });
       };
 
-      nuqiWarpAffineGetSize(srcSize, dstSize, type, affine, interpolation, back, border, &specSize,
-                            &initSize);
+      nuqiWarpAffineGetSize(
+          srcSize, dstSize, type, affine, interpolation, back, border, &specSize, &initSize);
       resize();
       if (isCubic) {
         nuqiWarpAffineCubicInit(srcSize, dstSize, type, affine, back, 1, 0, 0.5, border, &value, 0,
@@ -112,10 +112,11 @@ TEST(TurnedPictures, AreTheSameInNarrowTiles) {
   std::vector<uint8_t> src(step * side);
   for (int i = 0; i < step * side; ++i) src[i] = i % step * (i / step) / 7;
   std::vector<uint8_t> whole(side * height), tiles(side * height);
-  constexpr NuqAffineCoeffs warps[] = {{{0, 0.75, 3.5}, {-1, 0.25, 2080.25}},
-                                       {{0.5, 0.75, 3.5}, {-1, 0.25, 2080.25}},
-                                       {{1, 0, 0.25}, {0, 1, 0.5}},
-                                       {{-0.96875, 0, 2090.25}, {0, 0.75, 3.5}}};
+  constexpr NuqAffineCoeffs warps[] = {
+      {{0, 0.75, 3.5}, {-1, 0.25, 2080.25}},
+      {{0.5, 0.75, 3.5}, {-1, 0.25, 2080.25}},
+      {{1, 0, 0.25}, {0, 1, 0.5}},
+      {{-0.96875, 0, 2090.25}, {0, 0.75, 3.5}}};
   for (const auto& coeffs : warps) {
     for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear}) {
       SCOPED_TRACE(testing::Message()
@@ -152,9 +153,9 @@ TEST(TurnedPictures, AreTheSameInNarrowTiles) {
       }
       const int mapStep = side * sizeof(float);
       const auto remap = [&](int column, int width, uint8_t* dst) {
-        EXPECT_EQ(nuqiRemap_8u_C1R(src.data(), srcSize, step, {0, 0, side, side}, &x[column],
-                                   mapStep, &y[column], mapStep, dst + column, side,
-                                   {width, height}, interpolation),
+        EXPECT_EQ(nuqiRemap_8u_C1R(
+                      src.data(), srcSize, step, {0, 0, side, side}, &x[column], mapStep,
+                      &y[column], mapStep, dst + column, side, {width, height}, interpolation),
                   nuqOk);
       };
       remap(0, side, whole.data());

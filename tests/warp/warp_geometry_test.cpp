@@ -27,8 +27,8 @@ TEST(WarpGeometry, MapsTheCentresOfCorners) {
   EXPECT_EQ(nuqiGetBilinearQuad(rect, quad, (const NuqBilinearCoeffs){{0, 1, 0, 0}, {0, 0, 1, 0}}),
             nuqOk);
   expectQuad(quad, corners);
-  EXPECT_EQ(nuqiGetPerspectiveQuad(rect, quad,
-                                   (const NuqPerspectiveCoeffs){{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}),
+  EXPECT_EQ(nuqiGetPerspectiveQuad(
+                rect, quad, (const NuqPerspectiveCoeffs){{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}),
             nuqOk);
   expectQuad(quad, corners);
 
@@ -116,8 +116,8 @@ TEST(WarpGeometry, FindsTheSourceOfATile) {
                {{500, 0}, {5, 5}, {96, 0, 4, 6}}};
   for (const auto& [place, size, wanted] : cases) {
     NuqRect found = {};
-    EXPECT_EQ(nuqiGetAffineSrcRoi({100, 100}, identity, nuqWarpBackward, place, size, &found),
-              nuqOk);
+    EXPECT_EQ(
+        nuqiGetAffineSrcRoi({100, 100}, identity, nuqWarpBackward, place, size, &found), nuqOk);
     EXPECT_EQ(found.x, wanted.x);
     EXPECT_EQ(found.y, wanted.y);
     EXPECT_EQ(found.width, wanted.width);

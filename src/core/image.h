@@ -1,0 +1,117 @@
+// Images and regions as every family takes them in: widened to 64 bits once, at the entry point.
+#pragma once
+
+#include <nuqi/types.h>
+
+#include <cstddef>
+#include <cstdint>
+#include <type_traits>
+
+namespace nuqi {
+
+// An image: its first pixel and the signed distance between the starts of its rows, in bytes. Rows
+// may start at any address, also at one that is no multiple of the element's size.
+template <typename T>
+struct Image {
+  T* pixels;
+  int64_t step;
+
+  T* row(int64_t y) const {
+    using Byte = std::conditional_t<std::is_const_v<T>, const char, char>;
+    return reinterpret_cast<T*>(reinterpret_cast<Byte*>(pixels) + y * step);
+  }
+};
+
+// The type of an image's elements, for those that specs can name.
+template <typename T>
+constexpr NuqDataType dataTypeOf =
+    std::is_same_v<T, uint8_t>    ? nuqDataType8u
+    : std::is_same_v<T, uint16_t> ? nuqDataType16u
+    : std::is_same_v<T, int16_t>  ? nuqDataType16s
+    : std::is_same_v<T, float>    ? nuqDataType32f
+                                  : nuqDataType64f;
+
+// The size of an element.
+constexpr int sizeOf(NuqDataType type) {
+  if (type == nuqDataType8u) return 1;
+  if (type == nuqDataType16u || type == nuqDataType16s) return 2;
+  return type == nuqDataType64f ? 8 : 4;
+}
+
+// The same image with rows a whole number of elements apart. Some functions round their steps down
+// to that, towards minus infinity.
+template <typename T>
+Image<T> withWholeSteps(Image<T> image) {
+  return {image.pixels, image.step & -static_cast<int64_t>(sizeof(T))};
+}
+
+// An image as bytes, for what moves pixels without looking at them.
+template <typename T>
+Image<const char> bytesOf(const T* pixels, int64_t step) {
+  return {reinterpret_cast<const char*>(pixels), step};
+}
+template <typename T>
+Image<char> bytesOf(T* pixels, int64_t step) {
+  return {reinterpret_cast<char*>(pixels), step};
+}
+template <typename T>
+auto bytesOf(Image<T> image) {
+  return bytesOf(image.pixels, image.step);
+}
+
+// The size of the region that a call works on, in pixels.
+struct Region {
+  int64_t width = 0;
+  int64_t height = 0;
+  bool isLong = false;     // from a form with 64-bit sizes
+  bool isMissing = false;  // such a form was given no size at all
+
+  Region() = default;
+  Region(int64_t regionWidth, int64_t regionHeight) : width(regionWidth), height(regionHeight) {}
+  Region(NuqSize size) : width(size.width), height(size.height) {}
+  Region(NuqSizeL size) : width(size.width), height(size.height), isLong(true) {}
+  Region(const NuqSizeL* size) : isLong(true), isMissing(size == nullptr) {
+    if (size != nullptr) width = size->width, height = size->height;
+  }
+
+  bool isEmpty() const { return width < 1 || height < 1; }
+};
+
+// Where a tile lies in its destination, in pixels.
+struct TilePlace : NuqPointL {
+  bool isMissing = false;  // a form with 64-bit sizes was given none
+
+  TilePlace(NuqPoint point) : NuqPointL{point.x, point.y} {}
+  TilePlace(const NuqPointL* point) : NuqPointL{0, 0}, isMissing(point == nullptr) {
+    if (point != nullptr) x = point->x, y = point->y;
+  }
+};
+
+// How pixels lie in memory. AC4 has four elements, of which the last, alpha, is not processed.
+enum class Layout {
+  C1,
+  C3,
+  C4,
+  AC4
+};
+
+constexpr int elementsOf(Layout layout) {
+  return layout == Layout::C1 ? 1 : layout == Layout::C3 ? 3 : 4;
+}
+
+// How many constants a call brings for the layout's channels.
+constexpr int processedChannels(Layout layout) {
+  return layout == Layout::AC4 ? 3 : elementsOf(layout);
+}
+
+// Images whose channels are all processed alike are single-channel images with longer rows.
+// Families reduce them before they choose a kernel, so that one kernel serves C1, C3 and C4.
+constexpr Layout flatLayout(Layout layout) {
+  return layout == Layout::AC4 ? Layout::AC4 : Layout::C1;
+}
+
+inline Region flatRegion(Layout layout, const Region& region) {
+  return layout == Layout::AC4 ? region : Region(region.width * elementsOf(layout), region.height);
+}
+
+}  // namespace nuqi

@@ -1,0 +1,475 @@
+// Rows that a border continues, and copies of a region into a larger image, whose border is made of
+// a constant or of the region's own pixels. The kinds of border differ in where a place beyond the
+// region takes its pixel; the rest is one walk over rows of pixels that move as bits.
+#include "data/border.h"
+
+#include <nuqi/copy_border.h>
+
+#include <algorithm>
+#include <array>
+
+#include "core/check.h"
+#include "core/rows.h"
+#include "data/copy.h"
+#include "frame/alias.h"
+
+namespace nuqi {
+namespace {
+
+using borders::End;
+using borders::Kind;
+using borders::Rows;
+
+// How a region repeats along an axis: a mirrored one does so after it has gone there and back. The
+// phase of a place is the same place in the first period.
+struct Fold {
+  int64_t period;
+  bool isMirrored;
+
+  Fold(Kind kind, int64_t size)
+      : period(kind == Kind::Wrap ? size : std::max<int64_t>(2 * size - 2, 1)),
+        isMirrored(kind == Kind::Mirror) {}
+
+  int64_t phaseOf(int64_t place) const {
+    const int64_t remainder = place % period;
+    return remainder < 0 ? remainder + period : remainder;
+  }
+  int64_t placeOf(int64_t phase) const {
+    return isMirrored ? std::min(phase, period - phase) : phase;
+  }
+};
+
+// The place inside a region whose pixel another place along the same axis takes.
+int64_t placeInside(Kind kind, int64_t place, int64_t size) {
+  if (place >= 0 && place < size) return place;
+  if (kind == Kind::Const || kind == Kind::Replicate) return place < 0 ? 0 : size - 1;
+  const Fold fold(kind, size);
+  return fold.placeOf(fold.phaseOf(place));
+}
+
+// How a part of an axis lies to the region.
+struct Span {
+  int64_t before, inside, after;
+
+  Span(int64_t start, int64_t size, int64_t regionSize)
+      : before(std::clamp<int64_t>(-start, 0, size)),
+        after(std::clamp<int64_t>(start + size - regionSize, 0, size)) {
+    inside = size - before - after;
+  }
+};
+
+// Pixels of one size. Of AC4 pixels, the last element stays as it is in the destination.
+template <int64_t bytes, int64_t movedBytes>
+struct Pixel {
+  static NUQI_INLINE void copy(const char* from, char* to) { std::memcpy(to, from, movedBytes); }
+
+  static NUQI_INLINE void copyRow(const char* from, char* to, int64_t width) {
+    if constexpr (movedBytes == bytes) {
+      ownMemCopyRow(from, to, width * bytes);
+    } else {
+      copyRegion({from, 0}, {to, 0}, {width, 1});
+    }
+  }
+
+  static void copyRegion(Image<const char> src, Image<char> dst, const Region& region) {
+    if constexpr (movedBytes == bytes) {
+      ownCopy2D_8u(src, dst, region.width * bytes, region.height);
+    } else {
+      using Element = std::conditional_t<bytes == 4, uint8_t,
+                                         std::conditional_t<bytes == 8, uint16_t, uint32_t>>;
+      copyColours<Element>({reinterpret_cast<const Element*>(src.pixels), src.step},
+                           {reinterpret_cast<Element*>(dst.pixels), dst.step}, region);
+    }
+  }
+
+  // Fills a row with a region that repeats. Most of a long row is copied from its beginning.
+  static NUQI_INLINE void repeatRegion(const char* region, Fold fold, int64_t phase, char* row,
+                                       int64_t width) {
+    int64_t done = fold.period;
+    while (done < 16) done *= 2;
+    done = std::min(done, width);
+    for (int64_t x = 0; x < done; ++x) {
+      copy(region + fold.placeOf(phase) * bytes, row + x * bytes);
+      if (++phase == fold.period) phase = 0;
+    }
+    for (; done < width; done *= 2) {
+      copyRow(row, row + done * bytes, std::min(done, width - done));
+    }
+  }
+  static NUQI_INLINE void fillRow(const char* pixel, char* row, int64_t width) {
+    repeatRegion(pixel, {Kind::Wrap, 1}, 0, row, width);
+  }
+
+  static NUQI_INLINE __m128i shuffled(const End& end, const char* from) {
+    const auto beside = _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(from + end.from));
+    return _mm_or_si128(_mm_shuffle_epi8(beside, end.order), end.constant);
+  }
+
+  static NUQI_INLINE void copyEnd(const Rows& rows, const End& end, const char* from, char* to) {
+    const char* const pixel = rows.kind == Kind::Const ? rows.constant : from + end.from;
+    to += end.to;
+    switch (end.way) {
+      case End::None:
+        return;
+      case End::Shuffled:
+        return _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to), shuffled(end, from));
+      case End::Stepped:
+        for (int64_t x = 0; x < end.width; ++x) copy(pixel + x * end.step, to + x * bytes);
+        return;
+      case End::Filled:
+        return fillRow(pixel, to, end.width);
+      case End::Folded:
+        return repeatRegion(from, {rows.kind, rows.region.width}, end.phase, to, end.width);
+    }
+  }
+
+  // In place, the pixels inside are where they belong. What the loop needs stands in variables, as
+  // the compiler must assume that a pixel may overwrite the record.
+  static void copyRows(const Rows& rows, Image<const char> src, int64_t height, Image<char> dst) {
+    const End left = rows.left, right = rows.right;
+    const int64_t insideFrom = rows.insideFrom, insideTo = rows.insideTo;
+    const int64_t width = src.pixels + insideFrom == dst.pixels + insideTo ? 0 : rows.insideWidth;
+    const bool areShuffled = left.way == End::Shuffled && right.way == End::Shuffled;
+    for (int64_t y = 0; y < height; ++y) {
+      const char* const from = src.row(y);
+      char* const to = dst.row(y);
+      if (width > 0) copyRow(from + insideFrom, to + insideTo, width);
+      if (areShuffled) {
+        // In place, the second end would wait for the first if it were loaded after that is stored.
+        const __m128i first = shuffled(left, from), second = shuffled(right, from);
+        _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to + left.to), first);
+        _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to + right.to), second);
+      } else {
+        copyEnd(rows, left, from, to);
+        copyEnd(rows, right, from, to);
+      }
+    }
+  }
+
+  // Which byte of its pixel each byte of a row is.
+  static constexpr auto places = [] {
+    std::array<uint8_t, 32> all{};
+    for (int i = 0; i < 32; ++i) all[i] = i % bytes;
+    return all;
+  }();
+};
+
+}  // namespace
+
+struct borders::PixelMoves {
+  int64_t bytes, movedBytes;
+  const uint8_t* places;
+  void (*copyRows)(const Rows&, Image<const char>, int64_t, Image<char>);
+  void (*fillRow)(const char*, char*, int64_t);
+  void (*copyRegion)(Image<const char>, Image<char>, const Region&);
+};
+
+namespace {
+
+using borders::PixelMoves;
+
+template <int64_t bytes, int64_t movedBytes = bytes>
+constexpr PixelMoves movesOfSize{
+    bytes,
+    movedBytes,
+    Pixel<bytes, movedBytes>::places.data(),
+    Pixel<bytes, movedBytes>::copyRows,
+    Pixel<bytes, movedBytes>::fillRow,
+    Pixel<bytes, movedBytes>::copyRegion};
+
+template <typename T, Layout layout>
+constexpr const PixelMoves& movesOf =
+    movesOfSize<elementsOf(layout) * sizeof(T), processedChannels(layout) * sizeof(T)>;
+
+// A narrow border is made in one register, out of the 16 bytes at its end of the region. Those that
+// lie beside the border are stored once more where they are.
+void shuffleEnd(const Rows& rows, End& end, bool isLeft) {
+  const int64_t pixel = rows.moves->bytes, bytes = end.width * pixel;
+  const auto repeat = [](int64_t value) { return _mm_set1_epi8(static_cast<char>(value)); };
+  const __m128i place = _mm_setr_epi8(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15);
+  const __m128i isBorder =
+      isLeft ? _mm_cmpgt_epi8(repeat(bytes), place) : _mm_cmpgt_epi8(place, repeat(15 - bytes));
+  // Pixels begin at the first of the 16 bytes, or end at the last.
+  const auto* const places = rows.moves->places + (isLeft ? 0 : (pixel - 16 % pixel) % pixel);
+  const __m128i inPixel = _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(places));
+
+  __m128i border = _mm_add_epi8(inPixel, repeat(isLeft ? 0 : 16 - pixel));
+  if (rows.kind == Kind::Mirror) {
+    const __m128i first = repeat(isLeft ? bytes : 32 - 2 * pixel - bytes);
+    border = _mm_add_epi8(_mm_sub_epi8(first, place), _mm_add_epi8(inPixel, inPixel));
+  } else if (rows.kind == Kind::Const) {
+    const auto constant = _mm_load_si128(reinterpret_cast<const __m128i*>(rows.constant));
+    end.constant = _mm_and_si128(_mm_shuffle_epi8(constant, inPixel), isBorder);
+    border = repeat(-1);
+  }
+  end.order =
+      _mm_blendv_epi8(_mm_add_epi8(place, repeat(isLeft ? -bytes : bytes)), border, isBorder);
+  end.from = isLeft ? 0 : rows.region.width * pixel - 16;
+  end.to = isLeft ? 0 : rows.part.width * pixel - 16;
+  end.way = End::Shuffled;
+}
+
+// The pixels beyond the region from this column on.
+End endAt(const Rows& rows, int64_t column, int64_t width) {
+  End end;
+  if (width == 0) return end;
+  const int64_t pixel = rows.moves->bytes;
+  end.width = width;
+  const int64_t shuffled = (rows.kind == Kind::Mirror ? width + 1 : width) * pixel;
+  if (shuffled <= 16 && rows.insideWidth * pixel >= 16 && rows.kind != Kind::Wrap &&
+      rows.moves->movedBytes == pixel) {
+    shuffleEnd(rows, end, column < 0);
+    return end;
+  }
+  const int64_t first = placeInside(rows.kind, column, rows.region.width);
+  end.from = first * pixel;
+  end.to = (column - rows.part.x) * pixel;
+  if (rows.kind == Kind::Const || rows.kind == Kind::Replicate || rows.region.width == 1) {
+    end.way = width > 16 ? End::Filled : End::Stepped;
+  } else {
+    const int64_t last = placeInside(rows.kind, column + width - 1, rows.region.width);
+    const int64_t step = rows.kind == Kind::Mirror ? -1 : 1;
+    end.way = last - first == step * (width - 1) ? End::Stepped : End::Folded;
+    end.step = step * pixel;
+    if (end.way == End::Folded) end.phase = Fold(rows.kind, rows.region.width).phaseOf(column);
+  }
+  return end;
+}
+
+}  // namespace
+
+borders::Rows::Rows(const PixelMoves& pixelMoves, Kind borderKind, Image<const char> source,
+                    const Region& sourceRegion, const char* value, const NuqRectL& wholePart)
+    : moves(&pixelMoves), kind(borderKind), src(source), region(sourceRegion), part(wholePart) {
+  // Not the caller's constant, which may lie in the destination.
+  if (kind == Kind::Const) std::memcpy(constant, value, static_cast<size_t>(moves->movedBytes));
+  const Span columns(part.x, part.width, region.width);
+  insideFrom = (part.x + columns.before) * moves->bytes;
+  insideTo = columns.before * moves->bytes;
+  insideWidth = columns.inside;
+  left = endAt(*this, part.x, columns.before);
+  right = endAt(*this, part.x + columns.before + columns.inside, columns.after);
+}
+
+void borders::Rows::copy(int64_t y, int64_t height, Image<char> dst) const {
+  const Span rows(y, height, region.height);
+  const int64_t firstBelow = rows.before + rows.inside;
+  moves->copyRows(
+      *this, {src.row(y + rows.before), src.step}, rows.inside, {dst.row(rows.before), dst.step});
+  // Rows beyond the region repeat others, which mostly are there by now.
+  const auto copyBeyond = [&](int64_t begin, int64_t end) {
+    for (int64_t i = begin; i < end; ++i) {
+      const int64_t repeated = repeatedRow(y + i), place = repeated - y;
+      if (kind == Kind::Const) {
+        moves->fillRow(constant, dst.row(i), part.width);
+      } else if (place >= rows.before && place < firstBelow) {
+        moves->copyRegion({dst.row(place), 0}, {dst.row(i), 0}, {part.width, 1});
+      } else {
+        moves->copyRows(*this, {src.row(repeated), 0}, 1, {dst.row(i), 0});
+      }
+    }
+  };
+  copyBeyond(0, rows.before);
+  copyBeyond(firstBelow, height);
+}
+
+void borders::Rows::copyRow(int64_t y, char* dst) const {
+  if (y < 0 || y >= region.height) return copy(y, 1, {dst, 0});
+  moves->copyRows(*this, {src.row(y), 0}, 1, {dst, 0});
+}
+
+int64_t borders::Rows::repeatedRow(int64_t y) const {
+  return kind == Kind::Const ? y : placeInside(kind, y, region.height);
+}
+
+int64_t borders::Rows::repeatedColumn(int64_t x) const {
+  return kind == Kind::Const ? x : placeInside(kind, x, region.width);
+}
+
+borders::Rows borders::rowsOf(int64_t pixelBytes, Image<const char> src, Region region,
+                              NuqBorderType type, const char* value, NuqRectL part) {
+  constexpr const PixelMoves* sizes[] = {
+      &movesOfSize<1>, &movesOfSize<2>, &movesOfSize<3>,  &movesOfSize<4>,
+      &movesOfSize<6>, &movesOfSize<8>, &movesOfSize<12>, &movesOfSize<16>};
+  const PixelMoves* const* moves = sizes;
+  while ((*moves)->bytes != pixelBytes) ++moves;
+
+  // On sides in memory, the region grows to hold the part.
+  const int64_t left = (type & nuqBorderInMemoryLeft) != 0 ? std::max<int64_t>(-part.x, 0) : 0;
+  const int64_t top = (type & nuqBorderInMemoryTop) != 0 ? std::max<int64_t>(-part.y, 0) : 0;
+  if ((type & nuqBorderInMemoryRight) != 0) {
+    region.width = std::max(region.width, part.x + part.width);
+  }
+  if ((type & nuqBorderInMemoryBottom) != 0) {
+    region.height = std::max(region.height, part.y + part.height);
+  }
+  src.pixels = src.row(-top) - left * pixelBytes;
+  region.width += left;
+  region.height += top;
+  part.x += left;
+  part.y += top;
+
+  const NuqBorderType base = kindOf(type);
+  const Kind kind = base == nuqBorderMirror     ? Kind::Mirror
+                    : base == nuqBorderConstant ? Kind::Const
+                                                : Kind::Replicate;
+  return Rows(**moves, kind, src, region, value, part);
+}
+
+namespace {
+
+// The sizes that a call brings: the region, the image around it, and its place in there.
+struct Frame {
+  Region region;
+  Region image;
+  int64_t top;
+  int64_t left;
+};
+
+NuqStatus fits(const Frame& frame) {
+  return !frame.region.isEmpty() && !frame.image.isEmpty() && frame.top >= 0 && frame.left >= 0 &&
+                 frame.image.width - frame.left >= frame.region.width &&
+                 frame.image.height - frame.top >= frame.region.height
+             ? nuqOk
+             : nuqErrSize;
+}
+
+// Within an image, the region first moves to its place in the result, and the border is made there.
+void copyWhole(const PixelMoves& pixel, Kind kind, Image<const char> src, Image<char> dst,
+               const Frame& frame, const char* value) {
+  const auto spanOf = [&](Image<const char> image, const Region& region) {
+    return ByteSpan(image.pixels, image.step, region.width * pixel.bytes, region.height);
+  };
+  // Copies the value before the region moves, since it may lie there.
+  Rows rows(pixel, kind, src, frame.region, value,
+            {-frame.left, -frame.top, frame.image.width, frame.image.height});
+  if (spanOf(src, frame.region).meets(spanOf({dst.pixels, dst.step}, frame.image))) {
+    const Image<char> inside{dst.row(frame.top) + frame.left * pixel.bytes, dst.step};
+    const bool isThere = src.pixels == inside.pixels && src.step == inside.step;
+    if (!isThere) pixel.copyRegion(src, inside, frame.region);
+    rows.src = {inside.pixels, inside.step};
+  }
+  rows.copy(-frame.top, frame.image.height, dst);
+}
+
+// A constant border brings its value; for others there is none.
+[[gnu::noinline]] NuqStatus copyInPlace(const PixelMoves& pixel, Kind kind, Image<char> srcDst,
+                                        const Frame& frame, const char* value) {
+  if (NuqStatus status =
+          firstError(notNull(srcDst.pixels), kind == Kind::Const ? notNull(value) : nuqOk,
+                     positiveSteps(srcDst.step), fits(frame))) {
+    return status;
+  }
+  const Image<char> dst{srcDst.row(-frame.top) - frame.left * pixel.bytes, srcDst.step};
+  copyWhole(pixel, kind, {srcDst.pixels, srcDst.step}, dst, frame, value);
+  return nuqOk;
+}
+
+// Equal pointers mean in place. Wrapping looks at the source's step before, the others ignore it.
+[[gnu::noinline]] NuqStatus copyBordered(const PixelMoves& pixel, Kind kind, Image<const char> src,
+                                         Image<char> dst, const Frame& frame, const char* value) {
+  const bool isInPlace = src.pixels == dst.pixels && kind != Kind::Const;
+  if (isInPlace && kind != Kind::Wrap) return copyInPlace(pixel, kind, dst, frame, value);
+  if (NuqStatus status =
+          firstError(notNull(src.pixels, dst.pixels), positiveSteps(src.step, dst.step),
+                     fits(frame), kind == Kind::Const ? notNull(value) : nuqOk)) {
+    return status;
+  }
+  if (isInPlace) return copyInPlace(pixel, kind, dst, frame, value);
+  copyWhole(pixel, kind, src, dst, frame, value);
+  return nuqOk;
+}
+
+}  // namespace
+
+}  // namespace nuqi
+
+using namespace nuqi;
+
+#define COPYING_FORM(kind, code, T, layout, suffix, Step, Size)                               \
+  NuqStatus nuqiCopy##kind##Border_##code##_##layout##R##suffix(                              \
+      const T* src, Step srcStep, Size srcRoiSize, T* dst, Step dstStep, Size dstRoiSize,     \
+      Step topBorderHeight, Step leftBorderWidth) {                                           \
+    return copyBordered(                                                                      \
+        movesOf<T, Layout::layout>, Kind::kind, bytesOf(src, srcStep), bytesOf(dst, dstStep), \
+        {srcRoiSize, dstRoiSize, topBorderHeight, leftBorderWidth}, nullptr);                 \
+  }                                                                                           \
+  NuqStatus nuqiCopy##kind##Border_##code##_##layout##IR##suffix(                             \
+      T* srcDst, Step srcDstStep, Size srcRoiSize, Size dstRoiSize, Step topBorderHeight,     \
+      Step leftBorderWidth) {                                                                 \
+    return copyInPlace(movesOf<T, Layout::layout>, Kind::kind, bytesOf(srcDst, srcDstStep),   \
+                       {srcRoiSize, dstRoiSize, topBorderHeight, leftBorderWidth}, nullptr);  \
+  }
+
+// The constant comes by value for one channel, else by address.
+#define CONST_FORM(code, T, layout, Value, address, suffix, Step, Size)                        \
+  NuqStatus nuqiCopyConstBorder_##code##_##layout##R##suffix(                                  \
+      const T* src, Step srcStep, Size srcRoiSize, T* dst, Step dstStep, Size dstRoiSize,      \
+      Step topBorderHeight, Step leftBorderWidth, Value value) {                               \
+    return copyBordered(                                                                       \
+        movesOf<T, Layout::layout>, Kind::Const, bytesOf(src, srcStep), bytesOf(dst, dstStep), \
+        {srcRoiSize, dstRoiSize, topBorderHeight, leftBorderWidth},                            \
+        reinterpret_cast<const char*>(address));                                               \
+  }
+
+#define CONST_FORMS(code, T, layout, Value, address)                                         \
+  CONST_FORM(code, T, layout, Value, address, , int32_t, NuqSize)                            \
+  CONST_FORM(code, T, layout, Value, address, _L, int64_t, NuqSizeL)                         \
+  NuqStatus nuqiCopyConstBorder_##code##_##layout##IR_L(                                     \
+      T* srcDst, int64_t srcDstStep, NuqSizeL srcRoiSize, NuqSizeL dstRoiSize,               \
+      int64_t topBorderHeight, int64_t leftBorderWidth, Value value) {                       \
+    return copyInPlace(movesOf<T, Layout::layout>, Kind::Const, bytesOf(srcDst, srcDstStep), \
+                       {srcRoiSize, dstRoiSize, topBorderHeight, leftBorderWidth},           \
+                       reinterpret_cast<const char*>(address));                              \
+  }
+
+#define FORMS(kind, code, T, layout)                      \
+  COPYING_FORM(kind, code, T, layout, , int32_t, NuqSize) \
+  COPYING_FORM(kind, code, T, layout, _L, int64_t, NuqSizeL)
+
+#define TYPE(code, T)                        \
+  CONST_FORMS(code, T, C1, T, &value)        \
+  CONST_FORMS(code, T, C3, const T*, value)  \
+  CONST_FORMS(code, T, C4, const T*, value)  \
+  CONST_FORMS(code, T, AC4, const T*, value) \
+  FORMS(Replicate, code, T, C1)              \
+  FORMS(Replicate, code, T, C3)              \
+  FORMS(Replicate, code, T, C4)              \
+  FORMS(Replicate, code, T, AC4)             \
+  FORMS(Mirror, code, T, C1)                 \
+  FORMS(Mirror, code, T, C3)                 \
+  FORMS(Mirror, code, T, C4)
+
+TYPE(8u, uint8_t)
+TYPE(16u, uint16_t)
+TYPE(32s, int32_t)
+FORMS(Wrap, 32s, int32_t, C1)
+
+#define SAME_FORM(kind, code, as, form) \
+  NUQI_ALIAS(nuqiCopy##kind##Border_##code##_##form, nuqiCopy##kind##Border_##as##_##form)
+#define SAME_CONST_FORMS(code, as, layout) \
+  SAME_FORM(Const, code, as, layout##R);   \
+  SAME_FORM(Const, code, as, layout##R_L); \
+  SAME_FORM(Const, code, as, layout##IR_L)
+#define SAME_FORMS(kind, code, as, layout) \
+  SAME_FORM(kind, code, as, layout##R);    \
+  SAME_FORM(kind, code, as, layout##IR);   \
+  SAME_FORM(kind, code, as, layout##R_L);  \
+  SAME_FORM(kind, code, as, layout##IR_L)
+#define SAME(code, as)                  \
+  SAME_CONST_FORMS(code, as, C3);       \
+  SAME_CONST_FORMS(code, as, C4);       \
+  SAME_CONST_FORMS(code, as, AC4);      \
+  SAME_FORMS(Replicate, code, as, C1);  \
+  SAME_FORMS(Replicate, code, as, C3);  \
+  SAME_FORMS(Replicate, code, as, C4);  \
+  SAME_FORMS(Replicate, code, as, AC4); \
+  SAME_FORMS(Mirror, code, as, C1);     \
+  SAME_FORMS(Mirror, code, as, C3);     \
+  SAME_FORMS(Mirror, code, as, C4)
+
+SAME(16s, 16u);
+SAME(32f, 32s);
+SAME_FORMS(Wrap, 32f, 32s, C1);
+SAME_CONST_FORMS(16s, 16u, C1);
+CONST_FORMS(32f, float, C1, float, &value)

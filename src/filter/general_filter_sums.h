@@ -1,0 +1,243 @@
+// Filters that add up the products under a mask for whole registers of results, wherever the order
+// of the products leaves them the freedom.
+//
+// Two rows of results are computed at a time. They have all lines under their masks but one in
+// common, so that pixels are loaded and converted once for both. Nothing is read or written beyond
+// the rows, of which the last register may overlap the one before. Masks of mostly zeros take one
+// row at a time, but only the taps that aren't 0.
+//
+// A kind of sums says how pixels are multiplied:
+//
+//   struct Sums {                          // of a register of results
+//     using Coefficient = float;
+//     static constexpr int taps = 1;       // neighbours that are multiplied at once, 1 or 2
+//     static constexpr int atOnce = 1;     // registers that are worked off together
+//     static constexpr int64_t group = 8;  // columns that come first, for all lines; 0: no matter
+//     void start(const Finish&);
+//     static Factors factors(const Coefficient*);
+//     static Pixels pixels(row, const T* place, int64_t distance);  // to the neighbour, or 0
+//     void add(const Pixels&, const Factors&);
+//     Register<T> results(const Finish&) const;
+//   };
+#pragma once
+
+#include <algorithm>
+#include <type_traits>
+#include <utility>
+
+#include "core/rows.h"
+
+namespace nuqi {
+
+// Coefficients line by line. Those of pairs have an even number in each line.
+template <typename Coefficient>
+struct MaskCoefficients {
+  int64_t width, height;
+  const Coefficient* first;
+  int64_t step;  // from one line to the next
+};
+
+namespace registers {
+
+template <typename T>
+struct WholeRow {
+  NUQI_INLINE Register<T> load(const T* pixels) const { return Register<T>::load(pixels); }
+  NUQI_INLINE void store(T* pixels, Register<T> results) const { results.store(pixels); }
+};
+
+// A row shorter than a register. Its elements lie in the register in an order of their own.
+template <typename T>
+struct ShortRow {
+  int64_t bytes;
+  NUQI_INLINE Register<T> load(const T* pixels) const {
+    return {rows::loadShort(reinterpret_cast<const char*>(pixels), bytes)};
+  }
+  NUQI_INLINE void store(T* pixels, Register<T> results) const {
+    rows::storeShort(reinterpret_cast<char*>(pixels), bytes, results.bits);
+  }
+};
+
+// The taps that aren't 0 of a mask of mostly zeros, in the order in which they are added up. Those
+// that follow one another in a line are a run. Other masks have no runs.
+struct Runs {
+  static constexpr int most = 128;
+  struct Run {
+    int64_t line, first, end;
+  };
+  int count = 0;
+  Run all[most];
+
+  // Some taps are added up at once, and some columns come first.
+  template <typename Coefficient>
+  void find(const MaskCoefficients<Coefficient>& mask, int taps, int64_t columnsFirst) {
+    int64_t left = std::min<int64_t>((mask.width + taps - 1) / taps * mask.height / 2, most);
+    for (int64_t first = 0, end = columnsFirst; first < mask.width; first = end, end = mask.width) {
+      for (int64_t line = 0; line < mask.height; ++line) {
+        const Coefficient* const coefficients = mask.first + line * mask.step;
+        for (int64_t tap = first; tap < end; tap += taps) {
+          if (coefficients[tap] == 0 && coefficients[tap + taps - 1] == 0) continue;
+          if (left-- == 0) {
+            count = 0;
+            return;
+          }
+          const bool isNext = count > 0 && all[count - 1].line == line && all[count - 1].end == tap;
+          if (!isNext) all[count++] = {line, tap, tap};
+          all[count - 1].end = std::min(tap + taps, end);
+        }
+      }
+    }
+  }
+};
+
+template <typename Sums>
+constexpr int64_t columnsFirst(int64_t maskWidth) {
+  if constexpr (Sums::group > 0) return maskWidth / Sums::group * Sums::group;
+  return 0;
+}
+
+// In place of runs, which are for one row at a time.
+struct AllTaps {};
+
+template <typename Sums, int rows, int count, typename T, typename Taps, typename Finish,
+          typename Row>
+NUQI_INLINE void filter(Image<const T> windows, Image<T> dst, int64_t channels,
+                        MaskCoefficients<typename Sums::Coefficient> mask, const Taps& taps,
+                        const Finish& finish, Row row) {
+  constexpr int elements = Register<T>::count;
+  Sums sums[rows][count];
+  for (auto& ofRow : sums) {
+    for (Sums& ofRegister : ofRow) ofRegister.start(finish);
+  }
+
+  // A line belongs to some of the rows. For the lower one it is the line before.
+  const auto addLine =
+      [&]<int first, int end>(std::integer_sequence<int, first, end>, int64_t line,
+                              int64_t firstTap, int64_t endTap) NUQI_INLINE_LAMBDA {
+        const T* place = windows.row(line) + firstTap * channels;
+        const auto* coefficients = mask.first + line * mask.step + firstTap;
+        const auto addTaps = [&](auto distance) NUQI_INLINE_LAMBDA {
+          decltype(Sums::factors(coefficients)) factors[rows];
+          for (int i = first; i < end; ++i) {
+            factors[i] = Sums::factors(coefficients - i * mask.step);
+          }
+      // Unrolled, or clang keeps all sums in memory.
+#pragma GCC unroll 4
+          for (int i = 0; i < count; ++i) {
+            const auto pixels = Sums::pixels(row, place + i * elements, distance);
+#pragma GCC unroll 4
+            for (int j = first; j < end; ++j) sums[j][i].add(pixels, factors[j]);
+          }
+          place += Sums::taps * channels, coefficients += Sums::taps;
+        };
+        int64_t left = endTap - firstTap;
+        // Asked after the loop, some compilers would hold all sums twice.
+        const bool isOdd = left % Sums::taps != 0;
+        for (; left >= Sums::taps; left -= Sums::taps) addTaps(channels);
+        // Behind the last pixel there may be none. Its neighbour has a coefficient of 0.
+        if (isOdd) addTaps(std::integral_constant<int, 0>());
+      };
+  const auto addColumns = [&](int64_t first, int64_t end) NUQI_INLINE_LAMBDA {
+    if constexpr (rows == 2) addLine(std::integer_sequence<int, 0, 1>(), 0, first, end);
+    for (int64_t line = rows - 1; line < mask.height; ++line) {
+      addLine(std::integer_sequence<int, 0, rows>(), line, first, end);
+    }
+    if constexpr (rows == 2) addLine(std::integer_sequence<int, 1, 2>(), mask.height, first, end);
+  };
+  if constexpr (std::is_same_v<Taps, Runs>) {
+    for (int i = 0; i < taps.count; ++i) {
+      const Runs::Run& run = taps.all[i];
+      addLine(std::integer_sequence<int, 0, 1>(), run.line, run.first, run.end);
+    }
+  } else {
+    const int64_t grouped = columnsFirst<Sums>(mask.width);
+    if (grouped > 0) addColumns(0, grouped);
+    if (grouped < mask.width) addColumns(grouped, mask.width);
+  }
+
+  for (int i = 0; i < rows; ++i) {
+    for (int j = 0; j < count; ++j) {
+      row.store(dst.row(i) + j * elements, sums[i][j].results(finish));
+    }
+  }
+}
+
+}  // namespace registers
+
+// Calls filterRow(windows, results, width) for narrow parts. Copies of edges have no gaps between
+// their rows, so that several rows are filtered like a single one, and what lies between their
+// results is dropped. Widths are in elements, and windowsWidth is that of a row of windows.
+template <typename T, typename FilterRow>
+void filterNarrowPart(Image<const T> windows, Image<T> dst, int64_t width, int64_t height,
+                      int64_t windowsWidth, FilterRow filterRow) {
+  constexpr int64_t most = 256;
+  T results[most];
+  const bool hasGaps = windows.step != windowsWidth * int64_t{sizeof(T)};
+  const int64_t mostRows = hasGaps ? 1 : std::max<int64_t>(most / windowsWidth, 1);
+  for (int64_t y = 0; y < height; y += mostRows) {
+    const int64_t rows = std::min(height - y, mostRows);
+    filterRow(
+        Image<const T>{windows.row(y), windows.step}, results, (rows - 1) * windowsWidth + width);
+    for (int64_t i = 0; i < rows; ++i) {
+      T* const row = dst.row(y + i);
+      for (int64_t x = 0; x < width; ++x) storeElement(row + x, results[i * windowsWidth + x]);
+    }
+  }
+}
+
+template <typename Sums, bool skipsZeros = true, typename T, typename Finish>
+void filterRegisters(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
+                     MaskCoefficients<typename Sums::Coefficient> mask, Finish finish) {
+  constexpr int64_t elements = Register<T>::count, most = Sums::atOnce * elements;
+  const auto filterRows = [&]<int rows>(std::integral_constant<int, rows>, const auto& taps,
+                                        Image<const T> source, Image<T> results, int64_t width) {
+    const auto filter =
+        [&]<int count>(std::integral_constant<int, count>, int64_t x, auto row) NUQI_INLINE_LAMBDA {
+          registers::filter<Sums, rows, count>(
+              Image<const T>{source.pixels + x, source.step},
+              Image<T>{results.pixels + x, results.step}, channels, mask, taps, finish, row);
+        };
+    constexpr std::integral_constant<int, 1> one;
+    if constexpr (rows == 1) {
+      if (width < elements) {
+        return filter(one, 0, registers::ShortRow<T>{width * int64_t{sizeof(T)}});
+      }
+    }
+    constexpr registers::WholeRow<T> whole;
+    int64_t x = 0;
+    if constexpr (most > elements) {
+      for (; width >= most && x + elements < width; x += most) {
+        filter(std::integral_constant<int, Sums::atOnce>(), std::min(x, width - most), whole);
+      }
+    }
+    for (; x < width; x += elements) filter(one, std::min(x, width - elements), whole);
+  };
+  constexpr std::integral_constant<int, 1> one;
+  constexpr std::integral_constant<int, 2> two;
+  constexpr registers::AllTaps allTaps;
+  const int64_t width = part.width * channels;
+  registers::Runs runs;
+  if constexpr (skipsZeros) {
+    // Of fewer results, the search takes longer than it saves.
+    if (part.width * part.height >= 512) {
+      runs.find(mask, Sums::taps, registers::columnsFirst<Sums>(mask.width));
+    }
+  }
+  if (width < elements) {
+    return filterNarrowPart(windows, dst, width, part.height, width + (mask.width - 1) * channels,
+                            [&](Image<const T> source, T* results, int64_t count) {
+                              const Image<T> row = {results, 0};
+                              runs.count > 0 ? filterRows(one, runs, source, row, count)
+                                             : filterRows(one, allTaps, source, row, count);
+                            });
+  }
+  int64_t y = 0;
+  const auto filterAt = [&](auto rows, const auto& taps) {
+    filterRows(rows, taps, Image<const T>{windows.row(y), windows.step},
+               Image<T>{dst.row(y), dst.step}, width);
+  };
+  for (; runs.count > 0 && y < part.height; ++y) filterAt(one, runs);
+  for (; y + 2 <= part.height; y += 2) filterAt(two, allTaps);
+  if (y < part.height) filterAt(one, allTaps);
+}
+
+}  // namespace nuqi

@@ -1,0 +1,119 @@
+// Medians of floats of one channel under masks of up to three columns. Which zero and which NaN is
+// found depends on where a result lies in its part of the region: beyond the last whole register,
+// in the first one, or in the second of two rows.
+#pragma once
+
+#include "filter/median_small.h"
+#include "filter/parts.h"
+
+namespace nuqi::medians {
+
+// The ends of a row of floats, up to eight results each. The first eight columns of a row and those
+// beyond the last whole register are sorted in ways of their own.
+enum class RowEnd {
+  First,
+  Last
+};
+
+template <RowEnd end>
+NUQI_INLINE Register<float> medianOfEnd3x3(const float* const* rows) {
+  using V = Register<float>;
+  V columns[3][3];
+  for (int j = 0; j < 3; ++j) {
+    const V top = V::load(rows[0] + j), middle = V::load(rows[1] + j), last = V::load(rows[2] + j);
+    const V low = minimum(top, middle), high = maximum(top, middle);
+    const V rest = maximum(last, low);
+    V(&column)[3] = columns[j];
+    column[0] = minimum(last, low);
+    column[1] = minimum(rest, high);
+    column[2] = maximum(rest, high);
+    if constexpr (end == RowEnd::First) {
+      const V firstRest = maximum(low, last);
+      const __m256i isFirst =
+          _mm256_cmpgt_epi32(_mm256_set1_epi32(8 - j), _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
+      column[0] = minimum(low, last);
+      column[1] = select(column[1], minimum(high, firstRest), isFirst);
+      column[2] = select(column[2], maximum(high, firstRest), isFirst);
+    }
+  }
+  return medianOfColumns(std::integral_constant<int, 3>{}, [&](int rank, int column) {
+    return columns[column][rank];
+  });
+}
+
+// The parts of a region, and the results of its rows.
+class FloatParts {
+ public:
+  FloatParts(const Region& region, const Mask& mask, NuqBorderType type, bool isInPlace)
+      : mask_(mask), parts_(region, mask, type, {}), isInPlace_(isInPlace) {}
+
+  static bool canServe(const Mask& mask) { return isSmall(mask) && mask.width <= 3; }
+
+  // Some results of a row, from column x on.
+  void filterRow(const MaskRows<float>& rows, int64_t x, int64_t y, float* dst,
+                 int64_t width) const {
+    constexpr int64_t count = Register<float>::count;
+    const auto& [place, needsBorder] = widestPart(y);
+    // The parts beside it have one column each, and no whole register.
+    const int64_t begin = place.x - x, end = begin + place.width / count * count;
+    const auto filter = [&](int64_t from, int64_t to, const auto& kernel) NUQI_INLINE_LAMBDA {
+      from = std::max(from, int64_t{0});
+      to = std::min(to, width);
+      if (from < to) kernel(SmallWindow<float>(mask_, rows, from, 1), dst + from, to - from);
+    };
+    if (mask_.width == 3 && mask_.height == 3) {
+      const int64_t second = std::min(begin + count, end);
+      // From an aligned column on, which may be the last of the first register.
+      if (second < end) filter(second / count * count, end, medianOfSquare<3, float>);
+      filter(0, begin, filterEnd<RowEnd::Last>);
+      filter(begin, second, filterEnd<RowEnd::First>);
+      filter(end, width, filterEnd<RowEnd::Last>);
+      return;
+    }
+    // In place, the inside is worked off in bands as high as the mask.
+    const int64_t row = y - place.y;
+    const bool isInBands = isInPlace_ && !needsBorder;
+    const bool isSecond = (isInBands ? row % mask_.height : row) % 2 == 1;
+    medianUnderSmall(mask_, SmallWindow<float>(mask_, rows, 0, 1), dst, width,
+                     {.isSecond = isSecond, .isEnd = false});
+    // The ends of three are replaced.
+    if (mask_.width * mask_.height == 3) {
+      const auto filterEnds = [&](auto kernel) NUQI_INLINE_LAMBDA {
+        filter(0, begin, kernel);
+        filter(end, width, kernel);
+      };
+      mask_.height == 1 ? filterEnds(filterEndOfLine<true>) : filterEnds(filterEndOfLine<false>);
+    }
+  }
+
+ private:
+  // Of the parts that a row crosses, the inside is the last.
+  const parts::Part& widestPart(int64_t y) const {
+    int i = parts_.count - 1;
+    while (y < parts_.all[i].place.y || y >= parts_.all[i].place.y + parts_.all[i].place.height)
+      --i;
+    return parts_.all[i];
+  }
+
+  template <RowEnd end>
+  static void filterEnd(const SmallWindow<float>& window, float* results, int64_t elements) {
+    medianOfEnd3x3<end>(window.rows).storeFirst(results, elements);
+  }
+
+  template <bool isRow>
+  static NUQI_INLINE void filterEndOfLine(const SmallWindow<float>& window, float* results,
+                                          int64_t elements) {
+    constexpr LineOrder order = orderOf<float>(isRow, 3, true, {.isSecond = false, .isEnd = true});
+    const auto at = [&](int i) NUQI_INLINE_LAMBDA {
+      const int place = order.places[i];
+      return Register<float>::load(isRow ? window.rows[0] + place : window.rows[place]);
+    };
+    medianOf<order.network>(at(0), at(1), at(2)).storeFirst(results, elements);
+  }
+
+  Mask mask_;
+  parts::Parts parts_;
+  bool isInPlace_;
+};
+
+}  // namespace nuqi::medians

@@ -1,0 +1,230 @@
+// Random noise, added to images in place.
+#include <nuqi/noise.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "core/check.h"
+#include "core/convert_loop.h"
+#include "core/scalar_math.h"
+
+namespace nuqi {
+namespace {
+
+// Noise is made in blocks of this many numbers, whatever the width of the rows.
+constexpr int blockSize = 512;
+
+// Random 32-bit words: the sums of a subtract-with-borrow and a congruential sequence. Only the
+// first one depends on the seed, and its last word is the next call's seed.
+class RandomWords {
+ public:
+  explicit RandomWords(uint32_t seed)
+      : newest_(seed), middle_(congruent(newest_)), oldest_(congruent(middle_)) {}
+
+  uint32_t seed() const { return newest_; }
+
+  // At least one.
+  void draw(int32_t* words, int count) {
+    // A copy, which the stores can't change.
+    RandomWords state = *this;
+    int i = 0;
+    do {
+      words[i] = state.next();
+    } while (++i < count);
+    *this = state;
+  }
+
+ private:
+  static uint32_t congruent(uint32_t word) { return 69069 * word + 1013904243; }
+
+  NUQI_INLINE int32_t next() {
+    const uint32_t difference = middle_ - oldest_ - borrow_;
+    borrow_ = difference >> 31;
+    oldest_ = middle_;
+    middle_ = newest_;
+    newest_ = difference - 18 * borrow_;
+    congruential_ = congruent(congruential_);
+    return static_cast<int32_t>(newest_ + congruential_);
+  }
+
+  uint32_t newest_, middle_, oldest_;
+  uint32_t borrow_ = 1;
+  uint32_t congruential_ = 0x436CBAE9;
+};
+
+// Normally distributed numbers, two from each random point within the unit circle.
+struct GaussianNoise {
+  static constexpr int rounding = _MM_FROUND_TO_ZERO;
+  static constexpr bool writesAlpha = false;
+
+  double mean, deviation;
+
+  // Also writes the number behind an odd count.
+  template <bool hasAlpha>
+  void make(RandomWords& random, double* values, int count) const {
+    constexpr double toUnit = 0x1.FFFFFFFFFFD09p-32;
+    double x[blockSize / 2], y[blockSize / 2], square[blockSize / 2], factor[blockSize / 2];
+    const int needed = (count + 1) / 2;
+    // Never more than are still needed, so that the seed is that of the last point used.
+    for (int found = 0; found < needed;) {
+      const int drawn = needed - found;
+      int32_t words[blockSize];
+      random.draw(words, 2 * drawn);
+      for (int i = 0; i < drawn; ++i) {
+        x[found] = toUnit * words[2 * i];
+        y[found] = toUnit * words[2 * i + 1];
+        square[found] = std::fma(y[found], y[found], x[found] * x[found]);
+        found += square[found] < 1 && square[found] != 0;
+      }
+    }
+    for (int i = 0; i < needed; ++i) factor[i] = ownScalarLn_64f(square[i]);
+    const auto factorOf =
+        [](Register<double> logarithm, Register<double> squared) NUQI_INLINE_LAMBDA {
+          return toRegister(_mm256_sqrt_pd(-2 * logarithm.doubles() / squared.doubles()));
+        };
+    convertRow(factor, needed, factorOf, factor, square);
+    const auto scaled = [this](Register<double> scale, Register<double> place) NUQI_INLINE_LAMBDA {
+      return toRegister(
+          _mm256_fmadd_pd(scale.doubles(), place.doubles() * deviation, _mm256_set1_pd(mean)));
+    };
+    convertRow(x, needed, scaled, factor, x);
+    convertRow(y, needed, scaled, factor, y);
+    for (int i = 0; i < needed; ++i) {
+      values[2 * i] = x[i];
+      values[2 * i + 1] = y[i];
+    }
+  }
+};
+
+// Numbers that are equally likely between two bounds, in either order.
+template <int roundingMode>
+struct UniformNoise {
+  static constexpr int rounding = roundingMode;
+  static constexpr bool writesAlpha = true;
+
+  double span, middle;
+
+  template <typename T>
+  UniformNoise(T low, T high)
+      : span(static_cast<double>(high - low) * 0x1.0000000000007p-32),
+        middle(static_cast<double>(low + high) * 0.5) {}
+
+  template <bool hasAlpha>
+  void make(RandomWords& random, double* values, int count) const {
+    int32_t words[blockSize];
+    random.draw(words, count);
+    const auto scaled = [this](Register<double> word) NUQI_INLINE_LAMBDA {
+      return toRegister(
+          _mm256_fmadd_pd(word.doubles(), _mm256_set1_pd(span), _mm256_set1_pd(middle)));
+    };
+    convertRow(values, count, scaled, words);
+    // The third channel beside an alpha channel is rounded twice.
+    for (int i = 2; hasAlpha && i < count; i += 3) values[i] = words[i] * span + middle;
+  }
+};
+
+// Moves the numbers for three channels apart, with zeros for the fourth between them.
+void makeRoomForAlpha(double* values, int pixels) {
+  for (int i = pixels - 1; i >= 0; --i) {
+    values[4 * i + 3] = 0;
+    for (int c = 2; c >= 0; --c) values[4 * i + c] = values[3 * i + c];
+  }
+}
+
+template <bool hasAlpha, typename T, typename Noise>
+void addNoise(Image<T> image, const Region& region, const Noise& noise, uint32_t* seed) {
+  constexpr int elements = hasAlpha ? 4 : 1, samples = hasAlpha ? 3 : 1;
+  constexpr Layout layout = hasAlpha && !Noise::writesAlpha ? Layout::AC4 : Layout::C1;
+  const auto add = [](Register<double> old, Register<double> value) NUQI_INLINE_LAMBDA {
+    if constexpr (std::is_integral_v<T>) {
+      return old +
+             toRegister(_mm256_round_pd(value.doubles(), Noise::rounding | _MM_FROUND_NO_EXC));
+    } else {
+      return old + toRegister(_mm256_cvtps_pd(_mm256_cvtpd_ps(value.doubles())));
+    }
+  };
+
+  RandomWords random(*seed);
+  double values[blockSize];
+  int64_t missing = region.width * region.height;
+  int used = 0, made = 0;
+  for (int64_t y = 0; y < region.height; ++y) {
+    for (int64_t x = 0; x < region.width;) {
+      if (used == made) {
+        used = 0;
+        made = static_cast<int>(std::min<int64_t>(missing, blockSize / elements));
+        missing -= made;
+        noise.template make<hasAlpha>(random, values, made * samples);
+        if constexpr (hasAlpha) makeRoomForAlpha(values, made);
+      }
+      const int64_t count = std::min<int64_t>(made - used, region.width - x);
+      T* const pixels = image.row(y) + x * elements;
+      convertPixels<layout>(
+          Image<T>{pixels, 0}, {count * elements / elementsOf(layout), 1}, add,
+          Image<const T>{pixels, 0}, Image<const double>{values + used * elements, 0});
+      x += count;
+      used += static_cast<int>(count);
+    }
+  }
+  *seed = random.seed();
+}
+
+// C3 and C4 forms look at the width first, and their rows must have fewer than 2^31 elements.
+template <Layout layout>
+NuqStatus checkArguments(const void* srcDst, int32_t step, const Region& region,
+                         const uint32_t* seed) {
+  constexpr bool isFlattened = layout == Layout::C3 || layout == Layout::C4;
+  const bool isTooWide =
+      isFlattened && region.width * elementsOf(layout) > std::numeric_limits<int32_t>::max();
+  return firstError(isFlattened ? atLeastOne(region.width) : nuqOk, notNull(srcDst, seed),
+                    notEmpty(region), isTooWide ? nuqErrSize : nuqOk, positiveSteps(step));
+}
+
+template <Layout layout, typename T>
+NuqStatus addGaussian(T* srcDst, int32_t step, NuqSize size, T mean, T deviation, uint32_t* seed) {
+  if (NuqStatus status = checkArguments<layout>(srcDst, step, size, seed)) return status;
+  const GaussianNoise noise = {static_cast<double>(mean), static_cast<double>(deviation)};
+  addNoise<layout == Layout::AC4>(Image<T>{srcDst, step}, flatRegion(layout, size), noise, seed);
+  return nuqOk;
+}
+
+template <Layout layout, typename T>
+NuqStatus addUniform(T* srcDst, int32_t step, NuqSize size, T low, T high, uint32_t* seed) {
+  if (NuqStatus status = checkArguments<layout>(srcDst, step, size, seed)) return status;
+  const Image<T> image{srcDst, step};
+  const Region region = flatRegion(layout, size);
+  // Rows of a single element are the only ones that cut off fractions.
+  if (layout == Layout::C1 && region.width == 1) {
+    addNoise<false>(image, region, UniformNoise<_MM_FROUND_TO_ZERO>(low, high), seed);
+  } else {
+    addNoise<layout == Layout::AC4>(
+        image, region, UniformNoise<_MM_FROUND_CUR_DIRECTION>(low, high), seed);
+  }
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+#define LAYOUT(type, T, layout)                                                           \
+  NuqStatus nuqiAddRandGauss_##type##_##layout##IR(                                       \
+      T* srcDst, int32_t srcDstStep, NuqSize roiSize, T mean, T stdDev, uint32_t* seed) { \
+    return addGaussian<Layout::layout>(srcDst, srcDstStep, roiSize, mean, stdDev, seed);  \
+  }                                                                                       \
+  NuqStatus nuqiAddRandUniform_##type##_##layout##IR(                                     \
+      T* srcDst, int32_t srcDstStep, NuqSize roiSize, T low, T high, uint32_t* seed) {    \
+    return addUniform<Layout::layout>(srcDst, srcDstStep, roiSize, low, high, seed);      \
+  }
+#define TYPE(type, T) \
+  LAYOUT(type, T, C1) \
+  LAYOUT(type, T, C3) \
+  LAYOUT(type, T, C4) \
+  LAYOUT(type, T, AC4)
+
+TYPE(8u, uint8_t)
+TYPE(16u, uint16_t)
+TYPE(16s, int16_t)
+TYPE(32f, float)

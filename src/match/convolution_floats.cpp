@@ -1,0 +1,154 @@
+// Direct convolution of floats. The order in which products are added is part of the result: taps
+// go in groups of eight and a last smaller one, and the taps of a group are added up as addTaps has
+// it. Valid convolutions of colours begin at the kernel's last column, all others at its first.
+#include <array>
+#include <bit>
+#include <utility>
+
+#include "core/finite.h"
+#include "core/float_environment.h"
+#include "match/strips.h"
+
+namespace nuqi {
+namespace {
+
+// Adds the products of some taps to sums, or sets the sums to them. place is the pixel that the
+// first tap meets for the first sum; every further tap meets the pixel before.
+template <int channels, int taps, bool isFirst>
+void addTaps(const float* place, const float* kernel, __m256* sums, int registers) {
+  constexpr int phases = phasesOf<channels>;
+  __m256i factors[taps][phases];
+  for (int tap = 0; tap < taps; ++tap) {
+    repeatPixel<channels>(
+        [&](int c) NUQI_INLINE_LAMBDA {
+          return std::bit_cast<int32_t>(loadElement(kernel + tap * channels + c));
+        },
+        factors[tap]);
+  }
+  const auto addTo = [&](int i, int phase) NUQI_INLINE_LAMBDA {
+    const float* const pixels = place + i * 8;
+    const auto factor = [&](int tap) NUQI_INLINE_LAMBDA {
+      return _mm256_castsi256_ps(factors[tap][phase]);
+    };
+    const auto product = [&](int tap) NUQI_INLINE_LAMBDA {
+      return _mm256_mul_ps(_mm256_loadu_ps(pixels - tap * channels), factor(tap));
+    };
+    const auto add = [&](int tap, __m256 sum) NUQI_INLINE_LAMBDA {
+      return _mm256_fmadd_ps(_mm256_loadu_ps(pixels - tap * channels), factor(tap), sum);
+    };
+    const auto begin = [&](int tap) NUQI_INLINE_LAMBDA {
+      return isFirst ? product(tap) : add(tap, sums[i]);
+    };
+    const auto sumOf = [](__m256 a, __m256 b) NUQI_INLINE_LAMBDA { return _mm256_add_ps(a, b); };
+    if constexpr (taps == 1) return begin(0);
+    if constexpr (taps == 2) return isFirst ? add(0, product(1)) : add(1, begin(0));
+    if constexpr (taps == 3) return add(0, add(1, begin(2)));
+    if constexpr (taps == 4) {
+      return sumOf(isFirst ? add(0, product(3)) : add(3, begin(0)), add(1, product(2)));
+    }
+    if constexpr (taps == 5) return add(4, add(0, add(3, add(1, begin(2)))));
+    if constexpr (taps == 6) {
+      return isFirst ? sumOf(add(3, add(0, add(4, product(5)))), add(1, product(2)))
+                     : sumOf(add(4, add(0, product(1))), add(5, add(3, begin(2))));
+    }
+    if constexpr (taps == 7) {
+      return sumOf(sumOf(add(0, begin(1)), add(3, product(2))), add(4, add(5, product(6))));
+    }
+    if constexpr (taps == 8) {
+      return sumOf(sumOf(add(0, begin(1)), add(3, product(2))),
+                   sumOf(add(4, product(6)), add(5, product(7))));
+    }
+  };
+  for (int i = 0; i < registers; i += phases) {
+    for (int phase = 0; phase < phases; ++phase) sums[i + phase] = addTo(i + phase, phase);
+  }
+}
+
+// Computes one strip. Taps that aren't finite would make NaNs of the zeros beside the image, so
+// there they count as 0. The results of such a strip must all have the same taps in the image.
+template <int channels, bool areTapsFinite>
+void convolveStrip(const Convolution<float>& convolution, const Strip& strip) {
+  constexpr auto tables = []<int... i>(std::integer_sequence<int, i...>) {
+    using AddTaps = void(const float*, const float*, __m256*, int);
+    return std::array<std::array<AddTaps*, 8>, 2>{
+        {{addTaps<channels, i + 1, false>...}, {addTaps<channels, i + 1, true>...}}};
+  }
+  (std::make_integer_sequence<int, 8>());
+
+  const int64_t length = convolution.imageSize.width * channels;
+  const int64_t width = convolution.kernelSize.width, grouped = width / 8 * 8;
+  __m256 sums[Strip::mostRegisters];
+  std::fill_n(sums, Strip::mostRegisters, _mm256_setzero_ps());
+  const int registers = strip.registers();
+  const auto addColumns = [&](int64_t row, int64_t done, int64_t taps) {
+    const int64_t column = convolution.isFull || channels == 1 ? done : width - done - taps;
+    const int64_t reach = (taps - 1) * channels;
+    const int64_t x = strip.x - column * channels;
+    // The last phases may lie behind the strip.
+    constexpr int phases = phasesOf<channels>;
+    float copy[Strip::mostSums + 8 * 4];
+    const float* const pixels = withZeros(convolution.image.row(row), length, x - reach,
+                                          x + (registers + phases - 1) / phases * phases * 8, copy);
+    const float* kernel = convolution.kernel.row(strip.y - row) + column * channels;
+    float finite[8 * channels];
+    if constexpr (!areTapsFinite) {
+      for (int64_t i = 0; i < taps * channels; ++i) {
+        const float tap = loadElement(kernel + i);
+        const int64_t pixel = x - i / channels * channels;
+        const bool isInImage = pixel >= 0 && pixel < length;
+        finite[i] = isInImage || isFinite(tap) ? tap : 0;
+      }
+      kernel = finite;
+    }
+    const bool isFirst = row == 0 && done == 0;
+    tables[isFirst][taps - 1](pixels + reach, kernel, sums, registers);
+  };
+  const RowSpan rows = contributingRows(convolution, strip.y);
+  for (int64_t row = rows.first; row <= rows.last; ++row) {
+    for (int64_t done = 0; done < grouped; done += 8) addColumns(row, done, 8);
+  }
+  if (grouped < width) {
+    for (int64_t row = rows.first; row <= rows.last; ++row) {
+      addColumns(row, grouped, width - grouped);
+    }
+  }
+  copyBytes(convolution.dst.row(strip.dstY) + strip.dstX, sums, strip.count * sizeof(float));
+}
+
+template <int channels>
+void convolve(const Convolution<float>& convolution) {
+  const int64_t length = convolution.imageSize.width * channels;
+  const int64_t width = convolution.kernelSize.width * channels;
+  if (!convolution.isFull ||
+      areFinite(convolution.kernel, {width, convolution.kernelSize.height})) {
+    return forEachStrip<channels>(convolution, [&](const Strip& strip) {
+      convolveStrip<channels, true>(convolution, strip);
+    });
+  }
+  // Lanes that belong to no result may multiply infinity by 0.
+  const FloatScope scope(ignoreInvalid);
+  forEachStrip<channels>(convolution, [&](Strip strip) {
+    for (const int64_t end = strip.x + strip.count; strip.x < end;) {
+      // Up to where the next column with a tap that isn't finite enters the image or leaves it.
+      int64_t next = end;
+      for (int64_t x = 0; x < width; x += channels) {
+        const int64_t edge = strip.x < x ? x : x + length;
+        if (edge <= strip.x || edge >= next) continue;
+        const Image<const float> column = {convolution.kernel.pixels + x, convolution.kernel.step};
+        if (!areFinite(column, {channels, convolution.kernelSize.height})) next = edge;
+      }
+      strip.count = next - strip.x;
+      convolveStrip<channels, false>(convolution, strip);
+      strip.x += strip.count, strip.dstX += strip.count;
+    }
+  });
+}
+
+}  // namespace
+
+void ownConvolve_32f(const Convolution<float>& convolution, int channels) {
+  const auto function = channels == 1 ? convolve<1> : channels == 3 ? convolve<3> : convolve<4>;
+  function(convolution);
+}
+
+}  // namespace nuqi

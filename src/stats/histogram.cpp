@@ -1,0 +1,370 @@
+// Histograms: how many elements lie between each two levels.
+#include <nuqi/histogram.h>
+
+#include <bit>
+#include <cmath>
+#include <limits>
+
+#include "core/buffer.h"
+#include "core/check.h"
+#include "lookup/level_search.h"
+#include "stats/count_bytes.h"
+
+namespace nuqi {
+namespace {
+
+// ---- Levels ------------------------------------------------------------------------------------
+
+// The header of a spec, at any address. The levels of all channels follow it: floats, or integers
+// of 32 bits for images of integers.
+struct Spec {
+  static constexpr uint32_t ownId = 0x74736968;
+  static constexpr int64_t headerBytes = 80;
+
+  uint32_t id;
+  int32_t isFloat;
+  int32_t channels;
+  int32_t counts[4];
+  uint32_t evenId;  // ownId again: specs of earlier versions hold anything from here on
+  EvenLevels even[4];
+
+  EvenLevels evenOf(int channel, bool areFloats) const {
+    return evenId == ownId && areFloats == (isFloat != 0) ? even[channel] : EvenLevels{};
+  }
+
+  template <typename Level, typename Memory>
+  Level* levelsIn(Memory* memory, int channel) const {
+    int64_t before = 0;
+    for (int c = 0; c < channel; ++c) before += counts[c];
+    return Image<Level>{reinterpret_cast<Level*>(memory), headerBytes}.row(1) + before;
+  }
+};
+static_assert(sizeof(Spec) <= Spec::headerBytes);
+
+bool isSupported(NuqDataType type) {
+  return type == nuqDataType8u || type == nuqDataType16u || type == nuqDataType16s ||
+         type == nuqDataType32f;
+}
+
+// Without its fraction, and cut off at the ends of the range. A NaN becomes the lowest integer.
+int32_t toInteger(double level) {
+  using Limits = std::numeric_limits<int32_t>;
+  const double lowest = Limits::min(), highest = Limits::max();
+  return static_cast<int32_t>(level > lowest ? std::min(level, highest) : lowest);
+}
+
+// Builds a spec with the levels levelOf(channel, k), and writes its id last.
+template <typename LevelOf>
+void writeSpec(void* memory, NuqDataType type, const int32_t* counts, int channels,
+               LevelOf levelOf) {
+  Spec spec{0, type == nuqDataType32f, channels, {}, Spec::ownId, {}};
+  std::copy_n(counts, channels, spec.counts);
+  std::memcpy(memory, &spec, sizeof spec);
+  for (int c = 0; c < channels; ++c) {
+    for (int32_t k = 0; k < counts[c]; ++k) {
+      const double level = levelOf(c, k);
+      if (spec.isFloat) {
+        storeElement(spec.levelsIn<float>(memory, c) + k, static_cast<float>(level));
+      } else {
+        storeElement(spec.levelsIn<int32_t>(memory, c) + k, toInteger(level));
+      }
+    }
+    const auto measure = [&]<typename Level>(Level) {
+      return EvenLevelSearch<Level>::measure(spec.levelsIn<const Level>(memory, c), counts[c]);
+    };
+    // Bytes are never searched.
+    if (type != nuqDataType8u) spec.even[c] = spec.isFloat ? measure(float{}) : measure(int32_t{});
+  }
+  spec.id = Spec::ownId;
+  std::memcpy(memory, &spec, sizeof spec);
+}
+
+// ---- Counting ----------------------------------------------------------------------------------
+
+// The counts of one channel, from a counter for every 2^shift elements from the lowest on.
+template <typename T>
+void sumCounters(const uint32_t* counters, int shift, const int32_t* levels, int32_t count,
+                 uint32_t* bins) {
+  constexpr int64_t lowest = std::numeric_limits<T>::min();
+  constexpr int64_t end = int64_t{std::numeric_limits<T>::max()} + 1;
+  const auto placeOf = [=](int32_t level) {
+    return (std::clamp<int64_t>(loadElement(levels + level), lowest, end) - lowest) >> shift;
+  };
+  int64_t place = placeOf(0);
+  for (int32_t k = 0; k + 1 < count; ++k) {
+    const int64_t next = placeOf(k + 1);
+    uint32_t sum = 0;
+    if (next == place + 1) {  // for which the loop would take long to begin
+      sum = loadElement(counters + place);
+    } else {
+      for (int64_t i = place; i < next; ++i) sum += loadElement(counters + i);
+    }
+    storeElement(bins + k, sum);
+    place = next;
+  }
+}
+
+// Whether so many elements are all like the ones a period before them.
+template <int size, int period, typename T>
+NUQI_INLINE bool isFlat(const T* elements) {
+  // The ends tell most other areas.
+  if (loadElement(elements) != loadElement(elements + size - period)) return false;
+  int32_t differences = 0;
+  for (int i = 0; i < size - period; ++i) {
+    differences |= loadElement(elements + i) ^ loadElement(elements + i + period);
+  }
+  return differences == 0;
+}
+
+// Raises the counts of intervals, which may be -1 for elements outside. Flat areas are counted at
+// once, since a counter that was just raised must be waited for.
+void countIntervals(int32_t* intervals, int32_t count, uint32_t* bins) {
+  constexpr int most = 32;
+  for (int32_t size; count > 0; intervals += size, count -= size) {
+    size = std::min(most, count);
+    if (size == most && isFlat<most, 1>(intervals)) {
+      if (*intervals >= 0) storeElement(bins + *intervals, loadElement(bins + *intervals) + most);
+      continue;
+    }
+    // Elements outside have counters of their own, in place of a branch that goes either way, and
+    // neighbours have different ones.
+    uint32_t outside[8] = {};
+    uint32_t* const counters[] = {bins, outside + 8};
+    int32_t signs = 0;
+    for (int32_t i = 0; i < size; ++i) signs |= intervals[i];
+    if (signs < 0) {
+      for (int32_t i = 0; i < size; ++i) intervals[i] -= intervals[i] >> 31 & i % 8;
+    }
+    for (int32_t i = 0; i < size; ++i) {
+      const int isOutside = static_cast<uint32_t>(intervals[i]) >> 31;
+      uint32_t* const counter = (signs < 0 ? counters[isOutside] : bins) + intervals[i];
+      storeElement(counter, loadElement(counter) + 1);
+    }
+  }
+}
+
+// Each channel has a counter for every 2^shift elements of 16 bits, in a buffer that may lie at any
+// address.
+constexpr int wordCounters = 65536;
+
+template <int channels, typename T, typename Shift>
+void countWords(const Image<const T>& src, const Region& region, Shift shift, uint32_t* counters) {
+  constexpr int lowest = std::numeric_limits<T>::min();
+  const int each = wordCounters >> shift;
+  std::memset(counters, 0, channels * each * sizeof *counters);
+  const auto raise = [=](const T* elements, int count, int times) NUQI_INLINE_LAMBDA {
+    for (int i = 0; i < count; ++i) {
+      const int place = (loadElement(elements + i) - lowest) >> shift;
+      uint32_t* const counter = counters + i % channels * each + place;
+      storeElement(counter, loadElement(counter) + times);
+    }
+  };
+  // Elements of one channel can alternate, as those of a sensor do.
+  constexpr int period = channels == 1 ? 4 : channels, periods = 8, size = periods * period;
+  const int64_t width = region.width * channels;
+  for (int64_t y = 0; y < region.height; ++y) {
+    const T* const row = src.row(y);
+    int64_t x = 0;
+    for (; x + size <= width; x += size) {
+      if (isFlat<size, period>(row + x)) {
+        raise(row + x, period, periods);
+      } else {
+#pragma GCC unroll 4
+        for (int i = 0; i < size; i += channels) raise(row + x + i, channels, 1);
+      }
+    }
+// At some addresses, a shorter loop takes longer.
+#pragma GCC unroll 4
+    for (; x < width; x += channels) raise(row + x, channels, 1);
+  }
+}
+
+template <typename T, int channels>
+NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_t* const* hist,
+                        const void* memory, void* buffer) {
+  constexpr bool isFloat = std::is_same_v<T, float>;
+  if (NuqStatus status = notNull(src.pixels, hist, memory, isFloat ? memory : buffer)) {
+    return status;
+  }
+  for (int c = 0; c < channels; ++c) {
+    if (hist[c] == nullptr) return nuqErrNullPointer;
+  }
+  if (region.isEmpty()) return nuqErrSize;
+  if (src.step < region.width * static_cast<int64_t>(channels * sizeof(T))) return nuqErrStep;
+  if (loadElement(static_cast<const uint32_t*>(memory)) != Spec::ownId) return nuqErrBadArgument;
+  const Spec spec = loadElement(static_cast<const Spec*>(memory));
+
+  const auto forEachChannel = [&]<typename Level>(Level, auto count) {
+    for (int c = 0; c < channels; ++c) {
+      // A spec for fewer channels leaves the others alone.
+      if (spec.counts[c] > 1) count(c, spec.levelsIn<const Level>(memory, c), spec.counts[c]);
+    }
+  };
+  if constexpr (sizeof(T) == 1) {
+    uint32_t counters[channels][256];
+    countBytes(src, region, counters);
+    forEachChannel(int32_t{}, [&](int c, const int32_t* levels, int32_t count) {
+      sumCounters<T>(counters[c], 0, levels, count, hist[c]);
+    });
+    return nuqOk;
+  }
+  if constexpr (sizeof(T) == 2) {
+    // Small images don't repay so many counters: there, elements that no level parts share one.
+    const int64_t pixels = region.width * region.height;
+    int shift = pixels < 16384 ? 8 : 0;
+    // Even levels are found so fast that counters pay only from five pixels for each level on, or
+    // from two for each counter.
+    int64_t fewest = 2 * wordCounters;
+    forEachChannel(int32_t{}, [&](int c, const int32_t*, int32_t count) {
+      fewest = std::min(fewest, spec.evenOf(c, false).perUnit > 0 ? int64_t{5} * count : 0);
+    });
+    const auto areWorthIt = [&] {
+      return pixels >= std::max<int64_t>((wordCounters >> shift) / 4, fewest);
+    };
+    forEachChannel(int32_t{}, [&](int, const int32_t* levels, int32_t count) {
+      for (int32_t k = 0; k < count && shift > 0 && areWorthIt(); ++k) {
+        const int32_t level = loadElement(levels + k);
+        shift = std::min(shift, std::countr_zero(static_cast<uint32_t>(level)));
+        // One that was a NaN isn't sorted, which a search takes differently.
+        if (k > 0 && level < loadElement(levels + k - 1)) shift = 0;
+      }
+    });
+    // The work buffer has counters for the spec's channels only.
+    if (spec.channels >= channels && areWorthIt()) {
+      auto* const counters = static_cast<uint32_t*>(buffer);
+      if (shift == 0) {
+        countWords<channels>(src, region, std::integral_constant<int, 0>(), counters);
+      } else {
+        countWords<channels>(src, region, shift, counters);
+      }
+      forEachChannel(int32_t{}, [&](int c, const int32_t* levels, int32_t count) {
+        sumCounters<T>(counters + (wordCounters >> shift) * c, shift, levels, count, hist[c]);
+      });
+      return nuqOk;
+    }
+  }
+  using Level = std::conditional_t<isFloat, float, int32_t>;
+  forEachChannel(Level{}, [&](int c, const Level* levels, int32_t count) {
+    const auto countPart = [&](const NuqRectL& part, const Level*, int32_t* intervals) {
+      countIntervals(intervals, static_cast<int32_t>(part.width * part.height), hist[c]);
+    };
+    const auto countBy = [&](const auto& search) {
+      searchChannel<Level>(
+          Image<const T>{src.pixels + c, src.step}, channels, region, search, countPart);
+    };
+    std::memset(hist[c], 0, (count - int64_t{1}) * sizeof *hist[c]);
+    if (const EvenLevels even = spec.evenOf(c, isFloat); even.perUnit > 0) {
+      countBy(EvenLevelSearch<Level>(levels, count, even));
+    } else {
+      countBy(LevelSearch<Level>(levels, count, region.width * region.height));
+    }
+  });
+  return nuqOk;
+}
+
+}  // namespace
+}  // namespace nuqi
+
+using namespace nuqi;
+
+NuqStatus nuqiHistogramGetBufferSize(NuqDataType dataType, NuqSize roiSize,
+                                     const int32_t levelCounts[], int32_t channels, int32_t,
+                                     int32_t* specSize, int32_t* bufferSize) {
+  if (NuqStatus status = firstError(notNull(levelCounts, specSize, bufferSize), notEmpty(roiSize),
+                                    oneThreeOrFour(channels))) {
+    return status;
+  }
+  ByteCount levels = 0;
+  for (int c = 0; c < channels; ++c) {
+    if (levelCounts[c] < 2) return nuqErrHistogramLevels;
+    levels = levels + levelCounts[c];
+  }
+  if (NuqStatus status = reportSize(levels * 4 + Spec::headerBytes, specSize)) return status;
+  const bool is16Bits = dataType == nuqDataType16u || dataType == nuqDataType16s;
+  const int counters = is16Bits ? wordCounters : dataType == nuqDataType8u ? 256 : 0;
+  *bufferSize = channels * counters * static_cast<int>(sizeof(uint32_t));
+  return isSupported(dataType) ? nuqOk : nuqErrDataType;
+}
+
+NuqStatus nuqiHistogramInit(NuqDataType dataType, const float* const levels[],
+                            const int32_t levelCounts[], int32_t channels, void* spec) {
+  if (!isSupported(dataType)) return nuqErrDataType;
+  if (NuqStatus status = firstError(notNull(levels, levelCounts, spec), oneThreeOrFour(channels))) {
+    return status;
+  }
+  for (int c = 0; c < channels; ++c) {
+    if (levels[c] == nullptr) return nuqErrNullPointer;
+    if (levelCounts[c] < 2) return nuqErrHistogramLevels;
+    for (int32_t k = 1; k < levelCounts[c]; ++k) {
+      if (levels[c][k - 1] >= levels[c][k]) return nuqErrRangeOrder;
+    }
+  }
+  const bool isFloat = dataType == nuqDataType32f;
+  writeSpec(spec, dataType, levelCounts, channels,
+            [=](int c, int32_t k) { return isFloat ? levels[c][k] : std::ceil(levels[c][k]); });
+  return nuqOk;
+}
+
+NuqStatus nuqiHistogramUniformInit(NuqDataType dataType, const float lowerLevels[],
+                                   const float upperLevels[], const int32_t levelCounts[],
+                                   int32_t channels, void* spec) {
+  if (!isSupported(dataType)) return nuqErrDataType;
+  if (NuqStatus status = firstError(
+          notNull(lowerLevels, upperLevels, levelCounts, spec), oneThreeOrFour(channels))) {
+    return status;
+  }
+  for (int c = 0; c < channels; ++c) {
+    if (levelCounts[c] < 2) return nuqErrHistogramLevels;
+    if (lowerLevels[c] >= upperLevels[c]) return nuqErrRangeOrder;
+  }
+  double steps[4] = {};
+  for (int c = 0; c < channels; ++c) {
+    steps[c] = (double{upperLevels[c]} - lowerLevels[c]) / (levelCounts[c] - 1);
+  }
+  writeSpec(spec, dataType, levelCounts, channels, [&](int c, int32_t k) {
+    return k + 1 == levelCounts[c] ? upperLevels[c] : std::fma(k, steps[c], lowerLevels[c]);
+  });
+  // Integers can't be told apart so finely.
+  for (int c = 0; c < channels && dataType != nuqDataType32f; ++c) {
+    if (steps[c] < 1) return nuqWarnAdjusted;
+  }
+  return nuqOk;
+}
+
+NuqStatus nuqiHistogramGetLevels(const void* spec, float* const levels[]) {
+  if (NuqStatus status = notNull(spec, levels)) return status;
+  if (loadElement(static_cast<const uint32_t*>(spec)) != Spec::ownId) return nuqErrBadArgument;
+  const Spec header = loadElement(static_cast<const Spec*>(spec));
+  for (int c = 0; c < header.channels; ++c) {
+    if (levels[c] == nullptr) return nuqErrNullPointer;
+  }
+  for (int c = 0; c < header.channels; ++c) {
+    for (int32_t k = 0; k < header.counts[c]; ++k) {
+      levels[c][k] =
+          header.isFloat
+              ? loadElement(header.levelsIn<const float>(spec, c) + k)
+              : static_cast<float>(loadElement(header.levelsIn<const int32_t>(spec, c) + k));
+    }
+  }
+  return nuqOk;
+}
+
+// One channel has an array of counts, several have a list of them.
+#define NUQI_HISTOGRAM(code, T)                                                                  \
+  NuqStatus nuqiHistogram_##code##_C1R(const T* src, int32_t srcStep, NuqSize roiSize,           \
+                                       uint32_t hist[], const void* spec, void* buffer) {        \
+    return countElements<T, 1>({src, srcStep}, roiSize, &hist, spec, buffer);                    \
+  }                                                                                              \
+  NuqStatus nuqiHistogram_##code##_C3R(const T* src, int32_t srcStep, NuqSize roiSize,           \
+                                       uint32_t* const hist[], const void* spec, void* buffer) { \
+    return countElements<T, 3>({src, srcStep}, roiSize, hist, spec, buffer);                     \
+  }                                                                                              \
+  NuqStatus nuqiHistogram_##code##_C4R(const T* src, int32_t srcStep, NuqSize roiSize,           \
+                                       uint32_t* const hist[], const void* spec, void* buffer) { \
+    return countElements<T, 4>({src, srcStep}, roiSize, hist, spec, buffer);                     \
+  }
+
+NUQI_HISTOGRAM(8u, uint8_t)
+NUQI_HISTOGRAM(16u, uint16_t)
+NUQI_HISTOGRAM(16s, int16_t)
+NUQI_HISTOGRAM(32f, float)

@@ -1,0 +1,280 @@
+// Weighted sums of the voxels under a kernel, a register of results at a time.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <limits>
+
+#include "core/convert_loop.h"
+#include "core/vectors.h"
+#include "volume/volume.h"
+
+namespace nuqi {
+
+// The taps lie plane after plane and row after row, at any address.
+template <typename Tap>
+struct Kernel3D {
+  const Tap* taps;
+  VolumeSize size;
+
+  int64_t count() const { return size.width * size.height * size.depth; }
+  Tap tap(int64_t i) const { return loadElement(taps + i); }
+
+  // Calls function(taps, voxels) for each row of taps with the source row that it meets.
+  template <typename RowAt, typename Function>
+  NUQI_INLINE void forRows(RowAt rowAt, Function function) const {
+    const Tap* row = taps;
+    for (int64_t plane = 0; plane < size.depth; ++plane) {
+      for (int64_t y = 0; y < size.height; ++y, row += size.width) function(row, rowAt(plane, y));
+    }
+  }
+};
+
+template <int n>
+using BlocksAtOnce = std::integral_constant<int, n>;
+
+// Calls function(blocks, x, count) for the pieces of a row: some blocks of this length at a time,
+// then single ones, the last of which may overlap the one before. Only a short row has a shorter
+// block; the count of others is a constant, so that nothing asks for it in a loop.
+template <int length, int most, typename Function>
+NUQI_INLINE void forPieces(int64_t width, Function function) {
+  constexpr std::integral_constant<int64_t, length> whole;
+  if (width < length) return function(BlocksAtOnce<1>{}, 0, width);
+  int64_t x = 0;
+  for (; x + most * length <= width; x += most * length) function(BlocksAtOnce<most>{}, x, whole);
+  for (; x < width; x += length) function(BlocksAtOnce<1>{}, std::min(x, width - length), whole);
+}
+
+// Some elements, at most a register full, as lanes of another type, and back. Nothing beyond them
+// is touched. Fewer are spread over all lanes as loadShort has it, in the same way for every type.
+template <typename Lane, typename T>
+NUQI_INLINE Register<Lane> loadLanes(const T* elements, int64_t count) {
+  constexpr int all = Register<Lane>::count;
+  return lanes::widen<Lane, T>(
+      count == all
+          ? lanes::load<all * sizeof(T)>(elements)
+          : rows::loadShort(reinterpret_cast<const char*>(elements), count * int64_t{sizeof(T)}));
+}
+template <typename T, typename Lane>
+NUQI_INLINE void storeLanes(T* elements, int64_t count, Register<Lane> values) {
+  constexpr int all = Register<Lane>::count;
+  const __m256i bits = lanes::narrow<T>(values);
+  if (count == all) {
+    lanes::store<all * sizeof(T)>(elements, bits);
+  } else {
+    rows::storeShort(reinterpret_cast<char*>(elements), count * int64_t{sizeof(T)}, bits);
+  }
+}
+
+// Quotients of integers, exact enough to be rounded to a nearest integer of 16 bits. Halves appear
+// only where the divisor is even, so that others need no division; powers of two don't either.
+class Divisor {
+ public:
+  explicit Divisor(int64_t divisor)
+      : divisor_(static_cast<double>(divisor)),
+        reciprocal_(1 / divisor_),
+        isEasy_(divisor % 2 != 0 || (divisor & -divisor) == std::abs(divisor)) {}
+
+  friend NUQI_INLINE Doubles operator/(const Doubles& a, const Divisor& b) {
+    const __m256d factor = _mm256_set1_pd(b.isEasy_ ? b.reciprocal_ : b.divisor_);
+    return b.isEasy_ ? a * factor : a / factor;
+  }
+
+ private:
+  double divisor_, reciprocal_;
+  bool isEasy_;
+};
+
+// The nearest integers, even ones in the middle, whatever the caller's rounding mode; saturated.
+// NaNs become 0.
+template <typename T>
+NUQI_INLINE void storeNearest(T* dst, int64_t count, const Doubles& values) {
+  using Limits = std::numeric_limits<T>;
+  const auto nearest = [](__m256d value) NUQI_INLINE_LAMBDA {
+    const __m256d number = _mm256_and_pd(value, _mm256_cmp_pd(value, value, _CMP_ORD_Q));
+    const __m256d inRange = _mm256_min_pd(
+        _mm256_max_pd(number, _mm256_set1_pd(Limits::min())), _mm256_set1_pd(Limits::max()));
+    return _mm256_cvttpd_epi32(
+        _mm256_round_pd(inRange, _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC));
+  };
+  const __m256i integers = _mm256_set_m128i(nearest(values.parts[1]), nearest(values.parts[0]));
+  storeLanes(dst, count, Register<int32_t>{integers});
+}
+
+// Adds the products of one kernel row to the sums of up to eight voxels. All are integers, and
+// exact as long as the sums are below 2^53.
+template <typename T, typename Tap>
+NUQI_INLINE void addRow(Doubles& sums, const Tap* taps, const T* voxels, int64_t width,
+                        int64_t count) {
+  for (int64_t i = 0; i < width; ++i) {
+    const __m256d tap = _mm256_set1_pd(loadElement(taps + i));
+    const Doubles values = toDoubles(loadLanes<int32_t>(voxels + i, count).bits);
+    for (int half = 0; half < 2; ++half) {
+      sums.parts[half] = fma(values.parts[half], tap, sums.parts[half]);
+    }
+  }
+}
+
+// Exact sums of integers. Taps of 16 bits are taken in pairs, as long as no sum leaves 32 bits:
+// each register of voxels then adds to every second sum, and the one a voxel further on to the
+// others. Where sums would leave them, taps are taken as two digits of 8 bits, each with sums of
+// its own.
+template <typename T, typename Tap>
+class IntegerKernel {
+ public:
+  explicit IntegerKernel(const Kernel3D<Tap>& kernel) : kernel_(kernel) {
+    constexpr int64_t largest = sizeof(T) == 1 ? 255 : 32768, most = INT32_MAX / largest;
+    int64_t sum = 0, magnitude = 0, low = 0, high = 0;
+    for (int64_t i = 0; i < kernel.count(); ++i) {
+      const int64_t tap = kernel.tap(i);
+      const int64_t highDigit = highDigitOf(tap);
+      sum += tap, magnitude += std::abs(tap);
+      high += std::abs(highDigit), low += std::abs(tap - 256 * highDigit);
+    }
+    if (sizeof(Tap) == 2 && magnitude <= most) {
+      way_ = Way::Pairs;
+    } else if (sizeof(Tap) == 2 && low <= most && high <= most) {
+      way_ = Way::PairsOfDigits;
+    } else if (magnitude <= (int64_t{1} << 53) / 65536) {
+      way_ = Way::Doubles;
+    }
+    if (std::is_same_v<T, uint16_t>) offset_ = 32768.0 * static_cast<double>(sum);
+  }
+
+  // Calls use(x, count, sums) for up to eight voxels at a time, given the rows under the kernel.
+  template <typename RowAt, typename Use>
+  NUQI_INLINE void sumRow(RowAt rowAt, int64_t width, Use use) const {
+    if constexpr (sizeof(Tap) == 2) {
+      if (way_ == Way::Pairs && width > 1) return sumPairs<1>(rowAt, width, use);
+      if (way_ == Way::PairsOfDigits && width > 1) return sumPairs<2>(rowAt, width, use);
+    }
+    if (way_ != Way::Singly && width > 1) return sumDoubles(rowAt, width, use);
+    for (int64_t x = 0; x < width; ++x) {
+      const __m256d sum = _mm256_set1_pd(static_cast<double>(sumOne(rowAt, x)));
+      use(x, 1, Doubles{sum, sum});
+    }
+  }
+
+ private:
+  enum class Way {
+    Pairs,
+    PairsOfDigits,
+    Doubles,
+    Singly  // in 64 bits: sums beyond 2^53, and rows of one voxel
+  };
+
+  // The nearest multiple of 256, or, for the largest taps, the last one that 16 bits hold.
+  static constexpr int64_t highDigitOf(int64_t tap) {
+    return std::min<int64_t>(tap + 128, INT16_MAX) >> 8;
+  }
+  template <int digits>
+  static NUQI_INLINE std::array<__m256i, digits> digitsOf(__m256i taps) {
+    if constexpr (digits == 1) {
+      return {taps};
+    } else {
+      const __m256i high = _mm256_srai_epi16(_mm256_adds_epi16(taps, _mm256_set1_epi16(128)), 8);
+      return {_mm256_sub_epi16(taps, _mm256_slli_epi16(high, 8)), high};
+    }
+  }
+
+  template <typename RowAt>
+  int64_t sumOne(RowAt rowAt, int64_t x) const {
+    int64_t sum = 0;
+    kernel_.forRows(rowAt, [&](const Tap* taps, const T* voxels) {
+      for (int64_t i = 0; i < kernel_.size.width; ++i) {
+        sum += int64_t{loadElement(taps + i)} * loadElement(voxels + x + i);
+      }
+    });
+    return sum;
+  }
+
+  template <typename RowAt, typename Use>
+  NUQI_INLINE void sumDoubles(RowAt rowAt, int64_t width, Use use) const {
+    forPieces<8, 4>(width, [&]<int n>(BlocksAtOnce<n>, int64_t x, auto count) NUQI_INLINE_LAMBDA {
+      Doubles sums[n];
+      for (int b = 0; b < n; ++b) sums[b] = Doubles{};
+      kernel_.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
+        for (int b = 0; b < n; ++b) {
+          addRow(sums[b], taps, voxels + x + 8 * b, kernel_.size.width, count);
+        }
+      });
+      for (int b = 0; b < n; ++b) use(x + 8 * b, count, sums[b]);
+    });
+  }
+
+  template <int digits, typename RowAt, typename Use>
+  NUQI_INLINE void sumPairs(RowAt rowAt, int64_t width, Use use) const {
+    // Unsigned voxels of 16 bits are taken as signed ones, 32768 lower.
+    const auto voxelsAt = [](const T* voxels, int64_t count) NUQI_INLINE_LAMBDA {
+      const __m256i bits = loadLanes<int16_t>(voxels, count).bits;
+      return std::is_same_v<T, uint16_t> ? _mm256_xor_si256(bits, _mm256_set1_epi16(INT16_MIN))
+                                         : bits;
+    };
+    const int64_t kernelWidth = kernel_.size.width;
+    forPieces<16, 4 / digits>(width, [&]<int n>(BlocksAtOnce<n>, int64_t x,
+                                                auto count) NUQI_INLINE_LAMBDA {
+      __m256i even[digits][n], odd[digits][n];
+      for (int d = 0; d < digits; ++d) {
+        for (int b = 0; b < n; ++b) even[d][b] = odd[d][b] = _mm256_setzero_si256();
+      }
+      const auto add = [](__m256i(&sums)[digits][n], int b, __m256i voxels,
+                          const std::array<__m256i, digits>& taps) NUQI_INLINE_LAMBDA {
+        for (int d = 0; d < digits; ++d) {
+          sums[d][b] = _mm256_add_epi32(sums[d][b], _mm256_madd_epi16(voxels, taps[d]));
+        }
+      };
+      kernel_.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
+        voxels += x;
+        int64_t i = 0;
+        for (; i + 2 <= kernelWidth; i += 2) {
+          const auto pair = digitsOf<digits>(
+              _mm256_set1_epi32(loadElement(reinterpret_cast<const int32_t*>(taps + i))));
+          for (int b = 0; b < n; ++b) {
+            add(even, b, voxelsAt(voxels + i + 16 * b, count), pair);
+            add(odd, b, voxelsAt(voxels + i + 16 * b + 1, count), pair);
+          }
+        }
+        if (i < kernelWidth) {
+          const __m256i tap = _mm256_set1_epi32(loadElement(taps + i) & 0xFFFF);
+          const auto first = digitsOf<digits>(tap),
+                     second = digitsOf<digits>(_mm256_slli_epi32(tap, 16));
+          for (int b = 0; b < n; ++b) {
+            const __m256i last = voxelsAt(voxels + i + 16 * b, count);
+            add(even, b, last, first);
+            add(odd, b, last, second);
+          }
+        }
+      });
+      for (int b = 0; b < n; ++b) {
+        // The first and the last eight voxels, the high digit first.
+        Doubles first{}, last{};
+        for (int d = digits - 1; d >= 0; --d) {
+          const __m256i lower = _mm256_unpacklo_epi32(even[d][b], odd[d][b]),
+                        upper = _mm256_unpackhi_epi32(even[d][b], odd[d][b]);
+          const auto addDigit =
+              [=](Doubles& sums, __m128i four, __m128i nextFour) NUQI_INLINE_LAMBDA {
+                const Doubles digit{_mm256_cvtepi32_pd(four), _mm256_cvtepi32_pd(nextFour)};
+                sums = d == digits - 1 ? digit : sums * _mm256_set1_pd(256) + digit;
+              };
+          addDigit(first, _mm256_castsi256_si128(lower), _mm256_castsi256_si128(upper));
+          addDigit(last, _mm256_extracti128_si256(lower, 1), _mm256_extracti128_si256(upper, 1));
+        }
+        if constexpr (std::is_same_v<T, uint16_t>) {
+          const __m256d offset = _mm256_set1_pd(offset_);
+          first = first + Doubles{offset, offset};
+          last = last + Doubles{offset, offset};
+        }
+        const int64_t at = x + 16 * b;
+        use(at, std::min<int64_t>(count, 8), first);
+        if (count > 8) use(at + count - 8, 8, last);
+      }
+    });
+  }
+
+  Kernel3D<Tap> kernel_;
+  Way way_ = Way::Singly;
+  double offset_ = 0;  // where voxels are taken lower than they are
+};
+
+}  // namespace nuqi

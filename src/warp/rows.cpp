@@ -1,0 +1,176 @@
+#include "warp/rows.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <type_traits>
+
+namespace nuqi::warp {
+namespace {
+
+Box boxOf(const Polygon& polygon) {
+  Box box = {polygon.vertex[0], polygon.vertex[0]};
+  for (int i = 1; i < polygon.count; ++i) {
+    const Point& at = polygon.vertex[i];
+    box.least = {std::min(box.least.x, at.x), std::min(box.least.y, at.y)};
+    box.most = {std::max(box.most.x, at.x), std::max(box.most.y, at.y)};
+  }
+  return box;
+}
+
+// One side of a rectangle: the coordinate that it bounds, and the sign that makes more of it less
+// inside.
+struct Side {
+  double Point::*along;
+  double Point::*across;
+  double sign;
+  double bound;
+
+  // Positive inside.
+  double distance(const Point& point) const { return sign * (point.*across - bound); }
+};
+
+// Beyond this the slack no longer grows, to stay far below a pixel, and rounding can exceed it.
+constexpr double farAway = 1e8;
+
+void clip(Polygon& polygon, const Side& side) {
+  Polygon result;
+  const auto add = [&](const Point& point) {
+    if (result.count < 64) result.vertex[result.count++] = point;
+  };
+  for (int i = 0; i < polygon.count; ++i) {
+    const Point& from = polygon.vertex[i];
+    const Point& to = polygon.vertex[(i + 1) % polygon.count];
+    const double start = side.distance(from), end = side.distance(to);
+    if (start <= 0 && end < 0) continue;
+    if (end != 0 && (start < 0 || end < 0)) {
+      // Counted from a vertex far away, the crossing would be rounded as coarsely as that.
+      // Otherwise the order is fixed: it decides last bits of smooth edges.
+      const bool isFar = std::abs(from.*side.across) > std::max(std::abs(to.*side.across), farAway);
+      const Point &near = isFar ? to : from, &other = isFar ? from : to;
+      Point crossing;
+      crossing.*side.across = side.bound;
+      crossing.*side.along =
+          near.*side.along +
+          ((side.bound - near.*side.across) * (other.*side.along - near.*side.along)) /
+              (other.*side.across - near.*side.across);
+      add(crossing);
+      if (end < 0) continue;
+    }
+    add(to);
+  }
+  polygon = result;
+}
+
+// One side of a polygon, as thick as the slack.
+struct Edge {
+  double top, bottom;  // the rows that it passes lie between
+  double left, right;  // its ends
+  Point start;
+  double slope, reach;  // to the left and the right in one row
+
+  Edge() = default;
+  Edge(const Point& from, const Point& to, double slack)
+      : top(std::min(from.y, to.y) - slack),
+        bottom(std::max(from.y, to.y) + slack),
+        left(std::min(from.x, to.x)),
+        right(std::max(from.x, to.x)),
+        start(to),
+        // A level edge needs only one of its ends: the other one belongs to its neighbour, too.
+        slope(std::abs(to.y - from.y) < 1e-30 ? 0 : (to.x - from.x) / (to.y - from.y)),
+        reach(std::abs(slope) * slack) {}
+};
+
+void ownPolygonRowSpans_64f(const Polygon& polygon, double slack, const Span& rows,
+                            const Span& columns, Span* table) {
+  constexpr double infinity = std::numeric_limits<double>::infinity();
+  Edge edges[std::extent_v<decltype(Polygon::vertex)>];
+  for (int i = 0; i < polygon.count; ++i) {
+    edges[i] = {polygon.vertex[i], polygon.vertex[(i + 1) % polygon.count], slack};
+  }
+  for (int64_t i = rows.first; i <= rows.last; ++i) {
+    const auto row = static_cast<double>(i);
+    double left = infinity, right = -infinity;
+    for (int k = 0; k < polygon.count; ++k) {
+      const Edge& edge = edges[k];
+      if (row < edge.top || row > edge.bottom) continue;
+      const double at = std::fma(edge.slope, row - edge.start.y, edge.start.x);
+      left = std::min(left, std::max(at - edge.reach, edge.left));
+      right = std::max(right, std::min(at + edge.reach, edge.right));
+    }
+    *table++ = columns.between(left - slack, right + slack);
+  }
+}
+
+}  // namespace
+
+Polygon::Polygon(const Quad& quad) : count(4) {
+  std::ranges::copy(quad.vertex, vertex);
+}
+
+double slackOf(const Box& box) {
+  const auto& [least, most] = box;
+  const double farthest = std::max({-least.x, -least.y, most.x, most.y});
+  const double thickness = std::min(most.x - least.x, most.y - least.y);
+  // A few hundred roundings of the farthest place, but no more than a millionth of the thickness.
+  return std::clamp(1e-6 * thickness, 1e-13, 1e-13 * std::clamp(farthest, 1.0, farAway));
+}
+
+bool misses(const Quad& quad, const Corners& rect) {
+  const Box box = ownQuadBounds_64f(quad);
+  const auto& [least, most] = box;
+  const auto [x0, y0, x1, y1] = rect.grownBy(slackOf(box));
+  return least.x > x1 || least.y > y1 || most.x < x0 || most.y < y0;
+}
+
+bool isWithin(const Quad& quad, const Corners& rect) {
+  return std::ranges::all_of(quad.vertex, [&](const Point& at) {
+    return rect.x0 <= at.x && at.x <= rect.x1 && rect.y0 <= at.y && at.y <= rect.y1;
+  });
+}
+
+void ownPolygonClipToRect_64f(Polygon& polygon, const Corners& rect) {
+  const Side sides[] = {{&Point::x, &Point::y, 1, rect.y0},
+                        {&Point::x, &Point::y, -1, rect.y1},
+                        {&Point::y, &Point::x, 1, rect.x0},
+                        {&Point::y, &Point::x, -1, rect.x1}};
+  const auto [least, most] = boxOf(polygon);
+  bool isCut = false;
+  for (const Side& side : sides) {
+    const bool cutsLeast = side.distance(least) < 0, cutsMost = side.distance(most) < 0;
+    if (cutsLeast && cutsMost) {
+      polygon.count = 0;
+      return;
+    }
+    // A side that cuts nothing off also leaves the first vertex where it is.
+    if (!cutsLeast && !cutsMost) continue;
+    clip(polygon, side);
+    isCut = true;
+  }
+  if (!isCut) return;
+  const auto end =
+      std::unique(polygon.vertex, polygon.vertex + polygon.count,
+                  [](const Point& a, const Point& b) { return a.x == b.x && a.y == b.y; });
+  polygon.count = static_cast<int>(end - polygon.vertex);
+}
+
+Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, Span* table) {
+  const double slack = slackOf(boxOf(polygon));
+  ownPolygonClipToRect_64f(polygon, Corners::of(destination).grownBy(slack));
+  if (polygon.count <= 0) return emptySpan;
+  const auto spanOf = [](int64_t first, int64_t count) {
+    return Span{static_cast<int32_t>(first), static_cast<int32_t>(first + count - 1)};
+  };
+  const Span allRows = spanOf(destination.y, destination.height);
+  const Span columns = spanOf(destination.x, destination.width);
+  const auto [least, most] = boxOf(polygon);
+  // Far from the source, rounding leaves vertices beside the destination that they were cut to.
+  const Span rows = allRows.between(least.y - slack, most.y + slack);
+  if (rows.isEmpty() || columns.between(least.x - slack, most.x + slack).isEmpty()) {
+    return emptySpan;
+  }
+  if (table != nullptr) ownPolygonRowSpans_64f(polygon, slack, rows, columns, table);
+  return rows;
+}
+
+}  // namespace nuqi::warp
