@@ -3,10 +3,12 @@
  *   nuqiAdd: dst = src1 + src2        in place: srcDst = srcDst + src
  *   nuqiSub: dst = src2 - src1        in place: srcDst = srcDst - src
  *
- * The integer forms multiply the exact result by 2 to the power of minus scaleFactor, round it half
- * to even and saturate it. Any scale factor is valid, and steps may be negative. Unsigned
- * differences stop at 0, so that a - b and b - a add up to the absolute difference. AC4 leaves the
- * fourth channel as it is, but in place, 32f additions turn a -0 there into 0. */
+ * Integer forms multiply the exact result by 2^-scaleFactor, round it half to even and saturate it.
+ * Any scale factor is valid. Unsigned differences therefore stop at 0: a - b plus b - a is the
+ * absolute difference.
+ *
+ * AC4 forms leave the fourth channel of the destination unchanged, except that in-place 32f
+ * additions turn a -0 there into +0. Steps may be negative. */
 #ifndef NUQI_ADD_H
 #define NUQI_ADD_H
 

@@ -2,10 +2,12 @@
  *
  *   nuqiAddC: dst = src + value        nuqiSubC: dst = src - value
  *
- * C3 and C4 forms take one value per channel, AC4 forms three. The integer forms multiply the exact
- * result by 2 to the power of minus scaleFactor, round it half to even and saturate it. Any scale
- * factor is valid, and steps may be negative. AC4 leaves the fourth channel as it is, but in place,
- * 32f additions turn a -0 there into 0. */
+ * C1 forms take a single value, C3 and C4 forms an array with one value per channel, and AC4 forms
+ * an array of three. Integer forms multiply the exact result by 2^-scaleFactor, round it half to
+ * even and saturate it. Any scale factor is valid.
+ *
+ * AC4 forms leave the fourth channel of the destination unchanged, except that in-place 32f
+ * additions turn a -0 there into +0. Steps may be negative. */
 #ifndef NUQI_ADD_CONSTANT_H
 #define NUQI_ADD_CONSTANT_H
 

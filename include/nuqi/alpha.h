@@ -1,38 +1,40 @@
-/* Alpha compositing, multiplication by alpha, and colour keys.
+/* Alpha compositing, premultiplication by alpha, and colour keys.
  *
- *   nuqiAlphaComp          the first image over, in, out of ... the second, by their pixels' alphas
- *   nuqiAlphaCompC         the same with one alpha for each image
- *   nuqiAlphaCompColorKey  the same, but the second image where the first has the key's colour
- *   nuqiCompColorKey       the first image, but the second where the first has the key's colour
- *   nuqiAlphaPremul        colours times the alpha of their pixel, which is copied
- *   nuqiAlphaPremulC       colours times one alpha, which AC4 and AP4 also store
+ *   nuqiAlphaComp          composites src1 and src2, each with an alpha for every pixel
+ *   nuqiAlphaCompC         the same with one constant alpha for each image
+ *   nuqiAlphaCompColorKey  like nuqiAlphaCompC, but src2 where src1 has the key's colour
+ *   nuqiCompColorKey       src1, but src2 where src1 has the key's colour
+ *   nuqiAlphaPremul        multiplies colours by the alpha of their pixel, and copies alpha
+ *   nuqiAlphaPremulC       multiplies colours by one alpha, which AC4 and AP4 forms also store
  *
- * With colours a and b that are multiplied by their alphas A and B already:
+ * alphaOp selects the operation. With premultiplied colours a and b, and their alphas A and B:
  *
- *   nuqiAlphaOver  a + b * (1 - A)        nuqiAlphaAtop  a * B + b * (1 - A)
- *   nuqiAlphaIn    a * B                  nuqiAlphaXor   a * (1 - B) + b * (1 - A)
- *   nuqiAlphaOut   a * (1 - B)            nuqiAlphaPlus  a + b
+ *   nuqAlphaOver  a + b * (1 - A)        nuqAlphaAtop  a * B + b * (1 - A)
+ *   nuqAlphaIn    a * B                  nuqAlphaXor   a * (1 - B) + b * (1 - A)
+ *   nuqAlphaOut   a * (1 - B)            nuqAlphaPlus  a + b
  *
- * These operations multiply the colours themselves; those that end in Premultiplied take them as
- * they are. All results are colours multiplied by their alpha; 32f sums can pass 1. Integers are
- * rounded to the nearest, but very close to a half either way. To take alpha out again, spread it
- * over all channels with nuqiSwapChannels, and divide by it with nuqiDiv's AC4 form and a scale
- * factor of -8, for 16u of -16; results can be 1 too large, and an 8u alpha of 10 leaves only 11
- * steps of a colour.
+ * These operations first multiply the colours by their alpha. Those whose names end in
+ * Premultiplied take colours that are already premultiplied. All results are premultiplied.
  *
- * The largest value of an integer type is an alpha of 1; 32f alphas go from 0 to 1. AC4 has alpha
- * as fourth channel, AP4 as fourth plane, and AC1 images are nothing but alphas. nuqiAlphaComp also
- * writes the result's alpha. nuqiAlphaCompC and nuqiAlphaCompColorKey leave the fourth channel of
- * AC4 and AP4 as it is; in C4 it is a colour like the others.
+ * An alpha of 1 is the largest value of an integer type, and 1.0 for 32f. AC4 forms have alpha in
+ * the fourth channel, AP4 forms in the fourth plane, and AC1 images consist of alpha alone.
+ * nuqiAlphaComp also writes the alpha of the result. nuqiAlphaCompC and nuqiAlphaCompColorKey leave
+ * the fourth channel of AC4 and AP4 images unchanged; in C4 forms it is a colour like the others.
+ * In place, srcDst is the second image. Steps may be negative, except in nuqiCompColorKey.
  *
- * To blend a picture with alpha into one without, such as a logo into a C3 frame, give that region
- * an alpha of 1 with nuqiSwapChannels' form C3C4, and take it out again with C4C3.
+ * nuqiAlphaCompColorKey doesn't take the Premultiplied operations. Its key has four elements, which
+ * must all match. Where they do, the result is the colour of src2 as it is, not premultiplied.
  *
- * nuqiAlphaCompColorKey takes none of the Premultiplied operations. Its key has four entries, which
- * must all match; the result is then the second image's colours as they are.
+ * Integer results are rounded to the nearest, but values very close to a half can go either way.
+ * 32f sums can exceed 1.
  *
- * In place, the image that is overwritten is the second one. Steps may be negative, but not in
- * nuqiCompColorKey. */
+ * To composite an image with alpha onto one without, such as a logo onto a C3 frame, first add an
+ * alpha of 1 to that region of the frame with the C3C4 form of nuqiSwapChannels, and finally remove
+ * it with the C4C3 form.
+ *
+ * To undo a premultiplication, copy alpha into all channels with nuqiSwapChannels, then divide by
+ * it with the AC4 form of nuqiDiv and a scale factor of -8 (16u: -16). Results can be 1 too large,
+ * and low alphas leave few levels: 11 per colour for an 8u alpha of 10. */
 #ifndef NUQI_ALPHA_H
 #define NUQI_ALPHA_H
 

@@ -1,13 +1,17 @@
-/* The bilateral filter smooths an image and keeps its edges: each result is the mean of the pixels
- * in a disc around it, weighted by Gaussians of their distance and of the difference of their
- * values. Three channels share one weight, from the sum of their differences. An infinity or a NaN
- * spoils its channel within the radius. The time grows with the square of the radius.
+/* The bilateral filter, which smooths an image but preserves its edges. Each result is a weighted
+ * mean of the pixels in a disc around it. Weights are the product of two Gaussians: one of the
+ * pixel's distance, and one of its difference in value. With three channels, all share one weight,
+ * computed from the sum of their absolute differences.
  *
- * valueVariance and positionVariance are squares of standard deviations, in pixel values and in
- * pixels. A spec serves any region. Functions ending in _L go with specs built by
- * nuqiFilterBilateralBorderInit_L. Only nuqBilateralGauss and nuqNormL1 are known. A constant
- * border without a value is 0. Steps may be negative. The destination must not overlap the
- * source. */
+ * valueVariance and positionVariance are the variances (squared standard deviations) of these
+ * Gaussians, in pixel values and in pixels. To remove noise, start with a valueVariance of 4 to 9
+ * times that of the noise, and more with three channels. filterKind must be nuqBilateralGauss, and
+ * distanceMethod nuqNormL1. With nuqBorderConstant, a null borderValue stands for 0. A spec serves
+ * regions of any size. Functions ending in _L need a spec from nuqiFilterBilateralBorderInit_L.
+ * Steps may be negative. Source and destination must not overlap.
+ *
+ * An infinity or a NaN propagates to all results of its channel within the radius. Computing time
+ * grows with the square of the radius. */
 #ifndef NUQI_BILATERAL_H
 #define NUQI_BILATERAL_H
 

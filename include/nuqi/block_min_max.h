@@ -1,8 +1,8 @@
-/* The smallest and the largest element of every block of an image, written into two images with one
- * element a block. Blocks that reach over the right or the lower edge are cut off there.
+/* The minimum and the maximum of every block of an image, written to two images with one element
+ * per block. Blocks that extend beyond the right or lower edge are clipped there.
  *
- * One of the two images may be missing. min and max receive the extremes of the whole image; either
- * may be missing. */
+ * blockMin or blockMax may be null, but not both. min and max receive the minimum and maximum of
+ * the whole image; each may be null. */
 #ifndef NUQI_BLOCK_MIN_MAX_H
 #define NUQI_BLOCK_MIN_MAX_H
 

@@ -1,21 +1,25 @@
-/* The mean of the pixels in a rectangle around each pixel, channel by channel.
+/* The box filter: each result is the mean of the pixels in a rectangle around it, channel by
+ * channel.
  *
- * Masks may have any size; even ones reach one pixel further to the right and down. The work buffer
- * has the size that the query tells for the type and the number of channels, 4 for AC4. AC4 leaves
- * the fourth channel as it is. The destination may be the source itself.
+ * Masks may have any size. Those of even size extend one pixel further to the right and down. Query
+ * the size of the work buffer for the same type and number of channels (4 for AC4). AC4 forms leave
+ * the fourth channel of the destination unchanged. The destination may be the source itself.
  *
- * Sums move along with the mask, so in images of floats a NaN or an infinity can spoil all results
- * to its right and below, and bright pixels leave errors of about a millionth of their value there:
- * below a lamp of 900,000, a mean of 3 can become 2.5. For such images take nuqiFilterBorder, with
- * a row and then a column of equal weights.
+ * The filter updates running sums as the mask moves. In images of floats, a NaN or an infinity can
+ * therefore propagate to all results to the right of it and below. Bright pixels leave rounding
+ * errors of about a millionth of their value there: below a lamp of 900,000, a mean of 3 can become
+ * 2.5. For such images use nuqiFilterBorder, first with a row and then with a column of equal
+ * weights.
  *
- * Halves go to the even neighbour, but up in C4 and AC4 images of 16 bits, and either way under
- * masks of 14 pixels or more. Under more than 100 pixels, means of 16 bits can be off by 1; under
- * more than 256, rounding adds up along the rows, to as much as 4 in 1000 columns, and under more
- * than 256 rows down the columns, too.
+ * Integer results are rounded half to even, but half up in C4 and AC4 images of 16 bits, and either
+ * way under masks of 14 pixels or more. 16-bit results can be off by 1 under masks of more than 100
+ * pixels. Under masks of more than 256 pixels, their rounding errors accumulate along the rows, to
+ * as much as 4 over 1000 columns; under masks of more than 256 rows, they also accumulate down the
+ * columns.
  *
- * nuqiFilterBox_64f_C1R needs no buffer: all pixels under its mask must exist. The anchor is the
- * place of the result's pixel under the mask. The destination must not overlap the source. */
+ * nuqiFilterBox_64f_C1R needs no work buffer, but all pixels under its mask must exist in memory.
+ * anchor is the position of the result's pixel in the mask. Source and destination must not
+ * overlap. */
 #ifndef NUQI_BOX_H
 #define NUQI_BOX_H
 

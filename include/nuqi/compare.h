@@ -1,11 +1,16 @@
-/* Comparison of an image with another image or, in the forms with C, with constants: one by value
- * for one channel, else an array with one per channel. nuqCompareLess passes where src1 < src2, or
- * src < value. dst is a mask of one byte for each pixel: 255 where all channels pass, else 0. AC4
- * doesn't look at the fourth channel.
+/* Comparison of an image with another image or, in the forms with C, with constants. The result is
+ * a mask with one byte per pixel: 255 where the comparison holds in all channels, else 0.
  *
- * A compareOp beyond the five operations does nothing. nuqiCompareEqualEps tells where the
- * difference is no larger than epsilon. A NaN passes no test but those for greater and greater or
- * equal against a constant. */
+ *   nuqiCompare           src1 op src2, where nuqCompareLess stands for <, and so on
+ *   nuqiCompareC          src op value
+ *   nuqiCompareEqualEps   |src1 - src2| <= epsilon
+ *   nuqiCompareEqualEpsC  |src - value| <= epsilon
+ *
+ * C1 forms take a single constant, the others an array with one per channel. AC4 forms ignore the
+ * fourth channel.
+ *
+ * Comparisons with a NaN fail, but hold in nuqiCompareC with nuqCompareGreater and
+ * nuqCompareGreaterEqual. With an unknown compareOp, the call does nothing and returns nuqOk. */
 #ifndef NUQI_COMPARE_H
 #define NUQI_COMPARE_H
 

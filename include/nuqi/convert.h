@@ -1,15 +1,18 @@
 /* Conversion of images between element types.
  *
- * Values stay as they are; to bring the whole range of 16 bits to 8, use nuqiScale. Those beyond
- * the range of the destination's type become its nearest end; in the forms that end in Rs that
- * means that negative values become 0. A NaN becomes either end. 32s and 32u become floats in the
- * caller's rounding mode. For other pairs of types but 32u, such as 64f and 32f, take nuqiScaleC
- * with 1, 0 and nuqHintAccurate.
+ * Values stay the same; to map the full range of one type to that of another, such as 16 bits to 8,
+ * use nuqiScale. Values outside the destination's range are saturated; in the forms that end in Rs,
+ * this means that negative values become 0. AC4 forms leave the fourth channel of the destination
+ * unchanged.
  *
- * A rounding mode of 0 cuts fractions off, 1 rounds to the nearest integer and halves to the even
- * one, and every other rounds halves away from zero. The forms that end in Sfs multiply by 2 to the
- * power of minus scaleFactor before they round; any scale factor is valid. AC4 leaves the fourth
- * channel of the destination as it is. */
+ * roundMode selects truncation (nuqRoundZero) or rounding to the nearest integer, with ties to even
+ * (nuqRoundNearestEven) or, for any other value, away from zero. Forms that end in Sfs multiply by
+ * 2^-scaleFactor before they round; any scale factor is valid. Conversions from 32s and 32u to
+ * floats round in the calling thread's rounding mode. A NaN becomes the lowest or the highest value
+ * of an integer type.
+ *
+ * For other pairs of types without 32u, such as 64f to 32f, use nuqiScaleC with a multiplier of 1,
+ * an offset of 0 and nuqHintAccurate. */
 #ifndef NUQI_CONVERT_H
 #define NUQI_CONVERT_H
 
@@ -275,8 +278,8 @@ NUQI_API NuqStatus nuqiConvert_64f16s_C1RSfs(
     const double* src, int32_t srcStep, int16_t* dst, int32_t dstStep, NuqSize roiSize,
     NuqRoundMode roundMode, int32_t scaleFactor);
 
-/* Bit-packed images: eight pixels in a byte, the first in its lowest bit. Each row starts in its
- * first byte, at the bit that srcBitOffset or dstBitOffset names, modulo 8. */
+/* Bit-packed images have eight pixels in a byte, the first in its lowest bit. Each row starts in
+ * its first byte at bit srcBitOffset or dstBitOffset, modulo 8. */
 
 /* Writes value0 where a bit is 0 and value1 where it is 1. */
 NUQI_API NuqStatus nuqiBinToGray_1u8u_C1R(
@@ -292,8 +295,8 @@ NUQI_API NuqStatus nuqiBinToGray_1u32f_C1R(
     const uint8_t* src, int32_t srcStep, int32_t srcBitOffset, float* dst, int32_t dstStep,
     NuqSize roiSize, float value0, float value1);
 
-/* Sets the bits of pixels above the threshold, clears those of the others and keeps the bits around
- * the region. A 32f pixel that can't be compared gives 1 at a bit offset of 0, else 0. */
+/* Sets the bits of pixels above the threshold, clears those of the other pixels, and keeps the bits
+ * outside the region. For a 32f pixel that is a NaN, the bit is 1 if dstBitOffset is 0, else 0. */
 NUQI_API NuqStatus nuqiGrayToBin_8u1u_C1R(
     const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t dstBitOffset,
     NuqSize roiSize, uint8_t threshold);

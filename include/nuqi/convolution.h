@@ -1,19 +1,18 @@
-/* The convolution of two images: each result is the sum of the products of one image's pixels with
- * the other one's, which is turned by half a circle and moved to the result's place. Channels are
- * convolved each with its own.
+/* The convolution of two images, channel by channel: each result is the sum of the products of one
+ * image's pixels with those of the other, which is rotated by 180 degrees and shifted.
  *
- * algType adds up an algorithm, nuqAlgorithmAuto, nuqAlgorithmDirect or nuqAlgorithmFft, and a
- * shape. nuqShapeFull gives results wherever the images touch, as wide and high as both together
- * less one pixel. nuqShapeValid needs one image to fit into the other, and gives results where it
- * lies within: |W1 - W2| + 1 columns, and rows likewise. Sums of integers are divided, rounded and
- * saturated; with a 1 x 1 image of one channel, the fraction may be dropped instead. Sums of 16s
- * images are floats, in which large products that cancel out leave a remainder. Fourier transforms,
- * which nuqAlgorithmAuto takes for larger kernels, spread a NaN or an infinity over a block of
- * results, and errors of up to a millionth of the largest sum, taken as if no products cancelled
- * out.
+ * algType is an algorithm (nuqAlgorithmAuto, nuqAlgorithmDirect or nuqAlgorithmFft) combined with a
+ * shape. With nuqShapeFull, there is a result wherever the images overlap: W1 + W2 - 1 columns, and
+ * rows likewise. With nuqShapeValid, there is one wherever the smaller image lies completely within
+ * the other: |W1 - W2| + 1 columns, and rows likewise. One image must then fit into the other.
+ * Query the size of the work buffer for the same sizes, type, number of channels and algType. The
+ * destination must not overlap the sources.
  *
- * The buffer has the size that nuqiConvGetBufferSize reports for the same sizes, type, channels and
- * algType. The destination must not overlap the sources. */
+ * Integer sums are divided by divisor, rounded and saturated. With a 1 x 1 image of one channel,
+ * the fraction may be truncated instead. Sums of 16s images are floats: where large products cancel
+ * out, a rounding error remains. Fourier transforms, which nuqAlgorithmAuto uses unless one of the
+ * images is small, spread a NaN or an infinity over a block of results. Their rounding errors reach
+ * a millionth of the largest sum of the products' magnitudes. */
 #ifndef NUQI_CONVOLUTION_H
 #define NUQI_CONVOLUTION_H
 
@@ -23,7 +22,7 @@
 extern "C" {
 #endif
 
-/* For 8u, 16s and 32f images with 1, 3 and 4 channels. */
+/* For 8u, 16s and 32f images with 1, 3 or 4 channels. */
 NUQI_API NuqStatus nuqiConvGetBufferSize(
     NuqSize src1Size, NuqSize src2Size, NuqDataType dataType, int32_t numChannels,
     NuqAlgorithmType algType, int32_t* bufferSize);

@@ -1,19 +1,22 @@
 /* Copies of image regions, bit for bit.
  *
  *   C1R C3R C4R       all channels
- *   AC4R              the first three of four; the fourth keeps its value
- *   C3CR C4CR         one channel into one channel
- *   C3C1R C4C1R       one channel into an image of its own
- *   C1C3R C1C4R       an image into one channel
- *   AC4C3R C3AC4R     drops the fourth channel, or leaves the destination's as it is
- *   C3P3R C4P4R       into separate planes, and back: P3C3R P4C4R
+ *   AC4R              the first three of four channels; the fourth is left unchanged
+ *   C3CR C4CR         one channel to one channel
+ *   C3C1R C4C1R       one channel to a single-channel image
+ *   C1C3R C1C4R       a single-channel image to one channel
+ *   AC4C3R C3AC4R     drops the fourth channel, or leaves that of the destination unchanged
+ *   C3P3R C4P4R       interleaved to planar, and back: P3C3R P4C4R
  *   ..MR              only pixels whose mask byte is not 0
  *
- * A single channel of several is chosen by pointing at its element in the first pixel. nuqiDup
- * writes one 8u channel into all; for others, give P3C3R or P4C4R the same plane several times.
- * Steps may be negative. Source and destination may overlap where they have the same step and
- * pixels of the same size. nuqiCopyManaged writes past the cache with nuqCopyNonTemporal; its other
- * mode does nothing. */
+ * To select one channel of several, point to its element in the first pixel. nuqiDup copies one 8u
+ * channel to all channels; for other types, pass the same plane several times to P3C3R or P4C4R.
+ *
+ * Steps may be negative. Source and destination may overlap if they have the same step and pixels
+ * of the same size.
+ *
+ * nuqiCopyManaged uses non-temporal stores with nuqCopyNonTemporal. nuqCopyNonTemporalLoad has no
+ * effect. */
 #ifndef NUQI_COPY_H
 #define NUQI_COPY_H
 

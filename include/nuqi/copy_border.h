@@ -1,18 +1,18 @@
-/* Copies of a region into a larger image, whose remaining pixels, the border, are made:
+/* Copies of a region into a larger image, with a border created around it:
  *
- *   nuqiCopyConstBorder      all have the given value
- *   nuqiCopyReplicateBorder  each repeats the nearest pixel of the region:         aaa abcd ddd
- *   nuqiCopyMirrorBorder     the region is reflected about its outermost pixels:   dcb abcd cba
- *   nuqiCopyWrapBorder       the region is repeated (32s and 32f of one channel):  bcd abcd abc
+ *   nuqiCopyConstBorder      a constant value
+ *   nuqiCopyReplicateBorder  repeats the nearest pixel of the region:             aaa abcd ddd
+ *   nuqiCopyMirrorBorder     reflects the region about its outermost pixels:      dcb abcd cba
+ *   nuqiCopyWrapBorder       repeats the whole region (C1 forms of 32s and 32f):  bcd abcd abc
  *
- * The region lies topBorderHeight rows down and leftBorderWidth pixels across in the destination;
- * what is left of the destination's size are the other two borders. Borders may be wider than the
- * region. C3 and C4 take one value a channel; AC4 takes three and leaves the fourth channel as it
- * is.
+ * The region is placed topBorderHeight rows down and leftBorderWidth pixels to the right in the
+ * destination. The rest of dstRoiSize makes up the lower and the right border. Borders may be wider
+ * than the region. C3 and C4 forms take an array with one value per channel, AC4 forms an array of
+ * three. AC4 forms leave the fourth channel of the destination unchanged.
  *
- * In the in-place forms, srcDst is the region's first pixel, and the border is made around it:
- * above and left of srcDst, too. Called with src equal to dst, the copying forms other than
- * nuqiCopyConstBorder do the same around dst. */
+ * In place, srcDst points to the first pixel of the region, and the border is written around it,
+ * also above and to the left of srcDst. All copying forms except nuqiCopyConstBorder do the same if
+ * src equals dst. */
 #ifndef NUQI_COPY_BORDER_H
 #define NUQI_COPY_BORDER_H
 

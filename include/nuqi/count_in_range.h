@@ -1,7 +1,7 @@
-/* How many elements lie between two bounds, these included. NaNs don't count.
+/* The number of elements between two bounds, inclusive. NaNs aren't counted.
  *
- * C3 and AC4 forms take three bounds and give three counts, one for each channel; the fourth
- * channel of AC4 isn't counted. */
+ * C3 and AC4 forms take three lower and three upper bounds and write three counts, one per channel.
+ * AC4 forms ignore the fourth channel. */
 #ifndef NUQI_COUNT_IN_RANGE_H
 #define NUQI_COUNT_IN_RANGE_H
 

@@ -1,9 +1,9 @@
-/* Cosine transforms of images of any size, each channel on its own.
+/* Discrete cosine transforms (type II, and its inverse) of images of any size, channel by channel.
  *
- * The forward transform of an image with width W and height H is, for the column u and the row v,
- * the sum of all pixels (x, y) times cos(pi (2x + 1) u / 2W) cos(pi (2y + 1) v / 2H), times the
- * square root of 2 / W, or of 1 / W for u = 0, and the same for v. The inverse gives the image
- * back. The destination may be the source itself. For blocks of 8 x 8, dct8x8.h does the same ten
+ * For an image with width W and height H, the forward transform writes to column u and row v the
+ * sum of all pixels (x, y) times cos(pi (2x + 1) u / 2W) cos(pi (2y + 1) v / 2H), multiplied by
+ * sqrt(2 / W), or sqrt(1 / W) if u is 0, and likewise for v and H. The inverse restores the image.
+ * The destination may be the source itself. For blocks of 8 x 8 pixels, <nuqi/dct8x8.h> is ten
  * times as fast. */
 #ifndef NUQI_DCT_H
 #define NUQI_DCT_H

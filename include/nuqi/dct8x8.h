@@ -1,17 +1,21 @@
-/* Cosine transforms of single blocks of 8 x 8 elements, as block codecs use them, and the zigzag
+/* Discrete cosine transforms of single 8 x 8 blocks, as used by block-based codecs, and the zigzag
  * order of their coefficients.
  *
- * A block of equal values k has the first coefficient 8 k and no others. Samples of 16 bits go from
- * -256 to 255, in A10 from -512 to 511, and results of all inverse transforms but To2x2Inv may be a
- * third larger; others need the 32f forms. Results of 16 bits can be off by 1. When you quantise
- * coefficients of 16 bits, round halves to the even one, or files get larger. Forms without R take
- * 64 elements one behind the other; with R, the image's side of the block has rows a step apart. LS
- * adds addVal to the samples: -128 before a forward transform, 128 after an inverse one. Clip
- * limits them. Inv_2x2 and Inv_4x4 use only so many coefficients, from the upper left corner.
- * To2x2Inv and To4x4Inv give the means of so many parts of the block, 4 or 16 elements one behind
- * the other.
+ *   C1, C1I         blocks are 64 contiguous elements
+ *   C1R             samples are in an image, with a step between rows; coefficients are contiguous
+ *   LS              adds addVal to the samples, before a forward or after an inverse transform
+ *   Clip            clamps the samples to the given limits
+ *   Inv_2x2, _4x4   use only the 2 x 2 or 4 x 4 coefficients in the upper left corner
+ *   To2x2, To4x4    write a block reduced to 2 x 2 or 4 x 4 means, as 4 or 16 elements
+ *   Zigzag          Fwd reorders rows to zigzag order, Inv back
  *
- * nuqiZigzagFwd8x8 takes rows to zigzag order, nuqiZigzagInv8x8 back. */
+ * A block with all elements equal to k has a first coefficient of 8 * k, and the others are 0. For
+ * 8u samples, addVal is usually -128 before a forward and 128 after an inverse transform.
+ *
+ * 16s samples may range from -256 to 255, in A10 forms from -512 to 511. Results of inverse
+ * transforms, except To2x2Inv, may exceed that by a third. For larger values use the 32f forms. 16s
+ * results can be off by 1. When you quantise 16s coefficients, round half to even, or files get
+ * larger. */
 #ifndef NUQI_DCT8X8_H
 #define NUQI_DCT8X8_H
 

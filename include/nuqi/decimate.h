@@ -1,8 +1,8 @@
-/* Shrinks an image in one direction by a fixed ratio, with a filter against aliasing.
+/* Reduction of an image in one direction by a fixed ratio, with an antialiasing filter.
  *
- * Every 2, 5, 3, 10 or 4 pixels become 1, 3, 2, 7 or 3; those that are left over at the end give no
- * results. The filter reads up to 4 pixels before the region's first one and up to 4 after its last
- * one in that direction, which must exist. nuqDecimate3by5 shifts the picture by a sixth of a
+ * Groups of 2, 5, 3, 10 or 4 pixels become 1, 3, 2, 7 or 3. An incomplete group at the end gives no
+ * results. The filter reads up to 4 pixels before and after the region in the direction of the
+ * reduction, and these must exist in memory. nuqDecimate3by5 shifts the image by a sixth of a
  * source pixel towards its end. */
 #ifndef NUQI_DECIMATE_H
 #define NUQI_DECIMATE_H
@@ -13,12 +13,12 @@
 extern "C" {
 #endif
 
-/* Narrower by the ratio. */
+/* Reduces the width. */
 NUQI_API NuqStatus nuqiDecimateFilterRow_8u_C1R(
     const uint8_t* src, int32_t srcStep, NuqSize srcRoiSize, uint8_t* dst, int32_t dstStep,
     NuqDecimateRatio fraction);
 
-/* Lower by the ratio. */
+/* Reduces the height. */
 NUQI_API NuqStatus nuqiDecimateFilterColumn_8u_C1R(
     const uint8_t* src, int32_t srcStep, NuqSize srcRoiSize, uint8_t* dst, int32_t dstStep,
     NuqDecimateRatio fraction);

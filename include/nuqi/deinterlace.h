@@ -1,5 +1,4 @@
-/* Makes a whole frame of an interlaced one: even rows stay as they are, and odd rows are computed
- * from the rows around them. */
+/* Deinterlacing: even rows are copied, and odd rows are computed from the rows around them. */
 #ifndef NUQI_DEINTERLACE_H
 #define NUQI_DEINTERLACE_H
 
@@ -9,11 +8,13 @@
 extern "C" {
 #endif
 
-/* Where a pixel of an odd row is less than threshold / 8 away from the mean of the two odd rows
- * next to it, the result stays between the pixels right above and below: 0 never limits it, 2041
- * always does. When in doubt, take 2041: lower thresholds leave seams beside sharp edges. The
- * height must be even and at least 8. Steps may be negative. The destination must not overlap the
- * source. */
+/* Where a pixel of an odd row differs by less than threshold / 8 from the mean of the next odd rows
+ * above and below, the result is clamped to the range of the two pixels directly above and below. A
+ * threshold of 0 never clamps, and 2041 always does. When in doubt, use 2041: lower thresholds
+ * leave seams along sharp edges.
+ *
+ * The height must be even and at least 8. Steps may be negative. Source and destination must not
+ * overlap. */
 NUQI_API NuqStatus nuqiDeinterlaceFilterCAVT_8u_C1R(
     const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, uint16_t threshold,
     NuqSize roiSize);

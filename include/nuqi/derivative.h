@@ -1,5 +1,5 @@
-/* Derivatives of images: how pixels change from row to row (horizontal filters, whose edges are
- * horizontal) or from column to column (vertical ones).
+/* First and second derivatives of images. Horizontal filters detect horizontal edges: they compute
+ * how pixels change from row to row. Vertical filters do the same from column to column.
  *
  *                   along the edge   across it     second derivative
  *   Sobel, 3 x 3    1 2 1            -1 0 1        1 -2 1
@@ -7,15 +7,15 @@
  *   Prewitt, 3 x 3  1 1 1            -1 0 1
  *   Scharr, 3 x 3   3 10 3           -1 0 1
  *
- * Roberts filters subtract from a pixel its diagonal neighbour above, to the left (down) or to the
- * right (up). To mirror edges, they need regions of at least two rows and columns.
+ * Horizontal filters are positive where values increase downwards. SobelNegVert and ScharrVert are
+ * positive where values increase to the right, SobelVert and PrewittVert where they decrease.
+ * Roberts filters subtract from each pixel its upper left (RobertsDown) or upper right (RobertsUp)
+ * neighbour.
  *
- * Horizontal filters are positive where the image grows downwards. SobelVert and PrewittVert are
- * positive where it falls to the right, SobelNegVert and ScharrVert where it grows.
- *
- * Results are not scaled; those of 16s images are saturated. Steps are multiples of the element's
- * size, and may be negative. The work buffer has the size that the filter's query tells. 16s and
- * 32f images can be filtered in place. */
+ * Results aren't scaled; those of 16s images saturate. Query the size of the work buffer with the
+ * GetBufferSize function of the same filter. Steps may be negative, and must be multiples of the
+ * element's size. 16s and 32f images can be filtered in place. With nuqBorderMirror, Roberts
+ * filters need regions of at least 2 x 2 pixels. */
 #ifndef NUQI_DERIVATIVE_H
 #define NUQI_DERIVATIVE_H
 

@@ -1,18 +1,21 @@
 /* Division of images, and of an image by constants.
  *
  *   nuqiDiv, nuqiDiv_Round: dst = src2 / src1     in place: srcDst = srcDst / src
- *   nuqiDivC:               dst = src / value     with one value per channel, three for AC4
+ *   nuqiDivC:               dst = src / value
  *
- * The integer forms multiply the quotient by 2 to the power of minus scaleFactor, round it and
- * saturate it; any scale factor is valid. Halves go to the even neighbour, in nuqiDiv_Round where
- * roundMode says; nuqiDivC with 16 bits and nuqiDiv_16u_AC4 may round a half, or what is very close
- * to it, either way. nuqiDivC multiplies floats by 1 / value, which can change the last bit. AC4
- * leaves the fourth channel as it is.
+ * C1 forms of nuqiDivC take a single value, C3 and C4 forms an array with one value per channel,
+ * and AC4 forms an array of three. AC4 forms leave the fourth channel of the destination unchanged.
  *
- * Where a divisor is 0, the result is the end of the range on the dividend's side, an infinity for
- * 32f, and 0 or a NaN for 0 / 0. The whole region is done, and the call returns
- * nuqWarnDivideByZero. Only nuqiDiv_16u_AC4 gives nothing but 0, without a warning, from a scale
- * factor of 17 on. In nuqiDivC, a value of 0 is an error. */
+ * Integer forms multiply the quotient by 2^-scaleFactor, round it half to even (nuqiDiv_Round: as
+ * roundMode says) and saturate it. Any scale factor is valid. nuqiDivC with 16 bits and
+ * nuqiDiv_16u_AC4 can round values at or very close to a half either way. nuqiDivC multiplies
+ * floats by 1 / value, which can change the last bit.
+ *
+ * In nuqiDivC, a value of 0 is an error. In the other functions, a divisor of 0 makes the result
+ * the end of the type's range on the dividend's side, or an infinity for 32f; 0 / 0 gives 0, or a
+ * NaN for 32f. The rest of the region is still computed, and the call returns nuqWarnDivideByZero.
+ * As an exception, nuqiDiv_16u_AC4 with a scale factor of 17 or more writes only zeros, without a
+ * warning. */
 #ifndef NUQI_DIVIDE_H
 #define NUQI_DIVIDE_H
 

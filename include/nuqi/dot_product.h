@@ -1,7 +1,7 @@
-/* The dot product of two images, channel by channel: the sum of the products of their elements. One
- * double for C1, three for C3 and AC4, four for C4.
+/* The dot product of two images, channel by channel: the sum of the products of their elements. C1
+ * forms write one double, C3 and AC4 forms three, C4 forms four.
  *
- * Sums of 8- and 16-bit elements are exact up to 2^53, others are added up in double precision.
+ * Sums of 8- and 16-bit elements are exact up to 2^53. Others are accumulated in double precision.
  * Steps may be negative, but not 0. */
 #ifndef NUQI_DOT_PRODUCT_H
 #define NUQI_DOT_PRODUCT_H

@@ -1,10 +1,10 @@
-/* The dot products of a vector with the columns of a matrix: each row times its element of the
- * vector, added up. The matrix comes as a list of its rows, count in number and length elements
- * long. Sums are in the type of the elements, row after row by fma().
+/* The dot products of a vector with the columns of a matrix: dst[i] is the sum of rows[k][i] *
+ * vector[k]. rows has count pointers, each to a row of length elements. Sums are accumulated row by
+ * row with fma(), in the type of the elements. dst must not be one of the rows.
  *
- * With the planes of an image as rows, this mixes its channels, as for grey. Gaps between a plane's
- * rows count as pixels: all planes must have the same ones, and so must the destination, where they
- * are written. The destination must not be one of the rows. */
+ * With the planes of an image as rows, this mixes its channels, for example to greyscale. If there
+ * are gaps between the rows of a plane, they count as pixels: all planes and the destination then
+ * need the same step, and the gaps of the destination are overwritten. */
 #ifndef NUQI_DOT_PRODUCT_COLUMNS_H
 #define NUQI_DOT_PRODUCT_COLUMNS_H
 

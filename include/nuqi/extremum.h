@@ -1,12 +1,13 @@
-/* The largest or smallest pixel in a rectangle around each pixel, channel by channel.
+/* Maximum and minimum filters (dilation and erosion): each result is the largest or smallest pixel
+ * in a rectangle around it, channel by channel.
  *
- * Masks may have any size; even ones reach one pixel further to the right and down. The work buffer
- * has the size that the query tells for the type and the number of channels, 4 for AC4. AC4 leaves
- * the fourth channel as it is. A NaN can hide other pixels. Steps may be negative. The destination
- * must not overlap the source.
+ * Masks may have any size. Those of even size extend one pixel further to the right and down. Query
+ * the size of the work buffer for the same type and number of channels (4 for AC4). AC4 forms leave
+ * the fourth channel of the destination unchanged. Steps may be negative. Source and destination
+ * must not overlap. A NaN can hide other pixels.
  *
- * nuqiDilate3x3 and nuqiErode3x3 do so for doubles, under 3 x 3 pixels that must all exist, and
- * take no negative steps. */
+ * nuqiDilate3x3 and nuqiErode3x3 do the same for doubles under a mask of 3 x 3 pixels, all of which
+ * must exist in memory. Their steps must be positive. */
 #ifndef NUQI_EXTREMUM_H
 #define NUQI_EXTREMUM_H
 

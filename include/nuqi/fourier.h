@@ -1,14 +1,15 @@
-/* Fourier transforms of images: powers of two (FFT) and any size (DFT). An FFT is 2^orderX wide and
- * 2^orderY high.
+/* Fourier transforms of images: of 2^orderX by 2^orderY pixels (FFT), or of any size (DFT).
  *
- * The forward transform of an image with width W and height H is the sum of all pixels (x, y) times
- * exp(-2 pi i (ux / W + vy / H)), for the column u and the row v of the spectrum; the inverse has
- * exp(+2 pi i ...). The flag, a NuqFftFlag, says which direction divides by W * H, or both by its
- * square root. The hint changes nothing.
+ * For an image with width W and height H, the forward transform writes to column u and row v of the
+ * spectrum the sum of all pixels (x, y) times exp(-2 pi i (ux / W + vy / H)). The inverse transform
+ * uses exp(+2 pi i ...). flag, a NuqFftFlag, selects which direction divides by W * H, or whether
+ * both divide by its square root. hint has no effect.
  *
- * The spectrum of a real image is as large as the image. From top to bottom, column 0 and, with an
- * even width, the last one hold the real first value, then pairs of real and imaginary parts, and,
- * with an even height, a real last value. The other columns are pairs along the rows. */
+ * The spectrum of a real image is packed into a real image of the same size. Column 0 and, if the
+ * width is even, the last column hold one column of the spectrum each, from top to bottom: a real
+ * first value, then pairs of real and imaginary parts, and, if the height is even, a real last
+ * value. In all other columns, the pairs lie along the rows. <nuqi/packed_spectrum.h> works on this
+ * format. */
 #ifndef NUQI_FOURIER_H
 #define NUQI_FOURIER_H
 

@@ -1,19 +1,20 @@
-/* Undoes a known blur by dividing spectra, in images without noise. Rounding to bytes is noise,
- * too; lucy_richardson.h bears it.
+/* Removes a known blur from images without noise, by dividing their spectrum by that of the blur.
+ * Rounding to bytes is noise, too: <nuqi/lucy_richardson.h> tolerates it.
  *
- * The blur is a convolution with a square kernel whose middle, or the element after it where the
- * size is even, lies on the result's place. Beyond the region, the image is taken to fade out with
- * the kernel: one that isn't dark at its edges gets stripes, with most kernels all over. Invert
- * white paper first, and leave photos to lucy_richardson.h.
+ * The blur is a convolution with a square kernel. The kernel's centre, or the element after it if
+ * kernelSize is even, is the anchor. Three-channel forms take one kernel per channel, interleaved
+ * like the pixels. The transform's width and height are 2^fftOrder, which must be at least the
+ * region's width and height plus kernelSize - 1. The state holds the work memory, too, so only one
+ * call at a time can use it.
  *
- * Elements of the kernel, real and imaginary parts of its spectrum, and results up to the threshold
- * count as 0. What can't be divided comes out half a kernel too far to the right and down, so keep
- * the threshold far below the kernel's elements.
+ * Elements of the kernel, real and imaginary parts of its spectrum, and results count as 0 if their
+ * magnitude doesn't exceed the threshold. Frequencies that count as 0 in the kernel's spectrum
+ * can't be restored, and appear shifted to the right and down by half a kernel. Keep the threshold
+ * far below the elements of the kernel.
  *
- * The state is a spec that holds the work memory too: one call at a time. The transforms have a
- * width and a height of 2 to the power of fftOrder, which must have room for the region and
- * kernelSize - 1 more pixels. With three channels, each has a kernel of its own, interleaved as the
- * pixels are. */
+ * Outside the region, the image is assumed to fade to black over the width of the kernel. An image
+ * that isn't dark at its edges therefore gets stripes, with most kernels all over. Invert images on
+ * a white background first, and use <nuqi/lucy_richardson.h> for photos. */
 #ifndef NUQI_FOURIER_DECONVOLUTION_H
 #define NUQI_FOURIER_DECONVOLUTION_H
 

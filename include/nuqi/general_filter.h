@@ -1,16 +1,19 @@
-/* The general filter: each result is the sum of the pixels around it, each multiplied by its own
- * coefficient. The mask lies on the image as it is written, not turned. It has any size; its
- * middle, or the pixel above and left of it where a size is even, lies on the result's place. From
- * 5 x 5 pixels on, a mask that is a column times a row, such as a Gaussian, is faster as two
- * filters; from 20 x 20 on, for floats from 15 x 15 on, others are faster as a convolution if about
- * 100 coefficients or more aren't 0.
+/* The general filter: each result is a weighted sum of the pixels around it. The kernel is applied
+ * as it is, not rotated by 180 degrees, and may have any size. Its anchor is the centre, or the
+ * pixel above and to the left of the centre where a size is even.
  *
- * Whole coefficients come with a divisor, for images of integers; sums of 8u images must stay below
- * 2^31. Doubles are for 64f images, which take no others, and nuqRoundNearestEven. Integer results
- * are saturated and rounded to the nearest. Other modes need whole coefficients and
- * nuqRoundAccurate: alone, nuqRoundZero can turn a mean of 100 into 99. NaNs and infinities spoil
- * all results that have them under the mask, even where its coefficient is 0. A spec serves images
- * of any size. The destination must not overlap the source. */
+ * Integer coefficients have a divisor and are for images of integers. The sums of 8u images must
+ * stay below 2^31. Double coefficients are for 64f images, which accept no others, and need
+ * nuqRoundNearestEven. A spec serves images of any size. Source and destination must not overlap.
+ *
+ * Integer results are saturated and rounded to the nearest. Other rounding modes need integer
+ * coefficients and nuqRoundAccurate: without it, nuqRoundZero can turn a mean of 100 into 99. NaNs
+ * and infinities propagate to all results that have them under the kernel, even where the
+ * coefficient is 0.
+ *
+ * From 5 x 5 pixels on, a kernel that is the product of a column and a row, such as a Gaussian, is
+ * faster as two filters. From 20 x 20 pixels on (15 x 15 for floats), other kernels with about 100
+ * or more nonzero coefficients are faster as a convolution (<nuqi/convolution.h>). */
 #ifndef NUQI_GENERAL_FILTER_H
 #define NUQI_GENERAL_FILTER_H
 
@@ -24,9 +27,9 @@ NUQI_API NuqStatus nuqiFilterBorderGetSize(
     NuqSize kernelSize, NuqSize roiSize, NuqDataType dataType, NuqDataType kernelType,
     int32_t numChannels, int32_t* specSize, int32_t* bufferSize);
 
-/* nuqRoundAccurate may be added to the rounding mode of whole coefficients: for 8u images, and for
- * 16s images of one channel under masks of at least 3 x 2 pixels. Elsewhere it is ignored with a
- * warning, and sums are floats, in which large products that cancel out leave a remainder. */
+/* With integer coefficients, nuqRoundAccurate can be added to the rounding mode for 8u images, and
+ * for 16s images of one channel with kernels of at least 3 x 2 pixels. Elsewhere it is ignored with
+ * a warning, and sums are floats: where large products cancel out, a rounding error remains. */
 NUQI_API NuqStatus nuqiFilterBorderInit_16s(
     const int16_t* kernel, NuqSize kernelSize, int32_t divisor, NuqDataType dataType,
     int32_t numChannels, NuqRoundMode roundMode, void* spec);
@@ -37,8 +40,9 @@ NUQI_API NuqStatus nuqiFilterBorderInit_64f(
     const double* kernel, NuqSize kernelSize, NuqDataType dataType, int32_t numChannels,
     NuqRoundMode roundMode, void* spec);
 
-/* nuqHintAccurate asks for accurate rounding, every other hint ends it. The offset is added to the
- * results of 8u and 16u images; accurate ones are then rounded down by nuqRoundZero. */
+/* Changes a spec. nuqHintAccurate turns accurate rounding on, any other hint turns it off. offset
+ * is added to each result, and must be 0 except for 8u and 16u images. With an offset, nuqRoundZero
+ * rounds accurate results down. */
 NUQI_API NuqStatus nuqiFilterBorderSetMode(NuqHint hint, int32_t offset, void* spec);
 
 NUQI_API NuqStatus nuqiFilterBorder_8u_C1R(
@@ -81,9 +85,10 @@ NUQI_API NuqStatus nuqiFilterBorder_64f_C1R(
     const double* src, int32_t srcStep, double* dst, int32_t dstStep, NuqSize roiSize,
     NuqBorderType borderType, const double* borderValue, const void* spec, void* buffer);
 
-/* Without a border: all pixels under the mask must exist. The mask is turned by half a circle, as
- * convolution has it: kernel[i][j] is multiplied by the pixel (anchor.x - j, anchor.y - i) from the
- * result's place. The anchor may lie outside the mask, and the buffer may be null. */
+/* A filter without borders: all pixels under the kernel must exist in memory. As in a convolution,
+ * the kernel is rotated by 180 degrees: for the result at (x, y), kernel[i][j] is multiplied by the
+ * pixel (x + anchor.x - j, y + anchor.y - i). The anchor may lie outside the kernel. The buffer may
+ * be null, but this can change the last bits of the results if the kernel is a single column. */
 NUQI_API NuqStatus
 nuqiFilterGetBufSize_64f_C1R(NuqSize kernelSize, int32_t roiWidth, int32_t* bufferSize);
 NUQI_API NuqStatus nuqiFilter_64f_C1R(

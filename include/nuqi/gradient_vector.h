@@ -1,16 +1,17 @@
-/* Gradients as vectors: for each pixel how the image changes to the side (gx) and downwards (gy),
- * how long that vector is, and its angle in radians, atan2(gy, gx). Each of the four images can be
- * left out with a null pointer. The length is |gx| + |gy| with nuqNormL1, and the root of gx^2 +
- * gy^2 with nuqNormL2.
+/* Gradient vectors: for each pixel, the horizontal and vertical derivatives gx and gy, the
+ * magnitude of the vector, and its angle atan2(gy, gx) in radians. Each of these four results can
+ * be omitted with a null pointer.
  *
- * gy grows with an image that grows downwards. gx is positive where the image falls to the right
- * for Prewitt and Sobel, and where it grows for Scharr. The weights are those of
- * <nuqi/derivative.h>. Nothing is scaled. Of three channels the one whose gradient is longest by
- * nuqNormL2 counts, whatever normType; their borderValue needs an address with every border. Sobel
- * has masks of 3 x 3 and 5 x 5 pixels, the others of 3 x 3.
+ * The magnitude is |gx| + |gy| with nuqNormL1, and sqrt(gx^2 + gy^2) with nuqNormL2. gy is positive
+ * where values increase downwards. gx is positive where values increase to the right for Scharr,
+ * and where they decrease for Prewitt and Sobel. The weights are those of <nuqi/derivative.h>, and
+ * results aren't scaled. Sobel takes masks of 3 x 3 and 5 x 5 pixels, the others only 3 x 3.
  *
- * nuqiFilterSobel computes the lengths alone, and doesn't take nuqBorderMirror. The results must
- * not overlap the source. */
+ * With three channels, each pixel gets the gradient of the channel where its nuqNormL2 magnitude is
+ * largest, whatever normType is. borderValue must then not be null, whatever borderType is. The
+ * results must not overlap the source.
+ *
+ * nuqiFilterSobel computes only the magnitude, and doesn't take nuqBorderMirror. */
 #ifndef NUQI_GRADIENT_VECTOR_H
 #define NUQI_GRADIENT_VECTOR_H
 

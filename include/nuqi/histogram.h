@@ -1,12 +1,12 @@
-/* Histograms: for each channel, how many elements v lie between each two levels, lower <= v <
- * upper. A channel with n levels has n - 1 counts, which a call replaces. One count for each 8u
- * value takes 257 levels, from 0 to 256.
+/* Histograms: for each channel, the number of elements v between each two neighbouring levels,
+ * lower <= v < upper. A channel with n levels has n - 1 counts, which each call overwrites. For one
+ * count per 8u value, use 257 levels from 0 to 256.
  *
- * nuqiHistogramInit takes levels that increase, nuqiHistogramUniformInit the first and the last of
- * levels that lie evenly between them. For images of integers, levels with fractions need the
- * former: the latter cuts the fractions off, and warns with nuqWarnAdjusted where levels lie closer
- * than integers. nuqiHistogramGetLevels tells the levels in use. In the query, uniform changes
- * nothing. Images of floats need no work buffer. */
+ * nuqiHistogramInit takes increasing levels. nuqiHistogramUniformInit takes the first and the last
+ * of evenly spaced levels. For images of integers, use nuqiHistogramInit if levels have fractions:
+ * nuqiHistogramUniformInit truncates them, and returns nuqWarnAdjusted if levels are less than 1
+ * apart. nuqiHistogramGetLevels returns the levels in use. The uniform argument of the size query
+ * has no effect. Images of floats need no work buffer. */
 #ifndef NUQI_HISTOGRAM_H
 #define NUQI_HISTOGRAM_H
 

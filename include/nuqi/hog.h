@@ -1,22 +1,28 @@
-/* Histograms of oriented gradients: descriptors of windows by the directions of the edges in them.
+/* Histograms of oriented gradients (HOG): descriptors of the edge directions in windows of an
+ * image.
  *
- * A window is covered with overlapping blocks of 2 x 2 cells. Each cell has a histogram of the
- * directions of its gradients: bin k is centred on the angle (k + 1/2) * pi / binCount, counted
- * from x towards y, which points down. A gradient counts in the two nearest bins, and in the
- * neighbouring cells of its block. Its direction is approximate: entries can be off by some
- * hundredths. Each block is normalised, clipped at l2HysThreshold and normalised again. Floats far
- * below 1 are too small for that: multiply them first. Cells have 2 to 16 pixels a side, blocks
- * twice as many, and the stride between blocks is a multiple of the cell size that the window fits.
+ * A window is covered with overlapping blocks of 2 x 2 cells. Each cell has a histogram of its
+ * gradient directions. Bin k is centred on the angle (k + 1/2) * pi / binCount, measured from the x
+ * axis towards the y axis, which points down. A gradient contributes to the two nearest bins, and
+ * also to the neighbouring cells of its block. Each block is normalised, clipped at l2HysThreshold
+ * and normalised again.
  *
- * The spec is built from a configuration. It tells the bytes of one descriptor, and of the work
- * buffer for a region. locations are the windows' top left pixels; without a list, locationCount is
- * 1, for a window at the region's first pixel. nuqiHOG writes one descriptor after the other, in
- * which each block has its cells top left, bottom left, top right and bottom right. With three
- * channels, borderValue needs an address with every border.
+ * The spec is built from a NuqHogConfig. Cells measure 2 to 16 pixels a side, and blocks twice as
+ * many. The stride between blocks is a multiple of the cell size, and the blocks must cover the
+ * window exactly. nuqiHOGGetDescriptorSize then reports the size of one descriptor in bytes, and
+ * nuqiHOGGetBufferSize that of the work buffer for a region.
  *
- * The region ends with the last block that fits into it, and the border begins there: of 83
- * columns, blocks of 16 with a stride of 8 use 80. A window that reaches further is left out
- * without a warning, and the next descriptor takes its place. */
+ * locations has the top left pixels of the windows. If it is null, locationCount must be 1, and the
+ * window starts at the region's first pixel. nuqiHOG writes the descriptors one after the other.
+ * Each block has its cells in the order top left, bottom left, top right, bottom right. With three
+ * channels, borderValue must not be null, whatever borderType is.
+ *
+ * The region is cut after the last block that fits into it, and the border begins there: with
+ * blocks of 16 pixels and a stride of 8, 80 of 83 columns are used. Windows that extend further are
+ * skipped without a warning, and the next descriptor takes their place.
+ *
+ * Gradient directions are approximate, so that values of the descriptor can be off by a few
+ * hundredths. Floats far below 1 are too small to be normalised: scale them up first. */
 #ifndef NUQI_HOG_H
 #define NUQI_HOG_H
 

@@ -2,14 +2,16 @@
  *
  *   Laplace   8 times the pixel minus its neighbours; the weights of 5 x 5 pixels are
  *             -1 -3 -4 -3 -1, -3 0 6 0 -3, -4 6 20 6 -4, -3 0 6 0 -3, -1 -3 -4 -3 -1
- *   Hipass    the same under 3 x 3 pixels; under 5 x 5, 24 times the pixel minus its neighbours
- *   Sharpen   twice the pixel minus the mean of its 8 neighbours; masks of 3 x 3 only
+ *   Hipass    the same for 3 x 3 pixels; for 5 x 5, 24 times the pixel minus its neighbours
+ *   Sharpen   twice the pixel minus the mean of its 8 neighbours; 3 x 3 only
  *
- * Integers are saturated. In images of floats, NaNs and bright pixels spoil Hipass under 5 x 5
- * pixels like the means of <nuqi/box.h>. Borders are those of all filters but nuqBorderMirror. The
- * work buffer has the size that the filter's query tells for the number of channels, 4 for AC4. AC4
- * leaves the fourth channel as it is. Steps may be negative. The destination must not overlap the
- * source. */
+ * Query the size of the work buffer with the GetBufferSize function of the same filter, for the
+ * same number of channels (4 for AC4). borderType takes the values that <nuqi/types.h> lists for
+ * filters, except nuqBorderMirror. AC4 forms leave the fourth channel of the destination unchanged.
+ * Steps may be negative. Source and destination must not overlap.
+ *
+ * Integer results saturate. In images of floats, NaNs and bright pixels affect the 5 x 5 Hipass in
+ * the same way as <nuqi/box.h>. */
 #ifndef NUQI_LAPLACE_H
 #define NUQI_LAPLACE_H
 

@@ -1,17 +1,20 @@
-/* Local binary patterns: each pixel becomes a code with one bit for each of the points around it,
- * set where the point is at least as large as the pixel.
+/* Local binary patterns: each pixel becomes a code with one bit for each of the points around it. A
+ * bit is set where the point is at least as large as the pixel.
  *
- * 8u codes have eight points: the neighbours, or with 5 x 5 pixels the diagonal ones and those two
- * pixels away to the sides. 16u codes have sixteen, in the order of their angles: of 5 x 5 pixels
- * the outermost but the corners, and the diagonal neighbours. The mode, modulo 4, says which point
- * has the lowest bit and which way around the others follow; of sixteen points, the top left one is
- * two pixels to the left and one up:
+ * 8u codes have eight points: the neighbours, or with 5 x 5 pixels the four diagonal neighbours and
+ * the four pixels at a distance of two in the same row or column. 16u codes have sixteen points,
+ * ordered by angle: the outermost of 5 x 5 pixels except the corners, and the diagonal neighbours.
  *
- *   0  counter-clockwise from the top left      1  clockwise from there
- *   2  counter-clockwise from the left          3  clockwise from there
+ * mode, modulo 4, selects the point that has the lowest bit, and the direction in which the others
+ * follow:
  *
- * Of borderType only the nuqBorderInMemory bits count. Other sides repeat the edge of the region.
- * Steps may be negative. The destination must not overlap the source. */
+ *   0  counter-clockwise from the top left      1  clockwise from the top left
+ *   2  counter-clockwise from the left          3  clockwise from the left
+ *
+ * Of sixteen points, the top left one is two pixels to the left and one up.
+ *
+ * Of borderType, only the nuqBorderInMemory bits are used. The other sides replicate the edge of
+ * the region. Steps may be negative. Source and destination must not overlap. */
 #ifndef NUQI_LBP_H
 #define NUQI_LBP_H
 

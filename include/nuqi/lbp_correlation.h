@@ -1,10 +1,11 @@
-/* How much two images of local binary patterns differ: for each pixel the number of different bits
- * in the 5 x 5 codes around it. Column x of the first image is compared with column x + horShift of
- * the second; the shift is limited to the width of the region.
+/* The difference between two images of local binary patterns: for each pixel, the number of
+ * different bits in the 5 x 5 codes around it. Column x of src1 is compared with column x +
+ * horShift of src2. The shift is clamped to the width of the region.
  *
- * Of borderType only the nuqBorderInMemory bits count: on such a side, both images have two more
- * rows or columns, and the second has those that the shift leads to. Other sides repeat the edge of
- * the region. Steps may be negative. The destination must not overlap the sources. */
+ * Of borderType, only the nuqBorderInMemory bits are used. On these sides, both images must have
+ * two more rows or columns, and src2 also the columns that the shift reaches. The other sides
+ * replicate the edge of the region. Steps may be negative. The destination must not overlap the
+ * sources. */
 #ifndef NUQI_LBP_CORRELATION_H
 #define NUQI_LBP_CORRELATION_H
 

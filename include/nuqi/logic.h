@@ -2,10 +2,10 @@
  *
  *   nuqiAnd, nuqiOr, nuqiXor     between two images
  *   nuqiAndC, nuqiOrC, nuqiXorC  between an image and constants
- *   nuqiNot                      every bit inverted
+ *   nuqiNot                      inverts every bit
  *
- * The constant comes by value for one channel, else as an array with one per channel, three for
- * AC4. AC4 leaves the fourth channel as it is. */
+ * C1 forms take a single value, C3 and C4 forms an array with one value per channel, and AC4 forms
+ * an array of three. AC4 forms leave the fourth channel of the destination unchanged. */
 #ifndef NUQI_LOGIC_H
 #define NUQI_LOGIC_H
 

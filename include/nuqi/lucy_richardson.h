@@ -1,21 +1,22 @@
-/* Undoes a known blur step by step. Pixels must not be negative, or results can grow without
- * bounds.
+/* Removes a known blur iteratively, by the Lucy-Richardson method. Pixels must not be negative, or
+ * results can grow without bounds.
  *
- * Each iteration blurs the estimate, at first the image itself, divides the image by it, and
- * multiplies the estimate by this ratio, convolved with the transposed kernel. That converges only
- * for kernels that are their own mirror image across the diagonal from bottom left to top right,
- * such as round ones, and not level or upright strokes; with others, each iteration can make the
- * picture worse.
+ * Each iteration blurs the estimate, which starts as the image itself, divides the image by the
+ * result, and multiplies the estimate by this ratio, convolved with the transposed kernel. This
+ * only converges for kernels that are symmetric about the diagonal from bottom left to top right.
+ * Round kernels are, while horizontal and vertical motion blurs aren't: with these, each iteration
+ * can make the image worse.
  *
- * The blur is a convolution with a square kernel whose middle, or the element before it where the
- * size is even, lies on the result's place. Beyond the region, the image is taken to fade out with
- * the kernel: one that isn't dark at its edges gets stripes there. Invert white paper first; give
- * photos a border a few kernels wide with nuqiCopyReplicateBorder, and cut it off afterwards.
- * Results and blurred estimates up to the threshold count as 0.
+ * The blur is a convolution with a square kernel. The kernel's centre, or the element before it if
+ * kernelSize is even, is the anchor. Three-channel forms take one kernel per channel, interleaved
+ * like the pixels. maxRoi must be at least the region's width and height plus kernelSize - 1. The
+ * state holds the work memory, too, so only one call at a time can use it. Results and blurred
+ * estimates count as 0 if their magnitude doesn't exceed the threshold.
  *
- * The state is a spec that holds the work memory too: one call at a time. maxRoi must have room for
- * the region and kernelSize - 1 more pixels. With three channels, each has a kernel of its own,
- * interleaved as the pixels are. */
+ * Outside the region, the image is assumed to fade to black over the width of the kernel. An image
+ * that isn't dark at its edges therefore gets stripes there. Invert images on a white background
+ * first. Give photos a border a few kernels wide with nuqiCopyReplicateBorder, and crop it
+ * afterwards. */
 #ifndef NUQI_LUCY_RICHARDSON_H
 #define NUQI_LUCY_RICHARDSON_H
 

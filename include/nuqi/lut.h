@@ -1,17 +1,19 @@
-/* Lookup tables that are given by levels and values: each channel has a list of levels, and a value
- * for each. An element between two levels becomes the value of the lower one with nuqInterNearest,
- * or a point of the line or of the cubic through the values around it with nuqInterLinear and
- * nuqInterCubic. Elements below the first level, and from the last one on, stay as they are: to
- * change all 8u values, end with level 256. Integer results are rounded, halves mostly up, and
- * saturated. Levels must increase, and for integers only the last may lie above the type's range;
- * neither is checked.
+/* Lookup tables defined by levels and values: each channel has a list of levels, and a value for
+ * each.
  *
- * A spec serves images of any size. Floats are looked up several times as fast where levels lie
- * evenly; uneven ones take longer the more there are. Faster still are a gamma curve by nuqiLn,
- * nuqiMulC and nuqiExp, and a polynomial, as powers that nuqiDotProdCol_32f_L2 weights and adds.
- * AC4 has lists for three channels and leaves the fourth one of the destination alone.
+ * With nuqInterNearest, an element between two levels gets the value of the lower one.
+ * nuqInterLinear and nuqInterCubic interpolate between the surrounding values. Elements below the
+ * first level, and those at or above the last, stay unchanged: to change all 8u values, end with
+ * level 256. Levels must increase, and for integers only the last may lie above the type's range.
+ * Neither is checked. Integer results are rounded, halves mostly up, and saturated.
  *
- * Cubics need at least four levels in every channel; with fewer in one, all are linear. */
+ * AC4 forms have lists for three channels, and leave the fourth channel of the destination
+ * unchanged. A spec serves images of any size. Cubic interpolation needs at least four levels in
+ * every channel; if one has fewer, all channels are interpolated linearly.
+ *
+ * Floats are looked up several times as fast if the levels are evenly spaced. Otherwise, the time
+ * grows with their number. A gamma curve is faster still with nuqiLn, nuqiMulC and nuqiExp, and a
+ * polynomial with nuqiDotProdCol_32f_L2, which weights and adds powers of the image. */
 #ifndef NUQI_LUT_H
 #define NUQI_LUT_H
 

@@ -1,9 +1,12 @@
-/* Palettes: each element is replaced by the entry of a table that has its number. A table has
- * 2^bitSize entries, and bits above these are ignored: 1 to 8 of 8u, 1 to 16 of 16u elements.
+/* Palettes: each element is used as an index into a table, and replaced by the entry.
  *
- * Images of one channel can change their type; from 8u to 16u, convert them first. Entries of 24u
- * are three bytes, which are copied in their order. Several channels have a table each, and AC4
- * leaves the fourth channel of the destination alone. Steps must hold a row. */
+ * A table has 2^bitSize entries, with a bitSize of 1 to 8 for 8u and 1 to 16 for 16u elements.
+ * Higher bits of the index are ignored. Forms with several channels take one table per channel. AC4
+ * forms leave the fourth channel of the destination unchanged. Entries of 24u are three bytes,
+ * which are copied in their order. Steps must not be smaller than a row.
+ *
+ * C1 forms can change the element type, but there is none from 8u to 16u: convert the image to 16u
+ * first. */
 #ifndef NUQI_LUT_PALETTE_H
 #define NUQI_LUT_PALETTE_H
 

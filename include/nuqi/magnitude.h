@@ -1,9 +1,11 @@
-/* Magnitudes and phases of complex images, and complex images out of both. Phases are in radians,
- * from -pi to pi. Magnitudes above 1.8e19 become infinity, and those below 1.1e-19 lose digits or
- * become 0. nuqiPolarToCart takes two sources with the same step.
+/* Magnitudes and phases of complex images, and complex images from magnitudes and phases.
  *
- * nuqiTranspose_32f_C1R takes n complex pixels apart, as an image of size {2, n} with a step of 8,
- * and joins two planes that lie one below the other, as {n, 2}. */
+ * Phases are in radians, from -pi to pi. Magnitudes above 1.8e19 become infinity; those below
+ * 1.1e-19 lose precision or become 0. The two sources of nuqiPolarToCart have the same step.
+ *
+ * To split n complex pixels into real and imaginary parts, use nuqiTranspose_32f_C1R on them as an
+ * image of size {2, n} with a step of 8. To join two planes that lie one below the other, use it
+ * with the size {n, 2}. */
 #ifndef NUQI_MAGNITUDE_H
 #define NUQI_MAGNITUDE_H
 

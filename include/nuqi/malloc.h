@@ -1,8 +1,8 @@
-/* Memory for images whose rows all start on 64-byte boundaries.
+/* Memory for images, with every row aligned to 64 bytes.
  *
- * Each function returns the first pixel, or null, and writes the distance in bytes between rows to
- * step. The memory holds whatever it held before; nuqiFree releases it. Only the forms ending in _L
- * give more than 2 GB. */
+ * Each function returns the address of the first pixel, or null on failure, and writes the distance
+ * in bytes between rows to step. The memory isn't initialised. Release it with nuqiFree. Only the
+ * forms ending in _L can allocate more than 2 GB. */
 #ifndef NUQI_MALLOC_H
 #define NUQI_MALLOC_H
 

@@ -1,23 +1,26 @@
-/* Medians of the pixels around each pixel, channel by channel.
+/* Median filters, channel by channel.
  *
- * nuqiFilterMedianBorder takes any mask of odd width and height, all borders but nuqBorderMirror,
- * and negative steps. With one channel, source and destination may be the same image. The others
- * take all pixels under the mask from memory: nuqiFilterMedian has a mask whose anchor lies over
- * the pixel, nuqiFilterMedianCross a cross of 5 (nuqMask3x3) or 9 pixels (nuqMask5x5), and
- * nuqiFilterMedianWeightedCenter3x3 counts the pixel in the middle several times, an odd number; it
- * returns nuqWarnEvenWeight where it took the number below an even one.
+ *   nuqiFilterMedianBorder             any mask of odd width and height
+ *   nuqiFilterMedian                   the same, with an anchor and without a border
+ *   nuqiFilterMedianCross              a cross of 5 (nuqMask3x3) or 9 pixels (nuqMask5x5)
+ *   nuqiFilterMedianWeightedCenter3x3  counts the centre pixel weight times
+ *   nuqiFilterMedianColor              the pixel under a square mask whose colour is nearest to all
+ *                                      others: the first with the smallest sum of absolute
+ *                                      differences over all channels
  *
- * From 3 x 3 to 11 x 11 pixels, the time for 8u images grows more than a hundredfold, and then no
- * more.
+ * nuqiFilterMedianBorder takes the border types that <nuqi/types.h> lists for filters, except
+ * nuqBorderMirror, and negative steps. With one channel, source and destination may be the same
+ * image. For the other functions, all pixels under the mask must exist in memory;
+ * <nuqi/copy_border.h> creates those around an image. An even weight is replaced by the next lower
+ * odd one, with the warning nuqWarnEvenWeight. AC4 forms leave the fourth channel of the
+ * destination unchanged.
  *
- * nuqiFilterMedianColor gives the pixel whose colour is nearest to all others under a square mask:
- * the first with the smallest sum of absolute differences over all channels.
+ * Results with a NaN under the mask are invalid. In nuqiFilterMedianColor, infinities and values a
+ * million times as large as the others have the same effect, which also extends to a few results
+ * further to the right.
  *
- * NaNs spoil the results that have them under the mask. In nuqiFilterMedianColor so do infinities
- * and values a million times as large as the others, and a few results further to the right are
- * spoiled, too.
- *
- * AC4 leaves the fourth channel as it is. */
+ * For 8u images, computing time grows more than a hundredfold from 3 x 3 to 11 x 11 pixels, and
+ * stays constant beyond that. */
 #ifndef NUQI_MEDIAN_H
 #define NUQI_MEDIAN_H
 

@@ -1,13 +1,14 @@
-/* The smallest and the largest element of each channel: one value for C1, three for C3 and AC4,
- * whose fourth channel doesn't count, four for C4. Steps may be negative.
+/* The minimum and the maximum of each channel. C1 forms write one value, C3 and AC4 forms three, C4
+ * forms four. AC4 forms ignore the fourth channel. Steps may be negative.
  *
- * Floats: in C3, C4 and AC4, a channel of nothing but +infinity has the largest finite float as its
- * nuqiMin, and one of nothing but -infinity has the lowest as its nuqiMax. nuqiMinMax looks at no
- * more rows once all channels have both of these floats, and so misses infinities further down.
+ * For images that may contain NaNs, use nuqiMinMax: it skips them, unless the first pixel is one,
+ * which then is the result of its channel. nuqiMin and nuqiMax can discard what they found before a
+ * NaN, and return a NaN from the last row.
  *
- * Where there may be NaNs, use nuqiMinMax: it passes over them, but one in the first pixel is its
- * channel's result. nuqiMin and nuqiMax can forget what came before a NaN, and give one from the
- * last row. */
+ * Infinities can be missed. In C3, C4 and AC4 forms, nuqiMin returns the largest finite float for a
+ * channel that contains only +infinity, and nuqiMax the lowest for one that contains only
+ * -infinity. nuqiMinMax stops reading after the row in which all channels have had both of these
+ * finite floats, and misses infinities further down. */
 #ifndef NUQI_MIN_MAX_H
 #define NUQI_MIN_MAX_H
 

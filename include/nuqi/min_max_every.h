@@ -1,9 +1,9 @@
-/* The smaller or the larger of every two elements at the same place in two images. AC4 leaves the
- * fourth channel as it is.
+/* The smaller or the larger of each two elements at the same position in two images. AC4 forms
+ * leave the fourth channel of the destination unchanged.
  *
- * Floats that are equal, or of which one is a NaN: in place, the image keeps its own. Otherwise the
- * result is the element of src2, but of src1 in the last elements of a row that fill no whole 32
- * bytes (in images without gaps: the last elements of the image). */
+ * If two floats are equal, or one is a NaN, in-place forms keep the element of srcDst. The other
+ * forms take that of src2, but that of src1 for the last elements of a row that don't fill 32
+ * bytes. In images without gaps between rows, these are the last elements of the whole image. */
 #ifndef NUQI_MIN_MAX_EVERY_H
 #define NUQI_MIN_MAX_EVERY_H
 

@@ -1,6 +1,7 @@
-/* The smallest or the largest element of each channel and the first pixel that holds it, reading
- * row by row: one value and place for C1, three for C3 and AC4, whose fourth channel doesn't count,
- * four for C4. Steps may be negative. NaNs only count where a channel has nothing else. */
+/* The minimum or the maximum of each channel, and the position of the first pixel that holds it, in
+ * row order. C1 forms write one value and position, C3 and AC4 forms three, C4 forms four. AC4
+ * forms ignore the fourth channel. Steps may be negative. NaNs are ignored, unless a channel
+ * contains nothing else. */
 #ifndef NUQI_MIN_MAX_INDEX_H
 #define NUQI_MIN_MAX_INDEX_H
 

@@ -1,11 +1,15 @@
 /* Mirrored images.
  *
- * nuqAxisHorizontal turns the image upside down, nuqAxisVertical exchanges left and right,
- * nuqAxisBoth does both; nuqAxisMainDiagonal exchanges rows and columns, nuqAxisAntiDiagonal too,
- * about the other diagonal. Only the copying forms with one channel take the diagonals, and there
- * roiSize is the size of the destination. AC4 moves the first three channels and leaves the fourth
- * as it is. Source and destination may overlap where they have the same step, and steps may be
- * negative, but neither about the diagonals. */
+ *   nuqAxisHorizontal    flips the image upside down
+ *   nuqAxisVertical      exchanges left and right
+ *   nuqAxisBoth          does both
+ *   nuqAxisMainDiagonal  exchanges rows and columns
+ *   nuqAxisAntiDiagonal  exchanges them about the other diagonal
+ *
+ * Only the C1 forms that aren't in place take the diagonals. roiSize is then the size of the
+ * destination. AC4 forms leave the fourth channel of the destination unchanged. Except about the
+ * diagonals, steps may be negative, and source and destination may overlap if they have the same
+ * step. */
 #ifndef NUQI_MIRROR_H
 #define NUQI_MIRROR_H
 

@@ -1,15 +1,16 @@
-/* The moments of an image: sums of x^p * y^q * I(x, y) with p + q up to 3, x and y counted from the
- * first pixel of the region.
+/* The moments of an image: the sums of x^p * y^q * I(x, y) with p + q up to 3, where x and y are
+ * counted from the first pixel of the region.
  *
- * Ask for the size of the state, initialise it, and let nuqiMoments64f fill it with the moments of
- * each channel. The getters derive from them:
+ * Query the size of the state, initialise it, and call nuqiMoments64f to fill it with the moments
+ * of each channel. hint has no effect. These functions then compute from the state:
  *
- *   nuqiGetSpatialMoment_64f: the moment in the image that has its region at roiOffset
- *   nuqiGetCentralMoment_64f: the moment around the centre of mass
- *   Normalized: the same, divided by the sum of the pixels to the power of (p + q) / 2 + 1
- *   nuqiGetHuMoments_64f:     seven invariants that turning, moving and scaling leaves alone
+ *   nuqiGetSpatialMoment_64f  the moment in the image that has the region at roiOffset
+ *   nuqiGetCentralMoment_64f  the moment about the centre of mass
+ *   nuqiGetNormalized...      one of these, divided by (sum of the pixels)^((p + q) / 2 + 1)
+ *   nuqiGetHuMoments_64f      the seven Hu invariants, which don't change with rotation,
+ *                             translation and scaling
  *
- * All but the first need a sum of pixels that is not 0. The hint changes nothing. */
+ * All except nuqiGetSpatialMoment_64f need a sum of pixels that isn't 0. */
 #ifndef NUQI_MOMENTS_H
 #define NUQI_MOMENTS_H
 

@@ -2,23 +2,25 @@
  *
  *   nuqiMul:       dst = src1 * src2                in place: srcDst = src * srcDst
  *   nuqiMulC:      dst = src * value
- *   nuqiMulC64f:   dst = src * value, the values in double precision
+ *   nuqiMulC64f:   dst = src * value, with values in double precision
  *   nuqiMulScale:  dst = src1 * src2 / largest      in place: srcDst = src * srcDst / largest
  *   nuqiMulCScale: dst = src * value / largest
  *
- * There is one value per channel, for AC4 three. AC4 leaves the fourth channel as it is. Steps may
- * be negative, but not in nuqiMulScale and nuqiMulCScale.
+ * largest is the largest value of the type, which thus stands for 1. C1 forms take a single value
+ * (nuqiMulC64f: its address), C3 and C4 forms an array with one value per channel, and AC4 forms an
+ * array of three. AC4 forms leave the fourth channel of the destination unchanged. Steps may be
+ * negative, except in nuqiMulScale and nuqiMulCScale.
  *
- * The Sfs forms multiply the exact product by 2 to the power of minus scaleFactor, round it half to
- * even and saturate it; any scale factor is valid. The normalised forms divide by the largest value
- * of the type, which so stands for 1, and cut the fraction off. To round instead, take
- * nuqiAlphaComp's AC1 form with nuqAlphaIn, for constants nuqiAlphaPremulC.
+ * Integer forms with a scaleFactor multiply the exact product by 2^-scaleFactor, round it half to
+ * even and saturate it. Any scale factor is valid. nuqiMulScale and nuqiMulCScale truncate. To
+ * round instead, use the AC1 form of nuqiAlphaComp with nuqAlphaIn, or nuqiAlphaPremulC for
+ * constants.
  *
- * nuqiMulC64f computes in single precision, with nuqHintAccurate in double precision, and rounds by
- * roundMode, the factor, too: with nuqRoundZero, 100 * 0.3 becomes 29. Modes that it doesn't know
- * leave the processor's own in force. For nuqRoundHalfAwayFromZero it computes in double precision
- * whatever the hint, and rounds to single precision before it rounds to integers. To cut products
- * of bytes off as C does, take a table from <nuqi/lut_palette.h>. */
+ * nuqiMulC64f computes in single precision, or in double precision with nuqHintAccurate. roundMode
+ * applies to the factor, too: with nuqRoundZero, 100 * 0.3 becomes 29. Unknown modes leave the
+ * calling thread's rounding mode in force. With nuqRoundHalfAwayFromZero it always computes in
+ * double precision, and rounds to single precision before it rounds to integers. To truncate
+ * products of bytes as C does, use a table (<nuqi/lut_palette.h>). */
 #ifndef NUQI_MULTIPLY_H
 #define NUQI_MULTIPLY_H
 

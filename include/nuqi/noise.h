@@ -1,15 +1,17 @@
-/* Random noise added to an image in place.
+/* Adds random noise to an image, in place.
  *
- * nuqiAddRandGauss adds normally distributed numbers with a mean and a standard deviation,
- * nuqiAddRandUniform numbers that are equally likely between two bounds. Integers saturate.
- * Gaussian noise on them is rounded towards 0, so that a deviation of 10 around a mean of 0 gives
- * 9.6; uniform noise is rounded to the nearest, so that the two bounds come half as often as the
- * values between them. AC4 forms add nothing to the fourth channel. Gaussian noise takes far longer
- * to make than to add: for many images, make it once, in 16s or 32f, and add parts of it.
+ * nuqiAddRandGauss adds normally distributed noise with a mean and a standard deviation,
+ * nuqiAddRandUniform noise that is uniformly distributed between two bounds. Integer results
+ * saturate. AC4 forms leave the fourth channel unchanged.
  *
- * The numbers depend on nothing but the seed, which each call replaces, so that the next one brings
- * other noise. Pass it on from row to row, too: seeds that follow one another begin with related
- * noise, which shows as a pattern. */
+ * The noise depends only on the seed. Each call replaces the seed, so that the next call adds
+ * different noise. When you add noise row by row, pass on this seed instead of numbering the rows:
+ * consecutive numbers as seeds start with correlated noise, which shows as a pattern.
+ *
+ * In images of integers, Gaussian noise is truncated, so that a standard deviation of 10 around a
+ * mean of 0 gives 9.6. Uniform noise is rounded to the nearest, so that the two bounds occur half
+ * as often as the values between them. Gaussian noise takes far longer to generate than to add: for
+ * many images, generate it once in 16s or 32f, and add parts of it. */
 #ifndef NUQI_NOISE_H
 #define NUQI_NOISE_H
 

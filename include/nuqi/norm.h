@@ -1,13 +1,13 @@
-/* The norm of an image's elements, channel by channel: one double for C1, three for C3, four for
- * C4.
+/* The norm of an image, channel by channel. C1 forms write one double, C3 forms three, C4 forms
+ * four.
  *
  *   nuqiNorm_Inf: the largest magnitude
  *   nuqiNorm_L1:  the sum of the magnitudes
  *   nuqiNorm_L2:  the square root of the sum of squares
  *
- * Sums of integers are exact up to 2^53. For floats take nuqHintAccurate: with other hints, results
- * of large images can be far off. A NaN makes the sums NaNs, but the largest magnitude can pass
- * over it. */
+ * Sums of integers are exact up to 2^53. For floats use nuqHintAccurate: with other hints, results
+ * of large images can be far off. A NaN makes the L1 and L2 norms NaN, but nuqiNorm_Inf can miss
+ * it. */
 #ifndef NUQI_NORM_H
 #define NUQI_NORM_H
 

@@ -1,13 +1,13 @@
-/* How far two images lie apart: the norm of src1 - src2, channel by channel. One double for C1,
- * three for C3, four for C4.
+/* The distance between two images: the norm of src1 - src2, channel by channel. C1 forms write one
+ * double, C3 forms three, C4 forms four.
  *
  *   nuqiNormDiff_Inf: the largest magnitude
  *   nuqiNormDiff_L1:  the sum of the magnitudes
  *   nuqiNormDiff_L2:  the square root of the sum of squares
  *
- * Sums of integers are exact up to 2^53. For floats take nuqHintAccurate: with other hints, results
- * of large images can be far off. A NaN makes the sums NaNs, but the largest magnitude can pass
- * over it. */
+ * Sums of integers are exact up to 2^53. For floats use nuqHintAccurate: with other hints, results
+ * of large images can be far off. A NaN makes the L1 and L2 norms NaN, but nuqiNormDiff_Inf can
+ * miss it. */
 #ifndef NUQI_NORM_DIFF_H
 #define NUQI_NORM_DIFF_H
 

@@ -1,9 +1,10 @@
-/* How far an image lies from a reference, as a part of the reference: for each channel the norm of
- * src1 - src2 divided by the same norm of src2, as nuqiNormDiff and nuqiNorm have them. For floats
- * take nuqHintAccurate: with other hints, results of large images can be far off.
+/* The distance between an image and a reference, relative to the reference: nuqiNormDiff of src1
+ * and src2 divided by nuqiNorm of src2, channel by channel. C1 forms write one double, C3 forms
+ * three, C4 forms four.
  *
- * Where the norm of src2 is 0, the quotient is +infinity, or a NaN when both images are 0, and the
- * call returns nuqWarnDivideByZero after all channels are written. */
+ * For floats use nuqHintAccurate: with other hints, results of large images can be far off. Where
+ * the norm of src2 is 0, the quotient is +infinity, or a NaN if both images are 0. The other
+ * channels are still computed, and the call returns nuqWarnDivideByZero. */
 #ifndef NUQI_NORM_REL_H
 #define NUQI_NORM_REL_H
 

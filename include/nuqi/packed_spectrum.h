@@ -1,11 +1,15 @@
-/* Spectra of real images in their packed form, as nuqiFFTFwd and nuqiDFTFwd write them: an image of
- * the same size that holds each value once.
+/* Operations on the packed spectra of real images, as written by nuqiFFTFwd and nuqiDFTFwd.
+ * <nuqi/fourier.h> describes the format.
  *
- * nuqiPackToCplxExtend writes out the whole complex spectrum, of the same width and height;
- * nuqiCplxExtendToPack packs one. Products are formed value by value; nuqiMulPackConj takes the
- * conjugate of src2, in place that of srcDst. Magnitudes and phases cover the whole spectrum, with
- * the zero frequency at the top left. Every channel is a spectrum of its own. AC4 leaves the fourth
- * channel as it is. */
+ *   nuqiMulPack           multiplies two spectra value by value
+ *   nuqiMulPackConj       the same with the conjugate of src2, or of srcDst in place
+ *   nuqiPackToCplxExtend  writes the full complex spectrum, with the same width and height
+ *   nuqiCplxExtendToPack  packs a full complex spectrum
+ *   nuqiMagnitudePack     magnitudes of the full spectrum, with frequency zero at the top left
+ *   nuqiPhasePack         phases of the full spectrum, likewise
+ *
+ * Each channel is a separate spectrum. AC4 forms leave the fourth channel of the destination
+ * unchanged. */
 #ifndef NUQI_PACKED_SPECTRUM_H
 #define NUQI_PACKED_SPECTRUM_H
 

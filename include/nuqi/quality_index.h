@@ -1,12 +1,12 @@
-/* The universal quality index of two images, channel by channel: one float for C1, three for C3 and
- * AC4.
+/* The universal quality index of two images, channel by channel. C1 forms write one float, C3 and
+ * AC4 forms three.
  *
  *   4 * covariance * mean1 * mean2 / ((variance1 + variance2) * (mean1^2 + mean2^2))
  *
- * But for rounding, it is 1 for equal images and lies in -1 to 1. Where the denominator is almost
- * 0, as for two images that are constant, or black but for a few faint pixels, it is a NaN, and the
- * status is nuqErrQualityDenominator. Floats far below 1 are too small for it, too: multiply them
- * first. */
+ * Apart from rounding errors, it lies between -1 and 1, and is 1 for identical images. If the
+ * denominator is almost 0, as for two images that are constant, or black except for a few faint
+ * pixels, the result is a NaN and the call returns nuqErrQualityDenominator. This also happens with
+ * floats far below 1: scale them up first. */
 #ifndef NUQI_QUALITY_INDEX_H
 #define NUQI_QUALITY_INDEX_H
 

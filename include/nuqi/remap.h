@@ -1,27 +1,27 @@
-/* Remap: each pixel of the destination takes the source's value at a point of its own. Two maps
- * give the points, one with their columns and one with their rows: 0 is the centre of the image's
- * first pixel, whatever srcRoi, and fractions lie between pixels. The maps have one element for
- * each pixel of the destination.
+/* Remap: each pixel of the destination takes the value of the source at the point that two maps
+ * give for it.
  *
- * The source region ends at the centres of its outermost pixels. Pixels whose points lie beyond, if
- * only by rounding, or are NaNs, keep their values. A region that begins beyond the image's end
- * gives nuqWarnSourceOutside, one with a negative x or y nuqErrSize.
+ * xMap and yMap contain the column and the row of the point, with one element per pixel of the
+ * destination. 0 is the centre of the image's first pixel, whatever srcRoi, and fractions lie
+ * between pixels. interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterCubic
+ * (Catmull-Rom) or nuqInterLanczos. Lanczos needs images of at least 6 x 6 pixels, cubic and
+ * Lagrange 4 x 4, and linear 2 x 2. Smaller images get a simpler interpolation.
  *
- * The interpolation is nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterCubic
- * (Catmull-Rom) or nuqInterLanczos. Lanczos needs 6 rows and columns, cubic and Lagrange 4, and
- * linear 2; smaller images get a simpler interpolation. Pixels of the image around the region are
- * read, too. Beyond the image, its nearest pixel is repeated, but nuqInterLagrange takes the four
- * nearest instead.
+ * The source region ends at the centres of its outermost pixels. Pixels of the destination keep
+ * their values if their point lies outside, even if only by rounding, or is a NaN. A region that
+ * begins beyond the image's end gives nuqWarnSourceOutside, one with a negative x or y nuqErrSize.
+ * Interpolation also reads pixels of the image around the region. Beyond the image, the nearest
+ * pixel is repeated; nuqInterLagrange uses the four nearest pixels instead.
  *
- * With nuqInterSmoothEdge the region's edge fades into what the destination holds, over one pixel
- * of the source. There, results aren't interpolated along the edge, but take the pixel above or to
- * the left.
+ * Add nuqInterSmoothEdge to fade the region into the destination's previous contents, over one
+ * source pixel beyond its edge. There, results aren't interpolated along the edge, but take the
+ * edge's pixel above or to the left.
  *
- * Without nuqInterSmoothEdge, 8u results of nuqInterLinear are cut off all over the image, which
- * gets half a level darker, and those of nuqInterLagrange can be off by 1. Lanczos weights hold
- * about four digits, and maps of floats round far columns; 64f images have neither error. Within
- * three pixels of the image's edge, Lanczos takes 20 times as long: hand a strip over as srcRoi of
- * the whole image. */
+ * Without nuqInterSmoothEdge, nuqInterLinear truncates 8u results, which makes the image darker by
+ * half a level, and 8u results of nuqInterLagrange can be off by 1. Lanczos weights are exact to
+ * about four digits, and maps of floats round the positions of distant columns; 64f images have
+ * neither error. Lanczos takes 20 times as long within three pixels of the image's edge: to process
+ * a strip, pass it as srcRoi of the whole image. */
 #ifndef NUQI_REMAP_H
 #define NUQI_REMAP_H
 

@@ -1,30 +1,34 @@
-/* What all resizes have in common: the sizes of their buffers, and which part of the source a part
- * of the destination is made from.
+/* What all resizes have in common: how much memory they need, and which part of the source a tile
+ * (a rectangle of the destination) is computed from.
  *
- * A resize works from a spec, which holds the tables for one source size and one destination size:
+ * A resize reads its tables from a spec, which is built for one source size and one destination
+ * size:
  *
- *   1. nuqiResizeGetSize tells the sizes of the spec and of a buffer that only its initialisation
- *      needs. interpolation is nuqInterNearest, Linear, Cubic, Super or Lanczos; with antialiasing
- *      not 0, they are those of an antialiasing resize. To shrink pictures, take one of these, or
- *      Super.
- *   2. nuqiResizeLinearInit and its like, in the header of each interpolation, build the spec.
- *   3. nuqiResizeGetBufferSize tells the size of the work buffer for a tile: the whole destination
- *      or any rectangle of it.
- *   4. nuqiResizeLinear and its like make a tile, as often as needed.
+ *   1. nuqiResizeGetSize reports the sizes of the spec, and of a buffer that only its
+ *      initialisation needs. interpolation is nuqInterNearest, Linear, Cubic, Super or Lanczos. If
+ *      antialiasing isn't 0, the sizes are for <nuqi/resize_antialiasing.h>. Use one of those
+ *      resizes, or Super, to shrink images.
+ *   2. nuqiResizeLinearInit and its counterparts, in the header of each interpolation, build the
+ *      spec.
+ *   3. nuqiResizeGetBufferSize reports the size of the work buffer for a tile. The tile can be the
+ *      whole destination.
+ *   4. nuqiResizeLinear and its counterparts compute a tile. Call them as often as needed.
  *
- * For a tile, src points to the pixel that nuqiResizeGetSrcOffset tells for the tile's offset (in
- * the same mode of fesetround), and dst to the tile's own first pixel; steps may be negative.
- * nuqiResizeGetSrcRoi tells also how large its source is, often more than its share. To load only
- * that, add the pixels that nuqiResizeGetBorderSize tells on each side, as far as the image has
- * them. Tiles are cut at the destination's end; nuqWarnAdjusted comes only if one is larger than
- * the whole destination.
+ * For each tile, dst points to the tile's own first pixel, and src to the pixel that
+ * nuqiResizeGetSrcOffset reports for the tile's offset, in the same rounding mode (fesetround) as
+ * the resize. Steps may be negative. Tiles are clipped to the destination; only tiles larger than
+ * the whole destination give nuqWarnAdjusted.
  *
- * Tiles as wide as the destination give exactly what the whole would; narrower ones can differ by
- * their rounding. Integer results are rounded to the nearest, but close to a half either way; near
- * the source's edges, antialiasing cuts them off.
+ * To load only the part of the source that a tile needs, query its offset and size with
+ * nuqiResizeGetSrcRoi. Then add the pixels that nuqiResizeGetBorderSize reports on each side, as
+ * far as the image has them.
  *
- * Functions ending in _64f are for specs of nuqiResizeLinearInit_64f, and those ending in _L for
- * specs of initialisations ending in _L. */
+ * Tiles as wide as the destination give exactly the same results as the whole; narrower ones can
+ * round differently. Integer results are rounded to the nearest, but values close to a half can go
+ * either way. Near the edges of the source, antialiasing truncates them.
+ *
+ * Functions ending in _64f need a spec from nuqiResizeLinearInit_64f, and those ending in _L a spec
+ * from an initialisation ending in _L. */
 #ifndef NUQI_RESIZE_H
 #define NUQI_RESIZE_H
 

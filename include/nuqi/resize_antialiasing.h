@@ -1,12 +1,12 @@
-/* Reducing without the patterns that leaving out pixels makes: linear, cubic and Lanczos filters,
- * stretched to the size that a result has in the source. Where an axis is not reduced, the filter
- * is the plain one. <nuqi/resize.h> says how resizes are used; the size query is to be asked with
- * antialiasing 1. Specs without _L serve all types.
+/* Shrinks images without aliasing, with linear, cubic or Lanczos filters that are widened to the
+ * area of the source that a result covers. Along an axis that doesn't shrink, the plain filter is
+ * used. <nuqi/resize.h> explains specs and tiles. Query their sizes with antialiasing 1. Specs
+ * without _L serve all element types.
  *
- * valueB and valueC choose the cubic as for nuqiResizeCubic; numLobes is 2 or 3. borderType is
- * nuqBorderReplicate, for every tile alike; add nuqBorderInMemory bits only where pixels exist
- * beyond the whole source's edges. borderValue is not used. The source must have at least 2 x 2
- * pixels for the linear filter, and 4 x 4 for the others. */
+ * valueB and valueC select the cubic filter, as in <nuqi/resize_cubic.h>. numLobes is 2 or 3.
+ * borderType is nuqBorderReplicate, also for inner tiles. Add nuqBorderInMemory bits only where
+ * pixels exist beyond the edges of the whole source. borderValue isn't used. The source must have
+ * at least 2 x 2 pixels for the linear filter, and 4 x 4 for the others. */
 #ifndef NUQI_RESIZE_ANTIALIASING_H
 #define NUQI_RESIZE_ANTIALIASING_H
 

@@ -1,10 +1,10 @@
-/* Resizing by cubic interpolation between the 4 x 4 source pixels around the centre of a result.
- * <nuqi/resize.h> says how resizes are used.
+/* Resizing by cubic interpolation between the 4 x 4 source pixels around the centre of each result.
+ * <nuqi/resize.h> explains specs and tiles.
  *
- * valueB and valueC choose the cubic: 0 and 0.5 give Catmull-Rom, which is sharp, 1 and 0 the
- * B-spline, which is smooth. borderType is nuqBorderReplicate, for every tile alike; add
- * nuqBorderInMemory bits only where pixels exist beyond the whole source's edges. borderValue is
- * not used. The source must have at least 4 x 4 pixels. */
+ * valueB and valueC select the cubic filter: 0 and 0.5 give Catmull-Rom, which is sharp, 1 and 0
+ * the B-spline, which is smooth. borderType is nuqBorderReplicate, also for inner tiles. Add
+ * nuqBorderInMemory bits only where pixels exist beyond the edges of the whole source. borderValue
+ * isn't used. The source must have at least 4 x 4 pixels. */
 #ifndef NUQI_RESIZE_CUBIC_H
 #define NUQI_RESIZE_CUBIC_H
 

@@ -1,9 +1,11 @@
-/* Resizing whole 8u images with a long, sharp filter: a sinc of three lobes under a window. It has
- * a spec of its own, no tiles and no negative steps. A call works in the spec's memory, so that
- * each thread needs its own.
+/* Resizes whole 8u images with a long, sharp filter: a windowed sinc with three lobes.
  *
- * Columns are filtered first, with 8u results, and then rows. Beyond the edges, the nearest pixel
- * is repeated. Weights are whole 512ths, too coarse to reduce a side by more than about 64. */
+ * The spec is separate from those of <nuqi/resize.h>, and there are no tiles. Each call writes to
+ * the memory of the spec, so each thread needs its own. Steps must be positive. Beyond the edges,
+ * the nearest pixel is repeated.
+ *
+ * The filter runs down the columns first, with 8u results, then along the rows. Its weights are
+ * multiples of 1/512, too coarse to shrink a side by a factor of more than about 64. */
 #ifndef NUQI_RESIZE_FILTER_H
 #define NUQI_RESIZE_FILTER_H
 

@@ -1,10 +1,10 @@
 /* Resizing with a Lanczos filter of 2 or 3 lobes, from the 4 x 4 or 6 x 6 source pixels around the
- * centre of a result. <nuqi/resize.h> says how resizes are used.
+ * centre of each result. <nuqi/resize.h> explains specs and tiles.
  *
- * borderType is nuqBorderReplicate, for every tile alike; add nuqBorderInMemory bits only where
- * pixels exist beyond the whole source's edges. borderValue is not used. The source must have at
- * least twice as many pixels in each direction as the filter has lobes. Weights are exact to about
- * four digits, so that 16u results can be off by 8. */
+ * borderType is nuqBorderReplicate, also for inner tiles. Add nuqBorderInMemory bits only where
+ * pixels exist beyond the edges of the whole source. borderValue isn't used. The source must have
+ * at least 4 x 4 pixels for 2 lobes, and 6 x 6 for 3. Weights are exact to about four digits, so
+ * that 16u results can be off by 8. */
 #ifndef NUQI_RESIZE_LANCZOS_H
 #define NUQI_RESIZE_LANCZOS_H
 

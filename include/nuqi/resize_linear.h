@@ -1,9 +1,9 @@
-/* Resizing by linear interpolation between the four source pixels around the centre of a result.
- * <nuqi/resize.h> says how resizes are used.
+/* Resizing by linear interpolation between the four source pixels around the centre of each result.
+ * <nuqi/resize.h> explains specs and tiles.
  *
- * borderType is nuqBorderReplicate, for every tile alike; add nuqBorderInMemory bits only where
- * pixels exist beyond the whole source's edges. borderValue is not used. The source must have at
- * least 2 x 2 pixels. */
+ * borderType is nuqBorderReplicate, also for inner tiles. Add nuqBorderInMemory bits only where
+ * pixels exist beyond the edges of the whole source. borderValue isn't used. The source must have
+ * at least 2 x 2 pixels. */
 #ifndef NUQI_RESIZE_LINEAR_H
 #define NUQI_RESIZE_LINEAR_H
 

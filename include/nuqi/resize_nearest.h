@@ -1,5 +1,6 @@
-/* Resizing by repeating or leaving out pixels: each result is the source pixel under its centre, or
- * the left or upper one of two, bit for bit. <nuqi/resize.h> says how resizes are used. */
+/* Resizing by repeating or dropping pixels: each result is a copy of the source pixel under its
+ * centre. If the centre lies between two pixels, it is the left or upper one. <nuqi/resize.h>
+ * explains specs and tiles. */
 #ifndef NUQI_RESIZE_NEAREST_H
 #define NUQI_RESIZE_NEAREST_H
 

@@ -1,9 +1,9 @@
-/* Reducing by super-sampling: each result is the mean of the source's area that it covers. Neither
- * side may grow. Where both shrink by powers of two, halves are rounded to the even neighbour.
- * <nuqi/resize.h> says how resizes are used.
+/* Shrinks images by super-sampling: each result is the mean of the area of the source that it
+ * covers. Neither side may grow. Where both sides shrink by powers of two, results are rounded half
+ * to even. <nuqi/resize.h> explains specs and tiles.
  *
- * Unless the height shrinks by a whole number, the work buffer of a whole picture can be larger
- * than the source: make large ones in strips. */
+ * Unless the height shrinks by a whole factor, the work buffer for a whole image can be larger than
+ * the source: process large images in strips. */
 #ifndef NUQI_RESIZE_SUPER_H
 #define NUQI_RESIZE_SUPER_H
 

@@ -1,18 +1,18 @@
-/* Resizing a part of a YCbCr 4:2:2 image: pairs of pixels that share their chroma and lie in memory
- * as Y, Cb, Y, Cr. There is no spec: each call makes its tables in the work buffer, whose size the
- * query tells for the same sizes and interpolation.
+/* Resizes part of a YCbCr 4:2:2 image, in which pairs of pixels share their chroma and are stored
+ * as Y, Cb, Y, Cr. There is no spec: each call builds its tables in the work buffer. Query its size
+ * for the same sizes and interpolation.
  *
- * src points to the first pixel of the whole image, and srcRoi is the part of it that fills the
- * destination. Steps may be negative. interpolation is nuqInterNearest, nuqInterLinear,
- * nuqInterLagrange or nuqInterCubic (Catmull-Rom), or nuqInterLanczos with three lobes. srcRoi is
- * first cut at the image's right and lower edge; filters read the pixels around the part, as far as
- * there are any.
+ * src points to the first pixel of the whole image, and srcRoi is the part that fills the
+ * destination. It is first clipped to the right and lower edges of the image. interpolation is
+ * nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterCubic (Catmull-Rom) or
+ * nuqInterLanczos, which has three lobes. Filters also read pixels around srcRoi, as far as the
+ * image has them. Steps may be negative.
  *
  * Columns and widths should be even. Odd ones give the warning nuqWarnOddSize, and the last column
- * of an odd destination is left over.
+ * of an odd destination isn't written.
  *
- * To shrink images to less than half their size, halve them first with linear interpolation, or
- * pixels are left out. */
+ * To shrink images to less than half their size, halve them first with linear interpolation.
+ * Otherwise, some pixels are ignored. */
 #ifndef NUQI_RESIZE_YCBCR422_H
 #define NUQI_RESIZE_YCBCR422_H
 

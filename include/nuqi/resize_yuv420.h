@@ -1,17 +1,14 @@
-/* Resizing YUV 4:2:0 images of two planes: one of luma, and one of interleaved U and V with half
- * the width and half the height.
+/* Resizes YUV 4:2:0 images with two planes: luma, and interleaved U and V with half the width and
+ * half the height. <nuqi/resize.h> explains specs and tiles. antialiasing must be 0.
  *
- * <nuqi/resize.h> says how resizes and tiles are used. antialiasing must be 0.
+ * All sizes and offsets are in pixels of the luma plane; those of the chroma plane are half of
+ * them. Only the border size is the same for both planes. Offsets must be even. Odd sizes are
+ * rounded down, with the warning nuqWarnAdjusted.
  *
- * All sizes and offsets are in pixels of the luma plane, and those of the chroma plane are half of
- * them. The border isn't halved: both planes need as many pixels around them. Offsets must be even.
- * Odd sizes are rounded down, with the warning nuqWarnAdjusted.
- *
- * The Lanczos filter has 2 or 3 lobes and takes sources from 8 or 12 pixels in each direction.
- * borderType is nuqBorderReplicate, for every tile alike, or nuqBorderInMemoryAll if pixels exist
- * all around the source; borderValue is not used.
- *
- * Super-sampling is for shrinking images: each result is the mean of what it covers. */
+ * The Lanczos filter has 2 or 3 lobes, and needs sources of at least 8 x 8 or 12 x 12 pixels.
+ * borderType is nuqBorderReplicate, also for inner tiles, or nuqBorderInMemoryAll if pixels exist
+ * all around the source. borderValue isn't used. Super-sampling only shrinks images: each result is
+ * the mean of the area that it covers. */
 #ifndef NUQI_RESIZE_YUV420_H
 #define NUQI_RESIZE_YUV420_H
 

@@ -1,19 +1,17 @@
-/* Resizing YUV 4:2:2 images: pairs of pixels that share their chroma and lie in memory as Y, U, Y,
- * V.
+/* Resizes YUV 4:2:2 images, in which pairs of pixels share their chroma and are stored as Y, U, Y,
+ * V. <nuqi/resize.h> explains specs and tiles. The initialisations need no buffer. antialiasing
+ * must be 0.
  *
- * <nuqi/resize.h> says how resizes and tiles are used. The initialisations need no buffer, and
- * antialiasing must be 0.
+ * All sizes and offsets are in pixels. Tiles must begin at an even column. Odd widths give the
+ * warning nuqWarnAdjusted: the last column of a tile keeps its values, and the last column of the
+ * source uses the chroma of the pair before it.
  *
- * All sizes and offsets are in pixels. Tiles begin with a whole pair. Odd widths give the warning
- * nuqWarnAdjusted: the last column of a tile keeps its values, and the last column of the source
- * takes the chroma of the pair before it.
+ * Linear interpolation needs sources of at least 4 x 2 pixels. borderType is nuqBorderReplicate,
+ * also for inner tiles, or nuqBorderInMemoryAll if pixels exist all around the source. borderValue
+ * isn't used.
  *
- * Linear interpolation takes sources from 4 x 2 pixels. borderType is nuqBorderReplicate, for every
- * tile alike, or nuqBorderInMemoryAll if pixels exist all around the source; borderValue is not
- * used.
- *
- * To shrink images to less than half their size, halve them first with linear interpolation, or
- * pixels are left out. */
+ * To shrink images to less than half their size, halve them first with linear interpolation.
+ * Otherwise, some pixels are ignored. */
 #ifndef NUQI_RESIZE_YUV422_H
 #define NUQI_RESIZE_YUV422_H
 

@@ -1,11 +1,13 @@
-/* The sum of absolute differences between a template and each part of an image where it fits in.
- * The destination has srcRoiSize.width - tplRoiSize.width + 1 columns, and rows likewise; each
- * element belongs to the part that begins at its place. It must not share memory with the source or
- * the template.
+/* The sum of absolute differences (SAD) between a template and an image, for every position at
+ * which the template lies within the image.
  *
- * algType must be nuqShapeValid. Whole numbers are multiplied by 2^-scaleFactor, which goes from 0
- * to 31, rounded half to even and saturated. No work buffer is needed: its size is 0. For a single
- * place in an image of floats, nuqiNormDiff_L1 is faster. */
+ * The destination has srcRoiSize.width - tplRoiSize.width + 1 columns, and rows likewise. Each
+ * element belongs to the position where the template's first pixel lies on the pixel with the same
+ * coordinates. algType must be nuqShapeValid. The work buffer isn't used, and its reported size is
+ * 0. The destination must not overlap the source or the template.
+ *
+ * Integer results are multiplied by 2^-scaleFactor, rounded half to even and saturated. scaleFactor
+ * ranges from 0 to 31. For a single position in an image of floats, nuqiNormDiff_L1 is faster. */
 #ifndef NUQI_SAD_H
 #define NUQI_SAD_H
 

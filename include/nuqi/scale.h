@@ -1,14 +1,16 @@
-/* Scaling of element ranges.
+/* Linear scaling of values.
  *
- *   nuqiScale:  the whole range of one type onto that of the other, for 32f from vMin to vMax
+ *   nuqiScale:  maps the full range of one type to that of the other, for 32f from vMin to vMax
  *   nuqiScaleC: dst = src * multiplier + offset
  *
- * With nuqHintAccurate, nuqiScale rounds every value to the nearest; with other hints, 128 of the
- * 65536 or 2^32 values come out 1 too large. nuqiScaleC computes fma() in double precision with
- * nuqHintAccurate, else mostly in single precision, which is too coarse for values beyond 2^24.
- * Integers are rounded half to even and saturated, and a NaN becomes either end of the range. For
- * colours, give nuqiScaleC the width times the number of channels. AC4 leaves the fourth channel as
- * it is. */
+ * nuqiScaleC has only C1 forms: for images with several channels, pass the width times the number
+ * of channels. AC4 forms leave the fourth channel of the destination unchanged.
+ *
+ * Integer results are rounded half to even and saturated. A NaN becomes the lowest or the highest
+ * value of the type. With nuqHintAccurate, nuqiScale rounds every value to the nearest; with other
+ * hints, 128 of the 65536 or 2^32 possible values come out 1 too large. With nuqHintAccurate,
+ * nuqiScaleC computes fma() in double precision; with other hints mostly in single precision, which
+ * is too coarse for values beyond 2^24. */
 #ifndef NUQI_SCALE_H
 #define NUQI_SCALE_H
 

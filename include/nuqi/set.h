@@ -1,8 +1,9 @@
-/* Fills of image regions.
+/* Fills image regions with a constant.
  *
- * C3 and C4 forms take one value per channel, AC4 forms three and leave the fourth channel as it
- * is. C3CR and C4CR fill one channel, chosen by pointing at its element in the first pixel. The
- * forms with M fill only pixels whose mask byte is not 0. Steps may be negative. */
+ * C1 forms take a single value, C3 and C4 forms an array with one value per channel, and AC4 forms
+ * an array of three. AC4 forms leave the fourth channel of the destination unchanged. C3CR and C4CR
+ * forms fill a single channel: point to its element in the first pixel. Forms with M fill only
+ * pixels whose mask byte is not 0. Steps may be negative. */
 #ifndef NUQI_SET_H
 #define NUQI_SET_H
 

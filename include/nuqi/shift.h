@@ -1,6 +1,8 @@
-/* Shifts to the left (nuqiLShiftC) and to the right (nuqiRShiftC) by constant counts: one for one
- * channel, else an array with one per channel. Signed elements are filled with their sign from the
- * left. Any count is valid. AC4 leaves the fourth channel as it is. */
+/* Bit shifts by constants, to the left (nuqiLShiftC) and to the right (nuqiRShiftC).
+ *
+ * C1 forms take a single count, C3 and C4 forms an array with one count per channel, and AC4 forms
+ * an array of three. Any count is valid. Right shifts of signed elements are arithmetic: they
+ * replicate the sign bit. AC4 forms leave the fourth channel of the destination unchanged. */
 #ifndef NUQI_SHIFT_H
 #define NUQI_SHIFT_H
 

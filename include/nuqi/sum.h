@@ -1,12 +1,12 @@
-/* The sum and the mean of an image's elements, channel by channel: one double for C1, three for C3,
- * four for C4. Steps may be negative.
+/* The sum and the mean of an image, channel by channel. C1 forms write one double, C3 forms three,
+ * C4 forms four. Steps may be negative.
  *
- * Sums of integers are exact up to 2^53. For floats take nuqHintAccurate: with other hints, results
+ * Sums of integers are exact up to 2^53. For floats use nuqHintAccurate: with other hints, results
  * of large images can be far off.
  *
- * For the sum under a mask, first copy the pixels into an image of zeros with nuqiCopy's form C1MR.
- * The variance is norm * norm / pixels - mean * mean, with nuqiNorm_L2's norm; rounding can bring
- * it below 0. */
+ * To sum only the pixels under a mask, first copy them into an image of zeros with the C1MR form of
+ * nuqiCopy. The variance is norm * norm / pixels - mean * mean, where norm is the result of
+ * nuqiNorm_L2, and pixels the number of pixels. Rounding can make it slightly negative. */
 #ifndef NUQI_SUM_H
 #define NUQI_SUM_H
 

@@ -1,9 +1,12 @@
-/* The sum of some neighbouring pixels of a row, or of a column, for each pixel, channel by channel.
+/* Sums along rows or columns: each result is the sum of maskSize neighbouring pixels of its row
+ * (nuqiSumWindowRow) or column (nuqiSumWindowColumn), channel by channel.
  *
- * A window is maskSize pixels long, and the anchor is the place of the result's pixel in it. All
- * pixels in the windows must exist, also beyond the region. Steps may be negative. The destination
- * must not overlap the source. Sums of columns above 2^24 leave their rounding in those below. To
- * sum whole columns of floats, take nuqiDotProdCol_32f_L2 with weights of 1. */
+ * anchor is the position of the result's pixel among these. All pixels that are summed must exist
+ * in memory, also outside the region. Steps may be negative. Source and destination must not
+ * overlap.
+ *
+ * Column sums are updated from row to row: once one exceeds 2^24, its rounding errors remain in the
+ * results below. To sum whole columns of floats, use nuqiDotProdCol_32f_L2 with weights of 1. */
 #ifndef NUQI_SUM_LINE_H
 #define NUQI_SUM_LINE_H
 

@@ -1,7 +1,9 @@
-/* The sum of the pixels in a rectangle around each pixel, channel by channel: what
- * nuqiFilterBoxBorder divides by their number. Masks, borders, the work buffer, AC4 and what NaNs
- * and bright pixels spoil are as there; sums above 2^24 leave their rounding in images of integers,
- * too. Those of 8u images must stay below 2^31. */
+/* The sum of the pixels in a rectangle around each pixel, channel by channel. nuqiFilterBoxBorder
+ * divides the same sums by the number of pixels.
+ *
+ * <nuqi/box.h> describes masks, borders, the work buffer, AC4 forms, and the effects of NaNs and
+ * bright pixels. Here, rounding errors also remain in images of integers, from sums above 2^24. The
+ * sums of 8u images must stay below 2^31. */
 #ifndef NUQI_SUM_WINDOW_H
 #define NUQI_SUM_WINDOW_H
 

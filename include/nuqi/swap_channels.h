@@ -1,9 +1,11 @@
-/* Images with their channels in another order.
+/* Reorders the channels of images.
  *
- * channelOrder names, for each channel of the destination, the channel of the source that it takes.
- * AC4 leaves the fourth channel as it is. With C3C4, an entry of 3 takes the value, and a larger
- * one leaves the destination's channel as it is. Steps may be negative, but not 0. Source and
- * destination may overlap where they have the same step and pixels of the same size. */
+ * channelOrder has an entry for each channel of the destination: the channel of the source that it
+ * takes. AC4 forms leave the fourth channel of the destination unchanged. In C3C4 forms, an entry
+ * of 3 writes value, and a larger one leaves the destination's channel unchanged.
+ *
+ * Steps may be negative, but not 0. Source and destination may overlap if they have the same step
+ * and pixels of the same size. */
 #ifndef NUQI_SWAP_CHANNELS_H
 #define NUQI_SWAP_CHANNELS_H
 

@@ -1,35 +1,39 @@
-/* How well a template fits an image, for each of its places: the larger the correlation or the
- * smaller the squared distance, the better. nuqiMaxIndx and nuqiMinIndx find the best place.
+/* Template matching: how well a template fits an image at each position. Good matches have a large
+ * correlation (nuqiCrossCorrNorm) or a small squared distance (nuqiSqrDistanceNorm). nuqiMaxIndx
+ * and nuqiMinIndx find the best one.
  *
- * algType adds up an algorithm, a shape and a normalisation. nuqAlgorithmDirect is the same as
- * Auto: sums of products carry the rounding of a Fourier transform, which also spreads a NaN or an
- * infinity over a block of results. For an image W pixels wide and a template w x h pixels large,
- * the shapes are:
+ * algType combines an algorithm, a shape and a normalisation. For an image W pixels wide and a
+ * template of w x h pixels, the shapes are:
  *
- *                  columns      a template that lies at (x, y) in the image shows at
+ *                  columns      the result for the template at (x, y) in the image is at
  *   nuqShapeValid  W - w + 1    (x, y)
  *   nuqShapeSame   W            (x + w / 2, y + h / 2)
  *   nuqShapeFull   W + w - 1    (x + w - 1, y + h - 1)
  *
- * Rows are likewise, and beyond the image there are zeros. The normalisations, where sqrt(energy)
- * is the root of a sum of squares, are:
+ * Rows are likewise. Pixels outside the image count as 0. The normalisations are as follows, where
+ * E is the square root of the template's sum of squares times that of the image under it:
  *
- *                            nuqiCrossCorrNorm               nuqiSqrDistanceNorm
- *   nuqNormalizeNone         sum of products                 sum of squared differences
- *   nuqNormalizeByEnergy     divided by both sqrt(energy)    divided by both sqrt(energy)
- *   nuqNormalizeCoefficient  the same, without the means     -
+ *                            nuqiCrossCorrNorm             nuqiSqrDistanceNorm
+ *   nuqNormalizeNone         sum of products               sum of squared differences
+ *   nuqNormalizeByEnergy     divided by E                  divided by E
+ *   nuqNormalizeCoefficient  the same, without the means   -
  *
- * Take nuqNormalizeCoefficient where you can: with the others, bright pixels correlate with any
- * template. To tell things of one shape by their brightness, such as stars, take
- * nuqiSqrDistanceNorm with nuqNormalizeNone. With nuqNormalizeByEnergy, rounding changes distances
- * by 1e-6, too much where pixels differ by less than a hundredth of their mean. Where the image is
- * 0 under the template, or has one value with nuqNormalizeCoefficient, a correlation is 0, and
- * nuqNormalizeByEnergy multiplies the distance by 2^23. Floats far below 1 can count as 0: multiply
- * them first. Results of 8u are multiplied by 2 to the power of minus the scale factor, rounded and
- * saturated.
+ * Use nuqNormalizeCoefficient where you can: with the others, bright pixels correlate with any
+ * template. To distinguish objects of the same shape by their brightness, such as stars, use
+ * nuqiSqrDistanceNorm with nuqNormalizeNone.
  *
- * The template is not larger than the image. The buffer has the size that is reported for the same
- * sizes and algType, and the destination must not overlap the sources. */
+ * The template must not be larger than the image. Query the size of the work buffer for the same
+ * sizes and algType. The destination must not overlap the sources. 8u results are multiplied by
+ * 2^-scaleFactor, rounded and saturated.
+ *
+ * nuqAlgorithmDirect is the same as nuqAlgorithmAuto. Sums of products carry the rounding errors of
+ * a Fourier transform, which also spreads a NaN or an infinity over a block of results. With
+ * nuqNormalizeByEnergy, these errors change distances by 1e-6, which is too much if pixels differ
+ * by less than a hundredth of their mean. Floats far below 1 can count as 0: scale them up first.
+ *
+ * Where the image is 0 under the template, or constant with nuqNormalizeCoefficient, E is 0.
+ * Correlations are then 0, and distances are multiplied by 2^23 instead of divided by E. If the
+ * template itself is 0, or constant with nuqNormalizeCoefficient, all correlations are 0. */
 #ifndef NUQI_TEMPLATE_MATCH_H
 #define NUQI_TEMPLATE_MATCH_H
 

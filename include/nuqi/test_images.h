@@ -1,13 +1,16 @@
-/* Generated images that show what an operation does to every frequency, direction and value.
+/* Generated images that show the effect of an operation on every frequency, direction and value.
  *
- * nuqiImageJaehne draws rings around the centre that get finer outwards, the sine of the squared
- * distance, which 32f has from 0 to 1 and 16s from -16384 to 16384. nuqiImageRamp draws offset +
- * slope * t: t is the column (nuqAxisHorizontal), the row (nuqAxisVertical) or their product
- * (nuqAxisBoth); integers are rounded and saturated, and any other axis draws nothing. Along a row,
- * rounding adds up to about a millionth of a value in 1000 columns.
+ * nuqiImageJaehne draws rings around the centre that get finer outwards: the sine of the squared
+ * distance. It covers the full range of unsigned types, -16384 to 16384 for 16s, and 0 to 1 for
+ * 32f. nuqiImageRamp draws offset + slope * t, where t is the column (nuqAxisHorizontal), the row
+ * (nuqAxisVertical) or their product (nuqAxisBoth). With any other axis it draws nothing. Integer
+ * results are rounded and saturated.
  *
- * All channels of a pixel get the same value. AC4 forms leave the fourth one as it is. Rings differ
- * slightly between makers of processors, in every type. */
+ * All channels of a pixel get the same value. AC4 forms leave the fourth channel of the destination
+ * unchanged.
+ *
+ * The rings differ slightly between processors of different vendors, in all types. Along the rows
+ * of a ramp, rounding errors accumulate to about a millionth of the value in 1000 columns. */
 #ifndef NUQI_TEST_IMAGES_H
 #define NUQI_TEST_IMAGES_H
 

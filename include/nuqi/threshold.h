@@ -1,17 +1,20 @@
-/* Elements above or below a level, clamped to it or replaced by a value.
+/* Thresholds: elements above or below a level are clamped to it or replaced by a value.
  *
- *   nuqiThreshold_GT          above the threshold: the threshold
- *   nuqiThreshold_LT          below the threshold: the threshold
- *   nuqiThreshold_GTVal       above the threshold: the value
- *   nuqiThreshold_LTVal       below the threshold: the value
+ *   nuqiThreshold_GT          above threshold: threshold
+ *   nuqiThreshold_LT          below threshold: threshold
+ *   nuqiThreshold_GTVal       above threshold: value
+ *   nuqiThreshold_LTVal       below threshold: value
  *   nuqiThreshold_LTValGTVal  below thresholdLT: valueLT, above thresholdGT: valueGT
- *   nuqiThreshold, nuqiThreshold_Val  one side, chosen by nuqCompareLess or nuqCompareGreater
+ *   nuqiThreshold, nuqiThreshold_Val  one side, selected by nuqCompareLess or nuqCompareGreater
  *
- * An element that equals its threshold is kept. A NaN becomes the threshold; where a value is given
- * it counts as below, but the C1 forms of nuqiThreshold_LTVal and nuqiThreshold_Val keep it.
- * thresholdLT must not be larger than thresholdGT. For a black-and-white image use nuqiCompareC. C3
- * and C4 forms take one threshold and value per channel, AC4 forms three; AC4 leaves the fourth
- * channel as it is. Only nuqiThreshold_GTVal and nuqiThreshold_LTVal have C4 forms. */
+ * C1 forms take a single threshold and value, C3 and C4 forms arrays with one per channel, and AC4
+ * forms arrays of three. Only nuqiThreshold_GTVal and nuqiThreshold_LTVal have C4 forms. AC4 forms
+ * leave the fourth channel of the destination unchanged. thresholdLT must not be larger than
+ * thresholdGT. For a black-and-white image, use nuqiCompareC.
+ *
+ * An element that equals its threshold is kept. A NaN becomes the threshold. In functions that take
+ * a value, it counts as below the threshold instead, except that the C1 forms of
+ * nuqiThreshold_LTVal and nuqiThreshold_Val keep it. */
 #ifndef NUQI_THRESHOLD_H
 #define NUQI_THRESHOLD_H
 

@@ -2,13 +2,14 @@
  *
  *   dst = src > mean - delta ? valGT : valLE
  *
- * A pixel that equals its mean isn't above it. With a delta of 0, nor is one that is hardly above a
- * weighted mean.
+ * The mean is unweighted (Box) or weighted by a Gaussian (Gauss). maskSize must be a square with an
+ * odd number of pixels a side. A sigma of 0 or less stands for 0.15 * maskSize.width + 0.35. A spec
+ * for Gauss serves regions of any size. borderType takes the values that <nuqi/types.h> lists for
+ * filters, except nuqBorderMirror. Images have one 8u channel.
  *
- * maskSize is a square with an odd number of pixels a side; its mean is plain (Box) or weighted
- * (Gauss). A sigma that isn't positive stands for 0.15 * maskSize.width + 0.35. A Gauss spec serves
- * any region. The time of Gauss grows with the mask, that of Box hardly. Borders are those of all
- * filters but nuqBorderMirror. Images have one 8u channel. */
+ * A pixel that equals the mean doesn't count as above it. With a delta of 0 and Gauss, neither does
+ * one that is only slightly above. The computing time of Gauss grows with the mask, while that of
+ * Box hardly does. */
 #ifndef NUQI_THRESHOLD_ADAPTIVE_H
 #define NUQI_THRESHOLD_ADAPTIVE_H
 

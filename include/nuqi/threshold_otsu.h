@@ -1,6 +1,6 @@
-/* The level that divides an image best into dark and bright pixels, by Otsu's method: the variance
- * between the two classes is largest. It is the value of the brightest dark pixel, or 0 where all
- * pixels are the same. */
+/* Otsu's threshold: the level that best separates dark and bright pixels, where the variance
+ * between the two classes is largest. The result is the value of the brightest dark pixel, or 0 if
+ * all pixels are the same. */
 #ifndef NUQI_THRESHOLD_OTSU_H
 #define NUQI_THRESHOLD_OTSU_H
 

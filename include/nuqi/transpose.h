@@ -1,8 +1,8 @@
-/* Images with rows and columns exchanged. roiSize is the size of the source; in place it must be
- * square.
+/* Transposed images: rows and columns are exchanged. roiSize is the size of the source. In place,
+ * it must be square.
  *
- * To turn an image by 90 degrees clockwise, read it from its last row upwards, with a negative
- * step; to turn it counter-clockwise, write it so. */
+ * To rotate an image by 90 degrees clockwise, read it upwards from its last row with a negative
+ * step. To rotate it counter-clockwise, write it that way. */
 #ifndef NUQI_TRANSPOSE_H
 #define NUQI_TRANSPOSE_H
 

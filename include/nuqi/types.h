@@ -1,4 +1,4 @@
-/* Status values, sizes, codes and records that all functions share. */
+/* The types that all functions share: status codes, sizes, option codes and records. */
 #ifndef NUQI_TYPES_H
 #define NUQI_TYPES_H
 
@@ -15,99 +15,108 @@ extern "C" {
 #endif
 
 /* ---- Status ----------------------------------------------------------------------------------
- * What nearly every function returns: 0 for success, a negative value for an error, which leaves
- * images as they were, a positive value for a warning: the work was done, or there was none. */
+ * Nearly every function returns a status: 0 for success, a negative value for an error, a positive
+ * value for a warning. After an error, images are unchanged, but other results may have been
+ * written. After a warning, the work was done, or there was none to do. */
 
 typedef int32_t NuqStatus;
 
 enum {
   nuqOk = 0,
 
-  nuqWarnNoOperation = 1,
+  nuqWarnNoOperation = 1, /* resizes and warps: a size is 0, or there was nothing to write */
   nuqWarnDivideByZero = 2,
   nuqWarnSqrtNegative = 3,
   nuqWarnLnZero = 7,
   nuqWarnLnNegative = 8,
-  nuqWarnOverflow = 12,  /* of the 32f exponential: a result was too large for a float */
-  nuqWarnUnderflow = 17, /* a result was too small for a normal float */
-  nuqWarnNotParallelogram = 28,
-  nuqWarnSourceOutside = 29,
-  nuqWarnQuadOutside = 30,
-  nuqWarnOddSize = 35,
-  nuqWarnEvenWeight = 39,
-  nuqWarnVolumeOutside = 40,
+  nuqWarnOverflow = 12,         /* 32f exponential: a result was too large for a float */
+  nuqWarnUnderflow = 17,        /* 32f exponential: a result was too small for a normal float */
+  nuqWarnNotParallelogram = 28, /* the fourth vertex doesn't fit an affine transform */
+  nuqWarnSourceOutside = 29,    /* the source region lies outside the source image */
+  nuqWarnQuadOutside = 30,      /* the warped source misses the destination */
+  nuqWarnOddSize = 35,          /* YCbCr 4:2:2: a column or width is odd */
+  nuqWarnEvenWeight = 39,       /* weighted median: the next lower, odd weight was used */
+  nuqWarnVolumeOutside = 40,    /* the source cuboid lies outside the source volume */
   nuqWarnAntialiasingIgnored = 46,
-  nuqWarnAdjusted = 48,
-  nuqWarnAccuracyIgnored = 52,
+  nuqWarnAdjusted = 48,        /* the call used other sizes or levels than it was given */
+  nuqWarnAccuracyIgnored = 52, /* general filter: nuqRoundAccurate has no effect here */
 
-  nuqErrBadArgument = -5,
-  nuqErrSize = -6,
-  nuqErrRangeOrder = -7,
+  nuqErrBadArgument = -5, /* an argument is invalid, and no other code fits */
+  nuqErrSize = -6,        /* a size is 0, negative or too small, or a region begins before 0 */
+  nuqErrRangeOrder = -7,  /* bounds or levels are not in increasing order */
   nuqErrNullPointer = -8,
-  nuqErrMemory = -9, /* never returned: no function allocates but nuqiMalloc */
-  nuqErrDivideByZero = -10,
-  nuqErrOutOfRange = -11,
-  nuqErrEmptyRange = -12,
-  nuqErrSpecMismatch = -13,
+  nuqErrMemory = -9,        /* never returned: only nuqiMalloc allocates memory */
+  nuqErrDivideByZero = -10, /* a constant divisor is 0 */
+  nuqErrOutOfRange = -11,   /* an offset, an angle or a number of bits is out of range */
+  nuqErrEmptyRange = -12,   /* nuqiScale: vMin is not below vMax */
+  nuqErrSpecMismatch = -13, /* the spec isn't initialised, or belongs to another function */
   nuqErrNotSupported = -14,
-  nuqErrStep = -16,
+  nuqErrStep = -16, /* a step is 0, negative, too small or no multiple of the element's size */
   nuqErrFftOrder = -17,
   nuqErrFftFlag = -18,
-  nuqErrThresholdOrder = -19,
-  nuqErrMomentZero = -21,
+  nuqErrThresholdOrder = -19, /* thresholdLT is larger than thresholdGT */
+  nuqErrMomentZero = -21,     /* the sum of the pixels, by which a moment is divided, is 0 */
   nuqErrMirrorAxis = -22,
   nuqErrInterpolation = -23,
   nuqErrResizeFactor = -24,
   nuqErrMaskSize = -33,
   nuqErrAnchor = -34,
   nuqErrEpsilon = -36,
-  nuqErrStepTooSmall = -37,
-  nuqErrChannel = -47,
+  nuqErrStepTooSmall = -37, /* a step is smaller than a row */
+  nuqErrChannel = -47,      /* invalid channel, channel layout or number of channels */
   nuqErrAlphaOp = -50,
   nuqErrFilterDivisor = -51,
   nuqErrChannelCount = -53,
-  nuqErrCoefficients = -56,
-  nuqErrRectangle = -57,
-  nuqErrQuad = -58,
+  nuqErrCoefficients = -56, /* the transform can't be inverted, or makes no convex quadrangle */
+  nuqErrRectangle = -57,    /* the rectangle is too narrow, or not within the source */
+  nuqErrQuad = -58,         /* the quadrangle isn't convex */
   nuqErrDataType = -59,
   nuqErrChannelOrder = -60,
   nuqErrLutLevels = -106,
-  nuqErrHistogramLevels = -107,
-  nuqErrStepAlignment = -108,
-  nuqErrNoiseRange = -125,
+  nuqErrHistogramLevels = -107, /* a channel has fewer than two levels */
+  nuqErrStepAlignment = -108,   /* a step is not a multiple of the element's size */
+  nuqErrNoiseRange = -125,      /* a noise level is negative, or 1 or more */
   nuqErrQualityDenominator = -210,
   nuqErrWeight = -211,
   nuqErrDecimateRatio = -212,
   nuqErrRoundMode = -213,
   nuqErrBorderType = -225,
-  nuqErrNotEven = -227,
+  nuqErrNotEven = -227, /* YUV images: a tile's offset must be even */
   nuqErrAlgorithmType = -228,
   nuqErrWarpDirection = -231,
-  nuqErrSizeOverflow = -232,
+  nuqErrSizeOverflow = -232, /* a size, or the memory that it needs, exceeds the limit */
   nuqErrWarpTransform = -233
 };
 
 /* ---- Specs and work buffers ------------------------------------------------------------------
- * Some functions work from a spec, which holds their tables, and some in a work buffer. Both lie in
- * memory that you bring. The order is always the same: ask for the size of the spec, build it with
- * Init, ask for the size of the work buffer, then call the operation as often as you like.
+ * Some functions read their tables from a spec, and some need a work buffer. The caller allocates
+ * the memory for both, at any alignment. The order of calls is always the same: query the size of
+ * the spec, build the spec with Init, query the size of the work buffer, then call the operation as
+ * often as needed.
  *
- * Both may start at any address, but a spec works only where it was built: in a copy, or where a
- * garbage collector has moved it, calls can crash or give wrong pixels. Operations only read it,
- * unless their header says otherwise, so that threads can share it, each with a work buffer of its
- * own. A buffer that an Init takes may be released after it.
+ * A spec must not move: in a copy, or after a garbage collector has moved it, calls can crash or
+ * give wrong pixels. Operations only read the spec unless their header says otherwise. Threads can
+ * therefore share it, but each needs its own work buffer. A buffer that is passed to Init can be
+ * freed afterwards.
  *
- * Memory can be kept while all arguments but sizes stay the same. A work buffer serves every region
- * that is in no direction larger than the one it was asked for. In resizes and warps, memory also
- * serves smaller sizes: call Init again. Both hold even if a query tells more. In warps, memory
- * serves any transform, too: ask with one that changes nothing, which is never refused. But ask
- * anew, since smaller pictures can need more, for the work buffers of super-sampling and
- * antialiasing after another Init, and for other sizes of Fourier and cosine transforms,
- * convolutions and matching. With a warning, queries tell a size, too. */
+ * Memory can be reused for other sizes as long as all other arguments stay the same:
+ *
+ *   - A work buffer also serves every region that is neither wider nor higher than the one it was
+ *     queried for, even if a query for that region reports a larger size.
+ *   - In resizes and warps, all memory, that of the spec included, serves smaller images in the
+ *     same way. Call Init again for each size.
+ *   - In warps, the memory also serves any other transform. Query its size with the identity
+ *     transform, which is never rejected.
+ *
+ * In two cases a smaller image can need more memory. Query the work buffers of super-sampling and
+ * antialiasing resizes again after each Init, and all sizes of Fourier and cosine transforms,
+ * convolutions and template matching again for each image size.
+ *
+ * A size query that returns a warning reports a valid size, too. */
 
-/* ---- Sizes and places, in pixels -------------------------------------------------------------
- * The records ending in L serve the functions ending in _L. Of these, resizes take sides of up to
- * 33,554,431 pixels, as do all affine warps and those of <nuqi/warp_quad.h>. */
+/* ---- Sizes and positions, in pixels ----------------------------------------------------------
+ * Functions ending in _L take the records ending in L. Resizes ending in _L, and all affine warps
+ * and quadrangle warps, take images of up to 33,554,431 pixels in each direction. */
 
 typedef struct {
   int32_t width, height;
@@ -149,7 +158,7 @@ typedef struct {
   int32_t x, y, z;
 } NuqPoint3D;
 
-/* The pixels that an operation needs beyond each side of its source. */
+/* How many pixels an operation reads beyond each side of its source. */
 typedef struct {
   uint32_t left, top, right, bottom;
 } NuqBorderSize;
@@ -164,12 +173,12 @@ typedef struct {
   int32_t re, im;
 } NuqComplex32s;
 
-/* Four vertices in the order of a rectangle's corners: (x0,y0), (x1,y0), (x1,y1), (x0,y1).
- * Functions that are given one return nuqErrQuad if it isn't convex. */
+/* Four vertices (x, y), in the order of a rectangle's corners: (x0,y0), (x1,y0), (x1,y1), (x0,y1).
+ * Functions that take a quadrangle return nuqErrQuad if it isn't convex. */
 typedef double NuqQuad[4][2];
 
-/* x' = c[0][0]*x + c[0][1]*y + c[0][2], and y' likewise with c[1]. A perspective divides both by
- * the same sum with c[2]. */
+/* x' = c[0][0]*x + c[0][1]*y + c[0][2], and y' likewise with c[1]. A perspective transform divides
+ * both by c[2][0]*x + c[2][1]*y + c[2][2]. */
 typedef double NuqAffineCoeffs[2][3];
 typedef double NuqPerspectiveCoeffs[3][3];
 /* x' = c[0][0]*x*y + c[0][1]*x + c[0][2]*y + c[0][3], and y' likewise with c[1]. */
@@ -177,11 +186,11 @@ typedef double NuqBilinearCoeffs[2][4];
 /* x' = c[0][0]*x + c[0][1]*y + c[0][2]*z + c[0][3], and y' and z' likewise with c[1] and c[2]. */
 typedef double NuqAffineCoeffs3D[3][4];
 
-/* The seven invariants h1 to h7. */
+/* The seven Hu invariants, h1 to h7. */
 typedef double NuqHuMoments[7];
 
-/* ---- Codes -----------------------------------------------------------------------------------
- * Most functions refuse unknown codes. */
+/* ---- Option codes ----------------------------------------------------------------------------
+ * Most functions return an error for unknown codes. */
 
 typedef int32_t NuqDataType;
 enum {
@@ -202,22 +211,26 @@ enum {
   nuqChannelLayoutAC4 = 9
 };
 
-/* What lies beyond the edge of an image. A kind can be combined with nuqBorderInMemory bits, as in
- * nuqBorderReplicate | nuqBorderInMemoryTop: beyond these sides all pixels that the mask reaches
- * must exist. Every strip must be higher than the mask: join a last one that isn't to the one
- * before.
+/* Where an operation gets the pixels beyond the edges of an image.
  *
- * Filters take nuqBorderReplicate, nuqBorderMirror and nuqBorderConstant, with any of these bits,
- * or nuqBorderInMemoryAll alone, unless their header says otherwise; others give nuqErrBorderType.
- * Only nuqBorderConstant reads borderValue, one value for each channel (three for AC4), which comes
- * by value or by address, as the prototype says. */
+ * nuqBorderReplicate, nuqBorderMirror and nuqBorderConstant generate these pixels. For sides where
+ * they exist in memory, as far as the mask reaches, add nuqBorderInMemory bits, as in
+ * nuqBorderReplicate | nuqBorderInMemoryTop. That way, an image can be filtered in strips. Each
+ * strip must be higher than the mask; if the last one isn't, merge it with the one before.
+ *
+ * Unless their header says otherwise, filters take nuqBorderReplicate, nuqBorderMirror and
+ * nuqBorderConstant, each with any of these bits, or nuqBorderInMemoryAll alone. Other values give
+ * nuqErrBorderType.
+ *
+ * borderValue is only read with nuqBorderConstant. It has one value per channel (three for AC4),
+ * passed by value or by address, as the prototype says. */
 typedef int32_t NuqBorderType;
 typedef int32_t NuqBorderInMemory;
 enum {
   nuqBorderReplicate = 1,   /* a a | a b c */
-  nuqBorderMirror = 3,      /* c b | a b c: the edge isn't repeated */
+  nuqBorderMirror = 3,      /* c b | a b c: the outermost pixel isn't repeated */
   nuqBorderConstant = 6,    /* v v | a b c */
-  nuqBorderTransparent = 7, /* for warps: pixels that the source doesn't reach keep their values */
+  nuqBorderTransparent = 7, /* warps only: pixels that the source doesn't reach keep their values */
   nuqBorderInMemoryTop = 0x10,
   nuqBorderInMemoryBottom = 0x20,
   nuqBorderInMemoryLeft = 0x40,
@@ -233,12 +246,12 @@ enum {
   nuqInterNearest = 1,
   nuqInterLinear = 2,
   nuqInterLagrange = 4,
-  nuqInterBSpline = 5, /* for volumes only */
+  nuqInterBSpline = 5, /* volumes only */
   nuqInterCubic = 6,
-  nuqInterCubicB05C03 = 7, /* for volumes only */
+  nuqInterCubicB05C03 = 7, /* volumes only */
   nuqInterSuper = 8,
   nuqInterLanczos = 16,
-  nuqInterSmoothEdge = INT32_MIN /* a flag beside the code, for remap and bilinear warps */
+  nuqInterSmoothEdge = INT32_MIN /* a flag to add, for remaps and bilinear warps */
 };
 
 typedef int32_t NuqResizeFilterType;
@@ -252,7 +265,7 @@ enum {
   nuqRoundZero = 0,
   nuqRoundNearestEven = 1,
   nuqRoundHalfAwayFromZero = 2,
-  nuqRoundAccurate = 0x10 /* added to a mode, for the general filter */
+  nuqRoundAccurate = 0x10 /* a flag to add, for the general filter */
 };
 
 typedef int32_t NuqHint;
@@ -292,7 +305,7 @@ enum {
   nuqAxisAntiDiagonal = 4
 };
 
-/* The last six take colours that are already multiplied by their alpha. */
+/* See <nuqi/alpha.h>. The last six take colours that are already multiplied by their alpha. */
 typedef int32_t NuqAlphaOp;
 enum {
   nuqAlphaOver = 0,
@@ -309,7 +322,8 @@ enum {
   nuqAlphaPlusPremultiplied = 11
 };
 
-/* Which results of a transform are divided by its length. */
+/* Which direction of a Fourier transform divides its results by the number of elements. With
+ * nuqFftDivideBySqrt, both divide by its square root. */
 typedef int32_t NuqFftFlag;
 enum {
   nuqFftDivideForward = 1,
@@ -318,7 +332,7 @@ enum {
   nuqFftNoDivide = 8
 };
 
-/* One algorithm, one normalisation and one output shape, added together. */
+/* One algorithm, one normalisation and one output shape, combined with |. */
 typedef int32_t NuqAlgorithmType;
 enum {
   nuqAlgorithmAuto = 0,
@@ -329,7 +343,7 @@ enum {
   nuqNormalizeCoefficient = 0x200,
   nuqShapeFull = 0,
   nuqShapeValid = 0x10000,
-  nuqShapeSame = 0x20000 /* for <nuqi/template_match.h> only */
+  nuqShapeSame = 0x20000 /* <nuqi/template_match.h> only */
 };
 
 typedef int32_t NuqWarpDirection;
@@ -344,7 +358,7 @@ enum {
   nuqWarpPerspective = 1
 };
 
-/* Pixels out by pixels in. */
+/* Destination pixels by source pixels. */
 typedef int32_t NuqDecimateRatio;
 enum {
   nuqDecimate1by2 = 0,
@@ -359,7 +373,7 @@ enum {
   nuqBilateralGauss = 100
 };
 
-/* How a managed copy treats the cache; the bits can be combined. */
+/* How nuqiCopyManaged uses the cache. The bits can be combined. */
 typedef int32_t NuqCopyMode;
 enum {
   nuqCopyNonTemporal = 1,
@@ -368,7 +382,7 @@ enum {
 
 /* ---- Records of single families -------------------------------------------------------------- */
 
-/* The library that is loaded; its strings live as long as the library. */
+/* The version of the loaded library. The strings stay valid until the library is unloaded. */
 typedef struct {
   int32_t major, minor, majorBuild, build;
   char targetCpu[4];
@@ -377,15 +391,15 @@ typedef struct {
   const char* buildDate;
 } NuqVersion;
 
-/* The layout of a histogram-of-oriented-gradients descriptor; lengths in pixels. */
+/* The layout of a HOG descriptor (<nuqi/hog.h>). Lengths are in pixels. */
 typedef struct {
-  int32_t blockOrder; /* 0: the blocks of a window row by row, else column by column */
+  int32_t blockOrder; /* 0: the blocks of a window follow row by row, else column by column */
   int32_t cellSize;
   int32_t blockSize;
   int32_t blockStride;
   int32_t binCount;     /* 2 to 16 */
-  float sigma;          /* of the Gaussian weight over a block */
-  float l2HysThreshold; /* where entries of a normalised block are clipped */
+  float sigma;          /* of the Gaussian that weights the pixels of a block */
+  float l2HysThreshold; /* values of a normalised block are clipped to this */
   NuqSize windowSize;
 } NuqHogConfig;
 

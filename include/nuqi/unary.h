@@ -1,14 +1,20 @@
 /* Absolute values (nuqiAbs), squares (nuqiSqr), square roots (nuqiSqrt), natural logarithms
  * (nuqiLn) and exponentials (nuqiExp).
  *
- * The Sfs forms multiply the exact result by 2 to the power of minus scaleFactor, round it half to
- * even, though nuqiExp makes 1 of 0.5 and nuqiLn may round either way close to a half, and saturate
- * it; any scale factor is valid. nuqiAbs saturates, too. AC4 leaves the fourth channel as it is.
+ * Integer forms with a scaleFactor multiply the exact result by 2^-scaleFactor, round it half to
+ * even and saturate it. Any scale factor is valid. Rounding has two exceptions: nuqiExp rounds 0.5
+ * to 1, and nuqiLn can round values close to a half either way. nuqiAbs saturates, too. AC4 forms
+ * leave the fourth channel of the destination unchanged.
  *
- * Where an element has no result, the rest of the image is still computed, and the call returns one
- * of these warnings: nuqWarnSqrtNegative (the element becomes 0 or a NaN), nuqWarnLnZero (0, the
- * lowest integer of a signed type, or minus infinity) or nuqWarnLnNegative (the lowest integer, or
- * a NaN). nuqiExp of floats returns nuqWarnOverflow or nuqWarnUnderflow. */
+ * Where an element has no valid result, the rest of the image is still computed, and the call
+ * returns a warning:
+ *
+ *   nuqWarnSqrtNegative  the result is 0, or a NaN for 32f
+ *   nuqWarnLnZero        the result is 0 for unsigned types, the lowest value for 16s, and
+ *                        -infinity for 32f
+ *   nuqWarnLnNegative    the result is the lowest value for 16s, and a NaN for 32f
+ *   nuqWarnOverflow      nuqiExp of 32f: a result is too large for a float
+ *   nuqWarnUnderflow     nuqiExp of 32f: a result is too small for a normal float */
 #ifndef NUQI_UNARY_H
 #define NUQI_UNARY_H
 

@@ -1,4 +1,4 @@
-/* Which release of the library is loaded. */
+/* The version of the loaded library. */
 #ifndef NUQI_VERSION_H
 #define NUQI_VERSION_H
 

@@ -1,36 +1,43 @@
 /* Affine warps. With nuqWarpForward, the source's pixel (x, y) goes to
  *   (c[0][0]*x + c[0][1]*y + c[0][2], c[1][0]*x + c[1][1]*y + c[1][2])
- * in the destination; with nuqWarpBackward, the destination's pixel (x, y) shows the source there.
+ * in the destination. With nuqWarpBackward, this is the point of the source that the destination's
+ * pixel (x, y) shows.
  *
- *   1. nuqiWarpAffineGetSize tells the sizes of the spec and of a buffer that only a cubic
+ *   1. nuqiWarpAffineGetSize reports the sizes of the spec, and of a buffer that only a cubic
  *      initialisation needs.
- *   2. An initialisation builds the spec, also anew in the same memory for another transform.
- *   3. nuqiWarpGetBufferSize tells the size of the work buffer for a tile.
- *   4. nuqiWarpAffineLinear and its like draw a tile: the whole destination or any rectangle of it.
+ *   2. An initialisation builds the spec. It can be repeated in the same memory for another
+ *      transform.
+ *   3. nuqiWarpGetBufferSize reports the size of the work buffer for a tile.
+ *   4. nuqiWarpAffineLinear and its counterparts draw a tile: the whole destination or any
+ *      rectangle of it.
  *
- * For every tile, src points to the first pixel of the whole source, and dst to the tile's own
- * first pixel; steps may be negative. A tile that reaches beyond the destination is cut, with the
- * warning nuqWarnAdjusted. With nuqBorderTransparent, nuqWarnQuadOutside says that the source
+ * For each tile, src points to the first pixel of the whole source, and dst to the tile's own first
+ * pixel. Steps may be negative. A tile that extends beyond the destination is clipped, with the
+ * warning nuqWarnAdjusted. With nuqBorderTransparent, nuqWarnQuadOutside means that the source
  * misses the destination and nothing is drawn; some functions also return it for a tile.
  *
- * The source must have at least 2 x 2 pixels, and ends at the centres of the outermost ones. What
- * it doesn't reach keeps its pixels with nuqBorderTransparent, gets borderValue, one double for
- * each channel, with nuqBorderConstant, and shows the source's nearest edge with
- * nuqBorderReplicate. nuqBorderInMemoryAll draws the same pixels as nuqBorderTransparent, but
- * interpolation at the source's edges reads the pixels around it.
+ * The source must have at least 2 x 2 pixels, and ends at the centres of the outermost ones.
+ * borderType says what happens to pixels of the destination that it doesn't reach:
  *
- * With nuqBorderTransparent, nearest warps therefore leave out the outer half of the outermost
- * pixels. With nuqBorderConstant they draw it, linear ones fade into borderValue over one source
- * pixel, and cubic ones over two. Add no nuqBorderInMemory bits to it: the value can get lost.
- * Cubic warps overshoot beyond the edge, also with nuqBorderReplicate, and beside a black border
- * edges can get 7 % brighter, and corners 15 %.
+ *   nuqBorderTransparent  they keep their values
+ *   nuqBorderConstant     they get borderValue, one double per channel
+ *   nuqBorderReplicate    they show the nearest edge of the source
+ *   nuqBorderInMemoryAll  they keep their values, but interpolation at the source's edges reads the
+ *                         pixels around it
  *
- * smoothEdge blends slanted parts of the outline with what lies there; it needs
- * nuqBorderTransparent or nuqBorderInMemoryAll. Draw it in one piece: only pixels whose neighbour
- * lies in the same tile are blended.
+ * With nuqBorderTransparent, nearest warps therefore omit the outer half of the outermost pixels.
+ * With nuqBorderConstant they draw it, linear warps fade into borderValue over one source pixel,
+ * and cubic ones over two. Don't add nuqBorderInMemory bits to nuqBorderConstant, or the warp can
+ * ignore borderValue. Cubic warps overshoot beyond the edge, also with nuqBorderReplicate. Beside a
+ * black border, edges can get 7 % brighter, and corners 15 %.
+ *
+ * smoothEdge blends slanted parts of the outline with the destination's previous contents. It needs
+ * nuqBorderTransparent or nuqBorderInMemoryAll. Draw the destination in one piece then: only pixels
+ * whose neighbour is in the same tile are blended.
  *
  * Integer results are rounded to the nearest. Of two pixels that are equally near, a nearest warp
- * takes the right or lower one, unless rounding tips it. In another tile, rounding can differ. */
+ * takes the right or lower one, unless rounding errors decide otherwise. These can differ between
+ * tiles. */
 #ifndef NUQI_WARP_AFFINE_H
 #define NUQI_WARP_AFFINE_H
 
@@ -44,7 +51,7 @@ NUQI_API NuqStatus nuqiWarpAffineGetSize(
     NuqSize srcSize, NuqSize dstSize, NuqDataType dataType, const NuqAffineCoeffs coeffs,
     NuqInterpolation interpolation, NuqWarpDirection direction, NuqBorderType borderType,
     int32_t* specSize, int32_t* initBufferSize);
-/* reserved isn't read. */
+/* reserved is ignored. */
 NUQI_API NuqStatus nuqiWarpAffineGetSize_L(
     const NuqSizeL* srcSize, const NuqSizeL* dstSize, NuqDataType dataType,
     const NuqAffineCoeffs coeffs, NuqInterpolation interpolation, NuqWarpDirection direction,
@@ -66,7 +73,7 @@ NUQI_API NuqStatus nuqiWarpAffineLinearInit_L(
     const NuqSizeL* srcSize, const NuqSizeL* dstSize, NuqDataType dataType,
     const NuqAffineCoeffs coeffs, NuqWarpDirection direction, int32_t numChannels,
     NuqBorderType borderType, const double* borderValue, int32_t smoothEdge, void* spec);
-/* B and C choose the cubic: (0, 0.5) is Catmull and Rom's. */
+/* valueB and valueC select the cubic filter: 0 and 0.5 give Catmull-Rom. */
 NUQI_API NuqStatus nuqiWarpAffineCubicInit(
     NuqSize srcSize, NuqSize dstSize, NuqDataType dataType, const NuqAffineCoeffs coeffs,
     NuqWarpDirection direction, int32_t numChannels, double valueB, double valueC,

@@ -1,19 +1,24 @@
-/* Bilinear warps: the pixels of the destination take the source's values at the points that a
- * transform maps to them,
- *   x' = c00 * x * y + c01 * x + c02 * y + c03,  y' = c10 * x * y + c11 * x + c12 * y + c13.
- * nuqiWarpBilinear maps the source to the destination, nuqiWarpBilinearBack the destination to the
- * source, and nuqiWarpBilinearQuad one quadrangle onto another, vertex by vertex.
+/* Bilinear warps, which map a point (x, y) to
+ *   x' = c[0][0] * x * y + c[0][1] * x + c[0][2] * y + c[0][3], and y' likewise with c[1].
  *
- * The source region ends at the centres of its outermost pixels; pixels that it doesn't reach keep
- * their values. Images are given by their first pixels, whatever the regions. The interpolation is
- * nuqInterNearest, nuqInterLinear or nuqInterLagrange, or, for nuqiWarpBilinear with c00 and c10
- * both 0, nuqInterCubic (Catmull-Rom). 8u results of nuqInterLinear are only rounded if c00 and c10
- * are given as 0, and else cut off. With nuqInterSmoothEdge slanted edges fade into what the
- * destination holds, but not those of nuqiWarpBilinearBack. Unless c00 and c10 are both 0, that one
- * refuses, with nuqErrCoefficients, destination regions whose corners show no convex quadrangle of
- * the source, such as single rows and columns; <nuqi/remap.h> draws them.
+ *   nuqiWarpBilinear      maps the source to the destination
+ *   nuqiWarpBilinearBack  maps the destination to the source
+ *   nuqiWarpBilinearQuad  maps one quadrangle to another, vertex by vertex
  *
- * Each call needs a work buffer, whose size the functions at the end tell. */
+ * src and dst point to the first pixels of the whole images, whatever the regions. The source
+ * region ends at the centres of its outermost pixels. Pixels of the destination that it doesn't
+ * reach keep their values. Query the size of the work buffer with the functions at the end of this
+ * header.
+ *
+ * interpolation is nuqInterNearest, nuqInterLinear or nuqInterLagrange. nuqiWarpBilinear also takes
+ * nuqInterCubic (Catmull-Rom) if c[0][0] and c[1][0] are both 0. Add nuqInterSmoothEdge to blend
+ * slanted edges with the destination's previous contents; nuqiWarpBilinearBack ignores it. 8u
+ * results of nuqInterLinear are truncated, unless c[0][0] and c[1][0] are both passed as 0: then
+ * they are rounded.
+ *
+ * Unless c[0][0] and c[1][0] are both 0, nuqiWarpBilinearBack returns nuqErrCoefficients for
+ * regions of the destination whose corners don't map to a convex quadrangle, such as single rows
+ * and columns. Use <nuqi/remap.h> for these. */
 #ifndef NUQI_WARP_BILINEAR_H
 #define NUQI_WARP_BILINEAR_H
 
@@ -134,7 +139,8 @@ NUQI_API NuqStatus nuqiWarpBilinearQuad_32f_C4R(
     float* dst, int32_t dstStep, NuqRect dstRoi, const NuqQuad dstQuad,
     NuqInterpolation interpolation, void* buffer);
 
-/* For nuqiWarpBilinear with nuqWarpForward, for nuqiWarpBilinearBack with nuqWarpBackward. */
+/* direction is nuqWarpForward for nuqiWarpBilinear, and nuqWarpBackward for
+ * nuqiWarpBilinearBack. */
 NUQI_API NuqStatus nuqiWarpBilinearGetBufferSize(
     NuqSize srcSize, NuqRect srcRoi, NuqRect dstRoi, NuqWarpDirection direction,
     const NuqBilinearCoeffs coeffs, NuqInterpolation interpolation, int32_t* bufferSize);

@@ -1,27 +1,28 @@
-/* Perspective warps: (x, y) goes to (X / w, Y / w), where (X, Y, w) is the matrix c times (x, y,
- * 1): from source to destination with nuqWarpForward, from destination to source with
- * nuqWarpBackward.
+/* Perspective warps. (x, y) is mapped to (X / w, Y / w), where (X, Y, w) is the matrix c times
+ * (x, y, 1): from the source to the destination with nuqWarpForward, and from the destination to
+ * the source with nuqWarpBackward.
  *
- *   1. nuqiWarpPerspectiveGetSize tells the sizes of the spec and of a buffer that only a cubic
+ *   1. nuqiWarpPerspectiveGetSize reports the sizes of the spec, and of a buffer that only a cubic
  *      initialisation needs.
- *   2. An initialisation builds the spec, also anew in the same memory for another transform.
- *   3. nuqiWarpGetBufferSize tells the size of the work buffer for a tile.
- *   4. nuqiWarpPerspectiveLinear and its like draw a tile.
+ *   2. An initialisation builds the spec. It can be repeated in the same memory for another
+ *      transform.
+ *   3. nuqiWarpGetBufferSize reports the size of the work buffer for a tile.
+ *   4. nuqiWarpPerspectiveLinear and its counterparts draw a tile.
  *
- * srcRoi, which must not be null, is the part of the source to be drawn, of at least 2 x 2 pixels,
- * and src then points to its first pixel; the coefficients count from the first pixel of the whole
- * source all the same. nuqiWarpGetRectInfinite stands for the whole source, and only it has a
- * border: pixels that any other srcRoi doesn't reach stay as they are. The source's pixels around a
- * part are read, too. Parts that are drawn one by one must overlap by one pixel, or gaps show
- * between them.
+ * <nuqi/warp_affine.h> describes tiles, steps, borders, smooth edges and warnings. The drawing
+ * functions also take specs of affine warps.
  *
- * nuqErrCoefficients can also mean that a line through the source goes to infinity, like the
- * horizon of a photographed floor: then give the part in front of it as srcRoi, or, if the
- * destination shows no horizon, take nuqBorderConstant. nuqBorderReplicate refuses only
- * destinations that show one.
+ * srcRoi is the part of the source to draw. It must not be null, and needs at least 2 x 2 pixels.
+ * src then points to the first pixel of this part, but coordinates still start at the first pixel
+ * of the whole source. Interpolation also reads the source's pixels around the part. Parts that are
+ * drawn one by one must overlap by one pixel, or gaps appear between them. To draw the whole
+ * source, pass the result of nuqiWarpGetRectInfinite. Only then is there a border: with any other
+ * srcRoi, pixels that it doesn't reach stay unchanged.
  *
- * Tiles, steps, borders, smooth edges and warnings are those of <nuqi/warp_affine.h>, and specs of
- * affine warps are taken too. */
+ * nuqErrCoefficients can also mean that a line through the source is mapped to infinity, like the
+ * horizon in a photo of a floor. In this case, pass only the part in front of it as srcRoi, or, if
+ * the destination shows no horizon, use nuqBorderConstant. nuqBorderReplicate gives this error only
+ * if the destination shows a horizon. */
 #ifndef NUQI_WARP_PERSPECTIVE_H
 #define NUQI_WARP_PERSPECTIVE_H
 
@@ -46,7 +47,7 @@ NUQI_API NuqStatus nuqiWarpPerspectiveLinearInit(
     NuqSize srcSize, const NuqRect* srcRoi, NuqSize dstSize, NuqDataType dataType,
     const NuqPerspectiveCoeffs coeffs, NuqWarpDirection direction, int32_t numChannels,
     NuqBorderType borderType, const double* borderValue, int32_t smoothEdge, void* spec);
-/* B and C choose the cubic: (0, 0.5) is Catmull and Rom's. */
+/* valueB and valueC select the cubic filter: 0 and 0.5 give Catmull-Rom. */
 NUQI_API NuqStatus nuqiWarpPerspectiveCubicInit(
     NuqSize srcSize, const NuqRect* srcRoi, NuqSize dstSize, NuqDataType dataType,
     const NuqPerspectiveCoeffs coeffs, NuqWarpDirection direction, int32_t numChannels,

@@ -1,20 +1,21 @@
-/* Warps given by quadrangles: the part of the source within srcQuad is put onto dstQuad, each
- * vertex onto the one in the same place. 0 is the centre of the first pixel: a whole image ends at
- * width - 1 and height - 1.
+/* Warps defined by quadrangles: the part of the source within srcQuad is mapped to dstQuad, vertex
+ * by vertex. 0 is the centre of the first pixel, so that a whole image ends at width - 1 and
+ * height - 1.
  *
- * The specs are those of affine or perspective warps (nuqWarpAffine, nuqWarpPerspective). They are
- * drawn with the functions of these, such as nuqiWarpAffineLinear, and nuqiWarpGetBufferSize tells
- * the size of their work buffer. For every tile, src points to the first pixel of the whole source,
- * and dst to the tile's own first pixel. An affine transform takes the first three vertices;
- * nuqWarnNotParallelogram says that the fourth is elsewhere.
+ * transform is nuqWarpAffine or nuqWarpPerspective. Pass the spec to the drawing functions of
+ * <nuqi/warp_affine.h> or <nuqi/warp_perspective.h>, such as nuqiWarpAffineLinear, and to
+ * nuqiWarpGetBufferSize for the size of their work buffer. For each tile, src points to the first
+ * pixel of the whole source, and dst to the tile's own first pixel. An affine transform is defined
+ * by the first three vertices. nuqWarnNotParallelogram means that the fourth doesn't fit.
  *
- * Borders are nuqBorderTransparent, nuqBorderInMemoryAll, or nuqBorderConstant |
- * nuqBorderInMemoryAll, which fills what lies outside dstQuad with borderValue (null for 0), if a
- * pixel lies inside. Cubic warps then read pixels around the source, and with nuqBorderInMemoryAll
- * alone, too.
+ * borderType is nuqBorderTransparent, nuqBorderInMemoryAll, or nuqBorderConstant |
+ * nuqBorderInMemoryAll. The last one fills the area outside dstQuad with borderValue (0 if null),
+ * provided that a pixel lies inside. With nuqBorderInMemoryAll, alone or not, cubic warps read
+ * pixels around the source.
  *
- * smoothEdge, which nuqBorderConstant refuses, blends only edges where the source itself ends, and
- * none if srcQuad reaches beyond it. Cubic warps ignore it with nuqBorderTransparent. */
+ * smoothEdge blends only edges where the source itself ends, and none if srcQuad extends beyond the
+ * source. It can't be combined with nuqBorderConstant. Cubic warps ignore it with
+ * nuqBorderTransparent. */
 #ifndef NUQI_WARP_QUAD_H
 #define NUQI_WARP_QUAD_H
 
@@ -37,7 +38,7 @@ NUQI_API NuqStatus nuqiWarpQuadLinearInit(
     NuqSize srcSize, const NuqQuad srcQuad, NuqSize dstSize, const NuqQuad dstQuad,
     NuqWarpTransform transform, NuqDataType dataType, int32_t numChannels, NuqBorderType borderType,
     const double* borderValue, int32_t smoothEdge, void* spec);
-/* B and C choose the cubic: (0, 0.5) is Catmull and Rom's. */
+/* valueB and valueC select the cubic filter: 0 and 0.5 give Catmull-Rom. */
 NUQI_API NuqStatus nuqiWarpQuadCubicInit(
     NuqSize srcSize, const NuqQuad srcQuad, NuqSize dstSize, const NuqQuad dstQuad,
     NuqWarpTransform transform, NuqDataType dataType, int32_t numChannels, double valueB,

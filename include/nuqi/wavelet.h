@@ -1,14 +1,14 @@
-/* One level of a wavelet transform with the caller's filters: an image becomes four of half its
- * width and height, and back.
+/* One level of a wavelet transform with the caller's filters: the forward transform splits an image
+ * into four of half its width and height, and the inverse joins them again.
  *
- * Filters have at least 2 taps. A filter t with the anchor a gives at place n the sum of all t[m]
- * times the element n + a - m. The forward transform keeps the even places; the inverse first puts
- * a zero behind each element. For example, forward taps (1/2, 1/2) and (-1/2, 1/2) with anchors 1
- * are undone by (1, 1) and (1, -1) with anchors 0.
+ * Filters have at least 2 taps. With taps t and anchor a, the result at position n is the sum of
+ * t[m] times the element at n + a - m. The forward transform keeps the results at even positions.
+ * The inverse transform first inserts a zero after each element. For example, forward taps
+ * (1/2, 1/2) and (-1/2, 1/2) with anchors 1 are inverted by (1, 1) and (1, -1) with anchors 0.
  *
  * The horizontal detail is low-pass along the rows and high-pass down the columns, the vertical
- * detail the other way round. No borders are made: every pixel that the filters reach must
- * exist. */
+ * detail the other way round. There are no borders: all pixels that the filters reach must exist in
+ * memory. */
 #ifndef NUQI_WAVELET_H
 #define NUQI_WAVELET_H
 

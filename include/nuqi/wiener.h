@@ -1,16 +1,20 @@
-/* The adaptive Wiener filter takes noise out of an image: the more of the variance under the mask
- * is noise, the closer a pixel comes to the mean.
+/* The adaptive Wiener filter, which removes noise: the larger the share of noise in the variance
+ * under the mask, the closer a result is to the mean.
  *
- * The noise level of each channel is the noise's variance divided by the squared range of the data,
- * from 0 to below 1. The range is 255 or 65535, and for 32f that of all pixels under the masks, in
- * all channels together, which differs from strip to strip. If a level is below 2^-23, which for
- * 16s takes in noise with a deviation of up to 22.6, all are estimated from the mean variance, in
- * which the picture's details count as noise, and written back. Channels of floats whose noise
- * deviates by less than 0.0003 can come back unchanged: multiply them first.
+ * Masks have at least 2 x 2 pixels. anchor is the number of the mask's pixels to the right of the
+ * result's pixel and below it. There is no border: all pixels under the masks must exist in memory
+ * (<nuqi/copy_border.h> creates them) and be finite. The destination must not overlap them. Query
+ * the size of the work buffer with 4 channels for AC4.
  *
- * Masks have at least 2 x 2 pixels. The anchor counts the pixels of the mask to the right of the
- * result's place and below it. No border is made: all pixels under the masks must exist, and be
- * finite. The destination must not overlap them. The buffer for AC4 is that for 4 channels. */
+ * noise is an array with one level per channel, at least 0 and below 1: the variance of the noise
+ * divided by the squared range of the data. This range is 255 for 8u and 65535 for 16s. For 32f it
+ * is that of all pixels under the masks, in all channels together, and so differs from strip to
+ * strip.
+ *
+ * If any level is below 2^-23, all levels are estimated from the mean variance and written back to
+ * noise. Details of the image then count as noise. For 16s, this already happens below a standard
+ * deviation of 22.6. 32f channels can be returned unchanged if the standard deviation of their
+ * noise is below 0.0003: scale them up first. */
 #ifndef NUQI_WIENER_H
 #define NUQI_WIENER_H
 

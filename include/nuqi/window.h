@@ -1,8 +1,10 @@
-/* Windows, which let an image fall off towards its borders before it is transformed: Bartlett's
- * triangle and Hamming's raised cosine. Functions with Sep multiply a window along the rows by one
- * along the columns; the others depend on a pixel's distance from the centre, measured in halves of
- * the width and the height, to within a pixel. Regions must have at least 3 x 3 pixels. The work
- * buffer has the size that the query tells. */
+/* Window functions, which fade an image out towards its borders before it is transformed: Bartlett
+ * (a triangle) and Hamming (a raised cosine).
+ *
+ * Functions with Sep are separable: they multiply a window along the rows by one along the columns.
+ * In the others, the window depends on a pixel's distance from the centre, relative to half the
+ * width and half the height, with an accuracy of one pixel. Regions must have at least 3 x 3
+ * pixels. Query the size of the work buffer with the GetBufferSize function of the same window. */
 #ifndef NUQI_WINDOW_H
 #define NUQI_WINDOW_H
 

@@ -1,5 +1,5 @@
-/* Copies of a volume into a larger one, whose border is a constant or repeats the nearest voxel.
- * Steps are bytes between planes and between rows. */
+/* Copies of a volume into a larger one, with a border that is constant or repeats the nearest
+ * voxel. PlaneStep is the distance in bytes between planes, Step that between rows. */
 #ifndef NUQR_COPY_BORDER_H
 #define NUQR_COPY_BORDER_H
 

@@ -1,8 +1,10 @@
-/* The convolution of a volume with a kernel of integers, divided, rounded and saturated: the
- * kernel's element (i, j, k) is multiplied by the voxel (anchor.x - i, anchor.y - j, anchor.z - k)
- * from the result's place. i runs fastest in memory, k slowest. All voxels under the kernel must
- * exist. Steps may be negative. PV forms take arrays of plane addresses, also in front of and
- * behind the volume's own planes, as far as the kernel reaches. */
+/* The convolution of a volume with a kernel of integers, divided by divisor, rounded and saturated.
+ *
+ * For the result at (x, y, z), the kernel's element (i, j, k) is multiplied by the voxel
+ * (x + anchor.x - i, y + anchor.y - j, z + anchor.z - k). In memory, i varies fastest and k
+ * slowest. All voxels under the kernel must exist in memory. Steps may be negative. PV forms take
+ * arrays of plane addresses, which must also include planes in front of and behind the volume, as
+ * far as the kernel reaches. */
 #ifndef NUQR_FILTER_H
 #define NUQR_FILTER_H
 

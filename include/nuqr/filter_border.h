@@ -1,11 +1,13 @@
-/* Weighted sums of the voxels around each voxel. The kernel is applied as it is given; kernels of
- * an even size reach one voxel further to the left, up and to the front. Sums of integer kernels,
- * which are for volumes of integers, are divided by the divisor and rounded; with kernels of
- * floats, results of 8u and 16u are cut off, so that a 10 can become a 9. Kernels of doubles are
- * for 64f volumes, which take no others.
+/* Weighted sums of the voxels around each voxel. The kernel is applied as it is, not mirrored.
+ * Kernels of even size extend one voxel further to the left, up and to the front.
  *
- * Borders are nuqBorderReplicate, nuqBorderConstant with the address of a value, or
- * nuqBorderInMemoryAll3D. The work buffer is larger than the volume: keep it between calls. */
+ * Integer kernels have a divisor and are for volumes of integers. Kernels of doubles are for 64f
+ * volumes, which accept no others. borderType is nuqBorderReplicate, nuqBorderConstant with the
+ * address of a value, or nuqBorderInMemoryAll3D. The work buffer is larger than the volume: reuse
+ * it between calls.
+ *
+ * Results of integer kernels are rounded. With kernels of floats, 8u and 16u results are truncated,
+ * so that a 10 can become a 9. */
 #ifndef NUQR_FILTER_BORDER_H
 #define NUQR_FILTER_BORDER_H
 

@@ -1,20 +1,25 @@
-/* Volume remap: each voxel of the destination takes the source's value at a point of its own. Three
- * maps of the destination's size give the points, with their columns, rows and planes: 0 is the
- * centre of the first voxel, and fractions lie between voxels.
+/* Volume remap: each voxel of the destination takes the value of the source at the point that three
+ * maps give for it.
  *
- * The source's cuboid ends at the centres of its outermost voxels. Voxels whose points lie beyond,
- * if only by rounding, keep their values. So do those whose points are NaNs with nuqInterNearest
- * and nuqInterLinear; with the others they become 0. The interpolation is nuqInterNearest,
- * nuqInterLinear, nuqInterLagrange or nuqInterCubic (Catmull-Rom), or one of two that always blur,
- * nuqInterBSpline and nuqInterCubicB05C03; volumes with only 2 or 3 voxels in a direction get at
- * most linear interpolation, those one voxel wide or high nearest. Cubic interpolations read voxels
- * before the cuboid, but repeat its last ones. Integer results are rounded to the nearest, and of
- * two voxels equally near, nuqInterNearest takes the one with the even number. A cuboid that begins
- * beyond the volume's end gives nuqWarnVolumeOutside, one with a negative place nuqErrSize.
+ * The maps have the size of the destination, and contain the column, the row and the plane of the
+ * point. 0 is the centre of the first voxel, and fractions lie between voxels. interpolation is
+ * nuqInterNearest, nuqInterLinear, nuqInterLagrange, nuqInterCubic (Catmull-Rom), or one of two
+ * that always blur, nuqInterBSpline and nuqInterCubicB05C03. Volumes with only 2 or 3 voxels in a
+ * direction get at most linear interpolation, and those one voxel wide or high get nearest. Steps
+ * may be negative. PV forms take arrays of plane addresses.
  *
- * Steps may be negative. PV forms take arrays of plane addresses. A source of one plane is remapped
- * as an image, without nuqInterBSpline, nuqInterCubicB05C03 and negative steps, by the first planes
- * of the maps, into the first plane of the destination. */
+ * The source's cuboid ends at the centres of its outermost voxels. Voxels of the destination keep
+ * their values if their point lies outside, even if only by rounding. If their point is a NaN, they
+ * keep their values with nuqInterNearest and nuqInterLinear, and become 0 with the others. Cubic
+ * interpolations read voxels in front of the cuboid, but repeat its last ones. A cuboid that begins
+ * beyond the volume's end gives nuqWarnVolumeOutside, one with a negative position nuqErrSize.
+ *
+ * Integer results are rounded to the nearest. Of two voxels that are equally near, nuqInterNearest
+ * takes the one with the even index.
+ *
+ * A source with a single plane is remapped as an image, into the first plane of the destination and
+ * with the first planes of the maps. nuqInterBSpline, nuqInterCubicB05C03 and negative steps aren't
+ * available for it. */
 #ifndef NUQR_REMAP_H
 #define NUQR_REMAP_H
 

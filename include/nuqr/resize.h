@@ -1,16 +1,17 @@
-/* Volumes resized by a factor and a shift along each axis: the source's place s goes to factor * s
- * + shift in the destination, counted from the volume's edge: the first voxel's centre is 0.5. src
- * and dst point to the first voxels of the whole volumes, whatever the cuboids.
+/* Resizes volumes by a factor and a shift along each axis: position s in the source goes to
+ * factor * s + shift in the destination. Positions are measured from the edge of the volume, so
+ * that the centre of the first voxel is at 0.5.
  *
- * Voxels of the destination are written where both their cuboid and the image of the source's
- * reach; voxels around the source's cuboid are taken into account. The interpolation is
- * nuqInterNearest, nuqInterLinear, nuqInterLagrange or nuqInterCubic (Catmull-Rom), or one of two
- * that always blur, nuqInterBSpline and nuqInterCubicB05C03. Integer results may be cut off instead
- * of rounded, so that a volume of one value can come out mottled by 1.
+ * src and dst point to the first voxels of the whole volumes, whatever the cuboids. Voxels of the
+ * destination are written where its cuboid and the resized cuboid of the source overlap.
+ * Interpolation also reads voxels around the source's cuboid. interpolation is nuqInterNearest,
+ * nuqInterLinear, nuqInterLagrange, nuqInterCubic (Catmull-Rom), or one of two that always blur,
+ * nuqInterBSpline and nuqInterCubicB05C03. Steps may be negative. PV forms take arrays of plane
+ * addresses. To resize an image, pass it as a volume with one plane.
  *
- * nuqWarnNoOperation tells that there was nothing to write. A cuboid that begins beyond the
- * volume's end gives nuqWarnVolumeOutside, one with a negative place nuqErrSize. PV forms take
- * arrays of plane addresses. An image is a volume of one plane. Steps may be negative. */
+ * Integer results may be truncated instead of rounded, so that a constant volume can vary by 1.
+ * nuqWarnNoOperation means that there was nothing to write. A cuboid that begins beyond the
+ * volume's end gives nuqWarnVolumeOutside, one with a negative position nuqErrSize. */
 #ifndef NUQR_RESIZE_H
 #define NUQR_RESIZE_H
 
@@ -20,7 +21,7 @@
 extern "C" {
 #endif
 
-/* The cuboid that a resize writes if the destination's has no end. */
+/* The cuboid that a resize would write in a destination of unlimited size. */
 NUQI_API NuqStatus nuqrGetResizeCuboid(
     NuqCuboid srcVoi, NuqCuboid* dstCuboid, double xFactor, double yFactor, double zFactor,
     double xShift, double yShift, double zShift, NuqInterpolation interpolation);

@@ -1,15 +1,19 @@
-/* Affine volume warps: the source's voxel (x, y, z) goes to (c[0][0]*x + c[0][1]*y + c[0][2]*z +
- * c[0][3], and so on) in the destination, where the first voxel's centre is 0. src and dst point to
- * the first voxels of the whole volumes, whatever the cuboids. The source's cuboid, which ends at
- * the centres of its outermost voxels, is drawn into the destination's; voxels that it misses keep
- * their values. To turn about the z axis only, warp planes as images: up to six times as fast.
+/* Affine warps of volumes. The source's voxel (x, y, z) goes to (x', y', z') in the destination,
+ * where
+ *   x' = c[0][0]*x + c[0][1]*y + c[0][2]*z + c[0][3], and y' and z' likewise with c[1] and c[2].
+ * 0 is the centre of the first voxel.
  *
- * Interpolations and warnings are those of <nuqr/remap.h>.
+ * src and dst point to the first voxels of the whole volumes, whatever the cuboids. The source's
+ * cuboid, which ends at the centres of its outermost voxels, is drawn into that of the destination.
+ * Voxels that it doesn't reach keep their values. <nuqr/remap.h> describes interpolations and
+ * warnings. Steps may be negative. PV forms take arrays of plane addresses.
  *
- * Steps may be negative. PV forms take arrays of plane addresses. A source of one plane is warped
- * as an image, with its warnings and without nuqInterBSpline, nuqInterCubicB05C03 and negative
- * steps, into the first plane of the destination. Only that needs a work buffer; one that was asked
- * for more planes serves it, too. */
+ * A source with a single plane is warped as an image, with the warnings of image warps, into the
+ * first plane of the destination. nuqInterBSpline, nuqInterCubicB05C03 and negative steps aren't
+ * available for it. Only in this case is a work buffer needed. One that was queried for more planes
+ * serves it, too.
+ *
+ * To rotate only about the z axis, warp each plane as an image: that is up to six times as fast. */
 #ifndef NUQR_WARP_AFFINE_H
 #define NUQR_WARP_AFFINE_H
 
