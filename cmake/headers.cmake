@@ -1,5 +1,5 @@
-# include/nuqi.h and include/nuqr.h take in every family's header, so that a new family adds its own
-# header and touches no shared file.
+# Generates nuqi.h and nuqr.h, which include the headers of all families. A new family only adds its own
+# header.
 set(NUQI_GENERATED_INCLUDE ${PROJECT_BINARY_DIR}/include)
 foreach(library nuqi nuqr)
   file(GLOB headers CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/include

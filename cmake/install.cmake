@@ -15,8 +15,8 @@ write_basic_package_version_file(${PROJECT_BINARY_DIR}/nuqiConfigVersion.cmake
 install(FILES ${PROJECT_BINARY_DIR}/nuqiConfig.cmake ${PROJECT_BINARY_DIR}/nuqiConfigVersion.cmake
         DESTINATION ${package})
 
-# The pkg-config file finds the prefix from where it lies, so that an installed copy can be moved.
-# Absolute folders stay where they are.
+# The pkg-config file derives the prefix from its own location, so that an installed copy can be moved.
+# This doesn't work for absolute installation folders.
 if(IS_ABSOLUTE ${CMAKE_INSTALL_LIBDIR})
   set(NUQI_PREFIX ${CMAKE_INSTALL_PREFIX})
 else()

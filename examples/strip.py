@@ -1,8 +1,8 @@
-"""The middles of the demo's pictures side by side, for README.md:
+"""Joins the centres of the demo's images into the strip that README.md shows:
 
-    python3 examples/strip.py examples/pictures.png demo-output/{rings,sky,veil,slopes,levels,floor,restored}.bmp
+    python3 examples/strip.py examples/pictures.png demo-output/{rings,sky,blended,gradient,thresholds,floor,restored}.bmp
 
-Colours are rounded down to multiples of 4, which nobody sees and which halves the file.
+Colours are rounded down to multiples of 4, which is invisible and halves the size of the file.
 """
 import struct
 import sys
@@ -11,8 +11,8 @@ import zlib
 SIDE, GAP = 144, 8
 
 
-def middle_rows(path):
-    """The rows of a 24-bit BMP file's middle, from the top, as red, green, blue and alpha."""
+def centre_rows(path):
+    """Yields the rows of the centre of a 24-bit BMP file, from the top, as RGBA."""
     with open(path, "rb") as file:
         data = file.read()
     start, = struct.unpack_from("<i", data, 10)
@@ -29,9 +29,9 @@ def chunk(name, data):
     return struct.pack(">I", len(data)) + name + data + struct.pack(">I", zlib.crc32(name + data))
 
 
-strip, *pictures = sys.argv[1:]
-width = len(pictures) * (SIDE + GAP) - GAP
-rows = [bytes(4 * GAP).join(row) for row in zip(*map(middle_rows, pictures))]
+strip, *images = sys.argv[1:]
+width = len(images) * (SIDE + GAP) - GAP
+rows = [bytes(4 * GAP).join(row) for row in zip(*map(centre_rows, images))]
 with open(strip, "wb") as file:
     file.write(b"\x89PNG\r\n\x1a\n")
     file.write(chunk(b"IHDR", struct.pack(">IIBBBBB", width, SIDE, 8, 6, 0, 0, 0)))

@@ -5,8 +5,8 @@
 
 namespace {
 
-// The leaf that lists the caches has the same layout on the processors of all makers, but not the
-// same number.
+// Processors of all vendors list their caches in a CPUID leaf with the same layout, but not with
+// the same number.
 int32_t sizeOfLargestCache(unsigned leaf) {
   int64_t largest = 0;
   for (unsigned index = 0; index < 16; ++index) {
@@ -20,11 +20,11 @@ int32_t sizeOfLargestCache(unsigned leaf) {
   return largest > INT32_MAX ? INT32_MAX : static_cast<int32_t>(largest);
 }
 
-// Some virtual machines hide those leaves but not an older one, which every maker's processors
-// have. It counts the third level of a whole package, of which a core uses a part.
+// Some virtual machines hide these leaves, but not an older one, which processors of all vendors
+// have. It reports the L3 cache of a whole package, of which a core uses only a part.
 constexpr int64_t largestPart = int64_t{32} << 20;
 
-int32_t sizeOfOldestLeaf() {
+int32_t sizeFromOlderLeaf() {
   unsigned a = 0, b = 0, secondLevel = 0, thirdLevel = 0;
   if (!__get_cpuid(0x80000006, &a, &b, &secondLevel, &thirdLevel)) return 0;
   const int64_t second = int64_t{secondLevel >> 16} << 10, third = int64_t{thirdLevel >> 18} << 19;
@@ -35,14 +35,15 @@ int32_t sizeOfOldestLeaf() {
 int32_t sizeOfLargestCache() {
   const int32_t common = sizeOfLargestCache(4), other = sizeOfLargestCache(0x8000001D);
   const int32_t size = common > other ? common : other;
-  return size > 0 ? size : sizeOfOldestLeaf();
+  return size > 0 ? size : sizeFromOlderLeaf();
 }
 
-// 0 when the processor lists no caches. Asking it is slow on virtual machines, so it happens once,
-// on loading: helgrind would take a value that the first call stores for a race between callers.
+// 0 if the processor lists no caches. CPUID is slow on virtual machines, so this is determined only
+// once, when the library is loaded. If the first call did it instead, helgrind would report the
+// store as a race between callers.
 const int32_t largestCache = sizeOfLargestCache();
 
-// The features that go with streaming stores. Every processor with AVX2 has them.
+// The feature bits that stand for streaming stores. Every processor with AVX2 has them.
 constexpr uint64_t streamingFeatures = 0x10008000;
 
 }  // namespace

@@ -1,5 +1,5 @@
-/* The core library beside this one: memory, cache sizes and processor features. Programs that call
- * it link with nuqi::nuqcore or -lnuqcore, too. */
+/* The core library that nuqi depends on: memory, cache sizes and processor features. Programs that
+ * call these functions must also link with nuqi::nuqcore or -lnuqcore. */
 #ifndef NUQCORE_H
 #define NUQCORE_H
 
@@ -15,18 +15,18 @@
 extern "C" {
 #endif
 
-/* A block of at least that many bytes, aligned to 64, or null. */
+/* Allocates at least this many bytes, aligned to 64. Returns null if that fails. */
 NUQCORE_API void* nuqMalloc(int32_t bytes);
 NUQCORE_API void* nuqMalloc_L(int64_t bytes);
-/* Releases such a block; null is fine. */
+/* Releases such a block. Null is allowed. */
 NUQCORE_API void nuqFree(void* block);
 
-/* Writes the size in bytes of the largest cache and returns 0, or returns another value. */
+/* Writes the size of the largest cache in bytes. Returns 0, or another value if it is unknown. */
 NUQCORE_API int32_t nuqGetMaxCacheSizeB(int32_t* bytes);
-/* Always writes the size in bytes of a cache line. */
+/* Writes the size of a cache line in bytes. Never fails. */
 NUQCORE_API int32_t nuq_get_cache_line_size(int32_t* bytes);
-/* Not zero when the processor has every feature of the mask; a bit without a meaning here is a
- * feature that it lacks. */
+/* Returns 0 if the processor lacks any feature in the mask, else another value. Unknown bits count
+ * as features that it lacks. */
 NUQCORE_API int32_t ownGetFeature(uint64_t mask);
 
 #ifdef __cplusplus

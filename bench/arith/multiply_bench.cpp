@@ -2,7 +2,7 @@
 
 #include "bench/support/bench.h"
 
-// The name is followed by what the function takes beyond the size: a scale factor, or a hint and a
+// After the name come the function's arguments beyond the size: a scale factor, or a hint and a
 // rounding mode.
 #define TIME_IMAGES(function, T, channels, ...)                                      \
   {                                                                                  \

@@ -1,4 +1,4 @@
-// Each row function beside the C library's function called for every element.
+// Compares each vector math function with calls of the C library's function for every element.
 #include <algorithm>
 #include <cmath>
 

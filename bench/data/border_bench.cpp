@@ -2,7 +2,7 @@
 
 #include "bench/support/bench.h"
 
-// A border of two pixels on each side, as a mask of 5 x 5 needs.
+// A border of two pixels on each side, as for a 5 x 5 mask.
 #define TIME(kind, T, type, layout, channels, ...)                                \
   {                                                                               \
     const NuqSize dstSize = {bench.size.width + 4, bench.size.height + 4};        \
@@ -28,7 +28,7 @@ BENCH(border) {
   TIME(Mirror, float, 32f, C1, 1);
   TIME(Wrap, float, 32f, C1, 1)
 
-  // A wide border, and a single row, as filters ask for.
+  // A wide border, and a single row, as filters copy them.
   const NuqSize wide = {bench.size.width + 16, bench.size.height + 16};
   auto src = bench.image<uint8_t>(1), dst = bench.image<uint8_t>(1, wide);
   bench.time("nuqiCopyReplicateBorder_8u_C1R, 8 pixels", [&] {

@@ -14,13 +14,13 @@
   }
 #define TIME_TRANSPOSE(T, type, layout, channels)                                                 \
   {                                                                                               \
-    const NuqSize turned = {bench.size.height, bench.size.width};                                 \
-    auto src = bench.image<T>(channels), dst = bench.image<T>(channels, turned);                  \
+    const NuqSize transposed = {bench.size.height, bench.size.width};                             \
+    auto src = bench.image<T>(channels), dst = bench.image<T>(channels, transposed);              \
     bench.time("nuqiTranspose_" #type "_" #layout "R", [&] {                                      \
       nuqiTranspose_##type##_##layout##R(src.pixels, src.step, dst.pixels, dst.step, bench.size); \
     });                                                                                           \
   }
-// Rows that lie a power of two apart share their places in the cache.
+// If the step is a power of two, rows compete for the same cache sets.
 #define TIME_SQUARE(T, type, side)                                                          \
   if (bench.size.width == 1920) {                                                           \
     auto src = bench.image<T>(1, {side, side}), dst = bench.image<T>(1, {side, side});      \

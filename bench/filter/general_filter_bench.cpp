@@ -4,7 +4,7 @@
 
 #include "bench/support/bench.h"
 
-// Masks of whole coefficients (16s) and of floats (32f).
+// Masks of integer (16s) and float (32f) coefficients.
 #define TIME(T, code, channels, C, coefficients, columns, rows)                                    \
   {                                                                                                \
     auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                           \

@@ -4,7 +4,7 @@
 
 #include "bench/support/bench.h"
 
-// Levels lie evenly between two ends.
+// Levels are evenly spaced from `first` to `last`.
 #define TIME(code, T, Level, layout, channels, interpolation, count, first, last)                \
   {                                                                                              \
     std::vector<Level> levels, values;                                                           \

@@ -27,7 +27,7 @@ void time(Bench& bench, const char* name, Call call, NuqDataType type, int chann
 
 }  // namespace
 
-// Up to 10 x 10 by direct sums, and then through the Fourier transform.
+// Kernels up to 10 x 10 use direct sums, and larger ones the Fourier transform.
 BENCH(convolution) {
   if (bench.size.width == 16) return;
   for (int size : {3, 5, 9, 15, 31}) {

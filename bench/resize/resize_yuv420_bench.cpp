@@ -8,7 +8,7 @@
 namespace nuqi::bench {
 namespace {
 
-// With a Lanczos filter, or without lobes by super-sampling.
+// With a Lanczos filter or, with 0 lobes, by super-sampling.
 void time(Bench& bench, double factor, uint32_t lobes) {
   const NuqSize src = bench.size;
   const NuqSize dst = {static_cast<int>(src.width * factor), static_cast<int>(src.height * factor)};

@@ -1,4 +1,4 @@
-// Resizing an image by some factor, with all the buffers that it takes.
+// Resizes an image by some factor, and allocates the buffers for that.
 #pragma once
 
 #include <nuqi/resize.h>

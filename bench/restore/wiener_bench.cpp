@@ -12,9 +12,9 @@ BENCH(wiener) {
   int bytes = 0;
   nuqiFilterWienerGetBufferSize(bench.size, {5, 5}, 4, &bytes);
   std::vector<uint8_t> buffer(bytes + 64);
-  const auto time = [&]<typename T>(const char* name, T light, int channels, auto call) {
+  const auto time = [&]<typename T>(const char* name, T brightPixel, int channels, auto call) {
     const auto src = bench.image<T>(channels, whole), dst = bench.image<T>(channels);
-    if (light != 0) src.pixels[0] = light;
+    if (brightPixel != 0) src.pixels[0] = brightPixel;
     const T* const first = src.pixels + 2 * src.step / sizeof(T) + 2 * channels;
     bench.time(std::string(name) + ", 5 x 5", [&] {
       float noise[4] = {0.01f, 0.01f, 0.01f, 0.01f};
@@ -27,5 +27,5 @@ BENCH(wiener) {
   time("nuqiFilterWiener_16s_C1R", int16_t{}, 1, nuqiFilterWiener_16s_C1R);
   time("nuqiFilterWiener_32f_C1R", float{}, 1, nuqiFilterWiener_32f_C1R);
   time("nuqiFilterWiener_32f_C3R", float{}, 3, nuqiFilterWiener_32f_C3R);
-  time("nuqiFilterWiener_32f_C1R with a light", 1e5f, 1, nuqiFilterWiener_32f_C1R);
+  time("nuqiFilterWiener_32f_C1R with a bright pixel", 1e5f, 1, nuqiFilterWiener_32f_C1R);
 }

@@ -4,7 +4,7 @@
 
 #include "bench/support/bench.h"
 
-// Levels lie evenly between two ends.
+// Levels are evenly spaced between two ends.
 #define TIME(code, T, channels, count, first, last, ...)                                      \
   {                                                                                           \
     const float lower[] = {first, first, first}, upper[] = {last, last, last};                \

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Without the extremes of integers: functions stop once they have found them.
+// Images without the extreme values of integer types: functions stop once they have found these.
 template <typename T>
 nuqi::bench::BenchImage<T> moderateImage(const nuqi::bench::Bench& bench, int channels) {
   const auto image = bench.image<T>(channels);

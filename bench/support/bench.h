@@ -1,6 +1,6 @@
-// The benchmark harness. Each function is timed on one thread for three image sizes, and each time
-// is printed as a multiple of copying one 8u image of that size with memcpy in the same run: times
-// alone mean nothing on a shared machine. At 16 x 16 the copy goes row by row.
+// The benchmark harness. It times each function on one thread for three image sizes. Times are
+// printed as multiples of the time that memcpy takes for an 8u image of that size in the same run,
+// because absolute times mean little on a shared machine. At 16 x 16, the copy goes row by row.
 //
 //   BENCH(add) {
 //     auto src1 = bench.image<uint8_t>(1), src2 = bench.image<uint8_t>(1);
@@ -37,9 +37,12 @@ struct BenchImage {
 class Bench {
  public:
   NuqSize size;
+  // A search only finds out whether any name matches the filter. Its images stay unfilled, since
+  // filling them would take longer than timing one function.
+  bool isSearch = false;
+  bool isFound = false;
 
-  // An image of this size, its rows 64 bytes aligned, filled with random bytes; floats lie in 1
-  // to 2.
+  // An image of this size with random pixels and 64-byte aligned rows. Floats are in [1, 2).
   template <typename T>
   BenchImage<T> image(int channels) const {
     return image<T>(channels, size);
@@ -49,6 +52,7 @@ class Bench {
     const int step = (imageSize.width * channels * static_cast<int>(sizeof(T)) + 63) / 64 * 64;
     std::shared_ptr<void> memory(nuqMalloc_L(int64_t{step} * imageSize.height), nuqFree);
     T* const pixels = static_cast<T*>(memory.get());
+    if (isSearch) return {pixels, step, memory};
     const std::vector<T>& random = randomElements<T>();
     const size_t count = size_t(step) * imageSize.height / sizeof(T);
     for (size_t i = 0; i < count; i += random.size()) {
@@ -57,7 +61,7 @@ class Bench {
     return {pixels, step, memory};
   }
 
-  // Times a call and prints its line, unless the name lacks the filter.
+  // Times a call, if its name matches the filter.
   void time(const std::string& name, const std::function<void()>& call);
 
  private:

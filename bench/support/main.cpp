@@ -19,7 +19,8 @@ struct Result {
 
 const NuqSize sizes[] = {{16, 16}, {256, 256}, {1920, 1080}};
 std::string filter;
-std::map<std::string, std::map<int, Result>> results;  // by name and width: not all have all sizes
+std::map<std::string, std::map<int, Result>> results;  // by name and width; some lack a size
+bool hasPrinted = false;
 
 double secondsOf(const std::function<void()>& call, int repeats) {
   const auto start = std::chrono::steady_clock::now();
@@ -27,10 +28,32 @@ double secondsOf(const std::function<void()>& call, int repeats) {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() / repeats;
 }
 
-// Enough repeats for the clock's resolution, few enough to lie between two interruptions.
+// Enough repeats for the resolution of the clock, but few enough to fit between two interrupts.
 int repeatsFor(const std::function<void()>& call) {
   call();
   return std::max(1, static_cast<int>(100e-6 / std::max(secondsOf(call, 3), 1e-9)));
+}
+
+void printResults() {
+  if (!hasPrinted && !results.empty()) {
+    std::printf("%-44s %18s %18s %18s\n", "times memcpy of one 8u image (microseconds)", "16 x 16",
+                "256 x 256", "1920 x 1080");
+    hasPrinted = true;
+  }
+  for (const auto& [name, bySize] : results) {
+    std::printf("%-44s", name.c_str());
+    for (NuqSize size : sizes) {
+      const auto found = bySize.find(size.width);
+      if (found == bySize.end()) {
+        std::printf("%19s", "");
+      } else {
+        std::printf(" %7.2f (%8.2f)", found->second.multiple, found->second.microseconds);
+      }
+    }
+    std::printf("\n");
+  }
+  std::fflush(stdout);
+  results.clear();
 }
 
 void copyRows(const BenchImage<uint8_t>& src, const BenchImage<uint8_t>& dst, NuqSize size) {
@@ -47,9 +70,11 @@ Registration::Registration(Function function) {
 
 void Bench::time(const std::string& name, const std::function<void()>& call) {
   if (name.find(filter) == std::string::npos) return;
+  isFound = true;
+  if (isSearch) return;
   const auto src = image<uint8_t>(1), dst = image<uint8_t>(1);
   const size_t bytes = size_t(size.width) * size.height;
-  // The length is hidden from the compiler, as it is for the library.
+  // std::function hides the length from the compiler, which the library doesn't know either.
   const std::function<void()> copy = [&] {
     if (size.width == 16) {
       copyRows(src, dst, size);
@@ -57,7 +82,7 @@ void Bench::time(const std::string& name, const std::function<void()>& call) {
       std::memcpy(dst.pixels, src.pixels, bytes);
     }
   };
-  // The fastest of many short runs, taken in turn, is the least disturbed by others.
+  // Runs of the call and the copy alternate; the fastest of each is the least disturbed one.
   const int callRepeats = repeatsFor(call), copyRepeats = repeatsFor(copy);
   double callTime = 1e9, copyTime = 1e9, spent = 0;
   for (int round = 0; round < 15 || (spent < 0.03 && round < 300); ++round) {
@@ -76,27 +101,15 @@ int main(int argc, char** argv) {
   if (argc > 1) filter = argv[1];
   for (Function function : functions()) {
     for (NuqSize size : sizes) {
-      Bench bench{size};
+      Bench search{.size = size, .isSearch = true};
+      if (!filter.empty()) function(search);
+      if (!filter.empty() && !search.isFound) continue;
+      Bench bench{.size = size};
       function(bench);
     }
+    printResults();
   }
-  if (results.empty()) {
-    std::fprintf(
-        stderr, "Only some forms are timed, and none has %s in its name\n", filter.c_str());
-    return 1;
-  }
-  std::printf("%-44s %18s %18s %18s\n", "times memcpy of one 8u image (microseconds)", "16 x 16",
-              "256 x 256", "1920 x 1080");
-  for (const auto& [name, bySize] : results) {
-    std::printf("%-44s", name.c_str());
-    for (NuqSize size : sizes) {
-      const auto found = bySize.find(size.width);
-      if (found == bySize.end()) {
-        std::printf("%19s", "");
-      } else {
-        std::printf(" %7.2f (%8.2f)", found->second.multiple, found->second.microseconds);
-      }
-    }
-    std::printf("\n");
-  }
+  if (hasPrinted) return 0;
+  std::fprintf(stderr, "No benchmark has %s in its name\n", filter.c_str());
+  return 1;
 }

@@ -57,7 +57,7 @@ BENCH(fourier) {
   if (bench.size.width == 16) return;
   timeAll(bench, bench.size, "");
   if (bench.size.width == 1920) {
-    // Powers of two, many factors, and a prime.
+    // Powers of two, many small factors, and a prime.
     timeAll(bench, {512, 512}, " of 512 x 512");
     timeAll(bench, {1000, 1000}, " of 1000 x 1000");
     timeAll(bench, {1009, 1009}, " of 1009 x 1009");

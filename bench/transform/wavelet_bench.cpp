@@ -12,8 +12,8 @@ constexpr int length = 9, anchor = 4;
 constexpr float low[length] = {0.03f, -0.02f, -0.08f, 0.27f, 0.6f, 0.27f, -0.08f, -0.02f, 0.03f};
 constexpr float high[length] = {0, 0.09f, -0.06f, -0.59f, 1.1f, -0.59f, -0.06f, 0.09f, 0};
 
-// Transforms between an image and four of half its size, with as many pixels around them as the
-// filters reach.
+// Transforms between an image and four images of half its size, all of which have enough pixels
+// around them for the filters.
 template <int channels>
 void timeAll(Bench& bench, const char* forwardName, const char* inverseName) {
   const NuqSize half = {bench.size.width / 2, bench.size.height / 2};

@@ -5,7 +5,7 @@
 
 #include "bench/support/bench.h"
 
-// Volumes of 8 planes that have as many voxels as the image.
+// Volumes of 8 planes, with as many voxels as the image has pixels.
 #define TIME_BORDER(T, type, Tap, tapType, ...)                                                   \
   {                                                                                               \
     auto src = bench.image<T>(1), dst = bench.image<T>(1);                                        \

@@ -4,7 +4,7 @@
 
 #include "bench/support/bench.h"
 
-// The result is a volume of 8 planes that has as many voxels as the image.
+// The result is a volume of 8 planes, with as many voxels as the image has pixels.
 #define TIME(T, type, factor, inter, name)                                               \
   {                                                                                      \
     auto src = bench.image<T>(1), dst = bench.image<T>(1);                               \

@@ -3,8 +3,8 @@
 
 #include "bench/support/bench.h"
 
-// Volumes of 8 planes that have as many voxels as the image, turned a little and sampled nearly
-// everywhere.
+// Volumes of 8 planes, with as many voxels as the image has pixels. The transform is close to the
+// identity, so that nearly all points lie in the source.
 #define TIME(T, type, interpolation, name)                                                         \
   {                                                                                                \
     auto src = bench.image<T>(1), dst = bench.image<T>(1);                                         \

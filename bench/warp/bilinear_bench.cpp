@@ -9,11 +9,12 @@
 namespace nuqi::bench {
 namespace {
 
-// The whole picture onto a quadrangle that fills most of it, or turned by ten degrees.
+// The whole image, mapped to a quadrangle that fills most of the destination, or rotated by ten
+// degrees.
 struct Shapes {
   NuqSize size;
   NuqRect whole;
-  NuqQuad quad, turned;
+  NuqQuad quad, rotated;
   NuqBilinearCoeffs forward, backward, affine;
 
   explicit Shapes(const Bench& bench) : size(bench.size), whole{0, 0, size.width, size.height} {
@@ -25,16 +26,16 @@ struct Shapes {
         {0.01 * right, 0.94 * bottom}};
     std::copy_n(&slanted[0][0], 8, &quad[0][0]);
     nuqiGetBilinearTransform(whole, quad, forward);
-    std::copy_n(&forward[0][0], 8, &backward[0][0]);  // any other transform of the same kind
+    std::copy_n(&forward[0][0], 8, &backward[0][0]);  // any transform of this kind will do
     double x = 0, y = 0;
-    NuqAffineCoeffs turn;
+    NuqAffineCoeffs rotation;
     nuqiGetRotateShift(right / 2, bottom / 2, 10, &x, &y);
-    nuqiGetRotateTransform(10, x, y, turn);
+    nuqiGetRotateTransform(10, x, y, rotation);
     for (int i = 0; i < 2; ++i) {
       affine[i][0] = 0;
-      std::copy_n(turn[i], 3, affine[i] + 1);
+      std::copy_n(rotation[i], 3, affine[i] + 1);
     }
-    nuqiGetAffineQuad(whole, turned, turn);
+    nuqiGetAffineQuad(whole, rotated, rotation);
   }
 };
 
@@ -59,7 +60,7 @@ struct Shapes {
       bench.time("nuqiWarpBilinearQuad_" #code "_C" #channels "R " #interpolation, [&] {           \
         nuqiWarpBilinearQuad_##code##_C##channels##R(                                              \
             src.pixels, bench.size, src.step, shapes.whole, shapes.quad, dst.pixels, dst.step,     \
-            shapes.whole, shapes.turned, nuqInter##interpolation, buffer.data());                  \
+            shapes.whole, shapes.rotated, nuqInter##interpolation, buffer.data());                 \
       });                                                                                          \
     }                                                                                              \
   }

@@ -1,4 +1,4 @@
-// A picture laid back, its lower edge towards the viewer.
+// An image that is tilted back, with its lower edge towards the viewer.
 #include <nuqi/warp_affine.h>
 #include <nuqi/warp_geometry.h>
 #include <nuqi/warp_perspective.h>
@@ -11,13 +11,13 @@ namespace nuqi::bench {
 namespace {
 
 template <typename T>
-struct LaidBack {
+struct TiltedImage {
   BenchImage<T> src, dst;
   NuqPerspectiveCoeffs coeffs;
   std::vector<char> spec, initBuffer;
   std::vector<uint8_t> buffer;
 
-  LaidBack(const Bench& bench, int channels, NuqDataType type, NuqInterpolation interpolation)
+  TiltedImage(const Bench& bench, int channels, NuqDataType type, NuqInterpolation interpolation)
       : src(bench.image<T>(channels)), dst(bench.image<T>(channels)) {
     const NuqSize size = bench.size;
     const NuqRect all = nuqiWarpGetRectInfinite();
@@ -51,7 +51,8 @@ struct LaidBack {
 
 #define TIME(Interpolation, T, code, channels)                                                    \
   {                                                                                               \
-    nuqi::bench::LaidBack<T> image(bench, channels, nuqDataType##code, nuqInter##Interpolation);  \
+    nuqi::bench::TiltedImage<T> image(                                                            \
+        bench, channels, nuqDataType##code, nuqInter##Interpolation);                             \
     bench.time("nuqiWarpPerspective" #Interpolation "_" #code "_C" #channels "R", [&] {           \
       nuqiWarpPerspective##Interpolation##_##code##_C##channels##R(                               \
           image.src.pixels, image.src.step, image.dst.pixels, image.dst.step, {0, 0}, bench.size, \

@@ -7,12 +7,12 @@
 namespace nuqi::bench {
 namespace {
 
-// The picture turned by ten degrees about its centre.
+// Maps that rotate the image by ten degrees about its centre.
 template <typename Real>
-struct Turn {
+struct RotationMaps {
   BenchImage<Real> x, y;
 
-  explicit Turn(const Bench& bench) : x(bench.image<Real>(1)), y(bench.image<Real>(1)) {
+  explicit RotationMaps(const Bench& bench) : x(bench.image<Real>(1)), y(bench.image<Real>(1)) {
     const double cosine = std::cos(0.1745), sine = std::sin(0.1745);
     const double middleX = bench.size.width / 2.0, middleY = bench.size.height / 2.0;
     for (int j = 0; j < bench.size.height; ++j) {
@@ -35,12 +35,12 @@ struct Turn {
 #define TIME(T, Real, code, channels, interpolation)                                          \
   {                                                                                           \
     const auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                \
-    const nuqi::bench::Turn<Real> turn(bench);                                                \
+    const nuqi::bench::RotationMaps<Real> maps(bench);                                        \
     const NuqRect whole = {0, 0, bench.size.width, bench.size.height};                        \
     bench.time("nuqiRemap_" #code "_C" #channels "R " #interpolation, [&] {                   \
       nuqiRemap_##code##_C##channels##R(                                                      \
-          src.pixels, bench.size, src.step, whole, turn.x.pixels, turn.x.step, turn.y.pixels, \
-          turn.y.step, dst.pixels, dst.step, bench.size, nuqInter##interpolation);            \
+          src.pixels, bench.size, src.step, whole, maps.x.pixels, maps.x.step, maps.y.pixels, \
+          maps.y.step, dst.pixels, dst.step, bench.size, nuqInter##interpolation);            \
     });                                                                                       \
   }
 #define TIME_FORMS(interpolation)              \

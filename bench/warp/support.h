@@ -1,4 +1,4 @@
-// Turning an image by some degrees about its middle, with all the buffers that it takes.
+// Rotates an image by ten degrees about its centre, with all the buffers that this takes.
 #pragma once
 
 #include <nuqi/warp_affine.h>
@@ -46,8 +46,8 @@ struct AffineWarp {
   }
 };
 
-// Times one form; init gets the first arguments of an initialisation, and `image` is at hand for
-// the rest.
+// Times one function. `init` gets the first arguments of an initialisation; the others can refer to
+// `image`.
 #define TIME_AFFINE(function, T, code, channels, interpolation, border, init, ...)                 \
   {                                                                                                \
     nuqi::bench::AffineWarp<T> image(bench, channels, nuqDataType##code, interpolation, border);   \

@@ -1,7 +1,7 @@
-// What the families that weight pixels by alpha share: the arithmetic of 8- and 16-bit elements,
-// and where alpha lies. The largest value of a type is an alpha of 1.
+// Shared by the families that weight pixels by alpha: the arithmetic of 8- and 16-bit elements, and
+// access to the alphas. An alpha of 1 is the largest value of the element type.
 //
-// The arithmetic works on unsigned lanes of 16 bits, which hold elements of either type.
+// The arithmetic works on unsigned 16-bit lanes, which hold elements of either type.
 #pragma once
 
 #include "core/check.h"
@@ -13,13 +13,13 @@ NUQI_INLINE __m256i addSaturated(__m256i a, __m256i b) {
   return _mm256_adds_epu16(a, b);
 }
 
-// 1 where the sum has more than 16 bits.
+// The carry of a 16-bit addition: 1 where the sum doesn't fit.
 NUQI_INLINE __m256i carryOf(__m256i a, __m256i b) {
   const __m256i fits = _mm256_cmpeq_epi16(addSaturated(a, b), _mm256_add_epi16(a, b));
   return _mm256_add_epi16(fits, _mm256_set1_epi16(1));
 }
 
-// Products of 16 bits by 16 bits, and sums of two whose upper halves saturate.
+// The 32-bit products of 16-bit lanes, in two halves. In sums of them, the upper half saturates.
 struct Product {
   __m256i high, low;
 };
@@ -31,23 +31,23 @@ NUQI_INLINE Product operator+(Product a, Product b) {
           _mm256_add_epi16(a.low, b.low)};
 }
 
-// All bits set where a lower half plus 32768 plus another number has more than 16 bits.
+// All bits set where low + other + 32768 doesn't fit into 16 bits.
 NUQI_INLINE __m256i isBeyond(__m256i low, __m256i other) {
   return _mm256_cmpgt_epi16(low, _mm256_xor_si256(other, _mm256_set1_epi16(0x7FFF)));
 }
 
-// Divided by 65535 and rounded to the nearest; no more than 65535.
+// Divides by 65535 and rounds to nearest. The result is at most 65535.
 NUQI_INLINE __m256i over65535(Product p) {
   const __m256i high = addSaturated(p.high, _mm256_srli_epi16(p.low, 15));
   return addSaturated(high, _mm256_srli_epi16(isBeyond(p.low, high), 15));
 }
 
-// Divided by 255 and rounded to the nearest.
+// Divides by 255 and rounds to nearest.
 NUQI_INLINE __m256i over255(__m256i value) {
   return _mm256_mulhi_epu16(addSaturated(value, _mm256_set1_epi16(128)), _mm256_set1_epi16(257));
 }
 
-// Elements of T in lanes of 16 bits, weighted by alphas.
+// Multiplies elements of T by alphas, all in 16-bit lanes: one element, or the sum of two.
 template <typename T>
 struct Weighted;
 
@@ -70,7 +70,8 @@ struct Weighted<uint16_t> {
   }
 };
 
-// Bytes in even and in odd places, as lanes of 16 bits. What has such lanes already serves both.
+// The bytes at even and at odd positions, in 16-bit lanes. Registers that already have such lanes
+// serve for both.
 NUQI_INLINE __m256i evenLanes(Register<uint8_t> a) {
   return _mm256_and_si256(a.bits, _mm256_set1_epi16(255));
 }
@@ -84,7 +85,7 @@ NUQI_INLINE __m256i oddLanes(Register<uint16_t> a) {
   return a.bits;
 }
 
-// Runs a kernel over lanes of 16 bits. It returns elements of T, which are no larger.
+// Runs a kernel on 16-bit lanes. Its results must be elements of T.
 template <typename T, typename Kernel>
 NUQI_INLINE Register<T> inLanes(Kernel kernel, auto... elements) {
   if constexpr (sizeof(T) == 2) {
@@ -97,7 +98,8 @@ NUQI_INLINE Register<T> inLanes(Kernel kernel, auto... elements) {
 
 // ---- Pixels of four elements, the last one alpha; a register holds whole pixels -----------------
 
-// The alpha of each pixel in all its elements, those of bytes in lanes of 16 bits.
+// Copies the alpha of each pixel to all its elements. For bytes, it returns 16-bit lanes, which
+// serve the even and the odd elements.
 template <typename T>
 NUQI_INLINE auto alphaOf(Register<T> pixels) {
   if constexpr (sizeof(T) == 4) {
@@ -105,14 +107,14 @@ NUQI_INLINE auto alphaOf(Register<T> pixels) {
   } else if constexpr (sizeof(T) == 2) {
     return Register<T>{_mm256_shufflehi_epi16(_mm256_shufflelo_epi16(pixels.bits, 0xFF), 0xFF)};
   } else {
-    const __m128i places =
+    const __m128i offsets =
         _mm_setr_epi8(3, -1, 3, -1, 7, -1, 7, -1, 11, -1, 11, -1, 15, -1, 15, -1);
     return Register<uint16_t>{
-        _mm256_shuffle_epi8(pixels.bits, _mm256_broadcastsi128_si256(places))};
+        _mm256_shuffle_epi8(pixels.bits, _mm256_broadcastsi128_si256(offsets))};
   }
 }
 
-// Colours and alphas from two registers.
+// The colours of one register with the alphas of another.
 template <typename T>
 NUQI_INLINE Register<T> withAlpha(Register<T> colours, Register<T> alphas) {
   if constexpr (sizeof(T) == 4) {
@@ -126,7 +128,7 @@ NUQI_INLINE Register<T> withAlpha(Register<T> colours, Register<T> alphas) {
 
 // ---- Four planes, the last one alpha ------------------------------------------------------------
 
-// An image's array of planes, and all that it points to.
+// Checks an image's array of planes and the four pointers in it.
 template <typename T>
 NuqStatus planesNotNull(T* const* planes) {
   return planes == nullptr ? nuqErrNullPointer

@@ -1,4 +1,4 @@
-// Compositing by a colour key: where the first image has the key's colour, the second shows.
+// Compositing by a colour key: where the first image has the key's colour, the second one is taken.
 #include <nuqi/alpha.h>
 
 #include <bit>
@@ -21,7 +21,7 @@ NuqStatus check(Image<const T> src1, Image<const T> src2, Image<T> dst, const T*
                     positiveSteps(src1.step, src2.step, dst.step));
 }
 
-// Pixels that one element holds.
+// For pixels that fit into a single element of a register.
 template <typename Pixel, typename T>
 NuqStatus replaceKey(Image<const T> src1, Image<const T> src2, Image<T> dst, const Region& region,
                      const T* key) {
@@ -38,8 +38,8 @@ NuqStatus replaceKey(Image<const T> src1, Image<const T> src2, Image<T> dst, con
   return nuqOk;
 }
 
-// Pixels of three elements: each half of a register holds 12 bytes of them, 4 of 8 bits or 2 of 16,
-// and the first 4 bytes of what follows.
+// Pixels of three elements. Each half of a register holds 12 bytes of pixels, four of 8 bits or two
+// of 16 bits per channel, and the 4 bytes after them.
 template <typename T>
 class KeyOfThree {
  public:
@@ -71,7 +71,7 @@ class KeyOfThree {
   }
 
   NUQI_INLINE void replaceBlock(const char* src1, const char* src2, char* dst) const {
-    // Where the bytes of three elements go among those of four, and where they come back from.
+    // Shuffles that spread three elements over the space of four, and bring the results back.
     const __m128i four =
         sizeof(T) == 1 ? _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1)
                        : _mm_setr_epi8(0, 1, 2, 3, 4, 5, -1, -1, 6, 7, 8, 9, 10, 11, -1, -1);
@@ -83,7 +83,7 @@ class KeyOfThree {
     const __m256i isKey =
         _mm256_shuffle_epi8(areEqual(pixels, keys_).bits, _mm256_broadcastsi128_si256(three));
     const __m256i result = _mm256_blendv_epi8(a, b, isKey);
-    // The second half overwrites what the first has stored beyond its pixels.
+    // The upper half overwrites what the lower one stored beyond its pixels.
     const __m128i upper = _mm256_extracti128_si256(result, 1);
     _mm_storeu_si128(reinterpret_cast<__m128i_u*>(dst), _mm256_castsi256_si128(result));
     _mm_storeu_si64(dst + 12, upper);
@@ -108,7 +108,7 @@ NuqStatus replaceKeyOfThree(Image<const T> src1, Image<const T> src2, Image<T> d
 
 // ---- Compositing of the other pixels, with constant alphas --------------------------------------
 
-// scale * (a * weightA + weightB * b), and the key's pixels as they are.
+// Colours become scale * (a * weights.a + b * weights.b). Where the key matches, b stays as it is.
 struct Weights {
   float scale, a, b;
 };
@@ -132,7 +132,7 @@ NuqStatus compositeWithKey(Image<const uint8_t> src1, uint8_t alpha1, Image<cons
     return status;
   }
   const auto keys = Register<uint32_t>::repeat(loadElement(reinterpret_cast<const uint32_t*>(key)));
-  // The key has an alpha too, so the kernel needs whole pixels.
+  // The key includes alpha, so the kernel needs whole pixels.
   const auto map = [&](auto composite) {
     const auto kernel =
         [=](Register<uint8_t> a, Register<uint8_t> b, Register<uint8_t> old) NUQI_INLINE_LAMBDA {
@@ -145,14 +145,14 @@ NuqStatus compositeWithKey(Image<const uint8_t> src1, uint8_t alpha1, Image<cons
     const auto alphas1 = Register<uint16_t>::repeat(alpha1);
     const auto alphas2 = Register<uint16_t>::repeat(alpha2);
     map([=](auto a, auto b) NUQI_INLINE_LAMBDA {
-      return inLanes<uint8_t>(compositeBytes<over>, a, alphas1, b, alphas2);
+      return inLanes<uint8_t>(compositeBytes<Over>, a, alphas1, b, alphas2);
     });
   } else {
     const Weights weights = weightsOf(code, alpha1, alpha2);
     const auto sum = [=](__m256 a, __m256 b) NUQI_INLINE_LAMBDA {
-      return weights.scale * _mm256_fmadd_ps(a, _mm256_set1_ps(weights.a), weights.b * b);
+      return weights.scale * fma(a, _mm256_set1_ps(weights.a), weights.b * b);
     };
-    map([=](auto a, auto b) NUQI_INLINE_LAMBDA { return throughFloats<uint8_t>(sum, a, b); });
+    map([=](auto a, auto b) NUQI_INLINE_LAMBDA { return computeAsFloats<uint8_t>(sum, a, b); });
   }
   return nuqOk;
 }

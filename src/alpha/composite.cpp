@@ -23,13 +23,13 @@ NUQI_INLINE Register<T> compositePremultiplied(Register<T> a, auto alphaA, Regis
     return Weighted<T>::one(x, transparency<T>(alphas));
   };
   const auto sum = [](__m256i x, __m256i alphaX, __m256i y, __m256i alphaY) NUQI_INLINE_LAMBDA {
-    const __m256i weight = operation == atop ? alphaY : transparency<T>(alphaY);
+    const __m256i weight = operation == Atop ? alphaY : transparency<T>(alphaY);
     return Weighted<T>::sum(x, weight, y, transparency<T>(alphaX));
   };
-  if constexpr (operation == over) return addSaturated(a, inLanes<T>(masked, b, alphaA));
-  if constexpr (operation == in) return inLanes<T>(weighted, a, alphaB);
-  if constexpr (operation == out) return inLanes<T>(masked, a, alphaB);
-  if constexpr (operation == plus) return addSaturated(a, b);
+  if constexpr (operation == Over) return addSaturated(a, inLanes<T>(masked, b, alphaA));
+  if constexpr (operation == In) return inLanes<T>(weighted, a, alphaB);
+  if constexpr (operation == Out) return inLanes<T>(masked, a, alphaB);
+  if constexpr (operation == Plus) return addSaturated(a, b);
   return inLanes<T>(sum, a, alphaA, b, alphaB);
 }
 
@@ -38,20 +38,21 @@ NUQI_INLINE Register<T> compositePremultiplied(Register<T> a, auto alphaA, Regis
 // The floats nearest to 1 / 65535 and to its square.
 constexpr float perAlpha = 0x1.0001p-16f, perAlphas = 0x1.0002p-32f;
 
-// The order of the products is fixed, and with pixels it differs from that with planes.
+// The order of the multiplications affects the last bits, so it must not change. It is different
+// for interleaved pixels and for planes.
 template <Operation operation, bool isPlane>
 NUQI_INLINE __m256 compositeFloats(__m256 a, __m256 alphaA, __m256 b, __m256 alphaB) {
   const __m256 full = _mm256_set1_ps(65535), scale = _mm256_set1_ps(perAlphas);
-  if constexpr (operation == in || operation == out) {
-    const __m256 weight = operation == in ? alphaB : full - alphaB;
+  if constexpr (operation == In || operation == Out) {
+    const __m256 weight = operation == In ? alphaB : full - alphaB;
     return (isPlane ? weight * (a * alphaA) : weight * a * alphaA) * scale;
-  } else if constexpr (operation == atop) {
+  } else if constexpr (operation == Atop) {
     const __m256 negated = _mm256_fmsub_ps(b, alphaA - full, alphaA * a) * (alphaB * scale);
     return -negated;
   } else {
-    const __m256 weightedB = operation == over ? alphaB * b : b * alphaB;
-    const __m256 weight = operation == over ? full : full - alphaB;
-    return _mm256_fmadd_ps(alphaA, _mm256_fmsub_ps(weight, a, weightedB), weightedB * full) * scale;
+    const __m256 weightedB = operation == Over ? alphaB * b : b * alphaB;
+    const __m256 weight = operation == Over ? full : full - alphaB;
+    return fma(alphaA, _mm256_fmsub_ps(weight, a, weightedB), weightedB * full) * scale;
   }
 }
 
@@ -65,14 +66,15 @@ NUQI_INLINE Register<T> compositeElements(Register<T> a, Alphas alphaA, Register
     return compositePremultiplied<operation>(a, alphaA, b, alphaB);
   } else if constexpr (sizeof(T) == 1) {
     return inLanes<T>(compositeBytes<operation>, a, alphaA, b, alphaB);
-  } else if constexpr (operation == plus) {
+  } else if constexpr (operation == Plus) {
     return inLanes<T>(Weighted<T>::sum, a, alphaA, b, alphaB);
   } else {
-    return throughFloats<T>(compositeFloats<operation, isPlane>, a, alphaA, b, alphaB);
+    return computeAsFloats<T>(compositeFloats<operation, isPlane>, a, alphaA, b, alphaB);
   }
 }
 
-// Straight alphas are composited like a colour of 1, premultiplied ones like colours.
+// The alphas of straight pixels are composited like a colour of 1, those of premultiplied pixels
+// like their colours.
 template <int code, typename T>
 NUQI_INLINE Register<T> compositePixels(Register<T> a, Register<T> b) {
   const auto one = Register<T>::repeat(static_cast<T>(~T{0}));
@@ -83,7 +85,7 @@ NUQI_INLINE Register<T> compositePixels(Register<T> a, Register<T> b) {
 
 // ---- Images ------------------------------------------------------------------------------------
 
-// Alpha images: each element is its own alpha.
+// Images that consist of alpha alone: each element is its own alpha.
 template <typename T>
 NuqStatus compositeAlphas(Image<const T> src1, Image<const T> src2, Image<T> dst,
                           const Region& region, NuqAlphaOp code) {
@@ -134,13 +136,14 @@ NuqStatus compositePlanes(const T* const* src1, int32_t src1Step, const T* const
           Image<const T>{src2[i], src2Step}, alphas2);
     }
   });
-  // Last, since in place the colours need the alphas as they were.
+  // Alpha comes last, because in place the colours still need the old alphas.
   return compositeAlphas(alphas1, alphas2, {dst[3], dstStep}, region, code);
 }
 
 // ---- Constant alphas ---------------------------------------------------------------------------
 
-// What colours of 16 bits are multiplied by. AC4 rounds each step, the others whole products.
+// The factors for 16-bit colours. Some multiply the alphas as integers first, which is exact;
+// others round each multiplication. For out, atop and exclusive, only those of AC4 do the latter.
 struct Weights {
   float a, b;
 };
@@ -150,16 +153,16 @@ Weights weightsOf(uint16_t alpha1, uint16_t alpha2) {
   const auto product = [](float x, float y) {
     return static_cast<float>(static_cast<uint32_t>(x) * static_cast<uint32_t>(y)) * perAlphas;
   };
-  if constexpr (operation == over) return {alphaA * perAlpha, product(clearA, alphaB)};
-  if constexpr (operation == in) return {alphaA * perAlphas * alphaB, 0};
-  if constexpr (operation == out) {
+  if constexpr (operation == Over) return {alphaA * perAlpha, product(clearA, alphaB)};
+  if constexpr (operation == In) return {alphaA * perAlphas * alphaB, 0};
+  if constexpr (operation == Out) {
     return {isPixel ? alphaA * perAlphas * clearB : product(clearB, alphaA), 0};
   }
-  if constexpr (operation == atop) {
+  if constexpr (operation == Atop) {
     if (!isPixel) return {product(alphaB, alphaA), product(alphaB, clearA)};
     return {alphaB * perAlphas * alphaA, alphaB * perAlphas * clearA};
   }
-  if constexpr (operation == exclusive) {
+  if constexpr (operation == Exclusive) {
     if (!isPixel) return {product(clearB, alphaA), product(clearA, alphaB)};
     return {perAlphas * alphaA * clearB, perAlphas * clearA * alphaB};
   }
@@ -173,7 +176,7 @@ NuqStatus compositeWithConstants(Image<const T> src1, T alpha1, Image<const T> s
   withOperation(code, [&]<int constant>(std::integral_constant<int, constant>) {
     constexpr Operation operation = operationOf<constant>;
     const Image<const T> below = isMasking(operation) ? src1 : src2;
-    if constexpr (sizeof(T) == 1 || isPremultiplied<constant> || operation == plus) {
+    if constexpr (sizeof(T) == 1 || isPremultiplied<constant> || operation == Plus) {
       const auto alphas1 = Register<uint16_t>::repeat(alpha1);
       const auto alphas2 = Register<uint16_t>::repeat(alpha2);
       const auto kernel = [=](auto a, auto b) NUQI_INLINE_LAMBDA {
@@ -184,10 +187,10 @@ NuqStatus compositeWithConstants(Image<const T> src1, T alpha1, Image<const T> s
       const Weights weights = weightsOf<operation, layout == Layout::AC4>(alpha1, alpha2);
       const __m256 weightA = _mm256_set1_ps(weights.a), weightB = _mm256_set1_ps(weights.b);
       const auto sum = [=](__m256 a, __m256 b) NUQI_INLINE_LAMBDA {
-        return _mm256_fmadd_ps(a, weightA, weightB * b);
+        return fma(a, weightA, weightB * b);
       };
       const auto kernel = [=](auto a, auto b) NUQI_INLINE_LAMBDA {
-        return throughFloats<T>(sum, a, b);
+        return computeAsFloats<T>(sum, a, b);
       };
       mapPixels<flatLayout(layout)>(dst, flat, kernel, src1, below);
     }

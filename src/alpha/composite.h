@@ -1,12 +1,12 @@
-// The frame of the operations that composite two images. Of colours a and b that are multiplied by
-// their alphas A and B already, they make
+// The operations that composite two images. With premultiplied colours a and b, and their alphas A
+// and B, they compute
 //
 //   over  a + b * (1 - A)      atop       a * B + b * (1 - A)
 //   in    a * B                exclusive  a * (1 - B) + b * (1 - A)
 //   out   a * (1 - B)          plus       a + b
 //
-// Each comes twice: for such colours, and for straight ones, which it multiplies itself. Alphas are
-// composited like a colour of 1.
+// Each operation exists twice: for premultiplied colours, and for straight ones, which it
+// multiplies by their alpha first. The alpha of the result is computed like a colour of 1.
 #pragma once
 
 #include <utility>
@@ -17,15 +17,14 @@ namespace nuqi::composite {
 
 using namespace alpha;
 
-// The codes of straight colours, which kernels weight by alpha; those of premultiplied ones are 6
-// higher.
+// The codes for straight colours. Those for premultiplied ones are higher by 6.
 enum Operation {
-  over,
-  in,
-  out,
-  atop,
-  exclusive,
-  plus
+  Over,
+  In,
+  Out,
+  Atop,
+  Exclusive,
+  Plus
 };
 
 template <int code>
@@ -33,16 +32,16 @@ constexpr Operation operationOf = static_cast<Operation>(code % 6);
 template <int code>
 constexpr bool isPremultiplied = code >= 6;
 
-// Whether only the first source counts.
+// Whether the result only has colours of the first image.
 constexpr bool isMasking(Operation operation) {
-  return operation == in || operation == out;
+  return operation == In || operation == Out;
 }
 
 inline bool isKnown(NuqAlphaOp code) {
   return code >= nuqAlphaOver && code <= nuqAlphaPlusPremultiplied;
 }
 
-// Runs a call with a known code as a constant.
+// Calls a function with the code as a compile-time constant. The code must be known.
 template <typename Run>
 void withOperation(NuqAlphaOp code, Run run) {
   const auto runIf = [&]<int constant>(std::integral_constant<int, constant> operation) {
@@ -65,8 +64,8 @@ NUQI_INLINE __m256i transparency(__m256i alphas) {
   return _mm256_sub_epi16(_mm256_set1_epi16(static_cast<T>(~T{0})), alphas);
 }
 
-// Divided by 65025 in 16 bits. The quotient of a value that lies near a half may be one off, always
-// in the same way, which is fixed.
+// Divides by 65025 with 16-bit arithmetic. Close to a half, the quotient can be off by one. These
+// errors must not change, since callers rely on the results.
 NUQI_INLINE __m256i over65025(Product p) {
   __m256i high = _mm256_add_epi16(p.high, _mm256_srli_epi16(p.low, 15));
   high = _mm256_add_epi16(high, _mm256_srli_epi16(high, 7));
@@ -81,31 +80,31 @@ NUQI_INLINE __m256i compositeBytes(__m256i a, __m256i alphaA, __m256i b, __m256i
   const auto product = [](__m256i x, __m256i y) NUQI_INLINE_LAMBDA {
     return _mm256_mullo_epi16(x, y);
   };
-  if constexpr (operation == over) {
-    // What shows of b, times 255, is split into a whole number and a rest of 0 to 255, so that only
-    // the rest's share needs to be rounded.
+  if constexpr (operation == Over) {
+    // visible / 65025 is the weight of b. Dividing by 255 splits it into a whole number and a
+    // remainder of 0 to 255, so that only the remainder's share has to be rounded.
     const __m256i visible = product(clearA, alphaB);
     const __m256i whole = _mm256_mulhi_epu16(visible, _mm256_set1_epi16(257));
     const __m256i rest = _mm256_and_si256(_mm256_add_epi16(visible, whole), _mm256_set1_epi16(255));
     const __m256i colours = _mm256_add_epi16(product(a, alphaA), product(b, whole));
     return over255(_mm256_add_epi16(colours, over255(product(b, rest))));
   }
-  // Alphas are multiplied first: there are fewer of them than of colours.
-  if constexpr (operation == in) return over65025(multiply(a, product(alphaA, alphaB)));
-  if constexpr (operation == out) return over65025(multiply(a, product(alphaA, clearB)));
-  if constexpr (operation == atop) {
+  // Alphas are multiplied with each other first: there are fewer of them than colours.
+  if constexpr (operation == In) return over65025(multiply(a, product(alphaA, alphaB)));
+  if constexpr (operation == Out) return over65025(multiply(a, product(alphaA, clearB)));
+  if constexpr (operation == Atop) {
     return over65025(multiply(a, product(alphaA, alphaB)) + multiply(b, product(clearA, alphaB)));
   }
-  if constexpr (operation == exclusive) {
+  if constexpr (operation == Exclusive) {
     return over65025(multiply(a, product(alphaA, clearB)) + multiply(b, product(clearA, alphaB)));
   }
-  if constexpr (operation == plus) return Weighted<uint8_t>::sum(a, alphaA, b, alphaB);
+  if constexpr (operation == Plus) return Weighted<uint8_t>::sum(a, alphaA, b, alphaB);
 }
 
 }  // namespace nuqi::composite
 
-// The forms of one layout with the alphas of the pixels (nuqiAlphaComp), and with constants
-// (nuqiAlphaCompC). In place, the image that is overwritten is the one that lies below.
+// The entry points of one layout, with the alphas of the pixels (nuqiAlphaComp) or constant ones
+// (nuqiAlphaCompC). In place, the second image, which lies below, is overwritten.
 #define NUQI_COMPOSITE(type, T, layout, function)                                                \
   NuqStatus nuqiAlphaComp_##type##_##layout##R(                                                  \
       const T* src1, int32_t src1Step, const T* src2, int32_t src2Step, T* dst, int32_t dstStep, \

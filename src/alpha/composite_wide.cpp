@@ -1,5 +1,6 @@
-// Alpha compositing of 16s, 32s, 32u and 32f images. How each step rounds is part of the results,
-// and differs between types, and between alphas of pixels and constant ones.
+// Alpha compositing of 16s, 32s, 32u and 32f images. Results are fixed to the last bit, so the way
+// each step rounds must not change. It differs between types, and between the alphas of pixels and
+// constant ones.
 #include <nuqi/alpha.h>
 
 #include <concepts>
@@ -14,7 +15,7 @@ namespace {
 using namespace alpha;
 using namespace composite;
 
-// ---- Lanes: every second element, as real numbers and as integers with room for products --------
+// ---- Lanes: every second element, in floating point and as integers with room for products ------
 
 using Int8 [[gnu::vector_size(32)]] = int32_t;
 using Int4 [[gnu::vector_size(32)]] = int64_t;
@@ -23,7 +24,7 @@ using Uint4 [[gnu::vector_size(32)]] = uint64_t;
 template <typename T>
 struct Lanes;
 
-// Results that are saturated when they are put together as elements.
+// Results that are only saturated when join() packs them into elements.
 struct Unsaturated {
   Int8 results;
 };
@@ -33,7 +34,7 @@ struct Lanes<int16_t> {
   using Integers = Int8;
   using Reals = __m256;
   static constexpr int32_t full = 32767;
-  // The nearest to 1 / full and to its square.
+  // The floats nearest to 1 / full and to its square.
   static constexpr float perAlpha = 0x1.0002p-15f, perAlphas = 0x1.0004p-30f;
 
   static NUQI_INLINE Reals toReals(Integers a) {
@@ -46,13 +47,13 @@ struct Lanes<int16_t> {
   static NUQI_INLINE Unsaturated saturate(Integers a) { return {a}; }
   static NUQI_INLINE Unsaturated saturate(Reals a) { return {round(a)}; }
 
-  // Divided by full, halves up.
+  // Divides by full and rounds halves up.
   static NUQI_INLINE Integers overFull(Integers product) { return sumOverFull(product + 16384); }
   static NUQI_INLINE Integers overFull(Reals a, Reals b) {
     return sumOverFull(round(fma(a, b, _mm256_set1_ps(16384))));
   }
-  // A sum that includes the half. Alphas out of range need the upper bits apart: the sum with them
-  // would overflow.
+  // Takes a sum that already includes the half. The upper bits are added separately, because with
+  // alphas out of range the whole sum would overflow.
   static NUQI_INLINE Integers sumOverFull(Integers sum) {
     const Integers upper = sum >> 15;
     return upper + (((sum & 32767) + upper) >> 15);
@@ -78,19 +79,19 @@ struct Lanes<int32_t> {
   static constexpr int64_t full = 2147483647;
   static constexpr double perAlpha = 0x1.00000002p-31, perAlphas = 0x1.00000004p-62;
 
-  // The lower half, moved up by 2^31, is the end of a real number from 2^52 on.
+  // The lower 32 bits, offset by 2^31, become the end of the mantissa of a double from 2^52 on.
   static NUQI_INLINE Reals toReals(Integers a) {
     const __m256i exponent = _mm256_set1_epi64x(0x4330000000000000);
     const __m256i bits = _mm256_blend_epi32(reinterpret_cast<__m256i>(a), exponent, 0xAA);
     const __m256i positive = _mm256_xor_si256(bits, _mm256_set1_epi64x(0x80000000));
     return _mm256_castsi256_pd(positive) - (0x1p52 + 0x1p31);
   }
-  // The lower 32 bits of a whole number below 2^51. The sum alone would round negative ones down
-  // where the caller's mode is towards zero.
+  // Rounds to an integer below 2^51 and returns its lower 32 bits. The addition alone would round
+  // negative values down if the caller's rounding mode is towards zero.
   static NUQI_INLINE Integers round(Reals a) {
     return reinterpret_cast<Integers>(_mm256_round_pd(a, _MM_FROUND_CUR_DIRECTION) + 0x1.8p52);
   }
-  // What is beyond 32 bits becomes the lowest integer.
+  // Values beyond 32 bits become the lowest integer.
   static NUQI_INLINE Integers roundWhole(Reals a) {
     return reinterpret_cast<Integers>(_mm256_cvtepi32_epi64(_mm256_cvtpd_epi32(a)));
   }
@@ -104,14 +105,14 @@ struct Lanes<int32_t> {
         _mm256_max_pd(_mm256_min_pd(a, _mm256_set1_pd(0x1.fffffffcp30)), _mm256_set1_pd(-0x1p31)));
   }
 
-  // The sum is kept positive, since registers have no signed shift of 64 bits.
+  // An offset keeps the sum positive, since AVX2 has no arithmetic right shift of 64-bit lanes.
   static NUQI_INLINE Integers overFull(Integers product) {
     constexpr uint64_t half = 1 << 30, lowest = uint64_t{1} << 63;
     const Uint4 sum = reinterpret_cast<Uint4>(product) + (half + lowest), upper = sum >> 31;
     const Uint4 quotient = upper + (((sum & full) + upper) >> 31);
     return reinterpret_cast<Integers>(quotient - ((lowest >> 31) + 2));
   }
-  // The same steps in real numbers, which are exact but for the first.
+  // The same steps in floating point. All but the first one are exact.
   static NUQI_INLINE Reals overFull(Reals a, Reals b) {
     const Reals sum = _mm256_round_pd(fma(a, b, _mm256_set1_pd(0x1p30)), _MM_FROUND_CUR_DIRECTION);
     const Reals upper = _mm256_floor_pd(sum * 0x1p-31);
@@ -123,7 +124,7 @@ struct Lanes<int32_t> {
     return reinterpret_cast<Integers>(
         _mm256_mul_epi32(reinterpret_cast<__m256i>(a), reinterpret_cast<__m256i>(b)));
   }
-  // What is left of the full scale may have 33 bits.
+  // full - alpha can need 33 bits, so a * full and a * alpha are computed separately.
   static NUQI_INLINE Integers multiplyByRest(Integers a, Integers alpha) {
     return (a << 31) - a - multiply(a, alpha);
   }
@@ -137,7 +138,7 @@ struct Lanes<int32_t> {
         _mm256_blend_epi32(a, _mm256_srai_epi32(_mm256_slli_epi64(a, 32), 31), 0xAA));
   }
 
-  // Whole numbers of any size.
+  // Converts integers of any size.
   static NUQI_INLINE Integers toIntegers(Reals a) {
     return __builtin_convertvector(_mm256_round_pd(a, _MM_FROUND_CUR_DIRECTION), Integers);
   }
@@ -154,7 +155,7 @@ struct Lanes<uint32_t> {
     const Reals shift = _mm256_set1_pd(0x1p52);
     return reinterpret_cast<Reals>(a | reinterpret_cast<Integers>(shift)) - shift;
   }
-  // The lower 32 bits.
+  // Returns the lower 32 bits.
   static NUQI_INLINE Integers round(Reals a) { return reinterpret_cast<Integers>(a + 0x1p52); }
   static NUQI_INLINE Integers roundWhole(Reals a) { return round(a); }
   static NUQI_INLINE Integers saturate(Integers a) {
@@ -185,17 +186,17 @@ struct Lanes<uint32_t> {
   }
 };
 
-// An element as both; what isn't used costs nothing.
+// An element both as an integer and in floating point. The one that isn't used costs nothing.
 template <typename T>
 struct Value {
   typename Lanes<T>::Integers whole;
   typename Lanes<T>::Reals real = Lanes<T>::toReals(whole);
 
-  // What is left of the full scale.
+  // The difference from full: the transparency, if the element is an alpha.
   NUQI_INLINE auto rest() const { return Lanes<T>::full - real; }
 };
 
-// The alpha of each pixel or of an image, repeated in all elements, once for all lanes.
+// Alphas repeat in all elements of a pixel or an image, so the upper elements stand for all.
 template <typename T>
 NUQI_INLINE Value<T> alphaValue(Register<T> alphas) {
   return {Lanes<T>::upperElements(alphas.bits)};
@@ -204,8 +205,8 @@ NUQI_INLINE Register<float> alphaValue(Register<float> alphas) {
   return alphas;
 }
 
-// Elements from the results for the lower halves of their lanes and from those for the upper ones.
-// The low bits are kept.
+// Combines the results for the lower and the upper elements of all lanes into a register of T. Only
+// their low bits are kept.
 template <typename T>
 NUQI_INLINE Register<T> join(auto lower, auto upper) {
   const auto low = reinterpret_cast<__m256i>(lower), high = reinterpret_cast<__m256i>(upper);
@@ -220,7 +221,7 @@ NUQI_INLINE Register<T> join(Unsaturated lower, Unsaturated upper) {
   return {_mm256_shuffle_epi8(packed, _mm256_broadcastsi128_si256(inTurn))};
 }
 
-// Runs a kernel over registers, one half of each lane after the other.
+// Runs a kernel on the lower elements of all lanes, then on the upper ones.
 template <typename Kernel, std::integral T>
 NUQI_INLINE Register<T> inHalves(Kernel kernel, Register<T> a, Register<T> b) {
   using L = Lanes<T>;
@@ -230,7 +231,7 @@ NUQI_INLINE Register<T> inHalves(Kernel kernel, Register<T> a, Register<T> b) {
 
 // ---- Integers ----------------------------------------------------------------------------------
 
-// A colour. Sums of products are fused: the first product is exact, the second is rounded.
+// Composites colours. Sums of products use fma: the first product is exact, the second one rounded.
 template <int code, bool isConstant, typename T>
 NUQI_INLINE auto compositeColour(Value<T> a, Value<T> alphaA, Value<T> b, Value<T> alphaB) {
   using L = Lanes<T>;
@@ -273,41 +274,42 @@ NUQI_INLINE auto compositeColour(Value<T> a, Value<T> alphaA, Value<T> b, Value<
   }
 }
 
-// The alpha of a pixel. Straight colours go with rounded products where there are any.
+// Composites the alphas of pixels. For exclusive, and for signed types with straight colours,
+// products are computed in floating point, which rounds them. All others are exact.
 template <int code, typename T>
 NUQI_INLINE auto compositeAlpha(Value<T> alphaA, Value<T> alphaB) {
   using L = Lanes<T>;
   constexpr Operation operation = operationOf<code>;
-  if constexpr (operation == atop) {
+  if constexpr (operation == Atop) {
     return alphaB.whole;
-  } else if constexpr (operation == plus) {
+  } else if constexpr (operation == Plus) {
     return L::saturate(alphaA.whole + alphaB.whole);
-  } else if constexpr (operation == exclusive) {
+  } else if constexpr (operation == Exclusive) {
     const auto second = alphaA.rest() * alphaB.real;
     constexpr bool isFused = isPremultiplied<code> && sizeof(T) == 4;
     return L::roundWhole(L::perAlpha * (isFused ? fma(alphaB.rest(), alphaA.real, second)
                                                 : alphaB.rest() * alphaA.real + second));
   } else if constexpr (!isPremultiplied<code> && std::is_same_v<T, int32_t>) {
-    if constexpr (operation == in) return L::roundWhole(L::overFull(alphaA.real, alphaB.real));
-    if constexpr (operation == out) return L::roundWhole(L::overFull(alphaA.real, alphaB.rest()));
+    if constexpr (operation == In) return L::roundWhole(L::overFull(alphaA.real, alphaB.real));
+    if constexpr (operation == Out) return L::roundWhole(L::overFull(alphaA.real, alphaB.rest()));
     return L::roundWhole(alphaA.real + L::overFull(alphaA.rest(), alphaB.real));
   } else if constexpr (!isPremultiplied<code> && std::is_same_v<T, int16_t>) {
-    if constexpr (operation == in) return L::overFull(alphaA.real, alphaB.real);
-    if constexpr (operation == out) return L::overFull(alphaA.real, alphaB.rest());
+    if constexpr (operation == In) return L::overFull(alphaA.real, alphaB.real);
+    if constexpr (operation == Out) return L::overFull(alphaA.real, alphaB.rest());
     return alphaA.whole + L::overFull(alphaA.rest(), alphaB.real);
   } else {
-    if constexpr (operation == in) return L::overFull(L::multiply(alphaA.whole, alphaB.whole));
-    if constexpr (operation == out) {
+    if constexpr (operation == In) return L::overFull(L::multiply(alphaA.whole, alphaB.whole));
+    if constexpr (operation == Out) {
       return L::overFull(L::multiplyByRest(alphaA.whole, alphaB.whole));
     }
     return alphaA.whole + L::overFull(L::multiplyByRest(alphaB.whole, alphaA.whole));
   }
 }
 
-// Images of nothing but alphas.
+// Divides products of alphas by full, for images that consist of alpha alone.
 NUQI_INLINE Int4 overFullToZero(Int4 product) {
-  // Negative products only come from alphas out of range. They are cut off, where others are
-  // rounded.
+  // Products are only negative if alphas are out of range. Their quotients are truncated, all
+  // others rounded.
   const Int4 result = Lanes<int32_t>::overFull(product);
   if (_mm256_movemask_pd(reinterpret_cast<__m256d>(product)) == 0) return result;
   return product < 0 ? (product + (1 << 30)) / Lanes<int32_t>::full : result;
@@ -316,10 +318,10 @@ NUQI_INLINE Int4 overFullToZero(Int4 product) {
 template <Operation operation, typename T>
 NUQI_INLINE auto compositeOnlyAlphas(Value<T> a, Value<T> b) {
   using L = Lanes<T>;
-  if constexpr (operation == exclusive && std::is_same_v<T, int16_t>) {
+  if constexpr (operation == Exclusive && std::is_same_v<T, int16_t>) {
     const __m256 half = _mm256_set1_ps(16384);
     return L::sumOverFull(L::round(fma(b.real, a.rest(), fma(a.real, b.rest(), half))));
-  } else if constexpr (operation == exclusive && std::is_same_v<T, int32_t>) {
+  } else if constexpr (operation == Exclusive && std::is_same_v<T, int32_t>) {
     const __m256d first = a.real * b.rest(), second = a.rest() * b.real;
     const Int4 sum = Lanes<T>::toIntegers(second + (first + _mm256_set1_pd(0x1p30)));
     const auto isNegative = reinterpret_cast<Int4>(first + second < _mm256_setzero_pd());
@@ -330,11 +332,11 @@ NUQI_INLINE auto compositeOnlyAlphas(Value<T> a, Value<T> b) {
       return result;
     }
     return isNegative ? sum / Lanes<T>::full : result;
-  } else if constexpr (std::is_same_v<T, int32_t> && operation == over) {
+  } else if constexpr (std::is_same_v<T, int32_t> && operation == Over) {
     return a.whole + overFullToZero(L::multiplyByRest(b.whole, a.whole));
-  } else if constexpr (std::is_same_v<T, int32_t> && operation == in) {
+  } else if constexpr (std::is_same_v<T, int32_t> && operation == In) {
     return overFullToZero(L::multiply(a.whole, b.whole));
-  } else if constexpr (std::is_same_v<T, int32_t> && operation == out) {
+  } else if constexpr (std::is_same_v<T, int32_t> && operation == Out) {
     return overFullToZero(L::multiplyByRest(a.whole, b.whole));
   } else {
     return compositeAlpha<operation + 6>(a, b);
@@ -357,38 +359,38 @@ NUQI_INLINE __m128 compositeFloats(__m128 a, __m128 alphaA, __m128 b, __m128 alp
   const __m256d one = _mm256_set1_pd(1);
   const __m256d clearA = one - wide(alphaA), clearB = one - wide(alphaB);
   const __m128 colourA = isStraight ? alphaA * a : a, colourB = isStraight ? alphaB * b : b;
-  if constexpr (operation == over) return single(fma(wide(colourB), clearA, wide(colourA)));
-  if constexpr (operation == in) return isStraight ? alphaA * alphaB * a : alphaB * a;
-  if constexpr (operation == out) {
+  if constexpr (operation == Over) return single(fma(wide(colourB), clearA, wide(colourA)));
+  if constexpr (operation == In) return isStraight ? alphaA * alphaB * a : alphaB * a;
+  if constexpr (operation == Out) {
     if constexpr (isConstant) return single(clearB * wide(colourA));
     return single(fma(-wide(colourA), wide(alphaB), wide(colourA)));
   }
-  if constexpr (operation == atop) {
+  if constexpr (operation == Atop) {
     const __m128 upper = isStraight ? alphaA * alphaB * a : alphaB * a;
     return single(fma(wide(colourB), clearA, wide(upper)));
   }
-  if constexpr (operation == exclusive) {
+  if constexpr (operation == Exclusive) {
     if constexpr (isConstant) {
       return single(fma(wide(colourA), clearB, clearA * wide(colourB)));
     }
     const __m256d sum = fma(wide(colourA), clearB, wide(colourB));
     return single(fma(-wide(colourB), wide(alphaA), sum));
   }
-  if constexpr (operation == plus) return isStraight ? _mm_fmadd_ps(alphaA, a, colourB) : a + b;
+  if constexpr (operation == Plus) return isStraight ? fma(alphaA, a, colourB) : a + b;
 }
 
 template <Operation operation, bool isPixel>
 NUQI_INLINE __m128 compositeFloatAlphas(__m128 a, __m128 b) {
   const __m256d one = _mm256_set1_pd(1), wideA = wide(a), wideB = wide(b);
-  if constexpr (operation == over) return single(fma(wideB, one - wideA, wideA));
-  if constexpr (operation == in) return a * b;
-  if constexpr (operation == out) return single(fma(-wideA, wideB, wideA));
-  if constexpr (operation == atop) return b;
-  if constexpr (operation == exclusive) {
+  if constexpr (operation == Over) return single(fma(wideB, one - wideA, wideA));
+  if constexpr (operation == In) return a * b;
+  if constexpr (operation == Out) return single(fma(-wideA, wideB, wideA));
+  if constexpr (operation == Atop) return b;
+  if constexpr (operation == Exclusive) {
     if constexpr (isPixel) return single(fma(-wideA, wideB - (one - wideB), wideB));
     return single(fma(-wideB, wideA + wideA, wideA + wideB));
   }
-  if constexpr (operation == plus) return a + b;
+  if constexpr (operation == Plus) return a + b;
 }
 
 template <typename Kernel, typename... Elements>
@@ -417,7 +419,7 @@ NUQI_INLINE Register<float> colours(Register<float> a, Register<float> alphaA, R
   return inHalves(kernel, a, alphaA, b, alphaB);
 }
 
-// The alphas of pixels, in the fourth elements alone.
+// The alphas of pixels. Only the fourth element of each pixel is valid.
 template <int code, typename T>
 NUQI_INLINE Register<T> alphas(Value<T> a, Value<T> b) {
   const auto results = compositeAlpha<code>(a, b);
@@ -425,7 +427,7 @@ NUQI_INLINE Register<T> alphas(Value<T> a, Value<T> b) {
 }
 template <int code>
 NUQI_INLINE Register<float> alphas(Register<float> a, Register<float> b) {
-  // Two pixels in one half.
+  // The alphas of two pixels fit into one half.
   const auto both = [](Register<float> alphas) NUQI_INLINE_LAMBDA {
     return _mm_shuffle_ps(
         _mm256_castps256_ps128(alphas.floats()), _mm256_extractf128_ps(alphas.floats(), 1), 0);
@@ -448,16 +450,16 @@ NUQI_INLINE Register<T> onlyAlphas(Register<T> a, Register<T> b) {
 
 // ---- Images ------------------------------------------------------------------------------------
 
-// Where alphas are out of range, signed results can be beyond 32 bits. Their conversion then gives
-// the lowest integer, and must not trap.
+// If alphas are out of range, signed results can exceed 32 bits. Their conversion gives the lowest
+// integer, and must not trap. Other types need no scope.
 struct NoScope {
   explicit NoScope(FloatSetting) {}
 };
 template <typename T>
 using ConversionScope = std::conditional_t<std::signed_integral<T>, FloatScope, NoScope>;
 
-// Single channels are composited strictly from left to right, which shows where a destination
-// begins inside a source.
+// Images with a single channel are composited strictly from left to right. This matters if the
+// destination starts inside a source: later pixels are computed from earlier results.
 template <typename T, typename Kernel>
 void mapInOrder(Image<T> dst, const Region& region, Kernel kernel, Image<const T> src1,
                 Image<const T> src2) {
@@ -504,9 +506,9 @@ NuqStatus compositeImages(Image<const T> src1, Image<const T> src2, Image<T> dst
     const auto kernel = [](auto a, auto b) NUQI_INLINE_LAMBDA {
       const auto alphaA = alphaValue(alphaOf(a)), alphaB = alphaValue(alphaOf(b));
       const auto result = colours<constant, false>(a, alphaA, b, alphaB);
-      // Alphas count as colours that are multiplied by themselves already.
+      // An alpha follows the same formula here as a premultiplied colour.
       if constexpr (isPremultiplied<constant> &&
-                    (isMasking(operationOf<constant>) || operationOf<constant> == plus)) {
+                    (isMasking(operationOf<constant>) || operationOf<constant> == Plus)) {
         return result;
       } else {
         return withAlpha(result, alphas<constant>(alphaA, alphaB));

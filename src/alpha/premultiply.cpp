@@ -1,4 +1,4 @@
-// Multiplication of colours by alpha: that of their pixel, or a constant.
+// Multiplication of colours by alpha, either that of their pixel or a constant.
 #include <nuqi/alpha.h>
 
 #include <limits>
@@ -40,7 +40,7 @@ NuqStatus premultiplyPixels(const T* src, int32_t srcStep, T* dst, int32_t dstSt
   return nuqOk;
 }
 
-// The planes of colours; alpha is copied by the caller, if at all.
+// Processes the planes of colours. Copying alpha, where necessary, is up to the caller.
 template <typename T>
 NuqStatus premultiplyPlanes(const T* const* src, int32_t srcStep, T* const* dst, int32_t dstStep,
                             NuqSize size) {
@@ -59,7 +59,7 @@ NuqStatus multiplyByAlpha(const T* src, int32_t srcStep, T value, T* dst, int32_
   if (NuqStatus status = check(src, dst, size)) return status;
   const auto alphas = Register<uint16_t>::repeat(value);
   const auto kernel = [=](Register<T> a) NUQI_INLINE_LAMBDA {
-    // The fourth element of AC4 becomes the alpha itself.
+    // In AC4 images, the constant itself becomes the fourth element.
     return weighted(layout == Layout::AC4 ? withAlpha(a, opaque<T>()) : a, alphas);
   };
   mapElements(Image<T>{dst, dstStep}, int64_t{size.width} * elementsOf(layout), size.height, kernel,

@@ -9,7 +9,7 @@ namespace {
 
 struct Abs {
   template <typename T>
-  static constexpr bool startsAtElements = true;
+  static constexpr bool roundsSteps = true;
 
   template <Layout layout, typename T>
   static NuqStatus apply(Image<const T> src, Image<T> dst, const Region& region, int32_t) {
@@ -27,7 +27,7 @@ struct Abs {
 
 struct Sqr {
   template <typename T>
-  static constexpr bool startsAtElements = std::is_integral_v<T>;
+  static constexpr bool roundsSteps = std::is_integral_v<T>;
   template <typename T>
   static constexpr int largestScaleFactor = Mul::largestScaleFactor<T>;
 

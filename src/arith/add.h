@@ -1,5 +1,5 @@
-// Addition and subtraction as operations on registers, for images and for constants. A difference
-// is always the second operand minus the first.
+// Addition and subtraction as operations on registers, for two images and for an image and
+// constants. A difference is always the second operand minus the first.
 #pragma once
 
 #include <limits>
@@ -18,7 +18,7 @@ struct Sum {
 struct Add : Sum {
   static constexpr bool growsFromConstant = true;
 
-  // Scale factors above these turn every sum into 0.
+  // Above these scale factors, every sum becomes 0.
   template <typename T>
   static constexpr int largestScaleFactor = std::is_same_v<T, int16_t> ? 16 : 8 * sizeof(T) + 1;
 
@@ -26,7 +26,8 @@ struct Add : Sum {
   static NUQI_INLINE Halves<Wide<T>> exact(Register<T> a, Register<T> b) {
     return widen(a) + widen(b);
   }
-  // In lanes as wide as the elements. Signed ones are moved into the unsigned range and back.
+  // Half the sum, rounded half to even, without widening the elements. Signed ones are moved to the
+  // unsigned range and back.
   template <typename T>
   static NUQI_INLINE Register<T> half(Register<T> a, Register<T> b) {
     const auto lowest = Register<T>::repeat(std::numeric_limits<T>::min());
@@ -36,7 +37,8 @@ struct Add : Sum {
   template <typename T>
   static NUQI_INLINE Register<T> plain(Register<T> a, Register<T> b) {
     if constexpr (std::is_same_v<T, float>) {
-      // The pixel's NaN stays, not the constant's, and an image's own stays in place.
+      // Of two NaNs, the second operand's is kept: the pixel's rather than the constant's, and in
+      // place that of the image that is overwritten.
       return addInOrder(b, a);
     } else {
       return addSaturated(a, b);
@@ -54,8 +56,7 @@ struct Sub : Sum {
   static NUQI_INLINE Halves<Wide<T>> exact(Register<T> a, Register<T> b) {
     return widen(b) - widen(a);
   }
-  // The average of b and what is left of the range above a is half the difference, halves down,
-  // plus half the range.
+  // The average of b and highest - a is half the difference, rounded down, plus half the range.
   template <typename T>
   static NUQI_INLINE Register<T> half(Register<T> a, Register<T> b) {
     const auto lowest = Register<T>::repeat(std::numeric_limits<T>::min());

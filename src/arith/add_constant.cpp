@@ -1,4 +1,4 @@
-// Addition and subtraction of constants, one for each channel: pixel plus, or minus, constant.
+// Addition of one constant per channel to an image, and subtraction from it.
 #include <nuqi/add_constant.h>
 
 #include "arith/add.h"

@@ -1,4 +1,4 @@
-// Division of two images, and of an image by constants. The first image holds the divisors; in
+// Division of two images, and of an image by constants. The first image holds the divisors. In
 // place, the image that is overwritten holds the dividends.
 #include <nuqi/divide.h>
 
@@ -14,15 +14,15 @@
 namespace nuqi {
 namespace {
 
-// What is rounded: the exact quotient, or one of which only 16 bits of the fraction are looked at,
-// so that it counts as a half when it is closer than 2^-16 to one.
+// What is rounded: the exact quotient, or a quotient with only 16 fraction bits, which counts as a
+// tie if it is less than 2^-16 away from a half.
 enum class Rule {
-  exact,
-  sixteenFractionBits
+  Exact,
+  SixteenFractionBits
 };
 
-// 2 to the power of minus the scale factor. Beyond the limits every quotient but 0 saturates, or
-// every one is less than a half.
+// 2 to the power of minus the scale factor. Beyond the limits, every quotient but 0 saturates, or
+// every quotient is less than a half.
 template <typename T>
 float scaleOf(int32_t scaleFactor) {
   constexpr int bits = 8 * sizeof(T);
@@ -33,11 +33,11 @@ NUQI_INLINE __m256 clamped(__m256 value, float limit) {
   return _mm256_max_ps(_mm256_min_ps(value, _mm256_set1_ps(limit)), _mm256_set1_ps(-limit));
 }
 
-// Beyond every result, and small enough for integers of 32 bits.
+// Larger than any result, but small enough for 32-bit integers.
 constexpr float beyondResults = 0x1p17f;
 
-// The quotient of integers as a float. It rounds like the exact quotient, in any mode, while the
-// scaled dividend has no more than 23 bits.
+// The quotient of integers as a float. While the scaled dividend has at most 23 bits, it is rounded
+// to the same integer as the exact quotient, in every rounding mode.
 class DirectQuotient {
  public:
   explicit DirectQuotient(float scale) : scale_(_mm256_set1_ps(scale)) {}
@@ -50,8 +50,8 @@ class DirectQuotient {
   __m256 scale_;
 };
 
-// A float on the same side of every integer and every half as the quotient of any 16-bit operands.
-// For the exact rule, scale factors must not be above 0.
+// For all 16-bit operands, a float that lies on the same side of every integer and every half as
+// the quotient, so that both are rounded alike. Rule::Exact allows no positive scale factors.
 template <typename T, Rule rule>
 class CorrectedQuotient {
  public:
@@ -59,11 +59,12 @@ class CorrectedQuotient {
 
   NUQI_INLINE __m256 operator()(__m256 divisor, __m256 integerDividend) const {
     const __m256 dividend = _mm256_mul_ps(integerDividend, scale_);
-    // A multiple of a half next to the quotient: the sum has no room for smaller fractions.
+    // A multiple of a half next to the quotient: the sum has no bits for smaller fractions.
     const __m256 large = _mm256_set1_ps(0x1.8p22f);
     const __m256 sum = _mm256_add_ps(bounded(_mm256_div_ps(dividend, divisor)), large);
     const __m256 near = _mm256_sub_ps(sum, large);
-    // What it leaves of the dividend is exact, and tells on which side of it the quotient lies.
+    // The remainder of the dividend is exact. Its sign tells on which side of the multiple the
+    // quotient lies.
     const __m256 rest = _mm256_fnmadd_ps(near, divisor, dividend);
     return _mm256_add_ps(near, sideOf(rest, divisor));
   }
@@ -76,10 +77,10 @@ class CorrectedQuotient {
     return _mm256_min_ps(quotient, _mm256_set1_ps(beyondResults));
   }
 
-  // A step of no more than 1/8 towards the quotient.
+  // A step of at most 1/8 towards the quotient.
   static NUQI_INLINE __m256 sideOf(__m256 rest, __m256 divisor) {
-    if constexpr (rule == Rule::exact) {
-      // Dividend and divisor are integers, so what is left is 0 or at least 1/2.
+    if constexpr (rule == Rule::Exact) {
+      // Dividend and divisor are integers, so the remainder is 0 or at least 1/2.
       return clamped(isSigned ? _mm256_mul_ps(rest, divisor) : rest, 0.125f);
     } else {
       const __m256 sign = _mm256_set1_ps(-0.0f);
@@ -103,7 +104,7 @@ NUQI_INLINE Register<T> isZero(Register<T> a) {
   }
 }
 
-// What an integer divided by 0 becomes: the end of the range on its side, or 0.
+// The result of an integer divided by 0: the end of the range on its side, or 0 for 0.
 template <typename T>
 NUQI_INLINE Register<T> overZero(Register<T> dividend) {
   __m256i end = _mm256_set1_epi8(-1);
@@ -112,7 +113,8 @@ NUQI_INLINE Register<T> overZero(Register<T> dividend) {
   }
   return {_mm256_andnot_si256(isZero(dividend).bits, end)};
 }
-// The same for floats: an infinity with the dividend's sign, or a NaN of the library's own.
+// The same for floats: an infinity with the dividend's sign. For dividends of 0 and NaNs it is
+// always the same NaN.
 NUQI_INLINE Register<float> overZero(Register<float> dividend) {
   const __m256 sign = _mm256_and_ps(dividend.floats(), _mm256_set1_ps(-0.0f));
   const __m256 infinity = _mm256_set1_ps(std::numeric_limits<float>::infinity());
@@ -121,7 +123,8 @@ NUQI_INLINE Register<float> overZero(Register<float> dividend) {
   return toRegister(_mm256_blendv_ps(_mm256_or_ps(infinity, sign), nan, isNan));
 }
 
-// Divides a region by images or constants. The kernel sees a 1 where a divisor is 0.
+// Divides a region by an image or by constants. Where a divisor is 0, the kernel gets a 1 instead,
+// and overZero gives the result.
 template <Layout layout, typename T, typename Divisors, typename Kernel>
 NuqStatus divide(const Divisors& divisors, Image<const T> dividends, Image<T> dst,
                  const Region& region, Kernel kernel) {
@@ -131,24 +134,24 @@ NuqStatus divide(const Divisors& divisors, Image<const T> dividends, Image<T> ds
     return select(kernel(select(divisor, one, zero.bits), dividend), overZero(dividend), zero.bits);
   };
   const bool hasZeros =
-      mapWatched<layout>(dst, region, isDivisorZero, quotient, divisors, dividends);
+      mapAndDetect<layout>(dst, region, isDivisorZero, quotient, divisors, dividends);
   return hasZeros ? nuqWarnDivideByZero : nuqOk;
 }
 
 template <Layout layout, NuqRoundMode mode, Rule rule, typename T, typename Divisors>
 NuqStatus divideIntegers(const Divisors& divisors, Image<const T> dividends, Image<T> dst,
                          const Region& region, int32_t scaleFactor) {
-  // Only exact quotients that can exceed a half follow the caller's rounding mode.
-  const bool isFixed = rule != Rule::exact || scaleFactor > std::numeric_limits<T>::digits;
+  // Only exact quotients that can exceed a half are rounded in the caller's rounding mode.
+  const bool isFixed = rule != Rule::Exact || scaleFactor > std::numeric_limits<T>::digits;
   const FloatScope scope(isFixed ? toNearest : FloatSetting{});
   const auto divideBy = [&](auto quotient) {
     const auto kernel = [=](auto divisor, auto dividend) NUQI_INLINE_LAMBDA {
-      return throughFloats<T, mode>(quotient, divisor, dividend);
+      return computeAsFloats<T, mode>(quotient, divisor, dividend);
     };
     return divide<layout>(divisors, dividends, dst, region, kernel);
   };
   const float scale = scaleOf<T>(scaleFactor);
-  if constexpr (rule != Rule::exact) {
+  if constexpr (rule != Rule::Exact) {
     return divideBy(CorrectedQuotient<T, rule>(scale));
   } else {
     if constexpr (sizeof(T) > 1) {
@@ -174,8 +177,9 @@ NuqStatus fillWithZeros(Image<T> dst, const Region& region) {
   return nuqOk;
 }
 
-// Runs a division over the region as its kernels see it, after the checks that all divisions share.
-// Beyond 31 bits an empty region is a success and steps may be anything.
+// Makes the checks that all divisions share, then runs the division on the region in the form that
+// its kernels process. If sizes or steps exceed 31 bits, an empty region is a success, and steps
+// may have any value.
 template <Layout layout, typename T, typename Run, typename... Steps>
 NuqStatus checked(const Region& region, NuqStatus pointers, bool takesAnyStep, Run run,
                   Steps... steps) {
@@ -195,7 +199,7 @@ NuqStatus divideImages(Image<const T> src1, Image<const T> src2, Image<T> dst, c
   constexpr Layout flat = flatLayout(layout);
   constexpr bool is16u = std::is_same_v<T, uint16_t>;
   NuqStatus pointers = notNull(src1.pixels, src2.pixels, dst.pixels);
-  // These two look at the size first.
+  // These two layouts check the size first.
   if (is16u && (layout == Layout::C3 || layout == Layout::C4)) {
     pointers = firstError(notEmpty(region), pointers);
   }
@@ -203,12 +207,12 @@ NuqStatus divideImages(Image<const T> src1, Image<const T> src2, Image<T> dst, c
     if constexpr (std::is_same_v<T, float>) {
       return divideFloats<flat>(src1, src2, dst, rows);
     } else if constexpr (is16u && layout == Layout::AC4) {
-      // Where every quotient is 0, divisors of 0 are not noticed.
+      // Every quotient is 0 here, and divisors of 0 cause no warning.
       if (scaleFactor > 16) return fillWithZeros<flat>(dst, rows);
-      return divideIntegers<flat, nuqRoundNearestEven, Rule::sixteenFractionBits>(
+      return divideIntegers<flat, nuqRoundNearestEven, Rule::SixteenFractionBits>(
           src1, src2, dst, rows, scaleFactor);
     } else {
-      return divideIntegers<flat, nuqRoundNearestEven, Rule::exact>(
+      return divideIntegers<flat, nuqRoundNearestEven, Rule::Exact>(
           src1, src2, dst, rows, scaleFactor);
     }
   };
@@ -221,20 +225,22 @@ NuqStatus divideRounded(Image<const T> src1, Image<const T> src2, Image<T> dst,
   constexpr Layout flat = flatLayout(layout);
   const auto run = [&](const Region& rows) -> NuqStatus {
     if (mode < nuqRoundZero || mode > nuqRoundHalfAwayFromZero) return nuqErrRoundMode;
-    // The quotients that round to nearest also cut fractions off, when the processor does so.
+    // Truncation has no kernels of its own: those that round to nearest follow the processor's
+    // rounding mode.
     const FloatScope scope(mode == nuqRoundZero ? towardZero : toNearest);
     if (mode == nuqRoundHalfAwayFromZero) {
-      return divideIntegers<flat, nuqRoundHalfAwayFromZero, Rule::exact>(
+      return divideIntegers<flat, nuqRoundHalfAwayFromZero, Rule::Exact>(
           src1, src2, dst, rows, scaleFactor);
     }
-    return divideIntegers<flat, nuqRoundNearestEven, Rule::exact>(
+    return divideIntegers<flat, nuqRoundNearestEven, Rule::Exact>(
         src1, src2, dst, rows, scaleFactor);
   };
   return checked<layout, T>(region, notNull(src1.pixels, src2.pixels, dst.pixels), false, run,
                             src1.step, src2.step, dst.step);
 }
 
-// Times a reciprocal that is itself rounded, which moves some halves: 91 / 14 gives 7.
+// Multiplies by the reciprocal, which is itself rounded. This pushes some halves to the other side:
+// 91 / 14 = 6.5 becomes 7 instead of 6.
 template <typename T>
 void multiplyByReciprocal(Image<const T> src, T value, Image<T> dst, const Region& region,
                           int32_t scaleFactor) {
@@ -243,12 +249,12 @@ void multiplyByReciprocal(Image<const T> src, T value, Image<T> dst, const Regio
     const auto product = [=](__m256 x) NUQI_INLINE_LAMBDA {
       return clamped(_mm256_mul_ps(x, reciprocal), beyondResults);
     };
-    return throughFloats<T>(product, dividend);
+    return computeAsFloats<T>(product, dividend);
   };
   mapPixels<Layout::C1>(dst, region, kernel, src);
 }
 
-// The same for floats, with a reciprocal for each channel.
+// The same for floats, with one reciprocal per channel.
 template <Layout layout>
 void multiplyFloats(Image<const float> src, const Pattern<float>& reciprocals, Image<float> dst,
                     const Region& region) {
@@ -273,7 +279,7 @@ NuqStatus divideByConstants(Image<const T> src, const T* value, Image<T> dst, co
     }
     if constexpr (std::is_same_v<T, float>) {
       for (float& divisor : values) {
-        // Only C4 images become NaN over infinity, and 0 in all other layouts.
+        // Division by infinity gives NaNs in C4 images, but 0 in all other layouts.
         const bool isNan = layout == Layout::C4 && std::isinf(divisor);
         divisor = isNan ? std::numeric_limits<float>::quiet_NaN() : 1 / divisor;
       }
@@ -287,7 +293,7 @@ NuqStatus divideByConstants(Image<const T> src, const T* value, Image<T> dst, co
           return nuqOk;
         }
       }
-      constexpr Rule rule = is16u ? Rule::sixteenFractionBits : Rule::exact;
+      constexpr Rule rule = is16u ? Rule::SixteenFractionBits : Rule::Exact;
       return divideIntegers<flat, nuqRoundNearestEven, rule>(
           Pattern<T>::template of<layout>(values), src, dst, rows, scaleFactor);
     }
@@ -321,7 +327,7 @@ using namespace nuqi;
         {src, srcStep}, {srcDst, srcDstStep}, {srcDst, srcDstStep}, roiSize kind##_ARGUMENTS);  \
   }
 
-// One channel's constant comes by value.
+// C1 takes its constant by value.
 #define CONSTANTS(kind, code, T, layout, Value, address, suffix, Step, Size)                       \
   NuqStatus nuqiDivC_##code##_##layout##R##suffix(const T* src, Step srcStep, Value value, T* dst, \
                                                   Step dstStep, Size roiSize kind##_PARAMETERS) {  \

@@ -1,4 +1,4 @@
-// Exponentials, of integers with a scale factor.
+// Exponentials. Those of integers have a scale factor.
 #include <nuqi/unary.h>
 
 #include <algorithm>
@@ -13,19 +13,21 @@
 namespace nuqi {
 namespace {
 
-// e^x times 2 to the power of minus the scale factor, halves rounded up. From the last x that gives
-// 0, no more than 14 steps lead to one that saturates, so 16 results hold the whole function.
+// e^x times 2 to the power of minus the scale factor, with halves rounded up. The last x whose
+// result is 0 and the first one whose result saturates are at most 14 apart, so a table of 16
+// results holds the whole function.
 template <typename T>
 class ScaledExp {
  public:
-  // Not inlined, so that its arithmetic stays in the scope that the caller opens.
+  // Not inlined, so that its arithmetic stays inside the caller's FloatScope.
   [[gnu::noinline]] explicit ScaledExp(int32_t scaleFactor) {
-    // Infinite beyond the range of doubles; then everything saturates, also 0 times infinity. Some
-    // libraries' ldexp would give the largest double there, as the caller's rounding mode has it.
+    // Infinity beyond the range of doubles, so that everything saturates, even 0 times infinity.
+    // ldexp can't be used there: depending on the caller's rounding mode, some libraries return the
+    // largest finite double.
     const double scale = scaleFactor < -1023 ? std::numeric_limits<double>::infinity()
                                              : std::ldexp(1, -std::min(scaleFactor, 3000));
     constexpr double ln2 = 0.693147180559945;
-    // From 710 on e^x is infinite too.
+    // From x = 710 on, e^x is infinity as well.
     const int first =
         static_cast<int>(std::clamp(std::floor((scaleFactor - 1.0) * ln2) - 1, -32767.0, 708.0));
     first_ = static_cast<T>(std::clamp(first, 0, highest));
@@ -48,7 +50,8 @@ class ScaledExp {
     const __m256i low = _mm256_load_si256(reinterpret_cast<const __m256i*>(low_));
     if constexpr (sizeof(T) == 1) return {_mm256_shuffle_epi8(low, step.bits)};
     const __m256i high = _mm256_load_si256(reinterpret_cast<const __m256i*>(high_));
-    // The upper byte of a step is 0, which the first value of a table would answer.
+    // The upper byte of an index is 0, for which the shuffle would return the table's first entry.
+    // With its top bit set, the shuffle returns 0.
     const __m256i lowBytes = _mm256_shuffle_epi8(
         low, _mm256_or_si256(step.bits, _mm256_set1_epi16(static_cast<int16_t>(0x8000))));
     const __m256i highBytes = _mm256_shuffle_epi8(
@@ -59,14 +62,14 @@ class ScaledExp {
  private:
   static constexpr int highest = std::numeric_limits<T>::max();
 
-  // A step is an element plus the offset minus the first; one of both is 0.
+  // The index into the table is x + offset_ - first_. One of the two is always 0.
   T first_, offset_;
   alignas(32) uint8_t low_[32], high_[32];
 };
 
 struct Exp {
   template <typename T>
-  static constexpr bool startsAtElements = false;
+  static constexpr bool roundsSteps = false;
 
   template <Layout, typename T>
   static NuqStatus apply(Image<const T> src, Image<T> dst, const Region& region,
@@ -75,7 +78,8 @@ struct Exp {
       return unary::firstRowStatus(src, dst, region, ownVmExpEntry_32f);
     } else {
       const auto exp = [=] {
-        // Integers don't depend on the caller's modes, and leave no trap or flag behind.
+        // Integer results must not depend on the caller's floating-point modes. Exceptions neither
+        // trap nor leave a flag.
         constexpr uint32_t wholeRegister = 0xFFFF;
         const FloatScope scope({mxcsr::allMasks, wholeRegister, wholeRegister});
         return ScaledExp<T>(scaleFactor);

@@ -1,11 +1,11 @@
-// The entry points of operations on an image and constants, one for each channel, in all types and
+// Defines the entry points of operations on an image and one constant per channel, in all types and
 // layouts.
 //
-// Beyond what core/scale_factor.h asks for, an operation brings
-//   neutral            the constant that changes nothing, and with which the alpha elements of 32f
-//                      take part in place,
-//   isZeroWithZero     whether a constant of 0 gives 0,
-//   growsFromConstant  whether unsigned results are never below the constant.
+// In addition to what core/scale_factor.h requires, an operation provides
+//   neutral            the constant that changes nothing. It is used for the alpha channel by the
+//                      in-place forms of 32f AC4, which process all four channels,
+//   isZeroWithZero     whether a constant of 0 makes the result 0,
+//   growsFromConstant  whether unsigned results are never less than the constant.
 #pragma once
 
 #include <limits>
@@ -36,10 +36,10 @@ NuqStatus combine(Image<const T> src, const T* value, Image<T> dst, const Region
       zeros += loadElement(value + i) == 0;
       neutrals += loadElement(value + i) == Operation::neutral;
     }
-    // What changes nothing touches nothing: the image may be read-only.
+    // With neutral constants nothing may be written: the image can be read-only.
     if (isInPlace && neutrals == channels && scaleFactor == 0) return nuqOk;
 
-    // Where the constants alone decide the result, the image isn't read.
+    // If the constants alone determine the result, the image isn't read.
     constexpr int bits = 8 * sizeof(T);
     const bool areZero = Operation::isZeroWithZero && zeros == channels;
     const bool areHighest =
@@ -55,7 +55,7 @@ NuqStatus combine(Image<const T> src, const T* value, Image<T> dst, const Region
   return nuqOk;
 }
 
-// One channel's constant comes by value.
+// C1 takes its constant by value.
 template <typename T>
 const T* addressOf(const T& value) {
   return &value;
@@ -109,7 +109,7 @@ const T* addressOf(const T* const& values) {
   NUQI_CONSTANTS_SIZE(operation, layout, value, , int32_t, NuqSize) \
   NUQI_CONSTANTS_SIZE(operation, layout, value, _L, int64_t, const NuqSizeL*)
 
-// Defines nuqi<operation>C in all its forms.
+// Defines all forms of nuqi<operation>C.
 #define NUQI_IMAGE_AND_CONSTANTS(operation)            \
   NUQI_CONSTANTS_LAYOUT(operation, C1, NUQI_ONE_VALUE) \
   NUQI_CONSTANTS_LAYOUT(operation, C3, NUQI_VALUES)    \

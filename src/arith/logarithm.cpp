@@ -1,4 +1,4 @@
-// Natural logarithms, of integers with a scale factor.
+// Natural logarithms. Those of integers have a scale factor.
 #include <nuqi/unary.h>
 
 #include <algorithm>
@@ -14,42 +14,39 @@
 namespace nuqi {
 namespace {
 
-// The logarithm of whole numbers above 0 times a power of two, in single precision.
+// The natural logarithm of positive integers, times a power of two, in single precision.
 class ScaledLn {
  public:
   explicit ScaledLn(float scale) : scale_(scale) {}
 
   NUQI_INLINE __m256 operator()(__m256 a) const {
-    // a = m * 2^e with m around 1; ln(m) is an odd series of (m - 1) / (m + 1).
+    // a = m * 2^e with m close to 1, and ln(m) is an odd series in (m - 1) / (m + 1).
     const __m256i bits = _mm256_castps_si256(a);
     const __m256i one = _mm256_castps_si256(_mm256_set1_ps(1));
     const __m256 significand = _mm256_castsi256_ps(
         _mm256_or_si256(_mm256_and_si256(bits, _mm256_set1_epi32(0x7FFFFF)), one));
     const __m256 isLarge = _mm256_cmp_ps(significand, _mm256_set1_ps(1.41421342f), _CMP_GE_OQ);
-    const __m256 m =
-        _mm256_blendv_ps(significand, _mm256_mul_ps(significand, _mm256_set1_ps(0.5f)), isLarge);
+    const __m256 m = _mm256_blendv_ps(significand, significand * _mm256_set1_ps(0.5f), isLarge);
     const __m256i exponent =
         _mm256_sub_epi32(_mm256_sub_epi32(_mm256_srli_epi32(bits, 23), _mm256_set1_epi32(127)),
                          _mm256_castps_si256(isLarge));
 
-    const __m256 u =
-        _mm256_div_ps(_mm256_sub_ps(m, _mm256_set1_ps(1)), _mm256_add_ps(m, _mm256_set1_ps(1)));
-    const __m256 v = _mm256_mul_ps(u, u);
+    const __m256 u = (m - _mm256_set1_ps(1)) / (m + _mm256_set1_ps(1));
+    const __m256 v = u * u;
     __m256 series = _mm256_set1_ps(0.237624556f);
     for (float coefficient : {0.285253823f, 0.400005966f, 0.666666627f, 2.0f}) {
-      series = _mm256_add_ps(_mm256_mul_ps(series, v), _mm256_set1_ps(coefficient));
+      series = series * v + _mm256_set1_ps(coefficient);
     }
-    return _mm256_add_ps(
-        _mm256_mul_ps(_mm256_cvtepi32_ps(exponent), _mm256_set1_ps(0.693147182f * scale_)),
-        _mm256_mul_ps(_mm256_mul_ps(u, _mm256_set1_ps(scale_)), series));
+    return _mm256_cvtepi32_ps(exponent) * _mm256_set1_ps(0.693147182f * scale_) +
+           u * _mm256_set1_ps(scale_) * series;
   }
 
  private:
   float scale_;
 };
 
-// The warning for the first element, in the order of rows, that has no logarithm. It is looked for
-// before the image is overwritten.
+// The warning for the first element without a logarithm, row by row. In place, the search has to
+// come before the image is overwritten.
 template <typename T>
 NuqStatus firstWarning(Image<const T> src, const Region& region) {
   const auto statusOf = [](T a) {
@@ -76,7 +73,7 @@ NuqStatus firstWarning(Image<const T> src, const Region& region) {
 
 struct Ln {
   template <typename T>
-  static constexpr bool startsAtElements = false;
+  static constexpr bool roundsSteps = false;
 
   template <Layout>
   static NuqStatus apply(Image<const float> src, Image<float> dst, const Region& region, int32_t) {
@@ -88,16 +85,17 @@ struct Ln {
   static NuqStatus apply(Image<const T> src, Image<T> dst, const Region& region,
                          int32_t scaleFactor) {
     const NuqStatus status = firstWarning(src, region);
-    // Beyond these every logarithm but that of 1 saturates, or is less than a half.
+    // Beyond these limits, every logarithm but that of 1 saturates, or all are less than a half.
     const int exponent = -std::clamp(scaleFactor, -17, 8);
     const ScaledLn ln(std::bit_cast<float>((127 + exponent) << 23));
     const auto kernel = [=](Register<T> a) NUQI_INLINE_LAMBDA {
-      const Register<T> result = throughFloats<T>(ln, a);
+      const Register<T> result = computeAsFloats<T>(ln, a);
       if constexpr (std::is_unsigned_v<T>) return result;
       const auto lowest = Register<T>::repeat(std::numeric_limits<T>::min());
       return select(lowest, result, _mm256_cmpgt_epi16(a.bits, _mm256_setzero_si256()));
     };
-    // Where 16-bit results have many values they are rounded in the caller's mode.
+    // With these scale factors, 16-bit results take many different values. They are rounded in the
+    // caller's rounding mode, all others to nearest.
     constexpr int first = std::is_signed_v<T> ? -13 : -14, last = std::is_signed_v<T> ? -1 : -2;
     const bool isCallersMode = sizeof(T) == 2 && scaleFactor >= first && scaleFactor <= last;
     const FloatScope scope(isCallersMode ? FloatSetting{} : toNearest);

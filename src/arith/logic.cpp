@@ -1,5 +1,5 @@
-// Bitwise logic between two images, and between an image and constants. Types don't matter: images
-// are rows of bytes, and an element's size only shapes the constants.
+// Bitwise logic between two images, and between an image and constants. The element type only
+// matters for the size of the constants.
 #include <nuqi/logic.h>
 
 #include "core/check.h"
@@ -67,7 +67,7 @@ using namespace nuqi;
         src, srcStep, srcDst, srcDstStep, srcDst, srcDstStep, roiSize);                          \
   }
 
-// One channel's constant comes by value.
+// C1 takes its constant by value.
 #define CONSTANT(operation, type, T, layout, Value, address)                                  \
   NuqStatus nuqi##operation##C_##type##_##layout##R(                                          \
       const T* src, int32_t srcStep, Value value, T* dst, int32_t dstStep, NuqSize roiSize) { \

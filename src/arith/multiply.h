@@ -1,4 +1,4 @@
-// Multiplication as an operation on registers, for images and for constants.
+// Multiplication as an operation on registers, for two images and for an image and constants.
 #pragma once
 
 #include "core/scale_factor.h"
@@ -11,11 +11,11 @@ struct Mul {
   template <typename T>
   static constexpr bool checksHeightFirst = false;
 
-  // Scale factors above these turn every product into 0.
+  // Above these scale factors, every product becomes 0.
   template <typename T>
   static constexpr int largestScaleFactor = std::is_same_v<T, int16_t> ? 30 : 16 * sizeof(T);
 
-  // Products of unsigned elements take all bits of unsigned lanes.
+  // Products of unsigned elements can use all bits of their lanes, so these are unsigned, too.
   template <typename T>
   using Lanes = std::conditional_t<std::is_signed_v<T>, Wide<T>, std::make_unsigned_t<Wide<T>>>;
 
@@ -41,8 +41,8 @@ struct Mul {
   }
 };
 
-// srcDst = src * srcDst, for a row of floats. Checks the pointers, then the count. For programs
-// that link the library's objects; the library itself doesn't call it.
+// srcDst = src * srcDst for a row of floats. Checks the pointers, then the count. The library
+// itself doesn't call it: it is for programs that link the library's objects.
 NuqStatus ownVecMul_32f_I(const float* src, float* srcDst, int64_t count);
 
 }  // namespace nuqi

@@ -1,5 +1,5 @@
 // Multiplication of an image by constants in double precision, with a choice of precision and
-// rounding.
+// rounding mode.
 #include <nuqi/multiply.h>
 
 #include <algorithm>
@@ -15,11 +15,11 @@ namespace {
 template <typename T>
 constexpr double highest = std::numeric_limits<T>::max();
 
-// The product in single precision, rounded by the processor's mode.
+// The product in single precision, rounded in the processor's current mode.
 template <typename T>
 struct SinglePrecision {
   NUQI_INLINE auto operator()(Register<float> pixel, Register<float> constant) const {
-    const __m256 product = _mm256_mul_ps(pixel.floats(), constant.floats());
+    const __m256 product = pixel.floats() * constant.floats();
     if constexpr (std::is_same_v<T, float>) {
       return toRegister(product);
     } else {
@@ -33,30 +33,30 @@ struct SinglePrecision {
 template <typename T>
 struct DoublePrecision {
   NUQI_INLINE Register<double> operator()(Register<double> pixel, Register<double> constant) const {
-    const __m256d product = _mm256_mul_pd(pixel.doubles(), constant.doubles());
+    const __m256d product = pixel.doubles() * constant.doubles();
     if constexpr (std::is_same_v<T, float>) return toRegister(product);
     const __m256d limited = _mm256_min_pd(product, _mm256_set1_pd(highest<T>));
     return toRegister(_mm256_round_pd(limited, _MM_FROUND_CUR_DIRECTION));
   }
 };
 
-// The product in double precision, brought to single precision, and then to integers with halves
+// The product in double precision, rounded to single precision first, then to integers with halves
 // away from zero.
 template <typename T>
 struct HalfAwayFromZero {
   NUQI_INLINE Register<double> operator()(Register<double> pixel, Register<double> constant) const {
-    const __m256d product = _mm256_mul_pd(pixel.doubles(), constant.doubles());
+    const __m256d product = pixel.doubles() * constant.doubles();
     if constexpr (std::is_same_v<T, float>) return toRegister(product);
     const __m256d single = _mm256_cvtps_pd(_mm256_cvtpd_ps(product));
     const __m256d limited = _mm256_min_pd(single, _mm256_set1_pd(highest<T>));
-    // The loop cuts fractions off.
+    // The loop truncates what the kernel returns, so a half is added here.
     const __m256d sign = _mm256_and_pd(limited, _mm256_set1_pd(-0.0));
-    return toRegister(_mm256_add_pd(limited, _mm256_or_pd(sign, _mm256_set1_pd(0.5))));
+    return toRegister(limited + _mm256_or_pd(sign, _mm256_set1_pd(0.5)));
   }
 };
 
-// A constant for integers, brought to where every pixel but 0 saturates: no product is a NaN or too
-// low for 32 bits. A NaN gives 0 everywhere.
+// Clamps a constant for integers to a range in which every pixel but 0 still saturates. So no
+// product is a NaN or too low for 32 bits. A NaN becomes 0, and so do all results.
 template <typename T>
 double bounded(double value) {
   if constexpr (std::is_same_v<T, float>) return value;
@@ -64,28 +64,29 @@ double bounded(double value) {
   return std::clamp(value, std::is_signed_v<T> ? -highest<T> - 1 : 0, highest<T> + 1);
 }
 
-// Not inlined, so that the constants are rounded and multiplied under the caller's rounding mode.
+// Not inlined, so that the constants are rounded and multiplied in the rounding mode that the
+// caller has set.
 template <typename T, typename Kernel>
 [[gnu::noinline]] void multiplyRows(Image<const T> src, const double* value, int channels,
                                     Image<T> dst, const Region& region, Kernel kernel) {
   using W = typename lanes::KernelLanes<Kernel>::Type;
-  // Rows are cut into pieces of whole pixels and whole registers, which share a row of constants.
-  constexpr int64_t longest = 480;
-  W constants[longest];
+  // Rows are processed in pieces of whole pixels and registers, which share one row of constants.
+  constexpr int64_t pieceElements = 480;
+  W constants[pieceElements];
   const int64_t elements = region.width * channels;
-  for (int64_t i = 0, channel = 0; i < std::min(elements, longest); ++i) {
+  for (int64_t i = 0, channel = 0; i < std::min(elements, pieceElements); ++i) {
     constants[i] = static_cast<W>(bounded<T>(loadElement(value + channel)));
     if (++channel == channels) channel = 0;
   }
   for (int64_t y = 0; y < region.height; ++y) {
-    for (int64_t x = 0; x < elements; x += longest) {
-      convertRow(dst.row(y) + x, std::min(elements - x, longest), kernel, src.row(y) + x,
+    for (int64_t x = 0; x < elements; x += pieceElements) {
+      convertRow(dst.row(y) + x, std::min(elements - x, pieceElements), kernel, src.row(y) + x,
                  static_cast<const W*>(constants));
     }
   }
 }
 
-// Any rounding mode and any hint is valid: other modes than these leave the processor's in force.
+// All rounding modes and hints are valid. Unknown modes leave the processor's current one in force.
 template <typename T>
 NuqStatus multiply(Image<const T> src, const double* value, int channels, Image<T> dst,
                    const Region& region, NuqHint hint, NuqRoundMode roundMode) {

@@ -1,5 +1,4 @@
-// Normalised multiplication: the largest value of the type stands for 1.0, and what is left of a
-// fraction is cut off.
+// Normalised multiplication: the largest value of the type stands for 1.0. Results are truncated.
 #include <nuqi/multiply.h>
 
 #include "arith/multiply.h"
@@ -8,8 +7,8 @@
 namespace nuqi {
 namespace {
 
-// The product over 2^n - 1, for n bits. The division by 2^n is corrected by the quotient itself,
-// and no sum leaves the lanes.
+// Divides a product by 2^n - 1, for n-bit elements. Adding the quotient by 2^n makes up for
+// dividing by 2^n instead. No sum overflows its lane.
 struct OverLargest {
   template <typename W>
   NUQI_INLINE scales::Scaled<W> operator()(Register<W> product) const {
@@ -53,7 +52,7 @@ NuqStatus multiplyByConstants(Image<const T> src, const T* value, Image<T> dst,
 
 using namespace nuqi;
 
-// One type and layout; C1 takes its constant by value.
+// All forms for one type and layout. C1 takes its constant by value.
 #define FORMS(code, T, layout, Value, address)                                                   \
   NuqStatus nuqiMulScale_##code##_##layout##R(                                                   \
       const T* src1, int32_t src1Step, const T* src2, int32_t src2Step, T* dst, int32_t dstStep, \

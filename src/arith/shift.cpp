@@ -1,8 +1,8 @@
-// Shifts by constant counts, one for each channel. Unsigned elements shift zeros in, signed ones
-// copies of their sign; a count of all bits or more is valid.
+// Shifts by one constant count per channel. Right shifts fill unsigned elements with zeros, and
+// signed ones with copies of their sign. Counts may equal or exceed the number of bits.
 //
-// The processor shifts lanes of 8 and 16 bits only by one count for all, so a shift is a product
-// with a power of two, of which the lower or the upper part is kept.
+// AVX2 has no shifts of 8- and 16-bit lanes with a separate count for each lane. So elements are
+// multiplied by powers of two, and the lower or the upper half of the product is the result.
 #include <nuqi/shift.h>
 
 #include <algorithm>
@@ -16,7 +16,7 @@ namespace {
 template <typename T>
 constexpr uint32_t bitsIn = 8 * sizeof(T);
 
-// Bytes are multiplied in pairs: this is the upper one of each.
+// Bytes are multiplied in 16-bit lanes. This selects the upper byte of each lane.
 NUQI_INLINE __m256i upperBytes() {
   return _mm256_set1_epi16(static_cast<short>(0xFF00));
 }
@@ -43,15 +43,16 @@ struct Left {
 };
 
 struct Right {
-  // 2^7 shifted for 8 bits, 2^16 shifted for 16 bits; lanes of 32 bits take the count itself.
+  // 2^7 shifted right for 8 bits, 2^16 shifted right for 16 bits. For 32 bits, the count itself.
   template <typename T>
   static T factor(uint32_t count) {
     if constexpr (sizeof(T) == 1) return count < 8 ? static_cast<T>(0x80u >> count) : T{0};
-    const uint32_t most = std::min(count, bitsIn<T>);
-    return static_cast<T>(sizeof(T) == 2 ? 0x10000u >> most : most);
+    const uint32_t limited = std::min(count, bitsIn<T>);
+    return static_cast<T>(sizeof(T) == 2 ? 0x10000u >> limited : limited);
   }
 
-  // Products of bytes are 2^7 times too large; the upper ones have lost 8 bits already.
+  // Products of bytes are 2^7 times too large. The upper ones have already been shifted right by 8,
+  // so doubling them puts the result into the upper byte.
   static NUQI_INLINE Register<uint8_t> apply(Register<uint8_t> a, Register<uint8_t> factor) {
     const __m256i lower = _mm256_mullo_epi16(
         _mm256_andnot_si256(upperBytes(), a.bits), _mm256_andnot_si256(upperBytes(), factor.bits));
@@ -64,7 +65,8 @@ struct Right {
     const __m256i isZero = _mm256_cmpeq_epi16(factor.bits, _mm256_setzero_si256());
     return select(Register<uint16_t>{_mm256_mulhi_epu16(a.bits, factor.bits)}, a, isZero);
   }
-  // Here 2^15 wraps too. Either factor is 2^16 too small, and its product by the element itself.
+  // As signed factors, both 2^16 and 2^15 wrap to a value that is 2^16 too small. Their products
+  // are too small by the element itself, which is added.
   static NUQI_INLINE Register<int16_t> apply(Register<int16_t> a, Register<int16_t> factor) {
     const __m256i fits = _mm256_cmpgt_epi16(factor.bits, _mm256_setzero_si256());
     return Register<int16_t>{_mm256_mulhi_epi16(a.bits, factor.bits)} +
@@ -75,15 +77,16 @@ struct Right {
   }
 };
 
-// One count for all elements. Bytes are shifted in pairs, and lose what comes from their neighbour.
+// Shifts all elements by the same count. Bytes are shifted in 16-bit lanes, then a mask clears the
+// bits that came from their neighbours.
 template <typename Direction, typename T>
 void shiftAll(Image<const T> src, uint32_t count, Image<T> dst, const Region& region) {
   constexpr bool isLeft = std::is_same_v<Direction, Left>, areBytes = sizeof(T) == 1;
   const uint32_t inByte = areBytes ? std::min(count, 8u) : 0;
   const Pattern<T> kept(static_cast<T>(isLeft ? -1 << inByte : 0xFF >> inByte));
-  const auto kernel = [places = _mm_cvtsi64_si128(count)](auto a, auto mask) NUQI_INLINE_LAMBDA {
+  const auto kernel = [shift = _mm_cvtsi64_si128(count)](auto a, auto mask) NUQI_INLINE_LAMBDA {
     const auto lanes = a.template as<std::conditional_t<areBytes, uint16_t, T>>();
-    const auto shifted = isLeft ? shiftLeft(lanes, places) : shiftRight(lanes, places);
+    const auto shifted = isLeft ? shiftLeft(lanes, shift) : shiftRight(lanes, shift);
     return areBytes ? shifted.template as<T>() & mask : shifted.template as<T>();
   };
   mapPixels<Layout::C1>(dst, region, kernel, src, kept);
@@ -116,7 +119,7 @@ NuqStatus shift(const T* src, int32_t srcStep, const uint32_t* counts, T* dst, i
 
 using namespace nuqi;
 
-// One channel's count comes by value.
+// C1 takes its count by value.
 #define LAYOUT(direction, name, type, T, layout, Counts, address)                               \
   NuqStatus nuqi##name##_##type##_##layout##R(                                                  \
       const T* src, int32_t srcStep, Counts counts, T* dst, int32_t dstStep, NuqSize roiSize) { \

@@ -1,4 +1,4 @@
-// Square roots, of integers with a scale factor.
+// Square roots. Those of integers have a scale factor.
 #include <nuqi/unary.h>
 
 #include <algorithm>
@@ -12,40 +12,40 @@
 namespace nuqi {
 namespace {
 
-// Roots times 2 to the power of minus the scale factor, as floats that round like the exact ones.
-// While the scaled square has no more than 20 bits, the float root does.
+// Roots times 2 to the power of minus the scale factor, as floats that round to the same integers
+// as the exact ones. Float roots are good enough while the scaled square has at most 20 bits.
 struct RoundedRoot {
   float squaredScale;
 
   NUQI_INLINE __m256 operator()(__m256 a) const {
-    return _mm256_sqrt_ps(_mm256_mul_ps(a, _mm256_set1_ps(squaredScale)));
+    return _mm256_sqrt_ps(a * _mm256_set1_ps(squaredScale));
   }
 };
 
-// Else the whole part of the float root leaves an exact rest of the square, which tells whether the
-// exact root is beyond the half.
+// Larger squares need a correction. The truncated float root leaves an exact remainder of the
+// square, which tells whether the exact root is beyond the half.
 struct CorrectedRoot {
   float squaredScale;
 
   NUQI_INLINE __m256 operator()(__m256 a) const {
     constexpr int towardZero = _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC;
-    const __m256 square = _mm256_mul_ps(a, _mm256_set1_ps(squaredScale));
+    const __m256 square = a * _mm256_set1_ps(squaredScale);
     const __m256 whole = _mm256_round_ps(_mm256_sqrt_ps(square), towardZero);
     const __m256 rest = _mm256_fnmadd_ps(whole, whole, square);
     const __m256 isBeyond = _mm256_cmp_ps(rest, whole, _CMP_GT_OQ);
-    return _mm256_add_ps(whole, _mm256_and_ps(isBeyond, _mm256_set1_ps(1)));
+    return whole + _mm256_and_ps(isBeyond, _mm256_set1_ps(1));
   }
 };
 
 struct Sqrt {
   template <typename T>
-  static constexpr bool startsAtElements = true;
+  static constexpr bool roundsSteps = true;
 
   template <Layout layout, typename T>
   static NuqStatus apply(Image<const T> src, Image<T> dst, const Region& region,
                          int32_t scaleFactor) {
     if constexpr (std::is_same_v<T, float>) {
-      // Nothing traps, and the flag of invalid operations stays as it was.
+      // Nothing traps, and the flags for invalid operations and divisions by zero are restored.
       constexpr uint32_t kept = mxcsr::allMasks | mxcsr::invalidFlag | mxcsr::divideByZeroFlag;
       const FloatScope scope({mxcsr::allMasks, mxcsr::allMasks, kept});
       const auto isNegative = [](auto a) NUQI_INLINE_LAMBDA {
@@ -54,9 +54,9 @@ struct Sqrt {
       const auto root = [](auto, auto a) NUQI_INLINE_LAMBDA {
         return toRegister(_mm256_sqrt_ps(a.floats()));
       };
-      return statusOf(mapWatched<layout>(dst, region, isNegative, root, src));
+      return statusOf(mapAndDetect<layout>(dst, region, isNegative, root, src));
     } else {
-      // Beyond these every root but that of 0 saturates, or is less than a half.
+      // Beyond these limits, every root but that of 0 saturates, or every root is less than a half.
       const int exponent = -2 * std::clamp(scaleFactor, -16, 9);
       const float squaredScale = std::bit_cast<float>((127 + exponent) << 23);
       const FloatScope scope(toNearest);
@@ -75,11 +75,11 @@ struct Sqrt {
         return Register<T>{isGreater(Register<T>::zero(), a)};
       };
       const auto kernel = [=](auto, auto a) NUQI_INLINE_LAMBDA {
-        return throughFloats<T>(root, maximum(a, Register<T>::zero()));
+        return computeAsFloats<T>(root, maximum(a, Register<T>::zero()));
       };
-      return statusOf(mapWatched<layout>(dst, region, isNegative, kernel, src));
+      return statusOf(mapAndDetect<layout>(dst, region, isNegative, kernel, src));
     } else {
-      const auto kernel = [=](auto a) NUQI_INLINE_LAMBDA { return throughFloats<T>(root, a); };
+      const auto kernel = [=](auto a) NUQI_INLINE_LAMBDA { return computeAsFloats<T>(root, a); };
       if constexpr (sizeof(T) == 1 && layout == Layout::C1) {
         mapBytes(dst, region.width, region.height, kernel, src);
       } else {

@@ -1,9 +1,10 @@
-// The entry points of operations that combine two images element by element, in all types and
-// layouts. In place, the image that is overwritten is the second operand.
+// Defines the entry points of operations that combine two images element by element, in all types
+// and layouts. In place, the second operand is the image that is overwritten.
 //
-// Beyond what core/scale_factor.h asks for, an operation brings
-//   neutral               the other operand of in-place alpha elements in 32f, which take part,
-//   checksHeightFirst<T>  whether C3 and C4 look at the height, too, before the pointers.
+// In addition to what core/scale_factor.h requires, an operation provides
+//   neutral               the value that replaces src's alpha in the in-place forms of 32f AC4,
+//                         which process all four channels,
+//   checksHeightFirst<T>  whether C3 and C4 check the height before the pointers, like the width.
 #pragma once
 
 #include "core/check.h"
@@ -11,7 +12,7 @@
 
 namespace nuqi::two_images {
 
-// C3 and C4 look at the width before the pointers.
+// C3 and C4 check the width before the pointers.
 template <typename Operation, Layout layout, typename T>
 NuqStatus check(const Region& region, Image<const T> src1, Image<const T> src2, Image<T> dst) {
   const NuqStatus pointers = notNull(src1.pixels, src2.pixels, dst.pixels);
@@ -84,7 +85,7 @@ NuqStatus combine(Image<const T> src1, Image<const T> src2, Image<T> dst, const 
   NUQI_TWO_IMAGES_SIZE(operation, layout, , int32_t, NuqSize) \
   NUQI_TWO_IMAGES_SIZE(operation, layout, _L, int64_t, const NuqSizeL*)
 
-// Defines nuqi<operation> in all its forms.
+// Defines all forms of nuqi<operation>.
 #define NUQI_TWO_IMAGES(operation)      \
   NUQI_TWO_IMAGES_LAYOUT(operation, C1) \
   NUQI_TWO_IMAGES_LAYOUT(operation, C3) \

@@ -1,8 +1,8 @@
-// The entry points of operations on the elements of one image.
+// Defines the entry points of operations on the elements of one image.
 //
-// An operation brings
-//   apply<layout>        its work on a region without faults: (src, dst, region, scaleFactor),
-//   startsAtElements<T>  whether steps of C1 and C3 images are rounded down to whole elements.
+// An operation provides
+//   apply<layout>   processes a region after the checks: (src, dst, region, scaleFactor),
+//   roundsSteps<T>  whether steps of C1 and C3 images are rounded down to whole elements.
 #pragma once
 
 #include <algorithm>
@@ -21,17 +21,17 @@ NuqStatus apply(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize 
   }
   Image<const T> source{src, srcStep};
   Image<T> destination{dst, dstStep};
-  if constexpr (Operation::template startsAtElements<T> &&
+  if constexpr (Operation::template roundsSteps<T> &&
                 (layout == Layout::C1 || layout == Layout::C3)) {
-    source = withWholeSteps(source);
-    destination = withWholeSteps(destination);
+    source = withRoundedSteps(source);
+    destination = withRoundedSteps(destination);
   }
   return Operation::template apply<flatLayout(layout)>(
       source, destination, flatRegion(layout, size), scaleFactor);
 }
 
-// Runs a function of core/vector_math over every row, and returns the first row's status that isn't
-// 0. A row's status is that of its last element without an ordinary result.
+// Runs a function of core/vector_math on every row, and returns the first row's status that isn't
+// 0. The status of a row is that of its last element without an ordinary result.
 template <typename Function>
 int32_t firstRowStatus(Image<const float> src, Image<float> dst, const Region& region,
                        Function function) {

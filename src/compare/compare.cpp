@@ -1,5 +1,5 @@
-// Comparison of images with images and constants. The result is a mask: 255 where all processed
-// channels of a pixel pass the test, else 0.
+// Comparison of images with images and with constants. The result is a mask: 255 where all
+// processed channels of a pixel pass the test, else 0.
 #include <nuqi/compare.h>
 
 #include <algorithm>
@@ -20,11 +20,11 @@ enum class Test {
   Equal
 };
 
-// No test holds for a NaN.
+// No comparison with a NaN holds.
 template <Test test, typename T>
 struct Comparison {
-  // Of integers, those that are not less are found.
-  static constexpr bool findsOthers = std::is_integral_v<T> && test == Test::Less;
+  // For integers, Less marks the elements that are not less. The caller inverts the result.
+  static constexpr bool isInverted = std::is_integral_v<T> && test == Test::Less;
 
   NUQI_INLINE auto operator()(Register<T> a, Register<T> b) const {
     if constexpr (std::is_same_v<T, float>) {
@@ -36,7 +36,7 @@ struct Comparison {
     } else if constexpr (test == Test::Equal) {
       return areEqual(a, b);
     } else {
-      return areEqual(findsOthers ? maximum(a, b) : minimum(a, b), a);
+      return areEqual(isInverted ? maximum(a, b) : minimum(a, b), a);
     }
   }
 };
@@ -52,15 +52,15 @@ struct IsNear {
 
 // ---- From elements to pixels -------------------------------------------------------------------
 
-// Pixels with several channels are tested eight at a time: up to four registers of elements, whose
-// results become bytes, and then one 32-bit lane for each pixel.
+// Pixels with several channels are tested eight at a time, in up to four registers of elements. The
+// results are packed into bytes, and then combined in one 32-bit lane for each pixel.
 template <int channels, typename T>
 struct EightPixels {
   static constexpr int bytes = 8 * channels * sizeof(T);
   static constexpr int parts = (bytes + 31) / 32;
 
-  // Packing works within each half of a register. This is where it leaves each four elements, in
-  // the order that brings four whole pixels into each half.
+  // Packing works within the halves of a register. This order of the 32-bit lanes, each with four
+  // results, then brings four whole pixels into each half.
   static constexpr auto order = [] {
     std::array<int32_t, 8> all{};
     constexpr int perHalf = 4 / sizeof(T);
@@ -71,8 +71,8 @@ struct EightPixels {
     return all;
   }();
 
-  // Where in its half each channel of a pixel with three is then. Single bytes aren't packed: their
-  // halves overlap, and the upper one starts 4 bytes early.
+  // For three channels, a shuffle that gives each pixel a 32-bit lane. The results of 8-bit
+  // elements aren't packed before: their halves overlap, and the upper one starts 4 bytes early.
   static constexpr auto places = [] {
     std::array<int8_t, 32> all{};
     for (int i = 0; i < 32; ++i) {
@@ -92,7 +92,8 @@ struct ImageRow {
   using Eight = EightPixels<channels, T>;
   const T* elements;
 
-  // A part of the eight pixels from x on. Their last element may lie outside the caller's memory.
+  // The i-th register of the eight pixels from x on. If lacksLast is set, their last element isn't
+  // read, since it may lie outside the caller's memory.
   NUQI_INLINE Register<T> part(int i, int64_t x, bool lacksLast) const {
     const char* const address = reinterpret_cast<const char*>(elements + channels * x) + 32 * i;
     const int rest = Eight::bytes - 32 * i;
@@ -105,7 +106,7 @@ struct ImageRow {
   }
 };
 
-// Constants are the same for any eight pixels.
+// Constants, which are the same for any eight pixels.
 template <int channels, typename T>
 struct ConstantRow {
   Register<T> parts[4];
@@ -117,17 +118,17 @@ struct ConstantRow {
   NUQI_INLINE Register<T> part(int i, int64_t, bool) const { return parts[i]; }
 };
 
-// What the results of a pixel's tests must be, as bytes: all set, or none for an opposite. Alpha
-// doesn't count.
+// What the result bytes of a pixel must be: all bits set, or none if tests are inverted. Alpha is
+// ignored.
 struct Wanted {
   Register<int32_t> processed, results;
 
-  Wanted(Layout layout, bool isOpposite)
+  Wanted(Layout layout, bool isInverted)
       : processed(Register<int32_t>::repeat(processedChannels(layout) == 3 ? 0x00FFFFFF : -1)),
-        results(isOpposite ? Register<int32_t>::zero() : processed) {}
+        results(isInverted ? Register<int32_t>::zero() : processed) {}
 };
 
-// All bits set in the lanes of pixels whose results are as wanted.
+// Sets all bits in the lanes of pixels whose results are as wanted.
 template <int channels, typename T, typename ResultOf>
 NUQI_INLINE Register<int32_t> combineChannels(const Wanted& wanted, ResultOf resultOf) {
   using Eight = EightPixels<channels, T>;
@@ -142,16 +143,17 @@ NUQI_INLINE Register<int32_t> combineChannels(const Wanted& wanted, ResultOf res
       }
     };
     bytes = _mm256_permutevar8x32_epi32(
-        narrow<int8_t>(words(0), words(1)).bits, lanes::load<32>(Eight::order.data()));
+        narrow<int8_t>(words(0), words(1)).bits, loadBytes<32>(Eight::order.data()));
   }
   const Register<int32_t> pixels = {
-      channels == 3 ? _mm256_shuffle_epi8(bytes, lanes::load<32>(Eight::places.data()))
+      channels == 3 ? _mm256_shuffle_epi8(bytes, loadBytes<32>(Eight::places.data()))
                     : _mm256_and_si256(bytes, wanted.processed.bits)};
   return areEqual(pixels, wanted.results);
 }
 
-// A row of at least eight pixels. Its last ones are tested again with those before them, and the
-// mask may overwrite the row: so they are tested before the mask of their neighbours is stored.
+// Compares a row of at least eight pixels. The last group of pixels can overlap the one before it,
+// and the mask may overwrite the source. So the last group is tested before the previous mask is
+// stored.
 template <int channels, typename T, typename Test, typename Second>
 NUQI_INLINE void compareRow(int8_t* dst, int64_t width, Test test, const Wanted& wanted,
                             bool hasAlpha, ImageRow<channels, T> first, Second second) {
@@ -164,9 +166,9 @@ NUQI_INLINE void compareRow(int8_t* dst, int64_t width, Test test, const Wanted&
     const int64_t end = width - 8;
     const __m256i last = lanes::narrow<int8_t>(eightAt(end, hasAlpha));
     for (int64_t x = 0; x < end; x += 8) {
-      lanes::store<8>(dst + x, lanes::narrow<int8_t>(eightAt(x, false)));
+      storeBytes<8>(dst + x, lanes::narrow<int8_t>(eightAt(x, false)));
     }
-    lanes::store<8>(dst + end, last);
+    storeBytes<8>(dst + end, last);
     return;
   }
   const int64_t end = width - 32;
@@ -175,17 +177,18 @@ NUQI_INLINE void compareRow(int8_t* dst, int64_t width, Test test, const Wanted&
     const __m256i next = lanes::narrowBlock<int8_t>([&](int i) NUQI_INLINE_LAMBDA {
       return eightAt(x + 8 * i, hasAlpha && i == 3 && x == end);
     });
-    if (x > 0) lanes::store<32>(dst + before, mask);
+    if (x > 0) storeBytes<32>(dst + before, mask);
     mask = next;
     if (x == end) break;
   }
-  lanes::store<32>(dst + end, mask);
+  storeBytes<32>(dst + end, mask);
 }
 
-// The first bytes of a register, up to all, and zeros behind them.
+// Loads the first bytes of a row, with zeros after them if it is shorter than a register.
 NUQI_INLINE __m256i loadFirst(const char* row, int64_t bytes) {
   if (bytes >= 32) return Register<char>::load(row).bits;
-  // Eight bytes, as far as the row has them. At its end they are moved down from its last ones.
+  // The next eight bytes, or what is left of the row. To read nothing beyond its end, the last
+  // bytes of the row are loaded and shifted into place.
   const auto eightAt = [=](int64_t first) NUQI_INLINE_LAMBDA -> uint64_t {
     const auto load = [=]<typename Piece>(Piece, int64_t place) NUQI_INLINE_LAMBDA {
       return uint64_t{loadElement(reinterpret_cast<const Piece*>(row + place))};
@@ -210,12 +213,12 @@ struct ShortRow {
   NUQI_INLINE Register<T> part(int i, int64_t, bool) const {
     const __m256i elements = loadFirst(row + 32 * i, bytes - 32 * i);
     if constexpr (EightPixels<channels, T>::bytes > 24) return {elements};
-    // The halves overlap, as in a row of eight pixels.
+    // The halves have to overlap like those of an ImageRow.
     return {_mm256_permute4x64_epi64(elements, 0x94)};
   }
 };
 
-// The second image or the constants, as a row.
+// The second operand as a row, whether it is an image or constants.
 template <int channels, typename T>
 ImageRow<channels, T> rowOf(const Image<const T>& image, int64_t y) {
   return {image.row(y)};
@@ -257,17 +260,17 @@ template <int channels, typename T, typename Test, typename Second>
   }
 }
 
-// Marks the pixels that pass the test in all channels, or in none for its opposite. The kernels of
-// pixels with four channels serve those with alpha, too.
+// Marks the pixels that pass the test in all channels or, if it is inverted, those that fail it in
+// all channels. Pixels with alpha use the kernels for four channels.
 template <Layout layout, typename T, typename Test, typename Second>
-void markPixels(Image<int8_t> dst, const Region& region, Test test, bool isOpposite,
+void markPixels(Image<int8_t> dst, const Region& region, Test test, bool isInverted,
                 const Image<const T>& first, const Second& second) {
   constexpr int channels = elementsOf(layout);
   constexpr bool isConstant = std::is_pointer_v<Second>, hasAlpha = layout == Layout::AC4;
   if constexpr (layout == Layout::C1) {
     const auto passes = [=](Register<T> a, Register<T> b) NUQI_INLINE_LAMBDA {
       const auto result = test(a, b);
-      return result ^ decltype(result)::repeat(isOpposite ? -1 : 0);
+      return result ^ decltype(result)::repeat(isInverted ? -1 : 0);
     };
     if constexpr (isConstant) {
       const auto constant = Register<T>::repeat(*second);
@@ -277,7 +280,7 @@ void markPixels(Image<int8_t> dst, const Region& region, Test test, bool isOppos
       convertPixels<layout>(dst, region, passes, first, second);
     }
   } else {
-    const Wanted wanted(layout, isOpposite);
+    const Wanted wanted(layout, isInverted);
     if constexpr (isConstant) {
       const ConstantRow<channels, T> constants(Pattern<T>::template of<layout>(second));
       comparePixels<channels>(dst, region, test, wanted, hasAlpha, first, constants);
@@ -289,8 +292,9 @@ void markPixels(Image<int8_t> dst, const Region& region, Test test, bool isOppos
 
 // ---- Calls -------------------------------------------------------------------------------------
 
-// With constants, >= is what < isn't, and > what <= isn't, so that both hold for NaNs. Between two
-// images no operation does: they are exchanged instead. An unknown operation does nothing.
+// With constants, >= is computed as the opposite of <, and > as the opposite of <=, so that both
+// hold for NaNs. Two images are swapped instead, and no comparison between them holds for NaNs. An
+// unknown operation does nothing.
 template <Layout layout, typename T, typename Second>
 NuqStatus compare(Image<int8_t> dst, const Region& region, NuqCompareOp op, Image<const T> first,
                   Second second) {
@@ -301,8 +305,8 @@ NuqStatus compare(Image<int8_t> dst, const Region& region, NuqCompareOp op, Imag
   }
   const auto run = [&]<Test test>(std::integral_constant<Test, test>) {
     const Comparison<test, T> comparison;
-    const bool isOpposite = (isConstant && isGreater) != comparison.findsOthers;
-    markPixels<layout>(dst, region, comparison, isOpposite, first, second);
+    const bool isInverted = (isConstant && isGreater) != comparison.isInverted;
+    markPixels<layout>(dst, region, comparison, isInverted, first, second);
   };
   const NuqCompareOp sameAsLess = isConstant ? nuqCompareGreaterEqual : nuqCompareGreater;
   if (op == nuqCompareEqual) {

@@ -1,4 +1,4 @@
-// Elements between two bounds, counted by channel.
+// Counts the elements between two bounds in each channel.
 #include <nuqi/count_in_range.h>
 
 #include <array>
@@ -10,8 +10,7 @@
 namespace nuqi {
 namespace {
 
-// The mask of the elements in range. NaNs never are, and a lower bound that is one excludes
-// nothing.
+// The mask of the elements in range. NaNs never are. A lower bound that is a NaN excludes nothing.
 template <typename T>
 NUQI_INLINE __m256i areInRange(Register<T> elements, Register<T> lower, Register<T> upper) {
   if constexpr (std::is_same_v<T, float>) {
@@ -23,10 +22,11 @@ NUQI_INLINE __m256i areInRange(Register<T> elements, Register<T> lower, Register
   }
 }
 
-// Each lane has a counter as wide as its element.
+// Each lane has a counter that is as wide as its element.
 template <typename T>
 struct CountLanes {
   using Counter = std::conditional_t<sizeof(T) == 1, uint8_t, uint32_t>;
+  static_assert(sizeof(Counter) == sizeof(T));
 
   Register<T> lower[blockRegisters], upper[blockRegisters];
   Register<Counter> counts[blockRegisters];
@@ -50,13 +50,13 @@ void countInRange(Image<const T> src, const Region& region, const T* lower, cons
   std::memset(lanes.counts, 0, blockBytes);
 
   std::array<uint32_t, elementsOf(layout)> totals{};
-  const auto empty = [&] {
+  const auto flush = [&] {
     std::array<Counter, blockBytes / sizeof(T)> counters;
     std::memcpy(counters.data(), lanes.counts, blockBytes);
     for (size_t i = 0; i < counters.size(); ++i) totals[i % totals.size()] += counters[i];
     std::memset(lanes.counts, 0, blockBytes);
   };
-  foldRegion<layout>(lanes, std::numeric_limits<Counter>::max(), empty, region, src);
+  foldRegion<layout>(lanes, std::numeric_limits<Counter>::max(), flush, region, src);
   for (int i = 0; i < processedChannels(layout); ++i) {
     storeElement(counts + i, static_cast<int32_t>(totals[i]));
   }
@@ -79,17 +79,19 @@ NuqStatus checkAndCount(Image<const T> src, const Region& region, int32_t* count
 }  // namespace
 }  // namespace nuqi
 
-// One channel's bounds come by value, so that their addresses are taken here.
-#define NUQI_COUNT(code, T, layout, Bound, address)                                             \
+using namespace nuqi;
+
+// C1 takes its bounds by value, so their addresses are taken here.
+#define COUNT(code, T, layout, Bound, address)                                                  \
   NuqStatus nuqiCountInRange_##code##_##layout##R(                                              \
       const T* src, int32_t srcStep, NuqSize size, int32_t* counts, Bound lower, Bound upper) { \
-    return nuqi::checkAndCount<nuqi::Layout::layout, T>(                                        \
+    return checkAndCount<Layout::layout, T>(                                                    \
         {src, srcStep}, size, counts, address lower, address upper);                            \
   }
-#define NUQI_TYPE(code, T)            \
-  NUQI_COUNT(code, T, C1, T, &)       \
-  NUQI_COUNT(code, T, C3, const T*, ) \
-  NUQI_COUNT(code, T, AC4, const T*, )
+#define TYPE(code, T)            \
+  COUNT(code, T, C1, T, &)       \
+  COUNT(code, T, C3, const T*, ) \
+  COUNT(code, T, AC4, const T*, )
 
-NUQI_TYPE(8u, uint8_t)
-NUQI_TYPE(32f, float)
+TYPE(8u, uint8_t)
+TYPE(32f, float)

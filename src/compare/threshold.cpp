@@ -1,4 +1,4 @@
-// Elements above or below a level are clamped to it or replaced by a value.
+// Thresholds: elements above or below a level are clamped to it or replaced by a value.
 #include <nuqi/threshold.h>
 
 #include "core/check.h"
@@ -7,7 +7,7 @@
 namespace nuqi {
 namespace {
 
-// The mask of the elements that are not above their level. NaNs are above nothing.
+// The mask of the elements that aren't above their level. NaNs never are.
 template <typename T>
 NUQI_INLINE __m256i areNotAbove(Register<T> elements, Register<T> level) {
   if constexpr (std::is_same_v<T, float>) {
@@ -17,8 +17,8 @@ NUQI_INLINE __m256i areNotAbove(Register<T> elements, Register<T> level) {
   }
 }
 
-// The mask of the elements that are not below their level. Where one of the two is a NaN, the
-// caller says whether the element counts as below.
+// The mask of the elements that aren't below their level. If either of the two is a NaN, the
+// element counts as below if nanIsBelow is set.
 template <bool nanIsBelow, typename T>
 NUQI_INLINE __m256i areNotBelow(Register<T> elements, Register<T> level) {
   if constexpr (std::is_same_v<T, float>) {
@@ -29,8 +29,8 @@ NUQI_INLINE __m256i areNotBelow(Register<T> elements, Register<T> level) {
   }
 }
 
-// What becomes of an element. These don't depend on the layout, so that all but AC4 share one loop.
-// A float that equals its level, and where one of the two is a NaN, becomes the level.
+// The kernels. They don't depend on the layout, so that all layouts but AC4 share one loop. A float
+// is clamped to its level also if both compare equal (such as 0 and -0) or if either is a NaN.
 constexpr auto clampAbove = [](auto x, auto level) NUQI_INLINE_LAMBDA { return minimum(x, level); };
 constexpr auto clampBelow = [](auto x, auto level) NUQI_INLINE_LAMBDA { return maximum(x, level); };
 constexpr auto replaceAbove = [](auto x, auto level, auto value) NUQI_INLINE_LAMBDA {
@@ -46,7 +46,7 @@ constexpr auto replaceOutside =
       return select(valueAbove, replacedBelow, areNotAbove(x, upper));
     };
 
-// Runs a kernel over the elements and the levels and values of their channels.
+// Runs a kernel on all elements, with the levels and values of their channels.
 template <Layout layout, typename T, typename Kernel, typename... Constants>
 NuqStatus threshold(Image<const T> src, Image<T> dst, const Region& region, Kernel kernel,
                     const Constants*... constants) {
@@ -72,7 +72,7 @@ NuqStatus clamp(Image<const T> src, Image<T> dst, const Region& region, const T*
   if (NuqStatus status = firstError(checkArguments(src, dst, region, level), checkSide(side))) {
     return status;
   }
-  if constexpr (layout == Layout::C1) src = withWholeSteps(src), dst = withWholeSteps(dst);
+  if constexpr (layout == Layout::C1) src = withRoundedSteps(src), dst = withRoundedSteps(dst);
   return side == nuqCompareGreater ? threshold<layout>(src, dst, region, clampAbove, level)
                                    : threshold<layout>(src, dst, region, clampBelow, level);
 }
@@ -88,7 +88,7 @@ NuqStatus replace(Image<const T> src, Image<T> dst, const Region& region, const 
     return status;
   }
   if constexpr (hasOneChannel || (layout == Layout::AC4 && std::is_same_v<T, float>)) {
-    src = withWholeSteps(src), dst = withWholeSteps(dst);
+    src = withRoundedSteps(src), dst = withRoundedSteps(dst);
   }
   if (side == nuqCompareGreater) {
     return threshold<layout>(src, dst, region, replaceAbove, level, value);
@@ -112,45 +112,45 @@ NuqStatus replaceBoth(Image<const T> src, Image<T> dst, const Region& region, co
 }  // namespace
 }  // namespace nuqi
 
-// Each form, copying and in place. One channel's levels and values come by value, so that their
-// addresses are taken here.
-#define NUQI_FORM(form, code, T, layout, rule, parameters, ...)                                    \
+using namespace nuqi;
+
+// Defines a form and its in-place version. C1 takes levels and values by value, so their addresses
+// are taken here.
+#define FORM(form, code, T, layout, rule, parameters, ...)                                         \
   NuqStatus nuqiThreshold##form##_##code##_##layout##R(                                            \
-      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize size,                        \
-      NUQI_LIST parameters) {                                                                      \
-    return nuqi::rule<nuqi::Layout::layout, T>({src, srcStep}, {dst, dstStep}, size, __VA_ARGS__); \
+      const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize size, LIST parameters) {     \
+    return rule<Layout::layout, T>({src, srcStep}, {dst, dstStep}, size, __VA_ARGS__);             \
   }                                                                                                \
   NuqStatus nuqiThreshold##form##_##code##_##layout##IR(                                           \
-      T* srcDst, int32_t srcDstStep, NuqSize size, NUQI_LIST parameters) {                         \
-    return nuqi::rule<nuqi::Layout::layout, T>(                                                    \
-        {srcDst, srcDstStep}, {srcDst, srcDstStep}, size, __VA_ARGS__);                            \
+      T* srcDst, int32_t srcDstStep, NuqSize size, LIST parameters) {                              \
+    return rule<Layout::layout, T>({srcDst, srcDstStep}, {srcDst, srcDstStep}, size, __VA_ARGS__); \
   }
-#define NUQI_LIST(...) __VA_ARGS__
+#define LIST(...) __VA_ARGS__
 
-#define NUQI_REPLACE_ONE_SIDE(code, T, layout, Value, address)                                   \
-  NUQI_FORM(_GTVal, code, T, layout, replace, (Value threshold, Value value), address threshold, \
-            address value, nuqCompareGreater)                                                    \
-  NUQI_FORM(_LTVal, code, T, layout, replace, (Value threshold, Value value), address threshold, \
-            address value, nuqCompareLess)
+#define REPLACE_ONE_SIDE(code, T, layout, Value, address)                                   \
+  FORM(_GTVal, code, T, layout, replace, (Value threshold, Value value), address threshold, \
+       address value, nuqCompareGreater)                                                    \
+  FORM(_LTVal, code, T, layout, replace, (Value threshold, Value value), address threshold, \
+       address value, nuqCompareLess)
 
-#define NUQI_ALL_FORMS(code, T, layout, Value, address)                                           \
-  NUQI_FORM(, code, T, layout, clamp, (Value threshold, NuqCompareOp op), address threshold, op)  \
-  NUQI_FORM(_GT, code, T, layout, clamp, (Value threshold), address threshold, nuqCompareGreater) \
-  NUQI_FORM(_LT, code, T, layout, clamp, (Value threshold), address threshold, nuqCompareLess)    \
-  NUQI_FORM(_Val, code, T, layout, replace, (Value threshold, Value value, NuqCompareOp op),      \
-            address threshold, address value, op)                                                 \
-  NUQI_REPLACE_ONE_SIDE(code, T, layout, Value, address)                                          \
-  NUQI_FORM(_LTValGTVal, code, T, layout, replaceBoth,                                            \
-            (Value thresholdLT, Value valueLT, Value thresholdGT, Value valueGT),                 \
-            address thresholdLT, address valueLT, address thresholdGT, address valueGT)
+#define ALL_FORMS(code, T, layout, Value, address)                                                \
+  FORM(, code, T, layout, clamp, (Value threshold, NuqCompareOp op), address threshold, op)       \
+  FORM(_GT, code, T, layout, clamp, (Value threshold), address threshold, nuqCompareGreater)      \
+  FORM(_LT, code, T, layout, clamp, (Value threshold), address threshold, nuqCompareLess)         \
+  FORM(_Val, code, T, layout, replace, (Value threshold, Value value, NuqCompareOp op),           \
+       address threshold, address value, op)                                                      \
+  REPLACE_ONE_SIDE(code, T, layout, Value, address)                                               \
+  FORM(_LTValGTVal, code, T, layout, replaceBoth,                                                 \
+       (Value thresholdLT, Value valueLT, Value thresholdGT, Value valueGT), address thresholdLT, \
+       address valueLT, address thresholdGT, address valueGT)
 
-#define NUQI_TYPE(code, T)                 \
-  NUQI_ALL_FORMS(code, T, C1, T, &)        \
-  NUQI_ALL_FORMS(code, T, C3, const T*, )  \
-  NUQI_ALL_FORMS(code, T, AC4, const T*, ) \
-  NUQI_REPLACE_ONE_SIDE(code, T, C4, const T*, )
+#define TYPE(code, T)                 \
+  ALL_FORMS(code, T, C1, T, &)        \
+  ALL_FORMS(code, T, C3, const T*, )  \
+  ALL_FORMS(code, T, AC4, const T*, ) \
+  REPLACE_ONE_SIDE(code, T, C4, const T*, )
 
-NUQI_TYPE(8u, uint8_t)
-NUQI_TYPE(16u, uint16_t)
-NUQI_TYPE(16s, int16_t)
-NUQI_TYPE(32f, float)
+TYPE(8u, uint8_t)
+TYPE(16u, uint16_t)
+TYPE(16s, int16_t)
+TYPE(32f, float)

@@ -6,7 +6,7 @@
 #include <cmath>
 
 #include "core/check.h"
-#include "core/record_behind.h"
+#include "core/record_at_offset.h"
 #include "core/scalar_math.h"
 
 namespace nuqi {
@@ -15,7 +15,7 @@ using namespace adaptive;
 
 namespace {
 
-// The spec of a Gaussian mask, behind the first byte of the caller's memory.
+// The spec of a Gaussian mask. core/record_at_offset.h says where it lies in the caller's memory.
 struct Spec {
   static constexpr int32_t idOfFamily = 0x4B61738E;
 
@@ -24,7 +24,7 @@ struct Spec {
   int32_t numChannels;
   int32_t maskSize;
   float sigma;
-  const float* weights;  // maskSize of them, the centre in the middle; they follow the record
+  const float* weights;  // maskSize weights, the centre's in the middle; they follow the record
 };
 static_assert(sizeof(Spec) == 32);
 
@@ -41,7 +41,7 @@ NuqStatus checkImage(const Region& region, NuqSize mask, NuqDataType dataType,
       numChannels == 1 ? nuqOk : nuqErrChannelCount);
 }
 
-// The reported size. It is fixed, and at least what Areas take.
+// The reported size. It is fixed, and never less than Areas need.
 ByteCount bufferBytes(const Region& region, int64_t mask) {
   const ByteCount width = region.width, height = region.height, radius = mask / 2;
   const ByteCount rows = ByteCount(padded(width + (mask - 1))) * mask;
@@ -55,7 +55,7 @@ ByteCount bufferBytes(const Region& region, int64_t mask) {
 }
 
 NuqStatus threshold(const Call& call) {
-  // No mean is below 0 or above 255, and that of one pixel is the pixel itself.
+  // No mean is below 0 or above 255, and the mean of a single pixel is the pixel itself.
   const bool areAllAbove = call.delta > 255 || (call.mask == 1 && call.delta > 0);
   const bool isNoneAbove = call.mask == 1 || !(call.delta > -255);
   if (areAllAbove || isNoneAbove) {
@@ -77,7 +77,7 @@ NuqStatus threshold(const Call& call) {
 }
 
 NuqStatus readSpec(const void* memory, Spec& spec) {
-  const auto* const record = findBehind<Spec>(memory);
+  const auto* const record = findAtOffset<Spec>(memory);
   if (record == nullptr) return nuqErrSpecMismatch;
   spec = loadElement(record);
   const bool isOurs =
@@ -123,14 +123,14 @@ NuqStatus nuqiThresholdAdaptiveGaussInit(NuqSize size, NuqSize maskSize, NuqData
   const int32_t mask = maskSize.width, radius = mask / 2;
   if (sigma <= 0) sigma = std::fma(0.3f, static_cast<float>(mask - 1) * 0.5f - 1, 0.8f);
 
-  auto* const record = placeBehind<Spec>(spec);
+  auto* const record = createAtOffset<Spec>(spec);
   auto* const weights = reinterpret_cast<float*>(record + 1);
   *record = {0, nuqDataType8u, 1, mask, sigma, weights};
 
   float sum = 0;
   for (int32_t i = 0; i < mask; ++i) {
     const float distance = static_cast<float>(i - radius);
-    // The centre doesn't depend on sigma, whose square may be 0.
+    // At the centre, 0 / 0 would give a NaN if the square of sigma is 0.
     weights[i] =
         i == radius ? 1 : ownScalarExp_32f(-(distance * distance) / (sigma * (sigma + sigma)));
     sum += weights[i];

@@ -1,13 +1,13 @@
-// Pixels compared with the mean of their neighbourhood.
+// Adaptive thresholds: each pixel is compared with the mean of its neighbourhood.
 //
-// One loop goes down the rows. It keeps the rows that the mask covers, with their borders, in the
-// caller's buffer, and copies each one in before the destination's row there is written, so that a
-// call in place sees unchanged pixels.
+// One loop goes down the rows. The caller's buffer holds the rows under the mask, with their
+// borders. Each source row is copied there before the destination's row is written, so that calls
+// in place see unchanged pixels.
 //
-// Means are formed in one of two orders. Where a pixel lies within the rounding of its mean, the
-// result depends on that order, so which one holds where is fixed: the rows-first order in regions
-// at least 32 pixels wide, but for the pixels near the left and right edges, and in the inside of
-// narrower regions that are changed in place.
+// Means are summed up in one of two orders, rows first or columns first. If a pixel differs from
+// its mean by no more than rounding errors, the result depends on the order. So it is fixed where
+// each order is used. Mostly, rows come first in regions at least 32 pixels wide, and inside
+// narrower regions that are processed in place; Call::rowsFirstAt has the exact rule.
 #pragma once
 
 #include <algorithm>
@@ -18,10 +18,10 @@
 
 namespace nuqi::adaptive {
 
-// Registers hold this many floats.
+// The number of floats in a register.
 constexpr int64_t block = Register<float>::count;
 
-// Rows of the buffer take whole registers.
+// Rounds up to whole registers, as the rows of the buffer need them.
 constexpr int64_t padded(ByteCount bytes) {
   return bytes.roundedUp(sizeof(__m256i)).value();
 }
@@ -29,29 +29,29 @@ constexpr int64_t padded(ByteCount bytes) {
 struct Columns {
   int64_t begin, end;
 
-  // With all of the first block, so that no block reaches beyond a padded row. The columns in front
-  // get their own results afterwards.
+  // Extended to the start of the first block, so that no block reaches beyond a padded row. The
+  // additional columns get their own results afterwards.
   Columns withWholeBlock() const { return {begin / block * block, end}; }
 };
 
-// The arguments of a call, checked.
+// The arguments of a call, after the checks.
 struct Call {
   Image<const uint8_t> src;
   Image<uint8_t> dst;
   Region region;
-  int64_t mask;  // pixels a side
+  int64_t mask;  // pixels per side
   float delta;
   uint8_t valueAbove, valueElse;
   NuqBorderType borderType;
   uint8_t borderValue;
   char* buffer;
-  const float* weights = nullptr;  // the centre's in the middle; none for plain means
+  const float* weights = nullptr;  // the centre's is in the middle; null for plain means
 
   int64_t radius() const { return mask / 2; }
   bool isInPlace() const { return src.pixels == dst.pixels && src.step == dst.step; }
   bool isWide() const { return region.width >= 32; }
 
-  // How far from a side the mask reaches pixels that must be made.
+  // How many rows or columns on this side need border pixels that aren't in memory.
   int64_t marginAt(NuqBorderInMemory side) const { return (borderType & side) != 0 ? 0 : radius(); }
   int64_t firstInside() const { return marginAt(nuqBorderInMemoryTop); }
   int64_t firstBelow() const { return region.height - marginAt(nuqBorderInMemoryBottom); }
@@ -62,7 +62,7 @@ struct Call {
            (!isCovered || (borderType & nuqBorderInMemoryAll) == nuqBorderInMemoryAll);
   }
 
-  // The columns of a row where means are formed rows first.
+  // The columns of row y whose means are summed up rows first.
   Columns rowsFirstAt(int64_t y) const {
     if (!hasRowsFirst()) return {0, 0};
     if (y >= firstInside() && y < firstBelow()) {
@@ -72,18 +72,18 @@ struct Call {
   }
   bool hasOnlyRowsFirst() const { return hasRowsFirst() && isAllInMemory(borderType); }
 
-  // Sums of plain means that are formed rows first are floats from some masks on, and all are under
-  // masks whose sums leave 32 bits.
+  // With plain means, totals are floats if rows come first and the mask isn't small, and under all
+  // masks whose sums can exceed 32 bits.
   bool hasFloatTotals() const {
     return mask > largest32BitMask || (hasRowsFirst() && mask >= (isWide() ? 13 : 7));
   }
   static constexpr int64_t largest32BitMask = 2051;
 };
 
-// What a call needs of its buffer, which may begin at any address. The reported size is
-// fixed: a test holds that this never exceeds it.
+// The parts of the caller's buffer, which may start at any address. The reported size is fixed; a
+// test makes sure that it is always enough.
 struct Areas {
-  int64_t sums, rowBytes;  // of a row of the window: where its sums begin, and all of it
+  int64_t sums, rowBytes;  // in each row of the window: the offset of its sums, and its size
   char *rows, *table;
   char *floatTotals = nullptr, *totals = nullptr;  // for plain means
   char* columnMeans = nullptr;                     // for weighted ones
@@ -106,12 +106,12 @@ struct Areas {
     }
   }
 
-  // Registers at the end of the left columns must not reach into the totals of the right ones.
+  // Keeps the last register of the left columns out of the totals of the right columns.
   static constexpr int64_t totalsApart = sizeof(__m256i);
 };
 
-// The rows that the mask covers, from top to bottom. Each has the region's pixels and a radius more
-// on both sides, and after them room for one 32-bit sum per column of the region.
+// The rows under the mask, from top to bottom. Each has the region's pixels with a border of one
+// radius on both sides, and after them space for one 32-bit sum per column of the region.
 class Window {
  public:
   Window(const Call& call, const Areas& areas)
@@ -122,7 +122,7 @@ class Window {
   const uint8_t* pixels(int64_t i) const { return reinterpret_cast<const uint8_t*>(row(i)); }
   char* sums(int64_t i) const { return row(i) + sums_; }
 
-  // Moves the window down: the region's row y replaces the topmost one.
+  // Moves the window down by one row: row y of the region replaces the topmost one.
   void enter(int64_t y) {
     char* const entering = row(0);
     std::memmove(table_, table_ + sizeof(char*), (call_.mask - 1) * sizeof(char*));
@@ -131,8 +131,8 @@ class Window {
   }
 
  private:
-  // A row with its borders. Called for every row of small images, too, this has to be quicker than
-  // the general copy of borders.
+  // Copies a row and adds its borders. This runs for each row, also of small images, and has to be
+  // faster than the general code for borders.
   void copyRow(int64_t y, char* row) const {
     const int64_t radius = call_.radius(), bytes = call_.region.width + 2 * radius;
     const int64_t left = call_.marginAt(nuqBorderInMemoryLeft);
@@ -150,7 +150,7 @@ class Window {
     std::memset(end, isConstant ? call_.borderValue : end[-1], right);
   }
 
-  // The table of rows may lie at any address.
+  // The table of rows may be unaligned.
   char* row(int64_t i) const { return loadElement(reinterpret_cast<char* const*>(table_) + i); }
   void place(int64_t i, char* row) { storeElement(reinterpret_cast<char**>(table_) + i, row); }
 
@@ -159,13 +159,7 @@ class Window {
   char* table_;
 };
 
-// Pixels as lanes, as many as fit a register.
-template <typename T>
-NUQI_INLINE Register<T> loadPixels(const uint8_t* pixels) {
-  return lanes::widen<T, uint8_t>(lanes::load<Register<T>::count>(pixels));
-}
-
-// Writes the results of a row's columns; isAbove gives the masks of the lanes from a column on.
+// Writes the results of some columns of a row. isAbove(x) returns masks for columns from x on.
 template <typename IsAbove>
 NUQI_INLINE void writeResults(const Call& call, int64_t y, Columns columns, IsAbove isAbove) {
   constexpr int count = decltype(isAbove(0))::count;
@@ -175,7 +169,7 @@ NUQI_INLINE void writeResults(const Call& call, int64_t y, Columns columns, IsAb
   for (int64_t x = columns.begin; x < columns.end; x += count) {
     const auto results = select(valueElse, valueAbove, lanes::narrow<int8_t>(isAbove(x)));
     if (x + count <= columns.end) {
-      lanes::store<count>(dst + x, results.bits);
+      storeBytes<count>(dst + x, results.bits);
     } else {
       uint8_t last[sizeof results];
       results.store(last);

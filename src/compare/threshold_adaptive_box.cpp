@@ -1,4 +1,4 @@
-// Plain means, from running sums, so that the time hardly depends on the mask.
+// Plain means. Running sums make the time almost independent of the mask.
 #include <cmath>
 
 #include "compare/threshold_adaptive.h"
@@ -7,13 +7,13 @@
 namespace nuqi::adaptive {
 namespace {
 
-// The largest mask whose sums, less delta, fit 16 bits, and the largest one for which a row's sum
-// does.
+// The largest mask whose sums minus delta fit into 16 bits, and the largest one for which the sums
+// of single rows do.
 constexpr int64_t largest16BitMask = 7, largest16BitRow = 257;
 
-// The sums of whole neighbourhoods, less delta, for some columns of a row. As the window moves
-// down, the topmost row's sums are taken off and the next row's are added. Totals are exact
-// integers, or floats that keep the rounding of each step.
+// The sums of whole neighbourhoods minus delta, for some columns of a row. As the window moves
+// down, the sums of its topmost row are subtracted, and those of the next row are added. Totals are
+// exact integers, or floats that accumulate the rounding errors of all steps.
 template <typename T, typename Sum>
 class Totals {
  public:
@@ -25,7 +25,7 @@ class Totals {
     first_ = repeat(isExact ? -std::ceil(offset) : -offset);
   }
 
-  // The sums of all rows but the last.
+  // Adds up all rows but the last one.
   void start(Columns columns) {
     for (int64_t x = columns.begin; x < columns.end; x += count) {
       Register<T> total = first_;
@@ -43,7 +43,7 @@ class Totals {
     writeResults(call_, y, columns, [&](int64_t x) NUQI_INLINE_LAMBDA {
       const auto total = Register<T>::load(at(x)) + sumsAt(call_.mask - 1, x);
       total.store(at(x));
-      return isAbove(loadPixels<T>(pixels + x), total);
+      return isAbove(lanes::load<T>(pixels + x), total);
     });
   }
 
@@ -58,7 +58,7 @@ class Totals {
   }
   NUQI_INLINE auto isAbove(Register<T> pixels, Register<T> total) const {
     if constexpr (!isExact) {
-      const __m256 scaled = _mm256_mul_ps(pixels.floats(), area_.floats());
+      const __m256 scaled = pixels.floats() * area_.floats();
       return toRegister(_mm256_cmp_ps(scaled, total.floats(), _CMP_GT_OQ)).template as<int32_t>();
     } else if constexpr (sizeof(T) == 2) {
       return Register<T>{
@@ -72,7 +72,7 @@ class Totals {
   NUQI_INLINE char* at(int64_t x) const { return memory_ + x * sizeof(T); }
   NUQI_INLINE Register<T> sumsAt(int64_t row, int64_t x) const {
     const char* const sums = window_.sums(row) + x * sizeof(Sum);
-    return lanes::widen<T, Sum>(lanes::load<count * sizeof(Sum)>(sums));
+    return lanes::widen<T, Sum>(loadBytes<count * sizeof(Sum)>(sums));
   }
 
   const Call& call_;

@@ -1,11 +1,11 @@
-// Weighted means. The order of the operations is part of the result.
+// Weighted means. The order of the operations affects the results, so it must not change.
 #include "compare/threshold_adaptive.h"
 
 namespace nuqi::adaptive {
 namespace {
 
-// Weighted means, for masks of one radius or, where that is 0, of any. Pixels and sums at the same
-// distance from the centre are added before they are weighted.
+// Weighted means under masks of a fixed radius, or of any radius if fixedRadius is 0. Pixels or
+// sums at the same distance from the centre are added before they are weighted.
 template <int fixedRadius>
 class GaussMeans {
  public:
@@ -28,8 +28,9 @@ class GaussMeans {
   }
 
  private:
-  // Rounding must not lift the pixels of an even area above their own mean. Its two sums round as
-  // often as the mask is wide, by up to 2^-17 each time. The 8 is for the weights' own rounding.
+  // Keeps rounding errors from lifting the pixels of a uniform area above their own mean. Each of
+  // the two weighted sums rounds as often as the mask is wide, by up to 2^-17 each time. The 8
+  // allows for the rounding of the weights.
   static float deltaOf(const Call& call) {
     return call.delta == 0 ? static_cast<float>(call.mask + 8) * -0x1p-16f : call.delta;
   }
@@ -38,10 +39,10 @@ class GaussMeans {
     return Register<float>::load(floats).floats();
   }
   NUQI_INLINE static __m256 pixelsAt(const uint8_t* pixels) {
-    return loadPixels<float>(pixels).floats();
+    return lanes::load<float>(pixels).floats();
   }
   NUQI_INLINE static __m256 pairAt(const uint8_t* a, const uint8_t* b) {
-    return _mm256_cvtepi32_ps((loadPixels<int32_t>(a) + loadPixels<int32_t>(b)).bits);
+    return toFloats(lanes::load<int32_t>(a) + lanes::load<int32_t>(b));
   }
   NUQI_INLINE Register<int32_t> isAbove(int64_t x, __m256 level) const {
     const __m256 pixels = pixelsAt(window_.pixels(radius()) + radius() + x);
@@ -56,7 +57,7 @@ class GaussMeans {
   template <typename PairAt>
   NUQI_INLINE __m256 addPairs(__m256 sum, PairAt pairAt) const {
     for (int64_t distance = radius(); distance > 0; --distance) {
-      sum = _mm256_fmadd_ps(weightAt(distance), pairAt(distance), sum);
+      sum = fma(weightAt(distance), pairAt(distance), sum);
     }
     return sum;
   }
@@ -76,25 +77,24 @@ class GaussMeans {
     const auto pair = [=](int64_t distance) NUQI_INLINE_LAMBDA {
       return pairAt(pixels - distance, pixels + distance);
     };
-    if (radius() == 1) return addPairs(_mm256_mul_ps(weightAt(0), centre), pair);
+    if (radius() == 1) return addPairs(weightAt(0) * centre, pair);
     if (radius() == 2) {
-      const __m256 inner =
-          _mm256_fmadd_ps(weightAt(0), centre, _mm256_mul_ps(weightAt(1), pair(1)));
-      return _mm256_fmadd_ps(weightAt(2), pair(2), inner);
+      const __m256 inner = fma(weightAt(0), centre, weightAt(1) * pair(1));
+      return fma(weightAt(2), pair(2), inner);
     }
     if (call_.isWide()) {
-      return _mm256_fmadd_ps(weightAt(0), centre, addPairs(_mm256_setzero_ps(), pair));
+      return fma(weightAt(0), centre, addPairs(_mm256_setzero_ps(), pair));
     }
     return addSingly(_mm256_setzero_ps(), [=, this](int64_t i) NUQI_INLINE_LAMBDA {
       return pixelsAt(pixels - radius() + i);
     });
   }
 
-  // Narrow regions weight each pixel and sum by itself.
+  // In narrow regions, all pixels and sums are weighted one by one.
   template <typename ValueAt>
   NUQI_INLINE __m256 addSingly(__m256 sum, ValueAt valueAt) const {
     for (int64_t i = 0; i < call_.mask; ++i) {
-      sum = _mm256_fmadd_ps(_mm256_set1_ps(weights_[i]), valueAt(i), sum);
+      sum = fma(_mm256_set1_ps(weights_[i]), valueAt(i), sum);
     }
     return sum;
   }
@@ -105,40 +105,38 @@ class GaussMeans {
         return loadFloats(window_.sums(row) + 4 * x);
       };
       const auto pair = [&](int64_t distance) NUQI_INLINE_LAMBDA {
-        return _mm256_add_ps(meanAt(radius() - distance), meanAt(radius() + distance));
+        return meanAt(radius() - distance) + meanAt(radius() + distance);
       };
       const __m256 centre = meanAt(radius());
       if (radius() <= 2) {
         return isAbove(x, addPairs(_mm256_fmsub_ps(weightAt(0), centre, delta_), pair));
       }
       if (call_.isWide()) {
-        const __m256 mean =
-            _mm256_fmadd_ps(weightAt(0), centre, addPairs(_mm256_setzero_ps(), pair));
-        return isAbove(x, _mm256_sub_ps(mean, delta_));
+        const __m256 mean = fma(weightAt(0), centre, addPairs(_mm256_setzero_ps(), pair));
+        return isAbove(x, mean - delta_);
       }
-      return isAbove(x, addSingly(_mm256_sub_ps(_mm256_setzero_ps(), delta_), meanAt));
+      return isAbove(x, addSingly(_mm256_setzero_ps() - delta_, meanAt));
     });
   }
 
   void columnsFirst(int64_t y, Columns columns) {
     if (columns.begin >= columns.end) return;
-    // The means of columns, from a radius to the left on, and some more for the last block.
+    // The means of columns, starting one radius to the left, and some more for the last block.
     const int64_t end = columns.end + 2 * radius() + block - 1;
     for (int64_t x = columns.withWholeBlock().begin; x < end; x += block) {
       const auto pixelsOf = [&](int64_t row) NUQI_INLINE_LAMBDA { return window_.pixels(row) + x; };
-      const __m256 mean =
-          addPairs(_mm256_mul_ps(weightAt(0), pixelsAt(pixelsOf(radius()))),
-                   [&](int64_t distance) NUQI_INLINE_LAMBDA {
-                     return pairAt(pixelsOf(radius() - distance), pixelsOf(radius() + distance));
-                   });
+      const __m256 mean = addPairs(
+          weightAt(0) * pixelsAt(pixelsOf(radius())), [&](int64_t distance) NUQI_INLINE_LAMBDA {
+            return pairAt(pixelsOf(radius() - distance), pixelsOf(radius() + distance));
+          });
       toRegister(mean).store(columnMeans_ + 4 * x);
     }
     writeResults(call_, y, columns, [&](int64_t x) NUQI_INLINE_LAMBDA {
       const char* const centre = columnMeans_ + 4 * (x + radius());
       return isAbove(x, addPairs(_mm256_fmsub_ps(weightAt(0), loadFloats(centre), delta_),
                                  [=](int64_t distance) NUQI_INLINE_LAMBDA {
-                                   return _mm256_add_ps(loadFloats(centre - 4 * distance),
-                                                        loadFloats(centre + 4 * distance));
+                                   return loadFloats(centre - 4 * distance) +
+                                          loadFloats(centre + 4 * distance);
                                  }));
     });
   }

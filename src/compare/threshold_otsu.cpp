@@ -1,4 +1,4 @@
-// The level with the largest variance between the pixels up to it and those above it.
+// Otsu's threshold: the level with the largest variance between pixels up to it and above it.
 #include <nuqi/threshold_otsu.h>
 
 #include <algorithm>
@@ -12,8 +12,8 @@ namespace {
 
 constexpr int levels = 256;
 
-// Levels stand for the middle of their interval. The order of the operations is part of the result
-// where two levels are nearly as good.
+// Each level stands for the middle of its interval. The order of the operations decides between
+// levels that are almost equally good, so it must not change.
 uint8_t bestThreshold(const double (&histogram)[levels]) {
   double count = 0, sum = 0;
   for (int level = 0; level < levels; ++level) {

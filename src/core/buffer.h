@@ -1,7 +1,7 @@
-// Work buffers and specs: memory that the caller brings, in the reported size.
+// Work buffers and specs: memory that the caller provides, in the size that a query reports.
 //
-// The query and the call that uses the buffer run the same description, so that they can't
-// disagree:
+// The size query and the call that uses the buffer run the same description of its areas, so they
+// can't disagree:
 //
 //   struct Areas {
 //     float* sums;
@@ -11,15 +11,15 @@
 //           rows(areas.take<uint8_t>(ByteCount(region.width) * mask.height)) {}
 //   };
 //
-//   BufferAreas areas;                     // in the query: adds them up
+//   BufferAreas areas;                     // in the query: adds up their sizes
 //   Areas(areas, region, mask);
 //   return reportSize(areas.bytes(), bufferSize);
 //
-//   BufferAreas areas(buffer);             // in the call: carves them out
+//   BufferAreas areas(buffer);             // in the call: assigns their addresses
 //   const Areas work(areas, region, mask);
 //
-// Where the size that a family reports is fixed, it is computed as a ByteCount, and the areas must
-// fit into it.
+// Some reported sizes are fixed, since callers rely on them. These are computed separately, as a
+// ByteCount, and the areas must fit into them.
 #pragma once
 
 #include <cstdint>
@@ -29,8 +29,8 @@
 
 namespace nuqi {
 
-// A number of bytes or elements that stops at the largest one instead of wrapping around, so that
-// absurd sizes are refused and not taken for small ones. It is never negative.
+// A non-negative number of bytes or elements. Its arithmetic saturates instead of wrapping around,
+// so that absurd sizes are refused rather than mistaken for small ones.
 class ByteCount {
  public:
   static constexpr int64_t tooMany = std::numeric_limits<int64_t>::max();
@@ -47,7 +47,7 @@ class ByteCount {
   }
   friend constexpr ByteCount max(ByteCount a, ByteCount b) { return a.count_ > b.count_ ? a : b; }
 
-  // Up to the next multiple of a power of two.
+  // Rounds up to a multiple of the argument, which must be a power of two.
   constexpr ByteCount roundedUp(int64_t multiple) const {
     const ByteCount end = *this + (multiple - 1);
     return end.isTooMany() ? end : ByteCount(end.count_ & -multiple);
@@ -60,7 +60,8 @@ class ByteCount {
   int64_t count_;
 };
 
-// Tells the caller a size, or writes nothing where its type can't hold it.
+// Writes the size for the caller. If its type can't hold the size, writes nothing and returns an
+// error.
 template <typename Size>
 NuqStatus reportSize(ByteCount bytes, Size* size) {
   if (bytes.isTooMany() || bytes.value() > std::numeric_limits<Size>::max()) {
@@ -70,7 +71,7 @@ NuqStatus reportSize(ByteCount bytes, Size* size) {
   return nuqOk;
 }
 
-// The first address at or after this one that is a multiple of a power of two.
+// Rounds an address up to a multiple of the alignment, which must be a power of two.
 template <typename T = char>
 T* alignedUp(const void* address, int64_t alignment) {
   const auto start = reinterpret_cast<uintptr_t>(address);
@@ -78,16 +79,16 @@ T* alignedUp(const void* address, int64_t alignment) {
   return reinterpret_cast<T*>((start + multiple - 1) & -multiple);
 }
 
-// The areas of a buffer, one after the other. Each begins at a multiple of its alignment from the
-// start, which is the caller's address or, for elements that need it, the first aligned one after
-// it: the reported size then includes the bytes that this may skip.
+// Lays out the areas of a buffer one after the other. The first one starts at the caller's address,
+// rounded up to the constructor's alignment; the reported size must include the bytes that this may
+// skip. Each area starts at a multiple of its own alignment, counted from there.
 class BufferAreas {
  public:
   BufferAreas() = default;
   explicit BufferAreas(void* buffer, int64_t alignment = 1)
       : start_(alignedUp(buffer, alignment)) {}
 
-  // The next area; null while sizes are only added up.
+  // Returns the next area, or null if only sizes are being added up.
   template <typename T>
   T* take(ByteCount elements, int64_t alignment = alignof(T)) {
     const ByteCount begin = bytes_.roundedUp(alignment);

@@ -1,4 +1,4 @@
-// Functions of one byte as a table of their 256 values, looked up in registers.
+// Functions of one byte as a table of their 256 values, looked up with shuffles in registers.
 #pragma once
 
 #include "core/rows.h"
@@ -7,10 +7,10 @@ namespace nuqi {
 
 class ByteTable {
  public:
-  // Of the first values only, where no others are looked up.
+  // A table of the first values only, if no others are looked up.
   ByteTable(const uint8_t* values, int count) : values_{} { std::memcpy(values_, values, count); }
 
-  // Of a kernel from Register<uint8_t> to Register<uint8_t>.
+  // A table of the results of a kernel from Register<uint8_t> to Register<uint8_t>.
   template <typename Kernel>
   explicit ByteTable(Kernel kernel) {
     for (int i = 0; i < 256; ++i) values_[i] = static_cast<uint8_t>(i);
@@ -18,7 +18,8 @@ class ByteTable {
     mapElements(values, 256, 1, kernel, values);
   }
 
-  // The low half of a byte selects from 16 values, the bits of its upper half choose among those.
+  // The lower four bits of a byte select from 16 values in a shuffle. The upper four choose between
+  // the results of such shuffles.
   NUQI_INLINE Register<uint8_t> operator()(Register<uint8_t> a) const {
     const auto low = a & Register<uint8_t>::repeat(15);
     return pick<0, 16>(a, low);
@@ -31,7 +32,7 @@ class ByteTable {
       const auto* const values = reinterpret_cast<const __m128i*>(values_) + first;
       return {_mm256_shuffle_epi8(_mm256_broadcastsi128_si256(_mm_load_si128(values)), low.bits)};
     } else {
-      // Moves the bit that chooses to the top of each byte.
+      // Moves the deciding bit to the top of each byte, where select looks for it.
       constexpr int shift = count == 2 ? 3 : count == 4 ? 2 : count == 8 ? 1 : 0;
       return select(pick<first, count / 2>(a, low), pick<first + count / 2, count / 2>(a, low),
                     _mm256_slli_epi16(a.bits, shift));
@@ -41,7 +42,8 @@ class ByteTable {
   alignas(32) uint8_t values_[256];
 };
 
-// Runs a kernel that costs more than a table over a region of bytes.
+// Maps a region of bytes with a kernel that is slower than a table lookup. Large regions use a
+// table of its results; for small ones, building the table would take too long.
 template <typename Kernel>
 void mapBytes(Image<uint8_t> dst, int64_t elements, int64_t height, Kernel kernel,
               Image<const uint8_t> src) {

@@ -1,4 +1,5 @@
-// Argument checks. A family states the order of its checks in one line, as the order of arguments:
+// Argument checks. They run in the order of the arguments to firstError, which returns the first
+// failure:
 //
 //   if (NuqStatus status = firstError(notNull(src, dst), notEmpty(region))) return status;
 #pragma once
@@ -25,7 +26,7 @@ constexpr NuqStatus positiveSteps(Steps... steps) {
   return ((steps < 1) || ...) ? nuqErrStep : nuqOk;
 }
 
-// How many interleaved channels an image can have.
+// Interleaved images have one, three or four channels.
 constexpr NuqStatus oneThreeOrFour(int32_t channels) {
   return channels == 1 || channels == 3 || channels == 4 ? nuqOk : nuqErrChannelCount;
 }
@@ -39,9 +40,9 @@ constexpr NuqStatus firstError(NuqStatus first, Statuses... others) {
   }
 }
 
-// Whether a 64-bit call has a step or an image that its 32-bit form could not take. The arithmetic
-// families then check nothing before there is a pixel to process, so that an empty region is a
-// success; wherever the 32-bit form could take the call, both agree.
+// Whether a call of a 64-bit form has an image or a step that is too large for the 32-bit form. In
+// that case the arithmetic families return success for an empty region, without any other checks.
+// Whenever the 32-bit form could take the call, both forms return the same status.
 template <typename... Steps>
 bool isBeyond31Bits(const Region& region, int64_t pixelBytes, Steps... steps) {
   constexpr int64_t limit = 0x7FFFFFFF;

@@ -1,4 +1,4 @@
-// Whether floats are finite. Told by their bits, so that no flag is raised.
+// Checks whether floats are finite. Only looks at their bits, so that no exception flag is raised.
 #pragma once
 
 #include "core/rows.h"
@@ -6,11 +6,12 @@
 
 namespace nuqi {
 
-// Elements that are summed must also stay as they are when others are added that weigh 0: -0 can
-// become 0, and the largest numbers have infinite differences.
+// If elements are summed, they must also keep their values when others with a weight of 0 are added
+// to them. This rules out -0, which can become 0, and the largest values, whose differences can be
+// infinite.
 template <bool areSummed = false, typename T>
 bool areFinite(Image<const T> pixels, const Region& region) {
-  // Of doubles the upper halves are enough.
+  // For doubles, the upper 32 bits are enough.
   constexpr int64_t used = sizeof(T) == 4 ? 0x7FFFFFFF'7FFFFFFF : 0x7FFFFFFF'00000000;
   constexpr int32_t infinity = sizeof(T) == 4 ? 0x7F800000 : 0x7FF00000;
   constexpr int32_t quarter = sizeof(T) == 4 ? 0x7E800000 : 0x7FD00000;
@@ -20,7 +21,7 @@ bool areFinite(Image<const T> pixels, const Region& region) {
     const T* const row = pixels.row(y);
     __m256i largest = {};
     const auto add = [&](__m256i bits) NUQI_INLINE_LAMBDA {
-      // From negative ones 1 is taken, which gives -0 the largest magnitude.
+      // Subtracting 1 from the bits of negative elements gives -0 the largest magnitude.
       if (areSummed) bits = _mm256_add_epi32(bits, _mm256_srai_epi32(bits, 31));
       largest = _mm256_max_epi32(largest, bits & _mm256_set1_epi64x(used));
     };

@@ -1,14 +1,14 @@
 // The floating-point control register of the calling thread (MXCSR), and scopes that change it.
 //
 // A kernel that needs a rounding mode, flush to zero or masked exceptions opens one scope, which
-// gives the caller's settings back at its end:
+// restores the caller's settings at its end:
 //
 //   const FloatScope scope(towardZero);
 //   convertPixels<layout>(dst, region, kernel, src);  // never inlined
 //
-// Compilers know nothing of the register and move float operations across its changes, so the
-// arithmetic must stand in a function that is not inlined into the scope. mapElements, mapPixels
-// and convertPixels are such functions; mapRow and convertRow always are inlined.
+// Compilers know nothing about this register and move floating-point operations across its changes.
+// So the arithmetic must be in a function that is not inlined into the scope, such as mapElements,
+// mapPixels and convertPixels. mapRow and convertRow are always inlined.
 #pragma once
 
 #include <immintrin.h>
@@ -36,23 +36,24 @@ inline void ownSetMxcsr(uint32_t value) {
   _mm_setcsr(value);
 }
 
-// Sets the masked bits and returns the register as it was.
+// Sets the bits selected by the mask and returns the previous value of the register.
 inline uint32_t ownSetMxcsrBits(uint32_t value, uint32_t mask) {
   const uint32_t previous = ownGetMxcsr();
   ownSetMxcsr((previous & ~mask) | (value & mask));
   return previous;
 }
 
-// Sets the rounding mode, or gives back the one of a value that this function returned: all bits of
-// the argument are added, so flags raised in between stay. Writes nothing when the mode is set
-// already. For programs that link the library's objects; the library itself opens scopes.
+// Sets the rounding mode and returns the previous value of the register. Passing that value back
+// restores the previous mode; since all its bits are ORed in, exception flags raised in between
+// stay. Doesn't write the register if the mode is already set. This is for programs that link the
+// library's objects; the library itself uses FloatScope.
 inline uint32_t ownSetRoundMode(uint32_t mode) {
   const uint32_t previous = ownGetMxcsr();
   if ((previous & mxcsr::rounding) != mode) ownSetMxcsr((previous & ~mxcsr::rounding) | mode);
   return previous;
 }
 
-// What a scope sets, and what it gives back as it was.
+// The bits that a scope sets, and those that it restores at its end.
 struct FloatSetting {
   uint32_t value, mask, restored;
 };
@@ -60,24 +61,24 @@ struct FloatSetting {
 constexpr FloatSetting toNearest = {mxcsr::roundNearest, mxcsr::rounding, mxcsr::rounding};
 constexpr FloatSetting upwards = {mxcsr::roundUp, mxcsr::rounding, mxcsr::rounding};
 constexpr FloatSetting towardZero = {mxcsr::roundTowardZero, mxcsr::rounding, mxcsr::rounding};
-// Results too small for a normal number become 0, and the caller isn't told.
-constexpr FloatSetting smallToZero = {
+// Subnormal results become 0, and the caller sees no underflow exception or flag.
+constexpr FloatSetting flushSubnormals = {
     mxcsr::flushToZero | mxcsr::underflowMask, mxcsr::flushToZero | mxcsr::underflowMask,
     mxcsr::flushToZero | mxcsr::underflowMask | mxcsr::underflowFlag};
-// They neither trap nor leave a flag, and stay as they are.
+// Subnormal results are kept, and the caller sees no underflow exception or flag.
 constexpr FloatSetting ignoreUnderflow = {
     mxcsr::underflowMask, mxcsr::underflowMask, mxcsr::underflowMask | mxcsr::underflowFlag};
-// NaNs and values out of range neither trap nor leave a flag.
+// NaNs and values out of range neither trap nor leave the invalid flag.
 constexpr FloatSetting ignoreInvalid = {mxcsr::invalidMask, mxcsr::invalidMask | mxcsr::invalidFlag,
                                         mxcsr::invalidMask | mxcsr::invalidFlag};
-// Nor do finite results that are too large.
+// Results that are too large neither trap nor leave the overflow flag.
 constexpr FloatSetting ignoreOverflow = {
     mxcsr::overflowMask, mxcsr::overflowMask | mxcsr::overflowFlag,
     mxcsr::overflowMask | mxcsr::overflowFlag};
 
-// For the duration of a call nothing traps. Afterwards the caller finds its own settings and flags,
-// but the overflow and precision flags as the arithmetic left them.
-constexpr FloatSetting quietRoots = {
+// Nothing traps inside the scope. Afterwards the caller finds its own settings and flags, except
+// that the overflow and precision flags stay as the arithmetic left them.
+constexpr FloatSetting maskAllExceptions = {
     mxcsr::allMasks, mxcsr::allMasks, 0xFFFF & ~(mxcsr::overflowFlag | mxcsr::precisionFlag)};
 
 constexpr FloatSetting operator|(FloatSetting a, FloatSetting b) {
@@ -96,7 +97,7 @@ class FloatScope {
   uint32_t restored_, previous_;
 };
 
-// The x87 control word: its precision and rounding matter to long double arithmetic only.
+// The x87 control word. Its precision and rounding mode only affect long double arithmetic.
 inline uint16_t ownGetX87Control() {
   uint16_t word;
   asm volatile("fnstcw %0" : "=m"(word));
@@ -112,7 +113,7 @@ inline uint16_t ownSetX87ControlBits(uint16_t value, uint16_t mask) {
   return previous;
 }
 
-// By their bits, so that no flag is raised.
+// These only look at the bits, so that no exception flag is raised.
 inline bool isFinite(float x) {
   return (std::bit_cast<uint32_t>(x) & 0x7F800000) != 0x7F800000;
 }

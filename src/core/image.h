@@ -1,4 +1,5 @@
-// Images and regions as every family takes them in: widened to 64 bits once, at the entry point.
+// Images and regions of interest. Entry points convert sizes and steps to 64 bits once; all other
+// code uses these types.
 #pragma once
 
 #include <nuqi/types.h>
@@ -9,8 +10,8 @@
 
 namespace nuqi {
 
-// An image: its first pixel and the signed distance between the starts of its rows, in bytes. Rows
-// may start at any address, also at one that is no multiple of the element's size.
+// An image: its first pixel and its step, the signed distance in bytes from one row to the next.
+// Rows may start at any address, even one that isn't a multiple of the element size.
 template <typename T>
 struct Image {
   T* pixels;
@@ -22,7 +23,8 @@ struct Image {
   }
 };
 
-// The type of an image's elements, for those that specs can name.
+// The NuqDataType of an element type. Only meant for the types that specs can store: all others
+// give nuqDataType64f.
 template <typename T>
 constexpr NuqDataType dataTypeOf =
     std::is_same_v<T, uint8_t>    ? nuqDataType8u
@@ -31,21 +33,21 @@ constexpr NuqDataType dataTypeOf =
     : std::is_same_v<T, float>    ? nuqDataType32f
                                   : nuqDataType64f;
 
-// The size of an element.
+// The size of an element in bytes.
 constexpr int sizeOf(NuqDataType type) {
   if (type == nuqDataType8u) return 1;
   if (type == nuqDataType16u || type == nuqDataType16s) return 2;
   return type == nuqDataType64f ? 8 : 4;
 }
 
-// The same image with rows a whole number of elements apart. Some functions round their steps down
-// to that, towards minus infinity.
+// Rounds an image's step down, towards minus infinity, to a multiple of the element size. Some
+// functions do this with the caller's steps.
 template <typename T>
-Image<T> withWholeSteps(Image<T> image) {
+Image<T> withRoundedSteps(Image<T> image) {
   return {image.pixels, image.step & -static_cast<int64_t>(sizeof(T))};
 }
 
-// An image as bytes, for what moves pixels without looking at them.
+// An image as bytes, for code that moves pixels without interpreting them.
 template <typename T>
 Image<const char> bytesOf(const T* pixels, int64_t step) {
   return {reinterpret_cast<const char*>(pixels), step};
@@ -63,8 +65,8 @@ auto bytesOf(Image<T> image) {
 struct Region {
   int64_t width = 0;
   int64_t height = 0;
-  bool isLong = false;     // from a form with 64-bit sizes
-  bool isMissing = false;  // such a form was given no size at all
+  bool isLong = false;     // from a form with 64-bit sizes (_L)
+  bool isMissing = false;  // such a form got a null pointer as its size
 
   Region() = default;
   Region(int64_t regionWidth, int64_t regionHeight) : width(regionWidth), height(regionHeight) {}
@@ -77,9 +79,9 @@ struct Region {
   bool isEmpty() const { return width < 1 || height < 1; }
 };
 
-// Where a tile lies in its destination, in pixels.
+// The position of a tile in the destination image, in pixels.
 struct TilePlace : NuqPointL {
-  bool isMissing = false;  // a form with 64-bit sizes was given none
+  bool isMissing = false;  // a form with 64-bit sizes got a null pointer
 
   TilePlace(NuqPoint point) : NuqPointL{point.x, point.y} {}
   TilePlace(const NuqPointL* point) : NuqPointL{0, 0}, isMissing(point == nullptr) {
@@ -87,7 +89,8 @@ struct TilePlace : NuqPointL {
   }
 };
 
-// How pixels lie in memory. AC4 has four elements, of which the last, alpha, is not processed.
+// The layout of interleaved pixels. AC4 pixels have four channels, of which the last, alpha, is not
+// processed.
 enum class Layout {
   C1,
   C3,
@@ -99,13 +102,13 @@ constexpr int elementsOf(Layout layout) {
   return layout == Layout::C1 ? 1 : layout == Layout::C3 ? 3 : 4;
 }
 
-// How many constants a call brings for the layout's channels.
+// The number of channels that are processed, and so the number of constants that a call takes.
 constexpr int processedChannels(Layout layout) {
   return layout == Layout::AC4 ? 3 : elementsOf(layout);
 }
 
-// Images whose channels are all processed alike are single-channel images with longer rows.
-// Families reduce them before they choose a kernel, so that one kernel serves C1, C3 and C4.
+// An image whose channels are all processed alike is the same as a single-channel image with longer
+// rows. Families reduce it to that before they choose a kernel, so one kernel serves C1, C3 and C4.
 constexpr Layout flatLayout(Layout layout) {
   return layout == Layout::AC4 ? Layout::AC4 : Layout::C1;
 }

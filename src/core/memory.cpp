@@ -1,5 +1,7 @@
 #include "core/memory.h"
 
+#include <x86intrin.h>
+
 #include <cstring>
 
 namespace nuqi {
@@ -52,8 +54,13 @@ void ownMemCopy(const void* src, void* dst, int64_t bytes) {
   }
 }
 
+// The C library's memset may use a string instruction, which would run backwards if the caller left
+// the direction flag set.
 void ownMemZero(void* dst, int64_t bytes) {
+  const bool isBackwards = (__readeflags() & 0x400) != 0;
+  if (isBackwards) asm volatile("cld" : : : "memory");
   std::memset(dst, 0, static_cast<size_t>(bytes));
+  if (isBackwards) asm volatile("std" : : : "memory");
 }
 
 }  // namespace nuqi

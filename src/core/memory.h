@@ -1,8 +1,9 @@
-// One-dimensional copies and fills. They move elements as bits, at any address.
+// One-dimensional copies and fills. They move elements as plain bits, at any address.
 //
-// Results that would push everything else out of the cache are written past it; such stores are
-// fenced before the call returns. The named forms with Vec check their arguments, pointers first;
-// those with Mem take at least one element and check nothing. Counts are in elements.
+// Ranges that would evict everything else from the cache are written with non-temporal stores,
+// which are fenced before the call returns. Functions with Vec in their names check their
+// arguments, pointers first. Those with Mem check nothing and need at least one element. Counts are
+// in elements.
 #pragma once
 
 #include "core/check.h"
@@ -10,12 +11,13 @@
 
 namespace nuqi {
 
-// Rows written past the cache, at least 64 bytes each. The caller fences after the last.
+// Copy and fill one row of at least 64 bytes with non-temporal stores. The caller must issue a
+// store fence after the last row.
 void ownMemCopyStream(const void* src, void* dst, int64_t bytes);
-void ownMemSetStream(const char* pattern, void* dst, int64_t bytes);  // as Pattern::at(0)
+void ownMemSetStream(const char* pattern, void* dst, int64_t bytes);  // takes Pattern::at(0)
 
-// One row through the cache, with stores that are aligned to registers: the C library's copy can be
-// ten times slower where they are not.
+// Copies one row through the cache, with stores aligned to registers. The C library's memcpy can be
+// ten times slower if its stores are not aligned.
 NUQI_INLINE void ownMemCopyRow(const void* src, void* dst, int64_t bytes) {
   const char* const from = static_cast<const char*>(src);
   char* const to = static_cast<char*>(dst);
@@ -32,7 +34,7 @@ NUQI_INLINE void ownMemCopyRow(const void* src, void* dst, int64_t bytes) {
   last.store(to + bytes - 32);
 }
 
-// One run, through the cache or past it.
+// Copy and clear one range. Clearing leaves the choice of stores to the C library's memset.
 void ownMemCopy(const void* src, void* dst, int64_t bytes);
 void ownMemZero(void* dst, int64_t bytes);
 

@@ -3,7 +3,7 @@
 namespace nuqi {
 
 bool sharePixels(Image<const char> src, Image<char> dst, int64_t rowBytes, int64_t height) {
-  if (!spansMeet(src, dst, rowBytes, height)) return false;
+  if (!spansOverlap(src, dst, rowBytes, height)) return false;
   const int64_t step = std::abs(src.step);
   if (height == 1 || src.step != dst.step || step < rowBytes) return true;
   const int64_t remainder = (dst.pixels - src.pixels) % step;

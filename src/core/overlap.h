@@ -1,4 +1,5 @@
-// Images that share memory, as when a program shifts an image by a few pixels within itself.
+// Copies between images that overlap in memory, as when a program shifts an image by a few pixels
+// within itself.
 #pragma once
 
 #include <algorithm>
@@ -10,8 +11,8 @@
 
 namespace nuqi {
 
-// The addresses from an image's first byte to its last one. With a negative step, the last row lies
-// lowest.
+// The address range from an image's first byte to its last. With a negative step, the last row has
+// the lowest address.
 struct ByteSpan {
   intptr_t begin, end;
 
@@ -21,41 +22,43 @@ struct ByteSpan {
     begin = std::min(first, last);
     end = std::max(first, last) + rowBytes;
   }
-  bool meets(const ByteSpan& other) const { return begin < other.end && other.begin < end; }
+  bool overlaps(const ByteSpan& other) const { return begin < other.end && other.begin < end; }
 };
 
-NUQI_INLINE bool spansMeet(Image<const char> src, Image<char> dst, int64_t rowBytes,
-                           int64_t height) {
+NUQI_INLINE bool spansOverlap(Image<const char> src, Image<char> dst, int64_t rowBytes,
+                              int64_t height) {
   const ByteSpan written(dst.pixels, dst.step, rowBytes, height);
-  return ByteSpan(src.pixels, src.step, rowBytes, height).meets(written);
+  return ByteSpan(src.pixels, src.step, rowBytes, height).overlaps(written);
 }
 
-// Whether any row of one lies in a row of the other. Parts of a wide image that lie side by side
-// have spans that meet, but share nothing.
+// Whether any row of one image overlaps a row of the other. Regions that lie side by side in a wide
+// image have overlapping spans, but share no pixels. If the steps differ, overlapping spans are
+// taken for shared pixels.
 bool sharePixels(Image<const char> src, Image<char> dst, int64_t rowBytes, int64_t height);
 
-// Moves the pixels of images whose spans meet so that each is read before it is overwritten, in
-// pieces of rows: moveRow(src, dst, x, y, width) is called with the place of the first pixel. Rows
-// end with the last byte that is moved, which in their last pixel may be followed by elements that
-// are not in the caller's memory.
+// Copies pixels between overlapping images so that each is read before it is overwritten. Calls
+// moveRow(src, dst, x, y, width) for pieces of rows, where (x, y) is the position of the piece's
+// first pixel. rowBytes only counts up to the last byte that is moved: the elements after it in the
+// last pixel may lie outside the caller's memory.
 template <int pixelBytes, typename MoveRow>
 [[gnu::noinline]] void moveWithin(Image<const char> src, Image<char> dst, int64_t width,
                                   int64_t height, int64_t rowBytes, MoveRow moveRow) {
-  constexpr int64_t most = 1024 / pixelBytes;
-  char piece[most * pixelBytes];
+  constexpr int64_t pieceWidth = 1024 / pixelBytes;
+  char piece[pieceWidth * pixelBytes];
   const int64_t unread = width * pixelBytes - rowBytes;
   const auto move = [&](int64_t y, bool isForward) {
     const char* const from = src.row(y);
     char* const to = dst.row(y);
     if (std::abs(to - from) >= rowBytes) return moveRow(from, to, 0, y, width);
-    for (int64_t done = 0; done < width; done += most) {
-      const int64_t count = std::min(most, width - done);
+    for (int64_t done = 0; done < width; done += pieceWidth) {
+      const int64_t count = std::min(pieceWidth, width - done);
       const int64_t x = isForward ? done : width - done - count;
       std::memcpy(piece, from + x * pixelBytes, count * pixelBytes - unread);
       moveRow(piece, to + x * pixelBytes, x, y, count);
     }
   };
-  // Rows that move towards lower addresses begin with the lowest one, and others with the highest.
+  // Rows that move to lower addresses are processed in ascending order of their addresses, and the
+  // others in descending order.
   const int64_t last = height - 1;
   const bool isBottomUp = src.step < 0;
   for (int64_t i = 0; i <= last; ++i) {
@@ -68,11 +71,11 @@ template <int pixelBytes, typename MoveRow>
   }
 }
 
-// The same for any two images.
+// The same for any two images, whether they overlap or not.
 template <int pixelBytes, typename MoveRow>
 NUQI_INLINE void moveRows(Image<const char> src, Image<char> dst, int64_t width, int64_t height,
                           int64_t rowBytes, MoveRow moveRow) {
-  if (spansMeet(src, dst, rowBytes, height)) {
+  if (spansOverlap(src, dst, rowBytes, height)) {
     return moveWithin<pixelBytes>(src, dst, width, height, rowBytes, moveRow);
   }
   for (int64_t y = 0; y < height; ++y) moveRow(src.row(y), dst.row(y), 0, y, width);

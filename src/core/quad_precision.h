@@ -1,4 +1,5 @@
-// Logarithms and exponentials in 113 bits, for tables that the compiler computes.
+// Logarithms and exponentials with a precision of 113 bits, for tables that are computed at compile
+// time.
 #pragma once
 
 #include <array>
@@ -8,7 +9,7 @@ namespace nuqi::quad {
 
 using Quad = __float128;
 
-// For x from 1/2 to 2: 2 atanh((x - 1) / (x + 1)).
+// The natural logarithm for x from 1/2 to 2, as 2 atanh((x - 1) / (x + 1)).
 constexpr Quad ln(Quad x) {
   const Quad t = (x - 1) / (x + 1), square = t * t;
   Quad sum = 0;
@@ -18,7 +19,7 @@ constexpr Quad ln(Quad x) {
 
 constexpr Quad ln2 = ln(2);
 
-// For |x| below 1.
+// e to the power of x, for |x| below 1.
 constexpr Quad exp(Quad x) {
   Quad sum = 1;
   for (int n = 36; n >= 1; --n) sum = 1 + sum * x / n;
@@ -30,7 +31,7 @@ constexpr Quad exp2(int j, int n) {
   return exp(ln2 * j / n);
 }
 
-// The nearest multiple of 2 to the power of minus bits.
+// Rounds to the nearest multiple of 2 to the power of -bits.
 constexpr double roundToBits(Quad x, int bits) {
   const Quad scale = static_cast<Quad>(uint64_t{1} << bits);
   const Quad scaled = x * scale;

@@ -1,7 +1,7 @@
-// A 256-bit register of elements of one type, and the operations that kernels write with it.
+// A 256-bit register of elements of one type, and the operations from which kernels are built.
 //
-// Widening takes the lower and the upper half of each 128-bit lane, and narrowing puts them back in
-// the same order, so no kernel needs to move elements across lanes.
+// Widening takes the lower and upper halves of each 128-bit lane, and narrowing packs them in the
+// same order, so kernels never need to move elements across these lanes.
 #pragma once
 
 #include <immintrin.h>
@@ -14,19 +14,20 @@
 namespace nuqi {
 
 #ifdef NUQI_SANITIZE
-// As one function, the checks of a warp's loop would take clang minutes.
+// If everything were inlined into one function, clang would take minutes to compile the sanitizers'
+// checks in a warp's loop.
 #define NUQI_INLINE inline
 #define NUQI_INLINE_LAMBDA
 #else
 #define NUQI_INLINE inline __attribute__((always_inline))
-// For lambdas that a loop calls for every register. Left to themselves, compilers turn some of them
-// into functions that are called: norms, extremes, comparisons and some warps then take 1.3 to 5
-// times as long.
+// For lambdas that a loop calls for every register. Compilers don't inline all of them on their
+// own, which makes norms, minima and maxima, comparisons and some warps take 1.3 to 5 times as
+// long.
 #define NUQI_INLINE_LAMBDA __attribute__((always_inline))
 #endif
 
-// Elements at addresses that need not be aligned to their type. The casts say so: without them
-// clang takes the alignment from the pointer.
+// Loads and stores of elements at unaligned addresses. The casts to char* are needed: without them,
+// clang infers the alignment from the pointer's type.
 template <typename T>
 NUQI_INLINE T loadElement(const T* address) {
   T value;
@@ -39,9 +40,39 @@ NUQI_INLINE void storeElement(T* address, T value) {
   std::memcpy(reinterpret_cast<char*>(address), &value, sizeof value);
 }
 
-// Copies such elements, by their size in bytes.
+// Copies unaligned elements. The size is in bytes.
 NUQI_INLINE void copyBytes(void* to, const void* from, size_t bytes) {
   std::memcpy(to, from, bytes);
+}
+
+// Load and store the first 4, 8, 12 or 16 bytes of half a register.
+template <int bytes = 16>
+NUQI_INLINE __m128i loadHalf(const void* address) {
+  if constexpr (bytes == 16) return _mm_loadu_si128(static_cast<const __m128i_u*>(address));
+  if constexpr (bytes == 4) return _mm_loadu_si32(address);
+  const __m128i first = _mm_loadu_si64(address);
+  if constexpr (bytes == 8) return first;
+  return _mm_unpacklo_epi64(first, _mm_loadu_si32(static_cast<const char*>(address) + 8));
+}
+template <int bytes = 16>
+NUQI_INLINE void storeHalf(void* address, __m128i value) {
+  static_assert(bytes % 4 == 0 && bytes <= 16);
+  if constexpr (bytes == 16) return _mm_storeu_si128(static_cast<__m128i_u*>(address), value);
+  if constexpr (bytes == 4) return _mm_storeu_si32(address, value);
+  _mm_storeu_si64(address, value);
+  if (bytes == 12) _mm_storeu_si32(static_cast<char*>(address) + 8, _mm_srli_si128(value, 8));
+}
+
+// The same for a whole register. Here, the number of bytes can also be 32.
+template <int bytes>
+NUQI_INLINE __m256i loadBytes(const void* address) {
+  if constexpr (bytes == 32) return _mm256_loadu_si256(static_cast<const __m256i_u*>(address));
+  if constexpr (bytes < 32) return _mm256_castsi128_si256(loadHalf<bytes>(address));
+}
+template <int bytes>
+NUQI_INLINE void storeBytes(void* address, __m256i value) {
+  if constexpr (bytes == 32) _mm256_storeu_si256(static_cast<__m256i_u*>(address), value);
+  if constexpr (bytes < 32) storeHalf<bytes>(address, _mm256_castsi256_si128(value));
 }
 
 template <typename T>
@@ -57,7 +88,7 @@ struct Register {
   NUQI_INLINE void store(void* address) const {
     _mm256_storeu_si256(static_cast<__m256i*>(address), bits);
   }
-  // The first elements, which may be all. Nothing else is written.
+  // Stores the first `elements` elements, up to the whole register, and writes nothing beyond them.
   NUQI_INLINE void storeFirst(void* address, int64_t elements) const {
     if (elements == count) return store(address);
     const int64_t bytes = elements * int64_t{sizeof(T)};
@@ -93,7 +124,7 @@ struct Register {
     }
   }
 
-  // The same bits as elements of another type.
+  // Reinterprets the bits as elements of another type.
   template <typename Other>
   NUQI_INLINE Register<Other> as() const {
     return {bits};
@@ -109,7 +140,16 @@ NUQI_INLINE Register<double> toRegister(__m256d doubles) {
   return {_mm256_castpd_si256(doubles)};
 }
 
-// Floats as the processor computes them under the caller's control register; integers wrap around.
+// The values of 32-bit integers or floats, as floats.
+NUQI_INLINE __m256 toFloats(Register<int32_t> integers) {
+  return _mm256_cvtepi32_ps(integers.bits);
+}
+NUQI_INLINE __m256 toFloats(Register<float> floats) {
+  return floats.floats();
+}
+
+// Floats follow the calling thread's control register (rounding mode, flush to zero); integers wrap
+// around.
 template <typename T>
 NUQI_INLINE Register<T> operator+(Register<T> a, Register<T> b) {
   if constexpr (std::is_same_v<T, float>) {
@@ -144,7 +184,7 @@ NUQI_INLINE Register<T> operator-(Register<T> a, Register<T> b) {
   }
 }
 
-// a * b + c, rounded once.
+// a * b + c with a single rounding.
 NUQI_INLINE float fma(float a, float b, float c) {
   return __builtin_fmaf(a, b, c);
 }
@@ -167,8 +207,9 @@ NUQI_INLINE Register<double> fma(Register<double> a, Register<double> b, Registe
   return toRegister(fma(a.doubles(), b.doubles(), c.doubles()));
 }
 
-// Of two NaNs the processor keeps the first, and compilers swap the operands of sums and products
-// as they like, differently in a row's loop and at its end. These keep their order.
+// If both operands are NaNs, the processor returns the first. Compilers swap the operands of sums
+// and products freely, and not always the same way in a row's loop and in its tail. These functions
+// keep their order.
 NUQI_INLINE Register<float> addInOrder(Register<float> first, Register<float> second) {
   __m256 sum;
   asm("vaddps %2, %1, %0" : "=x"(sum) : "x"(first.floats()), "x"(second.floats()));
@@ -195,7 +236,7 @@ NUQI_INLINE Register<T> operator^(Register<T> a, Register<T> b) {
   return {_mm256_xor_si256(a.bits, b.bits)};
 }
 
-// The sum clamped to the range of T: 8- and 16-bit integers.
+// The sum, saturated to the range of T: 8-bit unsigned or 16-bit integers.
 template <typename T>
 NUQI_INLINE Register<T> addSaturated(Register<T> a, Register<T> b) {
   if constexpr (std::is_same_v<T, uint8_t>) {
@@ -220,14 +261,14 @@ NUQI_INLINE Register<T> subtractSaturated(Register<T> a, Register<T> b) {
   }
 }
 
-// Half the sum of unsigned elements of 8 and 16 bits, halves up.
+// The average of unsigned 8- or 16-bit elements, with halves rounded up.
 template <typename T>
 NUQI_INLINE Register<T> average(Register<T> a, Register<T> b) {
   return {sizeof(T) == 1 ? _mm256_avg_epu8(a.bits, b.bits) : _mm256_avg_epu16(a.bits, b.bits)};
 }
 
-// Integers, of 64 bits signed ones only, and floats. Of equal floats, and where one is a NaN, the
-// second is taken.
+// For floats and all integers but uint64_t. If floats compare equal (such as 0 and -0) or one of
+// them is a NaN, the result is the second operand.
 template <typename T>
 NUQI_INLINE Register<T> minimum(Register<T> a, Register<T> b) {
   constexpr bool isSigned = std::is_signed_v<T>;
@@ -266,7 +307,7 @@ NUQI_INLINE Register<T> maximum(Register<T> a, Register<T> b) {
   }
 }
 
-// Integers of 16 and 32 bits. Signed ones are filled with their sign from the left.
+// Shifts 16- and 32-bit integers; signed ones are shifted arithmetically.
 template <typename T>
 NUQI_INLINE Register<T> shiftRight(Register<T> a, __m128i count) {
   constexpr bool isSigned = std::is_signed_v<T>;
@@ -287,7 +328,7 @@ NUQI_INLINE Register<T> shiftLeft(Register<T> a, __m128i count) {
   return {sizeof(T) == 2 ? _mm256_sll_epi16(a.bits, count) : _mm256_sll_epi32(a.bits, count)};
 }
 
-// All bits set in integers that are equal.
+// A mask with all bits set in lanes where a and b are equal. For integers only.
 template <typename T>
 NUQI_INLINE Register<T> areEqual(Register<T> a, Register<T> b) {
   static_assert(std::is_integral_v<T>);
@@ -297,7 +338,7 @@ NUQI_INLINE Register<T> areEqual(Register<T> a, Register<T> b) {
   if constexpr (sizeof(T) == 8) return {_mm256_cmpeq_epi64(a.bits, b.bits)};
 }
 
-// All bits set in signed integers that are greater than the second ones.
+// A mask with all bits set in lanes where a is greater than b. For signed integers only.
 template <typename T>
 NUQI_INLINE __m256i isGreater(Register<T> a, Register<T> b) {
   static_assert(std::is_integral_v<T> && std::is_signed_v<T>);
@@ -307,13 +348,13 @@ NUQI_INLINE __m256i isGreater(Register<T> a, Register<T> b) {
   if constexpr (sizeof(T) == 8) return _mm256_cmpgt_epi64(a.bits, b.bits);
 }
 
-// Byte by byte: b where the mask's top bit is set, else a.
+// Blends byte by byte: takes b where the top bit of the mask's byte is set, else a.
 template <typename T>
 NUQI_INLINE Register<T> select(Register<T> a, Register<T> b, __m256i mask) {
   return {_mm256_blendv_epi8(a.bits, b.bits, mask)};
 }
 
-// The type twice as wide that holds sums and differences of two T exactly.
+// The signed type that is twice as wide as T and holds sums and differences of two T exactly.
 template <typename T>
 using Wide = std::conditional_t<sizeof(T) == 1, int16_t, int32_t>;
 
@@ -347,7 +388,7 @@ NUQI_INLINE Register<Wide<T>> widenUpper(Register<T> a) {
   }
 }
 
-// Two wide registers as one of T, clamped to the range of T.
+// Packs two wide registers into one register of T, with saturation.
 template <typename T>
 NUQI_INLINE Register<T> narrow(Register<Wide<T>> lower, Register<Wide<T>> upper) {
   if constexpr (std::is_same_v<T, uint8_t>) {

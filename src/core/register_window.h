@@ -1,11 +1,11 @@
-// Neighbours of pixels that are in registers already, without loading them again.
+// Gets neighbouring pixels from registers that are already loaded, without loading them again.
 #pragma once
 
 #include "core/register.h"
 
 namespace nuqi {
 
-// The register that begins so many bytes, up to 32, behind the first of two that follow each other.
+// The 32 bytes from offset `first` on, 0 to 32, in the 64 bytes of two consecutive registers.
 template <int first, typename T>
 NUQI_INLINE Register<T> windowAt(Register<T> a, Register<T> b) {
   const __m256i middle = _mm256_permute2x128_si256(a.bits, b.bits, 0x21);

@@ -1,6 +1,7 @@
-// Floats to integers of 8 and 16 bits: multiplied by 2 to the power of minus a scale factor,
-// rounded by a mode and saturated. The caller's rounding mode changes nothing, and neither NaNs nor
-// values out of range trap or leave a flag.
+// Converts floats to 8- and 16-bit integers: multiplies them by 2 to the power of minus a scale
+// factor, rounds them in a given mode, and saturates them. The caller's rounding mode has no
+// influence. NaNs and values out of range neither trap nor leave the invalid flag, but negative
+// scale factors can raise the overflow exception.
 #pragma once
 
 #include <algorithm>
@@ -12,19 +13,19 @@
 
 namespace nuqi {
 
-// What a NaN becomes: the functions that convert floats differ in it.
+// What a NaN becomes. The conversion functions differ in this.
 enum class NanTo {
-  lowest,
-  highest
+  Lowest,
+  Highest
 };
 
-// One rounding mode as a kernel for convertRow, under the processor's rounding to nearest. Every
-// mode but 0 and 1 rounds half away from zero.
+// A kernel for convertRow that rounds in one mode. The processor must be set to round to nearest.
+// All modes other than 0 and 1 round halves away from zero.
 template <typename T, NuqRoundMode mode, NanTo nanTo, bool isScaled>
 class RoundFloats {
  public:
-  // Powers of two beyond the range of floats are applied in two steps, so that infinity stays
-  // infinity. There is no float for 2^128 and above: there the multiplier is the largest one.
+  // Powers of two below the normal floats are applied in two steps: a single factor could be 0, and
+  // infinity times 0 is a NaN. For 2^128 and above, the largest float is used instead.
   explicit RoundFloats(int32_t scaleFactor) {
     const int shift = std::min(scaleFactor, 250);
     const int first = std::min(shift, 126);
@@ -35,11 +36,11 @@ class RoundFloats {
   NUQI_INLINE Register<int32_t> operator()(Register<float> x) const {
     __m256 value = x.floats();
     if constexpr (isScaled) value = _mm256_mul_ps(_mm256_mul_ps(value, first_), second_);
-    // A minimum returns its second operand for a NaN, and what passes here ends up lowest, as does
-    // all that lies below the range.
+    // The minimum returns its second operand if one of the two is a NaN. If a NaN passes through,
+    // it becomes the lowest integer in the conversion, as do values below the range.
     const __m256 highest = _mm256_set1_ps(std::numeric_limits<T>::max());
     return roundFloats<mode, T>(
-        nanTo == NanTo::highest ? _mm256_min_ps(value, highest) : _mm256_min_ps(highest, value));
+        nanTo == NanTo::Highest ? _mm256_min_ps(value, highest) : _mm256_min_ps(highest, value));
   }
 
  private:
@@ -50,7 +51,7 @@ class RoundFloats {
   __m256 first_, second_;
 };
 
-// Runs a function with the kernel for a rounding mode and a scale factor.
+// Calls a function with the kernel for a rounding mode and a scale factor.
 template <typename T, NanTo truncatingOrNearest, NanTo halfAway, typename Run>
 void withRounding(NuqRoundMode mode, int32_t scaleFactor, Run run) {
   const auto choose = [&]<bool isScaled>(std::bool_constant<isScaled>) {
@@ -68,17 +69,17 @@ void withRounding(NuqRoundMode mode, int32_t scaleFactor, Run run) {
   }
 }
 
-// The scaled conversion of a region: NaNs become the lowest value, but 255 or 127 where 8-bit
-// results are rounded half away from zero.
+// Converts a region with a scale factor. NaNs become the lowest value, except in 8-bit results
+// whose halves are rounded away from zero: there they become the highest, 255 or 127.
 template <typename T>
 void ownConvert_32f_Sfs(Image<const float> src, Image<T> dst, const Region& region,
                         NuqRoundMode mode, int32_t scaleFactor) {
-  constexpr NanTo halfAway = sizeof(T) == 1 ? NanTo::highest : NanTo::lowest;
-  withRounding<T, NanTo::lowest, halfAway>(
+  constexpr NanTo halfAway = sizeof(T) == 1 ? NanTo::Highest : NanTo::Lowest;
+  withRounding<T, NanTo::Lowest, halfAway>(
       mode, scaleFactor, [&](auto kernel) { convertPixels<Layout::C1>(dst, region, kernel, src); });
 }
 
-// One row. The destination may start where the source starts.
+// Converts one row. The destination may start at the same address as the source.
 template <typename T>
 NuqStatus ownVecConvert_32f_Sfs(const float* src, T* dst, int64_t count, NuqRoundMode mode,
                                 int32_t scaleFactor) {

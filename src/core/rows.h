@@ -1,31 +1,34 @@
 // The loops that run a kernel over the rows of a region.
 //
-// A kernel is a lambda over registers: given one register from each source, it returns the one to
-// store. mapPixels runs it over a region in any layout:
+// A kernel is a lambda over registers: it takes one register from each source and returns the
+// register to store. mapPixels runs it over a region in any layout:
 //
 //   mapPixels<layout>(dst, region, [](auto a, auto b) { return addSaturated(a, b); }, src1, src2);
 //
-// Sources are images, or a Pattern of per-channel constants. No byte outside the region is read or
-// written, rows may be as short as one element and start at any address, and the destination may be
-// one of the sources: a row's last register is computed from the sources as they were before the
-// row, and stored after everything else, so there is no tail of single elements. Only AC4 pixels
-// of 16 and 32 bits end with single ones, since their fourth elements are never touched.
+// Sources are images, or a Pattern of per-channel constants. Rows may start at any address and be
+// as short as one element. No byte outside the region is read or written, and the destination may
+// be one of the sources.
+//
+// There is no scalar tail. Instead, the last register of a row overlaps the one before it: it is
+// computed first, while the sources are still unchanged, and stored last. Only AC4 pixels of 16 and
+// 32 bits end with a loop over single pixels, since their alpha must never be touched.
 #pragma once
 
 #include <algorithm>
 #include <array>
 #include <bit>
 
+#include "core/non_temporal.h"
 #include "core/overlap.h"
-#include "core/past_cache.h"
 #include "core/register.h"
 
 namespace nuqi {
 
 namespace rows {
 
-// A row of 1 to 31 bytes, as two pieces that overlap or meet, repeated over the register. Every
-// lane holds an element of the row, so that none raises a floating-point flag of its own.
+// Loads a row of 1 to 31 bytes as two pieces of equal size, its beginning and its end, which may
+// overlap. They are repeated to fill the register, so every lane holds an element of the row, and
+// no lane raises a floating-point exception flag that the row itself wouldn't raise.
 NUQI_INLINE __m256i loadShort(const char* row, int64_t bytes) {
   if (bytes >= 16) {
     return _mm256_loadu2_m128i(reinterpret_cast<const __m128i_u*>(row + bytes - 16),
@@ -74,14 +77,15 @@ NUQI_INLINE void storeShort(char* row, int64_t bytes, __m256i value) {
 
 }  // namespace rows
 
-// Per-channel constants as a row that repeats them. 96 bytes are a whole number of registers and of
-// pixels with one, three and four elements of any type, so three registers hold every phase.
+// Per-channel constants as a repeating row. Its period of 96 bytes is a multiple of the register
+// size and of the size of pixels with one, three or four elements of any type. So three registers
+// hold all phases.
 template <typename T>
 class Pattern {
  public:
   static constexpr int period = 96;
 
-  // The constants are copied here, before a destination that may hold them is written.
+  // Copies the constants, since they may lie in the destination and be overwritten.
   Pattern(const T* values, int channels) {
     for (int i = 0, channel = 0; i < count; ++i) {
       elements_[i] = loadElement(values + channel);
@@ -92,14 +96,15 @@ class Pattern {
     const auto repeated = Register<T>::repeat(value);
     for (int i = 0; i < count; i += Register<T>::count) repeated.store(elements_ + i);
   }
-  // The same bits as elements of another type.
+  // Reinterprets the bits as elements of another type.
   template <typename Other>
   explicit Pattern(const Pattern<Other>& other) {
     std::memcpy(elements_, other.at(0), sizeof elements_);
   }
 
-  // The constants of a layout; AC4 brings three, and its fourth element is given here. Whole
-  // registers are put together, since calls on small images take less time than single elements.
+  // The constants of a layout. AC4 takes three; its fourth element becomes alpha. The pattern is
+  // built from whole registers, since building it element by element would take longer than a whole
+  // call on a small image.
   template <Layout layout>
   static Pattern of(const T* values, T alpha = T{}) {
     static_assert(elementsOf(layout) * sizeof(T) <= 16);
@@ -109,15 +114,15 @@ class Pattern {
     const __m256i alphas = Register<T>::repeat(alpha).bits;
     Pattern pattern;
     for (int i = 0; i < period + 32; i += 32) {
-      const __m256i places = Register<uint8_t>::load(placesInPixel<layout>.data() + i).bits;
-      __m256i bytes = _mm256_shuffle_epi8(pixel, places);
-      if constexpr (layout == Layout::AC4) bytes = _mm256_blendv_epi8(bytes, alphas, places);
+      const __m256i offsets = Register<uint8_t>::load(offsetsInPixel<layout>.data() + i).bits;
+      __m256i bytes = _mm256_shuffle_epi8(pixel, offsets);
+      if constexpr (layout == Layout::AC4) bytes = _mm256_blendv_epi8(bytes, alphas, offsets);
       Register<uint8_t>{bytes}.store(reinterpret_cast<char*>(pattern.elements_) + i);
     }
     return pattern;
   }
 
-  // The address of the constants for the element this many bytes into a row.
+  // The address of the constants for the element at this byte offset in a row.
   NUQI_INLINE const char* at(int64_t byte) const {
     return reinterpret_cast<const char*>(elements_) + byte % period;
   }
@@ -125,18 +130,19 @@ class Pattern {
  private:
   static constexpr int count = (period + 32) / static_cast<int>(sizeof(T));
 
-  // Which byte of a pixel each byte of the pattern is, or 0xFF for alpha. Three constants are
-  // loaded as two pieces of two, so that the last one comes fourth.
+  // For each byte of the pattern, its offset in the pixel that loadShort loads, or 0xFF for alpha.
+  // loadShort loads three constants as two overlapping pairs, so the last one ends up in fourth
+  // place.
   template <Layout layout>
-  static constexpr auto placesInPixel = [] {
-    std::array<uint8_t, period + 32> places{};
+  static constexpr auto offsetsInPixel = [] {
+    std::array<uint8_t, period + 32> offsets{};
     for (int i = 0; i < period + 32; ++i) {
       const int element = i / sizeof(T) % elementsOf(layout);
-      const int place = processedChannels(layout) == 3 && element == 2 ? 3 : element;
+      const int loadedElement = processedChannels(layout) == 3 && element == 2 ? 3 : element;
       const bool isAlpha = element == processedChannels(layout);
-      places[i] = isAlpha ? 0xFF : place * sizeof(T) + i % sizeof(T);
+      offsets[i] = isAlpha ? 0xFF : loadedElement * sizeof(T) + i % sizeof(T);
     }
-    return places;
+    return offsets;
   }();
 
   Pattern() = default;
@@ -151,8 +157,9 @@ ByteRows byteRowsOf(const Pattern<T>&, int64_t) {
 
 namespace rows {
 
-// One row of a source, as the loops see it: the address of any byte, and, once held, the register
-// that a loop comes to, in the phase of the three registers that a pattern fills.
+// One row of a source, as the loops see it. `at` returns the address of a byte. `held` prepares the
+// row for a loop that processes the three registers of a pattern's period per iteration; `next`
+// then returns the register for each phase.
 template <typename T>
 struct PixelRow {
   using Element = std::remove_const_t<T>;
@@ -165,8 +172,9 @@ struct PixelRow {
   }
 };
 
-// In memory, which the destination might overlap, constants and all that a kernel derives from them
-// would be loaded and computed again in each turn of a loop.
+// A pattern held in registers. If it stayed in memory, the compiler would have to assume that the
+// destination overlaps it. It would reload the constants, and recompute everything that a kernel
+// derives from them, in every iteration.
 template <typename T>
 struct HeldPattern {
   Register<T> registers[3];
@@ -191,7 +199,7 @@ constexpr bool isPattern = false;
 template <typename T>
 constexpr bool isPattern<PatternRow<T>> = true;
 
-// Counts the images that a kernel only reads.
+// 1 for an image that a kernel only reads, else 0.
 template <typename Source>
 constexpr int imagesRead = 0;
 template <typename T>
@@ -206,9 +214,10 @@ NUQI_INLINE PatternRow<T> rowOf(const Pattern<T>& pattern, int64_t) {
   return {pattern};
 }
 
-// A register of pixels. Floats have a colour in the place of alpha, which must not raise flags.
+// Loads a register of AC4 pixels. With floats, alpha is replaced by a colour, so that it can't
+// raise exception flags.
 template <typename Row>
-NUQI_INLINE Register<typename Row::Element> loadColours(const Row& row, int64_t byte) {
+NUQI_INLINE Register<typename Row::Element> loadWithoutAlpha(const Row& row, int64_t byte) {
   const auto pixels = Register<typename Row::Element>::load(row.at(byte));
   if constexpr (std::is_same_v<typename Row::Element, float>) {
     return toRegister(_mm256_permute_ps(pixels.floats(), 0x24));
@@ -217,7 +226,7 @@ NUQI_INLINE Register<typename Row::Element> loadColours(const Row& row, int64_t 
   }
 }
 
-// Stores the colour elements of a register of pixels, and leaves every fourth element alone.
+// Stores the colours of a register of AC4 pixels without touching alpha.
 template <typename T>
 NUQI_INLINE void storeColours(char* pixels, __m256i value) {
   if constexpr (sizeof(T) == 2) {
@@ -242,7 +251,7 @@ NUQI_INLINE void storeColours(char* pixels, __m256i value) {
 
 }  // namespace rows
 
-// One row of this many bytes, at least 1.
+// Runs a kernel over one row of at least one byte.
 template <typename T, typename Kernel, typename... Rows>
 NUQI_INLINE void mapRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sources) {
   char* const out = reinterpret_cast<char*>(dst);
@@ -265,17 +274,18 @@ NUQI_INLINE void mapRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sou
     };
     run(sources.held()...);
     for (; byte + 32 < bytes; byte += 32) storeAt(byte);
-  } else if (bytes <= 64) {  // for which a loop would take long to begin
+  } else if (bytes <= 64) {  // too short to be worth a loop's setup
     if (bytes > 32) storeAt(0);
   } else {
-// At some addresses, a shorter loop takes longer.
+// Without unrolling, the speed depends on the address where the loop's code happens to lie.
 #pragma GCC unroll 2
     for (; byte + 32 < bytes; byte += 32) storeAt(byte);
   }
   last.store(out + bytes - 32);
 }
 
-// The same past the cache, where bypassesCache allows it. The caller fences after the last row.
+// The same with non-temporal stores, where bypassesCache allows them. The caller must issue a store
+// fence after the last row.
 template <typename T, typename Kernel, typename... Rows>
 NUQI_INLINE void streamRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... sources) {
   char* const out = reinterpret_cast<char*>(dst);
@@ -292,7 +302,8 @@ NUQI_INLINE void streamRow(T* dst, int64_t bytes, Kernel kernel, const Rows&... 
   }
 }
 
-// Every row past the cache. Not inlined, so that its caller keeps its own constants in registers.
+// Processes all rows with non-temporal stores. Not inlined, so that the caller can keep its own
+// constants in registers.
 template <typename T, typename Kernel, typename... Sources>
 [[gnu::noinline]] void streamRows(Image<T> dst, int64_t bytes, int64_t height, Kernel kernel,
                                   const Sources&... sources) {
@@ -302,14 +313,15 @@ template <typename T, typename Kernel, typename... Sources>
   ownStoreFence();
 }
 
-// Every element of a region with this many elements a row. Not inlined, so that its arithmetic
-// can't move across a change of the floating-point control register in the caller.
+// Runs a kernel over a region whose rows have this many elements. Not inlined, so that its
+// arithmetic can't move across a change of the floating-point control register in the caller.
 template <typename T, typename Kernel, typename... Sources>
 [[gnu::noinline]] void mapElements(Image<T> dst, int64_t elements, int64_t height, Kernel kernel,
                                    const Sources&... sources) {
   if (elements < 1) return;
   const int64_t bytes = elements * static_cast<int64_t>(sizeof(T));
-  // Kernels of two images gain up to a quarter; others too little to be compiled twice.
+  // Non-temporal stores save kernels with two source images up to a quarter of their time. Others
+  // gain too little to justify compiling them twice.
   constexpr bool isInPlace = (std::is_same_v<Sources, Image<T>> || ...);
   if constexpr (!isInPlace && (rows::imagesRead<Sources> + ... + 0) == 2) {
     if (bypassesCache(elements, height, dst, sources...)) {
@@ -328,37 +340,38 @@ constexpr T allBits = [] {
   return std::bit_cast<T>(bytes);
 }();
 
-// What happens to the fourth elements of AC4 images. Of 8 bits, they are read and stored back,
-// which costs little. Wider ones are never touched: another thread may be writing them.
+// Whether kernels may read the alpha of AC4 images and store it back unchanged. This is cheap for
+// 8-bit elements. Wider ones are never touched: another thread may be writing them.
 template <typename T>
 constexpr bool restoresAlpha = sizeof(T) == 1;
 
-// Where a destination lies across a source, results show where rows end. In place they don't.
-NUQI_INLINE bool isOneRowBeside(const ByteRows& dst, const ByteRows& source, int64_t height) {
+// Whether a source is contiguous and lies either in place or apart from the destination. If they
+// overlap in any other way, joining the rows would change the result.
+NUQI_INLINE bool isJoinable(const ByteRows& dst, const ByteRows& source, int64_t height) {
   if (source.step != source.bytes) return false;
   if (source.pixels == dst.pixels && source.bytes >= dst.bytes) return true;
   return !ByteSpan(source.pixels, source.step, source.bytes, height)
-              .meets({dst.pixels, dst.step, dst.bytes, height});
+              .overlaps({dst.pixels, dst.step, dst.bytes, height});
 }
 
-// Whether the rows of all images follow each other without gaps, so that they are one long row.
-// Small images take a fraction of the time that way.
+// Whether the rows of all images are contiguous and can be processed as one long row. For small
+// images, this takes a fraction of the time.
 template <typename T, typename... Sources>
-NUQI_INLINE bool areOneRow(int64_t elements, int64_t height, const Image<T>& dst,
-                           const Sources&... sources) {
+NUQI_INLINE bool canJoinRows(int64_t elements, int64_t height, const Image<T>& dst,
+                             const Sources&... sources) {
   const ByteRows results = byteRowsOf(dst, elements);
   return height > 1 && results.step == results.bytes &&
-         (isOneRowBeside(results, byteRowsOf(sources, elements), height) && ...);
+         (isJoinable(results, byteRowsOf(sources, elements), height) && ...);
 }
 
-// The processed elements of a region, in any layout. AC4 images need no fourth element in the last
-// pixel of a row.
+// Runs a kernel over the processed channels of a region, in any layout. In AC4 images, the alpha of
+// a row's last pixel need not be in the caller's memory.
 template <Layout layout, typename T, typename Kernel, typename... Sources>
 [[gnu::noinline]] void mapPixels(Image<T> dst, const Region& region, Kernel kernel,
                                  const Sources&... sources) {
   const int64_t elements = region.width * elementsOf(layout);
   if constexpr (layout != Layout::AC4) {
-    if (areOneRow(elements, region.height, dst, sources...)) {
+    if (canJoinRows(elements, region.height, dst, sources...)) {
       mapElements(Image<T>{dst.pixels, 0}, elements * region.height, 1, kernel, sources...);
     } else {
       mapElements(dst, elements, region.height, kernel, sources...);
@@ -373,20 +386,20 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
   } else {
     constexpr int64_t pixelBytes = 4 * sizeof(T);
     constexpr int perRegister = 32 / pixelBytes;
-    // What writing to the destination can't change.
+    // Copies, since the compiler must assume that stores to the destination change the region.
     const int64_t width = region.width, height = region.height;
     for (int64_t y = 0; y < height; ++y) {
       char* const out = reinterpret_cast<char*>(dst.row(y));
       const auto run = [&](const auto&... row) NUQI_INLINE_LAMBDA {
         int64_t x = 0;
-// At some addresses, a shorter loop takes longer.
+// Without unrolling, the speed depends on the address where the loop's code happens to lie.
 #pragma GCC unroll 2
         for (; x + perRegister < width; x += perRegister) {
           const int64_t byte = x * pixelBytes;
-          const auto value = kernel(rows::loadColours(row, byte)...);
+          const auto value = kernel(rows::loadWithoutAlpha(row, byte)...);
           rows::storeColours<T>(out + byte, value.bits);
         }
-// Unrolled, it would take long to begin.
+// At most a few pixels are left, so unrolling would only add setup time.
 #pragma GCC unroll 1
         for (; x < width; ++x) {
           const int64_t byte = x * pixelBytes;
@@ -400,12 +413,14 @@ template <Layout layout, typename T, typename Kernel, typename... Sources>
   }
 }
 
-// The same for a kernel that treats some elements in a special way: it is given a mask of them
-// before the elements. Returns whether there were any, alpha aside.
+// The same for a kernel that treats some elements specially, such as divisors of 0. isSpecial
+// returns a mask of them, which the kernel gets as its first argument. Returns whether there were
+// any, ignoring alpha.
 template <Layout layout, typename T, typename IsSpecial, typename Kernel, typename... Sources>
-bool mapWatched(Image<T> dst, const Region& region, IsSpecial isSpecial, Kernel kernel,
-                const Sources&... sources) {
-  // All bits until one is found. A loop that wrote in every turn would wait for memory.
+bool mapAndDetect(Image<T> dst, const Region& region, IsSpecial isSpecial, Kernel kernel,
+                  const Sources&... sources) {
+  // All bits are set until a special element is found, so that memory is written only once. A store
+  // in every iteration would stall the loop.
   int awaited = -1;
   const auto watch = [&](__m256i special) NUQI_INLINE_LAMBDA {
     if ((_mm256_movemask_epi8(special) & awaited) != 0) awaited = 0;

@@ -1,4 +1,4 @@
-// Integer sums that run along a row, a register at a time.
+// Running sums of integers along a row, one register at a time.
 #pragma once
 
 #include "core/convert_loop.h"
@@ -7,7 +7,7 @@ namespace nuqi {
 
 namespace sums {
 
-// The last element of each half, in all places of the half.
+// Repeats the last element of each 128-bit half throughout that half.
 template <typename T>
 NUQI_INLINE Register<T> repeatLastOfHalves(__m256i elements) {
   return {_mm256_shuffle_epi8(
@@ -22,7 +22,7 @@ NUQI_INLINE Register<T> repeatLast(Register<T> elements) {
   }
 }
 
-// Each element with all in front of it added.
+// The prefix sums of a register: each element plus all elements before it.
 template <typename T>
 NUQI_INLINE Register<T> accumulate(Register<T> a) {
   if constexpr (sizeof(T) == 2) a = a + Register<T>{_mm256_slli_si256(a.bits, 2)};
@@ -33,17 +33,16 @@ NUQI_INLINE Register<T> accumulate(Register<T> a) {
 
 }  // namespace sums
 
-// The sum of this many neighbours from each element of a row on. Sums wrap around; they have 16 or
-// 32 bits. Whole registers are read and written, beyond the end of the row too.
+// For each element of a row, the sum of this many neighbours, starting with the element itself.
+// Sums have 16 or 32 bits and wrap around. Whole registers are read and written, also beyond the
+// end of the row.
 template <typename Sum, typename T>
 void sumNeighbours(const T* row, int64_t neighbours, int64_t width, Sum* result) {
   constexpr int count = Register<Sum>::count;
-  const auto load = [=](int64_t i) NUQI_INLINE_LAMBDA {
-    return lanes::widen<Sum, T>(lanes::load<count * sizeof(T)>(row + i));
-  };
+  const auto load = [=](int64_t i) NUQI_INLINE_LAMBDA { return lanes::load<Sum>(row + i); };
   Sum first = 0;
   for (int64_t i = 0; i < neighbours - 1; ++i) first = static_cast<Sum>(first + row[i]);
-  // The sum at the element in front, without the one that leaves there.
+  // The sum of the elements that the current window shares with the previous one.
   auto kept = Register<Sum>::repeat(first);
   for (int64_t x = 0; x < width; x += count) {
     const auto leaving = load(x);
@@ -53,8 +52,8 @@ void sumNeighbours(const T* row, int64_t neighbours, int64_t width, Sum* result)
   }
 }
 
-// The same for elements below 2^15 whose sums need 32 bits. Two neighbours enter and leave at a
-// time, so that half the steps along the row are enough.
+// The same for elements below 2^15 whose sums need 32 bits. Each step adds and removes two
+// neighbours, so half as many steps are needed.
 inline void sumNeighbours(const uint16_t* row, int64_t neighbours, int64_t width, int32_t* result) {
   using Sums = Register<int32_t>;
   int32_t first = 0;

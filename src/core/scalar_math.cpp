@@ -20,15 +20,16 @@ constexpr double fromBits(uint64_t bits) {
   return std::bit_cast<double>(bits);
 }
 
-// The sign, exponent and four leading fraction bits of |x|: one comparison tests a range, and every
-// infinity and NaN lies above all numbers.
+// The exponent and the four leading fraction bits of x. One comparison of these tests whether |x|
+// is in a range; infinities and NaNs compare greater than all finite values.
 int topOf(double x) {
   return static_cast<int>(bitsOf(x) >> 48) & 0x7FFF;
 }
 
 constexpr uint64_t fractionBits = (uint64_t{1} << 52) - 1;
 
-// Computed at run time, so that the flags are raised.
+// Hides a constant from the compiler, so that the operation on it happens at run time and raises
+// flags.
 double opaque(double x) {
   asm volatile("" : "+x"(x));
   return x;
@@ -37,7 +38,7 @@ double invalid() {
   return opaque(0.0) * infinity;
 }
 
-// 2^(j/n) as the fraction bits of a double, to which an exponent is added, and what it lacks.
+// 2^(j/n) as the fraction bits of a double, without an exponent, and its relative rounding error.
 struct PowerOfTwo {
   uint64_t fraction;
   double rest;  // (2^(j/n) - hi) / hi
@@ -55,8 +56,8 @@ struct HighLow {
 
 constexpr HighLow naturalOf2 = {fromBits(0x3FE62E42FEFA4000), fromBits(0xBD48432A13AAA9C4)};
 
-// -ln((128 + j) / 256), the high part in multiples of 2^-41 so that adding e * ln 2 to it is exact.
-// The first entry is ln 2 itself, to the bit: it has to cancel the exponent of numbers just
+// -ln((128 + j) / 256). The high part is a multiple of 2^-41, so that adding exponent * ln 2 is
+// exact. The first entry must equal naturalOf2 to the bit, to cancel the exponent of values just
 // below 1.
 constexpr auto logarithms = quad::table<129>([](int j) {
   if (j == 0) return naturalOf2;
@@ -76,7 +77,7 @@ constexpr auto powers64 = quad::table<64>([](int j) {
 constexpr double ln2Over64High = fromBits(0x3F862E42FEFA0000);
 constexpr double ln2Over64Low = fromBits(0x3D1CF79ABC9E3B3A);
 
-// |x| from 640 on: overflow, underflow and results below the normal numbers.
+// For |x| >= 640: overflow, underflow and subnormal results.
 double ownScalarExpWide_64f(double x) {
   if (ownIsNan_64f(x)) return x + x;
   if (std::fabs(x) == infinity) return x > 0 ? x : 0;
@@ -102,7 +103,7 @@ double ownScalarExpWide_64f(double x) {
     return fromBits(power.fraction | static_cast<uint64_t>(by + 1023) << 52);
   };
   if (exponent >= -894 && exponent <= 1022) return p * scaled(exponent) + scaled(exponent);
-  // 64-bit significands, so that the result is rounded once, to whatever bits are left to it.
+  // x87 registers have 64-bit significands, so that a subnormal result is rounded only once.
   const uint16_t control = ownSetX87ControlBits(0x300, 0x300);
   const int64_t half = exponent >> 1;
   const volatile long double first = scaled(half);
@@ -149,7 +150,7 @@ constexpr double p5 = fromBits(0x3FD2776C50EF9E4A), p6 = fromBits(0xBFCEC709DA47
 constexpr double p7 = fromBits(0x3FCA617627A8EB10), p8 = fromBits(0xBFC715ED9B489989);
 constexpr double p9 = fromBits(0x3FC48569EBC938EC);
 
-// 1 / (1 + i/128) to 8 bits, and minus its logarithm to base 2.
+// 1 / (1 + i/128), rounded to 8 bits, and the negative of its binary logarithm.
 struct Reciprocal {
   double value;
   HighLow log2;
@@ -166,7 +167,7 @@ constexpr auto powers128 = quad::table<128>([](int j) {
   return powerOfTwo(static_cast<double>(exact), exact);
 });
 
-// log2 x in two parts, for a positive normal x; the exponent is added to it.
+// log2(x) + addedExponent as an unevaluated sum of two doubles. x must be positive and normal.
 HighLow log2Of(double x, int addedExponent) {
   const auto offset = static_cast<int32_t>(static_cast<uint32_t>(bitsOf(x) >> 32) + 0xC0101000u);
   const int exponent = offset >> 20;
@@ -179,7 +180,7 @@ HighLow log2Of(double x, int addedExponent) {
   const double upper = std::fma(std::fma(p9, u, p8), square, std::fma(p7, u, p6));
   const double middle = std::fma(p5, u, p4);
   if ((offset >> 11) >= -254 && (offset >> 11) <= 258) {
-    // Near 1 the logarithm is small and keeps the second-order term in its high part.
+    // Near 1 the logarithm is small, so its high part has to include the second-order term.
     const double sum = std::fma(p2, square, high);
     const double sumError = std::fma(p2, square, high - sum);
     const double squareError = std::fma(u, u, -square);
@@ -194,7 +195,8 @@ HighLow log2Of(double x, int addedExponent) {
   return {high, std::fma(square, rest, std::fma(log2eLow, u, r.log2.low) + error)};
 }
 
-// y * log2 x in two parts. Not inlined: it runs with denormals flushed to 0.
+// y * log2(x) as a sum of two doubles. Not inlined, since it runs with subnormal results flushed to
+// 0.
 [[gnu::noinline]] HighLow productOf(double y, HighLow log2) {
   const double p = y * log2.high;
   const double high = std::fma(y, log2.low, p);
@@ -208,20 +210,20 @@ constexpr auto halves256 = quad::table<256>([](int j) {
 });
 
 enum class Parity {
-  notWhole,
-  even,
-  odd
+  NotWhole,
+  Even,
+  Odd
 };
 
 Parity parityOf(double y) {
   y = std::fabs(y);
-  if (y >= 0x1p53) return Parity::even;
+  if (y >= 0x1p53) return Parity::Even;
   const auto whole = static_cast<int64_t>(y);
-  if (static_cast<double>(whole) != y) return Parity::notWhole;
-  return whole & 1 ? Parity::odd : Parity::even;
+  if (static_cast<double>(whole) != y) return Parity::NotWhole;
+  return whole & 1 ? Parity::Odd : Parity::Even;
 }
 
-// Bases and results that are not ordinary numbers, and negative bases.
+// Handles any base and any result. ownScalarPow_64f computes the common cases itself.
 double ownScalarPowGeneral_64f(double x, double y) {
   if (y == 0 || x == 1) return 1;
   if (ownIsNan_64f(x)) return x + x;
@@ -232,14 +234,14 @@ double ownScalarPowGeneral_64f(double x, double y) {
     return (size > 1) == (y > 0) ? infinity : 0;
   }
   const Parity parity = parityOf(y);
-  const bool isNegative = std::signbit(x) && parity == Parity::odd;
+  const bool isNegative = std::signbit(x) && parity == Parity::Odd;
   if (size == 0) {
     if (y > 0) return isNegative ? x : 0;
     return 1 / opaque(isNegative ? x : 0.0);
   }
   const double sign = isNegative ? -1 : 1;
   if (size == infinity) return y > 0 ? sign * infinity : sign * 0.0;
-  if (x < 0 && parity == Parity::notWhole) return invalid();
+  if (x < 0 && parity == Parity::NotWhole) return invalid();
   if (y == 1) return x;
 
   const bool isSubnormal = size < std::numeric_limits<double>::min();
@@ -263,10 +265,11 @@ double ownScalarPowGeneral_64f(double x, double y) {
           (fromBits(0x3FE62E42FEFA39EF) * r +
            square * (fromBits(0x3FCEBFBDFF82C58F) + fromBits(0x3FAC6B08D704A0C0) * r) +
            square * square * (fromBits(0x3F83B2AB6FBA4E77) + fromBits(0x3F55D87FE78A6731) * r));
-  if (exponent >= -1021) return sign * std::ldexp(power.high + rest, exponent);
-  // Below the normal numbers the last bit that is left is larger than that of the sum; adding a
-  // number with that last bit rounds to it, once.
-  const double rounder = std::ldexp(1.5, -1074 - exponent + 52);
+  const double result = std::ldexp(power.high + rest, exponent);
+  if (result > smallest) return sign * result;
+  // A subnormal result has fewer bits than this sum, which must not be rounded twice. Adding a
+  // value whose last bit has the weight of the result's last bit rounds only once.
+  const double rounder = std::ldexp(1.0, -1022 - exponent);
   const double sum = rounder + power.high;
   const double rounded = sum + (((rounder - sum) + power.high) + rest);
   return sign * std::ldexp(rounded - rounder, exponent);
@@ -296,7 +299,7 @@ double ownScalarLn_64f(double x) {
   }
   exponent += static_cast<int>(bitsOf(x) >> 52) - 1023;
   const double m = fromBits((bitsOf(x) & fractionBits) | bitsOf(1.0));
-  // 1/m to 8 bits. The quotient is exact enough, and the same on every processor.
+  // 1/m, rounded to 8 bits. A division is accurate enough, and the same on every processor.
   const uint32_t rounded =
       (std::bit_cast<uint32_t>(1.0f / static_cast<float>(m)) + 0x8000) & 0xFFFF0000;
   const double r = std::bit_cast<float>(rounded);

@@ -1,5 +1,6 @@
-// Elementary functions of one number, with fixed results for every special value. They report
-// nothing but the processor's floating-point flags, and give the same bits on every processor.
+// Elementary functions of a single value, with fixed results for all special values. They report
+// errors only through the processor's floating-point exception flags, and give the same bits on
+// every processor.
 #pragma once
 
 namespace nuqi {

@@ -1,11 +1,11 @@
 // Integer results with a scale factor: the exact result times 2 to the power of minus the scale
 // factor, rounded half to even, then saturated.
 //
-// An operation on registers of T brings
-//   exact               its exact results, as Halves of lanes wide enough for them,
+// An operation on registers of T provides
+//   exact               its exact results, as Halves with lanes wide enough for them,
 //   plain               its result at scale factor 0, and for floats,
 //   largestScaleFactor  above which every result is 0,
-//   half                its result at scale factor 1, if there is a faster way to it.
+//   half                its result at scale factor 1, if there is a faster way to compute it.
 // Any int32 is a valid scale factor.
 #pragma once
 
@@ -15,7 +15,8 @@
 
 namespace nuqi {
 
-// Lanes twice as wide as the elements of one register, in the order of widenLower and widenUpper.
+// The elements of one register, widened to lanes of twice their size, in the order of widenLower
+// and widenUpper.
 template <typename W>
 struct Halves {
   Register<W> lower, upper;
@@ -36,11 +37,12 @@ NUQI_INLINE Halves<W> operator-(Halves<W> a, Halves<W> b) {
 
 namespace scales {
 
-// What a scale returns: lanes for narrow, which takes signed ones.
+// What a scale returns: signed lanes, since that is what narrow takes.
 template <typename W>
 using Scaled = Register<std::make_signed_t<W>>;
 
-// Scale factor 0: unsigned lanes beyond the signed ones are beyond T as well.
+// Scale factor 0. Unsigned lanes are clamped to the largest signed value, which is beyond the range
+// of T as well.
 struct Unscaled {
   template <typename W>
   NUQI_INLINE Scaled<W> operator()(Register<W> value) const {
@@ -50,8 +52,9 @@ struct Unscaled {
   }
 };
 
-// Division by a power of two, up to the number of bits of unsigned lanes. A half is added, and
-// where the quotient is even a little less, so that ties go to the even neighbour.
+// Divides by a power of two. Unsigned lanes can be shifted by up to their number of bits. Adds a
+// half before the shift, or slightly less if the quotient is even, so that ties are rounded to
+// even.
 struct Divided {
   int shift;
 
@@ -63,20 +66,21 @@ struct Divided {
       const auto half = Register<W>::repeat(static_cast<W>(W{1} << (shift - 1)));
       return shiftRight(value - even + half, shift);
     } else if constexpr (sizeof(W) == 2) {
-      // The sum could overflow, so the half is added when it has become a 1.
+      // Adding the half directly could overflow. So the value is shifted by one bit less, and the
+      // average with 0 then adds 1 and shifts the last bit out.
       const Register<W> halves = shiftRight(subtractSaturated(value, even), shift - 1);
       return {_mm256_avg_epu16(halves.bits, _mm256_setzero_si256())};
     } else {
-      // 0 counts as 1, which gives the same result and leaves room to subtract.
+      // 0 is replaced by 1, which gives the same result but can't wrap around in the subtraction.
       const Register<W> halves = shiftRight(maximum(value, one) - even, shift - 1);
       return {shiftRight(halves + one, 1).bits};
     }
   }
 };
 
-// Multiplication by a power of two. Values are first clamped to where the product still fits the
-// lanes, which is beyond the range of T. A shift by all bits of T saturates everything but 0, and
-// so does every larger one.
+// Multiplies by a power of two. Values are first clamped so that the product fits into the lanes;
+// this only affects products beyond the range of T. A shift by all bits of T saturates everything
+// but 0, and so would larger shifts, which therefore are never needed.
 struct Multiplied {
   int shift;
 
@@ -93,14 +97,14 @@ struct Multiplied {
 
 }  // namespace scales
 
-// The exact results as elements of T, scaled.
+// Scales exact results and packs them into elements of T.
 template <typename T, typename W, typename Scale = scales::Unscaled>
 NUQI_INLINE Register<T> narrow(Halves<W> exact, Scale scale = {}) {
   return narrow<T>(scale(exact.lower), scale(exact.upper));
 }
 
-// Runs an operation over a region with a scale factor, which floats don't have. Where every result
-// is 0 the sources are not read. Inlined, since small images take twice as long otherwise.
+// Runs an operation over a region with a scale factor, which is ignored for floats. If every result
+// is 0, the sources aren't read. Inlined, since calls on small images take twice as long otherwise.
 template <typename Operation, Layout layout, typename T, typename... Sources>
 NUQI_INLINE void mapScaled(Image<T> dst, const Region& region, int32_t scaleFactor,
                            const Sources&... sources) {

@@ -1,4 +1,4 @@
-// Eight registers of floats as the rows of a square, turned about its diagonal.
+// Transposes an 8 x 8 matrix of floats, with one row in each register.
 #pragma once
 
 #include <immintrin.h>

@@ -1,11 +1,11 @@
-// Several registers of floats as one value.
+// Several registers of floats or doubles, used as one long vector.
 #pragma once
 
 #include "core/register.h"
 
 namespace nuqi {
 
-// All registers go the same way.
+// Every operation applies to all n registers.
 template <typename V, int n>
 struct Vectors {
   V parts[n];
@@ -42,25 +42,27 @@ NUQI_INLINE Doubles toDoubles(__m256i integers) {
   return {_mm256_cvtepi32_pd(_mm256_castsi256_si128(integers)),
           _mm256_cvtepi32_pd(_mm256_extracti128_si256(integers, 1))};
 }
-NUQI_INLINE __m256 toFloats(const Doubles& values) {
+// Converts to single precision.
+NUQI_INLINE __m256 toSingle(const Doubles& values) {
   return _mm256_set_m128(_mm256_cvtpd_ps(values.parts[1]), _mm256_cvtpd_ps(values.parts[0]));
 }
-NUQI_INLINE __m256i cutOff(const Doubles& values) {
+NUQI_INLINE __m256i truncate(const Doubles& values) {
   return _mm256_set_m128i(
       _mm256_cvttpd_epi32(values.parts[1]), _mm256_cvttpd_epi32(values.parts[0]));
 }
-// In the caller's rounding mode.
+// Rounds in the caller's rounding mode.
 NUQI_INLINE __m256i nearest(const Doubles& values) {
   return _mm256_set_m128i(_mm256_cvtpd_epi32(values.parts[1]), _mm256_cvtpd_epi32(values.parts[0]));
 }
 
-// Up to three numbers that grow from pixel to pixel, in steps that add up, roundings included.
+// Up to three values that change by a constant step from pixel to pixel. The steps are added one
+// after the other, so rounding errors accumulate; they are part of the result.
 class Steps {
  public:
   Steps() = default;
   Steps(const __m256d& start, const __m256d& step) : value_(start), step_(step) {}
 
-  // Of the next eight pixels, number by number.
+  // The values for the next eight pixels.
   struct Eight {
     Doubles first, second, third;
   };

@@ -1,6 +1,6 @@
-// Rows that a border continues, and copies of a region into a larger image, whose border is made of
-// a constant or of the region's own pixels. The kinds of border differ in where a place beyond the
-// region takes its pixel; the rest is one walk over rows of pixels that move as bits.
+// Rows that are extended by a border, and copies of a region into a larger image with a border
+// around it. The kinds of border only differ in which pixel of the region a position outside of it
+// repeats. Everything else is shared and moves pixels as plain bytes.
 #include "data/border.h"
 
 #include <nuqi/copy_border.h>
@@ -20,8 +20,8 @@ using borders::End;
 using borders::Kind;
 using borders::Rows;
 
-// How a region repeats along an axis: a mirrored one does so after it has gone there and back. The
-// phase of a place is the same place in the first period.
+// How a region repeats along an axis. A mirrored region does so after it has run forwards and
+// backwards. The phase of a position is the corresponding position in the first period.
 struct Fold {
   int64_t period;
   bool isMirrored;
@@ -30,24 +30,24 @@ struct Fold {
       : period(kind == Kind::Wrap ? size : std::max<int64_t>(2 * size - 2, 1)),
         isMirrored(kind == Kind::Mirror) {}
 
-  int64_t phaseOf(int64_t place) const {
-    const int64_t remainder = place % period;
+  int64_t phaseOf(int64_t position) const {
+    const int64_t remainder = position % period;
     return remainder < 0 ? remainder + period : remainder;
   }
-  int64_t placeOf(int64_t phase) const {
+  int64_t positionOf(int64_t phase) const {
     return isMirrored ? std::min(phase, period - phase) : phase;
   }
 };
 
-// The place inside a region whose pixel another place along the same axis takes.
-int64_t placeInside(Kind kind, int64_t place, int64_t size) {
-  if (place >= 0 && place < size) return place;
-  if (kind == Kind::Const || kind == Kind::Replicate) return place < 0 ? 0 : size - 1;
+// The position inside the region whose pixel a position on the same axis repeats.
+int64_t positionInside(Kind kind, int64_t position, int64_t size) {
+  if (position >= 0 && position < size) return position;
+  if (kind == Kind::Const || kind == Kind::Replicate) return position < 0 ? 0 : size - 1;
   const Fold fold(kind, size);
-  return fold.placeOf(fold.phaseOf(place));
+  return fold.positionOf(fold.phaseOf(position));
 }
 
-// How a part of an axis lies to the region.
+// Splits a range on one axis into the pixels before, inside and after the region.
 struct Span {
   int64_t before, inside, after;
 
@@ -58,7 +58,7 @@ struct Span {
   }
 };
 
-// Pixels of one size. Of AC4 pixels, the last element stays as it is in the destination.
+// Copies pixels of one size. The alpha of AC4 pixels stays unchanged in the destination.
 template <int64_t bytes, int64_t movedBytes>
 struct Pixel {
   static NUQI_INLINE void copy(const char* from, char* to) { std::memcpy(to, from, movedBytes); }
@@ -82,14 +82,14 @@ struct Pixel {
     }
   }
 
-  // Fills a row with a region that repeats. Most of a long row is copied from its beginning.
+  // Fills a row with a repeating region. Most of a long row is copied from its own beginning.
   static NUQI_INLINE void repeatRegion(const char* region, Fold fold, int64_t phase, char* row,
                                        int64_t width) {
     int64_t done = fold.period;
     while (done < 16) done *= 2;
     done = std::min(done, width);
     for (int64_t x = 0; x < done; ++x) {
-      copy(region + fold.placeOf(phase) * bytes, row + x * bytes);
+      copy(region + fold.positionOf(phase) * bytes, row + x * bytes);
       if (++phase == fold.period) phase = 0;
     }
     for (; done < width; done *= 2) {
@@ -123,8 +123,9 @@ struct Pixel {
     }
   }
 
-  // In place, the pixels inside are where they belong. What the loop needs stands in variables, as
-  // the compiler must assume that a pixel may overwrite the record.
+  // Copies rows with both ends. In place, the pixels inside the region are already where they
+  // belong. The loop uses local copies, since the compiler must assume that stores to pixels change
+  // the record.
   static void copyRows(const Rows& rows, Image<const char> src, int64_t height, Image<char> dst) {
     const End left = rows.left, right = rows.right;
     const int64_t insideFrom = rows.insideFrom, insideTo = rows.insideTo;
@@ -135,7 +136,8 @@ struct Pixel {
       char* const to = dst.row(y);
       if (width > 0) copyRow(from + insideFrom, to + insideTo, width);
       if (areShuffled) {
-        // In place, the second end would wait for the first if it were loaded after that is stored.
+        // Loads both ends before storing either. In place, the second load would otherwise wait for
+        // the first store.
         const __m128i first = shuffled(left, from), second = shuffled(right, from);
         _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to + left.to), first);
         _mm_storeu_si128(reinterpret_cast<__m128i_u*>(to + right.to), second);
@@ -146,8 +148,8 @@ struct Pixel {
     }
   }
 
-  // Which byte of its pixel each byte of a row is.
-  static constexpr auto places = [] {
+  // For each byte of a row, its offset within the pixel.
+  static constexpr auto offsetsInPixel = [] {
     std::array<uint8_t, 32> all{};
     for (int i = 0; i < 32; ++i) all[i] = i % bytes;
     return all;
@@ -158,7 +160,7 @@ struct Pixel {
 
 struct borders::PixelMoves {
   int64_t bytes, movedBytes;
-  const uint8_t* places;
+  const uint8_t* offsetsInPixel;
   void (*copyRows)(const Rows&, Image<const char>, int64_t, Image<char>);
   void (*fillRow)(const char*, char*, int64_t);
   void (*copyRegion)(Image<const char>, Image<char>, const Region&);
@@ -172,7 +174,7 @@ template <int64_t bytes, int64_t movedBytes = bytes>
 constexpr PixelMoves movesOfSize{
     bytes,
     movedBytes,
-    Pixel<bytes, movedBytes>::places.data(),
+    Pixel<bytes, movedBytes>::offsetsInPixel.data(),
     Pixel<bytes, movedBytes>::copyRows,
     Pixel<bytes, movedBytes>::fillRow,
     Pixel<bytes, movedBytes>::copyRegion};
@@ -181,35 +183,37 @@ template <typename T, Layout layout>
 constexpr const PixelMoves& movesOf =
     movesOfSize<elementsOf(layout) * sizeof(T), processedChannels(layout) * sizeof(T)>;
 
-// A narrow border is made in one register, out of the 16 bytes at its end of the region. Those that
-// lie beside the border are stored once more where they are.
+// A narrow border is made in one register, from the 16 bytes at its end of the region. The register
+// also covers pixels of the region beside the border, which are stored once more with the same
+// values.
 void shuffleEnd(const Rows& rows, End& end, bool isLeft) {
   const int64_t pixel = rows.moves->bytes, bytes = end.width * pixel;
   const auto repeat = [](int64_t value) { return _mm_set1_epi8(static_cast<char>(value)); };
-  const __m128i place = _mm_setr_epi8(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15);
-  const __m128i isBorder =
-      isLeft ? _mm_cmpgt_epi8(repeat(bytes), place) : _mm_cmpgt_epi8(place, repeat(15 - bytes));
-  // Pixels begin at the first of the 16 bytes, or end at the last.
-  const auto* const places = rows.moves->places + (isLeft ? 0 : (pixel - 16 % pixel) % pixel);
-  const __m128i inPixel = _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(places));
+  const __m128i position = _mm_setr_epi8(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15);
+  const __m128i isBorder = isLeft ? _mm_cmpgt_epi8(repeat(bytes), position)
+                                  : _mm_cmpgt_epi8(position, repeat(15 - bytes));
+  // On the left, pixels start at the first of the 16 bytes. On the right, they end at the last.
+  const auto* const offsetsInPixel =
+      rows.moves->offsetsInPixel + (isLeft ? 0 : (pixel - 16 % pixel) % pixel);
+  const __m128i inPixel = _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(offsetsInPixel));
 
   __m128i border = _mm_add_epi8(inPixel, repeat(isLeft ? 0 : 16 - pixel));
   if (rows.kind == Kind::Mirror) {
     const __m128i first = repeat(isLeft ? bytes : 32 - 2 * pixel - bytes);
-    border = _mm_add_epi8(_mm_sub_epi8(first, place), _mm_add_epi8(inPixel, inPixel));
+    border = _mm_add_epi8(_mm_sub_epi8(first, position), _mm_add_epi8(inPixel, inPixel));
   } else if (rows.kind == Kind::Const) {
     const auto constant = _mm_load_si128(reinterpret_cast<const __m128i*>(rows.constant));
     end.constant = _mm_and_si128(_mm_shuffle_epi8(constant, inPixel), isBorder);
     border = repeat(-1);
   }
   end.order =
-      _mm_blendv_epi8(_mm_add_epi8(place, repeat(isLeft ? -bytes : bytes)), border, isBorder);
+      _mm_blendv_epi8(_mm_add_epi8(position, repeat(isLeft ? -bytes : bytes)), border, isBorder);
   end.from = isLeft ? 0 : rows.region.width * pixel - 16;
   end.to = isLeft ? 0 : rows.part.width * pixel - 16;
   end.way = End::Shuffled;
 }
 
-// The pixels beyond the region from this column on.
+// How to make the pixels beyond the region, starting at this column.
 End endAt(const Rows& rows, int64_t column, int64_t width) {
   End end;
   if (width == 0) return end;
@@ -221,13 +225,13 @@ End endAt(const Rows& rows, int64_t column, int64_t width) {
     shuffleEnd(rows, end, column < 0);
     return end;
   }
-  const int64_t first = placeInside(rows.kind, column, rows.region.width);
+  const int64_t first = positionInside(rows.kind, column, rows.region.width);
   end.from = first * pixel;
   end.to = (column - rows.part.x) * pixel;
   if (rows.kind == Kind::Const || rows.kind == Kind::Replicate || rows.region.width == 1) {
     end.way = width > 16 ? End::Filled : End::Stepped;
   } else {
-    const int64_t last = placeInside(rows.kind, column + width - 1, rows.region.width);
+    const int64_t last = positionInside(rows.kind, column + width - 1, rows.region.width);
     const int64_t step = rows.kind == Kind::Mirror ? -1 : 1;
     end.way = last - first == step * (width - 1) ? End::Stepped : End::Folded;
     end.step = step * pixel;
@@ -241,7 +245,7 @@ End endAt(const Rows& rows, int64_t column, int64_t width) {
 borders::Rows::Rows(const PixelMoves& pixelMoves, Kind borderKind, Image<const char> source,
                     const Region& sourceRegion, const char* value, const NuqRectL& wholePart)
     : moves(&pixelMoves), kind(borderKind), src(source), region(sourceRegion), part(wholePart) {
-  // Not the caller's constant, which may lie in the destination.
+  // A copy, since the caller's constant may lie in the destination.
   if (kind == Kind::Const) std::memcpy(constant, value, static_cast<size_t>(moves->movedBytes));
   const Span columns(part.x, part.width, region.width);
   insideFrom = (part.x + columns.before) * moves->bytes;
@@ -256,14 +260,14 @@ void borders::Rows::copy(int64_t y, int64_t height, Image<char> dst) const {
   const int64_t firstBelow = rows.before + rows.inside;
   moves->copyRows(
       *this, {src.row(y + rows.before), src.step}, rows.inside, {dst.row(rows.before), dst.step});
-  // Rows beyond the region repeat others, which mostly are there by now.
+  // Rows beyond the region repeat others, most of which are already in the destination.
   const auto copyBeyond = [&](int64_t begin, int64_t end) {
     for (int64_t i = begin; i < end; ++i) {
-      const int64_t repeated = repeatedRow(y + i), place = repeated - y;
+      const int64_t repeated = repeatedRow(y + i), position = repeated - y;
       if (kind == Kind::Const) {
         moves->fillRow(constant, dst.row(i), part.width);
-      } else if (place >= rows.before && place < firstBelow) {
-        moves->copyRegion({dst.row(place), 0}, {dst.row(i), 0}, {part.width, 1});
+      } else if (position >= rows.before && position < firstBelow) {
+        moves->copyRegion({dst.row(position), 0}, {dst.row(i), 0}, {part.width, 1});
       } else {
         moves->copyRows(*this, {src.row(repeated), 0}, 1, {dst.row(i), 0});
       }
@@ -279,11 +283,11 @@ void borders::Rows::copyRow(int64_t y, char* dst) const {
 }
 
 int64_t borders::Rows::repeatedRow(int64_t y) const {
-  return kind == Kind::Const ? y : placeInside(kind, y, region.height);
+  return kind == Kind::Const ? y : positionInside(kind, y, region.height);
 }
 
 int64_t borders::Rows::repeatedColumn(int64_t x) const {
-  return kind == Kind::Const ? x : placeInside(kind, x, region.width);
+  return kind == Kind::Const ? x : positionInside(kind, x, region.width);
 }
 
 borders::Rows borders::rowsOf(int64_t pixelBytes, Image<const char> src, Region region,
@@ -294,7 +298,7 @@ borders::Rows borders::rowsOf(int64_t pixelBytes, Image<const char> src, Region 
   const PixelMoves* const* moves = sizes;
   while ((*moves)->bytes != pixelBytes) ++moves;
 
-  // On sides in memory, the region grows to hold the part.
+  // On sides in memory, the region is extended to contain the part.
   const int64_t left = (type & nuqBorderInMemoryLeft) != 0 ? std::max<int64_t>(-part.x, 0) : 0;
   const int64_t top = (type & nuqBorderInMemoryTop) != 0 ? std::max<int64_t>(-part.y, 0) : 0;
   if ((type & nuqBorderInMemoryRight) != 0) {
@@ -318,7 +322,8 @@ borders::Rows borders::rowsOf(int64_t pixelBytes, Image<const char> src, Region 
 
 namespace {
 
-// The sizes that a call brings: the region, the image around it, and its place in there.
+// The sizes and the position that a call takes: the region, the larger image, and where in it the
+// region goes.
 struct Frame {
   Region region;
   Region image;
@@ -334,16 +339,17 @@ NuqStatus fits(const Frame& frame) {
              : nuqErrSize;
 }
 
-// Within an image, the region first moves to its place in the result, and the border is made there.
+// If the images overlap, the region is first moved to its position in the destination, and the
+// border is made from there.
 void copyWhole(const PixelMoves& pixel, Kind kind, Image<const char> src, Image<char> dst,
                const Frame& frame, const char* value) {
   const auto spanOf = [&](Image<const char> image, const Region& region) {
     return ByteSpan(image.pixels, image.step, region.width * pixel.bytes, region.height);
   };
-  // Copies the value before the region moves, since it may lie there.
+  // This copies the value before the region is moved, since the value may lie in the destination.
   Rows rows(pixel, kind, src, frame.region, value,
             {-frame.left, -frame.top, frame.image.width, frame.image.height});
-  if (spanOf(src, frame.region).meets(spanOf({dst.pixels, dst.step}, frame.image))) {
+  if (spanOf(src, frame.region).overlaps(spanOf({dst.pixels, dst.step}, frame.image))) {
     const Image<char> inside{dst.row(frame.top) + frame.left * pixel.bytes, dst.step};
     const bool isThere = src.pixels == inside.pixels && src.step == inside.step;
     if (!isThere) pixel.copyRegion(src, inside, frame.region);
@@ -352,7 +358,7 @@ void copyWhole(const PixelMoves& pixel, Kind kind, Image<const char> src, Image<
   rows.copy(-frame.top, frame.image.height, dst);
 }
 
-// A constant border brings its value; for others there is none.
+// Constant borders need a value; for other kinds it is null.
 [[gnu::noinline]] NuqStatus copyInPlace(const PixelMoves& pixel, Kind kind, Image<char> srcDst,
                                         const Frame& frame, const char* value) {
   if (NuqStatus status =
@@ -365,7 +371,8 @@ void copyWhole(const PixelMoves& pixel, Kind kind, Image<const char> src, Image<
   return nuqOk;
 }
 
-// Equal pointers mean in place. Wrapping looks at the source's step before, the others ignore it.
+// Equal pointers mean in place, except for constant borders. The source's step is then ignored, but
+// a wrapped border still checks it.
 [[gnu::noinline]] NuqStatus copyBordered(const PixelMoves& pixel, Kind kind, Image<const char> src,
                                          Image<char> dst, const Frame& frame, const char* value) {
   const bool isInPlace = src.pixels == dst.pixels && kind != Kind::Const;
@@ -401,7 +408,7 @@ using namespace nuqi;
                        {srcRoiSize, dstRoiSize, topBorderHeight, leftBorderWidth}, nullptr);  \
   }
 
-// The constant comes by value for one channel, else by address.
+// The constant is passed by value for one channel, else by address.
 #define CONST_FORM(code, T, layout, Value, address, suffix, Step, Size)                        \
   NuqStatus nuqiCopyConstBorder_##code##_##layout##R##suffix(                                  \
       const T* src, Step srcStep, Size srcRoiSize, T* dst, Step dstStep, Size dstRoiSize,      \

@@ -1,5 +1,5 @@
-// Bit-packed images to grey ones and back: pixel x of a row is bit x + offset, counted from the
-// lowest bit of the row's first byte.
+// Converts bit-packed images to grey ones and back. Pixel x of a row is bit x + offset, counted
+// from the lowest bit of the row's first byte. The caller's offset is taken modulo 8.
 #include <nuqi/convert.h>
 
 #include "core/check.h"
@@ -8,19 +8,19 @@
 namespace nuqi {
 namespace {
 
-// Rows are taken 32 pixels at a time, then what is left.
+// Rows are processed 32 pixels at a time, then the tail.
 
 constexpr uint32_t lowBits(int64_t count) {
   return static_cast<uint32_t>((uint64_t{1} << count) - 1);
 }
 
-// Fewer elements than a register has lie in it as rows::loadShort brings them: this many first
-// ones, then as many last ones.
+// A tail with fewer elements than a register is loaded by rows::loadShort: first a piece with its
+// first elements, then one with its last. This is the number of elements in each piece.
 constexpr int pieceOf(int64_t count) {
   return 1 << (31 - __builtin_clz(static_cast<unsigned>(count)));
 }
 
-// Up to 32 bits from this one on. No byte without one of them is read.
+// Loads up to 32 bits, starting with bit `offset`. Reads only bytes that contain one of them.
 NUQI_INLINE uint32_t loadBits(const uint8_t* row, int offset, int64_t count) {
   uint64_t bits = 0;
   if (count == 32) {
@@ -34,7 +34,7 @@ NUQI_INLINE uint32_t loadBits(const uint8_t* row, int offset, int64_t count) {
   return static_cast<uint32_t>(bits >> offset);
 }
 
-// The first bits as masks over the elements of a register.
+// Expands the lowest bits into masks over the elements of a register.
 template <typename T>
 NUQI_INLINE __m256i spreadBits(uint32_t bits) {
   if constexpr (sizeof(T) == 4) {
@@ -75,8 +75,8 @@ void binToGrayRow(const uint8_t* src, int offset, T* dst, int64_t width, Registe
   }
 }
 
-// Masks over the elements that are not above the threshold. Where one of the two is a NaN, that is
-// so unless nanIsAbove.
+// A mask of the elements that are not above the threshold. If either value is a NaN, the element
+// counts as above only with nanIsAbove.
 template <bool nanIsAbove, typename T>
 NUQI_INLINE auto isNotAbove(Register<T> value, Register<T> threshold) {
   if constexpr (std::is_same_v<T, float>) {
@@ -97,7 +97,7 @@ void grayToBinRow(const T* src, uint8_t* dst, int offset, int64_t width, Registe
   const auto bitsOf = [](__m256i masks) NUQI_INLINE_LAMBDA {
     return ~static_cast<uint32_t>(_mm256_movemask_epi8(masks));
   };
-  // Bits that are not stored yet, those in front of the row among them.
+  // Bits that are not stored yet. At first, these are the bits before the row in its first byte.
   uint64_t pending = dst[0] & lowBits(offset);
   for (; width >= 32; width -= 32, src += 32, dst += 4) {
     pending |= uint64_t{bitsOf(lanes::narrowBlock<int8_t>([&](int part) NUQI_INLINE_LAMBDA {

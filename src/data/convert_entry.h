@@ -1,4 +1,4 @@
-// What the conversions share: their checks, the choice of a rounding mode, and saturation.
+// What the conversions share: argument checks and saturation.
 #pragma once
 
 #include <limits>
@@ -9,21 +9,21 @@
 namespace nuqi::convert {
 
 enum class Checks {
-  all,         // pointers, size, steps
-  widthFirst,  // the same, but C3 and C4 look at the width before the pointers
-  anyStep,     // pointers and size
+  All,         // pointers, size, steps
+  WidthFirst,  // the same, but C3 and C4 check the width before the pointers
+  AnyStep,     // pointers and size
 };
 
 template <Checks checks, Layout layout, typename S, typename T>
 NuqStatus check(Image<const S> src, Image<T> dst, const Region& region) {
   constexpr bool isWidthFirst =
-      checks == Checks::widthFirst && (layout == Layout::C3 || layout == Layout::C4);
+      checks == Checks::WidthFirst && (layout == Layout::C3 || layout == Layout::C4);
   return firstError(
       isWidthFirst ? atLeastOne(region.width) : nuqOk, notNull(src.pixels, dst.pixels),
-      notEmpty(region), checks == Checks::anyStep ? nuqOk : positiveSteps(src.step, dst.step));
+      notEmpty(region), checks == Checks::AnyStep ? nuqOk : positiveSteps(src.step, dst.step));
 }
 
-// Integers to the nearest one that the destination's type has.
+// A kernel that saturates integers of type S to the range of T.
 template <typename S, typename T>
 auto saturationKernel() {
   constexpr auto highest = std::numeric_limits<T>::max();
@@ -32,7 +32,7 @@ auto saturationKernel() {
       return minimum(a, Register<S>::repeat(static_cast<S>(highest)));
     };
   } else if constexpr (sizeof(S) > sizeof(T)) {
-    // The loop saturates signed lanes as it narrows them.
+    // The loop itself saturates signed lanes when it narrows them.
     return [](Register<S> a) NUQI_INLINE_LAMBDA { return a; };
   } else {
     using W = std::make_signed_t<T>;

@@ -1,5 +1,6 @@
-// Floats to integers: multiplied by 2 to the power of minus a scale factor, rounded by a mode and
-// saturated. The caller's floating-point settings stay as they were, whatever the pixels hold.
+// Converts floats to integers: multiplies them by 2 to the power of minus a scale factor, rounds
+// them in a given mode, and saturates them. The caller's floating-point settings are restored,
+// whatever the pixels hold.
 #include <nuqi/convert.h>
 
 #include <algorithm>
@@ -13,14 +14,14 @@ namespace {
 
 using convert::Checks;
 
-// 8 and 16 bits without a scale factor. Here NaNs become the highest value, but 0 in 16u; in 8u
-// they become 0 where all channels are converted and the mode is 0 or 1.
+// Conversion to 8 and 16 bits without a scale factor. Here NaNs become the highest value, with two
+// exceptions: they become 0 in 16u, and in 8u if the layout is not AC4 and the mode is 0 or 1.
 template <Checks checks, Layout layout, typename T>
 NuqStatus convertRounded(Image<const float> src, Image<T> dst, const Region& region,
                          NuqRoundMode mode) {
   constexpr bool is8u = std::is_same_v<T, uint8_t>, is16u = std::is_same_v<T, uint16_t>;
-  constexpr NanTo halfAway = is16u ? NanTo::lowest : NanTo::highest;
-  constexpr NanTo others = is8u && layout != Layout::AC4 ? NanTo::lowest : halfAway;
+  constexpr NanTo halfAway = is16u ? NanTo::Lowest : NanTo::Highest;
+  constexpr NanTo others = is8u && layout != Layout::AC4 ? NanTo::Lowest : halfAway;
   if (NuqStatus status = convert::check<checks, layout>(src, dst, region)) return status;
   withRounding<T, others, halfAway>(mode, 0, [&](auto kernel) {
     convertPixels<flatLayout(layout)>(dst, flatRegion(layout, region), kernel, src);
@@ -28,8 +29,9 @@ NuqStatus convertRounded(Image<const float> src, Image<T> dst, const Region& reg
   return nuqOk;
 }
 
-// Multiplies by a power of two from 2^-250 to 2^250, in two steps, since floats don't hold all of
-// them. Only products too small to matter are rounded. From 2^-276 down the second factor is 0.
+// Multiplies by a power of two from 2^-250 to 2^250. This takes two steps, since a float can't hold
+// all of them. Only products that are too small to matter are rounded. For exponents of -276 and
+// below, the second factor is 0.
 class PowerOfTwo {
  public:
   explicit PowerOfTwo(int exponent) {
@@ -37,19 +39,17 @@ class PowerOfTwo {
     first_ = _mm256_set1_ps(std::ldexp(1.0f, first));
     second_ = _mm256_set1_ps(std::ldexp(1.0f, exponent - first));
   }
-  NUQI_INLINE __m256 operator*(Register<float> x) const {
-    return _mm256_mul_ps(_mm256_mul_ps(x.floats(), first_), second_);
-  }
+  NUQI_INLINE __m256 operator*(Register<float> x) const { return x.floats() * first_ * second_; }
 
  private:
   __m256 first_, second_;
 };
 
-// A NaN goes to the end of the range on the side of its sign.
+// A NaN becomes the highest or lowest integer, depending on its sign.
 template <NuqRoundMode mode>
 NUQI_INLINE Register<int32_t> roundTo32s(__m256 value) {
-  // From 2^31 on, the lowest integer is inverted to the highest. Positive floats and NaNs compare
-  // as their bits do.
+  // From 2^31 on, the conversion returns the lowest integer, which is inverted to give the highest.
+  // Positive floats and NaNs can be compared by their bits.
   const __m256i largest = _mm256_set1_epi32(std::bit_cast<int32_t>(0x1.fffffep30f));
   const __m256i isBeyond = _mm256_cmpgt_epi32(_mm256_castps_si256(value), largest);
   return {_mm256_xor_si256(roundFloats<mode>(value).bits, isBeyond)};
@@ -68,8 +68,8 @@ class To32s {
   PowerOfTwo scale_;
 };
 
-// Scale factors below -159 saturate whatever is above 0. Those above 128 multiply by 0: infinity
-// then turns into a NaN, of which the maximum with 0 makes 0.
+// Scale factors below -159 saturate everything above 0. Those above 128 multiply by 0: infinity
+// then becomes a NaN, and the maximum with 0 turns that into 0.
 template <NuqRoundMode mode>
 class To32u {
  public:
@@ -82,15 +82,15 @@ class To32u {
     forNan_ = _mm256_set1_ps(isNanZero ? 0 : 0x1p32f);
   }
 
-  // Values from 2^31 on are whole, and go through the signed conversion less 2^31.
+  // Values from 2^31 on have no fraction. They are converted as signed integers after subtracting
+  // 2^31, which is added again at the end.
   NUQI_INLINE Register<int32_t> operator()(Register<float> x) const {
     const __m256 half = _mm256_set1_ps(0x1p31f);
     const __m256 scaled = _mm256_max_ps(scale_ * x, _mm256_setzero_ps());
     const __m256 isNan = _mm256_cmp_ps(x.floats(), x.floats(), _CMP_UNORD_Q);
     const __m256 value = _mm256_blendv_ps(scaled, forNan_, isNan);
     const __m256 isUpper = _mm256_cmp_ps(value, half, _CMP_GE_OQ);
-    const Register<int32_t> result =
-        roundTo32s<mode>(_mm256_sub_ps(value, _mm256_and_ps(isUpper, half)));
+    const Register<int32_t> result = roundTo32s<mode>(value - _mm256_and_ps(isUpper, half));
     return {_mm256_xor_si256(result.bits, _mm256_slli_epi32(_mm256_castps_si256(isUpper), 31))};
   }
 
@@ -99,8 +99,8 @@ class To32u {
   __m256 forNan_;
 };
 
-// Doubles to 8 and 16 bits. NaNs become the lowest value, but the highest where halves are rounded
-// away from zero; there the sum with a half is rounded in the caller's mode.
+// Converts doubles to 8 and 16 bits. NaNs become the lowest value, but the highest if halves are
+// rounded away from zero. In that mode, the sum with 0.5 is rounded in the caller's rounding mode.
 template <typename T, NuqRoundMode mode>
 class FromDoubles {
  public:
@@ -109,10 +109,10 @@ class FromDoubles {
 
   NUQI_INLINE auto operator()(Register<double> x) const {
     const __m256d highest = _mm256_set1_pd(std::numeric_limits<T>::max());
-    const __m256d value = _mm256_mul_pd(x.doubles(), scale_);
+    const __m256d value = x.doubles() * scale_;
     if constexpr (mode == nuqRoundHalfAwayFromZero) {
       const __m256d sign = _mm256_set1_pd(-0.0);
-      const __m256d sum = _mm256_add_pd(_mm256_andnot_pd(sign, value), _mm256_set1_pd(0.5));
+      const __m256d sum = _mm256_andnot_pd(sign, value) + _mm256_set1_pd(0.5);
       const __m256d rounded = _mm256_or_pd(sum, _mm256_and_pd(sign, value));
       return toRegister(_mm256_min_pd(rounded, highest));
     } else {
@@ -129,13 +129,13 @@ class FromDoubles {
 template <typename S, typename T>
 NuqStatus convertScaled(Image<const S> src, Image<T> dst, const Region& region, NuqRoundMode mode,
                         int32_t scaleFactor) {
-  if (NuqStatus status = convert::check<Checks::anyStep, Layout::C1>(src, dst, region)) {
+  if (NuqStatus status = convert::check<Checks::AnyStep, Layout::C1>(src, dst, region)) {
     return status;
   }
   if constexpr (std::is_same_v<S, float> && sizeof(T) < 4) {
     ownConvert_32f_Sfs(src, dst, region, mode, scaleFactor);
   } else {
-    // Doubles whose halves go away from zero keep the caller's mode.
+    // Doubles are converted in the caller's rounding mode, unless halves are rounded to even.
     const bool keepsMode = std::is_same_v<S, double> && mode != nuqRoundNearestEven;
     const FloatScope scope(keepsMode ? ignoreInvalid : ignoreInvalid | toNearest);
     withRoundMode(mode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
@@ -174,10 +174,10 @@ using namespace nuqi;
   SCALED(32f##type, float, T)        \
   SCALED(64f##type, double, T)
 
-FORMS(8u, uint8_t, widthFirst)
-FORMS(8s, int8_t, all)
-FORMS(16u, uint16_t, widthFirst)
-FORMS(16s, int16_t, all)
+FORMS(8u, uint8_t, WidthFirst)
+FORMS(8s, int8_t, All)
+FORMS(16u, uint16_t, WidthFirst)
+FORMS(16s, int16_t, All)
 SCALED(32f32u, float, uint32_t)
 SCALED(32f32s, float, int32_t)
 

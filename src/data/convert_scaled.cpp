@@ -1,5 +1,5 @@
-// Integers to integers with a scale factor: multiplied by 2 to the power of minus the scale factor,
-// rounded by a mode and saturated.
+// Converts integers to integers with a scale factor: multiplies them by 2 to the power of minus the
+// scale factor, rounds them in a given mode, and saturates them.
 #include <nuqi/convert.h>
 
 #include <algorithm>
@@ -9,13 +9,14 @@
 namespace nuqi {
 namespace {
 
-// Kernels scale magnitudes, so that halves round alike on both sides of 0. The lanes hold them as
-// unsigned integers, in 16 bits where source and destination have no more.
+// Kernels scale absolute values, so that halves are rounded symmetrically about 0. The lanes hold
+// these as unsigned integers of 16 bits, or of 32 if source or destination have more than 16.
 template <typename S, typename T>
 using Magnitude = std::conditional_t<sizeof(S) <= 2 && sizeof(T) <= 2, uint16_t, uint32_t>;
 
-// Runs a function on the magnitudes of elements and gives the signs back. The loop saturates signed
-// lanes to T as it narrows them, but would take large unsigned ones for negative.
+// Runs a function on the absolute values of elements and restores their signs. The loop saturates
+// signed lanes to T when it narrows them, but would mistake large unsigned ones for negative
+// values, so those are clamped here.
 template <typename S, typename T, typename W, typename Scale>
 NUQI_INLINE Register<std::make_signed_t<W>> scaleMagnitude(Register<W> a, Scale scale) {
   if constexpr (std::is_unsigned_v<S>) {
@@ -61,7 +62,8 @@ class MultiplyByPowerOfTwo {
  public:
   using W = Magnitude<S, T>;
 
-  // Magnitudes from the limit on saturate, and the limit itself still fits the lanes when shifted.
+  // Absolute values from the limit on saturate. The limit itself still fits into the lanes after
+  // the shift.
   explicit MultiplyByPowerOfTwo(int exponent) {
     constexpr int digits = std::numeric_limits<T>::digits;
     const int shift = std::min(exponent, digits);
@@ -80,11 +82,13 @@ class MultiplyByPowerOfTwo {
   Register<W> limit_;
 };
 
-// Above the largest scale factor everything becomes 0, and the source is not read.
+// Above the largest scale factor every result is 0, and the source isn't read. For some types this
+// limit is so low that the largest values would still be rounded to 1. It must not change, since
+// callers rely on the results.
 template <int largestScaleFactor, typename S, typename T>
 NuqStatus convertScaled(Image<const S> src, Image<T> dst, const Region& region,
                         NuqRoundMode roundMode, int32_t scaleFactor) {
-  if (NuqStatus status = convert::check<convert::Checks::anyStep, Layout::C1>(src, dst, region)) {
+  if (NuqStatus status = convert::check<convert::Checks::AnyStep, Layout::C1>(src, dst, region)) {
     return status;
   }
   const auto run = [&](auto kernel) { convertPixels<Layout::C1>(dst, region, kernel, src); };

@@ -1,5 +1,5 @@
-// Copies of image regions in all layouts. They move elements as bits, so one body serves every type
-// of a width.
+// Copies image regions in all layouts. Elements are moved as plain bits, so one body serves all
+// types of the same size.
 #include "data/copy.h"
 
 #include <nuqi/copy.h>
@@ -10,8 +10,8 @@
 
 namespace nuqi {
 
-// Within an image. Rows that lie back to back go as one where they are short, or where each would
-// meet its own place and go in pieces anyway.
+// Copies between overlapping images. Contiguous rows are copied as one if they are short, or if
+// each would overlap its own copy and have to be copied in pieces anyway.
 [[gnu::noinline]] static void copyWithin(Image<const char> src, Image<char> dst, int64_t rowBytes,
                                          int64_t height) {
   if (src.step == rowBytes && dst.step == rowBytes &&
@@ -32,7 +32,7 @@ namespace nuqi {
 }
 
 void ownCopy2D_8u(Image<const char> src, Image<char> dst, int64_t rowBytes, int64_t height) {
-  if (spansMeet(src, dst, rowBytes, height)) {
+  if (spansOverlap(src, dst, rowBytes, height)) {
     copyWithin(src, dst, rowBytes, height);
   } else if (src.step == rowBytes && dst.step == rowBytes) {
     ownMemCopy(src.pixels, dst.pixels, rowBytes * height);
@@ -131,8 +131,8 @@ NuqStatus copyColoursMasked(const T* src, int32_t srcStep, T* dst, int32_t dstSt
   return nuqOk;
 }
 
-// What each layout moves. Where one channel is written between others, those are left alone, except
-// that 8u images restore what they have read.
+// The channels that each layout moves. If only one channel is written, the others are left
+// untouched, except that C1C3 copies of 8u read them and store them back.
 constexpr Channels C3C = {.source = 3, .destination = 3, .from = {0, -1, -1}};
 constexpr Channels C4C = {.source = 4, .destination = 4, .from = {0, -1, -1, -1}};
 constexpr Channels C3C1 = {.source = 3, .from = {0}};
@@ -248,7 +248,8 @@ NUQI_ALIAS(nuqiCopy_8u_C4R_L, nuqiCopy_32s_C1R_L);
 SAME(16u, 16s);
 SAME(32f, 32s);
 
-// The caller's choice of how the cache is used changes no byte; without one, the size decides.
+// The flags choose how the cache is used, which doesn't change the result. Without flags, the size
+// decides.
 NuqStatus nuqiCopyManaged_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
                                  NuqSize roiSize, int32_t flags) {
   if (NuqStatus status = firstError(notNull(src, dst), notEmpty(roiSize))) return status;

@@ -1,4 +1,5 @@
-// Region copies and fills for other families: 64-bit sizes, no checks, elements moved as bits.
+// Copies and fills of regions for other families. They take 64-bit sizes, check nothing, and move
+// elements as plain bits.
 #pragma once
 
 #include "core/memory.h"
@@ -7,10 +8,11 @@
 
 namespace nuqi {
 
-// Copies the rows of a region, also within an image; rows that lie back to back go as one.
+// Copies the rows of a region. The images may overlap. Contiguous rows are copied as one.
 void ownCopy2D_8u(Image<const char> src, Image<char> dst, int64_t rowBytes, int64_t height);
 
-// Fills a region with a pattern. Rows hold whole pixels, so those that lie back to back go as one.
+// Fills a region with a pattern. Contiguous rows are filled as one, so each row must consist of
+// whole pixels.
 void ownSetRect_8u(const Pattern<char>& pattern, Image<char> dst, int64_t rowBytes, int64_t height);
 
 template <typename T>
@@ -24,8 +26,8 @@ void setRegion(const Pattern<T>& pattern, Image<T> dst, int64_t elements, int64_
       Pattern<char>(pattern), bytesOf(dst), elements * static_cast<int64_t>(sizeof(T)), height);
 }
 
-// Moves channels of a region. Planes of one image share a step. Pixels that stay as large as they
-// are may move within an image.
+// Copies channels of a region. The images may overlap if both are interleaved and have pixels of
+// the same size.
 template <Channels channels, int elementBytes>
 void moveRegion(const Image<const char> (&src)[channels.sourcePlanes],
                 const Image<char> (&dst)[channels.destinationPlanes], const Region& region) {
@@ -48,8 +50,9 @@ void moveRegion(const Image<const char> (&src)[channels.sourcePlanes],
   }
 }
 
-// Copies the first three elements of four-element pixels. With 8- and 16-bit elements the fourth
-// ones are stored back as they were; the last pixel's is never touched.
+// Copies the first three channels of four-channel pixels. With 8- and 16-bit elements, the
+// destination's fourth channel is read and stored back unchanged, except in the last pixel of a
+// row, where it is never touched.
 template <typename T>
 void copyColours(Image<const T> src, Image<T> dst, const Region& region) {
   constexpr Channels colours = {
@@ -57,7 +60,7 @@ void copyColours(Image<const T> src, Image<T> dst, const Region& region) {
   moveRegion<colours, sizeof(T)>({bytesOf(src)}, {bytesOf(dst)}, region);
 }
 
-// The pixels of any layout.
+// Copies pixels of any layout.
 template <typename T>
 void copyPixels(Layout layout, Image<const T> src, Image<T> dst, const Region& region) {
   if (layout == Layout::AC4) {
@@ -67,7 +70,7 @@ void copyPixels(Layout layout, Image<const T> src, Image<T> dst, const Region& r
   }
 }
 
-// Writes the same elements into every pixel, and leaves those between them alone.
+// Writes the same elements to every pixel and leaves the pixels' other elements untouched.
 template <int elements, int pixelElements, typename T>
 void setElements(const T* values, Image<T> dst, const Region& region) {
   T pixel[elements];

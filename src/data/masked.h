@@ -1,4 +1,4 @@
-// Copies and fills under a mask: a pixel is written where its mask byte is not 0.
+// Copies and fills under a mask: a pixel is written if its mask byte is not 0.
 #pragma once
 
 #include <bit>
@@ -9,17 +9,17 @@
 
 namespace nuqi {
 
-// For 32 pixels, a byte with all bits set where one keeps its value.
+// One byte for each of 32 pixels, with all bits set if the pixel keeps its value.
 NUQI_INLINE __m256i keptPixels(const uint8_t* mask) {
   return areEqual(Register<uint8_t>::load(mask), Register<uint8_t>::zero()).bits;
 }
 
-// One bit for each of 32 pixels, or of 1 to 31.
+// One bit for each selected pixel, for 32 pixels or for 1 to 31.
 NUQI_INLINE uint32_t selectedPixels(const uint8_t* mask) {
   return ~static_cast<uint32_t>(_mm256_movemask_epi8(keptPixels(mask)));
 }
 NUQI_INLINE uint32_t selectedPixels(const uint8_t* mask, int64_t count) {
-  // Two pieces of the same length, which overlap or meet.
+  // Two pieces of the same length, which may overlap: the beginning and the end of the mask.
   const __m256i pieces = rows::loadShort(reinterpret_cast<const char*>(mask), count);
   const uint32_t selected = ~static_cast<uint32_t>(
       _mm256_movemask_epi8(_mm256_cmpeq_epi8(pieces, _mm256_setzero_si256())));
@@ -27,8 +27,8 @@ NUQI_INLINE uint32_t selectedPixels(const uint8_t* mask, int64_t count) {
   return (selected & all) | (selected >> length & all) << (count - length);
 }
 
-// Calls a function with the number of each selected pixel of a row. It has no branch for each
-// pixel, since masks are hard to predict.
+// Calls a function with the index of each selected pixel in a row. There is no branch per pixel,
+// since masks are hard to predict.
 template <typename Function>
 NUQI_INLINE void forSelected(const uint8_t* mask, int64_t width, Function function) {
   const auto forBits = [=](uint32_t selected, int64_t x) NUQI_INLINE_LAMBDA {
@@ -44,8 +44,9 @@ class MaskedRow {
  public:
   static constexpr int block = 32;  // pixels, and bytes of the mask
 
-  // One row. A fill passes a block of equal pixels as its source, which then stands still. Not
-  // inlined, since the loops over rows around it would leave too few registers.
+  // Copies or fills one row. For a fill, the source is one block of equal pixels, which is used
+  // again for each block of the row. Not inlined, since the surrounding loops over rows would leave
+  // too few registers.
   template <bool isFill>
   [[gnu::noinline]] static void copy(const char* src, char* dst, const uint8_t* mask,
                                      int64_t width) {
@@ -59,8 +60,8 @@ class MaskedRow {
   }
 
  private:
-  // For every byte of a block the number of its pixel, within the 16 that a half of a register can
-  // reach.
+  // For each byte of a block, the index of its pixel modulo 16, since a shuffle only reaches the 16
+  // mask bytes in the same half of a register.
   struct Table {
     alignas(32) uint8_t bytes[block * pixelBytes];
   };
@@ -77,9 +78,9 @@ class MaskedRow {
     });
   }
 
-  // Where only some pixels are selected, those of 8 bytes and more are read and written alone, one
-  // by one if they are few. Smaller ones are blended in whole registers, which stores their
-  // neighbours back as they were.
+  // If only some pixels are selected, pixels of less than 8 bytes are blended in whole registers,
+  // which stores the others back unchanged. Of larger pixels, only the selected ones are read and
+  // written, one by one if they are few.
   static NUQI_INLINE void copyBlock(const char* src, char* dst, const uint8_t* mask) {
     const uint32_t selected = selectedPixels(mask);
     if (selected == 0) return;
@@ -93,17 +94,19 @@ class MaskedRow {
     } else if (std::popcount(selected) <= 4) {
       copySelected(src, dst, mask, block);
     } else {
-      // The jump in between is for valgrind, which can't take as many masked moves in one go.
+      // The branch in between is for valgrind, which can't handle that many masked loads and stores
+      // in a row.
       copyHalf(src, dst, mask);
       if (selected >> 16 != 0) copyHalf(src + 16 * pixelBytes, dst + 16 * pixelBytes, mask + 16);
     }
   }
 
-  // Rows shorter than a block, in pieces of which the last one may begin in the one before it.
+  // Rows shorter than a block are processed in pieces, of which the last may overlap the one before
+  // it.
   template <bool isFill>
   [[gnu::noinline]] static void copyShort(const char* src, char* dst, const uint8_t* mask,
                                           int64_t width) {
-    constexpr int fewest = pixelBytes <= 4 ? 4 : 2;
+    constexpr int smallestPiece = pixelBytes <= 4 ? 4 : 2;
     const auto blendPieces =
         [&]<int pixels>(std::integral_constant<int, pixels>) NUQI_INLINE_LAMBDA {
           const auto blendAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
@@ -112,30 +115,29 @@ class MaskedRow {
           for (int64_t x = 0; x + pixels < width; x += pixels) blendAt(x);
           blendAt(width - pixels);
         };
-    if (pixelBytes >= 8 || width < fewest) {
+    if (pixelBytes >= 8 || width < smallestPiece) {
       copySelected(src, dst, mask, width);
     } else if (selectedPixels(mask, width) == 0) {
       return;  // the destination may be read-only
     } else if (width < block / 2) {
-      blendPieces(std::integral_constant<int, fewest>{});
+      blendPieces(std::integral_constant<int, smallestPiece>{});
     } else {
       blendPieces(std::integral_constant<int, block / 2>{});
     }
   }
 
-  // 16 pixels, or a few of up to 16 bytes.
+  // Blends 16 pixels, or a few pixels of up to 16 bytes together.
   template <int pixels>
   static NUQI_INLINE void blendPiece(const char* src, char* dst, const uint8_t* mask) {
     constexpr int bytes = std::min(pixels * pixelBytes, 16);
     const __m128i selected =
-        pixels == 2 ? _mm_loadu_si16(mask)
-                    : loadBytes<std::max(pixels, 4)>(reinterpret_cast<const char*>(mask));
+        pixels == 2 ? _mm_loadu_si16(mask) : loadHalf<std::max(pixels, 4)>(mask);
     const __m128i isKept = _mm_cmpeq_epi8(selected, _mm_setzero_si128());
     for (int i = 0; i < pixels * pixelBytes; i += 16) {
       const auto* const table = reinterpret_cast<const __m128i*>(pixelOfByte.bytes + i);
       const __m128i keep = _mm_shuffle_epi8(isKept, _mm_load_si128(table));
-      storeBytes<bytes>(
-          dst + i, _mm_blendv_epi8(loadBytes<bytes>(src + i), loadBytes<bytes>(dst + i), keep));
+      storeHalf<bytes>(
+          dst + i, _mm_blendv_epi8(loadHalf<bytes>(src + i), loadHalf<bytes>(dst + i), keep));
     }
   }
 
@@ -145,7 +147,7 @@ class MaskedRow {
     const __m256i second = _mm256_permute2x128_si256(isKept, isKept, 0x11);
 #pragma GCC unroll 8
     for (int i = 0; i < pixelBytes; ++i) {
-      // Each half of this register belongs to the first or to the second 16 pixels.
+      // Each half of this register holds pixels from either the first or the second 16.
       const __m256i pixels = (2 * i + 1) / pixelBytes == 0 ? first
                              : 2 * i / pixelBytes == 1     ? second
                                                            : isKept;
@@ -156,10 +158,10 @@ class MaskedRow {
     }
   }
 
-  // 16 wide pixels. Those that aren't selected are neither read nor written.
+  // Copies 16 pixels of 8 bytes or more. Pixels that aren't selected are neither read nor written.
   static NUQI_INLINE void copyHalf(const char* src, char* dst, const uint8_t* mask) {
     const auto isZero = [](__m128i bytes) { return _mm_cmpeq_epi8(bytes, _mm_setzero_si128()); };
-    const __m128i some = loadBytes<16>(reinterpret_cast<const char*>(mask));
+    const __m128i some = loadHalf(mask);
     const __m256i isSelected = _mm256_broadcastsi128_si256(isZero(isZero(some)));
 #pragma GCC unroll 8
     for (int i = 0; i < pixelBytes / 2; ++i) {

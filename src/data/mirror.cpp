@@ -1,4 +1,4 @@
-// Mirroring images about their axes and diagonals, copying and in place.
+// Mirrors images about their axes and diagonals, into another image or in place.
 #include <nuqi/mirror.h>
 
 #include <algorithm>
@@ -11,7 +11,7 @@
 namespace nuqi {
 namespace {
 
-// How pixels move: whole, as one element of their size, or without their alpha.
+// How pixels are moved: as one element of their size, or, for AC4, as elements without alpha.
 template <Layout layout, typename T>
 struct Pixel {
   static constexpr int bytes = elementsOf(layout) * static_cast<int>(sizeof(T));
@@ -27,7 +27,7 @@ struct Pixel {
   }
 };
 
-// The rows of an image from the last to the first.
+// The same image with its rows in reverse order.
 template <typename T>
 Image<T> bottomUp(Image<T> image, int64_t height) {
   return {image.row(height - 1), -image.step};
@@ -35,12 +35,12 @@ Image<T> bottomUp(Image<T> image, int64_t height) {
 
 template <typename P>
 void mirror(Image<const char> src, Image<char> dst, const Region& region, NuqAxis axis) {
-  // Large images are mirrored fastest when they are written from the top, and copied from the
-  // bottom.
+  // For large images it is fastest to write from the top if rows are reversed, and from the bottom
+  // if they are only copied.
   if (axis == nuqAxisBoth) src = bottomUp(src, region.height);
   if (axis == nuqAxisHorizontal) {
     dst = bottomUp(dst, region.height);
-    if constexpr (!P::channels.keepsSome()) {
+    if constexpr (!P::channels.keepsElements()) {
       return ownCopy2D_8u(src, dst, region.width * P::bytes, region.height);
     }
   }
@@ -53,8 +53,8 @@ void mirror(Image<const char> src, Image<char> dst, const Region& region, NuqAxi
   }
 }
 
-// Two rows of at least 32 bytes change places, their last registers at the end.
-void exchangeRegisters(char* first, char* second, int64_t bytes) {
+// Swaps two rows of at least 32 bytes. Their last registers are stored at the end.
+void swapRows(char* first, char* second, int64_t bytes) {
   const auto load = [](const char* row) { return Register<char>::load(row); };
   const auto lastOfFirst = load(first + bytes - 32), lastOfSecond = load(second + bytes - 32);
   for (int64_t i = 0; i + 32 < bytes; i += 32) {
@@ -66,23 +66,23 @@ void exchangeRegisters(char* first, char* second, int64_t bytes) {
   lastOfFirst.store(second + bytes - 32);
 }
 
-// Two runs of pixels change places, in pieces of which one goes through a buffer.
+// Swaps two runs of pixels piece by piece, with a buffer for one piece. Can also reverse them.
 template <typename P, bool isReversed>
-void exchange(char* first, char* second, int64_t width) {
-  if (!isReversed && !P::channels.keepsSome() && width * P::bytes >= 32) {
-    return exchangeRegisters(first, second, width * P::bytes);
+void swapRuns(char* first, char* second, int64_t width) {
+  if (!isReversed && !P::channels.keepsElements() && width * P::bytes >= 32) {
+    return swapRows(first, second, width * P::bytes);
   }
   // Pixels of 8 and 16 bytes are fastest in pieces of one register.
   constexpr int64_t piece =
-      P::channels.keepsSome() ? 1024 / P::bytes
-      : P::bytes % 8 == 0     ? 32 / P::bytes
-                              : 32;
-  const auto exchangePiece = [=](int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
+      P::channels.keepsElements() ? 1024 / P::bytes
+      : P::bytes % 8 == 0         ? 32 / P::bytes
+                                  : 32;
+  const auto swapPiece = [=](int64_t x, int64_t count) NUQI_INLINE_LAMBDA {
     alignas(32) char pixels[piece * P::bytes];
     char* const a = first + x * P::bytes;
     char* const b = second + (isReversed ? width - count - x : x) * P::bytes;
-    // All but the last alpha, which may lie outside the caller's memory.
-    const int64_t bytes = count * P::bytes - (P::channels.keepsSome() ? P::elementBytes : 0);
+    // Everything but the last alpha, which may lie outside the caller's memory.
+    const int64_t bytes = count * P::bytes - (P::channels.keepsElements() ? P::elementBytes : 0);
     if (bytes % 32 == 0) {
       for (int64_t i = 0; i < bytes; i += 32) Register<char>::load(a + i).store(pixels + i);
     } else {
@@ -92,13 +92,13 @@ void exchange(char* first, char* second, int64_t width) {
     P::template moveRow<isReversed>(pixels, b, count);
   };
   int64_t x = 0;
-  for (; x + piece <= width; x += piece) exchangePiece(x, piece);
-  if (x < width) exchangePiece(x, width - x);
+  for (; x + piece <= width; x += piece) swapPiece(x, piece);
+  if (x < width) swapPiece(x, width - x);
 }
 
 template <typename P>
 void reverseRow(char* row, int64_t width) {
-  exchange<P, true>(row, row + (width - width / 2) * P::bytes, width / 2);
+  swapRuns<P, true>(row, row + (width - width / 2) * P::bytes, width / 2);
 }
 
 template <typename P>
@@ -109,9 +109,9 @@ void mirrorInPlace(Image<char> image, const Region& region, NuqAxis axis) {
     if (y == opposite) {
       if (axis != nuqAxisHorizontal) reverseRow<P>(image.row(y), region.width);
     } else if (axis == nuqAxisHorizontal) {
-      exchange<P, false>(image.row(y), image.row(opposite), region.width);
+      swapRuns<P, false>(image.row(y), image.row(opposite), region.width);
     } else {
-      exchange<P, true>(image.row(y), image.row(opposite), region.width);
+      swapRuns<P, true>(image.row(y), image.row(opposite), region.width);
     }
   }
 }
@@ -127,7 +127,7 @@ NuqStatus callInPlace(void* image, int32_t step, NuqSize size, NuqAxis axis) {
   return nuqOk;
 }
 
-// Whether a corner of the second image lies in a row of the first one.
+// Whether a corner pixel of the second image lies in a row of the first.
 template <int pixelBytes>
 bool holdsCorner(Image<const char> image, const Region& region, Image<const char> other,
                  const Region& otherRegion) {
@@ -144,8 +144,8 @@ bool holdsCorner(Image<const char> image, const Region& region, Image<const char
   return false;
 }
 
-// About a diagonal: the size is the destination's. The second diagonal is the first one between
-// images that are read and written bottom-up.
+// Mirrors about a diagonal. The size is that of the destination. For the antidiagonal, the images
+// are transposed with their rows in reverse order.
 template <int pixelBytes>
 NuqStatus mirrorDiagonally(Image<const char> src, Image<char> dst, const Region& region,
                            NuqAxis axis) {
@@ -180,8 +180,9 @@ NuqStatus call(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize s
     }
   }
   if (src == dst && srcStep == dstStep) return callInPlace<P>(dst, dstStep, size, axis);
-  if (NuqStatus status = firstError(notNull(src, dst), notEmpty(size), knownAxis(axis)))
+  if (NuqStatus status = firstError(notNull(src, dst), notEmpty(size), knownAxis(axis))) {
     return status;
+  }
   if (sharePixels(from, to, int64_t{size.width} * P::bytes, size.height)) {
     copyPixels<T>(layout, {src, srcStep}, {dst, dstStep}, size);
     mirrorInPlace<P>(to, size, axis);

@@ -1,4 +1,4 @@
-// The whole range of one type onto the whole range of another, or onto a range of floats.
+// Maps the whole range of one type to the whole range of another, or to and from a range of floats.
 #include <nuqi/scale.h>
 
 #include <limits>
@@ -16,7 +16,7 @@ NuqStatus check(Image<const S> src, Image<T> dst, const Region& region) {
       notNull(src.pixels, dst.pixels), notEmpty(region), positiveSteps(src.step, dst.step));
 }
 
-// Signed elements in the unsigned order, where the lowest one is 0, and back.
+// Maps signed elements to unsigned ones in the same order, where the lowest becomes 0, and back.
 template <typename T>
 NUQI_INLINE __m256i flipSign(__m256i bits) {
   if constexpr (std::is_unsigned_v<T>) return bits;
@@ -25,13 +25,14 @@ NUQI_INLINE __m256i flipSign(__m256i bits) {
                            : _mm256_set1_epi32(std::numeric_limits<int32_t>::min()));
 }
 
-// Divides by 257 or 0x1010101, the width of one step of 8 bits. Fast, halves of the lower 128 steps
-// are rounded up though they lie just below a half.
+// Divides by 257 or 0x1010101, the distance between two 8-bit values in the wider type, and rounds.
+// The fast version also rounds up values that lie just below a half, in the lower 128 steps.
 template <bool isAccurate, typename S>
 NUQI_INLINE Register<S> toBytes(Register<S> a) {
   const __m256i value = flipSign<S>(a.bits);
   if constexpr (sizeof(S) == 2) {
-    // 65536 * 255 / 256, rounded up: the only product that differs is that of those halves.
+    // 65536 * 256 / 257, rounded up. The result differs from the fast version only for those values
+    // just below a half.
     const __m256i scaled =
         isAccurate ? _mm256_mulhi_epu16(value, _mm256_set1_epi16(static_cast<int16_t>(0xFF01)))
                    : _mm256_sub_epi16(value, _mm256_srli_epi16(value, 8));
@@ -67,7 +68,7 @@ NuqStatus scaleToBytes(const S* src, int32_t srcStep, uint8_t* dst, int32_t dstS
   return nuqOk;
 }
 
-// A byte repeated in all bytes of a wider element is the byte times 257 or 0x1010101.
+// Repeating a byte in all bytes of a wider element multiplies it by 257 or 0x1010101.
 template <Layout layout, typename T>
 NuqStatus scaleBytes(const uint8_t* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize size) {
   const Image<const uint8_t> source{src, srcStep};
@@ -83,19 +84,19 @@ NuqStatus scaleBytes(const uint8_t* src, int32_t srcStep, T* dst, int32_t dstSte
   return nuqOk;
 }
 
-// A NaN isn't empty.
+// A range with a NaN doesn't count as empty.
 bool isEmptyRange(float low, float high) {
   return high - low <= 0;
 }
 
-// All channels: one fused operation in the caller's rounding mode; a NaN becomes 0. What is far out
-// of range must not trap, as its conversion would.
+// For C1, C3 and C4: a fused multiply-add in the caller's rounding mode; NaNs become 0. The result
+// is clamped before it is converted, since converting values far out of range would raise the
+// invalid exception.
 void scaleFloats(Image<const float> src, Image<uint8_t> dst, const Region& region, float low,
                  float high) {
   const float factor = 255 / (high - low), offset = -(factor * low);
   const auto kernel = [=](Register<float> a) NUQI_INLINE_LAMBDA {
-    const __m256 value =
-        _mm256_fmadd_ps(a.floats(), _mm256_set1_ps(factor), _mm256_set1_ps(offset));
+    const __m256 value = fma(a.floats(), _mm256_set1_ps(factor), _mm256_set1_ps(offset));
     const __m256 inRange =
         _mm256_max_ps(_mm256_min_ps(_mm256_set1_ps(255), value), _mm256_setzero_ps());
     return Register<int32_t>{_mm256_cvtps_epi32(inRange)};
@@ -103,15 +104,15 @@ void scaleFloats(Image<const float> src, Image<uint8_t> dst, const Region& regio
   convertPixels<Layout::C1>(dst, region, kernel, src);
 }
 
-// Colours: two roundings, always to nearest; a NaN becomes 255.
+// For AC4: product and sum are rounded separately, always to nearest; NaNs become 255.
 [[gnu::noinline]] void scaleFloatColours(Image<const float> src, Image<uint8_t> dst,
                                          const Region& region, float low, float high) {
   const float factor = 255 / (high - low), offset = -(low * factor);
   const auto kernel = [=](Register<float> a) NUQI_INLINE_LAMBDA {
     const __m256 inRange =
         _mm256_max_ps(_mm256_min_ps(a.floats(), _mm256_set1_ps(high)), _mm256_set1_ps(low));
-    const __m256 product = _mm256_mul_ps(inRange, _mm256_set1_ps(factor));
-    return Register<int32_t>{_mm256_cvtps_epi32(_mm256_add_ps(product, _mm256_set1_ps(offset)))};
+    const __m256 product = inRange * _mm256_set1_ps(factor);
+    return Register<int32_t>{_mm256_cvtps_epi32(product + _mm256_set1_ps(offset))};
   };
   convertPixels<Layout::AC4>(dst, region, kernel, src);
 }
@@ -142,10 +143,9 @@ NuqStatus scaleBytesToFloats(const uint8_t* src, int32_t srcStep, float* dst, in
   const float step = (high - low) / 255;
   const auto kernel = [=](Register<float> a) NUQI_INLINE_LAMBDA {
     const __m256 steps = _mm256_set1_ps(step), first = _mm256_set1_ps(low);
-    // Colours are rounded once, all channels twice.
-    return toRegister(layout == Layout::AC4
-                          ? _mm256_fmadd_ps(a.floats(), steps, first)
-                          : _mm256_add_ps(_mm256_mul_ps(a.floats(), steps), first));
+    // AC4 is rounded once, the other layouts twice.
+    return toRegister(
+        layout == Layout::AC4 ? fma(a.floats(), steps, first) : a.floats() * steps + first);
   };
   convertPixels<flatLayout(layout)>(destination, flatRegion(layout, size), kernel, source);
   return nuqOk;

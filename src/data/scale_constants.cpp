@@ -13,8 +13,9 @@
 namespace nuqi {
 namespace {
 
-// Results for an integer type, in the caller's rounding mode. Converted values beyond 32 bits and
-// NaNs are the lowest integer, so only the upper end needs a bound; narrowing saturates the rest.
+// Rounds results for an integer type in the caller's rounding mode. NaNs and values beyond 32 bits
+// are converted to the lowest integer, so only the upper end needs a bound. Narrowing saturates the
+// rest.
 NUQI_INLINE Register<int32_t> rounded(__m256 value) {
   return {_mm256_cvtps_epi32(_mm256_min_ps(_mm256_set1_ps(0x1.fffffep30f), value))};
 }
@@ -30,7 +31,8 @@ void scaleSingle(Image<const S> src, Image<T> dst, const Region& region, double 
   using Integers = std::conditional_t<hasDoubles, LowerHalf<int32_t>, int32_t>;
   const auto factor = static_cast<float>(multiplier), summand = static_cast<float>(offset);
   const auto kernel = [=](Register<Floats> a) NUQI_INLINE_LAMBDA {
-    // The upper half of LowerHalf holds no pixels, and infinities times 0 would raise a flag there.
+    // Only computes the lower half of a LowerHalf register. The upper half holds no pixels, and
+    // infinity times 0 would raise an exception flag there.
     const __m256 value =
         hasDoubles
             ? _mm256_castps128_ps256(fma(
@@ -46,22 +48,22 @@ template <typename S, typename T>
 void scaleDouble(Image<const S> src, Image<T> dst, const Region& region, double multiplier,
                  double offset) {
   const auto kernel = [=](Register<double> a) NUQI_INLINE_LAMBDA {
-    const __m256d value =
-        _mm256_fmadd_pd(a.doubles(), _mm256_set1_pd(multiplier), _mm256_set1_pd(offset));
+    const __m256d value = fma(a.doubles(), _mm256_set1_pd(multiplier), _mm256_set1_pd(offset));
     if constexpr (std::is_integral_v<T>) return rounded(value);
     if constexpr (!std::is_integral_v<T>) return toRegister(value);
   };
   convertPixels<Layout::C1>(dst, region, kernel, src);
 }
 
-// Bytes times a whole number plus another one are exact integers. Tells whether they fit into 16
-// bits, where they take a quarter of the time.
+// If multiplier and offset are whole numbers, results for bytes are exact integers. If all of them
+// fit into 16 bits, they are computed that way, which takes a quarter of the time. Returns whether
+// that was possible.
 template <typename S, typename T>
 bool scaleWhole(Image<const S> src, Image<T> dst, const Region& region, double multiplier,
                 double offset) {
-  constexpr int most = 1 << 16;
+  constexpr int limit = 1 << 16;
   const bool areWhole = multiplier == std::trunc(multiplier) && offset == std::trunc(offset);
-  if (!areWhole || std::fabs(multiplier) > most || std::fabs(offset) > most) return false;
+  if (!areWhole || std::fabs(multiplier) > limit || std::fabs(offset) > limit) return false;
   const auto factor = static_cast<int>(multiplier), summand = static_cast<int>(offset);
   using Results = std::numeric_limits<std::conditional_t<std::is_same_v<T, uint16_t>, T, int16_t>>;
   for (int value : {std::numeric_limits<S>::min(), std::numeric_limits<S>::max()}) {
@@ -83,8 +85,8 @@ NuqStatus scale(const S* src, int32_t srcStep, double multiplier, double offset,
           firstError(notNull(src, dst), notEmpty(size), positiveSteps(srcStep, dstStep))) {
     return status;
   }
-  const Image<const S> source = withWholeSteps(Image<const S>{src, srcStep});
-  const Image<T> destination = withWholeSteps(Image<T>{dst, dstStep});
+  const Image<const S> source = withRoundedSteps(Image<const S>{src, srcStep});
+  const Image<T> destination = withRoundedSteps(Image<T>{dst, dstStep});
   if constexpr (sizeof(S) == 1 && sizeof(T) <= 2) {
     if (scaleWhole(source, destination, size, multiplier, offset)) return nuqOk;
   }
@@ -105,7 +107,7 @@ NuqStatus scale(const S* src, int32_t srcStep, double multiplier, double offset,
   return nuqOk;
 }
 
-// Whether scaling changes nothing, so that copying or converting will do.
+// Whether scaling changes nothing, so that a copy or a conversion is enough.
 bool isIdentity(double multiplier, double offset) {
   constexpr double epsilon = 0x1p-52;
   return std::isless(std::fabs(multiplier - 1), epsilon) && std::isless(std::fabs(offset), epsilon);
@@ -123,7 +125,7 @@ using namespace nuqi;
     shortcut;                                                                                   \
     return scale(src, srcStep, multiplier, offset, dst, dstStep, size, hint);                   \
   }
-// The checks are then those of the conversion.
+// If scaling changes nothing, the conversion is called, and its checks apply.
 #define CONVERT(types, S, T, form, ...)                                          \
   SCALE(types, S, T,                                                             \
         if (isIdentity(multiplier, offset)) return nuqiConvert_##types##_##form( \

@@ -1,4 +1,4 @@
-// Fills of image regions, of single channels, and under a mask.
+// Fills image regions, single channels, and pixels under a mask.
 #include <nuqi/set.h>
 
 #include "core/check.h"
@@ -118,7 +118,8 @@ TYPE(32s, int32_t)
   SAME_LAYOUT(type, as, AC4R);     \
   SAME_LAYOUT(type, as, AC4MR)
 
-// A float by value arrives in another register than an integer.
+// A float passed by value arrives in a different register than an integer, so 32f needs its own
+// functions for this.
 SCALAR_FORMS(32f, float)
 SAME_ARRAY_FORMS(32f, 32s);
 SAME_ARRAY_FORMS(16u, 16s);

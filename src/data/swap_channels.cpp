@@ -1,5 +1,5 @@
-// Reordering the channels of images. The order is known only at run time, so the byte shuffles are
-// worked out once per call.
+// Reorders the channels of images. The order is only known at run time, so the byte shuffles are
+// computed once per call.
 #include <nuqi/swap_channels.h>
 
 #include <algorithm>
@@ -12,37 +12,32 @@
 namespace nuqi {
 namespace {
 
-// Entries of an order that name no channel of a three-channel source.
+// Entries of an order that don't stand for a channel of a three-channel source.
 constexpr int fill = 3, keep = 4;
 
-// How many registers' halves hold some pixels.
+// The number of 16-byte pieces that hold this many bytes.
 constexpr int piecesOf(int bytes) {
   return std::max(bytes / 16, 1);
 }
 
-NUQI_INLINE __m128i loadHalf(const void* address) {
-  return _mm_loadu_si128(static_cast<const __m128i_u*>(address));
-}
-NUQI_INLINE void storeHalf(void* address, __m128i value) {
-  _mm_storeu_si128(static_cast<__m128i_u*>(address), value);
-}
-
-// Moves pixels of some channels into pixels of some others. Blocks of 16-byte pieces are loaded
-// whole, and each piece of the result is put together from all of them.
+// Reorders the channels of pixels, which may have another number of channels in the destination.
+// Blocks are loaded as whole 16-byte pieces, and each piece of the result is assembled from all of
+// them.
 template <int sourceChannels, int destinationChannels, typename T>
 class ChannelOrder {
  public:
-  // An entry per destination channel: a source channel, or, with three of them, fill or keep.
+  // The order has an entry for each destination channel: a source channel, keep, or, for
+  // three-channel sources, fill.
   ChannelOrder(const int (&order)[destinationChannels], T fillValue) {
     std::copy_n(order, destinationChannels, order_);
     fillValue_ = fillValue;
-    // Of each channel of the destination: the place that it takes in a pixel of the source, which
-    // no shuffle finds if there is none, and whether it is kept or filled.
-    uint32_t places = 0, areKept = 0, areFilled = 0;
+    // One byte for each destination channel: the offset of its element in a source pixel, or 0x80,
+    // which makes shuffles return 0, and whether the channel is kept or filled.
+    uint32_t offsets = 0, areKept = 0, areFilled = 0;
     for (int c = 0; c < destinationChannels; ++c) {
       const int from = order[c], shift = 8 * c;
       const bool isMoved = from < sourceChannels;
-      places |= static_cast<uint32_t>(isMoved ? from * elementBytes : 0x80) << shift;
+      offsets |= static_cast<uint32_t>(isMoved ? from * elementBytes : 0x80) << shift;
       areKept |= (!isMoved && from == keep ? 0xFFu : 0) << shift;
       areFilled |= (!isMoved && from == fill ? 0xFFu : 0) << shift;
     }
@@ -52,10 +47,10 @@ class ChannelOrder {
       const auto spread = [=](uint32_t channels) NUQI_INLINE_LAMBDA {
         return _mm_shuffle_epi8(_mm_cvtsi32_si128(static_cast<int>(channels)), channel);
       };
-      const __m128i place = _mm_add_epi8(loadHalf(bytes.starts + 16 * piece), spread(places));
+      const __m128i offset = _mm_add_epi8(loadHalf(bytes.starts + 16 * piece), spread(offsets));
       for (int i = 0; i < sourcePieces; ++i) {
-        // The top bit becomes 0 for the 16 places in this piece, and 1 for all others.
-        const __m128i inPiece = _mm_sub_epi8(place, _mm_set1_epi8(static_cast<char>(16 * i)));
+        // The top bit becomes 0 for the 16 offsets in this piece, and 1 for all others.
+        const __m128i inPiece = _mm_sub_epi8(offset, _mm_set1_epi8(static_cast<char>(16 * i)));
         storeHalf(shuffles_[piece][i], _mm_adds_epu8(inPiece, _mm_set1_epi8(0x70)));
       }
       storeHalf(kept_[piece], spread(areKept));
@@ -63,7 +58,7 @@ class ChannelOrder {
     }
   }
 
-  // Pixels of four channels fill halves of registers, which are shuffled in place.
+  // Four-channel pixels fit evenly into the halves of registers, so one shuffle reorders them.
   void shufflePixels(Image<const T> src, Image<T> dst, const Region& region) const {
     static_assert(sourcePieces == 1 && destinationPieces == 1);
     const __m256i shuffle = _mm256_broadcastsi128_si256(loadHalf(shuffles_[0][0]));
@@ -73,7 +68,7 @@ class ChannelOrder {
     mapPixels<Layout::C4>(dst, region, kernel, src);
   }
 
-  // The destination may be the source when pixels have the same size.
+  // The destination may be the source if pixels have the same size in both.
   NUQI_INLINE void moveRows(Image<const T> src, Image<T> dst, const Region& region) const {
     for (int64_t y = 0; y < region.height; ++y) {
       moveRow(reinterpret_cast<const char*>(src.row(y)), reinterpret_cast<char*>(dst.row(y)),
@@ -86,12 +81,12 @@ class ChannelOrder {
   static constexpr int sourceBytes = sourceChannels * elementBytes;
   static constexpr int destinationBytes = destinationChannels * elementBytes;
   static constexpr int group = pixelsInWholePieces(sourceBytes, destinationBytes);
-  static constexpr int fewest = 4 / elementBytes;  // pixels in a single piece
+  static constexpr int smallestBlock = 4 / elementBytes;  // in pixels
   static constexpr int sourcePieces = piecesOf(group * sourceBytes);
   static constexpr int destinationPieces = piecesOf(group * destinationBytes);
 
-  // Of each byte in the pieces of the destination: its channel, and where that would begin in the
-  // source if it were the first.
+  // For each byte in the pieces of the destination: its channel, and its offset in the source if it
+  // came from the first channel.
   struct Bytes {
     uint8_t channels[16 * destinationPieces], starts[16 * destinationPieces];
   };
@@ -103,7 +98,7 @@ class ChannelOrder {
     }
     return all;
   }();
-  // Whether a piece of the destination has pixels from one of the source.
+  // Whether a piece of the destination contains pixels from a piece of the source.
   static constexpr bool isReached(int piece, int sourcePiece) {
     const int first = 16 * piece / destinationBytes, last = (16 * piece + 15) / destinationBytes;
     return first * sourceBytes < 16 * sourcePiece + 16 &&
@@ -111,20 +106,20 @@ class ChannelOrder {
   }
 
   NUQI_INLINE void moveRow(const char* src, char* dst, int64_t width) const {
-    // The last pixel goes alone when its fourth element may lie outside the caller's memory.
+    // The last pixel is moved separately if its fourth element may lie outside the caller's memory.
     const int64_t end = width - (sourceChannels == 4 || destinationChannels == 4);
     int64_t x = 0;
     if (end >= group) {
       moveBlocks<group>(src, dst, end);
       x = end;
-    } else if (end >= fewest) {
-      moveBlocks<fewest>(src, dst, end);
+    } else if (end >= smallestBlock) {
+      moveBlocks<smallestBlock>(src, dst, end);
       x = end;
     }
     for (; x < width; ++x) movePixel(src + x * sourceBytes, dst + x * destinationBytes);
   }
 
-  // The last block is put together first, from a source that may be the destination.
+  // The last block is assembled first and stored last, since the source may be the destination.
   template <int pixels>
   NUQI_INLINE void moveBlocks(const char* src, char* dst, int64_t width) const {
     const auto combineAt = [&](int64_t x, __m128i* pieces) NUQI_INLINE_LAMBDA {
@@ -132,7 +127,7 @@ class ChannelOrder {
     };
     const auto storeAt = [&](int64_t x, const __m128i* pieces) NUQI_INLINE_LAMBDA {
       for (int i = 0; i < piecesOf(pixels * destinationBytes); ++i) {
-        storeBytes<std::min(pixels * destinationBytes, 16)>(
+        storeHalf<std::min(pixels * destinationBytes, 16)>(
             dst + x * destinationBytes + 16 * i, pieces[i]);
       }
     };
@@ -152,7 +147,7 @@ class ChannelOrder {
     constexpr int sourcePieces = piecesOf(pixels * sourceBytes);
     __m128i source[sourcePieces];
     unroll<sourcePieces>([&](int i) NUQI_INLINE_LAMBDA {
-      source[i] = loadBytes<std::min(pixels * sourceBytes, 16)>(src + 16 * i);
+      source[i] = loadHalf<std::min(pixels * sourceBytes, 16)>(src + 16 * i);
     });
     unroll<piecesOf(pixels * destinationBytes)>([&](auto piece) NUQI_INLINE_LAMBDA {
       __m128i result = loadHalf(filled_[piece]);
@@ -162,7 +157,7 @@ class ChannelOrder {
         }
       });
       if constexpr (destinationChannels == 4) {
-        const __m128i old = loadBytes<std::min(pixels * destinationBytes, 16)>(dst + 16 * piece);
+        const __m128i old = loadHalf<std::min(pixels * destinationBytes, 16)>(dst + 16 * piece);
         result = _mm_blendv_epi8(result, old, loadHalf(kept_[piece]));
       }
       pieces[piece] = result;
@@ -192,12 +187,12 @@ class ChannelOrder {
   T fillValue_;
 };
 
-NuqStatus noZero(auto... steps) {
+NuqStatus nonZeroSteps(auto... steps) {
   return ((steps == 0) || ...) ? nuqErrStep : nuqOk;
 }
 
-// What a layout's order must be like. Most layouts look at the steps before the size, and at the
-// order's pointer after both.
+// What a layout expects of its order: the number of entries and the largest valid one. Most layouts
+// check the steps before the size, and the pointer to the order after both.
 struct Rules {
   int entries;
   int32_t largest;
@@ -208,10 +203,10 @@ template <typename... Pointers>
 NuqStatus check(const Rules& rules, NuqSize size, int32_t srcStep, int32_t dstStep,
                 const int32_t* order, const Pointers*... pixels) {
   if (NuqStatus status =
-          rules.sizeFirst
-              ? firstError(notNull(pixels..., order), notEmpty(size), noZero(srcStep, dstStep))
-              : firstError(
-                    notNull(pixels...), noZero(srcStep, dstStep), notEmpty(size), notNull(order))) {
+          rules.sizeFirst ? firstError(notNull(pixels..., order), notEmpty(size),
+                                       nonZeroSteps(srcStep, dstStep))
+                          : firstError(notNull(pixels...), nonZeroSteps(srcStep, dstStep),
+                                       notEmpty(size), notNull(order))) {
     return status;
   }
   for (int i = 0; i < rules.entries; ++i) {
@@ -220,15 +215,15 @@ NuqStatus check(const Rules& rules, NuqSize size, int32_t srcStep, int32_t dstSt
   return nuqOk;
 }
 
-// Channels without an entry keep their values. Within an image, pixels move first, and their
-// channels are reordered where they have come to lie.
+// Destination channels without an entry keep their values. If the images overlap, the pixels are
+// copied first, and their channels are then reordered in place.
 template <int sourceChannels, int destinationChannels, typename T>
 NuqStatus swap(const Rules& rules, const T* src, int32_t srcStep, T* dst, int32_t dstStep,
                NuqSize size, const int32_t* channelOrder, T fillValue = {}) {
   if (NuqStatus status = check(rules, size, srcStep, dstStep, channelOrder, src, dst)) {
     return status;
   }
-  // Copied before any pixel moves, since the caller's may lie in the destination.
+  // A copy, since the caller's order may lie in the destination.
   int order[destinationChannels];
   for (int i = 0; i < destinationChannels; ++i) {
     order[i] = i < rules.entries ? std::min(channelOrder[i], keep) : keep;
@@ -244,7 +239,8 @@ NuqStatus swap(const Rules& rules, const T* src, int32_t srcStep, T* dst, int32_
   }
   const ChannelOrder<sourceChannels, destinationChannels, T> mover(order, fillValue);
   if constexpr (sourceChannels == 4 && destinationChannels == 4) {
-    // Else the last pixel's fourth element may lie outside the caller's memory.
+    // If no entry refers to the fourth channel, the last pixel's may lie outside the caller's
+    // memory.
     if (rules.entries == 4 && std::count(order, order + 4, 3) > 0) {
       mover.shufflePixels({src, srcStep}, {dst, dstStep}, size);
       return nuqOk;
@@ -282,7 +278,7 @@ using namespace nuqi;
     return swap<3, 3>(                                                                            \
         {.entries = 3, .largest = 2}, src, srcStep, dst, dstStep, roiSize, channelOrder);         \
   }
-// The fill value comes by value, a float in another register than an integer.
+// The fill value is passed by value; a float arrives in a different register than an integer.
 #define C3C4(type, T)                                                                             \
   NuqStatus nuqiSwapChannels_##type##_C3C4R(                                                      \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize,                    \
@@ -301,7 +297,7 @@ C3C4(16u, uint16_t)
 C3C4(32s, int32_t)
 C3C4(32f, float)
 
-// In place when the pointers are equal: the source's step is then checked, but not used.
+// Works in place if the pointers are equal. The source's step is then checked, but not used.
 NuqStatus nuqiSwapChannels_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst,
                                   int32_t dstStep, NuqSize roiSize, const int32_t channelOrder[3]) {
   if (src == dst && srcStep != 0) srcStep = dstStep;
@@ -315,7 +311,7 @@ NuqStatus nuqiSwapChannels_8u_C3IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize 
       {.entries = 3, .largest = 2}, srcDst, srcDstStep, srcDst, srcDstStep, roiSize, channelOrder);
 }
 
-// This form looks at the order together with the image.
+// This form checks the pointer to the order together with that to the image.
 NuqStatus nuqiSwapChannels_8u_C4IR(uint8_t* srcDst, int32_t srcDstStep, NuqSize roiSize,
                                    const int32_t channelOrder[4]) {
   if (NuqStatus status = notNull(srcDst, channelOrder)) return status;

@@ -1,9 +1,9 @@
-// Transposing images, copying and in place.
+// Transposes images, into another image or in place.
 //
-// Images are cut into square tiles whose rows fill whole cache lines. A tile is transposed into a
-// buffer and written out by whole lines, so that rows which lie a power of two apart, and share
-// their places in the cache, cost little more than others. Pixels of 3, 6 and 12 bytes get a fourth
-// element on the way in, which they lose on the way out.
+// Images are divided into square tiles whose rows fill whole cache lines. Each tile is transposed
+// into a buffer and written a cache line at a time. This way, steps that are powers of two, for
+// which rows compete for the same cache sets, cost little more than others. Pixels of 3, 6 and 12
+// bytes get a fourth element when they are loaded, and lose it when they are stored.
 #include "data/transpose.h"
 
 #include <nuqi/transpose.h>
@@ -23,13 +23,13 @@ template <int pixelBytes>
 class Tile {
   static constexpr bool isPadded = pixelBytes % 3 == 0;
   static constexpr int unit = isPadded ? pixelBytes / 3 * 4 : pixelBytes;
-  // One cache line, or three with the fourth elements.
+  // One cache line, or three lines of pixels whose fourth elements have been added.
   static constexpr int rowBytes = isPadded ? 256 : 64;
 
  public:
   static constexpr int side = rowBytes / unit;  // pixels
 
-  // Takes in the transposed pixels of this part of an image.
+  // Loads a part of an image and transposes it.
   void loadTransposed(Image<const char> src, int width, int height) {
     if (isReadInPlace && width == side && height == side) {
       transposeFrom(src, side, side);
@@ -53,7 +53,8 @@ class Tile {
 
  private:
   static constexpr int block = 16 / unit;  // pixels in half a register
-  // Where few enough rows are read at once to stay in the cache side by side.
+  // Whether whole tiles are transposed directly from the image. This is only done if so few rows
+  // are read at once that they stay in the cache together.
   static constexpr bool isReadInPlace = !isPadded && 2 * block <= 8;
 
   void gather(Image<const char> src, int width, int height) {
@@ -78,7 +79,7 @@ class Tile {
     }
   }
 
-  // Reads whole blocks, of which this many rows and columns are in use.
+  // Transposes whole blocks, of which only this many columns and rows are in use.
   NUQI_INLINE void transposeFrom(Image<const char> src, int width, int height) {
     for (int y = 0; y < height; y += 2 * block) {
       for (int x = 0; x < width; x += block) {
@@ -87,9 +88,9 @@ class Tile {
     }
   }
 
-  // Two square blocks, one below the other, in the halves of the registers. Interleaving the first
-  // half of the rows with the second, as often as it takes to bring one row's neighbours together,
-  // transposes them.
+  // Transposes two square blocks, one below the other, each in one half of the registers. Each
+  // stage interleaves the first half of the rows with the second, until neighbours in a column have
+  // become neighbours in a row.
   static NUQI_INLINE void transposeBlock(Image<const char> src, char* out) {
     __m256i rows[block];
     for (int i = 0; i < block; ++i) {
@@ -126,8 +127,8 @@ class Tile {
   alignas(64) char pixels_[rowBytes * side];
 };
 
-// Calls a function with the place and the size of every tile, down the columns: the destination is
-// then written along its rows.
+// Calls a function with the position and size of every tile, column by column, so that the
+// destination is written along its rows.
 template <int side, typename Function>
 NUQI_INLINE void forEachTile(int64_t width, int64_t height, Function function) {
   for (int64_t x = 0; x < width; x += side) {
@@ -138,20 +139,20 @@ NUQI_INLINE void forEachTile(int64_t width, int64_t height, Function function) {
   }
 }
 
-// The image from this pixel on.
+// The part of an image that starts at this pixel.
 template <int pixelBytes, typename Byte>
-Image<Byte> from(Image<Byte> image, int64_t x, int64_t y) {
+Image<Byte> partAt(Image<Byte> image, int64_t x, int64_t y) {
   return {image.row(y) + x * pixelBytes, image.step};
 }
 
-// Two tiles change places across the diagonal.
+// Swaps pairs of tiles across the diagonal.
 template <int pixelBytes>
 void transposeInPlace(Image<char> image, int64_t size) {
   Tile<pixelBytes> above, below;
   forEachTile<Tile<pixelBytes>::side>(size, size, [&](int64_t x, int64_t y, int width, int height) {
     if (x < y) return;
-    const Image<char> aboveAt = from<pixelBytes>(image, x, y);
-    const Image<char> belowAt = from<pixelBytes>(image, y, x);
+    const Image<char> aboveAt = partAt<pixelBytes>(image, x, y);
+    const Image<char> belowAt = partAt<pixelBytes>(image, y, x);
     above.loadTransposed({aboveAt.pixels, image.step}, width, height);
     below.loadTransposed({belowAt.pixels, image.step}, height, width);
     below.store(aboveAt, width, height);
@@ -159,32 +160,34 @@ void transposeInPlace(Image<char> image, int64_t size) {
   });
 }
 
-// Rows of so few pixels would leave most of a tile empty. They go one after the other, unless they
-// would push each other out of the cache: over a thousand that are read multiples of 4 KB apart, or
-// a few that are written multiples of 1 KB apart.
+// Transposes regions with so few rows or columns that they would leave most of a tile empty. Pixels
+// are copied one by one, unless rows would evict each other from the cache. That happens if more
+// than a thousand rows are read with a step that is a multiple of 4 KB, or if even a few are
+// written with a step that is a multiple of 1 KB, or of 512 bytes if each is a single pixel.
 template <int pixelBytes,
-          int most = std::min(pixelBytes % 3 == 0 ? 3 : 4, Tile<pixelBytes>::side - 1)>
+          int maxPixels = std::min(pixelBytes % 3 == 0 ? 3 : 4, Tile<pixelBytes>::side - 1)>
 bool transposeShortRows(Image<const char> src, Image<char> dst, const Region& region) {
   const int64_t pixels = std::min(region.width, region.height);
   const int64_t rows = std::max(region.width, region.height);
-  if constexpr (most > 1) {
-    if (pixels < most) return transposeShortRows<pixelBytes, most - 1>(src, dst, region);
+  if constexpr (maxPixels > 1) {
+    if (pixels < maxPixels) return transposeShortRows<pixelBytes, maxPixels - 1>(src, dst, region);
   }
   const bool areInSource = region.width < region.height;
   const bool shareCache =
       areInSource ? src.step % 4096 == 0 && rows > 1024
                   : dst.step % (pixels == 1 ? 512 : 1024) == 0 && rows * std::abs(dst.step) > 16384;
-  if (pixels > most || shareCache) return false;
-  // A tile is read before it is written, which shows where the two images share memory.
+  if (pixels > maxPixels || shareCache) return false;
+  // Tiles are read completely before they are written, which makes a difference if the images
+  // overlap. So these always go through tiles.
   const ByteSpan written(dst.pixels, dst.step, region.height * pixelBytes, region.width);
-  if (ByteSpan(src.pixels, src.step, region.width * pixelBytes, region.height).meets(written)) {
+  if (ByteSpan(src.pixels, src.step, region.width * pixelBytes, region.height).overlaps(written)) {
     return false;
   }
-  // How far the next short row is, and the next pixel in it.
+  // The distances in bytes to the next short row, and to the next pixel in it.
   int64_t from[] = {src.step, pixelBytes}, to[] = {pixelBytes, dst.step};
   if (!areInSource) std::swap(from[0], from[1]), std::swap(to[0], to[1]);
   for (int64_t y = 0; y < rows; ++y) {
-    for (int x = 0; x < most; ++x) {
+    for (int x = 0; x < maxPixels; ++x) {
       std::memcpy(
           dst.pixels + y * to[0] + x * to[1], src.pixels + y * from[0] + x * from[1], pixelBytes);
     }
@@ -198,8 +201,8 @@ template <int pixelBytes>
   Tile<pixelBytes> tile;
   forEachTile<Tile<pixelBytes>::side>(
       region.width, region.height, [&](int64_t x, int64_t y, int width, int height) {
-        tile.loadTransposed(from<pixelBytes>(src, x, y), width, height);
-        tile.store(from<pixelBytes>(dst, y, x), height, width);
+        tile.loadTransposed(partAt<pixelBytes>(src, x, y), width, height);
+        tile.store(partAt<pixelBytes>(dst, y, x), height, width);
       });
 }
 
@@ -230,7 +233,8 @@ NuqStatus callInPlace(void* image, int32_t step, NuqSize size) {
   return nuqOk;
 }
 
-// One image given twice is transposed in place. With one channel its first step is not looked at.
+// If both pointers are equal, the image is transposed in place. With one channel, the source's step
+// is then ignored; with more, both steps must be equal, too.
 template <int pixelBytes, bool isOneChannel>
 NuqStatus call(const void* src, int32_t srcStep, void* dst, int32_t dstStep, NuqSize size) {
   if (src == dst && (isOneChannel || srcStep == dstStep)) {

@@ -1,14 +1,14 @@
-// Histograms of oriented gradients. Each pixel votes for the direction of its gradient, opposite
-// ones being the same; a window is described by the votes in each of its cells, which are
-// normalised block by block.
+// Histograms of oriented gradients. Each pixel votes for the direction of its gradient; opposite
+// directions count as one. The descriptor of a window consists of the votes in each of its cells,
+// which are normalised block by block.
 #include <nuqi/hog.h>
 
 #include <cmath>
 #include <numbers>
 
+#include "core/complex_rows.h"
 #include "core/convert_loop.h"
 #include "core/scalar_math.h"
-#include "core/vector_rows.h"
 #include "filter/longest_gradient.h"
 #include "filter/mask_rows.h"
 
@@ -17,10 +17,10 @@ namespace {
 
 // ---- Spec --------------------------------------------------------------------------------------
 
-// A block has 2 x 2 cells. The header of a spec is followed by a weight of each of a block's pixels
-// for each of its cells, in the order top left, bottom left, top right, bottom right.
+// A block has 2 x 2 cells. In a spec, the header is followed by four weights for each pixel of a
+// block, one for each cell: top left, bottom left, top right, bottom right.
 struct Spec : NuqHogConfig {
-  static constexpr uint32_t ownId = 0x4B61738F;
+  static constexpr uint32_t specId = 0x4B61738F;
   static constexpr int64_t reportedHeaderBytes = 72;
 
   uint32_t id;
@@ -57,8 +57,8 @@ NuqStatus checkConfig(const NuqHogConfig& config) {
   return reportSize(Spec{config, 0}.descriptorLength() * 4, &bytes);
 }
 
-// The weight of a block's pixel for its top left cell: it falls evenly from the centre of the cell
-// to that of the next one, and with the distance from the block's centre.
+// The weight of a pixel for the top left cell of its block. It falls linearly from the centre of
+// this cell to that of the next one, and by a Gaussian with the distance from the block's centre.
 float weightOf(const NuqHogConfig& config, int32_t x, int32_t y) {
   const int32_t size = config.blockSize, end = size - config.cellSize / 2;
   if (x >= end || y >= end) return 0;
@@ -77,10 +77,10 @@ float weightOf(const NuqHogConfig& config, int32_t x, int32_t y) {
 
 // ---- Votes -------------------------------------------------------------------------------------
 
-// The votes of a region's pixels: each goes to two neighbouring bins.
+// The votes of a region's pixels. Each pixel votes for two neighbouring bins.
 struct Votes {
   int64_t width;
-  uint32_t* bins;  // the lower one in the lower half
+  uint32_t* bins;  // the lower bin in the lower 16 bits, the upper bin above
   float* lower;
   float* upper;
 
@@ -92,11 +92,11 @@ struct Votes {
   }
 };
 
-// How many pixels of a row vote together.
+// The number of pixels whose votes are computed at a time.
 constexpr int64_t partWidth = 512;
 
-// The direction of a gradient in units of bins, of which half a turn has so many. The arc tangent
-// is an approximation.
+// The direction of a gradient in units of bins, which divide half a turn. The arc tangent is an
+// approximation.
 NUQI_INLINE Register<float> directionOf(Register<float> dx, Register<float> dy,
                                         float binsPerRadian) {
   const auto repeat = [](double value) { return _mm256_set1_ps(static_cast<float>(value)); };
@@ -117,7 +117,7 @@ NUQI_INLINE Register<float> directionOf(Register<float> dx, Register<float> dy,
   return toRegister(angle * repeat(binsPerRadian));
 }
 
-// The votes of a row of gradients, from this place in the region on.
+// Computes the votes of a row of gradients, whose first pixel has the index `place` in the region.
 void vote(const float* dx, const float* dy, int64_t width, int32_t binCount, const Votes& votes,
           int64_t place) {
   float directions[partWidth], magnitudes[partWidth];
@@ -129,8 +129,8 @@ void vote(const float* dx, const float* dy, int64_t width, int32_t binCount, con
       dx, dy);
   ownVecMagnitude_32f(dy, dx, magnitudes, width);
 
-  // Bins are counted from their centres on. A direction may be any number when a pixel isn't
-  // finite.
+  // Pixels vote for the two bins whose centres are next to their direction. If a pixel isn't
+  // finite, its direction can be any value, so bins are clamped.
   const auto binBelow = [](Register<float> direction) NUQI_INLINE_LAMBDA {
     return _mm256_floor_ps(direction.floats() - _mm256_set1_ps(0.5f));
   };
@@ -140,8 +140,8 @@ void vote(const float* dx, const float* dy, int64_t width, int32_t binCount, con
     const Register<int32_t> place = {_mm256_cvttps_epi32(binBelow(direction))};
     const Register<int32_t> isNegative = {_mm256_cmpgt_epi32(zero.bits, place.bits)};
     const Register<int32_t> isBeyond = {_mm256_cmpgt_epi32(place.bits, last.bits)};
-    const auto turned = place + (count & isNegative) - (count & isBeyond);
-    const auto lower = minimum(maximum(turned, zero), last);
+    const auto wrapped = place + (count & isNegative) - (count & isBeyond);
+    const auto lower = minimum(maximum(wrapped, zero), last);
     const auto next = lower + Register<int32_t>::repeat(1);
     const Register<int32_t> upper = {_mm256_andnot_si256(areEqual(next, count).bits, next.bits)};
     return lower | Register<int32_t>{_mm256_slli_epi32(upper.bits, 16)};
@@ -160,17 +160,17 @@ void vote(const float* dx, const float* dy, int64_t width, int32_t binCount, con
   convertRow(votes.upper + place, width, upper, directions, magnitudes);
 }
 
-// Replaces the gradients of three channels by the longest.
+// Replaces the gradients of three channels by the longest one.
 void keepLongest(float* dx, float* dy, int64_t width) {
   float x[3][partWidth], y[3][partWidth];
-  takeApart(dx, x, width);
-  takeApart(dy, y, width);
+  deinterleave(dx, x, width);
+  deinterleave(dy, y, width);
   const Gradients3<float> all = {{x[0], x[1], x[2]}, {y[0], y[1], y[2]}};
   storeLongest<true>(dx, width, all);
   storeLongest<false>(dy, width, all);
 }
 
-// The votes of all pixels.
+// Computes the votes of all pixels.
 template <Layout layout, typename T>
 void voteAll(const Image<const T>& src, const Region& region, const Border<T>& border,
              int32_t binCount, const Votes& votes) {
@@ -196,20 +196,20 @@ void voteAll(const Image<const T>& src, const Region& region, const Border<T>& b
 
 // ---- Windows -----------------------------------------------------------------------------------
 
-using Cells = __m128[16];  // for each bin the votes of the four cells of a block
+using Cells = __m128[16];  // for each bin, the votes in the four cells of a block
 
-// A block whose first pixel has this place in the region, and its descriptor.
+// A block: the index of its first pixel in the region, and where its descriptor goes.
 struct Block {
   int64_t place;
   float* dst;
 };
 
 void normalise(const Spec& spec, Cells& cells, float* dst) {
-  // The length becomes 1, then again after what is above the threshold has been cut off.
+  // Normalises the length to 1, clips at the threshold, and normalises again.
   constexpr float epsilon = 0x1p-23f;
   const auto reciprocalLength = [&] {
     __m128 squares = {};
-    for (int b = 0; b < spec.binCount; ++b) squares = _mm_fmadd_ps(cells[b], cells[b], squares);
+    for (int b = 0; b < spec.binCount; ++b) squares = fma(cells[b], cells[b], squares);
     const float sum = epsilon + ((squares[0] + squares[2]) + (squares[1] + squares[3]));
     return _mm_set1_ps(1 / ownScalarSqrt_32f(epsilon + sum));
   };
@@ -224,9 +224,9 @@ void normalise(const Spec& spec, Cells& cells, float* dst) {
   }
 }
 
-// Blocks are described a few at a time: where the picture is smooth, all pixels vote for one bin,
-// and each vote would have to wait for the sum before it. The votes come by value, since sums that
-// are stored might change what a reference leads to.
+// Several blocks are processed at a time. In smooth areas, all pixels vote for the same bin, and
+// with a single block each vote would have to wait for the sum before it. Votes are passed by
+// value: the compiler has to assume that stored sums change what a reference refers to.
 constexpr int blocksAtOnce = 4;
 
 void describeBlocks(const Spec& spec, const __m128* weights, Votes votes, const Block* blocks,
@@ -240,7 +240,7 @@ void describeBlocks(const Spec& spec, const __m128* weights, Votes votes, const 
       for (int i = 0; i < count; ++i) {
         const int64_t place = blocks[i].place + y * votes.width + x;
         const auto add = [&](uint32_t bin, float share) NUQI_INLINE_LAMBDA {
-          cells[i][bin] = _mm_fmadd_ps(weight, _mm_set1_ps(share), cells[i][bin]);
+          cells[i][bin] = fma(weight, _mm_set1_ps(share), cells[i][bin]);
         };
         const uint32_t bins = loadElement(votes.bins + place);
         add(bins & 0xFFFF, loadElement(votes.lower + place));
@@ -251,32 +251,33 @@ void describeBlocks(const Spec& spec, const __m128* weights, Votes votes, const 
   for (int i = 0; i < count; ++i) normalise(spec, cells[i], blocks[i].dst);
 }
 
-// A place in the region and the descriptor of the window there.
+// The position of a window in the region, and its descriptor.
 struct Window {
   NuqPoint place;
   float* descriptor;
 };
 
-// Blocks that the window before has too are copied from there: detectors look at many windows that
-// lie a block's stride apart.
+// Copies the blocks that the previous window has as well from its descriptor. Detectors often look
+// at many windows that are one block stride apart.
 void describeWindow(const Spec& spec, const __m128* weights, const Votes& votes,
-                    const Window& window, const Window& before) {
+                    const Window& window, const Window& previous) {
   const int64_t across = spec.blocksAcross(), down = spec.blocksDown(), stride = spec.blockStride;
   const auto blockAt = [&](const Window& described, int64_t x, int64_t y) {
     const int64_t block = spec.blockOrder == 0 ? y * across + x : x * down + y;
     return described.descriptor + block * spec.blockLength();
   };
-  const int64_t right = int64_t{window.place.x} - before.place.x;
-  const int64_t below = int64_t{window.place.y} - before.place.y;
+  const int64_t right = int64_t{window.place.x} - previous.place.x;
+  const int64_t below = int64_t{window.place.y} - previous.place.y;
   const bool areAligned =
-      before.descriptor != nullptr && right % stride == 0 && below % stride == 0;
+      previous.descriptor != nullptr && right % stride == 0 && below % stride == 0;
   Block blocks[blocksAtOnce];
   int count = 0;
   for (int64_t y = 0; y < down; ++y) {
     for (int64_t x = 0; x < across; ++x) {
-      const int64_t thereX = x + right / stride, thereY = y + below / stride;
-      if (areAligned && thereX >= 0 && thereX < across && thereY >= 0 && thereY < down) {
-        copyBytes(blockAt(window, x, y), blockAt(before, thereX, thereY),
+      const int64_t previousX = x + right / stride, previousY = y + below / stride;
+      if (areAligned && previousX >= 0 && previousX < across && previousY >= 0 &&
+          previousY < down) {
+        copyBytes(blockAt(window, x, y), blockAt(previous, previousX, previousY),
                   spec.blockLength() * sizeof(float));
         continue;
       }
@@ -293,7 +294,7 @@ void describeWindow(const Spec& spec, const __m128* weights, const Votes& votes,
 
 NuqStatus findSpec(const void* memory, Spec& spec) {
   std::memcpy(&spec, memory, sizeof spec);
-  return spec.id == Spec::ownId ? nuqOk : nuqErrSpecMismatch;
+  return spec.id == Spec::specId ? nuqOk : nuqErrSpecMismatch;
 }
 
 template <Layout layout, typename T>
@@ -312,7 +313,7 @@ NuqStatus describe(const Image<const T>& src, const Region& region, const NuqPoi
           knownBorder(borderType, nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant)) {
     return status;
   }
-  // Only what whole strides reach. The border begins there.
+  // Only the part of the region that whole strides reach is used. The border starts there.
   const auto reached = [&](int64_t size) {
     return size - (size - spec.blockSize) % spec.blockStride;
   };
@@ -320,7 +321,7 @@ NuqStatus describe(const Image<const T>& src, const Region& region, const NuqPoi
   BufferAreas areas(buffer);
   const Votes votes(areas, used);
   voteAll<layout, T>(src, used, {layout, borderType, borderValue}, spec.binCount, votes);
-  Window before{};
+  Window previous{};
   for (int32_t i = 0; i < locationCount; ++i) {
     const NuqPoint place = locations == nullptr ? NuqPoint{0, 0} : loadElement(locations + i);
     if (place.x < 0 || place.y < 0 || place.x > used.width - windowWidth ||
@@ -328,8 +329,8 @@ NuqStatus describe(const Image<const T>& src, const Region& region, const NuqPoi
       continue;
     }
     const Window window = {place, dst};
-    describeWindow(spec, weightsIn(memory), votes, window, before);
-    before = window;
+    describeWindow(spec, weightsIn(memory), votes, window, previous);
+    previous = window;
     dst += spec.descriptorLength().value();
   }
   return nuqOk;
@@ -350,7 +351,7 @@ NuqStatus nuqiHOGGetSize(const NuqHogConfig* config, int32_t* specSize) {
 NuqStatus nuqiHOGInit(const NuqHogConfig* config, void* spec) {
   if (NuqStatus status = notNull(config, spec)) return status;
   if (NuqStatus status = checkConfig(*config)) return status;
-  const Spec header{*config, Spec::ownId};
+  const Spec header{*config, Spec::specId};
   const int32_t last = header.blockSize - 1;
   __m128* weights = weightsIn(spec);
   for (int32_t y = 0; y <= last; ++y) {
@@ -383,8 +384,8 @@ NuqStatus nuqiHOGGetBufferSize(const void* spec, NuqSize roiSize, int32_t* buffe
   return reportSize(areas.bytes(), bufferSize);
 }
 
-// A single channel's border value comes by value.
-#define NUQI_HOG(name, T, layout, BorderValue, borderAddress)                                  \
+// C1 takes its border value by value.
+#define HOG(name, T, layout, BorderValue, borderAddress)                                       \
   NuqStatus nuqiHOG_##name##_##layout##R(                                                      \
       const T* src, int32_t srcStep, NuqSize roiSize, const NuqPoint* locations,               \
       int32_t locationCount, float* dst, const void* spec, NuqBorderType borderType,           \
@@ -392,11 +393,11 @@ NuqStatus nuqiHOGGetBufferSize(const void* spec, NuqSize roiSize, int32_t* buffe
     return describe<Layout::layout, T>({src, srcStep}, roiSize, locations, locationCount, dst, \
                                        spec, borderType, borderAddress, buffer);               \
   }
-#define NUQI_TYPE(name, T)               \
-  NUQI_HOG(name, T, C1, T, &borderValue) \
-  NUQI_HOG(name, T, C3, const T*, borderValue)
+#define TYPE(name, T)               \
+  HOG(name, T, C1, T, &borderValue) \
+  HOG(name, T, C3, const T*, borderValue)
 
-NUQI_TYPE(8u32f, uint8_t)
-NUQI_TYPE(16u32f, uint16_t)
-NUQI_TYPE(16s32f, int16_t)
-NUQI_TYPE(32f, float)
+TYPE(8u32f, uint8_t)
+TYPE(16u32f, uint16_t)
+TYPE(16s32f, int16_t)
+TYPE(32f, float)

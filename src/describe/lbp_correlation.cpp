@@ -1,5 +1,5 @@
-// How much two images of local binary patterns differ around each pixel, one of them shifted to the
-// side: the number of different bits in 5 x 5 codes.
+// The difference between two images of local binary patterns, one of which is shifted horizontally:
+// for each pixel, the number of different bits in the 5 x 5 codes around it.
 #include <nuqi/lbp_correlation.h>
 
 #include <algorithm>
@@ -11,7 +11,7 @@
 namespace nuqi {
 namespace {
 
-// The number of bits in each element.
+// The number of set bits in each element.
 template <typename T>
 NUQI_INLINE Register<T> countBits(Register<T> a) {
   const __m256i counts = _mm256_setr_epi8(0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4,  //
@@ -32,16 +32,16 @@ NuqStatus correlate(const Image<const T>& src1, const Image<const T>& src2, cons
     return status;
   }
   constexpr int size = 5, reach = 2;
-  constexpr int64_t mostColumns = 1024;
-  using Row = T[mostColumns + 2 * reach];
+  constexpr int64_t maxColumns = 1024;
+  using Row = T[maxColumns + 2 * reach];
   const auto rowOf = [](const T* row) {
     return rows::PixelRow<T>{reinterpret_cast<const char*>(row)};
   };
-  // Sides that aren't in memory repeat the region's edge, whatever the caller names.
+  // Sides that aren't in memory replicate the region's edge, whatever the border type says.
   const Border<T> border{nuqBorderReplicate | (borderType & nuqBorderInMemoryAll)};
   const int64_t offset = std::clamp(shift, -region.width, region.width);
-  for (int64_t x = 0; x < region.width; x += mostColumns) {
-    const int64_t width = std::min(mostColumns, region.width - x);
+  for (int64_t x = 0; x < region.width; x += maxColumns) {
+    const int64_t width = std::min(maxColumns, region.width - x);
     const auto rowsOf = [&](const Image<const T>& src, int64_t column) {
       return BorderedRows<T>(
           Layout::C1, src, region, border,
@@ -49,7 +49,7 @@ NuqStatus correlate(const Image<const T>& src1, const Image<const T>& src2, cons
     };
     const BorderedRows<T> rows1 = rowsOf(src1, x), rows2 = rowsOf(src2, x + offset);
     const int64_t bytes = width * sizeof(T), bytesWithEnds = (width + 2 * reach) * sizeof(T);
-    Row differences[size];  // of each code, in the rows that the window has reached
+    Row differences[size];  // per code, a ring buffer of the rows under the mask
     for (int64_t y = -reach; y < region.height + reach; ++y) {
       Row codes1, codes2, sums;
       rows1.copy(y, codes1);
@@ -72,13 +72,15 @@ NuqStatus correlate(const Image<const T>& src1, const Image<const T>& src2, cons
 }  // namespace
 }  // namespace nuqi
 
-#define NUQI_CORRELATION(code, T)                                                                \
+using namespace nuqi;
+
+#define CORRELATION(code, T)                                                                     \
   NuqStatus nuqiLBPImageHorizCorr_##code##_C1R(                                                  \
       const T* src1, int32_t src1Step, const T* src2, int32_t src2Step, T* dst, int32_t dstStep, \
       NuqSize roiSize, int32_t horShift, NuqBorderType borderType) {                             \
-    return nuqi::correlate<T>(                                                                   \
+    return correlate<T>(                                                                         \
         {src1, src1Step}, {src2, src2Step}, {dst, dstStep}, roiSize, horShift, borderType);      \
   }
 
-NUQI_CORRELATION(8u, uint8_t)
-NUQI_CORRELATION(16u, uint16_t)
+CORRELATION(8u, uint8_t)
+CORRELATION(16u, uint16_t)

@@ -1,13 +1,14 @@
-// The bilateral filter smooths without blurring edges: a mean over a disc, in which pixels count
-// less the further away they are and the more their values differ from the centre's. Here are its
-// spec and its calls; bilateral_kernels.cpp computes the means.
+// The bilateral filter smooths an image without blurring its edges. Each result is a weighted mean
+// over a disc: weights decrease with the distance from the centre (spatial weights) and with the
+// difference from the centre's value (range weights). This file has the spec and the entry points;
+// the kernels are in bilateral_kernels.cpp.
 #include "filter/bilateral.h"
 
 #include <nuqi/bilateral.h>
 
 #include <algorithm>
 
-#include "core/record_behind.h"
+#include "core/record_at_offset.h"
 #include "core/scalar_math.h"
 
 namespace nuqi {
@@ -15,11 +16,11 @@ namespace {
 
 constexpr uint32_t bilateralId = 0x4B61738D;
 
-// Where the weights of 8u differences have fallen below this, they end.
-constexpr float smallestValueWeight = 1e-10f;
+// For 8u images, the first range weight below this value and all further ones are 0.
+constexpr float smallestRangeWeight = 1e-10f;
 
-// The spec lies behind the first byte of the caller's memory. Its tables follow it: the weights of
-// values and those of places.
+// The spec starts behind the first byte of the caller's memory (core/record_at_offset.h). Its
+// tables follow it: the range weights, then the spatial weights.
 template <typename Count>
 struct BilateralSpec {
   uint32_t id;
@@ -28,13 +29,13 @@ struct BilateralSpec {
   float valueVariance, positionVariance;
 };
 
-constexpr int64_t valueWeightCount(NuqDataType type, int64_t channels) {
+constexpr int64_t rangeWeightCount(NuqDataType type, int64_t channels) {
   return type == nuqDataType8u ? 256 * channels : 1;
 }
 
-ByteCount placeWeightCount(int64_t radius) {
+ByteCount spatialWeightCount(int64_t radius) {
   if (radius <= 2) return radius == 1 ? 1 : 3;
-  // Its disc has at least this many places: more than any size can tell.
+  // A lower bound of the disc's area, which already exceeds any size that can be reported.
   if (radius > 1 << 15) return ByteCount(radius) * radius * 2;
   ByteCount count = 0;
   for (int64_t y = 1, x = radius; y <= radius; ++y) {
@@ -60,12 +61,12 @@ NuqStatus checkArguments(NuqBilateralKind filterKind, const Region& region, int3
 
 template <typename Count>
 ByteCount specBytes(int64_t radius, NuqDataType dataType, int32_t channels) {
-  const ByteCount weights = placeWeightCount(radius) + valueWeightCount(dataType, channels);
+  const ByteCount weights = spatialWeightCount(radius) + rangeWeightCount(dataType, channels);
   return weights * int64_t{sizeof(float)} + int64_t{sizeof(BilateralSpec<Count>)} + 8;
 }
 
-// Fixed: room for the results at the four edges, for a copy of one edge with its border, and for
-// some weights.
+// Fixed: callers rely on this size. It allows for the results at the four edges, for a copy of one
+// edge with its border, and for some weights. Calls only need the copy.
 ByteCount bufferBytes(const Region& region, int64_t radius, NuqDataType dataType,
                       int32_t channels) {
   const bool isByte = dataType == nuqDataType8u;
@@ -112,29 +113,29 @@ NuqStatus buildSpec(NuqBilateralKind filterKind, const Region& region, int32_t r
   if (NuqStatus status = reportSize(specBytes<Count>(radius, dataType, channels), &bytes)) {
     return status;
   }
-  auto* const spec = placeBehind<BilateralSpec<Count>>(memory);
+  auto* const spec = createAtOffset<BilateralSpec<Count>>(memory);
   *spec = {
       0, filterKind, distanceMethod, dataType, channels, radius, valueVariance, positionVariance};
 
-  const float valueFactor = -1 / (valueVariance + valueVariance);
-  const float placeFactor = -1 / (positionVariance + positionVariance);
+  const float rangeFactor = -1 / (valueVariance + valueVariance);
+  const float spatialFactor = -1 / (positionVariance + positionVariance);
   float* weights = reinterpret_cast<float*>(spec + 1);
   if (dataType == nuqDataType32f) {
-    *weights++ = valueFactor;
+    *weights++ = rangeFactor;
   } else {
     bool isEnded = false;
     for (int32_t difference = 0; difference < 256 * channels; ++difference) {
       const auto squared = static_cast<float>(difference * difference);
-      const float weight = isEnded ? 0 : gaussian(valueFactor * squared);
-      isEnded |= weight < smallestValueWeight;
+      const float weight = isEnded ? 0 : gaussian(rangeFactor * squared);
+      isEnded |= weight < smallestRangeWeight;
       *weights++ = isEnded ? 0 : weight;
     }
   }
   const auto weightAt = [=](int64_t squaredDistance) {
-    return gaussian(placeFactor * static_cast<float>(squaredDistance));
+    return gaussian(spatialFactor * static_cast<float>(squaredDistance));
   };
   if (radius > 2) {
-    forEachPlace(radius, [&](int64_t x, int64_t y) { *weights++ = weightAt(x * x + y * y); });
+    forEachPixelOfDisc(radius, [&](int64_t x, int64_t y) { *weights++ = weightAt(x * x + y * y); });
   } else {
     if (radius == 2) *weights++ = weightAt(4), *weights++ = weightAt(2);
     *weights++ = weightAt(1);
@@ -161,7 +162,7 @@ NuqStatus filterBilateral(Image<const T> src, Image<T> dst, const Region& region
           knownBorder(type, nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant))) {
     return status;
   }
-  const auto* const record = findBehind<BilateralSpec<Count>>(specMemory);
+  const auto* const record = findAtOffset<BilateralSpec<Count>>(specMemory);
   if (record == nullptr) return nuqErrSpecMismatch;
   const BilateralSpec<Count> spec = loadElement(record);
   constexpr NuqDataType dataType = sizeof(T) == 1 ? nuqDataType8u : nuqDataType32f;
@@ -169,17 +170,17 @@ NuqStatus filterBilateral(Image<const T> src, Image<T> dst, const Region& region
 
   const Mask mask = bilateralMask(spec.radius);
   const Border<T> border(layout, type, value);
-  const parts::Parts parts(region, mask, type, bilateralCut(spec.radius));
+  const parts::Parts parts(region, mask, type, bilateralSplit(spec.radius));
   const auto* const values = reinterpret_cast<const float*>(record + 1);
   const BilateralWeights weights = {
-      values, values + valueWeightCount(dataType, channels), spec.radius};
+      values, values + rangeWeightCount(dataType, channels), spec.radius};
   for (int i = 0; i < parts.count; ++i) {
     const auto& [place, needsBorder] = parts.all[i];
     const bool isSide = needsBorder && place.width < region.width;
     const bool isSmall = needsBorder && parts.count == 1;
     const bool isNarrow = region.width < 16 || isSide || isSmall;
-    const Image<const T> window =
-        parts::windowsOf(layout, src, region, border, mask, parts.all[i], static_cast<T*>(buffer));
+    const Image<const T> window = parts::pixelsUnderMasks(
+        layout, src, region, border, mask, parts.all[i], static_cast<T*>(buffer));
     filterBilateralPart<T, channels>(
         weights, window, {dst.row(place.y) + place.x * channels, dst.step},
         {place.width, place.height}, isNarrow ? ByteRounding::HalvesUp : ByteRounding::Current);

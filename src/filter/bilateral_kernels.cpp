@@ -1,5 +1,5 @@
-// The bilateral filter's kernels. Eight results are computed at once, whatever the type and the
-// number of channels: pixels are floats from the moment they are loaded.
+// The kernels of the bilateral filter. They compute eight results at once for every type and number
+// of channels, since pixels are converted to floats when they are loaded.
 #include <algorithm>
 #include <initializer_list>
 
@@ -18,27 +18,23 @@ struct Pixels {
   __m256 planes[channels];
 };
 
-NUQI_INLINE __m256 toFloats(const uint8_t* elements) {
-  return _mm256_cvtepi32_ps(_mm256_cvtepu8_epi32(_mm_loadu_si64(elements)));
-}
-
 template <int channels>
 NUQI_INLINE Pixels<channels> loadPixels(const uint8_t* pixels) {
   if constexpr (channels == 1) {
-    return {{toFloats(pixels)}};
+    return {{_mm256_cvtepi32_ps(_mm256_cvtepu8_epi32(_mm_loadu_si64(pixels)))}};
   } else {
     const auto load = [=](int64_t byte) {
       return _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(pixels + byte));
     };
-    // Four pixels in each half, the second from its fifth byte on.
+    // Four pixels in each half. In the upper half, they start at the fifth byte.
     const __m256i bytes = _mm256_set_m128i(load(8), load(0));
     const auto plane = [=](int channel) NUQI_INLINE_LAMBDA {
-      const auto places = [=](int first) {
+      const auto order = [=](int first) {
         return _mm_setr_epi32(
             ~0xFF | first, ~0xFF | (first + 3), ~0xFF | (first + 6), ~0xFF | (first + 9));
       };
       return _mm256_cvtepi32_ps(
-          _mm256_shuffle_epi8(bytes, _mm256_set_m128i(places(channel + 4), places(channel))));
+          _mm256_shuffle_epi8(bytes, _mm256_set_m128i(order(channel + 4), order(channel))));
     };
     return {{plane(0), plane(1), plane(2)}};
   }
@@ -50,7 +46,7 @@ NUQI_INLINE Pixels<channels> loadPixels(const float* pixels) {
   if constexpr (channels == 1) {
     return {{load(0)}};
   } else {
-    // Each register has every channel in the lanes where another one lacks it.
+    // Each channel's elements are in different lanes of a, b and c, so two blends collect them.
     const __m256 a = load(0), b = load(8), c = load(16);
     const auto order = [](__m256 lanes, __m256i from) {
       return _mm256_permutevar8x32_ps(lanes, from);
@@ -64,20 +60,20 @@ NUQI_INLINE Pixels<channels> loadPixels(const float* pixels) {
   }
 }
 
-// e^x for exponents from smallestExponent on, and 0 for others.
+// e^x for exponents above smallestExponent, otherwise 0.
 NUQI_INLINE __m256 gaussians(__m256 exponents) {
   const auto repeat = [](float value) { return _mm256_set1_ps(value); };
   const __m256 isKept = _mm256_cmp_ps(exponents, repeat(smallestExponent), _CMP_GT_OQ);
   const __m256 x = _mm256_and_ps(exponents, isKept);
-  // The nearest whole power of 2, and a polynomial for the rest.
+  // e^x is the nearest power of 2 times e^rest, which a polynomial approximates.
   const __m256 shifter = repeat(0x1.8p23f);
-  const __m256 shifted = _mm256_fmadd_ps(x, repeat(0x1.715476p+0f), shifter);
-  const __m256 power = _mm256_sub_ps(shifted, shifter);
+  const __m256 shifted = fma(x, repeat(0x1.715476p+0f), shifter);
+  const __m256 power = shifted - shifter;
   const __m256 rest = _mm256_fnmadd_ps(
       power, repeat(0x1.7F7D1Cp-20f), _mm256_fnmadd_ps(power, repeat(0x1.62E400p-1f), x));
   __m256 value = repeat(0x1.12A1DEp-7f);
   for (float c : {0x1.57636Cp-5f, 0x1.55538Cp-3f, 0x1.FFFD0Ap-2f, 0x1.000002p+0f, 1.0f}) {
-    value = _mm256_fmadd_ps(value, rest, repeat(c));
+    value = fma(value, rest, repeat(c));
   }
   const __m256i exponent = _mm256_slli_epi32(_mm256_castps_si256(shifted), 23);
   const __m256 scaled = _mm256_castsi256_ps(_mm256_add_epi32(_mm256_castps_si256(value), exponent));
@@ -90,11 +86,11 @@ template <typename T, int channels>
 class BilateralFilter {
  public:
   explicit BilateralFilter(const BilateralWeights& weights)
-      : valueWeights_(weights.values), placeWeights_(weights.places), radius_(weights.radius) {}
+      : rangeWeights_(weights.range), spatialWeights_(weights.spatial), radius_(weights.radius) {}
 
   void filter(Image<const T> window, Image<T> dst, const Region& region,
               ByteRounding rounding) const {
-    if (radius_ > largestKept) {
+    if (radius_ > largestRadiusForSharedWeights) {
       return region.width < count ? filterLarge(window, dst, region, rounding, region.width)
                                   : filterLarge(window, dst, region, rounding, wholeRegister);
     }
@@ -114,10 +110,10 @@ class BilateralFilter {
   static constexpr int count = 8;
   static constexpr std::integral_constant<int64_t, count> wholeRegister{};
 
-  // Up to this radius, the weight between two pixels is found once for both.
-  static constexpr int64_t largestKept = 7;
+  // Up to this radius, the weight between two pixels is computed once and used for both of them.
+  static constexpr int64_t largestRadiusForSharedWeights = 7;
 
-  // Nothing beyond the last of these pixels is read.
+  // Loads up to eight pixels, without reading beyond the last one.
   NUQI_INLINE static Pixels<channels> load(const T* first, int64_t pixels) {
     if (pixels >= count) return loadPixels<channels>(first);
     T some[count * channels] = {};
@@ -125,20 +121,21 @@ class BilateralFilter {
     return loadPixels<channels>(some);
   }
 
-  // Sums the pixels of a disc, the centre first.
+  // The weighted sum of a disc's pixels. It starts with the centre, whose weight is 1.
   struct Sum {
     Pixels<channels> pixels;
     __m256 weights = _mm256_set1_ps(1);
 
     NUQI_INLINE void add(const Pixels<channels>& pixel, __m256 weight) {
-      weights = _mm256_add_ps(weights, weight);
+      weights = weights + weight;
       for (int c = 0; c < channels; ++c) {
-        pixels.planes[c] = _mm256_fmadd_ps(weight, pixel.planes[c], pixels.planes[c]);
+        pixels.planes[c] = fma(weight, pixel.planes[c], pixels.planes[c]);
       }
     }
   };
 
-  // With so many pixels in a register, which is a constant where it is full.
+  // `pixels` is the number of pixels in a register, as a compile-time constant if the register is
+  // full.
   template <typename Count>
   void filterLarge(Image<const T> window, Image<T> dst, const Region& region, ByteRounding rounding,
                    Count pixels) const {
@@ -150,39 +147,40 @@ class BilateralFilter {
         };
         const Pixels<channels> centre = at(0, 0);
         Sum sum{centre};
-        const float* placeWeight = placeWeights_;
-        forEachPlace(radius_, [&](int64_t column, int64_t row) NUQI_INLINE_LAMBDA {
-          const float weight = loadElement(placeWeight++);
+        const float* spatialWeight = spatialWeights_;
+        forEachPixelOfDisc(radius_, [&](int64_t column, int64_t row) NUQI_INLINE_LAMBDA {
+          const float weight = loadElement(spatialWeight++);
           if (column == 0 && row == 0) return;
           const Pixels<channels> pixel = at(column, row);
-          sum.add(pixel, _mm256_mul_ps(_mm256_set1_ps(weight), valueWeight(pixel, centre)));
+          sum.add(pixel, _mm256_set1_ps(weight) * rangeWeight(pixel, centre));
         });
         store(sum.pixels, sum.weights, dst.row(y) + x * channels, pixels, rounding);
       }
     }
   }
 
-  // Parts narrower than a register are filtered in a copy that is turned, so that eight results lie
-  // one below the other.
+  // Parts narrower than a register are transposed first, so that each register holds eight results
+  // from one column.
   void filterNarrow(Image<const T> window, Image<T> dst, const Region& region,
                     ByteRounding rounding) const {
-    constexpr int64_t mostRows = 64, edge = 2 * largestKept, pitch = mostRows + edge;
+    constexpr int64_t maxRows = 64, edge = 2 * largestRadiusForSharedWeights,
+                      pitch = maxRows + edge;
     constexpr int pixelBytes = channels * int{sizeof(T)};
-    T copy[(count - 1 + edge) * pitch * channels], results[(count - 1) * mostRows * channels];
-    // Weights are found from the upper or left pixel to the other one, as in wider parts: under
-    // some rounding modes that makes a difference.
-    struct Place {
+    T copy[(count - 1 + edge) * pitch * channels], results[(count - 1) * maxRows * channels];
+    // Differences are computed from the upper or left pixel to the other one, as in wider parts.
+    // Some rounding modes make the direction matter.
+    struct Neighbour {
       int64_t offset, from, to;
       float weight;
-    } places[148];
-    int placeCount = 0;
+    } neighbours[148];
+    int neighbourCount = 0;
     forEachNeighbour([&](int64_t column, int64_t row, float weight) {
       const int64_t offset = (column * pitch + row) * channels;
       const bool isBehind = row > 0 || (row == 0 && column > 0);
-      places[placeCount++] = {offset, isBehind ? 0 : offset, isBehind ? offset : 0, weight};
+      neighbours[neighbourCount++] = {offset, isBehind ? 0 : offset, isBehind ? offset : 0, weight};
     });
-    for (int64_t y = 0; y < region.height; y += mostRows) {
-      const int64_t rows = std::min(mostRows, region.height - y);
+    for (int64_t y = 0; y < region.height; y += maxRows) {
+      const int64_t rows = std::min(maxRows, region.height - y);
       if (rows < count) std::fill_n(copy, sizeof copy / sizeof(T), T());
       transpose<pixelBytes>(bytesOf(window.row(y), window.step), bytesOf(copy, pitch * pixelBytes),
                             {region.width + 2 * radius_, rows + 2 * radius_});
@@ -191,22 +189,21 @@ class BilateralFilter {
           const int64_t row = std::max<int64_t>(std::min(i, rows - count), 0);
           const T* const centre = copy + ((x + radius_) * pitch + row + radius_) * channels;
           Sum sum{loadPixels<channels>(centre)};
-          for (int j = 0; j < placeCount; ++j) {
-            const auto& [offset, from, to, weight] = places[j];
-            sum.add(
-                loadPixels<channels>(centre + offset),
-                _mm256_mul_ps(_mm256_set1_ps(weight), weightBetween(centre + from, centre + to)));
+          for (int j = 0; j < neighbourCount; ++j) {
+            const auto& [offset, from, to, weight] = neighbours[j];
+            sum.add(loadPixels<channels>(centre + offset),
+                    _mm256_set1_ps(weight) * weightBetween(centre + from, centre + to));
           }
-          store(
-              sum.pixels, sum.weights, results + (x * mostRows + row) * channels, count, rounding);
+          store(sum.pixels, sum.weights, results + (x * maxRows + row) * channels, count, rounding);
         }
       }
-      transpose<pixelBytes>(bytesOf(static_cast<const T*>(results), mostRows * pixelBytes),
+      transpose<pixelBytes>(bytesOf(static_cast<const T*>(results), maxRows * pixelBytes),
                             bytesOf(dst.row(y), dst.step), {rows, region.width});
     }
   }
 
-  // Strips of a part, the last of which begins early enough to be as wide as a register.
+  // Cuts a part into vertical strips. The last one starts early enough to be at least as wide as a
+  // register.
   template <typename Function>
   static void forEachStrip(int64_t stripWidth, Image<const T> window, Image<T> dst,
                            const Region& region, Function filter) {
@@ -225,22 +222,22 @@ class BilateralFilter {
     return loadPixels<channels>(firstAt(window, x, y));
   }
 
-  // The weights between the pixels of a row and those a step further on, for each pixel that has a
-  // result at either end of the step.
+  // Computes the weights between the pixels of row y and those at an offset of `column` and `row`,
+  // for all pairs of which at least one pixel has a result.
   NUQI_INLINE void weigh(const Image<const T>& window, int64_t width, int64_t y, int column,
-                         int row, float placeWeight, float* weights) const {
-    const __m256 factor = _mm256_set1_ps(placeWeight);
+                         int row, float spatialWeight, float* weights) const {
+    const __m256 factor = _mm256_set1_ps(spatialWeight);
     const T* const from = firstAt(window, 0, y);
     const T* const to = firstAt(window, column, y + row);
     forEachBlock<count>(
         std::min(0, -column), width + std::max(0, -column), [&](int64_t x) NUQI_INLINE_LAMBDA {
           const __m256 weight = weightBetween(from + x * channels, to + x * channels);
-          _mm256_storeu_ps(weights + x, _mm256_mul_ps(factor, weight));
+          _mm256_storeu_ps(weights + x, factor * weight);
         });
   }
 
-  // In small discs, two steps at right angles, there and back, make the four places of one
-  // distance.
+  // In discs of radius 1 and 2, each distance has four neighbours: two perpendicular steps,
+  // forwards and backwards.
   struct Step {
     int column, row;
   };
@@ -263,7 +260,7 @@ class BilateralFilter {
     const auto weightsOf = [&](int step, int64_t y) { return kept[step][y & 3] + count; };
     const auto weighRow = [&](int step, int64_t y) NUQI_INLINE_LAMBDA {
       weigh(window, region.width, y, steps[step].column, steps[step].row,
-            loadElement(placeWeights_ + (step - firstStep) / 2), weightsOf(step, y));
+            loadElement(spatialWeights_ + (step - firstStep) / 2), weightsOf(step, y));
     };
     for (int step = firstStep; step < stepCount; ++step) {
       for (int64_t y = -steps[step].row; y < 0; ++y) weighRow(step, y);
@@ -294,19 +291,19 @@ class BilateralFilter {
     }
   }
 
-  // The places around the centre, in the order in which they are added.
+  // Calls a function for each pixel of the disc except the centre, in summation order.
   template <typename Function>
   void forEachNeighbour(Function function) const {
-    const float* placeWeight = placeWeights_;
+    const float* spatialWeight = spatialWeights_;
     if (radius_ > 2) {
-      forEachPlace(radius_, [&](int64_t column, int64_t row) {
-        const float weight = loadElement(placeWeight++);
+      forEachPixelOfDisc(radius_, [&](int64_t column, int64_t row) {
+        const float weight = loadElement(spatialWeight++);
         if (column != 0 || row != 0) function(column, row, weight);
       });
       return;
     }
     for (int four = radius_ == 2 ? 0 : 4; four < 6; four += 2) {
-      const float weight = loadElement(placeWeight++);
+      const float weight = loadElement(spatialWeight++);
       for (int direction : {1, -1}) {
         for (int i : {four, four + 1}) {
           function(steps[i].column * direction, steps[i].row * direction, weight);
@@ -315,25 +312,25 @@ class BilateralFilter {
     }
   }
 
-  // In larger discs, the places behind the centre are steps, and those before it the same steps
-  // back. A step that leads down has a ring of rows: as many as it is high and one, rounded up to a
-  // power of two.
+  // In larger discs, there is a step to each pixel after the centre; the same steps backwards lead
+  // to those before it. The weights of a step are kept in a ring buffer. It has one row more than
+  // the step leads down, rounded up to a power of two.
   struct DiscStep {
     int column, row;
-    float placeWeight;
-    float* kept;  // the weight at column 0 in the ring's first row
+    float spatialWeight;
+    float* kept;  // the weight of column 0 in the ring buffer's first row
   };
 
   void filterDisc(Image<const T> window, Image<T> dst, const Region& region,
                   ByteRounding rounding) const {
-    constexpr int64_t keptFloats = 16 * 1024, mostSteps = 74;
+    constexpr int64_t keptFloats = 16 * 1024, maxSteps = 74;
     alignas(32) float kept[keptFloats];
-    DiscStep discSteps[mostSteps];
+    DiscStep discSteps[maxSteps];
     int stepCount = 0;
     int64_t ringRows = 0;
-    const float* placeWeight = placeWeights_;
-    forEachPlace(radius_, [&](int64_t column, int64_t row) {
-      const float weight = loadElement(placeWeight++);
+    const float* spatialWeight = spatialWeights_;
+    forEachPixelOfDisc(radius_, [&](int64_t column, int64_t row) {
+      const float weight = loadElement(spatialWeight++);
       if (row < 0 || (row == 0 && column <= 0)) return;
       discSteps[stepCount++] = {static_cast<int>(column), static_cast<int>(row), weight, nullptr};
       ringRows += ringMask(row) + 1;
@@ -362,7 +359,7 @@ class BilateralFilter {
       return step.kept + (y & ringMask(step.row)) * pitch;
     };
     const auto weighRow = [&](const DiscStep& step, int64_t y) {
-      weigh(window, region.width, y, step.column, step.row, step.placeWeight, weightsOf(step, y));
+      weigh(window, region.width, y, step.column, step.row, step.spatialWeight, weightsOf(step, y));
     };
     for (int i = 0; i < stepCount; ++i) {
       for (int64_t y = -discSteps[i].row; y < 0; ++y) weighRow(discSteps[i], y);
@@ -374,7 +371,7 @@ class BilateralFilter {
         for (int i = 0; i < blocks; ++i) sums[i].pixels = pixelsAt(window, x + i * count, y);
         const auto add = [&](int64_t column, int64_t row, const float* weights) NUQI_INLINE_LAMBDA {
           const T* const first = firstAt(window, x + column, y + row);
-#pragma GCC unroll 4  // or clang keeps the sums in memory
+#pragma GCC unroll 4  // otherwise, clang keeps the sums in memory
           for (int i = 0; i < blocks; ++i) {
             sums[i].add(loadPixels<channels>(first + i * count * channels),
                         _mm256_loadu_ps(weights + x + i * count));
@@ -403,20 +400,20 @@ class BilateralFilter {
     }
   }
 
-  // Loads of one weight each are faster than a gather. The places are given as eight integers of 8
-  // or 16 bits.
-  template <typename Place>
+  // Looks up eight range weights. Their indices are packed into two words, as integers of 8 or 16
+  // bits. Separate loads are faster than a gather.
+  template <typename Index>
   NUQI_INLINE __m256 weightsAt(uint64_t first, uint64_t second) const {
     const auto weight = [&](int i) NUQI_INLINE_LAMBDA {
-      constexpr int bits = 8 * sizeof(Place), half = 64 / bits;
-      const uint64_t places = i < half ? first : second;
-      return loadElement(valueWeights_ + static_cast<Place>(places >> (i % half * bits)));
+      constexpr int bits = 8 * sizeof(Index), half = 64 / bits;
+      const uint64_t indices = i < half ? first : second;
+      return loadElement(rangeWeights_ + static_cast<Index>(indices >> (i % half * bits)));
     };
     return _mm256_setr_ps(
         weight(0), weight(1), weight(2), weight(3), weight(4), weight(5), weight(6), weight(7));
   }
 
-  // The weights between eight pixels and eight others.
+  // The range weights between eight pixels and eight others.
   NUQI_INLINE __m256 weightBetween(const T* a, const T* b) const {
     if constexpr (isByte && channels == 1) {
       const __m128i first = _mm_loadu_si64(a), second = _mm_loadu_si64(b);
@@ -424,26 +421,25 @@ class BilateralFilter {
           _mm_sub_epi8(_mm_max_epu8(first, second), _mm_min_epu8(first, second));
       return weightsAt<uint8_t>(static_cast<uint64_t>(_mm_cvtsi128_si64(difference)), 0);
     } else {
-      return valueWeight(loadPixels<channels>(a), loadPixels<channels>(b));
+      return rangeWeight(loadPixels<channels>(a), loadPixels<channels>(b));
     }
   }
-  NUQI_INLINE __m256 valueWeight(const Pixels<channels>& a, const Pixels<channels>& b) const {
+  NUQI_INLINE __m256 rangeWeight(const Pixels<channels>& a, const Pixels<channels>& b) const {
     const auto difference = [&](int c) NUQI_INLINE_LAMBDA {
-      return _mm256_andnot_ps(_mm256_set1_ps(-0.0f), _mm256_sub_ps(a.planes[c], b.planes[c]));
+      return _mm256_andnot_ps(_mm256_set1_ps(-0.0f), a.planes[c] - b.planes[c]);
     };
     __m256 distance = difference(0);
     if constexpr (channels == 3) {
-      distance = _mm256_add_ps(_mm256_add_ps(distance, difference(1)), difference(2));
+      distance = distance + difference(1) + difference(2);
     }
     if constexpr (isByte) {
-      const __m256i places = _mm256_cvttps_epi32(distance);
+      const __m256i indices = _mm256_cvttps_epi32(distance);
       const __m128i packed =
-          _mm_packus_epi32(_mm256_castsi256_si128(places), _mm256_extracti128_si256(places, 1));
+          _mm_packus_epi32(_mm256_castsi256_si128(indices), _mm256_extracti128_si256(indices, 1));
       return weightsAt<uint16_t>(static_cast<uint64_t>(_mm_cvtsi128_si64(packed)),
                                  static_cast<uint64_t>(_mm_extract_epi64(packed, 1)));
     } else {
-      return gaussians(_mm256_mul_ps(
-          _mm256_mul_ps(distance, distance), _mm256_set1_ps(loadElement(valueWeights_))));
+      return gaussians(distance * distance * _mm256_set1_ps(loadElement(rangeWeights_)));
     }
   }
 
@@ -451,17 +447,16 @@ class BilateralFilter {
                                 ByteRounding rounding) {
     alignas(32) T planes[channels][count];
     const __m256 half = _mm256_set1_ps(0.5f);
-    const __m256 reciprocal = _mm256_div_ps(_mm256_set1_ps(1), weights);
+    const __m256 reciprocal = _mm256_set1_ps(1) / weights;
     for (int c = 0; c < channels; ++c) {
-      const __m256 mean = _mm256_div_ps(sum.planes[c], weights);
+      const __m256 mean = sum.planes[c] / weights;
       if constexpr (!isByte) {
         toRegister(mean).store(planes[c]);
       } else if (rounding == ByteRounding::Current) {
-        storeBytes(_mm256_cvtps_epi32(mean), planes[c]);
+        storeAsBytes(_mm256_cvtps_epi32(mean), planes[c]);
       } else {
-        const __m256 raised = channels == 1 ? _mm256_add_ps(mean, half)
-                                            : _mm256_fmadd_ps(sum.planes[c], reciprocal, half);
-        storeBytes(_mm256_cvttps_epi32(raised), planes[c]);
+        const __m256 raised = channels == 1 ? mean + half : fma(sum.planes[c], reciprocal, half);
+        storeAsBytes(_mm256_cvttps_epi32(raised), planes[c]);
       }
     }
     if constexpr (channels == 1) {
@@ -472,14 +467,14 @@ class BilateralFilter {
       }
     }
   }
-  NUQI_INLINE static void storeBytes(__m256i values, uint8_t* bytes) {
+  NUQI_INLINE static void storeAsBytes(__m256i values, uint8_t* bytes) {
     const __m128i words =
         _mm_packs_epi32(_mm256_castsi256_si128(values), _mm256_extracti128_si256(values, 1));
     _mm_storeu_si64(bytes, _mm_packus_epi16(words, words));
   }
 
-  const float* valueWeights_;
-  const float* placeWeights_;
+  const float* rangeWeights_;
+  const float* spatialWeights_;
   int64_t radius_;
 };
 

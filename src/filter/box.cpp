@@ -11,21 +11,20 @@ namespace {
 
 using namespace box;
 
-// A kernel that makes means of sums. Those that are rounded up are of values which an offset makes
-// positive, so that cutting a fraction off rounds down; the others are rounded as the processor is
-// set to.
-template <typename Sum, typename T, bool isRoundedUp, int offset>
+// A kernel that turns sums into means. With roundsHalfUp, 0.5 is added and the fraction truncated,
+// which requires an offset that keeps values from being negative. Otherwise the processor's
+// rounding mode applies.
+template <typename Sum, typename T, bool roundsHalfUp, int offset>
 auto meanOf(float factor) {
   return [scale = _mm256_set1_ps(factor)](Register<Sum> sum) NUQI_INLINE_LAMBDA {
-    const auto multiply = [=](__m256 a) NUQI_INLINE_LAMBDA { return _mm256_mul_ps(a, scale); };
+    const auto multiply = [=](__m256 a) NUQI_INLINE_LAMBDA { return a * scale; };
     if constexpr (sizeof(Sum) == 2) {
-      return throughFloats<Sum>(multiply, sum);
+      return computeAsFloats<Sum>(multiply, sum);
     } else {
-      constexpr bool isExact = std::is_same_v<Sum, int32_t>;
-      const __m256 value = isExact ? _mm256_cvtepi32_ps(sum.bits) : sum.floats();
+      const __m256 value = toFloats(sum);
       if constexpr (std::is_same_v<T, float>) {
         return toRegister(multiply(value));
-      } else if constexpr (isRoundedUp) {
+      } else if constexpr (roundsHalfUp) {
         const __m256 mean = fma(value, scale, _mm256_set1_ps(0.5f));
         return Register<int32_t>{_mm256_cvttps_epi32(mean)} - Register<int32_t>::repeat(offset);
       } else {
@@ -38,32 +37,32 @@ auto meanOf(float factor) {
 template <Layout layout, typename T>
 class Mean {
  public:
-  // Of 16 bits in four elements.
-  static constexpr bool isRoundedUp = sizeof(T) == 2 && elementsOf(layout) == 4;
-  static constexpr int offset = isRoundedUp && std::is_signed_v<T> ? 0x8000 : 0;
+  // For 16-bit pixels of four elements.
+  static constexpr bool roundsHalfUp = sizeof(T) == 2 && elementsOf(layout) == 4;
+  static constexpr int offset = roundsHalfUp && std::is_signed_v<T> ? 0x8000 : 0;
 
   explicit Mean(const Mask& mask) : factor_(mask.reciprocal()) {}
 
   template <typename Sum>
   auto finish() const {
-    return meanOf<Sum, T, isRoundedUp, offset>(factor_);
+    return meanOf<Sum, T, roundsHalfUp, offset>(factor_);
   }
 
   RowOrder floatOrder(const Mask& mask) const {
     const int64_t width = mask.width;
     const bool isShort = width == 3 || width == 5 || (width == 7 && sizeof(T) == 4);
-    if (sizeof(T) == 2) return {.startsInLanes = isRoundedUp, .startsInPairs = true};
+    if (sizeof(T) == 2) return {.startsInLanes = roundsHalfUp, .startsInPairs = true};
     if (layout == Layout::C3) return {.isDirect = isShort};
-    const bool isFresh = sizeof(T) == 4 && width == 3 && mask.height == 3;
-    return {.isDirect = isFresh, .isFresh = isFresh};
+    const bool isSmall = sizeof(T) == 4 && width == 3 && mask.height == 3;
+    return {.isDirect = isSmall, .recomputesColumns = isSmall};
   }
 
  private:
-  float factor_;  // its rounding shows: 91 / 14 becomes 7, not 6
+  float factor_;  // rounded, which can show: 91 / 14 becomes 7, not 6
 };
 
-// The mean of 9, 25 or 49 bytes, from their sum in 16 bits: rounded to the nearest integer,
-// whatever the processor is set to.
+// The mean of 9, 25 or 49 bytes, computed from their 16-bit sum. It is rounded to the nearest
+// integer, whatever the processor's rounding mode.
 auto exactMeanOf(int pixels) {
   const int bits = 31 - std::countl_zero(static_cast<uint32_t>(pixels));
   const auto half = Register<uint16_t>::repeat(static_cast<uint16_t>(pixels / 2));
@@ -98,8 +97,8 @@ NuqStatus filterBox(Call<T, T> call, void* buffer) {
   return nuqOk;
 }
 
-// Fixed: room for bordered copies of the edges, for sums, and for results that wait, or for a copy
-// of a small region.
+// Fixed: callers rely on this size. It covers bordered copies of the edges, the sums, and either
+// the results that in-place calls hold back or a copy of a small region.
 ByteCount bufferBytes(const Region& region, const Mask& mask, NuqDataType dataType,
                       int32_t numChannels) {
   const bool is16Bits = dataType == nuqDataType16u || dataType == nuqDataType16s;
@@ -150,7 +149,8 @@ NuqStatus nuqiFilterBoxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, Nu
     return status;
   }
   ByteCount bytes = bufferBytes(region, mask, dataType, numChannels);
-  // Smaller regions take no more, but for a single column under a mask of one: it is copied whole.
+  // No smaller region needs more, except a single column under a mask one pixel wide, which is
+  // copied whole.
   if (mask.width == 1) {
     bytes = max(bytes, bufferBytes({1, region.height}, mask, dataType, numChannels));
   }

@@ -1,4 +1,4 @@
-// The mean of the doubles under a rectangular mask, without a border.
+// The mean of the pixels under a rectangular mask, for images of doubles without a border.
 #include <nuqi/box.h>
 
 #include "filter/box_floats.h"
@@ -8,7 +8,7 @@ namespace {
 
 using namespace box;
 
-// The orders in which doubles are added up along a row.
+// The summation orders of doubles along a row.
 template <int vectorLanes>
 struct ThreeDoubles : BoxOrder {
   static constexpr int lanes = vectorLanes;
@@ -29,8 +29,8 @@ struct FiveDoubles : BoxOrder {
   }
 };
 
-// Even and odd columns have running sums of their own. They lack a mask's last pixel, and in the
-// last row the last two.
+// Even and odd columns have separate running sums. These exclude the last pixel under the mask, and
+// in the last row the last two.
 template <int vectorLanes>
 struct ManyDoubles : BoxOrder {
   static constexpr int lanes = vectorLanes, rowsAtOnce = 4;
@@ -68,10 +68,10 @@ NuqStatus filterDoubles(Image<const double> src, Image<double> dst, const Region
   if (src.step < (region.width + mask.width - 1) * pixel || dst.step < region.width * pixel) {
     return nuqErrStep;
   }
-  src = withWholeSteps(src);
+  src = withRoundedSteps(src);
   src.pixels = src.row(-int64_t{anchor.y}) - anchor.x;
   const double scale = 1 / (static_cast<double>(mask.width) * static_cast<double>(mask.height));
-  dst = withWholeSteps(dst);
+  dst = withRoundedSteps(dst);
   const auto run = [&]<typename Order>(Order) {
     filterFloatRows<double>(
         rowKernel<double, Order>, {mask.width}, scale, src, dst, region, mask.height, nullptr);

@@ -1,19 +1,20 @@
-// What the filters have in common that add up the pixels under a mask: their checks, what they do
-// with the work buffer, and the parts of a region in which sums begin afresh.
+// Shared by the filters that sum the pixels under a mask (box filters and window sums): argument
+// checks, the layout of the work buffer, and the parts of a region that are summed independently.
 #pragma once
 
 #include "filter/parts.h"
 
 namespace nuqi::box {
 
-// Whether floats hold all sums under a mask, so that these have no order.
+// Whether the pixels are integers and floats can represent every possible sum under the mask. The
+// summation order then doesn't matter.
 template <typename T>
 constexpr bool isExact(const Mask& mask) {
   constexpr int64_t largest = sizeof(T) == 1 ? 0xFF : 0xFFFF;
   return std::is_integral_v<T> && mask.pixels() <= (1 << 24) / largest;
 }
 
-// A call, or its share in one part of the region.
+// The arguments of a call, or of its share in one part of the region.
 template <typename T, typename D>
 struct Call {
   Layout layout;
@@ -24,54 +25,56 @@ struct Call {
   NuqBorderType borderType;
   const T* borderValue = nullptr;
 
-  // What prepare adds.
+  // Set by prepare().
   Border<T> border = nuqBorderInMemoryAll;
   bool isInPlace = false;
-  // Room for a 32-bit sum for each element of a row of windows. Whole registers can be read there;
-  // behind sums of floats there is room for zeros.
+  // Room for one 32-bit sum per element of a row of windows. Full registers may be loaded from any
+  // of them; behind float sums there is room for zeros.
   void* columnSums = nullptr;
-  BufferAreas areas{};  // what else is in the buffer
+  BufferAreas areas{};  // the rest of the work buffer
 
   int64_t elements() const { return elementsOf(layout); }
-  // The mean of one integer is that integer.
+  // The mean of a single integer is that integer.
   bool isCopy() const {
     return std::is_same_v<T, D> && std::is_integral_v<T> && mask.width == 1 && mask.height == 1;
   }
-  // All pixels under the masks.
+  // All pixels under the masks, relative to the region's first pixel.
   NuqRectL windows() const {
     return {-mask.left, -mask.top, region.width + mask.width - 1, region.height + mask.height - 1};
   }
-  // From the first pixel under the first mask on.
+  // The source, starting at the first pixel under the first mask.
   Image<const T> window() const { return {src.row(-mask.top) - mask.left * elements(), src.step}; }
 
   NuqStatus prepare(void* buffer) {
     const bool isConstant = kindOf(borderType) == nuqBorderConstant;
-    const NuqStatus knowsBorder =
+    const NuqStatus borderStatus =
         knownBorder(borderType, nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant);
     if (NuqStatus status = firstError(
-            looksAtBorderFirst() ? knowsBorder : nuqOk, notNull(src.pixels, dst.pixels, buffer),
-            positiveSteps(src.step, dst.step), notEmpty(region), checkMask(mask), knowsBorder,
+            checksBorderFirst() ? borderStatus : nuqOk, notNull(src.pixels, dst.pixels, buffer),
+            positiveSteps(src.step, dst.step), notEmpty(region), checkMask(mask), borderStatus,
             isConstant ? notNull(borderValue) : nuqOk)) {
       return status;
     }
-    const Border<T> made(layout, borderType, borderValue);
+    const Border<T> givenBorder(layout, borderType, borderValue);
     const bool isSameImage = static_cast<const void*>(src.pixels) == dst.pixels;
     T* const copy = takeAreas(BufferAreas(buffer, 4), std::is_same_v<T, D> && isSameImage);
     if (isInPlace) src.step = dst.step;
     if (copy != nullptr) {
       const int64_t rowElements = windows().width * elements();
       const Image<T> all{copy, rowElements * int64_t{sizeof(T)}};
-      BorderedRows<T>(layout, src, region, made, windows()).copyAll(all);
+      BorderedRows<T>(layout, src, region, givenBorder, windows()).copyAll(all);
       src = {all.row(mask.top) + mask.left * elements(), all.step};
     }
     return nuqOk;
   }
 
-  // In place, a region that the mask can cover is copied, with its border: to the area that this
-  // returns. All others are read with the step of the destination.
+  // Divides up the work buffer. In-place calls need a copy of the region with its border if the
+  // mask is at least as wide or as high as the region, and the border isn't entirely in memory.
+  // This returns the area for it, or null. All other in-place calls read the source with the
+  // destination's step.
   T* takeAreas(BufferAreas buffer, bool isSameImage) {
     areas = buffer;
-    // Of floats of one channel, this only holds a copy of a row, under masks of one row.
+    // Single-channel floats only keep a copy of a row there, under masks one row high.
     const bool hasColumnSums = layout != Layout::C1 || std::is_integral_v<T>;
     const NuqRectL all = windows();
     const int64_t more = !hasColumnSums ? 0 : isExact<T>(mask) ? 8 : 16;
@@ -86,23 +89,25 @@ struct Call {
   }
 
  private:
-  // Before all other checks. For which forms is fixed.
-  bool looksAtBorderFirst() const {
+  // Whether the border type is checked before everything else. Fixed: callers rely on it.
+  bool checksBorderFirst() const {
     return !(layout == Layout::C1 && (sizeof(T) == 1 || std::is_same_v<T, float>)) &&
            !(layout == Layout::AC4 && std::is_unsigned_v<T>);
   }
 };
 
-// How a call's region is cut, and where its buffer holds the windows of the edges: in place those
-// in memory, too, as the inside comes first.
+// How a call's region is split into parts, and where the work buffer holds copies of the edge
+// parts' windows. In place, edges are copied even if their border is in memory, because the inside
+// is filtered first and overwrites pixels that they need.
 template <typename T, typename D>
 struct PartAreas {
   parts::Parts parts;
   T* strips[5] = {};
   BufferAreas rest;
 
-  PartAreas(const Call<T, D>& call, Cut cut)
-      : parts(call.region, call.mask, call.border.type, withSides(cut)), rest(call.areas) {
+  PartAreas(const Call<T, D>& call, SplitOptions options)
+      : parts(call.region, call.mask, call.border.type, splittingAllEdges(options)),
+        rest(call.areas) {
     for (int i = 0; i < parts.count; ++i) {
       auto& [place, needsBorder] = parts.all[i];
       needsBorder = needsBorder || (call.isInPlace && !isInside(i));
@@ -115,7 +120,7 @@ struct PartAreas {
 
   bool isInside(int i) const { return i == parts.count - 1; }
 
-  // A call's share in a part, as yet without its pixels.
+  // The call for one part. PartCalls adds its source and destination pixels.
   Call<T, D> partOf(Call<T, D> call, int i) const {
     const NuqRectL& place = parts.all[i].place;
     call.region = {place.width, place.height};
@@ -126,29 +131,30 @@ struct PartAreas {
   }
 
  private:
-  static Cut withSides(Cut cut) {
-    cut.separatesSidesInMemory = true;
-    return cut;
+  static SplitOptions splittingAllEdges(SplitOptions options) {
+    options.splitsInMemoryEdges = true;
+    return options;
   }
 };
 
-// A call's shares in the parts of its region, with all pixels in memory. The inside comes first.
+// One call per part of the region, the inside first. All pixels that they read are in memory.
 template <typename T, typename D>
 class PartCalls {
  public:
-  PartCalls(const Call<T, D>& call, const Cut& cut = {}) : calls_{call, call, call, call, call} {
-    const PartAreas<T, D> areas(call, cut);
+  PartCalls(const Call<T, D>& call, const SplitOptions& options = {})
+      : calls_{call, call, call, call, call} {
+    const PartAreas<T, D> areas(call, options);
     count_ = areas.parts.count;
     const int64_t elements = call.elements();
     for (int i = 0; i < count_; ++i) {
       const parts::Part& part = areas.parts.all[i];
       const NuqRectL& place = part.place;
-      const Image<const T> windows = parts::windowsOf(
+      const Image<const T> windows = parts::pixelsUnderMasks(
           call.layout, call.src, call.region, call.border, call.mask, part, areas.strips[i]);
-      Call<T, D>& its = calls_[areas.isInside(i) ? 0 : i + 1];
-      its = areas.partOf(call, i);
-      its.src = {windows.row(call.mask.top) + call.mask.left * elements, windows.step};
-      its.dst = {call.dst.row(place.y) + place.x * elements, call.dst.step};
+      Call<T, D>& partCall = calls_[areas.isInside(i) ? 0 : i + 1];
+      partCall = areas.partOf(call, i);
+      partCall.src = {windows.row(call.mask.top) + call.mask.left * elements, windows.step};
+      partCall.dst = {call.dst.row(place.y) + place.x * elements, call.dst.step};
     }
   }
 

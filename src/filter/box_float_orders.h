@@ -1,5 +1,4 @@
-// The fixed orders in which floats of one channel are added up along a row, for every width of a
-// mask.
+// The fixed summation orders of single-channel floats along a row, for each mask width.
 #pragma once
 
 #include "filter/box_floats.h"
@@ -7,18 +6,20 @@
 
 namespace nuqi::box {
 
-// What an order is for. The first one that fits is taken: {9, Two, Kept, ...} is for a mask 9
-// pixels wide, for two columns that remain of a row, while the row's sums are kept.
+// An entry of the table below. The first one that fits is used: {9, Two, Kept, ...} applies under
+// masks 9 pixels wide, to a remainder of two columns, in rows whose sums are kept.
 struct TableOrder {
-  int mask;  // its width, or 16 and what is left of the width after whole eights: WidePixels
+  int mask;  // the mask's width; for WidePixels, 16 + width % 8
   int groups;
   int phases;
   Orders text;
 };
 
-// Numbers are the pixels under the mask, from 9 pixels on its last eight, and "p" is the sum of
-// those before them, which has an order of its own (Before). Of 7 pixels, it is that of the first
-// four. "s" is the running sum of the rows above; where it isn't in the text, it is added last.
+// Digits are pixels under the mask, from a width of 9 on the last eight of them. "p" is the partial
+// sum of the pixels before those, which has a summation order of its own (Before); under masks 7
+// pixels wide it is the sum of the first four. "s" is the running sum of the rows above, which is
+// added last where the text lacks it. In the Before orders, "s" is the sum of the blocks of eight
+// pixels that come first.
 constexpr TableOrder table[] = {
     {3, Vector, Kept, "(1+2)+0"},
     {3, Vector, Closing | Last, "((1+2)+s)+0"},
@@ -149,7 +150,7 @@ constexpr TableOrder table[] = {
     {23, One, Always, "(((((p+1)+0)+(3+5))+(2+4))+7)+6"},
 };
 
-// The first order from an entry on that fits some of these groups and phases.
+// The first entry, from `entry` on, that fits any of these groups and phases.
 constexpr int findOrder(int mask, int groups, int phases, int entry = 0) {
   const auto fits = [=](const TableOrder& order) {
     return order.mask == mask && (order.groups & groups) != 0 && (order.phases & phases) != 0;
@@ -158,11 +159,11 @@ constexpr int findOrder(int mask, int groups, int phases, int entry = 0) {
   return entry;
 }
 
-// The values that a text of the table speaks of.
+// The values that the table's texts refer to.
 template <typename V, int count>
 struct PixelValues {
   std::array<V, count> pixels;
-  V part;
+  V partial;
 
   template <int i>
   NUQI_INLINE V product() const {
@@ -170,11 +171,11 @@ struct PixelValues {
   }
 };
 
-// A copy, since clang takes no part of an array as the argument of a template.
+// A copy, since clang doesn't accept an element of an array as a template argument.
 template <int entry>
 constexpr Orders textOf = table[entry].text;
 
-// Follows the table.
+// A summation order from the table.
 template <int mask>
 struct TextOrder : BoxOrder {
   template <Group group, int phases, typename X, typename V>
@@ -195,7 +196,7 @@ struct TextOrder : BoxOrder {
   }
 
  protected:
-  // The part before the last eight pixels.
+  // The partial sum of the pixels before the last eight.
   template <typename X, typename V = decltype(X{}(0))>
   static NUQI_INLINE V before(X x, V blocks = V{}) {
     constexpr int count = mask < 16 ? mask - 8 : 8;
@@ -204,7 +205,7 @@ struct TextOrder : BoxOrder {
   }
 
  private:
-  // Goes on from an entry to the one for the row's phase.
+  // Finds the entry for the row's phase, from `entry` on, and adds up the values in its order.
   template <int entry, Group group, int phases, typename Values, typename V>
   static NUQI_INLINE V choose(Place<group, phases> at, const Values& values, V running) {
     constexpr int others = phases & ~table[entry].phases;
@@ -218,7 +219,7 @@ struct TextOrder : BoxOrder {
   }
 };
 
-// What remains of a row begins with the sum of its first four pixels.
+// In the remainder of a row, the partial sum is that of the mask's first four pixels.
 struct SevenPixels : TextOrder<7> {
   template <typename X, typename V>
   static V rest(Phase, int64_t column, X vectorBefore, V) {
@@ -227,8 +228,8 @@ struct SevenPixels : TextOrder<7> {
   }
 };
 
-// From 9 to 15 pixels: the part before the last eight is what the vector before has summed at their
-// end.
+// Odd widths from 9 to 15: each vector computes the partial sum of the pixels before the last eight
+// anew.
 template <int mask>
 struct OddPixels : TextOrder<mask> {
   template <typename X>
@@ -245,9 +246,9 @@ struct OddPixels : TextOrder<mask> {
   }
 };
 
-// All other masks from 8 pixels on, by what their width leaves when divided by eight: sums run
-// along the row in steps of eight columns. The part before the last eight pixels is the sum of the
-// vector before, less its first eight.
+// All other widths from 8 on, by their remainder modulo 8. Running sums move along the row in steps
+// of eight columns: the partial sum of the pixels before the last eight is the previous vector's
+// sum minus its first eight pixels.
 template <int remainder>
 struct WidePixels : TextOrder<16 + remainder> {
   static constexpr int rowsAtOnce = 2;
@@ -277,7 +278,7 @@ struct WidePixels : TextOrder<16 + remainder> {
   }
 };
 
-// Masks of one column.
+// Masks one pixel wide.
 template <int vectorLanes>
 struct OnePixel : BoxOrder {
   static constexpr int lanes = vectorLanes;
@@ -288,7 +289,7 @@ struct OnePixel : BoxOrder {
   }
 };
 
-// Two and six pixels: sums run along the row in steps of four columns.
+// Masks two or six pixels wide: running sums move along the row in steps of four columns.
 template <int maskWidth>
 struct TwoOrSixPixels : BoxOrder {
   static constexpr int width = maskWidth, lanes = 4, rowsAtOnce = 2;
@@ -308,7 +309,8 @@ struct TwoOrSixPixels : BoxOrder {
     const X end = x.from(width);
     const V p = phase == Last ? (sum + (end(0) + end(1))) - ((x(0) + x(1)) + (x(2) + x(3)))
                               : next(phase, false, x, sum);
-    // The third column is summed with the two before it, and once more alone.
+    // In a remainder of three columns, the last two pixels under the third one's mask are added,
+    // subtracted and added again, which rounds differently.
     const V pair = end(2) + end(3);
     return column == 2 ? (p + pair) - pair : p;
   }
@@ -318,8 +320,9 @@ struct TwoOrSixPixels : BoxOrder {
   }
 };
 
-// One pixel, also behind whole fours: likewise. Calls don't take it, see ownFilterBoxW1_32f_C1R.
-struct OneBehindFours : BoxOrder {
+// The same for widths of 1, or one more than a multiple of four. Only ownFilterBoxW1_32f_C1R and
+// its in-place form use this order.
+struct OneAfterFours : BoxOrder {
   static constexpr int lanes = 4;
 
   template <typename X>
@@ -346,7 +349,8 @@ struct OneBehindFours : BoxOrder {
   }
 };
 
-// Four pixels: likewise. The part from before is the whole sum, except in the last row.
+// The same for masks four pixels wide. The partial sum is already the complete one, except in the
+// last row.
 struct FourPixels : BoxOrder {
   static constexpr int lanes = 4;
 
@@ -355,7 +359,7 @@ struct FourPixels : BoxOrder {
     using V = decltype(x(0));
     return phase == Last ? V{} : (x(0) + x(1)) + (x(2) + x(3));
   }
-  // For the vector or the last one.
+  // isToLast: the next vector is the last one of the row.
   template <typename X, typename V>
   NUQI_INLINE V next(Phase phase, bool isToLast, X x, V sum) const {
     const auto [x0, x1, x2, x3, x4, x5, x6, x7] = x.template take<8>();

@@ -13,7 +13,7 @@ using FloatCall = Call<float, float>;
 template <typename Order>
 constexpr const RowKernel<float>& kernelOf = rowKernel<float, Order>;
 
-// Masks of 2 to 16 columns, and then wider ones by what they leave when divided by eight.
+// The kernels for masks 2 to 16 pixels wide, then those for wider masks, by width modulo 8.
 constexpr RowKernel<float> byWidth[] = {
     {},
     {},
@@ -41,8 +41,8 @@ constexpr RowKernel<float> byWidth[] = {
     kernelOf<WidePixels<7>>,
 };
 
-// Masks of one row, in the order of OneByOne. Each sum along a row waits for the one before, so
-// eight rows go together, each in a lane of its own.
+// Masks one row high, in the summation order of OneByOne. Each running sum depends on the one
+// before it, so eight rows are processed at once, each in a lane of its own.
 void filterInLanes(int64_t maskWidth, float scale, Image<const float> window, Image<float> dst,
                    const Region& region) {
   const __m256 factor = _mm256_set1_ps(scale);
@@ -52,25 +52,25 @@ void filterInLanes(int64_t maskWidth, float scale, Image<const float> window, Im
       for (int row = 0; row < 8; ++row) columns[row] = _mm256_loadu_ps(window.row(y + row) + x);
       transposeFloats(columns);
     };
-    __m256 part{};  // what a mask has before its last pixel
+    __m256 partial{};  // the sum of a mask's pixels except the last
     for (int64_t x = 0; x < maskWidth - 1; ++x) {
       __m256 column;
       for (int row = 0; row < 8; ++row) column[row] = loadElement(window.row(y + row) + x);
-      part = x == 0 ? column : part + column;
+      partial = x == 0 ? column : partial + column;
     }
-    // The second step may repeat columns of the first one, so that the last one ends with the row.
+    // The second step may overlap the first one, so that the last one ends with the row.
     int64_t next = (region.width - 1) % 8 + 1;
     for (int64_t x = 0; x < region.width; x = next, next += 8) {
-      __m256 columns[8], leaving[8], partOfNext{};
+      __m256 columns[8], leaving[8], partialOfNext{};
       loadColumns(x + maskWidth - 1, columns);
       loadColumns(x, leaving);
       for (int column = 0; column < 8; ++column) {
-        const __m256 sum = part + columns[column];
-        part = sum - leaving[column];
-        if (x + column == next - 1) partOfNext = part;
+        const __m256 sum = partial + columns[column];
+        partial = sum - leaving[column];
+        if (x + column == next - 1) partialOfNext = partial;
         columns[column] = sum * factor;
       }
-      part = partOfNext;
+      partial = partialOfNext;
       transposeFloats(columns);
       for (int row = 0; row < 8; ++row) _mm256_storeu_ps(dst.row(y + row) + x, columns[row]);
     }
@@ -86,7 +86,7 @@ void filterPart(FloatCall part, bool isMean) {
       : isNarrow      ? kernelOf<OneByOne>
                       : byWidth[mask.width <= 16 ? mask.width : 16 + mask.width % 8];
   const float width = static_cast<float>(mask.width), height = static_cast<float>(mask.height);
-  // The factor of five columns is rounded twice: fixed.
+  // For five columns, the factor is rounded twice. Fixed: callers rely on the results.
   const bool isFive = mask.width == 5 && !isNarrow;
   const float scale = !isMean ? 1 : isFive ? 0.2f / height : 1 / (width * height);
   const auto filter =
@@ -118,31 +118,31 @@ void filterFloats(const FloatCall& call, bool isMean) {
     if (!call.isInPlace) copyRegion(call.src, call.dst, call.region.width, call.region.height);
     return;
   }
-  for (const FloatCall& part : PartCalls<float, float>(call, cutOfFloats(call, isMean))) {
+  for (const FloatCall& part : PartCalls<float, float>(call, splitOfFloats(call, isMean))) {
     filterPart(part, isMean);
   }
 }
 
-Cut cutOfFloats(const FloatCall& call, bool isMean) {
+SplitOptions splitOfFloats(const FloatCall& call, bool isMean) {
   const Mask& mask = call.mask;
   const bool isMeanInPlace = isMean && call.isInPlace;
   const bool isSmall = call.region.width < 2 * mask.width || call.region.height < 2 * mask.height;
-  return {.edgesReachIntoPairs = !isMean || isMeanInPlace,
-          .insideReachesIntoPairs = isMeanInPlace && isSmall};
+  return {.edgesOverlapWidened = !isMean || isMeanInPlace,
+          .insideOverlapsWidened = isMeanInPlace && isSmall};
 }
 
 void ownFilterBoxW1_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
                             NuqSize size, NuqSize mask) {
-  filterFloatRows<float>(kernelOf<OneBehindFours>, {mask.width}, Mask(mask).reciprocal(),
-                         withWholeSteps(Image<const float>{src, srcStep}),
-                         withWholeSteps(Image<float>{dst, dstStep}), size, mask.height, nullptr);
+  filterFloatRows<float>(kernelOf<OneAfterFours>, {mask.width}, Mask(mask).reciprocal(),
+                         withRoundedSteps(Image<const float>{src, srcStep}),
+                         withRoundedSteps(Image<float>{dst, dstStep}), size, mask.height, nullptr);
 }
 
 void ownFilterBoxW1_32f_C1IR(float* srcDst, int32_t step, NuqSize size, NuqSize maskSize,
                              uint8_t* buffer) {
   const Mask mask(maskSize);
-  const Image<float> image = withWholeSteps(Image<float>{srcDst, step});
-  filterFloatRows<float>(kernelOf<OneBehindFours>, {mask.width}, mask.reciprocal(),
+  const Image<float> image = withRoundedSteps(Image<float>{srcDst, step});
+  filterFloatRows<float>(kernelOf<OneAfterFours>, {mask.width}, mask.reciprocal(),
                          {image.row(-mask.top) - mask.left, image.step}, image, size, mask.height,
                          reinterpret_cast<float*>(buffer));
 }

@@ -1,16 +1,17 @@
-// Sums of floats under a mask, one channel, times a scale.
+// Sums of single-channel floats under a mask, multiplied by a scale.
 //
-// Each row under the masks is summed once. The sums of the rows that masks have not left yet are
-// kept, and beside them a running sum of all rows under a mask but the last one. Out of place, the
-// rows of the destination hold them until the results are there.
+// In each source row, the pixels under a mask are summed once. These row sums are kept as long as
+// masks cover the row, together with a running sum over all rows under the mask except the last
+// one. Unless the call is in place, both are stored in the destination until the results replace
+// them.
 //
-// The order in which a row is summed is fixed. It depends on the mask, on the phase of the row, and
-// on the group of columns: vectors, of which the last one counts for itself, and then four columns,
-// two and a single one, as far as they remain.
+// The summation order within a row is fixed. It depends on the mask's width, on the phase of the
+// row, and on the group of columns: full vectors, of which the last one is a group of its own, and
+// then the remainder as groups of four, two and one column.
 //
-// 20 x 10 results under a mask of 5 x 3 pixels take twelve rows: the first is First, the second
-// Priming, the next seven are Steady, two Closing, and the last one is Last. Eight lanes make three
-// groups of each: a Vector, the LastVector and Four.
+// Example: 20 x 10 results under a mask of 5 x 3 pixels take twelve source rows. The first is
+// First, the second Priming, the next seven are Steady, two are Closing, and one is Last. With
+// eight lanes, each row has three groups: a Vector, the LastVector and Four.
 #pragma once
 
 #include <algorithm>
@@ -20,13 +21,13 @@
 
 namespace nuqi::box {
 
-// What a row under the masks is for.
+// What a source row contributes to.
 enum Phase {
-  First = 1,        // its sums are kept until the masks leave it
-  Priming = 2,      // also kept, and added to those before
-  Accumulated = 4,  // only added: the mask is higher than the region
+  First = 1,        // its sums are kept until no mask covers the row
+  Priming = 2,      // also kept, and added to the running sum
+  Accumulated = 4,  // only added to the running sum: the mask is higher than the region
   Steady = 8,       // completes a row of results, and is kept
-  Closing = 16,     // completes one, and stays under all further masks
+  Closing = 16,     // completes a row of results, and is under all further masks
   Last = 32,
   Only = 64,  // the mask has one row
 
@@ -40,20 +41,21 @@ enum Group {
   Four = 4,
   Two = 8,
   One = 16,
-  Before = 32,  // not columns, but a part of their sums: see box_float_orders.h
+  Before = 32,  // not columns, but a partial sum: see box_float_orders.h
 
   Vectors = Vector | LastVector,
   Anywhere = Vectors | Four | Two | One
 };
 
-// A group in a row that has one of these phases.
+// A group of columns in a row whose phase is one of `phases`.
 template <Group itsGroup, int phases>
 struct Place {
   static constexpr Group group = itsGroup;
   Phase phase;
 };
 
-// The pixels of a row from a column on; other lanes have those of the columns beside it.
+// The pixels of a row, counted from some column. If V is a vector, its other lanes hold the pixels
+// of the columns to the right.
 template <typename T, typename V>
 struct Pixels {
   const T* first;
@@ -62,8 +64,8 @@ struct Pixels {
     return loadElement(reinterpret_cast<const V*>(first + i));
   }
   NUQI_INLINE Pixels from(int64_t i) const { return {first + i}; }
-  // The pixels under a mask. Loads that reach across the cache's lines cost more than moving
-  // elements that are there: most pixels are put together from the ones four columns apart.
+  // The first `count` pixels. Loads that cross a cache line cost more than shuffles, so most
+  // vectors are assembled from two that start four columns apart.
   template <int count>
   NUQI_INLINE std::array<V, count> take() const {
     std::array<V, count> x;
@@ -81,7 +83,7 @@ struct Pixels {
   }
 
  private:
-  // Vectors that begin between two others which begin four pixels apart.
+  // The vector that starts this many pixels after `low`; `high` starts four pixels after it.
   template <int pixels>
   static NUQI_INLINE V between(V low, V high) {
     if constexpr (sizeof(V) == 32) {
@@ -99,33 +101,34 @@ struct Pixels {
   }
 };
 
-// What orders have in common. An order adds
+// The base of all summation orders. An order defines
 //
-//   sum     a row's sum at a place, from its pixels and from a part that is at hand
+//   sum     the sum of a row's pixels under the mask, from the pixels and a partial sum
 //
-// and, where there is such a part,
+// and, if it uses partial sums,
 //
-//   first   the part for the first vector of a row
-//   next    for the next vector, or the last one, from the sum and the pixels of the one before
-//   rest    for a group of the remainder, likewise
+//   first   the partial sum for the first vector of a row
+//   next    for each further vector, from the sum and the pixels of the vector before it
+//   rest    for each group of the remainder, from the same
 //
-// Where phasesWithRunning says so, the running sum of the rows above is added in the midst.
+// In the phases that phasesWithRunning returns, sum also adds the running sum of the rows above, at
+// a fixed position in its order. In all others, that sum is added afterwards.
 struct BoxOrder {
   static constexpr int lanes = 8;       // columns in a vector
-  static constexpr int rowsAtOnce = 1;  // more where sums run along the row, which takes time
-  static constexpr bool isForSingleRows = false;  // for masks of one row, too
+  static constexpr int rowsAtOnce = 1;  // more hide the latency of sums that run along a row
+  static constexpr bool isForSingleRows = false;  // also serves masks one row high
 
   int64_t width;  // of the mask
   bool isMean = false;
 
-  // In which sums already contain the running sum.
+  // The phases in which sum() already includes the running sum of the rows above.
   template <Group>
   static constexpr int phasesWithRunning() {
     return 0;
   }
 };
 
-// One column after the other: narrow regions, and masks of one row.
+// One column at a time, for narrow regions and masks one row high.
 struct OneByOne : BoxOrder {
   static constexpr int lanes = 1, rowsAtOnce = 4;
   static constexpr bool isForSingleRows = true;
@@ -146,7 +149,7 @@ struct OneByOne : BoxOrder {
   }
 };
 
-// A vector of so many elements, or a single one.
+// A vector of `count` elements, or a scalar.
 template <typename T, int count>
 struct Lanes {
   using Vector [[gnu::vector_size(count * sizeof(T))]] = T;
@@ -156,35 +159,37 @@ struct Lanes<T, 1> {
   using Vector = T;
 };
 
-// A row under the masks, and where its sums go. What its phase doesn't need is null.
+// A source row, and where its sums are read and stored. Pointers that its phase doesn't need are
+// null.
 template <typename T>
 struct RowOfSums {
   Phase phase;
   const T* pixels;
   const T* running = nullptr;  // the running sum of the rows above
-  T* next = nullptr;           // the same for the row below
+  T* next = nullptr;           // the running sum for the row below
   T* kept = nullptr;
-  const T* leaving = nullptr;  // sums of the topmost row under the masks, which they leave now
+  const T* leaving = nullptr;  // sums of the topmost row under the masks, which is subtracted now
   T* results = nullptr;
 };
 
-// Adds up rows in the order of a mask's width.
+// The kernel that adds up rows in one summation order.
 template <typename T>
 struct RowKernel {
   int rowsAtOnce;
-  // One row, or so many of the same phase.
+  // Takes one row, or rowsAtOnce rows of the same phase.
   void (*add)(const BoxOrder& order, T scale, const RowOfSums<T>* rows, int count, int64_t width);
 };
 
-// Takes the rows from top to bottom, and tells a kernel for each where its sums go. The window
-// begins with the first pixel under the first mask. In place, the sums that are kept lie in a ring,
-// which has room for as many rows as the mask has, or the region if it has less.
+// Runs a kernel over the source rows from top to bottom, and tells it where the sums of each row
+// go. The window starts at the first pixel under the first mask. In place, the sums are kept in a
+// ring buffer, which has room for as many rows as the mask has, or the region if that is lower.
+// Otherwise it is null.
 template <typename T>
 void filterFloatRows(const RowKernel<T>& kernel, const BoxOrder& order, T scale,
                      Image<const T> window, Image<T> dst, const Region& region, int64_t maskHeight,
                      T* ring) {
   const int64_t width = region.width, height = region.height, end = height + maskHeight - 1;
-  // Where a row's sums are kept. Until it comes, the running sum lies there.
+  // Where the sums of row y are kept. Until that row is processed, the running sum is stored there.
   const auto sums = [&](int64_t y) {
     return ring == nullptr ? dst.row(y) : ring + y % maskHeight * width;
   };
@@ -207,8 +212,8 @@ void filterFloatRows(const RowKernel<T>& kernel, const BoxOrder& order, T scale,
     return {Steady, pixels, running, sums(y + 1), running, sums(result), dst.row(result)};
   };
 
-  // Sums that run along a row wait for each other, so some rows go together. In place, the last of
-  // their results must not replace pixels of the first row.
+  // Each running sum along a row depends on the one before it, so several rows are interleaved to
+  // hide the latency. In place, results of the last one must not overwrite pixels of the first.
   const bool canJoin =
       kernel.rowsAtOnce > 1 && (ring == nullptr || maskHeight / 2 >= kernel.rowsAtOnce);
   for (int64_t y = 0; y < end;) {
@@ -224,11 +229,11 @@ void filterFloatRows(const RowKernel<T>& kernel, const BoxOrder& order, T scale,
   }
 }
 
-// The kernel of an order.
+// The implementation of an order's kernel.
 template <typename T, typename Order>
 class FloatWindows {
  public:
-  // Phases with many rows have code of their own.
+  // Phases that cover many rows have specialised code.
   static void add(const BoxOrder& order, T scale, const RowOfSums<T>* rows, int count,
                   int64_t width) {
     const FloatWindows windows({order}, scale);
@@ -254,31 +259,31 @@ class FloatWindows {
 
   template <int count, int phases>
   [[gnu::noinline]] void addRows(const RowOfSums<T>* givenRows, int64_t width) const {
-    constexpr bool hasParts = requires(Pixels<T, V> x) {
+    constexpr bool hasPartials = requires(Pixels<T, V> x) {
       order_.first(Steady, x);
     };
     const Phase phase =
         (phases & (phases - 1)) == 0 ? static_cast<Phase>(phases) : givenRows[0].phase;
-    // Copies, which no store can change. Member by member: a load that covers what several stores
-    // have just written has to wait for them.
+    // Local copies, which stores can't alias. They are made member by member: a wide load of what
+    // several narrower stores have just written would stall.
     std::array<RowOfSums<T>, count> rows;
     for (int i = 0; i < count; ++i) {
       const auto& [_, pixels, running, next, kept, leaving, results] = givenRows[i];
       rows[i] = {phase, pixels, running, next, kept, leaving, results};
     }
     const int64_t last = width / lanes * lanes - lanes;
-    std::array<V, count> parts{};
-    if constexpr (hasParts) {
+    std::array<V, count> partials{};
+    if constexpr (hasPartials) {
       for (int i = 0; i < count; ++i) {
-        parts[i] = order_.first(phase, Pixels<T, V>{rows[i].pixels});
+        partials[i] = order_.first(phase, Pixels<T, V>{rows[i].pixels});
       }
     }
     for (int64_t x = 0; x < last; x += lanes) {
       V running = runningAt<V>(phase, rows[0], x);
       for (int i = 0; i < count; ++i) {
-        const auto sums = sumsAt<Vector, phases>(phase, rows[i], x, parts[i], running);
-        if constexpr (hasParts) {
-          parts[i] =
+        const auto sums = sumsAt<Vector, phases>(phase, rows[i], x, partials[i], running);
+        if constexpr (hasPartials) {
+          partials[i] =
               order_.next(phase, x + lanes == last, Pixels<T, V>{rows[i].pixels + x}, sums.row);
         }
         store(phase, rows[i], x, sums, i + 1 == count);
@@ -287,7 +292,7 @@ class FloatWindows {
     }
     for (int i = 0; i < count; ++i) {
       const V running = runningAt<V>(phase, rows[i], last);
-      const auto sums = sumsAt<LastVector, phases>(phase, rows[i], last, parts[i], running);
+      const auto sums = sumsAt<LastVector, phases>(phase, rows[i], last, partials[i], running);
       store(phase, rows[i], last, sums, true);
       if (last + lanes < width) addRest(phase, givenRows[i], last, width, sums.row);
     }
@@ -311,14 +316,14 @@ class FloatWindows {
   void addGroup(Phase phase, const RowOfSums<T>& row, int64_t last, int64_t column,
                 const T* before) const {
     using W = typename Lanes<T, count>::Vector;
-    W part{};
+    W partial{};
     if constexpr (requires(Pixels<T, W> pixels) { order_.rest(phase, 0, pixels, W{}); }) {
-      part = order_.rest(phase, column, Pixels<T, W>{row.pixels + last + column},
-                         loadElement(reinterpret_cast<const W*>(before + column)));
+      partial = order_.rest(phase, column, Pixels<T, W>{row.pixels + last + column},
+                            loadElement(reinterpret_cast<const W*>(before + column)));
     }
     const int64_t x = last + lanes + column;
     const W running = runningAt<W>(phase, row, x);
-    store(phase, row, x, sumsAt<group, Always>(phase, row, x, part, running), true);
+    store(phase, row, x, sumsAt<group, Always>(phase, row, x, partial, running), true);
   }
 
   template <typename W>
@@ -333,22 +338,22 @@ class FloatWindows {
     return isAlone(phase) ? W{} : loadElement(reinterpret_cast<const W*>(row.running + x));
   }
 
-  // What isn't needed of the two kinds of sums, the compiler leaves out.
+  // The compiler removes whichever of these sums the phase doesn't need.
   template <Group group, int phases, typename W>
-  NUQI_INLINE Sums<W> sumsAt(Phase phase, const RowOfSums<T>& row, int64_t x, W part,
+  NUQI_INLINE Sums<W> sumsAt(Phase phase, const RowOfSums<T>& row, int64_t x, W partial,
                              W running) const {
     const auto load = [=](const T* sums) NUQI_INLINE_LAMBDA {
       return loadElement(reinterpret_cast<const W*>(sums + x));
     };
     const W sum =
-        order_.sum(Place<group, phases>{phase}, Pixels<T, W>{row.pixels + x}, part, running);
+        order_.sum(Place<group, phases>{phase}, Pixels<T, W>{row.pixels + x}, partial, running);
     constexpr int withRunning = Order::template phasesWithRunning<group>();
     const bool isTotal = isAlone(phase) || (phase & withRunning) != 0;
     return {sum, isTotal ? sum : running + sum,
             phase == Steady || phase == Closing ? load(row.leaving) : W{}};
   }
 
-  // Of some rows, only the lowest stores the running sum for the row below.
+  // Of several rows, only the lowest stores the running sum for the row below.
   template <typename W>
   NUQI_INLINE void store(Phase phase, const RowOfSums<T>& row, int64_t x, const Sums<W>& sums,
                          bool isLowest) const {

@@ -32,9 +32,9 @@ ColumnSums<T, Sum, offset>::ColumnSums(Layout layout, Image<const T> src, const 
       rows_(
           layout, src, region, border,
           {-mask.left, -mask.top, region.width + mask.width - 1, region.height + mask.height - 1}),
-      ends_(layout, {sums + mask.left * elements_, 0}, {region.width, 1},
-            {layout, border.type, constantSums<T, Sum>(layout, border, mask, offset).data()},
-            {-mask.left, 0, region.width + mask.width - 1, 1}) {
+      border_(layout, {sums + mask.left * elements_, 0}, {region.width, 1},
+              {layout, border.type, constantSums<T, Sum>(layout, border, mask, offset).data()},
+              {-mask.left, 0, region.width + mask.width - 1, 1}) {
   const auto reach = [&](NuqBorderInMemory side, int64_t pixels) {
     return (border.type & side) != 0 ? pixels : 0;
   };
@@ -43,7 +43,7 @@ ColumnSums<T, Sum, offset>::ColumnSums(Layout layout, Image<const T> src, const 
   endRow_ = region.height + reach(nuqBorderInMemoryBottom, mask.below());
   first_ = -reach(nuqBorderInMemoryLeft, mask.left) * elements_;
   count_ = (region.width + reach(nuqBorderInMemoryRight, mask.right())) * elements_ - first_;
-  hasEnds_ = count_ < (region.width + mask.width - 1) * elements_;
+  hasBorder_ = count_ < (region.width + mask.width - 1) * elements_;
 }
 
 template <typename T, typename Sum, int offset>
@@ -56,8 +56,8 @@ const T* ColumnSums<T, Sum, offset>::row(int64_t y) const {
 }
 
 template <typename T, typename Sum, int offset>
-void ColumnSums<T, Sum, offset>::makeEnds() {
-  if (hasEnds_) ends_.copy(0, sums_);
+void ColumnSums<T, Sum, offset>::fillBorder() {
+  if (hasBorder_) border_.copy(0, sums_);
 }
 
 template <typename T, typename Sum, int offset>
@@ -72,7 +72,7 @@ void ColumnSums<T, Sum, offset>::start() {
         },
         inside(), row(i - mask_.top));
   }
-  makeEnds();
+  fillBorder();
 }
 
 template <typename T, typename Sum, int offset>
@@ -82,17 +82,17 @@ void ColumnSums<T, Sum, offset>::moveDown(int64_t y) {
       [](Register<Sum> sum, Register<Sum> entering, Register<Sum> leaving)
           NUQI_INLINE_LAMBDA { return (entering - leaving) + sum; },
       inside(), row(y + mask_.below() + 1), row(y - mask_.top));
-  makeEnds();
+  fillBorder();
 }
 
 template <typename T, typename Sum, int offset>
-void ColumnSums<T, Sum, offset>::startAfresh(int64_t y) {
+void ColumnSums<T, Sum, offset>::recompute(int64_t y) {
   convertRow(
       inside(), count_,
       [](Register<Sum> top, Register<Sum> middle, Register<Sum> bottom)
           NUQI_INLINE_LAMBDA { return (top + middle) + bottom; },
       row(y - 1), row(y), row(y + 1));
-  makeEnds();
+  fillBorder();
 }
 
 template class ColumnSums<uint8_t, uint16_t, 0>;
@@ -130,12 +130,13 @@ void RowSums<channels, Sum, Total>::next(const Sum* columns, int64_t pixels, Tot
   if constexpr (isExactRow) {
     sumNeighbours(columns, width_, pixels, sums);
   } else {
-    Pixel sum = sum_;  // in a register, which no store can change
+    Pixel sum = sum_;  // a local copy, which stays in a register
     const int64_t width = width_;
     for (int64_t x = 0; x < pixels; ++x) {
       std::memcpy(sums + x * channels, &sum, 4 * sizeof(Sum));
       Pixel change = at(columns, x + width) - at(columns, x);
-      // Compilers would add to the sum and then subtract from it, and the next one waits for both.
+      // Without this, compilers compute (sum + entering) - leaving, which puts two operations
+      // instead of one on the loop's critical path.
       if constexpr (std::is_integral_v<Sum>) asm("" : "+x"(change));
       sum = change + sum;
     }
@@ -199,7 +200,7 @@ NUQI_INLINE void FourRowSums::addFour(const float* columns, float* sums) {
 
 void FourRowSums::next(const float* columns, int64_t pixels, float* sums) {
   const auto addAll = [&]<int restWidth>(std::integral_constant<int, restWidth>) {
-    FourRowSums row = *this;  // which no store can change
+    FourRowSums row = *this;  // a local copy, which stores can't alias
     for (int64_t x = 0; x < pixels; x += 4) row.addFour<restWidth>(columns + x, sums + x);
     *this = row;
   };

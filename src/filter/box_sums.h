@@ -1,12 +1,13 @@
-// Sums of the pixels under a mask, for means and for the sums themselves.
+// Sums of the pixels under a mask, for box filters and window sums.
 //
-// Every column of pixels under the mask has a sum, to which one row comes and from which another
-// one leaves as the mask moves down. Along a row, these are added up in the same way, so the time
-// hardly depends on the mask.
+// Each column of pixels has a running sum: when the mask moves down by a row, the entering row is
+// added and the leaving row is subtracted. A second running sum along the row accumulates these
+// column sums, so the run time hardly depends on the mask size.
 //
-// Integers are exact in any order while no sum can pass 2^24. Beyond that, and for floats, the
-// rounding of each step stays in the sums. Their order is then fixed: it is the family's, and
-// begins afresh in every part that a region is cut into.
+// Integer sums are exact in any order as long as none can exceed 2^24. Larger ones, and sums of
+// float images, are computed as floats, whose rounding errors accumulate. Their summation order is
+// therefore fixed. It depends on the family, and starts anew in each part that a region is split
+// into.
 #pragma once
 
 #include <limits>
@@ -16,71 +17,74 @@
 
 namespace nuqi::box {
 
-// How the sums of columns are added up along a row, where that shows.
+// How the column sums are added up along a row. For integers, this only affects speed; for floats,
+// also the last bits.
 struct RowOrder {
-  // Each sum for itself, without those beside it. The mask is up to 7 pixels wide.
+  // Each result adds up its own columns, without a running sum. For masks up to 7 pixels wide.
   bool isDirect = false;
-  // Neither do they depend on the rows above. The mask is 3 x 3.
-  bool isFresh = false;
-  // From 16 columns on, the first sum of a row is that of eight lanes.
+  // The column sums are recomputed for each row as well. For masks of 3 x 3 pixels.
+  bool recomputesColumns = false;
+  // Under masks at least 16 pixels wide, a row's first sum is built from eight partial sums.
   bool startsInLanes = false;
-  // The first sums of four columns are those of two pairs.
+  // Groups of four columns are added up as (c0 + c1) + (c2 + c3).
   bool startsInPairs = false;
 };
 
-// The sums of the columns under the mask, with those beyond the ends of the region's rows: where a
-// border makes pixels, they are the sums of the columns that it repeats. An offset is added to all
-// pixels.
+// The running sums of all columns under the masks, including those beyond the left and right edge
+// of the region. Where the border generates pixels, these are copied from the columns that it
+// repeats, or computed from its constant. An offset is added to every pixel.
 template <typename T, typename Sum, int offset>
 class ColumnSums {
  public:
-  // The sums take the space of a row with its ends. So does a constant row, for a border that lies
-  // above or below the region.
+  // sums and constantRow each have room for a row with its borders. Only a constant border above or
+  // below the region needs constantRow.
   ColumnSums(Layout layout, Image<const T> src, const Region& region, const Mask& mask,
              const Border<T>& border, Sum* sums, T* constantRow);
 
-  // The sums under the masks of the first row of results.
+  // Computes the sums for the first row of results.
   void start();
-  // From the masks of this row of results to those of the next one.
+  // Updates the sums from result row y to the next one.
   void moveDown(int64_t y);
-  // The sums of the three rows under the masks of a row of results, afresh.
-  void startAfresh(int64_t y);
+  // Sums the three rows under the masks of result row y, without a running sum.
+  void recompute(int64_t y);
 
  private:
-  // What isn't made.
+  // The sums of the columns that exist in memory.
   Sum* inside() const { return sums_ + mask_.left * elements_ + first_; }
   const T* row(int64_t y) const;
-  void makeEnds();
+  void fillBorder();
 
-  int64_t elements_;  // of a pixel
+  int64_t elements_;  // per pixel
   Image<const T> src_;
   Mask mask_;
   Sum* sums_;
   T* constantRow_;
   BorderedRows<T> rows_;
-  BorderedRows<Sum> ends_;
-  bool isConstant_, hasEnds_;
-  int64_t firstRow_, endRow_;  // that exist
-  int64_t first_, count_;      // elements of a row that exist, the first counted from the region's
+  BorderedRows<Sum> border_;
+  bool isConstant_, hasBorder_;
+  int64_t firstRow_, endRow_;  // the rows that exist in memory
+  int64_t first_, count_;      // the elements of a row that do, relative to the region
 };
 
-// Sums along a row of column sums, piece by piece. All channels of a pixel go together.
+// Running sums along a row of column sums, computed piece by piece. All channels of a pixel are
+// summed at once.
 template <int channels, typename Sum, typename Total>
 class RowSums {
  public:
-  // From the first columns of a row on. The last parameter is what FourRowSums needs.
+  // Starts with the first columns of a row. Only FourRowSums needs the last parameter.
   RowSums(const Sum* columns, int64_t width, const RowOrder& order, float*);
 
-  // The next pixels, up to a register more of them.
+  // Computes the sums of the next pixels. May write up to a register beyond them.
   void next(const Sum* columns, int64_t pixels, Total* sums);
 
  private:
-  // Integers of one channel don't need what came before the piece.
+  // For single-channel integers, each piece is summed without the running sum of the piece before
+  // it.
   static constexpr bool isExactRow = channels == 1 && std::is_integral_v<Sum>;
-  // What lies behind the last column may wrap around in elements that aren't used.
+  // Unsigned, because what lies behind the last column may overflow in elements that aren't used.
   using Element = typename std::conditional_t<std::is_integral_v<Sum>, std::make_unsigned<Sum>,
                                               std::type_identity<Sum>>::type;
-  // Four elements, in a whole register also where they have 16 bits.
+  // Four elements. Those of 16 bits fill only half of the register.
   using Pixel [[gnu::vector_size(16)]] = Element;
 
   static NUQI_INLINE Pixel at(const Sum* columns, int64_t x) {
@@ -93,43 +97,44 @@ class RowSums {
   Pixel sum_{};
 };
 
-// The same for 16 bits of one channel, where floats round. Four sums go along the row together, in
-// steps of four columns: the sum of the next four enters, and that of the first four leaves. What
-// is left of the mask is added to each result.
+// The same for single-channel 16-bit images whose sums are floats. Four neighbouring sums move
+// along the row together, in steps of four columns: the sum of the next four columns is added, and
+// that of the first four is subtracted. The mask's remaining columns are added to each result.
 class FourRowSums {
  public:
-  // The sums of four wait in a row that takes as much as the columns and four elements more.
+  // fours holds sums of four columns until the mask leaves them. It has room for four elements more
+  // than a row of columns.
   FourRowSums(const float* columns, int64_t width, const RowOrder& order, float* fours);
 
-  // The next pixels, up to three more of them.
+  // Computes the sums of the next pixels. May write up to three more.
   void next(const float* columns, int64_t pixels, float* sums);
 
  private:
   template <int restWidth>
   void addFour(const float* columns, float* sums);
 
-  int64_t rest_, whole_;  // columns of the mask
+  int64_t rest_, whole_;  // the mask's width modulo 4, and its width without these columns
   float* fours_;
   bool isOnly_;
   __m128 sum_{};
 };
 
-// The sums of columns this many elements apart, each for itself.
+// Direct sums, one per lane: each adds up columns that lie `distance` elements apart.
 template <int width, typename Sum>
 NUQI_INLINE Register<Sum> addColumns(const Sum* columns, int64_t distance) {
   auto sum = Register<Sum>::load(columns);
   for (int i = 1; i < width; ++i) sum = sum + Register<Sum>::load(columns + i * distance);
   return sum;
 }
-// The same for a mask of any width, and up to a register more of them.
+// The same for a whole row and any mask width. May write up to a register beyond `count`.
 template <typename Sum>
 void addColumns(const Sum* columns, int64_t distance, int64_t width, int64_t count, Sum* sums);
 
-// Rows of results. In place, each waits until no mask reaches the pixels that it replaces.
+// Rows of results. In place, each is held back until no mask needs the pixels that it overwrites.
 template <typename D>
 class ResultRows {
  public:
-  // In place, there is room for as many rows as the mask has down to its result.
+  // In place, `waiting` has room for mask.top + 1 rows; otherwise it is null.
   ResultRows(Layout layout, Image<D> dst, const Region& region, const Mask& mask, D* waiting)
       : layout_(layout), dst_(dst), region_(region), top_(mask.top), waiting_(waiting) {}
 
@@ -138,8 +143,9 @@ class ResultRows {
     return waiting_ + y % (top_ + 1) * region_.width * elementsOf(layout_);
   }
 
-  // The masks of all further results begin below the topmost row under the mask of this one.
-  void leaveBehind(int64_t y) const {
+  // Call this after computing row y. All further masks lie below the topmost row under the mask of
+  // this one, so that row can be overwritten.
+  void finishRow(int64_t y) const {
     if (waiting_ != nullptr && y >= top_) release(y - top_);
   }
   void finish() const;
@@ -154,14 +160,15 @@ class ResultRows {
   D* waiting_;
 };
 
-// The results of up to 7 columns without a row of totals. Says how many elements it has written:
-// rows shorter than a register of sums and the ends of AC4 rows are left.
+// Computes results under masks up to 7 pixels wide straight from the column sums, without a row of
+// totals in between. Returns the number of elements written: rows shorter than a register of sums
+// and the tails of AC4 rows are left to the caller.
 template <Layout flat, int width, typename Sum, typename D, typename Finish>
 int64_t finishDirectly(const Sum* columns, int64_t distance, int64_t count, D* results,
                        const Finish& givenFinish) {
   constexpr int block = Register<D>::count, group = Register<Sum>::count;
-  const Finish finish = givenFinish;  // which no store can change
-  // A register of results, from registers of sums that begin some columns apart.
+  const Finish finish = givenFinish;  // a local copy, which stores can't alias
+  // A register of results, from registers of sums that start `step` elements apart.
   const auto resultsAt = [&](int64_t x, int64_t step) NUQI_INLINE_LAMBDA {
     return lanes::narrowBlock<D>([&](int part) NUQI_INLINE_LAMBDA {
       return finish(addColumns<width>(columns + x + part * step, distance));
@@ -171,17 +178,17 @@ int64_t finishDirectly(const Sum* columns, int64_t distance, int64_t count, D* r
     const __m256i value = resultsAt(x, group);
     char* const to = reinterpret_cast<char*>(results + x);
     if constexpr (flat != Layout::AC4) {
-      lanes::store<32>(to, value);
+      storeBytes<32>(to, value);
     } else if constexpr (restoresAlpha<D>) {
       const __m256i alpha = _mm256_set1_epi32(static_cast<int32_t>(0xFF000000));
-      lanes::store<32>(to, _mm256_blendv_epi8(value, lanes::load<32>(to), alpha));
+      storeBytes<32>(to, _mm256_blendv_epi8(value, loadBytes<32>(to), alpha));
     } else {
       rows::storeColours<D>(to, value);
     }
   };
   int64_t x = 0;
-  // Two at a time: a loop of one takes up to a quarter longer where the compiler happens to place
-  // it badly.
+  // Two registers per iteration: with one, the loop is up to 25% slower where the compiler happens
+  // to align it badly.
   for (; x + 2 * block < count; x += 2 * block) {
     finishAt(x);
     finishAt(x + block);
@@ -194,21 +201,21 @@ int64_t finishDirectly(const Sum* columns, int64_t distance, int64_t count, D* r
   if (count >= block) {
     finishAt(count - block);
   } else if constexpr (block == 2 * group) {
-    // The first and the last half of a register, which may overlap.
+    // Two half registers, at the start and at the end of the row, which may overlap.
     const int64_t second = count - group;
     const __m256i value = resultsAt(0, second);
-    lanes::store<16>(results, value);
-    lanes::store<16>(results + second, _mm256_permute2x128_si256(value, value, 1));
+    storeBytes<16>(results, value);
+    storeBytes<16>(results + second, _mm256_permute2x128_si256(value, value, 1));
   }
   return count;
 }
 
-// What rows of results take of the buffer.
+// The areas of the work buffer that rows of results need.
 template <typename T, typename D>
 struct RowAreas {
   BufferAreas areas;
   float* fours = nullptr;    // see FourRowSums
-  D* waiting = nullptr;      // see ResultRows, and for floats of one channel filterFloatRows
+  D* waiting = nullptr;      // see ResultRows; for single-channel floats, see filterFloatRows
   T* constantRow = nullptr;  // see ColumnSums
 
   explicit RowAreas(const Call<T, D>& call) : areas(call.areas) {
@@ -229,7 +236,7 @@ struct RowAreas {
   }
 };
 
-// The results of a region, row by row, from sums of columns and totals along the row.
+// Computes a region row by row: updates the column sums, then adds them up along the row.
 template <Layout layout, typename Sum, typename Total, int offset, typename T, typename D,
           typename Finish>
 void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
@@ -237,20 +244,20 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
   constexpr Layout flat = flatLayout(layout);
   constexpr bool isByFours =
       layout == Layout::C1 && sizeof(T) == 2 && std::is_floating_point_v<Sum>;
-  // Others are rare enough for a row of totals.
-  constexpr bool isOftenDirect = std::is_same_v<Sum, Total> && sizeof(Sum) <= 2 * sizeof(D) &&
-                                 std::is_integral_v<Sum> == std::is_integral_v<T>;
+  // All other combinations of types are too rare to be worth the extra code.
+  constexpr bool hasDirectKernels = std::is_same_v<Sum, Total> && sizeof(Sum) <= 2 * sizeof(D) &&
+                                    std::is_integral_v<Sum> == std::is_integral_v<T>;
   using AlongRow = std::conditional_t<isByFours, FourRowSums, RowSums<channels, Sum, Total>>;
 
   const Region& region = call.region;
   const Mask& mask = call.mask;
   const RowAreas<T, D> areas(call);
-  // The region's own columns begin at a whole register.
+  // The sum of the region's first column is aligned to a register.
   const int64_t left = mask.left * channels;
   Sum* const sums = alignedUp<Sum>(static_cast<Sum*>(call.columnSums) + left, 32) - left;
   if constexpr (std::is_floating_point_v<Sum> || sizeof(Sum) < sizeof(Total)) {
-    // They are added up with what lies behind them, which could raise exceptions, or make valgrind
-    // take the last results for unwritten.
+    // Full registers are loaded beyond the last sum. Zeros there keep floats from raising
+    // exceptions, and valgrind from reporting the last results as uninitialised.
     std::fill_n(sums + call.windows().width * channels, 8, Sum{});
   }
 
@@ -259,7 +266,7 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
   const ResultRows<D> results(layout, call.dst, region, mask, areas.waiting);
   columns.start();
   for (int64_t y = 0;; ++y) {
-    if (order.isFresh) columns.startAfresh(y);
+    if (order.recomputesColumns) columns.recompute(y);
     alignas(32) Total totals[2048 + 16];
     AlongRow rowSums(sums, mask.width, order, areas.fours);
     for (int64_t x = 0; x < region.width; x += piece) {
@@ -268,7 +275,7 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
       D* const to = results.row(y) + x * channels;
       int64_t done = 0;
       const int64_t count = pixels * channels;
-      if constexpr (isOftenDirect) {
+      if constexpr (hasDirectKernels) {
         if (order.isDirect) {
           constexpr decltype(&finishDirectly<flat, 2, Sum, D, Finish>) byWidth[] = {
               finishDirectly<flat, 1, Sum, D, Finish>, finishDirectly<flat, 2, Sum, D, Finish>,
@@ -288,38 +295,39 @@ void filterByColumns(Call<T, D> call, const RowOrder& order, Finish finish) {
       convertPixels<flat>(Image<D>{to + done, 0}, rest, finish, Image<const Total>{totals, 0});
     }
     if (y == region.height - 1) break;
-    if (!order.isFresh) columns.moveDown(y);
-    results.leaveBehind(y);
+    if (!order.recomputesColumns) columns.moveDown(y);
+    results.finishRow(y);
   }
   results.finish();
 }
 
-// The sums of floats of one channel, or their means (filter/box_floats.cpp).
+// Window sums of single-channel floats, or their means (filter/box_floats.cpp).
 void filterFloats(const Call<float, float>& call, bool isMean);
-Cut cutOfFloats(const Call<float, float>& call, bool isMean);
+SplitOptions splitOfFloats(const Call<float, float>& call, bool isMean);
 
-// Means under masks of one column, or one more than a multiple of four, whose sums run along the
-// rows: for programs that link the library's objects. Masks and results have at least two rows, and
-// results nine columns. src points to the first pixel under the first mask, srcDst to that of the
-// first result. The buffer holds a float for each result in as many rows as the mask has.
+// Means of floats with running sums along the rows, under masks whose width is 1 or one more than a
+// multiple of four. The library itself doesn't call them; they are for programs that link its
+// objects. The mask needs at least two rows, the region at least two rows and nine columns. src
+// points to the first pixel under the first mask, srcDst to the pixel of the first result. The
+// buffer holds as many rows of floats as the mask has, each as wide as the region.
 void ownFilterBoxW1_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
                             NuqSize size, NuqSize mask);
 void ownFilterBoxW1_32f_C1IR(float* srcDst, int32_t step, NuqSize size, NuqSize mask,
                              uint8_t* buffer);
 
-// Adds up what is under the mask in the way that suits the type and the mask. A family's Rule has,
-// for a layout and a type of pixels,
+// Filters a region with the fastest kind of sums that the type and the mask allow. Each family
+// brings a Rule for a layout and a pixel type:
 //
-//   offset        what is added to every value, so that no sum is negative
-//   finish<Sum>   a kernel for convertPixels that turns sums of a type into results
-//   floatOrder    how sums are added up that floats round
+//   offset        added to every pixel, so that no sum is negative
+//   finish<Sum>   returns a kernel for convertPixels that turns sums of this type into results
+//   floatOrder    the order in which float sums are added up
 template <Layout layout, typename Rule, typename T, typename D>
 void filterWindows(const Call<T, D>& call, const Rule& rule) {
   constexpr int offset = Rule::offset;
   if constexpr (std::is_integral_v<T>) {
     if (isExact<T>(call.mask)) {
       const int64_t width = call.mask.width, pixels = width * call.mask.height;
-      // Beyond that, running sums are faster.
+      // For wider masks, running sums are faster.
       constexpr int widestDirect = layout == Layout::C1 && sizeof(D) > 2 * sizeof(T) ? 5 : 7;
       const RowOrder order{.isDirect = width <= widestDirect};
       if constexpr (sizeof(D) == 1) {
@@ -343,16 +351,16 @@ void filterWindows(const Call<T, D>& call, const Rule& rule) {
   }
 }
 
-// All that a call takes of its buffer. A test holds it against the reported size.
+// How much of the work buffer a call uses. A test compares this with the reported size.
 template <typename T, typename D>
 ByteCount bytesOf(Call<T, D> call, bool isSameImage, bool isMean) {
   call.takeAreas({}, isSameImage);
   if (isExact<T>(call.mask)) return RowAreas<T, D>(call).areas.bytes();
-  Cut cut;
+  SplitOptions options;
   if constexpr (std::is_same_v<T, float>) {
-    if (call.layout == Layout::C1) cut = cutOfFloats(call, isMean);
+    if (call.layout == Layout::C1) options = splitOfFloats(call, isMean);
   }
-  const PartAreas<T, D> areas(call, cut);
+  const PartAreas<T, D> areas(call, options);
   ByteCount most = 0;
   for (int i = 0; i < areas.parts.count; ++i) {
     const Call<T, D> part = areas.partOf(call, i);

@@ -1,4 +1,4 @@
-// Shrinking by fixed ratios: every result is a weighted sum of up to 10 pixels in a row or a
+// Downscaling by fixed ratios. Each result is a weighted sum of up to 10 pixels along a row or a
 // column. The weights of a sum add up to 256.
 #include <nuqi/decimate.h>
 
@@ -11,23 +11,23 @@
 namespace nuqi {
 namespace {
 
-constexpr int mostTaps = 10, mostPhases = 7;
+constexpr int maxTaps = 10, maxPhases = 7;
 
-// The results of one period, in turn.
+// How to compute one of the results in a period.
 struct Phase {
-  int first = 0;  // pixel of the sum, counted from the period's first one
-  std::array<int16_t, mostTaps> weights = {};
+  int first = 0;  // the first pixel under its taps, relative to the period's first one
+  std::array<int16_t, maxTaps> weights = {};
 
   constexpr int taps() const {
-    int count = mostTaps;
+    int count = maxTaps;
     while (weights[count - 1] == 0) --count;
     return count;
   }
 };
 
 struct Ratio {
-  int pixels, results;  // of a period
-  Phase phases[mostPhases];
+  int pixels, results;  // per period
+  Phase phases[maxPhases];
 
   constexpr const Phase& phase(int64_t result) const { return phases[result % results]; }
   constexpr int64_t firstPixel(int64_t result) const {
@@ -59,39 +59,39 @@ constexpr Ratio ratios[] = {
       {0, {2, -23, 81, 187, 22, -15, 2}}}},
 };
 
-// Sums of pairs of pixels, which don't fit into 16 bits, rounded.
+// Divides sums by 256 and rounds them. They need 32-bit lanes.
 NUQI_INLINE __m256i rounded(__m256i sums) {
   return _mm256_srai_epi32(_mm256_add_epi32(sums, _mm256_set1_epi32(128)), 8);
 }
 
 // ---- Along rows --------------------------------------------------------------------------------
 
-// Eight results, four from each half of a register: the pixels of four sums never span more than
-// 16 bytes. For each pair of taps, bytes of the source are put into place as words.
+// How to compute eight results, four in each half of a register: the pixels of four sums never span
+// more than 16 bytes. For each pair of taps, a shuffle moves the pixels into 16-bit words.
 struct Eight {
-  int firstPixels[2] = {};  // of the halves
+  int firstPixels[2] = {};  // for each half
   struct Pair {
-    alignas(32) std::array<uint8_t, 32> places = {};
+    alignas(32) std::array<uint8_t, 32> shuffle = {};
     alignas(32) std::array<int16_t, 16> weights = {};
-  } pairs[mostTaps / 2] = {};
+  } pairs[maxTaps / 2] = {};
 };
 
-// After so many steps as a period has results, everything is in phase again.
+// The pattern repeats after as many steps of eight results as a period has results.
 constexpr auto steps = [] {
-  std::array<std::array<Eight, mostPhases>, std::size(ratios)> all{};
+  std::array<std::array<Eight, maxPhases>, std::size(ratios)> all{};
   for (size_t r = 0; r < all.size(); ++r) {
     for (int i = 0; i < 8 * ratios[r].results; ++i) {
       Eight& eight = all[r][i / 8];
       const int64_t lane = i % 8, first = ratios[r].firstPixel(i - i % 4);
       eight.firstPixels[lane / 4] = static_cast<int>(first);
-      for (int tap = 0; tap < mostTaps; ++tap) {
+      for (int tap = 0; tap < maxTaps; ++tap) {
         Eight::Pair& pair = eight.pairs[tap / 2];
         const int16_t weight = ratios[r].phase(i).weights[tap];
         const int64_t word = 2 * lane + tap % 2;
         pair.weights[word] = weight;
-        pair.places[2 * word] =
+        pair.shuffle[2 * word] =
             static_cast<uint8_t>(weight == 0 ? 128 : ratios[r].firstPixel(i) + tap - first);
-        pair.places[2 * word + 1] = 128;  // a zero
+        pair.shuffle[2 * word + 1] = 128;  // shuffles in a zero
       }
     }
   }
@@ -104,7 +104,7 @@ NUQI_INLINE int64_t eightSums(const uint8_t* lower, const uint8_t* upper, const 
   __m256i sums = _mm256_setzero_si256();
 #pragma GCC unroll 5
   for (const Eight::Pair& pair : eight.pairs) {
-    const __m256i words = _mm256_shuffle_epi8(pixels, Register<uint8_t>::load(&pair.places).bits);
+    const __m256i words = _mm256_shuffle_epi8(pixels, Register<uint8_t>::load(&pair.shuffle).bits);
     const __m256i weights = Register<int16_t>::load(&pair.weights).bits;
     sums = _mm256_add_epi32(sums, _mm256_madd_epi16(words, weights));
   }
@@ -125,7 +125,7 @@ void decimateRow(const uint8_t* src, uint8_t* dst, int64_t width, NuqDecimateRat
     if (x + 8 <= width && lower + distance + 16 <= end) {
       storeElement(reinterpret_cast<int64_t*>(dst + x), eightSums(lower, lower + distance, eight));
     } else {
-      // Nothing may be read behind the last sum.
+      // Pixels beyond the last sum must not be read.
       uint8_t pixels[32] = {};
       std::copy(lower, std::min(lower + 32, end), pixels);
       const int64_t results = eightSums(pixels, pixels + distance, eight);
@@ -136,7 +136,7 @@ void decimateRow(const uint8_t* src, uint8_t* dst, int64_t width, NuqDecimateRat
 
 // ---- Along columns -----------------------------------------------------------------------------
 
-// The words of pairs of rows, multiplied by a pair of weights each: 32 pixels in four registers.
+// The weighted sums of 32 columns, in four registers. Rows are added in pairs.
 struct ColumnSums {
   __m256i sums[4] = {};
 
@@ -160,13 +160,13 @@ struct ColumnSums {
 
 void decimateColumns(Image<const uint8_t> windows, uint8_t* dst, int64_t width,
                      const Phase& phase) {
-  // Behind the last tap there may be no rows: that one is taken again, with a weight of 0.
-  const uint8_t* rows[mostTaps];
-  for (int tap = 0; tap < mostTaps; ++tap) {
+  // There may be no rows beyond the last tap, so its row is repeated, with weights of 0.
+  const uint8_t* rows[maxTaps];
+  for (int tap = 0; tap < maxTaps; ++tap) {
     rows[tap] = windows.row(std::min(tap, phase.taps() - 1));
   }
   const int16_t* const weights = phase.weights.data();
-  convertRows<uint8_t, mostTaps>(
+  convertRows<uint8_t, maxTaps>(
       dst, width, rows, [=](const Register<uint8_t>* v) NUQI_INLINE_LAMBDA {
         ColumnSums sums;
         sums.add(v[0], v[1], weights);

@@ -1,7 +1,7 @@
-// Deinterlacing. An odd row is interpolated from the four even rows around it, and takes over the
-// difference between itself and the odd rows next to it, which even rows know nothing of. Where
-// that difference is small, it is taken for noise, and the result stays between its even
-// neighbours.
+// Deinterlacing. Each odd row is interpolated from the four even rows around it. To this, half the
+// difference between the original row and the mean of the odd rows next to it is added: detail that
+// the even rows lack. Where this difference is small, it is treated as noise, and results are
+// clamped to the range of the pixels directly above and below.
 #include <nuqi/deinterlace.h>
 
 #include <algorithm>
@@ -18,7 +18,7 @@ NUQI_INLINE Words times(int16_t factor, Words a) {
   return {_mm256_mullo_epi16(a.bits, Words::repeat(factor).bits)};
 }
 
-// Rows from the third above the result to the third below it. All sums lie within 16 bits.
+// Takes the rows from three above the result to three below it. All sums fit into 16 bits.
 NUQI_INLINE Words interpolate(Words threshold, Words even1, Words odd1, Words above, Words same,
                               Words below, Words odd2, Words even2) {
   const Words difference = times(8, same) - times(4, odd1 + odd2);
@@ -44,10 +44,10 @@ NuqStatus nuqiDeinterlaceFilterCAVT_8u_C1R(const uint8_t* src, int32_t srcStep, 
   const Image<uint8_t> result{dst, dstStep};
   copyRegion<uint8_t>({src, 2 * int64_t{srcStep}}, {dst, 2 * int64_t{dstStep}}, width, height / 2);
 
-  // No difference reaches the highest threshold that counts.
+  // Differences are at most 2040, so all higher thresholds have the same effect.
   const Words limit = Words::repeat(static_cast<int16_t>(std::min<int>(threshold, 2041)));
   for (int64_t y = 1; y < height; y += 2) {
-    // Beyond the frame, the outermost row of the same field goes on.
+    // Beyond the frame, the outermost row of the same field is repeated.
     const auto row = [&](int64_t distance) {
       const int64_t first = distance % 2 == 0 ? 1 : 0;
       return Image<const uint8_t>{

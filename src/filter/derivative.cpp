@@ -1,6 +1,6 @@
-// First and second derivatives: the Sobel, Prewitt and Scharr filters, each the product of a row of
-// taps across and one down (filter/taps.h), and the Roberts filters, the difference of two diagonal
-// neighbours. What runs a product over an image is in filter/derivative.h.
+// First and second derivatives. The Sobel, Prewitt and Scharr filters are each the product of a row
+// of taps along rows and one along columns (filter/taps.h), which filter/derivative.h applies to an
+// image. The Roberts filters compute the difference of two diagonal neighbours.
 #include "filter/derivative.h"
 
 #include <nuqi/derivative.h>
@@ -13,7 +13,7 @@ namespace {
 
 using taps::Slope;
 
-// The nine filters, as what they do across and down.
+// The nine filters, each as its taps along rows and along columns.
 struct SobelHoriz {
   using Small = Separable<taps::Binomial3, taps::Slope3<Slope::Rising>>;
   using Large = Separable<taps::Binomial5, taps::Slope5<Slope::Rising>>;
@@ -35,17 +35,17 @@ struct SobelVertSecond {
   using Large = Separable<taps::Curve<2>, taps::Binomial5DownSecond>;
 };
 struct PrewittHoriz {
-  using Small = Separable<taps::Flat3, taps::Slope3<Slope::Rising>>;
+  using Small = Separable<taps::Box3, taps::Slope3<Slope::Rising>>;
 };
 struct PrewittVert {
-  using Small = Separable<taps::Slope3<Slope::Falling>, taps::Flat3>;
+  using Small = Separable<taps::Slope3<Slope::Falling>, taps::Box3>;
 };
 struct ScharrHorizMask {
   using Small = Separable<taps::Scharr3<1>, taps::Slope3<Slope::Rising>>;
 };
 struct ScharrVertMask {
   struct Small : Separable<taps::Slope3<Slope::Rising>, taps::Scharr3<1>> {
-    // Two signs cancel each other out, but for zeros.
+    // Both signs are flipped. They cancel each other out, except for the sign of zeros.
     using AcrossFirst = Separable<taps::Slope3<Slope::Falling>, taps::Scharr3<-1>>;
   };
 };
@@ -55,7 +55,7 @@ constexpr bool hasLargeMask = requires {
   typename Filter::Large;
 };
 
-// Bytes may lie any distance apart.
+// Steps must be multiples of the element size.
 template <typename T>
 NuqStatus checkAlignment(const Image<T>& image) {
   return image.step % static_cast<int64_t>(sizeof(T)) == 0 ? nuqOk : nuqErrStepAlignment;
@@ -109,8 +109,8 @@ NuqStatus derive(Image<const T> src, Image<Result> dst, const Region& region, Nu
   return nuqOk;
 }
 
-// The Roberts filters subtract the diagonal neighbour in the row above, which stands to the left
-// for Down and to the right for Up.
+// The Roberts filters subtract a diagonal neighbour in the row above: the left one for Down, the
+// right one for Up.
 enum class Roberts {
   Down,
   Up
@@ -128,10 +128,11 @@ void subtractNeighbours(Image<const T> src, Image<Result> dst, const Region& reg
     const Image<const T> neighbours = {src.row(-1) + (isDown ? -1 : 1), src.step};
     return convertPixels<Layout::C1>(dst, region, subtract, src, neighbours);
   }
-  // In place, pieces of rows come in the order in which none replaces a neighbour of the next.
+  // In place, pieces are processed in an order in which none overwrites neighbours that the next
+  // one needs.
   const auto filter = [&](int64_t firstColumn, int64_t width, const Mask& mask) {
-    const int64_t mostColumns = columnsOfRows<T>(Layout::C1, mask);
-    const int64_t pieces = (width + mostColumns - 1) / mostColumns;
+    const int64_t maxColumns = columnsOfRows<T>(Layout::C1, mask);
+    const int64_t pieces = (width + maxColumns - 1) / maxColumns;
     for (int64_t i = 0; i < pieces; ++i) {
       const int64_t piece = isDown ? pieces - 1 - i : i;
       const int64_t begin = width * piece / pieces, end = width * (piece + 1) / pieces;
@@ -148,8 +149,9 @@ void subtractNeighbours(Image<const T> src, Image<Result> dst, const Region& reg
   Mask mask(2, 2), wholeMask(3, 3);
   mask.left = isDown, mask.top = 1;
 
-  // A mirror in a single row or column shows the pixels behind it, if they are in memory. Bytes
-  // don't look there, and of a row only the corner does, but all floats do upwards.
+  // The mirrored border of a single row or column reflects the pixels on the opposite side, if
+  // these are in memory. 8u images ignore them. In a single row, only the pixel in the corner uses
+  // them; with Roberts::Up, all pixels of float images do. Fixed: callers rely on it.
   const auto isInMemory = [&](NuqBorderInMemory side) { return (border.type & side) != 0; };
   const bool seesBelow =
       region.height == 1 && isInMemory(nuqBorderInMemoryBottom) &&
@@ -173,7 +175,7 @@ NuqStatus filterRoberts(Image<const T> src, Image<Result> dst, const Region& reg
   return nuqOk;
 }
 
-// Checks a query; its result has room for some rows of the width rounded up.
+// The arguments of a size query. The reported size covers a few rows, whose width is rounded up.
 struct BufferQuery {
   NuqSize roiSize;
   NuqMaskSize mask;
@@ -181,20 +183,20 @@ struct BufferQuery {
   int32_t numChannels;
   int32_t* bufferSize;
 
-  // Sobel, Prewitt and Scharr: as many rows of sums as the mask has.
-  NuqStatus tellRowsOfSums() const {
+  // For Sobel, Prewitt and Scharr filters: as many rows of sums as the mask has.
+  NuqStatus reportRowsOfSums() const {
     const int64_t rows = mask == nuqMask3x3 ? 3 : 5;
-    return tell(mask == nuqMask3x3 || mask == nuqMask5x5, isOfBytes() ? 0 : rows * 4, 32);
+    return report(mask == nuqMask3x3 || mask == nuqMask5x5, isOfBytes() ? 0 : rows * 4, 32);
   }
-  NuqStatus tellRowsOfPixels() const {
+  NuqStatus reportRowsOfPixels() const {
     const int64_t elementBytes = srcDataType == nuqDataType32f ? 4 : 2;
-    return tell(mask == nuqMask3x3, isOfBytes() ? 0 : 2 * elementBytes, 64);
+    return report(mask == nuqMask3x3, isOfBytes() ? 0 : 2 * elementBytes, 64);
   }
 
  private:
   bool isOfBytes() const { return srcDataType == nuqDataType8u; }
 
-  NuqStatus tell(bool isKnownMask, int64_t bytesOfColumn, int64_t moreBytes) const {
+  NuqStatus report(bool isKnownMask, int64_t bytesOfColumn, int64_t moreBytes) const {
     const Region region(roiSize);
     if (NuqStatus status = firstError(notNull(bufferSize), notEmpty(region))) return status;
     if (!isKnownMask) return nuqErrMaskSize;
@@ -233,20 +235,20 @@ using namespace nuqi;
 #define SAME_QUERY(name, as) \
   NUQI_ALIAS(nuqiFilter##name##BorderGetBufferSize, nuqiFilter##as##BorderGetBufferSize)
 
-QUERY(SobelHoriz, query.tellRowsOfSums())
+QUERY(SobelHoriz, query.reportRowsOfSums())
 SAME_QUERY(SobelVert, SobelHoriz);
 
-// These have no form for 16s images.
-QUERY(SobelNegVert, srcDataType == nuqDataType16s ? nuqErrDataType : query.tellRowsOfSums())
+// These filters have no 16s form.
+QUERY(SobelNegVert, srcDataType == nuqDataType16s ? nuqErrDataType : query.reportRowsOfSums())
 SAME_QUERY(SobelHorizSecond, SobelNegVert);
 SAME_QUERY(SobelVertSecond, SobelNegVert);
 
-QUERY(PrewittHoriz, mask != nuqMask3x3 ? nuqErrMaskSize : query.tellRowsOfSums())
+QUERY(PrewittHoriz, mask != nuqMask3x3 ? nuqErrMaskSize : query.reportRowsOfSums())
 SAME_QUERY(PrewittVert, PrewittHoriz);
 SAME_QUERY(ScharrHorizMask, PrewittHoriz);
 SAME_QUERY(ScharrVertMask, PrewittHoriz);
 
-QUERY(RobertsDown, query.tellRowsOfPixels())
+QUERY(RobertsDown, query.reportRowsOfPixels())
 SAME_QUERY(RobertsUp, RobertsDown);
 
 #define FORM(name, function, code, T, Result)                                                 \

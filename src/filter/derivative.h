@@ -1,8 +1,9 @@
-// Filters that are the product of two rows of taps, one across and one down.
+// Separable filters: the product of a row of taps along rows (Across) and one along columns (Down).
 //
-// Integers are added up down first, which needs no more than a piece of one row at a time. Floats
-// have the order of their sums in the result: where all neighbours are in memory they go down first
-// too, but elsewhere across first, into a ring of rows in the caller's buffer.
+// Integers are summed along columns first, so that only a piece of a row has to be stored. For
+// floats, the summation order affects the last bits and is fixed: along columns first if all
+// neighbours are in memory, otherwise along rows first. The latter needs a ring buffer of row sums
+// in the caller's work buffer.
 #pragma once
 
 #include "filter/mask_rows.h"
@@ -14,7 +15,7 @@ template <typename AcrossTaps, typename DownTaps>
 struct Separable {
   using Across = AcrossTaps;
   using Down = DownTaps;
-  using AcrossFirst = Separable;  // the same for floats that go across first
+  using AcrossFirst = Separable;  // for floats that are summed along rows first
   static constexpr int reach = Across::reach, side = 2 * reach + 1;
 };
 
@@ -24,11 +25,11 @@ using taps::Order;
 using taps::sumNeighbours;
 using taps::sumRows;
 
-// So many results at once have their sums in the innermost cache.
+// The sums of this many results fit into the L1 cache.
 constexpr int64_t pieceColumns = 512;
 
-// Calls run(x, columns) for the pieces of a row. The last one is never shorter than 16 columns,
-// unless the row is.
+// Calls run(x, columns) for each piece of a row. The last piece has at least 16 columns, unless the
+// row is shorter.
 template <typename Run>
 NUQI_INLINE void inPieces(int64_t width, Run run) {
   int64_t x = 0;
@@ -38,8 +39,8 @@ NUQI_INLINE void inPieces(int64_t width, Run run) {
 
 // ---- Integers -----------------------------------------------------------------------------------
 
-// What a filter does to a row. Sums of 8u pixels fit into 16 bits, those of 16s pixels are
-// saturated in the end.
+// The two passes of a filter. Sums of 8u pixels fit into 16 bits; those of 16s pixels are saturated
+// at the end.
 template <typename T>
 struct IntegerPasses {
   int side;
@@ -51,6 +52,7 @@ constexpr IntegerPasses<T> integerPasses = {
     Filter::side, sumRows<Wide<T>, taps::Sum<typename Filter::Down>>,
     sumNeighbours<Wide<T>, taps::Sum<typename Filter::Across>>};
 
+// Whether filterRows would split a region, which must not happen in place.
 template <typename T>
 bool isWide(const Region& region, const Mask& mask) {
   return region.width > columnsOfRows<T>(Layout::C1, mask);
@@ -72,7 +74,8 @@ void filterIntegers(const IntegerPasses<T>& passes, Image<const T> src, Image<in
           passes.across(results + x, columns, sums);
         });
       };
-  // In place, wide rows need the caller's buffer. Bytes have none: their results are wider.
+  // In place, wide regions need the caller's work buffer. 8u images can't be filtered in place, as
+  // their results are wider.
   if constexpr (std::is_same_v<T, int16_t>) {
     if (src.pixels == dst.pixels && isWide<T>(region, mask)) {
       return filterRowsInBuffer(Layout::C1, src, region, border, mask, buffer, filterRow);
@@ -90,12 +93,12 @@ NUQI_INLINE void sumEightAcross(float* dst, const float* row) {
   taps::Sum<Taps, order>::of(values + Taps::reach).store(dst);
 }
 
-// Sums across. Pixels before the end of turns take the other order and the usual one, eight by
-// eight; the row has at least 8.
+// Sums along a row of at least 8 pixels. Up to endOfAlternation, groups of eight pixels alternate
+// between two summation orders: Other and Usual.
 template <typename Taps>
-void sumAcross(float* dst, int64_t width, const float* row, int64_t endOfTurns) {
+void sumAcross(float* dst, int64_t width, const float* row, int64_t endOfAlternation) {
   int64_t x = 0;
-  for (; x < endOfTurns; x += 16) {
+  for (; x < endOfAlternation; x += 16) {
     sumEightAcross<Taps, Order::Other>(dst + x, row + x);
     sumEightAcross<Taps>(dst + x + 8, row + x + 8);
   }
@@ -103,12 +106,13 @@ void sumAcross(float* dst, int64_t width, const float* row, int64_t endOfTurns) 
   if (x < width) sumEightAcross<Taps>(dst + width - 8, row + width - 8);
 }
 
-// The last 16 pixels in turns have the usual order where nothing follows the row in memory.
-constexpr int64_t openTurns(int64_t width) {
+// The number of pixels in a row over which the orders alternate. In a closed row, which nothing
+// follows in memory, the last 16 of them use the usual order.
+constexpr int64_t openAlternation(int64_t width) {
   return width / 16 * 16;
 }
-constexpr int64_t closedTurns(int64_t width) {
-  return std::max<int64_t>(openTurns(width) - 16, 0);
+constexpr int64_t closedAlternation(int64_t width) {
+  return std::max<int64_t>(openAlternation(width) - 16, 0);
 }
 
 // What lies beyond the ends of a row.
@@ -135,28 +139,28 @@ NUQI_INLINE float sumAtEnd(const float* row, int64_t width, const taps::End& end
   return Taps::end(end, values + reach);
 }
 
-// Sums across of a whole row, not all of whose neighbours are in memory. The turns begin with the
-// ninth pixel.
+// Sums along a whole row whose neighbours aren't all in memory. The orders alternate from the ninth
+// pixel on.
 template <typename Taps>
 void sumWithEnds(float* sums, int64_t width, const float* row, const RowEnds& ends) {
   constexpr int reach = Taps::reach;
   const int64_t rest = width - reach - 8;
   sumEightAcross<Taps>(sums + reach, row);
-  sumAcross<Taps>(sums + 8, rest, row + 8 - reach, closedTurns(rest));
+  sumAcross<Taps>(sums + 8, rest, row + 8 - reach, closedAlternation(rest));
   for (int i = 0; i < reach; ++i) {
     sums[i] = sumAtEnd<Taps>(row, width, {ends.left, false, i}, ends.constant);
     sums[width - 1 - i] = sumAtEnd<Taps>(row, width, {ends.right, true, i}, ends.constant);
   }
 }
 
-// What a filter does to a row. The sums down are those of small regions, too: of their last column,
-// if the width is odd, and of their last row, if a mirror lies below it.
+// The passes of a filter. Small regions have summation orders of their own. Down their columns,
+// these differ again in the last column of odd widths, and in the last row above a mirrored border.
 struct FloatPasses {
   using SumRows = void(float* results, int64_t width, const float* const* rows);
 
   int reach;
-  float totalAcross;  // of the taps
-  void (*across)(float* sums, int64_t width, const float* row, int64_t endOfTurns);
+  float totalAcross;  // sum of the taps
+  void (*across)(float* sums, int64_t width, const float* row, int64_t endOfAlternation);
   void (*smallAcross)(float* sums, int64_t width, const float* row);
   void (*acrossWithEnds)(float* sums, int64_t width, const float* row, const RowEnds& ends);
   SumRows *down, *smallDown, *lastSmallDown, *mirroredDown;
@@ -174,7 +178,7 @@ constexpr FloatPasses floatPasses = {
     sumRows<float, taps::Sum<Down, Order::LastSmall>>,
     sumRows<float, taps::Sum<Down, Order::Mirrored>>};
 
-// All neighbours are in memory, and the destination is another image.
+// For calls that aren't in place, if all neighbours are in memory.
 inline void filterInside(const FloatPasses& passes, Image<const float> src, Image<float> dst,
                          const Region& region) {
   const int reach = passes.reach, side = 2 * reach + 1;
@@ -184,14 +188,14 @@ inline void filterInside(const FloatPasses& passes, Image<const float> src, Imag
       const float* under[5];
       for (int i = 0; i < side; ++i) under[i] = src.row(y + i - reach) + x - reach;
       passes.down(sums, columns + side - 1, under);
-      const int64_t endOfTurns = std::min(closedTurns(region.width) - x, columns);
-      passes.across(dst.row(y) + x, columns, sums, endOfTurns);
+      const int64_t endOfAlternation = std::min(closedAlternation(region.width) - x, columns);
+      passes.across(dst.row(y) + x, columns, sums, endOfAlternation);
     });
   }
 }
 
-// Rows of sums across, as many as the mask has, in the caller's buffer. Each row of the source is
-// added up once, and before results take its place.
+// Filters along rows first, into a ring buffer with as many rows of sums as the mask has. It lies
+// in the caller's work buffer. Each source row is summed once, before results overwrite it.
 template <int reach>
 class FloatRing {
  public:
@@ -212,10 +216,10 @@ class FloatRing {
     return ByteCount(stepOf(region)) * (side * int64_t{sizeof(float)});
   }
 
-  // Small regions have orders of their own.
+  // Small regions have summation orders of their own.
   void run(bool isSmall) {
     for (int64_t y = -reach; y < region_.height + reach; ++y) {
-      enter(y, isSmall);
+      addRow(y, isSmall);
       if (y >= reach) isSmall ? storeSmall(y - reach) : store(y - reach);
     }
   }
@@ -225,10 +229,10 @@ class FloatRing {
 
   static int64_t stepOf(const Region& region) { return (region.width + 7) / 8 * 8; }
   bool isInMemory(int edge) const { return (border_.type & edge) != 0; }
-  bool isMade(NuqBorderType kind) const { return kindOf(border_.type) == kind; }
+  bool hasBorder(NuqBorderType kind) const { return kindOf(border_.type) == kind; }
 
-  // Rows below the region that repeat one of it find its sums in the ring.
-  void enter(int64_t y, bool isSmall) {
+  // Rows that the border adds below the region repeat one whose sums are still in the ring buffer.
+  void addRow(int64_t y, bool isSmall) {
     std::copy(rows_ + 1, rows_ + side, rows_);
     const int64_t repeated = y < region_.height ? y : source_.repeatedRow(y);
     float* const sums = memory_ + (repeated + reach) % side * step_;
@@ -240,7 +244,7 @@ class FloatRing {
     const int64_t width = region_.width, height = region_.height;
     const bool isAbove = y < 0 && !isInMemory(nuqBorderInMemoryTop);
     const bool isBelow = y >= height && !isInMemory(nuqBorderInMemoryBottom);
-    if (isMade(nuqBorderConstant) && (isAbove || isBelow)) {
+    if (hasBorder(nuqBorderConstant) && (isAbove || isBelow)) {
       std::fill_n(
           sums, width, passes_.totalAcross == 0 ? 0 : passes_.totalAcross * border_.value[0]);
       return;
@@ -250,16 +254,16 @@ class FloatRing {
     if (hasEnds && (y >= 0 || isAllInMemory(border_.type))) {
       const bool isLast = y == height - 1 + (isInMemory(nuqBorderInMemoryBottom) ? reach : 0);
       return passes_.across(
-          sums, width, row - reach, isLast ? closedTurns(width) : openTurns(width));
+          sums, width, row - reach, isLast ? closedAlternation(width) : openAlternation(width));
     }
     passes_.acrossWithEnds(sums, width, row, ends_);
   }
 
   taps::End::Beyond beyond(int edge) const {
-    return isInMemory(edge)            ? taps::End::Memory
-           : isMade(nuqBorderConstant) ? taps::End::Constant
-           : isMade(nuqBorderMirror)   ? taps::End::Mirror
-                                       : taps::End::Replicate;
+    return isInMemory(edge)               ? taps::End::Memory
+           : hasBorder(nuqBorderConstant) ? taps::End::Constant
+           : hasBorder(nuqBorderMirror)   ? taps::End::Mirror
+                                          : taps::End::Replicate;
   }
 
   void store(int64_t y) { passes_.down(dst_.row(y), region_.width, rows_); }
@@ -281,7 +285,7 @@ class FloatRing {
   void storeSmall(int64_t y) {
     const int64_t width = region_.width;
     float* const results = dst_.row(y);
-    if (y == region_.height - 1 && isMade(nuqBorderMirror) &&
+    if (y == region_.height - 1 && hasBorder(nuqBorderMirror) &&
         !isInMemory(nuqBorderInMemoryBottom)) {
       return passes_.mirroredDown(results, width, rows_);
     }

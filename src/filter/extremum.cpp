@@ -1,12 +1,15 @@
-// The largest or smallest pixel under a mask. Rows come first: each is reduced once, into a ring of
-// as many rows as the mask has, which are then reduced into a row of results.
+// Maximum and minimum filters. Each source row is reduced once along the row, into a ring buffer
+// with as many rows as the mask has. The rows of the ring buffer are then reduced to a row of
+// results.
 //
-// Large masks have running extremes, in both directions, so the time hardly depends on their size.
+// Under large masks, running extrema are used in both directions, so the run time hardly depends on
+// the mask size.
 //
-// Of equal floats, and where one is a NaN, the later one stays. That makes the order visible: along
-// a row from left to right, then through the ring from its first place on, afresh in every part of
-// the region. Integers have no such order, nor have floats without negative zeros and NaNs: under
-// 3 x 3 pixels they are reduced in registers, two rows of results at a time.
+// If two floats are equal, or if either is a NaN, the later one is kept. This makes the order of
+// comparisons part of the result: along a row from left to right, then through the ring buffer from
+// its first slot on, starting anew in every part of the region. The order doesn't matter for
+// integers, or for floats without negative zeros and NaNs: under 3 x 3 masks, these are reduced in
+// registers, two rows of results at a time.
 #include <nuqi/extremum.h>
 
 #include <bit>
@@ -23,10 +26,10 @@ namespace nuqi {
 namespace {
 
 struct Largest {
-  // What any other value replaces.
+  // The neutral value, which any other value replaces.
   template <typename T>
-  static constexpr T least = std::is_integral_v<T> ? std::numeric_limits<T>::min()
-                                                   : -std::numeric_limits<T>::infinity();
+  static constexpr T neutral = std::is_integral_v<T> ? std::numeric_limits<T>::min()
+                                                     : -std::numeric_limits<T>::infinity();
   template <typename T>
   NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
     return maximum(a, b);
@@ -35,8 +38,8 @@ struct Largest {
 };
 struct Smallest {
   template <typename T>
-  static constexpr T least = std::is_integral_v<T> ? std::numeric_limits<T>::max()
-                                                   : std::numeric_limits<T>::infinity();
+  static constexpr T neutral = std::is_integral_v<T> ? std::numeric_limits<T>::max()
+                                                     : std::numeric_limits<T>::infinity();
   template <typename T>
   NUQI_INLINE Register<T> operator()(Register<T> a, Register<T> b) const {
     return minimum(a, b);
@@ -44,9 +47,9 @@ struct Smallest {
   static float of(float a, float b) { return a < b ? a : b; }
 };
 
-// The extreme of rows that lie at equal distances, element by element, from the first to the last.
-// The result may take the place of the first row if the others begin behind it. Loops over as many
-// rows as masks mostly have are written out by the compiler.
+// Reduces equally spaced rows element by element, from the first to the last. The result may
+// overwrite the first row if the others start behind it. For common numbers of rows, fixedCount
+// lets the compiler unroll the loop.
 template <typename T, typename Extreme, int64_t fixedCount>
 void foldRows(char* dst, int64_t bytes, const char* first, int64_t distance, int64_t anyCount) {
   const int64_t count = fixedCount > 0 ? fixedCount : anyCount;
@@ -77,16 +80,17 @@ void fold(char* dst, int64_t bytes, const char* first, int64_t distance, int64_t
   byCount[count < 6 ? count : 0](dst, bytes, first, distance, count);
 }
 
-// Two neighbouring rows of results under 3 x 3 pixels, of at least 32 bytes.
+// Two adjacent rows of results under a 3 x 3 mask, at least 32 bytes long.
 struct RowPair {
-  const char* rows[4];  // from the one above the results on
+  const char* rows[4];  // source rows, starting above the first result
   char* results[2];
   int64_t bytes;
-  bool hasLeft, hasRight;  // neighbours in memory
+  bool hasLeft, hasRight;  // whether the neighbours are in memory
 };
 
-// Columns come first, with two rows in common, and then their neighbours. A pixel that a border
-// repeats is under the mask already, so nothing takes its place.
+// Reduces columns first, since those of both results share two rows, and then neighbouring columns.
+// Pixels that a border would repeat are under the mask anyway, so the neutral value takes their
+// place.
 template <typename T, typename Extreme, int pixel>
 void filterPair(const RowPair& pair) {
   using V = Register<T>;
@@ -99,7 +103,7 @@ void filterPair(const RowPair& pair) {
     const V shared = extreme(load(1), load(2));
     return Columns{extreme(shared, load(0)), extreme(shared, load(3))};
   };
-  // The columns a pixel to the left or to the right of those here.
+  // The columns one pixel to the left or to the right of `here`.
   const auto toLeft = [](const Columns& before, const Columns& here) NUQI_INLINE_LAMBDA {
     return Columns{windowAt<32 - pixel>(before.upper, here.upper),
                    windowAt<32 - pixel>(before.lower, here.lower)};
@@ -114,11 +118,11 @@ void filterPair(const RowPair& pair) {
     extreme(extreme(left.lower, right.lower), here.lower).store(pair.results[1] + x);
   };
 
-  const V nothing = V::repeat(Extreme::template least<T>);
-  const Columns none = {nothing, nothing};
+  const V neutral = V::repeat(Extreme::template neutral<T>);
+  const Columns outside = {neutral, neutral};
   const int64_t last = pair.bytes - 32;
   Columns here = at(0);
-  Columns left = pair.hasLeft ? at(-pixel) : toLeft(none, here);
+  Columns left = pair.hasLeft ? at(-pixel) : toLeft(outside, here);
   int64_t x = 0;
   for (; x <= last - 32; x += 32) {
     const Columns next = at(x + 32);
@@ -127,21 +131,22 @@ void filterPair(const RowPair& pair) {
     here = next;
   }
   if (x < last) {
-    // Results that miss their neighbour here are replaced by the last register.
-    store(x, left, here, x + pixel <= last ? at(x + pixel) : toRight(here, none));
+    // Results that lack their right neighbour here are overwritten with the last register.
+    store(x, left, here, x + pixel <= last ? at(x + pixel) : toRight(here, outside));
     here = at(last);
     left = at(last - pixel);
   }
-  store(last, left, here, pair.hasRight ? at(last + pixel) : toRight(here, none));
+  store(last, left, here, pair.hasRight ? at(last + pixel) : toRight(here, outside));
 }
 
-// The loops of a type and an extreme. What calls them is the same for both extremes.
+// The loops for one pixel type, with either the maximum or the minimum. Their callers are the same
+// for both.
 struct Folds {
   void (*fold)(char* dst, int64_t bytes, const char* first, int64_t distance, int64_t count);
   void (*filterPair[3])(const RowPair&);  // with 1, 3 and 4 channels
-  // Floats only.
-  void (*mendRow)(float* extremes, const float* row, int64_t count, int64_t pixel,
-                  int64_t maskWidth);
+  // For floats only.
+  void (*fixRowWithNaNs)(float* extremes, const float* row, int64_t count, int64_t pixel,
+                         int64_t maskWidth);
   void (*joinRanges)(float* dst, int64_t count, const float* first, const float* second,
                      const float* lastNaNs, int64_t beginOfSecond);
 };
@@ -150,14 +155,14 @@ constexpr Folds foldsOf = {
     fold<T, Extreme>,
     {filterPair<T, Extreme, sizeof(T)>, filterPair<T, Extreme, 3 * sizeof(T)>,
      filterPair<T, Extreme, 4 * sizeof(T)>},
-    std::is_same_v<T, float> ? mendRow<Extreme> : nullptr,
+    std::is_same_v<T, float> ? fixRowWithNaNs<Extreme> : nullptr,
     std::is_same_v<T, float> ? joinRanges<Extreme> : nullptr};
 
-// Larger masks have running extremes, where these are worth their steps.
+// Under wider or higher masks, running extrema are used if they are faster.
 constexpr int64_t largestFolded = 5;
 
-// The areas of the work buffer: a row of the source with its ends, and the ring. A mask of one row
-// is worked off in place.
+// The areas of the work buffer: a source row with its borders, the ring buffer, and a row for
+// running extrema. Masks one row high need only the source row.
 struct Areas {
   char* row;
   char* ring;
@@ -192,12 +197,12 @@ class ExtremumFilter {
         areas_(buffer, pixelBytes_, std::is_same_v<T, float>, region, mask) {}
 
   void run() {
-    const int64_t done = hasPairs() ? filterPairs() : 0;
+    const int64_t done = canFilterPairs() ? filterPairs() : 0;
     if (done == region_.height) return;
     if constexpr (std::is_integral_v<T>) {
       filter({{0, 0, region_.width, region_.height}, !isAllInMemory(border_.type)}, 0);
     } else {
-      const parts::Parts parts(region_, mask_, border_.type, {.widensMirroredPairs = false});
+      const parts::Parts parts(region_, mask_, border_.type, {.widensMirroredEdges = false});
       for (int i = 0; i < parts.count; ++i) filter(parts.all[i], done);
     }
   }
@@ -207,15 +212,15 @@ class ExtremumFilter {
     folds_.fold(dst, bytes, first, distance, count);
   }
 
-  // 3 x 3 pixels are taken as they lie in the image, two rows of results at a time. Not in place,
-  // nor beside a constant.
-  bool hasPairs() const {
+  // Whether filterPairs can be used: under 3 x 3 masks, but not in place or with a constant border.
+  bool canFilterPairs() const {
     const int64_t bytes = region_.width * pixelBytes_;
     return mask_.width == 3 && mask_.height == 3 && (bytes == 32 || bytes >= 32 + pixelBytes_) &&
            src_.pixels != dst_.pixels && kindOf(border_.type) != nuqBorderConstant;
   }
 
-  // Says how many rows of results it has finished: an order that shows ends it.
+  // Computes results under 3 x 3 masks straight from the image, two rows at a time. Returns the
+  // number of finished rows: it stops where the order of comparisons matters.
   int64_t filterPairs() {
     const int64_t height = region_.height;
     const BorderedRows<T> source(
@@ -226,20 +231,20 @@ class ExtremumFilter {
     const auto isInMemory = [&](NuqBorderInMemory side) { return (border_.type & side) != 0; };
     const bool hasLeft = isInMemory(nuqBorderInMemoryLeft);
     const bool hasRight = isInMemory(nuqBorderInMemoryRight);
-    [[maybe_unused]] const auto showsOrderIn = [&](int64_t y) {
-      return showsOrder(reinterpret_cast<const float*>(rowAt(y) - hasLeft * pixelBytes_),
-                        (region_.width + hasLeft + hasRight) * elementsOf(layout_));
+    [[maybe_unused]] const auto dependsOnOrderIn = [&](int64_t y) {
+      return dependsOnOrder(reinterpret_cast<const float*>(rowAt(y) - hasLeft * pixelBytes_),
+                            (region_.width + hasLeft + hasRight) * elementsOf(layout_));
     };
     if constexpr (std::is_same_v<T, float>) {
-      if (showsOrderIn(-1) || showsOrderIn(0)) return 0;
+      if (dependsOnOrderIn(-1) || dependsOnOrderIn(0)) return 0;
     }
     const bool hasAlpha = layout_ == Layout::AC4;
     const auto filterPair = folds_.filterPair[std::max(elementsOf(layout_) - 2, 0)];
     for (int64_t y = 0; y < height; y += 2) {
-      // The last row may be both.
+      // The last row may be both rows of a pair.
       const int64_t lower = std::min(y + 1, height - 1);
       if constexpr (std::is_same_v<T, float>) {
-        if (showsOrderIn(y + 1) || (lower > y && showsOrderIn(y + 2))) return y;
+        if (dependsOnOrderIn(y + 1) || (lower > y && dependsOnOrderIn(y + 2))) return y;
       }
       const auto resultsAt = [&](int64_t row) {
         return hasAlpha ? areas_.ring + (row - y) * areas_.ringStep
@@ -258,30 +263,31 @@ class ExtremumFilter {
     return height;
   }
 
-  // A mirrored pair at the end of the region has its pixels the other way round: they are taken as
-  // they lie in the image.
+  // Under a mask two pixels wide or high, a mirrored border shows the region's last two pixels in
+  // reverse. They are compared in the order in which they lie in the image.
   bool isReversedPair(int64_t begin, int64_t size, int64_t maskSize, NuqBorderInMemory end) const {
     return (border_.type & end) == 0 && maskSize == 2 && size > 1 && begin == size - 1 &&
            kindOf(border_.type) == nuqBorderMirror;
   }
 
-  // Results above this row are there already.
+  // Filters one part of the region. Results above firstRow are already finished.
   void filter(const parts::Part& part, int64_t firstRow) {
     const NuqRectL& place = part.place;
     const int64_t height = mask_.height;
-    findWays(place.width, place.height);
+    chooseMethods(place.width, place.height);
     const NuqRectL windows = {place.x - mask_.left, place.y - mask_.top,
                               place.width + mask_.width - 1, place.height + height - 1};
     const BorderedRows<T> source(layout_, src_, region_, border_, windows);
     const bool reversesColumns =
         isReversedPair(place.x, region_.width, mask_.width, nuqBorderInMemoryRight);
     int64_t entering = isReversedPair(place.y, region_.height, height, nuqBorderInMemoryBottom);
-    // The ring begins as if all rows had gone through it.
+    // Whole cycles of the ring buffer are skipped, so that each row enters the same slot as without
+    // skipping.
     const int64_t skipped = std::max<int64_t>(firstRow - place.y, 0) / height * height;
     const bool needsRing = height > 1 || layout_ == Layout::AC4 || src_.pixels == dst_.pixels;
     for (int64_t i = skipped; i < windows.height; ++i) {
       const int64_t y = windows.y + i, result = place.y + i - (height - 1);
-      // A row under the masks, which is copied where the border makes some of it.
+      // A source row. It is copied if the border generates some of its pixels.
       const auto row = [&] {
         T* const copy = reinterpret_cast<T*>(areas_.row);
         if (part.needsBorder) source.copy(y, copy);
@@ -298,20 +304,20 @@ class ExtremumFilter {
     }
   }
 
-  // Compares times, in registers that a fold loads. A step of running extremes takes half as long
-  // again, and as long as ten more to begin.
-  void findWays(int64_t width, int64_t height) {
+  // Estimates run times, in registers that fold loads. A step of running extrema takes 1.5 times as
+  // long per register, plus a constant cost of ten registers.
+  void chooseMethods(int64_t width, int64_t height) {
     const int64_t registers = (width * pixelBytes_ + 31) / 32, step = registers * 3 / 2 + 10;
     const int64_t steps = 64 - std::countl_zero(static_cast<uint64_t>(mask_.width - 1));
     runsAcross_ = mask_.width > largestFolded && steps * step < mask_.width * registers;
-    // Three for each row under the masks.
+    // Three steps per source row.
     runsDown_ = mask_.height > largestFolded &&
                 3 * (height + mask_.height - 1) * step < height * mask_.height * registers;
   }
 
   static float* floatsAt(char* place) { return reinterpret_cast<float*>(place); }
 
-  // The extremes along a row.
+  // Reduces a source row along the row.
   template <typename Row>
   void reduceRow(Row row, char* reduced, int64_t width, bool isReversed) {
     const T* const pixels = row();
@@ -321,14 +327,16 @@ class ExtremumFilter {
       const int64_t elements = elementsOf(layout_);
       const bool hasNaNs =
           (runsAcross_ || runsDown_) && hasNaN(pixels, (width + mask_.width - 1) * elements);
-      bringsNaNs_ |= hasNaNs;
+      newRowsHaveNaNs_ |= hasNaNs;
       if (runsAcross_ && hasNaNs) {
-        // Mostly this is faster, and the buffer of masks of one row has no room for a second one.
+        // This is usually faster, and under masks one row high the work buffer has no room for a
+        // second row.
         if (mask_.width < 20 || mask_.height == 1) {
           return fold(reduced, bytes, first, pixelBytes_, mask_.width);
         }
         reduceUnderLarge(reduced, width, first);
-        return folds_.mendRow(floatsAt(reduced), row(), width * elements, elements, mask_.width);
+        return folds_.fixRowWithNaNs(
+            floatsAt(reduced), row(), width * elements, elements, mask_.width);
       }
     }
     if (isReversed) return fold(reduced, bytes, first + pixelBytes_, -pixelBytes_, 2);
@@ -336,7 +344,8 @@ class ExtremumFilter {
     fold(reduced, bytes, first, pixelBytes_, mask_.width);
   }
 
-  // The same in steps of twice as many pixels, until two overlapping extremes cover the mask.
+  // The same for wide masks. Each step doubles the number of pixels covered, until two overlapping
+  // extrema cover the mask.
   void reduceUnderLarge(char* reduced, int64_t width, const char* first) {
     char* const row = areas_.row;
     const int64_t maskWidth = mask_.width;
@@ -349,12 +358,13 @@ class ExtremumFilter {
     fold(reduced, width * pixelBytes_, first, (maskWidth - covered) * pixelBytes_, 2);
   }
 
-  // A row of results, after the row at this place has entered the ring.
+  // Computes a row of results, after a source row has entered the ring buffer at `place`.
   void store(T* results, int64_t place, int64_t width) {
     const char* first = areas_.ring;
     int64_t distance = areas_.ringStep, count = mask_.height;
     if (runsDown_) {
-      // All rows are in one of two extremes, or in the first one when the ring is just full.
+      // Two extrema cover all rows: the running one, and that in the next slot. When the ring
+      // buffer has just become full, the one in its first slot covers all rows.
       char* const replaced = areas_.ring + (place + 1) * distance;
       count = place + 1 == count ? 1 : 2;
       if (count == 2) first = areas_.running, distance = replaced - first;
@@ -363,7 +373,7 @@ class ExtremumFilter {
         first = areas_.row, count = 1;
       }
     }
-    // Colours beside an alpha are put together elsewhere first.
+    // For AC4, results are computed elsewhere and then copied without alpha.
     const bool hasAlpha = layout_ == Layout::AC4;
     fold(hasAlpha ? areas_.row : reinterpret_cast<char*>(results), width * pixelBytes_, first,
          distance, count);
@@ -372,9 +382,10 @@ class ExtremumFilter {
     }
   }
 
-  // The ring is filled again and again. The rows that this time has brought have one running
-  // extreme; the others were replaced, when the ring was full, by the extremes from each of them
-  // on.
+  // Running extrema along columns, as in the van Herk/Gil-Werman algorithm. The ring buffer is
+  // filled in cycles. The rows that have entered in this cycle share one running extremum. The
+  // others belong to the cycle before: when the ring buffer was full, each row was replaced with
+  // the extremum of itself and all rows after it.
   void updateRunning(int64_t place, int64_t bytes) {
     const int64_t step = areas_.ringStep;
     char* const entered = areas_.ring + place * step;
@@ -383,7 +394,7 @@ class ExtremumFilter {
     } else if (place < mask_.height - 1) {
       fold(areas_.running, bytes, areas_.running, entered - areas_.running, 2);
     } else {
-      hasNaNs_ = std::exchange(bringsNaNs_, false);
+      hasNaNs_ = std::exchange(newRowsHaveNaNs_, false);
       if (hasNaNs_) {
         findLastNaNs(
             floatsAt(areas_.lastNaNs), bytes / 4, floatsAt(areas_.ring), step / 4, mask_.height);
@@ -395,7 +406,7 @@ class ExtremumFilter {
     }
   }
 
-  // The extremes of two ranges of rows, of which the second begins at this place in the ring.
+  // Combines the extrema of two ranges of rows. The second range starts at slot beginOfSecond.
   void join(char* dst, int64_t bytes, char* first, char* second, int64_t beginOfSecond) {
     if (!hasNaNs_) return fold(dst, bytes, first, second - first, 2);
     folds_.joinRanges(floatsAt(dst), bytes / 4, floatsAt(first), floatsAt(second),
@@ -412,8 +423,9 @@ class ExtremumFilter {
   Border<T> border_;
   Areas areas_;
   bool runsAcross_ = false, runsDown_ = false;  // in this part
-  // Whether there may be NaNs in the ring when it was last full, and in the rows that came since.
-  bool hasNaNs_ = false, bringsNaNs_ = false;
+  // Whether the ring buffer may have contained NaNs when it was last full, and whether the rows
+  // that entered since then may contain any.
+  bool hasNaNs_ = false, newRowsHaveNaNs_ = false;
 };
 
 template <typename T>
@@ -433,7 +445,8 @@ NuqStatus filterExtremum(const Folds& folds, Layout layout, Image<const T> src, 
   return nuqOk;
 }
 
-// The pixels around the region exist, and the steps are used as whole elements.
+// For doubles under 3 x 3 masks. The pixels around the region must exist. Steps are rounded down to
+// whole elements.
 template <typename Extreme>
 NuqStatus filter3x3(Image<const double> src, Image<double> dst, const Region& region) {
   constexpr int64_t pixel = sizeof(double);
@@ -444,7 +457,7 @@ NuqStatus filter3x3(Image<const double> src, Image<double> dst, const Region& re
   if (src.step < (region.width + 2) * pixel || dst.step < region.width * pixel) {
     return nuqErrStepTooSmall;
   }
-  src = withWholeSteps(src);
+  src = withRoundedSteps(src);
   const auto at = [=](int64_t x, int64_t y) {
     return Image<const double>{src.row(y) + x, src.step};
   };
@@ -452,7 +465,7 @@ NuqStatus filter3x3(Image<const double> src, Image<double> dst, const Region& re
     ((first = Extreme()(first, others)), ...);
     return first;
   };
-  mapPixels<Layout::C1>(withWholeSteps(dst), region, extreme, at(-1, -1), at(0, -1), at(1, -1),
+  mapPixels<Layout::C1>(withRoundedSteps(dst), region, extreme, at(-1, -1), at(0, -1), at(1, -1),
                         at(-1, 0), at(0, 0), at(1, 0), at(-1, 1), at(0, 1), at(1, 1));
   return nuqOk;
 }
@@ -470,7 +483,8 @@ ByteCount extremumWorkBytes(NuqDataType type, Layout layout, const Region& regio
 
 using namespace nuqi;
 
-// Fixed: room for bordered copies of the edges, for the ring, and some more.
+// Fixed: callers rely on this size. It covers bordered copies of the edges, the ring buffer, and a
+// bit more.
 NuqStatus nuqiFilterMaxBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize, NuqDataType dataType,
                                            int32_t numChannels, int32_t* bufferSize) {
   const Region region(roiSize);

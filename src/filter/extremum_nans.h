@@ -1,6 +1,6 @@
-// What NaNs change about running extremes. Of two floats the later one stays where either is a NaN,
-// so that of all pixels under a mask only those from the last NaN on count. Extremes of
-// neighbouring ranges can be brought together as long as the second range has none.
+// How NaNs affect running extrema. If either of two floats is a NaN, the later one is kept, so
+// under a mask only the pixels from the last NaN on count. The extrema of adjacent ranges can still
+// be combined if the second range has no NaN.
 #pragma once
 
 #include <algorithm>
@@ -9,7 +9,7 @@
 
 namespace nuqi {
 
-// By its bits, which compilers look at in many floats at a time.
+// Tests the bits, since compilers can vectorise that.
 inline bool isNaN(const float* at) {
   return (loadElement(reinterpret_cast<const int32_t*>(at)) & 0x7FFFFFFF) > 0x7F800000;
 }
@@ -19,8 +19,9 @@ inline bool hasNaN(const float* row, int64_t count) {
   return found != 0;
 }
 
-// Whether there is anything by which one can tell in which order the extremes of a row were taken.
-inline bool showsOrder(const float* row, int64_t count) {
+// Whether the order of comparisons can affect the extrema of a row: it contains a negative zero or
+// a NaN.
+inline bool dependsOnOrder(const float* row, int64_t count) {
   int found = 0;
   for (int64_t i = 0; i < count; ++i) {
     const bool isNegativeZero = loadElement(reinterpret_cast<const int32_t*>(row + i)) == INT32_MIN;
@@ -29,14 +30,15 @@ inline bool showsOrder(const float* row, int64_t count) {
   return found != 0;
 }
 
-// Replaces the extremes along a row under whose masks there are NaNs. The row has all pixels under
-// the masks.
+// Corrects the extrema along a row under whose masks there are NaNs. `row` has all pixels under the
+// masks.
 template <typename Extreme>
-void mendRow(float* extremes, const float* row, int64_t count, int64_t pixel, int64_t maskWidth) {
+void fixRowWithNaNs(float* extremes, const float* row, int64_t count, int64_t pixel,
+                    int64_t maskWidth) {
   const int64_t reach = (maskWidth - 1) * pixel, end = count + reach;
   for (int64_t i = 0; i < end; ++i) {
     if (!isNaN(row + i)) continue;
-    // Up to the next one, or to the last mask that this one is under.
+    // Up to the next NaN, or to the last mask that contains this one.
     float extreme = loadElement(row + i);
     for (int64_t x = i; x < end && x <= i + reach; x += pixel) {
       if (x > i && isNaN(row + x)) break;
@@ -46,7 +48,7 @@ void mendRow(float* extremes, const float* row, int64_t count, int64_t pixel, in
   }
 }
 
-// Notes for each column of rows the last one that has a NaN there, or -1.
+// Finds the last row with a NaN for each column, or -1.
 inline void findLastNaNs(float* last, int64_t count, const float* rows, int64_t step,
                          int64_t height) {
   using V = Register<float>;
@@ -63,7 +65,7 @@ inline void findLastNaNs(float* last, int64_t count, const float* rows, int64_t 
   }
 }
 
-// The extremes of two ranges of rows, of which the second begins with this one.
+// Combines the extrema of two ranges of rows. The second range starts with row beginOfSecond.
 template <typename Extreme>
 void joinRanges(float* dst, int64_t count, const float* first, const float* second,
                 const float* lastNaNs, int64_t beginOfSecond) {

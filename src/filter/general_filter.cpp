@@ -1,4 +1,5 @@
-// The general filter: sizes, specs, and the calls that cut a region into parts for the kernels.
+// The general filter: size queries, specs, and the entry points, which split a region into parts
+// for the kernels.
 #include "filter/general_filter.h"
 
 #include <functional>
@@ -12,28 +13,30 @@ namespace {
 
 // ---- Sizes -------------------------------------------------------------------------------------
 
-// Whole coefficients stay whole where kernels for them exist; elsewhere they are divided once.
-bool keepsWholeCoefficients(NuqDataType dataType, int32_t channels, const Mask& mask) {
+// Integer coefficients are stored as they are if there is a kernel for them. Otherwise they are
+// divided by the divisor and stored as floats.
+bool keepsIntegerCoefficients(NuqDataType dataType, int32_t channels, const Mask& mask) {
   return dataType == nuqDataType8u || (dataType == nuqDataType16s && channels <= 2 &&
                                        mask.height > 1 && mask.width > (channels == 1 ? 2 : 1));
 }
 
-constexpr int64_t upToEven(int64_t count) {
+constexpr int64_t roundUpToEven(int64_t count) {
   return (count + 1) & ~int64_t{1};
 }
 
 ByteCount specBytes(const Mask& mask, NuqDataType coefficientType) {
   const int64_t elementBytes = sizeOf(coefficientType);
   const ByteCount coefficients = ByteCount(mask.width) * mask.height * elementBytes;
-  const ByteCount pairs = ByteCount(upToEven(mask.width)) * mask.height * 16;
+  const ByteCount pairs = ByteCount(roundUpToEven(mask.width)) * mask.height * 16;
   return coefficients.roundedUp(64) + (elementBytes == 8 ? 0 : pairs.roundedUp(64)) + 191;
 }
 
-// The copies of a region's edges, or of all of it under a mask that isn't smaller.
+// The size of bordered copies of a region's edges, or of all of it if it isn't larger than the
+// mask.
 ByteCount stripBytes(const Mask& mask, const Region& region, int64_t pixelBytes) {
   const ByteCount width = ByteCount(region.width) + (mask.width - 1);
   const ByteCount height = ByteCount(region.height) + (mask.height - 1);
-  // A mirrored edge has two results across under a mask of two.
+  // Under a mask of two pixels, a mirrored edge is two results wide.
   const auto across = [](int64_t size, int64_t reach) -> ByteCount {
     return size == 1 ? 0 : size - 1 + (size == 2 ? 2 : reach);
   };
@@ -45,8 +48,8 @@ ByteCount stripBytes(const Mask& mask, const Region& region, int64_t pixelBytes)
   return (pixels * pixelBytes).roundedUp(32) + 32;
 }
 
-// The reported sizes are fixed, and have room for rows of sums and for repeated coefficients, which
-// kernels keep in registers.
+// Fixed: callers rely on the reported sizes. They include rows of sums and repeated coefficients,
+// although kernels don't use this room.
 ByteCount sumBytes(const Mask& mask, int64_t width, NuqDataType dataType,
                    NuqDataType coefficientType, int32_t channels) {
   const auto inFours = [](ByteCount elements) { return elements.roundedUp(4) * 4; };
@@ -60,7 +63,8 @@ ByteCount sumBytes(const Mask& mask, int64_t width, NuqDataType dataType,
   if (coefficientType == nuqDataType16s) {
     if (isByte && isColumn) return (taps * 40 + inFours(width)) * (2 * channels);
     if (isByte && !isRow && channels == 1) {
-      return (ByteCount(upToEven(mask.width)) * mask.height * 8 + ByteCount(width).roundedUp(8)) *
+      return (ByteCount(roundUpToEven(mask.width)) * mask.height * 8 +
+              ByteCount(width).roundedUp(8)) *
              4;
     }
     return inFours(taps * 4 + row);
@@ -70,7 +74,7 @@ ByteCount sumBytes(const Mask& mask, int64_t width, NuqDataType dataType,
   if (isColumn) {
     if (isWordOfOne) return inFours(row + 4);
     if (!isByte) return inFours(taps * 4 + row);
-    return inFours(ByteCount(upToEven(mask.height)) * 4 + max(row, ByteCount(width) * 3) + 11);
+    return inFours(ByteCount(roundUpToEven(mask.height)) * 4 + max(row, ByteCount(width) * 3) + 11);
   }
   if (channels == 4) return (taps + row) * 16;
   if (dataType == nuqDataType16u && channels == 1) return inFours(row + 7);
@@ -115,11 +119,12 @@ NuqStatus knownRounding(NuqRoundMode mode) {
 
 constexpr int32_t filterSpecId = 0x4B617390;
 
-// What the initialisations have in common. Coefficients are converted from those that are given.
+// Builds a spec for all initialisation functions. `convert` turns the caller's coefficients into
+// those that are stored.
 template <typename C, typename Given, typename Convert>
 void buildSpec(const Given* kernel, const Mask& mask, int32_t divisor, NuqDataType dataType,
                int32_t channels, NuqRoundMode roundMode, void* memory, Convert convert) {
-  constexpr bool isWhole = std::is_same_v<C, int16_t>;
+  constexpr bool areIntegers = std::is_same_v<C, int16_t>;
   FilterSpec& spec = *alignedUp<FilterSpec>(memory, alignof(FilterSpec));
   spec = {.dataType = dataType,
           .coefficientType = dataTypeOf<C>,
@@ -127,15 +132,17 @@ void buildSpec(const Given* kernel, const Mask& mask, int32_t divisor, NuqDataTy
           .maskWidth = static_cast<int32_t>(mask.width),
           .maskHeight = static_cast<int32_t>(mask.height),
           .roundMode = roundMode & ~nuqRoundAccurate,
-          .isAccurate = isWhole && (roundMode & nuqRoundAccurate) != 0,
-          .hasSafePairs = isWhole,
+          .isAccurate = areIntegers && (roundMode & nuqRoundAccurate) != 0,
+          .hasSafePairs = areIntegers,
           .divisor = divisor,
           .reciprocal = 1 / static_cast<float>(divisor)};
   C* coefficient = reinterpret_cast<C*>(&spec + 1);
   for (int64_t row = 0; row < mask.height; ++row) {
     for (int64_t column = 0; column < mask.width; ++column, ++coefficient) {
       *coefficient = convert(loadElement(kernel++));
-      if constexpr (isWhole) spec.hasSafePairs &= *coefficient >= -32767 && *coefficient < 32767;
+      if constexpr (areIntegers) {
+        spec.hasSafePairs &= *coefficient >= -32767 && *coefficient < 32767;
+      }
     }
     if (spec.coefficientsPerRow() > mask.width) *coefficient++ = 0;
   }
@@ -148,7 +155,7 @@ template <typename T, int channels>
 NuqStatus filterBorder(Image<const T> src, Image<T> dst, const Region& region, NuqBorderType type,
                        const T* value, const void* memory, void* buffer) {
   constexpr Layout layout = channels == 1 ? Layout::C1 : channels == 3 ? Layout::C3 : Layout::C4;
-  constexpr bool takesWholeCoefficients =
+  constexpr bool takesIntegerCoefficients =
       sizeof(T) == 1 || (std::is_same_v<T, int16_t> && channels == 1);
   if (NuqStatus status = firstError(
           notNull(src.pixels, dst.pixels, memory, buffer),
@@ -159,9 +166,9 @@ NuqStatus filterBorder(Image<const T> src, Image<T> dst, const Region& region, N
     return status;
   }
   const FilterSpec& spec = *alignedUp<const FilterSpec>(memory, alignof(FilterSpec));
-  const bool isWhole = spec.coefficientType == nuqDataType16s;
+  const bool areIntegers = spec.coefficientType == nuqDataType16s;
   if (spec.id != filterSpecId || spec.dataType != dataTypeOf<T> ||
-      (isWhole && !takesWholeCoefficients)) {
+      (areIntegers && !takesIntegerCoefficients)) {
     return nuqErrSpecMismatch;
   }
 
@@ -173,8 +180,8 @@ NuqStatus filterBorder(Image<const T> src, Image<T> dst, const Region& region, N
                   ownFilterCore_64f(
                       windows, results, part, spec.mask(), spec.coefficients<double>(0), 1, true);
                 } else {
-                  if constexpr (takesWholeCoefficients) {
-                    if (isWhole) return ownFilterBorder(windows, results, part, channels, spec);
+                  if constexpr (takesIntegerCoefficients) {
+                    if (areIntegers) return ownFilterBorder(windows, results, part, channels, spec);
                   }
                   ownFilterBorder32f(windows, results, part, channels, spec);
                 }
@@ -194,11 +201,11 @@ NuqStatus getFilterSizes(NuqSize kernelSize, NuqSize roiSize, NuqDataType dataTy
   }
   const Mask mask(kernelSize);
   if (kernelType == nuqDataType16s && dataType != nuqDataType32f &&
-      !keepsWholeCoefficients(dataType, numChannels, mask)) {
+      !keepsIntegerCoefficients(dataType, numChannels, mask)) {
     kernelType = nuqDataType32f;
   }
   ByteCount bytes = bufferBytes(mask, roiSize, dataType, kernelType, numChannels);
-  // Smaller regions can take more than this one, as they are copied whole.
+  // Smaller regions can need more than this one, because they are copied whole.
   if (!isAllInMemory && mask.pixels() > 1) {
     const int64_t pixelBytes = int64_t{numChannels} * sizeOf(dataType);
     bytes = max(bytes, elementsOfStrips(Layout::C1, roiSize, mask) * pixelBytes + 31);
@@ -206,7 +213,7 @@ NuqStatus getFilterSizes(NuqSize kernelSize, NuqSize roiSize, NuqDataType dataTy
   int32_t spec = 0, buffer = 0;
   const NuqStatus status =
       firstError(reportSize(specBytes(mask, kernelType), &spec), reportSize(bytes, &buffer));
-  // Of a buffer that would be too large, callers learn that its size is 0.
+  // If a size is too large to be reported, the buffer size is set to 0.
   *bufferSize = status == nuqOk ? buffer : 0;
   if (status == nuqOk) *specSize = spec;
   return status;
@@ -234,8 +241,8 @@ NuqStatus nuqiFilterBorderInit_16s(const int16_t* kernel, NuqSize kernelSize, in
     return status;
   }
   const Mask mask(kernelSize);
-  const bool isWhole = keepsWholeCoefficients(dataType, numChannels, mask);
-  if (isWhole) {
+  const bool areIntegers = keepsIntegerCoefficients(dataType, numChannels, mask);
+  if (areIntegers) {
     buildSpec<int16_t>(
         kernel, mask, divisor, dataType, numChannels, roundMode, spec, std::identity());
   } else {
@@ -244,7 +251,7 @@ NuqStatus nuqiFilterBorderInit_16s(const int16_t* kernel, NuqSize kernelSize, in
                        return static_cast<float>(reciprocal * coefficient);
                      });
   }
-  const bool canBeAccurate = isWhole && (dataType == nuqDataType8u || numChannels == 1);
+  const bool canBeAccurate = areIntegers && (dataType == nuqDataType8u || numChannels == 1);
   return (roundMode & nuqRoundAccurate) != 0 && !canBeAccurate ? nuqWarnAccuracyIgnored : nuqOk;
 }
 
@@ -304,12 +311,13 @@ NuqStatus nuqiFilter_64f_C1R(const double* src, int32_t srcStep, double* dst, in
                                                                                       : nuqOk)) {
     return status;
   }
-  const auto source = withWholeSteps(Image<const double>{src, srcStep});
+  const auto source = withRoundedSteps(Image<const double>{src, srcStep});
   const double* const windows =
       source.row(anchor.y - (mask.height - 1)) + (anchor.x - (mask.width - 1));
-  // The buffer isn't used, but callers who bring one have their columns summed in groups.
+  // The buffer isn't used, but whether there is one decides how columns are summed. Fixed: callers
+  // rely on the results.
   const bool sumsColumnsInGroups = buffer != nullptr;
-  ownFilterCore_64f({windows, source.step}, withWholeSteps(Image<double>{dst, dstStep}), region,
+  ownFilterCore_64f({windows, source.step}, withRoundedSteps(Image<double>{dst, dstStep}), region,
                     mask, kernel + mask.pixels() - 1, -1, sumsColumnsInGroups);
   return nuqOk;
 }

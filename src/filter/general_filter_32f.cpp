@@ -1,9 +1,10 @@
-// The general filter for floats of one channel, and under masks of one column.
+// The general filter for 32f images: those with a single channel, all others under masks of one
+// column, and narrow parts of those with three channels.
 //
-// The orders of the products are part of the results. In a row they depend on the step in which a
-// pixel is computed: 8 pixels at a time, then once 4, 2 and 1, as many as are left.
+// The summation order is part of the results. It depends on the step along the row in which a pixel
+// is computed: first 8 pixels at a time, then 4, 2 and 1 for the remainder.
 #include "filter/general_filter_narrow.h"
-#include "filter/general_filter_zeros.h"
+#include "filter/general_filter_sparse.h"
 
 namespace nuqi {
 namespace {
@@ -11,7 +12,7 @@ namespace {
 struct OneChannel : SumRule {
   static constexpr Step steps[] = {
       {8, 1, {8}, {0}}, {4, 1, {4}, {1}}, {2, 1, {2}, {2}}, {1, 1, {1}, {3}}};
-  // Short rows take steps of 4 pixels from the start.
+  // Short rows use steps of 4 pixels from the start.
   static constexpr bool isSkipped(int step, int taps, int64_t width) {
     return step == 0 && width < 16 && taps > 1 && taps < 8;
   }
@@ -31,7 +32,8 @@ struct OneChannel : SumRule {
   };
 };
 
-// Masks of one column: rows of floats, whatever their channels, and taps a row apart.
+// Masks of one column. Rows are treated as floats, whatever the number of channels, and taps are
+// one row apart.
 struct Column : SumRule {
   static constexpr int pixelDistance = 0;
   static constexpr Step steps[] = {
@@ -57,7 +59,7 @@ void ownFilterBorder32f(Image<const float> windows, Image<float> dst, const Regi
   const bool isColumn = spec.maskWidth == 1 && spec.maskHeight > 1;
   const bool isNarrow = part.width < 8 && channels != 4;
   if (channels > 1 && !isColumn && !isNarrow) {
-    return ownFilterPixels_32f(windows, dst, part, channels, spec);
+    return filterFloatPixels(windows, dst, part, channels, spec);
   }
   const int64_t pixelStep = channels * int64_t{sizeof(float)};
   Window<float> window = {windows.pixels, spec.maskHeight, windows.step,

@@ -1,15 +1,16 @@
-// The general filter for doubles. As for floats, the orders of the products are part of the
-// results, and rows, columns and planes have their own.
+// The general filter for doubles. As for floats, the summation order is part of the results. Masks
+// of one row, masks of one column and all others have orders of their own.
 #include "filter/general_filter.h"
-#include "filter/general_filter_zeros.h"
+#include "filter/general_filter_sparse.h"
 
 namespace nuqi {
 namespace {
 
-// Masks of several rows and columns: groups of neighbours, all lines of the mask first, and then
-// the columns that remain of each (Rest).
+// Masks with several rows and columns. Groups of neighbouring taps come first, for all lines, and
+// then the remaining taps of each line (Rest).
 struct Plane : SumRule {
-  // The last whole step, two pixels and the last one can each have an order of their own.
+  // The last full step, a step of two pixels and the last pixel can each have an order of their
+  // own.
   static constexpr Step steps[] = {
       {4, 1, {4}, {0}, 4}, {4, 1, {4}, {1}}, {2, 1, {2}, {2}}, {1, 1, {1}, {3}}};
   static constexpr GroupOrders orders[] = {
@@ -70,7 +71,8 @@ constexpr Orders sixteenLanes = "(((0+4)+(8+c))+((2+6)+(a+e)))+(((1+5)+(9+d))+((
 
 using Tile = SumTile<double>;
 
-// Calls a function that gives a vector of results for the line under the first of them.
+// Computes the results vector by vector. sum(line, elements) gets the pixels under the mask of the
+// vector's first result.
 template <typename Sum>
 void filterVectors(const Window<double>& window, const Tile& tile, Sum sum) {
   for (int64_t y = 0; y < tile.region.height; ++y) {

@@ -1,24 +1,24 @@
-// The general filter for integer images under masks of floats.
+// The general filter for integer images with 32f coefficients.
 //
-// Sums are floats, so the order of the products can be part of the results. It is for some masks:
-// these are added up by the texts below. All others only keep the order of their lines, and of
-// groups of 8 columns.
+// Sums are floats, so the summation order can be part of the results. For some masks it is fixed by
+// the texts below. For all others, only the order of lines and of groups of 8 columns is fixed.
 //
-// Parts that are narrower than 8 pixels are added up tap by tap, and alone follow the spec's
-// rounding mode: all others are rounded as the caller's thread does.
+// Parts narrower than 8 pixels are summed tap by tap. Only they follow the spec's rounding mode:
+// all others are rounded in the thread's current mode.
 #include <array>
 #include <limits>
 
 #include "core/convert_loop.h"
 #include "filter/general_filter_narrow.h"
+#include "filter/general_filter_sparse.h"
 #include "filter/general_filter_sums.h"
-#include "filter/general_filter_zeros.h"
 
 namespace nuqi {
 namespace {
 
-// Makes results of sums, as the thread rounds. A sum that is not a number becomes 0 in 16u images,
-// and the largest value in others. One below the range of an int would raise an exception.
+// Turns sums into results, in the thread's rounding mode. NaNs become 0 in 16u images, and the
+// largest value in others. In 16s images, sums are clamped to the range of an int, since converting
+// others would raise an exception.
 template <typename T>
 struct Round {
   Register<float> offset;
@@ -59,7 +59,7 @@ struct FloatSums {
     }
     Floats floats;
     for (int i = 0; i < parts; ++i) {
-      floats[i] = lanes::widen<float, T>(lanes::load<8 * sizeof(T)>(place + 8 * i)).floats();
+      floats[i] = lanes::load<float>(place + 8 * i).floats();
     }
     return floats;
   }
@@ -75,8 +75,9 @@ struct FloatSums {
 
 // ---- Fixed orders ------------------------------------------------------------------------------
 
-// Bytes have one for groups of 8 taps, signed words for all masks of a single row or column, and
-// unsigned words none.
+// Whether the summation order is fixed: for 8u, if a line has a group of 8 taps; for 16s, if the
+// mask is a single row or column; for 16u, never. With several channels, it is only fixed under
+// masks of one column.
 template <typename T>
 bool hasFixedOrder(int channels, const FilterSpec& spec) {
   const bool isColumn = spec.maskWidth == 1;
@@ -86,7 +87,7 @@ bool hasFixedOrder(int channels, const FilterSpec& spec) {
   return isColumn || (channels == 1 && spec.maskHeight == 1);
 }
 
-// Rows of one channel. The last whole step has an order of its own under some masks.
+// Single-channel rows. Under some masks, the last full step has an order of its own.
 struct Row : SumRule {
   static constexpr Step steps[] = {
       {8, 1, {8}, {0}, 8}, {8, 1, {8}, {1}}, {4, 1, {4}, {2}}, {1, 1, {1}, {3}}};
@@ -123,7 +124,7 @@ struct Column : SumRule {
   };
 };
 
-// What remains of 8u masks behind groups of 8 taps: one product after the other.
+// The taps of 8u masks that remain after groups of 8 are added one by one.
 template <typename Rule>
 struct Rest : Rule {
   static constexpr GroupOrders orders[] = {
@@ -151,21 +152,22 @@ template <typename T>
 constexpr int64_t tileColumns = 128, tileSize = 2048;
 
 // Adds groups of taps to a tile's sums. Pixels are converted only once for all rows of the tile,
-// for as many lines and groups at a time as there is memory for.
+// for as many lines and groups at a time as fit into the array for them.
 template <typename Rule, int taps, typename T>
 void addConverted(const Window<float, T>& window, int64_t groups, bool isFirst,
                   const SumTile<float>& tile) {
   constexpr bool isColumn = Rule::pixelDistance == 0;
   constexpr int64_t most = 6144, floatBytes = sizeof(float);
   alignas(32) float memory[most];
-  // The pixels of any tile must leave room for seven lines more, or no taps would ever be added.
+  // Whatever the tile, there must be room for seven more lines, otherwise no taps would ever be
+  // added.
   constexpr int64_t around = 32 + 6;
-  static_assert(most >= tileSize + mostTileRows * around + 7 * (2 * tileColumns + around));
+  static_assert(most >= tileSize + maxTileRows * around + 7 * (2 * tileColumns + around));
   const int64_t width = tile.region.width, height = tile.region.height;
   const int64_t across = isColumn ? 1 : std::min<int64_t>(groups, 4) * taps;
-  const int64_t step = (width + across + 6) / 8 * 8, mostLines = most / step - height + 1;
-  const int64_t groupsAtOnce = (isColumn ? mostLines : across) / taps;
-  const int64_t linesAtOnce = isColumn || groupsAtOnce < groups ? 1 : mostLines;
+  const int64_t step = (width + across + 6) / 8 * 8, maxLines = most / step - height + 1;
+  const int64_t groupsAtOnce = (isColumn ? maxLines : across) / taps;
+  const int64_t linesAtOnce = isColumn || groupsAtOnce < groups ? 1 : maxLines;
   const Image<float> floats = {memory, step * floatBytes};
   for (int64_t line = 0; line < window.lines; line += linesAtOnce) {
     const int64_t lines = std::min(linesAtOnce, window.lines - line);
@@ -182,14 +184,14 @@ void addConverted(const Window<float, T>& window, int64_t groups, bool isFirst,
   }
 }
 
-// Sums without zeros convert pixels themselves.
+// A SparseSum converts pixels itself.
 template <typename Rule, int taps, typename T>
 void addConverted(const Window<float, T>& window, int64_t groups, bool isFirst,
                   SparseSum<float, T>& sum) {
   addGroups<Rule, taps>(window, groups, isFirst, false, sum);
 }
 
-// Groups of 8 taps come first, and then those that remain.
+// Adds groups of 8 taps first, then the remaining ones.
 template <typename Rule, typename T, typename Tile>
 void filterTile(const Window<float, T>& window, Tile& tile) {
   using RestRule = std::conditional_t<sizeof(T) == 1, Rest<Rule>, Rule>;
@@ -235,7 +237,7 @@ void filterInOrder(Image<const T> windows, Image<T> dst, const Region& part, int
 
 // ---- Narrow parts ------------------------------------------------------------------------------
 
-// Rounded whatever the thread's mode is.
+// Rounds a value in this mode, whatever the thread's mode.
 template <NuqRoundMode mode>
 NUQI_INLINE __m256 rounded(__m256 value) {
   if constexpr (mode == nuqRoundNearestEven) {

@@ -1,10 +1,10 @@
-// The general filter with coefficients of 32f for parts that are narrower than 8 pixels, such as
-// the edges at the left and right.
+// The general filter with 32f coefficients, for parts narrower than 8 pixels, such as the left and
+// right edges.
 //
-// Pixels are copied as floats and turned, so that registers hold results from 8 rows and are full
-// whatever the part's width. The order of each sum is part of the result: line by line, and in each
-// line whole groups of taps first, of which every tap has a lane of its own. Lanes come together by
-// halves. The taps that remain follow one by one.
+// Pixels are converted to floats and transposed, so that registers hold results from 8 rows and are
+// full whatever the part's width. The summation order is fixed: line by line, and in each line
+// whole groups of taps first, in which every tap has a partial sum (lane) of its own. Lanes are
+// combined by halves. The remaining taps are added one by one.
 #pragma once
 
 #include <algorithm>
@@ -15,11 +15,12 @@
 #include "filter/general_filter.h"
 
 namespace nuqi {
-namespace turned {
+namespace transposed {
 
 constexpr int64_t registerRows = 8;
 
-// Columns of a copy, one after the other. A register of results has its place among them.
+// A transposed copy, with its columns one after the other. `place` is where a register of results
+// starts in it.
 struct Copy {
   const float* first;
   int64_t tapStep;
@@ -29,7 +30,8 @@ struct Copy {
   }
 };
 
-// Pixels where they are. A register has up to seven results of one row, which begins at its place.
+// Pixels in the original image. A register holds up to seven results of one row, which starts at
+// `place`.
 template <typename T>
 struct Original {
   Image<const T> windows;
@@ -41,7 +43,7 @@ struct Original {
   }
 };
 
-// Registers whose sums don't wait for one another.
+// Registers with independent sums, which hides the latency of additions.
 template <int count>
 struct SumRegisters {
   __m256 values[count];
@@ -67,7 +69,7 @@ struct SumRegisters {
   }
 };
 
-// The second half of the lanes is added to the first, and so on.
+// Adds the second half of the lanes to the first, and so on.
 template <int lanes, int lane = 0, int distance = 1, typename SumOf>
 NUQI_INLINE auto sumOfLanes(SumOf sumOf) {
   if constexpr (distance == lanes) {
@@ -78,9 +80,9 @@ NUQI_INLINE auto sumOfLanes(SumOf sumOf) {
   }
 }
 
-constexpr int inLanes = 4, atOnce = 8;  // registers
+constexpr int inLanes = 4, atOnce = 8;  // registers that are summed together
 
-// Adds lines of the mask to registers of results.
+// Adds the products of some mask lines to registers of results.
 template <int lanes, bool isFused, typename Pixels>
 void addLines(const Pixels& pixels, const FilterSpec& spec, int64_t firstLine, int64_t lines,
               const int64_t* places, __m256* results) {
@@ -114,36 +116,36 @@ void addLines(const Pixels& pixels, const FilterSpec& spec, int64_t firstLine, i
   }
 }
 
-// Pixels of a copy, which stays in the innermost cache; rows and elements across of what is worked
-// off at once.
-constexpr int64_t mostPixels = 6144, mostRows = 64, mostElements = 32;
+// The number of pixels in a copy, which stays in the L1 cache, and the most rows and elements per
+// row that are processed at once.
+constexpr int64_t maxPixels = 6144, maxRows = 64, maxElements = 32;
 
 struct Tile {
-  int64_t rows, lines;  // of results, and of the mask; no lines where not even one has room
+  int64_t rows, lines;  // of results, and of the mask; lines is 0 if not even one fits
 
   Tile(int64_t columns, int64_t maskHeight) {
-    const int64_t room = mostPixels / columns / registerRows * registerRows;
+    const int64_t room = maxPixels / columns / registerRows * registerRows;
     const int64_t most = std::max(room / 2, room - maskHeight) / registerRows * registerRows;
-    rows = std::clamp(most, registerRows, mostRows);
+    rows = std::clamp(most, registerRows, maxRows);
     lines = std::clamp<int64_t>(room - rows + 1, 0, maskHeight);
   }
 };
 
-// Makes columns of floats out of rows of pixels.
+// Transposes pixels and converts them to floats.
 template <typename T>
-void turn(Image<const T> windows, const Region& region, int64_t columnStep, T* pixels,
-          float* floats) {
+void transposeToFloats(Image<const T> windows, const Region& region, int64_t columnStep, T* pixels,
+                       float* floats) {
   transpose<sizeof(T)>(bytesOf(windows), bytesOf(pixels, columnStep * int64_t{sizeof(T)}), region);
   for (int64_t i = 0; i < region.width * columnStep; i += registerRows) {
-    lanes::widen<float, T>(lanes::load<8 * sizeof(T)>(pixels + i)).store(floats + i);
+    lanes::load<float>(pixels + i).store(floats + i);
   }
 }
 
-// For lines of the mask that are too long for a copy.
+// For masks whose lines are too long for a copy.
 template <int lanes, bool isFused, typename T, typename Finish>
 void filterOriginal(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
                     const FilterSpec& spec, Finish finish) {
-  // Clamped, or GCC warns of rows without elements.
+  // The lower bound only keeps GCC from warning about empty rows.
   const int64_t elements = part.width * channels, count = std::clamp<int64_t>(elements, 1, 7);
   const Original<T> pixels = {windows, channels, count * int64_t{sizeof(T)}};
   for (int64_t i = 0; i < elements; i += count) {
@@ -158,7 +160,7 @@ void filterOriginal(Image<const T> windows, Image<T> dst, const Region& part, in
       for (int row = 0; row < std::min<int64_t>(part.height - y, atOnce); ++row) {
         float floats[8];
         T results[8];
-        // The order of a short row is the same for elements of all sizes.
+        // The element order of short rows doesn't depend on the element size.
         rows::storeShort(reinterpret_cast<char*>(floats), count * int64_t{sizeof(float)},
                          _mm256_castps_si256(sums[row]));
         finish(floats, results, count);
@@ -168,19 +170,19 @@ void filterOriginal(Image<const T> windows, Image<T> dst, const Region& part, in
   }
 }
 
-}  // namespace turned
+}  // namespace transposed
 
-// Finish makes a row of results of one of sums.
+// `finish` turns a row of sums into a row of results.
 template <int lanes, bool isFused, typename T, typename Finish>
 void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
                   const FilterSpec& spec, Finish finish) {
-  using namespace turned;
-  // Some more than there are results, so that the last ones are worked off like the others.
-  constexpr int64_t mostRegisters = mostElements * mostRows / registerRows + atOnce;
-  alignas(32) T pixels[mostPixels];
-  alignas(32) float floats[mostPixels];
-  __m256 sums[mostRegisters];
-  int64_t places[mostRegisters];
+  using namespace transposed;
+  // There are spare registers, so that the last ones can be processed like the others.
+  constexpr int64_t maxRegisters = maxElements * maxRows / registerRows + atOnce;
+  alignas(32) T pixels[maxPixels];
+  alignas(32) float floats[maxPixels];
+  __m256 sums[maxRegisters];
+  int64_t places[maxRegisters];
   const int64_t elements = part.width * channels;
   const int64_t columns = elements + (spec.maskWidth - 1) * channels;
   const Tile tile(columns, spec.maskHeight);
@@ -190,7 +192,7 @@ void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part, int6
 
   for (int64_t y = 0; y < part.height; y += tile.rows) {
     const int64_t rows = std::min(part.height - y, tile.rows);
-    const int64_t used = std::max(rows, registerRows) + tile.lines - 1;  // of each column
+    const int64_t used = std::max(rows, registerRows) + tile.lines - 1;  // per column
     const int64_t columnStep = (used + 7) / 8 * 8;
     // The last register of a column may overlap the one before it.
     const auto forEachRegister = [&](auto function) {
@@ -216,12 +218,12 @@ void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part, int6
     for (int64_t line = 0; line < spec.maskHeight; line += tile.lines) {
       const int64_t lines = std::min(tile.lines, spec.maskHeight - line);
       if (rows < registerRows) std::fill_n(pixels, columns * columnStep, T());
-      turn(Image<const T>{windows.row(y + line), windows.step}, Region(columns, rows + lines - 1),
-           columnStep, pixels, floats);
+      transposeToFloats(Image<const T>{windows.row(y + line), windows.step},
+                        Region(columns, rows + lines - 1), columnStep, pixels, floats);
       addToAll(Copy{floats, columnStep * channels}, line, lines);
     }
 
-    // What a column's last register has too much, the next column replaces.
+    // What a column's last register writes beyond the column is overwritten by the next one.
     forEachRegister([&](int64_t i, int64_t x, int64_t row) {
       _mm256_storeu_ps(floats + x * rows + row, sums[i]);
     });

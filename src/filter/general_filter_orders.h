@@ -1,11 +1,11 @@
-// Sums of products whose last bit is fixed. Floats round after every operation, so the order in
-// which products are put together is fixed, too. It changes with the number of taps, and along a
-// row with the step in which a pixel is computed.
+// Sums of products whose results are fixed to the last bit. Floats are rounded after every
+// operation, so the order in which products are combined is fixed as well. It depends on the number
+// of taps, and on the step along the row in which a pixel is computed.
 //
-// Orders are texts (filter/order_text.h), one for each kind of step. A family of sums is a SumRule
-// with these texts, and addGroups follows them: it takes some taps of a line, adds their products
-// to the sums of a whole tile of results, and goes on to the next taps. So no sum waits for the one
-// before, and the coefficients stay in registers.
+// Summation orders are written as texts (filter/order_text.h), one for each kind of step. A family
+// of sums is a SumRule with these texts. addGroups follows them: it takes a group of taps in a
+// line, adds their products to the sums of a whole tile of results, and continues with the next
+// group. That way, successive additions are independent, and the coefficients stay in registers.
 #pragma once
 
 #include <algorithm>
@@ -30,7 +30,7 @@ NUQI_INLINE Vector<T> repeat(const T* element) {
   if constexpr (sizeof(T) == 8) return _mm256_set1_pd(value);
 }
 
-// The first elements of a vector. Nothing else is read or written.
+// The first elements of a vector. Nothing beyond them is read.
 template <typename T>
 NUQI_INLINE Vector<T> loadFirst(const T* pixels, int64_t elements) {
   static constexpr int32_t masks[16] = {-1, -1, -1, -1, -1, -1, -1, -1};
@@ -41,7 +41,8 @@ NUQI_INLINE Vector<T> loadFirst(const T* pixels, int64_t elements) {
                  : _mm256_maskload_ps(floats, Register<int32_t>::load(masks + 8 - words).bits));
 }
 
-// The vector that begins some elements behind the first of two that lie 2, 4 or 8 elements apart.
+// The vector that starts `behind` elements after the first of two, which are 2, 4 or 8 elements
+// apart.
 template <int distance, int behind>
 NUQI_INLINE __m256 join(__m256 first, __m256 second) {
   if constexpr (distance == 2) return _mm256_shuffle_ps(first, second, 0x99);
@@ -61,15 +62,15 @@ NUQI_INLINE const T* movedBy(int64_t bytes, const T* pixels) {
   return reinterpret_cast<const T*>(reinterpret_cast<const char*>(pixels) + bytes);
 }
 
-// What lies under a mask, and the mask's coefficients, line by line. Integers are converted for
-// sums of floats.
+// The pixels under a mask, and the mask's coefficients, line by line. A line is a row of the mask,
+// or its only column. Integer pixels are converted to floats.
 template <typename T, typename Pixel = T>
 struct Window {
   const Pixel* pixels;
   int64_t lines, lineStep;  // bytes from one line to the next
-  int64_t taps, pixelStep;  // of a line; bytes from one pixel to the next
+  int64_t taps, pixelStep;  // per line; bytes from one pixel to the next
   const T* coefficients;
-  int64_t direction = 1;  // -1: they lie backwards in memory
+  int64_t direction = 1;  // -1: stored in reverse order
 
   NUQI_INLINE Window from(int64_t line, int64_t tap) const {
     Window moved = *this;
@@ -82,12 +83,12 @@ struct Window {
   }
 };
 
-// The products of a group of taps, for a vector of results. Pixels lie some elements apart, or, if
-// that is 0, in rows of their own. Nothing else is loaded.
+// The products of a group of taps, for a vector of results. The taps' pixels are `distance`
+// elements apart, or in separate rows if that is 0. No other pixels are loaded.
 template <typename T, int taps, bool isWhole, int distance>
 struct Products {
-  // Most loads cross cache lines. So of neighbouring pixels, whole vectors are only loaded at every
-  // second one, or every 16 bytes, and the others are put together from these.
+  // Most loads cross cache lines. So vectors are only loaded for every second tap, or every 16
+  // bytes, and those in between are assembled from them.
   static constexpr bool isJoined = distance > 0 && isWhole;
   static constexpr int spacing = distance == 3 ? 4 : 2 * std::max(distance, 1);
   static constexpr int last = (taps - 1) * distance;
@@ -103,7 +104,7 @@ struct Products {
     if constexpr (isJoined) {
       unroll<last / spacing + 1>([&](auto i) NUQI_INLINE_LAMBDA {
         Vector<T> vector = loadFirst(pixels + i * spacing, elements);
-        asm("" : "+x"(vector));  // or compilers load it again for each use
+        asm("" : "+x"(vector));  // otherwise, compilers load it again for each use
         loaded[i] = vector;
       });
     }
@@ -133,14 +134,14 @@ struct Products {
 
 // ---- Rows of sums ------------------------------------------------------------------------------
 
-// A step along a row of results: its vectors, the elements of each, and the kind of its order.
-// Where several steps of one element remain, they are taken together.
+// A step along a row of results: its vectors, with the number of elements and the kind of summation
+// order of each. Consecutive steps of one element are computed together.
 struct Step {
   int pixels;
   int vectors;
   int elements[4];
   int kinds[4];
-  int following = 0;  // pixels that the row must have behind it
+  int following = 0;  // pixels that must follow in the row
 
   constexpr int offsetOf(int vector) const {
     int offset = 0;
@@ -149,35 +150,37 @@ struct Step {
   }
 };
 
-// How a group of products begins a sum, and how it is added to one. Empty where that never happens.
+// The summation orders for starting a sum with a group of products, and for adding a group to a
+// sum. Empty if that never happens.
 struct GroupOrders {
   Orders first, later;
 };
 
-// How a rule adds a group to a sum, or begins one with it.
+// The one of these orders that a rule uses for its first group, or for later ones.
 template <typename Rule, int taps, bool isLater>
 constexpr Orders groupOrder = isLater ? Rule::orders[taps].later : Rule::orders[taps].first;
 
-// A family of sums derives from this and adds
-//   steps   which are taken along a row one after the other, each as often as it fits,
-//   orders  of groups, by the number of products.
+// The base of all families of sums. They add
+//
+//   steps   along a row, taken one after the other, each as often as it fits
+//   orders  for groups of taps, by the number of taps
 struct SumRule {
-  // From one tap's pixel to the next: elements, or 0 where they lie in rows of their own.
+  // Elements between the pixels of two taps, or 0 if these are in separate rows.
   static constexpr int pixelDistance = 1;
-  static constexpr int channels = 1;  // elements of what a step counts as a pixel
-  // Steps that rows of a certain width leave out.
+  static constexpr int channels = 1;  // elements in what a step counts as a pixel
+  // Whether rows of this width skip a step.
   static constexpr bool isSkipped(int /*step*/, int /*taps*/, int64_t /*width*/) { return false; }
 };
 
-// A tile of results. Sums gather in memory that stays in the innermost cache.
+// A tile of results. Sums are accumulated in memory that stays in the L1 cache.
 template <typename T>
 struct SumTile {
   Image<T> sums, results;
   Region region;
-  int64_t behind;  // pixels that follow in each row
+  int64_t behind;  // pixels that follow the tile in each row
 };
 
-// Adds one group of products from each of some lines to a tile's sums, or begins the sums with
+// Adds one group of products from each of several lines to a tile's sums, or starts the sums with
 // them.
 template <typename Rule, int taps, int lines, bool isLater, typename T>
 [[gnu::noinline]] void addLines(const Window<T>& window, const SumTile<T>& tile, Image<T> results) {
@@ -220,15 +223,15 @@ template <typename Rule, int taps, int lines, bool isLater, typename T>
   });
 }
 
-// Adds up the products of groups of taps, which follow one another in each line. The sums begin
-// with the first group, or are there already. The last group gives the results, if these are not
-// still to be added to.
+// Adds up the products of consecutive groups of taps in each line. isFirst: the first group starts
+// the sums; otherwise they exist already. isLast: the last group writes the results; otherwise more
+// will be added.
 template <typename Rule, int taps, typename T>
 void addGroups(const Window<T>& window, int64_t groups, bool isFirst, bool isLast,
                const SumTile<T>& tile) {
   constexpr bool canBegin = !groupOrder<Rule, taps, false>.isEmpty();
   constexpr bool canGoOn = !groupOrder<Rule, taps, true>.isEmpty();
-  // Short lines are taken together, since sums are loaded and stored each time.
+  // Short lines are added together, since each pass loads and stores the sums.
   constexpr int most = Rule::pixelDistance == 0 || !canGoOn ? 1 : taps <= 3 ? 3 : taps <= 5 ? 2 : 1;
   for (int64_t line = 0, lines = 1; line < window.lines; line += lines) {
     const bool areMany = groups == 1 && window.lines - line >= most && !(isFirst && most == 2);
@@ -251,12 +254,12 @@ void addGroups(const Window<T>& window, int64_t groups, bool isFirst, bool isLas
   }
 }
 
-constexpr int64_t mostTileRows = 32;
+constexpr int64_t maxTileRows = 32;
 
-// Calls filter(x, y, tile) for the tiles of a part, whose results are the sums. Tiles have at least
-// this many columns, if the part does: the steps along a row depend on its width when it is short.
-// They have several rows, if these have fewer elements together than given. Not inlined, so that
-// callers with several filters need the stack for the sums only once.
+// Calls filter(x, y, tile) for the tiles of a part. Results are the sums themselves. Tiles have at
+// least this many columns if the part does, since in short rows the steps depend on the width. They
+// have several rows if these don't have more than the given number of elements in all. Not inlined,
+// so that callers with several filters need stack space for the sums only once.
 template <typename T, typename Filter>
 [[gnu::noinline]] void forEachTile(const Region& part, int64_t channels, int64_t columns,
                                    int64_t elements, Filter filter) {
@@ -264,7 +267,7 @@ template <typename T, typename Filter>
   for (int64_t x = 0; x < part.width;) {
     const int64_t rest = part.width - x, width = rest < 2 * columns ? rest : columns;
     const int64_t step = (width * channels + 7) / 8 * 8;
-    const int64_t rows = std::clamp<int64_t>(elements / step, 1, mostTileRows);
+    const int64_t rows = std::clamp<int64_t>(elements / step, 1, maxTileRows);
     const Image<T> memory = {sums, step * int64_t{sizeof(T)}};
     for (int64_t y = 0; y < part.height; y += rows) {
       const Region region(width, std::min(rows, part.height - y));
@@ -274,7 +277,8 @@ template <typename T, typename Filter>
   }
 }
 
-// The same, with the windows and the results of each tile.
+// Calls filter(window, tile), with the windows of each tile and with its results in the
+// destination.
 template <typename T, typename Filter>
 void forEachTile(const Window<T>& windows, Image<T> dst, const Region& part, int64_t channels,
                  Filter filter) {
@@ -289,7 +293,7 @@ void forEachTile(const Window<T>& windows, Image<T> dst, const Region& part, int
 
 // ---- Long sums ---------------------------------------------------------------------------------
 
-// One tap after the other, from a certain one on, for a vector of results.
+// Adds one tap after the other, from `tap` on, for a vector of results.
 template <bool isFused, typename T>
 NUQI_INLINE Vector<T> addTaps(const Window<T>& line, int64_t elements, Vector<T> sum,
                               int64_t tap = 0, int64_t distance = 1) {
@@ -301,7 +305,8 @@ NUQI_INLINE Vector<T> addTaps(const Window<T>& line, int64_t elements, Vector<T>
   return sum;
 }
 
-// Lane i adds up every lanes-th product from the i-th on, the first one on top of the sum.
+// Partial sums: lane i adds up every lanes-th product, starting with the i-th. Lane 0 continues the
+// sum.
 template <typename T, int lanes, bool isFused>
 struct LaneSums {
   const Window<T>& line;
@@ -314,8 +319,8 @@ struct LaneSums {
   }
 };
 
-// Adds taps from the start of a line, as many as fill all lanes, and leaves the line without them.
-// The order says how the lanes come together.
+// Adds taps from the start of a line, as many as fill all lanes, and removes them from the line.
+// The order says how the lanes are combined.
 template <const Orders& order, int lanes, bool isFused, typename T>
 NUQI_INLINE Vector<T> addInLanes(Window<T>& line, int64_t elements, Vector<T> sum) {
   Window<T> filled = line;

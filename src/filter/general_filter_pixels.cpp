@@ -1,13 +1,12 @@
-// The general filter for pixels of three and four floats. As for those of one, the orders of the
-// products depend on the step in which a pixel is computed.
+// The general filter for 32f images with 3 or 4 channels. As for a single channel, the summation
+// order depends on the step in which a pixel is computed.
 #include "filter/general_filter.h"
-#include "filter/general_filter_zeros.h"
+#include "filter/general_filter_sparse.h"
 
 namespace nuqi {
 namespace {
 
-// Pixels of three floats: steps of 8 are three vectors, of which the last one can have an order of
-// its own.
+// A step of 8 pixels consists of three vectors. The last one can have a summation order of its own.
 struct ThreeChannels : SumRule {
   static constexpr int pixelDistance = 3, channels = 3;
   static constexpr Step steps[] = {
@@ -55,8 +54,8 @@ struct FourChannels : SumRule {
 
 }  // namespace
 
-void ownFilterPixels_32f(Image<const float> windows, Image<float> dst, const Region& part,
-                         int channels, const FilterSpec& spec) {
+void filterFloatPixels(Image<const float> windows, Image<float> dst, const Region& part,
+                       int channels, const FilterSpec& spec) {
   const int64_t pixelStep = channels * int64_t{sizeof(float)};
   const Window<float> window = {windows.pixels, spec.maskHeight, windows.step,
                                 spec.maskWidth, pixelStep,       spec.coefficients<float>(0)};

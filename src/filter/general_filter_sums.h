@@ -1,18 +1,18 @@
-// Filters that add up the products under a mask for whole registers of results, wherever the order
-// of the products leaves them the freedom.
+// Accumulates the products under a mask for full registers of results, for filters whose summation
+// order allows it.
 //
-// Two rows of results are computed at a time. They have all lines under their masks but one in
-// common, so that pixels are loaded and converted once for both. Nothing is read or written beyond
-// the rows, of which the last register may overlap the one before. Masks of mostly zeros take one
-// row at a time, but only the taps that aren't 0.
+// Two rows of results are computed at a time. Their masks have all lines but one in common, so
+// pixels are loaded and converted once for both. Nothing is read or written beyond the rows; the
+// last register of a row may overlap the one before it. Under sparse masks, rows are computed one
+// at a time, but only from the taps that aren't 0.
 //
-// A kind of sums says how pixels are multiplied:
+// A Sums class defines how pixels are multiplied:
 //
-//   struct Sums {                          // of a register of results
+//   struct Sums {                          // for a register of results
 //     using Coefficient = float;
 //     static constexpr int taps = 1;       // neighbours that are multiplied at once, 1 or 2
-//     static constexpr int atOnce = 1;     // registers that are worked off together
-//     static constexpr int64_t group = 8;  // columns that come first, for all lines; 0: no matter
+//     static constexpr int atOnce = 1;     // registers that are processed together
+//     static constexpr int64_t group = 8;  // whole groups of columns come first; 0: any order
 //     void start(const Finish&);
 //     static Factors factors(const Coefficient*);
 //     static Pixels pixels(row, const T* place, int64_t distance);  // to the neighbour, or 0
@@ -29,7 +29,8 @@
 
 namespace nuqi {
 
-// Coefficients line by line. Those of pairs have an even number in each line.
+// A mask's coefficients, line by line. If these are multiplied in pairs, each line has an even
+// number.
 template <typename Coefficient>
 struct MaskCoefficients {
   int64_t width, height;
@@ -45,7 +46,8 @@ struct WholeRow {
   NUQI_INLINE void store(T* pixels, Register<T> results) const { results.store(pixels); }
 };
 
-// A row shorter than a register. Its elements lie in the register in an order of their own.
+// A row shorter than a register. rows::loadShort puts its elements into the register in a special
+// order.
 template <typename T>
 struct ShortRow {
   int64_t bytes;
@@ -57,8 +59,8 @@ struct ShortRow {
   }
 };
 
-// The taps that aren't 0 of a mask of mostly zeros, in the order in which they are added up. Those
-// that follow one another in a line are a run. Other masks have no runs.
+// The nonzero taps of a sparse mask in summation order, as runs of neighbours in a line. Other
+// masks have no runs.
 struct Runs {
   static constexpr int most = 128;
   struct Run {
@@ -67,7 +69,8 @@ struct Runs {
   int count = 0;
   Run all[most];
 
-  // Some taps are added up at once, and some columns come first.
+  // `taps` taps are added at once. The first columnsFirst columns of all lines come before the
+  // others.
   template <typename Coefficient>
   void find(const MaskCoefficients<Coefficient>& mask, int taps, int64_t columnsFirst) {
     int64_t left = std::min<int64_t>((mask.width + taps - 1) / taps * mask.height / 2, most);
@@ -95,7 +98,7 @@ constexpr int64_t columnsFirst(int64_t maskWidth) {
   return 0;
 }
 
-// In place of runs, which are for one row at a time.
+// Used instead of Runs for all taps, which allows two rows at a time.
 struct AllTaps {};
 
 template <typename Sums, int rows, int count, typename T, typename Taps, typename Finish,
@@ -109,7 +112,8 @@ NUQI_INLINE void filter(Image<const T> windows, Image<T> dst, int64_t channels,
     for (Sums& ofRegister : ofRow) ofRegister.start(finish);
   }
 
-  // A line belongs to some of the rows. For the lower one it is the line before.
+  // Adds a line of pixels to the sums of some rows. In the mask of the lower row, it is one line
+  // higher.
   const auto addLine =
       [&]<int first, int end>(std::integer_sequence<int, first, end>, int64_t line,
                               int64_t firstTap, int64_t endTap) NUQI_INLINE_LAMBDA {
@@ -120,7 +124,7 @@ NUQI_INLINE void filter(Image<const T> windows, Image<T> dst, int64_t channels,
           for (int i = first; i < end; ++i) {
             factors[i] = Sums::factors(coefficients - i * mask.step);
           }
-      // Unrolled, or clang keeps all sums in memory.
+      // Unrolled, since clang otherwise keeps all sums in memory.
 #pragma GCC unroll 4
           for (int i = 0; i < count; ++i) {
             const auto pixels = Sums::pixels(row, place + i * elements, distance);
@@ -130,10 +134,11 @@ NUQI_INLINE void filter(Image<const T> windows, Image<T> dst, int64_t channels,
           place += Sums::taps * channels, coefficients += Sums::taps;
         };
         int64_t left = endTap - firstTap;
-        // Asked after the loop, some compilers would hold all sums twice.
+        // If this were computed after the loop, some compilers would keep all sums twice.
         const bool isOdd = left % Sums::taps != 0;
         for (; left >= Sums::taps; left -= Sums::taps) addTaps(channels);
-        // Behind the last pixel there may be none. Its neighbour has a coefficient of 0.
+        // There may be no pixel behind the last one, so it is loaded as its own neighbour, with a
+        // coefficient of 0.
         if (isOdd) addTaps(std::integral_constant<int, 0>());
       };
   const auto addColumns = [&](int64_t first, int64_t end) NUQI_INLINE_LAMBDA {
@@ -164,17 +169,17 @@ NUQI_INLINE void filter(Image<const T> windows, Image<T> dst, int64_t channels,
 }  // namespace registers
 
 // Calls filterRow(windows, results, width) for narrow parts. Copies of edges have no gaps between
-// their rows, so that several rows are filtered like a single one, and what lies between their
-// results is dropped. Widths are in elements, and windowsWidth is that of a row of windows.
+// rows, so several of their rows are filtered as a single one, and the results in between are
+// dropped. Widths are in elements; windowsWidth is the width of a row of windows.
 template <typename T, typename FilterRow>
 void filterNarrowPart(Image<const T> windows, Image<T> dst, int64_t width, int64_t height,
                       int64_t windowsWidth, FilterRow filterRow) {
   constexpr int64_t most = 256;
   T results[most];
   const bool hasGaps = windows.step != windowsWidth * int64_t{sizeof(T)};
-  const int64_t mostRows = hasGaps ? 1 : std::max<int64_t>(most / windowsWidth, 1);
-  for (int64_t y = 0; y < height; y += mostRows) {
-    const int64_t rows = std::min(height - y, mostRows);
+  const int64_t maxRows = hasGaps ? 1 : std::max<int64_t>(most / windowsWidth, 1);
+  for (int64_t y = 0; y < height; y += maxRows) {
+    const int64_t rows = std::min(height - y, maxRows);
     filterRow(
         Image<const T>{windows.row(y), windows.step}, results, (rows - 1) * windowsWidth + width);
     for (int64_t i = 0; i < rows; ++i) {
@@ -217,7 +222,7 @@ void filterRegisters(Image<const T> windows, Image<T> dst, const Region& part, i
   const int64_t width = part.width * channels;
   registers::Runs runs;
   if constexpr (skipsZeros) {
-    // Of fewer results, the search takes longer than it saves.
+    // For fewer results, the search takes longer than it saves.
     if (part.width * part.height >= 512) {
       runs.find(mask, Sums::taps, registers::columnsFirst<Sums>(mask.width));
     }

@@ -1,13 +1,14 @@
-// Gradients as vectors: both first derivatives at once, and their lengths and angles.
+// Gradient vectors: computes both first derivatives at once, and their lengths and angles.
 //
-// Rows are added up first, into a smooth row and one of slopes; their neighbours then give the two
-// derivatives. Of pixels with three channels the one with the longest gradient counts.
+// The rows under the mask are summed along columns first, into a smoothed row and a row of slopes.
+// Sums along these rows then give the two derivatives. For pixels with three channels, the channel
+// with the longest gradient counts.
 #include <nuqi/gradient_vector.h>
 
+#include "core/complex_rows.h"
 #include "core/register_window.h"
 #include "core/unroll.h"
 #include "core/vector_math/vector_math.h"
-#include "core/vector_rows.h"
 #include "filter/longest_gradient.h"
 #include "filter/mask_rows.h"
 #include "filter/parts.h"
@@ -25,10 +26,10 @@ using Integers = Register<int32_t>;
 
 // ---- Operators ----------------------------------------------------------------------------------
 
-// What smooths here adds up some floats in orders of its own. With one channel, pixels have the
-// other order across until the last eight that fill a register.
+// For floats, some of the smoothing taps have summation orders of their own here. In single-channel
+// rows, pixels use otherSum along the row up to the last full register, and sum from there on.
 
-// 1 2 1, as two pairs
+// 1 2 1, summed as two pairs
 struct PairedBinomial3 : taps::Binomial3 {
   template <typename V>
   NUQI_INLINE static V sum(const V* v) {
@@ -58,7 +59,7 @@ template <typename SmoothTaps, typename AcrossTaps, typename DownTaps,
           typename ColouredTaps = SmoothTaps>
 struct Operator {
   using Smooth = SmoothTaps;
-  using Coloured = ColouredTaps;  // with three channels
+  using Coloured = ColouredTaps;  // for three channels
   using Across = AcrossTaps;
   using Down = DownTaps;
 };
@@ -66,7 +67,7 @@ struct Operator {
 using Falling3 = taps::Slope3<Slope::Falling>;
 using Rising3 = taps::Slope3<Slope::Rising>;
 struct Prewitt {
-  using Small = Operator<taps::Flat3, Falling3, Rising3>;
+  using Small = Operator<taps::Box3, Falling3, Rising3>;
 };
 struct Scharr {
   using Small = Operator<taps::Scharr3<1>, Rising3, Rising3, ColouredScharr3>;
@@ -79,9 +80,9 @@ struct Sobel {
 
 // ---- Lengths ------------------------------------------------------------------------------------
 
-// The root of a sum of squares below 2^30, to the nearest integer.
+// The square root of a sum below 2^30, rounded to the nearest integer.
 NUQI_INLINE Integers rootOf(Integers sum) {
-  const Integers root{_mm256_cvttps_epi32(_mm256_sqrt_ps(_mm256_cvtepi32_ps(sum.bits)))};
+  const Integers root{_mm256_cvttps_epi32(_mm256_sqrt_ps(toFloats(sum)))};
   const Integers square{_mm256_madd_epi16(root.bits, root.bits)};
   return root - Integers{isGreater(sum - root, square)};
 }
@@ -115,7 +116,7 @@ void storeLengths(const int16_t* x, const int16_t* y, int16_t* lengths, int64_t 
 
 // ---- Rows ---------------------------------------------------------------------------------------
 
-// Where the caller wants results, or null.
+// The images for the results. Those that the caller doesn't want are null.
 template <typename D>
 struct Results {
   Image<D> x, y, length;
@@ -132,7 +133,7 @@ struct Results {
 
 constexpr int64_t pieceColumns = 256;
 
-// The lengths and angles of a piece of a row of gradients.
+// Computes lengths and angles for a piece of a row of gradients.
 template <typename D>
 void measure(const D* dx, const D* dy, int64_t width, const Results<D>& results, NuqNormType norm) {
   if (results.length.pixels != nullptr) {
@@ -151,11 +152,13 @@ void measure(const D* dx, const D* dy, int64_t width, const Results<D>& results,
   }
 }
 
-// Parts at the sides of a region are as narrow as the mask reaches, and computed one by one.
+// The left and right edges of a region are only as wide as the mask reaches, so they are computed
+// with scalars.
 template <typename Sum>
 using Single = std::conditional_t<std::is_same_v<Sum, float>, float, int32_t>;
 
-// Calls a function with a register, or a single value, for each tap.
+// Loads a register, or a scalar, for each tap, and calls a function with a pointer to the middle
+// one.
 template <int taps, typename Load, typename Function>
 NUQI_INLINE void withValues(Load load, Function function) {
   const auto call = [=]<int... tap>(std::integer_sequence<int, tap...>) NUQI_INLINE_LAMBDA {
@@ -165,7 +168,7 @@ NUQI_INLINE void withValues(Load load, Function function) {
   call(std::make_integer_sequence<int, taps>());
 }
 
-// Both sums of rows.
+// Sums rows along columns, into a smoothed row and a row of slopes.
 template <typename Smooth, typename Slope, typename Sum, typename T>
 void sumDown(const T* const* rows, int64_t count, Sum* smooth, Sum* slopes) {
   if (count < Register<Sum>::count) {
@@ -180,10 +183,8 @@ void sumDown(const T* const* rows, int64_t count, Sum* smooth, Sum* slopes) {
     return;
   }
   forEachBlock<Register<Sum>::count>(0, count, [=](int64_t i) NUQI_INLINE_LAMBDA {
-    constexpr int bytes = Register<Sum>::count * sizeof(T);
     withValues<Smooth::taps>(
-        [=](int tap)
-            NUQI_INLINE_LAMBDA { return lanes::widen<Sum, T>(lanes::load<bytes>(rows[tap] + i)); },
+        [=](int tap) NUQI_INLINE_LAMBDA { return lanes::load<Sum>(rows[tap] + i); },
         [=](const Register<Sum>* v) NUQI_INLINE_LAMBDA {
           Smooth::of(v).store(smooth + i);
           Slope::of(v).store(slopes + i);
@@ -191,7 +192,7 @@ void sumDown(const T* const* rows, int64_t count, Sum* smooth, Sum* slopes) {
   });
 }
 
-// Both derivatives, out of these sums.
+// Computes both derivatives from these two rows.
 template <typename Slope, typename Smooth, typename Sum, typename D>
 void sumAcross(const Sum* smooth, const Sum* slopes, int64_t width, D* dx, D* dy) {
   if (width < Register<Sum>::count) {
@@ -218,7 +219,7 @@ void sumAcross(const Sum* smooth, const Sum* slopes, int64_t width, D* dx, D* dy
             if constexpr (std::is_same_v<D, Sum>) {
               sum.store(results + i);
             } else {
-              toRegister(_mm256_cvtepi32_ps(sum.bits)).store(results + i);
+              toRegister(toFloats(sum)).store(results + i);
             }
           });
     };
@@ -227,7 +228,8 @@ void sumAcross(const Sum* smooth, const Sum* slopes, int64_t width, D* dx, D* dy
   });
 }
 
-// A register of sums and its neighbours to the right, each a pixel further.
+// Fills `all` with the registers that start at the first pixel of `here` and at each of the next
+// ones.
 template <typename T, size_t taps>
 NUQI_INLINE void withNeighbours(Register<T> here, Register<T> next, Register<T> (&all)[taps]) {
   const auto fill = [&]<int... tap>(std::integer_sequence<int, tap...>) NUQI_INLINE_LAMBDA {
@@ -236,8 +238,8 @@ NUQI_INLINE void withNeighbours(Register<T> here, Register<T> next, Register<T> 
   fill(std::make_integer_sequence<int, taps>());
 }
 
-// Both derivatives of bytes, whose sums have no order and stay in registers. Rows can be read 32
-// bytes beyond their last pixel.
+// Both derivatives of 8u pixels. Their summation order doesn't matter, so sums stay in registers.
+// Rows must be readable 32 bytes beyond their last pixel.
 template <typename Smooth, typename Down, typename Across>
 void sumBytes(const uint8_t* const* rows, int64_t width, int16_t* dx, int16_t* dy) {
   constexpr int taps = Smooth::taps;
@@ -279,15 +281,16 @@ void sumBytes(const uint8_t* const* rows, int64_t width, int16_t* dx, int16_t* d
     store(here, next, dx + x, dy + x);
     here = next;
   }
-  if (x < width)
+  if (x < width) {
     store(sumsAt(width - count), sumsAt(width), dx + width - count, dy + width - count);
+  }
 }
 
-// The sums of a piece, with the neighbours of the outermost pixels.
-constexpr int64_t mostSums = pieceColumns + 4;
+// The most sums for a piece, including the neighbours of its outermost pixels.
+constexpr int64_t maxSums = pieceColumns + 4;
 
-// One row of results, from the first pixels under the mask on. The sums of 8u pixels fit into 16
-// bits.
+// Computes a row of results. `rows` start at the first pixel under the mask. The sums of 8u pixels
+// fit into 16 bits.
 template <typename Operator, int channels, typename T, typename D>
 class GradientRow {
  public:
@@ -310,14 +313,16 @@ class GradientRow {
     } else if constexpr (reach == 1) {
       filterColumns<Usual, Usual>(0, width);
     } else {
-      // The first eight columns of a run have an order of their own, with their neighbours.
+      // The first eight columns, including the neighbours on the left, have a summation order of
+      // their own.
       filterColumns<taps::Sum<taps::Binomial5, Order::Other>,
                     taps::Sum<taps::Binomial5AcrossSecond, Order::Small>>(0, whole);
       filterColumns<taps::Sum<Binomial5InTwoProducts>, Usual>(whole, width);
     }
   }
 
-  // Several narrow rows that lie behind each other. All their columns are the first ones.
+  // Computes several narrow rows that follow each other in memory. All of their columns are summed
+  // like first ones.
   void filterNarrow(int64_t width) const {
     if constexpr (channels == 1 || reach == 1) {
       filterColumns<Usual, Usual>(0, width);
@@ -334,7 +339,7 @@ class GradientRow {
   using Across = taps::Sum<typename Operator::Across>;
   using Sum = std::conditional_t<std::is_same_v<T, float>, float, Wide<T>>;
 
-  // Rows of derivatives alone need no pieces.
+  // If just the two derivatives are wanted, rows needn't be split into pieces.
   void filterBytes(int64_t width) const {
     const auto& [dx, dy, length, angle] = results;
     const bool isWhole = dx.pixels != nullptr && dy.pixels != nullptr && length.pixels == nullptr &&
@@ -356,7 +361,7 @@ class GradientRow {
   void filterColumns(int64_t begin, int64_t end) const {
     for (int64_t x = begin; x < end; x += pieceColumns) {
       const int64_t width = std::min(end - x, pieceColumns), columns = width + 2 * reach;
-      alignas(32) Sum smooth[mostSums * channels], slopes[mostSums * channels];
+      alignas(32) Sum smooth[maxSums * channels], slopes[maxSums * channels];
       const T* under[side];
       for (int i = 0; i < side; ++i) under[i] = rows[i] + x * channels;
       sumDown<Usual, Down>(under, columns * channels, smooth, slopes);
@@ -372,9 +377,9 @@ class GradientRow {
         sumAcross<Across, SmoothAcross>(smooth, slopes, width, dx, dy);
       } else {
         D allX[3][pieceColumns], allY[3][pieceColumns];
-        Sum smoothPlanes[3][mostSums], slopePlanes[3][mostSums];
-        takeApart(smooth, smoothPlanes, columns);
-        takeApart(slopes, slopePlanes, columns);
+        Sum smoothPlanes[3][maxSums], slopePlanes[3][maxSums];
+        deinterleave(smooth, smoothPlanes, columns);
+        deinterleave(slopes, slopePlanes, columns);
         for (int c = 0; c < 3; ++c) {
           sumAcross<Across, SmoothAcross>(smoothPlanes[c], slopePlanes[c], width, allX[c], allY[c]);
         }
@@ -387,17 +392,18 @@ class GradientRow {
   }
 };
 
-// The rows of a narrow part as a single one, if there are no gaps between them: copies of edges
-// have none. What lies between their results is dropped.
+// Filters the rows of a narrow part as a single one, and drops the results in between. Returns
+// false if the part is too wide for that, or if there are gaps between its rows; copies of edges
+// have none.
 template <typename Row>
 bool filterNarrow(Image<const float> windows, int64_t channels, const Region& part,
                   const Results<float>& results, NuqNormType norm) {
   const int64_t across = part.width + 2 * Row::reach;
   if (part.width > 4 || windows.step != across * channels * int64_t{sizeof(float)}) return false;
   const Image<float> wanted[] = {results.x, results.y, results.length, results.angle};
-  const int64_t mostRows = pieceColumns / across;
-  for (int64_t y = 0; y < part.height; y += mostRows) {
-    const int64_t height = std::min(part.height - y, mostRows);
+  const int64_t maxRows = pieceColumns / across;
+  for (int64_t y = 0; y < part.height; y += maxRows) {
+    const int64_t height = std::min(part.height - y, maxRows);
     float kept[4][pieceColumns];
     const auto room = [&](int i) {
       return Image<float>{wanted[i].pixels == nullptr ? nullptr : kept[i], 0};
@@ -416,8 +422,8 @@ bool filterNarrow(Image<const float> windows, int64_t channels, const Region& pa
   return true;
 }
 
-constexpr Cut cutOf(int reach) {
-  return {.smallest = 4 * int64_t{reach}};
+constexpr SplitOptions splitOf(int reach) {
+  return {.minSize = 4 * int64_t{reach}};
 }
 
 template <typename Operator, Layout layout, typename T, typename D>
@@ -430,7 +436,7 @@ void filter(Image<const T> src, const Results<D>& results, const Region& region,
     for (int i = 0; i < Row::side; ++i) row.rows[i] = rowAt(i);
     row.filter(width);
   };
-  // The orders of floats begin afresh in each part.
+  // For floats, the summation order starts anew in each part.
   if constexpr (std::is_integral_v<T>) {
     filterRows(layout, src, region, border, mask,
                [&](const MaskRows<T>& rows, int64_t x, int64_t y, int64_t width) {
@@ -441,13 +447,14 @@ void filter(Image<const T> src, const Results<D>& results, const Region& region,
         layout, src, region, border, mask, reinterpret_cast<T*>(buffer),
         [&](Image<const T> windows, const NuqRectL& part) {
           const Region region(part.width, part.height);
-          if (filterNarrow<Row>(windows, elementsOf(layout), region, results.at(part), norm))
+          if (filterNarrow<Row>(windows, elementsOf(layout), region, results.at(part), norm)) {
             return;
+          }
           for (int64_t y = 0; y < part.height; ++y) {
             filterRow([&](int i) { return windows.row(y + i); }, part.x, part.y + y, part.width);
           }
         },
-        cutOf(Row::reach));
+        splitOf(Row::reach));
   }
 }
 
@@ -458,7 +465,7 @@ NuqStatus checkStep(const Image<T>& image) {
   if (image.step < 1) return nuqErrStep;
   return image.step % static_cast<int64_t>(sizeof(T)) == 0 ? nuqOk : nuqErrStepAlignment;
 }
-// Results that nobody wants have no step.
+// Images that the caller doesn't want have no step to check.
 template <typename T>
 NuqStatus checkResult(const Image<T>& image) {
   return image.pixels == nullptr ? nuqOk : checkStep(image);
@@ -520,15 +527,15 @@ NuqStatus filterSobel(Image<const T> src, Image<D> dst, NuqSize roiSize, NuqMask
 
 ByteCount gradientWorkBytes(int side, NuqDataType type, Layout layout, const Region& region) {
   if (type != nuqDataType32f) return 0;
-  return elementsOfStrips(layout, region, Mask(side, side), cutOf(side / 2)) * sizeOf(type);
+  return elementsOfStrips(layout, region, Mask(side, side), splitOf(side / 2)) * sizeOf(type);
 }
 
 }  // namespace nuqi
 
 using namespace nuqi;
 
-// Fixed: room for two rows of results, and for bordered copies of the edges, of which the whole
-// region is one if it is small. Where a smaller region takes more, there is room for that.
+// Fixed: callers rely on this size. It covers two rows of results, and a bordered copy of an edge,
+// or of the whole region if it is small. If a smaller region needs more, it covers that.
 NuqStatus nuqiGradientVectorGetBufferSize(NuqSize roiSize, NuqMaskSize maskSize,
                                           NuqDataType dataType, int32_t numChannels,
                                           int32_t* bufferSize) {

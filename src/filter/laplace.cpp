@@ -1,6 +1,7 @@
-// Laplace, high-pass and sharpening filters: a multiple of each pixel minus those around it.
-// Integers are exact. Sums of floats have an order, which is part of the result: it depends on a
-// pixel's place in eight elements, counted afresh in each of the region's parts (filter/parts.h).
+// Laplace, high-pass and sharpening filters: a multiple of each pixel minus the pixels around it.
+// Integer results are exact. For floats, the summation order is part of the result and must not
+// change. In most filters it depends on a pixel's position within a group of eight elements; groups
+// are counted anew in each part of the region (filter/parts.h).
 #include <nuqi/laplace.h>
 
 #include "core/convert_loop.h"
@@ -14,28 +15,31 @@ namespace {
 using taps::times;
 using Floats = Register<float>;
 
-// The lanes that hold sums of T.
+// The type of the lanes that hold sums of T.
 template <typename T>
 using Sum = std::conditional_t<std::is_same_v<T, float>, float, Wide<T>>;
 
-// A part of the region, from the first pixel under the first mask on. Integers need a layout only
-// to leave alpha alone: without it, it is C1 for all of them.
+// A part of the region. `windows` starts at the top left of the mask of the part's first result.
+// For integers, the layout only matters for AC4, whose alpha must not be written; all others are
+// processed as C1.
 template <Layout layout, typename T>
 struct Part {
-  int64_t elements;  // of a pixel
+  int64_t elements;  // per pixel
   Image<const T> windows;
   Image<T> dst;
   int64_t width, height;
   char* work;
 
-  // One row of results, from rows that begin at the same pixel. Integers only.
+  // Computes a row of results with the same kernel for all elements. Element i depends on element i
+  // of each source.
   template <typename Kernel, typename... Sources>
   void storeRow(int64_t y, Kernel kernel, const Sources*... sources) const {
     convertPixels<layout>(Image<T>{dst.row(y), 0}, {width * elements / elementsOf(layout), 1},
                           kernel, Image<const Sources>{sources, 0}...);
   }
 
-  // The same of floats: whole groups of eight elements, then four, and then the rest.
+  // The same for floats whose summation order depends on their position: groups of eight elements,
+  // then a group of four, and the rest have a kernel each.
   template <typename Eight, typename Four, typename Rest, typename... Sources>
   void storeInGroups(int64_t y, Eight eight, Four four, Rest rest,
                      const Sources*... sources) const {
@@ -59,15 +63,15 @@ struct Part {
   }
 };
 
-NUQI_INLINE Floats halves(Floats lower, Floats upper) {
+NUQI_INLINE Floats blendHalves(Floats lower, Floats upper) {
   return toRegister(_mm256_blend_ps(lower.floats(), upper.floats(), 0xF0));
 }
 
-// Rounded to the nearest, halves to the even neighbour.
+// Divides by 8. Integers are rounded half to even.
 template <typename V>
 NUQI_INLINE V eighth(V a) {
   if constexpr (std::is_same_v<V, Floats>) {
-    return toRegister(_mm256_mul_ps(a.floats(), _mm256_set1_ps(0.125f)));
+    return toRegister(a.floats() * _mm256_set1_ps(0.125f));
   } else {
     using T = typename V::Element;
     const V odd = shiftRight(a, 3) & V::repeat(T{1});
@@ -75,7 +79,7 @@ NUQI_INLINE V eighth(V a) {
   }
 }
 
-// A multiple of a pixel minus the 3 x 3 pixels around and under it.
+// `factor` times each pixel minus the sum of the 3 x 3 pixels centred on it, or an eighth of that.
 template <int factor, bool isEighth>
 struct Around3x3 {
   static constexpr int side = 3;
@@ -115,13 +119,16 @@ struct Around3x3 {
           return finish(times<factor>(pixel) - ((left + here) + right));
         };
         const auto inHalves = [=](V pixel, V left, V here, V right) NUQI_INLINE_LAMBDA {
-          const V most = times<factor>(pixel);
+          const V multiple = times<factor>(pixel);
           if constexpr (layout == Layout::C3) {
-            return finish(halves((most - (left + here)) - right, ((most - left) - here) - right));
+            return finish(blendHalves(
+                (multiple - (left + here)) - right, ((multiple - left) - here) - right));
           } else if constexpr (layout == Layout::C4) {
-            return finish(halves(most - (left + (here + right)), most - ((left + here) + right)));
+            return finish(blendHalves(
+                multiple - (left + (here + right)), multiple - ((left + here) + right)));
           } else {
-            return finish(halves((most - left) - (here + right), (most - (left + here)) - right));
+            return finish(blendHalves(
+                (multiple - left) - (here + right), (multiple - (left + here)) - right));
           }
         };
         store(inHalves, sumFirst, oneByOne);
@@ -134,19 +141,19 @@ struct Around3x3 {
   }
 };
 
-// -1 -3 -4 -3 -1
-// -3  0  6  0 -3
-// -4  6 20  6 -4    and the same upwards
+//   -1 -3 -4 -3 -1
+//   -3  0  6  0 -3
+//   -4  6 20  6 -4    and the first two rows again, in reverse order
 //
-// Each row of the source is weighted with the three different rows of the mask, once.
+// Each source row is weighted once with each of the three different rows of the mask.
 struct Laplace5x5 {
   static constexpr int side = 5;
 
-  // A row under the first, second and third row of the mask. What floats repeat here decides how
-  // they are rounded.
+  // A source row weighted with the first, second and third row of the mask. The redundant
+  // operations determine how floats are rounded, so they must stay.
   template <Layout layout, typename V>
   struct Responses {
-    V outer, inner, middle;  // minus the outermost pixels, three times the inner ones and the pixel
+    V outer, inner, middle;  // -(a + e), 3 * (b + d) and 3 * c
     V pixel;
 
     NUQI_INLINE Responses(V a, V b, V c, V d, V e)
@@ -176,7 +183,7 @@ struct Laplace5x5 {
     using Row = Responses<layout, V>;
     const int64_t n = part.elements;
     const int64_t count = part.width * n;
-    // Rings of as many rows as each response is needed for.
+    // Ring buffers with as many rows as each response has to be kept for.
     const int64_t step = ByteCount(count * int64_t{sizeof(Sum<T>)}).roundedUp(32).value();
     const auto ring = [&](int64_t first, int64_t rows, int64_t y) {
       return reinterpret_cast<Sum<T>*>(part.work + (first + y % rows) * step);
@@ -210,8 +217,9 @@ struct Laplace5x5 {
   }
 };
 
-// 25 times a pixel minus the 5 x 5 pixels around and under it. The sums of columns move down with
-// the mask; floats keep what that rounds.
+// 25 times each pixel minus the sum of the 5 x 5 pixels centred on it. The sums of the columns are
+// updated from row to row. For floats, this accumulates rounding errors, which are part of the
+// result.
 struct Hipass5x5 {
   static constexpr int side = 5;
 
@@ -272,9 +280,9 @@ struct Hipass5x5 {
       store(inPairs, inPairs, oneByOne);
     } else if constexpr (layout == Layout::C3) {
       const auto eight = inOrder([](V a, V b, V c, V d, V e) NUQI_INLINE_LAMBDA {
-        return (halves((a + c) + b, (a + b) + c) + d) + e;
+        return (blendHalves((a + c) + b, (a + b) + c) + d) + e;
       });
-      // The last group has another order where it isn't full.
+      // An incomplete last group has a different order.
       const auto lower = inOrder([](V a, V b, V c, V d, V e) NUQI_INLINE_LAMBDA {
         return (((a + c) + b) + e) + d;
       });
@@ -283,7 +291,7 @@ struct Hipass5x5 {
       });
       part.width * 3 % 8 < 4 ? store(eight, lower, lower) : store(eight, lower, upper);
     } else {
-      // A sum for each channel runs along the row.
+      // A running sum for each channel moves along the row.
       const auto column = [=](int64_t x) { return _mm_loadu_ps(columns + 4 * x); };
       __m128 sum = ((column(0) + column(1)) + column(2)) + column(3);
       for (int64_t x = 0; x < part.width; ++x) {
@@ -305,7 +313,7 @@ struct Hipass5x5 {
 using Laplace3x3 = Around3x3<9, false>;
 using Sharpen3x3 = Around3x3<17, true>;
 
-// The areas of the work buffer.
+// The layout of the work buffer.
 template <typename Filter, typename T>
 struct Areas {
   char* sums;
@@ -334,7 +342,7 @@ void filter(Image<const T> src, Image<T> dst, const Region& region, const Border
               });
 }
 
-// What the functions do under masks of both sizes.
+// The functions of a family, given its filters for masks of 3 x 3 and 5 x 5 pixels.
 struct None {};
 template <typename Small, typename Large>
 struct Family {
@@ -343,11 +351,11 @@ struct Family {
                        NuqBorderType type, const T* value, void* buffer) {
     constexpr bool hasLarge = !std::is_same_v<Large, None>;
     const bool isLarge = hasLarge && mask == nuqMask5x5;
-    const bool looksAtValue = kindOf(type) == nuqBorderConstant && !isAllInMemory(type);
+    const bool needsValue = kindOf(type) == nuqBorderConstant && !isAllInMemory(type);
     if (NuqStatus status = firstError(notNull(src.pixels, dst.pixels, buffer), notEmpty(region),
                                       mask == nuqMask3x3 || isLarge ? nuqOk : nuqErrMaskSize,
                                       knownBorder(type, nuqBorderReplicate, nuqBorderConstant),
-                                      looksAtValue ? notNull(value) : nuqOk)) {
+                                      needsValue ? notNull(value) : nuqOk)) {
       return status;
     }
     const Border<T> border(layout, type, value);
@@ -366,10 +374,11 @@ using Laplace = Family<Laplace3x3, Laplace5x5>;
 using Hipass = Family<Laplace3x3, Hipass5x5>;
 using Sharpen = Family<Sharpen3x3, None>;
 
-// Room for bordered copies of the edges, or of a small region, and for the filter's rows of sums.
+// Reports the room needed for bordered copies of the edges, or of a whole small region, and for the
+// filter's rows of sums.
 template <typename Large>
-NuqStatus tellBufferSize(NuqSize roiSize, NuqMaskSize maskSize, NuqDataType srcDataType,
-                         NuqDataType dstDataType, int32_t numChannels, int32_t* bufferSize) {
+NuqStatus reportBufferSize(NuqSize roiSize, NuqMaskSize maskSize, NuqDataType srcDataType,
+                           NuqDataType dstDataType, int32_t numChannels, int32_t* bufferSize) {
   const Region region(roiSize);
   if (NuqStatus status = firstError(notNull(bufferSize), notEmpty(region))) return status;
   if (maskSize != nuqMask3x3 && maskSize != nuqMask5x5) return nuqErrMaskSize;
@@ -409,21 +418,21 @@ using namespace nuqi;
 NuqStatus nuqiFilterLaplaceBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
                                                NuqDataType srcDataType, NuqDataType dstDataType,
                                                int32_t numChannels, int32_t* bufferSize) {
-  return tellBufferSize<Laplace5x5>(
+  return reportBufferSize<Laplace5x5>(
       roiSize, mask, srcDataType, dstDataType, numChannels, bufferSize);
 }
 NuqStatus nuqiFilterHipassBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
                                               NuqDataType srcDataType, NuqDataType dstDataType,
                                               int32_t numChannels, int32_t* bufferSize) {
   if (mask != nuqMask3x3 && mask != nuqMask5x5) return nuqErrMaskSize;
-  return tellBufferSize<Hipass5x5>(
+  return reportBufferSize<Hipass5x5>(
       roiSize, mask, srcDataType, dstDataType, numChannels, bufferSize);
 }
 NuqStatus nuqiFilterSharpenBorderGetBufferSize(NuqSize roiSize, NuqMaskSize mask,
                                                NuqDataType srcDataType, NuqDataType dstDataType,
                                                int32_t numChannels, int32_t* bufferSize) {
   if (mask != nuqMask3x3) return nuqErrMaskSize;
-  return tellBufferSize<Laplace5x5>(
+  return reportBufferSize<Laplace5x5>(
       roiSize, mask, srcDataType, dstDataType, numChannels, bufferSize);
 }
 

@@ -1,5 +1,5 @@
-// Of pixels with several channels the one with the longest gradient counts, or the first of equally
-// long ones.
+// For pixels with three channels, selects the gradient of the channel in which it is longest, or of
+// the first such channel if there is a tie.
 #pragma once
 
 #include "core/convert_loop.h"
@@ -7,9 +7,9 @@
 
 namespace nuqi {
 
-// A row for each channel.
+// Copies a row of interleaved pixels into one row per channel.
 template <typename T, size_t size>
-void takeApart(const T* pixels, T (&planes)[3][size], int64_t width) {
+void deinterleave(const T* pixels, T (&planes)[3][size], int64_t width) {
   constexpr Channels toPlanes = {.source = 3, .destinationPlanes = 3};
   const auto bytes = [](auto* row) { return bytesOf(row, 0).pixels; };
   const PixelMover<toPlanes, sizeof(T)> mover = {
@@ -17,7 +17,7 @@ void takeApart(const T* pixels, T (&planes)[3][size], int64_t width) {
   mover.moveRow(width);
 }
 
-// Squared lengths, to compare them. Those of floats are rounded.
+// Squared lengths of gradients, which are only compared. Those of floats are rounded.
 template <typename D>
 struct SquaredLength;
 
@@ -34,7 +34,7 @@ struct SquaredLength<float> {
 
 template <>
 struct SquaredLength<int16_t> {
-  Register<int32_t> lower, upper;  // of the pixels in the lower and upper half of each 128-bit lane
+  Register<int32_t> lower, upper;  // for the two halves of each 128-bit lane
 
   SquaredLength(Register<int16_t> x, Register<int16_t> y) {
     const __m256i low = _mm256_unpacklo_epi16(x.bits, y.bits);
@@ -46,13 +46,13 @@ struct SquaredLength<int16_t> {
   }
 };
 
-// The derivatives of three channels, each in a row of its own.
+// The derivatives in x and y of three channels, each in a row of its own.
 template <typename D>
 struct Gradients3 {
   const D *x[3], *y[3];
 };
 
-// One derivative of the longest gradients.
+// Stores one component, x or y, of each pixel's longest gradient.
 template <bool isX, typename D>
 void storeLongest(D* dst, int64_t width, const Gradients3<D>& gradients) {
   using V = Register<D>;

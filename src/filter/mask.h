@@ -1,4 +1,4 @@
-// The rectangle of pixels that a filter looks at for each of its results.
+// A filter's mask: the rectangle of pixels from which each result is computed.
 #pragma once
 
 #include "core/check.h"
@@ -7,8 +7,8 @@ namespace nuqi {
 
 struct Mask {
   int64_t width, height;
-  // The result's pixel, counted from the mask's first column and row. Masks of an even width or
-  // height reach one pixel further to the right or down.
+  // The anchor: where the result's pixel lies in the mask. Masks of even width or height extend one
+  // pixel further to the right of it or below it.
   int64_t left, top;
 
   constexpr Mask(int64_t maskWidth, int64_t maskHeight)
@@ -28,7 +28,7 @@ constexpr NuqStatus checkMask(const Mask& mask) {
   return mask.width < 1 || mask.height < 1 ? nuqErrMaskSize : nuqOk;
 }
 
-// The bytes of an element, or 0 for types that filters with a border don't take.
+// The size of an element in bytes, or 0 for types that filters with a border don't support.
 constexpr int64_t elementBytesOf(NuqDataType type) {
   const bool isTaken = type == nuqDataType8u || type == nuqDataType16u || type == nuqDataType16s ||
                        type == nuqDataType32f;

@@ -1,15 +1,16 @@
-// The rows under a mask, for filters whose results don't depend on how a region is cut.
+// Supplies the rows under a mask to filters whose results don't depend on how a region is split.
 //
-// Each row of the source is copied once, with its ends added, into a ring of as many rows as the
-// mask has. A kernel computes a row of results from them and never meets an edge:
+// Each source row is copied once, with border pixels added at both ends, into a ring buffer that
+// holds as many rows as the mask. A kernel computes a row of results from them and never has to
+// handle edges:
 //
 //   filterRows(Layout::C1, src, region, border, Mask(3, 3),
 //              [&](const MaskRows<uint8_t>& rows, int64_t x, int64_t y, int64_t width) {
-//                const uint8_t* above = rows.row(0);  // from the pixel left of the first result on
-//                ...                                  // width results, from dst.row(y) + x on
+//                const uint8_t* above = rows.row(0);  // starts left of the first result's pixel
+//                ...                                  // store width results at dst.row(y) + x
 //              });
 //
-// filterRowsInBuffer does the same in place and under masks of any size.
+// filterRowsInBuffer does the same for in-place calls and for masks of any size.
 #pragma once
 
 #include <algorithm>
@@ -23,11 +24,12 @@ namespace nuqi {
 template <typename T>
 class MaskRows {
  public:
-  // Kernels may load this many bytes beyond the last pixel of a row. Beside floats they are zeros,
-  // since what happens to lie there could raise exceptions.
+  // Kernels may load this many bytes past the last pixel of a row. For floats these bytes are
+  // zeroed, since leftover data there could raise floating-point exceptions.
   static constexpr int64_t readableBeyond = 32;
 
-  // For results in some columns of a region. The memory must be aligned to 32 bytes.
+  // For `width` columns of results, starting at firstColumn. The memory must be aligned to 32
+  // bytes.
   MaskRows(Layout layout, Image<const T> src, const Region& region, const Border<T>& border,
            const Mask& mask, int64_t firstColumn, int64_t width, char* memory)
       : source_(layout, src, region, border,
@@ -43,20 +45,21 @@ class MaskRows {
         std::memset(memory_ + i * rowBytes_ + end, 0, static_cast<size_t>(rowBytes_ - end));
       }
     }
-    for (int64_t i = 1; i < height_; ++i) enter();
+    for (int64_t i = 1; i < height_; ++i) loadNextRow();
   }
 
   static ByteCount bytes(Layout layout, const Mask& mask, int64_t width) {
     return bytesOfRow(layout, mask, width) * mask.height;
   }
 
-  // Moves on to the next row of results; the first call leads to the first one.
-  void advance() { enter(); }
+  // Advances to the next row of results. Call it before the first row, too.
+  void advance() { loadNextRow(); }
 
-  // A row under the mask, the topmost first, from the mask's first column of the first result on.
+  // Row i under the mask, counted from the top. It starts with the leftmost pixel under the mask of
+  // the first result.
   NUQI_INLINE const T* row(int64_t i) const {
-    const int64_t place = oldest_ + i;
-    return rowAt(place < height_ ? place : place - height_);
+    const int64_t slot = oldest_ + i;
+    return rowAt(slot < height_ ? slot : slot - height_);
   }
 
  private:
@@ -65,19 +68,20 @@ class MaskRows {
     return (pixels * (elementsOf(layout) * int64_t{sizeof(T)}) + readableBeyond).roundedUp(32);
   }
 
-  NUQI_INLINE T* rowAt(int64_t place) const {
-    return reinterpret_cast<T*>(memory_ + place * rowBytes_);
+  NUQI_INLINE T* rowAt(int64_t slot) const {
+    return reinterpret_cast<T*>(memory_ + slot * rowBytes_);
   }
 
-  // The next row takes the place of the oldest. Below the region it repeats one that is still here,
-  // while in place its pixels in the image have been replaced.
-  void enter() {
-    T* const entering = rowAt(oldest_);
+  // Replaces the oldest row with the next one. Below the region, replicated and mirrored rows are
+  // copied from the ring buffer, which still holds their originals: in place, the image's own
+  // pixels have already been overwritten.
+  void loadNextRow() {
+    T* const target = rowAt(oldest_);
     const int64_t repeated = next_ > 0 ? source_.repeatedRow(next_) : next_;
     if (repeated == next_) {
-      source_.copy(next_, entering);
+      source_.copy(next_, target);
     } else if (next_ - repeated != height_) {
-      std::memcpy(entering, row(height_ - (next_ - repeated)), static_cast<size_t>(rowBytes_));
+      std::memcpy(target, row(height_ - (next_ - repeated)), static_cast<size_t>(rowBytes_));
     }
     ++next_;
     if (++oldest_ == height_) oldest_ = 0;
@@ -85,14 +89,14 @@ class MaskRows {
 
   BorderedRows<T> source_;
   int64_t rowBytes_, height_;
-  int64_t next_;        // the row that enters next
-  int64_t oldest_ = 0;  // the place of the topmost row
+  int64_t next_;        // the source row to load next
+  int64_t oldest_ = 0;  // the slot of the topmost row
   char* memory_;
 };
 
 constexpr int64_t rowMemoryBytes = 24 * 1024;
 
-// How many columns of results filterRows can work off at once under a mask.
+// The largest number of columns of results that filterRows can process at once.
 template <typename T>
 int64_t columnsOfRows(Layout layout, const Mask& mask) {
   const int64_t pixelBytes = elementsOf(layout) * int64_t{sizeof(T)};
@@ -100,16 +104,16 @@ int64_t columnsOfRows(Layout layout, const Mask& mask) {
   return rowBytes / pixelBytes - (mask.width - 1);
 }
 
-// Runs a kernel over the results of a region that isn't filtered in place. The rows lie on the
-// stack, so the mask must leave some columns; wide regions are worked off piece by piece, which
-// keeps the rows in the innermost cache.
+// Runs a kernel over a region that isn't filtered in place. The rows under the mask are kept on the
+// stack, so the mask must be small enough for columnsOfRows() to be positive. Wide regions are
+// processed in vertical strips, whose rows fit into the L1 cache.
 template <typename T, typename Kernel>
 void filterRows(Layout layout, Image<const T> src, const Region& region, const Border<T>& border,
                 const Mask& mask, Kernel kernel) {
   alignas(32) char memory[rowMemoryBytes];
-  const int64_t mostColumns = columnsOfRows<T>(layout, mask);
-  const int64_t tiles = (region.width + mostColumns - 1) / mostColumns;
-  const int64_t columns = std::min((region.width / tiles + 32) / 32 * 32, mostColumns);
+  const int64_t maxColumns = columnsOfRows<T>(layout, mask);
+  const int64_t strips = (region.width + maxColumns - 1) / maxColumns;
+  const int64_t columns = std::min((region.width / strips + 32) / 32 * 32, maxColumns);
   for (int64_t x = 0; x < region.width; x += columns) {
     const int64_t width = std::min(columns, region.width - x);
     MaskRows<T> rows(layout, src, region, border, mask, x, width, memory);
@@ -120,8 +124,9 @@ void filterRows(Layout layout, Image<const T> src, const Region& region, const B
   }
 }
 
-// The same in place, or under masks of any size. The rows lie in the caller's buffer over the whole
-// width, which takes MaskRows<T>::bytes(layout, mask, region.width) and 31 more.
+// The same for in-place calls, or for masks of any size. The caller's buffer holds rows as wide as
+// the region. It needs MaskRows<T>::bytes(layout, mask, region.width) + 31 bytes, so that they can
+// be aligned.
 template <typename T, typename Kernel>
 void filterRowsInBuffer(Layout layout, Image<const T> src, const Region& region,
                         const Border<T>& border, const Mask& mask, void* buffer, Kernel kernel) {

@@ -1,13 +1,14 @@
-// Medians under a rectangle around each pixel. The mask decides how they are found:
+// Medians under rectangular masks. The algorithm depends on the mask:
 //
-//   3 x 3 integers                  rows sorted once for three results       median_3x3.h
-//   lines and squares of 3 and 5    networks whose order shows in floats     median_small.h
-//   rectangles with sides up to 9   sorted columns that neighbours share     median_sorted.cpp
-//   others of up to 65 pixels       networks that sort them                  median_few.cpp
-//   all others                      counts that move along with the mask     median_large.h
+//   3 x 3 integers                  rows sorted once for three results            median_3x3.h
+//   lines and squares of 3 and 5    minima and maxima in a fixed order            median_small.h
+//   rectangles with sides up to 9   sorted columns, shared by neighbours          median_sorted.cpp
+//   others of up to 65 pixels       sorting networks                              median_few.cpp
+//   all others                      histograms, updated as the mask moves         median_large.h
 //
-// Of equal floats and NaNs, the small masks find the one that their networks lead to. For all
-// others -0 is below 0, and NaNs are at the end that their sign says.
+// With floats, -0 equals 0, and NaNs have no order. So under lines and squares of 3 and 5, results
+// that involve them depend on the order of the operations, which must not change. All other masks
+// sort -0 below 0, and NaNs below or above all other values, according to their sign.
 #include <nuqi/median.h>
 
 #include "filter/median_3x3.h"
@@ -22,8 +23,8 @@ namespace {
 
 using namespace medians;
 
-// In place, the rows under the mask lie in the buffer, and else on the stack. Only large masks ask
-// for the buffer's size.
+// The rows under the mask are kept in the buffer for in-place calls, and on the stack for others.
+// The buffer's size is only computed for large masks.
 template <typename T, typename BufferBytes>
 void filterMedian(const Source<T>& source, Image<T> dst, bool isInPlace, void* buffer,
                   BufferBytes bufferBytes) {
@@ -42,7 +43,7 @@ void filterMedian(const Source<T>& source, Image<T> dst, bool isInPlace, void* b
         MedianOf3x3<T>::canServe(layout, src, dst, region, border.type)) {
       return MedianOf3x3<T>(layout, src, dst, region, border).run();
     }
-    // Lines of three are taken where they lie.
+    // Lines of three pixels are read directly from the source.
     if (pixels == 3 && isAllInMemory(border.type) && !isInPlace && layout != Layout::AC4) {
       const auto at = [&](int64_t i) {
         return Image<const T>{mask.height == 1 ? src.pixels + i * stride : src.row(i), src.step};
@@ -80,7 +81,7 @@ void filterMedian(const Source<T>& source, Image<T> dst, bool isInPlace, void* b
   });
 }
 
-// The reported sizes are fixed.
+// The reported sizes are fixed: callers rely on them.
 ByteCount workBytes(const Mask& mask, int64_t element) {
   if (isSmall(mask) || (mask.width == 1 && mask.height == 1)) return 0;
   const ByteCount elements = ByteCount(mask.width) * mask.height;
@@ -114,13 +115,14 @@ ByteCount bufferBytes(const Region& region, const Mask& mask, int64_t element, i
       return (pixels * (channels * element)).roundedUp(32) +
              (element == 2 && isGeneral ? ByteCount(mask.width) * mask.height * 8 : 0);
     };
-    // Calls that count pixels use all of what is told for their region, unless the stack has as
-    // much. So larger regions must not be told less.
-    const Region narrow(1, 1);  // whose pixels are counted if any are
+    // Calls that use histograms take as much of the buffer as is reported for their region, unless
+    // the stack has as much. A buffer that was allocated for a larger region must serve them, too,
+    // so the size must not decrease as regions grow.
+    const Region narrow(1, 1);  // uses histograms if any region does
     const bool areCounted = element == 1 ? !arePixelsSorted<uint8_t>(mask, narrow)
                                          : !arePixelsSorted<uint16_t>(mask, narrow);
-    const ByteCount most = bytesOf(elementsOfStrips(Layout::C1, region, mask));
-    return areCounted && most.value() > stackBytes ? most : bytesOf(edges(1));
+    const ByteCount largest = bytesOf(elementsOfStrips(Layout::C1, region, mask));
+    return areCounted && largest.value() > stackBytes ? largest : bytesOf(edges(1));
   }
   const ByteCount bands = ByteCount(region.width * element).roundedUp(32) * (2 * mask.height);
   const ByteCount results =
@@ -130,7 +132,7 @@ ByteCount bufferBytes(const Region& region, const Mask& mask, int64_t element, i
   return workBytes(mask, element) + bands + results + (edges(0) * element).roundedUp(32);
 }
 
-// The same without a border.
+// The size for the functions without a border.
 template <typename T>
 ByteCount bufferBytes(const Mask& mask) {
   const ByteCount elements = ByteCount(mask.width) * mask.height;
@@ -146,11 +148,12 @@ template <Layout layout, typename T>
 NuqStatus filterWithBorder(Image<const T> src, Image<T> dst, const Region& region, const Mask& mask,
                            NuqBorderType type, const T* value, void* buffer) {
   const bool isOneChannel = layout == Layout::C1;
-  const auto isWhole = [](int64_t step) { return step % static_cast<int64_t>(sizeof(T)) == 0; };
+  const auto isAligned = [](int64_t step) { return step % static_cast<int64_t>(sizeof(T)) == 0; };
   const bool isConstant = kindOf(type) == nuqBorderConstant;
   if (NuqStatus status = firstError(
           notNull(src.pixels, dst.pixels, buffer), notEmpty(region),
-          isOneChannel && !(isWhole(src.step) && isWhole(dst.step)) ? nuqErrStepAlignment : nuqOk,
+          isOneChannel && !(isAligned(src.step) && isAligned(dst.step)) ? nuqErrStepAlignment
+                                                                        : nuqOk,
           checkOddMask(mask), knownBorder(type, nuqBorderReplicate, nuqBorderConstant),
           isConstant ? notNull(value) : nuqOk)) {
     return status;
@@ -161,7 +164,7 @@ NuqStatus filterWithBorder(Image<const T> src, Image<T> dst, const Region& regio
   return nuqOk;
 }
 
-// All pixels under the mask are in memory.
+// For the functions without a border: all pixels under the mask are in memory.
 template <Layout layout, typename T>
 NuqStatus filterAtAnchor(Image<const T> src, Image<T> dst, const Region& region, Mask mask,
                          NuqPoint anchor, void* buffer) {
@@ -182,8 +185,8 @@ NuqStatus filterAtAnchor(Image<const T> src, Image<T> dst, const Region& region,
   if (!isCopied && !isSmall(mask) && buffer == nullptr) return nuqErrNullPointer;
   mask.left = anchor.x;
   mask.top = anchor.y;
-  filterMedian<T>({layout, withWholeSteps(src), region, {nuqBorderInMemoryAll}, mask},
-                  withWholeSteps(dst), false, buffer, [&] { return bufferBytes<T>(mask); });
+  filterMedian<T>({layout, withRoundedSteps(src), region, {nuqBorderInMemoryAll}, mask},
+                  withRoundedSteps(dst), false, buffer, [&] { return bufferBytes<T>(mask); });
   return nuqOk;
 }
 
@@ -205,7 +208,8 @@ NuqStatus nuqiFilterMedianBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize,
   const int64_t element = elementBytesOf(dataType);
   if (element == 0 || (numChannels > 1 && dataType == nuqDataType32f)) return nuqErrDataType;
   *bufferSize = 0;
-  // Masks of one pixel can need nothing, but calls refuse the null address that empty memory has.
+  // Masks of one pixel may need no buffer. At least 1 byte is reported for them, since allocating 0
+  // bytes can yield a null pointer, which calls refuse.
   return reportSize(max(bufferBytes(roiSize, maskSize, element, numChannels), 1), bufferSize);
 }
 

@@ -1,12 +1,13 @@
-// Medians of integers under 3 x 3 pixels, several rows of results at a time.
+// Medians of integers under 3 x 3 masks, computed for several rows of results at a time.
 //
-// The loop goes down a column of registers. So each row of three neighbours is sorted once for the
-// three results above, at and below it, and two results share what their two common rows come to.
-// The median is that of three values: the largest of the rows' smallest, the median of their
-// medians, and the smallest of their largest.
+// The loop moves down a column that is one register wide. Each triple of horizontal neighbours is
+// sorted once for the three results that need it: the one above, the one at its centre and the one
+// below. Two vertically adjacent results also share what they compute from their two common rows.
+// The median of all nine pixels is the median of three values: the largest minimum of the rows, the
+// median of their medians, and their smallest maximum.
 //
-// Pixels are read where they lie. Only the ends of rows are copied, to stand beside the pixels that
-// a border puts there.
+// Pixels are read directly from the source. Only the ends of rows are copied, to place the border
+// pixels next to them.
 #pragma once
 
 #include <algorithm>
@@ -20,8 +21,9 @@ namespace nuqi::medians {
 template <typename T>
 class MedianOf3x3 {
  public:
-  // Not in place, nor beside constants or alphas. The ends of rows have 16 to 32 bytes, and their
-  // neighbours are whole pixels.
+  // Excludes in-place calls, constant borders and AC4. Rows need at least 16 bytes. In rows of more
+  // than 32 bytes, the first and last 32 are processed separately, and there must be a whole pixel
+  // next to them.
   static bool canServe(Layout layout, Image<const T> src, Image<T> dst, const Region& region,
                        NuqBorderType type) {
     const int64_t pixel = elementsOf(layout) * int64_t{sizeof(T)}, bytes = region.width * pixel;
@@ -41,8 +43,8 @@ class MedianOf3x3 {
         after_(source_.repeatedColumn(region.width) * pixel_) {}
 
   void run() {
-    for (int64_t y = 0; y < height_; y += mostRows) {
-      const int64_t height = std::min(height_ - y, mostRows);
+    for (int64_t y = 0; y < height_; y += maxRows) {
+      const int64_t height = std::min(height_ - y, maxRows);
       for (int64_t i = 0; i < height + 2; ++i) rows_[i] = src_.row(source_.repeatedRow(y - 1 + i));
       rows_[height + 2] = rows_[height + 1];
       const Image<char> dst = {dst_.row(y), dst_.step};
@@ -50,9 +52,9 @@ class MedianOf3x3 {
         filterEnd(0, before_, after_, dst, height);
         continue;
       }
-      // The first end may reach into the last pixel, whose results are replaced.
+      // In short rows, the two ends overlap. Both have the same results there.
       filterEnd(0, before_, std::min<int64_t>(32, bytes_ - pixel_), dst, height);
-      // Bands are lower where their rows would not fit into the innermost cache.
+      // Wide rows are processed in lower bands, so that a band's source rows fit into the L1 cache.
       const int64_t band = bytes_ < 4000 ? 8 : 6;
       for (int64_t i = 0; i < height; i += band) {
         const int64_t last = bytes_ - 32 - pixel_;
@@ -67,9 +69,9 @@ class MedianOf3x3 {
 
  private:
   using V = Register<T>;
-  static constexpr int64_t mostRows = 48, endStep = 64;
+  static constexpr int64_t maxRows = 48, endStep = 64;
 
-  // Three neighbours in rising order.
+  // Three horizontal neighbours, sorted in ascending order.
   struct Triple {
     V v[3];
     NUQI_INLINE Triple(const char* place, int64_t pixel)
@@ -78,8 +80,8 @@ class MedianOf3x3 {
     }
   };
 
-  // Registers of results at this byte of their rows. Rows begin with the one above the results; one
-  // more than they need is read.
+  // Computes a column of results, one register wide, at byte x of their rows. rows[0] lies above
+  // the first result. With an odd height, one row more than needed is read.
   NUQI_INLINE void filterDown(const char* const* rows, int64_t x, Image<char> dst,
                               int64_t height) const {
     const int64_t pixel = pixel_;
@@ -101,15 +103,16 @@ class MedianOf3x3 {
     }
   }
 
-  // The results of 32 bytes, or of a whole shorter row, between two pixels that stand elsewhere.
+  // Computes 32 bytes of results in each row, or all in a shorter row. `before` and `after` are the
+  // byte offsets of the pixels to their left and right.
   void filterEnd(int64_t x, int64_t before, int64_t after, Image<char> dst, int64_t height) const {
-    alignas(32) char ends[(mostRows + 2) * endStep], results[mostRows * 32];
-    const char* rows[mostRows + 3];
+    alignas(32) char ends[(maxRows + 2) * endStep], results[maxRows * 32];
+    const char* rows[maxRows + 3];
     const int64_t bytes = std::min<int64_t>(bytes_, 32), pixel = pixel_;
     for (int64_t i = 0; i < height + 2; ++i) {
       const char* const row = rows_[i];
       char* const end = ends + i * endStep;
-      // Words that hold the pixels. What is too much is replaced by the row.
+      // Copies eight bytes that contain each of the two pixels. The row overwrites the surplus.
       std::memcpy(end, row + before, 8);
       std::memcpy(end + bytes + 2 * pixel - 8, row + after + pixel - 8, 8);
       std::memcpy(end + pixel, row + x, 16);
@@ -126,8 +129,8 @@ class MedianOf3x3 {
   Image<char> dst_;
   int64_t height_, pixel_, bytes_;
   BorderedRows<T> source_;
-  int64_t before_, after_;  // where the pixels beside a row are, from its first byte on
-  const char* rows_[mostRows + 3];
+  int64_t before_, after_;  // the pixels left and right of a row, in bytes from its start
+  const char* rows_[maxRows + 3];
 };
 
 }  // namespace nuqi::medians

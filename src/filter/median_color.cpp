@@ -1,10 +1,11 @@
-// The colour under a square mask that is nearest to all others: the smallest sum of distances, each
-// the sum of the channels' differences.
+// Vector medians of colours: the pixel under a square mask with the smallest sum of distances to
+// all others. The distance of two pixels is the sum of their absolute differences in each channel.
 //
-// Sums are carried along a row. A column that enters adds its distances, one that leaves takes them
-// with it, so each distance is computed once. Sums of floats keep the rounding of columns that have
-// left; that decides between colours whose sums are nearly the same. Eight rows are worked off
-// together, one in each lane, and sixteen of bytes.
+// The sums are updated as the mask moves along a row: distances to the column that enters are
+// added, and those to the column that leaves are subtracted, so each is computed only once. Sums of
+// floats keep the rounding errors of columns that have left, which decide between colours whose
+// sums are nearly the same. This must not change. Eight rows are processed at once, one in each
+// lane, or sixteen for 8u images.
 #include <nuqi/median.h>
 
 #include <algorithm>
@@ -21,52 +22,53 @@ class ColourWindow {
   using Lanes = Register<Lane>;
   static constexpr int rowsBelow = Lanes::count + side - 1;
 
-  // A column enters. If there are as many as the mask has, it takes the place of the oldest, which
-  // has left. The rows of each lane begin one below those of the lane before.
-  void enter(const Lane (&colours)[3][rowsBelow]) {
+  // Adds a column. Once there are as many as the mask has, it replaces the oldest one, which must
+  // have left. Lane i is given the pixels for row i of the results, which start at colours[c][i].
+  void addColumn(const Lane (&colours)[3][rowsBelow]) {
     Column& entering = columns_[next_];
     for (int y = 0; y < side; ++y) {
       for (int c = 0; c < 3; ++c) entering.pixels[y][c] = Lanes::load(colours[c] + y);
       entering.sums[y] = Lanes::zero();
     }
-    Lanes among[side];
-    for (Lanes& sum : among) sum = Lanes::zero();
+    Lanes within[side];
+    for (Lanes& sum : within) sum = Lanes::zero();
     for (int a = 0; a < side; ++a) {
       for (int b = a + 1; b < side; ++b) {
         const Lanes distance = distanceOf(entering.pixels[a], entering.pixels[b]);
-        among[a] = among[a] + distance;
-        among[b] = among[b] + distance;
+        within[a] = within[a] + distance;
+        within[b] = within[b] + distance;
       }
     }
-    // With three columns, the distances among the new pixels come first, else last.
-    if (side == 3) addTo(entering, among);
+    // The order of additions is fixed: under masks of 3 x 3 pixels, the distances within the new
+    // column come first, under larger ones last.
+    if (side == 3) addTo(entering, within);
     for (int i = filled_; i > 0; --i) {
-      const int place = placeBefore(i);
-      Column& older = columns_[place];
+      const int index = indexByAge(i);
+      Column& older = columns_[index];
       for (int a = 0; a < side; ++a) {
-        Lanes together = Lanes::zero();
+        Lanes distances = Lanes::zero();
         for (int b = 0; b < side; ++b) {
           const Lanes distance = distanceOf(entering.pixels[a], older.pixels[b]);
-          together = together + distance;
+          distances = distances + distance;
           older.sums[b] = older.sums[b] + distance;
         }
-        entering.togetherWith[place][a] = together;
-        entering.sums[a] = entering.sums[a] + together;
+        entering.distancesTo[index][a] = distances;
+        entering.sums[a] = entering.sums[a] + distances;
       }
     }
-    if (side != 3) addTo(entering, among);
+    if (side != 3) addTo(entering, within);
     next_ = (next_ + 1) % side;
     ++filled_;
   }
 
-  // The first of the pixels with the smallest sum, row by row.
+  // Finds the pixel with the smallest sum, or the first of several in row-major order.
   void findNearest(Lane (&colours)[3][Lanes::count]) const {
-    const Column& first = columns_[placeBefore(side)];
+    const Column& first = columns_[indexByAge(side)];
     Lanes smallest = first.sums[0],
           found[3] = {first.pixels[0][0], first.pixels[0][1], first.pixels[0][2]};
     for (int y = 0; y < side; ++y) {
       for (int i = side; i > 0; --i) {
-        const Column& column = columns_[placeBefore(i)];
+        const Column& column = columns_[indexByAge(i)];
         const __m256i isNearer = isLess(column.sums[y], smallest);
         smallest = select(smallest, column.sums[y], isNearer);
         for (int c = 0; c < 3; ++c) found[c] = select(found[c], column.pixels[y][c], isNearer);
@@ -75,12 +77,11 @@ class ColourWindow {
     for (int c = 0; c < 3; ++c) found[c].store(colours[c]);
   }
 
-  void leave() {
+  void removeOldestColumn() {
     --filled_;
     for (int i = filled_; i > 0; --i) {
-      Column& column = columns_[placeBefore(i)];
-      for (int y = 0; y < side; ++y)
-        column.sums[y] = column.sums[y] - column.togetherWith[next_][y];
+      Column& column = columns_[indexByAge(i)];
+      for (int y = 0; y < side; ++y) column.sums[y] = column.sums[y] - column.distancesTo[next_][y];
     }
   }
 
@@ -88,11 +89,11 @@ class ColourWindow {
   struct Column {
     Lanes pixels[side][3];
     Lanes sums[side];
-    Lanes togetherWith[side][side];  // each pixel's distances to an older column
+    Lanes distancesTo[side][side];  // sums of distances to the pixels of older columns
   };
 
-  // Where the column is that entered this many columns ago; the newest one is 1.
-  int placeBefore(int age) const { return (next_ + side - age) % side; }
+  // The index of the column that entered `age` columns ago; the newest one has age 1.
+  int indexByAge(int age) const { return (next_ + side - age) % side; }
 
   static void addTo(Column& column, const Lanes (&distances)[side]) {
     for (int y = 0; y < side; ++y) column.sums[y] = column.sums[y] + distances[y];
@@ -125,7 +126,7 @@ class ColourWindow {
 
 template <int side, typename T>
 void filterColours(Image<const T> src, Image<T> dst, const Region& region, int64_t stride) {
-  // Sums of bytes fit 16 bits: 24 distances of up to 765.
+  // Sums for bytes fit into 16 bits: 24 distances of up to 765.
   using Lane = std::conditional_t<std::is_same_v<T, float>, float,
                                   std::conditional_t<sizeof(T) == 1, int16_t, int32_t>>;
   using Window = ColourWindow<Lane, side>;
@@ -137,23 +138,23 @@ void filterColours(Image<const T> src, Image<T> dst, const Region& region, int64
       rows[i] = src.row(y + i - side / 2) - side / 2 * stride;
     }
     Window window;
-    Lane entering[3][Window::rowsBelow] = {};  // 0 in lanes without a row
-    const auto enter = [&](int64_t x) {
+    Lane entering[3][Window::rowsBelow] = {};  // 0 in lanes beyond the last row
+    const auto addColumn = [&](int64_t x) {
       for (int64_t i = 0; i < rowCount; ++i) {
         for (int c = 0; c < 3; ++c) entering[c][i] = loadElement(rows[i] + x * stride + c);
       }
-      window.enter(entering);
+      window.addColumn(entering);
     };
-    for (int64_t x = 0; x < side - 1; ++x) enter(x);
+    for (int64_t x = 0; x < side - 1; ++x) addColumn(x);
     for (int64_t x = 0; x < region.width; ++x) {
-      enter(x + side - 1);
+      addColumn(x + side - 1);
       Lane colours[3][lanes];
       window.findNearest(colours);
       for (int64_t i = 0; i < height; ++i) {
         T* const pixel = dst.row(y + i) + x * stride;
         for (int c = 0; c < 3; ++c) storeElement(pixel + c, static_cast<T>(colours[c][i]));
       }
-      window.leave();
+      window.removeOldestColumn();
     }
   }
 }

@@ -1,11 +1,13 @@
-// Medians of bytes in a time that does not depend on the mask.
+// Medians of bytes by histograms, in a time that doesn't depend on the mask's size.
 //
-// Every column has counts of its bytes under the mask, which change by two bytes from row to row.
-// The window's are the sums of its columns', and change by two columns from pixel to pixel.
+// Each column has a histogram of its pixels under the mask. When the mask moves down by a row, one
+// pixel enters each histogram and one leaves it. The window's histogram is the sum of its columns'
+// histograms. When the mask moves right by a pixel, one column is added and one is subtracted.
 //
-// Each count tells how many bytes are at most so large. Sixteen coarse ones, for 15, 31, ..., 255,
-// find the sixteenth of all values in which the median lies. Each sixteenth has sixteen fine ones;
-// only those that are asked for are brought up to date.
+// Counts are cumulative: each is the number of pixels up to a value. There are two levels. The
+// sixteen coarse counts, up to 15, 31, ..., 255, show in which sixteenth of the range the median
+// lies. Each sixteenth has sixteen fine counts for its own values; the window's are only updated
+// when they are needed.
 #pragma once
 
 #include <bit>
@@ -17,7 +19,7 @@
 
 namespace nuqi::medians {
 
-// Sixteen counts, in rising order.
+// Sixteen cumulative counts.
 template <typename T>
 struct Counts {
   static constexpr int pieces = sizeof(T) / 2;
@@ -38,7 +40,8 @@ struct Counts {
     for (int i = 0; i < pieces; ++i) all[i] = all[i] - load(column, i);
   }
 
-  // How many of them are not above a limit, and the last of these or 0.
+  // Returns how many of the counts don't exceed the limit, and sets `last` to the last of these, or
+  // to 0 if there are none.
   NUQI_INLINE int upTo(T limit, T& last) const {
     const auto limits = Register<T>::repeat(limit);
     int count = 0;
@@ -58,12 +61,12 @@ struct Counts {
   template <typename Column>
   static NUQI_INLINE Register<T> load(const Column* column, int i) {
     constexpr int count = Register<T>::count;
-    return lanes::widen<T, Column>(lanes::load<count * sizeof(Column)>(column + i * count));
+    return lanes::load<T>(column + i * count);
   }
 };
 
-// What one more byte adds to sixteen counts: nothing to the first ones, and 1 from a certain one
-// on.
+// What one more byte adds to sixteen cumulative counts: 0 to those below its value, 1 to all
+// others.
 template <typename T>
 constexpr T steps[32] = {
     0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
@@ -72,7 +75,8 @@ NUQI_INLINE const T* oneFrom(int first) {
   return steps<T> + 16 - first;
 }
 
-// The counts of columns must hold a mask's height, and those of the window all its pixels.
+// Column and Window are the types of the counts for a column and for the whole window. They must
+// hold the mask's height and its number of pixels.
 template <typename Column, typename Window>
 class ByteCounts {
  public:
@@ -81,7 +85,7 @@ class ByteCounts {
            (ByteCount(mask.width) * mask.height).value() <= std::numeric_limits<Window>::max();
   }
 
-  // Columns lie a stride apart.
+  // `stride` is the distance between neighbouring pixels of a row, in bytes.
   ByteCounts(BufferAreas& areas, int64_t columns, int64_t stride, const Mask& mask)
       : counts_(areas.take<Column>(columns * countsOfColumn, 64)),
         columns_(columns),
@@ -89,20 +93,20 @@ class ByteCounts {
         maskWidth_(mask.width),
         half_(static_cast<Window>(mask.pixels() / 2)) {}
 
-  // To begin with, no row is under the mask.
+  // Starts with no rows under the mask.
   void clear() {
     std::memset(counts_, 0, static_cast<size_t>(columns_ * countsOfColumn) * sizeof(Column));
   }
 
-  // A row comes under the mask.
-  void enter(const uint8_t* row) {
+  // Adds a row.
+  void addRow(const uint8_t* row) {
     for (int64_t x = 0; x < columns_; ++x) {
       const int value = row[x * stride_];
       change(coarse(x), oneFrom<Column>(value >> 4), none);
       change(fine(value >> 4, x), oneFrom<Column>(value & 15), none);
     }
   }
-  // Another one leaves it at the same time.
+  // Adds a row and removes another one.
   void replace(const uint8_t* leavingRow, const uint8_t* enteringRow) {
     for (int64_t x = 0; x < columns_; ++x) {
       const int leaving = leavingRow[x * stride_], entering = enteringRow[x * stride_];
@@ -112,15 +116,15 @@ class ByteCounts {
     }
   }
 
-  // Finds the median of each window: store(x, median, rank), the rank being its place among its
-  // equals.
+  // Calls store(x, median, rank) for each window. The rank is the median's index among the pixels
+  // of the same value.
   template <typename Store>
   void findMedians(Store store) const {
     struct Part {
       Counts<Window> counts;
-      int64_t place;  // of the window that they belong to
+      int64_t firstColumn;  // of the window to which they belong
     } parts[16];
-    for (Part& part : parts) part.place = -maskWidth_;
+    for (Part& part : parts) part.firstColumn = -maskWidth_;
 
     auto window = Counts<Window>::zero();
     for (int64_t x = 0; x < maskWidth_ - 1; ++x) window.add(coarse(x));
@@ -132,11 +136,11 @@ class ByteCounts {
 
       Part& part = parts[i];
       Counts<Window> counts = part.counts;
-      if (x - part.place >= maskWidth_ / 2) {
+      if (x - part.firstColumn >= maskWidth_ / 2) {
         counts = Counts<Window>::zero();
         for (int64_t column = x; column < x + maskWidth_; ++column) counts.add(fine(i, column));
       } else {
-        for (int64_t column = part.place; column < x; ++column) {
+        for (int64_t column = part.firstColumn; column < x; ++column) {
           counts.add(fine(i, column + maskWidth_));
           counts.subtract(fine(i, column));
         }
@@ -155,12 +159,12 @@ class ByteCounts {
   static NUQI_INLINE void change(Column* counts, const Column* more, const Column* less) {
     constexpr int64_t bytes = 16 * sizeof(Column);
     const auto load = [](const Column* some) NUQI_INLINE_LAMBDA {
-      return Register<Column>{lanes::load<bytes>(some)};
+      return Register<Column>{loadBytes<bytes>(some)};
     };
-    lanes::store<bytes>(counts, (load(counts) + load(more) - load(less)).bits);
+    storeBytes<bytes>(counts, (load(counts) + load(more) - load(less)).bits);
   }
 
-  // Neighbouring columns lie side by side, as they are read.
+  // The counts of neighbouring columns are adjacent, since they are read one after the other.
   NUQI_INLINE Column* coarse(int64_t x) const { return counts_ + x * 16; }
   NUQI_INLINE Column* fine(int part, int64_t x) const {
     return counts_ + ((part + 1) * columns_ + x) * 16;
@@ -171,7 +175,8 @@ class ByteCounts {
   Window half_;
 };
 
-// The same for masks of a single row, whose window is changed byte by byte.
+// The same for masks of a single row. Pixels enter and leave the window one by one, so columns need
+// no counts.
 class RowCounts {
  public:
   static constexpr bool canServe(const Mask& mask) {
@@ -182,7 +187,7 @@ class RowCounts {
       : columns_(columns), stride_(stride), maskWidth_(mask.width) {}
 
   void clear() {}
-  void enter(const uint8_t* row) { row_ = row; }
+  void addRow(const uint8_t* row) { row_ = row; }
   void replace(const uint8_t*, const uint8_t* enteringRow) { row_ = enteringRow; }
 
   template <typename Store>

@@ -1,5 +1,5 @@
-// Medians of crosses, and of 3 x 3 pixels whose centre counts several times. All pixels are in
-// memory.
+// Medians under crosses, and under 3 x 3 masks that count the centre several times. All pixels
+// under the mask are in memory.
 #include <nuqi/median.h>
 
 #include "core/unroll.h"
@@ -14,7 +14,7 @@ NuqStatus checkFixedMask(NuqMaskSize mask) {
   return mask == nuqMask3x3 || mask == nuqMask5x5 ? nuqOk : nuqErrMaskSize;
 }
 
-// The median of nine values in any order.
+// The median of nine unsorted values.
 template <typename V>
 NUQI_INLINE V medianOfNine(const V (&v)[9]) {
   V columns[3][3] = {{v[0], v[1], v[2]}, {v[3], v[4], v[5]}, {v[6], v[7], v[8]}};
@@ -51,11 +51,11 @@ NuqStatus filterCross(Layout layout, Image<const T> src, Image<T> dst, const Reg
   return nuqOk;
 }
 
-// The centre, limited to two of its eight neighbours in rising order: the median when the centre
-// counts as often as the weight says.
+// The median if the centre counts `weight` times: the centre, clamped to the range between two of
+// its eight neighbours, which are sorted to find them.
 template <int weight, typename V>
 NUQI_INLINE V weightedMedian(V centre, V (&v)[8]) {
-  // Batcher's network.
+  // Batcher's sorting network for eight values.
   constexpr int pairs[][2] = {
       {0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3}, {4, 6}, {5, 7}, {1, 2}, {5, 6},
       {0, 4}, {1, 5}, {2, 6}, {3, 7}, {2, 4}, {3, 5}, {1, 2}, {3, 4}, {5, 6}};

@@ -1,6 +1,6 @@
-// Medians of up to 65 pixels: of the network that sorts them, only what leads to the middle is left
-// over. One network serves several numbers of pixels. It gets smallest and largest values for those
-// that aren't there.
+// Medians of up to 65 pixels by sorting networks. The compiler drops all operations that don't
+// contribute to the middle value. Each network serves several numbers of pixels: missing ones are
+// replaced by the smallest and the largest value in equal numbers, which doesn't change the median.
 #include "filter/median_keys.h"
 #include "filter/median_merges.h"
 #include "filter/median_small.h"
@@ -9,28 +9,28 @@
 namespace nuqi::medians {
 namespace {
 
-// From the least to the most pixels.
-template <int least, int most, typename T>
+// For masks of minCount to maxCount pixels.
+template <int minCount, int maxCount, typename T>
 [[gnu::noinline]] void medianOfUpTo(const Mask& mask, const MaskRows<T>& rows, int64_t first,
                                     int64_t stride, T* dst, int64_t elements) {
   using Key = KeyOf<T>;
   const int64_t count = mask.pixels();
-  const T* places[most];
-  for (int i = 0; i < most; ++i) {
-    // Lines go without a division, which would take as long as a short row.
+  const T* places[maxCount];
+  for (int i = 0; i < maxCount; ++i) {
+    // Lines avoid the division, which would take as long as a short row.
     const int64_t y = mask.height == 1 ? 0 : mask.width == 1 ? i : i / mask.width;
     places[i] = i >= count ? nullptr : first + rows.row(y) + (i - y * mask.width) * stride;
   }
   storeMedians(dst, elements, [&](int64_t i) NUQI_INLINE_LAMBDA {
-    Register<Key> values[most];
-    unroll<most>([&](auto k) NUQI_INLINE_LAMBDA {
+    Register<Key> values[maxCount];
+    unroll<maxCount>([&](auto k) NUQI_INLINE_LAMBDA {
       constexpr Key missing =
           k % 2 == 0 ? std::numeric_limits<Key>::min() : std::numeric_limits<Key>::max();
-      values[k] = k < least || k < count ? keysOf(Register<T>::load(places[k] + i))
-                                         : Register<Key>::repeat(missing);
+      values[k] = k < minCount || k < count ? keysOf(Register<T>::load(places[k] + i))
+                                            : Register<Key>::repeat(missing);
     });
-    sortAll<most>(values);
-    return elementsOf<T>(values[most / 2]);
+    sortAll<maxCount>(values);
+    return elementsOf<T>(values[maxCount / 2]);
   });
 }
 

@@ -1,6 +1,7 @@
-// Medians of floats of one channel under masks of up to three columns. Which zero and which NaN is
-// found depends on where a result lies in its part of the region: beyond the last whole register,
-// in the first one, or in the second of two rows.
+// Medians of single-channel floats under masks of up to three columns. Where a mask covers zeros of
+// both signs or NaNs, the result depends on where it lies in its part of the region
+// (filter/parts.h): in the first full register of a row, beyond the last full one, or in the second
+// of two rows. This must not change.
 #pragma once
 
 #include "filter/median_small.h"
@@ -8,8 +9,8 @@
 
 namespace nuqi::medians {
 
-// The ends of a row of floats, up to eight results each. The first eight columns of a row and those
-// beyond the last whole register are sorted in ways of their own.
+// The two ends of a row, with up to eight results each: the first full register, and the columns
+// beyond the last one. Each sorts the pixels under the mask in its own order.
 enum class RowEnd {
   First,
   Last
@@ -41,7 +42,7 @@ NUQI_INLINE Register<float> medianOfEnd3x3(const float* const* rows) {
   });
 }
 
-// The parts of a region, and the results of its rows.
+// Computes rows of results with the orders that apply in each part of the region.
 class FloatParts {
  public:
   FloatParts(const Region& region, const Mask& mask, NuqBorderType type, bool isInPlace)
@@ -49,12 +50,12 @@ class FloatParts {
 
   static bool canServe(const Mask& mask) { return isSmall(mask) && mask.width <= 3; }
 
-  // Some results of a row, from column x on.
+  // Computes some of the results in row y, from column x on.
   void filterRow(const MaskRows<float>& rows, int64_t x, int64_t y, float* dst,
                  int64_t width) const {
     constexpr int64_t count = Register<float>::count;
-    const auto& [place, needsBorder] = widestPart(y);
-    // The parts beside it have one column each, and no whole register.
+    const auto& [place, needsBorder] = partOfRow(y);
+    // The parts next to it are one column wide, and so never fill a register.
     const int64_t begin = place.x - x, end = begin + place.width / count * count;
     const auto filter = [&](int64_t from, int64_t to, const auto& kernel) NUQI_INLINE_LAMBDA {
       from = std::max(from, int64_t{0});
@@ -63,20 +64,23 @@ class FloatParts {
     };
     if (mask_.width == 3 && mask_.height == 3) {
       const int64_t second = std::min(begin + count, end);
-      // From an aligned column on, which may be the last of the first register.
+      // Starts at an aligned column. This may be the last one of the first register, which is
+      // overwritten below.
       if (second < end) filter(second / count * count, end, medianOfSquare<3, float>);
       filter(0, begin, filterEnd<RowEnd::Last>);
       filter(begin, second, filterEnd<RowEnd::First>);
       filter(end, width, filterEnd<RowEnd::Last>);
       return;
     }
-    // In place, the inside is worked off in bands as high as the mask.
+    // Rows are paired from the top of their part. In place, the inside is processed in bands as
+    // high as the mask, and pairs start anew in each band.
     const int64_t row = y - place.y;
     const bool isInBands = isInPlace_ && !needsBorder;
     const bool isSecond = (isInBands ? row % mask_.height : row) % 2 == 1;
     medianUnderSmall(mask_, SmallWindow<float>(mask_, rows, 0, 1), dst, width,
                      {.isSecond = isSecond, .isEnd = false});
-    // The ends of three are replaced.
+    // Under lines of three pixels, the ends of the row have another order, so they are computed
+    // again.
     if (mask_.width * mask_.height == 3) {
       const auto filterEnds = [&](auto kernel) NUQI_INLINE_LAMBDA {
         filter(0, begin, kernel);
@@ -87,11 +91,12 @@ class FloatParts {
   }
 
  private:
-  // Of the parts that a row crosses, the inside is the last.
-  const parts::Part& widestPart(int64_t y) const {
+  // Searches backwards, because the inside comes last and is the widest part in its rows.
+  const parts::Part& partOfRow(int64_t y) const {
     int i = parts_.count - 1;
-    while (y < parts_.all[i].place.y || y >= parts_.all[i].place.y + parts_.all[i].place.height)
+    while (y < parts_.all[i].place.y || y >= parts_.all[i].place.y + parts_.all[i].place.height) {
       --i;
+    }
     return parts_.all[i];
   }
 

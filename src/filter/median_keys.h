@@ -1,6 +1,6 @@
-// Elements of any type as signed integers in the same order. Of unsigned elements, these are the
-// difference to the middle of their range. Floats are ordered by their bits: -0 comes before 0, and
-// NaNs are at the end that their sign says.
+// Sort keys: signed integers in the same order as the elements for which they stand. Keys of
+// unsigned elements are offset by half the range. Floats are ordered by their bits: -0 sorts below
+// 0, and NaNs sort below or above all other values, according to their sign.
 #pragma once
 
 #include <bit>
@@ -17,16 +17,17 @@ using KeyOf =
                        std::conditional_t<sizeof(T) == 2, int16_t,
                                           std::conditional_t<sizeof(T) == 4, int32_t, int64_t>>>;
 
-// From bits to keys and back. Of negative floats, all bits but the sign are turned round.
+// Converts bits to keys, and keys back to bits. For negative floats, all bits but the sign are
+// inverted.
 template <typename T, typename Key = KeyOf<T>>
-NUQI_INLINE Key turned(Key bits) {
+NUQI_INLINE Key flipped(Key bits) {
   using Limits = std::numeric_limits<Key>;
   if constexpr (std::is_unsigned_v<T>) return static_cast<Key>(bits ^ Limits::min());
   if constexpr (std::is_integral_v<T>) return bits;
   return bits < 0 ? static_cast<Key>(bits ^ Limits::max()) : bits;
 }
 template <typename T, typename Key = KeyOf<T>>
-NUQI_INLINE Register<Key> turned(Register<Key> bits) {
+NUQI_INLINE Register<Key> flipped(Register<Key> bits) {
   using Limits = std::numeric_limits<Key>;
   if constexpr (std::is_unsigned_v<T>) return bits ^ Register<Key>::repeat(Limits::min());
   if constexpr (std::is_integral_v<T>) return bits;
@@ -36,19 +37,19 @@ NUQI_INLINE Register<Key> turned(Register<Key> bits) {
 
 template <typename T>
 NUQI_INLINE KeyOf<T> keyOf(T element) {
-  return turned<T>(std::bit_cast<KeyOf<T>>(element));
+  return flipped<T>(std::bit_cast<KeyOf<T>>(element));
 }
 template <typename T>
 NUQI_INLINE T elementOf(KeyOf<T> key) {
-  return std::bit_cast<T>(turned<T>(key));
+  return std::bit_cast<T>(flipped<T>(key));
 }
 template <typename T>
 NUQI_INLINE Register<KeyOf<T>> keysOf(Register<T> elements) {
-  return turned<T>(elements.template as<KeyOf<T>>());
+  return flipped<T>(elements.template as<KeyOf<T>>());
 }
 template <typename T>
 NUQI_INLINE Register<T> elementsOf(Register<KeyOf<T>> keys) {
-  return turned<T>(keys).template as<T>();
+  return flipped<T>(keys).template as<T>();
 }
 
 }  // namespace nuqi::medians

@@ -1,10 +1,11 @@
-// Medians under masks of any size, in a time that hardly depends on it. Results are worked off tile
+// Medians under masks of any size, in a time that hardly depends on it. Results are computed tile
 // by tile and channel by channel:
 //
-//   bytes        counts of the columns under the mask               median_counts.h
-//   other types  the same, with bytes that stand for sorted pixels  median_ranks.h
+//   bytes        histograms of the columns under the mask           median_counts.h
+//   other types  the same, with bytes that represent sorted pixels  median_ranks.h
 //
-// Tiles are as large as the memory allows. Where it holds none, medians are selected one by one.
+// Tiles are as large as the memory allows. If there isn't even room for the smallest tile, medians
+// are selected one by one.
 #pragma once
 
 #include "core/buffer.h"
@@ -15,7 +16,7 @@
 
 namespace nuqi::medians {
 
-// An image and what the mask covers of it.
+// A source image, with all that determines which pixels lie under the mask.
 template <typename T>
 struct Source {
   Layout layout;
@@ -25,7 +26,7 @@ struct Source {
   Mask mask;
 };
 
-// The rows under the mask for some results, the topmost being 0.
+// The source rows under the mask for a rectangle of results. Row 0 is the topmost one.
 template <typename T>
 class RowsUnder {
  public:
@@ -47,7 +48,8 @@ struct Memory {
   int64_t bytes;
 };
 
-// A tile of bytes. Rows come and go, so it may have any height.
+// A tile of bytes. It may have any height, since only the rows that enter and leave the mask are in
+// memory.
 template <typename Counts>
 class ByteTile {
  public:
@@ -68,7 +70,7 @@ class ByteTile {
     counts_.clear();
     for (int64_t y = 0; y < mask_.height; ++y) {
       rows.copy(y, entering_);
-      counts_.enter(entering_ + channel);
+      counts_.addRow(entering_ + channel);
     }
     for (int64_t y = 0;; ++y) {
       uint8_t* const row = dst.row(y) + channel;
@@ -91,19 +93,21 @@ class ByteTile {
   uint8_t *leaving_, *entering_;
 };
 
-// A tile of another type, which is ranked as a whole.
+// A tile of another type. All pixels under its masks are ranked together.
 template <typename T, typename Id, typename Counts>
 class RankedTile {
  public:
-  // The more results, the fewer pixels around them, but the more pixels that share a byte. Beside
-  // lines there are none to save. Results and what is around them must have room in the ranks.
+  // The size of a tile is a compromise. In larger tiles, a smaller share of the ranked pixels lies
+  // around the results, but more pixels share a byte. In directions in which the mask is a single
+  // pixel, none lie around the results, so tiles can be narrow. The ranks limit the side, which
+  // includes the pixels around the results.
   static Region largest(const Mask& mask, const Region& results) {
     if (!Counts::canServe(mask)) return {};
-    const auto side = [](int64_t maskSide, int64_t most) {
+    const auto side = [](int64_t maskSide, int64_t available) {
       constexpr int64_t longest = Ranks<T, Id>::longestSide;
       if (maskSide > longest / 2) return int64_t{0};
       const int64_t best = maskSide == 1 ? 16 : std::max<int64_t>(64, 24 + maskSide);
-      return std::min({best, longest - (maskSide - 1), most});
+      return std::min({best, longest - (maskSide - 1), available});
     };
     return {side(mask.width, results.width), side(mask.height, results.height)};
   }
@@ -130,7 +134,7 @@ class RankedTile {
     }
     const uint8_t* const bytes = ranks_.sort();
     counts_.clear();
-    for (int64_t y = 0; y < mask_.height; ++y) counts_.enter(bytes + y * columns_);
+    for (int64_t y = 0; y < mask_.height; ++y) counts_.addRow(bytes + y * columns_);
     for (int64_t y = 0;; ++y) {
       T* const row = dst.row(y) + channel;
       counts_.findMedians([&](int64_t x, uint8_t byte, int64_t place) NUQI_INLINE_LAMBDA {
@@ -150,7 +154,8 @@ class RankedTile {
   T* row_;
 };
 
-// Whether the memory holds a tile; if so, all results are worked off.
+// Computes all results tile by tile. Returns false, and computes nothing, if there is no room for a
+// tile.
 template <typename Tile, typename T>
 bool filterTiles(const Source<T>& source, const NuqRectL& results, Image<T> dst, Memory memory) {
   constexpr int64_t alignment = 64;
@@ -165,9 +170,9 @@ bool filterTiles(const Source<T>& source, const NuqRectL& results, Image<T> dst,
   while (!size.isEmpty() && !fits(size)) Tile::shrink(mask, size);
   if (size.isEmpty()) return false;
 
-  // All tiles are about as large as the others.
-  const auto evenly = [](int64_t whole, int64_t most) {
-    const int64_t parts = (whole + most - 1) / most;
+  // Makes all tiles about equally large.
+  const auto evenly = [](int64_t whole, int64_t max) {
+    const int64_t parts = (whole + max - 1) / max;
     return (whole + parts - 1) / parts;
   };
   const int64_t width = evenly(results.width, size.width);
@@ -186,8 +191,8 @@ bool filterTiles(const Source<T>& source, const NuqRectL& results, Image<T> dst,
   return true;
 }
 
-// One by one, bit by bit: the largest value that has at most half of all others below it. The
-// memory holds one channel of the pixels under the mask, at any address.
+// Selects medians one by one, and each bit by bit: it is the largest value with at most half of the
+// others below it. The memory holds one channel of the pixels under the mask, and may be unaligned.
 template <typename T>
 void selectMedians(const Source<T>& source, const NuqRectL& results, Image<T> dst, char* memory) {
   using Key = KeyOf<T>;
@@ -195,9 +200,10 @@ void selectMedians(const Source<T>& source, const NuqRectL& results, Image<T> ds
   const Mask& mask = source.mask;
   const int64_t height = mask.height, count = mask.width * height;
   auto* const keys = reinterpret_cast<Key*>(memory);
-  // A column of the source takes the place of the one that has left. It is cut out alone, which a
-  // mirror beside a side in memory wouldn't bear.
-  const auto enter = [&](int64_t x, int64_t y, int channel) {
+  // Loads a column of the source in the place of the one that has left the mask. Each is loaded as
+  // a region of its own. That would be wrong for mirrored borders with a side in memory, but
+  // medians don't support mirrored borders.
+  const auto loadColumn = [&](int64_t x, int64_t y, int channel) {
     Source<T> column = source;
     column.mask.width = 1;
     const RowsUnder<T> rows(column, {results.x + x, results.y + y, 1, 1});
@@ -221,19 +227,19 @@ void selectMedians(const Source<T>& source, const NuqRectL& results, Image<T> ds
   };
   for (int c = 0; c < processedChannels(layout); ++c) {
     for (int64_t y = 0; y < results.height; ++y) {
-      for (int64_t x = 0; x < mask.width - 1; ++x) enter(x, y, c);
+      for (int64_t x = 0; x < mask.width - 1; ++x) loadColumn(x, y, c);
       for (int64_t x = 0; x < results.width; ++x) {
-        enter(x + mask.width - 1, y, c);
+        loadColumn(x + mask.width - 1, y, c);
         storeElement(dst.row(y) + x * elementsOf(layout) + c, select());
       }
     }
   }
 }
 
-// What there is on the stack, for buffers that aren't larger.
+// Memory on the stack, which is used if the buffer isn't larger.
 constexpr int64_t stackBytes = 80 * 1024;
 
-// Not inlined, so that small masks need no room for this on the stack.
+// Not inlined, so that calls with small masks don't need this much stack.
 template <typename T>
 [[gnu::noinline]] void filterLarge(const Source<T>& source, const NuqRectL& results, Image<T> dst,
                                    Memory buffer) {
@@ -255,28 +261,29 @@ template <typename T>
   if (!isDone) selectMedians(source, results, dst, memory.begin);
 }
 
-// In place, results wait in the buffer until no mask covers what they replace: one band of rows, at
-// least as high as the mask, while the next one is worked off.
+// In place, results are kept in the buffer until no mask covers the pixels that they overwrite.
+// They form bands of rows, at least as high as the mask: each band is stored after the next one has
+// been computed.
 template <typename T>
 void filterLargeInPlace(const Source<T>& source, Image<T> image, Memory buffer) {
   const int64_t width = source.region.width, height = source.region.height;
   const int64_t rowBytes = width * int64_t{sizeof(T)};
-  const int64_t most = std::max(source.mask.height, buffer.bytes / 8 / rowBytes);
-  const int64_t bandBytes = most * rowBytes;
+  const int64_t bandHeight = std::max(source.mask.height, buffer.bytes / 8 / rowBytes);
+  const int64_t bandBytes = bandHeight * rowBytes;
   const Memory rest = {buffer.begin + 2 * bandBytes, buffer.bytes - 2 * bandBytes};
   const auto bandFrom = [&](int64_t y) {
-    char* const begin = buffer.begin + y / most % 2 * bandBytes;
+    char* const begin = buffer.begin + y / bandHeight % 2 * bandBytes;
     return Image<T>{reinterpret_cast<T*>(begin), rowBytes};
   };
   const auto store = [&](int64_t y) {
     const Image<T> band = bandFrom(y);
-    copyRegion<T>(
-        {band.pixels, band.step}, {image.row(y), image.step}, width, std::min(most, height - y));
+    copyRegion<T>({band.pixels, band.step}, {image.row(y), image.step}, width,
+                  std::min(bandHeight, height - y));
   };
-  for (int64_t y = 0; y < height; y += most) {
-    filterLarge(source, {0, y, width, std::min(most, height - y)}, bandFrom(y), rest);
-    if (y > 0) store(y - most);
-    if (y + most >= height) store(y);
+  for (int64_t y = 0; y < height; y += bandHeight) {
+    filterLarge(source, {0, y, width, std::min(bandHeight, height - y)}, bandFrom(y), rest);
+    if (y > 0) store(y - bandHeight);
+    if (y + bandHeight >= height) store(y);
   }
 }
 

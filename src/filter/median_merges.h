@@ -1,5 +1,5 @@
-// Sorting by merging, with comparisons that are settled when the library is built, so that most
-// values stay in registers.
+// Merge sort as a network: the comparisons are determined at compile time, so that most values stay
+// in registers.
 #pragma once
 
 #include <algorithm>
@@ -12,9 +12,9 @@
 
 namespace nuqi::medians {
 
-// The pairs of places that Batcher's odd-even merge compares. Two sorted lists stand one behind the
-// other; the places are those of a network for lists as long as a power of two, whose outer ends
-// are missing.
+// Enumerates the pairs of indices that Batcher's odd-even merge compares. The two sorted lists are
+// adjacent. The network is the one for two lists of equal length, a power of two, of which the
+// first lacks its beginning and the second its end.
 template <typename Compare>
 constexpr void forEachPair(int count1, int count2, Compare compare) {
   const int middle =

@@ -1,5 +1,6 @@
-// Medians of a few values, lane by lane, out of minima and maxima alone. Of equal floats, and where
-// one is a NaN, the second operand stays, so the order of the operands is part of the result.
+// Medians of a few values in each lane, computed from minima and maxima only. These return their
+// second operand if both are equal or one is a NaN. So for floats, the order of the operands is
+// part of the result and must not change.
 #pragma once
 
 #include <iterator>
@@ -9,7 +10,8 @@
 
 namespace nuqi::medians {
 
-// Three and five values. One network would do for integers; floats have several.
+// Networks for three and for five values. They are equivalent for integers. For floats, they differ
+// if there are zeros of both signs or NaNs.
 enum class Network {
   Three,
   ThreeHighFirst,
@@ -28,35 +30,36 @@ NUQI_INLINE V medianOf(V a, V b, V c) {
   if constexpr (network == Network::ThreeLowFirst) return maximum(low, minimum(high, c));
 }
 
-// Four values are compared in pairs, and the fifth comes last.
+// The first four values are compared in pairs, and the fifth comes last.
 template <Network network, typename V>
 NUQI_INLINE V medianOf(V a, V b, V c, V d, V e) {
-  const V leastHigh = minimum(maximum(a, b), maximum(c, d));
+  const V minHigh = minimum(maximum(a, b), maximum(c, d));
   if constexpr (network == Network::FiveDoublesInRow) {
-    const V mostLow = maximum(minimum(c, d), minimum(a, b));
-    return minimum(maximum(leastHigh, mostLow), maximum(minimum(mostLow, leastHigh), e));
+    const V maxLow = maximum(minimum(c, d), minimum(a, b));
+    return minimum(maximum(minHigh, maxLow), maximum(minimum(maxLow, minHigh), e));
   }
-  const V mostLow = maximum(minimum(a, b), minimum(c, d));
+  const V maxLow = maximum(minimum(a, b), minimum(c, d));
   if constexpr (network == Network::FiveInRow) {
-    return minimum(maximum(mostLow, e), maximum(minimum(mostLow, e), leastHigh));
+    return minimum(maximum(maxLow, e), maximum(minimum(maxLow, e), minHigh));
   }
-  const V high = maximum(leastHigh, mostLow);
+  const V high = maximum(minHigh, maxLow);
   if constexpr (network == Network::FiveDoubles) {
-    return minimum(high, maximum(minimum(mostLow, leastHigh), e));
+    return minimum(high, maximum(minimum(maxLow, minHigh), e));
   }
-  return minimum(maximum(e, minimum(leastHigh, mostLow)), high);
+  return minimum(maximum(e, minimum(minHigh, maxLow)), high);
 }
 
-// A network and the places under a mask of one row or column that it takes, in their order.
+// A network for a mask of one row or column, and the order in which it takes the pixels under the
+// mask.
 struct LineOrder {
   Network network;
   int places[5];
 };
 
-// Where the results of a row lie. Only floats of one channel look at that.
+// The position of a row of results. It only matters for floats and doubles of one channel.
 struct RowPlace {
   bool isSecond;  // of two rows that are computed together
-  bool isEnd;     // beyond the last whole register
+  bool isEnd;     // beyond the last full register
 };
 
 template <typename T>
@@ -65,8 +68,9 @@ constexpr LineOrder orderOf(bool isRow, int count, bool isOneChannel, RowPlace p
   const bool isSecond = place.isSecond && isOneChannel;
   if (count == 3) {
     if (isDouble && isRow) return {Network::Three, {0, 2, 1}};
-    if (isDouble)
+    if (isDouble) {
       return {Network::ThreeLowFirst, {isSecond ? 1 : 2, isSecond ? 0 : 1, isSecond ? 2 : 0}};
+    }
     if (isFloat && place.isEnd) return {Network::ThreeHighFirst, {0, isRow ? 2 : 1, isRow ? 1 : 2}};
     if (isRow) return {Network::Three, {2, 0, 1}};
     return {Network::Three, {0, 1, 2}};
@@ -79,7 +83,7 @@ constexpr LineOrder orderOf(bool isRow, int count, bool isOneChannel, RowPlace p
   return {Network::Five, {1, 2, 3, 4, 0}};
 }
 
-// Puts two values in order.
+// Sorts two values in ascending order.
 template <typename V>
 NUQI_INLINE void sort(V& a, V& b) {
   const V smaller = minimum(a, b);
@@ -87,7 +91,7 @@ NUQI_INLINE void sort(V& a, V& b) {
   a = smaller;
 }
 
-// The squares are put together from their columns, each in rising order.
+// Sorts a column in ascending order. Medians under squares are computed from sorted columns.
 template <typename V>
 NUQI_INLINE void sortColumn(V (&v)[3]) {
   const V low = minimum(v[0], v[1]), high = maximum(v[0], v[1]), rest = maximum(v[2], low);
@@ -112,7 +116,7 @@ NUQI_INLINE void sortColumn(V (&v)[5]) {
   std::swap(v[4], v[3]);
 }
 
-// ranked(k, j) is the value of rank k in column j.
+// The median of sorted columns: ranked(k, j) is the value of rank k in column j.
 template <typename Ranked>
 NUQI_INLINE auto medianOfColumns(std::integral_constant<int, 3>, Ranked ranked) {
   const auto largestMinimum = maximum(ranked(0, 1), maximum(ranked(0, 2), ranked(0, 0)));
@@ -123,49 +127,43 @@ NUQI_INLINE auto medianOfColumns(std::integral_constant<int, 3>, Ranked ranked) 
                  maximum(middle, minimum(largestMinimum, smallestMaximum)));
 }
 
-// Of 25 values in sorted columns, 13 can be the median: those that have no more than 12 values
-// certainly below and above them. They are ranked across the columns, and their median is taken, in
-// 92 steps. A step takes the values 0 to 24, column by column within each rank, and those of the
-// steps before it, from 25 on.
+// The median of 25 values in five sorted columns, in 92 steps. Only 13 of them can be the median:
+// each of the others has more than 12 values below or above it for certain. The 13 are ranked
+// across the columns, and their median is selected.
+//
+// Operands 0 to 24 are the values: first those of the lowest rank, column by column, and so on.
+// Operands from 25 on are the results of earlier steps.
 struct Step {
   enum {
-    least,
-    most
+    Min,
+    Max
   } operation;
   int first, second;
 };
 constexpr Step stepsOf5x5[] = {
-    {Step::least, 0, 1},    {Step::least, 2, 3},     {Step::most, 25, 26},
-    {Step::most, 0, 1},     {Step::most, 2, 3},      {Step::least, 28, 29},
-    {Step::most, 28, 29},   {Step::least, 31, 4},    {Step::most, 30, 32},
-    {Step::most, 27, 33},   {Step::least, 5, 6},     {Step::least, 7, 8},
-    {Step::least, 35, 36},  {Step::most, 5, 6},      {Step::most, 7, 8},
-    {Step::least, 38, 39},  {Step::most, 38, 39},    {Step::least, 41, 9},
-    {Step::least, 40, 42},  {Step::most, 37, 43},    {Step::most, 35, 36},
-    {Step::most, 40, 42},   {Step::least, 45, 46},   {Step::most, 44, 47},
-    {Step::most, 34, 48},   {Step::least, 10, 11},   {Step::least, 12, 13},
-    {Step::least, 50, 51},  {Step::most, 10, 11},    {Step::most, 12, 13},
-    {Step::least, 53, 54},  {Step::most, 53, 54},    {Step::least, 56, 14},
-    {Step::least, 55, 57},  {Step::least, 52, 58},   {Step::most, 52, 58},
-    {Step::most, 50, 51},   {Step::most, 55, 57},    {Step::least, 61, 62},
-    {Step::least, 60, 63},  {Step::most, 59, 64},    {Step::most, 49, 65},
-    {Step::least, 15, 16},  {Step::least, 17, 18},   {Step::least, 67, 68},
-    {Step::least, 69, 19},  {Step::most, 66, 70},    {Step::most, 41, 9},
-    {Step::most, 61, 62},   {Step::least, 72, 73},   {Step::most, 15, 16},
-    {Step::most, 17, 18},   {Step::most, 75, 76},    {Step::most, 67, 68},
-    {Step::most, 69, 19},   {Step::most, 78, 79},    {Step::least, 77, 80},
-    {Step::least, 75, 76},  {Step::least, 78, 79},   {Step::most, 82, 83},
-    {Step::least, 81, 84},  {Step::least, 74, 85},   {Step::most, 20, 21},
-    {Step::most, 22, 23},   {Step::least, 87, 88},   {Step::least, 20, 21},
-    {Step::least, 22, 23},  {Step::most, 90, 91},    {Step::least, 90, 91},
-    {Step::most, 93, 24},   {Step::least, 92, 94},   {Step::least, 89, 95},
-    {Step::least, 86, 96},  {Step::most, 71, 97},    {Step::most, 31, 4},
-    {Step::most, 45, 46},   {Step::least, 99, 100},  {Step::most, 60, 63},
-    {Step::least, 82, 83},  {Step::least, 102, 103}, {Step::most, 101, 104},
-    {Step::most, 99, 100},  {Step::most, 102, 103},  {Step::least, 106, 107},
-    {Step::most, 105, 108}, {Step::least, 105, 108}, {Step::least, 93, 24},
-    {Step::most, 110, 111}, {Step::least, 109, 112}, {Step::least, 71, 97},
-    {Step::most, 113, 114}, {Step::least, 98, 115}};
+    {Step::Min, 0, 1},     {Step::Min, 2, 3},     {Step::Max, 25, 26},   {Step::Max, 0, 1},
+    {Step::Max, 2, 3},     {Step::Min, 28, 29},   {Step::Max, 28, 29},   {Step::Min, 31, 4},
+    {Step::Max, 30, 32},   {Step::Max, 27, 33},   {Step::Min, 5, 6},     {Step::Min, 7, 8},
+    {Step::Min, 35, 36},   {Step::Max, 5, 6},     {Step::Max, 7, 8},     {Step::Min, 38, 39},
+    {Step::Max, 38, 39},   {Step::Min, 41, 9},    {Step::Min, 40, 42},   {Step::Max, 37, 43},
+    {Step::Max, 35, 36},   {Step::Max, 40, 42},   {Step::Min, 45, 46},   {Step::Max, 44, 47},
+    {Step::Max, 34, 48},   {Step::Min, 10, 11},   {Step::Min, 12, 13},   {Step::Min, 50, 51},
+    {Step::Max, 10, 11},   {Step::Max, 12, 13},   {Step::Min, 53, 54},   {Step::Max, 53, 54},
+    {Step::Min, 56, 14},   {Step::Min, 55, 57},   {Step::Min, 52, 58},   {Step::Max, 52, 58},
+    {Step::Max, 50, 51},   {Step::Max, 55, 57},   {Step::Min, 61, 62},   {Step::Min, 60, 63},
+    {Step::Max, 59, 64},   {Step::Max, 49, 65},   {Step::Min, 15, 16},   {Step::Min, 17, 18},
+    {Step::Min, 67, 68},   {Step::Min, 69, 19},   {Step::Max, 66, 70},   {Step::Max, 41, 9},
+    {Step::Max, 61, 62},   {Step::Min, 72, 73},   {Step::Max, 15, 16},   {Step::Max, 17, 18},
+    {Step::Max, 75, 76},   {Step::Max, 67, 68},   {Step::Max, 69, 19},   {Step::Max, 78, 79},
+    {Step::Min, 77, 80},   {Step::Min, 75, 76},   {Step::Min, 78, 79},   {Step::Max, 82, 83},
+    {Step::Min, 81, 84},   {Step::Min, 74, 85},   {Step::Max, 20, 21},   {Step::Max, 22, 23},
+    {Step::Min, 87, 88},   {Step::Min, 20, 21},   {Step::Min, 22, 23},   {Step::Max, 90, 91},
+    {Step::Min, 90, 91},   {Step::Max, 93, 24},   {Step::Min, 92, 94},   {Step::Min, 89, 95},
+    {Step::Min, 86, 96},   {Step::Max, 71, 97},   {Step::Max, 31, 4},    {Step::Max, 45, 46},
+    {Step::Min, 99, 100},  {Step::Max, 60, 63},   {Step::Min, 82, 83},   {Step::Min, 102, 103},
+    {Step::Max, 101, 104}, {Step::Max, 99, 100},  {Step::Max, 102, 103}, {Step::Min, 106, 107},
+    {Step::Max, 105, 108}, {Step::Min, 105, 108}, {Step::Min, 93, 24},   {Step::Max, 110, 111},
+    {Step::Min, 109, 112}, {Step::Min, 71, 97},   {Step::Max, 113, 114}, {Step::Min, 98, 115}};
 
 template <typename Ranked>
 NUQI_INLINE auto medianOfColumns(std::integral_constant<int, 5>, Ranked ranked) {
@@ -184,7 +182,7 @@ NUQI_INLINE auto medianOfColumns(std::integral_constant<int, 5>, Ranked ranked) 
       constexpr Step s = stepsOf5x5[step];
       const V first = operand(std::integral_constant<int, s.first>{});
       const V second = operand(std::integral_constant<int, s.second>{});
-      results[step] = s.operation == Step::least ? minimum(first, second) : maximum(first, second);
+      results[step] = s.operation == Step::Min ? minimum(first, second) : maximum(first, second);
     };
     (take(std::integral_constant<int, i>{}), ...);
   }

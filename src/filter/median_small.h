@@ -1,4 +1,4 @@
-// Rows of medians under lines and squares of three and five pixels, by networks of minima and
+// Rows of medians under lines and squares of 3 and 5 pixels, computed by networks of minima and
 // maxima.
 #pragma once
 
@@ -11,30 +11,31 @@
 
 namespace nuqi::medians {
 
-// Runs a kernel that writes so many elements of a row, from a certain one on. It never meets
-// alphas: AC4 pixels are computed beside the row, piece by piece, and only their colours are
-// stored. Inlined, since handing over a kernel takes as long as a short row.
+// Fills a row by calling kernel(results, first, elements), which computes this many elements, from
+// `first` on. Kernels needn't care about alpha: for AC4, they write to a temporary row, piece by
+// piece, from which only the colours are copied. Inlined, since passing a kernel takes as long as a
+// short row.
 template <typename T, typename Kernel>
 NUQI_INLINE void fillRow(Layout layout, T* dst, int64_t width, const Kernel& kernel) {
   if (layout != Layout::AC4) return kernel(dst, 0, width * elementsOf(layout));
-  constexpr int64_t most = 256;
-  T results[4 * most];
-  for (int64_t x = 0; x < width; x += most) {
-    const int64_t pixels = std::min(most, width - x);
+  constexpr int64_t maxPixels = 256;
+  T results[4 * maxPixels];
+  for (int64_t x = 0; x < width; x += maxPixels) {
+    const int64_t pixels = std::min(maxPixels, width - x);
     kernel(results, 4 * x, 4 * pixels);
     copyColours<T>({results, 0}, {dst + 4 * x, 0}, {pixels, 1});
   }
 }
 
-// The masks that have a network: lines and squares of 3 and 5 pixels.
+// Whether a mask has a network of its own: lines and squares of 3 and 5 pixels.
 constexpr bool isSmall(const Mask& mask) {
   const int64_t shorter = std::min(mask.width, mask.height);
   const int64_t longer = std::max(mask.width, mask.height);
   return (shorter == 1 || shorter == longer) && (longer == 3 || longer == 5);
 }
 
-// What a small mask covers: its rows, from its first column of the first result on, and how many
-// elements lie between two neighbours.
+// The pixels under a small mask. Each row starts with the leftmost pixel under the mask of the
+// first result. The stride is the distance between neighbouring pixels, in elements.
 template <typename T>
 struct SmallWindow {
   const T* rows[5];
@@ -47,7 +48,8 @@ struct SmallWindow {
   }
 };
 
-// Stores medians register by register. The last one overlaps the one before it.
+// Computes and stores medians, one register at a time. The last register may overlap the one
+// before.
 template <typename T, typename MedianAt>
 NUQI_INLINE void storeMedians(T* dst, int64_t elements, MedianAt medianAt) {
   constexpr int64_t count = Register<T>::count;
@@ -60,10 +62,10 @@ NUQI_INLINE void storeMedians(T* dst, int64_t elements, MedianAt medianAt) {
 }
 
 template <Network network, typename T, int... i>
-void medianOfPlaces(const T* const (&places)[5], T* dst, int64_t elements,
-                    std::integer_sequence<int, i...>) {
-  // Copied, since what is stored could be the places.
-  const T* const from[] = {places[i]...};
+void medianOfSources(const T* const (&sources)[5], T* dst, int64_t elements,
+                     std::integer_sequence<int, i...>) {
+  // Copied, since the compiler must assume that stores change `sources`.
+  const T* const from[] = {sources[i]...};
   storeMedians(dst, elements, [&](int64_t x) NUQI_INLINE_LAMBDA {
     return medianOf<network>(Register<T>::load(from[i] + x)...);
   });
@@ -76,13 +78,14 @@ void medianOfLine(const Mask& mask, const SmallWindow<T>& window, T* dst, int64_
   const bool isRow = mask.height == 1;
   const int size = static_cast<int>(mask.pixels());
   const LineOrder order = orderOf<T>(isRow, size, window.stride == 1, place);
-  const T* places[5];
+  const T* sources[5];
   for (int i = 0; i < size; ++i) {
     const int from = order.places[i];
-    places[i] = isRow ? window.rows[0] + from * window.stride : window.rows[from];
+    sources[i] = isRow ? window.rows[0] + from * window.stride : window.rows[from];
   }
   const auto run = [&]<Network... networks>(auto sequence) {
-    ((order.network == networks ? medianOfPlaces<networks>(places, dst, count, sequence) : void()),
+    ((order.network == networks ? medianOfSources<networks>(sources, dst, count, sequence)
+                                : void()),
      ...);
   };
   constexpr std::make_integer_sequence<int, 3> three;
@@ -99,11 +102,11 @@ void medianOfLine(const Mask& mask, const SmallWindow<T>& window, T* dst, int64_
   }
 }
 
-// 3 x 3 integers, where filter/median_3x3.h can't serve: in narrow images, sorting each column anew
-// takes less time than storing it sorted.
+// Integers under 3 x 3 masks, if filter/median_3x3.h can't be used. In narrow images, it is faster
+// to sort each column again than to store it sorted.
 template <typename T>
 void medianOfIntegers3x3(const SmallWindow<T>& window, T* dst, int64_t elements) {
-  // Copied, since bytes that are stored could be the window.
+  // Copied, since the compiler must assume that stores of bytes change the window.
   const T* const rows[] = {window.rows[0], window.rows[1], window.rows[2]};
   const int64_t stride = window.stride;
   storeMedians(dst, elements, [&](int64_t i) NUQI_INLINE_LAMBDA {
@@ -120,16 +123,18 @@ void medianOfIntegers3x3(const SmallWindow<T>& window, T* dst, int64_t elements)
   });
 }
 
-// 3 x 3 and 5 x 5 pixels, piece by piece: every column is sorted once, and serves as many results.
+// Masks of 3 x 3 and 5 x 5 pixels, piece by piece. Each column is sorted once and used for all
+// results that need it.
 template <int side, typename T>
 void medianOfSquare(const SmallWindow<T>& window, T* dst, int64_t elements) {
   using V = Register<T>;
-  constexpr int64_t count = V::count, most = 1024 / sizeof(T), pitch = most + 2 * count;
+  constexpr int64_t count = V::count, maxElements = 1024 / sizeof(T),
+                    pitch = maxElements + 2 * count;
   const int64_t stride = window.stride;
   alignas(32) T sorted[side][pitch];
-  for (int64_t first = 0; first < elements; first += most) {
-    const int64_t piece = std::min(most, elements - first);
-    // At least as many as a register of medians looks at.
+  for (int64_t first = 0; first < elements; first += maxElements) {
+    const int64_t piece = std::min(maxElements, elements - first);
+    // Sorts at least as many columns as a full register of medians needs.
     for (int64_t i = 0; i < std::max(piece, count) + (side - 1) * stride; i += count) {
       V column[side];
       for (int k = 0; k < side; ++k) column[k] = V::load(window.rows[k] + first + i);

@@ -1,12 +1,12 @@
-// Every column under the mask is sorted once and serves all results that look at it. So are groups
-// of neighbouring columns, each merged out of two smaller ones. Seven columns are a group of three
-// beside one of four; the median is found between these without merging them:
+// Each column under the mask is sorted once and used for all results that need it. So are groups of
+// neighbouring columns, which are merged from two smaller groups each. The last two groups aren't
+// merged: the median is found between them. For masks of seven columns, they have three and four:
 //
 //   1 1 1 1 1 1 1   sorted columns
-//   2 2 2 2 2 2     each with the next one
-//   3 3 3 3 3       each with the pair behind it
-//   4 4 4 4         two pairs
-//   3     4         one result
+//   2 2 2 2 2 2     each merged with the next one
+//   3 3 3 3 3       each merged with the pair after it
+//   4 4 4 4         pairs merged with pairs
+//   3     4         the groups for one result
 #include "filter/median_sorted.h"
 
 #include "filter/median_keys.h"
@@ -16,8 +16,8 @@
 namespace nuqi::medians {
 namespace {
 
-// For some columns in a row, the values under the mask in rising order: those of one rank side by
-// side, those of the next one a pitch further.
+// Sorts the values under the mask in each of some neighbouring columns, in ascending order. Values
+// of the same rank are adjacent; those of the next rank follow a pitch further on.
 template <typename T, int height, typename Rows>
 [[gnu::noinline]] void sortColumns(const Rows& rows, int64_t first, KeyOf<T>* sorted, int64_t pitch,
                                    int64_t elements) {
@@ -34,8 +34,9 @@ template <typename T, int height, typename Rows>
   }
 }
 
-// The same for groups of neighbouring columns, out of two that have so many values. The ranks at
-// both ends that nobody needs are not stored.
+// Merges two sorted groups of neighbouring columns, with count1 and count2 values, at each position
+// in a piece of a row. The lowest and highest ranks, `unused` at each end, aren't needed and aren't
+// stored.
 template <int count1, int count2, int unused, typename Key>
 [[gnu::noinline]] void merge(const Key* group1, const Key* group2, Key* merged, int64_t pitch,
                              int64_t elements) {
@@ -53,9 +54,9 @@ template <int count1, int count2, int unused, typename Key>
   }
 }
 
-// The median of two sorted groups, of which the second has one column more. It is the smallest
-// value that has half of all others at or below it: some of the first group, and the rest of the
-// second.
+// The median of two sorted groups, the second of which has one column more. Half of the values,
+// rounded up, lie at or below the median. For each way to take this many from the starts of the two
+// groups, the largest of them is computed; the smallest of these maxima is the median.
 template <int count1, int height, typename T>
 [[gnu::noinline]] void medianBetween(const KeyOf<T>* group1, const KeyOf<T>* group2, int64_t pitch,
                                      T* dst, int64_t elements) {
@@ -72,16 +73,16 @@ template <int count1, int height, typename T>
   });
 }
 
-// The groups for a piece of a row of results.
+// Computes pieces of a row of results, and holds the sorted groups for them.
 template <typename T, int height>
 class Groups {
  public:
   explicit Groups(const Mask& mask, int64_t stride)
       : width_(mask.width),
         stride_(stride),
-        pitch_(mostElements / (columnsOfAll[width_ / 2] * height) / lanes * lanes) {}
+        pitch_(maxElements / (columnsOfAllGroups[width_ / 2] * height) / lanes * lanes) {}
 
-  int64_t mostResults() const { return pitch_ - (width_ - 1) * stride_; }
+  int64_t maxResults() const { return pitch_ - (width_ - 1) * stride_; }
 
   template <typename Rows>
   void filter(const Rows& rows, int64_t first, T* dst, int64_t elements) {
@@ -102,8 +103,9 @@ class Groups {
 
  private:
   using Key = KeyOf<T>;
-  static constexpr int64_t lanes = Register<Key>::count, mostElements = 48 * 1024 / sizeof(Key);
-  static constexpr int columnsOfAll[] = {1, 3, 6, 10, 12};
+  static constexpr int64_t lanes = Register<Key>::count, maxElements = 48 * 1024 / sizeof(Key);
+  // The columns of all groups together, for masks 1, 3, 5, 7 and 9 columns wide.
+  static constexpr int columnsOfAllGroups[] = {1, 3, 6, 10, 12};
 
   Key* take(int columns) {
     Key* const group = next_;
@@ -128,7 +130,7 @@ class Groups {
 
   int64_t width_, stride_, pitch_, elements_ = 0;
   Key* next_ = nullptr;
-  alignas(32) Key memory_[mostElements + lanes];
+  alignas(32) Key memory_[maxElements + lanes];
 };
 
 }  // namespace
@@ -141,8 +143,8 @@ void medianOfSorted(const Mask& mask, const MaskRows<T>& rows, int64_t first, in
   }
   const auto filter = [&]<int height>(std::integral_constant<int, height>) {
     Groups<T, height> groups(mask, stride);
-    for (int64_t x = 0; x < elements; x += groups.mostResults()) {
-      groups.filter(rows, first + x, dst + x, std::min(groups.mostResults(), elements - x));
+    for (int64_t x = 0; x < elements; x += groups.maxResults()) {
+      groups.filter(rows, first + x, dst + x, std::min(groups.maxResults(), elements - x));
     }
   };
   if (mask.height == 3) return filter(std::integral_constant<int, 3>{});

@@ -1,14 +1,16 @@
-// Medians under masks whose pixels are sorted. filter/median_networks.h has the smallest of them.
+// Medians found by sorting the pixels under the mask. The smallest masks have networks of their
+// own, in filter/median_networks.h.
 #pragma once
 
 #include "filter/mask_rows.h"
 
 namespace nuqi::medians {
 
-// Whether the pixels under a mask are sorted, and not counted: with sides of up to nine, and else
-// up to 65 pixels. Sorting these takes as long for one result as for a register full of them, so
-// that bytes of narrow images are counted. So are more than 33 doubles, of which a register holds
-// only four, unless there are too few results to share the counts.
+// Whether the pixels under a mask are sorted, instead of counted in histograms: if its sides don't
+// exceed nine pixels, or if it has up to 65 pixels in all. Sorting takes as long for one result as
+// for a full register of them, so under the latter masks, bytes in narrow images are counted. So
+// are more than 33 doubles, since only four fit into a register, unless there are too few results
+// to share the histograms.
 template <typename T>
 bool arePixelsSorted(const Mask& mask, const Region& region) {
   const int64_t pixels = mask.pixels();
@@ -19,12 +21,13 @@ bool arePixelsSorted(const Mask& mask, const Region& region) {
   return pixels <= (isCounted ? 33 : 65);
 }
 
-// Writes so many elements of a row, from the first on. The pixels of a row lie a stride apart.
+// Computes some elements in a row of results, from the first on. Neighbouring pixels are a stride
+// apart.
 template <typename T>
 void medianOfSorted(const Mask& mask, const MaskRows<T>& rows, int64_t first, int64_t stride,
                     T* dst, int64_t elements);
 
-// The same for up to 65 pixels, without sorted columns that neighbours share.
+// The same for up to 65 pixels, without sharing sorted columns between results.
 template <typename T>
 void medianOfFew(const Mask& mask, const MaskRows<T>& rows, int64_t first, int64_t stride, T* dst,
                  int64_t elements);

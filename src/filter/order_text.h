@@ -1,11 +1,11 @@
-// Orders in which floats are added up, written as text. Floats round after every operation, so the
-// order shows in the last bit of a sum.
+// Summation orders for floats, written as text. Since every operation rounds, the order affects the
+// last bits of a sum and must not change.
 //
-//   "(s3+64)+5"  "+" adds its two sides; "s" is the sum so far, "p" a part at hand, "z" zero
-//   "201"        product 2, onto which 0 and then 1 are added with a single rounding each
+//   "(s3+64)+5"  "+" adds its two operands; "s" is the sum so far, "p" a partial sum, "z" zero
+//   "201"        product 2, to which products 0 and 1 are added by fma, with one rounding each
 //
-// Numbers are products of pixels and coefficients, or pixels themselves. Those beyond 9 are called
-// a to f. A text can hold several orders, with spaces between them.
+// Digits number the products of pixels and coefficients, or the pixels themselves; "a" to "f" stand
+// for 10 to 15. A text can hold several orders, separated by spaces.
 #pragma once
 
 #include <algorithm>
@@ -31,10 +31,10 @@ struct Orders {
   }
 };
 
-// One of the orders as a list of operations. Each makes a value, some of them out of earlier ones.
+// One of the orders, parsed into a list of operations, whose operands are results of earlier ones.
 struct Operations {
   struct Operation {
-    char symbol;  // as in the text, "#" for a number, or "*" for a product that is added
+    char symbol;  // as in the text; "#" is a product, "*" adds one by fma
     int8_t left = 0, right = 0;
   };
   Operation all[50] = {};
@@ -51,7 +51,7 @@ struct Operations {
     all[count] = operation;
     return static_cast<int8_t>(count++);
   }
-  // These return the place of the value in the list.
+  // These return the index of the operation that yields the value.
   constexpr int8_t readSum(const char*& text) {
     int8_t sum = readTerm(text);
     while (*text == '+') sum = add({'+', sum, readTerm(++text)});
@@ -87,7 +87,7 @@ NUQI_INLINE V compute(const Values& values, const V* earlier, V sum) {
   if constexpr (symbol == '*') return values.template addProduct<right>(earlier[left]);
   if constexpr (symbol == '#') return values.template product<left>();
   if constexpr (symbol == 's') return sum;
-  if constexpr (symbol == 'p') return values.part;
+  if constexpr (symbol == 'p') return values.partial;
   if constexpr (symbol == 'z') return V{};
 }
 template <const Operations& operations, typename Values, typename V, int... i>
@@ -99,11 +99,12 @@ NUQI_INLINE V computeAll(const Values& values, V sum, std::integer_sequence<int,
   return results[sizeof...(i) - 1];
 }
 
-// Adds up in one of the orders. Values are an object that has, as far as the text needs them,
+// Computes a sum in one of the orders. `values` provides the operands, with those of these members
+// that the text uses:
 //
 //   product<i>()
-//   addProduct<i>(sum)  the sum with the product on top of it, rounded once
-//   part
+//   addProduct<i>(sum)  the sum plus product i, rounded once
+//   partial             the partial sum "p"
 template <const Orders& orders, int index, typename Values, typename V>
 NUQI_INLINE V sumInOrder(const Values& values, V sum) {
   constexpr int count = operationsOf<orders, index>.count;

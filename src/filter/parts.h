@@ -1,6 +1,7 @@
-// The cut of a region into its inside and its edges, for filters whose results depend on it: sums
-// of floats that run along a row or down a column begin afresh in every part. Under a mask of 5 x 3
-// pixels, with a border on all sides, 10 x 5 results have these five, in this order:
+// Splits a region into its inside and its edges. Filters that accumulate floats along rows or
+// columns restart their sums in every part, so the split affects the last bits of their results and
+// must not change. A region of 10 x 5 pixels, with a border on all sides and a mask of 5 x 3, has
+// these five parts, in this order:
 //
 //   1111111111
 //   3355555544
@@ -8,12 +9,13 @@
 //   3355555544
 //   2222222222
 //
-// The inside is read where it lies. The windows of the edges reach beyond the region, so their
-// pixels are copied with a border first, one part after the other into the same memory:
+// The inside is read directly from the source. At the edges the mask extends beyond the region, so
+// the pixels under it are first copied together with the border. All parts use the same memory for
+// these copies:
 //
 //   filterParts(Layout::C1, src, region, border, mask, strips,
 //               [&](Image<const float> window, const NuqRectL& part) {
-//                 // window: the pixel under the mask's first place for the part's first result
+//                 // window starts at the top left of the mask of the part's first result
 //               });
 #pragma once
 
@@ -25,25 +27,28 @@
 
 namespace nuqi {
 
-// What families cut differently.
-struct Cut {
-  // The inside keeps its distance from all edges. Otherwise it and the parts beside it go on to the
-  // edges beyond which pixels are in memory.
-  bool separatesSidesInMemory = false;
-  // Regions narrower or lower than this are not cut; 0: those that the mask is not smaller than.
-  int64_t smallest = 0;
-  // A mirror repeats the last but one row or column, which a mask of two needs once more. The part
-  // at that edge then has two results across.
-  bool widensMirroredPairs = true;
-  // The parts beside that one may cover the first of its two results as well. It is replaced then,
-  // but the width of a part decides how its other sums are grouped.
-  bool edgesReachIntoPairs = false;  // above and below, in memory
-  bool insideReachesIntoPairs = false;
+// How to split a region; families of filters differ in this.
+struct SplitOptions {
+  // Every edge becomes a part of its own, even if the pixels beyond it are in memory, unless that
+  // holds for all edges. Otherwise, the inside and the left and right parts extend to such edges.
+  bool splitsInMemoryEdges = false;
+  // Regions narrower or lower than this are not split. 0: regions that are not both wider and
+  // higher than the mask.
+  int64_t minSize = 0;
+  // With a mirrored border, the right or bottom part is two pixels deep if the mask has a width or
+  // height of 2, although the mask extends only one pixel beyond the region: the border repeats the
+  // last but one column or row.
+  bool widensMirroredEdges = true;
+  // Parts next to such a two-pixel part also compute the first of its two results, because their
+  // width determines how their other sums are grouped. The two-pixel part must then be computed
+  // later, to overwrite that result.
+  bool edgesOverlapWidened = false;  // top and bottom parts whose border is in memory
+  bool insideOverlapsWidened = false;
 };
 
 namespace parts {
 
-// A part of the results, and whether its windows need pixels that don't exist.
+// A part of the results, and whether its masks cover border pixels that aren't in memory.
 struct Part {
   NuqRectL place;
   bool needsBorder;
@@ -53,7 +58,7 @@ struct Parts {
   Part all[5];
   int count = 0;
 
-  Parts(const Region& region, const Mask& mask, NuqBorderType type, const Cut& cut) {
+  Parts(const Region& region, const Mask& mask, NuqBorderType type, const SplitOptions& options) {
     const int64_t width = region.width, height = region.height;
     const auto isInMemory = [=](NuqBorderInMemory side, int64_t reach) {
       return (type & side) != 0 || reach == 0;
@@ -62,15 +67,15 @@ struct Parts {
     const bool bottom = isInMemory(nuqBorderInMemoryBottom, mask.below());
     const bool left = isInMemory(nuqBorderInMemoryLeft, mask.left);
     const bool right = isInMemory(nuqBorderInMemoryRight, mask.right());
-    const bool isSmall = cut.smallest > 0 ? width < cut.smallest || height < cut.smallest
-                                          : mask.width >= width || mask.height >= height;
+    const bool isSmall = options.minSize > 0 ? width < options.minSize || height < options.minSize
+                                             : mask.width >= width || mask.height >= height;
     const bool isWhole =
-        cut.separatesSidesInMemory ? isAllInMemory(type) : top && bottom && left && right;
+        options.splitsInMemoryEdges ? isAllInMemory(type) : top && bottom && left && right;
     if (isWhole || isSmall) {
       add(0, 0, width, height, !isWhole);
       return;
     }
-    const bool isWidened = cut.widensMirroredPairs && kindOf(type) == nuqBorderMirror;
+    const bool isWidened = options.widensMirroredEdges && kindOf(type) == nuqBorderMirror;
     const auto reach = [=](int64_t size, int64_t pixels) {
       return isWidened && size == 2 ? 2 : pixels;
     };
@@ -80,24 +85,25 @@ struct Parts {
 
     int64_t insideTop = firstRow, insideBottom = endRow, insideLeft = firstColumn,
             insideRight = endColumn;
-    // Behind the last masks that lie inside the region.
+    // The end of the results whose masks don't extend beyond the bottom or right edge.
     const int64_t wholeBottom = height - mask.below(), wholeRight = width - mask.right();
-    if (cut.separatesSidesInMemory) {
+    if (options.splitsInMemoryEdges) {
       insideTop = mask.top, insideLeft = mask.left;
       if (bottom) insideBottom = wholeBottom;
       if (right) insideRight = wholeRight;
     }
-    // Above and below, edges that are made take the corners, and those in memory leave them.
-    const int64_t edgeRight = cut.edgesReachIntoPairs ? wholeRight : insideRight;
-    const auto addRows = [&](int64_t begin, int64_t end, bool isMade) {
-      const int64_t x = isMade ? 0 : insideLeft, xEnd = isMade ? width : edgeRight;
-      add(x, begin, xEnd - x, end - begin, isMade);
+    // Top and bottom parts include the corners if they need a border, and leave them to the left
+    // and right parts if the pixels beyond them are in memory.
+    const int64_t edgeRight = options.edgesOverlapWidened ? wholeRight : insideRight;
+    const auto addRows = [&](int64_t begin, int64_t end, bool needsBorder) {
+      const int64_t x = needsBorder ? 0 : insideLeft, xEnd = needsBorder ? width : edgeRight;
+      add(x, begin, xEnd - x, end - begin, needsBorder);
     };
     addRows(0, insideTop, !top);
     addRows(insideBottom, height, !bottom);
     add(0, firstRow, insideLeft, endRow - firstRow, !left);
     add(insideRight, firstRow, width - insideRight, endRow - firstRow, !right);
-    if (cut.insideReachesIntoPairs) insideBottom = wholeBottom, insideRight = wholeRight;
+    if (options.insideOverlapsWidened) insideBottom = wholeBottom, insideRight = wholeRight;
     add(insideLeft, insideTop, insideRight - insideLeft, insideBottom - insideTop, false);
   }
 
@@ -107,10 +113,11 @@ struct Parts {
   }
 };
 
-// A copy of a part's windows, or where they begin in the image.
+// The pixels under a part's masks: a copy with the border, or the source itself if it has them all.
 template <typename T>
-Image<const T> windowsOf(Layout layout, Image<const T> src, const Region& region,
-                         const Border<T>& border, const Mask& mask, const Part& part, T* strip) {
+Image<const T> pixelsUnderMasks(Layout layout, Image<const T> src, const Region& region,
+                                const Border<T>& border, const Mask& mask, const Part& part,
+                                T* strip) {
   const int64_t elements = elementsOf(layout);
   const NuqRectL windows = {part.place.x - mask.left, part.place.y - mask.top,
                             part.place.width + mask.width - 1, part.place.height + mask.height - 1};
@@ -122,14 +129,14 @@ Image<const T> windowsOf(Layout layout, Image<const T> src, const Region& region
 
 }  // namespace parts
 
-// The elements that the largest copy takes, of a region or of any smaller one. A region too low or
-// too narrow to be cut takes the most: it is copied whole.
+// The size, in elements, of the largest copy that filterParts makes for this region or any smaller
+// one. Regions too low or too narrow to be split need the most, because they are copied whole.
 inline ByteCount elementsOfStrips(Layout layout, const Region& region, const Mask& mask,
-                                  const Cut& cut = {}) {
+                                  const SplitOptions& options = {}) {
   const ByteCount width = region.width + mask.width - 1, height = region.height + mask.height - 1;
   const auto across = [&](int64_t size, int64_t maskSize) {
-    const int64_t mostUncut = cut.smallest > 0 ? cut.smallest - 1 : maskSize;
-    return std::min(size, mostUncut) + maskSize - 1;
+    const int64_t maxUnsplit = options.minSize > 0 ? options.minSize - 1 : maskSize;
+    return std::min(size, maxUnsplit) + maskSize - 1;
   };
   return max(width * across(region.height, mask.height),
              height * across(region.width, mask.width)) *
@@ -138,10 +145,10 @@ inline ByteCount elementsOfStrips(Layout layout, const Region& region, const Mas
 
 template <typename T, typename Kernel>
 void filterParts(Layout layout, Image<const T> src, const Region& region, const Border<T>& border,
-                 const Mask& mask, T* strips, Kernel kernel, const Cut& cut = {}) {
-  const parts::Parts parts(region, mask, border.type, cut);
+                 const Mask& mask, T* strips, Kernel kernel, const SplitOptions& options = {}) {
+  const parts::Parts parts(region, mask, border.type, options);
   for (int i = 0; i < parts.count; ++i) {
-    kernel(parts::windowsOf(layout, src, region, border, mask, parts.all[i], strips),
+    kernel(parts::pixelsUnderMasks(layout, src, region, border, mask, parts.all[i], strips),
            parts.all[i].place);
   }
 }

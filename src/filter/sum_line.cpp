@@ -1,5 +1,6 @@
-// Sums of windows that are one pixel high or wide: each is the one before, with the pixel that
-// enters the window and without the one that leaves it. Only short rows are summed up anew.
+// Sums over windows that are one pixel high or wide. Each sum is updated from the one before it:
+// the pixel that enters the window is added, and the one that leaves it is subtracted. Only short
+// horizontal windows are summed from scratch.
 #include <nuqi/sum_line.h>
 
 #include <algorithm>
@@ -11,7 +12,7 @@
 namespace nuqi {
 namespace {
 
-// The window lies where its anchor falls on the result's pixel.
+// The anchor is the position of the result's pixel in the window.
 struct Window {
   int64_t size, anchor;
 };
@@ -21,7 +22,7 @@ NuqStatus check(const Window& window) {
   return window.anchor < 0 || window.anchor >= window.size ? nuqErrAnchor : nuqOk;
 }
 
-// Four elements as integers of 32 bits.
+// Loads four elements as 32-bit integers.
 template <typename T>
 auto fourFrom(const T* row) {
   using Four [[gnu::vector_size(16)]] = int32_t;
@@ -31,7 +32,7 @@ auto fourFrom(const T* row) {
                                                         : _mm_cvtepi16_epi32(elements));
 }
 
-// The sum of this many pixels, one after the other.
+// Adds up `size` pixels, in their order.
 template <int channels, typename Pixel, typename Sum, typename T>
 Pixel sumPixels(const T* row, int64_t size) {
   if constexpr (channels == 1) {
@@ -39,7 +40,8 @@ Pixel sumPixels(const T* row, int64_t size) {
     for (int64_t i = 0; i < size; ++i) sum += loadElement(row + i);
     return Pixel{sum};
   } else {
-    // Four elements at a time, as long as they lie in the window.
+    // Adds four elements at a time. The last pixel is added by channel, so that nothing beyond the
+    // window is read.
     Pixel sum{};
     for (int64_t i = 0; i < size - 1; ++i) {
       sum += __builtin_convertvector(fourFrom(row + i * channels), Pixel);
@@ -49,7 +51,7 @@ Pixel sumPixels(const T* row, int64_t size) {
   }
 }
 
-// From the first pixel of the first window on.
+// Computes the sums of a row, which starts with the first pixel of the first window.
 template <int channels, typename Sum, typename T>
 void sumRow(const T* row, int64_t size, int64_t width, float* results) {
   using Pixel [[gnu::vector_size(4 * sizeof(Sum))]] = Sum;
@@ -71,13 +73,13 @@ void sumRow(const T* row, int64_t size, int64_t width, float* results) {
         [](Register<int32_t> entering, Register<int32_t> left)
             NUQI_INLINE_LAMBDA { return entering - left; },
         leaving + size * channels, leaving);
-    std::fill_n(changes + pixels * channels, 3, 0);  // for the last vector
+    std::fill_n(changes + pixels * channels, 3, 0);  // read with the last pixel
     int64_t x = 0;
     if constexpr (channels == 1 && std::is_same_v<Sum, int32_t>) {
       auto last = Register<int32_t>::repeat(sum[0]);
       for (; x + 8 <= pixels; x += 8) {
         const auto change = sums::accumulate(Register<int32_t>::load(changes + x));
-        toRegister(_mm256_cvtepi32_ps((last + change).bits)).store(results + begin + x);
+        toRegister(toFloats(last + change)).store(results + begin + x);
         last = last + sums::repeatLast(change);
       }
       sum[0] = _mm256_cvtsi256_si32(last.bits);
@@ -90,7 +92,7 @@ void sumRow(const T* row, int64_t size, int64_t width, float* results) {
   }
 }
 
-// So few pixels are added up anew for each result.
+// Windows of up to this many pixels are summed from scratch.
 constexpr int fewPixels = 5;
 
 template <typename T, int... i>
@@ -101,14 +103,14 @@ void sumFew(const Image<const T>& src, const Image<float>& dst, const Region& el
     if (size > count) return sumFew<T, i..., count>(src, dst, elements, channels, size);
   }
   const auto sum = [](lanes::Each<Register<int32_t>, i>... pixels) NUQI_INLINE_LAMBDA {
-    return toRegister(_mm256_cvtepi32_ps((pixels + ...).bits));
+    return toRegister(toFloats((pixels + ...)));
   };
   convertPixels<Layout::C1>(
       dst, elements, sum, Image<const T>{src.pixels + i * channels, src.step}...);
 }
 
-// Sums of 16u are exact, whatever the window's size. Those of other types are rounded in each step
-// where they can pass 2^24.
+// Sums of 16u pixels are exact, whatever the window's size, and rounded only when they are stored.
+// Other types are accumulated in floats, and so rounded in each step, if sums can exceed 2^24.
 template <int channels, typename T>
 void sumRows(Image<const T> src, Image<float> dst, const Region& region, const Window& window) {
   if (window.size <= fewPixels) {
@@ -133,7 +135,7 @@ NuqStatus sumWindowRow(Image<const T> src, Image<float> dst, const Region& regio
           notNull(src.pixels, dst.pixels), is16u ? notEmpty(region) : nuqOk, check(window))) {
     return status;
   }
-  // A conversion, which looks at the steps.
+  // With a window of one pixel, this form is only a type conversion, which checks the steps.
   if (is16u && channels == 3 && window.size == 1) {
     if (NuqStatus status = positiveSteps(src.step, dst.step)) return status;
   }
@@ -144,8 +146,8 @@ NuqStatus sumWindowRow(Image<const T> src, Image<float> dst, const Region& regio
 template <int channels, typename T>
 NuqStatus sumWindowColumn(Image<const T> src, Image<float> dst, const Region& region,
                           const Window& window) {
-  constexpr bool looksAtSizeFirst = channels == 3 && sizeof(T) == 2;
-  if (NuqStatus status = firstError(looksAtSizeFirst ? notEmpty(region) : nuqOk,
+  constexpr bool checksSizeFirst = channels == 3 && sizeof(T) == 2;
+  if (NuqStatus status = firstError(checksSizeFirst ? notEmpty(region) : nuqOk,
                                     notNull(src.pixels, dst.pixels), check(window))) {
     return status;
   }

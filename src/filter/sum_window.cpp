@@ -12,14 +12,14 @@ template <Layout layout, typename T>
 struct PlainSum {
   static constexpr int offset = 0;
 
-  // Bytes have integer sums, all others floats.
+  // Sums of bytes are stored as integers, all others as floats.
   template <typename Sum>
   auto finish() const {
     return [](Register<Sum> sum) NUQI_INLINE_LAMBDA {
       if constexpr (std::is_same_v<Sum, float> && sizeof(T) == 1) {
         return Register<int32_t>{_mm256_cvtps_epi32(sum.floats())};
       } else if constexpr (std::is_same_v<Sum, int32_t> && sizeof(T) == 2) {
-        return toRegister(_mm256_cvtepi32_ps(sum.bits));
+        return toRegister(toFloats(sum));
       } else {
         return sum;
       }

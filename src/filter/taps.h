@@ -1,24 +1,24 @@
-// The eight rows of taps that make all derivative filters: one runs across, along a row of pixels,
-// and one down, through the rows.
+// The eight sets of taps from which all derivative filters are built. Each filter is separable: one
+// set of taps is applied across, along a row of pixels, and one down, along a column.
 //
-// Integers are exact in any order. Of floats the order of a sum is part of the result, so each row
-// of taps says how it adds them up:
+// Integer sums are exact in any order. For floats, the summation order is part of the result and
+// must not change, so each set of taps defines its own:
 //
 //   sum          down, and across for half of the pixels
-//   otherSum     across for the other half: pixels take turns, eight by eight
-//   end          across where taps reach beyond the region
+//   otherSum     across for the other half: the two alternate every eight pixels
+//   end          across where taps extend beyond the region
 //   smallSum     in small regions
-//   lastSmallSum the same down the last column of an odd width
-//   mirroredSum  the same in the last row, if a mirror lies below it
+//   lastSmallSum down the last column of small regions of odd width
+//   mirroredSum  down, in the last row of small regions, if the border below is mirrored
 //
-// They are given the values under the taps, v[-reach] to v[reach].
+// They take a pointer to the value under the middle tap, so the taps cover v[-reach] to v[reach].
 #pragma once
 
 #include "core/convert_loop.h"
 
 namespace nuqi::taps {
 
-// ---- Registers and single floats alike ----------------------------------------------------------
+// ---- Arithmetic on registers and on single floats -----------------------------------------------
 
 template <typename V>
 constexpr bool isInteger = !std::is_same_v<V, float> && !std::is_same_v<V, Register<float>>;
@@ -35,7 +35,7 @@ NUQI_INLINE V times(V a) {
   if constexpr (std::is_same_v<V, float>) {
     return factor * a;
   } else if constexpr (std::is_same_v<V, Register<float>>) {
-    return toRegister(_mm256_mul_ps(_mm256_set1_ps(factor), a.floats()));
+    return toRegister(_mm256_set1_ps(factor) * a.floats());
   } else if constexpr (factor < 0) {
     return negated(times<-factor>(a));
   } else if constexpr (factor == 1) {
@@ -47,7 +47,7 @@ NUQI_INLINE V times(V a) {
   }
 }
 
-// factor * a + b; floats are rounded once.
+// factor * a + b, with a single rounding for floats.
 template <int factor, typename V>
 NUQI_INLINE V fused(V a, V b) {
   if constexpr (std::is_same_v<V, float>) {
@@ -60,11 +60,11 @@ NUQI_INLINE V fused(V a, V b) {
   }
 }
 
-// ---- Rows of taps -------------------------------------------------------------------------------
+// ---- Sets of taps -------------------------------------------------------------------------------
 
-// Where a pixel near an end of its row stands.
+// Describes a pixel near an end of its row, whose taps extend beyond the region.
 struct End {
-  enum Beyond {
+  enum Beyond {  // what the taps find there
     Memory,
     Constant,
     Mirror,
@@ -73,12 +73,13 @@ struct End {
   bool isRight;
   int distance;  // pixels between it and the end
 
-  // The place of the neighbour towards the inside.
+  // The offset of the neighbour further inside the region.
   int inner() const { return isRight ? -1 : 1; }
 };
 
+// The orders that a set of taps doesn't define itself.
 template <typename Taps>
-struct OneOrder {
+struct DefaultOrders {
   template <typename V>
   NUQI_INLINE static V otherSum(const V* v) {
     return Taps::sum(v);
@@ -98,7 +99,7 @@ struct OneOrder {
 };
 
 // 1 1 1
-struct Flat3 : OneOrder<Flat3> {
+struct Box3 : DefaultOrders<Box3> {
   static constexpr int reach = 1, total = 3;
   template <typename V>
   NUQI_INLINE static V sum(const V* v) {
@@ -126,7 +127,7 @@ struct Flat3 : OneOrder<Flat3> {
 };
 
 // 1 2 1
-struct Binomial3 : OneOrder<Binomial3> {
+struct Binomial3 : DefaultOrders<Binomial3> {
   static constexpr int reach = 1, total = 4;
   template <typename V>
   NUQI_INLINE static V sum(const V* v) {
@@ -152,6 +153,7 @@ struct Binomial3 : OneOrder<Binomial3> {
     return ((v[-1] + v[1]) + v[0]) + v[0];
   }
 };
+// For second derivatives: the last column of small regions has no order of its own.
 struct Binomial3OfSecond : Binomial3 {
   template <typename V>
   NUQI_INLINE static V lastSmallSum(const V* v) {
@@ -161,7 +163,7 @@ struct Binomial3OfSecond : Binomial3 {
 
 // 3 10 3, or its negative
 template <int sign>
-struct Scharr3 : OneOrder<Scharr3<sign>> {
+struct Scharr3 : DefaultOrders<Scharr3<sign>> {
   static constexpr int reach = 1, total = 16 * sign;
   template <typename V>
   NUQI_INLINE static V sum(const V* v) {
@@ -181,12 +183,12 @@ struct Scharr3 : OneOrder<Scharr3<sign>> {
 };
 
 // 1 4 6 4 1
-struct Binomial5 : OneOrder<Binomial5> {
+struct Binomial5 : DefaultOrders<Binomial5> {
   static constexpr int reach = 2, total = 16;
   template <typename V>
   NUQI_INLINE static V sum(const V* v) {
     if constexpr (isInteger<V>) {
-      // The fewest additions.
+      // This takes the fewest additions.
       const V inner = (v[-1] + v[0]) + v[1];
       return times<2>((inner + inner) + v[0]) + (v[-2] + v[2]);
     }
@@ -231,6 +233,7 @@ struct Binomial5 : OneOrder<Binomial5> {
     return fused<6>(v[0], half) + half;
   }
 };
+// For second derivatives, whose orders differ in small regions.
 struct Binomial5AcrossSecond : Binomial5 {
   template <typename V>
   NUQI_INLINE static V smallSum(const V* v) {
@@ -248,7 +251,7 @@ struct Binomial5DownSecond : Binomial5 {
   }
 };
 
-// Slopes are positive where the pixels fall or where they rise.
+// Whether the result is positive where pixel values fall or where they rise.
 enum class Slope {
   Falling,
   Rising
@@ -261,7 +264,7 @@ NUQI_INLINE V difference(V first, V last) {
 
 // 1 0 -1, or -1 0 1
 template <Slope slope>
-struct Slope3 : OneOrder<Slope3<slope>> {
+struct Slope3 : DefaultOrders<Slope3<slope>> {
   static constexpr int reach = 1, total = 0;
   template <typename V>
   NUQI_INLINE static V sum(const V* v) {
@@ -278,7 +281,7 @@ struct Slope3 : OneOrder<Slope3<slope>> {
 
 // 1 2 0 -2 -1, or -1 -2 0 2 1
 template <Slope slope>
-struct Slope5 : OneOrder<Slope5<slope>> {
+struct Slope5 : DefaultOrders<Slope5<slope>> {
   static constexpr int reach = 2, total = 0;
   template <typename V>
   NUQI_INLINE static V sum(const V* v) {
@@ -311,7 +314,7 @@ struct Slope5 : OneOrder<Slope5<slope>> {
 
 // 1 -2 1, or 1 0 -2 0 1
 template <int distance>
-struct Curve : OneOrder<Curve<distance>> {
+struct Curve : DefaultOrders<Curve<distance>> {
   static constexpr int reach = distance, total = 0;
   template <typename V>
   NUQI_INLINE static V sum(const V* v) {
@@ -360,20 +363,22 @@ struct Sum {
   }
 };
 
-// A row of sums, of as many rows as there are taps; W are the lanes that hold them.
+// Sums down: combines as many rows as there are taps into a row of sums. W is the type of the lanes
+// in which they are computed.
 template <typename W, typename Sum, typename T, typename S>
 void sumRows(T* dst, int64_t width, const S* const* rows) {
   convertRows<W, Sum::taps>(dst, width, rows, [](const Register<W>* v) NUQI_INLINE_LAMBDA {
     const Register<W> sum = Sum::of(v + Sum::taps / 2);
     if constexpr (std::is_same_v<T, float> && std::is_integral_v<W>) {
-      return toRegister(_mm256_cvtepi32_ps(sum.bits));
+      return toRegister(toFloats(sum));
     } else {
       return sum;
     }
   });
 }
 
-// The same of neighbours in one row, from the first tap of the first result on.
+// Sums across: the same for neighbouring pixels of one row, which starts with the first tap of the
+// first result.
 template <typename W, typename Sum, typename T, typename S>
 void sumNeighbours(T* dst, int64_t width, const S* row) {
   const S* const rows[] = {row, row + 1, row + 2, row + 3, row + 4};

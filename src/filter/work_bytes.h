@@ -1,5 +1,6 @@
-// What filters take of their work buffers, a multiple of 32 bytes from its start on. The calls use
-// the same descriptions; a test holds these against the reported sizes.
+// How many bytes of their work buffers filters use, counted from the first address that is a
+// multiple of 32; gradients count from the buffer's start. Calls lay out their buffers with the
+// same code, and a test compares these sizes with the reported ones.
 #pragma once
 
 #include "core/buffer.h"
@@ -10,10 +11,11 @@ namespace nuqi {
 ByteCount extremumWorkBytes(NuqDataType type, Layout layout, const Region& region,
                             const Mask& mask);
 
-// Of Sobel, Prewitt and Scharr filters whose mask has this side.
+// For Sobel, Prewitt and Scharr filters with masks of side x side pixels.
 ByteCount derivativeWorkBytes(NuqDataType type, int side, const Region& region);
 
-// The others copy small regions whole. This is the most for a region and any smaller one.
+// The filters below copy small regions whole, so smaller regions can need more memory than larger
+// ones. The sizes returned suffice for the region and any smaller one.
 enum class LaplaceKind {
   Laplace,  // and Sharpen
   Hipass

@@ -1,12 +1,12 @@
-// One body under several exported names, for functions that do the same to the same bits:
+// Exports one function body under several names, for functions that do the same to the same bits:
 //
 //   NuqStatus nuqiAnd_8u_C4R(...) { ... }
 //   NUQI_ALIAS(nuqiAnd_32s_C1R, nuqiAnd_8u_C4R);
 //
-// Both names have their prototypes in the family's header, and the body stands in the same source
-// file. The argument lists may differ in what pointers point to, but not in how arguments are
-// passed: a float and an int32_t by value are in different registers. An alias of the assembler's
-// knows no types, so there is nothing to warn about.
+// Both names have a prototype in the family's header, and the body must be in the same source file.
+// Parameters may differ in what pointers point to, but not in how they are passed: by value, a
+// float and an int32_t arrive in different registers. The alias is made by the assembler, which
+// knows no types, so compilers don't warn about different prototypes, nor about wrong ones.
 #pragma once
 
 #define NUQI_ALIAS(name, body) asm(".globl " #name "\n.set " #name ", " #body)

@@ -1,4 +1,4 @@
-// Memory for images, whose rows begin at multiples of 64 bytes.
+// Allocates images whose rows start at multiples of 64 bytes.
 #include <nuqcore.h>
 #include <nuqi/malloc.h>
 
@@ -15,8 +15,8 @@ void* allocate(int64_t bytes) {
   return nuqMalloc_L(bytes);
 }
 
-// The step is written even when the image as a whole is too large or memory is short; it is 0 when
-// a row can't be.
+// The step is written even if the image as a whole is too large or there is no memory. It is 0 if
+// the size is invalid or a single row is too large.
 template <int pixelBytes, typename Size>
 void* allocateImage(Size width, Size height, Size* step) {
   constexpr __int128 largest = std::numeric_limits<Size>::max();
@@ -43,7 +43,7 @@ void* allocateImage(Size width, Size height, Size* step) {
   NUQI_ALIAS(nuqiMalloc_##form, nuqiMalloc_##as); \
   NUQI_ALIAS(nuqiMalloc_##form##_L, nuqiMalloc_##as##_L);
 
-// One body for each number of bytes in a pixel.
+// One body for each pixel size in bytes; the other names are aliases.
 ALLOCATOR(uint8_t, 8u_C1, 1)
 ALLOCATOR(uint8_t, 8u_C2, 2)
 SAME(16s_C1, 8u_C2)

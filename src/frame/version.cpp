@@ -3,7 +3,7 @@
 #define TEXT_OF(number) #number
 #define TEXT(number) TEXT_OF(number)
 
-// The numbers and the date come from the build.
+// The version numbers and the date are set by the build.
 static const NuqVersion version = {
     NUQI_VERSION_MAJOR,
     NUQI_VERSION_MINOR,

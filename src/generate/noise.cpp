@@ -12,11 +12,11 @@
 namespace nuqi {
 namespace {
 
-// Noise is made in blocks of this many numbers, whatever the width of the rows.
+// Noise is generated in blocks of this many values, whatever the width of the rows.
 constexpr int blockSize = 512;
 
-// Random 32-bit words: the sums of a subtract-with-borrow and a congruential sequence. Only the
-// first one depends on the seed, and its last word is the next call's seed.
+// Random 32-bit words: the sum of a subtract-with-borrow generator and a linear congruential one.
+// Only the first of these depends on the seed, and its last word is the seed of the next call.
 class RandomWords {
  public:
   explicit RandomWords(uint32_t seed)
@@ -24,9 +24,9 @@ class RandomWords {
 
   uint32_t seed() const { return newest_; }
 
-  // At least one.
+  // Draws at least one word.
   void draw(int32_t* words, int count) {
-    // A copy, which the stores can't change.
+    // A copy that the stores can't change.
     RandomWords state = *this;
     int i = 0;
     do {
@@ -53,20 +53,20 @@ class RandomWords {
   uint32_t congruential_ = 0x436CBAE9;
 };
 
-// Normally distributed numbers, two from each random point within the unit circle.
+// Normally distributed values. Each random point inside the unit circle gives two of them.
 struct GaussianNoise {
   static constexpr int rounding = _MM_FROUND_TO_ZERO;
   static constexpr bool writesAlpha = false;
 
   double mean, deviation;
 
-  // Also writes the number behind an odd count.
+  // If count is odd, one more value is written.
   template <bool hasAlpha>
   void make(RandomWords& random, double* values, int count) const {
     constexpr double toUnit = 0x1.FFFFFFFFFFD09p-32;
     double x[blockSize / 2], y[blockSize / 2], square[blockSize / 2], factor[blockSize / 2];
     const int needed = (count + 1) / 2;
-    // Never more than are still needed, so that the seed is that of the last point used.
+    // Draws no more points than are still missing, so that the last point used determines the seed.
     for (int found = 0; found < needed;) {
       const int drawn = needed - found;
       int32_t words[blockSize];
@@ -84,10 +84,11 @@ struct GaussianNoise {
           return toRegister(_mm256_sqrt_pd(-2 * logarithm.doubles() / squared.doubles()));
         };
     convertRow(factor, needed, factorOf, factor, square);
-    const auto scaled = [this](Register<double> scale, Register<double> place) NUQI_INLINE_LAMBDA {
-      return toRegister(
-          _mm256_fmadd_pd(scale.doubles(), place.doubles() * deviation, _mm256_set1_pd(mean)));
-    };
+    const auto scaled =
+        [this](Register<double> scale, Register<double> coordinate) NUQI_INLINE_LAMBDA {
+          return toRegister(
+              fma(scale.doubles(), coordinate.doubles() * deviation, _mm256_set1_pd(mean)));
+        };
     convertRow(x, needed, scaled, factor, x);
     convertRow(y, needed, scaled, factor, y);
     for (int i = 0; i < needed; ++i) {
@@ -97,7 +98,7 @@ struct GaussianNoise {
   }
 };
 
-// Numbers that are equally likely between two bounds, in either order.
+// Values that are uniformly distributed between two bounds, which may be in either order.
 template <int roundingMode>
 struct UniformNoise {
   static constexpr int rounding = roundingMode;
@@ -115,16 +116,15 @@ struct UniformNoise {
     int32_t words[blockSize];
     random.draw(words, count);
     const auto scaled = [this](Register<double> word) NUQI_INLINE_LAMBDA {
-      return toRegister(
-          _mm256_fmadd_pd(word.doubles(), _mm256_set1_pd(span), _mm256_set1_pd(middle)));
+      return toRegister(fma(word.doubles(), _mm256_set1_pd(span), _mm256_set1_pd(middle)));
     };
     convertRow(values, count, scaled, words);
-    // The third channel beside an alpha channel is rounded twice.
+    // With alpha, the third channel is computed without fma, and so rounded twice.
     for (int i = 2; hasAlpha && i < count; i += 3) values[i] = words[i] * span + middle;
   }
 };
 
-// Moves the numbers for three channels apart, with zeros for the fourth between them.
+// Spreads the values for three channels to four, with zeros for alpha.
 void makeRoomForAlpha(double* values, int pixels) {
   for (int i = pixels - 1; i >= 0; --i) {
     values[4 * i + 3] = 0;
@@ -170,7 +170,7 @@ void addNoise(Image<T> image, const Region& region, const Noise& noise, uint32_t
   *seed = random.seed();
 }
 
-// C3 and C4 forms look at the width first, and their rows must have fewer than 2^31 elements.
+// C3 and C4 check the width first, and their rows must have fewer than 2^31 elements.
 template <Layout layout>
 NuqStatus checkArguments(const void* srcDst, int32_t step, const Region& region,
                          const uint32_t* seed) {
@@ -194,7 +194,7 @@ NuqStatus addUniform(T* srcDst, int32_t step, NuqSize size, T low, T high, uint3
   if (NuqStatus status = checkArguments<layout>(srcDst, step, size, seed)) return status;
   const Image<T> image{srcDst, step};
   const Region region = flatRegion(layout, size);
-  // Rows of a single element are the only ones that cut off fractions.
+  // Uniform noise is only truncated in C1 images with a single column.
   if (layout == Layout::C1 && region.width == 1) {
     addNoise<false>(image, region, UniformNoise<_MM_FROUND_TO_ZERO>(low, high), seed);
   } else {

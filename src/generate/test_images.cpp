@@ -1,4 +1,4 @@
-// Generated images: rings that get finer outwards, and ramps.
+// Generated images: rings that get finer towards the edges, and ramps.
 #include <nuqi/test_images.h>
 
 #include <algorithm>
@@ -12,10 +12,11 @@
 namespace nuqi {
 namespace {
 
-// Values are computed in blocks of this many, one per pixel.
+// Values are computed in blocks for this many pixels.
 constexpr int blockWidth = 256;
 
-// Writes each value to the processed channels of its pixel, or of the pixels in reverse order.
+// Writes each value to the processed channels of its pixel. If isReversed is set, the pixels follow
+// in reverse order.
 template <Layout layout, bool isReversed = false, typename T>
 void spreadValues(const T* values, T* pixels, int64_t count) {
   static constexpr Channels channels = {
@@ -34,14 +35,14 @@ NuqStatus checkArguments(Image<T> dst, const Region& region) {
 
 // ---- Rings
 
-// What a sine is multiplied by. Unsigned types and floats have their zero in the middle.
+// The factor for the sines. For unsigned types and floats, it also is the value for a sine of 0.
 template <typename T>
 constexpr float amplitude = std::is_same_v<T, float> ? 0.5f : 1 << (8 * sizeof(T) - 1);
 template <>
 constexpr float amplitude<int16_t> = 16384;
 
-// The scaled sines of one row, from a column on. Not inlined, since the conversion that follows
-// changes the rounding mode.
+// The scaled sines of one row, from column `first` on. Not inlined, since the conversion that
+// follows changes the rounding mode.
 template <typename T>
 [[gnu::noinline]] void computeRings(float* values, int first, int count, int y, NuqSize size) {
   constexpr float pi = 0x1.921FB6p+1f;
@@ -54,10 +55,11 @@ template <typename T>
     const __m256i columns =
         _mm256_add_epi32(_mm256_set1_epi32(first + i), _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
     const __m256 dx = _mm256_cvtepi32_ps(columns) - centreX;
-    const __m256 dividends = pi * _mm256_fmadd_ps(dx, dx, _mm256_set1_ps(dy * dy));
+    const __m256 dividends = pi * fma(dx, dx, _mm256_set1_ps(dy * dy));
     __m256 phases = dividends * reciprocal;
     if (count - i < 8) {
-      // Only the columns that don't fill a group of four are really divided.
+      // Only the columns that don't fill a group of four are divided. All others are multiplied by
+      // the reciprocal.
       const __m256 quotients = dividends / divisor;
       phases = count - i < 4 ? quotients : _mm256_blend_ps(phases, quotients, 0xF0);
     }
@@ -68,11 +70,11 @@ template <typename T>
   const __m256 factor = _mm256_set1_ps(amplitude<T>);
   const __m256 middle = std::is_same_v<T, int16_t> ? _mm256_setzero_ps() : factor;
   for (int i = 0; i < count; i += 8) {
-    _mm256_store_ps(values + i, _mm256_fmadd_ps(factor, _mm256_load_ps(values + i), middle));
+    _mm256_store_ps(values + i, fma(factor, _mm256_load_ps(values + i), middle));
   }
 }
 
-// One quadrant is computed, and each of its values written to its four places.
+// Computes one quadrant, and writes each of its values to all four.
 template <Layout layout, typename T>
 NuqStatus drawRings(Image<T> dst, NuqSize size) {
   if (NuqStatus status = checkArguments(dst, size)) return status;
@@ -99,7 +101,7 @@ NuqStatus drawRings(Image<T> dst, NuqSize size) {
 
 // ---- Ramps
 
-// Floats within the range of T. NaNs become 0.
+// Clamps floats to the range of T. NaNs become 0.
 template <typename T>
 NUQI_INLINE __m256 saturate(__m256 x) {
   using Limits = std::numeric_limits<T>;
@@ -108,8 +110,7 @@ NUQI_INLINE __m256 saturate(__m256 x) {
       _mm256_min_ps(numbers, _mm256_set1_ps(Limits::max())), _mm256_set1_ps(Limits::min()));
 }
 
-// Rounds half away from zero by adding a half, in single precision, and cutting off the fraction,
-// which convertRow does.
+// Rounds halves away from zero: adds a half in single precision. convertRow truncates.
 template <typename T>
 NUQI_INLINE Register<float> prepareForStore(Register<float> values) {
   if constexpr (std::is_same_v<T, float>) return values;
@@ -125,8 +126,8 @@ void convertValues(const float* values, T* converted, int64_t count) {
       values);
 }
 
-// Eight elements of a running ramp, rounded as the processor is set to. 16-bit values are summed
-// around zero, whether signed or not.
+// Converts eight elements of a ramp, in the processor's current rounding mode. 16-bit ramps are
+// summed up around zero, so unsigned ones are moved up here.
 template <typename T>
 NUQI_INLINE Register<T> toElements(__m256 values) {
   if constexpr (std::is_same_v<T, float>) {
@@ -138,7 +139,7 @@ NUQI_INLINE Register<T> toElements(__m256 values) {
   }
 }
 
-// At most 16 elements.
+// Stores up to 16 elements.
 template <typename T>
 void storeFew(T* dst, int64_t count, const float* values) {
   for (int64_t i = 0; i < count; i += 8) {
@@ -146,17 +147,17 @@ void storeFew(T* dst, int64_t count, const float* values) {
   }
 }
 
-// A ramp as running sums from this place in a row on. Which sums, and so the last bits, follows the
-// groups of 16 bytes in the row: elements in front of the next group are summed one by one, then
-// come blocks of 16 elements whose every element grows by 16 slopes, and the rest is summed one by
-// one again.
+// Draws a ramp with running sums, from this position in a row on. The summation order, and with it
+// the last bits, depends on the row's groups of 16 bytes. The elements before the next group are
+// summed one by one. Then come blocks of 16 elements, each of which adds 16 slopes to the same
+// element of the previous block. The rest is summed one by one again.
 template <typename T>
-void sumRamp(T* dst, int64_t place, int64_t count, float offset, float slope) {
+void sumRamp(T* dst, int64_t position, int64_t count, float offset, float slope) {
   if (std::is_same_v<T, uint16_t>) offset += -32768;
   constexpr int block = 16, group = 16 / sizeof(T);
   alignas(32) float few[block] = {};
   __m128 next = _mm_setr_ps(0, 1, 2, 3) * slope;
-  const int64_t single = std::min(count, (group - place % group) % group);
+  const int64_t single = std::min(count, (group - position % group) % group);
   for (int64_t i = 0; i < single; ++i) {
     few[i] = next[0] + offset;
     next += slope;
@@ -169,8 +170,8 @@ void sumRamp(T* dst, int64_t place, int64_t count, float offset, float slope) {
   __m256 lower = _mm256_set_m128(second, next) + offset;
   __m256 upper = _mm256_set_m128(fourth, third) + offset;
   for (; count >= block; dst += block, count -= block) {
-    lanes::store<8 * sizeof(T)>(dst, toElements<T>(lower).bits);
-    lanes::store<8 * sizeof(T)>(dst + 8, toElements<T>(upper).bits);
+    storeBytes<8 * sizeof(T)>(dst, toElements<T>(lower).bits);
+    storeBytes<8 * sizeof(T)>(dst + 8, toElements<T>(upper).bits);
     lower += block * slope;
     upper += block * slope;
   }
@@ -182,7 +183,7 @@ void sumRamp(T* dst, int64_t place, int64_t count, float offset, float slope) {
   storeFew(dst, count, few);
 }
 
-// A ramp in consecutive elements. Integers beyond the range of T are not summed but filled in.
+// Draws a ramp in consecutive elements. Integers are filled in, not summed, where they saturate.
 template <typename T>
 void ownVecRamp(T* dst, int64_t count, float offset, float slope) {
   int64_t filled = 0;
@@ -195,7 +196,7 @@ void ownVecRamp(T* dst, int64_t count, float offset, float slope) {
     }
     const T first = slope > 0 ? std::numeric_limits<T>::min() : std::numeric_limits<T>::max();
     const T last = slope > 0 ? std::numeric_limits<T>::max() : std::numeric_limits<T>::min();
-    // The first whole position behind the point where the ramp comes to a limit.
+    // The first integer position after the point where the ramp reaches a limit.
     const auto positionBehind = [offset, perUnit = 1 / slope](T limit) -> int64_t {
       const float position = std::fma(static_cast<float>(limit) - offset, perUnit, 1.0f);
       return static_cast<int64_t>(position > 0 ? std::min(position, 0x1p31f) : 0);
@@ -214,12 +215,12 @@ void ownVecRamp(T* dst, int64_t count, float offset, float slope) {
   sumRamp(dst + filled, filled, count - filled, offset, slope);
 }
 
-// The same ramp in every row.
+// Draws the same ramp in every row.
 template <Layout layout, typename T>
 void drawHorizontalRamp(Image<T> dst, const Region& region, float offset, float slope) {
   constexpr int channels = elementsOf(layout);
   if constexpr (layout == Layout::AC4) {
-    // In pieces that are ramps of their own.
+    // Each piece is a ramp of its own.
     constexpr int piece = 1024 / sizeof(T);
     alignas(64) T values[piece];
     for (int64_t x = 0; x < region.width; x += piece) {
@@ -259,7 +260,7 @@ void drawVerticalRamp(Image<T> dst, const Region& region, float offset, float sl
   }
 }
 
-// Follows the product of column and row.
+// Draws a ramp that follows the product of column and row.
 template <Layout layout, typename T>
 void drawProductRamp(Image<T> dst, const Region& region, float offset, float slope) {
   for (int64_t y = 0; y < region.height; ++y) {
@@ -267,15 +268,14 @@ void drawProductRamp(Image<T> dst, const Region& region, float offset, float slo
       const int count = static_cast<int>(std::min<int64_t>(blockWidth, region.width - x));
       alignas(32) float exact[blockWidth];
       T values[blockWidth];
-      // Products of doubles, which vectors have and which are as exact as those of integers.
+      // Products of doubles are as exact as those of integers, and exist as vector instructions.
       const auto productsFrom = [&](int64_t column) {
         const __m256d columns = _mm256_setr_pd(0, 1, 2, 3) + static_cast<double>(column);
         return _mm256_cvtpd_ps(columns * static_cast<double>(y));
       };
       for (int i = 0; i < count; i += 8) {
         const __m256 products = _mm256_set_m128(productsFrom(x + i + 4), productsFrom(x + i));
-        _mm256_store_ps(
-            exact + i, _mm256_fmadd_ps(products, _mm256_set1_ps(slope), _mm256_set1_ps(offset)));
+        _mm256_store_ps(exact + i, fma(products, _mm256_set1_ps(slope), _mm256_set1_ps(offset)));
       }
       convertValues(exact, values, count);
       spreadValues<layout>(values, dst.row(y) + x * elementsOf(layout), count);
@@ -286,7 +286,7 @@ void drawProductRamp(Image<T> dst, const Region& region, float offset, float slo
 template <Layout layout, typename T>
 NuqStatus drawRamp(Image<T> dst, const Region& region, float offset, float slope, NuqAxis axis) {
   if (NuqStatus status = checkArguments(dst, region)) return status;
-  // Rows are whole elements apart.
+  // Steps are rounded down to whole elements.
   dst.step -= dst.step % static_cast<int64_t>(sizeof(T));
   if (axis == nuqAxisHorizontal) drawHorizontalRamp<layout>(dst, region, offset, slope);
   if (axis == nuqAxisVertical) drawVerticalRamp<layout>(dst, region, offset, slope);

@@ -1,4 +1,4 @@
-// Finds the interval between sorted levels that a value lies in.
+// Finds the interval between sorted levels that contains a value.
 #pragma once
 
 #include <algorithm>
@@ -9,14 +9,16 @@
 
 namespace nuqi {
 
-// The range between the second level and the last but one is cut into equal cells, which tell where
-// to begin: where levels are spread evenly, no more than two intervals are left to choose from. The
-// outermost levels may be far away, or infinite. All searches take the same number of steps, so
-// that processors foresee their branches. Levels may lie at any address.
+// A binary search that begins with a table lookup. The range from the second level to the last but
+// one is divided into equal cells, and the table has the first candidate interval for each. If
+// levels are about evenly spaced, no more than two candidates remain. The outermost levels are left
+// out, since they may be far away or infinite. All searches take the same number of steps, so that
+// their branches are predictable. Levels may be unaligned.
 template <typename Level>
 class LevelSearch {
  public:
-  // For about so many values. There must be at least two levels.
+  // `values` is roughly how many values will be searched for: few aren't worth a table. There must
+  // be at least two levels.
   LevelSearch(const Level* levels, int64_t count, int64_t values)
       : levels_(levels),
         first_(loadElement(levels)),
@@ -25,10 +27,10 @@ class LevelSearch {
         high_(loadElement(levels + count - 2)) {
     const auto range = static_cast<double>(high_) - static_cast<double>(low_);
     const auto intervals = static_cast<int32_t>(count - 1);
-    int32_t most = intervals;
+    int32_t candidates = intervals;
     begins_[0] = 0;
     if (intervals > 1 && values > 512 + count && range > 0x1p-100 && range < 0x1p200) {
-      cells_ = mostCells;
+      cells_ = maxCells;
       std::fill_n(begins_, cells_, 0);
       cellsPerPair_ = static_cast<float>(2 * cells_ / range);
       for (int64_t k = 1; k < count - 1; ++k) {
@@ -36,24 +38,25 @@ class LevelSearch {
         findCells(levels + k, 1, &cell);
         ++begins_[cell];
       }
-      most = 0;
+      candidates = 0;
       int32_t interval = 0;
       for (int cell = 0; cell < cells_; ++cell) {
         const int32_t here = begins_[cell];
         begins_[cell] = interval;
         interval += here;
-        most = std::max(most, here + 1);
+        candidates = std::max(candidates, here + 1);
       }
     }
-    // The last searches begin earlier, so that they end with the last interval.
-    choices_ = std::min(most, intervals);
+    // All searches have the same number of candidates. Those of the last cells begin earlier, so
+    // that they don't go beyond the last interval.
+    candidates_ = std::min(candidates, intervals);
     for (int cell = 0; cell < cells_; ++cell) {
-      begins_[cell] = std::min(begins_[cell], intervals - choices_);
+      begins_[cell] = std::min(begins_[cell], intervals - candidates_);
     }
   }
 
-  // For each value the last interval that doesn't begin above it, or -1 when the levels don't
-  // contain it, as for NaNs.
+  // Finds for each value the last interval that doesn't begin above it, or -1 if it lies outside
+  // the levels or is a NaN.
   void operator()(const Level* values, int64_t count, int32_t* intervals) const {
     if (cells_ > 1) {
       findCells(values, count, intervals);
@@ -63,16 +66,16 @@ class LevelSearch {
     for (int64_t i = 0; i < count; ++i) {
       const Level value = values[i];
       int32_t interval = begins_[intervals[i]];
-      for (int32_t choices = choices_; choices > 1;) {
-        const int32_t half = choices / 2;
+      for (int32_t candidates = candidates_; candidates > 1;) {
+        const int32_t half = candidates / 2;
         int32_t isReached = loadElement(levels_ + interval + half) <= value;
-        asm("" : "+r"(isReached));  // or GCC would make it a branch, which goes either way
+        asm("" : "+r"(isReached));  // keeps GCC from making an unpredictable branch of it
         interval += half & -isReached;
-        choices -= half;
+        candidates -= half;
       }
       intervals[i] = interval;
     }
-    // On its own, this runs in registers.
+    // A loop of its own, so that it is vectorized.
     for (int64_t i = 0; i < count; ++i) {
       const bool isInside = (first_ <= values[i]) & (values[i] < end_);
       intervals[i] = isInside ? intervals[i] : -1;
@@ -80,9 +83,10 @@ class LevelSearch {
   }
 
  private:
-  static constexpr int mostCells = 1024;
+  static constexpr int maxCells = 1024;
 
-  // Cells never fall as values rise, however these are rounded. No finite value overflows.
+  // Cells never decrease as values increase, however the arithmetic rounds. No finite value
+  // overflows.
   [[gnu::noinline]] void findCells(const Level* values, int64_t count, int32_t* cells) const {
     const auto repeat = [](auto value) { return _mm256_set1_ps(static_cast<float>(value)); };
     const __m256 low = repeat(low_), high = repeat(high_), last = repeat(cells_ - 1);
@@ -95,38 +99,41 @@ class LevelSearch {
 
   const Level* levels_;
   Level first_, end_;
-  Level low_, high_;  // of the cells
+  Level low_, high_;  // the range of the cells
   int cells_ = 1;
-  float cellsPerPair_ = 0;  // for every two units
-  int32_t choices_;
-  int32_t begins_[mostCells];
+  float cellsPerPair_ = 0;  // cells in two units of value
+  int32_t candidates_;
+  int32_t begins_[maxCells];
 };
 
-// Levels that are even but for their rounding. The place of a value is its distance from the first
-// level, in intervals and moved by a shift: in interval k, places lie between about k and k + 1.
-struct EvenLevels {
-  float perUnit = 0;  // intervals; 0 where levels aren't even
+// Levels that are evenly spaced, apart from rounding. The position of a value is its distance from
+// the first level, in intervals, plus a shift. Values in interval k have positions from about k to
+// k + 1.
+struct UniformLevels {
+  float perUnit = 0;  // intervals per unit of value; 0 if levels aren't evenly spaced
   float shift = 0;
-  float doubt = 0;  // so close to k, places don't tell on which side of level k a value lies
+  // Within this distance of k, a position doesn't tell on which side of level k the value lies.
+  float margin = 0;
 };
 
-// Finds between even levels what a LevelSearch finds, and reads levels only where there is a doubt.
+// Finds the same intervals as LevelSearch, but needs evenly spaced levels. It only reads a level if
+// a value's position is within the margin.
 template <typename Level>
-class EvenLevelSearch {
+class UniformLevelSearch {
  public:
-  EvenLevelSearch(const Level* levels, int64_t count, EvenLevels even)
+  UniformLevelSearch(const Level* levels, int64_t count, UniformLevels uniform)
       : levels_(levels),
         first_(loadElement(levels)),
         end_(loadElement(levels + count - 1)),
-        even_(even) {}
+        uniform_(uniform) {}
 
-  static EvenLevels measure(const Level* levels, int64_t count) {
+  static UniformLevels measure(const Level* levels, int64_t count) {
     const double first = loadElement(levels), end = loadElement(levels + count - 1);
-    // Up to here floats hold all integers, and nothing overflows.
-    const double most = isInteger ? 0x1p23 : 0x1p90;
-    if (!(first >= -most && end <= most && end - first >= 1 / most)) return {};
+    // Up to these limits, floats represent all integers exactly, and nothing overflows.
+    const double limit = isInteger ? 0x1p23 : 0x1p90;
+    if (!(first >= -limit && end <= limit && end - first >= 1 / limit)) return {};
     const auto perUnit = static_cast<float>(static_cast<double>(count - 1) / (end - first));
-    // The last integer of an interval lies a unit below the next level.
+    // The last integer in an interval is one unit below the next level.
     const double unit = isInteger ? perUnit : 0;
     double lowest = 0, highest = 0;
     for (int64_t k = 0; k < count; ++k) {
@@ -135,34 +142,36 @@ class EvenLevelSearch {
       lowest = std::min(lowest, error);
       highest = std::max(highest, error);
     }
-    // Interval k begins at k + lowest or later, and the one before it ends at k + highest - unit or
-    // earlier. The shift moves the middle between the two to k.
+    // Interval k begins at position k + lowest or later. The one before it ends at position
+    // k + highest - unit or earlier. The shift moves the midpoint of the two to k.
     const double middle = (lowest + highest - unit) / 2;
-    const double rounding = static_cast<double>(count + 1) * 0x1p-22;  // twice, in any mode
-    const double doubt = middle - lowest + rounding;
-    if (doubt >= 0.5) return {};
-    return {perUnit, static_cast<float>(-middle), static_cast<float>(doubt)};
+    const double rounding = static_cast<double>(count + 1) * 0x1p-22;  // two roundings, in any mode
+    const double margin = middle - lowest + rounding;
+    if (margin >= 0.5) return {};
+    return {perUnit, static_cast<float>(-middle), static_cast<float>(margin)};
   }
 
   void operator()(const Level* values, int64_t count, int32_t* intervals) const {
     const auto repeat = [](auto x) { return _mm256_set1_ps(static_cast<float>(x)); };
     const __m256 first = repeat(first_), end = repeat(end_), last = repeat(end_ - isInteger);
-    const __m256 perUnit = repeat(even_.perUnit), shift = repeat(even_.shift);
-    const __m256 doubt = repeat(even_.doubt);
+    const __m256 perUnit = repeat(uniform_.perUnit), shift = repeat(uniform_.shift);
+    const __m256 margin = repeat(uniform_.margin);
     const auto intervalOf = [=, levels = levels_](Register<Level> value) NUQI_INLINE_LAMBDA {
-      const __m256 x = toFloats(value.bits);
+      const __m256 x = toFloats(value);
       const __m256 isOutside =
           _mm256_or_ps(_mm256_cmp_ps(x, first, _CMP_NGE_UQ), _mm256_cmp_ps(x, end, _CMP_NLT_UQ));
       const __m256 inside = _mm256_min_ps(_mm256_max_ps(x, first), last);
-      const __m256 place = fma(inside - first, perUnit, shift);
-      const __m256 nearest = _mm256_round_ps(place, _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC);
+      const __m256 position = fma(inside - first, perUnit, shift);
+      const __m256 nearest =
+          _mm256_round_ps(position, _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC);
       const __m256i level = _mm256_cvtps_epi32(nearest);
-      const __m256 distance = _mm256_andnot_ps(_mm256_set1_ps(-0.0f), place - nearest);
-      const __m256 isDoubtful = _mm256_cmp_ps(distance, doubt, _CMP_LE_OQ);
-      __m256 isBelow = _mm256_cmp_ps(place, nearest, _CMP_LT_OQ);
-      if (!_mm256_testc_ps(isOutside, isDoubtful)) {
+      const __m256 distance = _mm256_andnot_ps(_mm256_set1_ps(-0.0f), position - nearest);
+      const __m256 isNearLevel = _mm256_cmp_ps(distance, margin, _CMP_LE_OQ);
+      __m256 isBelow = _mm256_cmp_ps(position, nearest, _CMP_LT_OQ);
+      if (!_mm256_testc_ps(isOutside, isNearLevel)) {
         const auto* const from = reinterpret_cast<const int*>(levels);
-        isBelow = _mm256_cmp_ps(x, toFloats(_mm256_i32gather_epi32(from, level, 4)), _CMP_LT_OQ);
+        const Register<Level> found{_mm256_i32gather_epi32(from, level, 4)};
+        isBelow = _mm256_cmp_ps(x, toFloats(found), _CMP_LT_OQ);
       }
       const __m256i interval = _mm256_add_epi32(level, _mm256_castps_si256(isBelow));
       return Register<int32_t>{_mm256_or_si256(interval, _mm256_castps_si256(isOutside))};
@@ -173,30 +182,26 @@ class EvenLevelSearch {
  private:
   static constexpr bool isInteger = std::is_integral_v<Level>;
 
-  static NUQI_INLINE __m256 toFloats(__m256i levels) {
-    return isInteger ? _mm256_cvtepi32_ps(levels) : _mm256_castsi256_ps(levels);
-  }
-
   const Level* levels_;
   Level first_, end_;
-  EvenLevels even_;
+  UniformLevels uniform_;
 };
 
 constexpr int64_t elementsAtOnce = 512;
 
-// Searches the elements of one channel of an image with so many in a pixel, part by part, and calls
-// use(part, elements, intervals) for each. Short rows are searched together.
+// Searches for each element of one channel, part by part, and calls use(part, values, intervals)
+// for each part. `elements` is the number of elements per pixel. Several short rows form one part.
 template <typename Level, typename T, typename Search, typename Use>
 NUQI_INLINE void searchChannel(const Image<const T>& src, int elements, const Region& region,
                                const Search& search, Use use) {
-  constexpr int64_t most = elementsAtOnce;
-  Level values[most];
-  int32_t intervals[most];
-  const int64_t rows = std::max<int64_t>(most / region.width, 1);
+  constexpr int64_t maxElements = elementsAtOnce;
+  Level values[maxElements];
+  int32_t intervals[maxElements];
+  const int64_t rows = std::max<int64_t>(maxElements / region.width, 1);
   for (int64_t y = 0; y < region.height; y += rows) {
-    for (int64_t x = 0; x < region.width; x += most) {
+    for (int64_t x = 0; x < region.width; x += maxElements) {
       const NuqRectL part = {
-          x, y, std::min(most, region.width - x), std::min(rows, region.height - y)};
+          x, y, std::min(maxElements, region.width - x), std::min(rows, region.height - y)};
       int64_t count = 0;
       for (int64_t i = 0; i < part.height; ++i) {
         const T* const first = src.row(y + i) + x * elements;

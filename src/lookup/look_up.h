@@ -1,4 +1,5 @@
-// Replaces the elements of an image by their entries in tables, one for each processed channel.
+// Replaces the elements of an image by their entries in lookup tables, one for each processed
+// channel.
 #pragma once
 
 #include <algorithm>
@@ -11,7 +12,7 @@ namespace nuqi {
 template <typename Entry>
 using Tables = std::array<const Entry*, 4>;
 
-// Bytes are looked up in registers.
+// Looks up bytes by shuffles, in a table that is held in registers.
 inline void lookUpBytes(Image<const uint8_t> src, Image<uint8_t> dst, int64_t elements,
                         int64_t height, const uint8_t* entries, uint8_t mask) {
   const ByteTable table(entries, mask + 1);
@@ -21,26 +22,27 @@ inline void lookUpBytes(Image<const uint8_t> src, Image<uint8_t> dst, int64_t el
   mapElements(dst, elements, height, kernel, src);
 }
 
-// Whether all channels have equal tables, as a curve of brightness does, and can be looked up like
-// one. Where the destination lies across the source or a table, results show the order.
+// Whether all channels have equal tables, as for a brightness curve, and can be processed like a
+// single channel. They can't if the destination overlaps the source or a table, because results
+// then depend on the order of processing.
 template <int channels>
 [[gnu::noinline]] bool areOneChannel(Image<const uint8_t> src, Image<uint8_t> dst, Region region,
                                      Tables<uint8_t> tables, int entries) {
-  if (region.width * region.height < 256) return false;  // which wouldn't repay it
+  if (region.width * region.height < 256) return false;  // not worth comparing tables
   const int64_t rowBytes = region.width * channels;
   const ByteSpan written(dst.pixels, dst.step, rowBytes, region.height);
   const bool isInPlace = src.pixels == dst.pixels && src.step == dst.step;
-  if (!isInPlace && ByteSpan(src.pixels, src.step, rowBytes, region.height).meets(written)) {
+  if (!isInPlace && ByteSpan(src.pixels, src.step, rowBytes, region.height).overlaps(written)) {
     return false;
   }
   return std::all_of(tables.begin(), tables.begin() + channels, [&](const uint8_t* table) {
     return std::memcmp(table, tables[0], entries) == 0 &&
-           !ByteSpan(table, 0, entries, 1).meets(written);
+           !ByteSpan(table, 0, entries, 1).overlaps(written);
   });
 }
 
-// An element's lower bits, those of the mask, are the number of its entry. The destination may be
-// the source where their elements are of one type.
+// An element's lower bits, selected by the mask, are the index of its entry. In place, elements and
+// entries must have the same type.
 template <Layout layout, typename T, typename Entry>
 void lookUp(const Image<const T>& src, const Image<Entry>& dst, const Region& region,
             const Tables<Entry>& tables, T mask) {

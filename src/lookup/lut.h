@@ -1,7 +1,8 @@
-// Lookup tables that are given by levels and values: what all types have in common.
+// Lookup tables that are defined by levels and values: what all types have in common.
 //
-// Each channel has a list of levels, the ends of its intervals, with a value for each. A spec holds
-// what is made of them: tables of all elements for integers, polynomials for floats.
+// Each channel has a list of levels, which delimit its intervals, and a value for each level. The
+// spec holds what is computed from them: for integers, tables with an entry for every element of
+// the type; for floats, the polynomials of the intervals.
 #pragma once
 
 #include <nuqi/lut.h>
@@ -18,7 +19,7 @@
 
 namespace nuqi {
 
-// The lists of one channel. Interval k reaches from level k up to the next.
+// The lists of one channel. Interval k extends from level k up to the next, which it excludes.
 template <typename Level>
 struct Curve {
   const Level* levels;
@@ -26,18 +27,19 @@ struct Curve {
   int64_t count;
 };
 
-// The header of a spec, at any address. Its data begins at the next multiple of 64.
+// The header of a spec, which may be unaligned. The data behind it begins at the next multiple of
+// 64.
 template <typename T>
 struct LutSpec {
   using Level = std::conditional_t<std::is_integral_v<T>, int32_t, float>;
 
   int32_t id;
-  NuqInterpolation interpolation;  // as it is done
+  NuqInterpolation interpolation;  // after possibleInterpolation()
   bool isSorted;                   // no level is below the one before it
-  const T* tables[4];              // the entry of 0
+  const T* tables[4];              // pointers to the entries of element 0
   Curve<Level> curves[4];
-  const double* terms[4];
-  EvenLevels even[4];  // of sorted floats
+  const double* coefficients[4];
+  UniformLevels uniform[4];  // only for sorted floats
 
   static constexpr int32_t idOf(NuqInterpolation interpolation, Layout layout) {
     const int kind = interpolation == nuqInterNearest ? 0 : interpolation == nuqInterLinear ? 1 : 2;
@@ -46,7 +48,7 @@ struct LutSpec {
   }
 };
 
-// What the header and the way to the data take of the reported size.
+// The part of the reported size for the header and for the alignment of the data.
 constexpr int64_t lutHeaderBytes = 288;
 static_assert(sizeof(LutSpec<float>) + 64 <= lutHeaderBytes);
 
@@ -55,7 +57,7 @@ constexpr bool isLutInterpolation(NuqInterpolation interpolation) {
          interpolation == nuqInterCubic;
 }
 
-// Cubics need four levels in every channel; with fewer in one, all are linear.
+// Cubic interpolation needs four levels in every channel. If one has fewer, all are linear.
 inline NuqInterpolation possibleInterpolation(NuqInterpolation interpolation, int channels,
                                               const int32_t* counts) {
   const auto isFew = [](int32_t count) { return count < 4; };
@@ -68,8 +70,8 @@ inline NuqInterpolation possibleInterpolation(NuqInterpolation interpolation, in
 struct LutAreas {
   bool hasLists;
   char* tables;
-  char* lists;    // for each channel its values, then its levels
-  double* terms;  // of the intervals' polynomials, channel by channel
+  char* lists;           // for each channel its values, then its levels
+  double* coefficients;  // the coefficients of the intervals' polynomials, channel by channel
 
   LutAreas(BufferAreas& areas, int elementBytes, NuqInterpolation interpolation, Layout layout,
            const int32_t* counts) {
@@ -82,23 +84,27 @@ struct LutAreas {
       levels = levels + counts[c];
       intervals = intervals + (counts[c] - 1);
     }
-    const int termsOfInterval = !isFloat || isNearest ? 0 : interpolation == nuqInterCubic ? 3 : 1;
+    const int coefficientsPerInterval =
+        !isFloat || isNearest            ? 0
+        : interpolation == nuqInterCubic ? 3
+                                         : 1;
     tables = areas.take<char>(isFloat ? 0 : channels * (elementBytes == 1 ? 256 : 0x20000), 64);
     lists = areas.take<char>(levels * (hasLists ? 8 : 0), 1);
-    terms = areas.take<double>(intervals * termsOfInterval, isSingle && isNearest ? 1 : 64);
+    coefficients =
+        areas.take<double>(intervals * coefficientsPerInterval, isSingle && isNearest ? 1 : 64);
   }
 
-  // Small 16-bit images in these layouts are looked up in the lists.
+  // In these layouts, small 16-bit images can be looked up by searching the lists.
   static constexpr bool isSearched(Layout layout) {
     return layout == Layout::C1 || layout == Layout::C3;
   }
 };
 
-// The terms of a * x^3 + b * x^2 + c * x that goes through three points.
-struct CubicTerms {
+// The coefficients of the cubic a * x^3 + b * x^2 + c * x through three points.
+struct CubicCoefficients {
   double a, b, c;
 
-  CubicTerms(double x0, double y0, double x1, double y1, double x2, double y2) {
+  CubicCoefficients(double x0, double y0, double x1, double y1, double x2, double y2) {
     const double square0 = x0 * x0, square1 = x1 * x1, square2 = x2 * x2;
     const double determinant =
         x0 * square1 * square2 * (x1 - x2) - square0 * x1 * square2 * (x0 - x2) -
@@ -115,13 +121,13 @@ struct CubicTerms {
   }
 };
 
-// The point from which the x and y of an interval's cubic are counted: it goes through this one,
-// the one before it and the two behind it.
+// The index of the point that is the origin of an interval's cubic. The cubic goes through this
+// point, the one before it and the two after it.
 constexpr int64_t cubicOrigin(int64_t interval, int64_t count) {
   return std::clamp<int64_t>(interval - 1, 0, count - 4) + 1;
 }
 
-// Whether there is such a layout.
+// Converts a layout's code. Returns false if it is unknown.
 inline bool findLayout(NuqChannelLayout code, Layout& layout) {
   switch (code) {
     case nuqChannelLayoutC1:
@@ -141,7 +147,8 @@ inline bool findLayout(NuqChannelLayout code, Layout& layout) {
   }
 }
 
-// Checks the lists: channel by channel, or all pointers before the first count.
+// Checks the lists channel by channel, or all pointers before the first count. This decides which
+// error is returned.
 template <typename Level>
 NuqStatus checkLists(const Level* const* values, const Level* const* levels, const int32_t* counts,
                      int channels, bool isByChannel) {
@@ -154,8 +161,9 @@ NuqStatus checkLists(const Level* const* values, const Level* const* levels, con
   return few;
 }
 
-// Builds a spec. fill(spec, data, curves, channels) makes its tables or terms, and isn't inlined:
-// cubics that go through two equal levels divide by 0, which must not trap.
+// Builds a spec. fill(spec, data, curves, channels) computes its tables or coefficients. It must
+// not be inlined, so that it runs entirely with masked exceptions: cubics through two equal levels
+// divide by 0, which must not trap.
 template <typename T, typename Level, typename Fill>
 NuqStatus initLut(NuqInterpolation interpolation, NuqChannelLayout channelLayout,
                   const Region& region, const Level* const* values, const Level* const* levels,
@@ -192,14 +200,14 @@ NuqStatus initLut(NuqInterpolation interpolation, NuqChannelLayout channelLayout
     }
   }
   {
-    const FloatScope scope(quietRoots);
+    const FloatScope scope(maskAllExceptions);
     fill(spec, data, curves, channels);
   }
   std::memcpy(memory, &spec, sizeof spec);
   return nuqOk;
 }
 
-// The header of a spec that a call was given, once its arguments are checked.
+// Checks a call's arguments and copies the header of its spec.
 template <typename T, typename... Images>
 NuqStatus findSpec(const void* memory, Layout layout, const Region& region, LutSpec<T>& spec,
                    const Images&... images) {

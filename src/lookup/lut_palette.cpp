@@ -1,4 +1,4 @@
-// Palettes: each element of an image is the number of an entry in a table that the caller brings.
+// Palettes: each element of an image is the index of an entry in the caller's table.
 #include <nuqi/lut_palette.h>
 
 #include "core/check.h"
@@ -7,7 +7,7 @@
 namespace nuqi {
 namespace {
 
-// An entry that is copied as it is.
+// An entry of three bytes, which is copied unchanged.
 struct Entry24 {
   uint8_t bytes[3];
 };
@@ -24,8 +24,8 @@ NuqStatus lookUpPalette(const Image<const T>& src, const Image<Entry>& dst, cons
     table[c] = loadElement(tables + c);
     if (table[c] == nullptr) return nuqErrNullPointer;
   }
-  constexpr int mostBits = 8 * sizeof(T);
-  if (bitSize < 1 || bitSize > mostBits) return nuqErrOutOfRange;
+  constexpr int maxBits = 8 * sizeof(T);
+  if (bitSize < 1 || bitSize > maxBits) return nuqErrOutOfRange;
   constexpr int64_t pixelBytes = elementsOf(layout) * sizeof(T);
   constexpr int64_t entryBytes = elementsOf(layout) * sizeof(Entry);
   if (src.step < region.width * pixelBytes || dst.step < region.width * entryBytes) {
@@ -38,36 +38,38 @@ NuqStatus lookUpPalette(const Image<const T>& src, const Image<Entry>& dst, cons
 }  // namespace
 }  // namespace nuqi
 
-// One channel has a table; entries of three bytes are bytes to the caller.
-#define NUQI_SINGLE(name, T, Entry, OwnEntry)                                      \
+using namespace nuqi;
+
+// Images of one channel take a single table. In the interface, an entry of three bytes is just
+// three bytes.
+#define SINGLE(name, T, Entry, OwnEntry)                                           \
   NuqStatus nuqiLUTPalette_##name##_C1R(                                           \
       const T* src, int32_t srcStep, Entry* dst, int32_t dstStep, NuqSize roiSize, \
       const Entry* table, int32_t bitSize) {                                       \
-    using nuqi::Entry24;                                                           \
     const auto* const entries = reinterpret_cast<const OwnEntry*>(table);          \
-    return nuqi::lookUpPalette<nuqi::Layout::C1, T, OwnEntry>(                     \
+    return lookUpPalette<Layout::C1, T, OwnEntry>(                                 \
         {src, srcStep}, {reinterpret_cast<OwnEntry*>(dst), dstStep}, roiSize,      \
         table == nullptr ? nullptr : &entries, bitSize);                           \
   }
-NUQI_SINGLE(8u, uint8_t, uint8_t, uint8_t)
-NUQI_SINGLE(8u24u, uint8_t, uint8_t, Entry24)
-NUQI_SINGLE(8u32u, uint8_t, uint32_t, uint32_t)
-NUQI_SINGLE(16u, uint16_t, uint16_t, uint16_t)
-NUQI_SINGLE(16u8u, uint16_t, uint8_t, uint8_t)
-NUQI_SINGLE(16u24u, uint16_t, uint8_t, Entry24)
-NUQI_SINGLE(16u32u, uint16_t, uint32_t, uint32_t)
+SINGLE(8u, uint8_t, uint8_t, uint8_t)
+SINGLE(8u24u, uint8_t, uint8_t, Entry24)
+SINGLE(8u32u, uint8_t, uint32_t, uint32_t)
+SINGLE(16u, uint16_t, uint16_t, uint16_t)
+SINGLE(16u8u, uint16_t, uint8_t, uint8_t)
+SINGLE(16u24u, uint16_t, uint8_t, Entry24)
+SINGLE(16u32u, uint16_t, uint32_t, uint32_t)
 
-// Several have a list of them.
-#define NUQI_SEVERAL(code, T, layout)                                          \
+// Images of several channels take an array with a table for each.
+#define SEVERAL(code, T, layout)                                               \
   NuqStatus nuqiLUTPalette_##code##_##layout##R(                               \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, \
       const T* const table[], int32_t bitSize) {                               \
-    return nuqi::lookUpPalette<nuqi::Layout::layout, T, T>(                    \
+    return lookUpPalette<Layout::layout, T, T>(                                \
         {src, srcStep}, {dst, dstStep}, roiSize, table, bitSize);              \
   }
-NUQI_SEVERAL(8u, uint8_t, C3)
-NUQI_SEVERAL(8u, uint8_t, C4)
-NUQI_SEVERAL(8u, uint8_t, AC4)
-NUQI_SEVERAL(16u, uint16_t, C3)
-NUQI_SEVERAL(16u, uint16_t, C4)
-NUQI_SEVERAL(16u, uint16_t, AC4)
+SEVERAL(8u, uint8_t, C3)
+SEVERAL(8u, uint8_t, C4)
+SEVERAL(8u, uint8_t, AC4)
+SEVERAL(16u, uint16_t, C3)
+SEVERAL(16u, uint16_t, C4)
+SEVERAL(16u, uint16_t, AC4)

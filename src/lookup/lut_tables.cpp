@@ -1,4 +1,4 @@
-// Lookup tables of integers, with an entry for each value of the type.
+// Lookup tables for integers, with an entry for each value of the type.
 #include "lookup/look_up.h"
 #include "lookup/lut.h"
 
@@ -20,7 +20,8 @@ struct Polynomial {
   }
 };
 
-// The polynomials are larger by a half, so that cutting off fractions rounds half up.
+// The polynomials include an offset of 0.5: entryOf() rounds down, so that results are rounded half
+// up.
 Polynomial linearThrough(const Curve<int32_t>& curve, int64_t k) {
   const double x = curve.levels[k], y = curve.values[k];
   const double slope = (curve.values[k + 1] - y) / (curve.levels[k + 1] - x);
@@ -31,12 +32,12 @@ Polynomial cubicThrough(const Curve<int32_t>& curve, int64_t k) {
   const double x = curve.levels[origin], y = curve.values[origin];
   const auto xOf = [&](int64_t i) { return curve.levels[origin + i] - x; };
   const auto yOf = [&](int64_t i) { return curve.values[origin + i] - y; };
-  const CubicTerms terms(xOf(-1), yOf(-1), xOf(1), yOf(1), xOf(2), yOf(2));
-  return {terms.a, terms.b, terms.c, y + 0.5, x};
+  const CubicCoefficients coefficients(xOf(-1), yOf(-1), xOf(1), yOf(1), xOf(2), yOf(2));
+  return {coefficients.a, coefficients.b, coefficients.c, y + 0.5, x};
 }
 
-// Saturated. What is no number becomes the lowest entry; for bytes, so does what no 32-bit integer
-// holds.
+// Rounds down and saturates. NaNs become the lowest entry. For bytes, so do values that are too
+// large for a 32-bit integer.
 template <typename T>
 T entryOf(double value) {
   constexpr double highest = end<T> - 1;
@@ -45,7 +46,7 @@ T entryOf(double value) {
   return static_cast<T>(std::floor(value < highest ? value : highest));
 }
 
-// Later intervals replace earlier ones where they overlap. What no interval holds stays as it is.
+// Where intervals overlap, the last one wins. Elements outside all intervals map to themselves.
 template <typename T>
 [[gnu::noinline]] void fillTable(T* zero, const Curve<int32_t>& curve,
                                  NuqInterpolation interpolation) {
@@ -59,7 +60,8 @@ template <typename T>
   fill(lowest<T>, limited(curve.levels[0], end<T>), same);
   for (int64_t k = 0; k + 1 < curve.count; ++k) {
     if (curve.levels[k] >= curve.levels[k + 1]) continue;
-    // An interval beyond the type reaches its last entry all the same, unless it is constant.
+    // An interval above the type's range still sets the last entry, unless interpolation is
+    // nearest.
     const int64_t first = limited(curve.levels[k], isNearest ? end<T> : end<T> - 1);
     const int64_t last = limited(curve.levels[k + 1], end<T>);
     if (isNearest || last - first == 1) {
@@ -89,7 +91,8 @@ NuqStatus initTables(NuqInterpolation interpolation, NuqChannelLayout channelLay
   return initLut<T>(interpolation, channelLayout, region, values, levels, counts, memory, fill);
 }
 
-// Small images are looked up in the lists themselves. It shows where levels aren't sorted.
+// If levels aren't sorted, small images are looked up by searching the lists. Results differ from
+// those of the tables, and must not change.
 template <typename T>
 T search(const Curve<int32_t>& curve, T value) {
   if (value < curve.levels[0] || value >= curve.levels[curve.count - 1]) return value;
@@ -153,7 +156,7 @@ NuqStatus nuqiLUT_GetSize(NuqInterpolation interpolation, NuqDataType dataType,
   return reportSize(areas.bytes() + lutHeaderBytes, specSize);
 }
 
-#define NUQI_LUT(code, T, layout)                                                                  \
+#define LUT(code, T, layout)                                                                       \
   NuqStatus nuqiLUT_##code##_##layout##R(                                                          \
       const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize roiSize, const void* spec) { \
     return lookUpLut<Layout::layout, T>({src, srcStep}, {dst, dstStep}, roiSize, spec);            \
@@ -163,18 +166,18 @@ NuqStatus nuqiLUT_GetSize(NuqInterpolation interpolation, NuqDataType dataType,
     return lookUpLut<Layout::layout, T>(                                                           \
         {srcDst, srcDstStep}, {srcDst, srcDstStep}, roiSize, spec);                                \
   }
-#define NUQI_TYPE(code, T)                                                                       \
+#define TYPE(code, T)                                                                            \
   NuqStatus nuqiLUT_Init_##code(                                                                 \
       NuqInterpolation interpolation, NuqChannelLayout channels, NuqSize roiSize,                \
       const int32_t* const values[], const int32_t* const levels[], const int32_t levelCounts[], \
       void* spec) {                                                                              \
     return initTables<T>(interpolation, channels, roiSize, values, levels, levelCounts, spec);   \
   }                                                                                              \
-  NUQI_LUT(code, T, C1)                                                                          \
-  NUQI_LUT(code, T, C3)                                                                          \
-  NUQI_LUT(code, T, C4)                                                                          \
-  NUQI_LUT(code, T, AC4)
+  LUT(code, T, C1)                                                                               \
+  LUT(code, T, C3)                                                                               \
+  LUT(code, T, C4)                                                                               \
+  LUT(code, T, AC4)
 
-NUQI_TYPE(8u, uint8_t)
-NUQI_TYPE(16u, uint16_t)
-NUQI_TYPE(16s, int16_t)
+TYPE(8u, uint8_t)
+TYPE(16u, uint16_t)
+TYPE(16s, int16_t)

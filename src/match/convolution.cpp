@@ -1,4 +1,4 @@
-// Convolution: the entry points, and the choice between direct sums and Fourier transforms.
+// The entry points of the convolution, and the choice between direct sums and Fourier transforms.
 #include "match/convolution.h"
 
 #include <nuqi/add.h>
@@ -21,12 +21,12 @@ NuqSize sizeOf(const Region& region) {
 
 enum class Method {
   Direct,
-  DirectSmallResult,  // of a valid convolution with a large kernel
+  DirectSmallResult,  // for valid convolutions with a large kernel and few results
   Fourier
 };
 
-// Up to which sizes sums are direct. These limits are fixed: last bits and reported sizes follow
-// from them.
+// Up to these areas, sums are computed directly. The limits are fixed, since the last bits of
+// results and the reported sizes depend on them.
 struct Limits {
   int64_t fullResult, validKernel, smallResult;
 };
@@ -37,7 +37,7 @@ constexpr Limits limitsOf(NuqDataType type) {
                                   : Limits{4896, 361, 121};
 }
 
-// All that a call needs to know, and its buffer's size.
+// Everything that a call needs to know, and the size of its buffer.
 struct Plan {
   bool isKernelFirst = false, isFull = false;
   Region image, kernel, dst;
@@ -55,7 +55,7 @@ struct Plan {
   ByteCount bytesOfDirectSums(NuqDataType type, int32_t channels);
 };
 
-// What calls have in the caller's buffer.
+// The caller's buffer for Fourier transforms.
 struct FourierAreas {
   uint8_t *spec, *scratch, *work;
   float *spectrum, *tile;
@@ -68,10 +68,11 @@ struct FourierAreas {
         tile(areas.take<float>(tiles.tileElements() * channels)) {}
 };
 
-// Large kernels with few results go through a filter row by row, and then have their sums here.
+// The caller's buffer for the general filter. If there are few results and a large kernel, the
+// filter runs once for each row of the kernel, and `sums` holds the results of one run.
 struct FilterAreas {
   Image<float> sums;
-  float* turned;  // the kernel, and a row more, which is fixed
+  float* flipped;  // the kernel or one of its rows; the fixed size has room for one row more
   uint8_t *spec, *buffer;
 
   FilterAreas(BufferAreas& areas, const Plan& plan) {
@@ -79,7 +80,7 @@ struct FilterAreas {
     const ByteCount width = ByteCount(plan.dst.width).roundedUp(16);
     const ByteCount elements = isRowByRow ? 0 : areaOf(plan.kernel).roundedUp(16);
     sums = {areas.take<float>(isRowByRow ? width * plan.dst.height : 0), width.value() * 4};
-    turned = areas.take<float>(elements + plan.kernel.width);
+    flipped = areas.take<float>(elements + plan.kernel.width);
     spec = areas.take<uint8_t>(plan.filterSpec);
     buffer = areas.take<uint8_t>(plan.filterBuffer);
   }
@@ -94,7 +95,7 @@ NuqStatus Plan::build(NuqSize size1, NuqSize size2, NuqDataType type, int32_t ch
   if (type != nuqDataType8u && type != nuqDataType16s && type != nuqDataType32f) {
     return nuqErrDataType;
   }
-  // The smaller image is the kernel. For a full convolution only the widths count.
+  // The smaller image is the kernel. For a full convolution, only the widths are compared.
   isFull = shape == nuqShapeFull;
   isKernelFirst = size1.width < size2.width || (!isFull && size1.height < size2.height);
   image = isKernelFirst ? size2 : size1;
@@ -126,7 +127,8 @@ NuqStatus Plan::build(NuqSize size1, NuqSize size2, NuqDataType type, int32_t ch
   return bytes.value() > INT32_MAX ? nuqErrSizeOverflow : nuqOk;
 }
 
-// One tile where the image is small, otherwise tiles of about twice the kernel.
+// Chooses a single tile for full convolutions of images that aren't much larger than the kernel,
+// otherwise tiles of about twice the kernel's size.
 void Plan::chooseTiles() {
   if (isFull && areaOf(image).value() <= (areaOf(kernel) * 7).value()) {
     tiles.orderX = orderOf(dst.width), tiles.orderY = orderOf(dst.height);
@@ -142,7 +144,7 @@ void Plan::chooseTiles() {
   tileResults = {tiles.tile().width - kernel.width + 1, tiles.tile().height - kernel.height + 1};
 }
 
-// The size is fixed. Only the general filter needs the memory.
+// The size is fixed. Only the general filter uses the memory.
 ByteCount Plan::bytesOfDirectSums(NuqDataType type, int32_t channels) {
   const ByteCount row = (ByteCount(dst.width) * (4 * channels)).roundedUp(64);
   const bool isSmall = method == Method::DirectSmallResult;
@@ -158,7 +160,8 @@ ByteCount Plan::bytesOfDirectSums(NuqDataType type, int32_t channels) {
   return areas.bytes();
 }
 
-// One channel of 32f or 16s, valid: the general filter, with the kernel turned by half a circle.
+// Valid convolutions of one channel use the general filter: in 32f always, in 16s unless there are
+// few results. It doesn't flip its kernel as a convolution does, so it gets a flipped one.
 NuqStatus filter(const float* src, int32_t srcStep, Image<float> dst, NuqSize size,
                  const void* spec, void* buffer) {
   const float border = 0;
@@ -172,7 +175,7 @@ NuqStatus filter(const int16_t* src, int32_t srcStep, Image<int16_t> dst, NuqSiz
                                   nuqBorderInMemoryAll, &border, spec, buffer);
 }
 
-// Filters with some of the kernel's rows, counted from the last one.
+// Filters with some of the kernel's rows. `first` is counted from the kernel's last row up.
 template <typename T>
 NuqStatus filterWithRows(const Convolution<T>& convolution, int64_t first, int64_t rows,
                          Image<T> dst, const FilterAreas& areas, const Plan& plan) {
@@ -181,13 +184,13 @@ NuqStatus filterWithRows(const Convolution<T>& convolution, int64_t first, int64
   for (int64_t y = 0; y < rows; ++y) {
     const T* const row = convolution.kernel.row(plan.kernel.height - 1 - first - y);
     for (int64_t x = 0; x < width; ++x) {
-      areas.turned[y * width + x] = static_cast<float>(loadElement(row + width - 1 - x)) * scale;
+      areas.flipped[y * width + x] = static_cast<float>(loadElement(row + width - 1 - x)) * scale;
     }
   }
   constexpr NuqDataType type = sizeof(T) == 4 ? nuqDataType32f : nuqDataType16s;
   const NuqSize mask = {static_cast<int32_t>(width), static_cast<int32_t>(rows)};
   if (NuqStatus status =
-          nuqiFilterBorderInit_32f(areas.turned, mask, type, 1, nuqRoundNearestEven, areas.spec)) {
+          nuqiFilterBorderInit_32f(areas.flipped, mask, type, 1, nuqRoundNearestEven, areas.spec)) {
     return status;
   }
   return filter(convolution.image.row(first + (rows - 1) / 2) + (width - 1) / 2,
@@ -222,7 +225,8 @@ NuqStatus convolveRowByRow(const Convolution<float>& convolution, const Plan& pl
 void storeTile(const float* sums, float* dst, int64_t count, float) {
   copyBytes(dst, sums, count * sizeof(float));
 }
-// Sums of integers are whole, and so a half stays one, whichever way they were added up.
+// Sums of integers are rounded to integers before they are scaled. This removes the errors of the
+// Fourier transform, so that ties are still ties when the scaled sums are rounded.
 template <typename T>
 void storeTile(const float* sums, T* dst, int64_t count, float scale) {
   const Rounding round = {scale, Rounding::ToNearest};
@@ -255,7 +259,8 @@ NuqStatus convolveThroughFourier(const Convolution<T>& convolution, int channels
       };
   toSpectrum(convolution.kernel, plan.kernel, {0, 0}, spectrum);
 
-  // A tile begins with what wraps around, but where it holds the whole full result.
+  // A tile begins with results that have wrapped around, unless it holds the entire full
+  // convolution.
   const bool isSingle = plan.tileResults.width == plan.dst.width && plan.isFull &&
                         plan.tileResults.height == plan.dst.height;
   const NuqPointL wrapped =
@@ -283,7 +288,7 @@ NuqStatus convolveDirectly(const Convolution<float>& convolution, int channels, 
     return (plan.method == Method::Direct ? convolveWithFilter<float> : convolveRowByRow)(
         convolution, plan, buffer);
   }
-  ownConvolve_32f(convolution, channels);
+  convolve32f(convolution, channels);
   return nuqOk;
 }
 
@@ -291,16 +296,16 @@ NuqStatus convolveDirectly(const Convolution<int16_t>& convolution, int channels
                            void* buffer) {
   if (channels == 1 && !plan.isFull) {
     if (plan.method == Method::Direct) return convolveWithFilter(convolution, plan, buffer);
-    ownConvolveSmallResult_16s(convolution);
+    convolveSmallResult16s(convolution);
   } else {
-    ownConvolve_16s(convolution, channels);
+    convolve16s(convolution, channels);
   }
   return nuqOk;
 }
 
 NuqStatus convolveDirectly(const Convolution<uint8_t>& convolution, int channels, const Plan& plan,
                            void*) {
-  ownConvolve_8u(convolution, channels, plan.method == Method::DirectSmallResult);
+  convolve8u(convolution, channels, plan.method == Method::DirectSmallResult);
   return nuqOk;
 }
 
@@ -361,7 +366,8 @@ CONVOLVE(C1, 1)
 CONVOLVE(C3, 3)
 CONVOLVE(C4, 4)
 
-// Tells the size 0 where the images or the type don't fit to the algorithm.
+// After most errors, the reported size is 0. It is left unchanged if an image is empty, or if the
+// algorithm or the number of channels is invalid.
 NuqStatus nuqiConvGetBufferSize(NuqSize src1Size, NuqSize src2Size, NuqDataType dataType,
                                 int32_t numChannels, NuqAlgorithmType algType,
                                 int32_t* bufferSize) {

@@ -1,5 +1,6 @@
-// What the ways to convolve images have in common. Each result is the sum of the products of the
-// kernel's pixels, or taps, with the image's pixels up to the result's place.
+// What all ways to convolve images have in common. The taps are the pixels of the kernel. Each
+// result is the sum of all taps times image pixels: the first tap meets the pixel at the result's
+// position, and further taps meet the pixels to the left of it and above.
 #pragma once
 
 #include <limits>
@@ -14,55 +15,56 @@ struct Convolution {
   Image<const T> image, kernel;
   Image<T> dst;
   Region imageSize, kernelSize, dstSize;
-  // The full convolution has a result wherever the kernel touches the image, beyond which there are
-  // zeros. The valid one is the part of it where the whole kernel lies in the image.
+  // The full convolution has a result wherever the kernel overlaps the image, which is surrounded
+  // by zeros. The valid convolution only has those for which the whole kernel lies inside the
+  // image.
   bool isFull;
-  int32_t divisor = 1;  // of integers
+  int32_t divisor = 1;  // for integers
 
-  // Where the results begin in the full convolution.
+  // Where the results begin within the full convolution.
   NuqPointL first() const {
     return isFull ? NuqPointL{0, 0} : NuqPointL{kernelSize.width - 1, kernelSize.height - 1};
   }
 };
 
-// By direct sums.
-void ownConvolve_32f(const Convolution<float>& convolution, int channels);
-void ownConvolve_8u(const Convolution<uint8_t>& convolution, int channels, bool isSmallResult);
-void ownConvolve_16s(const Convolution<int16_t>& convolution, int channels);
+// Direct convolution, without Fourier transforms.
+void convolve32f(const Convolution<float>& convolution, int channels);
+void convolve8u(const Convolution<uint8_t>& convolution, int channels, bool isSmallResult);
+void convolve16s(const Convolution<int16_t>& convolution, int channels);
 
-// The valid convolution of one channel with a large kernel, for few results.
-void ownConvolveSmallResult_16s(const Convolution<int16_t>& convolution);
+// For valid convolutions of one channel with a large kernel and few results.
+void convolveSmallResult16s(const Convolution<int16_t>& convolution);
 
-// The sums themselves, of one channel and one row of results. There is no destination.
-void ownSumProducts_8u(const Convolution<uint8_t>& convolution, int32_t* sums);
+// Only computes the sums, for one channel and one row of results. The destination is not used.
+void sumProducts8u(const Convolution<uint8_t>& convolution, int32_t* sums);
 
 // ---- Results of integers -----------------------------------------------------------------------
 
-// How sums become results.
+// How sums of integers are converted to results.
 struct Rounding {
   enum Mode {
-    AsCaller,  // has set the processor
+    AsCaller,  // the rounding mode of the calling thread
     ToNearest,
     HalvesUp
   };
 
   float scale;
   Mode mode = AsCaller;
-  int shift = 0;  // of whole sums, with halves to even, in place of the scale
+  int shift = 0;  // if not 0: divides by 2^shift instead, and rounds half to even
 
-  // Results far beyond the type's range must not wrap around when they are converted, and those
-  // below that of an int would raise an exception.
+  // Results far beyond the type's range must not wrap around when they are converted. Those below
+  // the range of an int would raise a floating-point exception.
   template <typename T>
   NUQI_INLINE __m256i toResults(__m256 sums) const {
     constexpr float largest = std::numeric_limits<T>::max();
-    const __m256 scaled = _mm256_max_ps(
-        _mm256_min_ps(_mm256_mul_ps(sums, _mm256_set1_ps(scale)), _mm256_set1_ps(largest)),
-        _mm256_set1_ps(-0x1p31f));
+    const __m256 scaled =
+        _mm256_max_ps(_mm256_min_ps(sums * _mm256_set1_ps(scale), _mm256_set1_ps(largest)),
+                      _mm256_set1_ps(-0x1p31f));
     switch (mode) {
       case ToNearest:
         return _mm256_cvtps_epi32(_mm256_round_ps(scaled, _MM_FROUND_TO_NEAREST_INT));
       case HalvesUp:
-        return _mm256_cvttps_epi32(_mm256_add_ps(scaled, _mm256_set1_ps(0.5f)));
+        return _mm256_cvttps_epi32(scaled + _mm256_set1_ps(0.5f));
       default:
         return _mm256_cvtps_epi32(scaled);
     }

@@ -1,6 +1,7 @@
-// Direct convolution of floats. The order in which products are added is part of the result: taps
-// go in groups of eight and a last smaller one, and the taps of a group are added up as addTaps has
-// it. Valid convolutions of colours begin at the kernel's last column, all others at its first.
+// Direct convolution of floats. The summation order is part of the result and must not change: taps
+// are added in groups of eight and a smaller last group, and addTaps defines the order within a
+// group. Valid convolutions with several channels begin with the kernel's last column, all others
+// with its first one.
 #include <array>
 #include <bit>
 #include <utility>
@@ -12,8 +13,8 @@
 namespace nuqi {
 namespace {
 
-// Adds the products of some taps to sums, or sets the sums to them. place is the pixel that the
-// first tap meets for the first sum; every further tap meets the pixel before.
+// Adds the products of some taps to the sums or, if these are the first taps, initialises the sums.
+// The first tap meets the pixels from `place` on, and each further tap those one pixel before.
 template <int channels, int taps, bool isFirst>
 void addTaps(const float* place, const float* kernel, __m256* sums, int registers) {
   constexpr int phases = phasesOf<channels>;
@@ -31,15 +32,15 @@ void addTaps(const float* place, const float* kernel, __m256* sums, int register
       return _mm256_castsi256_ps(factors[tap][phase]);
     };
     const auto product = [&](int tap) NUQI_INLINE_LAMBDA {
-      return _mm256_mul_ps(_mm256_loadu_ps(pixels - tap * channels), factor(tap));
+      return _mm256_loadu_ps(pixels - tap * channels) * factor(tap);
     };
     const auto add = [&](int tap, __m256 sum) NUQI_INLINE_LAMBDA {
-      return _mm256_fmadd_ps(_mm256_loadu_ps(pixels - tap * channels), factor(tap), sum);
+      return fma(_mm256_loadu_ps(pixels - tap * channels), factor(tap), sum);
     };
     const auto begin = [&](int tap) NUQI_INLINE_LAMBDA {
       return isFirst ? product(tap) : add(tap, sums[i]);
     };
-    const auto sumOf = [](__m256 a, __m256 b) NUQI_INLINE_LAMBDA { return _mm256_add_ps(a, b); };
+    const auto sumOf = [](__m256 a, __m256 b) NUQI_INLINE_LAMBDA { return a + b; };
     if constexpr (taps == 1) return begin(0);
     if constexpr (taps == 2) return isFirst ? add(0, product(1)) : add(1, begin(0));
     if constexpr (taps == 3) return add(0, add(1, begin(2)));
@@ -64,8 +65,8 @@ void addTaps(const float* place, const float* kernel, __m256* sums, int register
   }
 }
 
-// Computes one strip. Taps that aren't finite would make NaNs of the zeros beside the image, so
-// there they count as 0. The results of such a strip must all have the same taps in the image.
+// Computes one strip. Infinite or NaN taps would turn the zeros beside the image into NaNs, so they
+// count as 0 there. All results of such a strip must have the same taps inside the image.
 template <int channels, bool areTapsFinite>
 void convolveStrip(const Convolution<float>& convolution, const Strip& strip) {
   constexpr auto tables = []<int... i>(std::integer_sequence<int, i...>) {
@@ -77,16 +78,16 @@ void convolveStrip(const Convolution<float>& convolution, const Strip& strip) {
 
   const int64_t length = convolution.imageSize.width * channels;
   const int64_t width = convolution.kernelSize.width, grouped = width / 8 * 8;
-  __m256 sums[Strip::mostRegisters];
-  std::fill_n(sums, Strip::mostRegisters, _mm256_setzero_ps());
+  __m256 sums[Strip::maxRegisters];
+  std::fill_n(sums, Strip::maxRegisters, _mm256_setzero_ps());
   const int registers = strip.registers();
   const auto addColumns = [&](int64_t row, int64_t done, int64_t taps) {
     const int64_t column = convolution.isFull || channels == 1 ? done : width - done - taps;
     const int64_t reach = (taps - 1) * channels;
     const int64_t x = strip.x - column * channels;
-    // The last phases may lie behind the strip.
+    // The last phases may lie beyond the strip.
     constexpr int phases = phasesOf<channels>;
-    float copy[Strip::mostSums + 8 * 4];
+    float copy[Strip::maxSums + 8 * 4];
     const float* const pixels = withZeros(convolution.image.row(row), length, x - reach,
                                           x + (registers + phases - 1) / phases * phases * 8, copy);
     const float* kernel = convolution.kernel.row(strip.y - row) + column * channels;
@@ -125,11 +126,11 @@ void convolve(const Convolution<float>& convolution) {
       convolveStrip<channels, true>(convolution, strip);
     });
   }
-  // Lanes that belong to no result may multiply infinity by 0.
+  // Surplus lanes may multiply infinity by 0.
   const FloatScope scope(ignoreInvalid);
   forEachStrip<channels>(convolution, [&](Strip strip) {
     for (const int64_t end = strip.x + strip.count; strip.x < end;) {
-      // Up to where the next column with a tap that isn't finite enters the image or leaves it.
+      // The strip is cut where the next column with such a tap enters or leaves the image.
       int64_t next = end;
       for (int64_t x = 0; x < width; x += channels) {
         const int64_t edge = strip.x < x ? x : x + length;
@@ -146,7 +147,7 @@ void convolve(const Convolution<float>& convolution) {
 
 }  // namespace
 
-void ownConvolve_32f(const Convolution<float>& convolution, int channels) {
+void convolve32f(const Convolution<float>& convolution, int channels) {
   const auto function = channels == 1 ? convolve<1> : channels == 3 ? convolve<3> : convolve<4>;
   function(convolution);
 }

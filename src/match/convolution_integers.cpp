@@ -1,7 +1,8 @@
 // Direct convolution of integers.
 //
-// Two neighbouring taps are multiplied and added up at once, exactly. Sums of 8u stay exact; those
-// of 16s are floats, so that the order of the pairs is part of the result.
+// The products of two neighbouring taps are computed and added in one step, exactly. Sums of 8u
+// stay exact. Those of 16s are floats, so the order in which the pairs are added is part of the
+// result.
 #include <bit>
 
 #include "core/float_lanes.h"
@@ -10,26 +11,27 @@
 namespace nuqi {
 namespace {
 
-// The order in which the taps of a kernel's row are added.
+// The order in which the taps in a row of the kernel are added.
 enum class Order {
-  Up,  // blocks of four, in each the second pair first
+  Up,  // blocks of four, the second pair of each block first
   UpOneByOne,
-  Down,       // pairs, and the first tap of an odd row last
-  DownApart,  // the same, but what is left of blocks of four one by one
+  Down,             // pairs from the end on; if one tap is left over, the first, it comes last
+  DownWithSingles,  // the same, but taps that don't fill a block of four are added one by one
 };
 
-// One tap, or two neighbours.
+// A single tap, or two neighbouring ones.
 struct Taps {
   int first, count;
 };
 
-// The next taps of a row, at most 32, in their order. They come in twos, of which one may be empty.
+// The next taps of a row, at most 32, in summation order. The number of entries is even: the last
+// one may be empty.
 struct TapList {
   static constexpr int most = 32;
 
   Taps taps[most];
   int count = 0;
-  int64_t begin, end;  // in the kernel's row
+  int64_t begin, end;  // the range of these taps in the row
 
   TapList(Order order, int64_t width, int64_t done) {
     const auto number = static_cast<int>(std::min<int64_t>(width - done, most));
@@ -55,8 +57,8 @@ struct TapList {
   void add(int first, int tapCount) { taps[count++] = {tapCount == 0 ? 0 : first, tapCount}; }
 };
 
-// What a pair of taps is multiplied with: for each of eight results, its pixel for the first tap
-// and the one before, for the second.
+// The pixels that a pair of taps is multiplied by. For each of eight results, these are the pixel
+// for the first tap and the one before it, for the second tap.
 template <int channels>
 NUQI_INLINE __m256i pairsOfPixels(const uint8_t* second) {
   constexpr auto places = [] {
@@ -88,27 +90,27 @@ NUQI_INLINE __m256i pairsOfPixels(const int16_t* second) {
   return _mm256_shuffle_epi8(pixels, Register<int8_t>::load(places.data()).bits);
 }
 
-// The sums of 8u are integers, those of 16s floats.
+// Sums of 8u are integers, those of 16s are floats.
 template <typename T>
 NUQI_INLINE __m256i addProducts(__m256i sum, __m256i products) {
   if constexpr (sizeof(T) == 1) {
     return _mm256_add_epi32(sum, products);
   } else {
-    // Four times -32768 give 2^31, which lies one above the largest integer.
+    // If both taps and both pixels are -32768, the sum is 2^31 and wraps around. The largest
+    // integer takes its place, which becomes 2^31 when it is converted to float.
     const __m256i lowest = _mm256_set1_epi32(INT32_MIN);
     products = _mm256_xor_si256(products, _mm256_cmpeq_epi32(products, lowest));
-    return _mm256_castps_si256(
-        _mm256_add_ps(_mm256_castsi256_ps(sum), _mm256_cvtepi32_ps(products)));
+    return _mm256_castps_si256(_mm256_castsi256_ps(sum) + _mm256_cvtepi32_ps(products));
   }
 }
 template <typename T>
-NUQI_INLINE __m256 toFloats(__m256i sums) {
+NUQI_INLINE __m256 sumsToFloats(__m256i sums) {
   return sizeof(T) == 1 ? _mm256_cvtepi32_ps(sums) : _mm256_castsi256_ps(sums);
 }
 
 template <int channels>
 struct Term {
-  int64_t distance;  // from a result's place to its pixel for the second tap
+  int64_t distance;  // from a result's position back to its pixel for the second tap
   __m256i factors[phasesOf<channels>];
 };
 
@@ -127,13 +129,13 @@ Term<channels> termOf(const T* kernel, Taps taps) {
   return term;
 }
 
-// Adds the products of two terms to sums: first those of one, then those of the other. place is
-// where the first sum lies in the image's row.
+// Adds the products of two terms to the sums: first those of `first`, then those of `second`.
+// `place` is the position of the first sum in the image's row.
 //
-// Sums of floats depend on this order, and one pixel of the results has it the other way round: the
-// third of a row for the kernel's first four taps, the seventh for the next four, and so on. With
-// three channels, this holds for its first two elements. swapped is where the pixel begins, counted
-// from the first sum.
+// Sums of floats depend on this order, and for every four taps, one pixel in a row of results has
+// it reversed: the third pixel for the kernel's first four taps, the seventh for the next four, and
+// so on. With three channels, only the first two elements of the pixel are affected. `swapped` is
+// where the pixel begins, counted from the first sum.
 template <typename T, int channels, bool hasSwapped>
 void addTerms(const T* place, Term<channels> first, Term<channels> second, __m256i* sums,
               int registers, int64_t swapped = 0) {
@@ -161,16 +163,16 @@ void addTerms(const T* place, Term<channels> first, Term<channels> second, __m25
 }
 
 enum class RowOrder {
-  Down,  // of the image
+  Down,  // the image's rows from top to bottom
   Up,
-  LowestFirst  // and then down, where the last row of results is concerned
+  BottomFirst  // the last row first, then Down; only used for the last row of results
 };
 
 struct Rule {
   Order order;
   Rounding round;
   RowOrder rowOrder = RowOrder::Down;
-  bool addsRowsApart = false;  // every row of the kernel is summed up by itself, and added as float
+  bool sumsRowsSeparately = false;  // one sum per row of the kernel, added as floats
 };
 
 // The sums of one strip.
@@ -179,13 +181,13 @@ struct Sums {
   const Convolution<T>& convolution;
   const Rule& rule;
   const Strip& strip;
-  __m256i sums[Strip::mostRegisters];
-  __m256 sumsOfRows[Strip::mostRegisters];
+  __m256i sums[Strip::maxRegisters];
+  __m256 sumsOfRows[Strip::maxRegisters];
 
   Sums(const Convolution<T>& theConvolution, const Rule& theRule, const Strip& theStrip)
       : convolution(theConvolution), rule(theRule), strip(theStrip) {
-    std::fill_n(sums, Strip::mostRegisters, _mm256_setzero_si256());
-    if (rule.addsRowsApart) std::fill_n(sumsOfRows, Strip::mostRegisters, _mm256_setzero_ps());
+    std::fill_n(sums, Strip::maxRegisters, _mm256_setzero_si256());
+    if (rule.sumsRowsSeparately) std::fill_n(sumsOfRows, Strip::maxRegisters, _mm256_setzero_ps());
   }
 
   void addRow(int64_t row) {
@@ -193,11 +195,12 @@ struct Sums {
     const T* const kernel = convolution.kernel.row(strip.y - row);
     for (int64_t done = 0; done < width; done += TapList::most) {
       const TapList taps(rule.order, width, done);
-      // A single tap is multiplied like a pair, and the last phases may lie behind the strip.
+      // A single tap is multiplied like a pair, and the last phases may lie beyond the strip. Both
+      // read additional pixels.
       const int registers = strip.registers();
       const int64_t x = strip.x - taps.begin * channels;
       const int64_t reach = (taps.end - taps.begin) * channels;
-      T copy[Strip::mostSums + (TapList::most + 8) * channels];
+      T copy[Strip::maxSums + (TapList::most + 8) * channels];
       const T* const place =
           withZeros(convolution.image.row(row), convolution.imageSize.width * channels, x - reach,
                     x + (registers + 2) / 3 * 3 * 8 + 8, copy) +
@@ -216,9 +219,9 @@ struct Sums {
         addTerms<T, channels, false>(place, first, second, sums, registers);
       }
     }
-    if (rule.addsRowsApart) {
+    if (rule.sumsRowsSeparately) {
       for (int i = 0; i < strip.registers(); ++i) {
-        sumsOfRows[i] = _mm256_add_ps(sumsOfRows[i], toFloats<T>(sums[i]));
+        sumsOfRows[i] = sumsOfRows[i] + sumsToFloats<T>(sums[i]);
         sums[i] = _mm256_setzero_si256();
       }
     }
@@ -226,7 +229,7 @@ struct Sums {
 
   void addRows(RowSpan rows) {
     if constexpr (sizeof(T) == 1) {
-      if (convolution.kernelSize.width == 1 && !rule.addsRowsApart) {
+      if (convolution.kernelSize.width == 1 && !rule.sumsRowsSeparately) {
         for (; rows.first <= rows.last; rows.first += 2) addTwoRows(rows);
         return;
       }
@@ -234,12 +237,13 @@ struct Sums {
     for (int64_t row = rows.first; row <= rows.last; ++row) addRow(row);
   }
 
-  // The first two rows, or the only one, under a kernel of one column. Their taps are the pair.
+  // Adds the first two rows, or the only one, for a kernel with one column. The taps of the two
+  // rows form a pair.
   [[gnu::noinline]] void addTwoRows(const RowSpan& rows) {
     constexpr int phases = phasesOf<channels>;
     const int registers = (strip.registers() + phases - 1) / phases * phases;
     const int64_t first = rows.first, second = std::min(first + 1, rows.last);
-    T copies[2][Strip::mostSums];
+    T copies[2][Strip::maxSums];
     const auto pixelsOf = [&](int64_t row, auto& copy) {
       return withZeros(convolution.image.row(row), convolution.imageSize.width * channels, strip.x,
                        strip.x + registers * 8, copy);
@@ -262,7 +266,7 @@ struct Sums {
     }
   }
 
-  // One pixel's sums over a row, tap by tap and from the last one on.
+  // Computes the sums of the strip's last pixel over one row, tap by tap from the last one on.
   void setLastPixel(int64_t row) {
     const int64_t width = convolution.kernelSize.width;
     const T* const kernel = convolution.kernel.row(strip.y - row);
@@ -279,13 +283,13 @@ struct Sums {
   }
 
   void store() {
-    T results[Strip::mostSums];
+    T results[Strip::maxSums];
     for (int i = 0; i < strip.registers(); ++i) {
       const Rounding& round = rule.round;
       storeSaturated(results + i * 8,
-                     round.shift > 0      ? round.shifted(sums[i])
-                     : rule.addsRowsApart ? round.toResults<T>(sumsOfRows[i])
-                                          : round.toResults<T>(toFloats<T>(sums[i])));
+                     round.shift > 0           ? round.shifted(sums[i])
+                     : rule.sumsRowsSeparately ? round.toResults<T>(sumsOfRows[i])
+                                               : round.toResults<T>(sumsToFloats<T>(sums[i])));
     }
     copyBytes(convolution.dst.row(strip.dstY) + strip.dstX, results, strip.count * sizeof(T));
   }
@@ -300,7 +304,7 @@ void convolve(const Convolution<T>& convolution, const Rule& rule) {
       for (int64_t row = last; row >= first; --row) sums.addRow(row);
       return sums.store();
     }
-    if (rule.rowOrder == RowOrder::LowestFirst && strip.dstY == convolution.dstSize.height - 1) {
+    if (rule.rowOrder == RowOrder::BottomFirst && strip.dstY == convolution.dstSize.height - 1) {
       sums.addRow(last);
       if (strip.dstX + strip.count == convolution.dstSize.width * channels) sums.setLastPixel(last);
       --last;
@@ -318,15 +322,15 @@ void convolve(const Convolution<T>& convolution, const Rule& rule, int channels)
   function(convolution, rule);
 }
 
-// Narrow rows are added up in other ways.
+// Narrow images are rounded or summed up in other ways.
 template <typename T>
 bool isNarrow(const Convolution<T>& convolution) {
   return convolution.isFull ? convolution.imageSize.width < 4
                             : convolution.dstSize.width + convolution.kernelSize.width < 12;
 }
 
-// The full convolution with a single value, of one channel: the value is scaled, and not the sum,
-// and fractions are cut off.
+// The full convolution of one channel with a single value: the value is scaled instead of the sum,
+// and fractions are truncated.
 template <typename T>
 bool convolveWithOneValue(const Convolution<T>& convolution, int channels) {
   const Region& size = convolution.kernelSize;
@@ -336,15 +340,15 @@ bool convolveWithOneValue(const Convolution<T>& convolution, int channels) {
   mapPixels<Layout::C1>(
       convolution.dst, convolution.dstSize,
       [&](Register<T> pixels) {
-        return throughFloats<T, nuqRoundZero>(
-            [&](__m256 floats) { return _mm256_mul_ps(floats, factor); }, pixels);
+        return computeAsFloats<T, nuqRoundZero>(
+            [&](__m256 floats) { return floats * factor; }, pixels);
       },
       convolution.image);
   return true;
 }
 
-// With more taps than this, sums can pass 31 bits.
-constexpr int64_t mostTapsOf8u = INT32_MAX / (255 * 255);
+// With more taps, sums can exceed 31 bits.
+constexpr int64_t maxTapsOf8u = INT32_MAX / (255 * 255);
 
 void convolveWithManyTaps(const Convolution<uint8_t>& convolution, const Rule& rule,
                           int64_t channels) {
@@ -372,15 +376,15 @@ void convolveWithManyTaps(const Convolution<uint8_t>& convolution, const Rule& r
   }
 }
 
-// Adds the products of up to eight pixels and taps, which lie the other way round, pair by pair to
-// four sums.
+// Multiplies up to eight pixels by as many taps, from the last one backwards, and adds the products
+// to four sums, pair by pair.
 template <int taps>
 NUQI_INLINE __m128 addDotProduct(__m128 sums, const int16_t* pixels, const int16_t* lastTap) {
   int16_t values[2][8] = {};
   copyBytes(values[0], pixels, taps * sizeof(int16_t));
   for (int i = 0; i < taps; ++i) values[1][i] = loadElement(lastTap - i);
   const auto load = [&](int i) { return _mm_load_si128(reinterpret_cast<__m128i*>(values[i])); };
-  // Zeros in the other half, or whatever stands there could raise a floating-point flag.
+  // The upper half must be zeros: other values could raise floating-point exceptions.
   return _mm256_castps256_ps128(_mm256_castsi256_ps(addProducts<int16_t>(
       _mm256_zextsi128_si256(_mm_castps_si128(sums)),
       _mm256_zextsi128_si256(_mm_madd_epi16(load(0), load(1))))));
@@ -388,7 +392,7 @@ NUQI_INLINE __m128 addDotProduct(__m128 sums, const int16_t* pixels, const int16
 
 }  // namespace
 
-void ownConvolve_8u(const Convolution<uint8_t>& convolution, int channels, bool isSmallResult) {
+void convolve8u(const Convolution<uint8_t>& convolution, int channels, bool isSmallResult) {
   if (convolveWithOneValue(convolution, channels)) return;
   const Region &kernel = convolution.kernelSize, &dst = convolution.dstSize;
   Rule rule = {Order::Up, {1 / static_cast<float>(convolution.divisor)}};
@@ -396,25 +400,25 @@ void ownConvolve_8u(const Convolution<uint8_t>& convolution, int channels, bool 
     if (convolution.isFull) {
       rule.round.mode = Rounding::HalvesUp;
     } else {
-      rule.addsRowsApart = true;
+      rule.sumsRowsSeparately = true;
     }
   }
   if (channels == 1 && !convolution.isFull) {
-    rule.addsRowsApart = isSmallResult || kernel.width < 3 || dst.width < 16;
+    rule.sumsRowsSeparately = isSmallResult || kernel.width < 3 || dst.width < 16;
     const auto divisor = static_cast<uint32_t>(convolution.divisor);
-    if (!rule.addsRowsApart && std::has_single_bit(divisor) && convolution.divisor > 0) {
+    if (!rule.sumsRowsSeparately && std::has_single_bit(divisor) && convolution.divisor > 0) {
       rule.round.shift = std::countr_zero(divisor);
     }
   }
-  // Up to 2^24, sums of floats are exact, too.
-  if (kernel.width * kernel.height <= (1 << 24) / (255 * 255)) rule.addsRowsApart = false;
-  if (kernel.width * kernel.height > mostTapsOf8u) {
+  // Up to 2^24, sums of floats are exact as well.
+  if (kernel.width * kernel.height <= (1 << 24) / (255 * 255)) rule.sumsRowsSeparately = false;
+  if (kernel.width * kernel.height > maxTapsOf8u) {
     return convolveWithManyTaps(convolution, rule, channels);
   }
   convolve(convolution, rule, channels);
 }
 
-void ownSumProducts_8u(const Convolution<uint8_t>& convolution, int32_t* results) {
+void sumProducts8u(const Convolution<uint8_t>& convolution, int32_t* results) {
   const Rule rule = {Order::Up, {1}};
   forEachStrip<1>(convolution, [&](const Strip& strip) {
     Sums<1, uint8_t> sums(convolution, rule, strip);
@@ -423,12 +427,12 @@ void ownSumProducts_8u(const Convolution<uint8_t>& convolution, int32_t* results
   });
 }
 
-void ownConvolve_16s(const Convolution<int16_t>& whole, int channels) {
+void convolve16s(const Convolution<int16_t>& whole, int channels) {
   Convolution<int16_t> convolution = whole;
   if (channels == 1 && convolution.isFull) {
-    convolution.image = withWholeSteps(convolution.image);
-    convolution.kernel = withWholeSteps(convolution.kernel);
-    convolution.dst = withWholeSteps(convolution.dst);
+    convolution.image = withRoundedSteps(convolution.image);
+    convolution.kernel = withRoundedSteps(convolution.kernel);
+    convolution.dst = withRoundedSteps(convolution.dst);
   }
   if (convolveWithOneValue(convolution, channels)) return;
   Rule rule = {
@@ -440,16 +444,18 @@ void ownConvolve_16s(const Convolution<int16_t>& whole, int channels) {
       rule.round.mode = Rounding::ToNearest;
     }
   } else if (channels == 3 && isNarrow(convolution)) {
-    rule.order = Order::DownApart;
-    rule.addsRowsApart = true;
+    rule.order = Order::DownWithSingles;
+    rule.sumsRowsSeparately = true;
   } else if (channels == 4) {
-    rule.rowOrder = RowOrder::LowestFirst;
+    rule.rowOrder = RowOrder::BottomFirst;
   }
   convolve(convolution, rule, channels);
 }
 
-// Windows are added up in blocks of 16 pixels that lie as in a row whose first pixel is aligned.
-void ownConvolveSmallResult_16s(const Convolution<int16_t>& convolution) {
+// The products in a row of the kernel are added up in blocks of 16. These begin at a multiple of
+// eight pixels from the start of the image's row, whatever its address. Products before the first
+// block are added one by one, and those that are left over in groups of 8, 4, 2 and 1.
+void convolveSmallResult16s(const Convolution<int16_t>& convolution) {
   const int64_t width = convolution.kernelSize.width, height = convolution.kernelSize.height;
   const Rounding round = {1 / static_cast<float>(convolution.divisor), Rounding::ToNearest};
   const auto sumOfRow = [&](const int16_t* pixels, const int16_t* kernel, int64_t x) {
@@ -467,11 +473,11 @@ void ownConvolveSmallResult_16s(const Convolution<int16_t>& convolution) {
     };
     const int64_t before = width >= 16 ? -x & 7 : 0;
     while (tap < before) add(std::integral_constant<int, 1>());
-    const int64_t behind = before > 0 ? 16 - before : 0;
-    while (tap + 8 <= width - width % 16 - behind) add(std::integral_constant<int, 8>());
-    addRest(behind);
+    const int64_t after = before > 0 ? 16 - before : 0;
+    while (tap + 8 <= width - width % 16 - after) add(std::integral_constant<int, 8>());
+    addRest(after);
     addRest(width % 16);
-    const __m128 pairs = _mm_add_ps(sums, _mm_movehl_ps(sums, sums));
+    const __m128 pairs = sums + _mm_movehl_ps(sums, sums);
     return _mm_cvtss_f32(_mm_add_ss(pairs, _mm_movehdup_ps(pairs)));
   };
   for (int64_t y = 0; y < convolution.dstSize.height; ++y) {

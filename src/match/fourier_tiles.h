@@ -1,6 +1,6 @@
-// Convolutions and correlations through the Fourier transform. The results are cut into tiles, each
-// of which comes from a tile of the image that is larger by the smaller operand. What wraps around
-// in the transform lies outside the results.
+// Convolutions and correlations through the Fourier transform. The results are cut into tiles. Each
+// is computed from a tile of the image that is larger by the size of the smaller operand, so that
+// everything that wraps around in the circular convolution lies outside the results.
 #pragma once
 
 #include <nuqi/fourier.h>
@@ -13,14 +13,14 @@
 
 namespace nuqi {
 
-// The smallest power of two from 2 on that an axis fits into.
+// The exponent of the smallest power of two, from 2 on, that isn't smaller than the length.
 inline int32_t orderOf(int64_t length) {
   int32_t order = 1;
   while (int64_t{1} << order < length) ++order;
   return order;
 }
 
-// The sizes of tiles, and of the memory for their transforms.
+// The sizes of tiles, and of the memory that their transforms need.
 struct TileSizes {
   int32_t orderX = 0, orderY = 0;
   int32_t spec = 0, scratch = 0, work = 0;
@@ -55,8 +55,8 @@ class TileTransform {
     transformRealImage(*spec_, layout_, {tile, image.step}, rows, image, work_);
   }
 
-  // Replaces a spectrum by the rows in a range of the tile convolved with what the other spectrum
-  // is of, or correlated.
+  // Replaces the spectrum of a tile by the tile itself, convolved or correlated with the image that
+  // the other spectrum belongs to. Only the rows in the range are computed.
   void convolve(float* tile, const float* spectrum, RowRange rows) const {
     apply(layout_ == Layout::C1   ? nuqiMulPack_32f_C1R
           : layout_ == Layout::C3 ? nuqiMulPack_32f_C3R
@@ -85,8 +85,9 @@ class TileTransform {
   NuqStatus status_;
 };
 
-// Copies the part of an image that begins at an origin, which may lie outside. Columns outside the
-// image become zeros, and rows are left alone: the result tells the others.
+// Copies a part of an image into a tile. It begins at `origin`, which may lie outside the image.
+// Columns outside the image become zeros. Rows outside are not written; returns the range of the
+// others.
 template <typename T>
 RowRange loadTile(Image<const T> image, const Region& size, int64_t channels, NuqPointL origin,
                   const Region& tileSize, float* tile) {
@@ -105,7 +106,7 @@ RowRange loadTile(Image<const T> image, const Region& size, int64_t channels, Nu
   return rows;
 }
 
-// Calls compute(place) for every tile of the results.
+// Calls compute(place) for each tile of the results.
 template <typename Compute>
 void forEachTile(const Region& results, const Region& step, Compute compute) {
   for (int64_t y = 0; y < results.height; y += step.height) {

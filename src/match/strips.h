@@ -8,11 +8,11 @@
 
 namespace nuqi {
 
-// Results are computed in strips of one row, of which the sums fit into the first cache.
+// A strip is a part of one row of results. It is short enough for its sums to stay in the L1 cache.
 struct Strip {
-  static constexpr int mostRegisters = 60, mostSums = mostRegisters * 8;
+  static constexpr int maxRegisters = 60, maxSums = maxRegisters * 8;
 
-  int64_t x, y;  // in the full convolution, and in elements along the row
+  int64_t x, y;  // within the full convolution; x counts elements, not pixels
   int64_t dstX, dstY;
   int64_t count;
 
@@ -24,14 +24,14 @@ void forEachStrip(const Convolution<T>& convolution, Compute compute) {
   const int64_t count = convolution.dstSize.width * channels;
   const NuqPointL first = convolution.first();
   for (int64_t y = 0; y < convolution.dstSize.height; ++y) {
-    for (int64_t x = 0; x < count; x += Strip::mostSums) {
-      compute(Strip{first.x * channels + x, first.y + y, x, y,
-                    std::min<int64_t>(count - x, Strip::mostSums)});
+    for (int64_t x = 0; x < count; x += Strip::maxSums) {
+      compute(Strip{
+          first.x * channels + x, first.y + y, x, y, std::min<int64_t>(count - x, Strip::maxSums)});
     }
   }
 }
 
-// The image's rows that contribute to a row of the full convolution.
+// The rows of the image that contribute to a row of the full convolution.
 struct RowSpan {
   int64_t first, last;
 };
@@ -41,7 +41,8 @@ RowSpan contributingRows(const Convolution<T>& convolution, int64_t y) {
           std::min(y, convolution.imageSize.height - 1)};
 }
 
-// Elements of a row from first to before end, with zeros for those beyond its ends.
+// Returns the elements of a row from `first` up to, but not including, `end`. If some lie beyond
+// the row's ends, the result is in `copy`, with zeros for these.
 template <typename T, size_t most>
 const T* withZeros(const T* row, int64_t length, int64_t first, int64_t end, T (&copy)[most]) {
   if (first >= 0 && end <= length) return row + first;
@@ -53,11 +54,13 @@ const T* withZeros(const T* row, int64_t length, int64_t first, int64_t end, T (
   return copy;
 }
 
-// Registers of 32-bit lanes meet the channels of a pixel in this many phases.
+// How many registers it takes until the channels of pixels line up with the lanes again. Each of
+// these registers is a phase.
 template <int channels>
 constexpr int phasesOf = channels == 3 ? 3 : 1;
 
-// The lanes of a pixel, of which lane(channel) gives the bits, in all lanes of the phases.
+// Repeats one pixel across the lanes of all phases. lane(channel) returns its 32 bits for a
+// channel.
 template <int channels, typename Lane>
 NUQI_INLINE void repeatPixel(Lane lane, __m256i (&phases)[phasesOf<channels>]) {
   const auto laneOrZero = [&](int c) NUQI_INLINE_LAMBDA { return c < channels ? lane(c) : 0; };

@@ -1,7 +1,7 @@
 // Template matching: the correlation of an image with a template, or their squared distance.
 //
-// Both come from the sums of products, which are correlations through the Fourier transform, and
-// from what the image's pixels under the template sum up to. Only the correlation coefficients of
+// Both are computed from sums of products, which are correlations through the Fourier transform,
+// and from sums of the image's pixels under the template. Only the correlation coefficients of
 // small images are summed up directly.
 #include <nuqi/template_match.h>
 
@@ -11,7 +11,7 @@
 #include "core/round_floats.h"
 #include "match/convolution.h"
 #include "match/fourier_tiles.h"
-#include "match/moving_sums.h"
+#include "match/window_sums.h"
 
 namespace nuqi {
 namespace {
@@ -41,20 +41,20 @@ NuqStatus checkSizes(const Region& image, const Region& tpl) {
   return firstError(notEmpty(image), notEmpty(tpl), fits ? nuqOk : nuqErrSize);
 }
 
-// All that a call needs to know, and its buffer's size.
+// Everything that a call needs to know, and the size of its buffer.
 struct Plan {
   Region image, tpl, dst;
-  NuqPointL anchor = {0, 0};  // of the template, from the result's place
+  NuqPointL anchor = {0, 0};  // the position of a result within its template
   TileSizes tiles;
   Region tileResults;
-  ByteCount energies = 0;  // elements, of one tile's results
+  ByteCount energies = 0;  // the number of elements, for one tile of results
   ByteCount bytes = 0;
 
   NuqStatus build(Measure measure, const Region& imageSize, const Region& templateSize,
                   NuqAlgorithmType type);
 };
 
-// The caller's buffer. Sums along the rows of a tile also find room in the work memory.
+// The caller's buffer. While no transform runs, its work buffer holds the column sums of a tile.
 struct FourierAreas {
   uint8_t *spec, *scratch, *work;
   float *energies, *spectrum, *tile;
@@ -79,8 +79,9 @@ NuqStatus Plan::build(Measure measure, const Region& imageSize, const Region& te
   } else {
     anchor = {tpl.width / 2, tpl.height / 2};
   }
-  // Tiles are about twice as large as the template, or four times if there are many results. A
-  // template that covers the image has a larger one, which is fixed.
+  // Tiles are about twice as large as the template, or four times if there are many results. For a
+  // template that covers the image, a tile of the same size would do; small ones are still doubled,
+  // which is fixed.
   const bool isCovered = measure == Measure::Correlation && shapeOf(type) == nuqShapeValid &&
                          dst.width == 1 && dst.height == 1;
   const auto orderFor = [&](int64_t length, int64_t results) {
@@ -106,26 +107,28 @@ NuqStatus Plan::build(Measure measure, const Region& imageSize, const Region& te
 
 // ---- Results -----------------------------------------------------------------------------------
 
-// The norm of a template and the energy of pixels are zero where they are smaller.
+// The norm of a template is at least smallestNorm. Pixels with less than smallestEnergy count as
+// having none.
 constexpr float smallestNorm = 0x1p-23f, smallestEnergy = 0x1p-23f;
 
-// Makes results out of sums of products and, for each, the energy of the image's pixels under the
-// template: their sum of squares, or that of their deviations from their mean. The comparison with
-// the threshold tells where there is none: _CMP_NGE_UQ also takes NaNs for nothing.
+// Computes results from sums of products and, for each sum, the energy of the image's pixels under
+// the template: the sum of their squares, or of their squared deviations from the mean. If
+// `comparison` of this energy with the threshold is true, the pixels count as having none.
+// _CMP_NGE_UQ is also true for NaNs.
 template <int comparison>
 struct Finish {
   Measure measure;
   bool isNormalized;
-  bool hasWholeProducts;    // which the Fourier transform leaves nearly so
+  bool hasIntegerProducts;  // these are integers but for the errors of the Fourier transform
   float templateEnergy;     // for distances
-  float norm;               // the root of the template's energy, or more
-  float threshold;          // below it, pixels have no energy
-  float withoutEnergy = 0;  // what distances are multiplied by there
+  float norm;               // the square root of the template's energy, or more
+  float threshold;          // pixels with less energy count as having none
+  float withoutEnergy = 0;  // the factor for distances where there is no energy
 
   NUQI_INLINE Register<float> operator()(Register<float> products, Register<float> energies) const {
     const __m256 energy = energies.floats();
     __m256 value = products.floats();
-    if (hasWholeProducts) value = _mm256_round_ps(value, _MM_FROUND_TO_NEAREST_INT);
+    if (hasIntegerProducts) value = _mm256_round_ps(value, _MM_FROUND_TO_NEAREST_INT);
     if (measure == Measure::Distance) value = (energy - 2 * value) + templateEnergy;
     if (!isNormalized) return toRegister(value);
     const __m256 hasNone = _mm256_cmp_ps(energy, _mm256_set1_ps(threshold), comparison);
@@ -136,13 +139,13 @@ struct Finish {
   }
 };
 
-// Sums that are as small as what rounding leaves of others are nothing.
-NUQI_INLINE __m256d withoutRest(__m256d sums, __m256d rest) {
-  return _mm256_and_pd(sums, _mm256_cmp_pd(sums, rest, _CMP_NLE_UQ));
+// Sums that don't exceed the rounding errors they may contain count as 0.
+NUQI_INLINE __m256d clearRoundingErrors(__m256d sums, __m256d error) {
+  return _mm256_and_pd(sums, _mm256_cmp_pd(sums, error, _CMP_NLE_UQ));
 }
 
-// The sum of squared deviations from the mean. Whole pixels of bright and nearly even pictures have
-// far smaller ones than what the products lose when they are rounded, which fma gives back.
+// The sum of squared deviations from the mean. For integer pixels in bright, nearly uniform images,
+// it is far smaller than the rounding errors of the products. fma recovers these errors.
 template <typename Pixel>
 NUQI_INLINE __m256d deviationsOf(__m256d sums, __m256d squares, double count) {
   const __m256d all = count * squares, even = sums * sums;
@@ -151,7 +154,7 @@ NUQI_INLINE __m256d deviationsOf(__m256d sums, __m256d squares, double count) {
         _mm256_fmsub_pd(_mm256_set1_pd(count), squares, all) - _mm256_fmsub_pd(sums, sums, even);
     return ((all - even) + lost) / count;
   }
-  return withoutRest((all - even) / count, squares * 0x1p-40);
+  return clearRoundingErrors((all - even) / count, squares * 0x1p-40);
 }
 
 void store(Image<const float> results, Image<float> dst, const Region& size, int32_t) {
@@ -195,131 +198,165 @@ struct Match {
 
 // ---- Through the Fourier transform -------------------------------------------------------------
 
-template <typename T, typename Result>
-NuqStatus matchThroughFourier(const Match<T, Result>& match, const Plan& plan, void* buffer) {
-  BufferAreas areas(buffer, 64);
-  const TileSizes& sizes = plan.tiles;
-  const Region tileSize = sizes.tile();
-  const FourierAreas memory(areas, plan);
-  const int64_t tileStep = tileSize.width * 4, energyStep = plan.tileResults.width * 4;
-  const Image<float> energies = {memory.energies, energyStep};
-  const Image<float> spectrum = {memory.spectrum, tileStep}, tile = {memory.tile, tileStep};
-  const TileTransform transform(sizes, 1, memory.spec, memory.scratch, memory.work);
-  if (transform.status() != nuqOk) return transform.status();
-
-  const bool isDistance = match.measure == Measure::Distance;
-  const bool isCoefficient = normalizationOf(match.type) == nuqNormalizeCoefficient;
-  const RowRange templateRows = loadTile(match.tpl, plan.tpl, 1, {0, 0}, tileSize, spectrum.pixels);
-  const Image<const float> tpl = {spectrum.pixels, tileStep};
-  const auto takeOff = [](auto level, Image<float> pixels, const Region& size) {
-    for (int64_t y = 0; y < size.height; ++y) {
-      float* const row = pixels.row(y);
-      for (int64_t x = 0; x < size.width; ++x) row[x] = static_cast<float>(row[x] - level);
-    }
-  };
-  if (isCoefficient) takeOff(meanOf(tpl, plan.tpl), spectrum, plan.tpl);
-  // Distances between bright pixels are small differences of large sums. Those between what the
-  // pixels differ from a common level by are the same. From a huge one, infinite distances would be
-  // no numbers.
-  float level = 0;
-  if (isDistance && normalizationOf(match.type) == nuqNormalizeNone) {
-    const double mean = meanOf(tpl, plan.tpl);
-    if (std::abs(mean) < 0x1p40) {
-      level = static_cast<float>(std::is_integral_v<T> ? std::trunc(mean) : mean);
-    }
-    takeOff(level, spectrum, plan.tpl);
+template <typename Level>
+void subtract(Level level, Image<float> pixels, const Region& size) {
+  for (int64_t y = 0; y < size.height; ++y) {
+    float* const row = pixels.row(y);
+    for (int64_t x = 0; x < size.width; ++x) row[x] = static_cast<float>(row[x] - level);
   }
-  const double energy = energyOf(tpl, plan.tpl, 0);
-  Finish<_CMP_LT_OQ> finish = {
-      match.measure,
-      normalizationOf(match.type) != nuqNormalizeNone,
-      std::is_integral_v<T> && !isCoefficient,
-      static_cast<float>(energy),
-      smallestNorm,
-      smallestEnergy};
-  finish.norm = std::max(finish.norm, static_cast<float>(std::sqrt(energy)));
-  if (isCoefficient) finish.threshold = finish.norm * finish.norm * 0x1p-46f;
-  // The scale factor leaves these alone.
-  finish.withoutEnergy = std::ldexp(1.0f, std::clamp(match.scaleFactor, -127, 104) + 23);
-  const bool needsEnergies = isDistance || finish.isNormalized;
-  transform.toSpectrum(spectrum.pixels, templateRows);
+}
 
-  forEachTile(plan.dst, plan.tileResults, [&](const NuqRectL& place) {
-    const Region size = {place.width, place.height};
-    const Region windows = {std::min(place.width + plan.tpl.width - 1, tileSize.width),
-                            std::min(place.height + plan.tpl.height - 1, tileSize.height)};
-    RowRange rows =
-        loadTile(match.image, plan.image, 1, {place.x - plan.anchor.x, place.y - plan.anchor.y},
-                 tileSize, tile.pixels);
-    if (needsEnergies) {
-      MovingSums<float> sums({tile.pixels, tileStep}, rows, windows.width, plan.tpl,
-                             std::is_integral_v<T>, alignedUp<double>(memory.work, 64));
-      const double count = static_cast<double>(plan.tpl.width * plan.tpl.height);
-      for (int64_t y = 0; y < place.height; ++y) {
-        if (y > 0) sums.moveDown();
-        float* const row = energies.row(y);
-        const __m256d restOfRow = _mm256_set1_pd(sums.rest());
-        sums.forRow(place.width, [&](int64_t x, __m256d sum, __m256d squares) NUQI_INLINE_LAMBDA {
-          __m256d rest = restOfRow;
-          // Only now, since the zeros behind the tile are under the template, too.
-          if (level != 0) {
-            // Far brighter pixels may have left more than what others differ from the level by.
-            rest = _mm256_min_pd(rest, squares * 0x1p-46);
-            squares += level * (level * count - 2 * sum);
-          }
-          const __m256d energy = isCoefficient ? deviationsOf<T>(sum, squares, count) : squares;
-          const __m128 four = _mm256_cvtpd_ps(withoutRest(energy, rest));
-          if (x + 4 <= place.width) {
-            _mm_storeu_ps(row + x, four);
-          } else {
-            std::memcpy(row + x, &four, (place.width - x) * sizeof(float));
-          }
-        });
-      }
+// Distances between bright pixels are small differences of large sums. Subtracting a common level
+// from both images makes the sums smaller, and leaves the distances the same. A huge level isn't
+// subtracted, since it would turn infinite distances into NaNs.
+template <typename T>
+float commonLevel(double mean) {
+  if (!(std::abs(mean) < 0x1p40)) return 0;
+  return static_cast<float>(std::is_integral_v<T> ? std::trunc(mean) : mean);
+}
+
+// The energy of the pixels under the template, from their sum and the sum of their squares.
+template <typename T>
+struct Energy {
+  bool isCoefficient;
+  double pixels;  // in the template
+  float level;    // that is subtracted from all pixels
+
+  NUQI_INLINE __m256d operator()(__m256d sum, __m256d squares, __m256d error) const {
+    // The level is subtracted from the sums, not from the pixels, so that it also counts for the
+    // zeros around the image, which are under the template, too.
+    if (level != 0) {
+      // The errors that much brighter pixels may have left are no reason to clear the other pixels'
+      // deviations from the level.
+      error = _mm256_min_pd(error, squares * 0x1p-46);
+      squares += level * (level * pixels - 2 * sum);
     }
-    if (level != 0) {  // which the zeros beyond the image differ from, too
+    const __m256d energy = isCoefficient ? deviationsOf<T>(sum, squares, pixels) : squares;
+    return clearRoundingErrors(energy, error);
+  }
+};
+
+template <typename T, typename Result>
+class FourierMatch {
+ public:
+  FourierMatch(const Match<T, Result>& match, const Plan& plan, BufferAreas areas)
+      : match_(match),
+        plan_(plan),
+        memory_(areas, plan),
+        transform_(plan.tiles, 1, memory_.spec, memory_.scratch, memory_.work) {}
+
+  NuqStatus run() {
+    if (transform_.status() != nuqOk) return transform_.status();
+    transformTemplate();
+    forEachTile(plan_.dst, plan_.tileResults, [&](const NuqRectL& place) { matchTile(place); });
+    return nuqOk;
+  }
+
+ private:
+  void transformTemplate() {
+    const Region& size = plan_.tpl;
+    const RowRange rows =
+        loadTile(match_.tpl, size, 1, {0, 0}, plan_.tiles.tile(), spectrum_.pixels);
+    const Image<const float> tpl = {spectrum_.pixels, spectrum_.step};
+    if (isCoefficient_) subtract(meanOf(tpl, size), spectrum_, size);
+    if (isDistance_ && !isNormalized_) {
+      level_ = commonLevel<T>(meanOf(tpl, size));
+      subtract(level_, spectrum_, size);
+    }
+    const double energy = energyOf(tpl, size, 0);
+    finish_.templateEnergy = static_cast<float>(energy);
+    finish_.norm = std::max(smallestNorm, static_cast<float>(std::sqrt(energy)));
+    if (isCoefficient_) finish_.threshold = finish_.norm * finish_.norm * 0x1p-46f;
+    // Makes up for the scale factor, which doesn't apply to these distances.
+    finish_.withoutEnergy = std::ldexp(1.0f, std::clamp(match_.scaleFactor, -127, 104) + 23);
+    transform_.toSpectrum(spectrum_.pixels, rows);
+  }
+
+  void matchTile(const NuqRectL& place) {
+    const Region size = {place.width, place.height}, tileSize = plan_.tiles.tile();
+    const Region windows = {std::min(size.width + plan_.tpl.width - 1, tileSize.width),
+                            std::min(size.height + plan_.tpl.height - 1, tileSize.height)};
+    RowRange rows =
+        loadTile(match_.image, plan_.image, 1, {place.x - plan_.anchor.x, place.y - plan_.anchor.y},
+                 tileSize, tile_.pixels);
+    const bool needsEnergies = isDistance_ || isNormalized_;
+    if (needsEnergies) findEnergies(size, windows.width, rows);
+    if (level_ != 0) {  // also subtract it from the zeros around the image
       for (int64_t y = 0; y < windows.height; ++y) {
-        if (y < rows.first || y >= rows.end) std::fill_n(tile.row(y), tileSize.width, 0.0f);
+        if (y < rows.first || y >= rows.end) std::fill_n(tile_.row(y), tileSize.width, 0.0f);
       }
-      takeOff(level, tile, windows);
+      subtract(level_, tile_, windows);
       rows = {0, windows.height};
     }
-    transform.toSpectrum(tile.pixels, rows);
-    transform.correlate(tile.pixels, spectrum.pixels, {0, place.height});
-    const Image<const float> results = {tile.pixels, tileStep};
-    const Image<const float> energiesOfResults = {energies.pixels, energyStep};
-    mapPixels<Layout::C1>(tile, size, finish, results, needsEnergies ? energiesOfResults : results);
-    store(results, Image<Result>{match.dst.row(place.y) + place.x, match.dst.step}, size,
-          match.scaleFactor);
-  });
-  return nuqOk;
-}
+    transform_.toSpectrum(tile_.pixels, rows);
+    transform_.correlate(tile_.pixels, spectrum_.pixels, {0, size.height});
+    const Image<const float> products = {tile_.pixels, tile_.step};
+    const Image<const float> energies = {energies_.pixels, energies_.step};
+    mapPixels<Layout::C1>(tile_, size, finish_, products, needsEnergies ? energies : products);
+    store(products, Image<Result>{match_.dst.row(place.y) + place.x, match_.dst.step}, size,
+          match_.scaleFactor);
+  }
+
+  // For a tile of results. The columns and rows are those of the pixels under the template.
+  void findEnergies(const Region& results, int64_t columns, const RowRange& rows) {
+    MovingSums<float> sums({tile_.pixels, tile_.step}, rows, columns, plan_.tpl,
+                           std::is_integral_v<T>, alignedUp<double>(memory_.work, 64));
+    const Energy<T> energy = {
+        isCoefficient_, static_cast<double>(plan_.tpl.width * plan_.tpl.height), level_};
+    for (int64_t y = 0; y < results.height; ++y) {
+      if (y > 0) sums.moveDown();
+      float* const row = energies_.row(y);
+      const __m256d error = _mm256_set1_pd(sums.roundingError());
+      sums.forRow(results.width, [=](int64_t x, __m256d sum, __m256d squares) NUQI_INLINE_LAMBDA {
+        const __m128 four = _mm256_cvtpd_ps(energy(sum, squares, error));
+        std::memcpy(row + x, &four, std::min<int64_t>(results.width - x, 4) * sizeof(float));
+      });
+    }
+  }
+
+  const Match<T, Result>& match_;
+  const Plan& plan_;
+  const FourierAreas memory_;
+  const TileTransform transform_;
+  const int64_t tileStep_ = plan_.tiles.tile().width * 4;
+  const Image<float> spectrum_ = {memory_.spectrum, tileStep_};  // of the template
+  const Image<float> tile_ = {memory_.tile, tileStep_};
+  const Image<float> energies_ = {memory_.energies, plan_.tileResults.width * 4};
+
+  const bool isDistance_ = match_.measure == Measure::Distance;
+  const bool isCoefficient_ = normalizationOf(match_.type) == nuqNormalizeCoefficient;
+  const bool isNormalized_ = normalizationOf(match_.type) != nuqNormalizeNone;
+  float level_ = 0;
+  Finish<_CMP_LT_OQ> finish_ = {
+      match_.measure, isNormalized_, std::is_integral_v<T> && !isCoefficient_, 0,
+      smallestNorm,   smallestEnergy};
+};
 
 // ---- Direct sums -------------------------------------------------------------------------------
 
-// For correlation coefficients of valid places in small images. What is small is fixed, since last
-// bits follow from it. This takes less of the buffer than a tile's transform would.
-constexpr int64_t mostDirectPlaces = 64;
+// Correlation coefficients for the valid positions in small images are summed up directly. What
+// counts as small is fixed, since the last bits of results depend on it. This needs less of the
+// buffer than a tile's transform would.
+constexpr int64_t maxDirectPlaces = 64;
 
 bool isSummedDirectly(NuqAlgorithmType type, const Plan& plan) {
   const int64_t places = plan.dst.width;
   const bool isSmall =
-      places < 28 ||
-      (places <= mostDirectPlaces && (plan.tpl.width < 11 || plan.image.width <= 44));
+      places < 28 || (places <= maxDirectPlaces && (plan.tpl.width < 11 || plan.image.width <= 44));
   return (type & 0xFF) != nuqAlgorithmFft && normalizationOf(type) == nuqNormalizeCoefficient &&
          shapeOf(type) == nuqShapeValid && isSmall &&
          (ByteCount(plan.tpl.width) * plan.tpl.height).value() < 0x7F00;
 }
 
-// Sums of products along a row. Those of 8u are exact, so that the mean can be taken off
+// The sums of products for a row of positions. Those of 8u are exact, so the mean can be subtracted
 // afterwards.
 void sumProducts(const Convolution<float>& convolution, float* sums) {
   Convolution<float> row = convolution;
   row.dst = {sums, 0};
-  ownConvolve_32f(row, 1);
+  convolve32f(row, 1);
 }
 void sumProducts(const Convolution<uint8_t>& convolution, int32_t* sums) {
-  ownSumProducts_8u(convolution, sums);
+  sumProducts8u(convolution, sums);
 }
 
 template <typename T, typename Result>
@@ -327,17 +364,17 @@ void matchDirectly(const Match<T, Result>& match, const Plan& plan, void* buffer
   const int64_t width = plan.tpl.width, height = plan.tpl.height, places = plan.dst.width;
   BufferAreas areas(buffer, 64);
   auto* const columns = areas.take<double>(2 * plan.image.width);
-  // Turned by half a circle, since a convolution turns it back.
-  const Image<T> turned = {areas.take<T>(width * height), width * int64_t{sizeof(T)}};
+  // The convolution flips its kernel, so it gets a flipped template.
+  const Image<T> flipped = {areas.take<T>(width * height), width * int64_t{sizeof(T)}};
   const double mean = meanOf(match.tpl, plan.tpl);
   for (int64_t y = 0; y < height; ++y) {
     for (int64_t x = 0; x < width; ++x) {
       const T pixel = loadElement(match.tpl.row(y) + x);
-      turned.row(height - 1 - y)[width - 1 - x] =
+      flipped.row(height - 1 - y)[width - 1 - x] =
           std::is_same_v<T, float> ? static_cast<T>(pixel - mean) : pixel;
     }
   }
-  const Image<const T> kernel = {turned.pixels, turned.step};
+  const Image<const T> kernel = {flipped.pixels, flipped.step};
   const double meanLeft = meanOf(kernel, plan.tpl);
 
   Finish<_CMP_NGE_UQ> finish = {match.measure, true, false, 0, 0, smallestEnergy};
@@ -350,11 +387,11 @@ void matchDirectly(const Match<T, Result>& match, const Plan& plan, void* buffer
     const Image<const T> windows = {match.image.row(y), match.image.step};
     const MovingSums<T> sums(
         windows, {0, height}, plan.image.width, plan.tpl, std::is_integral_v<T>, columns);
-    std::conditional_t<std::is_same_v<T, float>, float, int32_t> products[mostDirectPlaces] = {};
-    float deviations[2][mostDirectPlaces];
+    std::conditional_t<std::is_same_v<T, float>, float, int32_t> products[maxDirectPlaces] = {};
+    float deviations[2][maxDirectPlaces];
     sumProducts(
         {windows, kernel, {}, {plan.image.width, height}, plan.tpl, {places, 1}, false}, products);
-    sums.forRowAfresh(places, [&](int64_t x, __m256d sum, __m256d squares) {
+    sums.forRowFromScratch(places, [&](int64_t x, __m256d sum, __m256d squares) {
       const __m256d product =
           _mm256_setr_pd(products[x], products[x + 1], products[x + 2], products[x + 3]);
       _mm_storeu_ps(deviations[0] + x, _mm256_cvtpd_ps(product - meanLeft * sum));
@@ -388,7 +425,7 @@ NuqStatus matchTemplate(Image<const T> image, NuqSize imageSize, Image<const T> 
       return nuqOk;
     }
   }
-  return matchThroughFourier(match, plan, buffer);
+  return FourierMatch<T, Result>(match, plan, BufferAreas(buffer, 64)).run();
 }
 
 template <Measure measure>

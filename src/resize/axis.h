@@ -1,6 +1,6 @@
-// One direction of a resize. Along an axis every interpolation does the same: a result is a sum of
-// a few neighbouring source pixels, its taps. What differs are the tables, which say for each
-// result where its taps lie and what they weigh.
+// One axis of a resize. All interpolations work alike along an axis: each result (destination
+// pixel) is a weighted sum of a few neighbouring source pixels, its taps. Interpolations differ
+// only in the tables, which hold the position and the weights of each result's taps.
 #pragma once
 
 #include <nuqi/types.h>
@@ -13,42 +13,43 @@ namespace nuqi::resize {
 
 struct Axis {
   int32_t srcSize, dstSize;
-  int32_t srcUnits, dstUnits;  // the same two without their common divisor
+  int32_t srcPeriod, dstPeriod;  // the same two, divided by their greatest common divisor
   int32_t taps;
-  int32_t tableSize;  // how many results the tables are for: those of a smaller plane use a part
+  int32_t tableSize;  // results that the tables cover; a chroma plane uses only the first half
 
-  // How many results, at the start and at the end, have taps outside the source.
+  // Number of results at the start and at the end that have taps outside the source.
   int32_t edgeLow = 0, edgeHigh = 0;
 
-  // For each result the source pixel at its place or before it, which can be -1. Its taps are the
-  // pixels from taps / 2 - 1 before that one to taps / 2 after it.
+  // For each result, the source pixel at or before its position, which can be -1. The taps range
+  // from taps / 2 - 1 pixels before that one to taps / 2 pixels after it.
   //
-  // Super-sampling has an index and a weight for each tap, result by result, of the first dstUnits
-  // results. Then all repeats, srcUnits pixels further on: pixel() finds a tap of any result.
+  // Super-sampling stores an index and a weight for each tap instead, and only for the first
+  // dstPeriod results. From there on the pattern repeats, srcPeriod pixels further on: pixel()
+  // finds any tap.
   int32_t* index = nullptr;
 
   int64_t pixel(int64_t result, int64_t tap) const {
-    return result / dstUnits * srcUnits + index[result % dstUnits * taps + tap];
+    return result / dstPeriod * srcPeriod + index[result % dstPeriod * taps + tap];
   }
 
-  // Plain linear interpolation has only the weight of the second tap, of the type that the spec
-  // tells. All others have floats, which weight() finds.
+  // Plain linear interpolation stores only the weight of the second tap, in the type given by
+  // Kind::fractionType. All others store floats, which weight() finds.
   void* fractions = nullptr;
   float* weights = nullptr;
 
   Axis(int64_t src, int64_t dst, int64_t tapCount)
       : srcSize(static_cast<int32_t>(src)),
         dstSize(static_cast<int32_t>(dst)),
-        srcUnits(static_cast<int32_t>(src / std::gcd(src, dst))),
-        dstUnits(static_cast<int32_t>(dst / std::gcd(src, dst))),
+        srcPeriod(static_cast<int32_t>(src / std::gcd(src, dst))),
+        dstPeriod(static_cast<int32_t>(dst / std::gcd(src, dst))),
         taps(static_cast<int32_t>(tapCount)),
         tableSize(dstSize) {}
 
-  double scale() const { return static_cast<double>(srcUnits) / dstUnits; }
-  bool isHalved() const { return srcUnits == 2 && dstUnits == 1; }
+  double scale() const { return static_cast<double>(srcPeriod) / dstPeriod; }
+  bool isHalved() const { return srcPeriod == 2 && dstPeriod == 1; }
 
-  // Whether all weight comes to the pixel in a result's own place. Of the same size, results have
-  // equal weights.
+  // Whether each result is the source pixel at the same position. If source and destination have
+  // the same size, all results have the same weights, so the first one is enough to tell.
   bool isCopy() const {
     if (srcSize != dstSize) return false;
     for (int k = 0; k < taps && weights != nullptr; ++k) {
@@ -57,16 +58,17 @@ struct Axis {
     return true;
   }
 
-  // A few taps have a row of weights each, so that a register holds those of eight results. Of more
-  // taps, the weights of one result lie side by side.
-  static constexpr int32_t mostTapsInRows = 6;
+  // Up to this many taps, the weights are stored tap by tap, so that a register loads one tap's
+  // weights for eight results. With more taps, the weights of each result lie side by side.
+  static constexpr int32_t maxTapsInRows = 6;
   float& weight(int64_t result, int64_t tap) const {
-    return weights[taps <= mostTapsInRows ? tap * tableSize + result : result * taps + tap];
+    return weights[taps <= maxTapsInRows ? tap * tableSize + result : result * taps + tap];
   }
 };
 
-// Finds the place of each result in the source, and calls use(result, fraction) with the part of it
-// behind the index. Centres of pixels are at whole places.
+// Computes the position of each result in source coordinates, where pixel centres are integers.
+// Fills the index and the edge counts of the axis, and calls use(result, fraction), where
+// `fraction` is the distance from the pixel in the index.
 template <typename Place, typename Use>
 void placeResults(Axis& axis, Place place, Use use) {
   const int32_t radius = axis.taps / 2;

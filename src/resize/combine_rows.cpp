@@ -1,4 +1,4 @@
-// Rows of results out of filtered rows.
+// The vertical pass: computes rows of results from filtered rows.
 #include "core/unroll.h"
 #include "resize/many_taps.h"
 #include "resize/separable.h"
@@ -15,7 +15,8 @@ NUQI_INLINE Products<__m256, taps> weightsOf(const Taps<>& rows, int64_t y) {
   return products;
 }
 
-// Calls store(kernel, rows...), where the kernel makes results out of a register from each row.
+// Calls store(kernel, rows...) with a kernel that computes a register of results from one register
+// of each row.
 template <int taps, typename ResultOf, typename Store>
 NUQI_INLINE void withKernel(const float* const* filtered, const Products<__m256, taps>& weighted,
                             ResultOf resultOf, Store store) {
@@ -41,44 +42,44 @@ void combineInnerRows(const float* const* filtered, const Taps<>& rows, int64_t 
       [=](auto kernel, auto... row)
           NUQI_INLINE_LAMBDA { storeRow(dst, elements, kernel, row...); });
 
-  // The last ones, up to three, are left over from groups of four.
+  // The tail, up to three elements left over from groups of four, has a summation order of its own.
   const int64_t inFours = elements & -4, count = elements - inFours;
   if (count == 0) return;
-  Products<__m256, taps> leftOver = weighted;
+  Products<__m256, taps> tail = weighted;
   unroll<taps>([&](auto k) NUQI_INLINE_LAMBDA {
     const auto* const row = reinterpret_cast<const char*>(filtered[k] + inFours);
-    leftOver.tap[k] = _mm256_castsi256_ps(rows::loadShort(row, count * sizeof(float)));
+    tail.tap[k] = _mm256_castsi256_ps(rows::loadShort(row, count * sizeof(float)));
   });
   rows::storeShort(reinterpret_cast<char*>(dst + inFours), count * sizeof(T),
-                   lanes::narrow<T>(toStored<T>(Sums::addLeftOver(leftOver))));
+                   lanes::narrow<T>(toStored<T>(Sums::addTail(tail))));
 }
 
-template <typename T, int taps, bool isCut>
+template <typename T, int taps, bool isTruncated>
 void combineEdgeRows(const float* const* filtered, const Taps<>& rows, int64_t y, T* dst,
                      int64_t elements) {
   using EdgeSums = EdgeColumnSums<taps>;
-  using Sums = std::conditional_t<isCut, FromMiddle<EdgeSums>, EdgeSums>;
+  using Sums = std::conditional_t<isTruncated, SumOfDifferences<EdgeSums>, EdgeSums>;
   withKernel(
       filtered, weightsOf<taps>(rows, y),
-      [](const auto& s) NUQI_INLINE_LAMBDA { return toStored<T, isCut>(Sums::add(s)); },
+      [](const auto& s) NUQI_INLINE_LAMBDA { return toStored<T, isTruncated>(Sums::add(s)); },
       [=](auto kernel, auto... row)
           NUQI_INLINE_LAMBDA { convertRow(dst, elements, kernel, row...); });
 }
 
-template <typename T, bool isCut>
+template <typename T, bool isTruncated>
 RowCombiner<T> edgeCombiner(int taps) {
-  return taps == 2   ? combineEdgeRows<T, 2, isCut>
-         : taps == 4 ? combineEdgeRows<T, 4, isCut>
-         : taps == 6 ? combineEdgeRows<T, 6, isCut>
-                     : combinerOfManyTaps<T>(isCut);
+  return taps == 2   ? combineEdgeRows<T, 2, isTruncated>
+         : taps == 4 ? combineEdgeRows<T, 4, isTruncated>
+         : taps == 6 ? combineEdgeRows<T, 6, isTruncated>
+                     : combinerOfManyTaps<T>(isTruncated);
 }
 
 }  // namespace
 
 template <typename T>
 RowCombiner<T> rowCombiner(int taps, PartKind kind) {
-  // Floats are never cut off.
-  if (kind == PartKind::CutEdge) return edgeCombiner<T, std::is_integral_v<T>>(taps);
+  // Floats are never truncated.
+  if (kind == PartKind::TruncatedEdge) return edgeCombiner<T, std::is_integral_v<T>>(taps);
   if (kind == PartKind::Edge) return edgeCombiner<T, false>(taps);
   return taps == 2   ? combineInnerRows<T, 2>
          : taps == 4 ? combineInnerRows<T, 4>

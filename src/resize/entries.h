@@ -1,5 +1,5 @@
-// The entry points of resizes: for each type, those for one, three and four channels, with sizes of
-// 32 and of 64 bits. They call resizeImage<channels, T> of their file.
+// Defines the entry points of a resize for one type: those for one, three and four channels, with
+// 32-bit and with 64-bit sizes. They call resizeImage<channels, T>, which each file has to define.
 //
 //   NUQI_RESIZE_ENTRIES(NUQI_RESIZE_WITH_BORDER, Cubic, 8u, uint8_t)
 #pragma once

@@ -9,7 +9,9 @@ template <int channels, int taps, typename T>
 RowFilter<T> filterOf(PartKind kind) {
   using EdgeSums = EdgeRowSums<T, channels, taps>;
   if constexpr (std::is_integral_v<T>) {
-    if (kind == PartKind::CutEdge) return filterRow<channels, taps, FromMiddle<EdgeSums>, T>;
+    if (kind == PartKind::TruncatedEdge) {
+      return filterRow<channels, taps, SumOfDifferences<EdgeSums>, T>;
+    }
   }
   return kind == PartKind::Inner ? filterRow<channels, taps, InnerRowSums<T, channels, taps>, T>
                                  : filterRow<channels, taps, EdgeSums, T>;
@@ -19,11 +21,11 @@ template <int channels, typename T>
 RowFilter<T> filterOf(int taps, PartKind kind) {
   if (taps == 4) return filterOf<channels, 4, T>(kind);
   if (taps == 6) return filterOf<channels, 6, T>(kind);
-  // Chroma has no others.
+  // Two channels are chroma, which is only resized with these numbers of taps.
   if constexpr (channels == 2) return nullptr;
   if constexpr (channels != 2) {
     return taps == 2 ? filterOf<channels, 2, T>(kind)
-                     : filterOfManyTaps<T>(channels, taps, kind == PartKind::CutEdge);
+                     : filterOfManyTaps<T>(channels, taps, kind == PartKind::TruncatedEdge);
   }
 }
 

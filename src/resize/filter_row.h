@@ -1,4 +1,4 @@
-// Rows of the source filtered into rows of floats, with two, four or six taps.
+// The horizontal pass: filters source rows into rows of floats, with two, four or six taps.
 #pragma once
 
 #include "resize/separable.h"
@@ -8,10 +8,10 @@ namespace nuqi::resize {
 
 template <typename T>
 NUQI_INLINE __m256 loadEight(const T* elements) {
-  return lanes::widen<float, T>(lanes::load<8 * sizeof(T)>(elements)).floats();
+  return lanes::load<float>(elements).floats();
 }
 
-template <int channels, int taps, bool isLeftOver, typename Sums, typename T>
+template <int channels, int taps, bool isTail, typename Sums, typename T>
 void filterPixel(const PartColumns& columns, const T* row, int64_t x, float* out) {
   for (int c = 0; c < channels; ++c) {
     Products<float, taps> s;
@@ -21,23 +21,24 @@ void filterPixel(const PartColumns& columns, const T* row, int64_t x, float* out
       s.weight[k] = columns.taps.weight(x, k);
     }
     float& sum = out[x * channels + c];
-    if constexpr (isLeftOver) {
-      sum = Sums::addLeftOver(s);
+    if constexpr (isTail) {
+      sum = Sums::addTail(s);
     } else {
       sum = Sums::add(s);
     }
   }
 }
 
-// A value for each element of eight, out of one for each pixel.
+// Loads one value per pixel and repeats it for each channel, one or two, to fill eight lanes.
 template <int channels, typename V>
 NUQI_INLINE Register<V> forEachChannel(const V* values) {
   if constexpr (channels == 1) return Register<V>::load(values);
-  const __m256i four = lanes::load<16>(values);
+  const __m256i four = loadBytes<16>(values);
   return {_mm256_permutevar8x32_epi32(four, _mm256_setr_epi32(0, 0, 1, 1, 2, 2, 3, 3))};
 }
 
-// Eight elements of pixels with one or two channels at a time, whose taps lie anywhere.
+// Filters eight elements at a time, for pixels with one or two channels. The taps are collected one
+// by one, however far apart they are.
 template <int channels, int taps, typename Sums, typename T>
 [[gnu::noinline]] void pickEights(const PartColumns& columns, const T* row, float* out) {
   constexpr int pixels = 8 / channels;
@@ -59,8 +60,8 @@ template <int channels, int taps, typename Sums, typename T>
   }
 }
 
-// Eight elements of pixels with one or two channels at a time, without taps outside the source.
-// Returns the first pixel that is not done.
+// Filters eight elements at a time, for pixels with one or two channels and without taps outside
+// the source. Returns the first pixel that is left to do.
 template <int channels, int taps, typename Sums, typename T>
 int64_t filterEights(const PartColumns& columns, const T* row, float* out) {
   constexpr int pixels = 8 / channels;
@@ -69,19 +70,19 @@ int64_t filterEights(const PartColumns& columns, const T* row, float* out) {
   const int32_t* const index = columns.taps.index;
   const float* const weights = columns.taps.weights;
   const int64_t tapStep = columns.taps.tapStep;
-  // Where among these results the first and the last pixel are found.
+  // Which results of a group have the first and the last source pixel. The index can be descending.
   const int64_t near = index[begin] <= index[end - 1] ? 0 : pixels - 1, far = pixels - 1 - near;
   const int64_t lastFrom = std::max(index[begin], index[end - 1]) - (pixels - 1);
   row -= (columns.taps.origin + (taps / 2 - 1)) * channels;
-  // Of a strong reduction, most of what follows would look through pixels that no result has. From
-  // these factors on that takes longer.
+  // In a strong reduction, most pixels that the loop below loads belong to no result. From these
+  // factors on, collecting the taps one by one is faster.
   const int64_t distance = std::abs(index[end - 1] - index[begin]);
   const bool isNarrow = lastFrom < std::min(index[begin], index[end - 1]);
   if (isNarrow || distance > (sizeof(T) == 4 ? 7 : 5) * (end - begin)) {
     pickEights<channels, taps, Sums>(columns, row, out);
     return end;
   }
-  // The element of a pixel's first channel, less that of the pixel `from`, and the channel.
+  // For each lane, the distance of its element from the first one of the pixel `from`.
   const auto placesFrom = [=](int64_t x, int64_t from) NUQI_INLINE_LAMBDA {
     const __m256i pixel = _mm256_sub_epi32(
         forEachChannel<channels>(index + x).bits, _mm256_set1_epi32(static_cast<int>(from)));
@@ -91,8 +92,8 @@ int64_t filterEights(const PartColumns& columns, const T* row, float* out) {
   };
   for (int64_t group = begin; group < end; group += pixels) {
     const int64_t x = std::min(group, end - pixels);
-    // Each tap is picked out of eight neighbouring elements, and out of the next eight where the
-    // image is reduced.
+    // Each tap is shuffled out of eight neighbouring elements and, where the image is reduced, out
+    // of those that follow.
     int64_t from = std::min<int64_t>(index[x + near], lastFrom);
     __m256i places = placesFrom(x, from);
     Products<__m256, taps> s;
@@ -114,20 +115,21 @@ int64_t filterEights(const PartColumns& columns, const T* row, float* out) {
   return end;
 }
 
-// Four elements from each of two places.
+// Loads four elements from each of two addresses.
 template <typename T>
 NUQI_INLINE __m256 loadFours(const T* first, const T* second) {
   constexpr int bytes = 4 * sizeof(T);
-  const __m128i a = _mm256_castsi256_si128(lanes::load<bytes>(first));
-  const __m128i b = _mm256_castsi256_si128(lanes::load<bytes>(second));
+  const __m128i a = loadHalf<bytes>(first);
+  const __m128i b = loadHalf<bytes>(second);
   const __m256i both = bytes == 16  ? _mm256_set_m128i(b, a)
                        : bytes == 8 ? _mm256_castsi128_si256(_mm_unpacklo_epi64(a, b))
                                     : _mm256_castsi128_si256(_mm_unpacklo_epi32(a, b));
   return lanes::widen<float, T>(both).floats();
 }
 
-// One tap of two results with several channels. Of three channels, the fourth element belongs to
-// the next tap; behind the last one, nothing may be read.
+// Loads one tap of two results with three or four channels. With three channels, the fourth element
+// belongs to the next tap. Nothing may be read beyond the last tap, which is therefore loaded from
+// one element earlier.
 template <int channels, typename T>
 NUQI_INLINE __m256 loadPair(const T* first, const T* second, int64_t tap, bool isLast) {
   const int64_t place = tap * channels;
@@ -135,10 +137,11 @@ NUQI_INLINE __m256 loadPair(const T* first, const T* second, int64_t tap, bool i
   return _mm256_permute_ps(loadFours(first + place - 1, second + place - 1), 0x39);
 }
 
-// Two pixels with several channels at a time.
+// Filters two pixels at a time, with three or four channels. Returns the first one that is left to
+// do.
 template <int channels, int taps, typename Sums, typename T>
 int64_t filterPairs(const PartColumns& columns, const T* row, float* out) {
-  // A pair with three channels writes one element more.
+  // With three channels, a pair writes one element beyond its end.
   const int64_t end = std::min(columns.end, channels == 3 ? columns.width - 1 : columns.width);
   row -= (columns.taps.origin + (taps / 2 - 1)) * channels;
   const int32_t* const index = columns.taps.index;

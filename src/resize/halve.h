@@ -1,4 +1,4 @@
-// Images at half their width and height.
+// Reduces images to half their width and height.
 #pragma once
 
 #include <array>
@@ -15,8 +15,19 @@ enum class Halfway {
   Up
 };
 
-// Each result is the mean of 2 x 2 pixels, rounded to the nearest. The size is that of the
-// destination.
+// Shuffles 16 bytes so that horizontal neighbours lie side by side, to be added into one lane.
+template <int bytes, int channels>
+constexpr auto neighbourPairs = [] {
+  std::array<uint8_t, 16> places{};
+  for (int i = 0; i < 16; ++i) {
+    const int result = i / (2 * bytes), isSecond = i / bytes % 2;
+    const int pixel = result / channels * 2 + isSecond;
+    places[i] = static_cast<uint8_t>((pixel * channels + result % channels) * bytes + i % bytes);
+  }
+  return places;
+}();
+
+// Each result is the mean of 2 x 2 pixels, rounded to nearest. `size` is that of the destination.
 template <int channels, Halfway halfway = Halfway::ToEven, typename T>
 void halveImage(Image<const T> src, Image<T> dst, const Region& size) {
   constexpr int bytes = sizeof(T);
@@ -26,22 +37,13 @@ void halveImage(Image<const T> src, Image<T> dst, const Region& size) {
     const auto one = decltype(sum)::repeat(1);
     return shiftRight(sum + one + (halfway == Halfway::Up ? one : shiftRight(sum, 2) & one), 2);
   };
-  // Puts the two elements of 16 bytes side by side that are added in a lane.
-  constexpr auto pairs = [] {
-    std::array<uint8_t, 16> places{};
-    for (int i = 0; i < 16; ++i) {
-      const int result = i / (2 * bytes), isSecond = i / bytes % 2;
-      const int pixel = result / channels * 2 + isSecond;
-      places[i] = static_cast<uint8_t>((pixel * channels + result % channels) * bytes + i % bytes);
-    }
-    return places;
-  }();
-  const __m256i places =
-      _mm256_broadcastsi128_si256(_mm_loadu_si128(reinterpret_cast<const __m128i*>(&pairs)));
-  // Unsigned elements of 16 bits are moved into the range of signed ones.
+  const __m256i places = _mm256_broadcastsi128_si256(
+      _mm_loadu_si128(reinterpret_cast<const __m128i*>(&neighbourPairs<bytes, channels>)));
+  // Unsigned 16-bit elements are moved into the signed range, since the multiplication is signed.
   const __m256i sign = _mm256_set1_epi16(std::is_signed_v<T> ? 0 : -0x8000);
 
-  // Three channels fill three lanes of four, and reach beyond them into the next pixels.
+  // With three channels, only three quarters of the results in each half of a register are valid.
+  // The next store overwrites the others.
   constexpr int lanes = 8 / bytes, inHalf = channels == 3 ? lanes * 3 / 4 : lanes;
   const int64_t count = size.width * channels;
   for (int64_t y = 0; y < size.height; ++y) {
@@ -80,8 +82,9 @@ void halveImage(Image<const T> src, Image<T> dst, const Region& size) {
 
 // ---- Floats ------------------------------------------------------------------------------------
 
-// Eight pixels at even places of a row and the eight behind them, or two of several channels, in
-// four lanes each. Single channels come in an order that storeHalved puts right.
+// The pixels at even positions of a row, and their right neighbours. With a single channel, these
+// are eight of each, in an order that storeHalved corrects; with several, two of each, in four
+// lanes per pixel.
 template <int channels>
 struct Neighbours {
   __m256 even, odd;
@@ -106,12 +109,12 @@ NUQI_INLINE void storeHalved(float* results, __m256 values) {
   }
 }
 
-// Mean::of(a, b, c, d) makes a result out of two neighbours and the two below them, and
-// Mean::ofLeftOver one of those behind the last four elements of a row.
+// Mean::of(a, b, c, d) computes a result from two neighbours and the two below them. Mean::ofTail
+// does the same for the elements of a row that are left over from groups of four.
 template <int channels, typename Mean>
 void halveFloats(Image<const float> src, Image<float> dst, const Region& size) {
   constexpr int step = channels == 3 ? 6 : 8;
-  // A pair with three channels touches one element more.
+  // With three channels, a pair reads and writes one element beyond its end.
   constexpr int touched = channels == 3 ? step + 1 : step;
   const int64_t count = size.width * channels, inFours = count & -4;
   for (int64_t y = 0; y < size.height; ++y) {
@@ -126,7 +129,7 @@ void halveFloats(Image<const float> src, Image<float> dst, const Region& size) {
       const int64_t first = 2 * i - i % channels, second = first + channels;
       const float a = loadElement(upper + first), b = loadElement(upper + second);
       const float c = loadElement(lower + first), d = loadElement(lower + second);
-      storeElement(results + i, i < inFours ? Mean::of(a, b, c, d) : Mean::ofLeftOver(a, b, c, d));
+      storeElement(results + i, i < inFours ? Mean::of(a, b, c, d) : Mean::ofTail(a, b, c, d));
     }
   }
 }

@@ -8,10 +8,10 @@
 namespace nuqi::resize {
 namespace {
 
-// Of what is cut off, taps count as what they differ from the one in the middle, as in FromMiddle.
-template <bool isCut, typename V, typename Middle>
-NUQI_INLINE V counted(V tap, Middle middle) {
-  if constexpr (isCut) return tap - middle;
+// In truncated sums, each tap counts as its difference from the middle one, as in SumOfDifferences.
+template <bool isTruncated, typename V, typename Middle>
+NUQI_INLINE V centred(V tap, Middle middle) {
+  if constexpr (isTruncated) return tap - middle;
   return tap;
 }
 
@@ -22,39 +22,39 @@ NUQI_INLINE __m128 lowerHalf(__m256 a) {
 }
 template <typename T>
 NUQI_INLINE __m128 loadFour(const T* elements) {
-  return lowerHalf(lanes::widen<float, T>(lanes::load<4 * sizeof(T)>(elements)).floats());
+  return lowerHalf(lanes::widen<float, T>(loadBytes<4 * sizeof(T)>(elements)).floats());
 }
 
-// Results of a row in groups: the order of a sum depends on them.
+// The group that a result of a row belongs to. It determines the summation order.
 enum class Group {
   Four,
-  Pair,   // behind the last group of four
-  Single  // the last of an odd number
+  Pair,   // after the last group of four
+  Single  // the last of an odd number of results
 };
 template <Group group>
 constexpr std::integral_constant<Group, group> in;
 
-// Eight and more taps of a single channel are added up in lanes. The first two of them are left to
+// Sums the taps of a single channel in lanes. The first two lanes of what it returns are still to
 // be added. `rest` taps are left over from groups of eight.
-template <Group group, int rest, bool isCut, typename T>
+template <Group group, int rest, bool isTruncated, typename T>
 NUQI_INLINE __m128 sumTaps(const T* taps, const float* weights, int64_t count) {
   constexpr bool isByte = std::is_same_v<T, uint8_t>, isFloat = std::is_same_v<T, float>;
   const int64_t eights = count - rest;
-  const float middle = isCut ? static_cast<float>(loadElement(taps + count / 2 - 1)) : 0;
+  const float middle = isTruncated ? static_cast<float>(loadElement(taps + count / 2 - 1)) : 0;
   const auto four = [=](int64_t k) NUQI_INLINE_LAMBDA {
-    return counted<isCut>(loadFour(taps + k), middle);
+    return centred<isTruncated>(loadFour(taps + k), middle);
   };
   const auto eightAt = [=](int64_t k) NUQI_INLINE_LAMBDA {
-    return counted<isCut>(loadEight(taps + k), middle);
+    return centred<isTruncated>(loadEight(taps + k), middle);
   };
   const auto addFour = [=](int64_t k, __m128 sum) NUQI_INLINE_LAMBDA {
-    return _mm_fmadd_ps(four(k), _mm_loadu_ps(weights + k), sum);
+    return fma(four(k), _mm_loadu_ps(weights + k), sum);
   };
   const auto addLastTwo = [=](__m128 sum) NUQI_INLINE_LAMBDA {
     const T* const two = taps + count - 2;
     const __m128 last = _mm_setr_ps(loadElement(two), loadElement(two + 1), 0, 0);
-    return _mm_fmadd_ps(
-        counted<isCut>(last, middle), _mm_castsi128_ps(_mm_loadu_si64(weights + count - 2)), sum);
+    return fma(centred<isTruncated>(last, middle),
+               _mm_castsi128_ps(_mm_loadu_si64(weights + count - 2)), sum);
   };
   bool hasFour = rest >= 4, hasTwo = rest % 4 == 2;
   __m128 sum;
@@ -67,10 +67,10 @@ NUQI_INLINE __m128 sumTaps(const T* taps, const float* weights, int64_t count) {
   } else {
     __m256 eight = eightAt(0) * _mm256_loadu_ps(weights);
     for (int64_t k = 8; k < eights; k += 8) {
-      eight = _mm256_fmadd_ps(eightAt(k), _mm256_loadu_ps(weights + k), eight);
+      eight = fma(eightAt(k), _mm256_loadu_ps(weights + k), eight);
     }
     __m128 lower = lowerHalf(eight), upper = _mm256_extractf128_ps(eight, 1);
-    // In some cases what is left of the taps comes first.
+    // In some cases the taps left over are added before the halves are combined.
     const bool isAllFirst = isByte && group == Group::Four && rest == 6 && count == 14;
     if (hasFour && (isAllFirst || (!isByte && group == Group::Pair))) {
       lower = addFour(eights, lower), hasFour = false;
@@ -82,15 +82,16 @@ NUQI_INLINE __m128 sumTaps(const T* taps, const float* weights, int64_t count) {
   if (hasTwo && group != Group::Four) sum = addLastTwo(sum);
   sum += _mm_movehl_ps(sum, sum);
   if (hasTwo && group == Group::Four) sum = addLastTwo(sum);
-  return isCut ? sum + _mm_set_ss(middle) : sum;
+  return isTruncated ? sum + _mm_set_ss(middle) : sum;
 }
 
-// Two of four neighbouring taps as floats. Pixels of three channels have four lanes, too, the last
-// of which doesn't matter: four bytes more are loaded for it, behind the taps or in front of them.
+// Loads two of four neighbouring taps as floats, each in four lanes. With three channels, the last
+// lane is unused, but four more bytes are read for it: after the taps or, with loadsBefore, in
+// front of them.
 template <int channels, int lower, int upper, bool loadsBefore, typename T>
 NUQI_INLINE __m256 loadTwo(const T* taps) {
   constexpr int bytes = sizeof(T), inLoad = 4 / bytes, before = loadsBefore ? 4 : 0;
-  // Integers are made as wide as floats by the shuffle that puts them in their places.
+  // One shuffle moves integers into their lanes and widens them to 32 bits.
   static constexpr auto places = [] {
     std::array<int8_t, 32> table{};
     for (int i = 0; i < 32; ++i) {
@@ -119,40 +120,44 @@ NUQI_INLINE __m256 loadTwo(const T* taps) {
   return _mm256_cvtepi32_ps(std::is_signed_v<T> ? _mm256_srai_epi32(lanes, 32 - 8 * bytes) : lanes);
 }
 
-// The sum of a pixel's taps. The last of an odd number of pixels has its own order.
-template <int channels, bool isLast, bool isCut, typename T>
+// Sums the taps of a pixel. The last of an odd number of pixels has a summation order of its own.
+template <int channels, bool isLast, bool isTruncated, typename T>
 NUQI_INLINE __m128 sumPixel(const T* taps, const float* weights, int64_t count) {
   constexpr bool isByte = sizeof(T) == 1;
-  // Which of four taps stand in the halves of two registers.
+  // Which of four taps go into the halves of two registers.
   constexpr std::array<int, 4> at =
       channels == 3 ? std::array{0, 1, 2, 3}
       : isLast      ? std::array{0, 2, 1, 3}
       : isByte      ? std::array{1, 3, 0, 2}
                     : std::array{0, 1, 2, 3};
-  const __m128 middle = isCut ? loadFour(taps + (count / 2 - 1) * channels) : _mm_setzero_ps();
+  const __m128 middle =
+      isTruncated ? loadFour(taps + (count / 2 - 1) * channels) : _mm_setzero_ps();
   const __m256 middles = _mm256_set_m128(middle, middle);
   __m256 first = _mm256_setzero_ps(), second = first;
-  const auto addFour = [&]<bool loadsBefore>(
-                           int64_t k, std::bool_constant<loadsBefore>) NUQI_INLINE_LAMBDA {
-    const __m256 four = _mm256_broadcast_ps(reinterpret_cast<const __m128*>(weights + k));
-    const auto weightsOf = [=](int lower, int upper) NUQI_INLINE_LAMBDA {
-      return _mm256_permutevar_ps(
-          four, _mm256_setr_epi32(lower, lower, lower, lower, upper, upper, upper, upper));
-    };
-    const T* const pixels = taps + k * channels;
-    const __m256 a = counted<isCut>(loadTwo<channels, at[0], at[1], loadsBefore>(pixels), middles),
-                 weightsA = weightsOf(at[0], at[1]);
-    const __m256 b = counted<isCut>(loadTwo<channels, at[2], at[3], loadsBefore>(pixels), middles),
-                 weightsB = weightsOf(at[2], at[3]);
-    if constexpr (channels == 3) {
-      first = k == 0 ? a * weightsA : _mm256_fmadd_ps(a, weightsA, first);
-      second = k == 0 ? b * weightsB : _mm256_fmadd_ps(b, weightsB, second);
-    } else {
-      const __m256 sum = _mm256_fmadd_ps(a, weightsA, b * weightsB);
-      first = k == 0 ? sum : first + sum;
-    }
-  };
-  // Nothing is read behind the last tap.
+  const auto addFour =
+      [&]<bool loadsBefore>(int64_t k, std::bool_constant<loadsBefore>) NUQI_INLINE_LAMBDA {
+        const __m256 four = _mm256_broadcast_ps(reinterpret_cast<const __m128*>(weights + k));
+        const auto weightsOf = [=](int lower, int upper) NUQI_INLINE_LAMBDA {
+          return _mm256_permutevar_ps(
+              four, _mm256_setr_epi32(lower, lower, lower, lower, upper, upper, upper, upper));
+        };
+        const T* const pixels = taps + k * channels;
+        const __m256 a = centred<isTruncated>(
+                         loadTwo<channels, at[0], at[1], loadsBefore>(pixels), middles),
+                     weightsA = weightsOf(at[0], at[1]);
+        const __m256 b = centred<isTruncated>(
+                         loadTwo<channels, at[2], at[3], loadsBefore>(pixels), middles),
+                     weightsB = weightsOf(at[2], at[3]);
+        if constexpr (channels == 3) {
+          first = k == 0 ? a * weightsA : fma(a, weightsA, first);
+          second = k == 0 ? b * weightsB : fma(b, weightsB, second);
+        } else {
+          const __m256 sum = fma(a, weightsA, b * weightsB);
+          first = k == 0 ? sum : first + sum;
+        }
+      };
+  // Nothing may be read beyond the last tap. With three channels and no taps left over, the last
+  // four are therefore read with loadsBefore.
   const int64_t fours = count & -4, plain = channels == 3 && fours == count ? fours - 4 : fours;
   addFour(0, std::false_type());
   for (int64_t k = 4; k < plain; k += 4) addFour(k, std::false_type());
@@ -162,21 +167,20 @@ NUQI_INLINE __m128 sumPixel(const T* taps, const float* weights, int64_t count) 
   if (fours < count) {
     const T* const two = taps + fours * channels;
     const __m128 last = channels == 4 ? loadFour(two + 4) : _mm_permute_ps(loadFour(two + 2), 0x39);
-    sum = _mm_fmadd_ps(counted<isCut>(loadFour(two), middle), _mm_set1_ps(weights[fours]), sum);
-    sum = _mm_fmadd_ps(counted<isCut>(last, middle), _mm_set1_ps(weights[fours + 1]), sum);
+    sum = fma(centred<isTruncated>(loadFour(two), middle), _mm_set1_ps(weights[fours]), sum);
+    sum = fma(centred<isTruncated>(last, middle), _mm_set1_ps(weights[fours + 1]), sum);
   }
-  if (isCut) return middle + sum;
-  return isLast ? sum + _mm_setzero_ps() : sum;  // which has no negative zeros
+  if (isTruncated) return middle + sum;
+  return isLast ? sum + _mm_setzero_ps() : sum;  // turns -0 into 0
 }
 
-// A result with taps outside the source: the first pixel stands for those before it, too, and the
-// last one for those behind it.
-template <int channels, bool isCut, typename T>
-void filterOutside(const PartColumns& columns, const T* row, int64_t x, float* sums) {
+// Computes a result with taps outside the source, where the first or the last pixel is replicated.
+template <int channels, bool isTruncated, typename T>
+void filterEdgePixel(const PartColumns& columns, const T* row, int64_t x, float* sums) {
   const Taps<>& taps = columns.taps;
   const int64_t first = taps.index[x] + 1 - taps.count / 2;
   const int64_t before = std::max<int64_t>(taps.first - first, 0);
-  const int64_t behind = std::max<int64_t>(first + taps.count - 1 - taps.last, 0);
+  const int64_t after = std::max<int64_t>(first + taps.count - 1 - taps.last, 0);
   const auto valueOf = [](const T* element) { return static_cast<float>(loadElement(element)); };
   const T* const middle = row + taps.place(x, 0) * channels;
   const T* pixel = row + (first + before - taps.origin) * channels;
@@ -185,27 +189,27 @@ void filterOutside(const PartColumns& columns, const T* row, int64_t x, float* s
   const auto add = [&](int64_t count, int64_t step) {
     for (; count > 0; --count, pixel += step, ++weight) {
       for (int c = 0; c < channels; ++c) {
-        const float tap = counted<isCut>(valueOf(pixel + c), valueOf(middle + c));
+        const float tap = centred<isTruncated>(valueOf(pixel + c), valueOf(middle + c));
         sum[c] = std::fma(tap, *weight, sum[c]);
       }
     }
   };
   add(before, 0);
-  add(taps.count - before - behind, channels);
+  add(taps.count - before - after, channels);
   pixel -= channels;
-  add(behind, 0);
-  for (int c = 0; c < channels; ++c) sums[c] = isCut ? valueOf(middle + c) + sum[c] : sum[c];
+  add(after, 0);
+  for (int c = 0; c < channels; ++c) sums[c] = isTruncated ? valueOf(middle + c) + sum[c] : sum[c];
 }
 
-// Rows of a single channel, and of several.
-template <int rest, bool isCut, typename T>
+// Filters a row with a single channel; filterPixels does the same for several.
+template <int rest, bool isTruncated, typename T>
 void filterSingles(const PartColumns& columns, const T* row, float* out) {
   const Taps<>& taps = columns.taps;
   const int64_t width = columns.width, count = taps.count;
   const T* const origin = row - (count / 2 - 1 + taps.origin);
   const auto sumOf =
       [=]<Group group>(int64_t x, std::integral_constant<Group, group>) NUQI_INLINE_LAMBDA {
-        return sumTaps<group, rest, isCut>(origin + taps.index[x], &taps.weight(x, 0), count);
+        return sumTaps<group, rest, isTruncated>(origin + taps.index[x], &taps.weight(x, 0), count);
       };
   for (int64_t x = 0; x < width;) {
     if (x % 4 == 0 && x >= columns.begin && x + 4 <= columns.end) {
@@ -217,7 +221,7 @@ void filterSingles(const PartColumns& columns, const T* row, float* out) {
       continue;
     }
     if (x < columns.begin || x >= columns.end) {
-      filterOutside<1, isCut>(columns, row, x, out + x);
+      filterEdgePixel<1, isTruncated>(columns, row, x, out + x);
     } else {
       const __m128 sum = x < (width & -4)   ? sumOf(x, in<Group::Four>)
                          : x < (width & -2) ? sumOf(x, in<Group::Pair>)
@@ -228,20 +232,21 @@ void filterSingles(const PartColumns& columns, const T* row, float* out) {
   }
 }
 
-template <int channels, bool isCut, typename T>
+template <int channels, bool isTruncated, typename T>
 void filterPixels(const PartColumns& columns, const T* row, float* out) {
   const Taps<>& taps = columns.taps;
   const int64_t width = columns.width, count = taps.count;
   for (int64_t x = 0; x < width; ++x) {
     float* const sums = out + x * channels;
     if (x < columns.begin || x >= columns.end) {
-      filterOutside<channels, isCut>(columns, row, x, sums);
+      filterEdgePixel<channels, isTruncated>(columns, row, x, sums);
       continue;
     }
     const T* const first = row + (taps.index[x] + 1 - count / 2 - taps.origin) * channels;
     const float* const weights = &taps.weight(x, 0);
-    const __m128 sum = x == (width & -2) ? sumPixel<channels, true, isCut>(first, weights, count)
-                                         : sumPixel<channels, false, isCut>(first, weights, count);
+    const __m128 sum =
+        x == (width & -2) ? sumPixel<channels, true, isTruncated>(first, weights, count)
+                          : sumPixel<channels, false, isTruncated>(first, weights, count);
     std::memcpy(sums, &sum, channels * sizeof(float));
   }
 }
@@ -259,18 +264,19 @@ NUQI_INLINE V elementsAt(const float* row) {
   if constexpr (!std::is_same_v<V, float>) return _mm256_loadu_ps(row);
 }
 
-// One element, or eight. The elements left over from groups of four round every product.
-template <bool isFloat, bool isCut, typename V, bool isLeftOver = false>
+// Computes the weighted sum of all filtered rows, for one element or for eight. In the tail of a
+// row, left over from groups of four, each product is rounded.
+template <bool isFloat, bool isTruncated, typename V, bool isTail = false>
 NUQI_INLINE V sumRows(const float* const* rows, const float* weights, int64_t count, int64_t i) {
-  const V middle = isCut ? elementsAt<V>(rows[count / 2 - 1] + i) : V{};
+  const V middle = isTruncated ? elementsAt<V>(rows[count / 2 - 1] + i) : V{};
   const auto tap = [=](int64_t k) NUQI_INLINE_LAMBDA {
-    return counted<isCut>(elementsAt<V>(rows[k] + i), middle);
+    return centred<isTruncated>(elementsAt<V>(rows[k] + i), middle);
   };
   const auto product = [=](int64_t k) NUQI_INLINE_LAMBDA {
     return tap(k) * repeated<V>(weights[k]);
   };
   const auto add = [=](int64_t k, V sum) NUQI_INLINE_LAMBDA {
-    return isLeftOver ? sum + product(k) : fma(tap(k), repeated<V>(weights[k]), sum);
+    return isTail ? sum + product(k) : fma(tap(k), repeated<V>(weights[k]), sum);
   };
   if constexpr (isFloat) {
     V sum = {};
@@ -281,71 +287,74 @@ NUQI_INLINE V sumRows(const float* const* rows, const float* weights, int64_t co
     int64_t k = 4;
     for (; k + 4 <= count; k += 4) {
       const V second = add(k + 2, product(k + 3));
-      sum = (isLeftOver ? add(k, product(k + 1)) + sum : add(k, add(k + 1, sum))) + second;
+      sum = (isTail ? add(k, product(k + 1)) + sum : add(k, add(k + 1, sum))) + second;
     }
     if (k < count) sum = add(k + 1, add(k, sum));
-    return isCut ? middle + sum : sum;
+    return isTruncated ? middle + sum : sum;
   }
 }
 
-// Sums of the elements from `from` to `end`. Behind `inFours` they are left over.
-template <bool isFloat, bool isCut>
+// Sums the elements from `from` to `end`. Those from `inFours` on are the tail of the row.
+template <bool isFloat, bool isTruncated>
 void sumManyRows(const float* const* rows, const float* weights, int64_t taps, int64_t from,
                  int64_t end, int64_t inFours, float* sums) {
   int64_t i = from;
   for (; i + 8 <= std::min(end, inFours); i += 8) {
-    _mm256_store_ps(sums + i - from, sumRows<isFloat, isCut, __m256>(rows, weights, taps, i));
+    _mm256_store_ps(sums + i - from, sumRows<isFloat, isTruncated, __m256>(rows, weights, taps, i));
   }
   for (; i < end; ++i) {
-    sums[i - from] = i < inFours ? sumRows<isFloat, isCut, float>(rows, weights, taps, i)
-                                 : sumRows<isFloat, isCut, float, true>(rows, weights, taps, i);
+    sums[i - from] =
+        i < inFours ? sumRows<isFloat, isTruncated, float>(rows, weights, taps, i)
+                    : sumRows<isFloat, isTruncated, float, true>(rows, weights, taps, i);
   }
 }
 
-template <typename T, bool isCut>
+template <typename T, bool isTruncated>
 void combineManyRows(const float* const* filtered, const Taps<>& rows, int64_t y, T* dst,
                      int64_t elements) {
   constexpr int64_t most = 256;
   alignas(32) float sums[most];
   for (int64_t from = 0; from < elements; from += most) {
     const int64_t end = std::min(from + most, elements);
-    sumManyRows<std::is_same_v<T, float>, isCut>(
+    sumManyRows<std::is_same_v<T, float>, isTruncated>(
         filtered, &rows.weight(y, 0), rows.count, from, end, elements & -4, sums);
     const auto kernel = [](Register<float> sum) NUQI_INLINE_LAMBDA {
-      return toStored<T, isCut>(sum.floats());
+      return toStored<T, isTruncated>(sum.floats());
     };
     convertRow(dst + from, end - from, kernel, static_cast<const float*>(sums));
   }
 }
 
-template <bool isCut, typename T>
+template <bool isTruncated, typename T>
 RowFilter<T> filterOf(int channels, int taps) {
-  if (channels != 1) return channels == 3 ? filterPixels<3, isCut, T> : filterPixels<4, isCut, T>;
+  if (channels != 1) {
+    return channels == 3 ? filterPixels<3, isTruncated, T> : filterPixels<4, isTruncated, T>;
+  }
   switch (taps % 8) {
     case 0:
-      return filterSingles<0, isCut, T>;
+      return filterSingles<0, isTruncated, T>;
     case 2:
-      return filterSingles<2, isCut, T>;
+      return filterSingles<2, isTruncated, T>;
     case 4:
-      return filterSingles<4, isCut, T>;
+      return filterSingles<4, isTruncated, T>;
     default:
-      return filterSingles<6, isCut, T>;
+      return filterSingles<6, isTruncated, T>;
   }
 }
 
 }  // namespace
 
 template <typename T>
-RowFilter<T> filterOfManyTaps(int channels, int taps, bool isCut) {
+RowFilter<T> filterOfManyTaps(int channels, int taps, bool isTruncated) {
   if constexpr (std::is_integral_v<T>) {
-    if (isCut) return filterOf<true, T>(channels, taps);
+    if (isTruncated) return filterOf<true, T>(channels, taps);
   }
   return filterOf<false, T>(channels, taps);
 }
 template <typename T>
-RowCombiner<T> combinerOfManyTaps(bool isCut) {
+RowCombiner<T> combinerOfManyTaps(bool isTruncated) {
   if constexpr (std::is_integral_v<T>) {
-    if (isCut) return combineManyRows<T, true>;
+    if (isTruncated) return combineManyRows<T, true>;
   }
   return combineManyRows<T, false>;
 }

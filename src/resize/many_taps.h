@@ -1,14 +1,15 @@
-// Eight and more taps, which only antialiasing has: their sums have orders of their own.
+// Filters with eight taps or more, which only antialiasing uses. They have summation orders of
+// their own.
 #pragma once
 
 #include "resize/separable.h"
 
 namespace nuqi::resize {
 
-// Integers can be cut off, not rounded.
+// Integers are either rounded or truncated.
 template <typename T>
-RowFilter<T> filterOfManyTaps(int channels, int taps, bool isCut);
+RowFilter<T> filterOfManyTaps(int channels, int taps, bool isTruncated);
 template <typename T>
-RowCombiner<T> combinerOfManyTaps(bool isCut);
+RowCombiner<T> combinerOfManyTaps(bool isTruncated);
 
 }  // namespace nuqi::resize

@@ -1,13 +1,13 @@
-// Results that are copies of source pixels.
+// Nearest-neighbour resizes: each result is a copy of a source pixel.
 #pragma once
 
 #include "core/memory.h"
-#include "resize/byte_taps.h"
+#include "resize/byte_gather.h"
 #include "resize/spec.h"
 
 namespace nuqi::resize {
 
-// A centre between two pixels belongs to the first one.
+// The source pixel under the centre of a result. On the boundary of two pixels, the first one wins.
 inline int32_t nearestPixel(double scale, int64_t result) {
   return static_cast<int32_t>(std::fma(scale, static_cast<double>(result) + 0.5, -1e-10));
 }
@@ -15,8 +15,8 @@ inline void placeNearest(Axis& axis) {
   for (int32_t i = 0; i < axis.dstSize; ++i) axis.index[i] = nearestPixel(axis.scale(), i);
 }
 
-// Makes each row of results out of the source row that rowOf(y) tells. Rows that repeat the one
-// before are copied from the result.
+// Computes each row of results with copyRow, from the source row given by rowOf(y). Rows that
+// repeat the previous one are copied from the destination.
 template <typename RowOf, typename CopyRow>
 void copyRows(Image<const char> src, Image<char> dst, int64_t rowBytes, int64_t height, RowOf rowOf,
               CopyRow copyRow) {
@@ -33,7 +33,7 @@ void copyRows(Image<const char> src, Image<char> dst, int64_t rowBytes, int64_t 
 }
 
 template <int pixelBytes>
-void pickBytes(const ByteTaps<pixelBytes, 1>& taps, const char* src, char* dst) {
+void gatherBytes(const ByteGather<pixelBytes, 1>& taps, const char* src, char* dst) {
   taps.forEachGroup(src, [=](int64_t first, __m256i bytes) NUQI_INLINE_LAMBDA {
     Register<char>{bytes}.store(dst + first);
   });

@@ -1,10 +1,10 @@
-// Images of YUV 4:2:2 pixels: pairs that lie in memory as Y, U, Y, V.
+// Resizes of interleaved YUV 4:2:2 images: pairs of pixels, stored as Y, U, Y, V.
 //
-// The lower bytes of its 16-bit words are a plane of luma, and the upper ones a plane of chroma,
-// with two channels and half as many pixels in a row.
+// The lower bytes of the 16-bit words form a luma plane, the upper ones a chroma plane with two
+// channels and half the width.
 #pragma once
 
-#include "resize/byte_taps.h"
+#include "resize/byte_gather.h"
 #include "resize/filter_row.h"
 #include "resize/nearest.h"
 
@@ -19,7 +19,7 @@ struct Chroma {
   explicit operator float() const { return static_cast<float>(word >> 8); }
 };
 NUQI_INLINE __m256i loadWords(const void* words) {
-  return lanes::widen<int32_t, uint16_t>(lanes::load<16>(words)).bits;
+  return lanes::widen<int32_t, uint16_t>(loadBytes<16>(words)).bits;
 }
 NUQI_INLINE __m256 loadEight(const Luma* words) {
   return _mm256_cvtepi32_ps(_mm256_and_si256(loadWords(words), _mm256_set1_epi32(0xFF)));
@@ -28,10 +28,10 @@ NUQI_INLINE __m256 loadEight(const Chroma* words) {
   return _mm256_cvtepi32_ps(_mm256_srli_epi32(loadWords(words), 8));
 }
 
-// ---- Picking pixels ----------------------------------------------------------------------------
+// ---- Nearest neighbour -------------------------------------------------------------------------
 
-// Makes rows of pairs out of the pixels that lumaOf tells for each pixel of the results, and the
-// pairs that chromaOf tells for each pair.
+// Copies pairs from the nearest source pixels: rowOf(y) is the source row of a row, lumaOf(x) the
+// source pixel of a pixel, and chromaOf(x) the source pair of a pair.
 template <typename RowOf, typename LumaOf, typename ChromaOf>
 void pickPairs(Image<const char> src, Image<char> dst, const Region& pairs, RowOf rowOf,
                LumaOf lumaOf, ChromaOf chromaOf, BufferAreas areas, int64_t room) {
@@ -39,10 +39,10 @@ void pickPairs(Image<const char> src, Image<char> dst, const Region& pairs, RowO
     return i % 2 == 0 ? 2 * lumaOf(2 * x + i / 2) : 4 * chromaOf(x) + i;
   };
   const int64_t bytes = 4 * pairs.width;
-  // For a few rows, finding the taps takes longer than to pick all pairs one by one.
-  const ByteTaps<4, 1> taps(pairs.width, byteOf, areas, pairs.height < 3 ? 0 : room);
+  // For a few rows, setting up the taps takes longer than copying the pairs one by one.
+  const ByteGather<4, 1> taps(pairs.width, byteOf, areas, pairs.height < 3 ? 0 : room);
   copyRows(src, dst, bytes, pairs.height, rowOf, [&](const char* row, char* results) {
-    if (taps.isUsable()) return pickBytes(taps, row, results);
+    if (taps.isUsable()) return gatherBytes(taps, row, results);
     for (int64_t i = 0; i < pairs.width; ++i) {
       const char* const chroma = row + 4 * chromaOf(i);
       const char pair[] = {
@@ -66,8 +66,8 @@ NUQI_INLINE __m256 sumColumn(const Products<__m256, taps>& s) {
 }
 
 enum class Halves {
-  ToEven,  // or as the caller's thread rounds
-  Up       // also what is a ten-millionth less
+  ToEven,  // or whatever the caller's rounding mode says
+  Up       // also values up to 1e-7 below a half
 };
 
 template <Halves halves>
@@ -86,7 +86,7 @@ NUQI_INLINE Register<int32_t> toWords(__m256 luma, __m256 chroma) {
   return {_mm256_or_si256(toBytes<halves>(luma), _mm256_slli_epi32(toBytes<halves>(chroma), 8))};
 }
 
-// One row of results out of filtered rows.
+// Computes a row of results from filtered rows.
 template <Halves halves, int taps, size_t... k>
 void combinePairs(uint16_t* dst, int64_t width, const float* const* rows, const Taps<>& weights,
                   int64_t y, std::index_sequence<k...>) {
@@ -100,7 +100,7 @@ void combinePairs(uint16_t* dst, int64_t width, const float* const* rows, const 
   convertRow(dst, width, kernel, rows[k]..., (rows[k] + width)...);
 }
 
-// A tile whose columns are pairs. The horizontal axis of its spec is that of chroma.
+// A tile whose columns are pairs of pixels. The horizontal axis of its spec is that of chroma.
 struct PairTile : Tile<uint16_t> {
   const Axis& luma;
 
@@ -111,7 +111,7 @@ struct PairTile : Tile<uint16_t> {
   }
 };
 
-// Filtered rows hold luma and, behind it, as much chroma.
+// A filtered row holds luma, followed by as many elements of chroma.
 inline RowRing<float> pairRows(int64_t pairs, int64_t count, BufferAreas& areas) {
   return {areas.take<float>(4 * pairs * count), 4 * pairs, count};
 }
@@ -141,8 +141,8 @@ void resizePairs(const PairTile& tile, const NuqRectL& part) {
 
 // ---- Linear interpolation near the edges -------------------------------------------------------
 
-// Between four pixels. Near the edges the second row enters as what it adds to the first one, which
-// can change the last bit.
+// Interpolates between four pixels. Near the edges, the difference between the two rows is computed
+// without rounding the second one first, which can change the last bit.
 template <int channels, typename T>
 void interpolateRow(const void* upperRow, const void* lowerRow, const Taps<>& columns,
                     float rowFraction, int64_t elements, float* out) {

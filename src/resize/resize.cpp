@@ -1,5 +1,6 @@
-// What callers ask about every resize: the sizes of its spec and work buffer, and which part of the
-// source a tile needs. The reported sizes are fixed, and tables and areas must fit into them.
+// The queries of a resize: the sizes of its spec and work buffer, and the part of the source that a
+// tile needs. The reported sizes are fixed, and the tables and buffer areas must fit into them. YUV
+// images have queries of their own.
 #include <nuqi/resize.h>
 
 #include <algorithm>
@@ -17,7 +18,7 @@ namespace {
 
 struct SpecBytes {
   int64_t spec, initBuffer;
-  int64_t most = 0;  // that a spec for smaller sizes takes, where it can be more
+  int64_t most = 0;  // the most that a spec for smaller images takes, if that can be more
 };
 
 int64_t taps(int64_t srcSize, int64_t dstSize, int64_t plainTaps) {
@@ -33,7 +34,7 @@ SpecBytes specBytes(const Sizes& sizes, const Kind& kind) {
                           : kind.interpolation == nuqInterCubic ? 4
                                                                 : 6;
     const bool hasFractions = kind.interpolation == nuqInterLinear && src.width <= dst.width;
-    // Results have two taps more as soon as their side is reduced.
+    // Results have two more taps as soon as their axis is reduced.
     const auto most = [=](int64_t from, int64_t to) {
       return 4 * (to + std::max(to * plainTaps, from * (plainTaps + 2)));
     };
@@ -61,7 +62,7 @@ SpecBytes specBytes(const Sizes& sizes, const Kind& kind) {
     case nuqInterLanczos:
       return {232 + indices + weights(6), indices};
     default:
-      return {232 + superTableBytes(sizes), 0, mostSuperBytes(sizes)};
+      return {232 + superTableBytes(sizes), 0, maxSuperBytes(sizes)};
   }
 }
 
@@ -124,15 +125,15 @@ int64_t bufferBytes(const Spec& spec, const Region& tile, int64_t channels) {
   if (spec.kind.interpolation == nuqInterNearest) return indices;
   if (spec.kind.interpolation == nuqInterSuper) {
     const Axis& x = spec.x;
-    // Of very wide sources, single precision can miss a pixel.
+    // For very wide sources, the width computed in single precision can be a pixel short.
     const auto rounded = static_cast<int64_t>(
-        static_cast<float>(x.srcUnits) * static_cast<float>(width) /
-            static_cast<float>(x.dstUnits) +
+        static_cast<float>(x.srcPeriod) * static_cast<float>(width) /
+            static_cast<float>(x.dstPeriod) +
         3.0f);
-    const int64_t longest = x.srcUnits * width / x.dstUnits + 2;
+    const int64_t longest = x.srcPeriod * width / x.dstPeriod + 2;
     const int64_t columns = std::min<int64_t>(std::max(rounded, longest), x.srcSize);
     return indices + 64 +
-           (4 * channels * roundedUp(columns) + 8) * std::min<int64_t>(spec.y.dstUnits, height);
+           (4 * channels * roundedUp(columns) + 8) * std::min<int64_t>(spec.y.dstPeriod, height);
   }
   const int64_t rows = spec.y.taps * row;
   if (!spec.kind.isAntialiasing) return indices + rows;
@@ -170,10 +171,10 @@ NuqStatus getBorderSize(const void* memory, NuqBorderSize* size, For use) {
   return nuqOk;
 }
 
-// The 32-bit functions tell the lower halves.
+// The 32-bit functions report the lower halves of the coordinates.
 template <typename Point>
-void tell(Point* told, const NuqPointL& point) {
-  *told = {static_cast<decltype(told->x)>(point.x), static_cast<decltype(told->y)>(point.y)};
+void storePoint(Point* stored, const NuqPointL& point) {
+  *stored = {static_cast<decltype(stored->x)>(point.x), static_cast<decltype(stored->y)>(point.y)};
 }
 
 template <typename Point>
@@ -182,7 +183,7 @@ NuqStatus getSrcOffset(const void* memory, const Point* place, Point* srcOffset,
   const Spec& spec = Spec::in(memory);
   const NuqPointL wide = {place->x, place->y};
   if (NuqStatus status = firstError(checkSpec(spec, use), spec.checkPlace(wide))) return status;
-  tell(srcOffset, spec.sourceOf(wide));
+  storePoint(srcOffset, spec.sourceOf(wide));
   return nuqOk;
 }
 
@@ -202,7 +203,7 @@ NuqStatus getSrcRoi(const void* memory, const Point* place, const Region& tile, 
     return end == axis.dstSize ? axis.srcSize : spec.srcEndOf(axis, end);
   };
   const NuqPointL begin = spec.sourceOf(wide);
-  tell(srcOffset, begin);
+  storePoint(srcOffset, begin);
   using Length = decltype(srcSize->width);
   *srcSize = {static_cast<Length>(srcEnd(spec.x, wide.x + results.width) - begin.x),
               static_cast<Length>(srcEnd(spec.y, wide.y + results.height) - begin.y)};
@@ -215,7 +216,7 @@ NuqStatus getSrcRoi(const void* memory, const Point* place, const Region& tile, 
 using namespace nuqi;
 using namespace nuqi::resize;
 
-// One function serves all images but those of doubles.
+// One function serves all types but 64f.
 #define GET_SIZE(code)                                                                           \
   NuqStatus nuqiResizeGetSize_##code(                                                            \
       NuqSize srcSize, NuqSize dstSize, NuqInterpolation interpolation, uint32_t antialiasing,   \

@@ -1,4 +1,4 @@
-// Reducing with filters that are stretched to the size of a result.
+// Resizing with antialiasing: the filters are stretched by the factor of the reduction.
 #include <nuqi/resize_antialiasing.h>
 
 #include "core/float_environment.h"
@@ -26,7 +26,8 @@ float lanczos(float distance) {
   return sinc(distance * pi) * sinc(distance / lobes * pi);  // rounded in this order
 }
 
-// The kernel is a function of the distance, counted in results, and 0 from the radius on.
+// kernel(distance) is the weight at a distance, measured in pixels of the smaller image. It is 0
+// from the radius on.
 template <typename Kernel>
 [[gnu::noinline]] void build(void* memory, const Sizes& sizes, NuqInterpolation interpolation,
                              int radius, Kernel kernel) {
@@ -53,7 +54,7 @@ NuqStatus check(const Sizes& sizes, NuqDataType type, const void* spec, const vo
 
 NuqStatus initLinear(const Sizes& sizes, NuqDataType type, void* spec, void* initBuffer) {
   if (NuqStatus status = check(sizes, type, spec, initBuffer)) return status;
-  const FloatScope scope(smallToZero);
+  const FloatScope scope(flushSubnormals);
   build(spec, sizes, nuqInterLinear, 1, triangle);
   return nuqOk;
 }
@@ -81,7 +82,7 @@ NuqStatus initLanczos(const Sizes& sizes, NuqDataType type, uint32_t lobes, void
 template <int channels, typename T>
 NuqStatus resizeImage(const Arguments<T>& call) {
   return resizeTile(call, {nuqInterLinear, nuqDataType32f, true}, [](const Tile<T>& tile) {
-    resizeSeparably(tile, channels, PartKind::CutEdge);
+    resizeSeparably(tile, channels, PartKind::TruncatedEdge);
   });
 }
 

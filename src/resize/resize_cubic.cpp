@@ -21,7 +21,7 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, float b, float c, void* spe
                                     checkType(type), sizes.checkLimit())) {
     return status;
   }
-  const FloatScope scope(smallToZero);
+  const FloatScope scope(flushSubnormals);
   build(spec, sizes, exactCubicOf(b, c));
   return nuqOk;
 }

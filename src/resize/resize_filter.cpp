@@ -1,5 +1,5 @@
-// Resizing whole 8u images with a windowed sinc. A result is made of a few rows, and then of a few
-// columns, each rounded to a byte.
+// Resizing whole 8u images with a windowed sinc. The vertical pass comes first, then the horizontal
+// one; each rounds its results to bytes.
 #include <nuqi/resize_filter.h>
 
 #include <algorithm>
@@ -11,12 +11,13 @@
 #include "core/buffer.h"
 #include "core/check.h"
 #include "core/memory.h"
-#include "resize/needs.h"
+#include "resize/memory_needs.h"
 
 namespace nuqi {
 namespace {
 
-// Along an axis, all repeats after `phases` results, `period` source pixels further on.
+// Along an axis, the pattern of taps repeats after `phases` results, `period` source pixels further
+// on.
 struct FilterAxis {
   int32_t srcSize, dstSize, period, phases;
   int64_t radius;
@@ -35,8 +36,8 @@ struct FilterAxis {
   bool isUnchanged() const { return period == phases; }
 };
 
-// Weights are in 512ths, but along the rows these frequent ratios have them in 256ths, for as many
-// results as whole steps take. Both are fixed.
+// Weights are in 512ths. With these common ratios, the horizontal pass uses 256ths instead, except
+// for the last results of a row, which are left over from groups of `step`. All of this is fixed.
 struct CoarseRatio {
   int32_t period, phases, step;
 };
@@ -56,14 +57,15 @@ int32_t coarseResults(const FilterAxis& axis) {
 
 struct FilterSpec {
   FilterAxis y, x;
-  int32_t unused[24];  // the place of the id is fixed
+  int32_t unused[24];  // keeps the id at its fixed offset
   uint32_t id;
 
   static constexpr uint32_t idOf(NuqResizeFilterType filter) { return 0x4B617378 + filter; }
 };
 static_assert(offsetof(FilterSpec, id) == 144);
 
-// For each phase of an axis the pixel at or before its place, and the weights of its taps.
+// For each phase of an axis, the pixel at or before its position, and the weights of its taps in
+// 512ths (fine) and 256ths (coarse).
 struct FilterTables {
   int32_t* index;
   int16_t *fine, *coarse;
@@ -76,9 +78,9 @@ struct FilterTables {
 
 struct FilterAreas {
   FilterTables y, x;
-  float* kernel;         // while the tables are built
+  float* kernel;         // only used while the tables are built
   const uint8_t** rows;  // under the taps of a row of results
-  uint8_t* filtered;     // what the first pass makes of them; it goes on beyond both ends
+  uint8_t* filtered;     // a row from the vertical pass, padded at both ends
 
   FilterAreas(const FilterSpec& spec, BufferAreas& areas)
       : y(areas, spec.y),
@@ -87,8 +89,8 @@ struct FilterAreas {
         rows(areas.take<const uint8_t*>(spec.y.paddedTaps())),
         filtered(areas.take<uint8_t>(spec.x.srcSize + 2 * spec.x.paddedTaps()) +
                  spec.x.paddedTaps()) {}
-  // Those behind a spec, wherever the caller has put it.
-  static FilterAreas behind(void* buffer, const FilterSpec& spec) {
+  // The areas in the memory of a spec, which may be at any address.
+  static FilterAreas in(void* buffer, const FilterSpec& spec) {
     BufferAreas areas(static_cast<char*>(buffer) + sizeof spec, 16);
     return FilterAreas(spec, areas);
   }
@@ -106,8 +108,8 @@ float kernelAt(float angle, NuqResizeFilterType filter) {
   return static_cast<float>(std::fma(std::cos(third), half, half) / x);
 }
 
-// Whole numbers that add up to a total wherever that can be had without losing a symmetry. What
-// rounding has left over goes to the taps that are largest.
+// Rounds the weights to integers that add up to `total`, unless that would break their symmetry.
+// What rounding leaves over goes to the largest taps.
 void quantise(const float* kernel, int64_t taps, int total, bool isOnPixel, int16_t* weights) {
   const float sum = std::accumulate(kernel, kernel + taps, 0.0f);
   int rest = total;
@@ -117,7 +119,7 @@ void quantise(const float* kernel, int64_t taps, int total, bool isOnPixel, int1
     weights[k] = static_cast<int16_t>(exact < 0 ? -size : size);
     rest -= weights[k];
   }
-  // Between two pixels the first tap isn't used.
+  // For a position between two pixels, the first tap isn't used.
   const int64_t first = isOnPixel ? 0 : 1, half = taps / 2, last = taps - 1;
   bool isSymmetric = true;
   for (int64_t m = 0; m < half; ++m) isSymmetric &= weights[first + m] == weights[last - m];
@@ -146,7 +148,7 @@ void quantise(const float* kernel, int64_t taps, int total, bool isOnPixel, int1
   }
 }
 
-// Places are computed in single precision, which decides some of the weights.
+// Positions are computed in single precision, which affects some of the weights and is fixed.
 void buildTables(const FilterAxis& axis, NuqResizeFilterType filter, const FilterTables& tables,
                  float* kernel) {
   const auto period = static_cast<float>(axis.period), phases = static_cast<float>(axis.phases);
@@ -176,14 +178,14 @@ void buildTables(const FilterAxis& axis, NuqResizeFilterType filter, const Filte
 
 // ---- Passes ------------------------------------------------------------------------------------
 
-// Sums of bytes and weights, as bytes again.
+// Rounds a weighted sum to a byte. The weights have `bits` fractional bits.
 template <int bits>
 NUQI_INLINE uint8_t toByte(int32_t sum) {
   return static_cast<uint8_t>(std::clamp((sum + (1 << (bits - 1))) >> bits, 0, 255));
 }
 
-// One row out of the rows under the taps. Pairs of taps are multiplied together; the weight behind
-// the last one is 0.
+// The vertical pass: computes one row from the rows under its taps. Taps are multiplied in pairs;
+// the weight after the last one is 0.
 void sumRows(const uint8_t* const* rows, const int16_t* weights, int64_t taps, int64_t width,
              uint8_t* dst) {
   if (width < 16) {
@@ -215,8 +217,8 @@ void sumRows(const uint8_t* const* rows, const int16_t* weights, int64_t taps, i
   }
 }
 
-// Results of one row, from `first` to `end`. Taps are read eight at a time, up to seven behind the
-// last.
+// The horizontal pass: computes the results of a row from `first` to `end`. Taps are read eight at
+// a time, up to seven beyond the last one.
 template <int bits>
 void sumColumns(const uint8_t* row, const FilterAxis& axis, const int32_t* index,
                 const int16_t* weights, int64_t first, int64_t end, uint8_t* dst) {
@@ -224,13 +226,13 @@ void sumColumns(const uint8_t* row, const FilterAxis& axis, const int32_t* index
   const uint8_t* period = row + first / phases * axis.period - axis.radius;
   const int32_t* place = index + first % phases;
   const int16_t* weight = weights + first % phases * padded;
-  // The next result, as four sums.
+  // The next result, as four partial sums.
   const auto next = [&]() NUQI_INLINE_LAMBDA {
     const auto sumsAt = [=](int64_t k) NUQI_INLINE_LAMBDA {
       const __m128i taps = _mm_cvtepu8_epi16(_mm_loadu_si64(period + *place + k));
       return _mm_madd_epi16(taps, _mm_loadu_si128(reinterpret_cast<const __m128i_u*>(weight + k)));
     };
-    // Often these are all, and a loop would take long to begin.
+    // Often these are all the taps, so they are kept out of the loop, which is slow to start.
     __m128i sums = sumsAt(0);
     for (int64_t k = 8; k < padded; k += 8) sums = _mm_add_epi32(sums, sumsAt(k));
     weight += padded;
@@ -298,7 +300,8 @@ ByteCount resize::resizeFilterNeeds(const Region& src, const Region& dst) {
 
 using namespace nuqi;
 
-// The reported size is fixed: it has room for longer tables and for whole images.
+// The reported size is fixed. It is larger than needed: it allows for longer tables, and for whole
+// images between the passes.
 NuqStatus nuqiResizeFilterGetSize_8u_C1R(NuqSize srcSize, NuqSize dstSize,
                                          NuqResizeFilterType filter, int32_t* size) {
   if (NuqStatus status =
@@ -313,7 +316,7 @@ NuqStatus nuqiResizeFilterGetSize_8u_C1R(NuqSize srcSize, NuqSize dstSize,
   const auto padded = [](const FilterAxis& axis) {
     return (axis.srcSize + 2 * axis.radius + 17) & -16;
   };
-  // Where images are low or narrow, smaller ones can take more.
+  // If an image is low or narrow, specs for smaller ones can take more memory.
   const auto most = [](const FilterAxis& axis) {
     const int64_t src = axis.srcSize, dst = axis.dstSize;
     return std::max(96 * src, src + 36 * dst);
@@ -335,7 +338,7 @@ NuqStatus nuqiResizeFilterInit_8u_C1R(void* spec, NuqSize srcSize, NuqSize dstSi
       {srcSize.width, dstSize.width},
       {},
       FilterSpec::idOf(filter)};
-  const FilterAreas areas = FilterAreas::behind(spec, built);
+  const FilterAreas areas = FilterAreas::in(spec, built);
   buildTables(built.y, filter, areas.y, areas.kernel);
   buildTables(built.x, filter, areas.x, areas.kernel);
   std::memcpy(spec, &built, sizeof built);
@@ -358,6 +361,6 @@ NuqStatus nuqiResizeFilter_8u_C1R(const uint8_t* src, int32_t srcStep, NuqSize s
       dstSize.width != built.x.dstSize || dstSize.height != built.y.dstSize) {
     return nuqErrSize;
   }
-  resizeFiltered({src, srcStep}, {dst, dstStep}, built, FilterAreas::behind(spec, built));
+  resizeFiltered({src, srcStep}, {dst, dstStep}, built, FilterAreas::in(spec, built));
   return nuqOk;
 }

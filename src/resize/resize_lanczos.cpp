@@ -22,7 +22,7 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, uint32_t lobes, void* spec,
           sizes.checkSource(2 * int64_t{lobes}), sizes.checkLimit())) {
     return status;
   }
-  const FloatScope scope(smallToZero);
+  const FloatScope scope(flushSubnormals);
   build(spec, sizes, static_cast<int>(lobes));
   return nuqOk;
 }

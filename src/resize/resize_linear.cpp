@@ -3,10 +3,10 @@
 
 #include "data/copy.h"
 #include "frame/alias.h"
-#include "resize/byte_taps.h"
+#include "resize/byte_gather.h"
 #include "resize/entries.h"
 #include "resize/halve.h"
-#include "resize/needs.h"
+#include "resize/memory_needs.h"
 #include "resize/separable.h"
 #include "resize/sums.h"
 #include "resize/weights.h"
@@ -14,8 +14,8 @@
 namespace nuqi::resize {
 namespace {
 
-// Images of bytes have weights in 16384ths. Fractions that rounding left just below one of them are
-// lifted to it.
+// 8u images have weights in 16384ths, rounded down. A tiny value is added first, in case rounding
+// errors left a fraction just below a multiple of 1/16384.
 void placeLinear(Axis& axis, NuqDataType fractionType) {
   if (fractionType == nuqDataType64f) {
     const double scale = axis.scale();
@@ -46,8 +46,8 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, void* memory) {
 
 // ---- Edges -------------------------------------------------------------------------------------
 
-// Between two pixels. Here bytes are rounded once, to the nearest, a half up, and just below a half
-// up as well when that gives an even result.
+// Interpolates between two pixels. Bytes are rounded only once here: half up. What is 1/16384 below
+// a half is also rounded up if that gives an even result.
 uint8_t between(uint8_t a, uint8_t b, int16_t fraction) {
   const int value = 16384 * a + (b - a) * fraction;
   return static_cast<uint8_t>((value + 8192 + ((value >> 14) & 1)) >> 14);
@@ -64,7 +64,8 @@ T between(T a, T b, float fraction) {
       std::lrint(between(static_cast<float>(a), static_cast<float>(b), fraction)));
 }
 
-// Beyond the source there is only one row or column to interpolate along.
+// Near the edges, two of the four pixels coincide with the others, so that there is only one row or
+// column to interpolate along.
 template <int channels, typename T, typename Weight>
 void resizeEdge(Image<const T> src, Image<T> dst, const Region& part, const Taps<Weight>& columns,
                 const Taps<Weight>& rows) {
@@ -86,9 +87,10 @@ void resizeEdge(Image<const T> src, Image<T> dst, const Region& part, const Taps
 
 // ---- Bytes -------------------------------------------------------------------------------------
 
-// Filtered rows hold 64ths, of which a 16-bit lane takes in 255 * 64. Products of a difference and
-// a fraction in 16384ths are rounded with the multiplications that keep the upper half. Fractions
-// are negative there, and differences the other way round, since 16384 doubled is too large.
+// Filtered rows hold 64ths, since 255 * 64 fits into a 16-bit lane. Differences are multiplied by
+// fractions in 16384ths, with instructions that keep the upper half of the product. These need the
+// fraction doubled: 2 * 16384 doesn't fit into 16 bits, but -2 * 16384 does. So fractions are
+// negative, and differences are taken the other way round.
 template <int channels>
 class ByteRows {
  public:
@@ -98,7 +100,7 @@ class ByteRows {
         taps_(columns.index, columns.origin, width, areas),
         fractions_(areas.take<int16_t>(width * channels)),
         ring_(ringFor<int16_t>(results, width * channels, 2, areas)) {
-    if (fractions_ == nullptr) return;  // areas are only added up
+    if (fractions_ == nullptr) return;  // only adding up sizes
     for (int64_t x = 0; x < width; ++x) {
       for (int c = 0; c < channels; ++c) {
         fractions_[x * channels + c] = static_cast<int16_t>(-2 * columns.weights[x]);
@@ -109,8 +111,8 @@ class ByteRows {
   const RowRing<int16_t>& ring() const { return ring_; }
 
   void filter(const uint8_t* row, int16_t* out) const {
-    const __m256i difference = _mm256_set1_epi16(static_cast<int16_t>(0xC040));  // 64, -64
-    const __m256i first = _mm256_set1_epi16(64);                                 // 64, 0
+    const __m256i difference = _mm256_set1_epi16(static_cast<int16_t>(0xC040));  // bytes 64, -64
+    const __m256i first = _mm256_set1_epi16(64);                                 // bytes 64, 0
     const auto store = [=, table = fractions_](int64_t i, __m256i pairs) NUQI_INLINE_LAMBDA {
       const __m256i fractions = Register<int16_t>::load(table + i).bits;
       const __m256i added = _mm256_mulhrs_epi16(_mm256_maddubs_epi16(pairs, difference), fractions);
@@ -118,8 +120,8 @@ class ByteRows {
       sums.store(out + i);
     };
     if (taps_.isUsable()) return taps_.forEachGroup(row, store);
-    // Pairs that lie far apart, or are few, are picked one by one. The ring has room for whole
-    // registers, and lies behind the last fractions.
+    // Pairs that are few or far apart are collected one by one. Whole registers are loaded and
+    // stored: rows of the ring have room for that, and the fractions are followed by the ring.
     const uint8_t* const origin = row - columns_.origin * channels;
     alignas(32) uint8_t pairs[atOnce * channels][2] = {};
     for (int64_t x = 0; x < width_; x += atOnce) {
@@ -141,7 +143,7 @@ class ByteRows {
 
   Taps<int16_t> columns_;
   int64_t width_;
-  ByteTaps<channels, 2> taps_;
+  ByteGather<channels, 2> taps_;
   int16_t* fractions_;
   RowRing<int16_t> ring_;
 };
@@ -157,8 +159,8 @@ template <int channels>
       rows, part.height, filtered.ring(), held,
       [&](int64_t y, int16_t* row) { filtered.filter(src.row(y), row); },
       [&](int64_t y) {
-        // Counted from the nearer row, the fraction is at most a half, and four times that still
-        // fits.
+        // Relative to the nearer row, the fraction is at most a half, so that four times as much
+        // still fits into 16 bits.
         const int16_t fraction = rows.weights[y];
         const bool isNearUpper = fraction <= 8192;
         const auto weight = Register<int16_t>::repeat(
@@ -183,12 +185,12 @@ template <int channels, typename T>
   resizePart(src, dst, part, channels, columns, rows, areas);
 }
 
-// The first filtered elements of a row of one channel, four by four. Says how many.
+// Filters the first elements of a single-channel row, four at a time. Returns how many.
 int64_t filterFours(const Taps<double>& columns, int64_t width, const double* row,
                     double* filtered) {
   int64_t x = 0;
   for (; x + 4 <= width; x += 4) {
-    // The pixel left of a result, and the one right of it.
+    // The left one of the two pixels around a result.
     const auto pair = [&](int64_t i) NUQI_INLINE_LAMBDA {
       return row + (columns.index[x + i] - columns.origin);
     };
@@ -196,13 +198,14 @@ int64_t filterFours(const Taps<double>& columns, int64_t width, const double* ro
     const __m256d odd = _mm256_loadu2_m128d(pair(3), pair(1));
     const __m256d left = _mm256_unpacklo_pd(even, odd), right = _mm256_unpackhi_pd(even, odd);
     const __m256d fractions = _mm256_loadu_pd(columns.weights + x);
-    _mm256_storeu_pd(filtered + x, _mm256_fmadd_pd(right - left, fractions, left));
+    _mm256_storeu_pd(filtered + x, fma(right - left, fractions, left));
   }
   return x;
 }
 
-// Of an odd number of doubles in a row, the last result is rounded once more, and of an odd number
-// of pixels with three channels the last filtered element.
+// If a row has an odd number of elements, its last result is computed without fma, and so rounded
+// twice. With three channels and an odd number of pixels, so is the last filtered element. This is
+// fixed.
 template <int channels>
 [[gnu::noinline]] void resizeInner(Image<const double> src, Image<double> dst, const Region& part,
                                    const Taps<double>& columns, const Taps<double>& rows,
@@ -233,8 +236,8 @@ template <int channels>
       [&](int64_t y) {
         const double fraction = rows.weights[y];
         const auto kernel = [=](Register<double> upper, Register<double> lower) NUQI_INLINE_LAMBDA {
-          return toRegister(_mm256_fmadd_pd(
-              (lower - upper).doubles(), _mm256_set1_pd(fraction), upper.doubles()));
+          return toRegister(
+              fma((lower - upper).doubles(), _mm256_set1_pd(fraction), upper.doubles()));
         };
         double* const results = dst.row(y);
         storeRow(results, elements, kernel, held[0], held[1]);
@@ -245,7 +248,7 @@ template <int channels>
       });
 }
 
-// Halfway between four floats.
+// The mean of four floats, rounded like linear interpolation.
 template <int channels>
 struct LinearMean {
   template <typename V>
@@ -253,10 +256,10 @@ struct LinearMean {
     using Sums = InnerRowSums<float, channels, 2>;
     return InnerColumnSums<2>::add(halfway(Sums::add(halfway(a, b)), Sums::add(halfway(c, d))));
   }
-  static float ofLeftOver(float a, float b, float c, float d) {
+  static float ofTail(float a, float b, float c, float d) {
     using Sums = InnerRowSums<float, channels, 2>;
-    return InnerColumnSums<2>::addLeftOver(
-        halfway(Sums::addLeftOver(halfway(a, b)), Sums::addLeftOver(halfway(c, d))));
+    return InnerColumnSums<2>::addTail(
+        halfway(Sums::addTail(halfway(a, b)), Sums::addTail(halfway(c, d))));
   }
 
  private:

@@ -1,4 +1,4 @@
-// Resizing by repeating or leaving out pixels.
+// Nearest-neighbour resizing.
 #include <nuqi/resize_nearest.h>
 
 #include "data/copy.h"
@@ -19,7 +19,7 @@ NuqStatus init(const Sizes& sizes, NuqDataType type, void* memory) {
   return nuqOk;
 }
 
-// Rows of one pixel out of so many, as if the others were channels to leave out.
+// Copies every factor-th pixel, by treating the pixels in between as channels to be dropped.
 template <int pixelBytes, int factor, typename RowOf>
 void pickPixels(Image<const char> src, Image<char> dst, int64_t width, int64_t height,
                 RowOf rowOf) {
@@ -49,7 +49,8 @@ void resizeNearest(const Tile<T>& tile) {
       const char* const first = src.pixels + (index[0] - origin) * pixelBytes;
       pickPixels<pixelBytes, factor>({first, src.step}, dst, width, tile.size.height, rowOf);
     };
-    // Places drift away from those of a whole factor in one direction only, so the last one tells.
+    // Positions drift away from those of an integer factor in one direction only, so that checking
+    // the last one is enough.
     const int64_t last = width - 1, distance = width < 8 ? -1 : index[last] - index[0];
     if (distance == last) return pickOneOf(std::integral_constant<int, 1>{});
     if (distance == 2 * last) return pickOneOf(std::integral_constant<int, 2>{});
@@ -58,9 +59,10 @@ void resizeNearest(const Tile<T>& tile) {
   }
   if constexpr (pixelBytes <= 4) {
     BufferAreas areas(tile.buffer, Spec::alignment);
-    const ByteTaps<pixelBytes, 1> taps(index, origin, width, areas, 4 * (width + tile.size.height));
+    const ByteGather<pixelBytes, 1> taps(
+        index, origin, width, areas, 4 * (width + tile.size.height));
     if (taps.isUsable()) {
-      return copy([&](const char* from, char* to) { pickBytes(taps, from, to); });
+      return copy([&](const char* from, char* to) { gatherBytes(taps, from, to); });
     }
   }
   copy([=](const char* from, char* to) {

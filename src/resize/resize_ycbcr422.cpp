@@ -1,7 +1,7 @@
-// Resizing a part of a YCbCr 4:2:2 image, without a spec.
+// Resizing a region of a YCbCr 4:2:2 image, without a spec.
 #include <nuqi/resize_ycbcr422.h>
 
-#include "resize/needs.h"
+#include "resize/memory_needs.h"
 #include "resize/pairs.h"
 #include "resize/weights.h"
 
@@ -35,7 +35,7 @@ NuqStatus checkEven(Columns... columns) {
   return ((columns % 2 != 0) || ...) ? nuqWarnOddSize : nuqOk;
 }
 
-// The tables come first, then the filtered rows.
+// The reported size. The tables come first, then the filtered rows.
 int64_t bufferBytes(const Region& dst, int taps) {
   const int64_t pairs = dst.width / 2, width = 2 * pairs, height = dst.height;
   const int64_t indices = 4 * (roundedUp(pairs, 16) + roundedUp(width, 16) + roundedUp(height, 16));
@@ -46,7 +46,7 @@ int64_t bufferBytes(const Region& dst, int taps) {
          4 * alignedRows(taps, height) + 64;
 }
 
-// What a call was given, the part cut to the image.
+// The arguments of a call, with the source region cut to the image.
 struct Part {
   Image<const uint8_t> src;
   Image<uint8_t> dst;
@@ -93,8 +93,8 @@ struct Axes {
   }
 };
 
-// How places are rounded is fixed: whether one lies just outside the image decides how the result
-// is rounded.
+// How positions are rounded is fixed: one that falls just outside the image makes its result part
+// of the edge, which is rounded differently.
 template <int taps, typename Store>
 void resizeWeighted(const Part& part, Store store) {
   const int64_t pairs = part.dstSize.width / 2;
@@ -115,7 +115,7 @@ void resizeWeighted(const Part& part, Store store) {
   placeResults(
       chroma, [=](int32_t i) { return scaleX * (i + 0.5) + (left / 2 - 0.5); }, store(chroma));
 
-  // Pairs belong to the edge as a whole.
+  // Edges consist of whole pairs: at least as many as luma has pixels at the edge.
   chroma.edgeLow = taps == 2 ? luma.edgeLow : std::max(luma.edgeLow, chroma.edgeLow);
   chroma.edgeHigh = taps == 2 ? luma.edgeHigh : std::max(luma.edgeHigh, chroma.edgeHigh);
 

@@ -1,4 +1,4 @@
-// Resizing YUV 4:2:0 images of two planes.
+// Resizing YUV 4:2:0 images with two planes.
 #include <nuqi/resize_yuv420.h>
 
 #include "resize/separable.h"
@@ -27,7 +27,7 @@ NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAnt
   const int64_t indices = 4 * (roundedUp(dst.width) + roundedUp(dst.height));
   const int64_t tables =
       isSuper ? superTableBytes(whole) : weights(dst.width) + weights(dst.height);
-  const int64_t most = isSuper ? mostSuperBytes(whole) : 0;
+  const int64_t most = isSuper ? maxSuperBytes(whole) : 0;
   int32_t initSize;
   if (NuqStatus status = firstError(
           reportSize((isSuper ? 0 : indices) + Spec::alignment, &initSize),
@@ -45,9 +45,9 @@ int64_t bufferBytes(const Spec& spec, const Region& tile) {
   if (spec.kind.interpolation == nuqInterLanczos) {
     return indices + 4 * alignedRows(spec.x.taps, width);
   }
-  const int64_t periods = width / spec.x.dstUnits + std::min<int64_t>(width % spec.x.dstUnits, 2);
-  const int64_t columns = std::min<int64_t>(periods * spec.x.srcUnits, spec.x.srcSize);
-  return indices + 8 * spec.y.dstUnits * (1 + roundedUp(columns));
+  const int64_t periods = width / spec.x.dstPeriod + std::min<int64_t>(width % spec.x.dstPeriod, 2);
+  const int64_t columns = std::min<int64_t>(periods * spec.x.srcPeriod, spec.x.srcSize);
+  return indices + 8 * spec.y.dstPeriod * (1 + roundedUp(columns));
 }
 
 // ---- Resizes -----------------------------------------------------------------------------------

@@ -2,7 +2,7 @@
 #include <nuqi/resize_yuv422.h>
 
 #include "data/copy.h"
-#include "resize/needs.h"
+#include "resize/memory_needs.h"
 #include "resize/pairs.h"
 #include "resize/weights.h"
 #include "resize/yuv.h"

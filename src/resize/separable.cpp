@@ -3,7 +3,7 @@
 #include "core/finite.h"
 #include "core/float_environment.h"
 #include "data/copy.h"
-#include "resize/needs.h"
+#include "resize/memory_needs.h"
 
 namespace nuqi::resize {
 

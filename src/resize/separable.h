@@ -1,5 +1,5 @@
-// The two passes of a resize with weights: every source row is filtered along its columns once, and
-// each row of results is put together out of a few filtered rows.
+// The two passes of a separable resize: each source row is filtered horizontally once, and each row
+// of results is a weighted sum of a few filtered rows.
 #pragma once
 
 #include <algorithm>
@@ -11,17 +11,17 @@
 
 namespace nuqi::resize {
 
-// The taps of results along an axis, from some result on.
+// The taps of consecutive results along an axis.
 template <typename Weight = float>
 struct Taps {
-  const int32_t* index;   // as in Axis, in rising or falling order
-  const Weight* weights;  // of the first tap; of two taps, only the second one's is used
-  int64_t tapStep;        // from the weight of a tap to that of the next
-  int64_t resultStep;     // and to that of the next result
-  int32_t count;          // of the taps of a result
+  const int32_t* index;   // as in Axis, in ascending or descending order
+  const Weight* weights;  // of the first tap; Axis::fractions are those of the second one
+  int64_t tapStep;        // from the weight of a tap to that of the next one
+  int64_t resultStep;     // from the weight of a result to that of the next one
+  int32_t count;          // taps per result
 
-  int64_t origin;       // the pixel that the source pointer points to
-  int64_t first, last;  // those that exist; what lies beyond repeats them
+  int64_t origin;       // the pixel at the source pointer
+  int64_t first, last;  // the pixels that exist; beyond them, they are replicated
 
   Taps(const Axis& axis, int64_t sourceOrigin, bool isLowInMemory, bool isHighInMemory)
       : index(axis.index),
@@ -30,8 +30,8 @@ struct Taps {
         resultStep(1),
         count(axis.taps),
         origin(sourceOrigin),
-        first(isLowInMemory ? -everywhere : 0),
-        last(isHighInMemory ? everywhere : axis.srcSize - 1) {
+        first(isLowInMemory ? -unlimited : 0),
+        last(isHighInMemory ? unlimited : axis.srcSize - 1) {
     if constexpr (std::is_same_v<Weight, float>) {
       if (axis.weights == nullptr) return;
       weights = axis.weights;
@@ -46,24 +46,24 @@ struct Taps {
   const Weight& weight(int64_t result, int64_t tap) const {
     return weights[result * resultStep + tap * tapStep];
   }
-  // The place of a pixel that lies this far from a result's index, counted from the origin.
+  // The pixel `offset` pixels after a result's index, counted from the origin.
   NUQI_INLINE int64_t place(int64_t result, int64_t offset) const {
     return std::clamp(index[result] + offset, first, last) - origin;
   }
 
  private:
-  static constexpr int64_t everywhere = int64_t{1} << 40;
+  static constexpr int64_t unlimited = int64_t{1} << 40;
 };
 
-// A ring of filtered rows. Each keeps its place until another one needs it.
+// A ring buffer of filtered rows. A row stays valid until another one takes its slot.
 template <typename Element>
 class RowRing {
  public:
   RowRing(Element* memory, int64_t step, int64_t count)
       : memory_(memory), step_(step), count_(count) {}
 
-  // Brings in the rows from begin to end, no more than there are places, and calls filter(y, row)
-  // for those that aren't there yet. The first of all may be -count.
+  // Makes the rows from begin to end available, at most as many as there are slots, and calls
+  // filter(y, row) for those that the ring doesn't hold yet. The lowest possible row is -count.
   template <typename Filter>
   void hold(int64_t begin, int64_t end, Filter filter) {
     for (int64_t y = begin; y < end; ++y) {
@@ -79,10 +79,12 @@ class RowRing {
   int64_t step_, count_, begin_ = 0, end_ = 0;
 };
 
-// Room for filtered rows of whole registers: reported sizes have room for that, but not for more.
-// Long ones begin as far from a multiple of 32 as the results do, so that registers of both can be
-// loaded and stored without crossing a cache line.
+// Rows with at least this many elements are worth aligning.
 constexpr int64_t longRow = 1024;
+
+// Allocates a ring buffer. Rows are padded to whole registers; the reported sizes have room for
+// that, but not for more. Long rows start as many elements after a 32-byte boundary as the results,
+// so that registers of both can be loaded and stored without crossing a cache line.
 template <typename Element, typename T>
 RowRing<Element> ringFor(const T* results, int64_t elements, int64_t count, BufferAreas& areas) {
   constexpr int64_t inRegister = 32 / sizeof(Element);
@@ -92,8 +94,8 @@ RowRing<Element> ringFor(const T* results, int64_t elements, int64_t count, Buff
   return {areas.take<Element>(step * count + inRegister, 32) + lead, step, count};
 }
 
-// One row of results out of filtered rows. Long ones are aligned: the first register is stored
-// apart.
+// Computes a row of results from filtered rows. In long rows the first register is stored
+// separately, so that all others are aligned.
 template <typename T, typename Kernel, typename... Elements>
 NUQI_INLINE void storeRow(T* results, int64_t count, Kernel kernel, const Elements*... rows) {
   int64_t lead = (-reinterpret_cast<intptr_t>(results) & 31) / int64_t{sizeof(T)};
@@ -102,8 +104,8 @@ NUQI_INLINE void storeRow(T* results, int64_t count, Kernel kernel, const Elemen
   convertRow(results + lead, count - lead, kernel, (rows + lead)...);
 }
 
-// Makes rows of results out of as many filtered rows each: filter(source row, filtered row) makes
-// one of these, and combine(y) a row of results out of those in `held`.
+// Runs both passes. filter(y, row) filters source row y into a row of the ring; combine(y) computes
+// row y of the results from the filtered rows under its taps, to which `held` points.
 template <typename Element, typename Weight, typename Filter, typename Combine>
 void resizeRows(const Taps<Weight>& rows, int64_t height, RowRing<Element> ring,
                 std::span<const Element*> held, Filter filter, Combine combine) {
@@ -117,25 +119,26 @@ void resizeRows(const Taps<Weight>& rows, int64_t height, RowRing<Element> ring,
 
 // ---- Sums of weighted floats -------------------------------------------------------------------
 
-// What convertRow has to be given to store a sum as T, rounded as the caller's thread rounds or cut
-// off. Sums that are cut off and miss a whole number by their last bits only are that number.
-template <typename T, bool isCut = false>
+// Prepares sums for convertRow to store as T. Integers are rounded in the caller's rounding mode or
+// truncated. Sums to be truncated are first moved away from 0 by a few ulps, so that one that falls
+// short of an integer only through rounding errors gives that integer.
+template <typename T, bool isTruncated = false>
 NUQI_INLINE auto toStored(__m256 sum) {
   if constexpr (std::is_floating_point_v<T>) {
     return toRegister(sum);
-  } else if constexpr (isCut) {
+  } else if constexpr (isTruncated) {
     return toRegister(fma(sum, _mm256_set1_ps(0x1p-22f), sum));
   } else {
     return roundFloats<nuqRoundNearestEven>(sum);
   }
 }
 
-// One register for each of some numbers.
+// Turns a pack of indices into as many parameters of type Register<float>.
 template <size_t>
 using Floats = Register<float>;
 
-// The columns of a part: the taps of its results, and which results, from begin to end, have none
-// outside the source.
+// The columns of one part of a tile: the taps of its results, and the range from begin to end of
+// those that have no taps outside the source.
 struct PartColumns {
   Taps<> taps;
   int64_t width, begin, end;
@@ -151,27 +154,27 @@ struct PartColumns {
   }
 };
 
-// How the results of a part are added and rounded.
+// Determines the summation order and the rounding in a part.
 enum class PartKind {
-  Inner,   // no tap lies outside the source
-  Edge,    // some do
-  CutEdge  // the same, but integers are cut off, not rounded
+  Inner,         // no tap lies outside the source
+  Edge,          // some taps do
+  TruncatedEdge  // the same, but integers are truncated instead of rounded
 };
 
-// Filters a row of the source into a row of floats.
+// Filters a source row horizontally into a row of floats.
 template <typename T>
 using RowFilter = void (*)(const PartColumns& columns, const T* row, float* filtered);
 template <typename T>
 RowFilter<T> rowFilter(int channels, int taps, PartKind kind);
 
-// Makes row y of the results out of filtered rows.
+// Computes row y of the results from filtered rows.
 template <typename T>
 using RowCombiner = void (*)(const float* const* filtered, const Taps<>& rows, int64_t y, T* dst,
                              int64_t elements);
 template <typename T>
 RowCombiner<T> rowCombiner(int taps, PartKind kind);
 
-// What a part takes of the work buffer.
+// The areas of the work buffer that one part needs.
 struct PartAreas {
   RowRing<float> ring;
   std::span<const float*> held;  // the filtered rows under the taps of a result
@@ -182,25 +185,26 @@ struct PartAreas {
         held(areas.take<const float*>(taps), taps) {}
 };
 
-// The results of a rectangle, through rows of floats.
+// Resizes a rectangle by way of filtered rows of floats.
 template <typename T>
 void resizePart(Image<const T> src, Image<T> dst, const Region& part, int channels,
                 const Taps<>& columns, const Taps<>& rows, BufferAreas areas,
                 PartKind kind = PartKind::Inner);
 
-// Whether sums with neighbours that weigh nothing are the pixels in their places. Infinite ones
-// still have a say, and modes other than the usual one can change small numbers or the sign of 0.
+// Whether pixels stay unchanged when neighbours with a weight of 0 are added. They don't if a
+// neighbour is infinite or NaN, and other floating-point modes than the default can change
+// subnormals or the sign of a zero.
 template <typename T>
 bool keepsPixels(const Tile<T>& tile, int channels);
 
-// Whether the results of a tile are the pixels in their places.
+// Whether a tile is a plain copy of the source.
 template <typename T>
 bool isCopy(const Tile<T>& tile, int channels) {
   return tile.spec.x.isCopy() && tile.spec.y.isCopy() &&
          (std::is_integral_v<T> || keepsPixels(tile, channels));
 }
 
-// A whole tile, whose parts differ in the order of their sums.
+// Resizes a whole tile. Its inner part and its edges have different summation orders.
 template <typename T>
 void resizeSeparably(const Tile<T>& tile, int channels, PartKind edge = PartKind::Edge);
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "resize/needs.h"
+#include "resize/memory_needs.h"
 
 namespace nuqi::resize {
 
@@ -81,7 +81,7 @@ int64_t superTableBytes(const Sizes& sizes) {
          along(tapsX, sizes.src.width, sizes.dst.width);
 }
 
-int64_t mostSuperBytes(const Sizes& sizes) {
+int64_t maxSuperBytes(const Sizes& sizes) {
   const Region &src = sizes.src, &dst = sizes.dst;
   // A result covers whole pixels and a part of one at either end.
   return 192 + 8 * (src.width + 2 * dst.width + src.height + 2 * dst.height);
@@ -101,9 +101,9 @@ Spec layOutSpec(const Sizes& sizes, const Kind& kind, const TapCounts& taps, Buf
                Axis(sizes.src.width, sizes.dst.width, taps.x)};
   const bool isLinear = kind.interpolation == nuqInterLinear && !kind.isAntialiasing;
   for (Axis* axis : {&spec.y, &spec.x}) {
-    // Super-sampling has a table of its own for each tap, but only for the results of one period.
+    // Super-sampling stores an index for each tap, but only for the results of one period.
     const bool isSuper = kind.interpolation == nuqInterSuper;
-    const int64_t weights = int64_t{isSuper ? axis->dstUnits : axis->dstSize} * axis->taps;
+    const int64_t weights = int64_t{isSuper ? axis->dstPeriod : axis->dstSize} * axis->taps;
     axis->index = areas.take<int32_t>(isSuper ? weights : axis->dstSize);
     if (isLinear) {
       const int64_t bytes = kind.fractionType == nuqDataType8u    ? 2

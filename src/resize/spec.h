@@ -1,7 +1,7 @@
 // The spec of a resize: the tables of both axes, for one source size and one destination size.
 //
-// It begins at the first multiple of 64 in the caller's memory. An initialisation says how many
-// taps the axes have, and fills the tables of each:
+// It starts at the first multiple of 64 in the caller's memory. An init function passes the number
+// of taps and a function that fills the tables of one axis:
 //
 //   buildSpec(memory, sizes, {nuqInterCubic}, {4, 4}, [&](Axis& axis) {
 //     placeResults(axis, [&](int32_t i, double fraction) { axis.weight(i, 0) = ...; });
@@ -16,10 +16,11 @@
 
 namespace nuqi::resize {
 
-// What a spec is for.
+// The kind of resize that a spec is built for.
 struct Kind {
   NuqInterpolation interpolation;
-  NuqDataType fractionType = nuqDataType32f;  // 8u stands for whole numbers, of which 16384 are 1
+  // The type of Axis::fractions. 8u stands for 16-bit integers in 16384ths.
+  NuqDataType fractionType = nuqDataType32f;
   int32_t isAntialiasing = false;
 };
 
@@ -28,58 +29,63 @@ struct Spec {
   Kind kind;
   Axis y, x;
 
-  // 32-bit and 64-bit functions don't take each other's specs.
+  // 32-bit and 64-bit functions reject each other's specs.
   static constexpr uint32_t idOf(bool isLong) { return isLong ? 0x4B61738C : 0x4B617389; }
   static constexpr int64_t alignment = 64;
   static const Spec& in(const void* memory) { return *alignedUp<const Spec>(memory, alignment); }
 
-  // The source pixel that the source pointer of a tile at this place points to.
+  // The source pixel that a tile's source pointer must point to. `place` is the tile's offset in
+  // the destination.
   NuqPointL sourceOf(const NuqPointL& place) const;
-  // Behind the pixel that the last result before `end` lies at or, in super-sampling, ends in.
+  // The end of the source range of the results before `end`: one past the pixel in the last
+  // result's index or, in super-sampling, one past the last pixel that it covers.
   int64_t srcEndOf(const Axis& axis, int64_t end) const;
 
-  // Tiles may reach beyond the destination. It is a warning only when they are larger than it.
+  // Tiles may extend beyond the destination, and are cut to it. This gives a warning only if the
+  // tile is larger than the whole destination.
   NuqStatus checkPlace(const NuqPointL& place) const;
   Region cut(const NuqPointL& place, const Region& tile) const;
   NuqStatus checkCut(const Region& tile) const;
 };
-// Padding would hold what the stack held before. So there is no bool in it.
+// There must be no padding, and so no bool. Padding would carry leftover stack contents into the
+// caller's memory.
 static_assert(std::has_unique_object_representations_v<Spec>);
 
-// The sizes that an initialisation is given. Its checks come in pieces, as every function has an
-// order of its own.
+// The sizes passed to an init function. The checks are separate, since each function makes them in
+// an order of its own.
 struct Sizes {
   Region src, dst;
 
-  NuqStatus check() const;  // nothing to do is a warning
+  NuqStatus check() const;  // a size of 0 is a warning
   NuqStatus checkSource(int64_t smallest) const;
   NuqStatus checkReduced() const;
-  NuqStatus checkLimit() const;  // of the 64-bit functions
+  NuqStatus checkLimit() const;  // the largest sizes that 64-bit functions accept
 };
 
-// The interpolations that size queries know, though not each has a resize of every kind. One code
-// has none.
+// Accepts the interpolations that size queries know, although not every kind of resize has all of
+// them. One of these codes, noInterpolation, is supported by none.
 constexpr NuqInterpolation noInterpolation = 0;
 NuqStatus checkInterpolation(NuqInterpolation interpolation);
 
-// The images that a 64-bit initialisation is for.
+// Accepts the element types that 64-bit init functions take.
 constexpr NuqStatus checkType(NuqDataType type) {
   const bool isKnown = type == nuqDataType8u || type == nuqDataType16u || type == nuqDataType16s ||
                        type == nuqDataType32f;
   return isKnown ? nuqOk : nuqErrDataType;
 }
 
-// The reported sizes are made of these. They are frozen, whatever the tables take.
+// The reported sizes are computed with these two functions. They are fixed, however much memory the
+// tables really take.
 constexpr int64_t roundedUp(int64_t value, int64_t multiple = 32) {
   return (value + multiple - 1) & -multiple;
 }
-// The elements of some rows, each with room to begin at a multiple of 32.
+// The elements of `rows` rows of this length, with room to align each to a multiple of 32 elements.
 constexpr int64_t alignedRows(int64_t rows, int64_t length) {
   return (rows * length + 32 * rows - 1) & -32;
 }
 
-// The checks that queries for the size of a spec begin with. Where there is nothing to resize, they
-// warn and tell 0.
+// The first checks of a query for the size of a spec. If there is nothing to resize, it reports
+// sizes of 0 and returns a warning.
 template <typename Size>
 NuqStatus checkQuery(NuqStatus sizes, NuqInterpolation interpolation, Size* specSize,
                      Size* initBufferSize) {
@@ -89,9 +95,9 @@ NuqStatus checkQuery(NuqStatus sizes, NuqInterpolation interpolation, Size* spec
   return status;
 }
 
-// Tells the size of a spec. Specs for smaller sizes can be built in the same memory later, and take
-// up to `most`. Where the caller's type can't hold that, its largest value is enough for all sizes
-// that it can tell.
+// Reports the size of a spec. Callers may later build specs for smaller images in the same memory,
+// which can take more: up to `most` bytes. If the caller's type can't hold that, its largest value
+// is reported, which is enough for every spec whose size fits into that type.
 template <typename Size>
 NuqStatus reportSpecSize(int64_t own, int64_t most, Size* size) {
   constexpr int64_t limit = std::numeric_limits<Size>::max();
@@ -102,16 +108,17 @@ struct TapCounts {
   int64_t y, x;
 };
 
-// Of super-sampling: the most source pixels that a result covers, if only in part, and the reported
-// size of the tables.
+// For super-sampling: the largest number of source pixels that a result covers, wholly or in part,
+// and the reported size of the tables.
 TapCounts superTaps(const Sizes& sizes);
 int64_t superTableBytes(const Sizes& sizes);
-int64_t mostSuperBytes(const Sizes& sizes);  // that a spec for smaller sizes takes
+int64_t maxSuperBytes(const Sizes& sizes);  // the most that a spec for smaller images takes
 
-// Of filters that are stretched to the size of a result; plain ones reach this far.
+// For antialiasing filters, which are stretched by the factor of the reduction. `radius` is that of
+// the plain filter.
 TapCounts stretchedTaps(const Sizes& sizes, int radius);
 
-// Takes room for a spec and its tables, and says what it begins with: all but the id.
+// Allocates a spec and its tables, and returns the initial contents of the spec, except for the id.
 Spec layOutSpec(const Sizes& sizes, const Kind& kind, const TapCounts& taps, BufferAreas& areas);
 
 template <typename Fill>

@@ -1,9 +1,9 @@
-// The order in which the products of a result are added. It decides the last bit, so it is part of
-// the result: most results have one order, those at the end of a row another one, and those near
-// the edges of the source a third one.
+// The summation orders of the results. They decide the last bit and are therefore fixed: most
+// results have one order, those in the tail of a row another one, and those near the edges of the
+// source a third one.
 //
-// s(k) is the product of tap k and its weight, rounded; s(k, sum) adds the product to a sum with a
-// single rounding.
+// s(k) is the rounded product of tap k and its weight; s(k, sum) adds the product to a sum with a
+// single rounding (fma).
 #pragma once
 
 #include <immintrin.h>
@@ -58,11 +58,11 @@ struct InnerRowSums {
     }
   }
 
-  // Of the pixels left over from groups of four, and from pairs of pixels with three or four
-  // channels.
+  // For the tail of a row: pixels left over from groups of four or, with three or four channels,
+  // from pairs.
   static constexpr int pixelsInGroup = channels == 1 ? 4 : channels == 2 ? 1 : 2;
   template <typename V>
-  static NUQI_INLINE V addLeftOver(const Products<V, taps>& s) {
+  static NUQI_INLINE V addTail(const Products<V, taps>& s) {
     if constexpr (taps == 2) {
       if constexpr (channels > 1) return interpolate(s);
       return s.tap[0] + (s.tap[1] - s.tap[0]) * s.weight[1];
@@ -109,9 +109,9 @@ struct InnerColumnSums {
     if constexpr (taps == 6) return s(0, s(2, s(4))) + s(1, s(3, s(5)));
   }
 
-  // Of the elements left over from groups of four.
+  // For the tail of a row: elements left over from groups of four.
   template <typename V>
-  static NUQI_INLINE V addLeftOver(const Products<V, taps>& s) {
+  static NUQI_INLINE V addTail(const Products<V, taps>& s) {
     if constexpr (taps == 2) return s.tap[0] + (s.tap[1] - s.tap[0]) * s.weight[1];
     if constexpr (taps == 4) return (s(0) + s(1)) + (s(2) + s(3));
     if constexpr (taps == 6) return ((s(0) + s(1)) + (s(2) + s(3))) + (s(4) + s(5));
@@ -128,13 +128,13 @@ struct EdgeColumnSums {
   }
 };
 
-// ---- What is cut off ---------------------------------------------------------------------------
+// ---- Truncated sums ----------------------------------------------------------------------------
 
-// Rounded weights hardly ever add up to 1, and a sum that is cut off would turn white paper grey.
-// So the tap in the middle counts as it is, and the others as what they differ from it: whatever
-// they weigh, even areas stay even.
+// Rounded weights hardly ever add up to exactly 1, so truncating a plain sum would turn white into
+// grey. Instead, this adds the weighted differences from the middle tap to that tap: flat areas
+// stay flat, whatever the weights are.
 template <typename Sums>
-struct FromMiddle : Sums {
+struct SumOfDifferences : Sums {
   template <typename V, int taps>
   static NUQI_INLINE V add(Products<V, taps> s) {
     const V middle = s.tap[taps / 2 - 1];

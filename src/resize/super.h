@@ -1,12 +1,13 @@
-// Reducing by super-sampling: a result is the mean of the source that it covers.
+// Reduction by super-sampling: each result is the mean of the source area that it covers.
 #pragma once
 
 #include "resize/tile.h"
 
 namespace nuqi::resize {
 
-// For a spec: the pixels that each result of one period covers, and how much of them. Results that
-// cover fewer pixels than others have a last tap that weighs nothing.
+// Fills the tables of an axis: the pixels that each result of one period covers, weighted by the
+// covered part. Results that cover fewer pixels than others get a filler, a last tap with a weight
+// of 0.
 void placeCovered(Axis& axis);
 
 template <typename T>

@@ -10,7 +10,7 @@
 namespace nuqi::resize {
 namespace {
 
-// Takes half as long as a gather.
+// Loads eight elements from any positions, in half the time of a gather instruction.
 template <typename T>
 NUQI_INLINE Register<T> pickEight(const T* from, const int32_t* places) {
   const auto at = [=](int i) NUQI_INLINE_LAMBDA { return std::bit_cast<int32_t>(from[places[i]]); };
@@ -19,25 +19,25 @@ NUQI_INLINE Register<T> pickEight(const T* from, const int32_t* places) {
 
 // ---- Many taps ---------------------------------------------------------------------------------
 
-// The pixels under a result.
+// The pixels that a result covers.
 struct Covered {
   const int32_t* pixels;
   const float* weights;
   int count;
 };
 
-// Many taps of a single channel are added in lanes, and what is left over at both ends in turn. A
-// block is 8 or 16 taps.
+// Sums many taps of a single channel in lanes, in blocks of 8 or 16. The first `lead` taps and
+// those left over after the last block are added one after the other.
 template <int block>
 float sumLanes(const float* sums, const Covered& taps, int lead) {
   const int32_t* const index = taps.pixels;
   const float* const weights = taps.weights;
   const int count = taps.count;
   const auto addEight = [&](int k, __m256 sum) NUQI_INLINE_LAMBDA {
-    const bool isRun = block == 16 && index[k + 7] == index[k] + 7;  // or the last tap is a filler
+    const bool isRun = block == 16 && index[k + 7] == index[k] + 7;  // not if there is a filler
     const __m256 values =
         isRun ? _mm256_loadu_ps(sums + index[k]) : pickEight(sums, index + k).floats();
-    return _mm256_fmadd_ps(values, _mm256_loadu_ps(weights + k), sum);
+    return fma(values, _mm256_loadu_ps(weights + k), sum);
   };
   float first = 0;
   int k = 0;
@@ -55,14 +55,14 @@ float sumLanes(const float* sums, const Covered& taps, int lead) {
   return sum;
 }
 
-// The same for pixels of several channels, which lie side by side.
+// The same for pixels with several interleaved channels.
 template <bool isRounded>
 __m128 sumPixels(const float* sums, int channels, const Covered& taps, int lead) {
   const int32_t* const index = taps.pixels;
   const float* const weights = taps.weights;
   const int count = taps.count;
   const auto fuse = [&](int k, __m128 sum) NUQI_INLINE_LAMBDA {
-    return _mm_fmadd_ps(_mm_loadu_ps(sums + index[k] * channels), _mm_set1_ps(weights[k]), sum);
+    return fma(_mm_loadu_ps(sums + index[k] * channels), _mm_set1_ps(weights[k]), sum);
   };
   const auto add = [&](int k, __m128 sum) NUQI_INLINE_LAMBDA {
     return isRounded ? sum + fuse(k, _mm_setzero_ps()) : fuse(k, sum);
@@ -80,15 +80,16 @@ __m128 sumPixels(const float* sums, int channels, const Covered& taps, int lead)
 
 // ---- Eight results at a time -------------------------------------------------------------------
 
-// Where lanes find their taps: among so many times eight floats, or else they are gathered. Pixels
-// of three and four channels lie in four lanes.
+// How eight lanes find their taps: a positive number says how many registers of floats hold all of
+// them. If there are too many, taps are gathered. With three and four channels, whole pixels of
+// four lanes are loaded.
 constexpr int gathered = 0, inPixels = -1;
 
 template <int reach>
 struct TapReader {
   __m256 parts[reach];
   explicit TapReader(const float* from) {
-    // Not a loop, which GCC takes for a copy of memory.
+    // Not a loop, which GCC would turn into a copy of memory.
     parts[0] = _mm256_loadu_ps(from);
     if constexpr (reach > 1) parts[1] = _mm256_loadu_ps(from + 8);
     if constexpr (reach > 2) parts[2] = _mm256_loadu_ps(from + 16);
@@ -101,7 +102,7 @@ struct TapReader {
     const auto pick = [&](int part) NUQI_INLINE_LAMBDA {
       return _mm256_permutevar8x32_ps(parts[part], places);
     };
-    // Where the bit of a place is set, it lies further on.
+    // Where this bit of a position is set, the element is in `far`.
     const auto choose = [&](__m256 near, __m256 far, int bit) NUQI_INLINE_LAMBDA {
       const __m256i top = _mm256_slli_epi32(places, 31 - bit);
       return _mm256_blendv_ps(near, far, _mm256_castsi256_ps(top));
@@ -131,17 +132,17 @@ struct TapReader<inPixels> {
   }
 };
 
-// Tables have the taps of a result side by side. This takes those of eight results apart.
+// In the tables, the taps of a result lie side by side. This transposes those of eight results.
 template <int taps>
-void takeApart(const int32_t* index, const float* weights, int32_t origin, TapOfEight* out) {
-  const TapReader<taps> pixels(reinterpret_cast<const float*>(index)), weighed(weights);
+void transposeTaps(const int32_t* index, const float* weights, int32_t origin, TapOfEight* out) {
+  const TapReader<taps> pixelsAt(reinterpret_cast<const float*>(index)), weightsAt(weights);
   const auto take = [&](int k) NUQI_INLINE_LAMBDA {
     const auto at = [=](int i) NUQI_INLINE_LAMBDA { return i * taps + k; };
     const __m256i entries =
         _mm256_setr_epi32(at(0), at(1), at(2), at(3), at(4), at(5), at(6), at(7));
-    const __m256i places = _mm256_castps_si256(pixels(entries));
+    const __m256i places = _mm256_castps_si256(pixelsAt(entries));
     Register<int32_t>{_mm256_add_epi32(places, _mm256_set1_epi32(origin))}.store(out[k].places);
-    _mm256_store_ps(out[k].weights, weighed(entries));
+    _mm256_store_ps(out[k].weights, weightsAt(entries));
   };
   take(0);
   take(1);
@@ -167,7 +168,7 @@ SuperColumns::SuperColumns(const SuperTile& tile, int64_t begin)
     return;
   }
   if (hasOwnFormula_) {
-    // Entries that a sum doesn't need weigh nothing.
+    // Entries that a sum doesn't need have a weight of 0.
     shape_ = taps_ == 2 ? Shape::TwoEntries : taps_ == 3 ? Shape::FourEntries : Shape::FiveEntries;
     taps_ = taps_ == 2 ? 2 : taps_ == 3 ? 4 : 5;
   } else if (hasFormula_ && taps_ == 3) {
@@ -178,18 +179,19 @@ SuperColumns::SuperColumns(const SuperTile& tile, int64_t begin)
   fill();
 }
 
-// Where a period's pixels begin, from the first tap of the first column on.
+// The first element of a period, counted from the first tap of the first column.
 int64_t SuperColumns::originOf(const Phase& at) const {
   const Axis& axis = tile_.columns;
   const int64_t periods = at.period - first_.period;
-  return (periods * axis.srcUnits - axis.index[int64_t{first_.phase} * axis.taps]) * tile_.channels;
+  return (periods * axis.srcPeriod - axis.index[int64_t{first_.phase} * axis.taps]) *
+         tile_.channels;
 }
 
 void SuperColumns::fillLanes() {
   const Axis& axis = tile_.columns;
-  width_ = std::min<int64_t>(mostLanes / lanesInPixel(), tile_.width - begin_);
+  width_ = std::min<int64_t>(maxLanes / lanesInPixel(), tile_.width - begin_);
   Phase at = first_;
-  for (int64_t x = 0; x < width_; ++x, at.advance(axis.dstUnits)) {
+  for (int64_t x = 0; x < width_; ++x, at.advance(axis.dstPeriod)) {
     origins_[x] = static_cast<int32_t>(originOf(at));
     pixels_[x] = isEightToOne() ? orderOfEight(at) : axis.index + int64_t{at.phase} * taps_;
   }
@@ -197,21 +199,21 @@ void SuperColumns::fillLanes() {
 
 void SuperColumns::fill() {
   const int64_t width = tile_.width - begin_, pixels = 8 / lanesInPixel();
-  const int64_t units = tile_.columns.dstUnits;
-  // After how many columns all repeats, and where. Formulas do so with every second period, among
-  // those that are taken in groups of four.
-  const int64_t cycle = std::lcm(hasOwnFormula_ ? 2 * units : units, pixels);
+  const int64_t phases = tile_.columns.dstPeriod;
+  // The taps repeat after this many columns. Formulas only do so after two periods, and only
+  // between begin and end, where periods are taken in groups of four.
+  const int64_t cycle = std::lcm(hasOwnFormula_ ? 2 * phases : phases, pixels);
   int64_t begin = 0, end = width;
   if (hasOwnFormula_) {
-    const int64_t firstWhole = -first_.period * units - first_.phase;
+    const int64_t firstWhole = -first_.period * phases - first_.phase;
     begin = std::max<int64_t>(firstWhole, 0);
-    end = firstWhole + (first_.periods & -4) * units;
+    end = firstWhole + (first_.periods & -4) * phases;
   }
-  const int64_t all = std::min<int64_t>((width + pixels - 1) / pixels, mostLanes / 8);
+  const int64_t all = std::min<int64_t>((width + pixels - 1) / pixels, maxLanes / 8);
   const int64_t firstRepeated = std::min((begin + cycle + pixels - 1) / pixels, all);
   fillTo(firstRepeated);
   if (groupCount_ == firstRepeated) {
-    const int64_t places = cycle / units * tile_.columns.srcUnits * tile_.channels;
+    const int64_t places = cycle / phases * tile_.columns.srcPeriod * tile_.channels;
     for (; groupCount_ < std::min(end / pixels, all); ++groupCount_) {
       const Group& same = groups_[groupCount_ - cycle / pixels];
       groups_[groupCount_] = {same.begin + places, same.taps};
@@ -222,31 +224,32 @@ void SuperColumns::fill() {
   reach_ = tile_.channels > 2 ? inPixels : longest_ <= 32 ? (longest_ + 7) / 8 : gathered;
 }
 
-// Goes through the columns, and stays at the last one, which lanes without a result repeat.
+// Walks through the columns and stays at the last one, which is repeated in lanes without a result.
 struct SuperColumns::Walk : Phase {
-  int64_t behind;               // the number of columns there
-  int64_t entry;                // in the axis' tables
-  int64_t origin;               // of the period
-  int64_t units, taps, places;  // of each period
+  int64_t remaining;             // columns after this one
+  int64_t entry;                 // in the axis' tables
+  int64_t origin;                // the first element of the period
+  int64_t phases, taps, places;  // results, taps per result and elements of a period
 
   Walk(const SuperColumns& all, int64_t x)
       : Phase(phaseOf(all.tile_, all.begin_ + x)),
-        behind(all.tile_.width - all.begin_ - x - 1),
+        remaining(all.tile_.width - all.begin_ - x - 1),
         entry(int64_t{phase} * all.tile_.columns.taps),
         origin(all.originOf(*this)),
-        units(all.tile_.columns.dstUnits),
+        phases(all.tile_.columns.dstPeriod),
         taps(all.tile_.columns.taps),
-        places(int64_t{all.tile_.columns.srcUnits} * all.tile_.channels) {}
+        places(int64_t{all.tile_.columns.srcPeriod} * all.tile_.channels) {}
 
   NUQI_INLINE void advance() {
-    if (behind-- <= 0) return;
+    if (remaining-- <= 0) return;
     entry += taps;
-    Phase::advance(static_cast<int>(units));
+    Phase::advance(static_cast<int>(phases));
     if (phase == 0) entry = 0, origin += places;
   }
 };
 
-// Pixels of three and four channels are read at once, so that only the first lane's place matters.
+// Pixels with three and four channels are loaded as a whole, so that only the position of their
+// first lane matters.
 NUQI_INLINE void SuperColumns::fillPixels(Walk& at, TapOfEight* taps) const {
   const int channels = tile_.channels;
   const int64_t count = at.taps;
@@ -260,7 +263,8 @@ NUQI_INLINE void SuperColumns::fillPixels(Walk& at, TapOfEight* taps) const {
     };
     const int64_t first = at.origin + int64_t{index[at.entry]} * channels;
     const int64_t last = at.entry + count - 1;
-    // A filler repeats the last pixel, which may be infinite: each gets half of the weight.
+    // A filler repeats the last pixel. That may be infinite, and 0 times infinity is NaN: so each
+    // of the two taps gets half of the weight.
     const bool isFiller = isFloat && weights[last] == 0;
     const float half = weights[last - 1] / 2;
     for (int64_t k = 0; k < count - 2; ++k) set(k, first + k * channels, weights[at.entry + k]);
@@ -270,7 +274,7 @@ NUQI_INLINE void SuperColumns::fillPixels(Walk& at, TapOfEight* taps) const {
   }
 }
 
-// Finds the taps of groups up to this one, while there is room.
+// Prepares the taps of all groups before this one, as long as there is room.
 void SuperColumns::fillTo(int64_t group) {
   const int entries = hasOwnFormula_ ? taps_ + 2 : taps_;
   Walk at(*this, groupCount_ * (8 / lanesInPixel()));
@@ -309,18 +313,18 @@ void SuperColumns::fillFormulas(Walk& at, TapOfEight* taps) {
   }
 }
 
-// Of one or two channels.
+// For one or two channels.
 void SuperColumns::fillTaps(Walk& at, TapOfEight* taps) {
   const auto [index, weights] = std::pair(tile_.columns.index, tile_.columns.weights);
   const int channels = tile_.channels;
-  if (channels == 1 && taps_ <= 4 && at.behind >= 8 && at.phase + 8 < at.units) {
-    (taps_ == 2   ? takeApart<2>
-     : taps_ == 3 ? takeApart<3>
-                  : takeApart<4>)(index + at.entry, weights + at.entry,
-                                  static_cast<int32_t>(at.origin), taps);
+  if (channels == 1 && taps_ <= 4 && at.remaining >= 8 && at.phase + 8 < at.phases) {
+    (taps_ == 2   ? transposeTaps<2>
+     : taps_ == 3 ? transposeTaps<3>
+                  : transposeTaps<4>)(index + at.entry, weights + at.entry,
+                                      static_cast<int32_t>(at.origin), taps);
     longest_ =
         std::max(longest_, static_cast<int32_t>(at.origin) + index[at.entry + 8 * taps_ - 1] + 1);
-    at.entry += 8 * taps_, at.phase += 8, at.behind -= 8;
+    at.entry += 8 * taps_, at.phase += 8, at.remaining -= 8;
   } else {
     alignas(32) int32_t entries[8], origins[8];
     for (int i = 0; i < 8; ++i) {
@@ -343,7 +347,7 @@ void SuperColumns::fillTaps(Walk& at, TapOfEight* taps) {
     std::swap(taps[0], taps[1]);  // the second one is added first
   }
   if (tile_.isFloat) {
-    // Fillers, as above.
+    // Fillers get half of the weight, as in fillPixels.
     float *const last = taps[taps_ - 1].weights, *const before = taps[taps_ - 2].weights;
     const __m256 whole = _mm256_load_ps(before), rest = _mm256_load_ps(last), half = 0.5f * whole;
     const __m256 isFiller = _mm256_cmp_ps(rest, _mm256_setzero_ps(), _CMP_EQ_OQ);
@@ -363,7 +367,7 @@ void SuperColumns::add(const float* sums, float* results) const {
       : shape == Shape::OneAndTwo   ? 3
                                     : taps_;
   const __m256 scale = _mm256_set1_ps(scale_);
-  const bool isThree = reach == inPixels && tile_.channels == 3;
+  const bool hasThreeChannels = reach == inPixels && tile_.channels == 3;
   for (const Group *next = groups_, *end = next + groupCount_; next < end; ++next) {
     const Group group = *next;
     const TapReader<reach> read(sums + group.begin);
@@ -372,7 +376,7 @@ void SuperColumns::add(const float* sums, float* results) const {
       return _mm256_load_ps(group.taps[k].weights);
     };
     const auto fuse = [&](int k, __m256 sum) NUQI_INLINE_LAMBDA {
-      return _mm256_fmadd_ps(tap(k), weight(k), sum);
+      return fma(tap(k), weight(k), sum);
     };
     __m256 sum = tap(0) * weight(0);
     if constexpr (shape == Shape::Fused || shape == Shape::Rounded) {
@@ -382,17 +386,17 @@ void SuperColumns::add(const float* sums, float* results) const {
       } while (++k < taps);
       sum *= scale;
     } else if constexpr (shape == Shape::OneAndTwo) {
-      sum = _mm256_fmadd_ps(scale, fuse(1, tap(2) * weight(2)), sum);
+      sum = fma(scale, fuse(1, tap(2) * weight(2)), sum);
     } else {
       sum = fuse(1, sum);
       if constexpr (shape != Shape::TwoEntries) {
         const __m256 pair = fuse(3, tap(2) * weight(2));
-        sum = _mm256_fmadd_ps(weight(taps), pair, sum);
+        sum = fma(weight(taps), pair, sum);
       }
       if constexpr (shape == Shape::FiveEntries) sum = fuse(4, sum);
       sum *= weight(taps + 1);
     }
-    if (isThree) {
+    if (hasThreeChannels) {
       // The fourth lane is overwritten by the next pixel.
       _mm_storeu_ps(results, _mm256_castps256_ps128(sum));
       _mm_storeu_ps(results + 3, _mm256_extractf128_ps(sum, 1));
@@ -436,7 +440,7 @@ void SuperColumns::addLanes(const float* sums, float* results) const {
     const int64_t entry = pixels_[x] - axis.index;
     Covered taps = {pixels_[x], axis.weights + entry, taps_};
     if (tile_.isFloat && taps.weights[taps_ - 1] == 0) --taps.count;  // a filler
-    // Very long sums begin where the table of weights has a multiple of eight.
+    // In very long sums, blocks start at entries of the weight table that are multiples of eight.
     const bool isVeryLong = taps_ >= (channels == 1 ? 57 : 1200);
     const int lead = isVeryLong ? static_cast<int>(-entry & 7) : 0;
     if (channels == 1) {

@@ -1,39 +1,41 @@
-// Super-sampling along a row: results out of floats, each the sum of the source's pixels that lie
-// under a result in one column.
+// The horizontal pass of super-sampling. It works on a row of floats that holds, for each source
+// column, the sum of the pixels under a row of results.
 #pragma once
 
 #include "resize/super_sum.h"
 
 namespace nuqi::resize {
 
-// A tap of eight results: its places from the first one of a group on, and its weights.
+// One tap of eight results: its positions, relative to the first one of the group, and its weights.
 struct TapOfEight {
   alignas(32) int32_t places[8];
   alignas(32) float weights[8];
 };
 
-// The results of some neighbouring columns of a tile: what their sums are made of, worked out once
-// for all rows.
+// Computes the results of some neighbouring columns of a tile. Their taps are prepared once for all
+// rows.
 class SuperColumns {
  public:
-  // As many columns as there is room for, from one of the tile's on.
+  // Takes as many columns as there is room for, starting with column `begin` of the tile.
   SuperColumns(const SuperTile& tile, int64_t begin);
   SuperColumns(const SuperColumns&) = delete;
 
   int64_t width() const { return width_; }
 
-  // The sums begin with the first pixel under the first column. So many floats behind them may be
-  // read, but don't matter.
-  static constexpr int readBehind = 31;
+  // `sums` starts with the first pixel under the first column. Up to this many floats beyond its
+  // end are read, but don't affect the results.
+  static constexpr int readBeyond = 31;
   void operator()(const float* sums, float* results) const;
 
-  // Room for results: they are written eight at a time, and pixels of three channels as four.
-  static constexpr int mostLanes = 1024;
+  // The room for results, in lanes. They are written eight at a time, and a pixel with three
+  // channels takes four lanes.
+  static constexpr int maxLanes = 1024;
 
  private:
-  // How taps are added: by a ratio's own formula, which has two, four or five entries in the
-  // tables, or else in turn, as they are or each product rounded, or in lanes if there are many.
-  // Three taps may have the first one outside the scaled sum of the others.
+  // How the taps of a result are added. Ratios with a formula of their own have two, four or five
+  // table entries. Other taps are added one after the other, with fused or rounded products, or in
+  // lanes if there are many. In OneAndTwo, the first of three taps is added to the scaled sum of
+  // the others.
   enum class Shape {
     TwoEntries,
     FourEntries,
@@ -68,23 +70,23 @@ class SuperColumns {
   Shape shape_;
   int taps_, reach_;
 
-  // Results are added in groups of eight. All repeats with the ratio's period, so that most groups
-  // have the taps of an earlier one: calls for single rows would take longer to find taps than to
-  // add them.
+  // Results are computed in groups of eight lanes. Taps repeat with the period of the ratio, so
+  // that most groups share those of an earlier one. Otherwise, calls for single rows would spend
+  // more time on preparing taps than on adding them.
   struct Group {
     int64_t begin;
     const TapOfEight* taps;
   };
-  Group groups_[mostLanes / 8];
+  Group groups_[maxLanes / 8];
   TapOfEight table_[256];
   int64_t groupCount_ = 0;
   TapOfEight* free_ = table_;
-  int32_t longest_ = 0;  // from the first to the last place of a group
+  int32_t longest_ = 0;  // the most elements that the taps of a group extend over
 
-  // Of results with many taps, one at a time: the place where each one's period begins, and its
-  // pixels from there on.
-  int32_t origins_[mostLanes];
-  const int32_t* pixels_[mostLanes];
+  // Results with many taps are computed one at a time. For each of them, this is where its period
+  // begins, and the pixels of its taps relative to that.
+  int32_t origins_[maxLanes];
+  const int32_t* pixels_[maxLanes];
 };
 
 }  // namespace nuqi::resize

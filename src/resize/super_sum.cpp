@@ -32,7 +32,7 @@ constexpr TapSum fused(Tap product, TapSum sum) {
   return sum;
 }
 
-// Of two taps, one is a whole pixel.
+// One of two taps is a whole pixel. Its product is exact, so that fusing it doesn't change the sum.
 constexpr TwoTaps operator+(Tap a, Tap b) {
   return a.weight == 1 ? fused(a, b) : fused(b, a);
 }
@@ -44,17 +44,17 @@ constexpr TapSum operator+(TwoTaps a, TwoTaps b) {
 constexpr Tap s0 = {1, 0}, s1 = {1, 1}, s2 = {1, 2}, s3 = {1, 3}, s4 = {1, 4}, s5 = {1, 5},
               s6 = {1, 6}, s7 = {1, 7}, s8 = {1, 8}, s9 = {1, 9};
 
-// These are a bit below the nearest floats, which the tables have.
+// Slightly below the nearest floats, which the tables have.
 constexpr float third = 0.3333333f, twoThirds = 0.6666666f;
 
 constexpr int64_t ratio(int64_t src, int64_t dst) {
   return 16 * src + dst;
 }
 int64_t ratioOf(const Axis& axis) {
-  return ratio(axis.srcUnits, axis.dstUnits);
+  return ratio(axis.srcPeriod, axis.dstPeriod);
 }
 
-// Of periods that the tile cuts.
+// The sum of a result in a period that the tile cuts.
 TapSum tableSum(const SuperTile& tile, int phase, float scale) {
   const int taps = tile.columns.taps;
   const auto tap = [&](int k) {
@@ -73,16 +73,16 @@ TapSum tableSum(const SuperTile& tile, int phase, float scale) {
 }  // namespace
 
 Phase phaseOf(const SuperTile& tile, int64_t column) {
-  const int64_t units = tile.columns.dstUnits, result = tile.place + column;
-  const int64_t first = (tile.place + units - 1) / units;
-  return {static_cast<int>(result % units), result / units - first,
-          std::max<int64_t>((tile.place + tile.width) / units - first, 0)};
+  const int64_t phases = tile.columns.dstPeriod, result = tile.place + column;
+  const int64_t first = (tile.place + phases - 1) / phases;
+  return {static_cast<int>(result % phases), result / phases - first,
+          std::max<int64_t>((tile.place + tile.width) / phases - first, 0)};
 }
 
-// 3:1 has a rounding of its own.
+// The ratio 3:1 is rounded in a way of its own.
 float SuperTile::scale() const {
   if (ratioOf(columns) == ratio(3, 1) && channels != 3) return rowScale / 3;
-  return static_cast<float>(columns.dstUnits) / static_cast<float>(columns.srcUnits) * rowScale;
+  return static_cast<float>(columns.dstPeriod) / static_cast<float>(columns.srcPeriod) * rowScale;
 }
 
 bool SuperTile::hasFormula() const {
@@ -91,10 +91,9 @@ bool SuperTile::hasFormula() const {
          (channels == 1 && (columns.taps <= 4 || ratioOf(columns) == ratio(8, 1)));
 }
 
+// The ratios with a case in sumOf. The last four have no formula for three channels.
 bool SuperTile::hasOwnFormula() const {
   switch (ratioOf(columns)) {
-    case ratio(2, 1):
-    case ratio(3, 2):
     case ratio(4, 3):
     case ratio(5, 4):
     case ratio(6, 5):
@@ -115,8 +114,9 @@ bool SuperTile::hasOwnFormula() const {
   }
 }
 
-// Each ratio has one formula for every result of a period. They mean the same, but round in ways of
-// their own, which differ between layouts and between the periods of a group and those left over.
+// Each ratio has one formula for every result of a period. The variants are mathematically equal,
+// but round differently: they depend on the layout, and on whether a period belongs to a group or
+// is left over.
 TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale) {
   const bool isWhole = at.isWhole(), isSingle = tile.channels == 1, isByte = tile.isByte;
   const bool isC3 = tile.channels == 3, isC4 = tile.channels == 4;
@@ -125,7 +125,8 @@ TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale) {
     const TapSum all[] = {TapSum(sums)...};
     return scale * all[at.phase];
   };
-  // Only two of these ratios do without the tables where the tile cuts a period.
+  // In periods that the tile cuts, only two of these ratios have formulas. The others use the
+  // tables.
   const int64_t reduction = ratioOf(tile.columns);
   if (!isWhole && reduction != ratio(5, 2) && reduction != ratio(7, 2)) {
     return tableSum(tile, at.phase, scale);
@@ -134,7 +135,8 @@ TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale) {
     case ratio(5, 2): {
       const Tap half = 0.5f * s2;
       if (isC3 && isWhole && at.phase == 1) {
-        // The first channel has an order of its own, but all have their taps in the same places.
+        // The first channel has an order of its own. All channels must have their taps at the same
+        // positions, hence the terms with a weight of 0.
         return scale * (channel == 0 ? fused(s4, s3) + fused(0 * s3, half)
                                      : fused(s4, 0 * s3) + fused(s3, half));
       }

@@ -1,50 +1,52 @@
-// In which order the taps of a result of super-sampling are added, which decides the last bit.
+// The summation order of super-sampling, which decides the last bit of a result and is fixed.
 #pragma once
 
 #include "resize/axis.h"
 
 namespace nuqi::resize {
 
-// What the order depends on.
+// What the summation order depends on.
 struct SuperTile {
   const Axis& columns;
   int64_t place, width;  // in the destination
   int channels;
   bool isByte, isSigned, isFloat;
   bool keepsHeight;
-  float rowScale;  // results for each source row
+  float rowScale;  // destination rows per source row
 
   float scale() const;
-  // Many sums of up to four taps, and one of eight, have formulas. Some ratios have their own. The
-  // others add their taps in turn, or in lanes if there are many.
+  // Whether sums follow a formula: many of those with up to four taps do, and one with eight. Some
+  // ratios have a formula of their own. All other sums add their taps one after the other, or in
+  // lanes if there are many.
   bool hasFormula() const;
   bool hasOwnFormula() const;
-  // Whether those round products before they add them.
+  // Whether sums without a formula round each product before they add it.
   bool roundsProducts() const {
     return !isFloat && (channels == 1 || (channels == 3 && isSigned && !keepsHeight));
   }
 };
 
-// Where a result stands. Whole periods of a tile are taken in groups, and those left over have an
-// order of their own.
+// The position of a result in the periods of the ratio. A tile's whole periods are taken in groups;
+// those left over have a summation order of their own.
 struct Phase {
   int phase;
-  int64_t period, periods;  // among the whole ones
+  int64_t period, periods;  // index and number of the whole periods
   bool isWhole() const { return period >= 0 && period < periods; }
   bool isInGroup(int size) const { return period < (periods & -size); }
-  void advance(int units) {
-    if (++phase == units) phase = 0, ++period;
+  void advance(int phases) {
+    if (++phase == phases) phase = 0, ++period;
   }
 };
 
 Phase phaseOf(const SuperTile& tile, int64_t column);
 
-// Sums of up to four taps come down to
+// All sums of up to four taps have the form
 //
 //   scale * fused(last, fused(factor * pair, start))
 //
 // where pair and start are sums of two taps, and fused(a, b) adds the product a to b with a single
-// rounding. Everything else is rounded on its own. What a sum doesn't need weighs nothing.
+// rounding. All other operations are rounded separately. Terms that a sum doesn't need have a
+// weight of 0.
 
 // A pixel of the period and its weight.
 struct Tap {
@@ -76,10 +78,10 @@ struct TapSum {
   constexpr TapSum(ScaledTaps two) : TapSum(two.pair) { scale = two.factor; }
 };
 
-// The formula of a result with up to four taps, of a ratio with a formula of its own.
+// The formula of a result with up to four taps, for a ratio with a formula of its own.
 TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale);
 
-// The order in which a result of eight taps takes them into its lanes.
+// The order in which a result with eight taps assigns them to its lanes.
 const int32_t* orderOfEight(const Phase& at);
 
 }  // namespace nuqi::resize

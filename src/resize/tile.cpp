@@ -10,7 +10,9 @@ NuqStatus checkBorder(NuqBorderType border) {
 
 NuqStatus checkTile(const Spec& spec, const Kind& kind, const TilePlace& place, const Region& size,
                     int64_t elementBytes, int64_t srcStep, int64_t dstStep) {
-  // Functions for doubles, and all 64-bit ones, tell specs for doubles from others at once.
+  // 64f functions, and all functions with 64-bit sizes, reject specs of the wrong kind (64f or not)
+  // before any other check. Others do so last. Antialiasing functions reject all specs for plain
+  // resizes instead.
   const bool isForDoubles = spec.kind.fractionType == nuqDataType64f;
   const bool takesDoubles = kind.fractionType == nuqDataType64f;
   const bool looksAtType = !kind.isAntialiasing && (size.isLong || takesDoubles);
@@ -21,7 +23,7 @@ NuqStatus checkTile(const Spec& spec, const Kind& kind, const TilePlace& place, 
   if (srcStep % elementBytes != 0 || dstStep % elementBytes != 0) return nuqErrStep;
   if (NuqStatus status = spec.checkPlace(place)) return status;
   if (spec.kind.isAntialiasing != kind.isAntialiasing) return nuqErrNotSupported;
-  // Antialiasing filters differ in their weights only.
+  // One function serves all antialiasing filters, which differ only in their weights.
   const bool isSame =
       spec.kind.interpolation == kind.interpolation && spec.kind.fractionType == kind.fractionType;
   return kind.isAntialiasing || isSame ? nuqOk : nuqErrSpecMismatch;

@@ -1,4 +1,4 @@
-// One call of a resize: it makes a tile, which is the whole destination or any part of it.
+// A call of a resize function. It computes one tile: the whole destination or any rectangle of it.
 //
 //   return resizeTile<uint8_t>({{src, srcStep}, {dst, dstStep}, dstOffset, dstSize, spec, buffer},
 //                              {nuqInterNearest},
@@ -12,7 +12,7 @@
 
 namespace nuqi::resize {
 
-// What a function was given.
+// The arguments of an entry point.
 template <typename T>
 struct Arguments {
   Image<const T> src;
@@ -24,28 +24,28 @@ struct Arguments {
   NuqBorderType border = nuqBorderReplicate;
 };
 
-// The same, checked, and the tile cut to the destination.
+// The checked arguments, with the tile cut to the destination.
 template <typename T>
 struct Tile {
   const Spec& spec;
-  Image<const T> src;  // from the pixel `source` on
+  Image<const T> src;  // starts at the pixel `source`
   Image<T> dst;
   NuqPointL place, source;
   Region size;
   NuqBorderType border;
   void* buffer;
 
-  // The destination of a part of the tile.
+  // The destination of one part of the tile.
   Image<T> dstAt(const NuqRectL& part, int channels) const {
     return {dst.row(part.y) + part.x * channels, dst.step};
   }
-  // Whether the source goes on beyond a side.
+  // Whether the border on this side is in memory: source pixels exist beyond the edge.
   bool isInMemory(NuqBorderInMemory side) const { return (border & side) != 0; }
 };
 
-// Calls edge(part) for the parts of a tile that have taps outside the source, and inner(part) for
-// the rest. Which results belong to the edges doesn't depend on the tile. Each part is a rectangle
-// within the tile.
+// Calls edge(part) for the parts of a tile whose results have taps outside the source, and
+// inner(part) for the rest. Each part is a rectangle, relative to the tile. Which results belong to
+// the edges doesn't depend on how the destination is split into tiles.
 template <typename T, typename Edge, typename Inner>
 void splitTile(const Tile<T>& tile, Edge edge, Inner inner) {
   const auto count =
@@ -73,10 +73,10 @@ void splitTile(const Tile<T>& tile, Edge edge, Inner inner) {
   call(inner, {left, top, innerWidth, innerHeight});
 }
 
-// Checks all but the pointers, in the order that all resizes share.
+// Checks everything but the pointers, in the order that all resizes share.
 NuqStatus checkTile(const Spec& spec, const Kind& kind, const TilePlace& place, const Region& size,
                     int64_t elementBytes, int64_t srcStep, int64_t dstStep);
-// The border is checked first.
+// Checks the border type, which comes before everything else.
 NuqStatus checkBorder(NuqBorderType border);
 
 template <typename T, typename Resize>

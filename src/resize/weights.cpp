@@ -6,7 +6,8 @@
 namespace nuqi::resize {
 namespace {
 
-// The kernel at equal distances, with two zeros behind its end, between which it is straight.
+// Equidistant samples of the interpolation kernel, with two zeros after the last one. Between them,
+// the kernel is interpolated linearly.
 template <int lobes>
 struct LanczosTable {
   static constexpr int perPixel = lobes == 2 ? 200 : 100;
@@ -41,7 +42,7 @@ void lanczosWeights(float fraction, float* weights) {
 
 }  // namespace
 
-// What is no number weighs 1.
+// At NaN, the weight is 1.
 double Cubic::at(double d) const {
   if (d >= 2) return 0;
   if (d < 1) {

@@ -1,5 +1,5 @@
-// Weights of the source pixels around a place between two of them. The fraction says how far the
-// place lies behind the pixel before it: 0 to 1.
+// Interpolation weights of the source pixels around a position. `fraction` is the distance from the
+// pixel before it, from 0 to 1.
 #pragma once
 
 #include <numbers>
@@ -8,29 +8,30 @@
 
 namespace nuqi::resize {
 
-// Cubic functions of the distance, one for distances below 1 and one for those below 2, as their
-// factors from the third power down.
+// A cubic interpolation kernel: two polynomials of the distance, one for distances below 1 and one
+// for those below 2. Coefficients are listed from the third power down.
 struct Cubic {
   double inner[4], outer[4];
   double at(double distance) const;
 };
 
 constexpr Cubic catmullRom = {{1.5, -2.5, 0, 1}, {-0.5, 2.5, -4, 2}};
-// Its factor -1/6 leaves a tiny weight where there should be none.
+// -1/6 and -11/6 aren't exact, so that the weight at distance 1 is tiny instead of 0.
 constexpr Cubic lagrange = {{0.5, -1, -0.5, 1}, {-1.0 / 6, 1, -11.0 / 6, 1}};
 
-// The family with the parameters B and C: (1, 0) is the B-spline, (0, 0.5) Catmull-Rom. Plain
-// interpolation has exact factors for two of them; antialiasing has not, and both are fixed.
+// The family of cubics with the parameters B and C: (1, 0) is the B-spline, (0, 0.5) Catmull-Rom.
+// Antialiasing uses cubicOf. Plain interpolation uses exactCubicOf, which has exact coefficients
+// for two pairs of parameters. The results of both are fixed.
 Cubic cubicOf(float b, float c);
 Cubic exactCubicOf(float b, float c);
 
-// For the pixels at -1, 0, 1 and 2.
+// The weights of the pixels at -1, 0, 1 and 2.
 void cubicWeights(const Cubic& cubic, float fraction, float* weights);
 
-// For the pixels from 1 - lobes to lobes; there are 2 or 3 lobes.
+// The weights of the pixels from 1 - lobes to lobes, for 2 or 3 lobes.
 void lanczosWeights(int lobes, float fraction, float* weights);
 
-// sin(pi x) / (pi x), for tables that the compiler computes.
+// sin(pi x) / (pi x), for tables that are computed at compile time.
 constexpr double sinc(double x) {
   if (x == 0) return 1;
   const int nearest = static_cast<int>(x + 0.5);
@@ -40,7 +41,7 @@ constexpr double sinc(double x) {
   return (nearest % 2 == 0 ? sum : -sum) * angle / (std::numbers::pi * x);
 }
 
-// For placeResults: stores what results of linear interpolation need.
+// For placeResults: stores the fractions that linear interpolation needs.
 template <typename T>
 auto storeFractions(Axis& axis) {
   return [fractions = static_cast<T*>(axis.fractions)](int32_t i, double fraction) {
@@ -48,11 +49,11 @@ auto storeFractions(Axis& axis) {
   };
 }
 
-// For placeResults: stores the weights that weigh(fraction, weights) gives a result's taps.
+// For placeResults: stores the weights of a result's taps, which weigh(fraction, weights) computes.
 template <typename Weigh>
 auto storeWeights(Axis& axis, Weigh weigh) {
   return [&axis, weigh](int32_t i, double fraction) {
-    float weights[Axis::mostTapsInRows];
+    float weights[Axis::maxTapsInRows];
     weigh(static_cast<float>(fraction), weights);
     for (int k = 0; k < axis.taps; ++k) axis.weight(i, k) = weights[k];
   };

@@ -25,18 +25,18 @@ NuqStatus YuvFormat::checkCall(const Call& call) const {
                     checkPlace(spec, call.place), isKnown ? nuqOk : nuqErrBorderType);
 }
 
-// The two formats divide in different orders, which can give different pixels.
+// The two formats multiply and divide in different orders, which can give different pixels.
 static NuqPointL firstPixelOf(const YuvFormat& format, const Spec& spec, const NuqPointL& place) {
   if (format.rows == 2) return spec.sourceOf(place);
   const auto along = [](const Axis& axis, int64_t result) {
-    return result * axis.srcUnits / axis.dstUnits;
+    return result * axis.srcPeriod / axis.dstPeriod;
   };
   return {along(spec.x, place.x), along(spec.y, place.y)};
 }
 
 NuqPointL YuvFormat::sourceOf(const Spec& spec, const NuqPointL& place) const {
   const auto [x, y] = firstPixelOf(*this, spec, place);
-  // The last column of an odd number takes the chroma of the pair before it.
+  // If the width is odd, the last column takes the chroma of the pair before it.
   const int64_t lastPair = (spec.x.srcSize & -2) - 2;
   return {std::min(x & -2, lastPair), y & -rows};
 }

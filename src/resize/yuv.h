@@ -1,21 +1,21 @@
-// Images with less chroma than luma: what their resizes have in common that work with a spec.
+// What all spec-based resizes of images with subsampled chroma share.
 //
-// Chroma is a plane of its own, with two channels and half as many pixels in a row. It is resized
-// as luma is, and at the same scale, so that it takes the first half of the same tables.
+// Chroma is treated as a separate plane with two channels and half the width. Its scale is that of
+// luma, so that it uses the first half of the same tables.
 #pragma once
 
 #include "resize/tile.h"
 
 namespace nuqi::resize {
 
-// The checks stand in the order in which all functions make them.
+// A pixel format, with the checks and queries that its resizes share.
 struct YuvFormat {
   uint32_t specId;
-  int32_t rows;         // of pixels that share a row of chroma
-  int32_t borderWidth;  // for each tap that lies beyond the end of a row
+  int32_t rows;         // of luma for each row of chroma
+  int32_t borderWidth;  // pixels of border for each tap beyond the end of a row
 
-  // Nothing is smaller than the pixels that share a sample of chroma, and what is left over from
-  // whole ones is a warning.
+  // An image must have at least the pixels that share one chroma sample. Sizes that aren't
+  // multiples of that are rounded down, with a warning.
   NuqStatus checkSize(const Region& size) const;
   NuqStatus checkSizes(const Sizes& sizes) const;
   Region whole(const Region& size) const { return {size.width & -2, size.height & -rows}; }
@@ -35,7 +35,7 @@ struct YuvFormat {
     return firstError(checkWhole(size), spec.checkCut(size));
   }
 
-  // What a resize was given; `pointers` is the check of those to images and buffers.
+  // The arguments of a resize. `pointers` is the status of the null checks.
   struct Call {
     NuqStatus pointers;
     NuqPointL place;
@@ -46,7 +46,7 @@ struct YuvFormat {
   };
   NuqStatus checkCall(const Call& call) const;
 
-  // The pixel that a tile's source pointer points to.
+  // The source pixel that a tile's source pointer must point to.
   NuqPointL sourceOf(const Spec& spec, const NuqPointL& place) const;
 
   NuqStatus getBorderSize(const void* memory, NuqBorderSize* size) const;
@@ -69,7 +69,7 @@ struct YuvFormat {
 
 constexpr YuvFormat yuv420 = {0x4B61738A, 2, 1}, yuv422 = {0x4B61738B, 1, 2};
 
-// An axis of the plane of chroma.
+// The same axis for the chroma plane.
 Axis chromaAxis(const Axis& luma);
 
 }  // namespace nuqi::resize

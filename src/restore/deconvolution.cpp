@@ -14,19 +14,20 @@ struct Range {
   int64_t first, end;
 };
 
-// A pixel beside the region is the nearest one in it, times the sum of the kernel's elements that
-// cover the region from there, divided by that of the elements that cover it from the edge.
+// A pixel beside the region is the nearest one inside, times a ratio: the sum of the kernel's
+// elements that cover the region from there, divided by the sum of those that cover it from the
+// edge.
 struct Coverage {
   Range there, edge;
 };
 
-// Along one axis. Above and below the region, the columns are mirrored.
+// The coverage along one axis. Above and below the region, the range of columns is mirrored.
 Coverage coverageAt(const BlurState& state, int64_t place, int64_t size, bool isMirrored) {
-  const int64_t before = state.before(), behind = state.behind(), kernelSize = state.kernelSize;
-  if (place < 0) return {{behind - place, kernelSize}, {behind, kernelSize}};
-  if (place >= size) return {{0, behind - (place - size)}, {0, behind + 1}};
+  const int64_t before = state.before(), after = state.after(), kernelSize = state.kernelSize;
+  if (place < 0) return {{after - place, kernelSize}, {after, kernelSize}};
+  if (place >= size) return {{0, after - (place - size)}, {0, after + 1}};
   const Range inside = {
-      std::max<int64_t>(before - place, 0), std::min(size - place + behind, kernelSize)};
+      std::max<int64_t>(before - place, 0), std::min(size - place + after, kernelSize)};
   const Range mirrored = {kernelSize - inside.end, kernelSize - inside.first};
   return {isMirrored ? mirrored : inside, inside};
 }
@@ -75,17 +76,17 @@ void fillFrame(const BlurState& state, int64_t channel, Image<const float> src,
                const Region& region, Image<float> frame, float* sums) {
   const int64_t size = state.kernelSize, before = state.before();
   float *const there = sums, *const edge = sums + size;
-  for (int64_t y = -before; y < region.height + state.behind(); ++y) {
-    const bool isBeside = y >= 0 && y < region.height;
+  for (int64_t y = -before; y < region.height + state.after(); ++y) {
+    const bool isRowInside = y >= 0 && y < region.height;
     const Coverage rows = coverageAt(state, y, region.height, false);
     sumRows(state.kernel(channel), size, rows.there, there);
     sumRows(state.kernel(channel), size, rows.edge, edge);
     const float* const nearest = src.row(std::clamp<int64_t>(y, 0, region.height - 1)) + channel;
     float* const results = frame.row(y + before) + before;
-    for (int64_t x = -before; x < region.width + state.behind(); ++x) {
+    for (int64_t x = -before; x < region.width + state.after(); ++x) {
       const int64_t column = std::clamp<int64_t>(x, 0, region.width - 1);
       const float pixel = loadElement(nearest + column * state.channels);
-      if (isBeside && x == column) {
+      if (isRowInside && x == column) {
         results[x] = pixel;
         continue;
       }

@@ -1,12 +1,13 @@
-// What both deconvolutions share: the kernel, the image's surroundings and the result.
+// What both deconvolutions share: the kernel, the extension of the image beyond the region, and the
+// output of results.
 #pragma once
 
 #include "core/buffer.h"
 
 namespace nuqi {
 
-// The part of a state that a call is checked against. It lies at the first multiple of 64 bytes in
-// the caller's memory.
+// The part of a state that calls are checked against. It lies at the first 64-byte boundary of the
+// caller's memory.
 struct BlurState {
   enum Id : int32_t {
     None,  // while the state is being built
@@ -17,17 +18,17 @@ struct BlurState {
   Id id = None;
   float threshold;
   int64_t channels, kernelSize;
-  NuqSizeL room;         // for a region and kernelSize - 1 more pixels
-  const float* kernels;  // one after the other
+  NuqSizeL room;         // must hold a region and kernelSize - 1 more pixels per axis
+  const float* kernels;  // one for each channel, one after the other
 
-  // Kernels come interleaved.
+  // The caller's kernels are interleaved.
   BlurState(BufferAreas& areas, const float* kernel, int64_t channels, int64_t kernelSize,
             NuqSizeL room, float threshold);
 
   const float* kernel(int64_t channel) const { return kernels + channel * kernelSize * kernelSize; }
-  // How many pixels are added in front of a region and behind it.
+  // How many pixels are added before and after a region, per axis.
   int64_t before() const { return kernelSize / 2; }
-  int64_t behind() const { return (kernelSize - 1) / 2; }
+  int64_t after() const { return (kernelSize - 1) / 2; }
   Region frameOf(const Region& region) const {
     return {region.width + kernelSize - 1, region.height + kernelSize - 1};
   }
@@ -37,12 +38,14 @@ struct BlurState {
 NuqStatus checkDeconvolution(BlurState::Id id, Image<const float> src, Image<float> dst,
                              const Region& region, int64_t channels, const void* state);
 
-// Puts one channel of a region into a frame. Around it, the nearest pixel fades out as less and
-// less of the kernel covers the region. The sums take two floats for each row of the kernel.
+// Copies one channel of a region into a frame. Around the region, the nearest pixel fades to black
+// as less and less of the kernel covers the region. `sums` needs two floats for each row of the
+// kernel.
 void fillFrame(const BlurState& state, int64_t channel, Image<const float> src,
                const Region& region, Image<float> frame, float* sums);
 
-// Results up to the threshold, and those that are no numbers, become 0.
+// Stores one channel. Results become 0 if they are NaN, or if their magnitude doesn't exceed the
+// threshold.
 void storeResult(const BlurState& state, int64_t channel, Image<float> result, const Region& region,
                  Image<float> dst);
 

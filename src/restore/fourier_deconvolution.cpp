@@ -1,5 +1,5 @@
-// Takes a blur back: the image's spectrum is divided by that of the blur's kernel, but for
-// frequencies that the kernel wipes out.
+// Removes a blur by dividing the image's spectrum by that of the blur's kernel, except for
+// frequencies that the kernel suppresses.
 #include <nuqi/fourier.h>
 #include <nuqi/fourier_deconvolution.h>
 #include <nuqi/packed_spectrum.h>
@@ -15,12 +15,12 @@
 namespace nuqi {
 namespace {
 
-// Images and packed spectra are squares of floats.
+// Images and packed spectra are square arrays of floats.
 struct State : BlurState {
   using BlurState::BlurState;
 
   FourierSpec transform;
-  float *work, *image, *filters;  // a filter for each channel
+  float *work, *image, *filters;  // one filter for each channel
 
   int64_t length() const { return room.width; }
   float* filter(int64_t channel) const { return filters + channel * length() * length(); }
@@ -52,7 +52,8 @@ NuqStatus getSizes(int64_t channels, int64_t kernelSize, int32_t order, Sizes* s
 
 // ---- States ------------------------------------------------------------------------------------
 
-// One divided by each number of a spectrum that the kernel leaves above the threshold.
+// Replaces the values of a kernel's spectrum by their reciprocals. Real and imaginary parts below
+// the threshold count as 0. If neither part exceeds it, the result is 1.
 void invert(NuqComplex32f* spectrum, int64_t count, float threshold) {
   for (int64_t i = 0; i < count; ++i) {
     const auto [re, im] = spectrum[i];
@@ -63,7 +64,8 @@ void invert(NuqComplex32f* spectrum, int64_t count, float threshold) {
   }
 }
 
-// As a complex image: there, frequencies that the kernel wipes out come out as exact zeros.
+// The kernel is transformed as a complex image, because frequencies that it suppresses are then
+// exactly 0.
 void buildFilter(const State& state, int64_t channel, NuqComplex32f* spectrum) {
   const int64_t length = state.length(), size = state.kernelSize;
   const auto step = static_cast<int32_t>(4 * length), side = static_cast<int32_t>(length);
@@ -109,8 +111,9 @@ NuqStatus buildState(int64_t channels, void* memory, const float* kernel, int32_
 
 NuqStatus deconvolve(int64_t channels, Image<const float> src, Image<float> dst,
                      const Region& region, void* memory) {
-  if (NuqStatus status = checkDeconvolution(State::Fourier, src, dst, region, channels, memory))
+  if (NuqStatus status = checkDeconvolution(State::Fourier, src, dst, region, channels, memory)) {
     return status;
+  }
   const State& state = *alignedUp<const State>(memory, 64);
   const auto step = static_cast<int32_t>(4 * state.length());
   const auto side = static_cast<int32_t>(state.length());

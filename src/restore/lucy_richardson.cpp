@@ -1,5 +1,6 @@
-// Takes a blur back in steps. Each step blurs the last estimate, divides the image by that, blurs
-// the ratios with the transposed kernel and multiplies the estimate by the result.
+// Removes a blur iteratively, by the Lucy-Richardson algorithm. Each iteration blurs the current
+// estimate, divides the image by the result, blurs these ratios with the transposed kernel, and
+// multiplies the estimate by them.
 #include <nuqi/lucy_richardson.h>
 
 #include <algorithm>
@@ -12,13 +13,13 @@
 namespace nuqi {
 namespace {
 
-// Work images hold a frame, that is a region and its surroundings, with zeros around it for the
-// filters to read.
+// Each work image holds a frame, which is a region with its surroundings, and zeros around it for
+// the filters to read.
 struct State : BlurState {
   using BlurState::BlurState;
 
   float *observed, *estimate, *ratio, *correction;
-  char* specs;  // for each channel that of the blur, then that of the correction
+  char* specs;  // for each channel, one for the blur and one for the correction
   int64_t specBytes;
   uint8_t* work;
 
@@ -30,7 +31,7 @@ struct State : BlurState {
   void* spec(int64_t index) const { return specs + index * specBytes; }
 };
 
-static_assert(sizeof(State) <= 128);  // for which the reported size has room
+static_assert(sizeof(State) <= 128);  // the reported size has no room for more
 
 // ---- Sizes -------------------------------------------------------------------------------------
 
@@ -45,7 +46,7 @@ NuqStatus fits(int32_t kernelSize, NuqSize room) {
              : nuqOk;
 }
 
-// The reported size is fixed, and has room for further copies of the kernels.
+// The reported size is fixed, and has room for more copies of the kernels.
 NuqStatus getSizes(int64_t channels, int32_t kernelSize, NuqSize room, Sizes* sizes) {
   if (NuqStatus status = getFilterSizes({kernelSize, kernelSize}, room, nuqDataType32f,
                                         nuqDataType32f, 1, true, &sizes->spec, &sizes->work)) {
@@ -62,17 +63,17 @@ NuqStatus getSizes(int64_t channels, int32_t kernelSize, NuqSize room, Sizes* si
 
 // ---- States ------------------------------------------------------------------------------------
 
-// The filter turns its kernel by half a circle against a convolution. The transposed kernel turns
-// with it; only rows and columns change places.
-void buildFilters(const State& state, int64_t channel, float* turned) {
+// The filter doesn't flip its kernel as a convolution does, so both kernels are flipped here. The
+// one for the correction is also transposed.
+void buildFilters(const State& state, int64_t channel, float* flipped) {
   const int64_t size = state.kernelSize;
   const auto side = static_cast<int32_t>(size);
   const float* const last = state.kernel(channel) + size * size - 1;
   for (bool isTransposed : {false, true}) {
     for (int64_t i = 0; i < size * size; ++i) {
-      turned[i] = last[isTransposed ? -(i % size * size + i / size) : -i];
+      flipped[i] = last[isTransposed ? -(i % size * size + i / size) : -i];
     }
-    nuqiFilterBorderInit_32f(turned, {side, side}, nuqDataType32f, 1, nuqRoundNearestEven,
+    nuqiFilterBorderInit_32f(flipped, {side, side}, nuqDataType32f, 1, nuqRoundNearestEven,
                              state.spec(2 * channel + isTransposed));
   }
 }
@@ -117,7 +118,7 @@ void iterate(const State& state, int64_t channel, const Region& frame) {
         {static_cast<int32_t>(frame.width), static_cast<int32_t>(frame.height)},
         nuqBorderInMemoryAll, nullptr, state.spec(2 * channel + index), state.work);
   };
-  filter(state.from(state.behind(), state.estimate), ratio, 0);
+  filter(state.from(state.after(), state.estimate), ratio, 0);
   const auto divide =
       [threshold = _mm256_set1_ps(state.threshold)](auto image, auto blurred) NUQI_INLINE_LAMBDA {
         const __m256 isDivided = isAbove(blurred.floats(), threshold);

@@ -1,11 +1,13 @@
-// The Wiener filter removes noise. It moves each pixel towards the mean of those under the mask: of
-// its distance, (variance - noise) / variance is left, or nothing where the variance is below the
-// noise. Noise that the caller doesn't know is the mean of all variances.
+// The Wiener filter removes noise by moving each pixel towards the mean of those under the mask. Of
+// its distance from the mean, the fraction (variance - noise) / variance remains, or nothing if the
+// variance is below the noise. If the caller doesn't know the noise, it is estimated as the mean of
+// all variances.
 //
-// The sums of the values under the mask, and of their squares, pass from row to row and from pixel
-// to pixel: what leaves the mask is taken away, what enters it is added. With floats, the order of
-// these additions is part of the result. Rounding leaves something of lights in such sums, below
-// the lights and beside them: pictures in which that would show are filtered with doubles.
+// The values under the mask, and their squares, are added up in running sums, which are updated
+// from row to row and from pixel to pixel: what enters the mask is added, and what leaves it is
+// subtracted. With floats, the order of these operations is part of the result. Rounding errors
+// left by bright pixels accumulate in the running sums, and show up below and to the right. Images
+// where that would be visible are filtered in double precision.
 #include <nuqi/min_max.h>
 #include <nuqi/sum.h>
 #include <nuqi/wiener.h>
@@ -21,15 +23,15 @@
 #include "core/running_sums.h"
 #include "data/copy.h"
 #include "filter/mask.h"
-#include "stats/float_rows.h"
-#include "stats/mean_of_colours.h"
+#include "stats/mean_ac4.h"
+#include "stats/row_mean.h"
 
 namespace nuqi {
 namespace {
 
 // ---- Buffers -----------------------------------------------------------------------------------
 
-// The sums of values and those of squares, as integers or floats.
+// A row of sums of the values, and one of their squares, as integers or floats.
 struct Rows {
   void* of[2];
 
@@ -54,8 +56,8 @@ struct Work {
 
 constexpr int powers = 2;
 
-// The pixels from the first one under the mask for the first result on, and the level from which
-// floats are counted.
+// The source, from the first pixel under the mask of the first result on. `level` is subtracted
+// from its pixels if the sums are floats.
 template <typename Sum, typename T>
 struct Windows : Image<const T> {
   Sum level;
@@ -71,7 +73,7 @@ NUQI_INLINE Register<int32_t> squareOf(Register<int32_t> value) {
   return {_mm256_mullo_epi32(value.bits, value.bits)};
 }
 
-// Runs with the function of pixels that is summed up.
+// Calls run with the function of the pixels that is summed up: their value, or its square.
 template <typename Sum, typename Run>
 void withPower(int power, Sum level, Run run) {
   const auto valueOf = [=](Register<Sum> pixel) NUQI_INLINE_LAMBDA {
@@ -104,8 +106,7 @@ void sumFirstRow(Layout layout, const Windows<Sum, T>& windows, const Mask& mask
         }
       }
     }
-    // Each sum is that of the pixel before and what enters the mask from there, less what leaves
-    // it.
+    // Each sum is that of the previous pixel, plus what enters the mask, minus what leaves it.
     for (int64_t y = 0; y < mask.height && count > 4; ++y) {
       const T* const leaving = windows.row(y) + 4 - stride;
       withPower(power, windows.level, [&](auto valueOf) {
@@ -120,7 +121,8 @@ void sumFirstRow(Layout layout, const Windows<Sum, T>& windows, const Mask& mask
   }
 }
 
-// What the row below the mask has more than that at its top.
+// The differences between the row that enters the mask at the bottom and the one that leaves it at
+// the top.
 template <typename Sum, typename T>
 void getChanges(int power, Sum level, const T* top, const T* below, int64_t count, Sum* changes) {
   if (count < 1) return;
@@ -133,8 +135,9 @@ void getChanges(int power, Sum level, const T* top, const T* below, int64_t coun
   });
 }
 
-// Masks of 3 and 5 columns add up the changes of each column instead, in this order. Integers may
-// be added in any order.
+// With one channel, masks with 3 and 5 columns use no running sums along the row: for each result,
+// they add up the changes of their columns in this order. Integers can be added in any order, so
+// all masks do this.
 template <typename Sum>
 void addChanges(Sum* changes, int64_t maskWidth, int64_t width, const Sum* oldSums) {
   const auto from = [=](int64_t column) { return Image<const Sum>{changes + column, 0}; };
@@ -152,7 +155,7 @@ void addChanges(Sum* changes, int64_t maskWidth, int64_t width, const Sum* oldSu
             NUQI_INLINE_LAMBDA { return (e + sum) + ((a + b) + (c + d)); },
         from(0), from(1), from(2), from(3), from(4), old);
   } else if constexpr (std::is_integral_v<Sum>) {
-    const int64_t whole = width & -Register<Sum>::count;  // what registers hold without a rest
+    const int64_t whole = width & -Register<Sum>::count;  // the elements that fill whole registers
     sumNeighbours(changes, maskWidth, whole, changes);
     for (int64_t i = whole; i < width; ++i) {
       changes[i] = std::accumulate(changes + i, changes + i + maskWidth, Sum{0});
@@ -172,7 +175,7 @@ void addColumns(const Windows<Sum, T>& windows, const Mask& mask, int64_t width,
   }
 }
 
-// A pixel is taken for four elements. Integers wrap around in those that aren't used.
+// Every pixel is processed as four elements. Integers wrap around in the unused ones.
 template <typename Sum>
 using Pixel [[gnu::vector_size(4 * sizeof(Sum))]] =
     std::conditional_t<std::is_integral_v<Sum>, uint32_t, Sum>;
@@ -189,7 +192,7 @@ void sumNextRow(Layout layout, const Windows<Sum, T>& windows, const Mask& mask,
     return addColumns(windows, mask, width, rows, next);
   }
   const int64_t stride = elementsOf(layout), channels = processedChannels(layout);
-  constexpr int64_t block = 504;  // whole pixels
+  constexpr int64_t block = 504;  // a whole number of pixels
   const int64_t reach = mask.width * stride, count = width * stride - (stride - channels);
   const Sum level = windows.level;
   const T *const top = windows.row(0), *const below = windows.row(mask.height);
@@ -203,7 +206,7 @@ void sumNextRow(Layout layout, const Windows<Sum, T>& windows, const Mask& mask,
     }
   }
   Pixel<Sum> changes[powers] = {loadPixel(first[0]), loadPixel(first[1])};
-  // What leaves the mask at each pixel. This many elements further on is what enters it there.
+  // What leaves the mask at each pixel. What enters it there lies `ahead` elements further on.
   const int64_t ahead = std::min(reach, block + 4);
   Sum leaving[powers][2 * block + 12];
   for (int64_t start = 0; start < count; start += block) {
@@ -213,13 +216,13 @@ void sumNextRow(Layout layout, const Windows<Sum, T>& windows, const Mask& mask,
       Sum *const left = leaving[power], *const entering = left + ahead;
       getChanges(power, level, a, b, std::min(ahead, end), left);
       std::fill_n(left + end, 4, Sum{0});
-      // Nothing enters behind the last pixel.
+      // After the last pixel, nothing enters.
       const int64_t entered = std::clamp<int64_t>(count - stride - start, 0, end);
       getChanges(power, level, a + reach, b + reach, entered, entering);
       std::fill_n(entering + entered, 8, Sum{0});
     }
     for (int64_t i = 0; i < end; i += stride) {
-      // The elements too many are written over by the next pixels, or lie behind the row.
+      // Surplus elements are overwritten by the next pixels, or lie beyond the row.
       for (int power = 0; power < powers; ++power) {
         const Sum* const left = leaving[power] + i;
         storeElement(reinterpret_cast<Pixel<Sum>*>(next.row<Sum>(power) + start + i),
@@ -230,7 +233,7 @@ void sumNextRow(Layout layout, const Windows<Sum, T>& windows, const Mask& mask,
   }
 }
 
-// Runs over the rows of a region with the sums of each, until a run says false.
+// Calls run(y, sums) for each row of a region until it returns false.
 template <typename Sum, typename T, typename Run>
 bool forRows(Layout layout, Windows<Sum, T> windows, const Mask& mask, const Region& region,
              const Rows (&rows)[2], Run run) {
@@ -245,12 +248,12 @@ bool forRows(Layout layout, Windows<Sum, T> windows, const Mask& mask, const Reg
   return true;
 }
 
-// The same with doubles, whose sums a run is given as floats. Blocks of columns go down the region
-// one after the other, so that they need no more than the stack.
+// The same in double precision. The results are passed on as floats. The region is processed in
+// blocks of columns, so that their sums fit on the stack.
 template <typename T, typename Run>
 void forBlocks(Layout layout, const Windows<float, T>& windows, const Mask& mask,
                const Region& region, Run run) {
-  constexpr int64_t block = 2016;  // whole pixels
+  constexpr int64_t block = 2016;  // a whole number of pixels
   const int64_t stride = elementsOf(layout);
   double sums[2][powers][block + 8] = {};
   const Rows rows[2] = {{{sums[0][0], sums[0][1]}}, {{sums[1][0], sums[1][1]}}};
@@ -271,15 +274,9 @@ void forBlocks(Layout layout, const Windows<float, T>& windows, const Mask& mask
 
 // ---- The noise ---------------------------------------------------------------------------------
 
-NUQI_INLINE __m256 toFloats(Register<float> values) {
-  return values.floats();
-}
-NUQI_INLINE __m256 toFloats(Register<int32_t> values) {
-  return _mm256_cvtepi32_ps(values.bits);
-}
-
-// Replaces a row of squares by the variances, times the number of pixels, or by the gains: how much
-// of a pixel's distance from the mean is left, where the variance counts as at least the noise.
+// Replaces a row of sums of squares by the variances, times the number of pixels, or by the gains.
+// A gain is the fraction of a pixel's distance from the mean that remains. It is 0 if the variance
+// is below the noise.
 enum class Replacement {
   Variances,
   Gains
@@ -315,7 +312,7 @@ void getMeans(const float* values, int64_t width, double* means) {
   if constexpr (layout == Layout::AC4) ownMean_AC4(values, step, row, means, nuqHintFast);
 }
 
-// The least and the largest of all pixels under the masks, channel by channel.
+// The minimum and the maximum of all pixels under the masks, for each channel.
 template <Layout layout, typename T>
 void findExtremes(Image<const T> windows, const Mask& mask, const Region& region, T* least,
                   T* largest) {
@@ -337,7 +334,7 @@ void findExtremes(Image<const T> windows, const Mask& mask, const Region& region
   }
 }
 
-// The mean variance of each channel.
+// The noise of each channel is estimated as the mean of its variances.
 template <Layout layout, typename Sum, typename T>
 void estimateNoise(const Windows<Sum, T>& windows, const Mask& mask, const Region& region,
                    const Work& work, float* noise) {
@@ -358,10 +355,11 @@ void estimateNoise(const Windows<Sum, T>& windows, const Mask& mask, const Regio
 
 // ---- The filter --------------------------------------------------------------------------------
 
-// Channels with less noise stay as they are.
+// Channels with less noise than this remain unchanged.
 constexpr float epsilon = 0x1p-23f;
 
-// Whether a row has pixels that aren't black but faint, like all under their masks.
+// Whether a row has faint pixels, other than black ones, whose neighbours under the mask are also
+// faint. There, rounding errors of the running sums would be visible.
 template <Layout layout>
 bool hasFaintPixels(const float* pixels, const float* squares, int64_t width, const Mask& mask,
                     const float* faint) {
@@ -382,7 +380,7 @@ void removeNoise(const Windows<Sum, T>& windows, Image<const T> src, Image<T> ds
                  const Region& region, const Mask& mask, const float* noise, const float* faint,
                  const Work& work) {
   constexpr int stride = elementsOf(layout), channels = processedChannels(layout);
-  float divisors[channels];  // none is 0, nor is that of alpha
+  float divisors[channels];  // none may be 0; alpha gets a 1 in the pattern
   for (int c = 0; c < channels; ++c) divisors[c] = noise[c] < epsilon ? 1 : noise[c];
   const auto pattern = Pattern<float>::template of<layout>(divisors, 1);
   const float factor = mask.reciprocal();
@@ -413,7 +411,7 @@ void removeNoise(const Windows<Sum, T>& windows, Image<const T> src, Image<T> ds
   };
   const auto run = [&](int64_t y, const Rows& rows) {
     if constexpr (std::is_same_v<T, float>) {
-      // Every eighth row is enough to find what can be seen.
+      // Checking every eighth row finds all areas that are large enough to be visible.
       if (y % 8 == 0 && level == 0 &&
           hasFaintPixels<layout>(src.row(y), rows.row<float>(1), region.width, mask, faint)) {
         return false;
@@ -446,17 +444,17 @@ void filter(Image<const T> src, Image<T> dst, const Region& region, const Mask& 
     const float largest = *std::max_element(largests, largests + channels);
     const float contrast = largest - least;
     if (sizeof(T) == 4) range = contrast * contrast;
-    // Where pixels have more in common than they differ by, variances would get lost in squares.
-    // Counted from the pixel nearest to 0, values are small, and none is rounded.
+    // If pixels differ by less than their common level, the variances would get lost when the
+    // squares are rounded. Subtracting the pixel nearest to 0 makes all values small, and is exact.
     if (least > contrast) windows.level = least;
     if (-largest > contrast) windows.level = largest;
   }
-  float noise[channels];  // as a variance, times the number of pixels
+  float noise[channels];  // the variance, times the number of pixels
   if (std::any_of(
           levels, levels + channels, [](float level) { return std::abs(level) < epsilon; })) {
     estimateNoise<layout>(windows, mask, region, work, noise);
     for (int c = 0; c < channels; ++c) {
-      // Rounding isn't noise: a channel of a single value has none.
+      // Rounding errors aren't noise: a channel whose pixels are all equal has none.
       if (sizeof(T) > 1 && leasts[c] == largests[c]) noise[c] = 0;
       levels[c] = range == 0      ? 0
                   : sizeof(T) < 4 ? noise[c] * (mask.reciprocal() * (1 / range))
@@ -502,7 +500,7 @@ NuqStatus checkAndFilter(Image<const T> src, Image<T> dst, const Region& region,
 
   BufferAreas areas(buffer, 16);
   const Work work(areas, region.width, mask, elementsOf(layout));
-  // Squares of bytes add up to an int under masks that aren't huge.
+  // Unless the mask is huge, sums of squared bytes fit into an int.
   if (sizeof(T) == 1 && mask.pixels() <= 33025) {
     filter<std::conditional_t<sizeof(T) == 1, int32_t, float>, layout>(
         src, dst, region, mask, anchor, levels, work);

@@ -1,7 +1,7 @@
-// The smallest and the largest element of every block of an image.
+// The smallest and the largest element of each block of an image.
 //
-// The rows of a block are folded into one row of columns first, and that into single elements: both
-// work on whole registers, however small the blocks are.
+// The rows of a block are first folded into a single row, then that row is folded into single
+// elements. Both steps work on whole registers, however small the blocks are.
 #include <nuqi/block_min_max.h>
 
 #include "core/check.h"
@@ -14,10 +14,10 @@ namespace {
 template <Extreme extreme, typename T>
 class BlockExtremes {
  public:
-  // So many columns are folded at once.
-  static constexpr int64_t mostColumns = 4096 / sizeof(T);
+  // The number of columns that are folded at a time.
+  static constexpr int64_t maxColumns = 4096 / sizeof(T);
 
-  // Both the image of results and the place for the extreme of all blocks may be missing.
+  // dst receives the extreme of each block, total that of all blocks. Either may be null.
   BlockExtremes(const Image<T>& dst, T* total, T firstPixel)
       : dst_(dst), total_(total), best_(firstPixel) {}
 
@@ -29,11 +29,11 @@ class BlockExtremes {
     if (isWanted()) foldInto(columns_, count, rows...);
   }
 
-  // The columns as results in row y from column x on, each of so many columns. The first can belong
-  // to the result before it.
+  // Folds the columns into results of so many columns each, and stores these in row y from column x
+  // on. If continuesLast is set, the first one continues the block of the previous result.
   void store(int64_t x, int64_t y, int64_t results, int64_t columns, bool continuesLast) {
     if (!isWanted()) return;
-    // Each column takes in the one behind it, then each pair the next pair, and so on.
+    // Folds each column with the next one, then each pair with the next pair, and so on.
     const int64_t count = results * columns;
     int64_t folded = 1;
     for (; 2 * folded <= columns; folded *= 2) {
@@ -41,7 +41,7 @@ class BlockExtremes {
     }
     if (folded < columns) foldInto(columns_, count - columns + folded, columns_ + columns - folded);
     if (continuesLast) columns_[0] = fold(last_, columns_[0]);
-    T best = best_;  // which stores to dst_ can't change
+    T best = best_;  // a copy that stores to dst_ can't change
     for (int64_t i = 0; i < results; ++i) {
       last_ = columns_[i * columns];
       best = fold(best, last_);
@@ -57,7 +57,7 @@ class BlockExtremes {
  private:
   bool isWanted() const { return dst_.pixels != nullptr || total_ != nullptr; }
 
-  // Of floats that are equal, or of which one is a NaN, the second stays.
+  // If two floats are equal or one is a NaN, the second one is kept.
   static constexpr auto fold = [](auto first, auto second) NUQI_INLINE_LAMBDA {
     return better<extreme>(second, first);
   };
@@ -74,7 +74,7 @@ class BlockExtremes {
   Image<T> dst_;
   T* total_;
   T best_, last_;
-  T columns_[mostColumns];
+  T columns_[maxColumns];
 };
 
 template <typename T>
@@ -97,17 +97,17 @@ NuqStatus findInBlocks(const Image<const T>& src, const Region& region, const Im
   const T first = loadElement(src.pixels);
   BlockExtremes<Extreme::Smallest, T> smallest(blockMin, min, first);
   BlockExtremes<Extreme::Largest, T> largest(blockMax, max, first);
-  constexpr int64_t mostColumns = decltype(smallest)::mostColumns;
+  constexpr int64_t maxColumns = decltype(smallest)::maxColumns;
   for (int64_t top = 0; top < region.height; top += block.height) {
     const int64_t bottom = std::min(top + block.height, region.height);
     for (int64_t left = 0, right; left < region.width; left = right) {
-      // Several whole blocks, or the next part of one: a wide one, or the last of the row.
+      // Takes several whole blocks at a time, or the next part of a wide one or of the row's last.
       const int64_t done = left % block.width;
       int64_t columns = std::min(block.width - done, region.width - left), blocks = 1;
-      if (columns == block.width && columns <= mostColumns) {
-        blocks = std::min(mostColumns, region.width - left) / columns;
+      if (columns == block.width && columns <= maxColumns) {
+        blocks = std::min(maxColumns, region.width - left) / columns;
       }
-      columns = std::min(columns, mostColumns);
+      columns = std::min(columns, maxColumns);
       right = left + blocks * columns;
       smallest.setColumns(src.row(top) + left, right - left);
       largest.setColumns(src.row(top) + left, right - left);
@@ -130,15 +130,17 @@ NuqStatus findInBlocks(const Image<const T>& src, const Region& region, const Im
 }  // namespace
 }  // namespace nuqi
 
-#define NUQI_BLOCK_MIN_MAX(code, T)                                                      \
+using namespace nuqi;
+
+#define BLOCK_MIN_MAX(code, T)                                                           \
   NuqStatus nuqiBlockMinMax_##code##_C1R(                                                \
       const T* src, int32_t srcStep, NuqSize roiSize, T* blockMin, int32_t blockMinStep, \
       T* blockMax, int32_t blockMaxStep, NuqSize blockSize, T* min, T* max) {            \
-    return nuqi::findInBlocks<T>({src, srcStep}, roiSize, {blockMin, blockMinStep},      \
-                                 {blockMax, blockMaxStep}, blockSize, min, max);         \
+    return findInBlocks<T>({src, srcStep}, roiSize, {blockMin, blockMinStep},            \
+                           {blockMax, blockMaxStep}, blockSize, min, max);               \
   }
 
-NUQI_BLOCK_MIN_MAX(8u, uint8_t)
-NUQI_BLOCK_MIN_MAX(16u, uint16_t)
-NUQI_BLOCK_MIN_MAX(16s, int16_t)
-NUQI_BLOCK_MIN_MAX(32f, float)
+BLOCK_MIN_MAX(8u, uint8_t)
+BLOCK_MIN_MAX(16u, uint16_t)
+BLOCK_MIN_MAX(16s, int16_t)
+BLOCK_MIN_MAX(32f, float)

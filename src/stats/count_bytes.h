@@ -1,4 +1,4 @@
-// How often each byte comes in every channel of an image.
+// Counts how often each byte value occurs in each channel of an image.
 #pragma once
 
 #include <algorithm>
@@ -10,13 +10,13 @@
 
 namespace nuqi {
 
-// Neighbours are often the same, and a counter can't be raised again at once: so four pixels in
-// turn have counters of their own. These are small, to take little of the cache, and are added to
-// the totals before they could overflow.
+// Neighbouring pixels are often equal, and incrementing the same counter twice in a row stalls. So
+// four successive pixels have separate counters. These have 16 bits, to take little of the cache,
+// and are added to the totals before they can overflow.
 template <int channels>
 class ByteCounters {
  public:
-  static constexpr int64_t mostPixels = 65535;
+  static constexpr int64_t maxPixels = 65535;
 
   void add(const uint8_t* bytes, int64_t pixels) {
     int64_t x = 0;
@@ -59,16 +59,16 @@ void countBytes(const Image<const uint8_t>& src, const Region& region,
                 Count (&totals)[channels][256]) {
   std::memset(totals, 0, sizeof totals);
   ByteCounters<channels> counters;
-  int64_t room = counters.mostPixels;
+  int64_t pixelsLeft = counters.maxPixels;
   for (int64_t y = 0; y < region.height; ++y) {
     for (int64_t x = 0, pixels; x < region.width; x += pixels) {
-      pixels = std::min(region.width - x, room);
+      pixels = std::min(region.width - x, pixelsLeft);
       counters.add(src.row(y) + x * channels, pixels);
-      room -= pixels;
-      if (room > 0) continue;
+      pixelsLeft -= pixels;
+      if (pixelsLeft > 0) continue;
       counters.addTo(totals);
       counters = {};
-      room = counters.mostPixels;
+      pixelsLeft = counters.maxPixels;
     }
   }
   counters.addTo(totals);

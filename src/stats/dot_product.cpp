@@ -17,8 +17,8 @@ struct OfProducts {
   }
 };
 
-// Integers of 8 and 16 bits are summed exactly in blocks of so many pixels, in every layout; only
-// the sums of the blocks are added as doubles.
+// Products of 8- and 16-bit integers are summed exactly in blocks of this many pixels, in every
+// layout. Only the sums of the blocks are added as doubles.
 template <typename T>
 constexpr int64_t blockPixels = std::is_same_v<T, uint8_t>    ? 33025
                                 : std::is_same_v<T, uint16_t> ? 2147549185
@@ -45,14 +45,14 @@ auto addInBlocks(const Region& region, const Image<const T>& src1, const Image<c
   return sums;
 }
 
-// The first elements of 32 bits, at most four, as doubles.
+// The first elements of a 32-bit type, at most four, as doubles. Zeros replace missing ones.
 template <typename T>
 NUQI_INLINE __m256d loadDoubles(const T* elements, int64_t count) {
   const auto* const floats = reinterpret_cast<const float*>(elements);
   const __m128 bits =
       count >= 4 ? floats::load<__m128>(floats) : floats::loadFirst<__m128>(floats, count);
   if constexpr (std::is_same_v<T, uint32_t>) {
-    // As the lower half of the mantissa of 2^52.
+    // The integer becomes the lower half of the mantissa of 2^52.
     const __m256d start = _mm256_set1_pd(0x1p52);
     const __m256i wide = _mm256_cvtepu32_epi64(_mm_castps_si128(bits));
     return _mm256_or_pd(_mm256_castsi256_pd(wide), start) - start;
@@ -61,7 +61,7 @@ NUQI_INLINE __m256d loadDoubles(const T* elements, int64_t count) {
   }
 }
 
-// Elements of 32 bits go to the lanes in turn, in each row from the first lane on.
+// Products of 32-bit elements go to the lanes in turn. Each row starts with the first lane.
 template <Layout layout, typename T>
 auto addInLanes(const Region& region, const Image<const T>& src1, const Image<const T>& src2) {
   constexpr int channels = elementsOf(layout), lanes = layout == Layout::C3 ? 12 : 8;
@@ -72,8 +72,7 @@ auto addInLanes(const Region& region, const Image<const T>& src1, const Image<co
     for (int64_t x = 0; x < count; x += lanes) {
       for (int i = 0; i < lanes; i += 4) {
         const int64_t left = count - x - i;
-        sums[i / 4] = _mm256_fmadd_pd(
-            loadDoubles(a + x + i, left), loadDoubles(b + x + i, left), sums[i / 4]);
+        sums[i / 4] = fma(loadDoubles(a + x + i, left), loadDoubles(b + x + i, left), sums[i / 4]);
       }
     }
   }
@@ -85,13 +84,14 @@ auto addInLanes(const Region& region, const Image<const T>& src1, const Image<co
   return results;
 }
 
-// The colours of pixels with alpha are added up one after the other.
+// AC4: the products of each colour channel are added one after the other.
 template <typename T>
 auto addInOrder(const Region& region, const Image<const T>& src1, const Image<const T>& src2) {
   std::array<double, 4> sums{};
   int64_t first = 0;
   if constexpr (sizeof(T) < 4) {
-    // Up to 2^53 every order gives the same sum. The last alpha of a row may lie beyond the image.
+    // Sums up to 2^53 are exact in any order, so a faster loop can compute them. It leaves out the
+    // last column, whose last alpha may lie beyond the image.
     const double pixels = static_cast<double>(region.width) * static_cast<double>(region.height);
     if (region.width > 1 && pixels * (sizeof(T) == 1 ? 0x1p16 : 0x1p32) <= 0x1p53) {
       first = region.width - 1;
@@ -121,9 +121,9 @@ NuqStatus dotProduct(const Image<const T>& src1, const Image<const T>& src2, con
     if constexpr (layout == Layout::AC4) {
       return addInOrder(region, src1, src2);
     } else if constexpr (sizeof(T) < 4) {
-      return addInBlocks<layout>(region, withWholeSteps(src1), withWholeSteps(src2));
+      return addInBlocks<layout>(region, withRoundedSteps(src1), withRoundedSteps(src2));
     } else {
-      return addInLanes<layout>(region, withWholeSteps(src1), withWholeSteps(src2));
+      return addInLanes<layout>(region, withRoundedSteps(src1), withRoundedSteps(src2));
     }
   }();
   for (int c = 0; c < processedChannels(layout); ++c) storeElement(results + c, sums[c]);
@@ -133,21 +133,22 @@ NuqStatus dotProduct(const Image<const T>& src1, const Image<const T>& src2, con
 }  // namespace
 }  // namespace nuqi
 
-#define NUQI_DOT_PRODUCT(code, T, layout)                                                        \
+using namespace nuqi;
+
+#define DOT_PRODUCT(code, T, layout)                                                             \
   NuqStatus nuqiDotProd_##code##64f_##layout##R(const T* src1, int32_t src1Step, const T* src2,  \
                                                 int32_t src2Step, NuqSize roiSize, double* dp) { \
-    return nuqi::dotProduct<nuqi::Layout::layout, T>(                                            \
-        {src1, src1Step}, {src2, src2Step}, roiSize, dp);                                        \
+    return dotProduct<Layout::layout, T>({src1, src1Step}, {src2, src2Step}, roiSize, dp);       \
   }
-#define NUQI_LAYOUTS(code, T)   \
-  NUQI_DOT_PRODUCT(code, T, C1) \
-  NUQI_DOT_PRODUCT(code, T, C3) \
-  NUQI_DOT_PRODUCT(code, T, C4) \
-  NUQI_DOT_PRODUCT(code, T, AC4)
+#define LAYOUTS(code, T)   \
+  DOT_PRODUCT(code, T, C1) \
+  DOT_PRODUCT(code, T, C3) \
+  DOT_PRODUCT(code, T, C4) \
+  DOT_PRODUCT(code, T, AC4)
 
-NUQI_LAYOUTS(8u, uint8_t)
-NUQI_LAYOUTS(16u, uint16_t)
-NUQI_LAYOUTS(16s, int16_t)
-NUQI_LAYOUTS(32u, uint32_t)
-NUQI_LAYOUTS(32s, int32_t)
-NUQI_LAYOUTS(32f, float)
+LAYOUTS(8u, uint8_t)
+LAYOUTS(16u, uint16_t)
+LAYOUTS(16s, int16_t)
+LAYOUTS(32u, uint32_t)
+LAYOUTS(32s, int32_t)
+LAYOUTS(32f, float)

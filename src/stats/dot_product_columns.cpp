@@ -1,4 +1,4 @@
-// The dot products of a vector with the columns of a matrix, whose rows lie anywhere.
+// The dot products of a vector with the columns of a matrix that is given by pointers to its rows.
 #include <nuqi/dot_product_columns.h>
 
 #include <algorithm>
@@ -14,7 +14,7 @@ rows::PixelRow<const T> rowOf(const T* elements) {
   return {reinterpret_cast<const char*>(elements)};
 }
 
-// Columns of a few rows, each times its weight, onto the sums so far.
+// Adds one to four rows, each times its weight, to the sums of some columns.
 template <typename T, typename Sums, int... places>
 void addRows(const T* const* rows, const T* weights, int64_t column, int64_t columns,
              const Sums& sums, T* dst) {
@@ -41,15 +41,15 @@ NuqStatus dotProducts(const T* const* rows, const T* vector, int32_t count, T* d
   for (int32_t i = 0; i < count; ++i) {
     if (loadElement(rows + i) == nullptr) return nuqErrNullPointer;
   }
-  // With one or two rows, a first weight of 0 hides what the row holds. Else sums begin with -0,
-  // which changes no product.
+  // With one or two rows, a first row whose weight is 0 is skipped, so that its infinities and NaNs
+  // don't count. Otherwise sums start with -0, which changes no product.
   const int32_t first = count < 3 && loadElement(vector) == 0 ? 1 : 0;
   const Pattern<T> start(first == 1 ? T{0} : -T{0});
   if (first == count) {
     ownMemSet(start, dst, length);
     return nuqOk;
   }
-  constexpr int64_t most = 2048;  // columns whose sums stay in the first cache
+  constexpr int64_t most = 2048;  // columns whose sums stay in the first-level cache
   for (int64_t column = 0; column < length; column += most) {
     const int64_t columns = std::min(most, length - column);
     T* const sums = dst + column;

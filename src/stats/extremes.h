@@ -1,8 +1,7 @@
-// The smallest or largest value of each channel of a region, and where to look for it.
+// The smallest or largest value of each channel of a region, and the row where it is found.
 //
-// Lanes begin with a value that has to be beaten, so a row holds something better exactly when a
-// lane has changed at its end. Only then are the lanes brought together, of short rows of integers
-// a few at a time.
+// The lanes start with the best values so far, so a row holds a better one exactly if it changes a
+// lane. Only then are the lanes folded. Short rows of integers are compared a few at a time.
 #pragma once
 
 #include <limits>
@@ -16,7 +15,7 @@ enum class Extreme {
   Largest
 };
 
-// The held value unless the other one is better, so a NaN never replaces a number.
+// The held value, unless the other one is better. A NaN neither replaces a value nor is replaced.
 template <Extreme extreme, typename T>
 NUQI_INLINE T better(T held, T value) {
   return (extreme == Extreme::Smallest ? value < held : value > held) ? value : held;
@@ -32,7 +31,7 @@ NUQI_INLINE Register<T> better(Register<T> held, Register<T> value) {
   }
 }
 
-// The end of a type's range that nothing beats, and the one that everything else beats.
+// The end of a type's range that nothing beats, and the end that everything else beats.
 template <Extreme extreme, typename T>
 constexpr T best = [] {
   using Limits = std::numeric_limits<T>;
@@ -43,7 +42,8 @@ constexpr T best = [] {
 template <Extreme extreme, typename T>
 constexpr T worst = best<extreme == Extreme::Smallest ? Extreme::Largest : Extreme::Smallest, T>;
 
-// For each channel the extreme value and a row, at most a few above the first that holds it.
+// The extreme value of each channel and the row from which on to look for it: the first row that
+// holds it, or one a few rows above.
 template <Layout layout, typename T>
 struct ChannelExtremes {
   std::array<T, elementsOf(layout)> values;
@@ -55,8 +55,8 @@ struct ChannelExtremes {
   }
 };
 
-// The lanes for several extremes, of a quantity each or all of the only one.
-template <typename Of, typename T, Extreme... extremes>
+// The lanes for several extremes: one for each quantity, or all for the only quantity.
+template <typename Quantities, typename T, Extreme... extremes>
 struct ExtremeLanes {
   static constexpr int count = sizeof...(extremes);
   static constexpr Extreme kinds[] = {extremes...};
@@ -65,20 +65,20 @@ struct ExtremeLanes {
 
   template <int place, typename... Elements>
   NUQI_INLINE void add(Register<char> areNew, Elements... elements) {
-    const auto terms = Of::terms(elements...);
+    const auto terms = Quantities::terms(elements...);
     unroll<count>([&](auto i) NUQI_INLINE_LAMBDA {
       const Register<T> held = values[i][place];
       values[i][place] = select(held, better<kinds[i]>(held, terms[i % terms.size()]), areNew.bits);
     });
   }
 
-  // Whether any lane has come to the end of its range since it was like the other.
-  bool hasNewEnd(const ExtremeLanes& other) const {
+  // Whether any lane has reached the end of its range since it was in the earlier state.
+  bool hasReachedEnd(const ExtremeLanes& earlier) const {
     auto ends = Register<T>::zero();
     unroll<count>([&](auto i) NUQI_INLINE_LAMBDA {
       const auto end = Register<T>::repeat(best<kinds[i], T>);
       for (int place = 0; place < blockRegisters; ++place) {
-        ends = ends | (areEqual(values[i][place], end) ^ areEqual(other.values[i][place], end));
+        ends = ends | (areEqual(values[i][place], end) ^ areEqual(earlier.values[i][place], end));
       }
     });
     return !_mm256_testz_si256(ends.bits, ends.bits);
@@ -95,27 +95,28 @@ struct ExtremeLanes {
   }
 };
 
-// Finds the values of a region that beat the ones given. Stops after a row that leaves none to
-// find; for the smallest and the largest float together these are the finite ones.
-template <typename Of, Extreme... extremes, Layout layout, typename Term, typename... T>
+// Replaces the given values by better ones of a region. Returns early, after a row that leaves no
+// better value to find. Searching for the smallest and the largest float together, it already does
+// so when both are the outermost finite values: infinities in the rows below are not found.
+template <typename Quantities, Extreme... extremes, Layout layout, typename Term, typename... T>
 void findExtremes(std::array<ChannelExtremes<layout, Term>, sizeof...(extremes)>& found,
                   const Region& region, const Image<const T>&... images) {
-  using Lanes = ExtremeLanes<Of, Term, extremes...>;
-  Lanes lanes, beaten;
+  using Lanes = ExtremeLanes<Quantities, Term, extremes...>;
+  Lanes lanes, initial;
   const auto fillLanes = [&] {
     unroll<Lanes::count>([&](auto i) {
-      // Nothing beats alpha.
+      // Alpha starts with a value that nothing beats.
       const auto pattern =
           Pattern<Term>::template of<layout>(found[i].values.data(), best<Lanes::kinds[i], Term>);
       for (int place = 0; place < blockRegisters; ++place) {
         lanes.values[i][place] = Register<Term>::load(pattern.at(32 * place));
       }
     });
-    beaten = lanes;
+    initial = lanes;
   };
-  // Brings the lanes together after a row, and says whether there can be more.
+  // Folds the lanes after a row, and returns whether the search is over.
   const auto update = [&](int64_t y) {
-    bool isLast = true;
+    bool isDone = true;
     unroll<Lanes::count>([&](auto i) {
       constexpr Extreme extreme = Lanes::kinds[i];
       std::array<Term, blockBytes / sizeof(Term)> row;
@@ -129,20 +130,20 @@ void findExtremes(std::array<ChannelExtremes<layout, Term>, sizeof...(extremes)>
       constexpr Term end = std::is_integral_v<Term> || Lanes::count == 1 ? best<extreme, Term>
                            : extreme == Extreme::Smallest ? std::numeric_limits<Term>::lowest()
                                                           : std::numeric_limits<Term>::max();
-      isLast &= found[i].areAll(end);
+      isDone &= found[i].areAll(end);
     });
-    return isLast;
+    return isDone;
   };
 
   const int64_t rowBytes = region.width * elementsOf(layout) * static_cast<int64_t>(sizeof(Term));
   fillLanes();
-  int64_t first = 0;  // of the rows that came since the lanes were brought together
+  int64_t first = 0;  // the first row since the lanes were last folded
   for (int64_t y = 0; y < region.height; ++y) {
     foldRow<layout == Layout::AC4>(lanes, rowBytes, images.row(y)...);
-    if (lanes != beaten) {
+    if (lanes != initial) {
       const bool isLast = y + 1 == region.height;
       if constexpr (std::is_integral_v<Term>) {
-        if (!isLast && (y + 1 - first) * rowBytes < 256 && !lanes.hasNewEnd(beaten)) continue;
+        if (!isLast && (y + 1 - first) * rowBytes < 256 && !lanes.hasReachedEnd(initial)) continue;
       }
       if (update(first) || isLast) return;
       fillLanes();

@@ -1,11 +1,11 @@
-// How the elements of a region are brought together into few numbers: sums, norms and extremes.
+// Reductions: a region becomes a few values per channel, such as sums, norms and extremes.
 //
-// Lanes keep running values, each for one place in a block of registers. Blocks are whole pixels,
-// so a lane never changes its channel, and channels need no care until foldLanes brings together
-// the lanes of each.
+// Every lane of a block of registers keeps a running value. A block holds whole pixels, so each
+// lane only ever sees one channel, and the loops don't have to deal with channels: foldLanes
+// combines the lanes of each channel at the end.
 //
 // foldRow is the loop for all results that don't depend on the order of the elements. Sums of
-// floats do, and have their own in float_sums.h.
+// floats do; their loops are in float_sums.h.
 #pragma once
 
 #include <algorithm>
@@ -17,12 +17,12 @@
 
 namespace nuqi {
 
-// Three registers are whole pixels of every layout and type. They also are enough independent lanes
-// for processors whose additions take two cycles.
+// Three registers hold whole pixels of every layout and type. They also are enough independent
+// accumulators for processors whose additions have a latency of two cycles.
 constexpr int blockRegisters = 3, blockBytes = 32 * blockRegisters;
 
-// Folds the upper half of the lanes onto the lower one, again and again, until one is left for each
-// channel. Three registers of pixels that don't need three come together first.
+// Reduces the lanes to one per channel by folding the upper half onto the lower half, again and
+// again. If the number of lanes per channel is divisible by three, thirds are folded first.
 template <int channels, size_t count, typename T, size_t all, typename Fold>
 NUQI_INLINE void foldLanes(std::array<T, all>& lanes, Fold fold) {
   if constexpr (count > channels) {
@@ -38,13 +38,13 @@ NUQI_INLINE void foldLanes(std::array<T, count>& lanes, Fold fold) {
   foldLanes<channels, count>(lanes, fold);
 }
 
-// What is folded: terms(elements...) gives an array of registers, one for each quantity, out of one
-// register from every image. For floats whose order matters, values(elements...) does the same with
-// plain vectors.
-template <typename Of, typename... T>
-using TermsOf = decltype(Of::terms(Register<T>{}...));
-template <typename Of, typename... T>
-using TermOf = typename TermsOf<Of, T...>::value_type::Element;
+// What to reduce is given by a type, Quantities: terms(elements...) takes one register from each
+// image and returns an array of registers, one per quantity. For sums of floats, whose order
+// matters, values(elements...) does the same with plain vectors.
+template <typename Quantities, typename... T>
+using TermsOf = decltype(Quantities::terms(Register<T>{}...));
+template <typename Quantities, typename... T>
+using TermOf = typename TermsOf<Quantities, T...>::value_type::Element;
 
 struct OfElements {
   template <typename T>
@@ -57,9 +57,9 @@ struct OfElements {
   }
 };
 
-// For rows of each length below 32 bytes, where in a register of rows::loadShort the bytes are that
-// move to its end; zeros come before them.
-constexpr auto placesOfShortRow = [] {
+// Shuffle masks for rows shorter than 32 bytes, by their length. They move the bytes that
+// rows::loadShort returns to the end of the register, and fill the start with zeros.
+constexpr auto shortRowShuffles = [] {
   std::array<std::array<char, 32>, 32> places{};
   for (int bytes = 1; bytes < 32; ++bytes) {
     const int piece = static_cast<int>(std::bit_floor(static_cast<unsigned>(bytes)));
@@ -75,14 +75,14 @@ constexpr auto placesOfShortRow = [] {
   return places;
 }();
 
-// The last 32 bytes of a row, or zeros and a shorter one.
+// The last 32 bytes of a row. A shorter row comes at the end of the register, after zeros.
 NUQI_INLINE __m256i loadLast(const char* row, int64_t bytes) {
   if (bytes >= 32) return Register<char>::load(row + bytes - 32).bits;
   return _mm256_shuffle_epi8(
-      rows::loadShort(row, bytes), Register<char>::load(placesOfShortRow[bytes].data()).bits);
+      rows::loadShort(row, bytes), Register<char>::load(shortRowShuffles[bytes].data()).bits);
 }
 
-// The same of pixels with alpha, but for the last element.
+// The same for pixels with alpha, but the last element reads as 0: it may lie beyond the image.
 template <typename T>
 NUQI_INLINE __m256i loadLastColours(const char* row, int64_t bytes) {
   char last[32] = {};
@@ -91,22 +91,22 @@ NUQI_INLINE __m256i loadLastColours(const char* row, int64_t bytes) {
   return Register<char>::load(last).bits;
 }
 
-// Which bytes of a row's last register are new to the lanes: the mask of the last n begins at
-// newBytes[n].
-constexpr auto newBytes = [] {
+// Masks for the last register of a row, which can overlap the one before it: the mask loaded from
+// tailMasks[n] selects the last n bytes.
+constexpr auto tailMasks = [] {
   std::array<char, 64> masks{};
   for (int i = 32; i < 64; ++i) masks[i] = -1;
   return masks;
 }();
 
-// Runs lanes over a row, or a part of one that begins with a whole block. For each register they
-// are given its place in the block, the mask of the elements that are new, and the elements:
+// Feeds a row to the lanes, or a part of one that starts with a whole block. For each register they
+// get its position in the block, the mask of the elements to count, and the elements:
 //
 //   lanes.template add<place>(areNew, elements...);
 //
-// The last register ends with the row, and so it has the last place of a block of whole pixels.
-// Before its new elements may be some that have come already, or zeros. The last alpha of a row may
-// lie beyond the image: it isn't read, and 0 takes its place.
+// The last register ends with the row, so it takes the last position of a block, where its channels
+// meet their own lanes. It may start with zeros or with elements that were counted before: the mask
+// excludes them. The last alpha of a row may lie beyond the image. It isn't read, but counts as 0.
 template <bool hasAlpha = false, typename Lanes, typename... T>
 [[gnu::noinline]] void foldRow(Lanes& lanes, int64_t bytes, const T*... elements) {
   Lanes running = lanes;  // a copy that can stay in registers
@@ -125,7 +125,7 @@ template <bool hasAlpha = false, typename Lanes, typename... T>
     }
     const auto addLast = [&](auto place) NUQI_INLINE_LAMBDA {
       running.template add<place>(
-          Register<char>::load(newBytes.data() + bytes - byte),
+          Register<char>::load(tailMasks.data() + bytes - byte),
           Register<T>{hasAlpha ? loadLastColours<T>(rows, bytes) : loadLast(rows, bytes)}...);
     };
     const auto addNext = [&](auto place) NUQI_INLINE_LAMBDA {
@@ -144,27 +144,27 @@ template <bool hasAlpha = false, typename Lanes, typename... T>
   lanes = running;
 }
 
-// Runs lanes that have room for so many blocks over a region. empty() makes room for more; it is
-// called at the end, too.
-template <Layout layout, typename Lanes, typename Empty, typename... T>
-NUQI_INLINE void foldRegion(Lanes& lanes, int64_t room, Empty empty, const Region& region,
+// Feeds a region to lanes that overflow after more than maxBlocks blocks. Before that happens, and
+// once more at the end, flush() has to move their contents to the totals.
+template <Layout layout, typename Lanes, typename Flush, typename... T>
+NUQI_INLINE void foldRegion(Lanes& lanes, int64_t maxBlocks, Flush flush, const Region& region,
                             const Image<const T>&... images) {
   constexpr int64_t pixelBytes = elementsOf(layout) * sizeof(std::common_type_t<T...>);
-  int64_t rows = region.height, rowBytes = region.width * pixelBytes, roomLeft = room;
-  if (((images.step == rowBytes) && ...)) rowBytes *= rows, rows = 1;  // without gaps: one row
+  int64_t rows = region.height, rowBytes = region.width * pixelBytes, blocksLeft = maxBlocks;
+  if (((images.step == rowBytes) && ...)) rowBytes *= rows, rows = 1;  // no gaps: one long row
   for (int64_t y = 0; y < rows; ++y) {
-    for (int64_t byte = 0; byte < rowBytes; byte += room * blockBytes) {
-      const int64_t bytes = std::min(rowBytes - byte, room * blockBytes);
+    for (int64_t byte = 0; byte < rowBytes; byte += maxBlocks * blockBytes) {
+      const int64_t bytes = std::min(rowBytes - byte, maxBlocks * blockBytes);
       const int64_t blocks = (bytes + blockBytes - 1) / blockBytes;
-      if (blocks > roomLeft) {
-        empty();
-        roomLeft = room;
+      if (blocks > blocksLeft) {
+        flush();
+        blocksLeft = maxBlocks;
       }
-      roomLeft -= blocks;
+      blocksLeft -= blocks;
       foldRow<layout == Layout::AC4>(lanes, bytes, images.row(y) + byte / sizeof(T)...);
     }
   }
-  empty();
+  flush();
 }
 
 }  // namespace nuqi

@@ -1,4 +1,4 @@
-// Histograms: how many elements lie between each two levels.
+// Histograms: the numbers of elements between neighbouring levels.
 #include <nuqi/histogram.h>
 
 #include <bit>
@@ -15,21 +15,21 @@ namespace {
 
 // ---- Levels ------------------------------------------------------------------------------------
 
-// The header of a spec, at any address. The levels of all channels follow it: floats, or integers
-// of 32 bits for images of integers.
+// The header of a spec, which may lie at any address. The levels of all channels follow it, as
+// floats for images of floats, else as 32-bit integers.
 struct Spec {
-  static constexpr uint32_t ownId = 0x74736968;
+  static constexpr uint32_t specId = 0x74736968;
   static constexpr int64_t headerBytes = 80;
 
   uint32_t id;
   int32_t isFloat;
   int32_t channels;
   int32_t counts[4];
-  uint32_t evenId;  // ownId again: specs of earlier versions hold anything from here on
-  EvenLevels even[4];
+  uint32_t evenId;  // specId again: from here on, specs of earlier versions hold arbitrary bytes
+  UniformLevels even[4];
 
-  EvenLevels evenOf(int channel, bool areFloats) const {
-    return evenId == ownId && areFloats == (isFloat != 0) ? even[channel] : EvenLevels{};
+  UniformLevels evenOf(int channel, bool areFloats) const {
+    return evenId == specId && areFloats == (isFloat != 0) ? even[channel] : UniformLevels{};
   }
 
   template <typename Level, typename Memory>
@@ -46,18 +46,18 @@ bool isSupported(NuqDataType type) {
          type == nuqDataType32f;
 }
 
-// Without its fraction, and cut off at the ends of the range. A NaN becomes the lowest integer.
+// Truncates a level and clamps it to the range of 32 bits. A NaN becomes the lowest integer.
 int32_t toInteger(double level) {
   using Limits = std::numeric_limits<int32_t>;
   const double lowest = Limits::min(), highest = Limits::max();
   return static_cast<int32_t>(level > lowest ? std::min(level, highest) : lowest);
 }
 
-// Builds a spec with the levels levelOf(channel, k), and writes its id last.
+// Writes a spec with the levels levelOf(channel, k). Its id comes last, when all else is complete.
 template <typename LevelOf>
 void writeSpec(void* memory, NuqDataType type, const int32_t* counts, int channels,
                LevelOf levelOf) {
-  Spec spec{0, type == nuqDataType32f, channels, {}, Spec::ownId, {}};
+  Spec spec{0, type == nuqDataType32f, channels, {}, Spec::specId, {}};
   std::copy_n(counts, channels, spec.counts);
   std::memcpy(memory, &spec, sizeof spec);
   for (int c = 0; c < channels; ++c) {
@@ -70,18 +70,19 @@ void writeSpec(void* memory, NuqDataType type, const int32_t* counts, int channe
       }
     }
     const auto measure = [&]<typename Level>(Level) {
-      return EvenLevelSearch<Level>::measure(spec.levelsIn<const Level>(memory, c), counts[c]);
+      return UniformLevelSearch<Level>::measure(spec.levelsIn<const Level>(memory, c), counts[c]);
     };
-    // Bytes are never searched.
+    // Bytes are never searched for: each value has its own counter.
     if (type != nuqDataType8u) spec.even[c] = spec.isFloat ? measure(float{}) : measure(int32_t{});
   }
-  spec.id = Spec::ownId;
+  spec.id = Spec::specId;
   std::memcpy(memory, &spec, sizeof spec);
 }
 
 // ---- Counting ----------------------------------------------------------------------------------
 
-// The counts of one channel, from a counter for every 2^shift elements from the lowest on.
+// Adds up the counters between each two levels of a channel. There is one counter for every 2^shift
+// values, starting from the lowest value of T.
 template <typename T>
 void sumCounters(const uint32_t* counters, int shift, const int32_t* levels, int32_t count,
                  uint32_t* bins) {
@@ -94,7 +95,7 @@ void sumCounters(const uint32_t* counters, int shift, const int32_t* levels, int
   for (int32_t k = 0; k + 1 < count; ++k) {
     const int64_t next = placeOf(k + 1);
     uint32_t sum = 0;
-    if (next == place + 1) {  // for which the loop would take long to begin
+    if (next == place + 1) {  // starting the loop below would take longer
       sum = loadElement(counters + place);
     } else {
       for (int64_t i = place; i < next; ++i) sum += loadElement(counters + i);
@@ -104,10 +105,10 @@ void sumCounters(const uint32_t* counters, int shift, const int32_t* levels, int
   }
 }
 
-// Whether so many elements are all like the ones a period before them.
+// Whether a run of elements repeats itself with the given period.
 template <int size, int period, typename T>
 NUQI_INLINE bool isFlat(const T* elements) {
-  // The ends tell most other areas.
+  // Comparing the ends rejects most runs that don't.
   if (loadElement(elements) != loadElement(elements + size - period)) return false;
   int32_t differences = 0;
   for (int i = 0; i < size - period; ++i) {
@@ -116,8 +117,9 @@ NUQI_INLINE bool isFlat(const T* elements) {
   return differences == 0;
 }
 
-// Raises the counts of intervals, which may be -1 for elements outside. Flat areas are counted at
-// once, since a counter that was just raised must be waited for.
+// Increments the bins of the given intervals, which are -1 for elements outside all levels. Runs of
+// equal intervals are counted at once, since a counter that was just incremented can't be
+// incremented again without a wait.
 void countIntervals(int32_t* intervals, int32_t count, uint32_t* bins) {
   constexpr int most = 32;
   for (int32_t size; count > 0; intervals += size, count -= size) {
@@ -126,8 +128,8 @@ void countIntervals(int32_t* intervals, int32_t count, uint32_t* bins) {
       if (*intervals >= 0) storeElement(bins + *intervals, loadElement(bins + *intervals) + most);
       continue;
     }
-    // Elements outside have counters of their own, in place of a branch that goes either way, and
-    // neighbours have different ones.
+    // Elements outside the levels have counters of their own, which avoids a branch that can't be
+    // predicted. Neighbours use different ones, so that they don't wait for each other.
     uint32_t outside[8] = {};
     uint32_t* const counters[] = {bins, outside + 8};
     int32_t signs = 0;
@@ -143,8 +145,8 @@ void countIntervals(int32_t* intervals, int32_t count, uint32_t* bins) {
   }
 }
 
-// Each channel has a counter for every 2^shift elements of 16 bits, in a buffer that may lie at any
-// address.
+// 16-bit images are counted with one counter per channel for every 2^shift values, at most this
+// many. The counters lie in the work buffer, at any address.
 constexpr int wordCounters = 65536;
 
 template <int channels, typename T, typename Shift>
@@ -159,7 +161,7 @@ void countWords(const Image<const T>& src, const Region& region, Shift shift, ui
       storeElement(counter, loadElement(counter) + times);
     }
   };
-  // Elements of one channel can alternate, as those of a sensor do.
+  // Even in a single channel, neighbours can alternate, as in raw images of colour sensors.
   constexpr int period = channels == 1 ? 4 : channels, periods = 8, size = periods * period;
   const int64_t width = region.width * channels;
   for (int64_t y = 0; y < region.height; ++y) {
@@ -173,11 +175,116 @@ void countWords(const Image<const T>& src, const Region& region, Shift shift, ui
         for (int i = 0; i < size; i += channels) raise(row + x + i, channels, 1);
       }
     }
-// At some addresses, a shorter loop takes longer.
+// Unrolled, because a shorter loop runs slowly at some code addresses.
 #pragma GCC unroll 4
     for (; x < width; x += channels) raise(row + x, channels, 1);
   }
 }
+
+// A call with checked arguments. Channels that the spec doesn't have are left alone.
+template <typename T, int channels>
+class Counting {
+ public:
+  Counting(const Image<const T>& src, const Region& region, uint32_t* const* hist,
+           const void* memory)
+      : src_(src),
+        region_(region),
+        hist_(hist),
+        memory_(memory),
+        spec_(loadElement(static_cast<const Spec*>(memory))) {}
+
+  void run(void* buffer) const {
+    if constexpr (sizeof(T) == 1) {
+      uint32_t counters[channels][256];
+      countBytes(src_, region_, counters);
+      sumAll(counters[0], 256, 0);
+    } else if constexpr (sizeof(T) == 2) {
+      const int shift = shiftOfCounters();
+      if (shift == noCounters) return search();
+      auto* const counters = static_cast<uint32_t*>(buffer);
+      if (shift == 0) {
+        countWords<channels>(src_, region_, std::integral_constant<int, 0>(), counters);
+      } else {
+        countWords<channels>(src_, region_, shift, counters);
+      }
+      sumAll(counters, wordCounters >> shift, shift);
+    } else {
+      search();
+    }
+  }
+
+ private:
+  using Level = std::conditional_t<std::is_same_v<T, float>, float, int32_t>;
+  static constexpr int noCounters = -1;
+
+  // Calls use(channel, levels, count).
+  template <typename Use>
+  void forEachChannel(Use use) const {
+    for (int c = 0; c < channels; ++c) {
+      if (spec_.counts[c] > 1) use(c, spec_.levelsIn<const Level>(memory_, c), spec_.counts[c]);
+    }
+  }
+
+  void sumAll(const uint32_t* counters, int perChannel, int shift) const {
+    forEachChannel([&](int c, const int32_t* levels, int32_t count) {
+      sumCounters<T>(counters + perChannel * c, shift, levels, count, hist_[c]);
+    });
+  }
+
+  // Small images don't repay 65536 counters per channel. There, values that no level separates
+  // share a counter. Returns noCounters if even that takes longer than searching for each value.
+  int shiftOfCounters() const {
+    // The work buffer only has counters for the channels of the spec.
+    if (spec_.channels < channels) return noCounters;
+    // Evenly spaced levels are found so fast that counters only pay off from five pixels per level
+    // on, or from two pixels per counter on.
+    int64_t fewest = 2 * wordCounters;
+    forEachChannel([&](int c, const int32_t*, int32_t count) {
+      fewest = std::min(fewest, spec_.evenOf(c, false).perUnit > 0 ? int64_t{5} * count : 0);
+    });
+    const int64_t pixels = region_.width * region_.height;
+    int shift = pixels < 16384 ? 8 : 0;
+    const auto areWorthIt = [&] {
+      return pixels >= std::max<int64_t>((wordCounters >> shift) / 4, fewest);
+    };
+    forEachChannel([&](int, const int32_t* levels, int32_t count) {
+      for (int32_t k = 0; k < count && shift > 0 && areWorthIt(); ++k) {
+        const int32_t level = loadElement(levels + k);
+        shift = std::min(shift, std::countr_zero(static_cast<uint32_t>(level)));
+        // A level that was a NaN is out of order. The search counts differently then, so small
+        // images have to stay with it.
+        if (k > 0 && level < loadElement(levels + k - 1)) shift = 0;
+      }
+    });
+    return areWorthIt() ? shift : noCounters;
+  }
+
+  // Searches for the interval of each element.
+  void search() const {
+    forEachChannel([&](int c, const Level* levels, int32_t count) {
+      const auto countPart = [&](const NuqRectL& part, const Level*, int32_t* intervals) {
+        countIntervals(intervals, static_cast<int32_t>(part.width * part.height), hist_[c]);
+      };
+      const auto countBy = [&](const auto& levelSearch) {
+        searchChannel<Level>(
+            Image<const T>{src_.pixels + c, src_.step}, channels, region_, levelSearch, countPart);
+      };
+      std::memset(hist_[c], 0, (count - int64_t{1}) * sizeof *hist_[c]);
+      const UniformLevels even = spec_.evenOf(c, std::is_same_v<T, float>);
+      if (even.perUnit > 0) {
+        countBy(UniformLevelSearch<Level>(levels, count, even));
+      } else {
+        countBy(LevelSearch<Level>(levels, count, region_.width * region_.height));
+      }
+    });
+  }
+
+  Image<const T> src_;
+  Region region_;
+  uint32_t* const* hist_;
+  const void* memory_;
+  Spec spec_;
+};
 
 template <typename T, int channels>
 NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_t* const* hist,
@@ -191,74 +298,8 @@ NuqStatus countElements(const Image<const T>& src, const Region& region, uint32_
   }
   if (region.isEmpty()) return nuqErrSize;
   if (src.step < region.width * static_cast<int64_t>(channels * sizeof(T))) return nuqErrStep;
-  if (loadElement(static_cast<const uint32_t*>(memory)) != Spec::ownId) return nuqErrBadArgument;
-  const Spec spec = loadElement(static_cast<const Spec*>(memory));
-
-  const auto forEachChannel = [&]<typename Level>(Level, auto count) {
-    for (int c = 0; c < channels; ++c) {
-      // A spec for fewer channels leaves the others alone.
-      if (spec.counts[c] > 1) count(c, spec.levelsIn<const Level>(memory, c), spec.counts[c]);
-    }
-  };
-  if constexpr (sizeof(T) == 1) {
-    uint32_t counters[channels][256];
-    countBytes(src, region, counters);
-    forEachChannel(int32_t{}, [&](int c, const int32_t* levels, int32_t count) {
-      sumCounters<T>(counters[c], 0, levels, count, hist[c]);
-    });
-    return nuqOk;
-  }
-  if constexpr (sizeof(T) == 2) {
-    // Small images don't repay so many counters: there, elements that no level parts share one.
-    const int64_t pixels = region.width * region.height;
-    int shift = pixels < 16384 ? 8 : 0;
-    // Even levels are found so fast that counters pay only from five pixels for each level on, or
-    // from two for each counter.
-    int64_t fewest = 2 * wordCounters;
-    forEachChannel(int32_t{}, [&](int c, const int32_t*, int32_t count) {
-      fewest = std::min(fewest, spec.evenOf(c, false).perUnit > 0 ? int64_t{5} * count : 0);
-    });
-    const auto areWorthIt = [&] {
-      return pixels >= std::max<int64_t>((wordCounters >> shift) / 4, fewest);
-    };
-    forEachChannel(int32_t{}, [&](int, const int32_t* levels, int32_t count) {
-      for (int32_t k = 0; k < count && shift > 0 && areWorthIt(); ++k) {
-        const int32_t level = loadElement(levels + k);
-        shift = std::min(shift, std::countr_zero(static_cast<uint32_t>(level)));
-        // One that was a NaN isn't sorted, which a search takes differently.
-        if (k > 0 && level < loadElement(levels + k - 1)) shift = 0;
-      }
-    });
-    // The work buffer has counters for the spec's channels only.
-    if (spec.channels >= channels && areWorthIt()) {
-      auto* const counters = static_cast<uint32_t*>(buffer);
-      if (shift == 0) {
-        countWords<channels>(src, region, std::integral_constant<int, 0>(), counters);
-      } else {
-        countWords<channels>(src, region, shift, counters);
-      }
-      forEachChannel(int32_t{}, [&](int c, const int32_t* levels, int32_t count) {
-        sumCounters<T>(counters + (wordCounters >> shift) * c, shift, levels, count, hist[c]);
-      });
-      return nuqOk;
-    }
-  }
-  using Level = std::conditional_t<isFloat, float, int32_t>;
-  forEachChannel(Level{}, [&](int c, const Level* levels, int32_t count) {
-    const auto countPart = [&](const NuqRectL& part, const Level*, int32_t* intervals) {
-      countIntervals(intervals, static_cast<int32_t>(part.width * part.height), hist[c]);
-    };
-    const auto countBy = [&](const auto& search) {
-      searchChannel<Level>(
-          Image<const T>{src.pixels + c, src.step}, channels, region, search, countPart);
-    };
-    std::memset(hist[c], 0, (count - int64_t{1}) * sizeof *hist[c]);
-    if (const EvenLevels even = spec.evenOf(c, isFloat); even.perUnit > 0) {
-      countBy(EvenLevelSearch<Level>(levels, count, even));
-    } else {
-      countBy(LevelSearch<Level>(levels, count, region.width * region.height));
-    }
-  });
+  if (loadElement(static_cast<const uint32_t*>(memory)) != Spec::specId) return nuqErrBadArgument;
+  Counting<T, channels>(src, region, hist, memory).run(buffer);
   return nuqOk;
 }
 
@@ -324,7 +365,7 @@ NuqStatus nuqiHistogramUniformInit(NuqDataType dataType, const float lowerLevels
   writeSpec(spec, dataType, levelCounts, channels, [&](int c, int32_t k) {
     return k + 1 == levelCounts[c] ? upperLevels[c] : std::fma(k, steps[c], lowerLevels[c]);
   });
-  // Integers can't be told apart so finely.
+  // Levels that are less than 1 apart can't separate integers.
   for (int c = 0; c < channels && dataType != nuqDataType32f; ++c) {
     if (steps[c] < 1) return nuqWarnAdjusted;
   }
@@ -333,7 +374,7 @@ NuqStatus nuqiHistogramUniformInit(NuqDataType dataType, const float lowerLevels
 
 NuqStatus nuqiHistogramGetLevels(const void* spec, float* const levels[]) {
   if (NuqStatus status = notNull(spec, levels)) return status;
-  if (loadElement(static_cast<const uint32_t*>(spec)) != Spec::ownId) return nuqErrBadArgument;
+  if (loadElement(static_cast<const uint32_t*>(spec)) != Spec::specId) return nuqErrBadArgument;
   const Spec header = loadElement(static_cast<const Spec*>(spec));
   for (int c = 0; c < header.channels; ++c) {
     if (levels[c] == nullptr) return nuqErrNullPointer;
@@ -349,8 +390,8 @@ NuqStatus nuqiHistogramGetLevels(const void* spec, float* const levels[]) {
   return nuqOk;
 }
 
-// One channel has an array of counts, several have a list of them.
-#define NUQI_HISTOGRAM(code, T)                                                                  \
+// C1 takes one array of counts, the other layouts take a list of them.
+#define HISTOGRAM(code, T)                                                                       \
   NuqStatus nuqiHistogram_##code##_C1R(const T* src, int32_t srcStep, NuqSize roiSize,           \
                                        uint32_t hist[], const void* spec, void* buffer) {        \
     return countElements<T, 1>({src, srcStep}, roiSize, &hist, spec, buffer);                    \
@@ -364,7 +405,7 @@ NuqStatus nuqiHistogramGetLevels(const void* spec, float* const levels[]) {
     return countElements<T, 4>({src, srcStep}, roiSize, hist, spec, buffer);                     \
   }
 
-NUQI_HISTOGRAM(8u, uint8_t)
-NUQI_HISTOGRAM(16u, uint16_t)
-NUQI_HISTOGRAM(16s, int16_t)
-NUQI_HISTOGRAM(32f, float)
+HISTOGRAM(8u, uint8_t)
+HISTOGRAM(16u, uint16_t)
+HISTOGRAM(16s, int16_t)
+HISTOGRAM(32f, float)

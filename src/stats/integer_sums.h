@@ -1,4 +1,4 @@
-// Sums of integers, of their squares and of their products.
+// Exact sums of integers, of their squares and of their products.
 #pragma once
 
 #include <functional>
@@ -8,13 +8,14 @@
 
 namespace nuqi {
 
-// Adds up unsigned integers of 8 and 16 bits. For every two neighbours there are two lanes twice as
-// wide: one takes both as a single number, the other the second alone.
+// Adds up unsigned integers of 8 and 16 bits without widening them. Two neighbours share two lanes
+// that are twice as wide: one adds up both as a single integer, the other the upper element alone.
+// Subtracting the second sum from the first gives that of the lower element.
 template <typename T>
 class ElementSums {
  public:
-  // How many blocks fit into the lanes.
-  static constexpr int64_t room = (int64_t{1} << (8 * sizeof(T))) + 1;
+  // How many blocks can be added before the lanes overflow.
+  static constexpr int64_t maxBlocks = (int64_t{1} << (8 * sizeof(T))) + 1;
 
   template <int place>
   NUQI_INLINE void add(Register<T> elements) {
@@ -23,7 +24,7 @@ class ElementSums {
     seconds_[place] = seconds_[place] + second(pairs);
   }
 
-  // The sums by place: whole pixels.
+  // The sum for each position in a block. Blocks are whole pixels.
   std::array<uint64_t, blockBytes / sizeof(T)> byPlace() const {
     constexpr int count = blockBytes / sizeof(Pair);
     Pair pairs[count], seconds[count];
@@ -47,12 +48,12 @@ class ElementSums {
   Register<Pair> pairs_[blockRegisters] = {}, seconds_[blockRegisters] = {};
 };
 
-// Signed ones have their lanes apart. The sums by place are unsigned and wrap around; together they
-// are right.
+// Signed neighbours have separate lanes. Negative sums are returned in two's complement, so adding
+// them up as unsigned integers is right.
 template <>
 class ElementSums<int16_t> {
  public:
-  static constexpr int64_t room = int64_t{1} << 16;
+  static constexpr int64_t maxBlocks = int64_t{1} << 16;
 
   template <int place>
   NUQI_INLINE void add(Register<int16_t> elements) {
@@ -73,7 +74,7 @@ class ElementSums<int16_t> {
   __m256i sums_[2][blockRegisters] = {};
 };
 
-// Two elements to be multiplied; one alone stands for its square.
+// Two elements to multiply. A single one stands for its square.
 template <typename T>
 struct Factors {
   using Element = T;
@@ -86,11 +87,11 @@ struct Factors {
   }
 };
 
-// Adds up products of 16 bits, in halves.
+// Adds up products of 16-bit elements, their lower and upper halves separately.
 template <typename T>
 class WordProducts {
  public:
-  static constexpr int64_t room = ElementSums<T>::room;
+  static constexpr int64_t maxBlocks = ElementSums<T>::maxBlocks;
 
   template <int place>
   NUQI_INLINE void add(Factors<T> factors) {
@@ -112,12 +113,13 @@ class WordProducts {
   ElementSums<T> upper_;
 };
 
-// Products of bytes, which come in pairs of 16-bit lanes, can be added up two at once where both
-// belong to one channel. In pixels of four they do once the halves of two pixels are exchanged.
+// Adds up products of bytes. Multiply-add instructions add two products at a time, those of bytes 0
+// and 2 and of bytes 1 and 3, which is right where both belong to the same channel. With four
+// channels they do after inPairs has brought the same channels of two pixels together.
 template <Layout layout>
 class ByteProducts {
  public:
-  static constexpr int64_t room = 33025;  // of two products up to 255 * 255 in 32 bits
+  static constexpr int64_t maxBlocks = 33025;  // of two products up to 255 * 255, in 32 bits
 
   template <int place>
   NUQI_INLINE void add(Factors<uint8_t> factors) {
@@ -148,11 +150,11 @@ class ByteProducts {
   __m256i sums_[2][blockRegisters] = {};
 };
 
-// In pixels of three, neighbours never belong together.
+// With three channels, products that are two bytes apart never belong to the same channel.
 template <>
 class ByteProducts<Layout::C3> {
  public:
-  static constexpr int64_t room = ElementSums<uint16_t>::room;
+  static constexpr int64_t maxBlocks = ElementSums<uint16_t>::maxBlocks;
 
   template <int place>
   NUQI_INLINE void add(Factors<uint8_t> factors) {
@@ -175,14 +177,14 @@ class ByteProducts<Layout::C3> {
   ElementSums<uint16_t> firsts_, seconds_;
 };
 
-// What is summed, by type and layout. Most lanes are the same for all layouts, so that one loop
-// serves them all.
+// The accumulators for each type and layout. Most don't depend on the layout, so that all layouts
+// share one loop.
 template <typename T, Layout>
 using PlainSums = ElementSums<T>;
 template <typename T, Layout layout>
 using ProductSums = std::conditional_t<sizeof(T) == 1, ByteProducts<layout>, WordProducts<T>>;
 
-// Brings the lanes together by channel. One function for all that is summed.
+// Adds the sums of each channel to its total. Not inlined, so that all quantities share the code.
 template <Layout layout, typename Sums>
 [[gnu::noinline]] void addSums(const Sums& sums, std::array<uint64_t, elementsOf(layout)>& totals) {
   auto byPlace = sums.byPlace();
@@ -190,49 +192,51 @@ template <Layout layout, typename Sums>
   for (size_t c = 0; c < totals.size(); ++c) totals[c] += byPlace[c];
 }
 
-// Sums of what Of::terms gives, one for each quantity.
-template <typename Of, typename T, typename Sums, int quantities>
+// Lanes for foldRow: an accumulator for each quantity that Quantities::terms returns.
+template <typename Quantities, typename T, typename Sums, int quantities>
 struct SumLanes {
   std::array<Sums, quantities> sums;
 
   template <int place, typename... Elements>
   NUQI_INLINE void add(Register<char> areNew, Elements... elements) {
-    const auto terms = Of::terms(elements...);
+    const auto terms = Quantities::terms(elements...);
     unroll<quantities>([&](auto q) NUQI_INLINE_LAMBDA {
       sums[q].template add<place>(terms[q] & areNew.template as<T>());
     });
   }
 };
 
-// The exact sum of each quantity in each channel of a region, which must fit into 63 bits. Negative
-// ones wrap around.
-template <typename Of, template <typename, Layout> typename Sums, Layout layout, typename... T>
+// The exact sum of each quantity in each channel of a region. It must fit into 63 bits; negative
+// sums are in two's complement.
+template <typename Quantities, template <typename, Layout> typename Sums, Layout layout,
+          typename... T>
 auto sumExactly(const Region& region, const Image<const T>&... images) {
-  using Term = TermOf<Of, T...>;
-  constexpr int quantities = std::tuple_size_v<TermsOf<Of, T...>>;
+  using Term = TermOf<Quantities, T...>;
+  constexpr int quantities = std::tuple_size_v<TermsOf<Quantities, T...>>;
   std::array<std::array<uint64_t, elementsOf(layout)>, quantities> totals{};
-  SumLanes<Of, Term, Sums<Term, layout>, quantities> lanes{};
-  const auto empty = [&] {
+  SumLanes<Quantities, Term, Sums<Term, layout>, quantities> lanes{};
+  const auto flush = [&] {
     for (int q = 0; q < quantities; ++q) addSums<layout>(lanes.sums[q], totals[q]);
     lanes = {};
   };
-  foldRegion<layout>(lanes, Sums<Term, layout>::room, empty, region, images...);
+  foldRegion<layout>(lanes, Sums<Term, layout>::maxBlocks, flush, region, images...);
   return totals;
 }
 
-// The same for regions of any size.
-template <typename Of, template <typename, Layout> typename Sums, Layout layout, typename... T>
+// The same for regions of any size, as doubles.
+template <typename Quantities, template <typename, Layout> typename Sums, Layout layout,
+          typename... T>
 auto sumIntegers(const Region& region, const Image<const T>&... images) {
-  constexpr int quantities = std::tuple_size_v<TermsOf<Of, T...>>;
-  // As many squares of 16 bits fit into a total.
-  constexpr int64_t mostPixels = std::numeric_limits<int64_t>::max() / (int64_t{65535} * 65535);
+  constexpr int quantities = std::tuple_size_v<TermsOf<Quantities, T...>>;
+  // Squares of so many 16-bit elements fit into a total.
+  constexpr int64_t maxPixels = std::numeric_limits<int64_t>::max() / (int64_t{65535} * 65535);
 
   std::array<std::array<double, elementsOf(layout)>, quantities> results{};
-  const int64_t bandHeight = mostPixels / region.width;
+  const int64_t bandHeight = maxPixels / region.width;
   for (int64_t top = 0; top < region.height; top += bandHeight) {
     const Region band(region.width, std::min(bandHeight, region.height - top));
     const auto totals =
-        sumExactly<Of, Sums, layout>(band, Image<const T>{images.row(top), images.step}...);
+        sumExactly<Quantities, Sums, layout>(band, Image<const T>{images.row(top), images.step}...);
     for (int q = 0; q < quantities; ++q) {
       for (size_t c = 0; c < totals[q].size(); ++c) {
         results[q][c] += static_cast<double>(static_cast<int64_t>(totals[q][c]));

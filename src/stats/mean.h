@@ -1,5 +1,4 @@
-// The means of images as nuqiMean has them, for families whose rows may lie any number of bytes
-// apart.
+// The means that nuqiMean computes, for other families. Steps may be any number of bytes.
 #pragma once
 
 #include <array>
@@ -8,7 +7,7 @@
 
 namespace nuqi {
 
-// Of 8u, 16u and 32f with one and three channels.
+// Available for 8u, 16u and 32f with one and three channels.
 template <Layout layout, typename T>
 std::array<double, elementsOf(layout)> ownMean(const Image<const T>& src, const Region& region,
                                                NuqHint hint);

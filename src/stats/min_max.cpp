@@ -8,12 +8,14 @@
 namespace nuqi {
 namespace {
 
-// One extreme of floats alone. Of two that are equal, or one of which is a NaN, the later one
-// stays, so NaNs and the signs of zeros depend on the order, which is fixed for each layout.
+// Finds one extreme of floats, for nuqiMin and nuqiMax. Of two floats that are equal, or one of
+// which is a NaN, the later one is kept. So NaNs and the signs of zeros depend on the order, which
+// is fixed for each layout.
 template <Extreme extreme>
 struct OrderedExtreme {
   static constexpr bool isSmallest = extreme == Extreme::Smallest;
-  // What several channels begin with, so that they report no infinity on this side.
+  // The initial value for several channels: their smallest element is never reported as infinity,
+  // nor the largest as minus infinity.
   static constexpr float start =
       isSmallest ? std::numeric_limits<float>::max() : std::numeric_limits<float>::lowest();
 
@@ -27,8 +29,8 @@ struct OrderedExtreme {
     return isSmallest ? _mm256_min_ps(held, value) : _mm256_max_ps(held, value);
   }
 
-  // Narrow images element by element, others sixteen by sixteen; at the end of a row the last eight
-  // come again.
+  // Takes narrow images element by element, others 16 elements at a time. The last register of a
+  // row can overlap the one before it.
   static std::array<float, 1> findSingle(const Image<const float>& src, const Region& region) {
     const int64_t width = region.width;
     std::array<float, 16> lanes;
@@ -60,7 +62,8 @@ struct OrderedExtreme {
     return {lanes[0]};
   }
 
-  // Four pixels at a time, as three vectors. At the end of a row only those that it reaches.
+  // Takes four pixels at a time, as three vectors. The end of a row only goes to the vectors that
+  // it reaches; the initial value fills up the last one.
   static std::array<float, 3> findTriple(const Image<const float>& src, const Region& region) {
     std::array<float, 12> lanes;
     lanes.fill(start);
@@ -83,7 +86,7 @@ struct OrderedExtreme {
     return {foldFour(3, 9, 6, 0), foldFour(7, 1, 10, 4), foldFour(11, 5, 2, 8)};
   }
 
-  // Even and odd pixels apart. The last alpha of a row may lie beyond the image.
+  // Even and odd pixels have separate lanes. The last alpha of a row may lie beyond the image.
   template <Layout layout>
   static std::array<float, 4> findQuadruple(const Image<const float>& src, const Region& region) {
     const auto lastPixel = [](const float* pixel) {
@@ -130,7 +133,7 @@ NuqStatus findOne(const Image<const T>& src, const Region& region, T* dst) {
   return nuqOk;
 }
 
-// Floats of narrow images are taken one by one, so that the first of equal zeros stays.
+// Up to this width, floats are compared one by one, so that the first of equal zeros is kept.
 template <Layout layout>
 constexpr int64_t narrowWidth =
     layout == Layout::C1   ? 10
@@ -158,7 +161,7 @@ void findBothOneByOne(std::array<ChannelExtremes<layout, float>, 2>& found, cons
 template <Layout layout, typename T>
 NuqStatus findBoth(const Image<const T>& src, const Region& region, T* min, T* max) {
   if (NuqStatus status = firstError(notNull(src.pixels, min, max), notEmpty(region))) return status;
-  // Beginning with the first pixel: where that is a NaN, nothing replaces it.
+  // Starts with the first pixel. If that is a NaN, nothing replaces it.
   std::array<ChannelExtremes<layout, T>, 2> found;
   for (int c = 0; c < processedChannels(layout); ++c) {
     found[0].values[c] = found[1].values[c] = loadElement(src.pixels + c);
@@ -180,26 +183,26 @@ NuqStatus findBoth(const Image<const T>& src, const Region& region, T* min, T* m
 }  // namespace
 }  // namespace nuqi
 
-#define NUQI_MIN_MAX(code, T, layout)                                                              \
+using namespace nuqi;
+
+#define MIN_MAX(code, T, layout)                                                                   \
   NuqStatus nuqiMin_##code##_##layout##R(const T* src, int32_t srcStep, NuqSize roiSize, T* min) { \
-    return nuqi::findOne<nuqi::Extreme::Smallest, nuqi::Layout::layout, T>(                        \
-        {src, srcStep}, roiSize, min);                                                             \
+    return findOne<Extreme::Smallest, Layout::layout, T>({src, srcStep}, roiSize, min);            \
   }                                                                                                \
   NuqStatus nuqiMax_##code##_##layout##R(const T* src, int32_t srcStep, NuqSize roiSize, T* max) { \
-    return nuqi::findOne<nuqi::Extreme::Largest, nuqi::Layout::layout, T>(                         \
-        {src, srcStep}, roiSize, max);                                                             \
+    return findOne<Extreme::Largest, Layout::layout, T>({src, srcStep}, roiSize, max);             \
   }                                                                                                \
   NuqStatus nuqiMinMax_##code##_##layout##R(                                                       \
       const T* src, int32_t srcStep, NuqSize roiSize, T* min, T* max) {                            \
-    return nuqi::findBoth<nuqi::Layout::layout, T>({src, srcStep}, roiSize, min, max);             \
+    return findBoth<Layout::layout, T>({src, srcStep}, roiSize, min, max);                         \
   }
-#define NUQI_LAYOUTS(code, T) \
-  NUQI_MIN_MAX(code, T, C1)   \
-  NUQI_MIN_MAX(code, T, C3)   \
-  NUQI_MIN_MAX(code, T, C4)   \
-  NUQI_MIN_MAX(code, T, AC4)
+#define LAYOUTS(code, T) \
+  MIN_MAX(code, T, C1)   \
+  MIN_MAX(code, T, C3)   \
+  MIN_MAX(code, T, C4)   \
+  MIN_MAX(code, T, AC4)
 
-NUQI_LAYOUTS(8u, uint8_t)
-NUQI_LAYOUTS(16u, uint16_t)
-NUQI_LAYOUTS(16s, int16_t)
-NUQI_LAYOUTS(32f, float)
+LAYOUTS(8u, uint8_t)
+LAYOUTS(16u, uint16_t)
+LAYOUTS(16s, int16_t)
+LAYOUTS(32f, float)

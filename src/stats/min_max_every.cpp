@@ -1,4 +1,4 @@
-// The smaller or the larger of every two elements of two images.
+// The element-wise minimum or maximum of two images.
 #include <nuqi/min_max_every.h>
 
 #include "core/check.h"
@@ -8,7 +8,7 @@
 namespace nuqi {
 namespace {
 
-// The first unless the second is better: it stays where both are equal or one is a NaN.
+// The first element, unless the second one is better: it is kept if both are equal or one is a NaN.
 template <Extreme extreme>
 constexpr auto preferFirst = [](auto first, auto second) NUQI_INLINE_LAMBDA {
   return better<extreme>(first, second);
@@ -39,7 +39,8 @@ NuqStatus choose(const Image<const T>& src1, const Image<const T>& src2, const I
       (region.width | region.height) <= 32768) {
     region = {region.width * region.height, 1};
   }
-  // Whole registers prefer the second image, what remains of a row the first. Floats show it.
+  // Where two floats are equal or one is a NaN, whole registers keep the element of the second
+  // image, but the rest of a row keeps that of the first one.
   const int64_t rest = std::is_integral_v<T> ? 0 : region.width % Register<T>::count;
   const int64_t whole = region.width - rest;
   mapElements(dst, whole, region.height, preferFirst<extreme>, src2, src1);
@@ -54,32 +55,32 @@ NuqStatus choose(const Image<const T>& src1, const Image<const T>& src2, const I
 
 using namespace nuqi;
 
-#define NUQI_IN_PLACE(name, extreme, code, T, layout)                                  \
+#define IN_PLACE(name, extreme, code, T, layout)                                       \
   NuqStatus nuqi##name##Every_##code##_##layout##IR(                                   \
       const T* src, int32_t srcStep, T* srcDst, int32_t srcDstStep, NuqSize roiSize) { \
     return chooseInPlace<Extreme::extreme, Layout::layout>(                            \
         src, srcStep, srcDst, srcDstStep, roiSize);                                    \
   }
-#define NUQI_LAYOUTS(name, extreme, code, T) \
-  NUQI_IN_PLACE(name, extreme, code, T, C1)  \
-  NUQI_IN_PLACE(name, extreme, code, T, C3)  \
-  NUQI_IN_PLACE(name, extreme, code, T, C4)  \
-  NUQI_IN_PLACE(name, extreme, code, T, AC4)
-#define NUQI_THREE_IMAGES(name, extreme, code, T)                                                \
+#define LAYOUTS(name, extreme, code, T) \
+  IN_PLACE(name, extreme, code, T, C1)  \
+  IN_PLACE(name, extreme, code, T, C3)  \
+  IN_PLACE(name, extreme, code, T, C4)  \
+  IN_PLACE(name, extreme, code, T, AC4)
+#define THREE_IMAGES(name, extreme, code, T)                                                     \
   NuqStatus nuqi##name##Every_##code##_C1R(                                                      \
       const T* src1, int32_t src1Step, const T* src2, int32_t src2Step, T* dst, int32_t dstStep, \
       NuqSize roiSize) {                                                                         \
     return choose<Extreme::extreme, T>(                                                          \
         {src1, src1Step}, {src2, src2Step}, {dst, dstStep}, roiSize);                            \
   }
-#define NUQI_TYPES(name, extreme)                 \
-  NUQI_LAYOUTS(name, extreme, 8u, uint8_t)        \
-  NUQI_LAYOUTS(name, extreme, 16u, uint16_t)      \
-  NUQI_LAYOUTS(name, extreme, 16s, int16_t)       \
-  NUQI_LAYOUTS(name, extreme, 32f, float)         \
-  NUQI_THREE_IMAGES(name, extreme, 8u, uint8_t)   \
-  NUQI_THREE_IMAGES(name, extreme, 16u, uint16_t) \
-  NUQI_THREE_IMAGES(name, extreme, 32f, float)
+#define TYPES(name, extreme)                 \
+  LAYOUTS(name, extreme, 8u, uint8_t)        \
+  LAYOUTS(name, extreme, 16u, uint16_t)      \
+  LAYOUTS(name, extreme, 16s, int16_t)       \
+  LAYOUTS(name, extreme, 32f, float)         \
+  THREE_IMAGES(name, extreme, 8u, uint8_t)   \
+  THREE_IMAGES(name, extreme, 16u, uint16_t) \
+  THREE_IMAGES(name, extreme, 32f, float)
 
-NUQI_TYPES(Min, Smallest)
-NUQI_TYPES(Max, Largest)
+TYPES(Min, Smallest)
+TYPES(Max, Largest)

@@ -18,7 +18,8 @@ NuqStatus findWithPlace(const Image<const T>& src, const Region& region, T* valu
   findExtremes<OfElements, extreme>(found, region, src);
 
   for (int c = 0; c < processedChannels(layout); ++c) {
-    // Where nothing beats the worst value it may be in any row, or NaNs may be all there is.
+    // If no element beats the initial value, the row is not known: that value can be in any row, or
+    // in none, if all elements are NaNs.
     int64_t row = found[0].rows[c], column = 0;
     const auto elementAt = [&] {
       return loadElement(src.row(row) + column * elementsOf(layout) + c);
@@ -31,7 +32,7 @@ NuqStatus findWithPlace(const Image<const T>& src, const Region& region, T* valu
     };
     while (row < region.height && !isInRow()) ++row;
     if (row == region.height) row = column = 0;
-    storeElement(values + c, elementAt());  // of equal zeros the one that is there
+    storeElement(values + c, elementAt());  // the element itself, as zeros of either sign are equal
     storeElement(x + c, static_cast<int32_t>(column));
     storeElement(y + c, static_cast<int32_t>(row));
   }
@@ -41,22 +42,24 @@ NuqStatus findWithPlace(const Image<const T>& src, const Region& region, T* valu
 }  // namespace
 }  // namespace nuqi
 
-#define NUQI_INDEX(name, extreme, code, T, layout)                                        \
+using namespace nuqi;
+
+#define INDEX(name, extreme, code, T, layout)                                             \
   NuqStatus nuqi##name##Indx_##code##_##layout##R(                                        \
       const T* src, int32_t srcStep, NuqSize roiSize, T* value, int32_t* x, int32_t* y) { \
-    return nuqi::findWithPlace<nuqi::Extreme::extreme, nuqi::Layout::layout, T>(          \
+    return findWithPlace<Extreme::extreme, Layout::layout, T>(                            \
         {src, srcStep}, roiSize, value, x, y);                                            \
   }
-#define NUQI_LAYOUTS(name, extreme, code, T) \
-  NUQI_INDEX(name, extreme, code, T, C1)     \
-  NUQI_INDEX(name, extreme, code, T, C3)     \
-  NUQI_INDEX(name, extreme, code, T, C4)     \
-  NUQI_INDEX(name, extreme, code, T, AC4)
-#define NUQI_TYPES(name, extreme)            \
-  NUQI_LAYOUTS(name, extreme, 8u, uint8_t)   \
-  NUQI_LAYOUTS(name, extreme, 16u, uint16_t) \
-  NUQI_LAYOUTS(name, extreme, 16s, int16_t)  \
-  NUQI_LAYOUTS(name, extreme, 32f, float)
+#define LAYOUTS(name, extreme, code, T) \
+  INDEX(name, extreme, code, T, C1)     \
+  INDEX(name, extreme, code, T, C3)     \
+  INDEX(name, extreme, code, T, C4)     \
+  INDEX(name, extreme, code, T, AC4)
+#define TYPES(name, extreme)            \
+  LAYOUTS(name, extreme, 8u, uint8_t)   \
+  LAYOUTS(name, extreme, 16u, uint16_t) \
+  LAYOUTS(name, extreme, 16s, int16_t)  \
+  LAYOUTS(name, extreme, 32f, float)
 
-NUQI_TYPES(Min, Smallest)
-NUQI_TYPES(Max, Largest)
+TYPES(Min, Smallest)
+TYPES(Max, Largest)

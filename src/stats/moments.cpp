@@ -1,4 +1,5 @@
-// The spatial moments of an image up to the third order, and what is derived from them.
+// The spatial moments of an image up to the third order, and the central, normalised and Hu moments
+// that are derived from them.
 #include <nuqi/moments.h>
 
 #include <cmath>
@@ -13,17 +14,18 @@
 namespace nuqi {
 namespace {
 
-// The caller's memory, at any address. moments[q][p] is the sum of x^p * y^q * I(x, y).
+// The state in the caller's memory, which may be unaligned. moments[q][p] is the sum of
+// x^p * y^q * I(x, y).
 using Moments = std::array<std::array<double, 4>, 4>;
 struct State {
-  static constexpr int32_t ownId = 33;
+  static constexpr int32_t specId = 33;
   int32_t id, hint;
-  int32_t channels;  // -1 before there are moments
+  int32_t channels;  // -1 until there are moments
   Moments moments[3];
 };
 static_assert(sizeof(State) == 400);
 
-// Elements are summed in blocks of whole pixels, each place of a block by itself.
+// Elements are summed in blocks of whole pixels, separately for each position in a block.
 template <typename T>
 using Lane = std::conditional_t<std::is_integral_v<T>, int32_t, double>;
 template <typename T>
@@ -31,13 +33,14 @@ constexpr int blockElements = blockRegisters* Register<Lane<T>>::count;
 template <typename T>
 using Block = std::array<double, blockElements<T>>;
 
-// Blocks are added from the last to the first, and no element is multiplied: sums are added to
-// sums. So the element of block b is in the first of them once, in the second b times, in the third
-// b * (b - 1) / 2 times, and in the fourth b * (b - 1) * (b - 2) / 6 times.
+// Computes moments without multiplying elements: blocks are added from the last to the first, and
+// with each block every sum is also added to the next one. In the end, the element of block b is in
+// the first sum once, in the second one b times, in the third one b * (b - 1) / 2 times, and in the
+// fourth one b * (b - 1) * (b - 2) / 6 times.
 template <typename T>
 class BlockSums {
  public:
-  static constexpr int64_t mostBlocks = sizeof(T) == 2 ? 31 : 120;  // that 32 bits hold
+  static constexpr int64_t maxBlocks = sizeof(T) == 2 ? 31 : 120;  // more could overflow 32 bits
 
   NUQI_INLINE void add(const T* elements) {
     constexpr int group = Register<Lane<T>>::count;
@@ -45,18 +48,18 @@ class BlockSums {
       for (int i = 0; i < blockRegisters; ++i) sums_[j][i] = sums_[j][i] + sums_[j - 1][i];
     }
     for (int i = 0; i < blockRegisters; ++i, elements += group) {
-      sums_[0][i] =
-          sums_[0][i] + lanes::widen<Lane<T>, T>(lanes::load<group * sizeof(T)>(elements));
+      sums_[0][i] = sums_[0][i] + lanes::load<Lane<T>>(elements);
     }
   }
-  // The first elements, and zeros behind them.
+  // Adds the first elements of a block, and zeros for the others.
   NUQI_INLINE void addFirst(const T* elements, int64_t count) {
     T block[blockElements<T>] = {};
     copyBytes(block, elements, count * sizeof(T));
     add(block);
   }
 
-  // Adds the sums of I, t * I, t^2 * I and t^3 * I in each place, where t = firstAt(place) + n * b.
+  // Adds the sums of I, t * I, t^2 * I and t^3 * I for each position in a block. For the element of
+  // block b, t is firstAt(position) + n * b.
   template <typename FirstAt>
   NUQI_INLINE void addPowers(FirstAt firstAt, double n, std::array<Block<T>, 4>& results) const {
     Lane<T> sum[4][blockElements<T>];
@@ -77,7 +80,7 @@ class BlockSums {
   Register<Lane<T>> sums_[4][blockRegisters] = {};
 };
 
-// The column of each place in a block.
+// The column of each position in a block.
 template <typename T, int channels>
 constexpr auto columns = [] {
   Block<T> columns{};
@@ -91,17 +94,17 @@ int64_t elementsOfRow(int64_t width) {
   return width * elementsOf(layout) - (layout == Layout::AC4 ? 1 : 0);
 }
 
-// Row by row: the sums of x^p * I are added up times y^q. Not inlined, so that all sums of a row
-// stay in registers.
+// Sums up row by row: the sums of x^p * I times y^q. Not inlined, to keep a row's sums in
+// registers.
 template <Layout layout, typename T>
 [[gnu::noinline]] void sumRows(const Image<const T>& src, const Region& region, Moments* moments) {
   constexpr int channels = elementsOf(layout), block = blockElements<T>, pixels = block / channels;
-  constexpr int64_t mostPixels = pixels * BlockSums<T>::mostBlocks;
+  constexpr int64_t maxPixels = pixels * BlockSums<T>::maxBlocks;
   for (int64_t row = 0; row < region.height; ++row) {
     std::array<Block<T>, 4> results{};
-    for (int64_t start = 0; start < region.width; start += mostPixels) {
+    for (int64_t start = 0; start < region.width; start += maxPixels) {
       const T* const elements = src.row(row) + start * channels;
-      const int64_t count = elementsOfRow<layout>(std::min(region.width - start, mostPixels));
+      const int64_t count = elementsOfRow<layout>(std::min(region.width - start, maxPixels));
       BlockSums<T> sums;
       int64_t i = count - count % block;
       if (i < count) sums.addFirst(elements + i, count - i);
@@ -121,16 +124,16 @@ template <Layout layout, typename T>
   }
 }
 
-// Block by block down the image, which doesn't put the places together in each row.
+// Sums up block by block down the image, which avoids folding the lanes in every row.
 template <Layout layout, typename T>
 void sumColumns(const Image<const T>& src, const Region& region, Moments* moments) {
   constexpr int channels = elementsOf(layout), block = blockElements<T>;
   const int64_t count = elementsOfRow<layout>(region.width);
   for (int64_t i = 0; i < count; i += block) {
     std::array<Block<T>, 4> results{};
-    for (int64_t top = 0; top < region.height; top += BlockSums<T>::mostBlocks) {
+    for (int64_t top = 0; top < region.height; top += BlockSums<T>::maxBlocks) {
       BlockSums<T> sums;
-      int64_t y = std::min(top + BlockSums<T>::mostBlocks, region.height);
+      int64_t y = std::min(top + BlockSums<T>::maxBlocks, region.height);
       if (i + block <= count) {
         while (y > top) sums.add(src.row(--y) + i);
       } else {
@@ -150,10 +153,10 @@ void sumColumns(const Image<const T>& src, const Region& region, Moments* moment
   }
 }
 
-// Whether columns take less time, and doubles hold all moments exactly, so that the order of the
-// sums doesn't matter.
+// Whether it is faster to go down the columns, and doubles hold all moments exactly, so that the
+// order of the sums doesn't matter.
 template <Layout layout, typename T>
-bool areByColumns(const Region& region) {
+bool areColumnsFaster(const Region& region) {
   const auto width = static_cast<double>(region.width), height = static_cast<double>(region.height);
   const double longer = std::max(width, height);
   return std::is_integral_v<T> && region.height * 6 > region.width * elementsOf(layout) &&
@@ -165,14 +168,14 @@ NuqStatus calculate(const Image<const T>& src, const Region& region, void* memor
   if (NuqStatus status = notNull(src.pixels, memory)) return status;
   auto* const address = static_cast<State*>(memory);
   State state = loadElement(address);
-  if (state.id != State::ownId) return nuqErrSpecMismatch;
+  if (state.id != State::specId) return nuqErrSpecMismatch;
   if (NuqStatus status = firstError(positiveSteps(src.step), notEmpty(region))) return status;
   constexpr int64_t pixelBytes = elementsOf(layout) * sizeof(T);
   if (src.step < region.width * pixelBytes) return nuqErrStepTooSmall;
 
   state.channels = processedChannels(layout);
   for (Moments& moments : state.moments) moments = {};
-  if (areByColumns<layout, T>(region)) {
+  if (areColumnsFaster<layout, T>(region)) {
     sumColumns<layout>(src, region, state.moments);
   } else {
     sumRows<layout>(src, region, state.moments);
@@ -183,18 +186,18 @@ NuqStatus calculate(const Image<const T>& src, const Region& region, void* memor
 
 // ---- Getters ----------------------------------------------------------------------------------
 
-// Whether a result is divided by the first moment, which must not vanish then.
+// Whether a result is divided by the moment of order 0, which then must not vanish.
 enum class Divided {
   No,
   Yes
 };
 
-// Finds the moments of one channel.
+// Checks the arguments and reads the moments of one channel.
 NuqStatus findMoments(const void* memory, const double* result, int64_t orderX, int64_t orderY,
                       int32_t channel, Divided divided, Moments& moments) {
   if (NuqStatus status = notNull(memory, result)) return status;
   const State state = loadElement(static_cast<const State*>(memory));
-  if (state.id != State::ownId) return nuqErrSpecMismatch;
+  if (state.id != State::specId) return nuqErrSpecMismatch;
   if (orderX < 0 || orderY < 0 || orderX + orderY > 3) return nuqErrSize;
   if (channel < 0 || channel >= state.channels) return nuqErrChannel;
   moments = state.moments[channel];
@@ -211,7 +214,7 @@ NuqStatus getMoment(const void* memory, int32_t orderX, int32_t orderY, int32_t 
   return status;
 }
 
-// The moment for columns and rows that are counted from somewhere else.
+// The moment if the region's first pixel had the coordinates `offset`.
 double shiftedMoment(const Moments& moments, int orderX, int orderY, const NuqPoint& offset) {
   constexpr double binomials[4][4] = {{1}, {1, 1}, {1, 2, 1}, {1, 3, 3, 1}};
   const auto shifted = [&](int order, double distance, auto momentOf) {
@@ -227,7 +230,7 @@ double shiftedMoment(const Moments& moments, int orderX, int orderY, const NuqPo
   });
 }
 
-// All moments around the centre.
+// All moments about the centroid.
 Moments centralMoments(const Moments& m) {
   const double reciprocal = 1 / m[0][0], x = m[0][1] * reciprocal, y = m[1][0] * reciprocal;
   Moments central{};
@@ -244,7 +247,7 @@ Moments centralMoments(const Moments& m) {
   return central;
 }
 
-// Independent of the size of what is seen.
+// Makes a moment independent of the size of the object.
 double normalised(double moment, int order, const Moments& moments) {
   return moment * ownScalarPow_64f(moments[0][0], (order + 2) * -0.5);
 }
@@ -261,24 +264,24 @@ NuqStatus nuqiMomentGetStateSize_64f(NuqHint, int32_t* size) {
 
 NuqStatus nuqiMomentInit_64f(void* state, NuqHint hint) {
   if (NuqStatus status = notNull(state)) return status;
-  const int32_t start[] = {State::ownId, hint, -1};
+  const int32_t start[] = {State::specId, hint, -1};
   std::memcpy(state, start, sizeof start);
   return nuqOk;
 }
 
-#define NUQI_MOMENTS(code, T, layout)                                    \
+#define MOMENTS(code, T, layout)                                         \
   NuqStatus nuqiMoments64f_##code##_##layout##R(                         \
       const T* src, int32_t srcStep, NuqSize roiSize, void* state) {     \
     return calculate<Layout::layout, T>({src, srcStep}, roiSize, state); \
   }
-#define NUQI_LAYOUTS(code, T) \
-  NUQI_MOMENTS(code, T, C1)   \
-  NUQI_MOMENTS(code, T, C3)   \
-  NUQI_MOMENTS(code, T, AC4)
+#define LAYOUTS(code, T) \
+  MOMENTS(code, T, C1)   \
+  MOMENTS(code, T, C3)   \
+  MOMENTS(code, T, AC4)
 
-NUQI_LAYOUTS(8u, uint8_t)
-NUQI_LAYOUTS(16u, uint16_t)
-NUQI_LAYOUTS(32f, float)
+LAYOUTS(8u, uint8_t)
+LAYOUTS(16u, uint16_t)
+LAYOUTS(32f, float)
 
 NuqStatus nuqiGetSpatialMoment_64f(const void* state, int32_t xOrder, int32_t yOrder,
                                    int32_t channel, NuqPoint roiOffset, double* value) {
@@ -312,8 +315,9 @@ NuqStatus nuqiGetNormalizedCentralMoment_64f(const void* state, int32_t xOrder, 
 
 NuqStatus nuqiGetHuMoments_64f(const void* state, int32_t channel, NuqHuMoments hm) {
   Moments moments;
-  if (NuqStatus status = findMoments(state, hm, 0, 0, channel, Divided::Yes, moments))
+  if (NuqStatus status = findMoments(state, hm, 0, 0, channel, Divided::Yes, moments)) {
     return status;
+  }
   const Moments central = centralMoments(moments);
   const auto eta = [&](int p, int q) { return normalised(central[q][p], p + q, moments); };
   const double eta11 = eta(1, 1), difference = eta(2, 0) - eta(0, 2);

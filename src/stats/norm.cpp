@@ -5,8 +5,8 @@
 
 namespace nuqi {
 
-// Wide 8u images are taken in parts whose norms are squared again for the whole, which shows in the
-// last bit.
+// The L2 norm of a wide 8u image is put together from the norms of its parts. Squaring these again
+// affects the last bit, so the width of the parts must not change.
 template <Measure measure, Layout layout, typename T>
 [[gnu::noinline]] Norms<layout> ownNorm(const Region& region, NuqHint hint,
                                         const Image<const T>& image) {

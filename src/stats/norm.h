@@ -1,4 +1,4 @@
-// The norms of an image, of the difference of two, and of both at once.
+// The norms of an image, of the difference of two images, and both in one pass.
 #pragma once
 
 #include <cmath>
@@ -11,7 +11,7 @@
 
 namespace nuqi {
 
-// The magnitudes of integers, and how far two lie apart, are unsigned: -32768 has 32768.
+// Magnitudes and distances of integers are unsigned, so that -32768 has a magnitude, too.
 template <typename T>
 NUQI_INLINE auto magnitude(Register<T> a) {
   if constexpr (std::is_signed_v<T>) {
@@ -25,8 +25,8 @@ NUQI_INLINE auto distance(Register<T> a, Register<T> b) {
   return (maximum(a, b) - minimum(a, b)).template as<std::make_unsigned_t<T>>();
 }
 
-// What a norm is taken of: integers by their magnitudes, floats as they are, with the orders in
-// which sums of floats are taken.
+// What a norm is taken of: the magnitudes of integers, but floats as they are. It also says in
+// which order sums of floats are added up.
 struct OfImage : OfElements {
   static NUQI_INLINE auto terms(auto a) { return std::array{magnitude(a)}; }
   static constexpr FloatOrder floatOrder(Measure measure, int channels) {
@@ -58,7 +58,7 @@ struct OfDifference {
   }
 };
 
-// The difference and the second image. In double precision only single channels come together.
+// The difference and the second image. There is an order in double precision for C1 only.
 struct OfBoth {
   static NUQI_INLINE auto terms(auto a, auto b) { return std::array{distance(a, b), magnitude(b)}; }
   template <typename V>
@@ -76,29 +76,31 @@ struct OfBoth {
   }
 };
 
-// What is measured of each quantity, channel by channel. L2 gives sums of squares.
-template <typename Of, Measure measure, Layout layout, typename... T>
+// Measures each quantity in each channel. L2 gives sums of squares.
+template <typename Quantities, Measure measure, Layout layout, typename... T>
 auto measureImages(const Region& region, NuqHint hint, const Image<const T>&... images) {
   constexpr int channels = elementsOf(layout);
   if constexpr (std::is_same_v<std::common_type_t<T...>, float>) {
-    constexpr DoubleOrder order = Of::doubleOrder(measure, channels);
+    constexpr DoubleOrder order = Quantities::doubleOrder(measure, channels);
     if constexpr (measure != Measure::Inf && order.lanes > 0) {
-      if (hint == nuqHintAccurate) return sumDoubles<Of, measure, order, layout>(region, images...);
+      if (hint == nuqHintAccurate) {
+        return sumDoubles<Quantities, measure, order, layout>(region, images...);
+      }
     }
-    return sumFloats<Of, measure, Of::floatOrder(measure, channels), layout>(
-        region, withWholeSteps(images)...);
+    return sumFloats<Quantities, measure, Quantities::floatOrder(measure, channels), layout>(
+        region, withRoundedSteps(images)...);
   } else if constexpr (measure == Measure::L1) {
-    return sumIntegers<Of, PlainSums, layout>(region, withWholeSteps(images)...);
+    return sumIntegers<Quantities, PlainSums, layout>(region, withRoundedSteps(images)...);
   } else if constexpr (measure == Measure::L2) {
-    return sumIntegers<Of, ProductSums, layout>(region, withWholeSteps(images)...);
+    return sumIntegers<Quantities, ProductSums, layout>(region, withRoundedSteps(images)...);
   } else {
-    constexpr int quantities = std::tuple_size_v<TermsOf<Of, T...>>;
-    std::array<ChannelExtremes<layout, TermOf<Of, T...>>, quantities> found{};
+    constexpr int quantities = std::tuple_size_v<TermsOf<Quantities, T...>>;
+    std::array<ChannelExtremes<layout, TermOf<Quantities, T...>>, quantities> found{};
     if constexpr (quantities == 1) {
-      findExtremes<Of, Extreme::Largest>(found, region, withWholeSteps(images)...);
+      findExtremes<Quantities, Extreme::Largest>(found, region, withRoundedSteps(images)...);
     } else {
-      findExtremes<Of, Extreme::Largest, Extreme::Largest>(
-          found, region, withWholeSteps(images)...);
+      findExtremes<Quantities, Extreme::Largest, Extreme::Largest>(
+          found, region, withRoundedSteps(images)...);
     }
     std::array<std::array<double, channels>, quantities> results;
     for (int q = 0; q < quantities; ++q) {
@@ -108,7 +110,7 @@ auto measureImages(const Region& region, NuqHint hint, const Image<const T>&... 
   }
 }
 
-// Images of 16u check their steps before the region's size, all others after it.
+// 16u images check their steps before the region's size, all others after it.
 template <typename... T>
 NuqStatus checkNorm(const double* results, const Region& region, const Image<const T>&... images) {
   const NuqStatus size = notEmpty(region), steps = positiveSteps(images.step...);
@@ -117,10 +119,10 @@ NuqStatus checkNorm(const double* results, const Region& region, const Image<con
       notNull(images.pixels..., results), isSizeFirst ? size : steps, isSizeFirst ? steps : size);
 }
 
-// The norms of one quantity.
-template <typename Of, Measure measure, Layout layout, typename... T>
+// The norms of a single quantity.
+template <typename Quantities, Measure measure, Layout layout, typename... T>
 auto normsOf(const Region& region, NuqHint hint, const Image<const T>&... images) {
-  auto norms = measureImages<Of, measure, layout>(region, hint, images...)[0];
+  auto norms = measureImages<Quantities, measure, layout>(region, hint, images...)[0];
   if (measure == Measure::L2) {
     for (double& norm : norms) norm = ownScalarSqrt_64f(norm);
   }
@@ -130,7 +132,8 @@ auto normsOf(const Region& region, NuqHint hint, const Image<const T>&... images
 template <Layout layout>
 using Norms = std::array<double, elementsOf(layout)>;
 
-// The norms of one image, and of the difference of two, compiled where their entry points are.
+// The norms of one image, and of the difference of two. They are instantiated beside their entry
+// points, in norm.cpp and norm_diff.cpp.
 template <Measure measure, Layout layout, typename T>
 Norms<layout> ownNorm(const Region& region, NuqHint hint, const Image<const T>& image);
 template <Measure measure, Layout layout, typename T>
@@ -144,8 +147,8 @@ void storeResults(const std::array<double, channels>& results, double* dst) {
 
 }  // namespace nuqi
 
-// The entry points of a family, each as NUQI_NORM(measure, code, type, layout) with the hint that
-// sums of floats take.
+// The table of entry points. A family defines NUQI_NORM(measure, code, type, layout, ...), which
+// gets `hint` as a last argument where a function takes one: for sums of floats.
 #define NUQI_NORM_LAYOUTS(measure, code, T, ...)     \
   NUQI_NORM(measure, code, T, C1 __VA_OPT__(, hint)) \
   NUQI_NORM(measure, code, T, C3 __VA_OPT__(, hint)) \

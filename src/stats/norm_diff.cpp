@@ -1,4 +1,4 @@
-// How far two images lie apart.
+// The norms of the difference of two images.
 #include <nuqi/norm_diff.h>
 
 #include "stats/norm.h"

@@ -1,4 +1,4 @@
-// How far an image lies from a reference, as a part of the reference.
+// Relative errors: the norm of the difference of two images, divided by the norm of the second one.
 #include <nuqi/norm_rel.h>
 
 #include <bit>
@@ -10,8 +10,8 @@
 namespace nuqi {
 namespace {
 
-// Writes quotients of norms, or the roots of quotients of squared ones. A reference that is a NaN
-// counts as 0, but not where a single channel's largest float is one.
+// Writes the quotients of norms, or the roots of the quotients of squared norms. If the reference's
+// norm is a NaN it counts as 0, except for the Inf norm of C1 floats.
 template <Measure measure, Layout layout, typename T>
 NuqStatus writeQuotients(const Norms<layout>& differences, const Norms<layout>& references,
                          bool areSquared, double* quotients) {
@@ -24,7 +24,7 @@ NuqStatus writeQuotients(const Norms<layout>& differences, const Norms<layout>& 
       quotient = differences[c] / references[c];
       if (areSquared) quotient = ownScalarSqrt_64f(quotient);
     } else {
-      // The processor's own NaN for 0 / 0, whose sign is set.
+      // The NaN that the processor returns for 0 / 0, with its sign set.
       quotient = differences[c] == 0 ? std::bit_cast<double>(uint64_t{0xFFF8} << 48)
                                      : std::numeric_limits<double>::infinity();
       status = nuqWarnDivideByZero;
@@ -38,7 +38,7 @@ template <Measure measure, Layout layout, typename T>
 NuqStatus normRel(const Image<const T>& src1, const Image<const T>& src2, const Region& region,
                   double* quotients, NuqHint hint = nuqHintNone) {
   if (NuqStatus status = checkNorm(quotients, region, src1, src2)) return status;
-  // One pass over the images gives both norms, where its last bits are the same as those of two.
+  // Computes both norms in one pass, except where that would change the last bits of the result.
   if constexpr (layout == Layout::C1 || measure != Measure::L2 ||
                 (std::is_same_v<T, float> && layout == Layout::C4)) {
     if (layout == Layout::C1 || hint != nuqHintAccurate) {

@@ -1,4 +1,4 @@
-// The universal quality index of two images: how far they agree in structure, mean and contrast.
+// The universal quality index of two images: how similar they are in structure, mean and contrast.
 #include <nuqi/quality_index.h>
 
 #include <bit>
@@ -10,17 +10,17 @@
 #include "core/convert_loop.h"
 #include "stats/fold.h"
 #include "stats/mean.h"
-#include "stats/mean_of_colours.h"
+#include "stats/mean_ac4.h"
 
 namespace nuqi {
 namespace {
 
-// Whole pixels of every layout, as floats.
+// A whole number of pixels in every layout, as floats.
 constexpr int blockElements = 24;
 using Block = std::array<float, blockElements>;
 
-// For each channel of a row, the sums of the products of what lies above the means: first with
-// first, second with second, and first with second.
+// For each channel of a row, the sums of the squared deviations from the mean in the first and in
+// the second image, and of the products of both.
 template <Layout layout, typename T>
 auto sumProducts(const T* row1, const T* row2, int64_t count, const Block& means1,
                  const Block& means2) {
@@ -29,13 +29,12 @@ auto sumProducts(const T* row1, const T* row2, int64_t count, const Block& means
                        const Block& mean2) NUQI_INLINE_LAMBDA {
     unroll<3>([&](int i) NUQI_INLINE_LAMBDA {
       const auto centred = [=](const T* elements, const Block& mean) NUQI_INLINE_LAMBDA {
-        const __m256i bits = lanes::load<8 * sizeof(T)>(elements + 8 * i);
-        return lanes::widen<float, T>(bits).floats() - _mm256_loadu_ps(mean.data() + 8 * i);
+        return lanes::load<float>(elements + 8 * i).floats() - _mm256_loadu_ps(mean.data() + 8 * i);
       };
       const __m256 value1 = centred(a, mean1), value2 = centred(b, mean2);
-      sums[0][i] = _mm256_fmadd_ps(value1, value1, sums[0][i]);
-      sums[1][i] = _mm256_fmadd_ps(value2, value2, sums[1][i]);
-      sums[2][i] = _mm256_fmadd_ps(value1, value2, sums[2][i]);
+      sums[0][i] = fma(value1, value1, sums[0][i]);
+      sums[1][i] = fma(value2, value2, sums[1][i]);
+      sums[2][i] = fma(value1, value2, sums[2][i]);
     });
   };
   int64_t x = 0;
@@ -127,23 +126,23 @@ NuqStatus nuqiQualityIndexGetBufferSize(NuqDataType srcType, NuqChannelLayout ch
   if (!isSingle && channels != nuqChannelLayoutC3 && channels != nuqChannelLayoutAC4) {
     return nuqErrChannel;
   }
-  // The reported size is fixed, though nothing is written there.
+  // Nothing is written to the buffer, but its reported size is fixed: callers rely on it.
   const int64_t bytesOfColumn = isSingle ? 8 : is8u ? 27 : is16u ? 30 : 24;
   return reportSize(ByteCount(roiSize.width).roundedUp(16) * bytesOfColumn + 64, bufferSize);
 }
 
-#define NUQI_QUALITY_INDEX(name, T, layout)                                              \
+#define QUALITY_INDEX(name, T, layout)                                                   \
   NuqStatus nuqiQualityIndex_##name##_##layout##R(                                       \
       const T* src1, int32_t src1Step, const T* src2, int32_t src2Step, NuqSize roiSize, \
       float* value, void* buffer) {                                                      \
     return qualityIndex<Layout::layout, T>(                                              \
         {src1, src1Step}, {src2, src2Step}, roiSize, value, buffer);                     \
   }
-#define NUQI_LAYOUTS(name, T)     \
-  NUQI_QUALITY_INDEX(name, T, C1) \
-  NUQI_QUALITY_INDEX(name, T, C3) \
-  NUQI_QUALITY_INDEX(name, T, AC4)
+#define LAYOUTS(name, T)     \
+  QUALITY_INDEX(name, T, C1) \
+  QUALITY_INDEX(name, T, C3) \
+  QUALITY_INDEX(name, T, AC4)
 
-NUQI_LAYOUTS(8u32f, uint8_t)
-NUQI_LAYOUTS(16u32f, uint16_t)
-NUQI_LAYOUTS(32f, float)
+LAYOUTS(8u32f, uint8_t)
+LAYOUTS(16u32f, uint16_t)
+LAYOUTS(32f, float)

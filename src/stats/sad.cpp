@@ -1,7 +1,7 @@
-// The sums of absolute differences between a template and every part of an image that has its size.
+// The sums of absolute differences between a template and every part of the image of the same size.
 //
-// Neighbouring results are computed together, as a tile: for them a piece of the template meets a
-// piece of the image that is a little longer.
+// Neighbouring results are computed together, as a tile: each piece of the template is compared
+// with a slightly longer piece of the image.
 #include <nuqi/sad.h>
 
 #include <limits>
@@ -12,10 +12,11 @@
 namespace nuqi {
 namespace {
 
-// Adds to the sums of a tile what a part of the template gives, of at most mostElements. The image
-// begins where the first result meets that part. Its rows reach as far as the last result needs;
-// for less than eight columns of bytes, they are longer than the part by columns and 8.
-constexpr int64_t mostElements = 65537;  // so many 16-bit numbers fit into 32 bits
+// Tile::add compares a part of the template, of at most maxElements elements, with the image, and
+// adds the differences to the sums of a tile. The image starts where the first result meets that
+// part. Its rows must reach as far as the last result needs. If a part has fewer than eight columns
+// of bytes, they must be Tile::columns + 8 bytes longer than the part.
+constexpr int64_t maxElements = 65537;  // a sum of so many 16-bit integers fits into 32 bits
 
 template <typename T>
 struct Tile {
@@ -24,7 +25,7 @@ struct Tile {
 
   [[gnu::noinline]] static void add(const Image<const T>& src, const Image<const T>& tpl,
                                     const Region& part, Sum* sums) {
-    // Two neighbours are a single number; one lane takes these, another the second neighbours.
+    // Two neighbours are added up as a single integer; other lanes add up the second ones alone.
     Register<uint32_t> pairs[2] = {}, seconds[2] = {};
     for (int64_t y = 0; y < part.height; ++y) {
       const T *const elements = src.row(y), *const values = tpl.row(y);
@@ -48,7 +49,7 @@ struct Tile {
   }
 };
 
-// Eight elements of the template at once.
+// Compares eight elements of the template at a time.
 template <>
 struct Tile<uint8_t> {
   static constexpr int columns = 16;
@@ -61,7 +62,7 @@ struct Tile<uint8_t> {
     unroll<4>([&](auto i) NUQI_INLINE_LAMBDA { running[i] = Register<Sum>::load(sums + 4 * i); });
     const auto addEight =
         [&](const uint8_t* elements, uint64_t values, uint64_t mask) NUQI_INLINE_LAMBDA {
-          // For each of four neighbouring places the eight bytes from there on.
+          // For each of four neighbouring positions, the eight bytes that start there.
           const __m256i windows = _mm256_setr_epi64x(
               0x0706050403020100, 0x0807060504030201, 0x0908070605040302, 0x0A09080706050403);
           const auto repeat = [](uint64_t word) { return Register<uint64_t>::repeat(word).bits; };
@@ -87,7 +88,7 @@ struct Tile<uint8_t> {
         addEight(elements + last,
                  loadElement(reinterpret_cast<const uint64_t*>(values + last)) & mask, mask);
       } else if (rest > 0) {
-        // In a register, since a word of bytes just stored would have to be waited for.
+        // Collected in a register: loading a word whose bytes were only just stored would stall.
         uint64_t all = 0;
         for (int64_t i = rest; i-- > 0;) all = all << 8 | values[i];
         addEight(elements, all, (uint64_t{1} << (8 * rest)) - 1);
@@ -97,7 +98,7 @@ struct Tile<uint8_t> {
   }
 };
 
-// Floats are added up element by element, in reading order.
+// Floats are added element by element, row by row. This order is fixed.
 template <>
 struct Tile<float> {
   static constexpr int columns = 32;
@@ -120,7 +121,7 @@ struct Tile<float> {
   }
 };
 
-// The sum of a single place.
+// The sum for a single position of the template.
 template <typename T>
 NUQI_INLINE uint64_t sumAt(const Image<const T>& src, const Image<const T>& tpl,
                            const Region& part) {
@@ -133,7 +134,7 @@ NUQI_INLINE uint64_t sumAt(const Image<const T>& src, const Image<const T>& tpl,
       if constexpr (sizeof(T) == 1) {
         sums = _mm256_add_epi64(sums, _mm256_sad_epu8(a, b));
       } else {
-        // The sums of the lower and of the higher bytes.
+        // Adds up the lower and the upper bytes of the differences separately.
         const __m256i distances = distance(Register<T>{a}, Register<T>{b}).bits;
         const __m256i lower = distances & _mm256_set1_epi16(0xFF), zero = _mm256_setzero_si256();
         const __m256i higher = _mm256_sad_epu8(_mm256_srli_epi16(distances, 8), zero);
@@ -146,7 +147,7 @@ NUQI_INLINE uint64_t sumAt(const Image<const T>& src, const Image<const T>& tpl,
       add(Register<T>::load(elements + byte).bits, Register<T>::load(values + byte).bits);
     }
     if (byte < bytes) {
-      const __m256i areNew = Register<T>::load(newBytes.data() + bytes - byte).bits;
+      const __m256i areNew = Register<T>::load(tailMasks.data() + bytes - byte).bits;
       add(loadLast(elements, bytes) & areNew, loadLast(values, bytes) & areNew);
     }
   }
@@ -160,18 +161,18 @@ struct Shape {
   Region dst() const { return {src.width - tpl.width + 1, src.height - tpl.height + 1}; }
 };
 
-// Stores store(sum) for every place of the template.
-template <typename T, typename D, typename Store>
+// Stores toResult(sum) for every position of the template.
+template <typename T, typename D, typename ToResult>
 void slide(const Image<const T>& src, const Image<const T>& tpl, const Image<D>& dst,
-           const Shape& shape, Store store) {
+           const Shape& shape, ToResult toResult) {
   constexpr int columns = Tile<T>::columns, piece = 256, more = columns + 8;
   const Region &image = shape.src, &part = shape.tpl, results = shape.dst();
   if constexpr (std::is_integral_v<T>) {
-    // Few results in a row take less time one by one, the more so those of wide templates.
+    // A few results per row are computed faster one by one, especially those of wide templates.
     if (results.width < (part.width * int64_t{sizeof(T)} < 16 ? 5 : columns / 2)) {
       for (int64_t y = 0; y < results.height; ++y) {
         for (int64_t x = 0; x < results.width; ++x) {
-          storeElement(dst.row(y) + x, store(sumAt({src.row(y) + x, src.step}, tpl, part)));
+          storeElement(dst.row(y) + x, toResult(sumAt({src.row(y) + x, src.step}, tpl, part)));
         }
       }
       return;
@@ -185,29 +186,30 @@ void slide(const Image<const T>& src, const Image<const T>& tpl, const Image<D>&
       const int64_t x = std::min(next, results.width - count);
       const Image<const T> start = {src.row(y) + x, src.step};
       typename Tile<T>::Sum sums[columns];
-      // Compilers fill all at once by an instruction that starts slowly.
+      // Clears register by register: for the whole array, compilers use a string instruction that
+      // takes long to start.
       unroll<sizeof sums / 32>([&](auto i) NUQI_INLINE_LAMBDA {
         Register<char>::zero().store(reinterpret_cast<char*>(sums) + 32 * i);
       });
-      if (x + part.width + reach <= image.width && part.width * part.height <= mostElements) {
+      if (x + part.width + reach <= image.width && part.width * part.height <= maxElements) {
         Tile<T>::add(start, tpl, part, sums);
       } else {
-        // Near its end a row of the image lacks elements, which only matter to results that don't
-        // exist. It is taken piece by piece.
+        // Near the end of an image row, a tile needs elements that don't exist. They only affect
+        // results that don't exist either, so zeros replace them, piece by piece.
         for (int64_t j = 0; j < part.height; ++j) {
           for (int64_t i = 0; i < part.width; i += piece) {
             const int64_t size = std::min<int64_t>(piece, part.width - i);
             const int64_t there = std::min(size + more, image.width - x - i);
             T elements[piece + more];
             std::copy_n(reinterpret_cast<const char*>(start.row(j) + i), there * sizeof(T),
-                        reinterpret_cast<char*>(elements));  // from any address
+                        reinterpret_cast<char*>(elements));  // may be unaligned
             std::fill_n(elements + there, size + more - there, T{});
             Tile<T>::add({elements, 0}, {tpl.row(j) + i, 0}, {size, 1}, sums);
           }
         }
       }
       D found[columns];
-      for (int i = 0; i < columns; ++i) found[i] = store(sums[i]);
+      for (int i = 0; i < columns; ++i) found[i] = toResult(sums[i]);
       for (int64_t i = 0; i < count; i += 8) {
         Register<D>::load(found + i).storeFirst(
             dst.row(y) + x + i, std::min<int64_t>(count - i, 8));
@@ -216,15 +218,15 @@ void slide(const Image<const T>& src, const Image<const T>& tpl, const Image<D>&
   }
 }
 
-// Whether rows of two images share a byte. They may lie between each other's rows.
+// Whether the rows of two images share a byte. Rows of one may lie in gaps of the other.
 template <typename T, typename D>
 bool shareBytes(const Image<const T>& a, const Region& regionA, const Image<D>& b,
                 const Region& regionB) {
   const int64_t bytesA = regionA.width * static_cast<int64_t>(sizeof(T));
   const int64_t bytesB = regionB.width * static_cast<int64_t>(sizeof(D));
   for (int64_t y = 0; y < regionB.height; ++y) {
-    // From the start of the first image to this row of the second, and the first row that ends
-    // behind its start.
+    // The distance from the start of the first image to this row of the second one, and the first
+    // row of the first image that ends after the start of this one.
     const int64_t start =
         reinterpret_cast<intptr_t>(b.row(y)) - reinterpret_cast<intptr_t>(a.pixels);
     const int64_t row = start < bytesA ? 0 : (start - bytesA) / a.step + 1;
@@ -257,7 +259,7 @@ NuqStatus sumDifferences(const Image<const T>& src, const Image<const T>& tpl,
                          int32_t scaleFactor) {
   if (NuqStatus status = check(src, tpl, dst, shape, algorithm)) return status;
   if (scaleFactor < 0) return nuqErrBadArgument;
-  // Of the scale factor the lowest five bits count. Ties go to the even neighbour.
+  // Only the lowest five bits of the scale factor count. Ties are rounded to even.
   const int shift = scaleFactor % 32;
   const int64_t half = shift == 0 ? 0 : (int64_t{1} << (shift - 1)) - 1, odd = shift == 0 ? 0 : 1;
   slide(src, tpl, dst, shape, [=](uint64_t sum) {
@@ -295,7 +297,7 @@ NuqStatus nuqiSADGetBufferSize(NuqSize srcRoiSize, NuqSize tplRoiSize, NuqDataTy
   return nuqOk;
 }
 
-#define NUQI_SAD(name, T, D, ...)                                                           \
+#define SAD(name, T, D, ...)                                                                \
   NuqStatus nuqiSAD_##name(const T* src, int32_t srcStep, NuqSize srcRoiSize, const T* tpl, \
                            int32_t tplStep, NuqSize tplRoiSize, D* dst, int32_t dstStep,    \
                            NuqAlgorithmType algType __VA_OPT__(, int32_t) __VA_ARGS__) {    \
@@ -304,7 +306,7 @@ NuqStatus nuqiSADGetBufferSize(NuqSize srcRoiSize, NuqSize tplRoiSize, NuqDataTy
         Shape{srcRoiSize, tplRoiSize}, algType __VA_OPT__(, ) __VA_ARGS__);                 \
   }
 
-NUQI_SAD(8u32s_C1RSfs, uint8_t, int32_t, scaleFactor)
-NUQI_SAD(16u32s_C1RSfs, uint16_t, int32_t, scaleFactor)
-NUQI_SAD(16s32s_C1RSfs, int16_t, int32_t, scaleFactor)
-NUQI_SAD(32f_C1R, float, float)
+SAD(8u32s_C1RSfs, uint8_t, int32_t, scaleFactor)
+SAD(16u32s_C1RSfs, uint16_t, int32_t, scaleFactor)
+SAD(16s32s_C1RSfs, int16_t, int32_t, scaleFactor)
+SAD(32f_C1R, float, float)

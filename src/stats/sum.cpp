@@ -14,8 +14,8 @@ auto sumElements(const Image<const T>& src, const Region& region, NuqHint) {
   return sumIntegers<OfElements, PlainSums, layout>(region, src)[0];
 }
 
-// Floats have an order of their own in each layout. Narrow images with one and three channels are
-// always added up in double precision.
+// Sums of floats have an order of their own in each layout. Images with one or three channels that
+// are no wider than this are always added up in double precision, whatever the hint.
 template <Layout layout>
 constexpr int64_t narrowWidth =
     layout == Layout::C1   ? 16
@@ -69,7 +69,8 @@ double sumInSingle(const Image<const float>& src, const Region& region) {
   return (sums[1] + sums[3]) + (sums[0] + sums[2]);
 }
 
-// Four pixels in turn, and apart from them those that are left of a row, in lanes of V.
+// Takes four pixels at a time, each with lanes of its own (V). What is left of each row goes to a
+// fifth set of lanes.
 template <typename V>
 std::array<double, 4> sumPixels(const Image<const float>& src, const Region& region) {
   const auto pixelAt = [](const float* pixel) {
@@ -124,20 +125,20 @@ std::array<double, elementsOf(layout)> sumElements(const Image<const float>& src
   }
 }
 
-// The rows that callers mean: a whole number of elements apart, but for narrow images of floats and
-// those with four channels.
+// The image as it is summed: its step is rounded down to whole elements, except for floats with
+// four channels and narrow images of floats.
 template <Layout layout, typename T>
-Image<const T> withSummedRows(const Image<const T>& src, const Region& region) {
+Image<const T> withEffectiveStep(const Image<const T>& src, const Region& region) {
   const bool takesAnyStep =
       std::is_same_v<T, float> && (layout == Layout::C4 || region.width <= narrowWidth<layout>);
-  return takesAnyStep ? src : withWholeSteps(src);
+  return takesAnyStep ? src : withRoundedSteps(src);
 }
 
 template <Layout layout, typename T>
 NuqStatus sum(const Image<const T>& src, const Region& region, double* sums,
               NuqHint hint = nuqHintNone) {
   if (NuqStatus status = firstError(notNull(src.pixels, sums), notEmpty(region))) return status;
-  const auto results = sumElements<layout>(withSummedRows<layout>(src, region), region, hint);
+  const auto results = sumElements<layout>(withEffectiveStep<layout>(src, region), region, hint);
   for (size_t c = 0; c < results.size(); ++c) storeElement(sums + c, results[c]);
   return nuqOk;
 }
@@ -146,7 +147,7 @@ template <Layout layout, typename T>
 NuqStatus mean(const Image<const T>& src, const Region& region, double* means,
                NuqHint hint = nuqHintNone) {
   if (NuqStatus status = firstError(notNull(src.pixels, means), notEmpty(region))) return status;
-  const auto results = ownMean<layout>(withSummedRows<layout>(src, region), region, hint);
+  const auto results = ownMean<layout>(withEffectiveStep<layout>(src, region), region, hint);
   for (size_t c = 0; c < results.size(); ++c) storeElement(means + c, results[c]);
   return nuqOk;
 }
@@ -158,40 +159,42 @@ std::array<double, elementsOf(layout)> ownMean(const Image<const T>& src, const 
                                                NuqHint hint) {
   auto means = sumElements<layout>(src, region, hint);
   const auto count = static_cast<double>(region.width * region.height);
-  // Several channels are multiplied by the same reciprocal, which can differ in the last bit.
+  // The sums of several channels are multiplied by the reciprocal, which can change the last bit.
   for (double& mean : means) mean = layout == Layout::C1 ? mean / count : mean * (1 / count);
   return means;
 }
 
-#define NUQI_MEAN(T, layout)                                       \
+#define MEAN(T, layout)                                            \
   template std::array<double, elementsOf(layout)> ownMean<layout>( \
       const Image<const T>&, const Region&, NuqHint);
-#define NUQI_MEANS(T)      \
-  NUQI_MEAN(T, Layout::C1) \
-  NUQI_MEAN(T, Layout::C3)
+#define MEANS(T)      \
+  MEAN(T, Layout::C1) \
+  MEAN(T, Layout::C3)
 
-NUQI_MEANS(uint8_t)
-NUQI_MEANS(uint16_t)
-NUQI_MEANS(float)
+MEANS(uint8_t)
+MEANS(uint16_t)
+MEANS(float)
 
 }  // namespace nuqi
 
-#define NUQI_SUM(name, function, code, T, layout, ...)                 \
+using namespace nuqi;
+
+#define SUM(name, function, code, T, layout, ...)                      \
   NuqStatus nuqi##name##_##code##_##layout##R(                         \
       const T* src, int32_t srcStep, NuqSize roiSize,                  \
       double* function __VA_OPT__(, NuqHint) __VA_ARGS__) {            \
-    return nuqi::function<nuqi::Layout::layout, T>(                    \
+    return nuqi::function<Layout::layout, T>(                          \
         {src, srcStep}, roiSize, function __VA_OPT__(, ) __VA_ARGS__); \
   }
-#define NUQI_LAYOUTS(name, function, code, T, ...)                 \
-  NUQI_SUM(name, function, code, T, C1 __VA_OPT__(, ) __VA_ARGS__) \
-  NUQI_SUM(name, function, code, T, C3 __VA_OPT__(, ) __VA_ARGS__) \
-  NUQI_SUM(name, function, code, T, C4 __VA_OPT__(, ) __VA_ARGS__)
-#define NUQI_TYPES(name, function)            \
-  NUQI_LAYOUTS(name, function, 8u, uint8_t)   \
-  NUQI_LAYOUTS(name, function, 16u, uint16_t) \
-  NUQI_LAYOUTS(name, function, 16s, int16_t)  \
-  NUQI_LAYOUTS(name, function, 32f, float, hint)
+#define LAYOUTS(name, function, code, T, ...)                 \
+  SUM(name, function, code, T, C1 __VA_OPT__(, ) __VA_ARGS__) \
+  SUM(name, function, code, T, C3 __VA_OPT__(, ) __VA_ARGS__) \
+  SUM(name, function, code, T, C4 __VA_OPT__(, ) __VA_ARGS__)
+#define TYPES(name, function)            \
+  LAYOUTS(name, function, 8u, uint8_t)   \
+  LAYOUTS(name, function, 16u, uint16_t) \
+  LAYOUTS(name, function, 16s, int16_t)  \
+  LAYOUTS(name, function, 32f, float, hint)
 
-NUQI_TYPES(Sum, sum)
-NUQI_TYPES(Mean, mean)
+TYPES(Sum, sum)
+TYPES(Mean, mean)

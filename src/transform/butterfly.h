@@ -1,6 +1,7 @@
 // Short Fourier transforms of eight sequences at once, one in each lane of the registers.
 //
-// The order of the operations, and which of them are fused, is part of the result.
+// The order of the operations, and which of them are fused, is part of the result and must not
+// change.
 #pragma once
 
 #include <nuqi/types.h>
@@ -13,7 +14,7 @@
 
 namespace nuqi::passes {
 
-// Eight complex numbers.
+// Eight complex values.
 struct Lanes {
   __m256 re, im;
 
@@ -21,28 +22,28 @@ struct Lanes {
   friend NUQI_INLINE Lanes operator-(Lanes a, Lanes b) { return {a.re - b.re, a.im - b.im}; }
 };
 
-// a + ib and a - ib.
-NUQI_INLINE Lanes addTurned(Lanes a, Lanes b) {
+// a + i b and a - i b.
+NUQI_INLINE Lanes addTimesI(Lanes a, Lanes b) {
   return {a.re - b.im, a.im + b.re};
 }
-NUQI_INLINE Lanes subtractTurned(Lanes a, Lanes b) {
+NUQI_INLINE Lanes subtractTimesI(Lanes a, Lanes b) {
   return {a.re + b.im, a.im - b.re};
 }
 
-// The product with exp(-it), for the cosine and the sine of t.
-NUQI_INLINE Lanes turn(Lanes a, __m256 cosine, __m256 sine) {
-  return {_mm256_fmadd_ps(a.re, cosine, a.im * sine), _mm256_fmsub_ps(a.im, cosine, a.re * sine)};
+// a times exp(-i t), given the cosine and the sine of t.
+NUQI_INLINE Lanes rotate(Lanes a, __m256 cosine, __m256 sine) {
+  return {fma(a.re, cosine, a.im * sine), _mm256_fmsub_ps(a.im, cosine, a.re * sine)};
 }
 
-// Numbers still to be multiplied by a scale, which the first sums and differences do.
+// Values that are still to be multiplied by a scale. The first additions and subtractions do this.
 struct ScaledLanes {
   Lanes value;
   __m256 scale;
 
   NUQI_INLINE operator Lanes() const { return {value.re * scale, value.im * scale}; }
   friend NUQI_INLINE Lanes operator+(ScaledLanes a, ScaledLanes b) {
-    return {_mm256_fmadd_ps(a.value.re, a.scale, b.value.re * a.scale),
-            _mm256_fmadd_ps(a.value.im, a.scale, b.value.im * a.scale)};
+    return {fma(a.value.re, a.scale, b.value.re * a.scale),
+            fma(a.value.im, a.scale, b.value.im * a.scale)};
   }
   friend NUQI_INLINE Lanes operator-(ScaledLanes a, ScaledLanes b) {
     return {_mm256_fmsub_ps(a.value.re, a.scale, b.value.re * a.scale),
@@ -61,9 +62,9 @@ constexpr auto rootsOf = [] {
   return roots;
 }();
 
-// The loops below have constant bounds and are unrolled, so that all numbers stay in registers.
+// The loops below have constant bounds and are unrolled, so that all values stay in registers.
 
-// Odd primes: sums and differences of mirrored numbers.
+// For odd prime lengths, from the sums and differences of mirrored elements.
 template <int length>
 struct PrimeButterfly {
   template <typename Input>
@@ -85,21 +86,21 @@ struct PrimeButterfly {
       for (int j = 0; j < half; ++j) {
         const NuqComplex32f root = rootsOf<length>[k * (j + 1) % length];
         const __m256 cosine = _mm256_set1_ps(root.re), sine = _mm256_set1_ps(root.im);
-        a = {_mm256_fmadd_ps(sums[j].re, cosine, a.re), _mm256_fmadd_ps(sums[j].im, cosine, a.im)};
+        a = {fma(sums[j].re, cosine, a.re), fma(sums[j].im, cosine, a.im)};
         b = j == 0 ? Lanes{differences[j].re * sine, differences[j].im * sine}
-                   : Lanes{_mm256_fmadd_ps(differences[j].re, sine, b.re),
-                           _mm256_fmadd_ps(differences[j].im, sine, b.im)};
+                   : Lanes{fma(differences[j].re, sine, b.re), fma(differences[j].im, sine, b.im)};
       }
-      y[k] = subtractTurned(a, b);
-      y[length - k] = addTurned(a, b);
+      y[k] = subtractTimesI(a, b);
+      y[length - k] = addTimesI(a, b);
     }
   }
 };
 
 // y[k] is the sum of all x[n] exp(-2 pi i nk / length).
 //
-// Products are transforms of one factor, then of the other. Where these share no prime, an order of
-// the numbers exists in which nothing needs to be turned in between.
+// For composite lengths, transforms of one factor are followed by transforms of the other. If the
+// factors are coprime, the elements are ordered so that no twiddle factors are needed in between
+// (the prime-factor algorithm).
 template <int length>
 struct Butterfly {
   static constexpr int first = length % 4 == 0 ? 4 : length % 2 == 0 ? 2 : 3;
@@ -109,7 +110,8 @@ struct Butterfly {
   static constexpr int inputAt(int i, int j) {
     return isCoprime ? (second * i + first * j) % length : second * i + j;
   }
-  // Of the numbers k with the remainders i and j, or i + first * j.
+  // The frequency k of each result. If the factors are coprime, outputs[i][j] is the k with the
+  // remainders i modulo `first` and j modulo `second`, otherwise i + first * j.
   static constexpr auto outputs = [] {
     std::array<std::array<int, second>, first> places{};
     for (int k = 0; k < length; ++k) places[k % first][isCoprime ? k % second : k / first] = k;
@@ -131,7 +133,7 @@ struct Butterfly {
         const NuqComplex32f root = rootsOf<length>[i * j];
         middle[i][j] = isCoprime || i * j == 0
                            ? results[i]
-                           : turn(results[i], _mm256_set1_ps(root.re), _mm256_set1_ps(root.im));
+                           : rotate(results[i], _mm256_set1_ps(root.re), _mm256_set1_ps(root.im));
       }
     }
 #pragma GCC unroll 4
@@ -178,9 +180,9 @@ struct Butterfly<4> {
   static NUQI_INLINE void run(const Input (&x)[4], Lanes (&y)[4]) {
     const Lanes s02 = x[0] + x[2], d02 = x[0] - x[2], s13 = x[1] + x[3], d13 = x[1] - x[3];
     y[0] = s02 + s13;
-    y[1] = subtractTurned(d02, d13);
+    y[1] = subtractTimesI(d02, d13);
     y[2] = s02 - s13;
-    y[3] = addTurned(d02, d13);
+    y[3] = addTimesI(d02, d13);
   }
 };
 
@@ -193,19 +195,18 @@ struct Butterfly<8> {
     const Lanes e0 = s04 + s26, e2 = s04 - s26, o0 = s15 + s37, o2 = s15 - s37;
     y[0] = e0 + o0;
     y[4] = e0 - o0;
-    y[2] = subtractTurned(e2, o2);
-    y[6] = addTurned(e2, o2);
+    y[2] = subtractTimesI(e2, o2);
+    y[6] = addTimesI(e2, o2);
     const __m256 root = _mm256_set1_ps(rootsOf<8>[1].re);
     const Lanes product = {d37.re * root, d37.im * root};
     const Lanes r = {
         _mm256_fmsub_ps(d15.re, root, product.re), _mm256_fmsub_ps(d15.im, root, product.im)};
-    const Lanes v = {
-        _mm256_fmadd_ps(d15.re, root, product.re), _mm256_fmadd_ps(d15.im, root, product.im)};
+    const Lanes v = {fma(d15.re, root, product.re), fma(d15.im, root, product.im)};
     const Lanes a1 = d04 + r, a3 = d04 - r, b1 = d26 + v, b3 = d26 - v;
-    y[1] = subtractTurned(a1, b1);
-    y[7] = addTurned(a1, b1);
-    y[3] = addTurned(a3, b3);
-    y[5] = subtractTurned(a3, b3);
+    y[1] = subtractTimesI(a1, b1);
+    y[7] = addTimesI(a1, b1);
+    y[3] = addTimesI(a3, b3);
+    y[5] = subtractTimesI(a3, b3);
   }
 };
 

@@ -1,32 +1,34 @@
-// Cosine transforms of any length, each scaled so that the inverse is its transpose.
+// Orthonormal cosine transforms of any length: the inverse is the transpose.
 //
-// Two sequences are the real and the imaginary part of a complex one. Its even numbers forwards and
-// then the odd ones backwards have a Fourier transform whose numbers k and length - k, turned by a
-// part of a circle, are the cosine transform.
+// Two real sequences are transformed together, as the real and the imaginary parts of a complex
+// one. Its even elements in ascending order, followed by the odd ones in descending order, go
+// through a Fourier transform. Outputs k and length - k are then combined with the cosine and the
+// sine of pi k / (2 length), which gives the outputs k and length - k of the cosine transform.
 #pragma once
 
 #include "transform/fourier_plan.h"
-#include "transform/two_lines.h"
+#include "transform/line_pair.h"
 
 namespace nuqi {
 
 struct CosinePlan {
-  // Work buffers have this many bytes behind their first multiple of 64. Scratch memory is for
-  // FourierPlan.
+  // `workBytes` is the size of the work buffers that calls will get, counted from their first
+  // 64-byte boundary. The scratch memory is for FourierPlan.
   CosinePlan(BufferAreas& areas, int64_t length, void* scratch, int64_t workBytes);
 
   FourierPlan fourier;
-  const NuqComplex32f* turns;  // the cosine and the sine for each k up to the middle, scaled
-  int64_t pairsAtOnce;         // for which there is work memory, up to 4
+  const NuqComplex32f* rotations;  // scaled cosines and sines, for k up to length / 2
+  int64_t pairsAtOnce;             // of lines: as many as fit into the work buffer, up to 4
 
-  // How many bytes of work pairs of lines take, from the first multiple of 64 on.
+  // The bytes that a work buffer for this many pairs of lines needs, counted from its first 64-byte
+  // boundary.
   int64_t workOf(int64_t pairs) const;
 };
 
-// The lines hold pixels of one to four channels, each of which is a sequence. The destination may
-// be the source.
+// The lines consist of pixels with one to four channels. Each channel is a sequence of its own. The
+// destination may be the source.
 void transformCosineLines(const CosinePlan& plan, Fourier::Direction direction,
-                          TwoLines<const float> src, TwoLines<float> dst, int64_t channels,
+                          LinePair<const float> src, LinePair<float> dst, int64_t channels,
                           void* work);
 
 }  // namespace nuqi

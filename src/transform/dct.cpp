@@ -13,7 +13,7 @@
 namespace nuqi {
 namespace {
 
-// What the caller's spec holds from its first multiple of 64 on.
+// The contents of the caller's spec, from its first 64-byte boundary on.
 struct CosineSpec {
   enum Id : int32_t {
     Forward = 31,
@@ -21,13 +21,13 @@ struct CosineSpec {
   };
 
   Id id;
-  bool isBlock;  // of 8 x 8, which has kernels of its own and no plans
+  bool isBlock;  // 8 x 8, which has kernels of its own and needs no plans
   const CosinePlan *rows, *columns;
 };
 
 // ---- Sizes -------------------------------------------------------------------------------------
 
-// The sizes for one axis are fixed. Plans and their work fit into them.
+// The sizes for each axis are fixed. Plans and their work buffers fit into them.
 NuqStatus getAxisSizes(int32_t length, FourierSizes* sizes) {
   const auto size = static_cast<uint32_t>(length);
   const bool isPowerOfTwo = std::has_single_bit(size);
@@ -59,7 +59,7 @@ NuqStatus getAxisSizes(int32_t length, FourierSizes* sizes) {
   return nuqOk;
 }
 
-// Without scratch memory, the first axis that needs some fails.
+// Without scratch memory, the first axis that needs some returns an error.
 NuqStatus getSizes(NuqSize size, bool hasScratch, int32_t* spec, int32_t* scratch, int32_t* work) {
   const auto getChecked = [&](int32_t length, FourierSizes* sizes) {
     if (NuqStatus status = getAxisSizes(length, sizes)) return status;
@@ -88,7 +88,7 @@ NuqStatus buildSpec(CosineSpec::Id id, void* memory, NuqSize size, void* scratch
   if (NuqStatus status = firstError(notNull(memory), notEmpty(size))) return status;
   BufferAreas areas(memory, 64);
   auto* const spec = areas.take<CosineSpec>(1);
-  *spec = {};  // has no id until everything is there
+  *spec = {};  // no id until the spec is complete
   int32_t specBytes, scratchBytes, workBytes;
   if (NuqStatus status =
           getSizes(size, scratch != nullptr, &specBytes, &scratchBytes, &workBytes)) {
@@ -121,7 +121,7 @@ void transformBlock(Fourier::Direction direction, Layout layout, Image<const flo
   }
 }
 
-// Two rows at a time, channel by channel.
+// Transforms two rows at a time. Each channel is a sequence of its own.
 void transformCosineRows(const CosinePlan& plan, Fourier::Direction direction, Layout layout,
                          Image<const float> src, Image<float> dst, int64_t height, void* work) {
   const int64_t distance = 4 * elementsOf(layout);
@@ -132,7 +132,8 @@ void transformCosineRows(const CosinePlan& plan, Fourier::Direction direction, L
   }
 }
 
-// Two pixels of a row at a time. Of one channel, up to four neighbours are taken as a pixel.
+// Transforms two pixels of each row at a time. With one channel, up to four neighbouring pixels are
+// treated as one pixel with that many channels.
 void transformCosineColumns(const CosinePlan& plan, Fourier::Direction direction, Layout layout,
                             Image<const float> src, Image<float> dst, int64_t width, void* work) {
   const int64_t stride = elementsOf(layout);

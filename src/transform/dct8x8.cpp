@@ -1,8 +1,8 @@
-// Cosine transforms of 8 x 8 integers. Results are fixed to the last bit by the places where 16-bit
-// arithmetic saturates, cuts off or wraps around, so each step stands as it must be.
+// Cosine transforms of 8 x 8 integers. Results are fixed to the last bit, and depend on where
+// 16-bit arithmetic saturates, truncates or wraps around. So every step must stay exactly as it is.
 //
-// Columns are transformed in 16 bits, all eight at once; what their constants leave out is made up
-// for by the constants of the rows, which are summed up in 32 bits.
+// Columns are transformed in 16 bits, all eight at once, but not scaled. The constants for the
+// rows, whose sums have 32 bits, include the missing scale factors.
 #include <nuqi/dct8x8.h>
 
 #include <algorithm>
@@ -23,7 +23,7 @@ NUQI_INLINE V add(V a, V b) {
 NUQI_INLINE V subtract(V a, V b) {
   return _mm_subs_epi16(a, b);
 }
-// The upper half of the product.
+// The upper halves of the 32-bit products.
 NUQI_INLINE V multiply(V a, int16_t factor) {
   return _mm_mulhi_epi16(a, _mm_set1_epi16(factor));
 }
@@ -31,9 +31,9 @@ NUQI_INLINE V makeOdd(V a) {
   return _mm_or_si128(a, _mm_set1_epi16(1));
 }
 
-// In 65536ths. Factors of a half and more have 65536 taken off, and the multiplied value added
-// again.
-constexpr int16_t cosineOf45 = 23170;  // in 32768ths
+// In units of 1 / 65536. Factors of a half or more don't fit into 16 bits: the constant is 65536
+// less, and the value itself is added to the product.
+constexpr int16_t cosineOf45 = 23170;  // in units of 1 / 32768
 constexpr int16_t tangentOf22 = 27146, tangentOf11 = 13036, tangentOf34 = -21746;
 constexpr int16_t cosineOf45Rest = -19195;
 
@@ -56,8 +56,8 @@ struct Block {
   }
 };
 
-// The cosines of the rows, times 16384 and the row's scale: for the rows 0 and 4, 1 and 7, 2 and 6,
-// and 3 and 5.
+// The cosines for the rows, times 16384 and the scale of the row. The four lines are for the rows 0
+// and 4, 1 and 7, 2 and 6, and 3 and 5.
 constexpr int16_t cosines[4][8] = {
     {0, 22725, 21407, 19266, 16384, 12873, 8867, 4520},
     {0, 31521, 29692, 26722, 22725, 17855, 12299, 6270},
@@ -65,8 +65,9 @@ constexpr int16_t cosines[4][8] = {
     {0, 26722, 25172, 22654, 19266, 15137, 10426, 5315}};
 constexpr int scaleOfRow[8] = {0, 1, 2, 3, 0, 3, 2, 1};
 
-// What each of four sums takes of four values, two and two beside each other. An entry is the
-// number of the cosine, negative where it is subtracted.
+// The factors of four sums of four products each. An entry is the number of a cosine, negative if
+// the product is subtracted. In `Factors`, they lie in pairs, as multiply-add instructions need
+// them.
 using Sums = std::array<std::array<int, 4>, 4>;
 constexpr Sums forwardEven = {{{4, 4, 4, 4}, {2, 6, -6, -2}, {4, -4, -4, 4}, {6, -2, 2, -6}}};
 constexpr Sums forwardOdd = {{{1, 3, 5, 7}, {3, -7, -1, -5}, {5, -1, 7, 3}, {7, -5, 3, -1}}};
@@ -92,7 +93,7 @@ constexpr auto factorsOf = [] {
   return all;
 }();
 
-// Four 32-bit sums out of four of a register's elements, the first or the last ones.
+// Four 32-bit sums of products from the lower or the upper four elements of a register.
 template <bool isUpper>
 NUQI_INLINE V sumsOf(V values, const Factors& factors) {
   const auto part = [&](int i, V pair) NUQI_INLINE_LAMBDA {
@@ -142,8 +143,8 @@ void transform(Block& block) {
   }
 }
 
-// How far the inverse shifts its rows and columns, and what it adds to the rows' sums. The first
-// row's number also rounds the columns' last shift.
+// How far the inverse transform shifts its rows and columns to the right, and what it adds to the
+// sums of each row before that. The value for the first row rounds the shift of the columns.
 struct InverseShifts {
   int row, column;
   int32_t rounding[8];
@@ -151,7 +152,7 @@ struct InverseShifts {
 constexpr InverseShifts standardShifts = {11, 6, {65536, 2901, 2260, 1704, 1024, 455, 512, 373}};
 constexpr InverseShifts largeShifts = {12, 5, {65536, 5802, 4520, 3408, 2048, 910, 1024, 746}};
 
-// The odd rows of a column's inverse, which all inverse transforms have in common.
+// What the odd rows contribute to the columns. All inverse transforms share this.
 struct OddRows {
   V b0, g, b3, h;
 
@@ -163,9 +164,9 @@ struct OddRows {
     b0 = add(p17, p35), g = subtract(p17, p35);
     b3 = add(m17, m35), h = subtract(m17, m35);
   }
-  static NUQI_INLINE V turned(V a) { return add(multiply(a, cosineOf45Rest), a); }
-  NUQI_INLINE V b1() const { return turned(add(g, h)); }
-  NUQI_INLINE V b2() const { return turned(subtract(g, h)); }
+  static NUQI_INLINE V timesCosineOf45(V a) { return add(multiply(a, cosineOf45Rest), a); }
+  NUQI_INLINE V b1() const { return timesCosineOf45(add(g, h)); }
+  NUQI_INLINE V b2() const { return timesCosineOf45(subtract(g, h)); }
 };
 
 void invert(Block& block, const InverseShifts& shifts) {
@@ -194,10 +195,12 @@ void invert(Block& block, const InverseShifts& shifts) {
   }
 }
 
-// ---- Means of parts of the block ----------------------------------------------------------------
+// ---- Means of parts of the block ---------------------------------------------------------------
 
-// What the first half of a row's means takes of its eight values, for each scale. The other half is
-// the same from the end on, with every second value subtracted. Two means need only one even row.
+// A row of two or four means is computed directly from the row's eight coefficients. For each
+// scale, these are the factors for the first half of the means. The second half has the same ones
+// in reverse order, with those of odd coefficients negated. Two means don't need the rows 2 and 6,
+// so their scale has no factors.
 constexpr int16_t twoMeans[4][1][8] = {
     {{16384, 14846, 0, -5213, 0, 3483, 0, -2953}},
     {{22725, 20592, 0, -7231, 0, 4832, 0, -4096}},
@@ -229,7 +232,7 @@ constexpr auto factorsOfMeans = [] {
   return all;
 }();
 
-// The means of each row, in its first elements.
+// Replaces the first elements of each row by its means.
 template <const auto& means>
 NUQI_INLINE Block meansOfRows(const int16_t* src, int32_t firstRounding) {
   const int32_t rounding[8] = {firstRounding, 5802, 4520, 3408, 0, 910, 1024, 746};
@@ -247,8 +250,9 @@ NUQI_INLINE Block meansOfRows(const int16_t* src, int32_t firstRounding) {
 void invertTo2x2(const int16_t* src, int16_t* dst) {
   const auto [rows] = meansOfRows<twoMeans>(src, 67072);
   const OddRows odd(rows[1], rows[3], rows[5], rows[7]);
-  const V twice = add(rows[0], rows[0]), even = add(twice, twice), turned = OddRows::turned(odd.g);
-  const V sum = add(add(odd.b3, odd.b0), add(turned, turned));
+  const V twice = add(rows[0], rows[0]), even = add(twice, twice),
+          scaled = OddRows::timesCosineOf45(odd.g);
+  const V sum = add(add(odd.b3, odd.b0), add(scaled, scaled));
   const V first = _mm_srai_epi16(add(even, sum), 7),
           second = _mm_srai_epi16(subtract(even, sum), 7);
   _mm_storeu_si64(dst, _mm_unpacklo_epi32(first, second));
@@ -268,7 +272,7 @@ void invertTo4x4(const int16_t* src, int16_t* dst) {
 
 // ---- Calls -------------------------------------------------------------------------------------
 
-// The coefficients in the upper left corner, and zeros.
+// Keeps the coefficients in the upper left corner, and sets all others to zero.
 template <int side>
 Block loadCorner(const int16_t* src) {
   Block block = Block::load(src);
@@ -304,7 +308,7 @@ NuqStatus inverse(Block block, int16_t* dst, int64_t step = 16,
   return nuqOk;
 }
 
-// Where each coefficient of the zigzag order stands in its block: up and down the diagonals.
+// The position of each coefficient in the block, in zigzag order: up and down the diagonals.
 constexpr auto zigzag = [] {
   std::array<uint8_t, 64> places{};
   int count = 0;
@@ -322,7 +326,7 @@ constexpr auto zigzag = [] {
 
 using namespace nuqi;
 
-// A transform of one block into another, which may be the same.
+// Entry points that transform one block into another, which may be the same.
 #define BLOCK_FORMS(name, run)                                        \
   NuqStatus nuqiDCT8x8##name##_C1(const int16_t* src, int16_t* dst) { \
     if (NuqStatus status = checkBlock(src, dst)) return status;       \

@@ -1,5 +1,5 @@
 // Cosine transforms of 8 x 8 floats. The order of the operations, and which of them are fused, is
-// part of the result.
+// part of the result and must not change.
 #include <nuqi/dct8x8.h>
 
 #include <array>
@@ -15,7 +15,7 @@ using V = __m256;
 NUQI_INLINE V repeat(float value) {
   return _mm256_set1_ps(value);
 }
-// c - a * b and a * b - c, rounded once.
+// c - a * b and a * b - c, with a single rounding.
 NUQI_INLINE V subtractProduct(V c, V a, float b) {
   return _mm256_fnmadd_ps(a, repeat(b), c);
 }
@@ -26,7 +26,7 @@ NUQI_INLINE V multiplySubtract(V a, float b, V c) {
 constexpr float cosineOf45 = 0.70710677f;
 constexpr float tangentOf11 = 0.19891237f, tangentOf22 = 0.41421357f, tangentOf34 = 0.66817862f;
 
-// The scale that each coefficient has left over.
+// The transforms below leave out a scale factor for each coefficient. These are the factors.
 constexpr auto scales = [] {
   constexpr double cosines[] = {1, 1.3870398453221475, 1.3065629648763766, 1.1758756024193588};
   constexpr int ofPlace[] = {0, 1, 2, 3, 0, 3, 2, 1};
@@ -39,7 +39,7 @@ constexpr auto scales = [] {
   return all;
 }();
 
-// Eight transforms at once, each down one lane.
+// Eight transforms at once, one in each lane.
 NUQI_INLINE void forward(V (&x)[8]) {
   const V s07 = x[0] + x[7], d07 = x[0] - x[7], s16 = x[1] + x[6], d16 = x[1] - x[6];
   const V s25 = x[2] + x[5], d25 = x[2] - x[5], s34 = x[3] + x[4], d34 = x[3] - x[4];
@@ -57,8 +57,8 @@ NUQI_INLINE void forward(V (&x)[8]) {
   x[3] = subtractProduct(e4, e3, tangentOf34);
 }
 
-// The sum and the difference of the values 0 and 4 come apart, as the first pass scales value 0 in
-// them.
+// The sum and the difference of the values 0 and 4 are passed separately, because the first pass
+// fuses them with the scaling of value 0.
 NUQI_INLINE void inverse(V (&z)[8], V s04, V d04) {
   const V p35 = fma(z[5], repeat(tangentOf34), z[3]),
           m35 = subtractProduct(z[5], z[3], tangentOf34);
@@ -108,11 +108,10 @@ NuqStatus nuqiDCT8x8Inv_32f_C1(const float* src, float* dst) {
   V rows[8];
   for (int y = 0; y < 8; ++y) rows[y] = Register<float>::load(src + 8 * y).floats();
   transposeFloats(rows);
-  // The scales are the same on both sides of the diagonal.
+  // The table of scales is symmetric, so it also fits the transposed block.
   const V first = rows[0];
   for (int u = 1; u < 8; ++u) rows[u] = scalesOf(u) * rows[u];
-  inverse(rows, _mm256_fmadd_ps(scalesOf(0), first, rows[4]),
-          _mm256_fmsub_ps(scalesOf(0), first, rows[4]));
+  inverse(rows, fma(scalesOf(0), first, rows[4]), _mm256_fmsub_ps(scalesOf(0), first, rows[4]));
   transposeFloats(rows);
   inverse(rows, rows[0] + rows[4], rows[0] - rows[4]);
   for (int y = 0; y < 8; ++y) toRegister(rows[y]).store(dst + 8 * y);

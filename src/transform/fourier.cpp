@@ -10,7 +10,7 @@
 namespace nuqi {
 namespace {
 
-// An axis is given by its length, or by the power of two that it is.
+// An axis is given by its length (DFT), or by the exponent of a power of two (FFT).
 struct Family {
   NuqStatus (*getSize)(bool isReal, int32_t axis, NuqFftFlag flag, FourierSizes* sizes);
   bool hasOrders;
@@ -34,9 +34,9 @@ NuqStatus checkLengths(Axes axes) {
   return notEmpty({axes.x, axes.y});
 }
 
-// The reported sizes are fixed: those of one-dimensional specs for rows, for columns of their kind
-// if they differ in length, and for the complex columns of real images. Without scratch memory, the
-// first one that needs some fails.
+// The reported sizes are fixed. They add up one-dimensional specs: one for the rows, one of the
+// same kind for the columns if their length differs and, for real images, one for the complex
+// columns. Without scratch memory, the first of these that needs some returns an error.
 NuqStatus addSizes(const Family& family, bool isReal, Axes axes, NuqFftFlag flag, bool hasScratch,
                    FourierSizes* sizes) {
   FourierSizes sum = {family.headerBytes, 0, 0};
@@ -91,7 +91,7 @@ NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag fla
   }
   BufferAreas areas(memory, 64);
   FourierSpec* const spec = areas.take<FourierSpec>(1, 64);
-  spec->id = FourierSpec::None;  // until everything is there
+  spec->id = FourierSpec::None;  // until the spec is complete
   FourierSizes sizes;
   int32_t ignored;
   if (NuqStatus status = addSizes(family, isReal, axes, flag, scratch != nullptr, &sizes)) {
@@ -106,7 +106,7 @@ NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag fla
   return nuqOk;
 }
 
-// The checks of a transform, and then its call with the spec in the caller's memory.
+// Checks the arguments of a transform, and calls it with the spec in the caller's memory.
 template <typename T, typename Run>
 NuqStatus transform(FourierSpec::Id id, Image<const T> src, Image<T> dst, const void* memory,
                     void* work, Run run) {
@@ -122,8 +122,8 @@ NuqStatus transform(FourierSpec::Id id, Image<const T> src, Image<T> dst, const 
 }
 
 template <FourierSpec::Id id, Fourier::Direction direction>
-NuqStatus transformPairs(Image<const NuqComplex32f> src, Image<NuqComplex32f> dst,
-                         const void* memory, void* work) {
+NuqStatus transformComplex(Image<const NuqComplex32f> src, Image<NuqComplex32f> dst,
+                           const void* memory, void* work) {
   return transform(id, src, dst, memory, work, [&](const FourierSpec& spec) {
     transformImage(spec, direction, src, dst, work);
   });
@@ -178,12 +178,12 @@ using namespace nuqi;
   REAL(name, id, direction, C3)      \
   REAL(name, id, direction, C4)      \
   REAL(name, id, direction, AC4)
-#define TRANSFORMS(name, complexId, realId)                             \
-  TRANSFORM(name##Fwd_CToC_32fc, NuqComplex32f, C1,                     \
-            (transformPairs<FourierSpec::complexId, Fourier::Forward>)) \
-  TRANSFORM(name##Inv_CToC_32fc, NuqComplex32f, C1,                     \
-            (transformPairs<FourierSpec::complexId, Fourier::Inverse>)) \
-  LAYOUTS(name##Fwd_RToPack_32f, realId, Forward)                       \
+#define TRANSFORMS(name, complexId, realId)                               \
+  TRANSFORM(name##Fwd_CToC_32fc, NuqComplex32f, C1,                       \
+            (transformComplex<FourierSpec::complexId, Fourier::Forward>)) \
+  TRANSFORM(name##Inv_CToC_32fc, NuqComplex32f, C1,                       \
+            (transformComplex<FourierSpec::complexId, Fourier::Inverse>)) \
+  LAYOUTS(name##Fwd_RToPack_32f, realId, Forward)                         \
   LAYOUTS(name##Inv_PackToR_32f, realId, Inverse)
 
 FFT_SPEC(C_32fc, false)

@@ -13,7 +13,7 @@ using namespace passes;
 
 // ---- Passes by factor --------------------------------------------------------------------------
 
-// A function for each factor up to 16.
+// One function for each factor up to 16.
 constexpr int largestFactor = 16;
 
 template <typename Entry>
@@ -24,8 +24,8 @@ constexpr auto forFactors(Entry entry) {
   (std::make_integer_sequence<int, largestFactor>());
 }
 
-// Only the last pass takes products above 8 as one factor: before, two passes are as fast. There is
-// no code for those.
+// Only the last pass uses composite factors above 8. In earlier passes, two smaller factors are as
+// fast, so no code is generated for large ones.
 constexpr int innerFactor(int factor) {
   return factor <= 8 || factor == 11 || factor == 13 ? factor : 1;
 }
@@ -45,7 +45,8 @@ constexpr auto columnPasses = forFactors([](auto factor) {
 constexpr auto lanePasses =
     forFactors([](auto factor) { return &combineLanes<factor, EightPairs>; });
 
-// What is left to do of a plan, from the last pass on.
+// The passes of a plan, the last one first. inner() returns the remaining ones: those of the inner
+// transforms.
 struct Passes {
   int64_t length;
   const uint8_t* factors;
@@ -67,14 +68,13 @@ struct Passes {
   }
 };
 
-// `count` sequences of numbers that lie a step apart, each a jump behind the one before it, into
-// rows that follow each other.
+// Transforms `count` sequences into consecutive rows. Both steps are in bytes.
 template <typename Format>
 void transformLanes(const Passes& passes, const Source<Format>& source, const char* address,
-                    int64_t jump, int64_t step, int64_t count, LaneRows rows) {
+                    int64_t sequenceStep, int64_t elementStep, int64_t count, LaneRows rows) {
   const int factor = passes.factor();
   if (factor == passes.length && factor <= largestFactor) {
-    firstPasses<Format>[factor - 1](source, address, jump, step, count, rows);
+    firstPasses<Format>[factor - 1](source, address, sequenceStep, elementStep, count, rows);
     return;
   }
   const Passes inner = passes.inner();
@@ -82,14 +82,15 @@ void transformLanes(const Passes& passes, const Source<Format>& source, const ch
       !Format::areWhole && rows.lanes == 1 && factor > largestFactor && count * inner.length > 1;
   for (int64_t i = 0; i < count; ++i) {
     const LaneRows results = rows.from(i * passes.length);
-    transformLanes(inner, source, address + i * jump, step, step * factor, factor, results);
+    transformLanes(inner, source, address + i * sequenceStep, elementStep, elementStep * factor,
+                   factor, results);
     if (factor <= largestFactor) {
       innerPasses<Format::areWhole>[factor - 1](results, inner.length, passes.tables);
     } else if (!arePairs) {
-      combineMany<Format::areWhole>(results, inner.length, passes.tables, factor);
+      combineLargePrime<Format::areWhole>(results, inner.length, passes.tables, factor);
     }
   }
-  if (arePairs) combineManyPairs(rows.first, count, inner.length, passes.tables, factor);
+  if (arePairs) combineLargePrimePairs(rows.first, count, inner.length, passes.tables, factor);
 }
 
 __m256 signOf(const Fourier& transform) {
@@ -102,7 +103,7 @@ Source<Format> sourceOf(const Fourier& transform, Format format) {
 
 // ---- Columns -----------------------------------------------------------------------------------
 
-// Eight columns, or whatever else the formats find in the lanes.
+// Transforms eight columns, or whatever else the formats load into the lanes.
 template <typename From, typename To>
 void transformBlock(const Passes& passes, const Source<From>& source, const To& to,
                     Image<const char> src, Image<char> dst, float* work) {
@@ -123,7 +124,7 @@ void transformBlock(const Passes& passes, const Source<From>& source, const To& 
 
 // ---- Rows --------------------------------------------------------------------------------------
 
-// Each lane is a row. Returns how many rows are done: of long ones, not the last few.
+// Each lane is a row. Returns how many rows are done: of long ones, up to seven are left over.
 [[gnu::noinline]] int64_t transformEightRows(const Passes& passes, const Fourier& transform,
                                              Image<const NuqComplex32f> src,
                                              Image<NuqComplex32f> dst, int64_t count, float* work) {
@@ -139,7 +140,7 @@ void transformBlock(const Passes& passes, const Source<From>& source, const To& 
   return count;
 }
 
-// Each lane is a part of a row, which has eight.
+// Each lane is one of the eight interleaved parts of a row. The last pass has the factor 8.
 template <typename To>
 void transformEightParts(const Passes& passes, const Fourier& transform, const To& to,
                          Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, int64_t count,
@@ -155,22 +156,23 @@ void transformEightParts(const Passes& passes, const Fourier& transform, const T
   }
 }
 
-// ---- Columns along rows ------------------------------------------------------------------------
+// ---- Passes over whole rows --------------------------------------------------------------------
 
-// Passes can also run along whole rows, one after the other in the image itself. That takes two of
-// them, with small factors. The arithmetic is the same.
+// Instead of taking eight columns at a time, passes can process whole rows, one pass after the
+// other in the image itself. This requires at least two passes, and factors up to 8. The arithmetic
+// is the same.
 bool canRunAlongRows(const Passes& passes) {
   bool areSmall = passes.length > passes.factor();
   for (Passes rest = passes; rest.length > 1; rest = rest.inner()) areSmall &= rest.factor() <= 8;
   return areSmall;
 }
 
-// Rows that lie a large power of two apart share few places in the cache, and the numbers of a
-// column drive each other out.
+// Rows that lie a multiple of a large power of two apart share few sets of the cache, so that the
+// elements of a column evict each other.
 template <typename Format>
-bool isCrowded(const Passes& passes, const Format& format, int64_t step) {
+bool hasCacheConflicts(const Passes& passes, const Format& format, int64_t step) {
   const int64_t sharedBytes = step & -step;
-  // From as many rows on, this is faster.
+  // From this many rows on, processing whole rows is faster.
   const int64_t rows =
       sharedBytes >= 4096 ? 32
       : sharedBytes == 2048 && Format::fillsLanes
@@ -179,7 +181,7 @@ bool isCrowded(const Passes& passes, const Format& format, int64_t step) {
   return format.ownsRows() && canRunAlongRows(passes) && passes.length >= rows;
 }
 
-// Puts the rows into the order in which the inner transforms lie one behind the other.
+// Brings the rows into the order in which the inner transforms lie one below the other.
 void reorderRows(const Passes& passes, Image<const char> src, Image<char> dst, int64_t width,
                  int32_t* sources) {
   const int64_t height = passes.length;
@@ -198,7 +200,7 @@ void reorderRows(const Passes& passes, Image<const char> src, Image<char> dst, i
     }
     return;
   }
-  // In place, rows move in rings. Each is found at its first row.
+  // In place, the permutation is done cycle by cycle. Each cycle starts at its first row.
   char kept[1024];
   for (int32_t first = 0; first < height; ++first) {
     int32_t row = sources[first];
@@ -220,7 +222,7 @@ constexpr auto rowPasses = forFactors([](auto factor) {
   return &combineRows<std::min<int>(factor, 8), isFirst, From, To>;
 });
 
-// The format between two passes.
+// The format of the image between two passes.
 EightLanes between(const EightPairs&) {
   return {};
 }
@@ -233,8 +235,8 @@ struct Blocks {
   int64_t count, bytes;
 };
 
-// All passes but the last. Before a first pass, fill(dst, count, first, stride) may bring its rows:
-// every stride-th one from the first on.
+// All passes but the last. Before each first pass, fill(dst, count, first, stride) can provide the
+// rows that it transforms: every stride-th source row, from `first` on.
 template <typename From, typename Between, typename Fill>
 void transformInnerRows(const Passes& passes, const Source<From>& source,
                         const Source<Between>& middle, Image<char> dst, Blocks blocks,
@@ -284,7 +286,7 @@ constexpr void fillTwiddles(float* tables, int64_t factor, int64_t length, const
   }
 }
 
-// Those of short lengths, for which specs have no room.
+// The tables for short lengths are constants, since specs have no room for them.
 template <int factor, int... inner>
 constexpr int64_t fillPasses(float* tables) {
   if constexpr (sizeof...(inner) == 0) {
@@ -363,7 +365,8 @@ bool FactorPlan::find(int64_t wholeLength) {
     *next++ = static_cast<uint8_t>(factor);
     rest /= factor;
   };
-  // A row is spread over as many lanes as the first factor says.
+  // The first factor is the number of lanes over which a row is spread. This is 64 times the
+  // average number of lanes in use per register.
   const auto lanesInUse = [](int64_t factor) { return 64 * factor / ((factor + 7) / 8); };
   int64_t best = 1;
   for (int64_t factor = 2; factor <= largestFactor; ++factor) {
@@ -386,7 +389,7 @@ bool FactorPlan::find(int64_t wholeLength) {
     const int twos = std::countr_zero(static_cast<uint64_t>(rest));
     take(twos == 0 ? 3 : twos % 3 == 0 ? 8 : twos > 1 ? 4 : rest > 2 ? 6 : 2);
   }
-  std::sort(small, next);  // which takes the least room for tables
+  std::sort(small, next);  // this order needs the smallest tables
   return true;
 }
 
@@ -397,7 +400,7 @@ void FactorPlan::takeTables(BufferAreas& areas) {
     for (Passes passes(*this); passes.length > 1; passes = passes.inner()) {
       floats += passes.tableFloats();
     }
-    // Cosine transforms of 31 x 21 numbers leave no room for a larger alignment.
+    // The spec for cosine transforms of 31 x 21 elements has no room for a larger alignment.
     auto* const own = areas.take<float>(floats, 32);
     tables = own;
     if (own != nullptr) fillTables(*this, own);
@@ -408,9 +411,9 @@ void FactorPlan::takeTables(BufferAreas& areas) {
 
 void transformRowByFactors(const FactorPlan& plan, Fourier transform, const NuqComplex32f* src,
                            NuqComplex32f* dst, void* work) {
-  alignas(64) float ownWork[2 * FactorPlan::longestWithoutWork + 8];
+  alignas(64) float stackWork[2 * FactorPlan::longestWithoutWork + 8];
   float* const blocks =
-      plan.length <= FactorPlan::longestWithoutWork ? ownWork : alignedUp<float>(work, 64);
+      plan.length <= FactorPlan::longestWithoutWork ? stackWork : alignedUp<float>(work, 64);
   const Passes passes(plan), inner = passes.inner();
   const int factor = passes.factor();
   const __m256 sign = signOf(transform);
@@ -428,11 +431,11 @@ void transformRowByFactors(const FactorPlan& plan, Fourier transform, const NuqC
 void transformRowsByFactors(const FactorPlan& plan, Fourier transform,
                             Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, int64_t count,
                             void* work) {
-  alignas(64) float ownWork[16 * FactorPlan::longestWithoutWork];
-  float* const lanes = plan.needsWork() ? alignedUp<float>(work, 64) : ownWork;
+  alignas(64) float stackWork[16 * FactorPlan::longestWithoutWork];
+  float* const lanes = plan.needsWork() ? alignedUp<float>(work, 64) : stackWork;
   const Passes passes(plan);
   const bool hasEightParts = passes.factor() == 8;
-  // Rows fill the lanes better than few or short parts.
+  // Whole rows fill the lanes better than short parts of rows, or fewer than eight parts.
   const bool areRowsFaster = hasEightParts ? plan.length < 48 && count >= 8 : count >= 3;
   int64_t y = 0;
   if (areRowsFaster && (!plan.needsWork() || plan.length <= count)) {
@@ -452,7 +455,7 @@ int64_t transformColumnsByFactors(const FactorPlan& plan, Fourier transform, Ima
   const auto run = [&](auto format, int64_t columnsOfBlock, int64_t blockBytes) {
     const auto source = sourceOf(transform, format);
     const int64_t blocks = columns.count / columnsOfBlock, width = blocks * blockBytes;
-    if (isCrowded(passes, format, dst.step)) {
+    if (hasCacheConflicts(passes, format, dst.step)) {
       reorderRows(passes, src, dst, width, alignedUp<int32_t>(work, 64));
       transformAlongRows(passes, source, format, dst, {blocks, blockBytes}, [](const auto&...) {});
     } else {
@@ -467,7 +470,7 @@ int64_t transformColumnsByFactors(const FactorPlan& plan, Fourier transform, Ima
   const int64_t pixelBytes = 4 * columns.stride;
   if (columns.stride == 1) {
     const int64_t done = run(EightPairs{sign}, 8, 64), rest = columns.count - done;
-    // One or two long columns are faster as rows.
+    // One or two long columns are faster as rows. They are left to the caller.
     if (rest <= 2 && 32 * rest <= plan.length) return done;
     if (rest > 0) {
       const FewPairs pairs(rest, sign);
@@ -486,8 +489,8 @@ bool transformImageByFactors(const FactorPlan& rows, Fourier alongRows, const Fa
   if (rows.length < 64 || rows.length % 8 != 0 || !columns.exists()) return false;
   const Passes ofRows(rows), ofColumns(columns);
   if (!canRunAlongRows(ofColumns)) return false;
-  alignas(64) float ownWork[16 * FactorPlan::longestWithoutWork];
-  float* const lanes = rows.needsWork() ? alignedUp<float>(work, 64) : ownWork;
+  alignas(64) float stackWork[16 * FactorPlan::longestWithoutWork];
+  float* const lanes = rows.needsWork() ? alignedUp<float>(work, 64) : stackWork;
   const Image<char> image = bytesOf(dst);
   const bool isInPlace = src.pixels == dst.pixels;
   if (isInPlace) {
@@ -503,7 +506,9 @@ bool transformImageByFactors(const FactorPlan& rows, Fourier alongRows, const Fa
     transformAlongRows(ofColumns, sourceOf(downColumns, format), EightPairs{signOf(downColumns)},
                        image, {rows.length / 8, 64}, fill);
   };
-  // Parts are stored by eight numbers, which only then are those of a block of columns.
+  // The last pass along rows stores eight elements at a time. These are the elements of one block
+  // of columns only if the width is a multiple of 64; then their real and imaginary parts can stay
+  // separate.
   rows.length % 64 == 0 ? run(EightLanes()) : run(EightPairs{signOf(alongRows)});
   return true;
 }

@@ -1,9 +1,9 @@
 // Fourier transforms of lengths that are products of small factors.
 //
 // Eight sequences are transformed at once, one in each lane of the registers. Down an image, these
-// are eight neighbouring columns. Along rows, they are eight short rows, or the parts of a long
-// one: with a length of 8 m, lane l takes every eighth number from l on, and a last pass combines
-// the eight transforms. A sequence gives the same bits in any of these ways.
+// are eight neighbouring columns. Along rows, they are eight short rows, or the interleaved parts
+// of a long one: with a length of 8 m, lane l takes every eighth element from element l on, and a
+// last pass combines the eight transforms. A sequence gives the same bits in any of these ways.
 #pragma once
 
 #include "core/buffer.h"
@@ -23,22 +23,22 @@ struct Fourier {
 };
 
 struct FactorPlan {
-  // Rows of up to so many numbers take no work.
+  // Rows of up to this length need no work buffer.
   static constexpr int64_t longestWithoutWork = 128;
 
   int64_t length = 0;
-  uint8_t factors[24] = {};  // that of the last pass comes first; no gap is left behind them
+  uint8_t factors[24] = {};  // the last pass first; this size leaves no padding
   const float* tables = nullptr;
 
-  // Whether all prime factors are small enough.
+  // Factorises the length. Returns false if a prime factor is too large.
   bool find(int64_t wholeLength);
   void takeTables(BufferAreas& areas);
 
   bool exists() const { return length > 0; }
   bool needsWork() const { return length > longestWithoutWork; }
 
-  // How many bytes of work calls take, from the first multiple of 64 on. Columns take 64 for each
-  // of their numbers, and so do rows that are transformed like columns.
+  // The bytes that work buffers need, counted from their first 64-byte boundary. Columns need 64
+  // bytes per element, and so do rows that are transformed eight at a time, like columns.
   int64_t rowWork() const { return needsWork() ? 8 * length + 32 : 0; }
   int64_t rowsWork(int64_t count) const {
     return needsWork() && count >= length ? 64 * length : rowWork();
@@ -53,8 +53,8 @@ void transformRowsByFactors(const FactorPlan& plan, Fourier transform,
                             Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, int64_t count,
                             void* work);
 
-// Columns of an image whose real and imaginary parts lie a stride apart, in floats. In pixels of
-// several channels, each channel has its own.
+// Columns of complex values in an image. The real and the imaginary part lie `stride` floats apart.
+// In pixels of several channels, each channel counts as a column of its own.
 struct PairColumns {
   int64_t count;
   int64_t channels = 1, stride = 1;
@@ -64,12 +64,13 @@ struct PairColumns {
   }
 };
 
-// Returns how many columns it has transformed: all, or all but the few that don't fill the lanes.
+// Returns how many columns have been transformed: all, or all but the last few that don't fill the
+// lanes.
 int64_t transformColumnsByFactors(const FactorPlan& plan, Fourier transform, Image<const char> src,
                                   Image<char> dst, const PairColumns& columns, void* work);
 
-// Rows and columns in one, which goes through the image less often. Returns false, and does
-// nothing, for sizes that it doesn't suit.
+// Transforms rows and columns together, which passes through the image less often. If the sizes
+// don't suit it, returns false and does nothing.
 bool transformImageByFactors(const FactorPlan& rows, Fourier alongRows, const FactorPlan& columns,
                              Fourier downColumns, Image<const NuqComplex32f> src,
                              Image<NuqComplex32f> dst, void* work);

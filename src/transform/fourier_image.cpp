@@ -4,22 +4,23 @@
 #include <cstring>
 
 #include "core/register.h"
-#include "transform/pairs.h"
-#include "transform/two_lines.h"
+#include "transform/complex_values.h"
+#include "transform/line_pair.h"
 
 namespace nuqi {
 namespace {
 
 // ---- Real sequences ----------------------------------------------------------------------------
 
-// Eight successive floats of a line that has them side by side, or not.
-struct Neighbours {
+// Access to eight consecutive floats of a line, which are adjacent in memory or `distance` bytes
+// apart.
+struct Contiguous {
   NUQI_INLINE __m256 load(const float* line, int64_t n) const { return _mm256_loadu_ps(line + n); }
   NUQI_INLINE void store(float* line, int64_t n, __m256 values) const {
     _mm256_storeu_ps(line + n, values);
   }
 };
-struct Apart {
+struct Strided {
   int64_t distance;
 
   NUQI_INLINE __m256 load(const float* line, int64_t n) const {
@@ -33,25 +34,25 @@ struct Apart {
   }
 };
 
-// Runs blocks of a size over a range of lines, the last one where it just fits. Of fewer numbers,
-// each is run alone.
-template <int size, typename RunBlock, typename RunAlone>
+// Processes a range of a line in blocks of `size` elements. The last block ends with the range, and
+// may overlap the one before. Ranges shorter than a block are processed element by element.
+template <int size, typename RunBlock, typename RunSingle>
 NUQI_INLINE void forRange(int64_t distance, int64_t first, int64_t end, RunBlock runBlock,
-                          RunAlone runAlone) {
+                          RunSingle runSingle) {
   const auto runBlocks = [&](auto access) {
     for (int64_t n = first; n + size < end; n += size) runBlock(access, n);
     runBlock(access, end - size);
   };
   if (end - first < size) {
-    for (; first < end; ++first) runAlone(first);
+    for (; first < end; ++first) runSingle(first);
   } else if (distance == sizeof(float)) {
-    runBlocks(Neighbours());
+    runBlocks(Contiguous());
   } else {
-    runBlocks(Apart{distance});
+    runBlocks(Strided{distance});
   }
 }
 
-void interleave(const TwoLines<const float>& lines, NuqComplex32f* pairs, int64_t length) {
+void interleave(const LinePair<const float>& lines, NuqComplex32f* pairs, int64_t length) {
   forRange<8>(
       lines.distance, 0, length,
       [&](const auto& access, int64_t n) NUQI_INLINE_LAMBDA {
@@ -60,7 +61,7 @@ void interleave(const TwoLines<const float>& lines, NuqComplex32f* pairs, int64_
       [&](int64_t n) { pairs[n] = lines[n]; });
 }
 
-void separate(const NuqComplex32f* pairs, const TwoLines<float>& lines, int64_t length) {
+void separate(const NuqComplex32f* pairs, const LinePair<float>& lines, int64_t length) {
   forRange<8>(
       lines.distance, 0, length,
       [&](const auto& access, int64_t n) NUQI_INLINE_LAMBDA {
@@ -71,15 +72,15 @@ void separate(const NuqComplex32f* pairs, const TwoLines<float>& lines, int64_t 
       [&](int64_t n) { lines.set(n, pairs[n].re, pairs[n].im); });
 }
 
-// The packed spectra of both lines, out of the spectrum of their complex sequence.
-void separateSpectra(const NuqComplex32f* sum, const TwoLines<float>& lines, int64_t length) {
+// Computes the packed spectra of both lines from the spectrum of their complex sequence.
+void separateSpectra(const NuqComplex32f* sum, const LinePair<float>& lines, int64_t length) {
   lines.set(0, 2 * sum[0].re, 2 * sum[0].im);
   if (length % 2 == 0) lines.set(length - 1, 2 * sum[length / 2].re, 2 * sum[length / 2].im);
   forRange<4>(
       lines.distance, 1, pairsOf(length) + 1,
       [&](const auto& access, int64_t k) NUQI_INLINE_LAMBDA {
-        const __m256 value = loadPairs(sum + k);
-        const __m256 mirrored = reverse(loadPairs(sum + length - k - 3));
+        const __m256 value = loadComplex(sum + k);
+        const __m256 mirrored = reverse(loadComplex(sum + length - k - 3));
         access.store(lines.second, 2 * k - 1, exchangeParts(mirrored - conjugate(value)));
         access.store(lines.first, 2 * k - 1, value + conjugate(mirrored));
       },
@@ -90,7 +91,7 @@ void separateSpectra(const NuqComplex32f* sum, const TwoLines<float>& lines, int
       });
 }
 
-void joinSpectra(const TwoLines<const float>& lines, NuqComplex32f* sum, int64_t length) {
+void joinSpectra(const LinePair<const float>& lines, NuqComplex32f* sum, int64_t length) {
   sum[0] = lines[0];
   if (length % 2 == 0) sum[length / 2] = lines[length - 1];
   forRange<4>(
@@ -98,8 +99,8 @@ void joinSpectra(const TwoLines<const float>& lines, NuqComplex32f* sum, int64_t
       [&](const auto& access, int64_t k) NUQI_INLINE_LAMBDA {
         const __m256 a = access.load(lines.first, 2 * k - 1);
         const __m256 b = exchangeParts(access.load(lines.second, 2 * k - 1));
-        storePairs(sum + k, _mm256_addsub_ps(a, b));
-        storePairs(sum + length - k - 3, reverse(conjugate(a) + b));
+        storeComplex(sum + k, _mm256_addsub_ps(a, b));
+        storeComplex(sum + length - k - 3, reverse(conjugate(a) + b));
       },
       [&](int64_t k) {
         const NuqComplex32f re = lines[2 * k - 1], im = lines[2 * k];
@@ -108,11 +109,11 @@ void joinSpectra(const TwoLines<const float>& lines, NuqComplex32f* sum, int64_t
       });
 }
 
-bool hasOwnWork(const FourierPlan& plan) {
+bool usesStackWork(const FourierPlan& plan) {
   return plan.factors.exists() && !plan.factors.needsWork();
 }
 
-// Pairs of lines as complex sequences, and what their transform takes.
+// Pairs of lines as complex sequences, and the work buffer for their transform.
 struct LinesWork {
   NuqComplex32f* pairs;
   void* rest;
@@ -122,7 +123,7 @@ struct LinesWork {
         rest(areas.take<char>(plan.rowsWork(count), 64)) {}
 };
 
-// linesOf(image, i) gives each of `count` pairs of lines. All are read before one is written.
+// linesOf(image, i) returns the i-th of `count` pairs of lines. All are read before any is written.
 template <typename LinesOf>
 void transformRealLines(const FourierPlan& plan, const Fourier& transform, int64_t count,
                         Image<const float> src, Image<float> dst, LinesOf linesOf, void* work) {
@@ -134,8 +135,8 @@ void transformRealLines(const FourierPlan& plan, const Fourier& transform, int64
     }
     return;
   }
-  alignas(64) char ownWork[64 * FactorPlan::longestWithoutWork];
-  BufferAreas areas(hasOwnWork(plan) ? ownWork : work, 64);
+  alignas(64) char stackWork[64 * FactorPlan::longestWithoutWork];
+  BufferAreas areas(usesStackWork(plan) ? stackWork : work, 64);
   const auto [pairs, rest] = LinesWork(areas, plan, count);
   const Image<NuqComplex32f> rows = {pairs, 8 * length};
   const bool isForward = transform.direction == Fourier::Forward;
@@ -151,23 +152,23 @@ void transformRealLines(const FourierPlan& plan, const Fourier& transform, int64
 
 // ---- Real images -------------------------------------------------------------------------------
 
-// For how many pairs of rows there is work memory. More than some 1000 numbers would also crowd the
-// cache.
+// How many pairs of rows are transformed at once: as many as fit into the work buffer, but no more
+// than about 1000 elements, which stay in the cache.
 int64_t pairsAtOnce(const FourierSpec& spec) {
   const int64_t width = spec.rows.length, height = spec.columns.length;
-  if (hasOwnWork(spec.rows)) return 8;
+  if (usesStackWork(spec.rows)) return 8;
   if (!spec.rows.factors.exists()) return 1;
   return std::clamp<int64_t>(std::min(8 * height / width - 2, 1024 / width), 1, 8);
 }
 
-// Two rows are one sequence, channel by channel.
+// Transforms two rows as one complex sequence, channel by channel.
 void transformRealRows(const FourierSpec& spec, Fourier::Direction direction, Layout layout,
                        Image<const float> src, Image<float> dst, RowRange range, void* work) {
   const int64_t distance = 4 * elementsOf(layout), pairs = pairsAtOnce(spec);
   for (int64_t y = range.first; y < range.end; y += 2 * pairs) {
     const int64_t count = std::min(pairs, (range.end - y + 1) / 2);
     for (int64_t c = 0; c < processedChannels(layout); ++c) {
-      const auto linesOf = [&]<typename T>(Image<T> image, int64_t i) -> TwoLines<T> {
+      const auto linesOf = [&]<typename T>(Image<T> image, int64_t i) -> LinePair<T> {
         const int64_t first = y + 2 * i, second = std::min(first + 1, range.end - 1);
         return {image.row(first) + c, image.row(second) + c, distance};
       };
@@ -176,13 +177,13 @@ void transformRealRows(const FourierSpec& spec, Fourier::Direction direction, La
   }
 }
 
-// Of a row's packed spectrum, the first number and, with an even width, the last one are real; the
-// others are pairs.
+// Transforms the columns of a spectrum whose rows are packed: column 0 is real and, if the width is
+// even, so is the last column. The others are pairs of real and imaginary parts.
 void transformRealColumns(const FourierPlan& plan, const Fourier& transform, Layout layout,
                           Image<const float> src, Image<float> dst, int64_t width, void* work) {
   const int64_t stride = elementsOf(layout), channels = processedChannels(layout);
   for (int64_t c = 0; c < channels; ++c) {
-    const auto linesOf = [&]<typename T>(Image<T> image, int64_t i) -> TwoLines<T> {
+    const auto linesOf = [&]<typename T>(Image<T> image, int64_t i) -> LinePair<T> {
       T* const line = image.pixels + c + i * (width - 1) * stride;
       return {line, line, image.step};
     };
@@ -200,7 +201,7 @@ Image<const float> asConst(Image<float> image) {
 
 }  // namespace
 
-int64_t workOfPairs(const FourierSpec& spec) {
+int64_t workOfComplexImage(const FourierSpec& spec) {
   const int64_t height = spec.columns.length;
   return std::max(spec.rows.rowsWork(height), height == 1 ? 0 : spec.columns.columnsWork());
 }
@@ -208,7 +209,7 @@ int64_t workOfPairs(const FourierSpec& spec) {
 int64_t workOfRealImage(const FourierSpec& spec) {
   const auto workOfLines = [](const FourierPlan& plan, int64_t count) {
     BufferAreas areas;
-    if (!hasOwnWork(plan)) LinesWork(areas, plan, count);
+    if (!usesStackWork(plan)) LinesWork(areas, plan, count);
     return areas.bytes().value();
   };
   const int64_t rows = workOfLines(spec.rows, pairsAtOnce(spec));

@@ -1,14 +1,14 @@
-// Fourier transforms of images. The spectra of real images are packed, as packed_spectrum.cpp has
-// them.
+// Fourier transforms of images. The spectra of real images are packed, as packed_spectrum.cpp
+// describes.
 #pragma once
 
 #include "transform/fourier_plan.h"
 
 namespace nuqi {
 
-// What the caller's spec holds from its first multiple of 64 on.
+// The contents of the caller's spec, from its first 64-byte boundary on.
 struct FourierSpec {
-  enum Id : int64_t {  // leaves no gap in front of the plans
+  enum Id : int64_t {  // 64 bits, which leaves no padding in front of the plans
     None,
     ComplexFft = 25,
     RealFft = 26,
@@ -20,7 +20,7 @@ struct FourierSpec {
   float rowScales[2], columnScales[2];  // forward and inverse
   FourierPlan rows, columns;
 
-  // Columns as long as the rows share their plan.
+  // Rows and columns of the same length share a plan.
   void planFor(const Region& size, BufferAreas& areas, void* scratch = nullptr) {
     rows = FourierPlan(areas, size.width, scratch);
     columns = size.width == size.height ? rows : FourierPlan(areas, size.height, scratch);
@@ -32,16 +32,18 @@ struct FourierSpec {
   }
 };
 
-// How many bytes of work the calls below take, from the first multiple of 64 on.
-int64_t workOfPairs(const FourierSpec& spec);
+// The bytes that the work buffers of the calls below need, counted from their first 64-byte
+// boundary.
+int64_t workOfComplexImage(const FourierSpec& spec);
 int64_t workOfRealImage(const FourierSpec& spec);
 
 // The destination may be the source.
 void transformImage(const FourierSpec& spec, Fourier::Direction direction,
                     Image<const NuqComplex32f> src, Image<NuqComplex32f> dst, void* work);
 
-// Rows of the source outside of the range count as zeros, and need not exist. An inverse transform
-// gives the rows in the range, and others are left unfinished.
+// The rows of an image that matter. In a forward transform, source rows outside the range count as
+// zeros and need not exist. An inverse transform only completes the rows in the range; the others
+// are left with intermediate values.
 struct RowRange {
   int64_t first, end;
 };

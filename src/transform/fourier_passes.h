@@ -1,9 +1,9 @@
-// The passes that make up a Fourier transform with small factors, for eight sequences at a time.
+// The passes of a Fourier transform with small factors, for eight sequences at a time.
 //
-// With a length of r m, the r sequences of every r-th number are transformed first, each into m
-// rows of lanes. A pass then turns number k of sequence l by lk / length of a circle, and combines
-// the r numbers k in a short transform. Twiddles, the cosines and sines for this, lie together for
-// eight successive k.
+// A length of r m is split into r interleaved sequences, each of which takes every r-th element.
+// These are transformed first, each into m rows of lanes. A pass then rotates element k of sequence
+// l by the angle 2 pi l k / length, and combines the r elements k in a short transform. The tables
+// for these rotations, the twiddles, store the cosines and sines for eight consecutive k together.
 #pragma once
 
 #include <algorithm>
@@ -15,8 +15,8 @@ namespace nuqi::passes {
 
 // ---- Rows of lanes -----------------------------------------------------------------------------
 
-// Where eight sequences, or fewer, lie while they are transformed. Row n holds the real parts of
-// all numbers n, then the imaginary ones.
+// Work memory for up to eight sequences, each in a lane of its own. Row n holds element n of all
+// sequences: first the real parts, then the imaginary ones.
 struct LaneRows {
   float* first;
   int64_t lanes;
@@ -28,7 +28,8 @@ NUQI_INLINE void storeTwo(float* address, __m128 values) {
   storeElement(reinterpret_cast<double*>(address), _mm_cvtsd_f64(_mm_castps_pd(values)));
 }
 
-// Whole rows have eight lanes. Of others, what is read behind the last lane stays without effect.
+// Whole rows have eight lanes. In narrower ones, loads read past the last lane, but those values
+// are never used.
 template <bool isWhole>
 NUQI_INLINE Lanes load(const float* row, int64_t lanes) {
   return {_mm256_loadu_ps(row), _mm256_loadu_ps(row + (isWhole ? 8 : lanes))};
@@ -44,18 +45,21 @@ NUQI_INLINE void store(float* row, int64_t lanes, Lanes values) {
   }
 }
 
-// ---- Numbers in images -------------------------------------------------------------------------
+// ---- Formats -----------------------------------------------------------------------------------
 
-// How lanes are filled from an image, and go back into it. Last passes take much code, so there are
-// some of their own up to the factor `lastPasses`. From others, results go by way of rows of lanes.
+// A format loads lanes from an image and stores them back. `areWhole` says that all its rows have
+// eight lanes. Last passes take much code, so a format has its own only for factors up to
+// `lastPasses`. For larger factors, the results go through rows of lanes.
 
-// The inverse transform is the conjugate of the conjugate's: a sign is -0 for it, else 0.
+// The inverse transform conjugates its input, transforms it forward, and conjugates the result.
+// `sign` is -0 for the inverse transform and 0 for the forward one.
 NUQI_INLINE Lanes withSign(Lanes values, __m256 sign) {
   return {values.re, _mm256_xor_ps(values.im, sign)};
 }
 
-// Eight neighbouring pairs of real and imaginary parts. They come apart in this order, and go back
-// out of it. Whatever else holds eight neighbours in its lanes, as twiddles do, has the same order.
+// Eight consecutive complex values. Separating their real and imaginary parts leaves them in this
+// order, and storing them restores the original one. Everything else that holds eight consecutive
+// elements in its lanes, such as twiddles, uses the same order.
 constexpr int pairOfLane[8] = {0, 1, 4, 5, 2, 3, 6, 7};
 
 struct EightPairs {
@@ -79,7 +83,7 @@ struct EightPairs {
   }
 };
 
-// The same between two passes, where they stay apart.
+// The same between two passes, where real and imaginary parts stay separate.
 struct EightLanes {
   static constexpr bool areWhole = true;
   static constexpr int lastPasses = 16;
@@ -95,7 +99,8 @@ struct EightLanes {
   }
 };
 
-// One number of each of eight rows, or of fewer. Then the last one is in all lanes that are left.
+// One element of each of eight rows. If there are fewer rows, the surplus lanes repeat the last
+// one.
 template <bool areEight>
 struct Rows {
   static constexpr bool areWhole = true;
@@ -133,7 +138,7 @@ struct Rows {
   }
 };
 
-// Up to seven neighbouring pairs.
+// Up to seven consecutive complex values.
 struct FewPairs {
   static constexpr bool areWhole = true;
   static constexpr int lastPasses = 0;
@@ -165,7 +170,7 @@ struct FewPairs {
   }
 };
 
-// The same as the first lanes, in their order.
+// The same, but the rows of lanes are only `count` lanes wide, and the values keep their order.
 struct FewParts : FewPairs {
   static constexpr bool areWhole = false;
 
@@ -180,7 +185,7 @@ struct FewParts : FewPairs {
   }
 };
 
-// Four pixels of three or four channels: the first and the third hold real parts, the others the
+// Four pixels of three or four channels: pixels 0 and 2 hold real parts, pixels 1 and 3 the
 // imaginary ones.
 template <int channels>
 struct FourPixels {
@@ -190,13 +195,13 @@ struct FourPixels {
   int64_t pixelBytes;
   __m256 sign;
 
-  // Whether nothing but these channels lies in between.
+  // Whether rows consist of these channels only. In AC4, a fourth element lies between the pixels.
   bool ownsRows() const { return pixelBytes == 4 * channels; }
 
   NUQI_INLINE Lanes load(const char* address) const {
     const auto pixel = [&](int64_t i) NUQI_INLINE_LAMBDA {
       const auto* const floats = reinterpret_cast<const float*>(address + i * pixelBytes);
-      // What lies behind three channels could raise exceptions, and needn't be there.
+      // The element after three channels could raise floating-point exceptions, and may not exist.
       return channels == 4 ? _mm_loadu_ps(floats)
                            : _mm_maskload_ps(floats, _mm_setr_epi32(-1, -1, -1, 0));
     };
@@ -211,7 +216,7 @@ struct FourPixels {
 #pragma GCC unroll 4
     for (int i = 0; i < 4; ++i) {
       auto* const floats = reinterpret_cast<float*>(address + i * pixelBytes);
-      // A float too many falls into the next pixel, where it is written over.
+      // The surplus fourth float spills into the next pixel, which is stored afterwards.
       if (channels == 4 || (i < 3 && ownsRows())) {
         _mm_storeu_ps(floats, pixels[i]);
       } else {
@@ -236,41 +241,43 @@ constexpr int64_t twiddleFloats(int64_t factor, int64_t length) {
 NUQI_INLINE const float* twiddlesOf(const float* tables, int64_t factor, int64_t k) {
   return tables + k / 8 * 16 * (factor - 1) + pairOfLane[k % 8];
 }
-NUQI_INLINE Lanes turnBy(Lanes values, const float* twiddles, int l) {
+NUQI_INLINE Lanes applyTwiddle(Lanes values, const float* twiddles, int l) {
   return l == 0 ? values
-                : turn(values, _mm256_set1_ps(twiddles[16 * l - 16]),
-                       _mm256_set1_ps(twiddles[16 * l - 8]));
+                : rotate(values, _mm256_set1_ps(twiddles[16 * l - 16]),
+                         _mm256_set1_ps(twiddles[16 * l - 8]));
 }
 
-// The first pass: `count` sequences of as many numbers as the factor, into rows.
+// The first pass transforms `count` sequences of `factor` elements into rows. Both steps are in
+// bytes.
 template <int factor, typename From>
-void transformFirst(const Source<From>& source, const char* address, int64_t jump, int64_t step,
-                    int64_t count, LaneRows rows) {
+void transformFirst(const Source<From>& source, const char* address, int64_t sequenceStep,
+                    int64_t elementStep, int64_t count, LaneRows rows) {
   const auto [from, scale] = source;
   const int64_t lanes = From::areWhole ? 8 : rows.lanes;
   float* row = rows.first;
-  for (int64_t i = 0; i < count; ++i, address += jump, row += 2 * lanes * factor) {
+  for (int64_t i = 0; i < count; ++i, address += sequenceStep, row += 2 * lanes * factor) {
     ScaledLanes x[factor];
     Lanes y[factor];
     if constexpr (factor > 8 && std::is_base_of_v<FewPairs, From>) {
-      // valgrind can't take all these masked loads in one go, as clang puts them.
+      // Not unrolled: clang would put all these masked loads next to each other, and valgrind can't
+      // handle that many.
 #pragma GCC unroll 1
-      for (int l = 0; l < factor; ++l) x[l] = {from.load(address + l * step), scale};
+      for (int l = 0; l < factor; ++l) x[l] = {from.load(address + l * elementStep), scale};
     } else {
 #pragma GCC unroll 16
-      for (int l = 0; l < factor; ++l) x[l] = {from.load(address + l * step), scale};
+      for (int l = 0; l < factor; ++l) x[l] = {from.load(address + l * elementStep), scale};
     }
     Butterfly<factor>::run(x, y);
 #pragma GCC unroll 16
     for (int l = 0; l < factor; ++l) {
-      // Of rows that aren't whole, what is too much falls into the next ones.
+      // In narrow rows, surplus lanes spill into the rows that follow, which are stored afterwards.
       _mm256_storeu_ps(row + 2 * lanes * l, y[l].re);
       _mm256_storeu_ps(row + 2 * lanes * l + lanes, y[l].im);
     }
   }
 }
 
-// A pass in between, in place.
+// An intermediate pass, in place.
 template <int factor, bool isWhole>
 void combine(LaneRows rows, int64_t length, const float* tables) {
   const int64_t lanes = isWhole ? 8 : rows.lanes, distance = 2 * lanes * length;
@@ -280,25 +287,26 @@ void combine(LaneRows rows, int64_t length, const float* tables) {
     Lanes x[factor], y[factor];
 #pragma GCC unroll 16
     for (int l = 0; l < factor; ++l) {
-      x[l] = turnBy(load<isWhole>(row + l * distance, lanes), twiddles, l);
+      x[l] = applyTwiddle(load<isWhole>(row + l * distance, lanes), twiddles, l);
     }
     Butterfly<factor>::run(x, y);
     if constexpr (isWhole) {
 #pragma GCC unroll 16
       for (int l = 0; l < factor; ++l) store<true>(row + l * distance, lanes, y[l]);
     } else {
-      // Storing a few lanes takes too much code to have it once for each l.
+      // Storing a few lanes takes too much code to repeat it for each l.
 #pragma GCC unroll 1
       for (int l = 0; l < factor; ++l) store<false>(row + l * distance, lanes, y[l]);
     }
   }
 }
 
-// The same for large prime factors. Their tables are the factor's own roots, then the twiddles of
-// one k after the other.
+// The same for large prime factors. Their tables hold the roots of unity for the factor, then the
+// twiddles for one k after the other.
 constexpr int largestPrime = 149;
 
-// One combination: at(l) gives the numbers, turned, and store(l, result) takes the results.
+// A single short transform: at(l) returns input l, with the twiddles applied, and store(l, result)
+// takes output l.
 template <typename At, typename Store>
 NUQI_INLINE void combinePrime(const float* roots, int factor, At at, Store store) {
   const int half = factor / 2;
@@ -320,17 +328,16 @@ NUQI_INLINE void combinePrime(const float* roots, int factor, At at, Store store
       if (angle >= factor) angle -= factor;
       const __m256 cosine = _mm256_set1_ps(roots[2 * angle]);
       const __m256 sine = _mm256_set1_ps(roots[2 * angle + 1]);
-      a = {_mm256_fmadd_ps(sums[j].re, cosine, a.re), _mm256_fmadd_ps(sums[j].im, cosine, a.im)};
-      b = {_mm256_fmadd_ps(differences[j].re, sine, b.re),
-           _mm256_fmadd_ps(differences[j].im, sine, b.im)};
+      a = {fma(sums[j].re, cosine, a.re), fma(sums[j].im, cosine, a.im)};
+      b = {fma(differences[j].re, sine, b.re), fma(differences[j].im, sine, b.im)};
     }
-    store(l, subtractTurned(a, b));
-    store(factor - l, addTurned(a, b));
+    store(l, subtractTimesI(a, b));
+    store(factor - l, addTimesI(a, b));
   }
 }
 
 template <bool isWhole>
-void combineMany(LaneRows rows, int64_t length, const float* tables, int factor) {
+void combineLargePrime(LaneRows rows, int64_t length, const float* tables, int factor) {
   const int64_t lanes = isWhole ? 8 : rows.lanes, distance = 2 * lanes * length;
   float* row = rows.first;
   const float* twiddles = tables + 2 * factor;
@@ -338,33 +345,33 @@ void combineMany(LaneRows rows, int64_t length, const float* tables, int factor)
     combinePrime(
         tables, factor,
         [&](int l) NUQI_INLINE_LAMBDA {
-          return turn(load<isWhole>(row + l * distance, lanes), _mm256_set1_ps(twiddles[2 * l]),
-                      _mm256_set1_ps(twiddles[2 * l + 1]));
+          return rotate(load<isWhole>(row + l * distance, lanes), _mm256_set1_ps(twiddles[2 * l]),
+                        _mm256_set1_ps(twiddles[2 * l + 1]));
         },
         [&](int l, Lanes result)
             NUQI_INLINE_LAMBDA { store<isWhole>(row + l * distance, lanes, result); });
   }
 }
 
-// The same in rows of a single lane, which hold pairs. Eight sums are formed at once: those of
-// neighbouring k or, with a length of 1, of neighbouring transforms.
-inline void combineManyPairs(float* row, int64_t transforms, int64_t length, const float* tables,
-                             int factor) {
+// The same for rows with a single lane, which hold complex values. Eight transforms run at once:
+// those for consecutive k or, with a length of 1, consecutive transforms.
+inline void combineLargePrimePairs(float* row, int64_t transforms, int64_t length,
+                                   const float* tables, int factor) {
   const int64_t count = length > 1 ? length : transforms;
-  const int64_t apart = length > 1 ? 8 : 8 * factor, turnsApart = length > 1 ? 8 * factor : 0;
+  const int64_t apart = length > 1 ? 8 : 8 * factor, twiddleStep = length > 1 ? 8 * factor : 0;
   for (int64_t rest = transforms * length; rest > 0; rest -= count, row += 2 * factor * length) {
     for (int64_t i = 0; i < count; i += 8) {
       const int64_t last = std::min<int64_t>(count - i, 8) - 1;
       const Rows<false> pairs = {apart, apart, _mm256_setzero_ps(), last};
-      const Rows<false> turns = {turnsApart, 0, _mm256_setzero_ps(), last};
+      const Rows<false> twiddleRows = {twiddleStep, 0, _mm256_setzero_ps(), last};
       char* const first = reinterpret_cast<char*>(row) + i * apart;
       const char* const twiddles =
-          reinterpret_cast<const char*>(tables + 2 * factor) + i * turnsApart;
+          reinterpret_cast<const char*>(tables + 2 * factor) + i * twiddleStep;
       combinePrime(
           tables, factor,
           [&](int l) NUQI_INLINE_LAMBDA {
-            const Lanes root = turns.load(twiddles + 8 * l);
-            return turn(pairs.load(first + 8 * l * length), root.re, root.im);
+            const Lanes root = twiddleRows.load(twiddles + 8 * l);
+            return rotate(pairs.load(first + 8 * l * length), root.re, root.im);
           },
           [&](int l, Lanes result)
               NUQI_INLINE_LAMBDA { pairs.store(first + 8 * l * length, result); });
@@ -382,7 +389,7 @@ void combineColumns(const float* row, int64_t length, const float* tables, Image
     Lanes x[factor], y[factor];
 #pragma GCC unroll 16
     for (int l = 0; l < factor; ++l) {
-      x[l] = turnBy(load<true>(row + 16 * l * length, 8), twiddles, l);
+      x[l] = applyTwiddle(load<true>(row + 16 * l * length, 8), twiddles, l);
     }
     Butterfly<factor>::run(x, y);
 #pragma GCC unroll 16
@@ -390,8 +397,8 @@ void combineColumns(const float* row, int64_t length, const float* tables, Image
   }
 }
 
-// Any pass down columns that stay in an image, one inner transform behind the other. It runs along
-// whole rows. The first one scales.
+// Any pass down columns that are transformed within an image, where the inner transforms lie one
+// below the other. It processes whole rows. The first pass applies the scale.
 template <int factor, bool isFirst, typename From, typename To>
 void combineRows(Image<char> image, int64_t length, const float* tables, int64_t blocks,
                  int64_t blockBytes, const Source<From>& source, const To& destination) {
@@ -410,7 +417,7 @@ void combineRows(Image<char> image, int64_t length, const float* tables, int64_t
         if constexpr (isFirst) {
           x[l] = {values, scale};
         } else {
-          x[l] = turnBy(values, twiddles, l);
+          x[l] = applyTwiddle(values, twiddles, l);
         }
       }
       Butterfly<factor>::run(x, y);
@@ -420,8 +427,9 @@ void combineRows(Image<char> image, int64_t length, const float* tables, int64_t
   }
 }
 
-// Eight rows of eight floats as columns.
-NUQI_INLINE void loadTurned(const float* const (&rows)[8], int64_t offset, __m256 (&columns)[8]) {
+// Transposes eight rows of eight floats while loading them.
+NUQI_INLINE void loadTransposed(const float* const (&rows)[8], int64_t offset,
+                                __m256 (&columns)[8]) {
   const auto load = [&](int row, int half) NUQI_INLINE_LAMBDA {
     return _mm_loadu_ps(rows[row] + offset + half);
   };
@@ -441,7 +449,8 @@ NUQI_INLINE void loadTurned(const float* const (&rows)[8], int64_t offset, __m25
   }
 }
 
-// Eight numbers, or fewer, of up to eight sequences from `first` on, turned.
+// Loads up to eight elements of up to eight sequences, from sequence `first` on, and applies the
+// twiddles.
 template <int factor, int first, bool areEight>
 NUQI_INLINE void loadSequences(const float* block, int64_t count, const float* twiddles,
                                Lanes (&x)[factor]) {
@@ -452,21 +461,22 @@ NUQI_INLINE void loadSequences(const float* block, int64_t count, const float* t
     rows[i] = block + 2 * lanes * (areEight || pairOfLane[i] < count ? pairOfLane[i] : count - 1);
   }
   __m256 re[8], im[8];
-  loadTurned(rows, 0, re);
-  loadTurned(rows, lanes, im);
+  loadTransposed(rows, 0, re);
+  loadTransposed(rows, lanes, im);
 #pragma GCC unroll 8
   for (int i = 0; i < lanes; ++i) {
     const int l = first + (lanes == 8 ? pairOfLane[i] : i);
     x[l] = {re[i], im[i]};
     if (l > 0) {
-      x[l] = turn(
+      x[l] = rotate(
           x[l], _mm256_loadu_ps(twiddles + 16 * l - 16), _mm256_loadu_ps(twiddles + 16 * l - 8));
     }
   }
 }
 
-// The last pass along rows. The lanes hold sequence l of a row's numbers, in blocks of eight that
-// lie one behind the other, and are combined with each other.
+// The last pass along rows, which combines the lanes with each other: lane l holds the transform of
+// a row's l-th interleaved sequence. Factors above 8 have their lanes in two blocks, one after the
+// other.
 template <int factor, typename To>
 void combineLanes(const float* blocks, int64_t length, const float* tables,
                   Image<NuqComplex32f> rows, int64_t count, const To& destination) {
@@ -490,7 +500,7 @@ void combineLanes(const float* blocks, int64_t length, const float* tables,
   for (int64_t y = 0; y < count; ++y, blocks += 2 * factor * length, dst = rows.row(y)) {
     int64_t k = 0;
     for (; k + 8 <= length; k += 8) run(std::true_type(), to, k);
-    if constexpr (!std::is_same_v<To, EightLanes>) {  // which are always whole
+    if constexpr (!std::is_same_v<To, EightLanes>) {  // which only come in whole blocks
       if (k < length) run(std::false_type(), FewPairs(length - k, to.sign), k);
     }
   }

@@ -5,8 +5,8 @@
 #include <limits>
 #include <type_traits>
 
+#include "transform/complex_values.h"
 #include "transform/fourier_sizes.h"
-#include "transform/pairs.h"
 #include "transform/unit_root.h"
 
 namespace nuqi {
@@ -16,34 +16,35 @@ NuqComplex32f toComplex(UnitRoot root) {
   return {static_cast<float>(root.re), static_cast<float>(root.im)};
 }
 
-// The products of at least four numbers that lie a step apart with factors for the forward
-// direction, or with their conjugates. The destination may be the source.
+// Multiplies at least four elements, which lie `step` elements apart in the source, by `factors`
+// for the forward direction, or by their conjugates for the inverse one. The destination may be the
+// source.
 template <int step = 1>
 void multiply(const NuqComplex32f* src, const NuqComplex32f* factors, Fourier::Direction direction,
               NuqComplex32f* dst, int64_t count) {
   const __m256 signs = _mm256_castsi256_ps(
       _mm256_set1_epi64x(direction == Fourier::Forward ? 0 : std::numeric_limits<int64_t>::min()));
   const auto fourAt = [=](int64_t n) NUQI_INLINE_LAMBDA {
-    __m256 value = loadPairs(src + n * step);
+    __m256 value = loadComplex(src + n * step);
     if constexpr (step == 2) {
       const __m256d low = _mm256_castps_pd(value),
-                    high = _mm256_castps_pd(loadPairs(src + n * 2 + 3));
+                    high = _mm256_castps_pd(loadComplex(src + n * 2 + 3));
       value = _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_shuffle_pd(low, high, 0xA), 0xD8));
     }
-    const __m256 factor = _mm256_xor_ps(loadPairs(factors + n), signs);
+    const __m256 factor = _mm256_xor_ps(loadComplex(factors + n), signs);
     return _mm256_fmaddsub_ps(_mm256_moveldup_ps(value), factor,
                               _mm256_movehdup_ps(value) * _mm256_permute_ps(factor, 0xB1));
   };
   const __m256 last = fourAt(count - 4);
-  for (int64_t n = 0; n + 4 < count; n += 4) storePairs(dst + n, fourAt(n));
-  storePairs(dst + count - 4, last);
+  for (int64_t n = 0; n + 4 < count; n += 4) storeComplex(dst + n, fourAt(n));
+  storeComplex(dst + count - 4, last);
 }
 
 // ---- Large prime factors -----------------------------------------------------------------------
 
-// With w[n] = exp(-pi i n n / length), a transform is w times the convolution of x w with the
-// conjugate of w. Longer transforms with small factors convolve. Even lengths are halved first,
-// which keeps the tables small.
+// Bluestein's algorithm: with w[n] = exp(-pi i n n / length), the transform of x is w times the
+// convolution of x w with the conjugate of w. The convolution uses longer transforms with small
+// factors. Even lengths are halved first, which keeps the tables small.
 int64_t partsOf(int64_t length) {
   return length % 2 == 0 ? 2 : 1;
 }
@@ -72,7 +73,8 @@ void transformByConvolution(const FourierPlan& plan, const Fourier& transform,
     multiply(padded, plan.filter, direction, padded, longer.length);
     transformRow(longer, {Fourier::Inverse, 1}, padded, padded, innerWork);
     multiply(padded, plan.chirp, direction, parts == 1 ? dst : padded, length);
-    // The first half's results wait where its numbers were, since there may be no other room.
+    // The results of the first half wait where its input was. There may be no other room, and in
+    // place, the input of the second half is still needed.
     for (int64_t k = 0; k < length && part + 1 < parts; ++k) storeElement(dst + 2 * k, padded[k]);
   }
   if (parts == 1) return;
@@ -88,25 +90,27 @@ void transformByConvolution(const FourierPlan& plan, const Fourier& transform,
 
 // ---- Long powers of two ------------------------------------------------------------------------
 
-// From 2^19 on, tables and work would take more than the sizes that are reported. A cube of
-// numbers, with sides of 512 and the rest as its height, is transformed in place along each axis.
-// In between, numbers are turned by the product of their frequency on one axis and their place on
-// the others, and at the end the first and the last axis change places.
+// From 2^19 on, tables and work buffers would exceed the sizes that are reported. The sequence is
+// therefore treated as a three-dimensional array of 512 x height x 512 elements, which is
+// transformed in place along each axis. In between, each element is multiplied by a twiddle, which
+// depends on the product of its frequency along one axis and its position on the others. Finally,
+// the first and the last axis are swapped.
 constexpr int64_t side = 512;
 
-// Each number of a row times exp(-2 pi i frequency place / count).
-void turnRow(NuqComplex32f* row, int64_t width, int64_t frequency, int64_t count,
-             Fourier::Direction direction) {
-  UnitRoot turns[side] = {{1, 0}};
+// Multiplies element x of a row by exp(-2 pi i frequency x / count), or by the conjugate in the
+// inverse direction.
+void applyTwiddles(NuqComplex32f* row, int64_t width, int64_t frequency, int64_t count,
+                   Fourier::Direction direction) {
+  UnitRoot rotations[side] = {{1, 0}};
   for (int64_t filled = 1; filled < side; filled *= 2) {
-    const UnitRoot turn = unitRoot(frequency * filled % count, count);
-    for (int64_t i = 0; i < filled; ++i) turns[filled + i] = turns[i] * turn;
+    const UnitRoot rotation = unitRoot(frequency * filled % count, count);
+    for (int64_t i = 0; i < filled; ++i) rotations[filled + i] = rotations[i] * rotation;
   }
   NuqComplex32f factors[side];
   for (int64_t x = 0; x < width; x += side) {
     const UnitRoot start = unitRoot(frequency * x % count, count);
     for (int64_t i = 0; i < side; ++i) {
-      const NuqComplex32f root = toComplex(start * turns[i]);
+      const NuqComplex32f root = toComplex(start * rotations[i]);
       factors[i] = {root.re, -root.im};
     }
     multiply(row + x, factors, direction, row + x, side);
@@ -126,12 +130,12 @@ void transformLong(const FourierPlan& plan, const Fourier& transform, const NuqC
   transformColumns(outer, transform, asImage(src, layer), asImage(dst, layer), {layer}, work);
   for (int64_t i = 0; i < side; ++i) {
     NuqComplex32f* const rows = dst + i * layer;
-    turnRow(rows, layer, i, plan.length, transform.direction);
+    applyTwiddles(rows, layer, i, plan.length, transform.direction);
     transformColumns(middle, unscaled, asImage<const NuqComplex32f>(rows, side),
                      asImage(rows, side), {side}, work);
     for (int64_t j = 0; j < height; ++j) {
       NuqComplex32f* const row = rows + j * side;
-      turnRow(row, side, j, layer, transform.direction);
+      applyTwiddles(row, side, j, layer, transform.direction);
       transformRow(outer, unscaled, row, row, work);
     }
   }
@@ -197,7 +201,7 @@ FourierPlan::FourierPlan(BufferAreas& areas, int64_t wholeLength, void* scratch)
   }
   for (int64_t n = 0; n < length - part; ++n) {
     const NuqComplex32f root = toComplex(roots[n]);
-    spectrum[longer + n] = {root.re, -root.im};  // which turn the second half's results
+    spectrum[longer + n] = {root.re, -root.im};  // twiddles for the second half's results
   }
   transformRow(
       *inner, {Fourier::Forward, 1 / static_cast<float>(longer)}, spectrum, spectrum, scratch);
@@ -240,7 +244,7 @@ void transformColumns(const FourierPlan& plan, Fourier transform, Image<const Nu
     first = transformColumnsByFactors(
         plan.factors, transform, bytesOf(src), bytesOf(dst), columns, work);
   }
-  // All others become rows, up to eight at a time.
+  // The remaining columns are copied into rows, up to eight at a time.
   BufferAreas areas(work, 64);
   auto* const rows = areas.take<NuqComplex32f>(8 * plan.length, 64);
   void* const rowWork = areas.take<char>(plan.rowWork, 64);

@@ -1,15 +1,15 @@
-// Fourier transforms of any length, which everything on spectra stands on.
+// Fourier transforms of any length. All code that works with spectra builds on them.
 //
-// A plan is built once in the caller's memory, and then only read. Its tables are areas of a buffer
-// like any others:
+// A plan is built once in the caller's memory and is only read afterwards. Its tables are areas of
+// a buffer like any others:
 //
 //   BufferAreas areas(spec, 64);
 //   const FourierPlan plan(areas, length, scratch);
 //   transformRow(plan, {Fourier::Forward, 1}, src, dst, work);
 //   transformColumns(plan, {Fourier::Inverse, scale}, srcImage, dstImage, {width}, work);
 //
-// The destination may be the source. A sequence gives the same bits as a row and as a column, and
-// at any address and step.
+// The destination may be the source. A sequence gives the same bits whether it is a row or a
+// column, at any address and step.
 #pragma once
 
 #include "transform/fourier_factors.h"
@@ -19,19 +19,20 @@ namespace nuqi {
 struct FourierPlan {
   FourierPlan() = default;
 
-  // With a large prime factor, this transforms a row, and takes scratch memory as work for it.
+  // If the length has a large prime factor, building the plan takes a transform, which uses the
+  // scratch memory as its work buffer.
   FourierPlan(BufferAreas& areas, int64_t length, void* scratch = nullptr);
 
   int64_t length = 0;
-  FactorPlan factors;  // none where they are too large, or the length is
+  FactorPlan factors;  // absent if a prime factor is too large, or a power of two too long
 
-  // Then others stand in.
+  // These replace the factors where those are absent.
   const FourierPlan* inner = nullptr;
   const NuqComplex32f *chirp = nullptr, *filter = nullptr;
 
   bool hasLargePrime() const { return !factors.exists() && (length & (length - 1)) != 0; }
 
-  // How many bytes calls take, from the first multiple of 64 on.
+  // The bytes that scratch memory and work buffers need, counted from their first 64-byte boundary.
   int64_t scratch() const;
   int64_t rowWork = 0;
   int64_t rowsWork(int64_t count) const;

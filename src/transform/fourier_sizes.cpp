@@ -28,7 +28,7 @@ struct LongSizes {
   int64_t tables, work;
 };
 
-// From order 19 on, tables of every level of a recursion.
+// From order 19 on, the sizes include tables for every level of a recursion.
 LongSizes longSizes(int order) {
   const int outer = order <= 22 ? 4 : 8, inner = order - outer;
   LongSizes sizes =
@@ -60,8 +60,8 @@ FourierSizes realSizes(int order) {
 
 // ---- Small factors -----------------------------------------------------------------------------
 
-// The factors in the order of their tables, that of the first pass last; none where one is too
-// large.
+// The factors that the fixed sizes are based on, which differ from those of a FactorPlan. They are
+// in the order of their tables, the first pass last. If one is too large, the count is 0.
 struct Factors {
   int radices[32];
   int count = 0;
@@ -103,7 +103,8 @@ struct Factors {
   }
 };
 
-// Adds the tables and the work of a length with small factors.
+// Adds the tables and the work buffer for a length with small factors. Returns false for other
+// lengths.
 bool addFactorSizes(int64_t length, FourierSizes* sizes) {
   const Factors factors(length);
   if (factors.count == 0) return false;

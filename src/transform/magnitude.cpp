@@ -6,24 +6,25 @@
 #include <cmath>
 
 #include "core/check.h"
+#include "core/complex_rows.h"
 #include "core/float_environment.h"
-#include "core/pair_rows.h"
 #include "core/vector_math/vector_math.h"
-#include "transform/pairs.h"
+#include "transform/complex_values.h"
 
 namespace nuqi {
 namespace {
 
-// Rows of phases and of polar values are worked off in pieces of this many, on the stack.
+// Phases and polar values are computed in pieces of this many elements, on the stack.
 constexpr int64_t piece = 128;
 
-// In whole blocks of sixteen both squares are rounded, and then their sum. The rest of a row rounds
-// one square and the sum, and takes sums too small for a normal number for 0.
+// In whole blocks of 16 elements, both squares are rounded, and then their sum. In the rest of a
+// row, only one square is rounded before the sum, and sums below the smallest normal number count
+// as 0.
 [[gnu::noinline]] void magnitudes(const NuqComplex32f* src, float* dst, int64_t count) {
   const int64_t inBlocks = count / 16 * 16;
   for (int64_t i = 0; i < inBlocks; i += 8) {
     const auto [re, im] = loadParts(src + i);
-    const __m256 sum = _mm256_add_ps(_mm256_mul_ps(re, re), _mm256_mul_ps(im, im));
+    const __m256 sum = re * re + im * im;
     toRegister(_mm256_sqrt_ps(sum)).store(dst + i);
   }
   const auto first = [](int64_t floats) NUQI_INLINE_LAMBDA {
@@ -35,7 +36,7 @@ constexpr int64_t piece = 128;
     const int64_t rest = count - i;
     const auto [re, im] = partsOf(_mm256_maskload_ps(floats, first(2 * rest)),
                                   _mm256_maskload_ps(floats + 8, first(2 * rest - 8)));
-    const __m256 sum = _mm256_fmadd_ps(re, re, _mm256_mul_ps(im, im));
+    const __m256 sum = fma(re, re, im * im);
     const __m256 isTiny = _mm256_cmp_ps(sum, _mm256_set1_ps(0x1p-126f), _CMP_LT_OQ);
     _mm256_maskstore_ps(dst + i, first(rest), _mm256_sqrt_ps(_mm256_andnot_ps(isTiny, sum)));
   }
@@ -82,7 +83,7 @@ NuqStatus polarToCart(Image<const float> magnitude, const float* phase, const Re
 }  // namespace
 
 void ownMagnitude_32fc(const NuqComplex32f* src, float* dst, int64_t count) {
-  const FloatScope scope(quietRoots);
+  const FloatScope scope(maskAllExceptions);
   magnitudes(src, dst, count);
 }
 
@@ -103,7 +104,7 @@ using namespace nuqi;
 #define FORMS(layout, channels)                                                                   \
   NuqStatus nuqiMagnitude_32fc32f_##layout##R(                                                    \
       const NuqComplex32f* src, int32_t srcStep, float* dst, int32_t dstStep, NuqSize roiSize) {  \
-    const FloatScope scope(quietRoots);                                                           \
+    const FloatScope scope(maskAllExceptions);                                                    \
     return forRows<channels, NuqComplex32f>({src, srcStep}, {dst, dstStep}, roiSize, magnitudes); \
   }                                                                                               \
   NuqStatus nuqiPhase_32fc32f_##layout##R(                                                        \

@@ -1,4 +1,5 @@
-// Rows of complex values as magnitudes and phases. Any count is valid, and nothing is checked.
+// Magnitudes and phases of a row of complex values. The arguments are not checked, and the count
+// may be 0.
 #pragma once
 
 #include <nuqi/types.h>
@@ -7,7 +8,7 @@
 
 namespace nuqi {
 
-// The root of re * re + im * im, with no scaling against overflow.
+// sqrt(re * re + im * im), without scaling to avoid overflow.
 void ownMagnitude_32fc(const NuqComplex32f* src, float* dst, int64_t count);
 
 // From -pi to pi.

@@ -1,10 +1,10 @@
 // The packed form of a real image's spectrum, which holds every value once.
 //
-// Column 0, and the last one when the width is even, hold the spectrum's columns 0 and width / 2:
-// from top to bottom the real first value, then pairs of real and imaginary parts, and, when the
-// height is even, a real last value. All other columns are pairs of real and imaginary parts along
-// the rows. What is not there is the conjugate of the value on the other side of the zero
-// frequency.
+// Column 0 holds column 0 of the spectrum. If the width is even, the last column holds column
+// width / 2 of the spectrum. Both begin with a real value at the top, followed by pairs of real and
+// imaginary parts and, if the height is even, another real value. All other columns form pairs of
+// real and imaginary parts along the rows. Values that are not stored are the conjugates of those
+// on the opposite side of the zero frequency.
 #include <nuqi/packed_spectrum.h>
 
 #include <algorithm>
@@ -13,15 +13,16 @@
 #include "core/check.h"
 #include "core/register.h"
 #include "frame/alias.h"
+#include "transform/complex_values.h"
 #include "transform/magnitude.h"
-#include "transform/pairs.h"
 
 namespace nuqi {
 namespace {
 
 // ---- Products ----------------------------------------------------------------------------------
 
-// The real and the imaginary part lie a distance apart, in all images the same.
+// Multiplies one complex value. The distance between its real and imaginary parts is the same in
+// all images.
 template <bool isConjugate>
 NUQI_INLINE void multiplyPair(const float* a, const float* b, float* dst, int64_t distance) {
   const float ar = loadElement(a), ai = loadElement(a + distance), br = loadElement(b);
@@ -30,30 +31,33 @@ NUQI_INLINE void multiplyPair(const float* a, const float* b, float* dst, int64_
   storeElement(dst + distance, fma(ar, bi, ai * br));
 }
 
-// A register of pairs, whose parts lie in neighbouring lanes or halves.
+// Multiplies a register of complex values, whose real and imaginary parts lie in neighbouring lanes
+// (one channel) or in the two halves of the register (four channels).
 template <bool isConjugate, int channels>
 NUQI_INLINE Register<float> multiplyPairs(const float* a, const float* b) {
   const __m256 left = Register<float>::load(a).floats();
   __m256 right = Register<float>::load(b).floats();
   if constexpr (channels == 1) {
-    if (isConjugate)
+    if (isConjugate) {
       right = _mm256_xor_ps(right, _mm256_castsi256_ps(_mm256_set1_epi64x(INT64_MIN)));
-    const __m256 cross = _mm256_mul_ps(_mm256_movehdup_ps(left), _mm256_permute_ps(right, 0xB1));
+    }
+    const __m256 cross = _mm256_movehdup_ps(left) * _mm256_permute_ps(right, 0xB1);
     return toRegister(_mm256_fmaddsub_ps(_mm256_moveldup_ps(left), right, cross));
   } else {
     const __m256 minusLow = _mm256_setr_ps(-0.0f, -0.0f, -0.0f, -0.0f, 0, 0, 0, 0);
     if (isConjugate) right = _mm256_xor_ps(right, _mm256_permute2f128_ps(minusLow, minusLow, 1));
-    const __m256 cross = _mm256_mul_ps(
-        _mm256_permute2f128_ps(left, left, 0x11), _mm256_permute2f128_ps(right, right, 0x01));
-    return toRegister(_mm256_fmadd_ps(
-        _mm256_permute2f128_ps(left, left, 0x00), right, _mm256_xor_ps(cross, minusLow)));
+    const __m256 cross =
+        _mm256_permute2f128_ps(left, left, 0x11) * _mm256_permute2f128_ps(right, right, 0x01);
+    return toRegister(
+        fma(_mm256_permute2f128_ps(left, left, 0x00), right, _mm256_xor_ps(cross, minusLow)));
   }
 }
 
-// One pair of three channels: three real parts, then three imaginary ones.
+// Multiplies one complex value in each of three channels: three real parts, then three imaginary
+// ones.
 template <bool isConjugate>
 NUQI_INLINE void multiplyThree(const float* a, const float* b, float* dst) {
-  // The fourth lane repeats the third, so that it raises no exception of its own.
+  // The fourth lane repeats the third, so that it raises no floating-point exceptions of its own.
   const auto real = [](const float* pair) NUQI_INLINE_LAMBDA {
     return _mm_permute_ps(_mm_loadu_ps(pair), 0xA4);
   };
@@ -62,8 +66,8 @@ NUQI_INLINE void multiplyThree(const float* a, const float* b, float* dst) {
   };
   const __m128 ar = real(a), ai = imaginary(a), br = real(b);
   const __m128 bi = isConjugate ? _mm_xor_ps(imaginary(b), _mm_set1_ps(-0.0f)) : imaginary(b);
-  const __m128 re = _mm_fmsub_ps(ar, br, _mm_mul_ps(ai, bi));
-  const __m128 im = _mm_fmadd_ps(ar, bi, _mm_mul_ps(ai, br));
+  const __m128 re = _mm_fmsub_ps(ar, br, ai * bi);
+  const __m128 im = fma(ar, bi, ai * br);
   _mm_storeu_ps(dst, _mm_blend_ps(re, _mm_permute_ps(im, 0x00), 0x8));
   _mm_storeu_ps(dst + 2, _mm_blend_ps(_mm_permute_ps(im, 0x90), _mm_permute_ps(re, 0x02), 0x1));
 }
@@ -90,7 +94,7 @@ void multiplyRow(const float* a, const float* b, float* dst, int64_t pairs) {
   }
 }
 
-// One element's column of real and imaginary parts.
+// Multiplies one channel of a column in which real and imaginary parts alternate.
 template <bool isConjugate>
 void multiplyColumn(Image<const float> a, Image<const float> b, Image<float> dst, int64_t height) {
   const auto multiplyReal = [&](int64_t y) {
@@ -108,7 +112,8 @@ void multiplyColumn(Image<const float> a, Image<const float> b, Image<float> dst
   if (height % 2 == 0) multiplyReal(height - 1);
 }
 
-// Each value is read from both images before it is written, so either may be the destination.
+// Every value is read from both images before its product is written, so either may be the
+// destination.
 template <bool isConjugate, Layout layout>
 NuqStatus multiply(Image<const float> a, Image<const float> b, Image<float> dst,
                    const Region& region) {
@@ -138,7 +143,7 @@ NuqComplex32f conjugateOf(NuqComplex32f value) {
   return {value.re, -value.im};
 }
 
-// One row of the whole spectrum, from the packed image.
+// Expands one row of the whole spectrum from the packed image.
 template <int channels>
 void unpackRow(Image<const float> packed, const Region& region, int64_t y, NuqComplex32f* row) {
   const int64_t width = region.width, height = region.height, pairs = pairsOf(width);
@@ -269,7 +274,7 @@ NuqStatus nuqiPackToCplxExtend_32f32fc_C1R(const float* src, NuqSize srcSize, in
   return nuqOk;
 }
 
-// One row of the spectrum, which begins at a multiple of 64 bytes. The height is not looked at.
+// The buffer holds one row of the whole spectrum, at a 64-byte boundary. The height is not checked.
 NuqStatus nuqiMagnitudePackGetBufferSize_32f(int32_t numChannels, NuqSize roiSize,
                                              int32_t* bufferSize) {
   if (bufferSize == nullptr) return nuqErrNullPointer;

@@ -1,4 +1,4 @@
-// Points on the unit circle, for constants and for tables.
+// Roots of unity, for constants and for tables.
 #pragma once
 
 #include <algorithm>
@@ -15,7 +15,7 @@ struct UnitRoot {
 };
 
 // exp(2 pi i n / count), for n from 0 to count - 1. Quarter turns are exact, and mirrored points
-// have the same digits.
+// agree to the last bit.
 constexpr UnitRoot unitRoot(int64_t n, int64_t count) {
   const int64_t quarter = 4 * n / count, rest = 4 * n % count;
   const bool isPastDiagonal = 2 * rest > count;
@@ -42,7 +42,8 @@ constexpr UnitRoot unitRoot(int64_t n, int64_t count) {
   }
 }
 
-// The same for many n: products of a few roots out of small tables, one for each digit of n.
+// The same for many n, as products of a few roots from small tables: one table for each digit of n
+// to the base 64.
 class UnitRoots {
  public:
   explicit UnitRoots(int64_t count) {

@@ -1,8 +1,10 @@
-// Two filters split an image, or put one together, one axis after the other: first down the columns
-// of a strip into two rows in the work buffer, then along these.
+// A low-pass and a high-pass filter split an image into four, or put it together again. They run
+// along one axis after the other: first down the columns of a strip, into two rows in the work
+// buffer, then along these rows.
 //
-// The order in which a column's products are added is part of the result: from the topmost row
-// down, each rounded before it is added.
+// The summation order is part of the result. Down the columns, products are added from the topmost
+// row on, and each is rounded before it is added. Along the rows, they are added by fma, from the
+// first tap on.
 #include <nuqi/wavelet.h>
 
 #include <algorithm>
@@ -14,16 +16,16 @@
 namespace nuqi {
 namespace {
 
-// The filters, low-pass first. The taps of both follow the record, which may lie at any address.
+// The filters, low-pass first. The taps of both follow this record, which may be unaligned.
 struct Spec {
   int32_t id;
   int32_t lengths[2], anchors[2];
 };
 
-constexpr int32_t forwardId = 48, inverseId = 49;  // and 2 more with three channels
+constexpr int32_t forwardId = 48, inverseId = 49;  // plus 2 with three channels
 
-// Strips of this many columns of the smaller images keep the work buffer small. Each row goes
-// through all of them before the next one, in the order of the memory.
+// Processing strips of this many columns (of the smaller images) keeps the work buffer small. Each
+// row is finished across all strips before the next one, in memory order.
 constexpr int64_t stripWidth = 256;
 
 struct Filter {
@@ -32,15 +34,16 @@ struct Filter {
 
   NUQI_INLINE float tap(int64_t i) const { return loadElement(taps + i); }
 
-  // How many samples a filter reaches before its place. Up-sampled, every second sample is there.
+  // How many samples beyond the ends of a row the filter reads. In an upsampled row, only every
+  // second one exists.
   int64_t before() const { return length - 1 - anchor; }
   int64_t after() const { return anchor - 1; }
   int64_t beforeUpsampled() const { return before() / 2; }
   int64_t afterUpsampled() const { return (anchor + 1) / 2; }
 };
 
-// Every second tap of a filter: what an up-sampled sequence leaves of it at the even or the odd
-// places.
+// Every second tap of a filter. In an upsampled sequence, every second sample is zero, so results
+// at even positions only need one half of the taps, and those at odd positions the other.
 struct HalfFilter {
   Filter whole;
   int64_t first, length;
@@ -69,8 +72,8 @@ struct Filters {
 
 // ---- Passes ------------------------------------------------------------------------------------
 
-// One result for each float of a row: the products of the taps, from the last to the first, and as
-// many rows, from the first down. They are added to what is there, or to 0.
+// Filters down the columns, with one result for each float of a row. The last tap belongs to the
+// topmost row. The products are added to the values in dst, or to 0.
 template <bool adds, typename AnyFilter>
 void filterColumns(const AnyFilter& filter, Image<const float> rows, float* dst, int64_t count) {
   const auto sum = [&](auto value, auto load, auto multiply) NUQI_INLINE_LAMBDA {
@@ -82,7 +85,7 @@ void filterColumns(const AnyFilter& filter, Image<const float> rows, float* dst,
   const auto eightAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
     const auto load = [=](const float* row) { return Register<float>::load(row + x).floats(); };
     return sum(adds ? load(dst) : _mm256_setzero_ps(), load,
-               [](float tap, __m256 value) { return _mm256_mul_ps(_mm256_set1_ps(tap), value); });
+               [](float tap, __m256 value) { return _mm256_set1_ps(tap) * value; });
   };
   if (count >= 8) {
     const __m256 last = eightAt(count - 8);
@@ -97,7 +100,7 @@ void filterColumns(const AnyFilter& filter, Image<const float> rows, float* dst,
   }
 }
 
-// The even ones of sixteen floats, or the odd ones, in the order 0 1 4 5 2 3 6 7.
+// The even or the odd ones of 16 floats, in the order 0 1 4 5 2 3 6 7.
 template <int parity>
 NUQI_INLINE __m256 everySecond(const float* samples) {
   return _mm256_shuffle_ps(Register<float>::load(samples).floats(),
@@ -107,14 +110,14 @@ NUQI_INLINE __m256 inOrder(__m256 mixed) {
   return _mm256_castpd_ps(_mm256_permute4x64_pd(_mm256_castps_pd(mixed), 0xD8));
 }
 
-// Of three channels, each half of a register has a pixel. The fourth lane is 0, since what lies
-// behind the pixel could raise exceptions.
+// Loads two pixels of three channels, one into each half of a register. The fourth lanes are 0,
+// since the floats after a pixel could raise floating-point exceptions.
 NUQI_INLINE __m256 loadTwoPixels(const float* samples, int64_t distance) {
   return _mm256_blend_ps(
       _mm256_loadu2_m128(samples + 3 * distance, samples), _mm256_setzero_ps(), 0x88);
 }
 
-// Four pixels, of which one register has the first and the third, and one the others.
+// Packs four pixels of three channels. `even` holds the pixels 0 and 2, `odd` the pixels 1 and 3.
 struct FourPixels {
   __m256 first;
   __m128 last;
@@ -136,9 +139,29 @@ struct FourPixels {
   }
 };
 
-// Every second result along a row. The first one's anchor lies over this sample.
+// The same for 16 floats of one channel: `even` holds those at even positions.
+struct SixteenFloats {
+  __m256 first, last;
+
+  NUQI_INLINE SixteenFloats(__m256 even, __m256 odd) {
+    const __m256 a = _mm256_unpacklo_ps(even, odd), b = _mm256_unpackhi_ps(even, odd);
+    first = _mm256_permute2f128_ps(a, b, 0x20);
+    last = _mm256_permute2f128_ps(a, b, 0x31);
+  }
+  NUQI_INLINE void add(const float* floats) {
+    first = _mm256_loadu_ps(floats) + first;
+    last = _mm256_loadu_ps(floats + 8) + last;
+  }
+  NUQI_INLINE void store(float* dst) const {
+    _mm256_storeu_ps(dst, first);
+    _mm256_storeu_ps(dst + 8, last);
+  }
+};
+
+// Computes every second result along a row. `samples` points at the sample that the first tap meets
+// for the first result; further taps meet the samples before.
 template <int channels>
-void filterAndHalve(const Filter& filter, const float* samples, float* dst, int64_t width) {
+void filterAndDownsample(const Filter& filter, const float* samples, float* dst, int64_t width) {
   const auto resultAt = [&](int64_t i) {
     float sum = 0;
     for (int64_t m = 0; m < filter.length; ++m) {
@@ -152,15 +175,15 @@ void filterAndHalve(const Filter& filter, const float* samples, float* dst, int6
     int64_t m = 0;
     for (; m + 1 < filter.length; m += 2) {
       const float* const pair = samples + 2 * x - m - 1;
-      sum = _mm256_fmadd_ps(_mm256_set1_ps(filter.tap(m)), everySecond<1>(pair), sum);
-      sum = _mm256_fmadd_ps(_mm256_set1_ps(filter.tap(m + 1)), everySecond<0>(pair), sum);
+      sum = fma(_mm256_set1_ps(filter.tap(m)), everySecond<1>(pair), sum);
+      sum = fma(_mm256_set1_ps(filter.tap(m + 1)), everySecond<0>(pair), sum);
     }
     if (m < filter.length) {
-      // Alone, a tap must not read the sample behind its last one.
+      // If the number of taps is odd, one is left over. It must not read past its last sample.
       const float* const first = samples + 2 * x - m;
       const __m256 even = _mm256_shuffle_ps(
           Register<float>::load(first).floats(), Register<float>::load(first + 7).floats(), 0xD8);
-      sum = _mm256_fmadd_ps(_mm256_set1_ps(filter.tap(m)), even, sum);
+      sum = fma(_mm256_set1_ps(filter.tap(m)), even, sum);
     }
     return toRegister(inOrder(sum));
   };
@@ -169,8 +192,8 @@ void filterAndHalve(const Filter& filter, const float* samples, float* dst, int6
     for (int64_t m = 0; m < filter.length; ++m) {
       const float* const first = samples + 3 * (2 * x - m);
       const __m256 tap = _mm256_set1_ps(filter.tap(m));
-      even = _mm256_fmadd_ps(tap, loadTwoPixels(first, 4), even);
-      odd = _mm256_fmadd_ps(tap, loadTwoPixels(first + 6, 4), odd);
+      even = fma(tap, loadTwoPixels(first, 4), even);
+      odd = fma(tap, loadTwoPixels(first + 6, 4), odd);
     }
     return FourPixels(even, odd);
   };
@@ -185,59 +208,49 @@ void filterAndHalve(const Filter& filter, const float* samples, float* dst, int6
   }
 }
 
-// Twice as many results as samples. The first sample stands at the even place 0.
-template <int channels, bool adds>
-void doubleAndFilter(const Filter& filter, const float* samples, float* dst, int64_t width) {
-  const HalfFilter halves[2] = {{filter, 0}, {filter, 1}};
-  const auto sumOf = [&](const HalfFilter& half, int64_t x, auto load) NUQI_INLINE_LAMBDA {
-    __m256 sum = _mm256_setzero_ps();
-    for (int64_t q = 0; q < half.length; ++q) {
-      const float* const first = samples + (x + half.anchor - q) * channels;
-      sum = _mm256_fmadd_ps(_mm256_set1_ps(half.tap(q)), load(first), sum);
-    }
-    return sum;
-  };
-  struct Sixteen {
-    __m256 low, high;
-
-    NUQI_INLINE void store(float* to) const {
-      toRegister(low).store(to);
-      toRegister(high).store(to + 8);
-    }
-  };
-  const auto sixteenAt = [&](int64_t x) NUQI_INLINE_LAMBDA {
-    const auto load = [](const float* first) { return Register<float>::load(first).floats(); };
-    const __m256 even = sumOf(halves[0], x, load), odd = sumOf(halves[1], x, load);
-    const __m256 a = _mm256_unpacklo_ps(even, odd), b = _mm256_unpackhi_ps(even, odd);
-    Sixteen results = {_mm256_permute2f128_ps(a, b, 0x20), _mm256_permute2f128_ps(a, b, 0x31)};
-    if (adds) {
-      results.low = Register<float>::load(dst + 2 * x).floats() + results.low;
-      results.high = Register<float>::load(dst + 2 * x + 8).floats() + results.high;
-    }
-    return results;
-  };
-  const auto fourPixelsAt = [&](int64_t x, auto load) NUQI_INLINE_LAMBDA {
-    FourPixels results(sumOf(halves[0], x, load), sumOf(halves[1], x, load));
-    if (adds) results.add(dst + 6 * x);
-    return results;
-  };
-  // The last block overlaps the one before, and may be added to what is there.
-  if (channels == 1 && width >= 8) {
-    const Sixteen last = sixteenAt(width - 8);
-    for (int64_t x = 0; x + 8 < width; x += 8) sixteenAt(x).store(dst + 2 * x);
-    last.store(dst + 2 * (width - 8));
-    return;
+// Loads eight samples of one channel, or two pixels of three channels.
+template <int channels, bool isLast>
+NUQI_INLINE __m256 loadSamples(const float* first) {
+  if constexpr (channels == 1) {
+    return Register<float>::load(first).floats();
+  } else if constexpr (isLast) {
+    return loadTwoPixels(first, 1);
+  } else {
+    // A third pixel follows, so that both pixels can be loaded at once. The surplus lanes repeat
+    // their last floats.
+    return _mm256_permutevar8x32_ps(
+        _mm256_loadu_ps(first), _mm256_setr_epi32(0, 1, 2, 2, 3, 4, 5, 5));
   }
-  if (channels == 3 && width >= 2) {
-    // Where there is a third pixel, two can be loaded at once. Their last floats come twice.
-    const auto load = [](const float* first) NUQI_INLINE_LAMBDA {
-      return _mm256_permutevar8x32_ps(
-          _mm256_loadu_ps(first), _mm256_setr_epi32(0, 1, 2, 2, 3, 4, 5, 5));
+}
+
+// Inserts a zero after each sample and filters the row, which gives two results per sample. The
+// first sample has the position 0.
+template <int channels, bool adds>
+void upsampleAndFilter(const Filter& filter, const float* samples, float* dst, int64_t width) {
+  constexpr int block = channels == 1 ? 8 : 2;  // samples at a time
+  const HalfFilter halves[2] = {{filter, 0}, {filter, 1}};
+  const auto blockAt = [&]<bool isLast>(int64_t x, std::bool_constant<isLast>) NUQI_INLINE_LAMBDA {
+    const auto sumOf = [&](const HalfFilter& half) NUQI_INLINE_LAMBDA {
+      __m256 sum = _mm256_setzero_ps();
+      for (int64_t q = 0; q < half.length; ++q) {
+        const float* const first = samples + (x + half.anchor - q) * channels;
+        sum = fma(_mm256_set1_ps(half.tap(q)), loadSamples<channels, isLast>(first), sum);
+      }
+      return sum;
     };
-    const FourPixels last =
-        fourPixelsAt(width - 2, [](const float* first) { return loadTwoPixels(first, 1); });
-    for (int64_t x = 0; x + 2 < width; x += 2) fourPixelsAt(x, load).store(dst + 6 * x);
-    last.store(dst + 6 * (width - 2));
+    std::conditional_t<channels == 1, SixteenFloats, FourPixels> results{
+        sumOf(halves[0]), sumOf(halves[1])};
+    if (adds) results.add(dst + 2 * x * channels);
+    return results;
+  };
+  if (width >= block) {
+    // The last block overlaps the one before. It is computed first, since the results may be added
+    // to the values in dst, and none must be added twice.
+    const auto last = blockAt(width - block, std::true_type());
+    for (int64_t x = 0; x + block < width; x += block) {
+      blockAt(x, std::false_type()).store(dst + 2 * x * channels);
+    }
+    last.store(dst + 2 * (width - block) * channels);
     return;
   }
   for (int64_t x = 0; x < 2 * width; ++x) {
@@ -256,7 +269,7 @@ void doubleAndFilter(const Filter& filter, const float* samples, float* dst, int
 
 // ---- Transforms --------------------------------------------------------------------------------
 
-// The work buffer: two rows of filtered columns.
+// The work buffer: two rows of samples that have been filtered down the columns.
 struct Areas {
   float *first, *second;
 
@@ -278,7 +291,7 @@ int64_t inverseRowWidth(const Filter& filter, int64_t width) {
   return filter.beforeUpsampled() + width + filter.afterUpsampled();
 }
 
-// A pixel of an image, also beyond its edges.
+// The image from the pixel at (x, y) on, which may lie outside.
 template <typename T>
 Image<T> pixelAt(Image<T> image, int64_t x, int64_t y, int64_t channels) {
   return {image.row(y) + x * channels, image.step};
@@ -300,8 +313,8 @@ void split(const Filters& filters, Image<const float> src, const Image<float> (&
         filterColumns<false>(
             down, pixelAt(src, 2 * x - reach.before, 2 * y - down.before(), channels), row, count);
         const auto filterAlong = [&](const Filter& along, const Image<float>& to) {
-          filterAndHalve<channels>(along, row + (reach.before + along.anchor) * channels,
-                                   to.row(y) + x * channels, width);
+          filterAndDownsample<channels>(along, row + (reach.before + along.anchor) * channels,
+                                        to.row(y) + x * channels, width);
         };
         filterAlong(low, lowDst);
         filterAlong(high, highDst);
@@ -322,7 +335,7 @@ void join(const Filters& filters, const Image<const float> (&src)[4], Image<floa
   for (int64_t y = 0; y < 2 * region.height; ++y) {
     for (int64_t x = 0; x < region.width; x += stripWidth) {
       const int64_t width = std::min(stripWidth, region.width - x);
-      // The sum of two images, filtered down their columns.
+      // Filters two images down their columns, and adds up the results.
       const auto filterDown = [&](const Filter& along, const Image<const float>& lowSrc,
                                   const Image<const float>& highSrc, float* row) {
         const auto rowsOf = [&](const Image<const float>& image, const HalfFilter& down) {
@@ -336,9 +349,9 @@ void join(const Filters& filters, const Image<const float> (&src)[4], Image<floa
         return row + along.beforeUpsampled() * channels;
       };
       float* const results = dst.row(y) + 2 * x * channels;
-      doubleAndFilter<channels, false>(
+      upsampleAndFilter<channels, false>(
           low, filterDown(low, src[0], src[1], rows.first), results, width);
-      doubleAndFilter<channels, true>(
+      upsampleAndFilter<channels, true>(
           high, filterDown(high, src[2], src[3], rows.second), results, width);
     }
   }
@@ -354,7 +367,7 @@ NuqStatus checkFilters(int32_t lengthLow, int32_t anchorLow, int32_t lengthHigh,
   return isInside ? nuqOk : nuqErrAnchor;
 }
 
-// The reported size is fixed, and has room for the taps several times.
+// The reported size is fixed, and has room for several copies of the taps.
 ByteCount specBytes(bool isForward, bool isColour, int64_t length) {
   const ByteCount taps = ByteCount(length * 4).roundedUp(16);
   const int64_t even = (length + 1) / 2, odd = length / 2;
@@ -424,7 +437,7 @@ NuqStatus checkId(const void* spec, int32_t id) {
 template <int channels>
 NuqStatus forward(Image<const float> src, const Image<float> (&dst)[4], const Region& region,
                   const void* spec, void* buffer) {
-  // With one channel, all pointers are looked at before the spec.
+  // With one channel, all pointers are checked before the spec.
   const NuqStatus images =
       notNull(src.pixels, dst[0].pixels, dst[1].pixels, dst[2].pixels, dst[3].pixels);
   if (NuqStatus status = firstError(notNull(spec, buffer), channels == 1 ? images : nuqOk)) {

@@ -1,12 +1,9 @@
-// Bartlett and Hamming windows. Their coefficients are floats, and so are the products with pixels,
-// which are rounded as the caller's thread rounds.
-#include "transform/window.h"
-
+// Bartlett and Hamming windows. Coefficients and their products with pixels are computed in single
+// precision. The products are rounded in the caller's rounding mode.
 #include <nuqi/window.h>
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "core/buffer.h"
 #include "core/check.h"
@@ -32,7 +29,7 @@ void fillBartlett(float* window, int64_t size) {
   }
 }
 
-// 0.54 - 0.46 cos(i * angle), the cosines by a recurrence: two evaluations serve any size.
+// 0.54 - 0.46 cos(i * angle). A recurrence gives the cosines, so two evaluations serve any size.
 void fillHamming(float* window, int64_t size) {
   double cosines[2] = {
       fullTurn / static_cast<double>(size - 1), 2 * fullTurn / static_cast<double>(size - 1)};
@@ -49,7 +46,7 @@ void fillHamming(float* window, int64_t size) {
   }
 }
 
-// The caller's buffer.
+// The areas of the caller's work buffer.
 struct Windows {
   float *along, *down;
 
@@ -57,10 +54,10 @@ struct Windows {
       : along(areas.take<float>(region.width, 16)), down(areas.take<float>(region.height, 16)) {}
 };
 
-// ---- The window around the centre ---------------------------------------------------------------
+// ---- Radial windows ----------------------------------------------------------------------------
 
-// The sine of an angle's distance from a right angle, with the sign of its cosine: the cosine of 0
-// to pi. Five parts of a right angle keep the difference exact.
+// The cosine of angles from 0 to pi, computed as the sine of pi / 2 - angle. Pi is split into five
+// parts, which keeps this difference exact.
 NUQI_INLINE __m256 cosineOf(__m256 angle) {
   constexpr float partsOfPi[] = {3.140625f, 9.675025939941406e-4f, 1.5099067240953445e-7f,
                                  5.115907697472721e-12f, 1.078060505991553e-14f};
@@ -73,12 +70,12 @@ NUQI_INLINE __m256 cosineOf(__m256 angle) {
     series = series * square + c;
   }
   const __m256 sine = series * (square * x) + x;
-  const __m256 isBehind = _mm256_cmp_ps(rest, _mm256_setzero_ps(), _CMP_GT_OQ);
-  return _mm256_xor_ps(sine, _mm256_and_ps(isBehind, signs));
+  const __m256 isObtuse = _mm256_cmp_ps(rest, _mm256_setzero_ps(), _CMP_GT_OQ);
+  return _mm256_xor_ps(sine, _mm256_and_ps(isObtuse, signs));
 }
 
-// Pixels in the same place of the four quarters have the same coefficient. An ellipse that touches
-// the region's edges is the window's.
+// The window falls off from the centre of the region to the largest ellipse that fits into it, and
+// is symmetric in both directions.
 class RadialWindow {
  public:
   RadialWindow(Kind kind, const Region& region)
@@ -93,7 +90,7 @@ class RadialWindow {
     downSquare_ = 1 / (halfHeight_ * halfHeight_);
   }
 
-  // For pixels this far from the left or right and the top or bottom edge, the first of eight.
+  // The coefficients of eight pixels in a row, the first of them at this distance from the edges.
   NUQI_INLINE Register<float> at(int64_t column, int64_t row) const {
     const __m256i columns = _mm256_add_epi32(
         _mm256_set1_epi32(static_cast<int32_t>(column)), _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
@@ -115,15 +112,14 @@ class RadialWindow {
   float ratio_, acrossSquare_, downSquare_;
 };
 
-// ---- Calls -------------------------------------------------------------------------------------
+// ---- Entry points ------------------------------------------------------------------------------
 
-// Each pixel times a factor of its row and one of its column.
+// Multiplies each pixel by a factor for its row and a coefficient for its column.
 template <typename T>
 void multiplyRow(const T* src, T* dst, int64_t width, float factor, const float* coefficients) {
   const __m256 common = _mm256_set1_ps(factor);
   const auto product = [=](Register<float> pixels, Register<float> coefficient) NUQI_INLINE_LAMBDA {
-    const __m256 value =
-        _mm256_mul_ps(_mm256_mul_ps(pixels.floats(), common), coefficient.floats());
+    const __m256 value = pixels.floats() * common * coefficient.floats();
     if constexpr (std::is_same_v<T, float>) {
       return toRegister(value);
     } else {
@@ -147,8 +143,8 @@ NuqStatus applyWindow(Image<const T> src, Image<T> dst, const Region& region, vo
   fill(windows.along, region.width);
   fill(windows.down, region.height);
   if constexpr (!isRadial) {
-    // Of floats, the last pixels beyond whole groups of four have their factors the other way
-    // round.
+    // With floats, the last width % 4 pixels are multiplied by the coefficient of their column
+    // first, then by that of their row.
     const int64_t last = std::is_same_v<T, float> ? region.width % 4 : 0;
     const int64_t width = region.width - last;
     for (int64_t y = 0; y < region.height; ++y) {
@@ -159,7 +155,8 @@ NuqStatus applyWindow(Image<const T> src, Image<T> dst, const Region& region, vo
       }
     }
   } else {
-    // The row in the middle has the window along the rows, whose place is then free for the others.
+    // If there is a middle row, it uses the one-dimensional window, whose memory is then free for
+    // the other rows.
     const int64_t middleRow = region.height / 2, middleColumn = region.width / 2;
     if (region.height % 2 == 1) {
       multiplyRow(src.row(middleRow), dst.row(middleRow), region.width, 1, windows.along);
@@ -181,20 +178,6 @@ NuqStatus applyWindow(Image<const T> src, Image<T> dst, const Region& region, vo
 }
 
 }  // namespace
-
-void ownWinHammingSym_32fc(const NuqComplex32f* src, const NuqComplex32f* srcLast,
-                           NuqComplex32f* dst, NuqComplex32f* dstLast, double twiceCosine,
-                           double scaledCosine) {
-  double current = 0.46, next = scaledCosine;
-  for (; src < srcLast; ++src, --srcLast, ++dst, --dstLast) {
-    const auto factor = static_cast<float>(0.54 - current);
-    const NuqComplex32f first = loadElement(src), last = loadElement(srcLast);
-    storeElement(dst, {first.re * factor, first.im * factor});
-    storeElement(dstLast, {last.re * factor, last.im * factor});
-    current = std::exchange(next, twiceCosine * next - current);
-  }
-  if (src == srcLast) storeElement(dst, loadElement(src));
-}
 
 }  // namespace nuqi
 

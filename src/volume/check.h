@@ -1,4 +1,4 @@
-// What volumes, their cuboids and interpolations are checked for.
+// Checks of volumes, cuboids and interpolations.
 #pragma once
 
 #include "core/check.h"
@@ -11,16 +11,16 @@ inline NuqStatus notEmpty(const VolumeSize& size) {
 }
 
 inline NuqStatus checkCuboid(const NuqCuboid& voi) {
-  const bool isFine =
+  const bool isValid =
       voi.x >= 0 && voi.width > 0 && voi.y >= 0 && voi.height > 0 && voi.z >= 0 && voi.depth > 0;
-  return isFine ? nuqOk : nuqErrSize;
+  return isValid ? nuqOk : nuqErrSize;
 }
 
 inline bool beginsOutside(const NuqCuboid& voi, const VolumeSize& size) {
   return voi.x >= size.width || voi.y >= size.height || voi.z >= size.depth;
 }
 
-// Volumes know no flags beside the interpolation.
+// For volumes, the interpolation can't be combined with flags.
 inline NuqStatus checkInterpolation(NuqInterpolation interpolation) {
   switch (interpolation) {
     case nuqInterNearest:

@@ -15,7 +15,7 @@ template <typename T>
 void copyBordered(const Volume<const T>& src, const VolumeSize& srcSize, const Volume<T>& dst,
                   const VolumeSize& dstSize, int64_t left, int64_t top, int64_t front,
                   const T* value) {
-  // Not the caller's value, which may lie in the destination.
+  // A copy, since the caller's value may lie in the destination.
   const T constant = value == nullptr ? T{} : loadElement(value);
   const Pattern<T> pattern(constant);
   const Border<T> border(
@@ -50,13 +50,13 @@ struct Borders {
   int64_t top, left, front;
 };
 
-// Planes hold at least a row, and rows of no length are refused like negative ones.
+// Plane steps must be at least as large as row steps, and row steps positive.
 template <typename T>
 NuqStatus checkSteps(const Volume<T>& volume) {
   return volume.planeStep < volume.rowStep || volume.rowStep < 1 ? nuqErrStep : nuqOk;
 }
 
-// The depth alone may be too small for a constant border: the last planes are then left out.
+// For a constant border, the destination may be too shallow: the last planes are then left out.
 template <bool isConst, typename T>
 NuqStatus copyWithBorder(const Volume<const T>& src, const VolumeSize& srcSize,
                          const Volume<T>& dst, const VolumeSize& dstSize, const Borders& borders,

@@ -5,8 +5,8 @@
 
 namespace nuqi {
 
-// Copies a volume to a place in a larger one, which must hold it. Around it lies the value, or,
-// where there is none, whatever voxel is nearest.
+// Copies a volume into a larger one, which must have room for it. The border around it is filled
+// with `value` or, if that is null, replicated from the nearest voxels.
 template <typename T>
 void copyBordered(const Volume<const T>& src, const VolumeSize& srcSize, const Volume<T>& dst,
                   const VolumeSize& dstSize, int64_t left, int64_t top, int64_t front,

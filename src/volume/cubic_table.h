@@ -1,4 +1,4 @@
-// The weights of cubic interpolations as remaps and warps of volumes have them: read from tables.
+// Cubic weights for remaps and warps of volumes, read from tables.
 #pragma once
 
 #include <nuqi/types.h>
@@ -9,22 +9,21 @@
 
 namespace nuqi {
 
-// Cubic functions of the distance, at every hundredth up to 2. Between two of them they are
-// straight.
+// Samples of a cubic kernel at every hundredth of the distance, up to 2, interpolated linearly.
 struct CubicTable {
   struct Entry {
     float value, difference;  // to the next one
   };
   std::array<Entry, 201> entries;
 
-  // The factors from the third power down, in sixtieths: whole numbers, so that zeros are exact.
-  struct Factors {
+  // The coefficients from the third power down, in 60ths: with integers, zeros are exact.
+  struct Coefficients {
     int64_t inner[4], outer[4];
   };
-  constexpr explicit CubicTable(const Factors& factors) : entries{} {
+  constexpr explicit CubicTable(const Coefficients& coefficients) : entries{} {
     const auto at = [&](int64_t i) {
       if (i >= 200) return 0.0f;
-      const auto& [a, b, c, d] = i < 100 ? factors.inner : factors.outer;
+      const auto& [a, b, c, d] = i < 100 ? coefficients.inner : coefficients.outer;
       const int64_t sum = a * i * i * i + 100 * b * i * i + 10000 * c * i + 1000000 * d;
       return static_cast<float>(static_cast<double>(sum) / 60000000);
     };
@@ -44,7 +43,7 @@ inline const CubicTable& cubicTableOf(NuqInterpolation interpolation) {
                                             : b05c03Table;
 }
 
-// For eight places, the weights of the voxels at -1, 0, 1 and 2. What is no number weighs 0.
+// The weights of the voxels at -1, 0, 1 and 2, for eight positions. At NaN, all weights are 0.
 struct CubicWeights {
   __m256 taps[4];
 
@@ -55,18 +54,17 @@ struct CubicWeights {
           _mm256_min_ps(_mm256_andnot_ps(_mm256_set1_ps(-0.0f), signedDistance), _mm256_set1_ps(2));
       const __m256i index = _mm256_cvttps_epi32(distance * 100);
       const __m256 rest = _mm256_fmsub_ps(distance, _mm256_set1_ps(100), _mm256_cvtepi32_ps(index));
-      alignas(32) int32_t places[8];
-      Register<int32_t>{index}.store(places);
+      alignas(32) int32_t indices[8];
+      Register<int32_t>{index}.store(indices);
       const auto entryAt = [&](int i) NUQI_INLINE_LAMBDA {
-        return loadElement(reinterpret_cast<const double*>(&table.entries[places[i]]));
+        return loadElement(reinterpret_cast<const double*>(&table.entries[indices[i]]));
       };
       const auto entries = [&](int i) NUQI_INLINE_LAMBDA {
         return _mm256_castpd_ps(
             _mm256_setr_pd(entryAt(i), entryAt(i + 1), entryAt(i + 4), entryAt(i + 5)));
       };
       const __m256 low = entries(0), high = entries(2);
-      taps[k] = _mm256_fmadd_ps(
-          rest, _mm256_shuffle_ps(low, high, 0xDD), _mm256_shuffle_ps(low, high, 0x88));
+      taps[k] = fma(rest, _mm256_shuffle_ps(low, high, 0xDD), _mm256_shuffle_ps(low, high, 0x88));
     }
   }
 };

@@ -1,5 +1,5 @@
-// Weighted sums of the voxels under a kernel, divided and rounded to 16 bits. The volume around the
-// region must exist: there are no borders.
+// Weighted sums of the voxels under a kernel, divided and rounded to 16 bits. There are no borders:
+// the voxels around the region must be in memory.
 #include <nuqr/filter.h>
 
 #include "core/buffer.h"
@@ -9,19 +9,18 @@
 namespace nuqi {
 namespace {
 
-// How a sum becomes a voxel. Each way rounds in its own manner, and which one a call takes is part
-// of its result.
-enum class Way {
-  Exact,       // the quotient, half to even
-  Reciprocal,  // times a reciprocal in single precision, in the caller's rounding mode
-  Floats       // kernel rows added in single precision, then times the reciprocal, half to even
+// How a sum is divided. Each method rounds differently, and which one a call uses is fixed.
+enum class Division {
+  Exact,       // the quotient, rounded half to even
+  Reciprocal,  // times the reciprocal in single precision, in the caller's rounding mode
+  Floats       // row sums added in single precision, times the reciprocal, rounded half to even
 };
 
 bool isPowerOfTwo(int32_t divisor) {
   return divisor > 0 && (divisor & (divisor - 1)) == 0;
 }
 
-// Whether the taps can be kept in 16 bits.
+// Whether 16 bits are enough for all taps.
 bool areShort(const Kernel3D<int32_t>& kernel) {
   for (int64_t i = 0; i < kernel.count(); ++i) {
     if (kernel.tap(i) < -32767 || kernel.tap(i) > 32766) return false;
@@ -35,23 +34,23 @@ int64_t sumOf(const Kernel3D<int32_t>& kernel) {
   return sum;
 }
 
-Way wayOf(const Kernel3D<int32_t>& kernel, bool isShort, int64_t width, int32_t divisor) {
+Division divisionOf(const Kernel3D<int32_t>& kernel, bool isShort, int64_t width, int32_t divisor) {
   const VolumeSize& size = kernel.size;
   const bool isLight = isShort && width >= 16 && sumOf(kernel) <= 98301;
   const bool isCube = size.width == size.height && size.width == size.depth;
-  if (isCube && (size.width == 3 || size.width == 5) && !isLight) return Way::Floats;
+  if (isCube && (size.width == 3 || size.width == 5) && !isLight) return Division::Floats;
   const bool isThick = size.width >= 3 && size.height >= 3 && size.depth >= 3;
-  return isLight && isThick && !isPowerOfTwo(divisor) ? Way::Reciprocal : Way::Exact;
+  return isLight && isThick && !isPowerOfTwo(divisor) ? Division::Reciprocal : Division::Exact;
 }
 
 void storeTimes(int16_t* dst, int64_t count, const Doubles& sums, float reciprocal) {
-  const __m256 value = toFloats(sums) * _mm256_set1_ps(reciprocal);
+  const __m256 value = toSingle(sums) * _mm256_set1_ps(reciprocal);
   const __m256 inRange =
       _mm256_min_ps(_mm256_max_ps(value, _mm256_set1_ps(INT16_MIN)), _mm256_set1_ps(INT16_MAX));
   storeLanes(dst, count, Register<int32_t>{_mm256_cvtps_epi32(inRange)});
 }
 
-// Up to eight results. The sum of each kernel row is exact.
+// Computes up to eight results. The sum of each kernel row is exact.
 template <typename Tap, typename RowAt>
 NUQI_INLINE void storeFloats(const Kernel3D<Tap>& kernel, RowAt rowAt, int64_t x, int64_t count,
                              float reciprocal, int16_t* dst) {
@@ -59,13 +58,13 @@ NUQI_INLINE void storeFloats(const Kernel3D<Tap>& kernel, RowAt rowAt, int64_t x
   kernel.forRows(rowAt, [&](const Tap* taps, const int16_t* voxels) NUQI_INLINE_LAMBDA {
     Doubles row{};
     addRow(row, taps, voxels + x, kernel.size.width, count);
-    sum += toFloats(row);
+    sum += toSingle(row);
   });
   const __m256 value = sum * _mm256_set1_ps(reciprocal);
   storeNearest(dst + x, count, Doubles{toDoubles(value, 0), toDoubles(value, 1)});
 }
 
-// The taps in the order in which they meet the voxels, the last one first.
+// Reverses the taps, since this is a convolution: the last tap belongs to the first voxel.
 template <typename Tap>
 Kernel3D<Tap> reversed(const Kernel3D<int32_t>& kernel, void* buffer) {
   Tap* const taps = alignedUp<Tap>(buffer, alignof(Tap));
@@ -76,10 +75,11 @@ Kernel3D<Tap> reversed(const Kernel3D<int32_t>& kernel, void* buffer) {
   return {taps, kernel.size};
 }
 
-// Volumes are of either kind.
+// Source and Destination are Volume or PlaneArray.
 template <typename Tap, typename Source, typename Destination>
 void filterVolume(const Source& src, const Destination& dst, const VolumeSize& size,
-                  const Kernel3D<Tap>& kernel, const NuqPoint3D& anchor, Way way, int32_t divisor) {
+                  const Kernel3D<Tap>& kernel, const NuqPoint3D& anchor, Division division,
+                  int32_t divisor) {
   const IntegerKernel<int16_t, Tap> integers(kernel);
   const int64_t left = kernel.size.width - 1 - anchor.x, top = kernel.size.height - 1 - anchor.y,
                 front = kernel.size.depth - 1 - anchor.z;
@@ -92,14 +92,14 @@ void filterVolume(const Source& src, const Destination& dst, const VolumeSize& s
       const auto rowAt = [&](int64_t plane, int64_t line) NUQI_INLINE_LAMBDA {
         return src.plane(z - front + plane).row(y - top + line) - left;
       };
-      if (way == Way::Floats) {
+      if (division == Division::Floats) {
         forPieces<8, 1>(size.width, [&](BlocksAtOnce<1>, int64_t x, auto count) NUQI_INLINE_LAMBDA {
           storeFloats(kernel, rowAt, x, count, reciprocal, row);
         });
       } else {
         integers.sumRow(rowAt, size.width,
                         [&](int64_t x, int64_t count, const Doubles& sums) NUQI_INLINE_LAMBDA {
-                          if (way == Way::Exact) {
+                          if (division == Division::Exact) {
                             storeNearest(row + x, count, sums / exactDivisor);
                           } else {
                             storeTimes(row + x, count, sums, reciprocal);
@@ -119,11 +119,11 @@ NuqStatus filter(const Source& src, const Destination& dst, const VolumeSize& si
     return status;
   }
   const bool isShort = areShort(kernel);
-  const Way way = wayOf(kernel, isShort, size.width, divisor);
+  const Division division = divisionOf(kernel, isShort, size.width, divisor);
   if (isShort) {
-    filterVolume(src, dst, size, reversed<int16_t>(kernel, buffer), anchor, way, divisor);
+    filterVolume(src, dst, size, reversed<int16_t>(kernel, buffer), anchor, division, divisor);
   } else {
-    filterVolume(src, dst, size, reversed<int32_t>(kernel, buffer), anchor, way, divisor);
+    filterVolume(src, dst, size, reversed<int32_t>(kernel, buffer), anchor, division, divisor);
   }
   return nuqOk;
 }
@@ -133,7 +133,7 @@ NuqStatus filter(const Source& src, const Destination& dst, const VolumeSize& si
 
 using namespace nuqi;
 
-// This size is fixed; reversed taps fit into it.
+// The reported size is fixed. The reversed taps fit into it.
 NuqStatus nuqrFilterGetBufSize(NuqVolumeSize dstSize, NuqVolumeSize kernelSize, int32_t numChannels,
                                int32_t* bufferSize) {
   const VolumeSize kernel(kernelSize);

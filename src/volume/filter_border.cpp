@@ -1,5 +1,5 @@
-// Weighted sums with borders. The order in which floats are added, and which products are fused
-// with their sums, is part of the result; each voxel of a register goes the same way.
+// Weighted sums of volumes with borders. The summation order of floats, and which products are
+// fused with their sums, are fixed, and the same for all lanes of a register.
 #include <nuqr/filter_border.h>
 
 #include <cmath>
@@ -12,15 +12,15 @@
 namespace nuqi {
 namespace {
 
-// Lies at any address; the taps follow it.
+// May be at any address. The taps follow it in memory.
 struct Spec {
   int32_t code;  // of the types of data and taps
   int32_t divisor;
   int64_t width, height, depth;
 };
 
-// The types of data that a type of taps serves, with their codes. Taps of 32 bits serve all types
-// of up to 32, whatever type they were given for.
+// Codes for the combinations of data types and tap types. A spec with float taps can be used for
+// all types of up to 32 bits, whichever it was built for.
 constexpr int32_t floatCode = 3, doubleCode = 7;
 constexpr int32_t codeOf(NuqDataType data, NuqDataType taps) {
   if (taps == nuqDataType64f) return data == nuqDataType64f ? doubleCode : -1;
@@ -34,8 +34,8 @@ constexpr int32_t codeOf(NuqDataType data, NuqDataType taps) {
   return code < 0 ? -1 : floatCode + code;
 }
 
-// How far the kernel reaches in front of a voxel along each axis. Behind it is one less, or as
-// much.
+// How far the kernel reaches before a voxel along each axis. After it, it reaches as far, or one
+// voxel less if its size is even.
 struct Reach {
   int64_t left, top, front;
 
@@ -51,9 +51,10 @@ NUQI_INLINE Vectors<V, n> fma(const Vectors<V, n>& a, V b, const Vectors<V, n>& 
 }
 
 // ---- The sums of one kernel row -----------------------------------------------------------------
-// valueAt(i) and tapAt(i) give the voxels and the weight at a place in the row.
+// valueAt(i) and tapAt(i) give the voxels and the weight at position i of the row.
 
-// One after the other. In rows of an odd length, the last product is fused with the sum.
+// Adds the products one after the other. In rows of an odd length, the last product is fused with
+// the sum.
 struct InOrder {
   template <typename V, int n>
   using Sum = Vectors<V, n>;
@@ -66,8 +67,8 @@ struct InOrder {
   }
 };
 
-// In eight parts, the first of which goes on from the sum so far; from 16 taps on in twice as many,
-// and with fused products.
+// Adds the products in eight partial sums, the first of which continues the sum so far. From 16
+// taps on, there are 16 partial sums, with fused products.
 struct InEightParts {
   template <typename V, int n>
   using Sum = Vectors<V, n>;
@@ -81,26 +82,26 @@ struct InEightParts {
         for (int k = 0; k < 16; ++k) parts[k] = fma(valueAt(i + k), tapAt(i + k), parts[k]);
       }
       for (int k = 0; k < 8; ++k) parts[k] = parts[k] + parts[k + 8];
-      sum = together(parts);
+      sum = addUp(parts);
     }
     if (i + 8 <= width) {
       Values parts[8] = {sum};
       for (; i + 8 <= width; i += 8) {
         for (int k = 0; k < 8; ++k) parts[k] = parts[k] + valueAt(i + k) * tapAt(i + k);
       }
-      sum = together(parts);
+      sum = addUp(parts);
     }
     for (; i < width; ++i) sum = sum + valueAt(i) * tapAt(i);
   }
 
  private:
   template <typename Values>
-  static NUQI_INLINE Values together(const Values* p) {
+  static NUQI_INLINE Values addUp(const Values* p) {
     return ((p[0] + p[4]) + (p[2] + p[6])) + ((p[1] + p[5]) + (p[3] + p[7]));
   }
 };
 
-// Products are floats, and their sums doubles.
+// Adds products in single precision to sums in double precision.
 struct InDoubles {
   template <typename V, int n>
   using Sum = Vectors<__m256d, 2 * n>;
@@ -132,7 +133,7 @@ struct InDoubles {
 
 // ---- Rows of results ----------------------------------------------------------------------------
 
-// Cut off, and saturated before that. NaNs become 0.
+// Saturates the values, truncates them and stores them. NaNs become 0.
 template <typename T>
 NUQI_INLINE void storeTruncated(T* dst, int64_t count, __m256 sums) {
   const __m256 largest = _mm256_set1_ps(std::numeric_limits<T>::max());
@@ -180,7 +181,7 @@ void filterRow(const Kernel3D<Tap>& kernel, RowAt rowAt, T* dst, int64_t width) 
 
 // ---- Calls -------------------------------------------------------------------------------------
 
-// The first voxel of the source is the kernel's first place for the first result.
+// `src` starts at the first voxel under the kernel of the first result.
 template <typename T>
 void filterVolume(const Spec& spec, const void* taps, const Volume<const T>& src,
                   const Volume<T>& dst, const VolumeSize& size) {
@@ -210,7 +211,7 @@ void filterVolume(const Spec& spec, const void* taps, const Volume<const T>& src
   forRows([&](auto rowAt, T* dstRow) { filterRow(kernel, rowAt, dstRow, size.width); });
 }
 
-// Taps of floats serve every type but 64f.
+// Float taps are for every type but 64f.
 template <typename T>
 bool canServe(int32_t code) {
   if (std::is_same_v<T, double>) return code == doubleCode;
@@ -218,7 +219,7 @@ bool canServe(int32_t code) {
          (std::is_integral_v<T> && code == codeOf(dataTypeOf<T>, nuqDataType16s));
 }
 
-// The region and all around it that the kernel meets: as the buffer holds it.
+// The size of the region with the border that the kernel needs, as it is copied to the buffer.
 VolumeSize borderedSize(const VolumeSize& region, const VolumeSize& kernel) {
   const auto across = [](ByteCount size, int64_t taps) { return (size + (taps - 1)).value(); };
   return {across(region.width, kernel.width), across(region.height, kernel.height),
@@ -284,7 +285,7 @@ NuqStatus buildSpec(const Tap* kernel, const VolumeSize& size, int32_t divisor, 
 
 using namespace nuqi;
 
-// These sizes are fixed. The whole volume with its border fits into the buffer.
+// The reported sizes are fixed. The whole volume with its border fits into the buffer.
 NuqStatus nuqrFilterBorderGetSize_L(NuqVolumeSizeL kernelSize, NuqVolumeSizeL roiSize,
                                     NuqDataType dataType, NuqDataType kernelType,
                                     int32_t numChannels, int64_t* specSize, int64_t* bufferSize) {

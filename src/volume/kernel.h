@@ -12,7 +12,7 @@
 
 namespace nuqi {
 
-// The taps lie plane after plane and row after row, at any address.
+// The taps are stored plane by plane and row by row, and may be unaligned.
 template <typename Tap>
 struct Kernel3D {
   const Tap* taps;
@@ -21,7 +21,7 @@ struct Kernel3D {
   int64_t count() const { return size.width * size.height * size.depth; }
   Tap tap(int64_t i) const { return loadElement(taps + i); }
 
-  // Calls function(taps, voxels) for each row of taps with the source row that it meets.
+  // Calls function(taps, voxels) for each row of the kernel, with the source row under it.
   template <typename RowAt, typename Function>
   NUQI_INLINE void forRows(RowAt rowAt, Function function) const {
     const Tap* row = taps;
@@ -34,9 +34,10 @@ struct Kernel3D {
 template <int n>
 using BlocksAtOnce = std::integral_constant<int, n>;
 
-// Calls function(blocks, x, count) for the pieces of a row: some blocks of this length at a time,
-// then single ones, the last of which may overlap the one before. Only a short row has a shorter
-// block; the count of others is a constant, so that nothing asks for it in a loop.
+// Calls function(blocks, x, count) for the pieces of a row: first several blocks of this length at
+// a time, then single ones, the last of which may overlap the one before it. Only a row shorter
+// than a block has a smaller count. Otherwise the count is a constant, so that no inner loop has to
+// check it.
 template <int length, int most, typename Function>
 NUQI_INLINE void forPieces(int64_t width, Function function) {
   constexpr std::integral_constant<int64_t, length> whole;
@@ -46,14 +47,15 @@ NUQI_INLINE void forPieces(int64_t width, Function function) {
   for (; x < width; x += length) function(BlocksAtOnce<1>{}, std::min(x, width - length), whole);
 }
 
-// Some elements, at most a register full, as lanes of another type, and back. Nothing beyond them
-// is touched. Fewer are spread over all lanes as loadShort has it, in the same way for every type.
+// Loads up to a register of elements as lanes of another type; storeLanes is the reverse. Nothing
+// beyond the elements is accessed. If they don't fill the register, loadShort spreads them over all
+// lanes, in the same way for every type.
 template <typename Lane, typename T>
 NUQI_INLINE Register<Lane> loadLanes(const T* elements, int64_t count) {
   constexpr int all = Register<Lane>::count;
   return lanes::widen<Lane, T>(
       count == all
-          ? lanes::load<all * sizeof(T)>(elements)
+          ? loadBytes<all * sizeof(T)>(elements)
           : rows::loadShort(reinterpret_cast<const char*>(elements), count * int64_t{sizeof(T)}));
 }
 template <typename T, typename Lane>
@@ -61,33 +63,34 @@ NUQI_INLINE void storeLanes(T* elements, int64_t count, Register<Lane> values) {
   constexpr int all = Register<Lane>::count;
   const __m256i bits = lanes::narrow<T>(values);
   if (count == all) {
-    lanes::store<all * sizeof(T)>(elements, bits);
+    storeBytes<all * sizeof(T)>(elements, bits);
   } else {
     rows::storeShort(reinterpret_cast<char*>(elements), count * int64_t{sizeof(T)}, bits);
   }
 }
 
-// Quotients of integers, exact enough to be rounded to a nearest integer of 16 bits. Halves appear
-// only where the divisor is even, so that others need no division; powers of two don't either.
+// Divides integers with enough precision to round the quotients to the nearest 16-bit integer. Only
+// even divisors can lead to ties, so that multiplying by the reciprocal is enough for odd ones. It
+// is also exact for powers of two.
 class Divisor {
  public:
   explicit Divisor(int64_t divisor)
       : divisor_(static_cast<double>(divisor)),
         reciprocal_(1 / divisor_),
-        isEasy_(divisor % 2 != 0 || (divisor & -divisor) == std::abs(divisor)) {}
+        usesReciprocal_(divisor % 2 != 0 || (divisor & -divisor) == std::abs(divisor)) {}
 
   friend NUQI_INLINE Doubles operator/(const Doubles& a, const Divisor& b) {
-    const __m256d factor = _mm256_set1_pd(b.isEasy_ ? b.reciprocal_ : b.divisor_);
-    return b.isEasy_ ? a * factor : a / factor;
+    const __m256d factor = _mm256_set1_pd(b.usesReciprocal_ ? b.reciprocal_ : b.divisor_);
+    return b.usesReciprocal_ ? a * factor : a / factor;
   }
 
  private:
   double divisor_, reciprocal_;
-  bool isEasy_;
+  bool usesReciprocal_;
 };
 
-// The nearest integers, even ones in the middle, whatever the caller's rounding mode; saturated.
-// NaNs become 0.
+// Stores values rounded half to even, whatever the caller's rounding mode, and saturated. NaNs
+// become 0.
 template <typename T>
 NUQI_INLINE void storeNearest(T* dst, int64_t count, const Doubles& values) {
   using Limits = std::numeric_limits<T>;
@@ -102,8 +105,8 @@ NUQI_INLINE void storeNearest(T* dst, int64_t count, const Doubles& values) {
   storeLanes(dst, count, Register<int32_t>{integers});
 }
 
-// Adds the products of one kernel row to the sums of up to eight voxels. All are integers, and
-// exact as long as the sums are below 2^53.
+// Adds the products of one kernel row to the sums of up to eight voxels. All values are integers:
+// the sums are exact as long as they are below 2^53.
 template <typename T, typename Tap>
 NUQI_INLINE void addRow(Doubles& sums, const Tap* taps, const T* voxels, int64_t width,
                         int64_t count) {
@@ -116,10 +119,10 @@ NUQI_INLINE void addRow(Doubles& sums, const Tap* taps, const T* voxels, int64_t
   }
 }
 
-// Exact sums of integers. Taps of 16 bits are taken in pairs, as long as no sum leaves 32 bits:
-// each register of voxels then adds to every second sum, and the one a voxel further on to the
-// others. Where sums would leave them, taps are taken as two digits of 8 bits, each with sums of
-// its own.
+// Exact sums of integers. 16-bit taps are multiplied in pairs, as long as all sums fit into 32
+// bits: a register of voxels then contributes to every other sum, and the one that starts a voxel
+// later to the rest. If sums could get larger, taps are split into two 8-bit digits, each with its
+// own sums.
 template <typename T, typename Tap>
 class IntegerKernel {
  public:
@@ -133,23 +136,24 @@ class IntegerKernel {
       high += std::abs(highDigit), low += std::abs(tap - 256 * highDigit);
     }
     if (sizeof(Tap) == 2 && magnitude <= most) {
-      way_ = Way::Pairs;
+      method_ = Method::Pairs;
     } else if (sizeof(Tap) == 2 && low <= most && high <= most) {
-      way_ = Way::PairsOfDigits;
+      method_ = Method::PairsOfDigits;
     } else if (magnitude <= (int64_t{1} << 53) / 65536) {
-      way_ = Way::Doubles;
+      method_ = Method::Doubles;
     }
     if (std::is_same_v<T, uint16_t>) offset_ = 32768.0 * static_cast<double>(sum);
   }
 
-  // Calls use(x, count, sums) for up to eight voxels at a time, given the rows under the kernel.
+  // Calls use(x, count, sums) for up to eight voxels at a time. rowAt(plane, y) gives the rows
+  // under the kernel.
   template <typename RowAt, typename Use>
   NUQI_INLINE void sumRow(RowAt rowAt, int64_t width, Use use) const {
     if constexpr (sizeof(Tap) == 2) {
-      if (way_ == Way::Pairs && width > 1) return sumPairs<1>(rowAt, width, use);
-      if (way_ == Way::PairsOfDigits && width > 1) return sumPairs<2>(rowAt, width, use);
+      if (method_ == Method::Pairs && width > 1) return sumPairs<1>(rowAt, width, use);
+      if (method_ == Method::PairsOfDigits && width > 1) return sumPairs<2>(rowAt, width, use);
     }
-    if (way_ != Way::Singly && width > 1) return sumDoubles(rowAt, width, use);
+    if (method_ != Method::Singly && width > 1) return sumDoubles(rowAt, width, use);
     for (int64_t x = 0; x < width; ++x) {
       const __m256d sum = _mm256_set1_pd(static_cast<double>(sumOne(rowAt, x)));
       use(x, 1, Doubles{sum, sum});
@@ -157,14 +161,15 @@ class IntegerKernel {
   }
 
  private:
-  enum class Way {
+  enum class Method {
     Pairs,
     PairsOfDigits,
     Doubles,
-    Singly  // in 64 bits: sums beyond 2^53, and rows of one voxel
+    Singly  // one by one in 64 bits: sums beyond 2^53, and rows of one voxel
   };
 
-  // The nearest multiple of 256, or, for the largest taps, the last one that 16 bits hold.
+  // A tap divided by 256 and rounded to nearest. The largest taps are rounded down, because the
+  // addition saturates at 16 bits.
   static constexpr int64_t highDigitOf(int64_t tap) {
     return std::min<int64_t>(tap + 128, INT16_MAX) >> 8;
   }
@@ -203,78 +208,96 @@ class IntegerKernel {
     });
   }
 
-  template <int digits, typename RowAt, typename Use>
-  NUQI_INLINE void sumPairs(RowAt rowAt, int64_t width, Use use) const {
-    // Unsigned voxels of 16 bits are taken as signed ones, 32768 lower.
-    const auto voxelsAt = [](const T* voxels, int64_t count) NUQI_INLINE_LAMBDA {
-      const __m256i bits = loadLanes<int16_t>(voxels, count).bits;
-      return std::is_same_v<T, uint16_t> ? _mm256_xor_si256(bits, _mm256_set1_epi16(INT16_MIN))
-                                         : bits;
-    };
-    const int64_t kernelWidth = kernel_.size.width;
-    forPieces<16, 4 / digits>(width, [&]<int n>(BlocksAtOnce<n>, int64_t x,
-                                                auto count) NUQI_INLINE_LAMBDA {
-      __m256i even[digits][n], odd[digits][n];
+  // Unsigned 16-bit voxels are converted to signed ones by subtracting 32768.
+  static NUQI_INLINE __m256i signedVoxels(const T* voxels, int64_t count) {
+    const __m256i bits = loadLanes<int16_t>(voxels, count).bits;
+    return std::is_same_v<T, uint16_t> ? _mm256_xor_si256(bits, _mm256_set1_epi16(INT16_MIN))
+                                       : bits;
+  }
+
+  // 32-bit sums for n blocks of 16 voxels. Those for even and odd voxels are kept apart, and so are
+  // the digits of the taps.
+  template <int digits, int n>
+  struct PairSums {
+    __m256i even[digits][n], odd[digits][n];
+
+    NUQI_INLINE PairSums() {
       for (int d = 0; d < digits; ++d) {
         for (int b = 0; b < n; ++b) even[d][b] = odd[d][b] = _mm256_setzero_si256();
       }
-      const auto add = [](__m256i(&sums)[digits][n], int b, __m256i voxels,
-                          const std::array<__m256i, digits>& taps) NUQI_INLINE_LAMBDA {
+    }
+
+    // Adds the products of one kernel row.
+    NUQI_INLINE void addRow(const Tap* taps, const T* voxels, int64_t width, auto count) {
+      const auto add = [](__m256i(&sums)[digits][n], int b, __m256i values,
+                          const std::array<__m256i, digits>& factors) NUQI_INLINE_LAMBDA {
         for (int d = 0; d < digits; ++d) {
-          sums[d][b] = _mm256_add_epi32(sums[d][b], _mm256_madd_epi16(voxels, taps[d]));
+          sums[d][b] = _mm256_add_epi32(sums[d][b], _mm256_madd_epi16(values, factors[d]));
         }
       };
-      kernel_.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
-        voxels += x;
-        int64_t i = 0;
-        for (; i + 2 <= kernelWidth; i += 2) {
-          const auto pair = digitsOf<digits>(
-              _mm256_set1_epi32(loadElement(reinterpret_cast<const int32_t*>(taps + i))));
-          for (int b = 0; b < n; ++b) {
-            add(even, b, voxelsAt(voxels + i + 16 * b, count), pair);
-            add(odd, b, voxelsAt(voxels + i + 16 * b + 1, count), pair);
-          }
+      int64_t i = 0;
+      for (; i + 2 <= width; i += 2) {
+        const auto pair = digitsOf<digits>(
+            _mm256_set1_epi32(loadElement(reinterpret_cast<const int32_t*>(taps + i))));
+        for (int b = 0; b < n; ++b) {
+          add(even, b, signedVoxels(voxels + i + 16 * b, count), pair);
+          add(odd, b, signedVoxels(voxels + i + 16 * b + 1, count), pair);
         }
-        if (i < kernelWidth) {
-          const __m256i tap = _mm256_set1_epi32(loadElement(taps + i) & 0xFFFF);
-          const auto first = digitsOf<digits>(tap),
-                     second = digitsOf<digits>(_mm256_slli_epi32(tap, 16));
-          for (int b = 0; b < n; ++b) {
-            const __m256i last = voxelsAt(voxels + i + 16 * b, count);
-            add(even, b, last, first);
-            add(odd, b, last, second);
-          }
-        }
-      });
-      for (int b = 0; b < n; ++b) {
-        // The first and the last eight voxels, the high digit first.
-        Doubles first{}, last{};
-        for (int d = digits - 1; d >= 0; --d) {
-          const __m256i lower = _mm256_unpacklo_epi32(even[d][b], odd[d][b]),
-                        upper = _mm256_unpackhi_epi32(even[d][b], odd[d][b]);
-          const auto addDigit =
-              [=](Doubles& sums, __m128i four, __m128i nextFour) NUQI_INLINE_LAMBDA {
-                const Doubles digit{_mm256_cvtepi32_pd(four), _mm256_cvtepi32_pd(nextFour)};
-                sums = d == digits - 1 ? digit : sums * _mm256_set1_pd(256) + digit;
-              };
-          addDigit(first, _mm256_castsi256_si128(lower), _mm256_castsi256_si128(upper));
-          addDigit(last, _mm256_extracti128_si256(lower, 1), _mm256_extracti128_si256(upper, 1));
-        }
-        if constexpr (std::is_same_v<T, uint16_t>) {
-          const __m256d offset = _mm256_set1_pd(offset_);
-          first = first + Doubles{offset, offset};
-          last = last + Doubles{offset, offset};
-        }
-        const int64_t at = x + 16 * b;
-        use(at, std::min<int64_t>(count, 8), first);
-        if (count > 8) use(at + count - 8, 8, last);
       }
-    });
+      if (i < width) {
+        const __m256i tap = _mm256_set1_epi32(loadElement(taps + i) & 0xFFFF);
+        const auto first = digitsOf<digits>(tap),
+                   second = digitsOf<digits>(_mm256_slli_epi32(tap, 16));
+        for (int b = 0; b < n; ++b) {
+          const __m256i last = signedVoxels(voxels + i + 16 * b, count);
+          add(even, b, last, first);
+          add(odd, b, last, second);
+        }
+      }
+    }
+
+    // The sums of the first (half = 0) or the last eight voxels of a block.
+    template <int half>
+    NUQI_INLINE Doubles ofEight(int b) const {
+      Doubles sums{};
+      for (int d = digits - 1; d >= 0; --d) {
+        const __m256i lower = _mm256_unpacklo_epi32(even[d][b], odd[d][b]),
+                      upper = _mm256_unpackhi_epi32(even[d][b], odd[d][b]);
+        const Doubles digit{_mm256_cvtepi32_pd(_mm256_extracti128_si256(lower, half)),
+                            _mm256_cvtepi32_pd(_mm256_extracti128_si256(upper, half))};
+        sums = d == digits - 1 ? digit : sums * _mm256_set1_pd(256) + digit;
+      }
+      return sums;
+    }
+  };
+
+  template <int digits, typename RowAt, typename Use>
+  NUQI_INLINE void sumPairs(RowAt rowAt, int64_t width, Use use) const {
+    const int64_t kernelWidth = kernel_.size.width;
+    forPieces<16, 4 / digits>(
+        width, [&]<int n>(BlocksAtOnce<n>, int64_t x, auto count) NUQI_INLINE_LAMBDA {
+          PairSums<digits, n> sums;
+          kernel_.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
+            sums.addRow(taps, voxels + x, kernelWidth, count);
+          });
+          const auto useEight = [&](int64_t at, int64_t number, Doubles eight) NUQI_INLINE_LAMBDA {
+            if constexpr (std::is_same_v<T, uint16_t>) {
+              const __m256d offset = _mm256_set1_pd(offset_);
+              eight = eight + Doubles{offset, offset};
+            }
+            use(at, number, eight);
+          };
+          for (int b = 0; b < n; ++b) {
+            const int64_t at = x + 16 * b;
+            useEight(at, std::min<int64_t>(count, 8), sums.template ofEight<0>(b));
+            if (count > 8) useEight(at + count - 8, 8, sums.template ofEight<1>(b));
+          }
+        });
   }
 
   Kernel3D<Tap> kernel_;
-  Way way_ = Way::Singly;
-  double offset_ = 0;  // where voxels are taken lower than they are
+  Method method_ = Method::Singly;
+  double offset_ = 0;  // makes up for the 32768 subtracted from unsigned voxels
 };
 
 }  // namespace nuqi

@@ -1,5 +1,5 @@
-// Remaps of volumes: each result is the volume sampled at the point that three maps give for it. A
-// volume of one plane is remapped as an image.
+// Remaps of volumes: each result is sampled from the source at a point that is given by three maps.
+// A volume of one plane is remapped as an image.
 #include <nuqi/remap.h>
 #include <nuqr/remap.h>
 
@@ -8,7 +8,7 @@
 namespace nuqi {
 namespace {
 
-// What stands at a place in the three maps.
+// The three maps, which hold the coordinates of the points.
 template <typename Map>
 struct Maps {
   Map x, y, z;
@@ -24,7 +24,7 @@ struct Maps {
   }
 };
 
-// Volumes and maps are of either kind.
+// Source, Map and Destination are Volume or PlaneArray.
 template <typename T, typename Source, typename Map, typename Destination, typename RemapImage>
 NuqStatus remap(const Source& src, const VolumeSize& srcSize, const NuqCuboid& voi,
                 const Maps<Map>& maps, const Destination& dst, const NuqVolumeSize& dstSize,
@@ -68,8 +68,8 @@ using namespace nuqi;
       int32_t mapPlaneStep, T* dst, int32_t dstStep, int32_t dstPlaneStep,                        \
       NuqVolumeSize dstVolume, NuqInterpolation interpolation) {                                  \
     if (NuqStatus status = notNull(src, dst, xMap, yMap, zMap)) return status;                    \
-    const auto map = [=](const float* places) {                                                   \
-      return Volume<const float>{places, mapPlaneStep, mapStep};                                  \
+    const auto map = [=](const float* coordinates) {                                              \
+      return Volume<const float>{coordinates, mapPlaneStep, mapStep};                             \
     };                                                                                            \
     return remap<T>(                                                                              \
         Volume<const T>{src, srcPlaneStep, srcStep}, srcVolume, srcVoi,                           \

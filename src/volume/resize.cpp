@@ -1,6 +1,6 @@
-// Resizes of volumes: checks, and where along each axis the results lie. A result shows the place
-// that its centre comes from, (x + 0.5 - shift) / factor. Nearest voxels are copied here;
-// volume/resize.h interpolates.
+// Resizes of volumes: the checks, and the positions of the results along each axis. The centre of
+// result x comes from (x + 0.5 - shift) / factor in the source. Nearest-neighbour resizing is done
+// here, interpolation in volume/resize.h.
 #include "volume/resize.h"
 
 #include <nuqr/resize.h>
@@ -13,14 +13,14 @@
 namespace nuqi::resize3d {
 namespace {
 
-// A cuboid along one axis.
+// The extent of a cuboid along one axis.
 struct Extent {
   int32_t begin, count;
   double end() const { return static_cast<double>(int64_t{begin} + count); }
 };
 
-// The first voxel that is written, and the one behind the last. Exactly between two voxels, the
-// image of the source begins at the first and ends behind it.
+// The first voxel that is written, and the one after the last. A voxel is written if its centre
+// lies within the image of the source, or exactly on its edge.
 double firstVoxel(double from) {
   return std::trunc(0.4999999999 + from);
 }
@@ -28,16 +28,16 @@ double endVoxel(double to) {
   return std::trunc(0.5000000001 + to);
 }
 
-// Factors so small that their reciprocals are infinite are no factors.
+// Factors must be positive and finite, and so must their reciprocals.
 template <typename... Factors>
 NuqStatus checkFactors(Factors... factors) {
-  const auto isFine = [](double factor) {
+  const auto isValid = [](double factor) {
     return factor > 0 && std::isfinite(factor) && std::isfinite(1 / factor);
   };
-  return (isFine(factors) && ...) ? nuqOk : nuqErrResizeFactor;
+  return (isValid(factors) && ...) ? nuqOk : nuqErrResizeFactor;
 }
 
-// What a call brings besides its volumes.
+// The arguments of a call, except for the volumes.
 struct Request {
   VolumeSize srcSize;
   NuqCuboid srcVoi, dstVoi;
@@ -46,7 +46,7 @@ struct Request {
   void* buffer;
 };
 
-// Whether there are results along an axis, and where they lie in the source.
+// Computes where the results along an axis lie in the source. Returns false if there are none.
 bool mapAxis(int64_t srcSize, const Extent& src, const Extent& dst, double factor, double shift,
              Mapping& mapping) {
   const double srcEnd = std::min(static_cast<double>(srcSize), src.end());
@@ -59,20 +59,21 @@ bool mapAxis(int64_t srcSize, const Extent& src, const Extent& dst, double facto
   return true;
 }
 
-// The source voxel of each result. Exactly between two it is the first one.
+// The nearest source voxel of each result; midway between two, the first one.
 int32_t* nearestVoxels(const Mapping& mapping, BufferAreas& areas) {
   int32_t* const index = areas.take<int32_t>(mapping.count);
   for (int64_t i = 0; i < mapping.count; ++i) {
-    const double place =
+    const double position =
         std::fma(static_cast<double>(mapping.first + i) + 0.5, mapping.inverse, mapping.offset) -
         1e-10;
     index[i] =
-        static_cast<int32_t>(std::clamp(place, 0.0, static_cast<double>(mapping.srcSize - 1)));
+        static_cast<int32_t>(std::clamp(position, 0.0, static_cast<double>(mapping.srcSize - 1)));
   }
   return index;
 }
 
-// Rows that repeat the one above or the one of the plane before are copied from the result.
+// Rows that repeat the one above, or the one in the previous plane, are copied from the
+// destination.
 template <typename T, typename Source, typename Destination>
 void resizeNearest(const Mapping& mapX, const Mapping& mapY, const Mapping& mapZ,
                    BufferAreas& areas, const Source& src, const Destination& dst) {
@@ -94,7 +95,8 @@ void resizeNearest(const Mapping& mapX, const Mapping& mapY, const Mapping& mapZ
   }
 }
 
-// Not inlined into the scope of floating-point settings.
+// Not inlined, since compilers would move float operations across the change of floating-point
+// settings.
 template <typename Method, typename Source, typename Destination>
 [[gnu::noinline]] void resizeCubic(const resize::Cubic& cubic, const Mapping& x, const Mapping& y,
                                    const Mapping& z, BufferAreas& areas, const Source& src,
@@ -115,7 +117,7 @@ resize::Cubic cubicOf(NuqInterpolation interpolation) {
   }
 }
 
-// Volumes are of either kind.
+// Source and Destination are Volume or PlaneArray.
 template <typename T, typename Source, typename Destination>
 NuqStatus checkAndResize(const Source& src, const Destination& dst, const Request& call) {
   const auto& [size, from, to, xFactor, yFactor, zFactor, xShift, yShift, zShift, interpolation,
@@ -140,7 +142,7 @@ NuqStatus checkAndResize(const Source& src, const Destination& dst, const Reques
     using Method = std::conditional_t<sizeof(T) == 1, LinearBytes, LinearFloats<T>>;
     resizeVolume(Method(x, y, z, areas), src, results);
   } else {
-    const FloatScope scope(smallToZero);
+    const FloatScope scope(flushSubnormals);
     resizeCubic<CubicFloats<T>>(cubicOf(interpolation), x, y, z, areas, src, results);
   }
   return nuqOk;
@@ -180,7 +182,7 @@ NuqStatus nuqrGetResizeCuboid(NuqCuboid srcVoi, NuqCuboid* dstCuboid, double xFa
   return nuqOk;
 }
 
-// These sizes are fixed. The arrays of each interpolation fit into them.
+// The reported sizes are fixed. The areas of each interpolation fit into them.
 NuqStatus nuqrResizeGetBufSize(NuqCuboid srcVoi, NuqCuboid dstVoi, int32_t numChannels,
                                NuqInterpolation interpolation, int32_t* bufferSize) {
   if (NuqStatus status = firstError(

@@ -1,9 +1,9 @@
-// The frame of volume resizes that interpolate. Each source plane that a result needs is resampled
-// whole, and kept while the next results need it too; then planes are blended.
+// What all interpolating resizes of volumes share. Each source plane that a result needs is
+// resampled as a whole, and kept as long as the next results need it. Then planes are blended.
 //
-// Results whose taps all exist are called inner ones. Others, at the faces of the volume, are
-// computed by rules of their own, one at a time, and differ in how they are rounded. The last inner
-// columns that fill no group of four have their own rule too. All this is part of the result.
+// Results whose taps all exist are called inner ones. The others, at the faces of the volume, are
+// computed one at a time, by rules of their own, and rounded differently. Inner columns left over
+// from groups of four have a rule of their own, too. All this is fixed.
 #pragma once
 
 #include <algorithm>
@@ -15,18 +15,18 @@
 
 namespace nuqi::resize3d {
 
-// Where results lie in the source along one axis.
+// Maps results to positions in the source, along one axis.
 struct Mapping {
   int64_t srcSize;
   int64_t first, count;    // results
-  double inverse, offset;  // of the factor, and of the shift
+  double inverse, offset;  // 1 / factor, -shift / factor
 
-  double placeOf(int64_t i) const {
+  double positionOf(int64_t i) const {
     return std::fma(static_cast<double>(first + i) + 0.5, inverse, offset - 0.5);
   }
 };
 
-// For each result the voxel at its place or before it, from -1 to the last one, and its weights.
+// For each result, the voxel at or before its position, from -1 to the last one, and the weights.
 template <int taps, typename Weight, int weightsPerResult>
 struct Axis {
   int64_t count, srcSize = 0;
@@ -39,16 +39,16 @@ struct Axis {
         index(areas.take<int32_t>(count)),
         weights(areas.take<Weight>(ByteCount(count) * weightsPerResult)) {}
 
-  // weigh(fraction, weights) finds the weights of one result.
+  // weigh(fraction, weights) computes the weights of one result.
   template <typename Weigh>
   void fill(const Mapping& mapping, Weigh weigh) {
     srcSize = mapping.srcSize;
     for (int64_t i = 0; i < count; ++i) {
-      // So limited, no place is too large for an integer.
-      const double place = std::clamp(mapping.placeOf(i), -0x1p31, 0x1p31);
-      const double before = std::floor(place);
+      // Clamped, so that the position fits into an integer.
+      const double position = std::clamp(mapping.positionOf(i), -0x1p31, 0x1p31);
+      const double before = std::floor(position);
       index[i] = static_cast<int32_t>(std::clamp(before, -1.0, static_cast<double>(srcSize - 1)));
-      weigh(place - before, weights + i * weightsPerResult);
+      weigh(position - before, weights + i * weightsPerResult);
       innerBegin += index[i] < taps / 2 - 1;
       innerEnd += index[i] < srcSize - taps / 2;
     }
@@ -57,13 +57,13 @@ struct Axis {
 
   bool isInner(int64_t i) const { return i >= innerBegin && i < innerEnd; }
 
-  // A tap, or the nearest voxel where there is none.
+  // The voxel under a tap, or the nearest one if the tap lies outside.
   int64_t tap(int64_t i, int k) const {
     return std::clamp<int64_t>(index[i] + k - (taps / 2 - 1), 0, srcSize - 1);
   }
 };
 
-// What a method takes of the work buffer for this many results along each axis.
+// The areas of the work buffer that a method needs for this many results along each axis.
 template <int taps, typename V, typename Weight, int weightsPerResult>
 struct Memory {
   using Value = V;
@@ -85,8 +85,8 @@ struct Memory {
   }
 };
 
-// The last rows or planes that were computed. Those that are needed at a time follow each other, so
-// that each has its own place.
+// A ring buffer of the rows or planes computed last. Those needed at the same time are consecutive,
+// so that each has a slot of its own.
 template <int size, typename T>
 class Ring {
  public:
@@ -94,18 +94,18 @@ class Ring {
 
   template <typename Compute>
   const T* at(int64_t number, Compute compute) {
-    T* const place = memory_ + number % size * length_;
+    T* const slot = memory_ + number % size * length_;
     if (held_[number % size] != number + 1) {
       held_[number % size] = number + 1;
-      compute(place);
+      compute(slot);
     }
-    return place;
+    return slot;
   }
 
  private:
   T* memory_;
   int64_t length_;
-  int64_t held_[size] = {};  // numbers from 1 on
+  int64_t held_[size] = {};  // number + 1, or 0 for none
 };
 
 // Calls edge(x) for the results of a row that aren't inner ones, then inner(first, count).
@@ -118,7 +118,8 @@ NUQI_INLINE void forRow(const Axis& columns, bool isInnerRow, Edge edge, Inner i
   if (begin < end) inner(begin, end - begin);
 }
 
-// Inner results from the same places of some rows: whole groups of four, and the others.
+// Computes inner results from the same positions of several rows: `whole` is for groups of four,
+// `rest` for the tail.
 template <typename T, typename Whole, typename Rest, typename... Sources>
 NUQI_INLINE void blendRows(T* dst, int64_t count, Whole whole, Rest rest,
                            const Sources*... sources) {
@@ -127,7 +128,8 @@ NUQI_INLINE void blendRows(T* dst, int64_t count, Whole whole, Rest rest,
   if (groups < count) convertRow(dst + groups, count - groups, rest, (sources + groups)...);
 }
 
-// A method has axes x, y and z, and says how voxels become values and values results.
+// Resamples a source plane. A method has axes x, y and z, and functions that compute intermediate
+// values from voxels and results from those.
 template <typename Method, typename Out, typename T>
 void resamplePlane(const Method& method, Image<const T> src, Image<Out> out) {
   using Value = typename Method::Value;
@@ -184,9 +186,9 @@ void resizeVolume(const Method& method, const Source& src, const Destination& ds
   }
 }
 
-// Halves, and what lies less than a ten-millionth below them, go up. Floats stay as they are.
+// Rounds half up, and also what is up to 1e-7 below a half. Floats stay as they are.
 template <typename T>
-T roundedUp(float value) {
+T roundHalfUp(float value) {
   if constexpr (std::is_same_v<T, float>) {
     return value;
   } else {

@@ -22,15 +22,15 @@ class CubicFloats : public CubicMemory {
     });
   }
 
-  // Weights of taps that meet in one voxel are mostly added first. The order of all this is part of
-  // the result.
+  // The weights of taps that coincide in one voxel are mostly added first. The order of all
+  // operations is fixed.
   template <typename Out>
   float edge(Image<const T> src, int64_t column, int64_t row) const {
     static_assert(std::is_same_v<Out, float>);
     const float* const b = y.weights + taps * row;
     if (y.isInner(row)) return edgeOfRow(src, column, row);
-    const auto at = [&](int64_t place) {
-      const T* const line = src.row(std::clamp<int64_t>(place, 0, y.srcSize - 1));
+    const auto at = [&](int64_t index) {
+      const T* const line = src.row(std::clamp<int64_t>(index, 0, y.srcSize - 1));
       const float* const a = x.weights + taps * column;
       const auto tap = [&](int k) -> float { return loadElement(line + x.tap(column, k)); };
       return std::fma(a[1], tap(1), a[3] * tap(3)) + std::fma(a[2], tap(2), a[0] * tap(0));
@@ -47,7 +47,7 @@ class CubicFloats : public CubicMemory {
     const int32_t* const index = x.index + first;
     const float* const weights = x.weights + taps * first;
     const auto products = [=](int64_t i) NUQI_INLINE_LAMBDA {
-      const __m256i four = lanes::load<4 * sizeof(T)>(src + index[i] - 1);
+      const __m256i four = loadBytes<4 * sizeof(T)>(src + index[i] - 1);
       return _mm256_castps256_ps128(lanes::widen<float, T>(four).floats()) *
              _mm_loadu_ps(weights + taps * i);
     };
@@ -70,8 +70,8 @@ class CubicFloats : public CubicMemory {
 
   T blendEdge(const float* const* planes, int64_t i, int64_t plane) const {
     const float* const w = z.weights + taps * plane;
-    return roundedUp<T>(std::fma(w[1], planes[1][i], w[2] * planes[2][i]) +
-                        std::fma(w[0], planes[0][i], w[3] * planes[3][i]));
+    return roundHalfUp<T>(std::fma(w[1], planes[1][i], w[2] * planes[2][i]) +
+                          std::fma(w[0], planes[0][i], w[3] * planes[3][i]));
   }
 
   void blendPlanes(const float* const* sources, int64_t plane, int64_t count, T* dst) const {
@@ -79,17 +79,17 @@ class CubicFloats : public CubicMemory {
   }
 
  private:
-  // In the first and the last columns of inner rows.
+  // Results in the first and the last columns of inner rows.
   float edgeOfRow(Image<const T> src, int64_t column, int64_t row) const {
     const float *const a = x.weights + taps * column, *const b = y.weights + taps * row;
     const int64_t before = x.index[column], last = x.srcSize - 1;
-    // The sum of each row, and that of the second one with its weight.
+    // Combines the sums of the four rows. weighted(1) is that of the second one times its weight.
     const auto sum = [&](auto rowSum, auto weighted) {
       return std::fma(
           rowSum(0), b[0], std::fma(rowSum(3), b[3], std::fma(rowSum(2), b[2], weighted(1))));
     };
-    const auto at = [&](int k, int64_t place) -> float {
-      return loadElement(src.row(y.index[row] - 1 + k) + std::clamp<int64_t>(place, 0, last));
+    const auto at = [&](int k, int64_t index) -> float {
+      return loadElement(src.row(y.index[row] - 1 + k) + std::clamp<int64_t>(index, 0, last));
     };
     const auto plain = [&](auto rowSum) {
       return sum(rowSum, [&](int k) { return rowSum(k) * b[1]; });
@@ -133,8 +133,8 @@ class CubicFloats : public CubicMemory {
     resize3d::blendRows(
         dst, count,
         [=](Floats a, Floats b, Floats c, Floats d) NUQI_INLINE_LAMBDA {
-          return toRegister(_mm256_fmadd_ps(w0, a.floats(), w1 * b.floats()) +
-                            _mm256_fmadd_ps(w2, c.floats(), w3 * d.floats()));
+          return toRegister(
+              fma(w0, a.floats(), w1 * b.floats()) + fma(w2, c.floats(), w3 * d.floats()));
         },
         [=](Floats a, Floats b, Floats c, Floats d) NUQI_INLINE_LAMBDA {
           return toRegister(

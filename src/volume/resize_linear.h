@@ -1,7 +1,7 @@
-// Linear resizes of volumes: in floats, and of bytes in whole numbers.
+// Linear resizes of volumes: in integers for 8u, in floats for other types.
 #pragma once
 
-#include "resize/byte_taps.h"
+#include "resize/byte_gather.h"
 #include "volume/resize.h"
 
 namespace nuqi::resize3d {
@@ -9,11 +9,11 @@ namespace nuqi::resize3d {
 using LinearFloatMemory = Memory<2, float, float, 1>;
 using LinearByteMemory = Memory<2, int16_t, int16_t, 1>;
 
-// What both have in common.
+// What both share.
 template <typename Memory>
 struct Linear : Memory {
   static constexpr int taps = 2;
-  // Results in front of the first plane and behind the last one are that plane's.
+  // Results before the first plane or after the last one are taken from that plane alone.
   static constexpr bool copiesEdgePlanes = true;
 
   template <typename Weigh>
@@ -24,8 +24,8 @@ struct Linear : Memory {
   }
 
  protected:
-  // Results at the faces are blended along one axis only: the top and the bottom row, corners
-  // included, along x.
+  // Results at the faces are interpolated along one axis only: those in the top and bottom rows,
+  // corners included, along x, the others along y.
   template <typename T, typename Between>
   auto atEdge(Image<const T> src, int64_t column, int64_t row, Between between) const {
     const auto &x = this->x, &y = this->y;
@@ -52,7 +52,7 @@ class LinearFloats : public Linear<LinearFloatMemory> {
     const float value = atEdge(src, column, row, [](float a, float b, float weight) {
       return std::fma(b - a, weight, a);
     });
-    return roundedUp<Out>(value);
+    return roundHalfUp<Out>(value);
   }
 
   void resampleRow(const T* src, int64_t first, int64_t count, float* dst) const {
@@ -74,7 +74,7 @@ class LinearFloats : public Linear<LinearFloatMemory> {
       resize3d::blendRows(
           dst, count,
           [=](Register<float> a, Register<float> b) NUQI_INLINE_LAMBDA {
-            return toRegister(_mm256_fmadd_ps(b.floats() - a.floats(), weight, a.floats()));
+            return toRegister(fma(b.floats() - a.floats(), weight, a.floats()));
           },
           [=](Register<float> a, Register<float> b) NUQI_INLINE_LAMBDA {
             return toRegister(a.floats() + (b.floats() - a.floats()) * weight);
@@ -85,7 +85,7 @@ class LinearFloats : public Linear<LinearFloatMemory> {
 
   T blendEdge(const float* const* planes, int64_t i, int64_t plane) const {
     const float weight = z.weights[plane];
-    return roundedUp<T>(std::fma(weight, planes[1][i], (1 - weight) * planes[0][i]));
+    return roundHalfUp<T>(std::fma(weight, planes[1][i], (1 - weight) * planes[0][i]));
   }
 
   void blendPlanes(const float* const* planes, int64_t plane, int64_t count, T* dst) const {
@@ -98,16 +98,16 @@ class LinearFloats : public Linear<LinearFloatMemory> {
     const __m256 other = 1 - weight;
     resize3d::blendRows(
         dst, count,
-        [=](Register<float> a, Register<float> b) NUQI_INLINE_LAMBDA {
-          return toRegister(_mm256_fmadd_ps(other, a.floats(), weight * b.floats()));
-        },
+        [=](Register<float> a, Register<float> b)
+            NUQI_INLINE_LAMBDA { return toRegister(fma(other, a.floats(), weight * b.floats())); },
         [=](Register<float> a, Register<float> b)
             NUQI_INLINE_LAMBDA { return toRegister(other * a.floats() + weight * b.floats()); },
         sources[0], sources[1]);
   }
 };
 
-// Weights have 14 digits. Values at the faces are whole bytes, others have six digits more.
+// Weights have 14 fractional bits. Intermediate values at the faces are whole bytes, others have
+// six fractional bits.
 class LinearBytes : public Linear<LinearByteMemory> {
  public:
   LinearBytes(const Mapping& mapX, const Mapping& mapY, const Mapping& mapZ, BufferAreas& areas)
@@ -115,7 +115,7 @@ class LinearBytes : public Linear<LinearByteMemory> {
                [](double fraction, int16_t* weight) {
                  *weight = static_cast<int16_t>(fraction * 16384 + 1e-7);
                }),
-        // At most 5 bytes for two results, and 40 more.
+        // These take at most 5 bytes per two results, plus 40.
         pairs_(x.index + x.innerBegin, 0, x.innerEnd - x.innerBegin, areas) {}
 
   template <typename Out>
@@ -129,7 +129,8 @@ class LinearBytes : public Linear<LinearByteMemory> {
       return pairs_.forEachGroup(src, [=](int64_t i, __m256i pairs) NUQI_INLINE_LAMBDA {
         const __m256i a = _mm256_and_si256(pairs, _mm256_set1_epi16(255));
         const __m256i difference = _mm256_sub_epi16(_mm256_srli_epi16(pairs, 8), a);
-        // The multiplication drops 15 digits of its product, seven of them new ones.
+        // The multiplication drops 15 bits of the product. With the difference shifted by seven,
+        // six fractional bits are left.
         const __m256i added = _mm256_mulhrs_epi16(
             _mm256_slli_epi16(difference, 7), Register<int16_t>::load(weights + i).bits);
         Register<int16_t>{_mm256_add_epi16(_mm256_slli_epi16(a, 6), added)}.store(dst + i);
@@ -155,18 +156,19 @@ class LinearBytes : public Linear<LinearByteMemory> {
   }
 
  private:
-  // Without its last digits, rounded.
-  template <int digits>
+  // Interpolates, and rounds off the last bits of the result.
+  template <int droppedBits>
   static int32_t between(int32_t a, int32_t b, int32_t weight) {
-    return (a * (16384 - weight) + b * weight + (1 << (digits - 1))) >> digits;
+    return (a * (16384 - weight) + b * weight + (1 << (droppedBits - 1))) >> droppedBits;
   }
 
-  template <int digits, typename Out>
+  template <int droppedBits, typename Out>
   static void blend(const int16_t* const* sources, int32_t weight, int64_t count, Out* dst) {
     const __m256i weights = _mm256_set1_epi32((16384 - weight) | weight << 16);
     const auto sum = [=](__m256i pairs) NUQI_INLINE_LAMBDA {
-      const __m256i half = _mm256_set1_epi32(1 << (digits - 1));
-      return _mm256_srai_epi32(_mm256_add_epi32(_mm256_madd_epi16(pairs, weights), half), digits);
+      const __m256i half = _mm256_set1_epi32(1 << (droppedBits - 1));
+      return _mm256_srai_epi32(
+          _mm256_add_epi32(_mm256_madd_epi16(pairs, weights), half), droppedBits);
     };
     convertRow(
         dst, count,
@@ -177,7 +179,7 @@ class LinearBytes : public Linear<LinearByteMemory> {
         sources[0], sources[1]);
   }
 
-  resize::ByteTaps<1, 2> pairs_;
+  resize::ByteGather<1, 2> pairs_;
 };
 
 }  // namespace nuqi::resize3d

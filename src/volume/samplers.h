@@ -1,7 +1,8 @@
-// Volumes sampled at any points, eight at a time. Remaps and warps bring the points: as floats or
-// as doubles, which are compared and cut as such, while all else is computed in floats.
+// Samples volumes at any points, eight at a time. Remaps have points in floats, warps in doubles:
+// these are compared and truncated in their own precision, and everything else is computed in
+// floats.
 //
-// Only points within a cuboid are sampled. The volume around it is there for cubic interpolation.
+// Only points within a cuboid are sampled. Cubic interpolation also reads voxels in front of it.
 #pragma once
 
 #include "core/vectors.h"
@@ -11,62 +12,63 @@
 
 namespace nuqi {
 
-// One coordinate of eight points: __m256 or Doubles.
+// Eight points. V holds one coordinate of each, as __m256 or Doubles.
 template <typename V>
 struct Points {
   V x, y, z;
 };
 
-NUQI_INLINE __m256i together(__m128i low, __m128i high) {
+NUQI_INLINE __m256i joinHalves(__m128i low, __m128i high) {
   return _mm256_set_m128i(high, low);
 }
-NUQI_INLINE __m256i cutOff(__m256 places) {
-  return _mm256_cvttps_epi32(places);
+NUQI_INLINE __m256i truncate(__m256 positions) {
+  return _mm256_cvttps_epi32(positions);
 }
-// In the caller's rounding mode.
-NUQI_INLINE __m256i nearest(__m256 places) {
-  return _mm256_cvtps_epi32(places);
+// Rounds in the caller's rounding mode.
+NUQI_INLINE __m256i nearest(__m256 positions) {
+  return _mm256_cvtps_epi32(positions);
 }
-NUQI_INLINE __m256 toFloats(__m256 places) {
-  return places;
+NUQI_INLINE __m256 toSingle(__m256 positions) {
+  return positions;
 }
 
 // The first and the last voxel along an axis.
 struct Span {
   int32_t first, last;
 
-  // A bit for each place outside. What is no number is outside too, unless it is to be taken.
+  // A bit for each position outside. NaNs count as outside, too, unless takesNaNs is set.
   template <bool takesNaNs>
-  NUQI_INLINE int outside(__m256 places) const {
+  NUQI_INLINE int outside(__m256 positions) const {
     return _mm256_movemask_ps(_mm256_or_ps(
-        _mm256_cmp_ps(places, _mm256_set1_ps(static_cast<float>(first)),
+        _mm256_cmp_ps(positions, _mm256_set1_ps(static_cast<float>(first)),
                       takesNaNs ? _CMP_LT_OQ : _CMP_NGE_UQ),
-        _mm256_cmp_ps(places, _mm256_set1_ps(static_cast<float>(last)),
+        _mm256_cmp_ps(positions, _mm256_set1_ps(static_cast<float>(last)),
                       takesNaNs ? _CMP_GT_OQ : _CMP_NLE_UQ)));
   }
-  // Warps add their points up: what rounding puts just outside lies on the first or last voxel.
+  // Warps accumulate their points. Those that rounding errors put just outside count as being on
+  // the first or last voxel.
   template <bool>
-  NUQI_INLINE int outside(const Doubles& places) const {
-    constexpr double slack = 1e-8;
+  NUQI_INLINE int outside(const Doubles& positions) const {
+    constexpr double tolerance = 1e-8;
     const auto bits = [this](__m256d part) NUQI_INLINE_LAMBDA {
       return _mm256_movemask_pd(_mm256_or_pd(
-          _mm256_cmp_pd(part, _mm256_set1_pd(first - slack), _CMP_NGE_UQ),
-          _mm256_cmp_pd(part, _mm256_set1_pd(last + slack), _CMP_NLE_UQ)));
+          _mm256_cmp_pd(part, _mm256_set1_pd(first - tolerance), _CMP_NGE_UQ),
+          _mm256_cmp_pd(part, _mm256_set1_pd(last + tolerance), _CMP_NLE_UQ)));
     };
-    return bits(places.parts[0]) | bits(places.parts[1]) << 4;
+    return bits(positions.parts[0]) | bits(positions.parts[1]) << 4;
   }
 
-  // The voxel at a point or before it, but none in front of the first one.
-  NUQI_INLINE __m256i before(__m256 places) const { return cutOff(places); }
-  NUQI_INLINE __m256i before(const Doubles& places) const {
-    return _mm256_max_epi32(cutOff(places), _mm256_set1_epi32(first));
+  // The voxel at or before a point, but never one in front of the first voxel.
+  NUQI_INLINE __m256i before(__m256 positions) const { return truncate(positions); }
+  NUQI_INLINE __m256i before(const Doubles& positions) const {
+    return _mm256_max_epi32(truncate(positions), _mm256_set1_epi32(first));
   }
 };
 
 struct Bounds3D {
   Span x, y, z;
 
-  // A cuboid that begins in the volume, cut to it.
+  // The bounds of a cuboid that begins inside the volume, cut to the volume.
   Bounds3D(const NuqCuboid& voi, const VolumeSize& size)
       : x(cut(voi.x, voi.width, size.width)),
         y(cut(voi.y, voi.height, size.height)),
@@ -78,7 +80,7 @@ struct Bounds3D {
   }
 };
 
-// The planes of eight voxels, and where in them they lie: together, their addresses.
+// The planes of eight voxels, and their offsets within these: the sums are the addresses.
 struct Planes {
   alignas(32) int64_t addresses[8];
 
@@ -117,8 +119,8 @@ struct Nearest3D {
 
   template <typename V>
   NUQI_INLINE void operator()(const Points<V>& points, T* dst, int written) const {
-    const auto voxels = [](const V& places, const Span& span) NUQI_INLINE_LAMBDA {
-      return warp::limit(nearest(places), span.first, span.last);
+    const auto voxels = [](const V& positions, const Span& span) NUQI_INLINE_LAMBDA {
+      return warp::limit(nearest(positions), span.first, span.last);
     };
     const Planes planes(src, voxels(points.z, bounds.z));
     const Offsets offsets(src, voxels(points.x, bounds.x), voxels(points.y, bounds.y));
@@ -139,13 +141,13 @@ struct Linear3D {
     const auto alongX = [&](const auto& blocks, int end) NUQI_INLINE_LAMBDA {
       const typename warp::Blocks<T, Layout::C1>::template Row<2> row(blocks, end);
       const __m256 a = x.ends[0] == 0 ? row[0] : row[1], b = x.ends[1] == 0 ? row[0] : row[1];
-      return _mm256_fmadd_ps(x.fraction, b, (1 - x.fraction) * a);
+      return fma(x.fraction, b, (1 - x.fraction) * a);
     };
     const auto alongY = [&](int end) NUQI_INLINE_LAMBDA {
       const Planes planes(src, _mm256_add_epi32(z.first, _mm256_set1_epi32(end)));
       const auto blocks = blocksAt<T>(planes, offsets, src.rowStep);
       const __m256 a = alongX(blocks, y.ends[0]), b = alongX(blocks, y.ends[1]);
-      return _mm256_fmadd_ps(a, 1 - y.fraction, y.fraction * b);
+      return fma(a, 1 - y.fraction, y.fraction * b);
     };
     const __m256 a = alongY(z.ends[0]), b = alongY(z.ends[1]);
     const __m256 value = (1 - z.fraction) * a + z.fraction * b;
@@ -153,24 +155,25 @@ struct Linear3D {
   }
 
  private:
-  // Two neighbouring voxels along an axis, and where between them the points lie. The last voxel is
-  // the end of the pair before it. In a cuboid one voxel thick, both ends are that voxel.
+  // Two neighbouring voxels along an axis, and the positions of the points between them. Points on
+  // the last voxel belong to the pair that ends there. If the cuboid is one voxel thick, both ends
+  // are that voxel.
   template <typename V>
   struct Pair {
     __m256i first;
     __m256 fraction;
     int ends[2] = {0, 1};
 
-    NUQI_INLINE Pair(const V& places, const Span& span)
-        : first(warp::limit(span.before(places), 0, span.last - 1)),
-          fraction(_mm256_max_ps(__m256{}, toFloats(places) - _mm256_cvtepi32_ps(first))) {
+    NUQI_INLINE Pair(const V& positions, const Span& span)
+        : first(warp::limit(span.before(positions), 0, span.last - 1)),
+          fraction(_mm256_max_ps(__m256{}, toSingle(positions) - _mm256_cvtepi32_ps(first))) {
       if (span.first == span.last) ends[0] = ends[1] = span.last > 0;
     }
   };
 };
 
-// Points near the faces of the cuboid, which lack some of their four voxels along an axis, are
-// summed in another order than the inner ones, and rounded in another way.
+// Points near the faces of the cuboid, where some of the four voxels along an axis are missing,
+// have another summation order and another rounding than inner ones.
 template <typename T, typename Source>
 struct Cubic3D {
   static constexpr bool takesNaNs = true;
@@ -180,9 +183,9 @@ struct Cubic3D {
 
   template <typename V>
   NUQI_INLINE void operator()(const Points<V>& points, T* dst, int written) const {
-    const Axis x(table, bounds.x.before(points.x), toFloats(points.x), bounds.x),
-        y(table, bounds.y.before(points.y), toFloats(points.y), bounds.y),
-        z(table, bounds.z.before(points.z), toFloats(points.z), bounds.z);
+    const Axis x(table, bounds.x.before(points.x), toSingle(points.x), bounds.x),
+        y(table, bounds.y.before(points.y), toSingle(points.y), bounds.y),
+        z(table, bounds.z.before(points.z), toSingle(points.z), bounds.z);
     const int inner = written & x.inner & y.inner & z.inner, others = written & ~inner;
     if (inner != 0) sum<false>(x, y, z, dst, inner);
     if (others != 0) sum<true>(x, y, z, dst, others);
@@ -192,18 +195,20 @@ struct Cubic3D {
   struct Axis {
     __m256i taps[4];
     CubicWeights weights;
-    int inner;  // bits
+    int inner;  // a bit for each point
 
-    // In front of the volume the first voxel is repeated, behind the cuboid its last one.
-    NUQI_INLINE Axis(const CubicTable& table, __m256i place, __m256 floats, const Span& span)
-        : weights(table, floats - _mm256_cvtepi32_ps(place)) {
+    // In front of the volume, the first voxel is replicated; behind the cuboid, its last one.
+    // Points before the second voxel of the volume are an exception: their taps are always the
+    // first three voxels, even beyond the end of the cuboid.
+    NUQI_INLINE Axis(const CubicTable& table, __m256i voxel, __m256 positions, const Span& span)
+        : weights(table, positions - _mm256_cvtepi32_ps(voxel)) {
       const __m256i last = _mm256_set1_epi32(span.last), one = _mm256_set1_epi32(1);
-      const __m256i isFirst = _mm256_cmpgt_epi32(one, place);
+      const __m256i isFirst = _mm256_cmpgt_epi32(one, voxel);
       const __m256i isInner =
-          _mm256_andnot_si256(isFirst, _mm256_cmpgt_epi32(_mm256_sub_epi32(last, one), place));
+          _mm256_andnot_si256(isFirst, _mm256_cmpgt_epi32(_mm256_sub_epi32(last, one), voxel));
       inner = _mm256_movemask_ps(_mm256_castsi256_ps(isInner));
-      // Points outside the cuboid have taps in it, too.
-      const __m256i limited = _mm256_min_epi32(place, _mm256_set1_epi32(std::max(span.last, 1)));
+      // Points outside the cuboid must have taps inside it, too.
+      const __m256i limited = _mm256_min_epi32(voxel, _mm256_set1_epi32(std::max(span.last, 1)));
       for (int k = 0; k < 4; ++k) {
         const __m256i tap = _mm256_add_epi32(limited, _mm256_set1_epi32(k - 1));
         taps[k] = _mm256_blendv_epi8(
@@ -212,15 +217,15 @@ struct Cubic3D {
     }
   };
 
-  // Four voxels of a row that hold the taps, for each point.
+  // For each point, four neighbouring voxels of a row that contain its taps.
   struct Columns {
-    bool areInOrder;  // wherever it matters
-    __m256i first, places[4];
+    bool areInOrder;  // the taps are these voxels, at least for all points that are written
+    __m256i first, offsets[4];
 
     NUQI_INLINE Columns(const Axis& x, int32_t last, int written)
         : areInOrder((written & ~x.inner) == 0),
           first(_mm256_min_epi32(x.taps[0], _mm256_set1_epi32(std::max(last - 3, 0)))) {
-      for (int k = 0; k < 4; ++k) places[k] = _mm256_sub_epi32(x.taps[k], first);
+      for (int k = 0; k < 4; ++k) offsets[k] = _mm256_sub_epi32(x.taps[k], first);
     }
 
     template <typename Row>
@@ -228,7 +233,7 @@ struct Cubic3D {
       if (areInOrder) return row[k];
       __m256 value = row[0];
       for (int i = 1; i < 4; ++i) {
-        const __m256i isHere = _mm256_cmpeq_epi32(places[k], _mm256_set1_epi32(i));
+        const __m256i isHere = _mm256_cmpeq_epi32(offsets[k], _mm256_set1_epi32(i));
         value = _mm256_blendv_ps(value, row[i], _mm256_castsi256_ps(isHere));
       }
       return value;
@@ -249,8 +254,8 @@ struct Cubic3D {
         const typename warp::Blocks<T, Layout::C1>::template Row<4> row(
             blocksAt<T>(planes, rows[j], 0), 0);
         if constexpr (isEdge) {
-          s[j] = _mm256_fmadd_ps(columns.tap(row, 1), w1, columns.tap(row, 2) * w2) +
-                 _mm256_fmadd_ps(columns.tap(row, 0), w0, columns.tap(row, 3) * w3);
+          s[j] = fma(columns.tap(row, 1), w1, columns.tap(row, 2) * w2) +
+                 fma(columns.tap(row, 0), w0, columns.tap(row, 3) * w3);
         } else {
           s[j] = (row[0] * w0 + row[1] * w1) + (row[2] * w2 + row[3] * w3);
         }
@@ -261,46 +266,44 @@ struct Cubic3D {
     const auto& w = z.weights.taps;
     warp::storePixels<T, Layout::C1>(dst, written, [&](int) NUQI_INLINE_LAMBDA {
       if constexpr (!isEdge) {
-        return _mm256_fmadd_ps(sums[0], w[0], sums[2] * w[2]) +
-               _mm256_fmadd_ps(sums[1], w[1], sums[3] * w[3]);
+        return fma(sums[0], w[0], sums[2] * w[2]) + fma(sums[1], w[1], sums[3] * w[3]);
       } else if constexpr (std::is_floating_point_v<T>) {
         return inOrder(sums, w);
       } else {
-        return roundedUp(inOrder(sums, w));
+        return roundHalfUp(inOrder(sums, w));
       }
     });
   }
 
   static NUQI_INLINE __m256 inOrder(const __m256 (&s)[4], const __m256 (&w)[4]) {
-    return _mm256_fmadd_ps(
-        s[3], w[3], _mm256_fmadd_ps(s[2], w[2], _mm256_fmadd_ps(s[0], w[0], s[1] * w[1])));
+    return fma(s[3], w[3], fma(s[2], w[2], fma(s[0], w[0], s[1] * w[1])));
   }
 
-  // Halves, and what lies less than a ten-millionth below them, go up.
-  static NUQI_INLINE __m256i roundedUp(__m256 values) {
+  // Rounds half up, and also what is up to 1e-7 below a half.
+  static NUQI_INLINE __m256i roundHalfUp(__m256 values) {
     const auto half = [=](int i) NUQI_INLINE_LAMBDA {
       return _mm256_cvttpd_epi32(toDoubles(values, i) + 0.5000001);
     };
-    return together(half(0), half(1));
+    return joinHalves(half(0), half(1));
   }
 };
 
-// The places whose bits are set, and the first voxel in place of the others, which may lie so far
-// outside that to compute them would trap.
-NUQI_INLINE __m256 onlyWritten(__m256 places, const Span& span, __m256i written) {
+// Replaces the positions of points that aren't written by that of the first voxel. They may be so
+// far outside that computing with them would raise floating-point exceptions.
+NUQI_INLINE __m256 onlyWritten(__m256 positions, const Span& span, __m256i written) {
   return _mm256_blendv_ps(
-      _mm256_set1_ps(static_cast<float>(span.first)), places, _mm256_castsi256_ps(written));
+      _mm256_set1_ps(static_cast<float>(span.first)), positions, _mm256_castsi256_ps(written));
 }
-NUQI_INLINE Doubles onlyWritten(const Doubles& places, const Span& span, __m256i written) {
+NUQI_INLINE Doubles onlyWritten(const Doubles& positions, const Span& span, __m256i written) {
   const auto half = [&](int i, __m128i isWritten) NUQI_INLINE_LAMBDA {
-    return _mm256_blendv_pd(_mm256_set1_pd(span.first), places.parts[i],
+    return _mm256_blendv_pd(_mm256_set1_pd(span.first), positions.parts[i],
                             _mm256_castsi256_pd(_mm256_cvtepi32_epi64(isWritten)));
   };
   return {half(0, _mm256_castsi256_si128(written)), half(1, _mm256_extracti128_si256(written, 1))};
 }
 
-// Samples a row of points; pointsAt(i, count) gives those from the i-th on. Results of points
-// outside the bounds stay as they are.
+// Samples a row of points; pointsAt(i, count) gives those from the i-th on. Where points lie
+// outside the bounds, the destination keeps its values.
 template <typename T, typename Sampler, typename PointsAt>
 void sampleRow(const Sampler& sampler, int64_t width, PointsAt pointsAt, T* dst) {
   const Bounds3D& bounds = sampler.bounds;
@@ -324,7 +327,7 @@ void sampleRow(const Sampler& sampler, int64_t width, PointsAt pointsAt, T* dst)
   }
 }
 
-// Small volumes don't have the voxels that the better interpolations need.
+// Small volumes don't have enough voxels for the larger kernels, and use a smaller one.
 inline NuqInterpolation usableInterpolation(NuqInterpolation interpolation,
                                             const VolumeSize& size) {
   const int64_t smallest = std::min({size.width, size.height, size.depth});
@@ -332,7 +335,7 @@ inline NuqInterpolation usableInterpolation(NuqInterpolation interpolation,
   return smallest < 4 && interpolation != nuqInterNearest ? nuqInterLinear : interpolation;
 }
 
-// Calls use(sampler) with the sampler of an interpolation that the volume can serve.
+// Calls use(sampler) with the sampler for an interpolation, which must be usable for the volume.
 template <typename T, typename Source, typename Use>
 void withSampler(NuqInterpolation interpolation, const Source& src, const Bounds3D& bounds,
                  Use use) {

@@ -1,11 +1,12 @@
-// Volumes as the families see them: planes of rows, whose addresses are formed in 64 bits.
+// Volumes as all function families see them: planes of rows, whose addresses are computed in 64
+// bits.
 #pragma once
 
 #include "core/image.h"
 
 namespace nuqi {
 
-// Planes that lie a step apart.
+// A volume with a constant step from plane to plane.
 template <typename T>
 struct Volume {
   T* voxels;
@@ -14,7 +15,7 @@ struct Volume {
   Image<T> plane(int64_t z) const { return {Image<T>{voxels, planeStep}.row(z), rowStep}; }
 };
 
-// Planes that lie anywhere.
+// A volume whose planes may be anywhere, given by an array of addresses.
 template <typename T>
 struct PlaneArray {
   T* const* planes;
@@ -23,7 +24,7 @@ struct PlaneArray {
   Image<T> plane(int64_t z) const { return {planes[z], rowStep}; }
 };
 
-// Either of them as seen from one of its voxels.
+// Either of them, addressed relative to one of its voxels.
 template <typename Whole>
 struct VolumePart {
   Whole whole;
@@ -36,7 +37,7 @@ struct VolumePart {
   }
 };
 
-// Some functions take steps as a whole number of elements, the next lower one.
+// Some functions round steps down to a whole number of elements.
 template <typename T>
 constexpr int64_t wholeStep(int64_t step) {
   return step & -static_cast<int64_t>(sizeof(T));

@@ -1,5 +1,6 @@
-// Affine warps of volumes. The matrix leads from the source to the destination; each result is the
-// source sampled where its inverse leads back to. A volume of one plane is warped as an image.
+// Affine warps of volumes. The matrix maps the source to the destination; each result is sampled
+// from the source at the point to which the inverse matrix maps it. A volume of one plane is warped
+// as an image.
 #include <nuqi/warp_bilinear.h>
 #include <nuqr/warp_affine.h>
 
@@ -10,20 +11,22 @@
 namespace nuqi {
 namespace {
 
-// a * b - c * d with one rounding less.
+// a * b - c * d, with one rounding less.
 double difference(double a, double b, double c, double d) {
   return std::fma(a, b, -(c * d));
 }
-// Its opposite, which is rounded after the change of sign: callers may round upwards or down.
+// c * d - a * b. This isn't always -difference(a, b, c, d), since the caller's rounding mode may be
+// up or down.
 double opposite(double a, double b, double c, double d) {
   return std::fma(-a, b, c * d);
 }
 
-// From the destination to the source. The order of operations is part of every point.
+// The inverse matrix, from the destination to the source. The order of operations affects every
+// point, and is fixed.
 struct Inverse {
   double m[3][4];
 
-  // False for matrices that have none.
+  // Returns false for matrices without an inverse.
   bool invert(const NuqAffineCoeffs3D a) {
     const double m00 = difference(a[1][1], a[2][2], a[1][2], a[2][1]),
                  m10 = difference(a[1][0], a[2][2], a[1][2], a[2][0]),
@@ -50,7 +53,8 @@ struct Inverse {
   }
 };
 
-// Refuses matrices without a diagonal, and those whose lower rows depend on each other.
+// Rejects matrices with zeros on the whole diagonal, and those whose last two rows are linearly
+// dependent.
 NuqStatus checkMatrix(const NuqAffineCoeffs3D a) {
   const bool hasDiagonal =
       !(std::abs(a[0][0]) <= 1e-100 && std::abs(a[1][1]) <= 1e-100 && std::abs(a[2][2]) <= 1e-100);
@@ -65,22 +69,23 @@ NuqStatus checkMatrix(const NuqAffineCoeffs3D a) {
   return hasDiagonal && !isFlat ? nuqOk : nuqErrCoefficients;
 }
 
-// The rows and planes of the destination begin at points that are added up in the same way. How the
-// way to the first column is added differs, which is fixed.
+// The points where planes and rows of the destination begin are accumulated. How the distance to
+// the first column is added depends on isFused, which is fixed.
 template <typename T, typename Sampler, typename Destination>
 void warpRows(const Sampler& sampler, const Inverse& inverse, bool isFused, const NuqCuboid& voi,
               const Destination& dst) {
-  // The fourth element isn't used. For a 0, compilers may take an instruction that valgrind lacks.
+  // The fourth element isn't used. It isn't 0, since compilers may then choose an instruction that
+  // valgrind lacks.
   const auto column = [&](int j) {
     return _mm256_setr_pd(inverse.m[0][j], inverse.m[1][j], inverse.m[2][j], inverse.m[2][j]);
   };
   const __m256d x0 = _mm256_set1_pd(voi.x);
-  __m256d plane = _mm256_fmadd_pd(column(1), _mm256_set1_pd(voi.y),
-                                  _mm256_fmadd_pd(column(2), _mm256_set1_pd(voi.z), column(3)));
+  __m256d plane =
+      fma(column(1), _mm256_set1_pd(voi.y), fma(column(2), _mm256_set1_pd(voi.z), column(3)));
   for (int64_t z = 0; z < voi.depth; ++z, plane += column(2)) {
     __m256d row = plane;
     for (int64_t y = 0; y < voi.height; ++y, row += column(1)) {
-      const __m256d first = isFused ? _mm256_fmadd_pd(x0, column(0), row) : row + x0 * column(0);
+      const __m256d first = isFused ? fma(x0, column(0), row) : row + x0 * column(0);
       const auto points = [steps = Steps(first, column(0))](int64_t, int) mutable {
         const auto [x, y, z] = steps.next();
         return Points<Doubles>{x, y, z};
@@ -103,7 +108,7 @@ struct ImageWarp {
         coeffs{{0, m[0][0], m[0][1], m[0][3]}, {0, m[1][0], m[1][1], m[1][3]}} {}
 };
 
-// Volumes are of either kind.
+// Source and Destination are Volume or PlaneArray.
 template <typename T, typename Source, typename Destination, typename WarpImage>
 NuqStatus warpVolume(const Source& src, const VolumeSize& size, const NuqCuboid& srcVoi,
                      const Destination& dst, const NuqCuboid& dstVoi,
@@ -154,8 +159,9 @@ NuqStatus nuqrWarpAffineGetBufSize(NuqVolumeSize srcVolume, NuqCuboid srcVoi, Nu
         image.size, image.srcRoi, image.dstRoi, nuqWarpForward, transform, known, bufferSize);
   };
   if (size.depth == 1) return query(image.coeffs, interpolation);
-  // Several planes need no buffer, but the last slab of a volume can have a single one, which takes
-  // the same buffer whatever the transform.
+  // Volumes with several planes need no buffer. But when a volume is processed in slabs, the last
+  // one can have a single plane, which is warped as an image: that takes the same buffer for any
+  // transform.
   constexpr NuqBilinearCoeffs identity = {{0, 1}, {0, 0, 1}};
   *bufferSize = 0;
   query(identity, nuqInterNearest);

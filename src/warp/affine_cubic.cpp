@@ -1,4 +1,4 @@
-// Affine warps by cubic interpolation between sixteen pixels.
+// Affine warps with cubic interpolation between sixteen pixels.
 #include <nuqi/warp_affine.h>
 
 #include "core/float_environment.h"
@@ -50,13 +50,13 @@ constexpr CubicOrder orderOf(Part part, CubicBorder border) {
   return {false, border == CubicBorder::Constant ? down : fromSecond, halfRounded};
 }
 
-// Where some sides lie in memory, a constant border has no table of the pixels that it reaches.
+// If there are pixels in memory on some sides, a constant border has no table of outer pixels.
 Reach reachOfCubic(const BorderWord& border) {
   const bool lacksTable = !border.leavesPixels() && border.sidesInMemory() != 0;
   return lacksTable ? Reach::Tile : cubicReachOf(border);
 }
 
-// Not inlined where the rounding of small numbers is set.
+// Not inlined into the scope that sets flush to zero (core/float_environment.h).
 template <typename T, Layout layout>
 __attribute__((noinline)) NuqStatus drawPixels(const Tile& tile) {
   constexpr int group = (layout == Layout::C1 ? 4 : 2) / (std::is_same_v<T, double> ? 2 : 1);
@@ -70,12 +70,13 @@ __attribute__((noinline)) NuqStatus drawPixels(const Tile& tile) {
                                Cubic<T, layout, orderOf<T, layout>>(tile));
 }
 
-// The results whose taps lie in the source are resized, and a frame around them is drawn. At the
-// sides it takes in their first and last column.
+// Resizes the results whose taps all lie in the source, then draws a frame around them. At the left
+// and the right, the frame includes their first and last column.
 template <typename T, Layout layout>
 __attribute__((noinline)) NuqStatus drawScaled(const Tile& tile) {
   const auto& scaling = *static_cast<const Scaling*>(tile.spec.scaling);
-  const Span columns = scaling.columns.within(tile.columns), rows = scaling.rows.within(tile.rows);
+  const Span columns = scaling.columns.intersection(tile.columns),
+             rows = scaling.rows.intersection(tile.rows);
   if (columns.count() < 33 || rows.count() < 33) return drawPixels<T, layout>(tile);
   resizeScaled<T, elementsOf(layout)>(tile, columns, rows);
   const auto drawPart = [&](const Span& partColumns, const Span& partRows) {
@@ -94,7 +95,7 @@ __attribute__((noinline)) NuqStatus drawScaled(const Tile& tile) {
 template <typename T, int channels>
 NuqStatus drawCubic(const Tile& tile) {
   constexpr Layout layout = channels == 1 ? Layout::C1 : channels == 3 ? Layout::C3 : Layout::C4;
-  const FloatScope scope(smallToZero);
+  const FloatScope scope(flushSubnormals);
   if constexpr (!std::is_same_v<T, double>) {
     if (tile.spec.scaling != nullptr) return drawScaled<T, layout>(tile);
   }
@@ -107,8 +108,8 @@ NuqStatus drawCubic(const Tile& tile) {
 using namespace nuqi;
 using namespace nuqi::warp;
 
-#define CUBIC(code, T, n, tellsOutside) \
-  NUQI_WARP_AFFINE(Cubic, code, T, n, tellsOutside, (drawCubic<T, n>))
+#define CUBIC(code, T, n, warnsIfOutside) \
+  NUQI_WARP_AFFINE(Cubic, code, T, n, warnsIfOutside, (drawCubic<T, n>))
 NUQI_WARP_AFFINE_LAYOUTS(CUBIC, 8u, uint8_t, true)
 NUQI_WARP_AFFINE_LAYOUTS(CUBIC, 16u, uint16_t, true)
 NUQI_WARP_AFFINE_LAYOUTS(CUBIC, 16s, int16_t, true)

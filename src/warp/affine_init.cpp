@@ -1,4 +1,4 @@
-// The specs of affine warps, and the sizes of what warps need.
+// The specs of affine warps, and the size of the work buffer for all warps with a spec.
 #include <nuqi/warp_affine.h>
 
 #include <algorithm>
@@ -17,7 +17,8 @@ struct Matrices {
   NuqAffineCoeffs toSource, toDestination;
 };
 
-// A matrix that flattens the source, or that can't be inverted in doubles, is an error.
+// Finds the matrices of both directions. A matrix that is singular, or can't be inverted in double
+// precision, is an error.
 NuqStatus invert(const Request& request, Matrices& matrices) {
   const auto& c = request.coeffs;
   const bool isForward = request.direction == nuqWarpForward;
@@ -32,7 +33,8 @@ NuqStatus invert(const Request& request, Matrices& matrices) {
   return isSameProduct(p, q, p - q) || !isInverted ? nuqErrCoefficients : nuqOk;
 }
 
-// By whole pixels. A cubic that smooths is none.
+// Returns the translation if a warp does nothing else, and moves the source by whole pixels. Cubics
+// with B other than 0 also smooth, so they don't count.
 std::optional<Translation> translationOf(const Request& request) {
   const auto& c = request.coeffs;
   const auto isWhole = [](double shift) {
@@ -46,7 +48,7 @@ std::optional<Translation> translationOf(const Request& request) {
   return Translation{sign * static_cast<int64_t>(c[0][2]), sign * static_cast<int64_t>(c[1][2])};
 }
 
-// Whether a moved source has a pixel in the destination.
+// Whether a translated source has a pixel in the destination.
 bool isVisible(const Translation& shift, const Region& src, const Region& dst) {
   const auto overlaps = [](int64_t first, int64_t srcSize, int64_t dstSize) {
     return first < dstSize && first + srcSize > 0;
@@ -54,7 +56,7 @@ bool isVisible(const Translation& shift, const Region& src, const Region& dst) {
   return overlaps(shift.x, src.width, dst.width) && overlaps(shift.y, src.height, dst.height);
 }
 
-// The parts of the source whose images are the inner and the outer pixels.
+// The rectangles that the inner and the outer pixels show, in coordinates of the source.
 struct Parts {
   Corners inner;
   std::optional<Corners> outer;
@@ -68,7 +70,7 @@ Parts partsOf(const Request& request) {
     const double reach = request.interpolation == nuqInterNearest ? 0.5 : 1;
     return {all, isConstant ? std::optional(all.grownBy(reach)) : std::nullopt};
   }
-  // A cubic reads one pixel more on each side, and the border where there is none in memory.
+  // A cubic reads one more pixel on each side, or the border where there is none in memory.
   if (border.is(nuqBorderTransparent)) {
     const auto margin = [&](int32_t side) { return (border.word & side) != 0 ? 0.0 : 1.0; };
     return {{margin(nuqBorderInMemoryLeft), margin(nuqBorderInMemoryTop),
@@ -80,12 +82,13 @@ Parts partsOf(const Request& request) {
           isConstant && isPlain ? std::optional(all.grownBy(2)) : std::nullopt};
 }
 
-// Queries take more outer pixels into account than cubics have, which is fixed: warnings follow.
+// For cubics, size queries assume more outer pixels than there are. This is fixed, because warnings
+// depend on it.
 Parts queriedPartsOf(const Request& request) {
   Parts parts = partsOf(request);
-  const bool isFaded =
+  const bool hasOuter =
       request.border.is(nuqBorderTransparent) || request.border.is(nuqBorderConstant);
-  if (request.isCubic() && isFaded && request.border.sidesInMemory() != 0) {
+  if (request.isCubic() && hasOuter && request.border.sidesInMemory() != 0) {
     parts.outer = Corners::ofSize(request.src.width, request.src.height).grownBy(2);
   }
   return parts;
@@ -98,7 +101,8 @@ struct Tables {
   bool areEmpty() const { return inner.rows.isEmpty() && (!outer || outer->rows.isEmpty()); }
 };
 
-// The images of the parts must stay convex where that matters; without an area they cover nothing.
+// Finds the rows of both rectangles' images. These must be convex, except for the inner one of most
+// cubics. An empty rectangle covers no pixels.
 NuqStatus takeTables(const Request& request, const NuqAffineCoeffs toDestination,
                      const Parts& parts, BufferAreas& areas, Tables& tables) {
   const auto take = [&](const Corners& corners, bool mustBeConvex, RowTable& table) {
@@ -172,9 +176,10 @@ NuqStatus init(const Request& request, void* memory, const void* initBuffer) {
   }
 
   BufferAreas areas(memory, alignof(Spec));
-  Spec& result = *new (areas.take<Spec>(1)) Spec{};  // unusable until it is whole
+  Spec& result = *new (areas.take<Spec>(1)) Spec{};  // unusable until it is complete
   Spec spec = request.spec();
-  // Cubics keep it only for borders without pixels in memory, which is fixed.
+  // Cubics only store the border's value if there are no pixels in memory on any side. This is
+  // fixed.
   if (isConstant && (!request.isCubic() || border.sidesInMemory() == 0)) {
     std::copy_n(request.borderValue, request.channels, spec.borderValue);
   }
@@ -227,14 +232,15 @@ NuqStatus getBufferSize(const void* memory, const Region& dst, Size* bufferSize)
   if (spec.transform != nuqWarpAffine && spec.transform != nuqWarpPerspective) {
     return nuqErrSpecMismatch;
   }
-  // Perspectives keep the points of a row, and scalings some rows of floats. A buffer has room for
-  // either, whatever this spec is for, so that it can be kept while a picture turns. A width that
-  // is too large for tables stands for that of the spec's destination.
+  // Perspective warps buffer the points of a row, and resizes some rows of floats. The buffer has
+  // room for either, whatever this spec is for, so that callers can keep it when the transform
+  // changes. A width that is too large for tables is limited to that of the spec's destination.
   const int64_t width =
       dst.width > largestSide ? std::min<int64_t>(dst.width, spec.dstSize.width) : dst.width;
   const ByteCount points = DividedPoints::bytes(width);
   NuqStatus status = reportSize(max(points, scalingBufferBytes(spec, width)), bufferSize);
-  // An int doesn't hold the size of the widest rows of floats, which only scalings need.
+  // For the widest destinations, the size of the rows of floats doesn't fit into an int. Only
+  // resizes need these rows.
   if (status != nuqOk && spec.scaling == nullptr) status = reportSize(points, bufferSize);
   if (status != nuqOk) return status;
   return dst.width > spec.dstSize.width || dst.height > spec.dstSize.height

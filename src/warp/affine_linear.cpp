@@ -3,15 +3,16 @@
 
 #include "core/convert_loop.h"
 #include "core/float_environment.h"
+#include "warp/axis_aligned.h"
 #include "warp/linear_sampler.h"
 #include "warp/scaling.h"
-#include "warp/upright.h"
 
 namespace nuqi::warp {
 namespace {
 
-// The border's pixel lies beside the source on all sides. Above and below the source, neighbours in
-// a row are brought together first, beside it those in a column. This is fixed.
+// Draws pixels of a resize that blend with a constant border, which adds a pixel on all sides of
+// the source. Above and below the source, interpolates along rows first, elsewhere along columns.
+// This order is fixed.
 template <typename T, int channels>
 void drawScaledEdge(const Tile& tile, const Span& columns, const Span& rows) {
   const auto& scaling = *static_cast<const Scaling*>(tile.spec.scaling);
@@ -19,8 +20,8 @@ void drawScaledEdge(const Tile& tile, const Span& columns, const Span& rows) {
   const NuqSize size = tile.spec.srcSize;
   const Image<const T> src = tile.source<T>();
   const T* const border = reinterpret_cast<const T*>(tile.borderPixel);
-  // The border may be huge, or no number. It takes no part in results inside the source, also where
-  // rounding puts these a little beside its last pixels.
+  // The border's value may be huge or NaN. It must not affect results inside the source, even if
+  // rounding errors put their points slightly outside.
   const RowTable& inner = tile.spec.inner;
   const Span innerColumns = inner.of(inner.rows.first);
   for (int32_t row = rows.first; row <= rows.last; ++row) {
@@ -29,7 +30,7 @@ void drawScaledEdge(const Tile& tile, const Span& columns, const Span& rows) {
     const bool isBeside = (sy >= 0 && sy < size.height - 1) || inner.rows.contains(row);
     const T* const upper = src.row(std::max(sy, 0));
     const T* const lower = src.row(std::min(sy + 1, size.height - 1));
-    // Above and below the source are meant as in the destination.
+    // Above and below refer to the destination, which may show the source upside down.
     const bool isMirrored = !isBeside && tile.spec.toSource[1][1] < 0;
     const float fy = isMirrored ? 1 - fraction : fraction;
     const auto draw = [&](auto blend) {
@@ -73,8 +74,8 @@ template <typename T, int channels>
 NuqStatus drawScaled(const Tile& tile) {
   const auto& scaling = *static_cast<const Scaling*>(tile.spec.scaling);
   const bool hasBorder = tile.spec.border.word == nuqBorderConstant;
-  const Span columns = scaling.columns.within(tile.columns);
-  const Span rows = scaling.rows.within(tile.rows);
+  const Span columns = scaling.columns.intersection(tile.columns);
+  const Span rows = scaling.rows.intersection(tile.rows);
   if (hasBorder && columns.count() * rows.count() < tile.columns.count() * tile.rows.count()) {
     fillTile(tile);
   }
@@ -83,7 +84,7 @@ NuqStatus drawScaled(const Tile& tile) {
     resizeScaled<T, channels>(tile, columns, rows);
     return nuqOk;
   }
-  // Results with a neighbour in the border lie at the ends of an axis.
+  // Only results at the ends of an axis blend with the border.
   const auto inside = [](const resize::Axis& axis, Span span, int32_t first) {
     const auto isInside = [&](int32_t i) {
       return axis.index[i - first] >= 0 && axis.index[i - first] <= axis.srcSize - 2;
@@ -106,16 +107,16 @@ NuqStatus drawScaled(const Tile& tile) {
   return nuqOk;
 }
 
-// Draws rows of other warps that don't turn: the two rows of the source around each of them are
-// brought together first.
+// Draws the rows of other axis-aligned warps (warp/axis_aligned.h): interpolates between two rows
+// of the source first, then along the result.
 template <typename T, Layout layout>
 class LinearColumns {
  public:
   using Sampler = LinearSampler<T, layout>;
   using Coordinates = typename Sampler::Coordinates;
-  // How many pixels of the source there can be for each result. From there on most of them would be
-  // brought together for nothing.
-  static constexpr int32_t mostReduced = 3;
+  // The strongest reduction, in source pixels per result. Beyond that, most of the interpolated
+  // pixels of a row would be unused.
+  static constexpr int32_t maxReduction = 3;
 
   LinearColumns(const Tile& tile, const Sampler& sampler) : tile_(tile), sampler_(sampler) {}
 
@@ -125,19 +126,19 @@ class LinearColumns {
       std::memcpy(fractions_ + first, &fraction, sizeof fraction);
       std::memcpy(columns_ + first, &pixel, sizeof pixel);
     }
-    std::copy_n(x, count, left_);
+    std::copy_n(x, count, tail_);
   }
-  void finish(int32_t count) { areNeighbours_ = areNeighbours(columns_, count & -lanes); }
+  void finish(int32_t count) { areConsecutive_ = areConsecutive(columns_, count & -lanes); }
 
-  void draw(double place, char* results, int32_t count) const {
-    alignas(32) double places[8];
-    std::fill_n(places, 8, place);
-    const Coordinates y(places, lanes, true);
+  void draw(double coordinate, char* results, int32_t count) const {
+    alignas(32) double coordinates[8];
+    std::fill_n(coordinates, 8, coordinate);
+    const Coordinates y(coordinates, lanes, true);
     T* const dst = reinterpret_cast<T*>(results);
     const int32_t inGroups = count & -lanes, left = count - inGroups;
     drawGroups(sampler_.rowOf(y), inGroups, dst);
     if (left == 0) return;
-    sampler_.draw(sampler_.find({left_, left, true}, y), dst + int64_t{inGroups} * elements,
+    sampler_.draw(sampler_.find({tail_, left, true}, y), dst + int64_t{inGroups} * elements,
                   lanesLeft<T>(left));
   }
 
@@ -146,20 +147,20 @@ class LinearColumns {
   static constexpr int elements = elementsOf(layout), lanes = lanesOf<T>;
   static constexpr int32_t atOnce = elements * sizeof(Real) <= 16 ? 256 : 128;  // pixels
 
-  void drawGroups(const typename Sampler::Place& row, int32_t count, T* dst) const {
+  void drawGroups(const typename Sampler::Position& row, int32_t count, T* dst) const {
     const Image<const T> src = tile_.source<T>();
     const T* const upper = src.row(static_cast<int32_t>(row.pixel[0]));
-    const auto between = [](Reals<T> place, Reals<T> a, Reals<T> b) NUQI_INLINE_LAMBDA {
-      return fma(place, b - a, a);
+    const auto between = [](Reals<T> fraction, Reals<T> a, Reals<T> b) NUQI_INLINE_LAMBDA {
+      return fma(fraction, b - a, a);
     };
     const auto betweenRows =
         [=, y = row.fraction](Register<Real> a, Register<Real> b)
             NUQI_INLINE_LAMBDA { return toRegister(between(y, realsOf(a), realsOf(b))); };
-    Real pixels[(atOnce + 2) * mostReduced * elements];
+    Real pixels[(atOnce + 2) * maxReduction * elements];
     for (int32_t i = 0; i < count;) {
       const int32_t end = std::min(i + atOnce, count);
       const auto [low, high] = std::minmax(columns_[i], columns_[end - 1]);
-      // Rounding can put a point between these two into the pixel beside.
+      // Rounding errors can put a point between these two into an adjacent pixel.
       const int64_t first = std::max(low - 1, 0);
       const int64_t last = std::min(high + 2, tile_.spec.srcSize.width - 1);
       const Image<const T> part = {upper + first * elements, src.step};
@@ -167,7 +168,7 @@ class LinearColumns {
       const auto pixelOf = [&](int32_t result) NUQI_INLINE_LAMBDA {
         return pixels + (columns_[result] - first) * elements;
       };
-      for (; elements == 1 && areNeighbours_ && i < end; i += lanes) {
+      for (; elements == 1 && areConsecutive_ && i < end; i += lanes) {
         const Real* const cells = pixelOf(i);
         Elements<T>(between(load(fractions_ + i), load(cells), load(cells + 1))).store(dst + i);
       }
@@ -192,11 +193,11 @@ class LinearColumns {
 
   const Tile& tile_;
   const Sampler& sampler_;
-  // Of the columns in whole groups. Of the others, the points are kept.
+  // For columns in full registers. For the tail, the points are stored instead.
   Real fractions_[stripColumns];
   int32_t columns_[stripColumns];
-  bool areNeighbours_;
-  double left_[8] = {};
+  bool areConsecutive_;
+  double tail_[8] = {};
 };
 
 template <typename T, int channels>
@@ -208,21 +209,23 @@ NuqStatus drawLinear(const Tile& tile) {
   constexpr Layout layout = channels == 1 ? Layout::C1 : channels == 3 ? Layout::C3 : Layout::C4;
   constexpr bool isDouble = std::is_same_v<T, double>;
   constexpr PointSums sums = {(channels == 1 ? 8 : 4) / (isDouble ? 2 : 1), PointSums::Pair};
-  constexpr bool hasSums =
+  constexpr bool roundsFirstProduct =
       std::is_same_v<T, float> ? channels != 4
       : isDouble               ? channels != 1
                                : channels == 1 && std::is_same_v<T, int16_t>;
-  const auto isRounded = [](const Run& run) { return hasSums && run.place == Run::Left; };
+  const auto isRounded = [](const Run& run) {
+    return roundsFirstProduct && run.place == Run::Left;
+  };
   const Reach reach = reachOf(tile.spec.border);
   AffinePoints points(tile.spec, reach, sums, 1, isRounded, 0, !isDouble);
   const LinearSampler<T, layout> sampler(tile, /*isAffine=*/true);
   int64_t drawn = 0;
   if constexpr (!areResized) {
     using Columns = LinearColumns<T, layout>;
-    if (std::abs(tile.spec.toSource[0][0]) <= Columns::mostReduced && isUpright(tile)) {
-      const auto draw = [&] { drawn = drawUpright<Columns>(tile, reach, points, sampler); };
+    if (std::abs(tile.spec.toSource[0][0]) <= Columns::maxReduction && isAxisAligned(tile)) {
+      const auto draw = [&] { drawn = drawAxisAligned<Columns>(tile, reach, points, sampler); };
       if constexpr (isDouble) {
-        // Pixels are brought together that no result reads, and may be infinite.
+        // This also interpolates pixels that no result uses, and that may be infinite.
         const FloatScope scope(ignoreInvalid | ignoreOverflow);
         draw();
       } else {
@@ -240,8 +243,8 @@ NuqStatus drawLinear(const Tile& tile) {
 using namespace nuqi;
 using namespace nuqi::warp;
 
-#define LINEAR(code, T, n, tellsOutside) \
-  NUQI_WARP_AFFINE(Linear, code, T, n, tellsOutside, (drawLinear<T, n>))
+#define LINEAR(code, T, n, warnsIfOutside) \
+  NUQI_WARP_AFFINE(Linear, code, T, n, warnsIfOutside, (drawLinear<T, n>))
 NUQI_WARP_AFFINE_LAYOUTS(LINEAR, 8u, uint8_t, false)
 NUQI_WARP_AFFINE_LAYOUTS(LINEAR, 16u, uint16_t, true)
 NUQI_WARP_AFFINE_LAYOUTS(LINEAR, 16s, int16_t, true)

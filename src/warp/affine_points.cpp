@@ -10,7 +10,7 @@ void AffinePoints::Series::start(const Axis& axis, int32_t column, const PointSu
       startOfSums == PointSums::Product ? axis.row + step_ * column : axis.at(column);
   const double first = start + offset;
   const double second = isPair ? axis.at(column + 1) + offset : first + step_;
-  // Three steps are one and two.
+  // Three steps are one plus two, rounded.
   const double fourth = isPair ? second + 2 * step_ : first + (step_ + 2 * step_);
   next_[0] = _mm256_setr_pd(first, second, first + 2 * step_, fourth);
   next_[1] = next_[0] + 4 * step_;
@@ -37,8 +37,8 @@ void AffinePoints::Series::write(double* points, int32_t count) {
   }
   if (i == count) return;
 
-  // What is left begins another group, or goes in halves: each half begins with the first points of
-  // the one before. There is room for whole groups.
+  // The tail is the start of another full group, or continues in groups of half the size, each from
+  // the first points of the group before. There is room to store full groups.
   __m256d rest = next_[0];
   if (group_ == 2) {
     _mm_store_pd(points + i, _mm256_castpd256_pd128(rest));
@@ -50,7 +50,7 @@ void AffinePoints::Series::write(double* points, int32_t count) {
       rest += 4 * step_;
       i += 4;
     }
-    // A pair, and one more.
+    // Two points, and one more that may follow.
     rest = _mm256_insertf128_pd(rest, _mm256_castpd256_pd128(rest + 2 * step_), 1);
   }
   _mm256_store_pd(points + i, rest);

@@ -1,8 +1,8 @@
-// The source points of an affine warp, by additions.
+// The source points of an affine warp, computed by repeated addition.
 //
-// A point is the one a few places before it plus a multiple of the step. How many places these are,
-// and where products are rounded, decides to which pixel a point in the middle of two belongs, so
-// it is part of the result.
+// Each point is the one a few pixels before it plus a multiple of the step. How many pixels that
+// is, and which products are rounded, decides which pixel is nearest if a point lies midway between
+// two. So this order is part of the result and must not change.
 #pragma once
 
 #include <immintrin.h>
@@ -15,27 +15,29 @@
 
 namespace nuqi::warp {
 
-// How the points of a run are added up.
+// How the points of a run are accumulated.
 struct PointSums {
-  // Points are added up in groups of 1, 2, 4 or 8. What is left of the groups goes in halves, or is
-  // the beginning of another one.
+  // Points are accumulated in groups of 1, 2, 4 or 8: each group from the one before. With
+  // hasHalves, the tail is split into groups of 4, 2 and 1; otherwise it is the start of another
+  // full group.
   int group;
   enum Start {
-    Pair,    // the first two each from their column
-    Single,  // the first from its column
-    Product  // the same, the product rounded
+    Pair,    // the first two points are each computed from their column
+    Single,  // only the first point is
+    Product  // the same, but with a rounded product
   } start;
   bool hasHalves = true;
 };
 
 class AffinePoints {
  public:
-  // Whether a run at a replicated edge begins with a rounded product.
+  // Whether a run outside the source starts with a rounded product. Only asked if all of a tile is
+  // drawn, as with a replicated border.
   using IsRounded = bool (*)(const Run& run);
 
   AffinePoints() = default;
-  // The offset is added to the points that groups begin with. The beginnings of rows are added up
-  // too, or each computed from its row.
+  // `offset` is added to the points that a run starts with. With addsRows, the start of each row is
+  // accumulated from the row above; otherwise it is computed from the row's number.
   AffinePoints(const Spec& spec, Reach reach, const PointSums& inside, int groupAtEdge,
                IsRounded isRounded, double offset = 0, bool addsRows = true)
       : x_{spec.toSource[0], addsRows, 0, 0},
@@ -54,7 +56,7 @@ class AffinePoints {
     y_.nextRow();
   }
 
-  Way wayOf(const Run& run) const {
+  SourceExtent sourceExtent(const Run& run) const {
     return {run.count * std::abs(x_.step()), run.count * std::abs(y_.step())};
   }
 
@@ -65,7 +67,7 @@ class AffinePoints {
     runX_.start(x_, run.x, sums, start, offset_);
     runY_.start(y_, run.x, sums, start, offset_);
   }
-  // Only the last points of a run may end within a group of eight.
+  // `count` must be a multiple of eight, except in the last call for a run.
   int32_t next(double* x, double* y, int32_t count) {
     if (runX_.isSingle()) {
       Series::writeSingly(runX_, runY_, x, y, count);
@@ -76,7 +78,8 @@ class AffinePoints {
     return 0;
   }
 
-  // For warps that don't turn: the next columns alone, and the row that all of them lie in.
+  // For axis-aligned warps: only the x coordinates of the next points, and the y coordinate that a
+  // whole row shares.
   void nextColumns(double* x, int32_t count) { runX_.write(x, count); }
   double row() const { return y_.row + offset_; }
 
@@ -103,14 +106,14 @@ class AffinePoints {
     double at(int32_t column) const { return std::fma(column, step(), row); }
   };
 
-  // The points of a run along one axis.
+  // One coordinate of a run's points.
   class Series {
    public:
     void start(const Axis& axis, int32_t column, const PointSums& sums, PointSums::Start start,
                double offset);
     bool isSingle() const { return group_ == 1; }
     void write(double* points, int32_t count);
-    // Groups of one, along both axes. Each sum waits for the one before.
+    // Groups of one, for both coordinates at once, because each sum has to wait for the one before.
     static void writeSingly(Series& x, Series& y, double* pointsX, double* pointsY, int32_t count);
 
    private:

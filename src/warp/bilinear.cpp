@@ -1,9 +1,9 @@
-// Bilinear warps take the corners of a rectangle to those of any convex quadrangle: by coefficients
-// from the source to the destination, by coefficients the other way (Back), or from one quadrangle
-// to another (Quad).
+// Bilinear warps map the corners of a rectangle to those of any convex quadrangle. The transform is
+// given by coefficients from the source to the destination, by coefficients from the destination to
+// the source (Back), or by two quadrangles (Quad).
 //
-// Each of them checks a call in its own order and makes a Plan of it: which pixels are drawn, and
-// where their source points lie. warp/bilinear_draw.h draws the plan.
+// Each form checks its arguments in an order of its own, and turns them into a Plan: which pixels
+// are drawn, and where their source points lie. warp/bilinear_draw.h draws the plan.
 #include <nuqi/warp_bilinear.h>
 
 #include <optional>
@@ -30,7 +30,7 @@ NuqStatus checkInvertible(const BilinearMap& map) {
   return areSame(x[1] * y[2], x[2] * y[1]) ? nuqErrCoefficients : nuqOk;
 }
 
-// What a transform makes of a rectangle must be convex, and finite.
+// The image of a rectangle must be convex and finite.
 NuqStatus checkOutline(const Quad& quad) {
   return drawnShape(quad) == Shape::Convex ? nuqOk : nuqErrCoefficients;
 }
@@ -38,7 +38,7 @@ NuqStatus checkQuads(const Quad& source, const Quad& destination) {
   return firstError(checkOutline(source), checkOutline(destination)) == nuqOk ? nuqOk : nuqErrQuad;
 }
 
-// What an affine map to the source makes of a rectangle there.
+// The quadrangle in the destination that an affine map takes to a rectangle of the source.
 Quad inverseImage(const BilinearMap& map, const Corners& rect) {
   const auto& [x, y] = map.c;
   const double scale = 1 / (x[1] * y[2] - x[2] * y[1]);
@@ -48,20 +48,21 @@ Quad inverseImage(const BilinearMap& map, const Corners& rect) {
   return ownAffineRectToQuad(inverse, rect);
 }
 
-// Whether the first edge of a rectangle is level, or its second.
+// Whether a quadrangle is an axis-aligned rectangle whose first side is horizontal.
 bool isLevelRectangle(const Quad& quad) {
   const auto& [a, b, c, d] = quad.vertex;
   return areSame(a.x, d.x) && areSame(b.x, c.x) && areSame(a.y, b.y) && areSame(c.y, d.y);
 }
+// Whether it is any axis-aligned rectangle.
 bool isRectangle(const Quad& quad) {
   const auto& [a, b, c, d] = quad.vertex;
   return isLevelRectangle(quad) ||
          (areSame(a.y, d.y) && areSame(b.y, c.y) && areSame(a.x, b.x) && areSame(c.x, d.x));
 }
-// With the vertices where a rectangle's corners are.
+// Whether it is one with its vertices in the order of a rectangle's corners (see Quad).
 bool isRectangleInOrder(const Quad& quad) {
   const auto& [a, b, c, d] = quad.vertex;
-  return isLevelRectangle(quad) && quad.isUpright() && b.x > a.x && d.y > a.y;
+  return isLevelRectangle(quad) && quad.keepsOrientation() && b.x > a.x && d.y > a.y;
 }
 Corners rectangleOf(const Quad& quad) {
   return {quad.vertex[0].x, quad.vertex[0].y, quad.vertex[2].x, quad.vertex[2].y};
@@ -95,11 +96,11 @@ struct Regions {
     return rect.x0 == rect.x1 || rect.y0 == rect.y1 ? nuqErrRectangle : nuqOk;
   }
 
-  // The first and last columns and rows of the source region, as far as there is an image.
+  // The columns and rows of the source region, clipped to the image.
   Span sourceColumns() const { return cut(srcRoi.x, srcRoi.width, srcSize.width); }
   Span sourceRows() const { return cut(srcRoi.y, srcRoi.height, srcSize.height); }
   Corners source() const { return cornersOf(sourceColumns(), sourceRows()); }
-  // The same of the destination's region.
+  // The same for the destination region, clipped to the range of int32_t.
   Span columns() const { return cut(dstRoi.x, dstRoi.width, 0x80000000); }
   Span rows() const { return cut(dstRoi.y, dstRoi.height, 0x80000000); }
   Corners destination() const { return cornersOf(columns(), rows()); }
@@ -107,7 +108,7 @@ struct Regions {
     return {dstRoi.x, dstRoi.y, columns().count(), rows().count()};
   }
 
-  // Small images don't have the pixels that the better interpolations need.
+  // Small images don't have enough pixels for the larger kernels, and use a smaller one.
   NuqInterpolation usableInterpolation() const {
     const int32_t smaller = std::min(srcSize.width, srcSize.height);
     const NuqInterpolation plain = interpolation & ~nuqInterSmoothEdge;
@@ -124,7 +125,8 @@ struct Regions {
   }
 };
 
-// What nuqiWarpBilinear makes of the source region.
+// Makes the checks that nuqiWarpBilinear shares with its size query, and finds the image of the
+// source region.
 NuqStatus findOutline(const Regions& regions, const BilinearMap& map, Quad& outline) {
   const bool affine = isAffine(map);
   if (NuqStatus status =
@@ -139,7 +141,7 @@ NuqStatus findOutline(const Regions& regions, const BilinearMap& map, Quad& outl
   return checkOutline(outline);
 }
 
-// The way back of an affine transform, from what it makes of the source region.
+// The inverse of an affine transform, computed from the image of the source region.
 BilinearMap inverseOf(const Corners& source, const Quad& outline) {
   const auto& [a, b, c, d] = outline.vertex;
   const double width = source.x1 - source.x0, height = source.y1 - source.y0;
@@ -150,7 +152,7 @@ BilinearMap inverseOf(const Corners& source, const Quad& outline) {
       {{0, xx, xy, source.x0 - xx * a.x - xy * a.y}, {0, yx, yy, source.y0 - yx * a.x - yy * a.y}}};
 }
 
-// The quadrangles of a call, and what they leave to draw.
+// The quadrangles of a call.
 struct QuadPair {
   Quad source, destination;
 
@@ -163,17 +165,17 @@ struct QuadPair {
     return firstError(checkQuads(source, destination), regions.checkStart(), checkReach());
   }
 
-  // Of a destination that is a rectangle; empty where no pixel's centre lies in it.
+  // The pixels of a destination that is a rectangle. Empty if it contains no pixel's centre.
   DrawnPixels rectangle(const Regions& regions) const {
-    const double slack = slackOf(ownQuadBounds_64f(destination));
-    const auto [x0, y0, x1, y1] = rectangleOf(destination).grownBy(slack);
+    const double tolerance = toleranceOf(ownQuadBounds_64f(destination));
+    const auto [x0, y0, x1, y1] = rectangleOf(destination).grownBy(tolerance);
     const Span columns = regions.columns().between(x0, x1);
     const Span rows = regions.rows().between(y0, y1);
     return {columns.isEmpty() ? emptySpan : rows, columns};
   }
 };
 
-// What a call is given besides its transform.
+// The arguments of a call, except for its transform.
 struct Call {
   Image<const char> src;
   Image<char> dst;
@@ -183,7 +185,7 @@ struct Call {
   NuqStatus checkPointers() const { return notNull(src.pixels, dst.pixels, buffer); }
   NuqStatus checkSteps() const { return positiveSteps(src.step, dst.step); }
 
-  // The pixels in a quadrangle, as a table in the buffer.
+  // The pixels inside a quadrangle, as a table in the work buffer.
   DrawnPixels within(const Quad& outline) const {
     Span* const table = alignedUp<Span>(buffer, alignof(Span));
     const Span rows = ownWarpQuadRowRanges(Polygon(outline), regions.destinationRect(), table);
@@ -191,24 +193,27 @@ struct Call {
   }
 };
 
-// What it comes to.
+// What a call draws, and how.
 struct Plan {
   DrawnPixels pixels{};
-  // Where points lie: by a map from the destination to the source, or by the inverse of one from a
-  // rectangle of the source. With both, the inverse leads to a unit square that the map takes to
-  // the source.
+  // Source points are found by a map from the destination to the source, or by the inverse of a map
+  // from a rectangle of the source. With both, the inverse leads to the unit square, which
+  // `toSource` maps to the source.
   std::optional<BilinearInverse> inverse = std::nullopt;
   std::optional<BilinearMap> toSource = std::nullopt;
-  bool isAffine = false;                               // without products of x and y
-  bool isTested = false;                               // points can lie outside the source
-  std::optional<FloatSetting> setting = std::nullopt;  // for the duration of the drawing
-  std::optional<Quad> softened = std::nullopt;  // its slanted edges are blended with what was there
+  bool isAffine = false;                               // toSource has no products of x and y
+  bool isTested = false;                               // points may lie outside the source
+  std::optional<FloatSetting> setting = std::nullopt;  // in effect while drawing
+  std::optional<Quad> smoothedOutline = std::nullopt;  // smooth edges blend its slanted sides
 };
 
-// By the inverse of a map. Sides may meet right behind the last pixel of a row, where points are
-// found for nothing: what they divide by zero neither traps nor leaves a flag.
+// Finds points by the inverse of a map. Points are also computed past the last pixel of a row,
+// where two sides may meet. The divisions by zero there must neither trap nor set flags.
 Plan inversePlan(const DrawnPixels& pixels, const BilinearInverse& inverse, const Quad& outline) {
-  return {.pixels = pixels, .inverse = inverse, .setting = quietRoots, .softened = outline};
+  return {.pixels = pixels,
+          .inverse = inverse,
+          .setting = maskAllExceptions,
+          .smoothedOutline = outline};
 }
 
 NuqStatus planForward(const Call& call, Plan& plan, const NuqBilinearCoeffs coeffs) {
@@ -228,12 +233,12 @@ NuqStatus planForward(const Call& call, Plan& plan, const NuqBilinearCoeffs coef
   if (!isAffine(map)) {
     plan = inversePlan(pixels, ownBilinearInverseCoeffs(source, outline), outline);
   } else {
-    // Tiny floats neither trap nor leave a flag.
+    // Subnormal results neither trap nor set the underflow flag.
     plan = {.pixels = pixels,
             .toSource = inverseOf(source, outline),
             .isAffine = true,
             .setting = ignoreUnderflow,
-            .softened = outline};
+            .smoothedOutline = outline};
   }
   return nuqOk;
 }
@@ -283,13 +288,13 @@ NuqStatus planQuad(const Call& call, Plan& plan, const NuqQuad srcQuad, const Nu
     plan = inversePlan(
         call.within(destination), ownBilinearInverseCoeffs(rect, destination), destination);
     if (!isDirect) plan.toSource = ownBilinearRectToQuadCoeffs(unitSquare, source);
-    if (isTested || isRectangle(destination)) plan.softened.reset();
+    if (isTested || isRectangle(destination)) plan.smoothedOutline.reset();
   }
   plan.isTested = isTested;
   return plan.pixels.rows.isEmpty() ? nuqWarnQuadOutside : nuqOk;
 }
 
-// Not inlined where exceptions are masked.
+// Not inlined into the scope that masks exceptions (core/float_environment.h).
 template <typename T, Layout layout>
 __attribute__((noinline)) void drawPixels(const Call& call, const Plan& plan) {
   const Regions& regions = call.regions;
@@ -311,7 +316,7 @@ __attribute__((noinline)) void drawPixels(const Call& call, const Plan& plan) {
   }
 }
 
-// Softens the slanted edges of what was drawn.
+// Smooths the slanted sides of what was drawn (warp/smooth_edge.h).
 using BlendPixel = void (*)(char* outside, const char* inside, EdgeWeights weights);
 void smoothEdge(const Call& call, const Quad& outline, int64_t pixelBytes, BlendPixel blend) {
   const Regions& regions = call.regions;
@@ -319,7 +324,7 @@ void smoothEdge(const Call& call, const Quad& outline, int64_t pixelBytes, Blend
   ownPolygonClipToRect_64f(polygon, regions.destination());
   if (polygon.count < 3) return;
   const auto at = [&](const Pixel& pixel) { return call.dst.row(pixel.y) + pixel.x * pixelBytes; };
-  forEachCrossing(polygon, outline.isUpright(), regions.columns(), regions.rows(), 1e-9,
+  forEachCrossing(polygon, outline.keepsOrientation(), regions.columns(), regions.rows(), 1e-9,
                   [&](const Crossing& crossing) {
                     blend(at(crossing.outside), at(crossing.inside), crossing.weights);
                   });
@@ -335,9 +340,9 @@ NuqStatus draw(const Call& call, NuqStatus (*makePlan)(const Call&, Plan&, Trans
     if (plan.setting) scope.emplace(*plan.setting);
     drawPixels<T, layout>(call, plan);
   }
-  if (plan.softened && (call.regions.interpolation & nuqInterSmoothEdge) != 0) {
+  if (plan.smoothedOutline && (call.regions.interpolation & nuqInterSmoothEdge) != 0) {
     constexpr int channels = elementsOf(layout);
-    smoothEdge(call, *plan.softened, channels * sizeof(T),
+    smoothEdge(call, *plan.smoothedOutline, channels * sizeof(T),
                [](char* outside, const char* inside, EdgeWeights weights) {
                  ownWarpBlendEdgePixel(reinterpret_cast<T*>(outside),
                                        reinterpret_cast<const T*>(inside), channels, weights);
@@ -346,8 +351,8 @@ NuqStatus draw(const Call& call, NuqStatus (*makePlan)(const Call&, Plan&, Trans
   return nuqOk;
 }
 
-// What a query finds: an error, a warning or none, and how many rows of a quadrangle the call keeps
-// in its buffer.
+// The result of a size query: its status, and for how many rows of a quadrangle the call keeps
+// spans in its buffer.
 struct Found {
   NuqStatus status;
   int64_t rows = 0;
@@ -373,8 +378,8 @@ Found findBackwardRows(const Regions& regions, const BilinearMap& map) {
   return status != nuqOk ? Found{status} : findRows(regions, outline);
 }
 
-// Tells the size of all rows of the destination, so that a buffer can be kept for any transform. An
-// int may not hold it. Then it is for those that this transform draws.
+// Reports the size for all rows of the destination, so that callers can keep the buffer for any
+// transform. If that doesn't fit into an int, reports what this transform needs.
 NuqStatus reportRows(const Regions& regions, const Found& found, int32_t* bufferSize) {
   if (found.status < nuqOk) return found.status;
   const auto report = [&](int64_t rows) {

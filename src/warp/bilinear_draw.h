@@ -1,4 +1,5 @@
-// How bilinear warps draw: a rule gives source points, eight at a time, and a sampler reads them.
+// How bilinear warps draw: a rule computes source points, eight at a time, and a sampler
+// interpolates the source there.
 #pragma once
 
 #include <bit>
@@ -20,50 +21,51 @@ struct DrawnPixels {
   Span of(int64_t row) const { return table == nullptr ? columns : table[row - rows.first]; }
 };
 
-// The pixels that a call may read.
+// The source pixels that a call may read.
 struct SourcePixels {
   Span columns, rows;
-  // Whether points can lie elsewhere; their results keep their values. Otherwise only rounding puts
-  // points outside.
+  // Whether points can lie outside these pixels. If so, the destination keeps its values there.
+  // Otherwise only rounding errors put points outside.
   bool isTested;
 };
 
-// Samples points as floats, with a sampler for these.
+// Converts points to floats, for samplers that take these.
 template <typename Sampler>
 struct InFloats {
   Sampler sampler;
   Bounds<float> bounds;
-  bool isTested;  // whether points outside the bounds keep their results
-  Bounds<float> tested = withSlack(bounds);
+  bool isTested;  // whether the destination keeps its values for points outside the bounds
+  Bounds<float> tested = withTolerance(bounds);
 
   static constexpr int atOnce = Sampler::atOnce, rows = Sampler::rows;
   using Found = typename Sampler::Found;
 
-  // A bit for each point that has a result.
+  // A bit for each point that is drawn.
   NUQI_INLINE int reached(const SourcePoints& at) const {
     if (!isTested) return 0xFF;
-    return signBits(reinterpret_cast<__m256>(tested.contains(toFloats(at.x), toFloats(at.y))));
+    return signBits(reinterpret_cast<__m256>(tested.contains(toSingle(at.x), toSingle(at.y))));
   }
   NUQI_INLINE Found find(const Doubles& x, const Doubles& y) const {
-    return sampler.find(limited(toFloats(x), bounds.left, bounds.right),
-                        limited(toFloats(y), bounds.top, bounds.bottom));
+    return sampler.find(limited(toSingle(x), bounds.left, bounds.right),
+                        limited(toSingle(y), bounds.top, bounds.bottom));
   }
   NUQI_INLINE void draw(const Found& found, auto* dst, int written) const {
     sampler.draw(found, dst, written);
   }
 
  private:
-  // Around 0 floats are finer than the rounding of points. There they may lie as far outside as
-  // they may at pixel 1.
-  static Bounds<float> withSlack(Bounds<float> bounds) {
+  // Converting points to floats hides their rounding errors, except near 0, where floats are too
+  // precise. So bounds at 0 are moved outwards by the precision of floats near 1.
+  static Bounds<float> withTolerance(Bounds<float> bounds) {
     if (bounds.left == 0) bounds.left = -0x1p-24f;
     if (bounds.top == 0) bounds.top = -0x1p-24f;
     return bounds;
   }
 
-  // What is no number becomes the lowest.
-  static NUQI_INLINE __m256 limited(__m256 places, float lowest, float highest) {
-    return _mm256_min_ps(_mm256_max_ps(places, _mm256_set1_ps(lowest)), _mm256_set1_ps(highest));
+  // NaN becomes the lowest value.
+  static NUQI_INLINE __m256 limited(__m256 coordinates, float lowest, float highest) {
+    return _mm256_min_ps(
+        _mm256_max_ps(coordinates, _mm256_set1_ps(lowest)), _mm256_set1_ps(highest));
   }
 };
 
@@ -80,14 +82,14 @@ class BilinearDrawing {
         lastRow_(srcSize.height - 1),
         pixels_(pixels) {}
 
-  // Points become floats first.
+  // Converts points to floats first.
   template <typename Rule>
   void draw(NuqInterpolation interpolation, Rule& points, const SourcePixels& source) const {
     if (interpolation == nuqInterNearest) {
-      drawInFloats<true>(points, Copying{src_, lastColumn_, lastRow_, Copying::Even}, source);
+      drawInFloats<true>(points, Copying{src_, lastColumn_, lastRow_, Copying::Nearest}, source);
     } else if (interpolation == nuqInterLinear) {
-      constexpr Blend blend = usualBlend<T, layout>;
-      // Tested points don't blend pixels beyond the region.
+      constexpr Blend blend = defaultBlend<T, layout>;
+      // If points are tested, pixels outside the region aren't blended.
       const int32_t lastColumn = source.isTested ? source.columns.last : lastColumn_;
       const int32_t lastRow = source.isTested ? source.rows.last : lastRow_;
       const Linear<blend, T, layout> linear = {src_, lastColumn, lastRow};
@@ -102,24 +104,26 @@ class BilinearDrawing {
     }
   }
 
-  // The nearest pixels of a map to points within the source, even ones in the middle.
+  // Copies the nearest pixels, for a map whose points all lie inside the source. Ties are rounded
+  // to even.
   void drawNearest(const BilinearMap& toSource) const {
-    drawQuickRows(LinePoints<Order::Rounded>(toSource),
-                  Copying{src_, lastColumn_, lastRow_, Copying::EvenInDoubles});
+    drawPipelinedRows(LinePoints<Order::Rounded>(toSource),
+                      Copying{src_, lastColumn_, lastRow_, Copying::NearestOfDoubles});
   }
 
-  // Without products of x and y. Points are kept in doubles, but for nuqInterLagrange.
+  // For maps without products of x and y. Points stay in double precision, except for
+  // nuqInterLagrange.
   void drawAffine(NuqInterpolation interpolation, const BilinearMap& toSource) const {
     if (interpolation == nuqInterNearest) {
-      // The second one in the middle.
-      drawQuickRows(LinePoints<Order::Rounded>(toSource, 0.5),
-                    Copying{src_, lastColumn_, lastRow_, Copying::CutOff});
+      // Ties go to the right or lower pixel.
+      drawPipelinedRows(LinePoints<Order::Rounded>(toSource, 0.5),
+                        Copying{src_, lastColumn_, lastRow_, Copying::Truncate});
     } else if (interpolation == nuqInterLinear) {
       LinePoints<sizeof(T) == 1 && layout == Layout::C1 ? Order::Fours : Order::Rounded> points(
           toSource);
       const Blending blending = {src_, lastColumn_, lastRow_};
       if constexpr (layout == Layout::C1) {
-        drawQuickRows(points, blending);
+        drawPipelinedRows(points, blending);
       } else {
         drawRows(points, blending);
       }
@@ -138,15 +142,15 @@ class BilinearDrawing {
     void operator()(const SourcePoints&, int, T*) const {}
   };
 
-  template <bool isQuick, typename Rule, typename Sampler, typename AtEnd = Nothing>
+  template <bool isPipelined, typename Rule, typename Sampler, typename AtEnd = Nothing>
   void drawInFloats(Rule& points, const Sampler& sampler, SourcePixels source,
                     AtEnd atEnd = {}) const {
     if (!source.isTested) source = {{0, lastColumn_}, {0, lastRow_}, false};
     const InFloats<Sampler> inFloats = {sampler, boundsOf(source), source.isTested};
     if (std::max(lastColumn_, lastRow_) >= 1 << 24) {
-      drawFarRows(points, sampler, source, atEnd);
-    } else if constexpr (isQuick) {
-      drawQuickRows(points, inFloats, atEnd);
+      drawRebasedRows(points, sampler, source, atEnd);
+    } else if constexpr (isPipelined) {
+      drawPipelinedRows(points, inFloats, atEnd);
     } else {
       drawRows(points, inFloats);
     }
@@ -156,22 +160,22 @@ class BilinearDrawing {
     return {source.columns.first, source.rows.first, source.columns.last, source.rows.last};
   }
 
-  // The last pixel of a run is an exception: its columns are added up first. It is the i-th of
-  // these.
+  // The last pixel of a run is an exception: it is interpolated along columns first. Its point is
+  // the i-th of `at`.
   void blendLast(const SourcePoints& at, int i, T* dst) const {
-    struct Place {
+    struct Position {
       int32_t pixel;
       float fraction;
     };
-    const auto placeOf = [i](const Doubles& places, int32_t last) {
-      const double place = places.parts[i / 4][i % 4];
-      const float inFloat = static_cast<float>(place);
-      const double held = inFloat < 0x1p24f ? inFloat : place;
-      const double within = std::min<double>(held > 0 ? held : 0, last);
+    const auto positionOf = [i](const Doubles& coordinates, int32_t last) {
+      const double coordinate = coordinates.parts[i / 4][i % 4];
+      const float inFloat = static_cast<float>(coordinate);
+      const double rounded = inFloat < 0x1p24f ? inFloat : coordinate;
+      const double within = std::min<double>(rounded > 0 ? rounded : 0, last);
       const int32_t pixel = std::min(static_cast<int32_t>(within), last - 1);
-      return Place{pixel, static_cast<float>(within - pixel)};
+      return Position{pixel, static_cast<float>(within - pixel)};
     };
-    const Place x = placeOf(at.x, lastColumn_), y = placeOf(at.y, lastRow_);
+    const Position x = positionOf(at.x, lastColumn_), y = positionOf(at.y, lastRow_);
     const auto pixel = [&](int column, int row) {
       return static_cast<float>(loadElement(src_.row(y.pixel + row) + x.pixel + column));
     };
@@ -179,7 +183,7 @@ class BilinearDrawing {
                                                  x.fraction, y.fraction));
   }
 
-  // Calls draw(count, dst) for each row, once the rule has begun it.
+  // Calls draw(count, dst) for each row, after starting the row's run.
   template <typename Rule, typename Draw>
   NUQI_INLINE void forRows(Rule& points, Draw draw) const {
     points.startAt(pixels_.rows.first);
@@ -196,19 +200,20 @@ class BilinearDrawing {
                                               int64_t left) {
     int written = lanesLeft<T>(left);
     if constexpr (requires { sampler.reached(at); }) written &= sampler.reached(at);
-    // GCC copies arrays in smaller pieces, which take long to load again.
+    // GCC would copy the arrays in smaller pieces, and loading whole registers from these stalls.
     const auto& [x0, x1] = at.x.parts;
     const auto& [y0, y1] = at.y.parts;
     return {{x0, x1}, {y0, y1}, written};
   }
 
-  // Nearest pixels and single channels between pixels take hardly longer than their points: the
-  // compiler must know the rule, and the next points are begun before the ones in front of them are
-  // sampled. atEnd(points, i, dst) is told the last one of each run, the i-th of some points.
+  // For samplers that take hardly longer than computing the points: those of nearest pixels, and of
+  // linear interpolation with a single channel. The rule is a template argument, so that it is
+  // inlined, and the next points are computed before the current ones are sampled. atEnd(points, i,
+  // dst) is called for the last point of each run, which is the i-th of `points`.
   template <typename Rule, typename Sampler, typename AtEnd = Nothing>
-  void drawQuickRows(Rule points, Sampler sampler, AtEnd atEnd = {}) const {
+  void drawPipelinedRows(Rule points, Sampler sampler, AtEnd atEnd = {}) const {
     forRows(points, [&](int64_t count, T* dst) NUQI_INLINE_LAMBDA {
-      // What writing to the destination can't change.
+      // A local copy, which stores to the destination can't alias.
       Rule row = points;
       SourcePoints last, ahead = row.next();
       samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
@@ -221,13 +226,13 @@ class BilinearDrawing {
     });
   }
 
-  // Other samplers are compiled once for all rules.
+  // For all other samplers, which are compiled once for all rules.
   template <typename Sampler>
   void drawRows(PointRule& points, const Sampler& sampler) const {
     forRows(points, [&](int64_t left, T* dst) {
-      constexpr int mostGroups = 12, most = 8 * mostGroups;
+      constexpr int maxGroups = 12, most = 8 * maxGroups;
       for (; left > 0; left -= most, dst += most * channels) {
-        SourcePoints groups[mostGroups];
+        SourcePoints groups[maxGroups];
         const int count = static_cast<int>(std::min<int64_t>(left, most));
         points.findGroups(groups, (count + 7) / 8);
         samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
@@ -237,17 +242,18 @@ class BilinearDrawing {
     });
   }
 
-  // Floats don't hold all pixels from 2^24 on. Points there are counted from a pixel close to them.
+  // For images with pixel indices from 2^24 on, which floats don't represent exactly. Subtracts the
+  // index of a nearby pixel from points there, and moves the sampler's origin to that pixel.
   template <typename Sampler, typename AtEnd>
-  void drawFarRows(PointRule& points, const Sampler& sampler, const SourcePixels& source,
-                   AtEnd atEnd) const {
-    const auto moveClose = [](Doubles& places, Span& pixels, int32_t& last) {
-      if (holdPixels(toFloats(places), last)) return 0;
+  void drawRebasedRows(PointRule& points, const Sampler& sampler, const SourcePixels& source,
+                       AtEnd atEnd) const {
+    const auto rebase = [](Doubles& coordinates, Span& pixels, int32_t& last) {
+      if (floatsResolvePixels(toSingle(coordinates), last)) return 0;
       double least = last;
-      for (int i = 0; i < 8; ++i) least = std::min(least, places.parts[i / 4][i % 4]);
+      for (int i = 0; i < 8; ++i) least = std::min(least, coordinates.parts[i / 4][i % 4]);
       const int32_t start = static_cast<int32_t>(std::max(least, 8.0)) - 8;
       const __m256d distance = _mm256_set1_pd(start);
-      places = places - Doubles{distance, distance};
+      coordinates = coordinates - Doubles{distance, distance};
       pixels = {pixels.first - start, pixels.last - start};
       last -= start;
       return start;
@@ -259,8 +265,8 @@ class BilinearDrawing {
         SourcePoints close = at;
         SourcePixels pixels = source;
         Sampler closeSampler = sampler;
-        const int32_t column = moveClose(close.x, pixels.columns, closeSampler.lastColumn);
-        const int32_t row = moveClose(close.y, pixels.rows, closeSampler.lastRow);
+        const int32_t column = rebase(close.x, pixels.columns, closeSampler.lastColumn);
+        const int32_t row = rebase(close.y, pixels.rows, closeSampler.lastRow);
         closeSampler.src.pixels = src_.row(row) + int64_t{column} * channels;
         const InFloats<Sampler> inFloats = {closeSampler, boundsOf(pixels), source.isTested};
         const int64_t count = std::min<int64_t>(left, 8);
@@ -271,27 +277,27 @@ class BilinearDrawing {
     });
   }
 
-  // The polynomial through four pixels.
+  // Lagrange interpolation.
   auto cubic() const {
-    return Lagrange<usualPolynomial<T>, T, layout>{src_, lastColumn_, lastRow_};
+    return Lagrange<defaultPolynomial<T>, T, layout>{src_, lastColumn_, lastRow_};
   }
 
-  // Points within the source, which only rounding puts elsewhere.
-  static NUQI_INLINE Doubles within(const Doubles& places, int32_t last) {
+  // Clamps points that only rounding errors can put outside the source.
+  static NUQI_INLINE Doubles within(const Doubles& coordinates, int32_t last) {
     return Doubles::of([&](int i) NUQI_INLINE_LAMBDA {
       return _mm256_min_pd(
-          _mm256_max_pd(places.parts[i], _mm256_setzero_pd()), _mm256_set1_pd(last));
+          _mm256_max_pd(coordinates.parts[i], _mm256_setzero_pd()), _mm256_set1_pd(last));
     });
   }
 
-  // The nearest pixels.
+  // Copies the nearest pixels. Ties are rounded to even, unless coordinates are truncated.
   struct Copying {
     Image<const T> src;
     int32_t lastColumn, lastRow;
     enum Rounding {
-      Even,
-      EvenInDoubles,
-      CutOff
+      Nearest,
+      NearestOfDoubles,
+      Truncate
     } rounding;
 
     static constexpr int atOnce = 1, rows = 1;
@@ -301,11 +307,12 @@ class BilinearDrawing {
       return pixels(_mm256_cvtps_epi32(x), _mm256_cvtps_epi32(y));
     }
     NUQI_INLINE Found find(const Doubles& x, const Doubles& y) const {
-      return rounding == CutOff ? pixels(cutOff(x), cutOff(y)) : pixels(nearest(x), nearest(y));
+      return rounding == Truncate ? pixels(truncate(x), truncate(y))
+                                  : pixels(nearest(x), nearest(y));
     }
     NUQI_INLINE void draw(Found found, T* dst, int written) const {
-      // Addresses are loaded from memory. GCC would take them out of registers, where the next
-      // points are in work already.
+      // Makes the compiler load the addresses from memory. GCC would extract them from vector
+      // registers, which are busy with the next points.
       asm("" : "+m"(found));
       copyPixels(found, dst, written);
     }
@@ -322,9 +329,9 @@ class BilinearDrawing {
     int32_t lastColumn, lastRow;
 
     static constexpr int atOnce = 32, rows = 2;
-    // Bytes of several channels are blended in whole numbers.
-    static constexpr bool isWhole = sizeof(T) == 1 && layout != Layout::C1;
-    using Weights = std::conditional_t<isWhole, __m256i, __m256>;
+    // Bytes with several channels are blended in fixed point.
+    static constexpr bool isFixedPoint = sizeof(T) == 1 && layout != Layout::C1;
+    using Weights = std::conditional_t<isFixedPoint, __m256i, __m256>;
     struct Found {
       Blocks<T, layout> blocks;
       Weights x, y;
@@ -333,19 +340,19 @@ class BilinearDrawing {
     NUQI_INLINE Found find(const Doubles& atX, const Doubles& atY) const {
       const Doubles x = within(atX, lastColumn), y = within(atY, lastRow);
       if constexpr (sizeof(T) == 1 && layout == Layout::C1) {
-        const __m256 floatX = toFloats(x), floatY = toFloats(y);
-        if (holdPixels(floatX, lastColumn) && holdPixels(floatY, lastRow)) {
+        const __m256 floatX = toSingle(x), floatY = toSingle(y);
+        if (floatsResolvePixels(floatX, lastColumn) && floatsResolvePixels(floatY, lastRow)) {
           const Cells<T> cells(floatX, floatY, lastColumn, lastRow, true);
           return {{src, cells.column, cells.row, lastColumn, lastRow}, cells.x, cells.y};
         }
       }
-      const __m256i column = limit(cutOff(x), 0, lastColumn - 1);
-      const __m256i row = limit(cutOff(y), 0, lastRow - 1);
-      const auto weights = [](const Doubles& places) NUQI_INLINE_LAMBDA -> Weights {
-        if constexpr (isWhole) {
-          return nearest(places * _mm256_set1_pd(16384));
+      const __m256i column = limit(truncate(x), 0, lastColumn - 1);
+      const __m256i row = limit(truncate(y), 0, lastRow - 1);
+      const auto weights = [](const Doubles& coordinates) NUQI_INLINE_LAMBDA -> Weights {
+        if constexpr (isFixedPoint) {
+          return nearest(coordinates * _mm256_set1_pd(16384));
         } else {
-          return toFloats(places);
+          return toSingle(coordinates);
         }
       };
       return {{src, column, row, lastColumn, lastRow},
@@ -354,11 +361,11 @@ class BilinearDrawing {
     }
 
     NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
-      if constexpr (isWhole) {
+      if constexpr (isFixedPoint) {
         blendBytes<layout>(found.blocks, found.x, found.y, 1 << 19, dst, written);
       } else if constexpr (sizeof(T) == 1) {
-        const auto between = [](__m256 a, __m256 b, __m256 place) NUQI_INLINE_LAMBDA {
-          return fma(place, b - a, a);
+        const auto between = [](__m256 a, __m256 b, __m256 weight) NUQI_INLINE_LAMBDA {
+          return fma(weight, b - a, a);
         };
         blendCells<T, layout>(
             found.blocks, dst, written,
@@ -377,7 +384,7 @@ class BilinearDrawing {
     }
   };
 
-  // Catmull-Rom's cubics.
+  // Catmull-Rom interpolation.
   struct Convolving {
     Convolution<CatmullRom, T, layout> cubic;
 
@@ -385,24 +392,25 @@ class BilinearDrawing {
     using Found = typename Convolution<CatmullRom, T, layout>::Found;
 
     NUQI_INLINE Found find(const Doubles& atX, const Doubles& atY) const {
-      // A point just before a pixel counts as on it.
-      const __m256d slack = _mm256_set1_pd(1e-7);
-      const Doubles x = within(atX, cubic.lastColumn) + Doubles{slack, slack},
-                    y = within(atY, cubic.lastRow) + Doubles{slack, slack};
-      const __m256i column = cutOff(x), row = cutOff(y);
-      const auto behind =
-          [](const Doubles& places, __m256i pixels, int32_t last) NUQI_INLINE_LAMBDA {
-            const __m256 inFloats = toFloats(places);
-            return holdPixels(inFloats, last) ? inFloats - toReals(pixels)
-                                              : toFloats(places - toDoubles(pixels));
+      // A point just before a pixel counts as lying on it.
+      const __m256d tolerance = _mm256_set1_pd(1e-7);
+      const Doubles x = within(atX, cubic.lastColumn) + Doubles{tolerance, tolerance},
+                    y = within(atY, cubic.lastRow) + Doubles{tolerance, tolerance};
+      const __m256i column = truncate(x), row = truncate(y);
+      const auto offsetFrom =
+          [](const Doubles& coordinates, __m256i pixels, int32_t last) NUQI_INLINE_LAMBDA {
+            const __m256 inFloats = toSingle(coordinates);
+            return floatsResolvePixels(inFloats, last) ? inFloats - toReals(pixels)
+                                                       : toSingle(coordinates - toDoubles(pixels));
           };
       return cubic.findAt(
-          column, row, behind(x, column, cubic.lastColumn), behind(y, row, cubic.lastRow));
+          column, row, offsetFrom(x, column, cubic.lastColumn), offsetFrom(y, row, cubic.lastRow));
     }
     NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
       int inner = found.inner;
       if constexpr (std::is_same_v<T, float>) {
-        // Floats go in pairs: both are computed as inner ones, or neither. Behind a run all are.
+        // Floats are treated in pairs: both as inner points, or neither. Lanes past the end of a
+        // run count as inner.
         inner |= ~written;
         inner &= (inner >> 1 & 0x55) | (inner << 1 & 0xAA);
       }

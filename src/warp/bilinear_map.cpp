@@ -24,14 +24,13 @@ BilinearInverse ownBilinearInverseCoeffs(const Corners& rect, const Quad& quad) 
   const double width = rect.x1 - rect.x0, height = rect.y1 - rect.y0;
   const Point top = {b.x - a.x, b.y - a.y}, bottom = {d.x - c.x, d.y - c.y};
   const Point left = {a.x - d.x, a.y - d.y}, right = {c.x - b.x, c.y - b.y};
-  // How far two sides turn against each other; 0 where only rounding keeps them from being
-  // parallel.
-  const auto turn = [](const Point& s, const Point& t) {
-    const double turn = t.x * s.y - t.y * s.x;
+  // The cross product of two sides, or 0 if they are parallel apart from rounding errors.
+  const auto crossProduct = [](const Point& s, const Point& t) {
+    const double crossProduct = t.x * s.y - t.y * s.x;
     const double lengths = std::hypot(s.x, s.y) * std::hypot(t.x, t.y);
-    return std::abs(turn) <= 1e-10 * lengths ? 0 : turn;
+    return std::abs(crossProduct) <= 1e-10 * lengths ? 0 : crossProduct;
   };
-  const double v = turn(top, bottom), g = turn(left, right);
+  const double v = crossProduct(top, bottom), g = crossProduct(left, right);
   const double perWidth = v / width, perHeight = g / height;
   const double area = top.y * left.x - left.y * top.x;
   const Point sum = {top.x + bottom.x, top.y + bottom.y};
@@ -41,9 +40,9 @@ BilinearInverse ownBilinearInverseCoeffs(const Corners& rect, const Quad& quad) 
                  : g != 0         ? BilinearInverse::TopAndBottom
                  : v != 0         ? BilinearInverse::LeftAndRight
                                   : BilinearInverse::Both;
-  inverse.addsRoot = quad.isUpright() ? v > 0 : v < 0;
+  inverse.addsRoot = quad.keepsOrientation() ? v > 0 : v < 0;
   auto& k = inverse.k;
-  // The constant that makes a sum begin with a value at the first vertex.
+  // The constant term with which a linear function has this value at the first vertex.
   const auto startAt = [&first = quad.vertex[0]](double x, double y, double value) {
     return value - x * first.x - y * first.y;
   };

@@ -1,4 +1,5 @@
-// Bilinear mappings of rectangles onto quadrangles, and their inverses:
+// Bilinear maps from rectangles to quadrangles, and their inverses:
+//
 //   x' = c00 * x * y + c01 * x + c02 * y + c03, and y' likewise.
 #pragma once
 
@@ -21,7 +22,8 @@ struct BilinearMap {
 // Maps the corners of a rectangle to the vertices of a quadrangle.
 BilinearMap ownBilinearRectToQuadCoeffs(const Corners& rect, const Quad& quad);
 
-// The way back from a point (X, Y) of the quadrangle, by three sums
+// Maps a point (X, Y) of the quadrangle back to the rectangle, by three linear functions:
+//
 //   p = k0 * X + k1 * Y + k2,  q = k4 * X + k6 * Y + k8,  r = k5 * X + k7 * Y + k9.
 struct BilinearInverse {
   // Which sides of the quadrangle are parallel.

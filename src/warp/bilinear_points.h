@@ -1,7 +1,8 @@
-// The source points of bilinear warps, eight at a time in doubles.
+// The source points of bilinear warps, eight at a time, in double precision.
 //
-// A rule's sums go on from row to row and from pixel to pixel, and are part of the result: they
-// decide to which pixel a point in the middle of two belongs.
+// Coordinates are accumulated from row to row and from pixel to pixel. The order of these sums
+// decides which pixel is nearest to a point midway between two, so it is part of the result and
+// must not change.
 #pragma once
 
 #include <cmath>
@@ -16,9 +17,11 @@ struct SourcePoints {
   Doubles x, y;
 };
 
-// A rule as the drawing sees it: told the first row and each next one, and the column where a run
-// of pixels begins, it gives the points of the run, whole groups of eight at a time. Pure functions
-// would make a debug build by clang need the C++ library.
+// The interface between the drawing loops and the rule that computes source points. startAt and
+// nextRow select the row, and startRun the column where a run of pixels begins. findGroups then
+// computes the run's next points, in full groups of eight.
+//
+// The functions aren't pure, because clang's debug builds would then need the C++ library.
 class PointRule {
  public:
   virtual void startAt(int32_t /*row*/) {}
@@ -30,15 +33,15 @@ class PointRule {
   ~PointRule() = default;
 };
 
-// How the points of a run follow each other.
+// How the points of a run are accumulated.
 enum class Order {
-  Rounded,  // each from the one before; every product is rounded
-  Fused,    // the same, but where rows and runs begin products aren't rounded
-  Fours     // fused, each from the fourth one before
+  Rounded,  // each from the one before; all products are rounded
+  Fused,    // the same, but with fused products at the start of rows and runs
+  Fours     // fused as well, but each from the fourth one before
 };
 
-// A bilinear map from the destination to the source: the points of a row lie in a line, at even
-// distances.
+// The points of a bilinear map from the destination to the source. Those of a row lie on a straight
+// line, at equal distances.
 template <Order order>
 class LinePoints final : public PointRule {
  public:
@@ -82,23 +85,23 @@ class LinePoints final : public PointRule {
  private:
   struct Axis {
     const double* c;
-    double offset, step = 0, place = 0;  // of this row, at column 0
+    double offset, step = 0, start = 0;  // of this row, at column 0
 
     static double sum(double a, double b, double c) {
       return order == Order::Rounded ? a * b + c : std::fma(a, b, c);
     }
     void startAt(int32_t row) {
       step = sum(c[0], row, c[1]);
-      place = sum(c[2], row, c[3]);
+      start = sum(c[2], row, c[3]);
     }
     void nextRow() {
       step += c[0];
-      place += c[2];
+      start += c[2];
     }
-    double at(int32_t column) const { return sum(step, column, place) + offset; }
+    double at(int32_t column) const { return sum(step, column, start) + offset; }
     __m256d fourAt(int32_t column) const {
-      return _mm256_fmadd_pd(_mm256_set1_pd(column) + _mm256_setr_pd(0, 1, 2, 3),
-                             _mm256_set1_pd(step), _mm256_set1_pd(place));
+      return fma(_mm256_set1_pd(column) + _mm256_setr_pd(0, 1, 2, 3), _mm256_set1_pd(step),
+                 _mm256_set1_pd(start));
     }
   };
 
@@ -107,8 +110,8 @@ class LinePoints final : public PointRule {
   Steps steps_{};
 };
 
-// The inverse of a bilinear map from a rectangle of the source or, with a second map, from a square
-// of side 1 that this one takes to the source.
+// The points of the inverse of a bilinear map from a rectangle of the source. With `toSource`, the
+// map is one from the unit square, which `toSource` maps to the source.
 class InversePoints final : public PointRule {
  public:
   explicit InversePoints(const BilinearInverse& inverse, const BilinearMap* toSource = nullptr)
@@ -154,10 +157,10 @@ class InversePoints final : public PointRule {
     const double offset = inverse_.k[10];
     switch (inverse_.kind) {
       case BilinearInverse::None: {
-        // Only rounding makes the difference negative, at a vertex.
+        // Only rounding errors can make the difference negative, at a vertex.
         const __m256d square = _mm256_max_pd(_mm256_fmsub_pd(p, p, q), _mm256_setzero_pd());
         const __m256d root = _mm256_sqrt_pd(square), s = inverse_.addsRoot ? p + root : p - root;
-        return {s + offset, _mm256_fmadd_pd(s, _mm256_set1_pd(inverse_.k[3]), r)};
+        return {s + offset, fma(s, _mm256_set1_pd(inverse_.k[3]), r)};
       }
       case BilinearInverse::TopAndBottom:
         return {offset + q / p, r};
@@ -168,12 +171,11 @@ class InversePoints final : public PointRule {
     }
   }
   NUQI_INLINE __m256d mapped(const double* c, __m256d x, __m256d y) const {
-    // Which sums come first decides last bits.
+    // The last bits depend on which sums come first.
     const bool swaps = inverse_.kind == BilinearInverse::TopAndBottom;
     const __m256d a = swaps ? y : x, b = swaps ? x : y;
     const __m256d ofA = _mm256_set1_pd(c[swaps ? 2 : 1]), ofB = _mm256_set1_pd(c[swaps ? 1 : 2]);
-    return _mm256_fmadd_pd(a, _mm256_fmadd_pd(b, _mm256_set1_pd(c[0]), ofA),
-                           _mm256_fmadd_pd(b, ofB, _mm256_set1_pd(c[3])));
+    return fma(a, fma(b, _mm256_set1_pd(c[0]), ofA), fma(b, ofB, _mm256_set1_pd(c[3])));
   }
 
   BilinearInverse inverse_;

@@ -1,4 +1,5 @@
-// Weighted sums of the square blocks of pixels around points: along each row, then of the rows.
+// Weighted sums of the square blocks of pixels around points: first along each row, then over the
+// rows.
 #pragma once
 
 #include <array>
@@ -12,7 +13,8 @@ namespace nuqi::warp {
 template <typename T, int taps>
 using Weights = std::array<Reals<T>, taps>;
 
-// Neighbours are added in pairs, rows one apart: images of floats have this order.
+// Within a row, neighbours are summed in pairs. Of the rows, even and odd ones are summed
+// separately. This order is fixed, because the last bits of floats depend on it.
 template <typename T, Layout layout, int taps>
 NUQI_INLINE void storeBlockSums(const Blocks<T, layout>& blocks, const Weights<T, taps>& weightsX,
                                 const Weights<T, taps>& weightsY, T* dst, int written) {

@@ -1,5 +1,5 @@
-// The pixels around source points: each point has a block of them, loaded row by row for all points
-// at once. Nothing outside the blocks is read.
+// The blocks of pixels around source points, loaded row by row for all points at once. Nothing
+// outside the blocks is read.
 #pragma once
 
 #include <algorithm>
@@ -11,21 +11,21 @@
 
 namespace nuqi::warp {
 
-// Blocks of pixels, one for each point, by the addresses of their first pixels.
+// One block of pixels per point, given by the address of its first pixel.
 template <typename T, Layout layout>
 class Blocks {
  public:
   static constexpr int elements = elementsOf(layout), pixelBytes = elements * sizeof(T);
 
   Blocks() = default;
-  // Columns and rows are not negative, and none lies beyond the last ones.
+  // Columns and rows must lie between 0 and the last ones.
   NUQI_INLINE Blocks(Image<const T> src, Integers<T> column, Integers<T> row, int32_t lastColumn,
                      int32_t lastRow)
       : step_(src.step) {
     if constexpr (lanesOf<T> == 4) {
       setFour(src, column, row, first_);
-    } else if (areSmall(src, lastColumn, lastRow)) {
-      const __m256i places =
+    } else if (hasSmallOffsets(src, lastColumn, lastRow)) {
+      const __m256i offsets =
           _mm256_add_epi32(_mm256_mullo_epi32(row, _mm256_set1_epi32(static_cast<int>(src.step))),
                            _mm256_mullo_epi32(column, _mm256_set1_epi32(pixelBytes)));
       const __m256i start = _mm256_set1_epi64x(reinterpret_cast<int64_t>(src.pixels));
@@ -33,8 +33,8 @@ class Blocks {
         _mm256_store_si256(reinterpret_cast<__m256i*>(first_ + i),
                            _mm256_add_epi64(start, _mm256_cvtepi32_epi64(four)));
       };
-      store(0, _mm256_castsi256_si128(places));
-      store(4, _mm256_extracti128_si256(places, 1));
+      store(0, _mm256_castsi256_si128(offsets));
+      store(4, _mm256_extracti128_si256(offsets, 1));
     } else {
       setFour(src, _mm256_castsi256_si128(column), _mm256_castsi256_si128(row), first_);
       setFour(
@@ -42,15 +42,16 @@ class Blocks {
     }
   }
 
-  // Blocks anywhere: firstOf(i) is the address of one. Their rows lie a step apart.
+  // Blocks at any addresses: firstOf(i) returns that of the i-th block. Their rows are `step` bytes
+  // apart.
   template <typename FirstOf>
   NUQI_INLINE Blocks(int64_t step, FirstOf firstOf) : step_(step) {
     for (int i = 0; i < lanesOf<T>; ++i) first_[i] = reinterpret_cast<const char*>(firstOf(i));
   }
 
-  // Whether offsets fit into 32 bits, as in most images, which is faster, and each column and row
-  // into a float.
-  static NUQI_INLINE bool areSmall(Image<const T> src, int32_t lastColumn, int32_t lastRow) {
+  // Whether byte offsets fit into 32 bits, as in most images, which makes addresses faster to
+  // compute. Floats then also represent every column and row exactly.
+  static NUQI_INLINE bool hasSmallOffsets(Image<const T> src, int32_t lastColumn, int32_t lastRow) {
     const int64_t columnBytes = std::max(pixelBytes, 64), rowBytes = std::abs(src.step) | 64;
     return ((rowBytes * lastRow) | (columnBytes * lastColumn)) < 1 << 30;
   }
@@ -58,15 +59,16 @@ class Blocks {
   const char* operator[](int i) const { return first_[i]; }
   int64_t step() const { return step_; }
 
-  // Whether it is worthwhile to ask for pixels ahead. Images with shorter rows are mostly at hand.
-  bool areFar() const { return std::abs(step_) > 4096; }
-  // Asks for a row of the blocks, which will be read soon.
-  NUQI_INLINE void fetch(int row) const {
+  // Whether prefetching pays. Images with shorter rows are mostly in the cache.
+  bool shouldPrefetch() const { return std::abs(step_) > 4096; }
+  // Prefetches a row of the blocks. Neighbouring blocks mostly share cache lines, so some are
+  // skipped.
+  NUQI_INLINE void prefetchRow(int row) const {
     constexpr int each = std::clamp(16 / pixelBytes, 1, 8);
     for (int i = 0; i < lanesOf<T>; i += each) _mm_prefetch(first_[i] + row * step_, _MM_HINT_T0);
   }
 
-  // So many pixels of a row of each block.
+  // One row of all blocks, `pixels` pixels wide.
   template <int pixels>
   class Row {
    public:
@@ -79,13 +81,13 @@ class Blocks {
         if (i + 1 < whole) {
           blocks.loadPairs<wordBytes>(offset + i * wordBytes, words_[i], words_[i + 1]);
         } else {
-          words_[i] = blocks.load<wordBytes>(offset + placeOf(i));
-          if (i + 1 < count) words_[i + 1] = blocks.load<wordBytes>(offset + placeOf(i + 1));
+          words_[i] = blocks.load<wordBytes>(offset + offsetOf(i));
+          if (i + 1 < count) words_[i + 1] = blocks.load<wordBytes>(offset + offsetOf(i + 1));
         }
       }
     }
 
-    // One element of each block.
+    // The same element of each block.
     NUQI_INLINE Reals<T> operator[](int element) const {
       if constexpr (std::is_same_v<T, double>) {
         return _mm256_castsi256_pd(words_[element]);
@@ -96,16 +98,16 @@ class Blocks {
       }
     }
 
-    // Two bytes of each block as 16 bits each.
+    // Two bytes of each block, widened to 16 bits, as pairs for _mm256_madd_epi16.
     NUQI_INLINE __m256i pair(int first, int second) const {
       static_assert(sizeof(T) == 1);
       const int firstWord = first / wordBytes, secondWord = second / wordBytes;
-      const int firstPlace = first - placeOf(firstWord), secondPlace = second - placeOf(secondWord);
+      const int firstByte = first - offsetOf(firstWord), secondByte = second - offsetOf(secondWord);
       if (firstWord == secondWord) {
-        return spread(words_[firstWord], firstPlace, secondPlace);
+        return spread(words_[firstWord], firstByte, secondByte);
       }
-      return _mm256_or_si256(spread(words_[firstWord], firstPlace, nothing),
-                             spread(words_[secondWord], nothing, secondPlace));
+      return _mm256_or_si256(spread(words_[firstWord], firstByte, nothing),
+                             spread(words_[secondWord], nothing, secondByte));
     }
 
    private:
@@ -113,24 +115,24 @@ class Blocks {
     static constexpr int wordBytes = std::min<int>(bytes, sizeof(RealOf<T>));
     static constexpr int whole = bytes / wordBytes;
     static constexpr int count = (bytes + wordBytes - 1) / wordBytes;
-    // How many words are loaded four at a time. Longer rows of small elements don't fit into the
-    // registers then.
+    // How many words are loaded four at a time. Longer rows of small elements would run out of
+    // registers that way.
     static constexpr int inFours =
         wordBytes == 4 && (sizeof(T) == 4 || count <= 8) ? whole / 4 * 4 : 0;
 
     // The last word ends where the row does, and may overlap the one before it.
-    static constexpr int placeOf(int word) {
+    static constexpr int offsetOf(int word) {
       return std::min(word * wordBytes, bytes - wordBytes);
     }
 
     NUQI_INLINE __m256i integer(int element) const {
       constexpr int bits = 8 * static_cast<int>(sizeof(T)), wordBits = 8 * wordBytes;
       const int byte = element * static_cast<int>(sizeof(T)), word = byte / wordBytes;
-      const int before = 8 * (byte - placeOf(word));
+      const int before = 8 * (byte - offsetOf(word));
       if constexpr (std::is_signed_v<T>) {
         return _mm256_srai_epi32(_mm256_slli_epi32(words_[word], 32 - bits - before), 32 - bits);
       }
-      // Nothing lies above a word.
+      // The bits above a word are 0.
       const __m256i lowest = _mm256_srli_epi32(words_[word], before);
       return before + bits == wordBits
                  ? lowest
@@ -139,11 +141,11 @@ class Blocks {
 
     static constexpr int nothing = 0x80;
     static NUQI_INLINE __m256i spread(__m256i words, int lowByte, int highByte) {
-      const __m256i places =
+      const __m256i selectors =
           _mm256_set1_epi32(static_cast<int>(0x80008000u | lowByte | highByte << 16));
-      const __m256i words4 =
+      const __m256i wordStarts =
           _mm256_broadcastsi128_si256(_mm_setr_epi32(0, 0x04040404, 0x08080808, 0x0C0C0C0C));
-      return _mm256_shuffle_epi8(words, _mm256_or_si256(places, words4));
+      return _mm256_shuffle_epi8(words, _mm256_or_si256(selectors, wordStarts));
     }
 
     __m256i words_[count];
@@ -163,7 +165,7 @@ class Blocks {
         reinterpret_cast<__m256i*>(first), _mm256_add_epi64(start, _mm256_add_epi64(offset, x)));
   }
 
-  // A word from each block.
+  // One word of each block.
   template <int bytes>
   NUQI_INLINE __m256i load(int64_t offset) const {
     const auto at = [&]<typename Word>(int i, Word) NUQI_INLINE_LAMBDA {
@@ -182,7 +184,7 @@ class Blocks {
     }
   }
 
-  // Two words, one behind the other.
+  // Two consecutive words of each block.
   template <int bytes>
   NUQI_INLINE void loadPairs(int64_t offset, __m256i& first, __m256i& second) const {
     if constexpr (bytes == 8) {
@@ -204,7 +206,7 @@ class Blocks {
     }
   }
 
-  // Four words of four bytes, one behind the other.
+  // Four consecutive words of four bytes each, transposed: one register per word.
   NUQI_INLINE void loadFours(int64_t offset, __m256i* words) const {
     const auto two = [&](int i) NUQI_INLINE_LAMBDA {
       return _mm256_loadu2_m128i(reinterpret_cast<const __m128i*>(first_[i + 4] + offset),
@@ -222,8 +224,8 @@ class Blocks {
   alignas(32) const char* first_[lanesOf<T>];
 };
 
-// Two neighbouring pixels of three or four channels as floats: their first four elements, and their
-// last four.
+// Two neighbouring pixels of three or four channels as floats. The lower half holds the first four
+// of their elements, the upper half the last four. With three channels, these overlap.
 template <typename T, Layout layout>
 NUQI_INLINE __m256 loadTwoPixels(const char* first) {
   constexpr bool isWhole = layout == Layout::C4;
@@ -247,7 +249,7 @@ NUQI_INLINE __m256 loadTwoPixels(const char* first) {
   }
 }
 
-// Copies each block's first pixel.
+// Copies the first pixel of each block.
 template <typename T, Layout layout>
 NUQI_INLINE void copyPixels(const Blocks<T, layout>& blocks, T* dst, int written) {
   forEachWritten<T>(written, [&](int i) NUQI_INLINE_LAMBDA {

@@ -1,11 +1,11 @@
-// Interpolation by a kernel that reaches some pixels to either side of a point: Catmull-Rom's
-// cubics and Lanczos' sines. Beyond the image its edge is repeated.
+// Interpolation with a separable convolution kernel: Catmull-Rom or Lanczos. Beyond the image, its
+// edge is replicated.
 //
-// Points whose pixels all lie in the image are computed side by side. The others are summed in
-// doubles, one by one; there, integers halfway between two are rounded up.
+// Points whose taps all lie in the image are computed in parallel, one in each lane. The others are
+// summed one by one in double precision; there, integer results are rounded half up.
 //
-// A kernel has an even number of taps, and gives their weights at a fraction behind a pixel: for
-// points side by side, and for one at the edge.
+// A kernel has an even number of taps. It returns their weights for the distance from a pixel to
+// the point: weightsAt for a register of points, edgeWeightsAt for a single point at the edge.
 #pragma once
 
 #include <cmath>
@@ -18,10 +18,10 @@
 
 namespace nuqi::warp {
 
-// The weights of an axis at the edge. Neighbouring points often lie equally far behind a pixel, as
-// those that a map has moved into the image do, and sines take long.
+// Caches the last weights of an axis at the edge. Neighbouring points often have the same fraction,
+// for instance if a map has clamped them to the image, and computing sines is slow.
 template <typename Kernel, typename Real>
-class LastWeights {
+class CachedWeights {
  public:
   const std::array<double, Kernel::taps>& at(Real fraction) {
     if (std::memcmp(&fraction, &fraction_, sizeof fraction) != 0) {
@@ -35,7 +35,7 @@ class LastWeights {
   std::array<double, Kernel::taps> weights_;
 };
 
-// A point with pixels beyond the image: the pixel before it, and the weights of those around.
+// A point with taps beyond the image: the pixel before it, and the weights of its taps.
 template <int taps>
 struct EdgePoint {
   static constexpr int before = taps / 2 - 1;
@@ -43,7 +43,7 @@ struct EdgePoint {
   int32_t column, row;
   const std::array<double, taps>&weightsX, &weightsY;
 
-  // Some channels of a pixel with so many elements.
+  // Computes `channels` channels of a pixel that has `elements` elements.
   template <typename T>
   __attribute__((noinline)) void sample(Image<const T> src, int32_t lastColumn, int32_t lastRow,
                                         int elements, int channels, T* dst) const {
@@ -52,8 +52,8 @@ struct EdgePoint {
     };
     const auto at = [](const T* element) { return static_cast<double>(loadElement(element)); };
     if (channels == 1) return storeElement(dst, elementOf<T>(sum(at)));
-    // Of three channels, the last one goes twice. For a 0, compilers may take an instruction that
-    // valgrind lacks.
+    // With three channels, the last one is loaded twice. With a 0 in its place, compilers may use
+    // an instruction that valgrind doesn't support.
     const __m256d sums = sum([&](const T* pixel) NUQI_INLINE_LAMBDA {
       return _mm256_setr_pd(at(pixel), at(pixel + 1), at(pixel + 2), at(pixel + channels - 1));
     });
@@ -61,7 +61,7 @@ struct EdgePoint {
   }
 
  private:
-  // Of the pixels around the point, as load(pixel) gives them.
+  // The weighted sum of the pixels around the point, which load(pixel) loads.
   template <typename T, typename Load>
   NUQI_INLINE auto sumOf(Image<const T> src, int32_t lastColumn, int32_t lastRow, int elements,
                          Load load) const {
@@ -109,17 +109,17 @@ struct Convolution {
     Blocks<T, layout> blocks;
     Integers<T> column, row;
     Reals<T> x, y;
-    int inner;  // a bit for each point whose pixels all lie in the image
+    int inner;  // a bit for each point whose taps all lie in the image
   };
 
   NUQI_INLINE Found find(Reals<T> x, Reals<T> y) const {
-    // A point just before a pixel counts as on it.
-    constexpr Real slack = static_cast<Real>(1e-7);
-    const Integers<T> column = toIntegers(x + slack), row = toIntegers(y + slack);
+    // A point just before a pixel counts as lying on it.
+    constexpr Real tolerance = static_cast<Real>(1e-7);
+    const Integers<T> column = toIntegers(x + tolerance), row = toIntegers(y + tolerance);
     return findAt(column, row, x - toReals(column), y - toReals(row));
   }
 
-  // Points by the pixels before them and the fractions behind these.
+  // The same, for points given by the pixels before them and the distances from these.
   NUQI_INLINE Found findAt(Integers<T> column, Integers<T> row, Reals<T> x, Reals<T> y) const {
     const int32_t farthestColumn = lastColumn - taps / 2, farthestRow = lastRow - taps / 2;
     const Image<const T> first = {src.row(-before) - before * elementsOf(layout), src.step};
@@ -135,7 +135,7 @@ struct Convolution {
   NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
     draw(found, dst, written, found.inner);
   }
-  // Only inner points may be computed side by side.
+  // `inner` selects the points to compute in parallel. Only inner points are allowed.
   NUQI_INLINE void draw(const Found& found, T* dst, int written, int inner) const {
     inner &= written;
     if (inner != 0) {
@@ -153,7 +153,7 @@ struct Convolution {
     int32_t column[lanesOf<T>], row[lanesOf<T>];
     std::memcpy(column, &columns, sizeof column);
     std::memcpy(row, &rows, sizeof row);
-    LastWeights<Kernel, Real> weightsX, weightsY;
+    CachedWeights<Kernel, Real> weightsX, weightsY;
     for (; written != 0; written &= written - 1) {
       const int i = std::countr_zero(static_cast<unsigned>(written));
       const EdgePoint<taps> point = {column[i], row[i], weightsX.at(x[i]), weightsY.at(y[i])};
@@ -163,7 +163,7 @@ struct Convolution {
   }
 };
 
-// The cubics of Catmull and Rom, which pass through every pixel without a bend.
+// Catmull-Rom cubics, which pass through all pixels, with a continuous slope.
 struct CatmullRom {
   static constexpr int taps = 4;
 
@@ -174,7 +174,7 @@ struct CatmullRom {
             f * product};
   }
 
-  // The square of a float is a float here too.
+  // `ownSquare` is rounded to the type of the fraction.
   template <typename Real>
   static std::array<double, taps> edgeWeightsAt(Real fraction) {
     const double f = fraction, square = f * f, ownSquare = fraction * fraction;
@@ -183,7 +183,7 @@ struct CatmullRom {
   }
 };
 
-// The sine of Lanczos, fading out over three pixels. Weights are divided by their sum.
+// The Lanczos kernel, which reaches three pixels to either side. Weights are divided by their sum.
 struct Lanczos {
   static constexpr int taps = 6;
 
@@ -193,11 +193,12 @@ struct Lanczos {
     if constexpr (std::is_same_v<T, double>) {
       weights = sineWeightsAt(fraction);
     } else {
-      // Straight lines between samples: up to 5e-5 away from the kernel itself.
-      // Where callers round upwards, large floats just before a pixel can lie far before it.
-      const __m256 place = _mm256_max_ps(_mm256_set1_ps(-0.5f), fraction * perPixel);
-      const __m256i before = toIntegers(place);
-      const __m256 rest = place - toReals(before);
+      // Interpolates linearly between samples of the kernel, with errors of up to 5e-5. If the
+      // caller's rounding mode is upward, large coordinates just before a pixel can have a clearly
+      // negative fraction.
+      const __m256 position = _mm256_max_ps(_mm256_set1_ps(-0.5f), fraction * perPixel);
+      const __m256i before = toIntegers(position);
+      const __m256 rest = position - toReals(before);
       int32_t sample[8];
       std::memcpy(sample, &before, sizeof sample);
       __m256 rows[8];
@@ -234,42 +235,44 @@ struct Lanczos {
   }
 
  private:
-  // The weights of all taps for each hundredth of a pixel behind the one before the point.
+  // The weights of all taps, for each hundredth of a pixel between the pixel before the point and
+  // the next.
   static constexpr int perPixel = 100;
   alignas(32) static constexpr auto samples = [] {
     std::array<std::array<float, 8>, perPixel + 1> all{};
     for (int i = 0; i <= perPixel; ++i) {
       for (int k = 0; k < taps; ++k) {
-        const int place = perPixel * (k - 2) - i;
-        const double distance = static_cast<double>(place < 0 ? -place : place) / perPixel;
+        const int position = perPixel * (k - 2) - i;
+        const double distance = static_cast<double>(position < 0 ? -position : position) / perPixel;
         all[i][k] = static_cast<float>(resize::sinc(distance) * resize::sinc(distance / 3));
       }
     }
     return all;
   }();
 
-  // One divided by even numbers. Compilers leave such divisions to the running program, whose
-  // rounding mode may be any, unless they are told not to.
+  // The reciprocals of even numbers. They are constexpr because compilers may otherwise divide at
+  // run time, in the caller's rounding mode.
   static constexpr auto reciprocals = [] {
     std::array<double, 137> all{};
     for (int i = 1; i < 137; ++i) all[i] = 1.0 / (2 * i);
     return all;
   }();
 
-  // Doubles take the sine itself, here by its series. All sines that the taps need follow from
-  // that of a third of the fraction, which is up to a half: beyond that the taps are mirrored.
+  // Doubles use the exact kernel, with the power series of sine and cosine. All sines that the taps
+  // need follow from that of pi / 3 times the fraction. The fraction is at most a half: beyond
+  // that, the taps are mirrored.
   static NUQI_INLINE Weights<double, taps> sineWeightsAt(__m256d fraction) {
     const auto isFar = fraction > 0.5;
     const __m256d near = isFar ? 1 - fraction : fraction;
     constexpr double thirdOfPi = std::numbers::pi / 3;
     const __m256d third = near * thirdOfPi, square = third * third;
-    __m256d cosine = 1 + __m256d{}, sinc = cosine;  // the sine divided by its angle
+    __m256d cosine = 1 + __m256d{}, sinc = cosine;  // sine / angle
     for (int n = 16; n > 0; n -= 2) {
       cosine = 1 - cosine * square * reciprocals[n * (n - 1) / 2];
       sinc = 1 - sinc * square * reciprocals[n * (n + 1) / 2];
     }
     const __m256d sine = third * sinc, triple = 3 - 4 * sine * sine;  // sin(3a) = sine * triple
-    // Sines and cosines of -2 to 3 sixths of a turn.
+    // Sines and cosines of k * 60 degrees, for k from -2 to 3.
     constexpr double root = std::numbers::sqrt3 / 2;
     constexpr double sines[] = {-root, -root, 0, root, root, 0};
     constexpr double cosines[] = {-0.5, 0.5, 1, 0.5, -0.5, -1};

@@ -1,5 +1,5 @@
-// Cubic interpolation between the sixteen pixels around a point, as Mitchell and Netravali weight
-// them.
+// Cubic interpolation between the sixteen pixels around a point, for affine and perspective warps,
+// with the weights of Mitchell and Netravali.
 #pragma once
 
 #include "warp/coordinates.h"
@@ -9,8 +9,9 @@
 
 namespace nuqi::warp {
 
-// In which order four products are added up: one to the other, or as the sum of two pairs. Sums are
-// fused with their last product, but for pairs whose products are both rounded.
+// The order in which four products are summed: as a chain, or as the sum of two pairs. Each
+// addition is fused with its product, except in pairs that don't fuse: there, both products are
+// rounded.
 struct CubicSum {
   int order[4];
   bool isChain;
@@ -19,11 +20,13 @@ struct CubicSum {
   bool operator==(const CubicSum&) const = default;
 };
 
-// Columns are added up before the four sums are, or rows.
+// The summation order of 4 x 4 pixels: `first` sums each column, or each row with isByRows, and
+// `second` the four results.
 struct CubicOrder {
   bool isByRows;
   CubicSum first, second;
-  // Exceptions: the sums of one column from a certain channel on, and those of the last channel.
+  // Exceptions: `other` is the order within one column (or row) from a certain channel on, and
+  // `secondOfLast` that of the last channel's four sums.
   CubicSum other, secondOfLast;
   int otherColumn = -1, otherChannel = 0;
 
@@ -63,7 +66,7 @@ constexpr CubicSum rounded = {{0, 1, 2, 3}, false, false, false};
 constexpr CubicSum halfRounded = {{1, 0, 2, 3}, false, true, false};
 }  // namespace cubic_sums
 
-// Of pixels inside the source, but for doubles.
+// The order for points inside the source, except in images of doubles.
 template <typename T, Layout layout>
 constexpr CubicOrder insideOrder(Part part) {
   using namespace cubic_sums;
@@ -74,7 +77,7 @@ constexpr CubicOrder insideOrder(Part part) {
                                   : CubicOrder{false, down, pairs};
 }
 
-// Four products in their order: the i-th of value(i) * weights[i].
+// Sums the products value(i) * weights[i] in the given order.
 template <typename Real, typename Value>
 NUQI_INLINE Real sumOf(const CubicSum& sum, const Value& value,
                        const std::array<Real, 4>& weights) {
@@ -90,7 +93,7 @@ NUQI_INLINE Real sumOf(const CubicSum& sum, const Value& value,
   return first + (sum.fusesSecond ? add(3, other) : other + at(3) * weight(3));
 }
 
-// One channel of the results: pixel(i, k) is the one in a row and a column of the blocks.
+// One channel of the results. pixel(i, k) is the one in row i and column k of the blocks.
 template <typename Real, typename Pixel>
 NUQI_INLINE Real cubicSum(const CubicOrder& order, int channel, bool isLast, const Pixel& pixel,
                           const std::array<Real, 4>& weightsX,
@@ -109,7 +112,7 @@ NUQI_INLINE Real cubicSum(const CubicOrder& order, int channel, bool isLast, con
       order.isByRows ? weightsY : weightsX);
 }
 
-// Results as elements of T, limited to the largest float that 32 bits hold: larger ones would
+// For integer types, clamps sums to the largest float that fits into 32 bits: larger ones would
 // become negative.
 template <typename T>
 NUQI_INLINE Reals<T> limitedCubic(Reals<T> sum) {
@@ -120,8 +123,8 @@ NUQI_INLINE Reals<T> limitedCubic(Reals<T> sum) {
   }
 }
 
-// Points by the pixels before them and the fractions behind these, with orders that are data: for
-// what lies at the edge, and what is left over inside.
+// Samples points at the source's edge, and tails inside the source. Points are given by the pixels
+// before them and the distances from these. Here, the summation order is run-time data.
 template <typename T>
 __attribute__((noinline)) void sampleCubicEdge(
     const EdgePixels<T>& source, const CubicOrder& order,
@@ -140,7 +143,8 @@ __attribute__((noinline)) void sampleCubicEdge(
   source.store(results, dst, written);
 }
 
-// orderOf(part, border) tells the orders of a family.
+// orderOf(part, border) returns the summation orders, which differ between affine and perspective
+// warps.
 template <typename T, Layout layout, auto orderOf>
 class Cubic {
  public:
@@ -168,15 +172,15 @@ class Cubic {
   struct Found {
     Coordinates pointX, pointY;
     Blocks<T, layout> blocks;
-    Real x, y;  // behind the second column and row of the blocks
-    int edge;   // a bit for each point whose pixels must be looked for one by one
+    Real x, y;  // the distances from the blocks' second column and row
+    int edge;   // a bit for each point that lacks some of its pixels
   };
 
   NUQI_INLINE Found find(const Coordinates& x, const Coordinates& y) const {
     const auto& [left, top, right, bottom] = readable_;
     const Integers<T> column = limit(x.truncated(), left + 1, right - 2);
     const Integers<T> row = limit(y.truncated(), top + 1, bottom - 2);
-    return {x, y, blocksAt(column, row), x.behind(column), y.behind(row), edgeOf(x, y)};
+    return {x, y, blocksAt(column, row), x.offsetFrom(column), y.offsetFrom(row), edgeOf(x, y)};
   }
 
   NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
@@ -195,11 +199,11 @@ class Cubic {
                                             int written, bool isBelow) const {
     const Integers<T> column = edgePixel(x), row = edgePixel(y);
     sampleCubicEdge(edge_, isBelow ? orderBelow_ : orderAtEdge_, coefficients_, Polynomials::Powers,
-                    column, row, x.behind(column), y.behind(row), dst, written);
+                    column, row, x.offsetFrom(column), y.offsetFrom(row), dst, written);
   }
 
-  // For perspectives whose horizon lies in the source. All of their points count as those at its
-  // edge, though most have all neighbours.
+  // For perspective warps whose horizon crosses the source, so that there are no inner pixels. All
+  // points are summed like those at the edge, though most have all neighbours.
   struct AtHorizon {
     const Cubic& cubic;
 
@@ -214,13 +218,13 @@ class Cubic {
       return {x,
               y,
               cubic.blocksAt(limit(column, left + 1, right - 2), limit(row, top + 1, bottom - 2)),
-              x.behind(column),
-              y.behind(row),
+              x.offsetFrom(column),
+              y.offsetFrom(row),
               ~inside};
     }
 
     NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
-      const bool isSingle = (written & (written - 1)) == 0;  // whose zeros have no sign
+      const bool isSingle = (written & (written - 1)) == 0;  // its zeros lose their signs
       if (isSingle || (written & found.edge) != 0) {
         cubic.sampleEdge(found.pointX, found.pointY, dst, written, true);
       } else {
@@ -245,16 +249,16 @@ class Cubic {
             spec.srcSize.height - !has(nuqBorderInMemoryBottom)};
   }
 
-  // The pixel before each point along an axis, and the blocks around those pixels.
-  NUQI_INLINE Integers<T> edgePixel(const Coordinates& places) const {
+  // The pixel before each point along an axis, and the blocks around these pixels.
+  NUQI_INLINE Integers<T> edgePixel(const Coordinates& coordinates) const {
     const bool isFloor = border_ == CubicBorder::Constant && !std::is_same_v<T, double>;
-    return isFloor ? places.floor() : places.before();
+    return isFloor ? coordinates.floor() : coordinates.before();
   }
   NUQI_INLINE Blocks<T, layout> blocksAt(Integers<T> column, Integers<T> row) const {
     return {{src_.row(-1) - elements, src_.step}, column, row, readable_.right, readable_.bottom};
   }
 
-  // Some pixels that count as inner ones lack neighbours.
+  // Some points that count as inner ones lack neighbours.
   NUQI_INLINE int edgeOf(const Coordinates& x, const Coordinates& y) const {
     if (isNarrow_) return allLanes<T>;
     if (!mayLackNeighbours_) return 0;
@@ -262,11 +266,11 @@ class Cubic {
     return ~(x.bitsWithin(left + 1, right - 1) & y.bitsWithin(top + 1, bottom - 1));
   }
 
-  // Points with all neighbours, in the order of their part.
+  // Draws points with all neighbours, in the summation order of their part.
   template <Part part>
   NUQI_INLINE void drawInside(const Found& found, T* dst, int written) const {
     constexpr Polynomials polynomials =
-        part == Part::Inside ? Polynomials::Nested : Polynomials::Powers;
+        part == Part::Inside ? Polynomials::Horner : Polynomials::Powers;
     const auto weightsX = cubicWeightsAt(found.x, coefficients_, polynomials);
     const auto weightsY = cubicWeightsAt(found.y, coefficients_, polynomials);
     const auto& blocks = found.blocks;
@@ -282,7 +286,7 @@ class Cubic {
         return limitedCubic<T>(cubicSum(order, c, c == elements - 1, pixel, weightsX, weightsY));
       });
     };
-    // All borders but one are alike here.
+    // At most one border differs from the others here.
     using enum CubicBorder;
     constexpr CubicBorder other = part == Part::Inside ? InMemory : Constant;
     if constexpr (orderOf(part, other) != orderOf(part, Transparent)) {
@@ -295,10 +299,10 @@ class Cubic {
     const auto& [left, top, right, bottom] = readable_;
     const Integers<T> column = limit(found.pointX.truncated(), left + 1, right - 2);
     const Integers<T> row = limit(found.pointY.truncated(), top + 1, bottom - 2);
-    const bool isOfPowers =
+    const bool usesPowers =
         layout == Layout::C4 && (sizeof(T) == 2 || border_ != CubicBorder::InMemory);
     sampleCubicEdge(
-        edge_, orderOfLast_, coefficients_, isOfPowers ? Polynomials::Powers : Polynomials::Nested,
+        edge_, orderOfLast_, coefficients_, usesPowers ? Polynomials::Powers : Polynomials::Horner,
         column, row, found.x, found.y, dst, written);
   }
 
@@ -308,11 +312,12 @@ class Cubic {
   EdgePixels<T> edge_;
   CubicOrder orderOfLast_, orderAtEdge_, orderBelow_;
   CubicCoefficients<RealOf<T>> coefficients_;
-  bool isNarrow_;           // too few pixels for a whole block
-  bool mayLackNeighbours_;  // inner pixels may lie at the source's edge
+  bool isNarrow_;           // the source has too few pixels for a whole block
+  bool mayLackNeighbours_;  // inner points may lie at the source's edge
 };
 
-// With a transparent border, too, there are pixels at the source's edge.
+// Unlike other warps, cubic ones also draw outer pixels with a transparent border: those at the
+// source's edge.
 inline Reach cubicReachOf(const BorderWord& border) {
   return !border.isAllInMemory() && border.is(nuqBorderTransparent)
              ? Reach::Outer

@@ -1,6 +1,6 @@
-// Cubic interpolation by the two parameters of Mitchell and Netravali: b blurs, c sharpens. The
-// weights of the four pixels along an axis are cubic polynomials in the fraction by which a point
-// lies behind the second one.
+// The weights of cubic interpolation, with the parameters of Mitchell and Netravali: b blurs, c
+// sharpens. Along each axis, the weights of the four pixels are cubic polynomials in the distance
+// from the second pixel to the point.
 #pragma once
 
 #include <array>
@@ -12,8 +12,8 @@
 
 namespace nuqi::warp {
 
-// The polynomials' coefficients: a row for each power of the fraction, from its cube down to the
-// constant, a column for each pixel.
+// The polynomials' coefficients: one row for each power, from the cube down to the constant, and
+// one column for each pixel.
 template <typename Real>
 using CubicCoefficients = Real[4][4];
 
@@ -24,33 +24,34 @@ void ownCubicBCCoeffs(double b, double c, CubicCoefficients<Real>& table) {
   const double outerSlope = std::fma(-0.5, b, -c);
   const double rows[4][4] = {
       {outerCube, innerCube, -innerCube, -outerCube},
-      {c + std::fma(0.5, b, c), ((b - 3) + b) + c, -settled(std::fma(2.5, b, c)) - (c - 3), -c},
+      {c + std::fma(0.5, b, c), ((b - 3) + b) + c,
+       -optimizationBarrier(std::fma(2.5, b, c)) - (c - 3), -c},
       {outerSlope, 0, -outerSlope, 0},
       {b * sixth, std::fma(-third, b, 1), b * sixth, 0}};
   for (int i = 0; i < 16; ++i) table[i / 4][i % 4] = static_cast<Real>(rows[i / 4][i % 4]);
 }
 
-// How the polynomials are computed; last bits differ.
+// How the polynomials are evaluated. The last bits differ.
 enum class Polynomials {
-  Nested,  // by Horner's rule
-  Powers   // the sum of powers
+  Horner,  // by Horner's method
+  Powers   // as a sum of powers
 };
 
-// The weights for some fractions.
+// The weights of the four pixels, for a register of fractions.
 NUQI_INLINE std::array<__m256, 4> cubicWeightsAt(
     __m256 fraction, const CubicCoefficients<float>& table, Polynomials polynomials) {
   const __m256 square = fraction * fraction, cube = fraction * square;
   std::array<__m256, 4> weights;
   unroll<4>([&](int i) NUQI_INLINE_LAMBDA {
     const auto at = [&](int row) NUQI_INLINE_LAMBDA { return _mm256_set1_ps(table[row][i]); };
-    weights[i] = polynomials == Polynomials::Nested
+    weights[i] = polynomials == Polynomials::Horner
                      ? fma(fma(fma(at(0), fraction, at(1)), fraction, at(2)), fraction, at(3))
                      : fma(cube, at(0), fma(square, at(1), fma(fraction, at(2), at(3))));
   });
   return weights;
 }
 
-// In doubles, powers are added up from the constant on, in an order of their own.
+// Doubles are always evaluated as a sum of powers, in an order of their own.
 NUQI_INLINE std::array<__m256d, 4> cubicWeightsAt(__m256d t, const CubicCoefficients<double>& table,
                                                   Polynomials) {
   const __m256d square = t * t, cube = t * square;

@@ -1,12 +1,13 @@
-// How a warp draws: a rule gives the source points of neighbouring pixels, and a sampler reads
-// them.
+// How affine and perspective warps draw: one object, such as DividedPoints, computes the source
+// points of neighbouring pixels, and a sampler interpolates the source there.
 //
 //   return drawRuns(tile, Reach::Outer, DividedPoints(tile), [&](const Run& run, auto& points) {
 //     ...
 //   });
 //
-// A row is drawn in up to three runs, those at the ends with points that may lie outside the
-// source. Sums of floats begin anew in each run, so the cut is part of the result.
+// Each row is drawn in up to three runs. Those at either end have points that may lie outside the
+// source. Floating-point sums start anew in each run, so where rows are split is part of the result
+// and must not change.
 #pragma once
 
 #include <bit>
@@ -20,57 +21,57 @@ namespace nuqi::warp {
 struct Run {
   int32_t x, y, count;
   enum Place {
-    Left,    // at the beginning of a row or all of it
-    Inside,  // all points lie within the source, but for rounding
+    Left,    // at the start of a row, or the whole row
+    Inside,  // all points lie inside the source, apart from rounding errors
     Right
   } place;
-  bool isAbove, isBelow;  // all rows with runs inside; without any, all are below
+  bool isAbove, isBelow;  // all rows with runs inside; if there are none, every row is below
 
   bool isInside() const { return place == Inside; }
 };
 
-// Which pixels of a run are sampled: last bits of floats differ.
+// Which part of a run is being sampled. The parts round differently in the last bit.
 enum class Part {
   Inside,
-  FourLeft,  // of a run inside the source, when there are less than eight
-  OddLast,   // of an odd number
-  Edge,
-  EdgeBelow  // in the rows below all runs inside
+  TailFour,  // the first four pixels of a tail of four to seven, inside the source
+  OddLast,   // the last pixel of a tail with an odd number of pixels
+  Edge,      // the runs at either end of a row
+  EdgeBelow  // the same, in rows below all runs inside
 };
 
-// The bit of the last pixel of a group that isn't whole, where their number is odd.
+// The bit of the last pixel of a tail with an odd number of pixels, else 0.
 inline int oddLast(int written) {
   return std::popcount(static_cast<unsigned>(written)) % 2 == 0 ? 0 : (written + 1) / 2;
 }
 
 // Which pixels of a tile are drawn.
 enum class Reach {
-  Inner,  // whose points lie inside the source
-  Outer,  // those that the border's pixels reach
-  Tile
+  Inner,  // those whose points lie inside the source
+  Outer,  // also those that the source's edge or its border reaches
+  Tile    // all
 };
 
-// Of interpolations that read no pixels beyond the source.
+// For nearest and linear warps, which need no pixels outside the source for points inside it.
 inline Reach reachOf(const BorderWord& border) {
   if (border.isAllInMemory() || border.is(nuqBorderTransparent)) return Reach::Inner;
   return border.is(nuqBorderConstant) ? Reach::Outer : Reach::Tile;
 }
 
-// Calls points.startAt(row) once, then for each row draw(run, points) for its runs, and
-// points.nextRow(). Points that are found for a whole row at once are told its columns first, by
-// points.findRow(columns). Returns nuqWarnQuadOutside when there was no run.
+// Calls points.startAt(row) once, and for each row draw(run, points) for its runs, then
+// points.nextRow(). If there is a points.findRow(columns), it is called first in each row, with the
+// columns of all its runs. Returns nuqWarnQuadOutside if there was no run.
 template <typename Points, typename Draw>
 NuqStatus drawRuns(const Tile& tile, Reach reach, Points&& points, Draw draw) {
   const RowTable& inner = tile.spec.inner;
   const RowTable& drawn = reach == Reach::Inner ? inner : tile.spec.outer;
-  const Span rows = reach == Reach::Tile ? tile.rows : drawn.rows.within(tile.rows);
+  const Span rows = reach == Reach::Tile ? tile.rows : drawn.rows.intersection(tile.rows);
   if (rows.isEmpty()) return nuqWarnQuadOutside;
   NuqStatus status = nuqWarnQuadOutside;
-  Span innerRows = inner.rows.within(rows);
+  Span innerRows = inner.rows.intersection(rows);
   if (innerRows.isEmpty()) innerRows = {rows.first, rows.first - 1};
   points.startAt(rows.first);
   for (int32_t y = rows.first; y <= rows.last; ++y, points.nextRow()) {
-    const Span all = reach == Reach::Tile ? tile.columns : drawn.of(y).within(tile.columns);
+    const Span all = reach == Reach::Tile ? tile.columns : drawn.of(y).intersection(tile.columns);
     if (all.isEmpty()) continue;
     status = nuqOk;
     if constexpr (requires { points.findRow(all); }) points.findRow(all);
@@ -94,7 +95,7 @@ NuqStatus drawRuns(const Tile& tile, Reach reach, Points&& points, Draw draw) {
   return status;
 }
 
-// Some points side by side, of which so many are left.
+// Loads the next register of points. `left` is the number of points that remain.
 template <typename T>
 NUQI_INLINE Points<CoordinatesOf<RealOf<T>>> pointsAt(const double* x, const double* y,
                                                       int64_t left, bool areInside) {

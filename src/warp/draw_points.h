@@ -1,75 +1,81 @@
-// How affine and perspective warps draw the points of their runs, some at a time:
+// Draws the runs of affine and perspective warps, a block of points at a time:
 //
-//   drawPoints(tile, reach, points, [&](const Run& run, const PointBlock& block) { ... });
+//   drawPoints(tile, reach, points, areNearest, [&](const Run& run, const PointBlock& block) {
+//     ...
+//   });
 //
-// Where a picture is turned, rows wait for each other, and a few columns of all of them are drawn
-// at a time.
+// In rotated images, runs are deferred until several rows can be drawn together, a few columns at a
+// time.
 #pragma once
 
 #include "warp/draw.h"
 
 namespace nuqi::warp {
 
-// Some points of one run, side by side, or of some rows, as many of each.
+// Consecutive points of one run, or equally many consecutive points from each of several rows.
+// `count` is the number of all points, `sideBySide` that of consecutive ones.
 struct PointBlock {
   static constexpr int32_t most = 256;
   struct Group {
-    int64_t points, results;  // counted from the first ones, the results in bytes
+    int64_t points, results;  // offsets from the first ones, those of results in bytes
   };
 
   const double *x, *y;
   char* results;
   int32_t count, sideBySide;
-  const Group* groups;  // of eight, or of those side by side
+  const Group* groups;  // one for every eight points, or one for each row
 };
 
-// Gives drawPoints the runs of a tile. Points are told each run by startRun(run), and then find the
-// next ones by next(x, y, count), at some distance behind x and y, which it returns.
+// Draws the runs of a tile for drawPoints. points.startRun(run) starts a run; after that,
+// points.next(x, y, count) stores its next points and returns the offset from x and y at which they
+// begin.
 template <typename Points, typename Draw>
 class PointDrawing {
  public:
-  // Nearest pixels are copied row by row, unless rows of the source share few places in the cache.
+  // Nearest warps draw all `columns` of one row before the next row, unless the step makes the
+  // source's rows compete for the same cache sets.
   PointDrawing(const Tile& tile, bool areNearest, const Draw& draw)
       : tile_(tile),
         sideBySide_(areNearest && tile.src.step % 2048 != 0 ? columns : 8),
         draw_(draw) {}
 
   void add(const Run& run, Points& points) {
-    if (run.place == Run::Right && waiting_ > 0 && rows_[waiting_ - 1].inside.y == run.y) {
-      rows_[waiting_ - 1].right = run;
+    if (run.place == Run::Right && deferredCount_ > 0 &&
+        rows_[deferredCount_ - 1].inside.y == run.y) {
+      rows_[deferredCount_ - 1].right = run;
       return;
     }
     points.startRun(run);
-    if (!waits(run, points)) return drawRun(run, points);
-    if (waiting_ == mostRows) drawWaiting();
-    Row& row = rows_[waiting_++];
+    if (!isDeferred(run, points)) return drawRun(run, points);
+    if (deferredCount_ == maxRows) drawDeferred();
+    Row& row = rows_[deferredCount_++];
     row.points = points, row.inside = run, row.right.count = 0;
   }
 
-  void drawWaiting() {
+  void drawDeferred() {
     while (drawColumns()) continue;
-    for (int i = 0; i < waiting_; ++i) {
+    for (int i = 0; i < deferredCount_; ++i) {
       auto& [points, inside, right] = rows_[i];
       drawRun(inside, points);
       if (right.count == 0) continue;
       points.startRun(right);
       drawRun(right, points);
     }
-    waiting_ = 0;
+    deferredCount_ = 0;
   }
 
  private:
-  static constexpr int32_t most = PointBlock::most, mostRows = 16, columns = 64;
-  static constexpr int32_t room = columns + 8;  // for the points of a row, and where they begin
+  static constexpr int32_t most = PointBlock::most, maxRows = 16, columns = 64;
+  static constexpr int32_t room = columns + 8;  // a row's points and their offset
 
   struct Row {
     Points points;
     Run inside, right;
   };
 
-  bool waits(const Run& run, const Points& points) const {
+  bool isDeferred(const Run& run, const Points& points) const {
     return run.isInside() && run.count >= columns &&
-           isTurned(points.wayOf(run), tile_.src.step, run.count, 1.5);
+           shouldDrawRowsTogether(points.sourceExtent(run), tile_.src.step, run.count, 1.5);
   }
 
   void drawRun(const Run& run, Points& points) {
@@ -85,11 +91,12 @@ class PointDrawing {
     }
   }
 
-  // The next columns of all rows that still have as many. False when there are none.
+  // Draws the next columns of all deferred rows that have enough left. Returns false if there are
+  // none.
   bool drawColumns() {
-    PointBlock::Group groups[mostRows];
+    PointBlock::Group groups[maxRows];
     int32_t count = 0;
-    for (int i = 0; i < waiting_; ++i) {
+    for (int i = 0; i < deferredCount_; ++i) {
       auto& [points, inside, right] = rows_[i];
       if (inside.count < columns) continue;
       const int32_t start = count * room, first = points.next(x_ + start, y_ + start, columns);
@@ -97,7 +104,8 @@ class PointDrawing {
       inside.x += columns, inside.count -= columns;
     }
     if (count == 0) return false;
-    // Lines of the cache hold pixels for several rows, so that few have to ask for them.
+    // A cache line holds pixels for several rows of results, so only every eighth row is
+    // prefetched.
     for (int32_t i = count - 1; i >= 0; i -= 8) {
       for (int32_t k = 0; k < columns; ++k) {
         const int64_t at = groups[i].points + k;
@@ -113,18 +121,18 @@ class PointDrawing {
   }
 
   const Tile& tile_;
-  int32_t sideBySide_;  // so many columns of the waiting rows are drawn at a time
+  int32_t sideBySide_;  // how many columns of a deferred row are drawn before the next row's
   const Draw& draw_;
   PointBlock::Group neighbours_[most / 8];
-  int32_t neighbourCount_ = 0, waiting_ = 0;
-  // To initialise all of them would take longer than to draw a small picture.
+  int32_t neighbourCount_ = 0, deferredCount_ = 0;
+  // A union, because initialising all rows would take longer than drawing a small image.
   union {
-    Row rows_[mostRows];
+    Row rows_[maxRows];
   };
-  alignas(32) double x_[mostRows * room], y_[mostRows * room];
+  alignas(32) double x_[maxRows * room], y_[maxRows * room];
 };
 
-// What lies inside the source may have been drawn already.
+// With isInsideDrawn, runs inside the source are skipped: they have been drawn already.
 template <typename Points, typename Draw>
 __attribute__((noinline)) NuqStatus drawPoints(const Tile& tile, Reach reach, Points&& source,
                                                bool areNearest, const Draw& draw,
@@ -134,16 +142,15 @@ __attribute__((noinline)) NuqStatus drawPoints(const Tile& tile, Reach reach, Po
     if (!(isInsideDrawn && run.isInside())) drawing.add(run, points);
   };
   const NuqStatus status = drawRuns(tile, reach, std::move(source), add);
-  drawing.drawWaiting();
+  drawing.drawDeferred();
   return status;
 }
 
-// Samples the points of a block. For those that may lie outside the source, samplers have one of
+// Samples the points of a block. If points that may lie outside the source need different
+// treatment, the sampler has one of
 //
-//   sampler.atEdge()   another sampler
+//   sampler.atEdge()   returns a sampler for such points
 //   sampler.sampleEdge(x, y, dst, written, isBelow)
-//
-// unless they make no difference.
 template <typename T, Layout layout, typename Sampler>
 void sampleBlock(const Sampler& sampler, const Run& run, const PointBlock& block) {
   const double *const x = block.x, *const y = block.y;

@@ -1,12 +1,12 @@
-// The pixels around points at the edge of a source or beyond it, which may lie anywhere. There are
-// few of these points, so one function serves all layouts.
+// The pixels around points at the edge of the source or outside it. Such points are few, so one
+// function serves all layouts.
 #pragma once
 
 #include "warp/blocks.h"
 
 namespace nuqi::warp {
 
-// The pixels that may be read, counted from the source's first one.
+// The first and last columns and rows that may be read, counted from the source's first pixel.
 struct Readable {
   int32_t left, top, right, bottom;
 };
@@ -14,23 +14,24 @@ struct Readable {
 template <typename T>
 class EdgePixels {
  public:
-  // Pixels beyond the readable ones are the border's, or, without one, the nearest of them.
+  // Other pixels have the border's value or, if `border` is null, that of the nearest readable
+  // pixel.
   EdgePixels(Image<const T> src, int elements, const Readable& readable, const T* border)
       : src_(src), elements_(elements), readable_(readable), border_(border) {}
 
   int elements() const { return elements_; }
 
-  // Reads a square of pixels for each point whose bit is set, from some column and row on. They are
-  // sorted by channel, row and column.
+  // Reads a square of pixels for each point whose bit is set. `column` and `row` are those of its
+  // first pixel. The result is pixels[channel][row][column].
   template <int side>
   NUQI_INLINE void read(Integers<T> column, Integers<T> row, int wanted,
                         Reals<T> (&pixels)[4][side][side]) const {
     const auto& [left, top, right, bottom] = readable_;
     const Neighbours<side> columns(column, left, right), rows(row, top, bottom);
     const auto pixelOf = [&](int point, int i, int k) NUQI_INLINE_LAMBDA {
-      return src_.row(rows.places[i][point]) + int64_t{columns.places[k][point]} * elements_;
+      return src_.row(rows.indices[i][point]) + int64_t{columns.indices[k][point]} * elements_;
     };
-    // What is left over from groups is mostly one point, which needn't wait for others.
+    // A tail is mostly a single point. Then don't read pixels for the other lanes.
     const bool isSingle = (wanted & (wanted - 1)) == 0;
     const int single = std::countr_zero(static_cast<unsigned>(wanted));
     for (int i = 0; i < side; ++i) {
@@ -61,7 +62,7 @@ class EdgePixels {
     }
   }
 
-  // Writes the results whose bits are set, from all channels.
+  // Stores the results whose bits are set, given one register per channel.
   void store(const Reals<T> (&channels)[4], T* dst, int written) const {
     if (elements_ == 1) {
       const Elements<T> results = channels[0];
@@ -77,28 +78,28 @@ class EdgePixels {
   }
 
  private:
-  // Neighbouring columns or rows for each point, limited to those that may be read.
+  // Consecutive columns or rows for each point, clamped to those that may be read.
   template <int side>
   struct Neighbours {
-    int32_t places[side][lanesOf<T>];
+    int32_t indices[side][lanesOf<T>];
     Reals<T> exist[side];
     int repeated = 0;
 
     NUQI_INLINE Neighbours(Integers<T> first, int32_t lowest, int32_t highest) {
       Integers<T> last;
       for (int i = 0; i < side; ++i) {
-        const Integers<T> place = limit(moved(first, i), lowest, highest);
-        exist[i] = areEqual(place, moved(first, i));
-        std::memcpy(places[i], &place, sizeof place);
-        if (i > 0 && signBits(areEqual(place, last)) == allLanes<T>) repeated |= 1 << i;
-        last = place;
+        const Integers<T> index = limit(moved(first, i), lowest, highest);
+        exist[i] = areEqual(index, moved(first, i));
+        std::memcpy(indices[i], &index, sizeof index);
+        if (i > 0 && signBits(areEqual(index, last)) == allLanes<T>) repeated |= 1 << i;
+        last = index;
       }
     }
-    // Whether all points have the one before it once more, as they do beyond an edge.
+    // Whether index i is the same as the one before it for all points, as it is outside the edge.
     bool isRepeated(int i) const { return (repeated >> i & 1) != 0; }
   };
 
-  // One pixel for each point; set(channel, its elements) takes them.
+  // Loads one pixel for each point, and calls set(channel, elements) for each channel.
   template <typename PixelOf, typename Set>
   NUQI_INLINE void load(PixelOf pixelOf, Set set) const {
     if constexpr (std::is_same_v<T, double>) {
@@ -129,7 +130,7 @@ class EdgePixels {
     }
   }
 
-  // Three or four elements, of which nothing behind them is read.
+  // Loads the pixel's three or four elements, and reads nothing past them.
   NUQI_INLINE __m128 loadPixel(const T* pixel) const {
     const bool isWhole = elements_ == 4;
     if constexpr (std::is_same_v<T, float>) {

@@ -1,29 +1,29 @@
-// Cubic interpolation: along each axis the polynomial through four pixels, two on either side of
-// the point. At the image's edge the four pixels lie on one side, and the polynomial goes on.
+// Lagrange interpolation: along each axis, the cubic polynomial through four pixels, two on either
+// side of the point. At the image's edge, it is the polynomial through the four outermost pixels.
 #pragma once
 
 #include "warp/block_sum.h"
 
 namespace nuqi::warp {
 
-// The first of the four pixels along an axis whose last one is given.
+// The first of the four pixels. `last` is the last pixel of the axis.
 template <typename T>
-NUQI_INLINE Integers<T> firstOfFour(Reals<T> place, int32_t last) {
-  return limit(moved(toIntegers(place), -1), 0, last - 3);
+NUQI_INLINE Integers<T> firstOfFour(Reals<T> coordinate, int32_t last) {
+  return limit(moved(toIntegers(coordinate), -1), 0, last - 3);
 }
 
-// How the weights are computed; their last bits differ.
+// How the weights are computed. Their last bits differ.
 enum class Polynomial {
-  Factors,
-  Powers,
-  Table  // of whole numbers: only for bytes
+  Factors,  // in factored form
+  Powers,   // as sums of powers
+  Table     // fixed-point weights from a lookup table: only for bytes
 };
 
-// That of remaps and bilinear warps.
+// The default of remaps and bilinear warps.
 template <typename T>
-constexpr Polynomial usualPolynomial = sizeof(T) == 1             ? Polynomial::Table
-                                       : std::is_same_v<T, float> ? Polynomial::Powers
-                                                                  : Polynomial::Factors;
+constexpr Polynomial defaultPolynomial = sizeof(T) == 1             ? Polynomial::Table
+                                         : std::is_same_v<T, float> ? Polynomial::Powers
+                                                                    : Polynomial::Factors;
 
 template <Polynomial polynomial, typename T, Layout layout>
 struct Lagrange {
@@ -33,14 +33,14 @@ struct Lagrange {
   static constexpr int atOnce = 32, rows = 4;
   struct Found {
     Blocks<T, layout> blocks;
-    Reals<T> x, y;  // behind the first pixels
+    Reals<T> x, y;  // the distances from the first pixels
   };
 
   NUQI_INLINE Found find(Reals<T> x, Reals<T> y) const {
     const Integers<T> column = firstOfFour<T>(x, lastColumn), row = firstOfFour<T>(y, lastRow);
-    const bool isSmall = Blocks<T, layout>::areSmall(src, lastColumn, lastRow);
-    return {Blocks<T, layout>(src, column, row, lastColumn, lastRow), behind(x, column, isSmall),
-            behind(y, row, isSmall)};
+    const bool isSmall = Blocks<T, layout>::hasSmallOffsets(src, lastColumn, lastRow);
+    return {Blocks<T, layout>(src, column, row, lastColumn, lastRow),
+            offsetFrom(x, column, isSmall), offsetFrom(y, row, isSmall)};
   }
   NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
     storeBlockSums<T, layout, 4>(
@@ -48,7 +48,7 @@ struct Lagrange {
   }
 
  private:
-  // For a place behind the second pixel.
+  // `d` is the distance from the second pixel to the point.
   static NUQI_INLINE Weights<T, 4> weightsAt(Reals<T> d) {
     constexpr RealOf<T> half = 0.5, third = 1.0 / 3, sixth = 1.0 / 6;
     const Reals<T> square = d * d;
@@ -66,19 +66,20 @@ struct Lagrange {
   }
 };
 
-// Weights of the first two of four pixels, in 14 digits, at 512 places from one pixel to the next.
-// The last two have the same weights seen from the other end.
+// The weights of the first two of the four pixels, with 14 fractional bits, at 512 positions per
+// pixel. The last two have the same weights, mirrored.
 struct LagrangeTable {
-  static constexpr int perPixel = 512, places = 3 * perPixel;
+  static constexpr int perPixel = 512, positions = 3 * perPixel;
   static constexpr auto weights = [] {
-    std::array<int16_t, 2 * (places + 1)> all{};
-    // Products of three distances in places: nearest whole number, and none lies in the middle.
+    std::array<int16_t, 2 * (positions + 1)> all{};
+    // Divides a product of three distances and rounds to the nearest integer. There are no ties.
     const auto round = [](int64_t product, int64_t divisor) {
       return static_cast<int16_t>(
           (2 * product + (product < 0 ? -divisor : divisor)) / (2 * divisor));
     };
-    for (int64_t k = 0; k <= places; ++k) {
-      const int64_t fromSecond = k - perPixel, fromThird = k - 2 * perPixel, fromLast = k - places;
+    for (int64_t k = 0; k <= positions; ++k) {
+      const int64_t fromSecond = k - perPixel, fromThird = k - 2 * perPixel,
+                    fromLast = k - positions;
       constexpr int64_t unit = int64_t{perPixel} * perPixel * perPixel / 16384;
       all[2 * k] = round(-fromSecond * fromThird * fromLast, 6 * unit);
       all[2 * k + 1] = round(k * fromThird * fromLast, 2 * unit);
@@ -87,7 +88,7 @@ struct LagrangeTable {
   }();
 };
 
-// Bytes are summed in whole numbers, with weights from a table.
+// Bytes are summed in integers, with weights from the table.
 template <Layout layout>
 struct Lagrange<Polynomial::Table, uint8_t, layout> {
   Image<const uint8_t> src;
@@ -102,9 +103,9 @@ struct Lagrange<Polynomial::Table, uint8_t, layout> {
   NUQI_INLINE Found find(__m256 x, __m256 y) const {
     const __m256i column = firstOfFour<uint8_t>(x, lastColumn);
     const __m256i row = firstOfFour<uint8_t>(y, lastRow);
-    const bool isSmall = Blocks<uint8_t, layout>::areSmall(src, lastColumn, lastRow);
+    const bool isSmall = Blocks<uint8_t, layout>::hasSmallOffsets(src, lastColumn, lastRow);
     return {Blocks<uint8_t, layout>(src, column, row, lastColumn, lastRow),
-            behind(x, column, isSmall), behind(y, row, isSmall)};
+            offsetFrom(x, column, isSmall), offsetFrom(y, row, isSmall)};
   }
   NUQI_INLINE void draw(const Found& found, uint8_t* dst, int written) const {
     const PairedWeights weightsX(found.x), weightsY(found.y);
@@ -131,11 +132,11 @@ struct Lagrange<Polynomial::Table, uint8_t, layout> {
     __m256i first, last;
 
     NUQI_INLINE explicit PairedWeights(__m256 distance) {
-      const __m256i place = _mm256_cvtps_epi32(distance * float{LagrangeTable::perPixel});
+      const __m256i position = _mm256_cvtps_epi32(distance * float{LagrangeTable::perPixel});
       const int* const pairs = reinterpret_cast<const int*>(LagrangeTable::weights.data());
-      first = _mm256_i32gather_epi32(pairs, place, 4);
+      first = _mm256_i32gather_epi32(pairs, position, 4);
       last = _mm256_i32gather_epi32(
-          pairs, _mm256_sub_epi32(_mm256_set1_epi32(LagrangeTable::places), place), 4);
+          pairs, _mm256_sub_epi32(_mm256_set1_epi32(LagrangeTable::positions), position), 4);
     }
     NUQI_INLINE __m256i sum(__m256i firstPair, __m256i lastPair) const {
       return _mm256_add_epi32(

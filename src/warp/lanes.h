@@ -1,8 +1,9 @@
-// Source points side by side: eight as floats, or four as doubles for images of doubles.
+// Registers that hold one value for each of several source points: eight floats or, for images of
+// doubles, four doubles.
 //
-// A sampler (warp/sample_points.h) finds the block of pixels that each point needs, loads it row by
-// row for all points at once (warp/blocks.h), computes one channel after the other and writes the
-// results (warp/results.h).
+// A sampler (warp/sample_points.h) locates the block of pixels around each point, loads these
+// blocks row by row for all points at once (warp/blocks.h), computes one channel after the other
+// and stores the results (warp/results.h).
 #pragma once
 
 #include <type_traits>
@@ -12,7 +13,7 @@
 
 namespace nuqi::warp {
 
-// What images of T are computed with, the coordinates of their points too.
+// The type that images of T are interpolated in. The maps of a remap have it, too.
 template <typename T>
 using RealOf = std::conditional_t<std::is_same_v<T, double>, double, float>;
 template <typename T>
@@ -22,11 +23,11 @@ constexpr int allLanes = (1 << lanesOf<T>)-1;
 
 template <typename T>
 using Reals = std::conditional_t<std::is_same_v<T, double>, __m256d, __m256>;
-// Columns and rows.
+// Column and row indices.
 template <typename T>
 using Integers = std::conditional_t<std::is_same_v<T, double>, __m128i, __m256i>;
 
-// Fractions are cut off.
+// Truncates towards zero.
 NUQI_INLINE __m256i toIntegers(__m256 reals) {
   return _mm256_cvttps_epi32(reals);
 }
@@ -55,26 +56,27 @@ NUQI_INLINE __m128i moved(__m128i value, int32_t distance) {
   return _mm_add_epi32(value, _mm_set1_epi32(distance));
 }
 
-// How far points lie behind pixels close to them. From 2^24 on floats have no odd numbers: in an
-// image that isn't small only the pixel that a point lies in is taken off as a float, and what is
-// left to the other one as an integer.
-NUQI_INLINE __m256 behind(__m256 points, __m256i pixels, bool isSmall) {
+// The distance from a nearby pixel to each point. From 2^24 on, floats can't represent odd
+// integers. So if the image isn't small (Blocks::hasSmallOffsets), only the pixel that the point
+// lies in is subtracted as a float, and the distance between the two pixels is computed in
+// integers.
+NUQI_INLINE __m256 offsetFrom(__m256 points, __m256i pixels, bool isSmall) {
   if (isSmall) return points - toReals(pixels);
   const __m256i own = toIntegers(points);
   return (points - toReals(own)) - toReals(_mm256_sub_epi32(pixels, own));
 }
-NUQI_INLINE __m256d behind(__m256d points, __m128i pixels, bool) {
+NUQI_INLINE __m256d offsetFrom(__m256d points, __m128i pixels, bool) {
   return points - toReals(pixels);
 }
 
-// Whether floats hold the pixels around these points, of which none lies behind the last one: from
-// 2^24 on they have no odd numbers.
-NUQI_INLINE bool holdPixels(__m256 points, int32_t last) {
+// Whether floats represent the indices of all pixels around these points exactly. From 2^24 on,
+// they have no odd integers. `last` is the index of the last pixel.
+NUQI_INLINE bool floatsResolvePixels(__m256 points, int32_t last) {
   const __m256 limit = _mm256_set1_ps(0x1p24f);
   return last < 1 << 24 || _mm256_movemask_ps(_mm256_cmp_ps(points, limit, _CMP_GE_OQ)) == 0;
 }
 
-// Masks are reals whose bits are all set or all clear.
+// Lane masks: all bits of a lane are set, or all are clear.
 NUQI_INLINE __m256 areEqual(__m256i a, __m256i b) {
   return _mm256_castsi256_ps(_mm256_cmpeq_epi32(a, b));
 }
@@ -94,12 +96,13 @@ NUQI_INLINE __m256d choose(__m256d mask, __m256d chosen, __m256d other) {
   return _mm256_blendv_pd(other, chosen, mask);
 }
 
-// Integers of 16 bits, two by two, for sums of products. The first ones are below.
+// Pairs of 16-bit integers for _mm256_madd_epi16, with `first` in the low half of each 32-bit lane.
 NUQI_INLINE __m256i pairsOf(__m256i first, __m256i second) {
   return _mm256_blend_epi16(first, _mm256_slli_epi32(second, 16), 0xAA);
 }
 
-// A bit for each integer between two others or equal to one.
+// A bit for each integer from `lowest` to `highest`, inclusive. Bits above those of the lanes are
+// set, too.
 NUQI_INLINE int bitsWithin(__m256i value, int32_t lowest, int32_t highest) {
   const __m256i outside = _mm256_or_si256(_mm256_cmpgt_epi32(_mm256_set1_epi32(lowest), value),
                                           _mm256_cmpgt_epi32(value, _mm256_set1_epi32(highest)));
@@ -111,7 +114,7 @@ NUQI_INLINE int bitsWithin(__m128i value, int32_t lowest, int32_t highest) {
   return ~_mm_movemask_ps(_mm_castsi128_ps(outside));
 }
 
-// The mask whose points have their bits set.
+// The lane mask for a mask with one bit per point.
 template <typename T>
 NUQI_INLINE Reals<T> maskOf(int bits) {
   if constexpr (lanesOf<T> == 4) {

@@ -1,12 +1,12 @@
-// Linear interpolation between the four pixels around a point.
+// Linear interpolation between the four pixels around a point, for remaps and bilinear warps.
 #pragma once
 
 #include "warp/blocks.h"
 
 namespace nuqi::warp {
 
-// The cells of four pixels around points, and where the points lie in them, 0 to 1. A point on the
-// last column or row lies at the end of the cell before it.
+// The cell of 2 x 2 pixels around each point, and the point's position in it, from 0 to 1. A point
+// on the last column or row lies at the far end of the last cell.
 template <typename T>
 struct Cells {
   Integers<T> column, row;
@@ -16,12 +16,12 @@ struct Cells {
                     bool isSmall)
       : column(limit(toIntegers(pointX), 0, lastColumn - 1)),
         row(limit(toIntegers(pointY), 0, lastRow - 1)),
-        x(behind(pointX, column, isSmall)),
-        y(behind(pointY, row, isSmall)) {}
+        x(offsetFrom(pointX, column, isSmall)),
+        y(offsetFrom(pointY, row, isSmall)) {}
 };
 
-// Calls blend(left, right, lowerLeft, lowerRight) for each channel of the cells that begin at these
-// pixels, which gives the results.
+// Stores blend(topLeft, topRight, bottomLeft, bottomRight) for each channel, with the pixels of the
+// cells that begin at these blocks.
 template <typename T, Layout layout, typename Blend>
 NUQI_INLINE void blendCells(const Blocks<T, layout>& blocks, T* dst, int written, Blend blend) {
   const typename Blocks<T, layout>::template Row<2> upper(blocks, 0), lower(blocks, 1);
@@ -31,8 +31,9 @@ NUQI_INLINE void blendCells(const Blocks<T, layout>& blocks, T* dst, int written
   });
 }
 
-// The same for bytes in whole numbers. Weights are those of the right and the lower pixels, in 14
-// digits; of the result's 20 digits behind the point, what is left after the addition is cut off.
+// The same for bytes, in fixed point. weightX and weightY are the weights of the right and the
+// lower pixels, with 14 fractional bits. The result has 20 fractional bits, which are truncated
+// after `addition` is added.
 template <Layout layout>
 NUQI_INLINE void blendBytes(const Blocks<uint8_t, layout>& blocks, __m256i weightX, __m256i weightY,
                             int32_t addition, uint8_t* dst, int written) {
@@ -53,19 +54,19 @@ NUQI_INLINE void blendBytes(const Blocks<uint8_t, layout>& blocks, __m256i weigh
   });
 }
 
-// How the four pixels are brought together; the last bits of floats differ.
+// How the four pixels are blended. The last bits of floats differ.
 enum class Blend {
-  Differences,  // what a pixel differs from its neighbour, added to it
-  Sums,         // weighted sums, along rows first
-  ColumnSums,   // along columns first
-  Whole         // in whole numbers, fractions cut off: only for bytes
+  Differences,  // a + (b - a) * x
+  Sums,         // a * (1 - x) + b * x, along rows first
+  ColumnSums,   // the same, along columns first
+  FixedPoint    // in integers, truncated: only for bytes
 };
 
-// That of remaps and bilinear warps.
+// The default of remaps and bilinear warps.
 template <typename T, Layout layout>
-constexpr Blend usualBlend = sizeof(T) == 1         ? Blend::Whole
-                             : layout == Layout::C1 ? Blend::Sums
-                                                    : Blend::Differences;
+constexpr Blend defaultBlend = sizeof(T) == 1         ? Blend::FixedPoint
+                               : layout == Layout::C1 ? Blend::Sums
+                                                      : Blend::Differences;
 
 template <Blend blend, typename V>
 NUQI_INLINE V blended(V tl, V tr, V bl, V br, V x, V y) {
@@ -82,7 +83,7 @@ NUQI_INLINE V blended(V tl, V tr, V bl, V br, V x, V y) {
 template <Blend blend, typename T, Layout layout>
 struct Linear {
   Image<const T> src;
-  int32_t lastColumn, lastRow;  // of the pixels that cells reach
+  int32_t lastColumn, lastRow;  // the last pixels that cells may include
 
   static constexpr int atOnce = 32, rows = 2;
   struct Found {
@@ -91,13 +92,13 @@ struct Linear {
   };
 
   NUQI_INLINE Found find(Reals<T> x, Reals<T> y) const {
-    const bool isSmall = Blocks<T, layout>::areSmall(src, lastColumn, lastRow);
+    const bool isSmall = Blocks<T, layout>::hasSmallOffsets(src, lastColumn, lastRow);
     const Cells<T> cells(x, y, lastColumn, lastRow, isSmall);
     return {Blocks<T, layout>(src, cells.column, cells.row, lastColumn, lastRow), cells.x, cells.y};
   }
   NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
-    if constexpr (blend == Blend::Whole) {
-      // Fractions are cut off, but for the last 33 of 2^20 parts below a whole number.
+    if constexpr (blend == Blend::FixedPoint) {
+      // Results are truncated, but those up to 33 / 2^20 below an integer are rounded up.
       blendBytes<layout>(found.blocks, _mm256_cvtps_epi32(found.x * 16384),
                          _mm256_cvtps_epi32(found.y * 16384), 33, dst, written);
     } else {

@@ -1,5 +1,5 @@
-// Linear interpolation between the four pixels around a point, with products that are fused with
-// their sums. warp/linear.h does the same with rounded products.
+// Linear interpolation between the four pixels around a point with fused multiply-adds, for affine
+// and perspective warps. warp/linear.h does the same with rounded products.
 #pragma once
 
 #include "warp/blocks.h"
@@ -8,18 +8,18 @@
 
 namespace nuqi::warp {
 
-// Two pixels above one another are brought together first, or two beside one another.
+// Whether to interpolate along columns first, or along rows.
 enum class LinearOrder {
-  Columns,         // all steps fused
-  ColumnsRounded,  // the last product rounded
-  Rows             // all steps fused
+  Columns,         // all steps are fused
+  ColumnsRounded,  // the last product is rounded
+  Rows             // all steps are fused
 };
 
 template <typename T, Layout layout>
 constexpr LinearOrder linearOrderOf(Part part, int channel) {
   constexpr bool isDouble = std::is_same_v<T, double>;
   if (part == Part::Inside) return LinearOrder::Columns;
-  if (part == Part::FourLeft) {
+  if (part == Part::TailFour) {
     return layout == Layout::C1 && std::is_unsigned_v<T> ? LinearOrder::Rows : LinearOrder::Columns;
   }
   const bool isRounded = layout == Layout::C1 || (isDouble && layout == Layout::C3 && channel == 2);
@@ -42,7 +42,7 @@ class LinearSampler {
  public:
   using Coordinates = CoordinatesOf<RealOf<T>>;
 
-  // Affine warps have an order of their own for the first four of what is left over.
+  // Affine warps interpolate the first four pixels of a tail in an order of their own.
   LinearSampler(const Tile& tile, bool isAffine)
       : src_(tile.source<T>()),
         last_{tile.spec.srcSize.width - 1, tile.spec.srcSize.height - 1},
@@ -57,33 +57,33 @@ class LinearSampler {
     Reals<T> x, y;
   };
 
-  // Pixels, and how far points lie behind them.
-  struct Place {
+  // Pixel indices, and the distance from these pixels to the points.
+  struct Position {
     Integers<T> pixel;
     Reals<T> fraction;
   };
-  NUQI_INLINE Place columnOf(const Coordinates& x) const { return placeOf(x, last_.x); }
-  NUQI_INLINE Place rowOf(const Coordinates& y) const { return placeOf(y, last_.y); }
+  NUQI_INLINE Position columnOf(const Coordinates& x) const { return positionOf(x, last_.x); }
+  NUQI_INLINE Position rowOf(const Coordinates& y) const { return positionOf(y, last_.y); }
 
   NUQI_INLINE Found find(const Coordinates& x, const Coordinates& y) const {
-    const Place column = columnOf(x), row = rowOf(y);
+    const Position column = columnOf(x), row = rowOf(y);
     return {Blocks<T, layout>(src_, column.pixel, row.pixel, last_.x, last_.y), column.fraction,
             row.fraction};
   }
 
-  // Only at the end of a run are some results not written.
+  // Results that aren't written only occur at the end of a run.
   NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
     if constexpr (areTogether) {
       drawTogether(found, dst, written);
     } else {
-      if (hasRest && written != allLanes<T>) return drawRest(found, dst, written);
+      if (hasTailOrder && written != allLanes<T>) return drawTail(found, dst, written);
       drawChannels(found, dst, written, [](int, auto... values) NUQI_INLINE_LAMBDA {
         return interpolate(LinearOrder::Columns, values...);
       });
     }
   }
 
-  // Draws points that may lie anywhere.
+  // Samples points that may lie outside the source.
   class Edge {
    public:
     explicit Edge(const LinearSampler& inside)
@@ -91,20 +91,20 @@ class LinearSampler {
 
     static constexpr int atOnce = LinearSampler::atOnce, rows = LinearSampler::rows;
     struct Found : LinearSampler::Found {
-      Integers<T> column, row;  // of the cells, which may lie beside the source, unlike the blocks
+      Integers<T> column, row;  // of the cells, which may lie outside the source, unlike the blocks
     };
 
     NUQI_INLINE Found find(const Coordinates& x, const Coordinates& y) const {
       const bool isConstant = border_ != nullptr;
       const Integers<T> column = isConstant ? x.floor() : x.truncated();
       const Integers<T> row = isConstant ? y.floor() : y.truncated();
-      // Before the first pixel of a replicated edge fractions are negative.
+      // With a replicated border, fractions are negative before the first pixel.
       const auto positive = [](Reals<T> fraction) NUQI_INLINE_LAMBDA {
         return fraction > 0 ? fraction : Reals<T>{};
       };
       return {{Blocks<T, layout>(src_, limit(column, 0, last_.x - 1), limit(row, 0, last_.y - 1),
                                  last_.x, last_.y),
-               positive(x.behind(column)), positive(y.behind(row))},
+               positive(x.offsetFrom(column)), positive(y.offsetFrom(row))},
               column,
               row};
     }
@@ -126,25 +126,26 @@ class LinearSampler {
       return interpolate(linearOrderOf<T, layout>(Part::Edge, channel), values...);
     };
 
-    // Where the two pixels along one axis lie that a point is between.
+    // Which of the two pixels around a point, along one axis, lie in the source.
     struct Axis {
-      Reals<T> isBeforeLast, isBehindFirst, exist[2];
+      Reals<T> isBeforeLast, isNotBeforeFirst, exist[2];
 
       NUQI_INLINE Axis(Integers<T> pixel, int32_t last) {
         const auto within = [=](int32_t lowest, int32_t highest) NUQI_INLINE_LAMBDA {
           return areEqual(limit(pixel, lowest, highest), pixel);
         };
-        isBeforeLast = within(INT32_MIN, last - 1), isBehindFirst = within(0, INT32_MAX);
+        isBeforeLast = within(INT32_MIN, last - 1), isNotBeforeFirst = within(0, INT32_MAX);
         exist[0] = within(0, last), exist[1] = within(-1, last - 1);
       }
-      // Beyond the source, the nearest one stands for both.
+      // Outside the source, its nearest pixel takes the place of both.
       NUQI_INLINE void moveInside(Reals<T>& first, Reals<T>& second) const {
         const Reals<T> own = first;
-        first = choose(isBeforeLast, own, second), second = choose(isBehindFirst, second, own);
+        first = choose(isBeforeLast, own, second), second = choose(isNotBeforeFirst, second, own);
       }
     };
 
-    // Pixels beyond the source are the border's, or, without one, the nearest of its own.
+    // Pixels outside the source have the constant border's value, or, without one, that of the
+    // source's nearest pixel.
     __attribute__((noinline)) void drawBeside(const Found& found, T* dst, int written) const {
       const Axis columns(found.column, last_.x), rows(found.row, last_.y);
       const auto beside = [&](int channel, Reals<T> x, Reals<T> y, Reals<T> tl, Reals<T> tr,
@@ -169,14 +170,15 @@ class LinearSampler {
   Edge atEdge() const { return Edge(*this); }
 
  private:
-  // Whether what is left over from groups has orders of its own.
-  static constexpr bool hasRest = layout == Layout::C1 || std::is_same_v<T, double>;
+  // Whether tails are interpolated in orders of their own.
+  static constexpr bool hasTailOrder = layout == Layout::C1 || std::is_same_v<T, double>;
   // Whether all channels of a pixel are interpolated at once.
   static constexpr bool areTogether =
       !std::is_same_v<T, double> &&
       (layout == Layout::C4 || (layout == Layout::C3 && std::is_same_v<T, float>));
 
-  // interpolated(channel, x, y, tl, tr, bl, br) gives the results from the cells around points.
+  // interpolated(channel, x, y, tl, tr, bl, br) computes the results of one channel from the cells
+  // around the points.
   template <typename Interpolated>
   static NUQI_INLINE void drawChannels(const Found& found, T* dst, int written,
                                        Interpolated interpolated) {
@@ -189,7 +191,7 @@ class LinearSampler {
     });
   }
 
-  __attribute__((noinline)) void drawRest(const Found& found, T* dst, int written) const {
+  __attribute__((noinline)) void drawTail(const Found& found, T* dst, int written) const {
     drawChannels(found, dst, written, [&](int channel, auto... values) NUQI_INLINE_LAMBDA {
       Reals<T> result = interpolate(LinearOrder::Columns, values...);
       const auto takeOrderOf = [&](Part part, int bits) NUQI_INLINE_LAMBDA {
@@ -197,13 +199,14 @@ class LinearSampler {
         if (order == LinearOrder::Columns) return;
         result = choose(maskOf<T>(bits), interpolate(order, values...), result);
       };
-      if (isAffine_ && written >= 0x0F) takeOrderOf(Part::FourLeft, 0x0F);
+      if (isAffine_ && written >= 0x0F) takeOrderOf(Part::TailFour, 0x0F);
       takeOrderOf(Part::OddLast, oddLast(written));
       return result;
     });
   }
 
-  // Those of the two columns of a cell, then those of two points.
+  // Interpolates all channels together: along both columns of a cell first, then between these, for
+  // two points at a time.
   static NUQI_INLINE void drawTogether(const Found& found, T* dst, int written) {
     const auto columns = [&](int i) NUQI_INLINE_LAMBDA {
       const __m256 upper = loadTwoPixels<T, layout>(found.blocks[i]);
@@ -216,7 +219,7 @@ class LinearSampler {
       __m256 left = _mm256_permute2f128_ps(first, second, 0x20);
       __m256 right = _mm256_permute2f128_ps(first, second, 0x31);
       if (layout == Layout::C3) {
-        // Fourth elements are those of other pixels, and could raise exceptions.
+        // The fourth elements belong to other pixels, and could raise floating-point exceptions.
         left = _mm256_blend_ps(left, __m256{}, 0x88);
         right = _mm256_castsi256_ps(_mm256_srli_si256(_mm256_castps_si256(right), 4));
       }
@@ -225,16 +228,16 @@ class LinearSampler {
     storePixels<T, layout>(dst, written, pixels);
   }
 
-  static NUQI_INLINE Place placeOf(const Coordinates& places, int32_t last) {
+  static NUQI_INLINE Position positionOf(const Coordinates& coordinates, int32_t last) {
     if constexpr (sizeof(T) == 1) {
-      const __m256 inFloats = places.inFloats();
-      if (holdPixels(inFloats, last)) {
+      const __m256 inFloats = coordinates.inFloats();
+      if (floatsResolvePixels(inFloats, last)) {
         const __m256i pixel = limit(toIntegers(inFloats), 0, last - 1);
         return {pixel, inFloats - toReals(pixel)};
       }
     }
-    const Integers<T> pixel = limit(places.truncated(), 0, last - 1);
-    return {pixel, places.behind(pixel)};
+    const Integers<T> pixel = limit(coordinates.truncated(), 0, last - 1);
+    return {pixel, coordinates.offsetFrom(pixel)};
   }
 
   Image<const T> src_;

@@ -1,11 +1,11 @@
-// The pixel nearest to a point, bit for bit.
+// Copies the pixel nearest to a point, bit for bit.
 #pragma once
 
 #include "warp/blocks.h"
 
 namespace nuqi::warp {
 
-// Points halfway between two pixels take the second one.
+// Ties go to the right or lower pixel.
 template <typename T, Layout layout>
 struct Nearest {
   Image<const T> src;
@@ -15,8 +15,8 @@ struct Nearest {
   using Found = Blocks<T, layout>;
 
   NUQI_INLINE Found find(Reals<T> x, Reals<T> y) const {
-    const auto nearest = [](Reals<T> place, int32_t last) NUQI_INLINE_LAMBDA {
-      return limit(toIntegers(place + RealOf<T>(0.5)), 0, last);
+    const auto nearest = [](Reals<T> coordinate, int32_t last) NUQI_INLINE_LAMBDA {
+      return limit(toIntegers(coordinate + RealOf<T>(0.5)), 0, last);
     };
     return Found(src, nearest(x, lastColumn), nearest(y, lastRow), lastColumn, lastRow);
   }

@@ -1,8 +1,8 @@
-// One call of a perspective warp, and the entry points of an interpolation.
+// One call of a perspective warp, and the macros for its entry points.
 //
 //   NUQI_PERSPECTIVE_WARPS(Linear, drawLinear)
 //
-// makes them for all types and layouts, with drawLinear<T, layout>(tile) to draw.
+// defines those of one interpolation, for all types and layouts. drawLinear<T, layout>(tile) draws.
 #pragma once
 
 #include <nuqi/warp_affine.h>
@@ -16,11 +16,12 @@
 
 namespace nuqi::warp {
 
-// The perspective form of warpAffine. Given an affine spec, it is the affine warp of the same form.
+// The perspective counterpart of warpAffine. With an affine spec, it calls the affine warp for the
+// same interpolation, type and layout.
 template <typename Affine, typename Draw>
 NuqStatus warpPerspective(const Arguments& call, const Form& form, Affine affine, Draw draw) {
   if (NuqStatus status = notNull(call.src, call.dst, call.spec, call.buffer)) return status;
-  if (isNothing(call.size)) return nuqWarnNoOperation;
+  if (isNoOperation(call.size)) return nuqWarnNoOperation;
   if (NuqStatus status = notEmpty(call.size)) return status;
   const Spec& spec = Spec::in(call.spec);
   const bool isAffine = spec.transform == nuqWarpAffine;
@@ -36,9 +37,9 @@ NuqStatus warpPerspective(const Arguments& call, const Form& form, Affine affine
 
   const Tile tile(spec, form, call, {spec.srcRect.x, spec.srcRect.y});
   if (spec.border.is(nuqBorderConstant) && !spec.hasSourceRect) fillTile(tile);
-  // The smallest results of cubics are 0.
+  // Cubic warps flush subnormal results to 0.
   std::optional<FloatScope> scope;
-  if (form.interpolation == nuqInterCubic) scope.emplace(smallToZero);
+  if (form.interpolation == nuqInterCubic) scope.emplace(flushSubnormals);
   const NuqStatus drawn = draw(tile);
   if (spec.hasSmoothEdge) ownWarpSmoothEdge(tile, form.type);
   return drawn != nuqOk && spec.border.leavesPixels()

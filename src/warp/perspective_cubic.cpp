@@ -1,4 +1,4 @@
-// Perspective warps by cubic interpolation between sixteen pixels.
+// Perspective warps with cubic interpolation between sixteen pixels.
 #include "warp/cubic.h"
 #include "warp/perspective.h"
 
@@ -18,7 +18,7 @@ constexpr CubicOrder orderOf(Part part, CubicBorder border) {
   return {false, isConstant ? constantFloats : otherFloats, rounded};
 }
 
-// Not inlined where the rounding of small numbers is set.
+// Not inlined into the scope that sets flush to zero (core/float_environment.h).
 template <typename T, Layout layout>
 __attribute__((noinline)) NuqStatus drawCubic(const Tile& tile) {
   using Sampler = Cubic<T, layout, orderOf<T, layout>>;

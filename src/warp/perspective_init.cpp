@@ -28,7 +28,7 @@ NuqStatus checkPerspectiveType(NuqDataType type) {
   return type == nuqDataType64f ? nuqErrDataType : checkType(type);
 }
 
-// Whether the matrix can be inverted, and maps the origin to a point.
+// Checks that the matrix can be inverted, and doesn't map the origin to infinity.
 NuqStatus checkMatrix(const double (*c)[3]) {
   for (int i = 0; i < 9; ++i) {
     if (!std::isfinite(c[i / 3][i % 3])) return nuqErrCoefficients;
@@ -43,8 +43,8 @@ NuqStatus checkMatrix(const double (*c)[3]) {
   return std::abs(c[2][2]) <= 1e-200 ? nuqErrCoefficients : nuqOk;
 }
 
-// Whether the pixels of a destination, all but the last column and row, have source points, with
-// none on the other side of the horizon.
+// Whether the destination, except for its last column and row, lies on one side of the horizon, so
+// that all its pixels have source points.
 bool isClearOfHorizon(const Region& dst, const NuqPerspectiveCoeffs toSource) {
   const Corners last = Corners::ofSize(dst.width, dst.height);
   constexpr double margin = 1e-10;
@@ -59,13 +59,13 @@ bool isClearOfHorizon(const Region& dst, const NuqPerspectiveCoeffs toSource) {
          drawnShape(ownPerspectiveRectToQuad(toSource, box)) == Shape::Convex;
 }
 
-// What the arguments come to.
+// Everything that follows from the arguments.
 struct Plan {
   BorderWord border;
   NuqRect part;  // of the source
-  bool isCut;    // the part that was asked for reaches beyond the source
+  bool isCut;    // the requested part reaches beyond the source
   NuqPerspectiveCoeffs toSource, toDestination;
-  // The parts of the source whose images are the inner and the outer pixels.
+  // The rectangles that the inner and the outer pixels show, in coordinates of the source.
   Corners inner;
   std::optional<Corners> outer;
 
@@ -78,7 +78,7 @@ Plan::Plan(const Request& request)
     const auto& [x, y, width, height] = *request.srcRoi;
     part = {x, y, std::min(width, part.width - x), std::min(height, part.height - y)};
     isCut = part.width < width || part.height < height;
-    // Part of a source has no edge to be repeated or to fade into a constant.
+    // A part of a source has no edge that could be replicated, or blended with a constant border.
     if (!request.isCubic() || border.is(nuqBorderReplicate)) {
       border.word = border.sidesInMemory() | nuqBorderTransparent;
     }
@@ -89,15 +89,15 @@ Plan::Plan(const Request& request)
   ownAdjugate3x3_64f(request.coeffs, isForward ? toSource : toDestination);
 
   inner = Corners::of(part);
-  const bool fadesOut = border.is(nuqBorderConstant) && !hasSourceRect(request);
-  if (fadesOut) {
+  const bool hasConstantBorder = border.is(nuqBorderConstant) && !hasSourceRect(request);
+  if (hasConstantBorder) {
     outer = inner.grownBy(request.interpolation == nuqInterNearest  ? 0.5
                           : request.interpolation == nuqInterLinear ? 1
                                                                     : 2);
   }
   if (!request.isCubic()) return;
   if (!outer && (border.is(nuqBorderConstant) || border.is(nuqBorderTransparent))) outer = inner;
-  // A cubic reads one pixel more on each side: inner pixels have them.
+  // A cubic reads one more pixel on each side. Inner pixels must have these neighbours.
   const auto lastX = static_cast<double>(request.src.width - 1),
              lastY = static_cast<double>(request.src.height - 1);
   const auto& [x0, y0, x1, y1] = Corners(inner);
@@ -112,11 +112,11 @@ Plan::Plan(const Request& request)
 
 struct Tables {
   RowTable inner, outer;
-  bool drawsAllRows = false;  // and each pixel is looked at by itself
+  bool drawsAllRows = false;  // and tests each pixel by itself
   NuqStatus warning = nuqOk;
 };
 
-// Queries warn of a little less, and refuse a little more.
+// Size queries return slightly fewer warnings and errors than initialisations.
 NuqStatus takeTables(const Request& request, const Plan& plan, bool isQuery, BufferAreas& areas,
                      Tables& tables) {
   const BorderWord border = plan.border;
@@ -134,8 +134,8 @@ NuqStatus takeTables(const Request& request, const Plan& plan, bool isQuery, Buf
       return nuqErrCoefficients;
     }
   }
-  // Which borders are warned of is fixed: linear warps do so of those with some pixels in memory,
-  // too.
+  // Which borders cause a warning is fixed. Linear warps also warn of replicated and constant
+  // borders if there are pixels in memory on any side.
   const bool isFilled = request.interpolation == nuqInterLinear && !isQuery
                             ? border.fillsPixels() && border.sidesInMemory() == 0
                             : border.fillsPixels();
@@ -149,7 +149,7 @@ NuqStatus takeTables(const Request& request, const Plan& plan, bool isQuery, Buf
     if (!tables.outer.rows.isEmpty()) tables.warning = nuqOk;
     return nuqOk;
   }
-  // The border of a source that reaches the horizon may be anywhere.
+  // If the source reaches the horizon, its border can show anywhere in the destination.
   if (shape == Shape::Flat || !border.is(nuqBorderConstant) || hasSourceRect(request) ||
       !isClearOfHorizon(request.dst, plan.toSource)) {
     return nuqErrCoefficients;
@@ -181,7 +181,7 @@ NuqStatus getSize(const Request& request, int32_t* specSize, int32_t* initBuffer
   Tables tables;
   if (NuqStatus status = takeTables(request, plan, true, areas, tables)) return status;
   ByteCount bytes = specBytes(request);
-  // An int may not hold the size of all rows. Then it is for those that this transform draws.
+  // If the size of tables with all rows doesn't fit into an int, report what this transform needs.
   if (bytes.value() >= INT32_MAX) bytes = areas.bytes() + (alignof(Spec) - 1);
   if (bytes.value() >= INT32_MAX) return nuqErrSize;
   *specSize = static_cast<int32_t>(bytes.value());
@@ -206,7 +206,7 @@ NuqStatus init(const Request& request, void* memory, const void* initBuffer) {
   }
 
   BufferAreas areas(memory, alignof(Spec));
-  Spec& result = *new (areas.take<Spec>(1)) Spec{};  // unusable until it is whole
+  Spec& result = *new (areas.take<Spec>(1)) Spec{};  // unusable until it is complete
   const Plan plan(request);
   Tables tables;
   if (NuqStatus status = takeTables(request, plan, false, areas, tables)) return status;
@@ -227,8 +227,8 @@ NuqStatus init(const Request& request, void* memory, const void* initBuffer) {
     spec.outline = ownPerspectiveRectToQuad(plan.toDestination, Corners::of(plan.part));
   }
   result = spec;
-  const bool tellsCut = plan.isCut && !plan.outer;
-  return spec.warning == nuqOk && tellsCut ? nuqWarnAdjusted : spec.warning;
+  const bool warnsIfCut = plan.isCut && !plan.outer;
+  return spec.warning == nuqOk && warnsIfCut ? nuqWarnAdjusted : spec.warning;
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// Perspective warps by linear interpolation between four pixels.
+// Perspective warps with linear interpolation between four pixels.
 #include "warp/linear_sampler.h"
 #include "warp/perspective.h"
 

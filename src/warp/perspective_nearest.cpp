@@ -1,4 +1,4 @@
-// Perspective warps that take the nearest pixel of the source. Pixels are moved as bits.
+// Perspective warps that copy the nearest pixel of the source, bit for bit.
 #include "warp/perspective.h"
 
 namespace nuqi::warp {
@@ -8,7 +8,7 @@ template <typename T, Layout layout>
 struct NearestOrBorder {
   Image<const T> src;
   NuqPoint last;
-  bool isChecked;  // whether there are points outside the source that show its border
+  bool isChecked;  // whether points outside the source show the border, and have to be left out
 
   static constexpr int atOnce = 1;
   struct Found {
@@ -16,7 +16,7 @@ struct NearestOrBorder {
     int inside;
   };
 
-  // Points between two pixels belong to the second. Outside the source they take its edge.
+  // Ties go to the right or lower pixel. Points outside the source take the pixel at its edge.
   NUQI_INLINE Found find(const Coordinates& x, const Coordinates& y) const {
     const __m256i column = isChecked ? x.nearest() : (x + 0.5).truncated();
     const __m256i row = isChecked ? y.nearest() : (y + 0.5).truncated();

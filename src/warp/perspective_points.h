@@ -1,8 +1,8 @@
 // The source points of a perspective warp.
 //
-// Numerators and denominators grow by additions. Where these sums begin, and which pixels share a
-// division, decides last bits, and to which pixel a point in the middle of two belongs, so it is
-// part of the result.
+// Numerators and denominators are accumulated from pixel to pixel. Where these running sums start,
+// and which pixels share a division, decides the last bits, and which pixel is nearest to a point
+// midway between two. So it is part of the result and must not change.
 #pragma once
 
 #include "core/buffer.h"
@@ -10,15 +10,15 @@
 
 namespace nuqi::warp {
 
-// A value that grows by the same step from pixel to pixel, at four of them.
-struct Line {
+// A linear function of the column, at four pixels.
+struct Ramp {
   __m256d values;
   double step;
 
   void advance(int pixels) { values += pixels * step; }
 };
 
-// The points of a row, a few at a time. They needn't be asked for in whole groups.
+// Computes the points of a row, any number of them at a time.
 class PerspectivePoints {
  public:
   PerspectivePoints() = default;
@@ -28,27 +28,28 @@ class PerspectivePoints {
   void nextRow();
   void findRow(const Span& columns);
 
-  Way wayOf(const Run& run) const;
-  // The runs of a row share their points.
+  SourceExtent sourceExtent(const Run& run) const;
+  // The runs of a row continue one sequence of points.
   void startRun(const Run&) {}
   int32_t next(double* x, double* y, int32_t count);
 
  private:
   const double (*toSource_)[3];
-  // The next group of four pixels, and how many of the row are left from there on.
-  Line x_, y_, scale_;
+  // The next group of four pixels, and the number of pixels in the row from there on.
+  Ramp x_, y_, scale_;
   int64_t left_;
   bool isFirst_;
-  // The group before it, of which so many points are still to come.
+  // The previous group, whose last `pending_` points haven't been returned yet.
   __m256d lastX_, lastY_;
-  int32_t rest_;
-  // At column 0; the denominator at column 1 has sums of its own.
+  int32_t pending_;
+  // At column 0. The denominator at column 1 is accumulated separately.
   struct {
     double x, y, scale, nextScale;
   } row_;
 };
 
-// The same with a division for each pixel, for tiles that reach the horizon. A row is found whole.
+// The same with one division per pixel, for tiles that reach the horizon. Computes a whole row at
+// once.
 class DividedPoints {
  public:
   explicit DividedPoints(const Tile& tile)
@@ -56,7 +57,7 @@ class DividedPoints {
         x_(alignedUp<double>(tile.buffer, 32)),
         y_(x_ + roomFor(tile.columns.count())) {}
 
-  // What it takes of a work buffer for so many pixels.
+  // The work buffer that it needs for rows of this many pixels.
   static ByteCount bytes(int64_t pixels) {
     return ByteCount(2 * roomFor(pixels)) * sizeof(double) + 31;
   }
@@ -65,12 +66,12 @@ class DividedPoints {
   void nextRow();
   void findRow(const Span& columns);
 
-  // From a column on.
+  // The coordinates from a column on.
   const double* x(int32_t column) const { return x_ + (column - first_); }
   const double* y(int32_t column) const { return y_ + (column - first_); }
 
  private:
-  // Whole groups of eight, and another one.
+  // Room for full groups of eight, plus one more group.
   static int64_t roomFor(int64_t pixels) { return (pixels + 7) / 8 * 8 + 8; }
 
   const double (&toSource_)[3][3];

@@ -8,7 +8,7 @@ namespace {
 
 template <typename Rect>
 Corners cornersOf(const Rect& rect) {
-  // Sums beyond 64 bits are far from any image.
+  // Sums that overflow 64 bits are far outside any image.
   const auto last = [](int64_t first, int64_t size) {
     int64_t sum;
     return __builtin_add_overflow(first, size - 1, &sum) ? 0x1p63 : static_cast<double>(sum);
@@ -44,31 +44,33 @@ void Quad::store(NuqQuad quad) const {
   for (int i = 0; i < 4; ++i) quad[i][0] = vertex[i].x, quad[i][1] = vertex[i].y;
 }
 
-std::array<double, 4> Quad::turns() const {
-  std::array<double, 4> turns;
+std::array<double, 4> Quad::crossProducts() const {
+  std::array<double, 4> crossProducts;
   for (int i = 0; i < 4; ++i) {
     const Point &last = vertex[(i + 3) % 4], &at = vertex[i], &next = vertex[(i + 1) % 4];
-    turns[i] = fusedDifference(at.x - last.x, next.y - at.y, at.y - last.y, next.x - at.x);
+    crossProducts[i] = fusedDifference(at.x - last.x, next.y - at.y, at.y - last.y, next.x - at.x);
   }
-  return turns;
+  return crossProducts;
 }
 
 Shape ownCheckQuadConvex(const Quad& quad) {
-  const auto turns = quad.turns();
-  if (std::ranges::find(turns, 0.0) != turns.end()) return Shape::Flat;
-  const auto positive = std::ranges::count_if(turns, [](double turn) { return turn > 0; });
+  const auto crossProducts = quad.crossProducts();
+  if (std::ranges::find(crossProducts, 0.0) != crossProducts.end()) return Shape::Flat;
+  const auto positive =
+      std::ranges::count_if(crossProducts, [](double product) { return product > 0; });
   return positive == 0 || positive == 4 ? Shape::Convex : Shape::Crossed;
 }
 
 Shape drawnShape(const Quad& quad) {
-  const auto turns = quad.turns();
-  const bool isFinite = std::ranges::all_of(turns, [](double turn) { return std::isfinite(turn); });
+  const auto crossProducts = quad.crossProducts();
+  const bool isFinite =
+      std::ranges::all_of(crossProducts, [](double product) { return std::isfinite(product); });
   return isFinite ? ownCheckQuadConvex(quad) : Shape::Crossed;
 }
 
 Box ownQuadBounds_64f(const Quad& quad) {
   const auto [a, b, c, d] = quad.vertex;
-  // Of two that can't be compared, the second.
+  // If either one is NaN, the result is the second.
   const auto least = [](double s, double t) { return s < t ? s : t; };
   const auto most = [](double s, double t) { return s > t ? s : t; };
   return {{least(least(a.x, b.x), least(c.x, d.x)), least(least(a.y, b.y), least(c.y, d.y))},
@@ -116,7 +118,7 @@ bool ownInvertAffine_64f(const NuqAffineCoeffs c, NuqAffineCoeffs inverse) {
   return true;
 }
 
-void ownAdjugate3x3_64f(const NuqPerspectiveCoeffs c, NuqPerspectiveCoeffs adjugate) {
+void ownAdjugate3x3_64f(const NuqPerspectiveCoeffs c, NuqPerspectiveCoeffs ownAdjugate3x3_64f) {
   const double* const rows[5] = {c[0], c[1], c[2], c[0], c[1]};
   NuqPerspectiveCoeffs result;
   for (int column = 0; column < 3; ++column) {
@@ -126,7 +128,7 @@ void ownAdjugate3x3_64f(const NuqPerspectiveCoeffs c, NuqPerspectiveCoeffs adjug
     result[1][column] = fusedDifference(r[2], s[0], s[2], r[0]);
     result[2][column] = fusedDifference(r[0], s[1], s[0], r[1]);
   }
-  std::copy_n(&result[0][0], 9, &adjugate[0][0]);
+  std::copy_n(&result[0][0], 9, &ownAdjugate3x3_64f[0][0]);
 }
 
 bool isSameProduct(double a, double b, double difference) {

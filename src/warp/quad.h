@@ -1,4 +1,4 @@
-// Quadrangles, and the transforms that make them out of rectangles.
+// Quadrangles, and the transforms that map rectangles to them.
 #pragma once
 
 #include <nuqi/types.h>
@@ -13,19 +13,20 @@ struct Point {
   double x, y;
 };
 
-// a * b - c * d, the second product rounded.
+// a * b - c * d. Of the two products, only the second is rounded.
 inline double fusedDifference(double a, double b, double c, double d) {
   return std::fma(a, b, -(c * d));
 }
 
-// A value as it was rounded. Compilers take a minus sign in front of fma into it, which turns the
-// sign of a zero and, in some rounding modes, the last bit.
-inline double settled(double value) {
+// Hides from the compiler how a value was computed. Otherwise compilers merge the negation of an
+// fma's result into the fma, which changes the sign of a zero and, in some rounding modes, the last
+// bit.
+inline double optimizationBarrier(double value) {
   asm("" : "+x"(value));
   return value;
 }
 
-// The first and last column and row of a rectangle.
+// The first and the last column and row of a rectangle.
 struct Corners {
   double x0, y0, x1, y1;
 
@@ -39,29 +40,31 @@ struct Corners {
   }
 };
 
-// The images of a rectangle's corners (x0, y0), (x1, y0), (x1, y1), (x0, y1).
+// The images of a rectangle's corners, in the order (x0, y0), (x1, y0), (x1, y1), (x0, y1).
 struct Quad {
   Point vertex[4];
 
   static Quad of(const NuqQuad quad);
   void store(NuqQuad quad) const;
 
-  // The turn at each vertex: positive where it goes the way a rectangle's corners do.
-  std::array<double, 4> turns() const;
-  // Whether it goes round as the rectangle does, and is not mirrored.
-  bool isUpright() const { return turns()[3] > 0; }
+  // For each vertex, the cross product of the edges before and after it. It is positive if the
+  // outline turns in the same direction as that of a rectangle.
+  std::array<double, 4> crossProducts() const;
+  // Whether the vertices run in the same direction as the rectangle's corners. They don't if the
+  // image is mirrored.
+  bool keepsOrientation() const { return crossProducts()[3] > 0; }
 };
 
 enum class Shape {
   Convex,
-  Crossed,  // or with a vertex that points inwards
-  Flat      // three vertices in a line
+  Crossed,  // or concave
+  Flat      // with three collinear vertices
 };
 
-// Turns that aren't numbers count as negative.
+// Cross products that are NaN count as negative.
 Shape ownCheckQuadConvex(const Quad& quad);
 
-// The same for quadrangles that pixels will be drawn in: they must be finite.
+// The same for quadrangles that are drawn: these must be finite, or count as crossed.
 Shape drawnShape(const Quad& quad);
 
 struct Box {
@@ -70,19 +73,20 @@ struct Box {
 
 Box ownQuadBounds_64f(const Quad& quad);
 
-// Transforms. The orders of products and sums are part of the results.
+// The images of a rectangle. The order of operations is part of the result and must not change.
 Quad ownAffineRectToQuad(const NuqAffineCoeffs c, const Corners& corners);
 Quad ownBilinearRectToQuad(const NuqBilinearCoeffs c, const Corners& corners);
 Quad ownPerspectiveRectToQuad(const NuqPerspectiveCoeffs c, const Corners& corners);
 
-// False for a matrix that can't be inverted; then nothing is written.
+// Returns false for a matrix that can't be inverted, and then writes nothing.
 bool ownInvertAffine_64f(const NuqAffineCoeffs c, NuqAffineCoeffs inverse);
 
-// The inverse times the determinant: a perspective matrix means the same at any scale.
-void ownAdjugate3x3_64f(const NuqPerspectiveCoeffs c, NuqPerspectiveCoeffs adjugate);
+// The adjugate, which is the inverse times the determinant. It serves as the inverse, because the
+// scale of a perspective matrix has no effect.
+void ownAdjugate3x3_64f(const NuqPerspectiveCoeffs c, NuqPerspectiveCoeffs ownAdjugate3x3_64f);
 
-// Whether two products are the same but for rounding: those of a matrix that flattens everything,
-// or of parallel sides.
+// Whether two products are equal apart from rounding errors, as in the determinant of a singular
+// matrix or the cross product of parallel sides. `difference` is a - b.
 bool isSameProduct(double a, double b, double difference);
 
 }  // namespace nuqi::warp

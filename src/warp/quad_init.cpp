@@ -11,12 +11,12 @@ namespace {
 
 using Matrix = double[3][3];
 
-// A cubic reads one pixel more on each side. Those that lack it are drawn all the same.
+// A cubic reads one more pixel on each side. Pixels that lack these neighbours are drawn as well.
 bool hasOuterPixels(const Request& request) {
   return request.isCubic() && request.border.word == nuqBorderTransparent;
 }
 
-// The affine transform that puts the first three vertices of one quadrangle onto those of another.
+// The affine transform that maps the first three vertices of one quadrangle to those of another.
 void ownAffineQuadToQuad(const Quad& to, const Quad& from, Matrix matrix) {
   const auto& [a, b, c, unused] = from.vertex;
   const Point upper = {b.x - a.x, b.y - a.y}, right = {c.x - b.x, c.y - b.y}, last = c;
@@ -33,7 +33,7 @@ void ownAffineQuadToQuad(const Quad& to, const Quad& from, Matrix matrix) {
   matrix[2][2] = 1;
 }
 
-// Puts the corners of a square of side 1 onto a quadrangle's vertices.
+// Maps the corners of the unit square to a quadrangle's vertices.
 void setFromSquare(const Quad& quad, Matrix matrix) {
   const auto& [a, b, c, d] = quad.vertex;
   const Point upper = {b.x - a.x, b.y - a.y}, right = {c.x - b.x, c.y - b.y};
@@ -48,8 +48,8 @@ void setFromSquare(const Quad& quad, Matrix matrix) {
   std::copy_n(&result[0][0], 9, &matrix[0][0]);
 }
 
-// The perspective that puts all four vertices onto those of another quadrangle. Unlike in other
-// places each product is rounded.
+// The perspective transform that maps the four vertices of one quadrangle to those of another.
+// Unlike elsewhere, each product is rounded.
 void ownPerspectiveQuadToQuad(const Quad& to, const Quad& from, Matrix matrix) {
   Matrix square, source, inverse;
   setFromSquare(to, square);
@@ -68,7 +68,7 @@ void ownPerspectiveQuadToQuad(const Quad& to, const Quad& from, Matrix matrix) {
   }
 }
 
-// Affine transforms divide by 1.
+// For affine transforms, the denominator is 1.
 Point transformed(const Matrix matrix, const Point& point) {
   const auto line = [&](const double* row) {
     return std::fma(point.x, row[0], point.y * row[1]) + row[2];
@@ -77,16 +77,16 @@ Point transformed(const Matrix matrix, const Point& point) {
   return {line(matrix[0]) / scale, line(matrix[1]) / scale};
 }
 
-// What the quadrangles come to.
+// Everything that follows from the quadrangles.
 struct Plan {
-  Quad source, image;  // the image of an affine transform has its own fourth vertex
+  Quad source, image;  // for affine transforms, the image's other vertices determine the fourth
   Matrix toSource, toDestination;
   NuqStatus warning = nuqOk;
 
   explicit Plan(const Request& request);
 };
 
-bool isSamePlace(double computed, double given) {
+bool isSameCoordinate(double computed, double given) {
   const auto [least, most] = std::minmax({std::abs(computed), std::abs(given)});
   return least <= 1e-200 ? most <= 1e-10 : std::abs((computed - given) / computed) <= 1e-10;
 }
@@ -109,7 +109,8 @@ Plan::Plan(const Request& request)
     return std::fma(last.y, row[1], std::fma(last.x, row[0], row[2]));
   };
   const Point last = {line(toDestination[0]), line(toDestination[1])};
-  if (!isSamePlace(last.x, image.vertex[3].x) || !isSamePlace(last.y, image.vertex[3].y)) {
+  if (!isSameCoordinate(last.x, image.vertex[3].x) ||
+      !isSameCoordinate(last.y, image.vertex[3].y)) {
     image.vertex[3] = last;
     warning = nuqWarnNotParallelogram;
   }
@@ -122,13 +123,14 @@ struct Tables {
 };
 
 Tables takeTables(const Request& request, Plan& plan, bool isQuery, BufferAreas& areas) {
-  // The source without so many pixels on each side, and whether the quadrangle reaches beyond it.
+  // The source without `margin` pixels on each side, and whether the quadrangle reaches beyond
+  // that.
   const auto sourceWithout = [&](double margin) {
     return Corners::ofSize(request.src.width, request.src.height).grownBy(-margin);
   };
   const auto isCut = [&](double margin) { return !isWithin(plan.source, sourceWithout(margin)); };
-  // The rows of what lies within. A quadrangle that isn't cut is taken as it was given: on its way
-  // to the source and back it would shrink by rounding.
+  // The rows of the part inside. If the quadrangle needs no clipping, its image is used as the
+  // caller gave it: mapping the source's vertices could make it smaller by rounding errors.
   const auto take = [&](double margin) {
     if (!isCut(margin)) return takeRows(Polygon(plan.image), request.dst, areas);
     Polygon polygon(plan.source);
@@ -161,7 +163,7 @@ NuqStatus checkTransform(NuqWarpTransform transform) {
              ? nuqOk
              : nuqErrWarpTransform;
 }
-// Perspective warps don't take doubles.
+// Perspective warps don't support doubles.
 NuqStatus checkTypeFor(NuqWarpTransform transform, NuqDataType type) {
   return type == nuqDataType64f && transform == nuqWarpPerspective
              ? nuqErrDataType
@@ -170,7 +172,7 @@ NuqStatus checkTypeFor(NuqWarpTransform transform, NuqDataType type) {
 NuqStatus checkKind(BorderWord border, bool takesReplicated) {
   return border.is(nuqBorderReplicate) && !takesReplicated ? nuqErrBorderType : border.check();
 }
-// Only a transparent border can do without pixels in memory.
+// All borders except a transparent one need pixels in memory on all sides.
 NuqStatus checkSides(BorderWord border) {
   const bool isKnown = border.isAllInMemory() || border.word == nuqBorderTransparent;
   return isKnown ? nuqOk : nuqErrBorderType;
@@ -193,7 +195,7 @@ NuqStatus getSize(const Request& request, int32_t* specSize, int32_t* initBuffer
   if (NuqStatus status = checkQuads(request)) return status;
   Plan plan(request);
   BufferAreas areas;
-  takeTables(request, plan, true, areas);  // only warns
+  takeTables(request, plan, true, areas);  // only for its warnings
   if (NuqStatus status = reportSize(specBytes(request), specSize)) return status;
   *initBufferSize = initBufferBytes;
   return plan.warning;
@@ -213,7 +215,7 @@ NuqStatus init(const Request& request, void* memory, const void* initBuffer) {
   }
 
   BufferAreas areas(memory, alignof(Spec));
-  Spec& result = *new (areas.take<Spec>(1)) Spec{};  // unusable until it is whole
+  Spec& result = *new (areas.take<Spec>(1)) Spec{};  // unusable until it is complete
   if (NuqStatus status = checkQuads(request)) return status;
   Plan plan(request);
   const Tables tables = takeTables(request, plan, false, areas);

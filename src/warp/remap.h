@@ -1,5 +1,5 @@
-// Remap: each result is the source sampled at a point that the caller's maps give for it. Results
-// whose points lie outside the source region keep their values.
+// Remaps: each result is the source, sampled at the point that the caller's maps hold for it.
+// Pixels whose points lie outside the source region keep their values.
 #pragma once
 
 #include <nuqi/remap.h>
@@ -23,7 +23,7 @@ struct Remap {
   Region region;
   NuqInterpolation interpolation;
 
-  // The last column and row of the source region, which ends where the image does.
+  // The last column and row of the source region, clipped to the image.
   int32_t lastColumn() const {
     return std::min<int64_t>(int64_t{srcRegion.x} + srcRegion.width, srcSize.width) - 1;
   }
@@ -41,7 +41,7 @@ struct Remap {
         x >= srcSize.width || y >= srcSize.height ? nuqWarnSourceOutside : nuqOk);
   }
 
-  // Small images don't have the pixels that the better interpolations need.
+  // Small images don't have enough pixels for the larger kernels, and use a smaller one.
   NuqInterpolation usableInterpolation() const {
     const int64_t smaller = std::min(srcSize.width, srcSize.height);
     NuqInterpolation usable = interpolation & ~nuqInterSmoothEdge;
@@ -67,15 +67,15 @@ struct Remap {
   }
 };
 
-// Points up to one pixel outside the source region: the region's nearest pixel fades into what the
-// result was before.
+// Smooth edges: for points up to one pixel outside the source region, blends the region's nearest
+// pixel with what the destination held before.
 template <typename T>
 struct FadingEdge {
   using Real = RealOf<T>;
   Image<const T> src;
-  int elements, channels;  // of a pixel: all, and those that are processed
+  int elements, channels;  // all elements of a pixel, and those that are processed
   int32_t firstColumn, firstRow, lastColumn, lastRow;
-  bool sumsProducts;  // a weighted sum, in place of a part of the difference
+  bool sumsProducts;  // a * (1 - x) + b * x instead of a + (b - a) * x
   Bounds<Real> inside = {firstColumn, firstRow, lastColumn, lastRow};
 
   static constexpr int atOnce = 1;
@@ -89,7 +89,7 @@ struct FadingEdge {
       const int i = std::countr_zero(static_cast<unsigned>(written));
       const auto [column, distanceX] = nearest(x[i], firstColumn, lastColumn);
       const auto [row, distanceY] = nearest(y[i], firstRow, lastRow);
-      // Beyond a corner both distances count.
+      // Diagonally outside a corner, both distances count.
       const bool isCorner = distanceX > 0 && distanceY > 0;
       const Real inner = (1 - distanceX) * (1 - distanceY);
       const Real outer = isCorner ? 1 - inner : distanceX + distanceY;
@@ -105,20 +105,21 @@ struct FadingEdge {
   }
 
  private:
-  static std::pair<int32_t, Real> nearest(Real place, int32_t first, int32_t last) {
-    // Counted from the pixel that the place lies in, which is exact however far away that is.
-    const auto own = static_cast<int32_t>(place);
-    const Real rest = place - static_cast<Real>(own);
+  static std::pair<int32_t, Real> nearest(Real coordinate, int32_t first, int32_t last) {
+    // Computed from the pixel that contains the coordinate, which is exact however large the
+    // coordinate is.
+    const auto own = static_cast<int32_t>(coordinate);
+    const Real rest = coordinate - static_cast<Real>(own);
     const Real before = static_cast<Real>(first - own) - rest;
-    const Real behind = rest - static_cast<Real>(last - own);
+    const Real beyond = rest - static_cast<Real>(last - own);
     if (before > 0) return {first, before};
-    if (behind > 0) return {last, behind};
+    if (beyond > 0) return {last, beyond};
     return {own, Real(0)};
   }
 };
 
-// Some rows of a turned picture are drawn together, a few columns at a time. What is the same for
-// all rows is given by value, so that writing to the destination can't change it.
+// In rotated images, several rows are drawn together, a few columns at a time. What is the same for
+// all rows is passed by value, so that stores to the destination can't alias it.
 constexpr int rowsTogether = 8;
 
 template <typename T, Layout layout, typename Sampler>
@@ -134,7 +135,7 @@ __attribute__((noinline)) void sampleTogether(Remap<T> call, Bounds<RealOf<T>> b
   }
   for (int64_t first = 0; first < width; first += columns) {
     const int64_t groups = (std::min(columns, width - first) + lanes - 1) / lanes;
-    // The last row's pixels lie mostly in the lines of the cache that the others need, too.
+    // Prefetches for the last row only: the others mostly need the same cache lines.
     for (int64_t i = first; i < first + groups * lanes; i += lanes) {
       const auto last =
           pointsWithin<T>(bounds, x[rowsTogether - 1] + i, y[rowsTogether - 1] + i, width - i);
@@ -155,31 +156,34 @@ __attribute__((noinline)) void sampleTogether(Remap<T> call, Bounds<RealOf<T>> b
         [&](int64_t i) NUQI_INLINE_LAMBDA {
           const int64_t column = columnOf(i);
           const RealOf<T>*const atX = x[rowOf(i)] + column, *const atY = y[rowOf(i)] + column;
-          fetchAhead(atX, atY);
+          prefetchMaps(atX, atY);
           return pointsWithin<T>(bounds, atX, atY, width - column);
         });
   }
 }
 
 template <typename T>
-bool isTurned(const Remap<T>& call, const Bounds<RealOf<T>>& bounds, int64_t row) {
+bool shouldDrawRowsTogether(const Remap<T>& call, const Bounds<RealOf<T>>& bounds, int64_t row) {
   const int64_t width = call.region.width;
-  // Within the source, where results are drawn: negative for rows that lie beside it.
-  const auto wayIn = [&](const auto* places, double first, double last) {
-    const double one = loadElement(places + width / 4), other = loadElement(places + width * 3 / 4);
+  // Estimates the row's extent inside the source, where results are drawn. Negative for rows
+  // outside it.
+  const auto extentWithin = [&](const auto* map, double first, double last) {
+    const double one = loadElement(map + width / 4), other = loadElement(map + width * 3 / 4);
     return 2 * (std::min(std::max(one, other), last) - std::max(std::min(one, other), first));
   };
-  const Way way = {wayIn(call.mapX.row(row), bounds.left, bounds.right),
-                   wayIn(call.mapY.row(row), bounds.top, bounds.bottom)};
-  // Straight down it takes as long as it saves to go through maps so.
-  return way.across >= 0 && isTurned(way, call.src.step, width, /*straightRows=*/0);
+  const SourceExtent extent = {extentWithin(call.mapX.row(row), bounds.left, bounds.right),
+                               extentWithin(call.mapY.row(row), bounds.top, bounds.bottom)};
+  // If points run straight down the source, reading the maps in this order costs as much as it
+  // saves.
+  return extent.across >= 0 &&
+         shouldDrawRowsTogether(extent, call.src.step, width, /*straightRows=*/0);
 }
 
 template <typename T, Layout layout, typename Sampler>
 void sampleRows(Remap<T> call, Bounds<RealOf<T>> bounds, Sampler sampler) {
   const int64_t width = call.region.width, height = call.region.height;
   for (int64_t row = 0; row < height; row += rowsTogether) {
-    if (row + rowsTogether <= height && isTurned(call, bounds, row)) {
+    if (row + rowsTogether <= height && shouldDrawRowsTogether(call, bounds, row)) {
       sampleTogether<T, layout>(call, bounds, sampler, row);
       continue;
     }
@@ -209,10 +213,10 @@ NuqStatus remap(const Remap<T>& call) {
   const auto sample = [&]<typename Sampler>(const Sampler& sampler) {
     sampleRows<T, layout>(call, {firstColumn, firstRow, lastColumn, lastRow}, sampler);
   };
-  // Most samplers reach all pixels of the image.
+  // Most samplers may read all pixels of the image, not just those of the region.
   const int32_t imageColumn = static_cast<int32_t>(call.srcSize.width - 1);
   const int32_t imageRow = static_cast<int32_t>(call.srcSize.height - 1);
-  // Without smooth edges some types have a rounding of their own.
+  // Without smooth edges, some types round differently.
   constexpr bool isByte = std::is_same_v<T, uint8_t>, isFloat = std::is_same_v<T, float>;
   switch (interpolation) {
     case nuqInterNearest:
@@ -221,7 +225,7 @@ NuqStatus remap(const Remap<T>& call) {
     case nuqInterLinear:
       if constexpr (isByte || isFloat || std::is_same_v<T, uint16_t>) {
         if (!call.isSmooth()) {
-          sample(Linear<usualBlend<T, layout>, T, layout>{src, lastColumn, lastRow});
+          sample(Linear<defaultBlend<T, layout>, T, layout>{src, lastColumn, lastRow});
           break;
         }
       }
@@ -230,7 +234,7 @@ NuqStatus remap(const Remap<T>& call) {
     case nuqInterLagrange:
       if constexpr (isByte || isFloat) {
         if (!call.isSmooth()) {
-          sample(Lagrange<usualPolynomial<T>, T, layout>{src, imageColumn, imageRow});
+          sample(Lagrange<defaultPolynomial<T>, T, layout>{src, imageColumn, imageRow});
           break;
         }
       }
@@ -248,7 +252,7 @@ NuqStatus remap(const Remap<T>& call) {
 
 }  // namespace nuqi::warp
 
-// The entry points of a type.
+// Defines the entry points of a type.
 #define NUQI_REMAP(code, T, Real, layout)                                               \
   NuqStatus nuqiRemap_##code##_##layout##R(                                             \
       const T* src, NuqSize srcSize, int32_t srcStep, NuqRect srcRoi, const Real* xMap, \

@@ -1,5 +1,5 @@
-// What a caller asks of a warp's initialisation, and of the query for its size. Affine, perspective
-// and quadrangle warps share the record, its checks and how a spec's memory is divided up.
+// The arguments of a warp's initialisation and of its size query. Affine, perspective and
+// quadrangle warps share this record, its checks and the layout of a spec's memory.
 #pragma once
 
 #include "core/check.h"
@@ -13,7 +13,8 @@ struct Request {
   NuqInterpolation interpolation;
   BorderWord border;
 
-  // The transform, as a matrix or as two quadrangles. Perspectives can take a part of the source.
+  // The transform, as a matrix or as two quadrangles. Perspective warps can be limited to a part of
+  // the source.
   NuqWarpTransform transform = nuqWarpAffine;
   NuqWarpDirection direction = nuqWarpForward;
   const double (*coeffs)[3] = nullptr;
@@ -21,7 +22,7 @@ struct Request {
   const double (*srcQuad)[2] = nullptr;
   const double (*dstQuad)[2] = nullptr;
 
-  // What queries aren't told.
+  // Unknown to size queries.
   int32_t channels = 1;
   double cubicB = 0, cubicC = 0;
   const double* borderValue = nullptr;
@@ -29,29 +30,30 @@ struct Request {
 
   bool isCubic() const { return interpolation == nuqInterCubic; }
 
-  // A spec with what was asked for, and without anything that the transform decides.
+  // A spec with these arguments, but without anything that depends on the transform.
   Spec spec() const;
 };
 
-// What queries tell for a spec: the record, and tables of all rows. It is enough for any transform,
-// so that specs can be built anew in their memory while a picture turns.
+// The reported size of a spec: the record, and tables that hold all rows. That is enough for any
+// transform, so callers can build new specs in the same memory, for instance while an image
+// rotates.
 inline ByteCount specBytes(const Request& request) {
   const bool hasOuterPixels = request.isCubic() || request.border.is(nuqBorderConstant);
   const ByteCount table = ByteCount(request.dst.height) * sizeof(Span);
   return table * (hasOuterPixels ? 2 : 1) + (sizeof(Spec) + alignof(Spec) - 1);
 }
-// Initialisations leave their buffer alone, but it must not be null.
+// Cubic initialisations take a buffer that they don't use, but that must not be null.
 constexpr int32_t initBufferBytes = 64;
 
-// The next table of a spec: the rows of a polygon. Queries, whose areas have no memory, go the same
-// way to find out whether there are any.
+// Computes the next table of a spec: the rows that a polygon covers. Size queries, whose areas have
+// no memory, do the same to find out whether there are any rows.
 RowTable takeRows(const Polygon& polygon, const Region& dst, BufferAreas& areas);
 
-// Only pixels that the border leaves alone can be blended with.
+// Smooth edges blend with the destination's pixels, so the border must keep these.
 inline NuqStatus checkSmoothEdge(const Request& request) {
   return request.hasSmoothEdge && request.border.fillsPixels() ? nuqErrNotSupported : nuqOk;
 }
-// An interpolation has neighbours along both axes.
+// Interpolation needs neighbours along both axes.
 inline NuqStatus checkThickness(const Region& src) {
   return src.width == 1 || src.height == 1 ? nuqErrSize : nuqOk;
 }

@@ -1,5 +1,5 @@
-// Results side by side become pixels of the destination: rounded, saturated, and their channels
-// brought together. Only those whose bits are set are written.
+// Turns results, one point per lane, into pixels of the destination: rounds, saturates and
+// interleaves the channels. Only results whose bits are set in `written` are stored.
 #pragma once
 
 #include <algorithm>
@@ -23,8 +23,8 @@ NUQI_INLINE void forEachWritten(int written, Write write) {
   }
 }
 
-// What a channel comes to for each point, as elements of T. Reals are rounded in the caller's
-// rounding mode, integers saturated.
+// One channel of the results, as elements of T. For integer types, values are rounded in the
+// caller's rounding mode and saturated.
 template <typename T>
 struct Elements {
   alignas(32) T values[lanesOf<T>];
@@ -45,7 +45,8 @@ struct Elements {
     std::memcpy(values, &narrow, std::min(sizeof values, sizeof narrow));
   }
 
-  // All of them. (GCC 12 copies floats in two halves, which wait for the whole.)
+  // Stores all lanes. (GCC 12 would copy floats in two halves, which stall until the whole register
+  // has been written to `values`.)
   NUQI_INLINE void store(T* dst) const {
     if constexpr (std::is_floating_point_v<T>) {
       _mm256_storeu_si256(reinterpret_cast<__m256i*>(dst),
@@ -56,7 +57,7 @@ struct Elements {
   }
 };
 
-// The same in a register: an integer still takes 32 bits.
+// The same in a register, where integers still take 32 bits each.
 template <typename T>
 using Lanes = std::conditional_t<std::is_integral_v<T>, __m256i, Reals<T>>;
 template <typename T>
@@ -72,18 +73,19 @@ NUQI_INLINE __m256i toLanes(__m256i integers) {
   return integers;
 }
 
-// Integers of two registers in 16 bits, four of each in turn. Bytes aren't saturated yet.
+// Packs the 32-bit integers of two registers into 16 bits each, four from `a` and four from `b` in
+// turn. Values of bytes aren't saturated to 8 bits yet.
 template <typename T>
 NUQI_INLINE __m256i narrow(__m256i a, __m256i b) {
   return std::is_same_v<T, uint16_t> ? _mm256_packus_epi32(a, b) : _mm256_packs_epi32(a, b);
 }
 
-// Results as pixels of four elements.
+// Results as interleaved pixels of four elements.
 template <typename T>
 struct Pixels {
   alignas(32) T elements[lanesOf<T>][4];
 
-  // From all channels of two pixels at a time: pairAt(i) gives those of the points i and i + 4.
+  // From registers with all channels of two pixels. pairAt(i) returns those of points i and i+4.
   template <typename PairAt>
   NUQI_INLINE explicit Pixels(PairAt pairAt) {
     if constexpr (std::is_same_v<T, float>) {
@@ -104,7 +106,7 @@ struct Pixels {
     }
   }
 
-  // From one channel of all points at a time.
+  // From registers that hold one channel of all points.
   NUQI_INLINE Pixels(const Lanes<T>& a, const Lanes<T>& b, const Lanes<T>& c, const Lanes<T>& d) {
     auto* const pixels = reinterpret_cast<__m256i*>(elements);
     if constexpr (std::is_same_v<T, double>) {
@@ -136,8 +138,8 @@ struct Pixels {
   }
 };
 
-// Copies the first three or all four elements of a pixel. (GCC 12 takes copies of 16 bytes through
-// general registers, unless it is told otherwise.)
+// Copies the first three or all four elements of a pixel. (With intrinsics, because GCC 12 copies
+// 16 bytes through general-purpose registers.)
 template <typename T>
 NUQI_INLINE void copyPixel(const T (&pixel)[4], T* dst, bool isWhole) {
   const auto copyHalf = [&](int first) NUQI_INLINE_LAMBDA {
@@ -167,11 +169,12 @@ NUQI_INLINE void storePixels(T* dst, int written, const Pixels<T>& pixels) {
           _mm256_storeu_si256(reinterpret_cast<__m256i*>(to + 32 * i), four);
           continue;
         }
-        // Without fourths there are 12 bytes in each half. The next half overwrites what follows.
-        const __m128i places =
+        // Without the fourth elements, each 128-bit half holds 12 bytes. The next store overwrites
+        // the four bytes after them.
+        const __m128i indices =
             sizeof(T) == 1 ? _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1)
                            : _mm_setr_epi8(0, 1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 13, -1, -1, -1, -1);
-        const __m256i packed = _mm256_shuffle_epi8(four, _mm256_broadcastsi128_si256(places));
+        const __m256i packed = _mm256_shuffle_epi8(four, _mm256_broadcastsi128_si256(indices));
         const __m128i last = _mm256_extracti128_si256(packed, 1);
         _mm_storeu_si128(reinterpret_cast<__m128i*>(to + 24 * i), _mm256_castsi256_si128(packed));
         if (i + 1 < count) {
@@ -185,15 +188,16 @@ NUQI_INLINE void storePixels(T* dst, int written, const Pixels<T>& pixels) {
     }
   }
   forEachWritten<T>(written, [&](int i) NUQI_INLINE_LAMBDA {
-    // The fourth element lies where the next pixel is written.
+    // Copying all four elements of a C3 pixel is fine if the next pixel overwrites the fourth.
     const bool isWhole = layout == Layout::C4 ||
                          (layout == Layout::C3 && written == allLanes<T> && i + 1 < lanesOf<T>);
     copyPixel(pixels.elements[i], dst + i * elementsOf(layout), isWhole);
   });
 }
 
-// A single element. Integers are rounded in the caller's mode and saturated: sums that aren't
-// rounded to the nearest can pass the range a little. What is no number becomes the least integer.
+// Stores a single element. For integer types, the value is rounded in the caller's rounding mode
+// and saturated: in other modes than round to nearest, sums can slightly exceed the range. NaN
+// becomes the lowest integer.
 template <typename T, typename Real>
 NUQI_INLINE void storeRounded(T* dst, Real value) {
   if constexpr (std::is_integral_v<T>) {
@@ -204,7 +208,7 @@ NUQI_INLINE void storeRounded(T* dst, Real value) {
   }
 }
 
-// Writes the channels that a layout processes; channel(c) computes one of them for all points.
+// Stores the channels that the layout processes. channel(c) computes channel c for all points.
 template <typename T, Layout layout, typename Channel>
 NUQI_INLINE void storePixels(T* dst, int written, Channel channel) {
   if constexpr (layout == Layout::C1) {

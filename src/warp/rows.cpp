@@ -18,8 +18,8 @@ Box boxOf(const Polygon& polygon) {
   return box;
 }
 
-// One side of a rectangle: the coordinate that it bounds, and the sign that makes more of it less
-// inside.
+// One side of a rectangle: `across` is the coordinate that it bounds. The sign is 1 for a lower
+// bound, and -1 for an upper one.
 struct Side {
   double Point::*along;
   double Point::*across;
@@ -30,7 +30,8 @@ struct Side {
   double distance(const Point& point) const { return sign * (point.*across - bound); }
 };
 
-// Beyond this the slack no longer grows, to stay far below a pixel, and rounding can exceed it.
+// The tolerance stops growing at this coordinate, so that it stays far below a pixel. Beyond it,
+// rounding errors can exceed the tolerance.
 constexpr double farAway = 1e8;
 
 void clip(Polygon& polygon, const Side& side) {
@@ -44,8 +45,9 @@ void clip(Polygon& polygon, const Side& side) {
     const double start = side.distance(from), end = side.distance(to);
     if (start <= 0 && end < 0) continue;
     if (end != 0 && (start < 0 || end < 0)) {
-      // Counted from a vertex far away, the crossing would be rounded as coarsely as that.
-      // Otherwise the order is fixed: it decides last bits of smooth edges.
+      // The crossing is only as precise as the vertex that it is computed from. So if `from` is
+      // very far away, start at `to`. Otherwise the order is fixed, because the last bits of smooth
+      // edges depend on it.
       const bool isFar = std::abs(from.*side.across) > std::max(std::abs(to.*side.across), farAway);
       const Point &near = isFar ? to : from, &other = isFar ? from : to;
       Point crossing;
@@ -62,31 +64,31 @@ void clip(Polygon& polygon, const Side& side) {
   polygon = result;
 }
 
-// One side of a polygon, as thick as the slack.
+// One side of a polygon, widened by the tolerance.
 struct Edge {
-  double top, bottom;  // the rows that it passes lie between
+  double top, bottom;  // it crosses the rows between these
   double left, right;  // its ends
   Point start;
-  double slope, reach;  // to the left and the right in one row
+  double slope, reach;  // reach: how far the tolerance widens it to either side in one row
 
   Edge() = default;
-  Edge(const Point& from, const Point& to, double slack)
-      : top(std::min(from.y, to.y) - slack),
-        bottom(std::max(from.y, to.y) + slack),
+  Edge(const Point& from, const Point& to, double tolerance)
+      : top(std::min(from.y, to.y) - tolerance),
+        bottom(std::max(from.y, to.y) + tolerance),
         left(std::min(from.x, to.x)),
         right(std::max(from.x, to.x)),
         start(to),
-        // A level edge needs only one of its ends: the other one belongs to its neighbour, too.
+        // One end of a horizontal edge is enough: the other end also belongs to the adjacent edge.
         slope(std::abs(to.y - from.y) < 1e-30 ? 0 : (to.x - from.x) / (to.y - from.y)),
-        reach(std::abs(slope) * slack) {}
+        reach(std::abs(slope) * tolerance) {}
 };
 
-void ownPolygonRowSpans_64f(const Polygon& polygon, double slack, const Span& rows,
+void ownPolygonRowSpans_64f(const Polygon& polygon, double tolerance, const Span& rows,
                             const Span& columns, Span* table) {
   constexpr double infinity = std::numeric_limits<double>::infinity();
   Edge edges[std::extent_v<decltype(Polygon::vertex)>];
   for (int i = 0; i < polygon.count; ++i) {
-    edges[i] = {polygon.vertex[i], polygon.vertex[(i + 1) % polygon.count], slack};
+    edges[i] = {polygon.vertex[i], polygon.vertex[(i + 1) % polygon.count], tolerance};
   }
   for (int64_t i = rows.first; i <= rows.last; ++i) {
     const auto row = static_cast<double>(i);
@@ -98,7 +100,7 @@ void ownPolygonRowSpans_64f(const Polygon& polygon, double slack, const Span& ro
       left = std::min(left, std::max(at - edge.reach, edge.left));
       right = std::max(right, std::min(at + edge.reach, edge.right));
     }
-    *table++ = columns.between(left - slack, right + slack);
+    *table++ = columns.between(left - tolerance, right + tolerance);
   }
 }
 
@@ -108,18 +110,18 @@ Polygon::Polygon(const Quad& quad) : count(4) {
   std::ranges::copy(quad.vertex, vertex);
 }
 
-double slackOf(const Box& box) {
+double toleranceOf(const Box& box) {
   const auto& [least, most] = box;
   const double farthest = std::max({-least.x, -least.y, most.x, most.y});
   const double thickness = std::min(most.x - least.x, most.y - least.y);
-  // A few hundred roundings of the farthest place, but no more than a millionth of the thickness.
+  // A few hundred ulps of the largest coordinate, but no more than a millionth of the thickness.
   return std::clamp(1e-6 * thickness, 1e-13, 1e-13 * std::clamp(farthest, 1.0, farAway));
 }
 
 bool misses(const Quad& quad, const Corners& rect) {
   const Box box = ownQuadBounds_64f(quad);
   const auto& [least, most] = box;
-  const auto [x0, y0, x1, y1] = rect.grownBy(slackOf(box));
+  const auto [x0, y0, x1, y1] = rect.grownBy(toleranceOf(box));
   return least.x > x1 || least.y > y1 || most.x < x0 || most.y < y0;
 }
 
@@ -142,7 +144,7 @@ void ownPolygonClipToRect_64f(Polygon& polygon, const Corners& rect) {
       polygon.count = 0;
       return;
     }
-    // A side that cuts nothing off also leaves the first vertex where it is.
+    // Skip sides that clip nothing off: clip() would change which vertex comes first.
     if (!cutsLeast && !cutsMost) continue;
     clip(polygon, side);
     isCut = true;
@@ -155,8 +157,8 @@ void ownPolygonClipToRect_64f(Polygon& polygon, const Corners& rect) {
 }
 
 Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, Span* table) {
-  const double slack = slackOf(boxOf(polygon));
-  ownPolygonClipToRect_64f(polygon, Corners::of(destination).grownBy(slack));
+  const double tolerance = toleranceOf(boxOf(polygon));
+  ownPolygonClipToRect_64f(polygon, Corners::of(destination).grownBy(tolerance));
   if (polygon.count <= 0) return emptySpan;
   const auto spanOf = [](int64_t first, int64_t count) {
     return Span{static_cast<int32_t>(first), static_cast<int32_t>(first + count - 1)};
@@ -164,12 +166,13 @@ Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, Span* ta
   const Span allRows = spanOf(destination.y, destination.height);
   const Span columns = spanOf(destination.x, destination.width);
   const auto [least, most] = boxOf(polygon);
-  // Far from the source, rounding leaves vertices beside the destination that they were cut to.
-  const Span rows = allRows.between(least.y - slack, most.y + slack);
-  if (rows.isEmpty() || columns.between(least.x - slack, most.x + slack).isEmpty()) {
+  // Vertices that were very far away can miss the rectangle that they were clipped to, through
+  // rounding errors.
+  const Span rows = allRows.between(least.y - tolerance, most.y + tolerance);
+  if (rows.isEmpty() || columns.between(least.x - tolerance, most.x + tolerance).isEmpty()) {
     return emptySpan;
   }
-  if (table != nullptr) ownPolygonRowSpans_64f(polygon, slack, rows, columns, table);
+  if (table != nullptr) ownPolygonRowSpans_64f(polygon, tolerance, rows, columns, table);
   return rows;
 }
 

@@ -1,7 +1,8 @@
-// Which pixels of a destination a warp draws: for each row, a span of columns.
+// The pixels of the destination that a warp draws: for each row, a span of columns.
 //
-// An initialisation maps a rectangle of the source into the destination and keeps the spans of the
-// quadrangle that it becomes. Drawing then meets no pixel whose source point lies elsewhere.
+// An initialisation maps a rectangle of the source to the destination and stores the spans of the
+// resulting quadrangle. So drawing doesn't have to test whether the source points of its pixels lie
+// in that rectangle.
 #pragma once
 
 #include "core/image.h"
@@ -9,18 +10,18 @@
 
 namespace nuqi::warp {
 
-// Inclusive; empty where first is beyond last. The last one can be the largest int32_t there is:
-// loops over a span count in 64 bits.
+// Both ends are inclusive, and the span is empty if first > last. `last` can be INT32_MAX, so loops
+// over a span need 64-bit counters.
 struct Span {
   int32_t first, last;
 
   bool isEmpty() const { return first > last; }
   int64_t count() const { return isEmpty() ? 0 : int64_t{last} - first + 1; }
   bool contains(int64_t x) const { return first <= x && x <= last; }
-  Span within(const Span& other) const {
+  Span intersection(const Span& other) const {
     return {first > other.first ? first : other.first, last < other.last ? last : other.last};
   }
-  // Those between two places, which may lie anywhere and be infinite or no numbers.
+  // The part between two coordinates, which may lie anywhere, and be infinite or NaN.
   Span between(double from, double to) const {
     if (!(from <= last && to >= first)) return {0, -1};
     return {from > first ? static_cast<int32_t>(std::ceil(from)) : first,
@@ -29,8 +30,8 @@ struct Span {
 };
 constexpr Span emptySpan = {0, -1};
 
-// Convex, and with up to eight vertices once it is clipped. Rounding can make others of quadrangles
-// at the edge of what is accepted; the room is for those.
+// A convex polygon, with up to eight vertices once it is clipped. There is room for more, because
+// rounding errors can turn barely convex quadrangles into other shapes.
 struct Polygon {
   Point vertex[64];
   int count = 0;
@@ -39,33 +40,34 @@ struct Polygon {
   explicit Polygon(const Quad& quad);
 };
 
-// Rounding leaves outlines a little beside the pixels that they are meant to pass. Pixels no
-// farther outside than this, along either axis, lie inside. It grows with how far the outline
-// reaches along any axis, since turning brings the rounding of one to the other, but not to where
-// it would count next to a thin outline.
-double slackOf(const Box& box);
+// The tolerance for rounding errors. They move outlines slightly away from pixels that should lie
+// on them, so pixels that lie outside by no more than this, along either axis, count as inside.
+//
+// It grows with the largest coordinate of both axes, since rotation carries the rounding errors of
+// one axis over to the other, but stays negligible compared with the thickness of a thin outline.
+double toleranceOf(const Box& box);
 
-// Whether a quadrangle lies beside a rectangle, and whether it lies in it.
+// Whether a quadrangle lies entirely to one side of a rectangle, and whether it lies inside it.
 bool misses(const Quad& quad, const Corners& rect);
 bool isWithin(const Quad& quad, const Corners& rect);
 
-// Cuts off what lies outside a rectangle.
+// Clips a polygon to a rectangle.
 void ownPolygonClipToRect_64f(Polygon& polygon, const Corners& rect);
 
-// The rows of a destination that a polygon covers. Their spans are written into a table, unless it
-// is null. Without any, the result is empty.
+// Returns the rows of a destination that a polygon crosses, and writes the span of columns that it
+// covers in each of them into a table, unless that is null. These spans can be empty.
 Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, Span* table);
 
-// The sides of a source and a destination that tables can be made for.
+// The largest width and height of a source and of a destination.
 constexpr int64_t largestSide = 0x1FFFFFF;
 inline bool isTooLarge(const Region& size) {
   return size.width > largestSide || size.height > largestSide;
 }
 
-// The spans of some rows.
+// The spans of consecutive rows.
 struct RowTable {
   Span rows = emptySpan;
-  const Span* spans = nullptr;  // from rows.first on
+  const Span* spans = nullptr;  // one for each row, from rows.first on
 
   Span of(int64_t y) const { return rows.contains(y) ? spans[y - rows.first] : emptySpan; }
 };

@@ -1,33 +1,34 @@
-// Samples source points, some side by side at a time.
+// Samples source points, one register of points at a time.
 //
-// The steps from a point to its result wait for each other, and take much longer than the processor
-// needs for their work. So a sampler does it in two parts, each for many points before the next:
+// Each step from a point to its result depends on the previous one, so latency costs much more than
+// the work itself. A sampler therefore has two stages, and each runs for many points before the
+// next:
 //
-//   sampler.find(x, y)                 the pixels around some points, and the places between them
-//   sampler.draw(found, dst, written)  their results; those whose bits are set are written
+//   sampler.find(x, y)                 locates the pixels around some points
+//   sampler.draw(found, dst, written)  computes the results, and stores those whose bits are set
 //
-// Sampler::atOnce groups of points are found before they are drawn. Where that is more than one,
-// the pixels are Found::blocks, with Sampler::rows rows.
+// Up to Sampler::atOnce registers of points are located before the first one is drawn. If that is
+// more than one, the located pixels are in Found::blocks, which have Sampler::rows rows.
 #pragma once
 
 #include "warp/lanes.h"
 
 namespace nuqi::warp {
 
-// Some points side by side.
+// One register of points.
 template <typename V>
 struct Points {
   V x, y;
   int written;  // a bit for each result to write
 };
 
-// The bits of a group where so many points are left.
+// The bits of the next register of points, if `left` points remain.
 template <typename T>
 constexpr int lanesLeft(int64_t left) {
   return left < lanesOf<T> ? (1 << left) - 1 : allLanes<T>;
 }
 
-// pointsAt(i) gives the points from the i-th one on, and resultsAt(i) tells where their results go.
+// pointsAt(i) returns the points from the i-th one on, resultsAt(i) the address of their results.
 template <typename T, typename Sampler, typename ResultsAt, typename PointsAt>
 NUQI_INLINE void sampleGroups(const Sampler& sampler, int64_t count, ResultsAt resultsAt,
                               PointsAt pointsAt) {
@@ -51,9 +52,10 @@ NUQI_INLINE void sampleGroups(const Sampler& sampler, int64_t count, ResultsAt r
         if (points.written == 0) continue;
         groups[found++] = {sampler.find(points.x, points.y), resultsAt(i), points.written};
       }
-      // Results in rows before this one haven't read the last row of the blocks yet.
-      if (found > 0 && groups[0].found.blocks.areFar()) {
-        for (int k = 0; k < found; ++k) groups[k].found.blocks.fetch(Sampler::rows - 1);
+      // Only the last row of the blocks needs to be prefetched: results in the row above have read
+      // the others.
+      if (found > 0 && groups[0].found.blocks.shouldPrefetch()) {
+        for (int k = 0; k < found; ++k) groups[k].found.blocks.prefetchRow(Sampler::rows - 1);
       }
       for (int k = 0; k < found; ++k) {
         const auto& group = groups[k];
@@ -69,19 +71,22 @@ NUQI_INLINE void samplePoints(const Sampler& sampler, int64_t count, T* dst, Poi
   sampleGroups<T>(sampler, count, resultsAt, pointsAt);
 }
 
-// How far a row of results goes in the source.
-struct Way {
+// How many columns and rows of the source a row of results spans.
+struct SourceExtent {
   double across, down;
 };
 
-// Where a picture is turned, neighbouring results lie in different rows of the source, and those
-// below one another side by side. Row by row, each result would fetch a line of the cache, which
-// would be gone when the next row needs it: a few columns of some rows at a time are faster. It is
-// worth it where a row of results crosses rows that lie so far apart that they share few places in
-// the cache, or many others. Straight down, though, the processor itself asks for the rows ahead:
-// there it is only worth it for up to so many rows from result to result.
-inline bool isTurned(const Way& way, int64_t srcStep, int64_t results, double straightRows) {
-  const auto [across, down] = way;
+// Whether to draw several rows of results together, a few columns at a time. Where an image is
+// rotated, horizontal neighbours come from different rows of the source, and vertical ones lie side
+// by side. Drawn row by row, each result would load a cache line that is evicted before the next
+// row needs it.
+//
+// This pays if a row of results crosses very many rows of the source, or fewer ones whose step
+// makes them compete for the same cache sets. If the points run straight down the source, however,
+// the hardware prefetcher keeps up. Then it only pays up to `straightRows` source rows per result.
+inline bool shouldDrawRowsTogether(const SourceExtent& extent, int64_t srcStep, int64_t results,
+                                   double straightRows) {
+  const auto [across, down] = extent;
   const auto count = static_cast<double>(results);
   if (!(down * 3 >= count)) return false;
   if (srcStep % 2048 == 0) return down >= 32;

@@ -1,4 +1,5 @@
-// Rows of results from rows of source points, of which only those within some bounds are sampled.
+// Samples rows of source points. Where points lie outside given bounds, the destination keeps its
+// values.
 #pragma once
 
 #include <cmath>
@@ -7,7 +8,7 @@
 
 namespace nuqi::warp {
 
-// A closed region of the source, each side as the outermost number of type Real within it.
+// A closed region of the source. Each side is the outermost value of type Real that lies in it.
 template <typename Real>
 struct Bounds {
   Real left, top, right, bottom;
@@ -18,23 +19,23 @@ struct Bounds {
         right(atMost(lastColumn)),
         bottom(atMost(lastRow)) {}
 
-  // Not for coordinates that aren't numbers.
+  // NaN lies outside.
   template <typename Coordinates>
   NUQI_INLINE auto contains(Coordinates x, Coordinates y) const {
     return (x >= left) & (x <= right) & (y >= top) & (y <= bottom);
   }
 
  private:
-  static Real atMost(int64_t place) {
-    const Real nearest = static_cast<Real>(place);
-    return static_cast<double>(nearest) <= static_cast<double>(place)
+  static Real atMost(int64_t coordinate) {
+    const Real nearest = static_cast<Real>(coordinate);
+    return static_cast<double>(nearest) <= static_cast<double>(coordinate)
                ? nearest
                : std::nextafter(nearest, -std::numeric_limits<Real>::infinity());
   }
 };
 
-// Some points of a row side by side, of which so many are left. Those outside the bounds aren't
-// written.
+// Loads the next register of points from a row. `left` is the number of points that remain. Results
+// of points outside the bounds won't be written.
 template <typename T>
 NUQI_INLINE Points<Reals<T>> pointsWithin(const Bounds<RealOf<T>>& bounds, const RealOf<T>* x,
                                           const RealOf<T>* y, int64_t left) {
@@ -54,7 +55,7 @@ NUQI_INLINE Points<Reals<T>> pointsWithin(const Bounds<RealOf<T>>& bounds, const
   Reals<T> someX = load(x), someY = load(y);
   const auto within = bounds.contains(someX, someY);
   const int written = signBits(reinterpret_cast<Reals<T>>(within)) & lanesLeft<T>(left);
-  // The others are moved into the bounds: samplers read pixels for them too.
+  // Move the other points into the bounds: samplers read pixels for them, too.
   if (written != allLanes<T>) {
     someX = within ? someX : bounds.left + Reals<T>{};
     someY = within ? someY : bounds.top + Reals<T>{};
@@ -62,19 +63,19 @@ NUQI_INLINE Points<Reals<T>> pointsWithin(const Bounds<RealOf<T>>& bounds, const
   return {someX, someY, written};
 }
 
-// Maps are read in bursts: asks for what the next one reads.
+// Prefetches what the next batch of points reads from the maps.
 template <typename Real>
-NUQI_INLINE void fetchAhead(const Real* x, const Real* y) {
+NUQI_INLINE void prefetchMaps(const Real* x, const Real* y) {
   _mm_prefetch(reinterpret_cast<const char*>(x) + 1024, _MM_HINT_T0);
   _mm_prefetch(reinterpret_cast<const char*>(y) + 1024, _MM_HINT_T0);
 }
 
-// Samplers are given points within the bounds only.
+// The sampler only gets points within the bounds.
 template <typename T, Layout layout, typename Sampler>
 NUQI_INLINE void sampleRow(const RealOf<T>* x, const RealOf<T>* y, int64_t count,
                            Bounds<RealOf<T>> bounds, T* dst, Sampler sampler) {
   samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
-    if (Sampler::atOnce > 1) fetchAhead(x + i, y + i);
+    if (Sampler::atOnce > 1) prefetchMaps(x + i, y + i);
     return pointsWithin<T>(bounds, x + i, y + i, count - i);
   });
 }

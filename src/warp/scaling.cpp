@@ -3,13 +3,14 @@
 #include <cmath>
 
 #include "core/float_environment.h"
-#include "resize/needs.h"
+#include "resize/memory_needs.h"
 #include "resize/weights.h"
 
 namespace nuqi::warp {
 namespace {
 
-// How many taps the resizes have that warps of such pixels can be; 0 where none is one.
+// The number of taps of warps that are resizes. 0 if warps with this type and interpolation never
+// are.
 int64_t tapsOf(NuqDataType type, NuqInterpolation interpolation) {
   if (interpolation == nuqInterCubic) return type == nuqDataType64f ? 0 : 4;
   const bool isLinear =
@@ -21,17 +22,18 @@ int64_t tapsOf(NuqDataType type, NuqInterpolation interpolation) {
 bool isScaling(const Spec& spec, const NuqAffineCoeffs toDestination) {
   const double *const x = toDestination[0], *const y = toDestination[1];
   if (x[1] != 0 || y[0] != 0 || tapsOf(spec.dataType, spec.interpolation) == 0) return false;
-  // Cubics that reduce by more would skip pixels. The limit is fixed: last bits follow.
+  // With a stronger reduction, a cubic resize would skip pixels. The limit is fixed, because the
+  // last bits depend on it.
   return spec.interpolation == nuqInterLinear ||
          std::min(std::abs(x[0]), std::abs(y[1])) >= 2.0 / 3;
 }
 
-// Where an axis of the source lies in the destination.
-struct Line {
+// Maps a coordinate of the source to the destination, along one axis.
+struct AxisMap {
   double factor, shift;
   int32_t dstSize;
 
-  // The results between two pixels.
+  // The results whose points lie between two source coordinates.
   Span within(double first, double last) const {
     const double a = std::fma(factor, first, shift), b = std::fma(factor, last, shift);
     const Span all = {0, dstSize - 1};
@@ -39,8 +41,8 @@ struct Line {
   }
 };
 
-struct Lines {
-  Line x, y;
+struct AxisMaps {
+  AxisMap x, y;
 };
 
 struct Rect {
@@ -48,14 +50,15 @@ struct Rect {
   bool isEmpty() const { return columns.isEmpty() || rows.isEmpty(); }
 };
 
-// Whether a cubic may read the pixel before a side. With a border of pixels it never has.
+// Whether a cubic may read the pixel beyond the left or the top side. With a replicated or constant
+// border, it may only if there are pixels in memory on all sides.
 bool readsBefore(const BorderWord& border, int32_t side) {
   return border.leavesPixels() && (border.word & side) != 0;
 }
 
 // The results whose taps all lie in the source.
-Rect innerRect(const Spec& spec, const Lines& lines) {
-  const auto& [x, y] = lines;
+Rect innerRect(const Spec& spec, const AxisMaps& maps) {
+  const auto& [x, y] = maps;
   const NuqSize src = spec.srcSize;
   const BorderWord border = spec.border;
   if (spec.interpolation == nuqInterLinear) {
@@ -76,54 +79,54 @@ Rect drawnRect(const Spec& spec) {
   return {table.of(table.rows.first), table.rows};
 }
 
-// Tables of one axis: calls use(result, fraction) for each result with the part of its place that
-// lies behind the index.
+// Fills the index table of one axis, and calls use(result, fraction) with the distance from the
+// indexed pixel to the result's point.
 template <typename Use>
-void placeResults(resize::Axis& axis, const Line& line, int32_t first, int32_t lowest,
-                  int32_t highest, Use use) {
-  const double inverse = 1 / line.factor;
+void mapResults(resize::Axis& axis, const AxisMap& map, int32_t first, int32_t lowest,
+                int32_t highest, Use use) {
+  const double inverse = 1 / map.factor;
   for (int32_t i = 0; i < axis.dstSize; ++i) {
-    const double place = inverse * (first + i - line.shift);
-    if (!(place >= lowest)) {  // also where a factor is too small to have an inverse
+    const double coordinate = inverse * (first + i - map.shift);
+    if (!(coordinate >= lowest)) {  // also NaN, if a factor is too small to be inverted
       axis.index[i] = lowest;
       use(i, 0);
-    } else if (place >= highest + 1) {
+    } else if (coordinate >= highest + 1) {
       axis.index[i] = highest;
       use(i, 1);
     } else {
-      axis.index[i] = static_cast<int32_t>(std::floor(place));
-      use(i, static_cast<float>(place - axis.index[i]));
+      axis.index[i] = static_cast<int32_t>(std::floor(coordinate));
+      use(i, static_cast<float>(coordinate - axis.index[i]));
     }
   }
 }
 
-// Small weights become 0, as in resizes.
-[[gnu::noinline]] void fillCubic(const Spec& spec, const Lines& lines, const resize::Cubic& cubic,
+// Subnormal weights become 0, as in resizes. Not inlined, since the caller sets flush to zero.
+[[gnu::noinline]] void fillCubic(const Spec& spec, const AxisMaps& maps, const resize::Cubic& cubic,
                                  Scaling& scaling) {
-  const auto fill =
-      [&](resize::Axis& axis, const Line& line, int32_t first, int32_t lowSide, int32_t highSide) {
-        const bool hasHigh = (spec.border.word & highSide) != 0;
-        placeResults(axis, line, first, readsBefore(spec.border, lowSide) ? 0 : 1,
-                     axis.srcSize - (hasHigh ? 2 : 3), [&](int32_t i, float fraction) {
-                       float weights[4];
-                       resize::cubicWeights(cubic, fraction, weights);
-                       for (int k = 0; k < 4; ++k) axis.weight(i, k) = weights[k];
-                     });
-      };
-  fill(scaling.x, lines.x, scaling.columns.first, nuqBorderInMemoryLeft, nuqBorderInMemoryRight);
-  fill(scaling.y, lines.y, scaling.rows.first, nuqBorderInMemoryTop, nuqBorderInMemoryBottom);
+  const auto fill = [&](resize::Axis& axis, const AxisMap& map, int32_t first, int32_t lowSide,
+                        int32_t highSide) {
+    const bool hasHigh = (spec.border.word & highSide) != 0;
+    mapResults(axis, map, first, readsBefore(spec.border, lowSide) ? 0 : 1,
+               axis.srcSize - (hasHigh ? 2 : 3), [&](int32_t i, float fraction) {
+                 float weights[4];
+                 resize::cubicWeights(cubic, fraction, weights);
+                 for (int k = 0; k < 4; ++k) axis.weight(i, k) = weights[k];
+               });
+  };
+  fill(scaling.x, maps.x, scaling.columns.first, nuqBorderInMemoryLeft, nuqBorderInMemoryRight);
+  fill(scaling.y, maps.y, scaling.rows.first, nuqBorderInMemoryTop, nuqBorderInMemoryBottom);
 }
 
-void fillLinear(const Spec& spec, const Lines& lines, Scaling& scaling) {
-  // A constant border has a pixel on either side of the source.
+void fillLinear(const Spec& spec, const AxisMaps& maps, Scaling& scaling) {
+  // A constant border adds a pixel on either side of the source.
   const bool hasBorder = spec.border.word == nuqBorderConstant;
-  const auto fill = [&](resize::Axis& axis, const Line& line, int32_t first) {
-    placeResults(
-        axis, line, first, hasBorder ? -1 : 0, axis.srcSize - (hasBorder ? 1 : 2),
+  const auto fill = [&](resize::Axis& axis, const AxisMap& map, int32_t first) {
+    mapResults(
+        axis, map, first, hasBorder ? -1 : 0, axis.srcSize - (hasBorder ? 1 : 2),
         [&](int32_t i, float fraction) { static_cast<float*>(axis.fractions)[i] = fraction; });
   };
-  fill(scaling.x, lines.x, scaling.columns.first);
-  fill(scaling.y, lines.y, scaling.rows.first);
+  fill(scaling.x, maps.x, scaling.columns.first);
+  fill(scaling.y, maps.y, scaling.rows.first);
 }
 
 }  // namespace
@@ -131,9 +134,9 @@ void fillLinear(const Spec& spec, const Lines& lines, Scaling& scaling) {
 const Scaling* takeScaling(const Spec& spec, const NuqAffineCoeffs toDestination,
                            BufferAreas& areas) {
   if (!isScaling(spec, toDestination)) return nullptr;
-  const Lines lines = {{toDestination[0][0], toDestination[0][2], spec.dstSize.width},
-                       {toDestination[1][1], toDestination[1][2], spec.dstSize.height}};
-  const Rect inner = innerRect(spec, lines);
+  const AxisMaps maps = {{toDestination[0][0], toDestination[0][2], spec.dstSize.width},
+                         {toDestination[1][1], toDestination[1][2], spec.dstSize.height}};
+  const Rect inner = innerRect(spec, maps);
   if (inner.isEmpty()) return nullptr;
   const bool isLinear = spec.interpolation == nuqInterLinear;
   const auto& [columns, rows] = isLinear ? drawnRect(spec) : inner;
@@ -154,11 +157,11 @@ const Scaling* takeScaling(const Spec& spec, const NuqAffineCoeffs toDestination
     }
   }
   if (isLinear) {
-    fillLinear(spec, lines, scaling);
+    fillLinear(spec, maps, scaling);
   } else {
-    const FloatScope scope(smallToZero);
+    const FloatScope scope(flushSubnormals);
     const auto b = static_cast<float>(spec.cubicB), c = static_cast<float>(spec.cubicC);
-    fillCubic(spec, lines, resize::exactCubicOf(b, c), scaling);
+    fillCubic(spec, maps, resize::exactCubicOf(b, c), scaling);
   }
   return new (memory) Scaling(scaling);
 }
@@ -166,7 +169,7 @@ const Scaling* takeScaling(const Spec& spec, const NuqAffineCoeffs toDestination
 ByteCount scalingBytes(const Region& dst, NuqDataType type, NuqInterpolation interpolation) {
   const int64_t taps = tapsOf(type, interpolation);
   if (taps == 0) return 0;
-  // Each column and row has an index and weights. Of two weights, only the second one is kept.
+  // Each column and row has an index and weights. Of two weights, only the second one is stored.
   const int64_t numbers = taps == 2 ? 2 : 1 + taps;
   return ByteCount(dst.width + dst.height) * (4 * numbers) + sizeof(Scaling);
 }

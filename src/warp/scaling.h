@@ -1,5 +1,6 @@
-// Warps that only scale and move are resizes: they have tables for each axis, and filter every row
-// of the source once. Other warps of the same kind look at each pixel by itself.
+// Affine warps that are carried out as resizes, with tables for each axis, so that every row of the
+// source is filtered only once. These are most cubic and linear warps that only scale and
+// translate.
 #pragma once
 
 #include "resize/separable.h"
@@ -9,19 +10,21 @@ namespace nuqi::warp {
 
 struct Scaling {
   resize::Axis x, y;
-  Span columns, rows;  // of the destination, that the tables are for
+  Span columns, rows;  // of the destination, covered by the tables
 };
 
-// The next tables of a spec that is whole but for them; null for other warps.
+// Builds the tables in the memory after the spec, which must be complete otherwise. Returns null
+// for warps that aren't resizes.
 const Scaling* takeScaling(const Spec& spec, const NuqAffineCoeffs toDestination,
                            BufferAreas& areas);
 
-// The most that they take, and what the filtered rows of a tile take of its work buffer. Nothing
-// where no warp of such pixels is a resize.
+// The largest size of these tables, and the part of the work buffer that the filtered rows of a
+// tile take. Both are 0 if no warp with this type and interpolation is a resize.
 ByteCount scalingBytes(const Region& dst, NuqDataType type, NuqInterpolation interpolation);
 ByteCount scalingBufferBytes(const Spec& spec, int64_t width);
 
-// A rectangle of a tile, resized. All its taps lie in the source, or in memory beside it.
+// Draws a rectangle of a tile by resizing. All its taps must lie in the source, or in memory around
+// it.
 template <typename T, int channels>
 void resizeScaled(const Tile& tile, const Span& columns, const Span& rows) {
   const auto& scaling = *static_cast<const Scaling*>(tile.spec.scaling);

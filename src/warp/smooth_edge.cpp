@@ -5,8 +5,8 @@
 namespace nuqi::warp {
 namespace {
 
-// The outermost pixels that an edge has blended. The next edge begins at one of them, and leaves it
-// as it is.
+// The first and the last pixel that an edge has blended. The next edge begins at one of them, and
+// must not blend it again.
 struct Ends {
   Pixel first = {-1000, -1000}, last = {-1000, -1000};
   bool contain(const Pixel& pixel) const { return pixel == first || pixel == last; }
@@ -16,7 +16,7 @@ struct Ends {
 
 void ownWarpSmoothEdge(const Tile& tile, NuqDataType type) {
   const Spec& spec = tile.spec;
-  const bool isUpright = spec.outline.isUpright();
+  const bool keepsOrientation = spec.outline.keepsOrientation();
   const RowTable& covered = spec.outer.spans != nullptr ? spec.outer : spec.inner;
   const auto blend = [&](const Pixel& target, const Pixel& neighbour, EdgeWeights weights) {
     const auto blendAs = [&]<typename T>(T) {
@@ -45,17 +45,18 @@ void ownWarpSmoothEdge(const Tile& tile, NuqDataType type) {
 
   Ends ends, previous;
   int edge = -1;
-  forEachCrossing(polygon, isUpright, tile.columns, tile.rows, 0, [&](const Crossing& crossing) {
-    if (crossing.edge != edge) previous = ends;
-    edge = crossing.edge;
-    const auto& [unused, isFirst, isLast, target, neighbour, weights] = crossing;
-    const auto isCovered = [&](const Pixel& at) { return covered.of(at.y).contains(at.x); };
-    if (!isCovered(neighbour) || isCovered(target)) return;
-    if (isFirst) ends.first = target;
-    if (isLast) ends.last = target;
-    if ((isFirst || isLast) && previous.contain(target)) return;
-    blend(target, neighbour, weights);
-  });
+  forEachCrossing(
+      polygon, keepsOrientation, tile.columns, tile.rows, 0, [&](const Crossing& crossing) {
+        if (crossing.edge != edge) previous = ends;
+        edge = crossing.edge;
+        const auto& [unused, isFirst, isLast, target, neighbour, weights] = crossing;
+        const auto isCovered = [&](const Pixel& at) { return covered.of(at.y).contains(at.x); };
+        if (!isCovered(neighbour) || isCovered(target)) return;
+        if (isFirst) ends.first = target;
+        if (isLast) ends.last = target;
+        if ((isFirst || isLast) && previous.contain(target)) return;
+        blend(target, neighbour, weights);
+      });
 }
 
 }  // namespace nuqi::warp

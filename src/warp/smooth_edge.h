@@ -1,4 +1,5 @@
-// Smooth edges: a warped image ends in pixels that are blended with what was there before.
+// Smooth edges: along the outline of a warped image, pixels are blended with what the destination
+// held before.
 #pragma once
 
 #include <algorithm>
@@ -11,12 +12,12 @@
 
 namespace nuqi::warp {
 
-// The weights of a pixel just outside an outline, and of its neighbour inside.
+// The weights of a pixel just outside an outline and of its neighbour inside.
 struct EdgeWeights {
   double own, neighbour;
 };
 
-// Blends the channels of a pixel; those of planes come one by one.
+// Blends all channels of a pixel just outside an outline with those of its neighbour inside.
 template <typename T>
 void ownWarpBlendEdgePixel(T* target, const T* neighbour, int channels, EdgeWeights weight) {
   for (int i = 0; i < channels; ++i) {
@@ -40,35 +41,37 @@ struct Pixel {
 // Where an edge of an outline passes between two neighbouring pixels.
 struct Crossing {
   int edge;
-  bool isFirst, isLast;  // of its edge
+  bool isFirst, isLast;  // the first and the last crossing of the edge
   Pixel outside, inside;
   EdgeWeights weights;
 };
 
-// Calls use(crossing) along the edges of a clipped outline, for pairs of pixels that both lie in
-// the clip's columns and rows. Level and upright edges end between pixels, or where the clip does.
-// An edge that passes a pixel no farther from its centre than the slack doesn't cut it.
+// Calls use(crossing) for each pair of neighbouring pixels that an edge of a clipped outline passes
+// between, if both lie in the given columns and rows. Horizontal and vertical edges are skipped:
+// they need no smoothing, or are those of the clipping rectangle. An edge that passes a pixel's
+// centre within the tolerance doesn't separate it from its neighbours.
 template <typename Use>
-void forEachCrossing(const Polygon& polygon, bool isUpright, const Span& columns, const Span& rows,
-                     double slack, Use use) {
+void forEachCrossing(const Polygon& polygon, bool keepsOrientation, const Span& columns,
+                     const Span& rows, double tolerance, Use use) {
   for (int i = 0; i < polygon.count; ++i) {
     const Point from = polygon.vertex[i], to = polygon.vertex[(i + 1) % polygon.count];
     const double dx = to.x - from.x, dy = to.y - from.y;
     if (std::abs(dx) <= 1e-10 || std::abs(dy) <= 1e-10) continue;
 
-    // A steep edge crosses rows between two columns, a flat one columns between two rows.
+    // A steep edge passes between two columns in each row, a flat one between two rows in each
+    // column.
     const bool isSteep = std::abs(dy) > std::abs(dx);
     const Point start = isSteep ? Point{from.y, from.x} : from;
     const double end = isSteep ? to.y : to.x, slope = isSteep ? dx / dy : dy / dx;
     const Span &along = isSteep ? rows : columns, &across = isSteep ? columns : rows;
-    const bool isInsideBelow = (isSteep ? dy > 0 : dx < 0) == isUpright;
+    const bool isInsideBelow = (isSteep ? dy > 0 : dx < 0) == keepsOrientation;
     const Span steps = along.between(std::min(start.x, end), std::max(start.x, end));
     for (int64_t k = steps.first; k <= steps.last; ++k) {
-      const double place = std::fma(slope, static_cast<double>(k) - start.x, start.y);
-      const double below = std::floor(place), above = std::ceil(place);
-      // Also for places that are no numbers.
+      const double position = std::fma(slope, static_cast<double>(k) - start.x, start.y);
+      const double below = std::floor(position), above = std::ceil(position);
+      // False for NaN, too.
       const bool isVisible = below >= across.first && above <= across.last;
-      if (place - below <= slack || above - place <= slack || !isVisible) continue;
+      if (position - below <= tolerance || above - position <= tolerance || !isVisible) continue;
       const auto pixel = [&](double at) {
         const auto index = static_cast<int64_t>(at);
         return isSteep ? Pixel{index, k} : Pixel{k, index};
@@ -79,7 +82,7 @@ void forEachCrossing(const Polygon& polygon, bool isUpright, const Span& columns
                    k == steps.last,
                    pixel(outside),
                    pixel(inside),
-                   {std::abs(place - outside), std::abs(place - inside)}});
+                   {std::abs(position - outside), std::abs(position - inside)}});
     }
   }
 }

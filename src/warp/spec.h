@@ -1,7 +1,7 @@
 // The spec of a warp: its transform, and which pixels of the destination it draws.
 //
-// It lies in the caller's memory, with its tables behind it, and is never written again once it is
-// built. Affine, perspective and quadrangle warps share it.
+// It lies in the caller's memory, followed by its tables, and is read-only once it is built.
+// Affine, perspective and quadrangle warps share it.
 #pragma once
 
 #include "core/buffer.h"
@@ -9,14 +9,16 @@
 
 namespace nuqi::warp {
 
-// Ids of affine specs; functions with 32-bit and with 64-bit sizes don't take each other's. A
-// quadrangle warp whose transform is a perspective has one of its own, other perspectives have 0.
+// Ids of affine specs. Functions with 32-bit sizes don't accept specs for 64-bit sizes, and vice
+// versa. Quadrangle warps with a perspective transform have an id of their own; other perspective
+// specs have 0.
 constexpr uint32_t idOf(bool isLong) {
   return isLong ? 0x4B617395 : 0x4B617394;
 }
 constexpr uint32_t perspectiveQuadId = 0x4B617396;
 
-// The kind of a border, and the sides beyond which the source's pixels exist in memory.
+// The border that a caller asks for: its kind, and the sides on which there are pixels in memory
+// around the source.
 struct BorderWord {
   NuqBorderType word;
 
@@ -24,17 +26,18 @@ struct BorderWord {
   int32_t sidesInMemory() const { return word & nuqBorderInMemoryAll; }
   bool isAllInMemory() const { return sidesInMemory() == nuqBorderInMemoryAll; }
   bool is(NuqBorderType wanted) const { return kind() == wanted; }
-  // Whether pixels that the source doesn't reach stay as they are.
+  // Whether pixels that the source doesn't reach keep their values.
   bool leavesPixels() const { return isAllInMemory() || is(nuqBorderTransparent); }
-  // Whether they are given a value. With some sides in memory, both can be so.
+  // Whether the kind of border would give them a value. With pixels in memory on all sides, both
+  // can be true.
   bool fillsPixels() const { return is(nuqBorderReplicate) || is(nuqBorderConstant); }
 
   NuqStatus check() const;
 };
 
-// A source that is only moved, by whole pixels.
+// A translation by whole pixels.
 struct Translation {
-  int64_t x, y;  // of the source's first pixel in the destination
+  int64_t x, y;  // where the source's first pixel goes in the destination
 };
 
 struct Spec {
@@ -44,11 +47,11 @@ struct Spec {
   NuqInterpolation interpolation;
   int32_t channels;
   BorderWord border;
-  NuqStatus warning;  // of the initialisation, when there is nothing to draw
+  NuqStatus warning;  // returned by each call, if there is nothing to draw
 
-  bool isTranslation;  // then the rest of the tables and the matrix are missing
-  bool hasSourceRect;  // a perspective was given a part of its source
-  bool drawsAllRows;   // of a perspective that turns its outline inside out
+  bool isTranslation;  // then there are no tables, and no matrix
+  bool hasSourceRect;  // only a part of the source is drawn (perspective warps)
+  bool drawsAllRows;   // nearest perspective warps whose outline crosses the horizon
   bool hasSmoothEdge;
   Translation translation;
 
@@ -56,17 +59,18 @@ struct Spec {
   NuqRect srcRect;
   NuqSize dstSize;
 
-  // Of the destination's pixels: those whose points lie inside the source, and those that the
-  // border's pixels still reach.
+  // The destination's pixels that are drawn. `inner` has those whose points lie inside the source,
+  // for cubics mostly with all their neighbours. `outer`, if a warp needs it, also has those that
+  // the source's edge or its border still reaches.
   RowTable inner, outer;
 
-  double toSource[3][3];  // the last row of affine transforms is 0
+  double toSource[3][3];  // for affine transforms, the last row is 0
   double cubicB, cubicC;
   double borderValue[4];
-  Quad outline;         // of the source in the destination, for smooth edges
-  const void* scaling;  // the tables of warps that only scale, or null
+  Quad outline;         // the source's outline in the destination, for smooth edges
+  const void* scaling;  // the tables of warps that are resizes, or null
 
-  // At the first address in its memory that is aligned.
+  // The spec in a caller's memory begins at the first aligned address.
   static const Spec& in(const void* memory) {
     return *alignedUp<const Spec>(memory, alignof(Spec));
   }
@@ -77,7 +81,7 @@ struct Spec {
            dataType == type && channels == channelCount;
   }
 
-  // Tiles may reach beyond the destination, and are cut.
+  // Tiles may reach beyond the destination, and are clipped to it.
   Region cut(const TilePlace& place, const Region& tile) const;
   NuqStatus checkCut(const TilePlace& place, const Region& tile) const;
 };

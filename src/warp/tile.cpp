@@ -19,7 +19,7 @@ Image<char> from(const Tile& tile, int64_t x, int64_t y) {
   return {tile.at(x, y), tile.dst.step};
 }
 
-// A run of one row, all of one pixel.
+// Fills part of a row with one pixel.
 void repeatPixel(const char* pixel, int32_t pixelBytes, char* dst, int64_t count) {
   if (count > 0) ownMemSet(Pattern<char>(pixel, pixelBytes), dst, count * pixelBytes);
 }
@@ -80,7 +80,7 @@ NuqStatus drawTranslation(const Tile& tile) {
   const Span x = covered(columns, shiftX, spec.srcSize.width);
   const Span y = covered(rows, shiftY, spec.srcSize.height);
   const bool isCovered = !x.isEmpty() && !y.isEmpty();
-  // With pixels in memory, what lies beyond the source stays as it is.
+  // With pixels in memory on any side, everything outside the source keeps its values.
   const bool isOpen = spec.border.sidesInMemory() != 0;
   const bool isFilled = !isOpen && spec.border.is(nuqBorderConstant);
   const bool isReplicated = !isOpen && spec.border.is(nuqBorderReplicate);
@@ -116,8 +116,9 @@ NuqStatus checkTile(const Arguments& call, const Spec& spec, int32_t elementByte
   const auto& [x, y] = static_cast<const NuqPointL&>(call.place);
   if (NuqStatus status = notEmpty(call.size)) return status;
   if (((call.srcStep | call.dstStep) & (elementBytes - 1)) != 0) return nuqErrStep;
-  if (x < 0 || y < 0 || x >= spec.dstSize.width || y >= spec.dstSize.height)
+  if (x < 0 || y < 0 || x >= spec.dstSize.width || y >= spec.dstSize.height) {
     return nuqErrOutOfRange;
+  }
   return spec.warning != nuqOk ? spec.warning : spec.border.check();
 }
 

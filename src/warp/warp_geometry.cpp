@@ -1,6 +1,6 @@
-// What surrounds warps: the coefficients that take a rectangle to a quadrangle, the quadrangle and
-// the box that coefficients make of a rectangle, the part of a source that a destination shows, and
-// rotations.
+// Helpers around warps: the coefficients that map a rectangle to a quadrangle, the quadrangle and
+// the bounding box that coefficients map a rectangle to, the part of the source that a tile shows,
+// and rotations.
 #include <nuqi/warp_geometry.h>
 
 #include <algorithm>
@@ -34,7 +34,7 @@ NuqStatus getQuad(const Rect& rect, NuqQuad quad, const Coeffs* coeffs) {
   return statusOf(image);
 }
 
-// Also tells the box around a quadrangle that isn't convex.
+// Also stores the bounding box if the quadrangle isn't convex, which is an error.
 template <auto rectToQuad, typename Rect, typename Coeffs>
 NuqStatus getBound(const Rect& rect, double bound[2][2], const Coeffs* coeffs) {
   if (NuqStatus status = firstError(notNull(bound, coeffs), checkRect(rect))) return status;
@@ -74,7 +74,8 @@ void ownBilinearTransformFromQuad(const Corners& r, const Quad& quad, NuqBilinea
   solve(coeffs[0], a.x, b.x, c.x, d.x);
   solve(coeffs[1], a.y, b.y, c.y, d.y);
   double* const x = coeffs[0];
-  x[3] = std::fma(-r.y0, std::fma(x[0], r.x0, x[2]), -settled(std::fma(r.x0, x[1], -a.x)));
+  x[3] =
+      std::fma(-r.y0, std::fma(x[0], r.x0, x[2]), -optimizationBarrier(std::fma(r.x0, x[1], -a.x)));
   double* const y = coeffs[1];
   y[3] = std::fma(r.x0, std::fma(-y[0], r.y0, -y[1]), std::fma(-y[2], r.y0, a.y));
 }
@@ -89,13 +90,13 @@ void ownPerspectiveTransformFromQuad(const Corners& r, const Quad& quad,
   const double scale = 1 / std::fma(-lower.y, right.x, lower.x * right.y);
   const double g = fusedDifference(skew.x, lower.y, lower.x, skew.y) * scale;
   const double h = fusedDifference(skew.x, right.y, right.x, skew.y) * scale;
-  const auto place = [&](double* row, double x, double y, double origin) {
+  const auto setRow = [&](double* row, double x, double y, double origin) {
     row[0] = x * perWidth, row[1] = y * perHeight;
     row[2] = std::fma(-row[1], r.y0, std::fma(-row[0], r.x0, origin));
   };
-  place(coeffs[0], std::fma(b.x, g, b.x - a.x), std::fma(d.x, h, -(a.x - d.x)), a.x);
-  place(coeffs[1], std::fma(b.y, g, b.y - a.y), std::fma(d.y, h, -(a.y - d.y)), a.y);
-  place(coeffs[2], g, h, 1);
+  setRow(coeffs[0], std::fma(b.x, g, b.x - a.x), std::fma(d.x, h, -(a.x - d.x)), a.x);
+  setRow(coeffs[1], std::fma(b.y, g, b.y - a.y), std::fma(d.y, h, -(a.y - d.y)), a.y);
+  setRow(coeffs[2], g, h, 1);
 }
 
 template <auto transformFromQuad, typename Rect, typename Coeffs>
@@ -114,35 +115,35 @@ NuqStatus getAffineTransform(const Rect& rect, const NuqQuad quad, NuqAffineCoef
   return status == nuqOk && !isParallelogram(Quad::of(quad)) ? nuqWarnNotParallelogram : status;
 }
 
-// The nearest of the integers that sums of a few of them can't overflow; none is the largest.
+// Converts to an integer, clamped so that sums of a few such integers can't overflow. NaN becomes
+// the largest.
 int64_t toInteger(double value) {
   constexpr double limit = 0x1p60;
   return value < limit ? static_cast<int64_t>(std::max(value, -limit)) : int64_t{1} << 60;
 }
 
-struct Stretch {
+struct PixelRange {
   int64_t first, size;
 };
 
-// The pixels between two source points along one axis, with those that a filter reads around them:
-// at least a footprint, moved into the source.
-Stretch sourceStretch(double least, double most, int64_t footprint, int64_t srcSize) {
+// The pixels between two source coordinates along one axis, moved into the source. If the source is
+// large enough, these are at least `footprint` pixels, which is what 2 x 2 results span.
+PixelRange sourceRange(double least, double most, int64_t footprint, int64_t srcSize) {
   const int64_t first = std::max<int64_t>(toInteger(std::floor(least - 1e-7)), 0);
   const int64_t reach = toInteger(std::ceil(most + 1e-7)) - first + 1;
-  Stretch stretch = {first, std::min(reach, srcSize - first)};
-  if (stretch.size <= 0) stretch.size = footprint;
-  if (stretch.first + stretch.size > srcSize)
-    stretch.first = std::max<int64_t>(srcSize - stretch.size, 0);
-  if (stretch.size > footprint) return stretch;
-  if (stretch.first == 0) {
-    stretch.size = std::min(footprint, srcSize);
-  } else if (footprint > srcSize || stretch.first < srcSize - footprint) {
-    stretch.first = std::max<int64_t>(0, stretch.first - (footprint - stretch.size));
-    stretch.size = std::min(footprint, srcSize);
+  PixelRange range = {first, std::min(reach, srcSize - first)};
+  if (range.size <= 0) range.size = footprint;
+  if (range.first + range.size > srcSize) range.first = std::max<int64_t>(srcSize - range.size, 0);
+  if (range.size > footprint) return range;
+  if (range.first == 0) {
+    range.size = std::min(footprint, srcSize);
+  } else if (footprint > srcSize || range.first < srcSize - footprint) {
+    range.first = std::max<int64_t>(0, range.first - (footprint - range.size));
+    range.size = std::min(footprint, srcSize);
   } else {
-    stretch = {srcSize - footprint, footprint};
+    range = {srcSize - footprint, footprint};
   }
-  return stretch;
+  return range;
 }
 
 NuqStatus ownAffineSrcRoi(const Region& src, const NuqAffineCoeffs coeffs,
@@ -165,14 +166,14 @@ NuqStatus ownAffineSrcRoi(const Region& src, const NuqAffineCoeffs coeffs,
   const auto footprint = [](double from, double to) {
     return toInteger(std::ceil(to + 1e-7)) - toInteger(std::floor(from - 1e-7)) + 1;
   };
-  const Stretch x = sourceStretch(least.x, most.x, footprint(unitLeast.x, unitMost.x), src.width);
-  const Stretch y = sourceStretch(least.y, most.y, footprint(unitLeast.y, unitMost.y), src.height);
+  const PixelRange x = sourceRange(least.x, most.x, footprint(unitLeast.x, unitMost.x), src.width);
+  const PixelRange y = sourceRange(least.y, most.y, footprint(unitLeast.y, unitMost.y), src.height);
   if (x.first + x.size > src.width || y.first + y.size > src.height) return nuqErrCoefficients;
   rect = {x.first, y.first, x.size, y.size};
   return nuqOk;
 }
 
-// From 0 to 360 degrees.
+// The same angle, from 0 to 360 degrees.
 double reducedAngle(double angle) {
   const double reduced = std::fma(-360, std::trunc(angle / 360), angle);
   return reduced < 0 ? reduced + 360 : reduced;
@@ -182,7 +183,7 @@ struct Direction {
   double cosine, sine;
 };
 
-// Quarter turns are exact.
+// Multiples of 90 degrees are exact.
 Direction directionOf(double reduced) {
   if (reduced == 0) return {1, 0};
   if (reduced == 90) return {0, 1};

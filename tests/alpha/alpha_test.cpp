@@ -11,12 +11,12 @@ namespace {
 template <typename T>
 constexpr long double fullScale = std::is_floating_point_v<T> ? 1 : std::numeric_limits<T>::max();
 
-// A colour and an alpha, as exactly as a long double has them.
+// A colour and an alpha, in the precision of a long double.
 struct Composite {
   long double colour, alpha;
 };
 
-// The twelve operations, on alphas from 0 to 1.
+// The twelve operations, for alphas from 0 to 1.
 Composite composite(NuqAlphaOp code, long double a, long double alphaA, long double b,
                     long double alphaB) {
   if (code < nuqAlphaOverPremultiplied) a *= alphaA, b *= alphaB;
@@ -36,7 +36,8 @@ Composite composite(NuqAlphaOp code, long double a, long double alphaA, long dou
   }
 }
 
-// Next to halves, the nearest integer may be missed by one; floats by a few last bits.
+// Accepts a value that is close enough to the ideal one: next to a half, integers can miss the
+// nearest one by 1, and floats can differ in their last bits.
 template <typename T>
 T nearestTo(long double ideal, T found, long double largest) {
   if constexpr (std::is_floating_point_v<T>) {
@@ -48,7 +49,7 @@ T nearestTo(long double ideal, T found, long double largest) {
   }
 }
 
-// Random colours, and alphas within their range: in the last channel, or in all.
+// Random colours, and from channel firstAlpha on alphas within their range.
 template <typename T>
 TestImage<T> withAlphas(const Geometry& geometry, int channels, int firstAlpha) {
   TestImage<T> image(geometry, channels);
@@ -152,7 +153,7 @@ void expectComposites(
         });                                                                                   \
   }
 
-TEST(AlphaComposite, FollowsTheTwelveOperations) {
+TEST(AlphaComposite, ComputesAllOperations) {
   EXPECT_PIXELS(8u, uint8_t);
   EXPECT_PIXELS(16u, uint16_t);
   EXPECT_PIXELS(16s, int16_t);
@@ -167,7 +168,7 @@ TEST(AlphaComposite, FollowsTheTwelveOperations) {
   EXPECT_ALPHAS(32f, float);
 }
 
-TEST(AlphaComposite, TakesConstantAlphas) {
+TEST(AlphaComposite, AcceptsConstantAlphas) {
   EXPECT_CONSTANTS(8u, uint8_t, C1, 1, 1);
   EXPECT_CONSTANTS(8u, uint8_t, C3, 3, 3);
   EXPECT_CONSTANTS(8u, uint8_t, C4, 4, 4);
@@ -182,7 +183,7 @@ TEST(AlphaComposite, TakesConstantAlphas) {
   EXPECT_CONSTANTS(32f, float, C1, 1, 1);
 }
 
-// Four planes of one row or column.
+// Four planes with a single row or column.
 template <typename T>
 struct Planes {
   std::vector<T> rows[4];
@@ -190,8 +191,8 @@ struct Planes {
   const T* const* constants() const { return pointers; }
 };
 
-// Results whose last bit is a matter of how each step rounds.
-TEST(AlphaComposite, RoundsAsItAlwaysDid) {
+// The last bit of these results depends on how each step is rounded.
+TEST(AlphaComposite, KeepsItsRounding) {
   Planes<uint8_t> above{{{127}, {1}, {200}, {254}}}, below{{{1}, {229}, {100}, {127}}};
   Planes<uint8_t> result{{{0}, {0}, {0}, {0}}};
   EXPECT_EQ(nuqiAlphaComp_8u_AP4R(above.constants(), 1, below.constants(), 1, result.pointers, 1,
@@ -219,7 +220,7 @@ TEST(AlphaComposite, RoundsAsItAlwaysDid) {
   EXPECT_EQ(pixel[0], 32767);
 }
 
-// Alphas out of range make products that need all bits of 32 or 64.
+// Alphas out of range give products that need all 32 or 64 bits.
 TEST(AlphaComposite, SaturatesWithTheLowestAlpha) {
   const int16_t lowest[4] = {-32768, -32768, -32768, -32768};
   int16_t pixel[4];
@@ -233,7 +234,7 @@ TEST(AlphaComposite, SaturatesWithTheLowestAlpha) {
                 &low, 4, low, &low, 4, low, &element, 4, {1, 1}, nuqAlphaOverPremultiplied),
             nuqOk);
   EXPECT_EQ(element, low);
-  // Callers may have unmasked the exception that tells of integers beyond their type.
+  // Callers may have unmasked the exception for conversions out of range.
   const int32_t pixels[4] = {low, low, low, low};
   int32_t result[4];
   std::feclearexcept(FE_ALL_EXCEPT);
@@ -242,7 +243,7 @@ TEST(AlphaComposite, SaturatesWithTheLowestAlpha) {
   EXPECT_EQ(std::fetestexcept(FE_INVALID), 0);
 }
 
-TEST(AlphaComposite, RoundsAsTheCallerWants) {
+TEST(AlphaComposite, FollowsTheCallersRoundingMode) {
   const int32_t above = -5, below = 0, half = 1 << 30;
   const auto [down, towardsZero] = [&] {
     int32_t results[2];
@@ -258,8 +259,9 @@ TEST(AlphaComposite, RoundsAsTheCallerWants) {
   EXPECT_EQ(towardsZero, -2);
 }
 
-TEST(AlphaComposite, WorksFromLeftToRightInSingleChannels) {
-  // The alphas of the lower image, some elements further on: the first ones run through the row.
+TEST(AlphaComposite, ProcessesSingleChannelsFromLeftToRight) {
+  // Copies the alphas of the lower image some elements further on, so that the first ones repeat
+  // throughout the row.
   for (int distance : {1, 13}) {
     std::vector<int16_t> row(20 + distance), expected = row;
     for (int i = 0; i < 20; ++i) row[i] = static_cast<int16_t>(i + 1);
@@ -272,7 +274,7 @@ TEST(AlphaComposite, WorksFromLeftToRightInSingleChannels) {
   }
 }
 
-TEST(AlphaComposite, ReportsTheFirstFault) {
+TEST(AlphaComposite, ChecksItsArgumentsInOrder) {
   uint8_t pixel[4] = {};
   const auto call = [&](uint8_t* dst, int width, NuqAlphaOp code) {
     return nuqiAlphaComp_8u_AC4R(pixel, 4, pixel, 4, dst, 4, {width, 1}, code);
@@ -331,13 +333,13 @@ T product(T a, T alpha) {
     EXPECT_MULTIPLIED(type, T, AC4, 4);                                                           \
   }
 
-TEST(AlphaPremultiply, RoundsToTheNearest) {
+TEST(AlphaPremultiply, RoundsToNearest) {
   EXPECT_PREMULTIPLIED(8u, uint8_t);
   EXPECT_PREMULTIPLIED(16u, uint16_t);
 }
 
 TEST(AlphaPremultiply, TreatsTheFourthPlaneAsAlpha) {
-  // Planes of one column.
+  // Planes with a single column.
   const Planes<uint8_t> src{{{200, 1}, {100, 1}, {50, 100}, {128, 255}}};
   Planes<uint8_t> dst{{{0, 0}, {0, 0}, {0, 0}, {0, 0}}};
   const auto expectLast = [&](std::vector<uint8_t> colours, std::vector<uint8_t> alphas) {
@@ -379,7 +381,7 @@ TEST(AlphaPremultiply, TreatsTheFourthPlaneAsAlpha) {
   EXPECT_KEYED(type, T, C3, 3, keys);    \
   EXPECT_KEYED(type, T, C4, 4, keys)
 
-TEST(ColorKey, ShowsTheSecondImageWhereTheFirstHasTheKey) {
+TEST(ColorKey, TakesTheSecondImageWhereTheFirstHasTheKey) {
   EXPECT_KEYED_TYPE(8u, uint8_t);
   EXPECT_KEYED_TYPE(16u, uint16_t);
   EXPECT_KEYED_TYPE(16s, int16_t);

@@ -1,5 +1,6 @@
-// Compositing to the last bit. Each type has its own order of products and its own divisions, and
-// results near a half depend on them. The rules here are tables: one result for each operation.
+// Compositing to the last bit. Each type has its own order of multiplications and its own
+// divisions, and these decide results close to a half. The expected results are tables with one
+// formula for each operation.
 #include <nuqi/alpha.h>
 
 #include <cmath>
@@ -9,22 +10,22 @@
 namespace nuqi::test {
 namespace {
 
-// An element and an alpha from each image.
+// An element and its alpha from each image.
 template <typename T>
 struct Pair {
   T a, alphaA, b, alphaB;
 };
 
-// Where the alphas come from. AC4 and the other layouts differ in 16u.
+// Where the alphas come from. For 16u, AC4 differs from the other layouts.
 enum class Alphas {
-  ofPixels,
-  ofPlanes,
-  constant,
-  constantInAC4
+  OfPixels,
+  OfPlanes,
+  Constant,
+  ConstantInAC4
 };
 
 constexpr bool isConstant(Alphas alphas) {
-  return alphas == Alphas::constant || alphas == Alphas::constantInAC4;
+  return alphas == Alphas::Constant || alphas == Alphas::ConstantInAC4;
 }
 
 // ---- 8u ----------------------------------------------------------------------------------------
@@ -33,7 +34,7 @@ int over255(int value) {
   return std::min(255, (2 * value + 255) / 510);
 }
 
-// Not always the nearest.
+// Doesn't always return the nearest integer.
 int over65025(int value) {
   const int low = value % 65536;
   int high = value / 65536 + (low >= 32768);
@@ -83,7 +84,7 @@ uint16_t colour(Alphas alphas, NuqAlphaOp code, Pair<uint16_t> p) {
   const float A = p.a, B = p.b, A1 = p.alphaA, A2 = p.alphaB, C1 = 65535 - A1, C2 = 65535 - A2;
   float result = 0;
   if (isConstant(alphas)) {
-    const bool isRoundedInSteps = alphas == Alphas::constantInAC4;
+    const bool isRoundedInSteps = alphas == Alphas::ConstantInAC4;
     const float weights[5][2] = {
         {A1 * k, real(c1 * a2) * kk},
         {A1 * kk * A2, 0},
@@ -94,7 +95,7 @@ uint16_t colour(Alphas alphas, NuqAlphaOp code, Pair<uint16_t> p) {
          isRoundedInSteps ? kk * C1 * A2 : real(c1 * a2) * kk}};
     result = std::fma(A, weights[code][0], weights[code][1] * B);
   } else {
-    const bool isPlane = alphas == Alphas::ofPlanes;
+    const bool isPlane = alphas == Alphas::OfPlanes;
     const float weightedB = A2 * B;
     const float results[5] = {
         std::fma(A1, std::fma(65535.0f, A, -weightedB), weightedB * 65535) * kk,
@@ -116,12 +117,12 @@ struct Numbers {
   static constexpr int bits = std::numeric_limits<T>::digits;
   static constexpr Exact full = std::numeric_limits<T>::max();
 
-  // Halves up.
+  // Rounds halves up.
   static Exact overFull(Exact value) {
     const Exact sum = value + (Exact{1} << (bits - 1));
     return (sum + (sum >> bits) + std::is_unsigned_v<T>) >> bits;
   }
-  // The same of a product that was rounded.
+  // The same for a product that has been rounded.
   static Exact overFull(Real x, Real y) {
     const Exact sum = static_cast<Exact>(std::rint(std::fma(x, y, std::ldexp(Real{1}, bits - 1))));
     return (sum + (sum >> bits)) >> bits;
@@ -130,7 +131,7 @@ struct Numbers {
     return static_cast<T>(std::clamp<Exact>(value, std::numeric_limits<T>::min(), full));
   }
   static T saturate(Real value) { return saturate(static_cast<Exact>(std::rint(value))); }
-  // Beyond 32 bits, only the lowest integer is left of signed results.
+  // Signed results beyond 32 bits become the lowest integer.
   static T convert(Exact value) {
     const bool fits = value >= INT32_MIN && value <= INT32_MAX;
     return static_cast<T>(fits || std::is_unsigned_v<T> ? value : INT32_MIN);
@@ -204,7 +205,7 @@ T alpha(NuqAlphaOp code, T alphaA, T alphaB) {
   return results[code % 6];
 }
 
-// An element of an alpha image.
+// An element of an image that consists of alpha alone.
 template <typename T>
 T onlyAlpha(NuqAlphaOp code, T a, T b) {
   using N = Numbers<T>;
@@ -239,12 +240,13 @@ T onlyAlpha(NuqAlphaOp code, T a, T b) {
   return results[code % 6];
 }
 
-// Straight alphas of 8u and 16u are composited like a colour of 1, others like premultiplied ones.
+// In 8u and 16u images, the alphas of straight pixels are composited like a colour of 1, all others
+// like premultiplied colours.
 template <typename T>
 T unsignedAlpha(NuqAlphaOp code, T a, T b) {
   const T full = std::numeric_limits<T>::max();
-  return code < 6 ? colour(Alphas::ofPixels, code, Pair<T>{full, a, full, b})
-                  : colour(Alphas::ofPixels, code, Pair<T>{a, a, b, b});
+  return code < 6 ? colour(Alphas::OfPixels, code, Pair<T>{full, a, full, b})
+                  : colour(Alphas::OfPixels, code, Pair<T>{a, a, b, b});
 }
 template <typename T>
 T onlyUnsignedAlpha(NuqAlphaOp code, T a, T b) {
@@ -269,7 +271,7 @@ uint16_t onlyAlpha(NuqAlphaOp code, uint16_t a, uint16_t b) {
 
 // ---- 32f ---------------------------------------------------------------------------------------
 
-// Products in single precision, sums with them in double.
+// Products are in single precision, sums with them in double precision.
 float fused(double x, double y, double z) {
   return static_cast<float>(std::fma(x, y, z));
 }
@@ -317,7 +319,7 @@ float onlyAlpha(NuqAlphaOp code, float a, float b) {
 
 // ---- Images ------------------------------------------------------------------------------------
 
-// One row, or four planes. Every other element lies between 0 and 1 as an alpha, the rest anywhere.
+// One row, or four planes. Every other element is in the range of alphas, the rest is arbitrary.
 template <typename T>
 TestImage<T> randomImage(int height, int channels) {
   TestImage<T> image({1001, height, Placement::Contiguous}, channels);
@@ -380,14 +382,14 @@ void expectExactImages(const std::string& name, Composite<T> pixels, Composite<T
     pixels(src1.pixels(), 0, src2.pixels(), 0, dst.pixels(), 0, dst.size(), code);
     expectExact(name, code, dst, [&](int x, int y, int c) {
       const Pair<T> p{src1.at(x, y, c), src1.at(x, y, 3), src2.at(x, y, c), src2.at(x, y, 3)};
-      return c == 3 ? alpha(code, p.alphaA, p.alphaB) : colour(Alphas::ofPixels, code, p);
+      return c == 3 ? alpha(code, p.alphaA, p.alphaB) : colour(Alphas::OfPixels, code, p);
     });
     onlyAlphas(alphas1.pixels(), 0, alphas2.pixels(), 0, alphas.pixels(), 0, alphas.size(), code);
     expectExact(name + " alphas", code, alphas, [&](int x, int y, int) {
       return onlyAlpha(code, alphas1.at(x, y), alphas2.at(x, y));
     });
   }
-  expectExactConstants(name + " constants", constants, Alphas::constant, 1, 1);
+  expectExactConstants(name + " constants", constants, Alphas::Constant, 1, 1);
 }
 
 template <typename T>
@@ -403,7 +405,7 @@ void expectExactPlanes(const std::string& name, CompositePlanes<T> composite) {
               planesOf(dst.pixels()).data(), 0, {width, 1}, code);
     expectExact(name + " planes", code, dst, [&](int x, int plane, int) {
       const Pair<T> p{src1.at(x, plane), src1.at(x, 3), src2.at(x, plane), src2.at(x, 3)};
-      return plane == 3 ? onlyAlpha(code, p.alphaA, p.alphaB) : colour(Alphas::ofPlanes, code, p);
+      return plane == 3 ? onlyAlpha(code, p.alphaA, p.alphaB) : colour(Alphas::OfPlanes, code, p);
     });
   }
 }
@@ -413,9 +415,9 @@ void expectExactPlanes(const std::string& name, CompositePlanes<T> composite) {
                        nuqiAlphaCompC_##type##_C1R)
 #define EXPECT_EXACT_PLANES(type, T)                        \
   expectExactPlanes<T>(#type, nuqiAlphaComp_##type##_AP4R); \
-  expectExactConstants<T>(#type " AC4", nuqiAlphaCompC_##type##_AC4R, Alphas::constantInAC4, 4, 3)
+  expectExactConstants<T>(#type " AC4", nuqiAlphaCompC_##type##_AC4R, Alphas::ConstantInAC4, 4, 3)
 
-TEST(CompositeRounding, IsTheSameToTheLastBit) {
+TEST(CompositeRounding, MatchesTheFormulasToTheLastBit) {
   EXPECT_EXACT(8u, uint8_t);
   EXPECT_EXACT(16u, uint16_t);
   EXPECT_EXACT(16s, int16_t);

@@ -9,7 +9,7 @@
 namespace nuqi::test {
 namespace {
 
-// One type and layout: both operations, copying and in place, at each scale factor.
+// All forms for one type and layout: both operations, copying and in place, at each scale factor.
 #define EXPECT_SCALED(T, type, layout, channelCount, processedCount, constant)                  \
   for (int scaleFactor : scaleFactors) {                                                        \
     using Limits = std::numeric_limits<T>;                                                      \
@@ -75,7 +75,7 @@ TEST(AddC, AddsToFloats) {
   EXPECT_FALSE(std::signbit(pixel[3]));
 }
 
-TEST(AddC, SubtractsAnImagesOwnFirstPixel) {
+TEST(AddC, CopiesConstantsBeforeTheImageChanges) {
   uint16_t pixels[6] = {10, 20, 30, 15, 25, 35};
   EXPECT_EQ(nuqiSubC_16u_C3IRSfs(pixels, pixels, 12, {2, 1}, 0), nuqOk);
   EXPECT_EQ(pixels[0], 0);
@@ -83,7 +83,7 @@ TEST(AddC, SubtractsAnImagesOwnFirstPixel) {
   EXPECT_EQ(pixels[5], 5);
 }
 
-TEST(AddC, TouchesNoMoreThanItNeeds) {
+TEST(AddC, AccessesOnlyWhatItNeeds) {
   const auto page = [](int access) {
     return static_cast<uint16_t*>(mmap(nullptr, 4096, access, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
   };
@@ -105,7 +105,7 @@ TEST(AddC, TouchesNoMoreThanItNeeds) {
   munmap(readOnly, 4096);
 }
 
-TEST(AddC, TakesLongSizes) {
+TEST(AddC, Takes64BitSizes) {
   const int16_t src[6] = {1, 2, 3, 4, 5, 6}, value[3] = {10, 20, 30};
   int16_t dst[6] = {};
   const NuqSizeL size = {1, 2};

@@ -12,8 +12,8 @@
 namespace nuqi::test {
 namespace {
 
-// One type and layout: both operations, copying and in place, at each scale factor.
-#define EXPECT_SCALED(T, type, layout, channelCount, processedCount)                            \
+// All forms for one type and layout: both operations, copying and in place, at each scale factor.
+#define EXPECT_SCALED(T, type, layout, channelCount, processedCount, scaleFactors)              \
   for (int scaleFactor : scaleFactors) {                                                        \
     const auto add = [=](int, int64_t a, int64_t b) { return scaled<T>(a + b, scaleFactor); };  \
     const auto sub = [=](int, int64_t a, int64_t b) { return scaled<T>(b - a, scaleFactor); };  \
@@ -35,22 +35,22 @@ namespace {
 
 TEST(Add, ScalesRoundsAndSaturatesBytes) {
   const int scaleFactors[] = {INT_MIN, -8, -7, -1, 0, 1, 2, 5, 8, 9, 10, INT_MAX};
-  EXPECT_SCALED(uint8_t, 8u, C1, 1, 1);
-  EXPECT_SCALED(uint8_t, 8u, C3, 3, 3);
-  EXPECT_SCALED(uint8_t, 8u, C4, 4, 4);
-  EXPECT_SCALED(uint8_t, 8u, AC4, 4, 3);
+  EXPECT_SCALED(uint8_t, 8u, C1, 1, 1, scaleFactors);
+  EXPECT_SCALED(uint8_t, 8u, C3, 3, 3, scaleFactors);
+  EXPECT_SCALED(uint8_t, 8u, C4, 4, 4, scaleFactors);
+  EXPECT_SCALED(uint8_t, 8u, AC4, 4, 3, scaleFactors);
 }
 
 TEST(Add, ScalesRoundsAndSaturates16Bits) {
   const int scaleFactors[] = {INT_MIN, -16, -15, -3, 0, 1, 2, 16, 17, 18, INT_MAX};
-  EXPECT_SCALED(uint16_t, 16u, C1, 1, 1);
-  EXPECT_SCALED(uint16_t, 16u, C3, 3, 3);
-  EXPECT_SCALED(uint16_t, 16u, C4, 4, 4);
-  EXPECT_SCALED(uint16_t, 16u, AC4, 4, 3);
-  EXPECT_SCALED(int16_t, 16s, C1, 1, 1);
-  EXPECT_SCALED(int16_t, 16s, C3, 3, 3);
-  EXPECT_SCALED(int16_t, 16s, C4, 4, 4);
-  EXPECT_SCALED(int16_t, 16s, AC4, 4, 3);
+  EXPECT_SCALED(uint16_t, 16u, C1, 1, 1, scaleFactors);
+  EXPECT_SCALED(uint16_t, 16u, C3, 3, 3, scaleFactors);
+  EXPECT_SCALED(uint16_t, 16u, C4, 4, 4, scaleFactors);
+  EXPECT_SCALED(uint16_t, 16u, AC4, 4, 3, scaleFactors);
+  EXPECT_SCALED(int16_t, 16s, C1, 1, 1, scaleFactors);
+  EXPECT_SCALED(int16_t, 16s, C3, 3, 3, scaleFactors);
+  EXPECT_SCALED(int16_t, 16s, C4, 4, 4, scaleFactors);
+  EXPECT_SCALED(int16_t, 16s, AC4, 4, 3, scaleFactors);
 }
 
 #define EXPECT_FLOATS(operation, rule, layout, channelCount, processedCount)                  \
@@ -91,7 +91,7 @@ TEST(Add, AddsZeroToTheAlphaOfFloatsInPlace) {
   EXPECT_EQ(difference[7], 9);
 }
 
-TEST(Add, KeepsTheSameOfTwoNaNsInTheWholeRow) {
+TEST(Add, KeepsTheSecondOfTwoNansInTheWholeRow) {
   constexpr int width = 37;
   const float first = std::bit_cast<float>(0x7FC00001), second = std::bit_cast<float>(0x7FC00002);
   const std::vector<float> src1(width, first), src2(width, second);
@@ -104,8 +104,8 @@ TEST(Add, KeepsTheSameOfTwoNaNsInTheWholeRow) {
   }
 }
 
-TEST(Add, FollowsAnyStepFromTopToBottom) {
-  // A step of 0 adds every row of the source into the same destination row.
+TEST(Add, ProcessesRowsFromTopToBottom) {
+  // With a step of 0, every row of the source is added to the same destination row.
   const uint8_t src[6] = {1, 2, 10, 20, 100, 100};
   uint8_t dst[2] = {3, 4};
   EXPECT_EQ(nuqiAdd_8u_C1IRSfs(src, 2, dst, 0, {2, 3}, 0), nuqOk);
@@ -113,7 +113,7 @@ TEST(Add, FollowsAnyStepFromTopToBottom) {
   EXPECT_EQ(dst[1], 126);
 }
 
-TEST(Add, ReadsNoSourceWhenEveryResultIsZero) {
+TEST(Add, DoesNotReadSourcesIfAllResultsAreZero) {
   void* const unreadable = mmap(nullptr, 4096, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   const auto* const src = static_cast<const uint16_t*>(unreadable);
   uint16_t dst[4] = {1, 2, 3, 4};
@@ -138,7 +138,7 @@ TEST(Add, ChecksItsArgumentsInOrder) {
   for (uint8_t element : dst) EXPECT_EQ(element, 9);
 }
 
-TEST(Add, TakesLongSizes) {
+TEST(Add, Takes64BitSizes) {
   const Geometry geometry{33, 3, Placement::BottomUp};
   TestImage<uint8_t> src1(geometry, 3), src2(geometry, 3), dst(geometry, 3), expected = dst;
   ASSERT_EQ(nuqiAdd_8u_C3RSfs(src1.pixels(), src1.step(), src2.pixels(), src2.step(),
@@ -150,7 +150,7 @@ TEST(Add, TakesLongSizes) {
             nuqOk);
   EXPECT_SAME_IMAGE(dst, expected);
 
-  // An empty region is an error, but a success where a step is beyond 31 bits.
+  // An empty region is an error, but a success if a step exceeds 31 bits.
   uint8_t a[4] = {}, out[4] = {};
   size = {4, 0};
   EXPECT_EQ(nuqiAdd_8u_C1RSfs_L(a, 100, a, 4, out, 4, &size, 0), nuqErrSize);

@@ -26,8 +26,8 @@ T quotient(int64_t dividend, int64_t divisor, int64_t scaleFactor,
   return static_cast<T>(std::clamp(result, lowest, highest));
 }
 
-// The quotient of 16u images with alpha, and by several constants: 16 bits of its fraction are
-// looked at, and the lowest integer bit counts twice.
+// The quotient of 16u images with alpha, and by several different constants. Only 16 bits of its
+// fraction count, and odd quotients already round up from 2^-16 below a half.
 uint16_t fixedPointQuotient(uint64_t dividend, uint64_t divisor, int scaleFactor) {
   if (scaleFactor > 16 || dividend == 0) return 0;
   if (scaleFactor < -31 || divisor == 0) return 65535;
@@ -36,32 +36,32 @@ uint16_t fixedPointQuotient(uint64_t dividend, uint64_t divisor, int scaleFactor
   return std::min<uint64_t>((fixed + 0x7FFF + 2 * ((fixed >> 16) & 1)) >> 16, 65535);
 }
 
-// All but the 16u forms refuse negative steps.
+// All but the 16u forms reject negative steps.
 std::vector<Geometry> fewWidths() {
   return topDownGeometries(geometries({1, 2, 3, 5, 8, 11, 16, 17, 31, 32, 33, 64, 97}));
 }
 
-// nuqOk where the status tells truly whether a processed divisor is 0.
+// Returns nuqOk if the status is right about whether a processed divisor is 0.
 template <typename T>
-NuqStatus warned(NuqStatus status, const TestImage<T>& divisors, int processed) {
+NuqStatus checkWarning(NuqStatus status, const TestImage<T>& divisors, int processed) {
   bool hasZero = false;
   divisors.forEach([&](int x, int y, int c) { hasZero |= divisors.at(x, y, c) == 0; }, processed);
   return status == (hasZero ? nuqWarnDivideByZero : nuqOk) ? nuqOk : nuqErrBadArgument;
 }
 
-// Division by an image, copying and in place; more are the arguments after the size.
+// Tests the division by an image, copying and in place. `more` are the arguments after the size.
 template <typename T, typename Rule, typename... More>
 void expectImages(
     const Elements& elements, Rule rule,
     NuqStatus (*copying)(const T*, int32_t, const T*, int32_t, T*, int32_t, NuqSize, More...),
     NuqStatus (*inPlace)(const T*, int32_t, T*, int32_t, NuqSize, More...), More... more) {
   expectElements<T, T, T>(elements, rule, [=](auto& dst, auto& src1, auto& src2) {
-    return warned(copying(src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(),
-                          dst.step(), dst.size(), more...),
-                  src1, elements.processed);
+    return checkWarning(copying(src1.pixels(), src1.step(), src2.pixels(), src2.step(),
+                                dst.pixels(), dst.step(), dst.size(), more...),
+                        src1, elements.processed);
   });
   expectElementsInPlace<T, T>(elements, rule, [=](auto& image, auto& src) {
-    return warned(
+    return checkWarning(
         inPlace(src.pixels(), src.step(), image.pixels(), image.step(), image.size(), more...), src,
         elements.processed);
   });
@@ -93,7 +93,7 @@ TEST(Divide, DividesTheSecondImageByTheFirst) {
     const auto exact = [=]<typename T>(int, T divisor, T dividend) {
       return quotient<T>(dividend, divisor, scaleFactor);
     };
-    // Only here are divisors of 0 not noticed: 16u with alpha, where all quotients are 0.
+    // 16u with alpha doesn't warn where all quotients are 0, so INT_MAX is left out for 16u.
     const auto fixedPoint = [=](int, uint16_t divisor, uint16_t dividend) {
       return fixedPointQuotient(dividend, divisor, scaleFactor);
     };
@@ -119,7 +119,7 @@ TEST(Divide, DividesWithARoundingMode) {
   }
 }
 
-// One divisor beside one dividend each.
+// Divisors, and one dividend for each of them.
 template <typename T>
 struct Pairs {
   std::vector<T> divisors, dividends;
@@ -130,7 +130,8 @@ struct Pairs {
     dividends.push_back(static_cast<T>(dividend));
   }
 
-  // All pairs of 8 bits. Of 16 bits, many whose quotients are integers, halves or next to one.
+  // All pairs of 8-bit values. Of 16-bit values, many whose quotients are integers, halves, or
+  // close to one of these.
   explicit Pairs(int scaleFactor) {
     if (sizeof(T) == 1) {
       for (int i = 0; i < 65536; ++i) add(i >> 8, i & 255);
@@ -141,8 +142,8 @@ struct Pairs {
       const uint32_t halves = randomEngine()() >> (15 + randomEngine()() % 17);
       const int64_t dividend = std::llround(std::ldexp(halves, scaleFactor - 1) * divisor);
       for (int64_t near = dividend - 1; near <= dividend + 1; ++near) add(divisor, near);
-      // The hardest dividends leave just more than half of an odd divisor once they are scaled:
-      // found backwards, one doubling after the other.
+      // The hardest dividends leave a remainder of just more than half an odd divisor when they are
+      // scaled. They are found backwards, by undoing one doubling after the other.
       const int64_t odd = (randomEngine()() & std::numeric_limits<T>::max()) | 1;
       int64_t hardest = (odd + 1) / 2;
       for (int i = scaleFactor; i < 0; ++i) hardest = (hardest + hardest % 2 * odd) / 2;
@@ -186,7 +187,7 @@ TEST(Divide, RoundsFixedPointQuotients) {
   for (int scaleFactor = -33; scaleFactor <= 17; ++scaleFactor) {
     const Pairs<uint16_t> pairs(scaleFactor);
     for (int i = 0; i < pairs.count(); i += 4) {
-      // Three colours and an alpha; the constants are the first pixel's divisors.
+      // One pixel of three colours and an alpha. Its divisors also serve as constants.
       const uint16_t* const divisors = &pairs.divisors[i];
       const uint16_t* const dividends = &pairs.dividends[i];
       uint16_t byImage[4] = {1, 1, 1, 9}, byConstants[4] = {1, 1, 1, 9};
@@ -206,7 +207,7 @@ TEST(Divide, RoundsFixedPointQuotients) {
   }
 }
 
-TEST(Divide, GivesFloatsOverZeroAnInfinityOrANan) {
+TEST(Divide, DividesFloatsByZero) {
   const float infinity = std::numeric_limits<float>::infinity();
   const float nan = std::numeric_limits<float>::quiet_NaN();
   const float divisors[9] = {0, 0, -0.0f, 0, -0.0f, 0, infinity, 3, nan};
@@ -220,16 +221,16 @@ TEST(Divide, GivesFloatsOverZeroAnInfinityOrANan) {
   EXPECT_EQ(nuqiDiv_32f_C1R(divisors + 6, 12, dividends + 6, 12, dst, 12, {3, 1}), nuqOk);
 }
 
-// A zero divisor warns wherever it lies, but not in an alpha channel.
-TEST(Divide, WarnsOfAZeroAnywhere) {
+// A divisor of 0 causes a warning wherever it is, except in an alpha channel.
+TEST(Divide, WarnsOfZeroDivisorsAnywhere) {
   std::vector<uint8_t> divisors(400, 1), dst(400, 6);
-  for (int place = 0; place < 400; ++place) {
-    divisors[place] = 0;
+  for (int index = 0; index < 400; ++index) {
+    divisors[index] = 0;
     EXPECT_EQ(nuqiDiv_8u_C1IRSfs(divisors.data(), 100, dst.data(), 100, {100, 4}, 0),
               nuqWarnDivideByZero);
     EXPECT_EQ(nuqiDiv_8u_AC4IRSfs(divisors.data(), 100, dst.data(), 100, {25, 4}, 0),
-              place % 4 == 3 ? nuqOk : nuqWarnDivideByZero);
-    divisors[place] = 1;
+              index % 4 == 3 ? nuqOk : nuqWarnDivideByZero);
+    divisors[index] = 1;
   }
   const uint16_t zeros[4] = {}, six[4] = {6, 6, 6, 6};
   uint16_t result[4] = {7, 7, 7, 7};
@@ -254,7 +255,8 @@ TEST(Divide, WarnsOfAZeroAnywhere) {
     EXPECT_CONSTANTS(name, AC4, suffix, 4, 3, value, each __VA_OPT__(, ) __VA_ARGS__)   \
   }
 
-// One constant of 16 bits is a factor, and that is rounded before the product is.
+// The division by a single 16-bit constant is a multiplication by its reciprocal, which is rounded
+// before the product is.
 template <typename T>
 T timesReciprocal(T x, T value, int scaleFactor) {
   const float factor = std::ldexp(1.0f, -std::clamp(scaleFactor, -40, 40)) / value;
@@ -284,7 +286,7 @@ TEST(Divide, RoundsByTypeAndLayout) {
   const auto* const unsignedX = reinterpret_cast<const uint16_t*>(x);
   int16_t dst[4];
   uint16_t unsignedDst[4];
-  // 6.5, but a factor of 1 / 14 is a little too large.
+  // The quotient is 6.5, but the rounded reciprocal of 14 is a little too large.
   nuqiDivC_16s_C1RSfs(x, 8, 14, dst, 8, {1, 1}, 0);
   EXPECT_EQ(dst[0], 7);
   nuqiDivC_16s_C4RSfs(x, 8, fourteens, dst, 8, {1, 1}, 0);
@@ -310,7 +312,7 @@ TEST(Divide, DividesFloatsByInfinityAndNan) {
   EXPECT_TRUE(std::isnan(dst[3]));
 }
 
-TEST(Divide, RoundsWhateverTheCallersMode) {
+TEST(Divide, IgnoresTheCallersRoundingMode) {
   const int16_t divisors[4] = {2, 2, 2, 3}, dividends[4] = {5, -5, 7, -8};
   const int16_t expected[3][4] = {{2, -2, 3, -2}, {2, -2, 4, -3}, {3, -3, 4, -3}};
   for (int callersMode : {FE_TONEAREST, FE_DOWNWARD, FE_UPWARD, FE_TOWARDZERO}) {
@@ -325,7 +327,7 @@ TEST(Divide, RoundsWhateverTheCallersMode) {
   std::fesetround(FE_TONEAREST);
 }
 
-// Other quotients of nuqiDiv and nuqiDivC follow the caller's mode.
+// All other quotients of nuqiDiv and nuqiDivC follow the caller's rounding mode.
 TEST(Divide, RoundsFixedPointAndTinyQuotientsToNearest) {
   const uint16_t divisors[4] = {2, 3, 3, 1}, dividends[4] = {5, 7, 8, 1};
   const int16_t one = 1, negative = -32768, positive = 32767;
@@ -379,7 +381,7 @@ TEST(Divide, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(dst16[1], 4);
 }
 
-TEST(Divide, TakesLongSizes) {
+TEST(Divide, Takes64BitSizes) {
   const uint8_t divisors[4] = {2, 2, 2, 2};
   uint8_t image[4] = {8, 8, 8, 8};
   NuqSizeL size = {2, 2};
@@ -388,7 +390,7 @@ TEST(Divide, TakesLongSizes) {
   EXPECT_EQ(nuqiDiv_8u_C1IRSfs_L(divisors + 2, -2, image, 2, &size, 0), nuqErrStep);
   EXPECT_EQ(nuqiDivC_8u_C1IRSfs_L(2, image, 2, nullptr, 0), nuqErrNullPointer);
 
-  // Where a step is beyond 31 bits, no step is refused, and an empty region is a success.
+  // If a step exceeds 31 bits, no step is rejected, and an empty region is a success.
   size = {4, 1};
   EXPECT_EQ(nuqiDiv_8u_C1IRSfs_L(divisors, INT64_C(1) << 40, image, -4, &size, 0), nuqOk);
   EXPECT_EQ(image[3], 2);

@@ -86,7 +86,7 @@ TEST(Logic, Inverts) {
   EXPECT_SHIFT(name, rule, T, type, C4, 4, 4, counts)    \
   EXPECT_SHIFT(name, rule, T, type, AC4, 4, 3, counts)
 
-TEST(Shift, TakesAnyCount) {
+TEST(Shift, AcceptsAnyCount) {
   const uint32_t countsOfChannels[][4] = {
       {0, 1, 7, 8},    {3, 3, 3, 3}, {8, 8, 8, 8},   {15, 16, 2, 5},
       {31, 32, 4, 33}, {0, 0, 0, 0}, {1, 9, 14, 30}, {4294967295u, 1, 31, 17}};

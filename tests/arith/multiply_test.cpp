@@ -30,7 +30,7 @@ std::vector<T> factors() {
   return values;
 }
 
-// Every product of two factors: call(src1, src2, dst, step, size) against rule(a, b).
+// Multiplies all pairs of factors with call(src1, src2, dst, step, size), and expects rule(a, b).
 template <typename T, typename Call, typename Rule>
 void expectProducts(Call call, Rule rule) {
   const std::vector<T> values = factors<T>();
@@ -60,7 +60,7 @@ void expectScaledProducts(Multiply multiply) {
   }
 }
 
-TEST(Multiply, KeepsTheSameOfTwoNaNsInTheWholeRow) {
+TEST(Multiply, KeepsTheSecondOfTwoNansInTheWholeRow) {
   constexpr int width = 37;
   const float first = std::bit_cast<float>(0x7FC00001), second = std::bit_cast<float>(0x7FC00002);
   const std::vector<float> src(width, first), own(width, second);
@@ -128,7 +128,7 @@ TEST(Mul, MultipliesFloatsInAllLayouts) {
   EXPECT_FLOATS(AC4, 4, 3);
 }
 
-// A signalling NaN as alpha, and what it is after a multiplication by 1.
+// An alpha that is a signalling NaN, and what a multiplication by 1 makes of it.
 constexpr uint32_t signalling = 0x7F800001, quiet = 0x7FC00001;
 
 TEST(Mul, MultipliesTheAlphaOfFloatsInPlaceByOne) {
@@ -169,7 +169,7 @@ TEST(Mul, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(dst[3], 16);
 }
 
-// One type and layout, copying and in place. C1 takes its constant by value.
+// Both forms for one type and layout, copying and in place. C1 takes its constant by value.
 #define EXPECT_CONSTANTS(T, type, layout, channels, processed, constant, Sfs, ...)          \
   {                                                                                         \
     const Elements elements{channels, processed, "MulC_" #type "_" #layout};                \
@@ -206,7 +206,7 @@ TEST(MulC, MultipliesInAllTypesAndLayouts) {
   EXPECT_CONSTANTS(float, 32f, AC4, 4, 3, value, );
 }
 
-TEST(MulC, TouchesNoMoreThanItNeeds) {
+TEST(MulC, AccessesOnlyWhatItNeeds) {
   const auto page = [](int access) {
     return static_cast<uint16_t*>(mmap(nullptr, 4096, access, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
   };
@@ -224,7 +224,7 @@ TEST(MulC, TouchesNoMoreThanItNeeds) {
   munmap(readOnly, 4096);
 }
 
-TEST(MulC, ComputesWithEveryFloat) {
+TEST(MulC, HandlesSpecialFloats) {
   const float infinity = std::numeric_limits<float>::infinity();
   const float src[3] = {infinity, -2, 3};
   float dst[3], pixel[4] = {1, 2, 3, 0};
@@ -260,7 +260,7 @@ TEST(MulScale, DividesByTheLargestValue) {
       call(nuqiMulScale_16u_C1R), [](int64_t a, int64_t b) { return a * b / 65535; });
 }
 
-// Images and constants, copying and in place.
+// Multiplication by images and by constants, copying and in place.
 #define EXPECT_NORMALISED(T, type, layout, channels, processed, constant)                    \
   {                                                                                          \
     const Elements elements{channels, processed, #type "_" #layout, topDownGeometries()};    \
@@ -311,9 +311,9 @@ TEST(MulScale, ChecksItsArgumentsInOrder) {
   for (uint8_t element : dst) EXPECT_EQ(element, 9);
 }
 
-// What the processor's rounding mode is for one calculation.
+// Runs a calculation in one of the processor's rounding modes.
 template <typename Calculation>
-auto rounding(int mode, Calculation calculation) {
+auto inRoundingMode(int mode, Calculation calculation) {
   const int previous = std::fegetround();
   std::fesetround(mode);
   const auto result = calculation();
@@ -329,7 +329,7 @@ T saturated(double value) {
   return static_cast<T>(std::max<double>(Limits::lowest(), std::min<double>(Limits::max(), value)));
 }
 
-// Volatile, so that every step is rounded on its own and in the mode of the moment.
+// Variables are volatile, so that each step is rounded separately, and in the current mode.
 template <typename T>
 T timesDouble(T pixel, double value, NuqHint hint, NuqRoundMode roundMode) {
   constexpr bool isFloat = std::is_same_v<T, float>;
@@ -340,7 +340,7 @@ T timesDouble(T pixel, double value, NuqHint hint, NuqRoundMode roundMode) {
   const int mode = roundMode == nuqRoundZero          ? FE_TOWARDZERO
                    : roundMode == nuqRoundNearestEven ? FE_TONEAREST
                                                       : std::fegetround();
-  return rounding(mode, [=] {
+  return inRoundingMode(mode, [=] {
     volatile double product;
     if (hint == nuqHintAccurate) {
       volatile const double factor = value;
@@ -376,7 +376,7 @@ T timesDouble(T pixel, double value, NuqHint hint, NuqRoundMode roundMode) {
   EXPECT_DOUBLES(T, type, 3)         \
   EXPECT_DOUBLES(T, type, 4)
 
-TEST(MulC64f, MultipliesInEveryPrecisionAndRounding) {
+TEST(MulC64f, MultipliesInEveryPrecisionAndRoundingMode) {
   const double value[4] = {2.4999999999, -0.5, 1.0 / 3, 1.5};
   for (NuqHint hint : {nuqHintNone, nuqHintAccurate}) {
     for (NuqRoundMode roundMode : {0, 1, 2, 7}) {
@@ -410,12 +410,12 @@ TEST(MulC64f, SaturatesWhateverTheConstant) {
   }
 }
 
-TEST(MulC64f, UsesAndKeepsTheCallersRounding) {
+TEST(MulC64f, UsesAndRestoresTheCallersRoundingMode) {
   const uint8_t src[2] = {5, 7};
   const double half = 0.5;
   uint8_t dst[2];
   const auto multiply = [&](NuqRoundMode roundMode) {
-    const int after = rounding(FE_UPWARD, [&] {
+    const int after = inRoundingMode(FE_UPWARD, [&] {
       nuqiMulC64f_8u_C1R(src, 2, &half, dst, 2, {2, 1}, nuqHintNone, roundMode);
       return std::fegetround();
     });

@@ -18,7 +18,7 @@ const std::vector<int> scaleFactors = {
     0,  1,  2,  3,  5,  8,   9,   15,  16,  17,  30,        33,       -1,
     -2, -3, -4, -7, -8, -13, -14, -15, -16, -17, INT32_MIN, INT32_MAX};
 
-// Every value of a type, through one call.
+// All values of a type, for a single call.
 template <typename T>
 std::vector<T> allValues() {
   std::vector<T> values(size_t{1} << (8 * sizeof(T)));
@@ -49,7 +49,7 @@ long double scaledBy(long double value, int scaleFactor) {
   return std::ldexp(value, -std::clamp(scaleFactor, -9999, 9999));
 }
 
-// A long double holds roots exactly enough to tell them from halves, and halves exactly.
+// A long double holds halves exactly, and roots precisely enough to tell them from halves.
 template <typename T>
 T scaledRoot(T a, int scaleFactor) {
   return saturated<T>(std::rint(scaledBy(std::sqrt(std::max<long double>(a, 0)), scaleFactor)));
@@ -61,7 +61,7 @@ T scaledLn(T a, int scaleFactor) {
   return saturated<T>(std::rint(scaledBy(std::log(static_cast<long double>(a)), scaleFactor)));
 }
 
-// Halves are rounded up. Beyond the range of doubles infinities saturate, also times 0.
+// Halves are rounded up. Beyond the range of doubles, infinities saturate, even times 0.
 template <typename T>
 T scaledExp(T a, int scaleFactor) {
   const double scale = std::ldexp(1.0, -std::clamp(scaleFactor, -9999, 9999));
@@ -87,7 +87,7 @@ TEST(Unary, ComputesEveryIntegerAtEveryScale) {
   expectForAllValues<int16_t>("square", nuqiSqr_16s_C1RSfs, nuqOk, square);
 }
 
-TEST(Unary, ComputesIntegersInEveryModeOfTheCaller) {
+TEST(Unary, ComputesIntegersInEveryRoundingMode) {
   for (int mode : {FE_DOWNWARD, FE_UPWARD, FE_TOWARDZERO}) {
     for (int scaleFactor : {0, 1, -2, 2000, -1023, -1024, -2000}) {
       const uint16_t src[] = {0, 1, 2, 5, 9, 30, 800, 65535};
@@ -107,8 +107,8 @@ TEST(Unary, ComputesIntegersInEveryModeOfTheCaller) {
   }
 }
 
-// Logarithms follow it where results have many values.
-TEST(Unary, RoundsSomeLogarithmsInTheModeOfTheCaller) {
+// Logarithms follow the caller's rounding mode where results take many different values.
+TEST(Unary, RoundsSomeLogarithmsInTheCallersMode) {
   const auto roundedUp = []<typename T>(T pixel, int scaleFactor, auto logarithm) {
     std::fesetround(FE_UPWARD);
     logarithm(&pixel, 2, &pixel, 2, NuqSize{1, 1}, scaleFactor);
@@ -131,7 +131,7 @@ TEST(Unary, RoundsSomeLogarithmsInTheModeOfTheCaller) {
   expectSigned(3, 0, 1);
 }
 
-// In single precision, so next to a half either neighbour is right.
+// Computed in single precision, so close to a half either neighbour is right.
 template <typename T, typename Function>
 void expectLogarithms(Function function) {
   const std::vector<T> src = allValues<T>();
@@ -228,7 +228,7 @@ TEST(Unary, WorksInEveryLayoutAndInPlace) {
   EXPECT_AC4(Sqrt, 32f, float, , floatRoot);
 }
 
-TEST(Unary, TreatsSpecialFloats) {
+TEST(Unary, HandlesSpecialFloats) {
   const std::vector<float> src = {0, -0.0f, 1, infinity, -infinity, nan, 100, -100};
   struct Case {
     decltype(&nuqiSqrt_32f_C1R) function;
@@ -259,7 +259,7 @@ TEST(Unary, TreatsSpecialFloats) {
 }
 
 TEST(Unary, ReportsTheFirstWarningAndComputesTheRest) {
-  // Two rows; what the second has to say comes too late.
+  // The warnings of the second row come too late.
   std::vector<int16_t> integers(400, 5);
   integers[150] = -3, integers[160] = 0, integers[300] = 0;
   EXPECT_EQ(nuqiLn_16s_C1IRSfs(integers.data(), 400, {200, 2}, 0), nuqWarnLnNegative);
@@ -267,14 +267,14 @@ TEST(Unary, ReportsTheFirstWarningAndComputesTheRest) {
       std::vector({integers[149], integers[150], integers[160], integers[300], integers[399]}),
       (std::vector<int16_t>{2, -32768, -32768, -32768, 2}));
 
-  // Of floats, the last in the first row that has any.
+  // With floats, the last warning of the first row that has any is reported.
   std::vector<float> floats(400, 1);
   floats[150] = -3, floats[160] = 0, floats[300] = -3;
   EXPECT_EQ(nuqiLn_32f_C1IR(floats.data(), 800, {200, 2}), nuqWarnLnZero);
   EXPECT_EQ(floats[399], 0);
 }
 
-TEST(Unary, LooksForNegativeRootsInColoursOnly) {
+TEST(Unary, IgnoresNegativeAlphas) {
   int16_t integers[] = {4, 9, 16, -1, 4, 9, 16, -1, 4, 9, 16, -1, 4, 9, 16, -1, 1, 1, 1, -1};
   EXPECT_EQ(nuqiSqrt_16s_AC4IRSfs(integers, 40, {5, 1}, 0), nuqOk);
   EXPECT_EQ(integers[2], 4);
@@ -289,18 +289,18 @@ TEST(Unary, RaisesNoFlagsForAlphaAndNegativeRoots) {
   EXPECT_EQ(nuqiSqr_32f_AC4IR(pixels, 64, {4, 1}), nuqOk);
   EXPECT_FALSE(std::fetestexcept(FE_OVERFLOW));
   EXPECT_EQ(pixels[2], 9);
-  // Nor for roots that don't exist.
+  // The roots of negative numbers don't raise any, either.
   pixels[0] = -1;
   EXPECT_EQ(nuqiSqrt_32f_C1IR(pixels, 64, {4, 1}), nuqWarnSqrtNegative);
   EXPECT_FALSE(std::fetestexcept(FE_INVALID));
 }
 
-TEST(Unary, ReportsTheFirstFault) {
+TEST(Unary, ChecksItsArgumentsInOrder) {
   int16_t pixel = 1;
   EXPECT_EQ(nuqiAbs_16s_C1R(nullptr, 0, &pixel, 0, {0, 1}), nuqErrNullPointer);
   EXPECT_EQ(nuqiAbs_16s_C1R(&pixel, 0, &pixel, 2, {1, 0}), nuqErrSize);
   EXPECT_EQ(nuqiAbs_16s_C1R(&pixel, 2, &pixel, 0, {1, 1}), nuqErrStep);
-  // Rows start at whole elements.
+  // Steps are rounded down to whole elements.
   int16_t pixels[] = {-1, -2, -3, -4};
   EXPECT_EQ(nuqiAbs_16s_C1IR(pixels, 5, {1, 2}), nuqOk);
   EXPECT_EQ(std::vector(pixels, pixels + 4), (std::vector<int16_t>{1, -2, 3, -4}));

@@ -10,7 +10,8 @@ namespace {
 constexpr float infinity = std::numeric_limits<float>::infinity();
 constexpr float nan = std::numeric_limits<float>::quiet_NaN();
 
-// Few values, so that many elements are equal; a number of them that shifts from pixel to pixel.
+// Only a few different values, so that many elements are equal. Since there are eleven in all, they
+// meet different channels and constants from pixel to pixel.
 template <typename T>
 const std::vector<T> values = {0, 1, 5, 5, T(-1), 5, std::numeric_limits<T>::max(), 5, 5, 1, 5};
 template <>
@@ -33,8 +34,8 @@ bool passes(NuqCompareOp op, T a, T b, bool isConstant) {
   }
 }
 
-// Calls run(dst, src1, src2) on images in every geometry, where the second holds the constants in
-// all pixels if there are any.
+// Calls run(dst, src1, src2) on images in every geometry. If there are constants, the second image
+// has them in all pixels.
 template <typename T>
 void expectMask(const std::string& name, int channels, int processed, const T* constants,
                 Callable<bool(T, T)> test,
@@ -109,14 +110,14 @@ TEST(Compare, MarksPixelsWhoseChannelsAllPass) {
         });                                                                                     \
   }
 
-TEST(Compare, ToleratesDifferences) {
+TEST(Compare, AcceptsDifferencesUpToEpsilon) {
   EXPECT_TOLERATED(C1, 1, 1, constants[0]);
   EXPECT_TOLERATED(C3, 3, 3, constants);
   EXPECT_TOLERATED(C4, 4, 4, constants);
   EXPECT_TOLERATED(AC4, 4, 3, constants);
 }
 
-TEST(Compare, NeedsNoAlphaInTheLastPixel) {
+TEST(Compare, DoesNotReadTheLastAlpha) {
   for (int width : {1, 8, 9, 33}) {
     const Geometry untilAlpha = {4 * width - 1, 1, Placement::EndsAtGuard};
     const TestImage<uint8_t> bytes(untilAlpha, 1);
@@ -134,7 +135,7 @@ TEST(Compare, NeedsNoAlphaInTheLastPixel) {
   }
 }
 
-TEST(Compare, ReportsTheFirstFaultAndIgnoresUnknownOperations) {
+TEST(Compare, ChecksItsArgumentsInOrderAndIgnoresUnknownOperations) {
   const uint8_t src[3] = {};
   const uint8_t* const none = nullptr;
   const float floats[1] = {};

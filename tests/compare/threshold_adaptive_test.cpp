@@ -19,7 +19,7 @@ struct Case {
   float delta = 0;
   bool isInPlace = false;
   Placement placement = Placement::EndsAtGuard;
-  int level = -1;  // of most pixels; -1: any
+  int level = -1;  // of most pixels; -1: random
 
   int radius() const { return mask / 2; }
   int inMemory(NuqBorderInMemory side) const { return (border & side) != 0 ? radius() : 0; }
@@ -28,7 +28,7 @@ struct Case {
   int right() const { return inMemory(nuqBorderInMemoryRight); }
   int bottom() const { return inMemory(nuqBorderInMemoryBottom); }
 
-  // Where the library adds up the rows first; elsewhere, the columns.
+  // Whether the library sums up rows first here, rather than columns.
   bool isRowsFirst(int x, int y) const {
     const bool isWide = width >= 32;
     if ((border & 0xF0) == 0xF0) return isWide || isInPlace;
@@ -37,7 +37,7 @@ struct Case {
     const bool isInside = x >= radius() - left() && x < width - radius() + right();
     return isInside && (isWide || isInPlace);
   }
-  // The row from which running totals are added up anew.
+  // The row for which running totals were last added up from scratch.
   int firstRowOfTotals(int y) const {
     const int inside = radius() - top(), below = height - radius() + bottom();
     return y >= below ? below : y >= inside ? inside : 0;
@@ -50,14 +50,14 @@ std::ostream& operator<<(std::ostream& out, const Case& c) {
              << static_cast<int>(c.placement);
 }
 
-// A region with the pixels in memory around it, and its pixels as the border continues them.
-struct Picture {
+// A region with the pixels around it that are in memory. Pixels further out are read as the border.
+struct BorderedImage {
   const Case& c;
   TestImage<uint8_t> image;
 
-  // Nearly flat, so that many pixels lie within the rounding of their mean.
-  explicit Picture(const Case& picture)
-      : c(picture),
+  // Almost uniform, so that many pixels differ from their mean by no more than rounding errors.
+  explicit BorderedImage(const Case& testCase)
+      : c(testCase),
         image({c.left() + c.width + c.right(), c.top() + c.height + c.bottom(), c.placement}, 1) {
     const int level = c.level >= 0 ? c.level : static_cast<int>(randomEngine()() % 255);
     image.forEach([&](int x, int y, int) {
@@ -77,7 +77,7 @@ struct Picture {
   }
 };
 
-bool isAboveBoxMean(const Picture& pixel, int x, int y) {
+bool isAboveBoxMean(const BorderedImage& pixel, int x, int y) {
   const Case& c = pixel.c;
   const int r = c.radius(), area = c.mask * c.mask;
   const float offset = c.delta * static_cast<float>(area);
@@ -101,13 +101,13 @@ bool isAboveBoxMean(const Picture& pixel, int x, int y) {
   return area * pixel(x, y) > sum - static_cast<int64_t>(std::ceil(offset));
 }
 
-bool isAboveGaussMean(const Picture& pixel, const float* weights, int x, int y) {
+bool isAboveGaussMean(const BorderedImage& pixel, const float* weights, int x, int y) {
   const Case& c = pixel.c;
   const int r = c.radius();
   const float delta = c.delta == 0 ? static_cast<float>(c.mask + 8) * -0x1p-16f : c.delta;
   const auto g = [&](int distance) { return weights[r - distance]; };
   using At = std::function<float(int)>;
-  // The weighted centre first, less delta, then the pairs from the outermost on.
+  // Starts with the weighted centre minus `less`, then adds the pairs from the outermost one on.
   const auto centreFirst = [&](const At& at, float less) {
     float sum = std::fma(g(0), at(0), -less);
     for (int d = r; d > 0; --d) sum = std::fma(g(d), at(-d) + at(d), sum);
@@ -144,14 +144,14 @@ bool isAboveGaussMean(const Picture& pixel, const float* weights, int x, int y) 
   return static_cast<float>(pixel(x, y)) > level;
 }
 
-// A block of exactly this many bytes, at any address, with an unreadable page behind it.
+// A block of exactly this many bytes, at any address, followed by an unreadable page.
 struct Memory : TestImage<uint8_t> {
   explicit Memory(int bytes) : TestImage<uint8_t>(Geometry{bytes, 1}, 1) {}
 };
 
 void expectResults(const Case& c, bool hasWeights) {
-  Picture picture(c);
-  const int step = picture.image.step();
+  BorderedImage source(c);
+  const int step = source.image.step();
   const NuqSize size = {c.width, c.height}, mask = {c.mask, c.mask};
 
   int specBytes = 0, bufferBytes = 0;
@@ -163,18 +163,18 @@ void expectResults(const Case& c, bool hasWeights) {
   const auto* const weights = reinterpret_cast<const float*>(spec.pixels() + spec.at(0, 0) + 32);
 
   TestImage<uint8_t> separate({c.width, c.height, c.placement}, 1);
-  TestImage<uint8_t>& dst = c.isInPlace ? picture.image : separate;
+  TestImage<uint8_t>& dst = c.isInPlace ? source.image : separate;
   TestImage<uint8_t> expected = dst;
   for (int y = 0; y < c.height; ++y) {
     for (int x = 0; x < c.width; ++x) {
       const bool isAbove =
-          hasWeights ? isAboveGaussMean(picture, weights, x, y) : isAboveBoxMean(picture, x, y);
+          hasWeights ? isAboveGaussMean(source, weights, x, y) : isAboveBoxMean(source, x, y);
       expected.set(x + (c.isInPlace ? c.left() : 0), y + (c.isInPlace ? c.top() : 0), 0,
                    isAbove ? valueAbove : valueElse);
     }
   }
 
-  uint8_t* const src = picture.region();
+  uint8_t* const src = source.region();
   if (hasWeights && c.isInPlace) {
     EXPECT_EQ(
         nuqiThresholdAdaptiveGauss_8u_C1IR(src, step, size, c.delta, valueAbove, valueElse,
@@ -198,15 +198,15 @@ void expectResults(const Case& c, bool hasWeights) {
   ASSERT_SAME_IMAGE(dst, expected) << c << (hasWeights ? ", Gauss" : ", box");
 }
 
-// Regions on both sides of 32 columns, masks on both sides of every limit, and masks larger than
-// the region, with all kinds of borders.
+// Regions just below and above 32 columns, masks on both sides of every limit, and masks larger
+// than the region, with all kinds of borders.
 void expectAllResults(bool hasWeights) {
   const Case sizes[] = {{1, 1, 3},   {3, 3, 3},    {2, 40, 3},   {33, 4, 3},   {100, 4, 5},
                         {5, 5, 5},   {37, 9, 5},   {7, 8, 7},    {31, 12, 7},  {32, 7, 7},
                         {50, 11, 9}, {20, 10, 15}, {16, 14, 13}, {45, 17, 13}, {35, 40, 15},
                         {40, 3, 17}, {70, 21, 21}, {1, 300, 7},  {1500, 1, 13}};
   for (Case c : sizes) {
-    // The second is just above 1 when it is multiplied by the mask's area.
+    // Multiplied by the mask's area, the second delta is just above 1.
     const float area = static_cast<float>(c.mask * c.mask);
     for (float delta : {0.0f, std::nextafter(1 / area, 1.0f) * 1.0000002f, -3.7f}) {
       for (NuqBorderType border : {0x01, 0x06, 0xF0, 0xF6, 0x31, 0x46, 0x91, 0x16, 0xE1}) {
@@ -229,9 +229,9 @@ TEST(ThresholdAdaptive, ComparesWithWeightedMeans) {
   expectAllResults(true);
 }
 
-// In an even picture, no pixel lies above its mean, and one that is brighter by 1 does. Large
-// sigmas round the most, since all weights are the same.
-TEST(ThresholdAdaptive, FindsNothingAboveInEvenPictures) {
+// In a uniform image, no pixel is above its mean, but one that is brighter by 1 is. Large sigmas
+// cause the largest rounding errors, since all weights are equal.
+TEST(ThresholdAdaptive, FindsNothingAboveTheMeanOfUniformImages) {
   for (int mask : {3, 5, 7, 31, 285}) {
     for (float sigma : {0.0f, 0.3f, 1e6f}) {
       std::vector<uint8_t> spec(4 * mask + 40);
@@ -267,8 +267,9 @@ TEST(ThresholdAdaptive, FindsNothingAboveInEvenPictures) {
   }
 }
 
-// Bright pixels, whose sums leave 16 bits in a row and, less delta, 16 and 32 bits under the mask.
-TEST(ThresholdAdaptive, TakesLargeSums) {
+// Bright pixels: the sums of rows exceed 16 bits, and those of whole masks, minus delta, exceed 16
+// and 32 bits.
+TEST(ThresholdAdaptive, DoesNotOverflow) {
   const auto expectBright = [](int width, int mask, NuqBorderType border, float delta) {
     expectResults({width, 3, mask, border, delta, false, Placement::EndsAtGuard, 254}, false);
   };
@@ -282,7 +283,7 @@ TEST(ThresholdAdaptive, TakesLargeSums) {
   expectBright(3, 2101, nuqBorderConstant, 0.5f);
 }
 
-TEST(ThresholdAdaptive, FillsWhereNoPixelCanDecide) {
+TEST(ThresholdAdaptive, FillsTheImageIfPixelsDontMatter) {
   uint8_t src[4] = {0, 50, 100, 255}, dst[4], buffer[4000], spec[64];
   const auto box = [&](int mask, float delta) {
     EXPECT_EQ(nuqiThresholdAdaptiveBox_8u_C1R(
@@ -301,7 +302,7 @@ TEST(ThresholdAdaptive, FillsWhereNoPixelCanDecide) {
   EXPECT_EQ(src[0], 3);
 }
 
-TEST(ThresholdAdaptive, TellsSizes) {
+TEST(ThresholdAdaptive, ReportsSizes) {
   const struct {
     NuqSize size;
     int mask, bytes;
@@ -314,7 +315,7 @@ TEST(ThresholdAdaptive, TellsSizes) {
     EXPECT_EQ(bytes, c.bytes);
     EXPECT_EQ(specBytes, 4 * c.mask + 40);
   }
-  // A buffer beyond 31 bits, and one whose size would wrap around to something small.
+  // A buffer whose size exceeds 31 bits, and one whose size would wrap around to a small value.
   int bytes = 9;
   for (int mask : {50001, 0x7FFFFFFF}) {
     EXPECT_EQ(nuqiThresholdAdaptiveBoxGetBufferSize(
@@ -329,7 +330,7 @@ TEST(ThresholdAdaptive, TellsSizes) {
   EXPECT_EQ(bytes, 9);
 }
 
-TEST(ThresholdAdaptive, FitsIntoTheToldBuffer) {
+TEST(ThresholdAdaptive, FitsIntoTheReportedBuffer) {
   constexpr int count = 300000;
   const std::vector<NuqSize> regions = manySizes(count), masks = manySizes(count, 2);
   const float weight = 1;
@@ -358,7 +359,7 @@ TEST(ThresholdAdaptive, FitsIntoTheToldBuffer) {
   }
 }
 
-TEST(ThresholdAdaptive, BuildsWeights) {
+TEST(ThresholdAdaptive, ComputesWeights) {
   alignas(8) uint8_t buffer[80];
   const auto sigmaOf = [&](int mask, float sigma) {
     EXPECT_EQ(nuqiThresholdAdaptiveGaussInit({9, 9}, {mask, mask}, nuqDataType8u, 1, sigma, buffer),
@@ -377,7 +378,7 @@ TEST(ThresholdAdaptive, BuildsWeights) {
   EXPECT_NEAR(weights[1], inner / sum, 1e-7);
   EXPECT_NEAR(weights[2], 1 / sum, 1e-7);
   EXPECT_EQ(weights[4], weights[0]);
-  // The square of this sigma is 0.
+  // The square of this sigma underflows to 0.
   EXPECT_EQ(sigmaOf(3, 1e-30f), 1e-30f);
   EXPECT_EQ(weights[0], 0);
   EXPECT_EQ(weights[1], 1);
@@ -409,7 +410,7 @@ TEST(ThresholdAdaptive, ChecksItsArgumentsInOrder) {
   };
   EXPECT_EQ(gauss(3), nuqErrBorderType);
   EXPECT_EQ(gauss(1), nuqErrSpecMismatch);
-  spec[0] = 200;  // must not lead beyond the buffer
+  spec[0] = 200;  // must not lead outside the buffer
   EXPECT_EQ(gauss(1), nuqErrSpecMismatch);
   EXPECT_EQ(dst[0], 9);
   ASSERT_EQ(nuqiThresholdAdaptiveGaussInit({3, 3}, {3, 3}, nuqDataType8u, 1, 0, spec), nuqOk);
@@ -417,7 +418,7 @@ TEST(ThresholdAdaptive, ChecksItsArgumentsInOrder) {
   ++spec[spec[0]];  // another id
   EXPECT_EQ(gauss(1), nuqErrSpecMismatch);
   --spec[spec[0]];
-  spec[spec[0] + 12] = 4;  // an even mask
+  spec[spec[0] + 12] = 4;  // an even mask size
   EXPECT_EQ(gauss(1), nuqErrSpecMismatch);
 
   int bytes;

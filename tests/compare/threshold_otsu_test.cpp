@@ -8,7 +8,7 @@
 namespace nuqi::test {
 namespace {
 
-// The variance between the pixels up to a level and those above, from its definition.
+// The variance between the pixels up to a level and those above it, by its definition.
 double varianceBetween(const TestImage<uint8_t>& image, int level) {
   double counts[2] = {}, sums[2] = {};
   image.forEach([&](int x, int y, int) {
@@ -21,7 +21,7 @@ double varianceBetween(const TestImage<uint8_t>& image, int level) {
   return counts[0] * counts[1] * difference * difference;
 }
 
-TEST(ThresholdOtsu, FindsTheLevelThatDividesBest) {
+TEST(ThresholdOtsu, MaximisesTheVarianceBetweenClasses) {
   for (const Geometry& geometry : topDownGeometries(geometries({2, 3, 5, 8, 31, 64, 101}))) {
     TestImage<uint8_t> image(geometry, 1);
     std::normal_distribution<double> dark(60, 20), bright(170, 30);
@@ -34,15 +34,15 @@ TEST(ThresholdOtsu, FindsTheLevelThatDividesBest) {
               nuqOk);
     const double variance = varianceBetween(image, found);
     for (int level = 0; level < 256; ++level) {
-      // Levels without pixels give the same variance as the one before.
+      // A level without pixels has the same variance as the one before.
       EXPECT_LE(varianceBetween(image, level), variance * (1 + 1e-12)) << geometry;
     }
-    // Of equal levels, the lowest.
+    // Of equally good levels, the lowest one is returned.
     EXPECT_TRUE(found == 0 || varianceBetween(image, found - 1) < variance) << geometry;
   }
 }
 
-TEST(ThresholdOtsu, DividesTwoLevelsAtTheLower) {
+TEST(ThresholdOtsu, ReturnsTheLowerOfTwoLevels) {
   const auto thresholdOf = [](std::vector<uint8_t> pixels, int width) {
     uint8_t found = 99;
     const NuqSize size = {width, static_cast<int>(pixels.size()) / width};
@@ -53,9 +53,9 @@ TEST(ThresholdOtsu, DividesTwoLevelsAtTheLower) {
   EXPECT_EQ(thresholdOf({0, 255}, 1), 0);
   EXPECT_EQ(thresholdOf({254, 255, 255}, 1), 254);
   EXPECT_EQ(thresholdOf({200, 200, 200}, 1), 0);
-  // Two levels that are equally good, but for the last bit.
+  // Two levels that are equally good except for the last bit.
   EXPECT_EQ(thresholdOf({103, 124, 124, 126, 126, 147}, 6), 103);
-  // One pixel in more than 2^23 is no class.
+  // One pixel among more than 2^23 doesn't count as a class.
   std::vector<uint8_t> rare(4096 * 2049, 100);
   rare[5000] = 50;
   EXPECT_EQ(thresholdOf(rare, 4096), 0);

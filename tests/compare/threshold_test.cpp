@@ -11,7 +11,7 @@ namespace {
 constexpr float notANumber = std::numeric_limits<float>::quiet_NaN();
 constexpr float infinity = std::numeric_limits<float>::infinity();
 
-// Levels and values for up to four channels, and elements around them.
+// Levels and values for up to four channels, and elements close to the levels.
 template <typename T>
 struct Numbers {
   static constexpr T top = std::numeric_limits<T>::max(), bottom = std::numeric_limits<T>::min();
@@ -34,18 +34,18 @@ struct Numbers<float> {
       1.00000012f, 0.999999f, -3,    1e-40f,     -std::nanf("7")};
 };
 
-// What becomes of an element of a channel.
+// The result for an element of a channel.
 template <typename T>
 using Rule = std::function<T(int, T)>;
 
-// Runs a form over elements around its levels in every lane, copying and in place. Compiled once
-// for each type, not for each form.
+// Tests a form on elements around its levels in every lane, copying and in place. It takes
+// functions of fixed types, so that it is compiled once for each type rather than for each form.
 template <typename T>
 void expectThreshold(int channels, int processed, const char* name, const Rule<T>& rule,
                      const std::function<NuqStatus(const T*, int, T*, int, NuqSize)>& copying,
                      const std::function<NuqStatus(T*, int, NuqSize)>& inPlace) {
   for (Geometry geometry : geometriesFor(channels, processed, topDownGeometries())) {
-    // One and four channels of wide elements don't all take odd steps.
+    // With one and four channels of wide elements, some forms round the step.
     if (geometry.placement == Placement::OddAddress && channels != 3) geometry.height = 1;
     TestImage<T> src(geometry, channels), dst(geometry, channels);
     src.fillWith(Numbers<T>().elements);
@@ -94,8 +94,8 @@ void expectThreshold(int channels, int processed, const char* name, const Rule<T
   EXPECT_THRESHOLD(_LTValGTVal, code, layout, channels, processed, toValueOutside, n.level of,    \
                    n.value of, n.upper of, n.upperValue of)
 
-// NaNs become the level when they are clamped, stay when they are compared with an upper level, and
-// count as below a lower one, except in a single channel with one level.
+// NaNs become the level when they are clamped. They stay as they are when compared with an upper
+// level, and count as below a lower one, except in C1 images with a single level.
 #define TEST_TYPE(code, Type)                                                                 \
   TEST(Threshold, ReplacesElementsBeyondTheirLevel_##code) {                                  \
     using T = Type;                                                                           \
@@ -127,7 +127,7 @@ TEST_TYPE(16u, uint16_t)
 TEST_TYPE(16s, int16_t)
 TEST_TYPE(32f, float)
 
-TEST(Threshold, TakesNanLevels) {
+TEST(Threshold, AcceptsNanLevels) {
   const float src[3] = {-1, notANumber, 5};
   float dst[3];
   const auto expect = [&](float first, float second, float third) {
@@ -142,13 +142,13 @@ TEST(Threshold, TakesNanLevels) {
   expect(-1, notANumber, 5);
   EXPECT_EQ(nuqiThreshold_LTValGTVal_32f_C1R(src, 12, dst, 12, {3, 1}, 0, 7, notANumber, 8), nuqOk);
   expect(7, 7, 5);
-  // Everything is below a NaN, but what is above the upper level gets its value.
+  // Everything counts as below a NaN, but elements above the upper level still get its value.
   EXPECT_EQ(nuqiThreshold_LTValGTVal_32f_C1R(src, 12, dst, 12, {3, 1}, notANumber, 7, 1, 8), nuqOk);
   expect(7, 7, 8);
 }
 
 TEST(Threshold, RoundsOnlySomeStepsDown) {
-  // Rows of two elements with a step of five bytes.
+  // Rows of two elements, with a step of five bytes.
   const int16_t src[5] = {1, 2, 3, 4, 5};
   int16_t dst[4] = {};
   EXPECT_EQ(nuqiThreshold_GT_16s_C1R(src, 5, dst, 4, {2, 2}, 100), nuqOk);

@@ -5,7 +5,7 @@
 namespace nuqi::test {
 namespace {
 
-TEST(Buffer, SizesThatWouldWrapAreRefused) {
+TEST(Buffer, RefusesSizesThatOverflow) {
   int32_t size = 7;
   int64_t longSize = 7;
   const ByteCount absurd = ByteCount(int64_t{1} << 40) * (int64_t{1} << 30);
@@ -21,7 +21,7 @@ TEST(Buffer, SizesThatWouldWrapAreRefused) {
   EXPECT_EQ(ByteCount(64).roundedUp(64).value(), 64);
 }
 
-TEST(Buffer, AreasLieWhereTheirSizesWereAddedUp) {
+TEST(Buffer, PlacesAreasWhereTheSizeQueryExpectsThem) {
   alignas(64) char memory[256];
   BufferAreas counted, carved(memory + 1, 64);
   for (BufferAreas* areas : {&counted, &carved}) {

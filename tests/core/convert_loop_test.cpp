@@ -5,7 +5,8 @@
 namespace nuqi::test {
 namespace {
 
-// A kernel's rule over elements of these types, on lanes that Convert has no use for.
+// Compares a kernel with a rule for single elements. Covers element types and lanes that the
+// Convert functions don't combine.
 template <typename T, typename... Sources, typename Kernel, typename Rule>
 void expectConverted(Kernel kernel, Rule rule) {
   expectElements<T, Sources...>(
@@ -17,7 +18,7 @@ void expectConverted(Kernel kernel, Rule rule) {
       });
 }
 
-TEST(ConvertLoop, WorksOnTheLanesOfTheKernel) {
+TEST(ConvertLoop, RunsKernelsOnTheirOwnLaneType) {
   const auto halveFloats = [](Register<float> a) {
     return toRegister(_mm256_mul_ps(a.floats(), _mm256_set1_ps(0.5f)));
   };
@@ -41,17 +42,17 @@ TEST(ConvertLoop, TakesSeveralSources) {
       [](int a, int b) { return a - b; });
 }
 
-TEST(ConvertLoop, WritesRowsPastTheCache) {
+TEST(ConvertLoop, WritesRowsWithNonTemporalStores) {
   for (int count : {1, 7, 8, 16, 23, 70}) {
     for (int offset = 0; offset < 65; ++offset) {
       const std::vector<uint8_t> src(count, 200);
       alignas(64) char memory[400] = {};
       char expected[400] = {};
-      for (int i = 0; i < count; ++i)
+      for (int i = 0; i < count; ++i) {
         storeElement(reinterpret_cast<float*>(expected + offset) + i, 200.0f);
+      }
       const auto kernel = [](Register<float> a) { return a; };
-      convertRow<RowKind::bypassesCache>(
-          reinterpret_cast<float*>(memory + offset), count, kernel, src.data());
+      streamConvertedRow(reinterpret_cast<float*>(memory + offset), count, kernel, src.data());
       ownStoreFence();
       ASSERT_EQ(std::memcmp(memory, expected, sizeof memory), 0) << count << " at " << offset;
     }

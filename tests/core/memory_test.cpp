@@ -1,12 +1,13 @@
 #include "core/memory.h"
 
 #include <nuqcore.h>
+#include <x86intrin.h>
 
 #include <vector>
 
 #include "tests/support/test_image.h"
 
-// The test decides how large the cache is: this definition takes the place of the core library's.
+// Replaces the function of the core library, so that the test can set the size of the cache.
 static int32_t cacheBytes = 0;
 int32_t nuqGetMaxCacheSizeB(int32_t* bytes) {
   *bytes = cacheBytes;
@@ -16,7 +17,8 @@ int32_t nuqGetMaxCacheSizeB(int32_t* bytes) {
 namespace nuqi::test {
 namespace {
 
-// Through the cache and past it, large and small, at any address, without a byte too far.
+// Tests small and large ranges at any address, with ordinary and with non-temporal stores. The
+// bytes around them must not change.
 TEST(Memory, CopiesAndFillsWholeRanges) {
   std::vector<char> src(0x400000 + 4096), dst(src.size()), expected;
   copyRandomBytes(src.data(), static_cast<int64_t>(src.size()));
@@ -65,6 +67,18 @@ TEST(Memory, FillsWithPatternsOfAnyPeriod) {
   expectFills<double>({3.25});
 }
 
+TEST(Memory, ZeroesForwardsDespiteTheDirectionFlag) {
+  std::vector<char> dst(0x20000, 'x'), expected = dst;
+  std::fill_n(expected.begin() + 0x10000, 0x8001, '\0');
+  char* const begin = dst.data() + 0x10000;
+  asm volatile("std" : : : "memory");
+  ownMemZero(begin, 0x8001);
+  const auto flags = __readeflags();
+  asm volatile("cld" : : : "memory");
+  EXPECT_TRUE(dst == expected);
+  EXPECT_NE(flags & 0x400, 0u);  // the caller's flag is restored
+}
+
 TEST(Memory, ChecksPointersBeforeCounts) {
   char byte = 1;
   EXPECT_EQ(ownVecCopy<char>(nullptr, &byte, 0), nuqErrNullPointer);
@@ -76,8 +90,8 @@ TEST(Memory, ChecksPointersBeforeCounts) {
   EXPECT_EQ(byte, 0);
 }
 
-// Results of kernels of two images, with constants in phase. In place, where rows begin at odd
-// addresses, and where those of a source lie apart, nothing goes past the cache.
+// Runs a kernel on two images and a pattern of constants. Non-temporal stores must not be used in
+// place, for unaligned destinations, or if a source has gaps between its rows.
 template <typename T>
 void expectSums(int offset) {
   constexpr int width = 331, height = 3300, elements = 3 * width, step = 1008 * sizeof(T);
@@ -107,7 +121,7 @@ void expectSums(int offset) {
   expectSum(to);
 }
 
-TEST(Memory, KernelsWriteWholeRowsPastTheCache) {
+TEST(Memory, KernelsWriteWholeRowsWithNonTemporalStores) {
   cacheBytes = 0x10000;
   for (int offset : {0, 1, 8, 16, 32}) {
     expectSums<uint8_t>(offset);

@@ -12,8 +12,9 @@
 namespace nuqi::test {
 namespace {
 
-// Pixels that come from the same memory as they go to must be those that come from a copy of it.
-// Rows lie apart, and where results are no larger than their source also back to back.
+// Moving pixels within one block of memory must give the same result as reading them from a copy of
+// it. There are gaps between the rows, but if results are no larger than their source, contiguous
+// rows are tested, too.
 template <typename T>
 void expectSameWithin(const char* name, int channels,
                       Callable<NuqStatus(const T*, T*, int step, NuqSize)> call,
@@ -51,7 +52,7 @@ void expectSameWithin(const char* name, int channels,
     return function(src, step, dst, step, size __VA_OPT__(, ) __VA_ARGS__);              \
   })
 
-TEST(Overlap, PixelsMoveWithinAnImage) {
+TEST(Overlap, PixelsCanMoveWithinAnImage) {
   WITHIN(uint8_t, 1, nuqiCopy_8u_C1R);
   WITHIN(float, 3, nuqiCopy_32f_C3R);
   WITHIN(uint8_t, 4, nuqiCopy_8u_AC4R);
@@ -78,7 +79,7 @@ TEST(Overlap, PixelsMoveWithinAnImage) {
   WITHIN(uint8_t, 4, nuqiMirror_8u_AC4R, nuqAxisBoth);
 }
 
-TEST(Overlap, BordersAreMadeAroundPixelsOfTheSameImage) {
+TEST(Overlap, BordersCanBeAddedWithinAnImage) {
   const auto larger = [](NuqSize size) { return NuqSize{size.width + 4, size.height + 3}; };
   expectSameWithin<uint8_t>(
       "const", 1,
@@ -86,8 +87,7 @@ TEST(Overlap, BordersAreMadeAroundPixelsOfTheSameImage) {
         return nuqiCopyConstBorder_8u_C1R(src, step, size, dst, step, larger(size), 1, 2, 7);
       },
       true);
-  // Where the pointers are equal, these take the result to lie around the source, so they never are
-  // here.
+  // With equal pointers these functions work in place, so the pointers always differ here.
   expectSameWithin<uint16_t>(
       "replicate", 4,
       [=](auto src, auto dst, int step, auto size) {
@@ -103,8 +103,8 @@ TEST(Overlap, BordersAreMadeAroundPixelsOfTheSameImage) {
       true);
 }
 
-// Rows without gaps are computed as one, but not where that would show.
-TEST(Overlap, OneCallIsLikeOneForEachRow) {
+// Contiguous rows are processed as one, but not if that would change the result.
+TEST(Overlap, OneCallGivesTheSameAsACallPerRow) {
   constexpr int width = 40, height = 6, source = 500;
   const auto expectLikeRows = [&](const char* name, int srcStep, int dstStep, auto call) {
     for (int shift : {-481, -480, -240, -80, -40, -17, -1, 0, 1, 17, 40, 80, 240, 479, 480}) {
@@ -129,7 +129,7 @@ TEST(Overlap, OneCallIsLikeOneForEachRow) {
   });
 }
 
-TEST(Overlap, ConstantsMayLieWherePixelsMove) {
+TEST(Overlap, ConstantsMayLieInTheDestination) {
   uint8_t image[4][30] = {};
   image[1][15] = 7;
   ASSERT_EQ(nuqiCopyConstBorder_8u_C3R(

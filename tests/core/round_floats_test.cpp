@@ -9,7 +9,7 @@
 namespace nuqi::test {
 namespace {
 
-// The value times 2^-scaleFactor, rounded by the mode and saturated; a double holds all of it
+// The value times 2^-scaleFactor, rounded in the given mode and saturated. A double holds it
 // exactly.
 template <typename T>
 T rounded(float x, int mode, int64_t scaleFactor, T forNan) {
@@ -50,7 +50,7 @@ void expectConversions(T forNan, T forNanHalfAway) {
         ASSERT_SAME_IMAGE(dst, expected)
             << count << " elements, mode " << mode << ", scale factor " << scaleFactor;
 
-        // In place, as far as the narrower elements reach.
+        // In place: the results are narrower and end up at the start of the row.
         T* const narrow = reinterpret_cast<T*>(src.pixels());
         ownVecConvert_32f_Sfs(src.pixels(), narrow, count, mode, scaleFactor);
         for (int x = 0; x < count; ++x) ASSERT_EQ(loadElement(narrow + x), expected.at(x, 0)) << x;
@@ -66,11 +66,11 @@ TEST(RoundFloats, ScalesRoundsAndSaturates) {
   expectConversions<int8_t>(-128, 127);
 }
 
-TEST(RoundFloats, LeavesTheCallersFloatingPointState) {
+TEST(RoundFloats, RestoresTheCallersFloatingPointState) {
   const uint32_t caller = ownGetMxcsr();
   const float src[9] = {NAN, 1e30f, -1e30f, 2.5f, INFINITY, 3.5f, 0.5f, 1, 2};
   int16_t dst[9];
-  // The invalid exception would trap.
+  // The invalid exception is unmasked and would trap.
   const uint32_t state = (mxcsr::allMasks & ~mxcsr::invalidMask) | mxcsr::roundUp;
   for (int mode : {0, 1, 2}) {
     ownSetMxcsr(state);

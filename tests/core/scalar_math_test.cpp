@@ -17,7 +17,7 @@ constexpr double inf = std::numeric_limits<double>::infinity();
 constexpr double nan = std::numeric_limits<double>::quiet_NaN();
 constexpr double tiny = std::numeric_limits<double>::denorm_min();
 
-// The distance from the exact value in units of the last place.
+// The distance from the exact value in ulps.
 template <typename T>
 double errorInUlps(T found, long double exact) {
   const T nearest = static_cast<T>(exact);
@@ -56,6 +56,10 @@ TEST(ScalarMath, IsAccurateOverTheWholeRange) {
     EXPECT_LT(largestError(1e-3, 1e3, pow, exact), 0.6) << y;
     EXPECT_LT(largestError(1e-320, 1e-300, pow, exact), 0.6) << y;
   }
+  // Results on both sides of the smallest normal number.
+  const auto pow = [](double x) { return ownScalarPow_64f(x, -1022); };
+  const auto exact = [](long double x) { return std::pow(x, -1022.0L); };
+  EXPECT_LT(largestError(1.99, 2.01, pow, exact), 0.6);
 }
 
 TEST(ScalarMath, HasFixedResultsForSpecialValues) {
@@ -115,7 +119,7 @@ TEST(ScalarMath, RaisesToPowers) {
   }
 }
 
-TEST(ScalarMath, LeavesTheControlRegister) {
+TEST(ScalarMath, RestoresTheControlRegister) {
   const uint32_t caller = ownGetMxcsr();
   ownSetMxcsr(mxcsr::allMasks | mxcsr::roundDown);
   ownScalarPow_64f(3, 700.5);

@@ -6,13 +6,13 @@
 #include <functional>
 
 #include "core/float_environment.h"
-#include "core/vector_math/frame.h"
+#include "core/vector_math/run.h"
 #include "tests/support/test_image.h"
 
 namespace nuqi::test {
 namespace {
 
-// The distance from the exact value in units of its last place.
+// The distance from the exact value in ulps.
 template <typename T>
 double errorInUlps(T found, long double exact) {
   const T nearest = static_cast<T>(exact);
@@ -26,8 +26,8 @@ double absoluteError(float found, long double exact) {
   return static_cast<double>(std::fabs(found - exact));
 }
 
-// The largest error over positive numbers whose bits are evenly spread between two, and their
-// negatives.
+// The largest error over random positive numbers and their negatives. Their bits are evenly
+// distributed between those of the two limits.
 template <typename T, typename Error>
 double largestError(int32_t (*function)(const T*, T*, int32_t), long double (*exact)(long double),
                     T from, T to, Error error, bool hasNegatives = true) {
@@ -42,8 +42,9 @@ double largestError(int32_t (*function)(const T*, T*, int32_t), long double (*ex
   }
   EXPECT_EQ(function(x.data(), result.data(), count), nuqOk);
   double largest = 0;
-  for (int i = 0; i < count; ++i)
+  for (int i = 0; i < count; ++i) {
     largest = std::max(largest, double(error(result[i], exact(x[i]))));
+  }
   return largest;
 }
 
@@ -95,7 +96,7 @@ TEST(VectorMath, AnglesAreAccurate) {
   constexpr int count = 1 << 16;
   std::vector<float> y(count), x(count), result(count);
   std::mt19937 engine(3);
-  for (int range : {3, 120}) {  // binades around 1
+  for (int range : {3, 120}) {  // powers of two on either side of 1
     std::uniform_real_distribution<float> exponents(-range, range);
     for (int i = 0; i < count; ++i) {
       y[i] = std::exp2(exponents(engine)) * (i % 2 ? 1 : -1);
@@ -121,8 +122,8 @@ TEST(VectorMath, AnglesAreAccurate) {
 
 constexpr float inf = INFINITY;
 
-// The bits of results at the edges of the formulas.
-TEST(VectorMath, HasFixedResultsAtTheEdges) {
+// The exact bits of results at the limits of the formulas.
+TEST(VectorMath, HasFixedResultsAtTheLimitsOfTheFormulas) {
   using enum Accuracy;
   const struct {
     OwnVmUnary_32f* function;
@@ -172,11 +173,14 @@ TEST(VectorMath, HasFixedResultsAtTheEdges) {
           << c.x << ": " << result << " instead of " << c.expected;
     }
   }
+}
 
+TEST(VectorMath, HasFixedDoublesAtTheLimitsOfTheFormulas) {
+  using enum Accuracy;
   const struct {
     OwnVmUnary_64f* function;
     double x, expected;
-  } longCases[] = {
+  } cases[] = {
       {ownVmCos_64f<standard>, -0.0, 1},
       {ownVmCos_64f<standard>, 1, 0.5403023058681397},
       {ownVmCos_64f<accurate>, 1, 0.5403023058681398},
@@ -190,12 +194,14 @@ TEST(VectorMath, HasFixedResultsAtTheEdges) {
       {ownVmCos_64f<standard>, 1e300, -0.5753861119575491},
       {ownVmCos_64f<accurate>, -DBL_MAX, -0.9999876894265599},
   };
-  for (const auto& c : longCases) {
+  for (const auto& c : cases) {
     double result = 5;
     EXPECT_EQ(c.function(&c.x, &result, 1), nuqOk);
     EXPECT_EQ(result, c.expected) << c.x;
   }
+}
 
+TEST(VectorMath, HasFixedAnglesAtTheLimitsOfTheFormulas) {
   const float angles[][3] = {
       {0, 0, 0},
       {-0.0f, 0, -0.0f},
@@ -218,8 +224,8 @@ TEST(VectorMath, HasFixedResultsAtTheEdges) {
   }
 }
 
-// Side by side in one register with a NaN and with numbers that take the slow way.
-TEST(VectorMath, AnglesOnTheAxesAreFixed) {
+// These share registers with a NaN and with elements that take the slow path.
+TEST(VectorMath, HasFixedAnglesOnTheAxes) {
   using enum Accuracy;
   constexpr float pi = 3.14159274f, halfPi = 1.57079637f;
   const float cases[][3] = {
@@ -256,7 +262,7 @@ TEST(VectorMath, AnglesOnTheAxesAreFixed) {
   }
 }
 
-TEST(VectorMath, TakesRowsOfAnyLength) {
+TEST(VectorMath, ProcessesRowsOfAnyLength) {
   for (int count : {1, 2, 3, 4, 5, 7, 8, 9, 15, 33}) {
     const Geometry geometry{count, 1, Placement::EndsAtGuard};
     TestImage<float> x(geometry, 1), sine = x, cosine = x;
@@ -270,29 +276,30 @@ TEST(VectorMath, TakesRowsOfAnyLength) {
       EXPECT_NEAR(sine.at(i, 0), std::sin(x.at(i, 0)), 2e-7) << i;
       EXPECT_NEAR(cosine.at(i, 0), std::cos(x.at(i, 0)), 2e-7) << i;
     }
-    // In place, the last element alone without a result.
+    // In place; only the last element has no result.
     x.set(count - 1, 0, 0, inf);
     EXPECT_EQ(ownVmSinEntry_32f(x.pixels(), x.pixels(), count), nuqVmDomain);
     for (int i = 0; i < count - 1; ++i) EXPECT_NEAR(x.at(i, 0), sine.at(i, 0), 2e-7) << i;
   }
 }
 
-// Covers only positive numbers, and notes which others it is asked for.
-struct Noting {
+// The formula only covers positive numbers. Records the other elements that are computed one by
+// one.
+struct Recording {
   using Element = float;
   static constexpr int inputs = 1, outputs = 1;
-  static inline std::vector<float> noted;
+  static inline std::vector<float> recorded;
 
   static void compute(const __m256* x, __m256* result) { *result = *x; }
-  static int marked(const __m256* x) { return _mm256_movemask_ps(*x); }
+  static int uncoveredLanes(const __m256* x) { return _mm256_movemask_ps(*x); }
   static int32_t special(const float* x, float* result) {
-    noted.push_back(*x);
+    recorded.push_back(*x);
     *result = -*x;
     return nuqVmDomain;
   }
 };
 
-TEST(VectorMath, ComputesUncoveredElementsLikeTheLastOneOnce) {
+TEST(VectorMath, ComputesIdenticalUncoveredElementsOnce) {
   for (int count = 1; count <= 17; ++count) {
     std::vector<float> x(count), result(count);
     size_t expected = 0;
@@ -301,14 +308,14 @@ TEST(VectorMath, ComputesUncoveredElementsLikeTheLastOneOnce) {
       x[i] = static_cast<float>(i % 2 == last % 2 ? -1 : -2 - i);
       expected += i == last || x[i] != -1;
     }
-    Noting::noted.clear();
-    EXPECT_EQ(runVectorMath<Noting>({{x.data()}, {result.data()}}, count), nuqVmDomain);
-    EXPECT_EQ(Noting::noted.size(), expected);
+    Recording::recorded.clear();
+    EXPECT_EQ(runVectorMath<Recording>({{x.data()}, {result.data()}}, count), nuqVmDomain);
+    EXPECT_EQ(Recording::recorded.size(), expected);
     for (int i = 0; i < count; ++i) EXPECT_EQ(result[i], -x[i]);
   }
 }
 
-TEST(VectorMath, ReportsTheLastElementWithoutAResult) {
+TEST(VectorMath, ReportsTheLastStatusOfARow) {
   float x[20] = {};
   x[3] = x[17] = -100;
   x[16] = x[18] = 100;
@@ -319,8 +326,8 @@ TEST(VectorMath, ReportsTheLastElementWithoutAResult) {
   EXPECT_EQ(x[19], 1);
 }
 
-// Whatever stands beside them in a register, and however the caller rounds.
-TEST(VectorMath, SpecialElementsAreTheSameInAnyCompany) {
+// They don't depend on the caller's rounding mode, either.
+TEST(VectorMath, SpecialElementsDontDependOnTheirNeighbours) {
   using enum Accuracy;
   const float specials[] = {-inf, -1e30f, -104,   -103.97f, -103.5f, -88,    -87.33f, -1,  -0.0f,
                             0,    1e-45f, 1e-38f, 87.33f,   88.5f,   88.73f, 100,     inf, NAN};
@@ -350,7 +357,7 @@ TEST(VectorMath, NeverTrapsAndChecksCountsFirst) {
   const uint32_t caller = ownGetMxcsr();
   const float x[9] = {-1, 0, inf, NAN, 1e-40f, 100, -100, 1e30f, 3};
   float result[9];
-  ownSetMxcsr(mxcsr::roundUp);  // every exception would trap
+  ownSetMxcsr(mxcsr::roundUp);  // all exceptions are unmasked and would trap
   for (auto* entry : {ownVmSinEntry_32f, ownVmExpEntry_32f, ownVmLnEntry_32f}) entry(x, result, 9);
   const uint32_t trapping = ownGetMxcsr();
   ownSetMxcsr(mxcsr::allMasks | mxcsr::overflowFlag);

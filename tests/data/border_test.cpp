@@ -16,14 +16,16 @@ enum class Kind {
   Wrap
 };
 
-int64_t sourcePlace(Kind kind, int64_t place, int64_t size) {
+int64_t sourcePosition(Kind kind, int64_t position, int64_t size) {
   if (kind == Kind::Wrap) {
-    while (place < 0) place += size;
-    return place % size;
+    while (position < 0) position += size;
+    return position % size;
   }
-  if (kind == Kind::Replicate || size == 1) return std::clamp<int64_t>(place, 0, size - 1);
-  while (place < 0 || place >= size) place = place < 0 ? -place : 2 * (size - 1) - place;
-  return place;
+  if (kind == Kind::Replicate || size == 1) return std::clamp<int64_t>(position, 0, size - 1);
+  while (position < 0 || position >= size) {
+    position = position < 0 ? -position : 2 * (size - 1) - position;
+  }
+  return position;
 }
 
 struct Borders {
@@ -36,8 +38,8 @@ std::ostream& operator<<(std::ostream& out, const Borders& borders) {
              << borders.left << ", " << borders.bottom << ", " << borders.right;
 }
 
-// Borders narrower than the region, as wide, and wider by more than one reflection; few and many
-// border pixels; rows shorter and longer than registers.
+// Borders that are narrower than the region, as wide, and wider by more than one reflection; few
+// and many border pixels; rows shorter and longer than registers.
 const Borders allBorders[] = {
     {1, 1, 0, 0, 0, 0},   {1, 1, 1, 1, 1, 1},     {7, 3, 0, 0, 0, 0},    {1, 3, 2, 3, 2, 2},
     {5, 1, 2, 4, 1, 4},   {5, 4, 3, 5, 3, 5},     {2, 2, 5, 5, 4, 9},    {4, 3, 4, 7, 7, 7},
@@ -51,8 +53,8 @@ T* inner(TestImage<T>& image, const Borders& borders) {
          borders.left * image.channels();
 }
 
-// Calls function(image, borders, expected) over all borders and placements. In place, the region
-// lies in the image itself; else it is another image.
+// Runs call(src, dst, borders) with all borders and placements. In place, the region lies in the
+// destination itself.
 template <typename T>
 void expectBorder(Kind kind, int channels, int processed, const T* value, bool isInPlace,
                   Callable<NuqStatus(TestImage<T>&, TestImage<T>&, const Borders&)> call) {
@@ -74,8 +76,8 @@ void expectBorder(Kind kind, int channels, int processed, const T* value, bool i
             const bool isInside =
                 fromX >= 0 && fromX < borders.width && fromY >= 0 && fromY < borders.height;
             if (kind == Kind::Const && !isInside) return expected.set(x, y, c, value[c]);
-            const auto sourceX = static_cast<int>(sourcePlace(kind, fromX, borders.width));
-            const auto sourceY = static_cast<int>(sourcePlace(kind, fromY, borders.height));
+            const auto sourceX = static_cast<int>(sourcePosition(kind, fromX, borders.width));
+            const auto sourceY = static_cast<int>(sourcePosition(kind, fromY, borders.height));
             expected.set(x, y, c,
                          isInPlace ? dst.at(borders.left + sourceX, borders.top + sourceY, c)
                                    : src.at(sourceX, sourceY, c));
@@ -87,7 +89,7 @@ void expectBorder(Kind kind, int channels, int processed, const T* value, bool i
   }
 }
 
-// All forms of one type and layout. The arguments at the end are the constant.
+// All forms of one type and layout. The last arguments are the constant.
 #define EXPECT_COPYING(kind, T, type, layout, channels, processed, suffix, size, values, ...) \
   expectBorder<T>(Kind::kind, channels, processed, values, false,                             \
                   [&](auto& src, auto& dst, const Borders& borders) {                         \
@@ -136,7 +138,7 @@ void expectBorder(Kind kind, int channels, int processed, const T* value, bool i
   EXPECT_FORMS(Mirror, T, type, C3, 3, 3) \
   EXPECT_FORMS(Mirror, T, type, C4, 4, 4)
 
-TEST(Border, IsConstant) {
+TEST(Border, RepeatsAConstant) {
   EXPECT_CONST(uint8_t, 8u, 1, 200, 3, 4);
   EXPECT_CONST(uint16_t, 16u, 1, 60000, 3, 4);
   EXPECT_CONST(int16_t, 16s, -1, 2, -32768, 4);
@@ -165,13 +167,13 @@ TEST(Border, WrapsAround) {
   EXPECT_FORMS(Wrap, float, 32f, C1, 1, 1);
 }
 
-TEST(Border, IsMadeAroundTheDestinationWhenItIsTheSource) {
+TEST(Border, IsAddedInPlaceIfThePointersAreEqual) {
   int32_t image[12] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
   int32_t* const region = image + 5;
   const auto expectRows = [&](std::array<int32_t, 12> expected) {
     EXPECT_TRUE(std::equal(expected.begin(), expected.end(), image));
   };
-  // The source's step is ignored, but not by wrapping.
+  // The source's step is ignored, except by wrapped borders.
   EXPECT_EQ(nuqiCopyReplicateBorder_32s_C1R(region, -5, {2, 1}, region, 16, {4, 3}, 1, 1), nuqOk);
   expectRows({6, 6, 7, 7, 6, 6, 7, 7, 6, 6, 7, 7});
   EXPECT_EQ(nuqiCopyMirrorBorder_32s_C1R_L(region, 0, {2, 1}, region, 16, {4, 3}, 1, 1), nuqOk);
@@ -215,7 +217,7 @@ TEST(Border, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(nuqiCopyWrapBorder_32s_C1R(src, 0, {0, 0}, dst, 16, {4, 4}, 0, 0), nuqErrStep);
   EXPECT_EQ(nuqiCopyWrapBorder_32s_C1IR(dst, -16, {0, 0}, {4, 4}, 0, 0), nuqErrStep);
 
-  // The constant is looked at last when copying, and first in place.
+  // The pointer to the constant is checked last when copying, and first in place.
   EXPECT_EQ(nuqiCopyConstBorder_32s_C4R(src, 4, {1, 1}, dst, 0, {0, 0}, 0, 0, none), nuqErrStep);
   EXPECT_EQ(
       nuqiCopyConstBorder_32s_C4R(src, 4, {1, 1}, dst, 16, {1, 1}, 0, 0, none), nuqErrNullPointer);
@@ -223,8 +225,8 @@ TEST(Border, ChecksItsArgumentsInOrder) {
   for (int32_t element : dst) EXPECT_EQ(element, 0);
 }
 
-TEST(Border, ReachesRowsThatLieFarApart) {
-  // Three rows span 3 GiB of addresses, of which few are used.
+TEST(Border, HandlesImagesThatSpanMoreThan2GiB) {
+  // Three rows span 3 GiB of addresses, few of which are used.
   constexpr int32_t step = 0x60000000;
   constexpr size_t bytes = size_t{2} * step + 4096;
   void* const memory = mmap(
@@ -239,7 +241,7 @@ TEST(Border, ReachesRowsThatLieFarApart) {
   munmap(memory, bytes);
 }
 
-// A region inside an image, whose pixels beyond the region may or may not be used.
+// A region inside a larger image. Pixels beyond the region may only be used on sides in memory.
 template <typename T>
 struct Surrounded {
   static constexpr int margin = 8;
@@ -255,15 +257,15 @@ struct Surrounded {
     return {inner(image, borders), image.step()};
   }
 
-  // Where sides are in memory, the region goes on as far as the part does.
+  // On sides in memory, the region is extended to the end of the part.
   T expected(Kind kind, NuqBorderInMemory sides, const NuqRectL& part, int x, int y, int channel,
              T value) const {
     const auto source =
-        [&](int64_t place, int64_t start, int64_t end, int64_t size, bool before, bool after) {
+        [&](int64_t position, int64_t start, int64_t end, int64_t size, bool before, bool after) {
           const int64_t first = before ? std::min<int64_t>(start, 0) : 0;
           const int64_t last = after ? std::max(end, size) : size;
-          const bool isMade = place < first || place >= last;
-          return std::pair(first + sourcePlace(kind, place - first, last - first), isMade);
+          const bool isMade = position < first || position >= last;
+          return std::pair(first + sourcePosition(kind, position - first, last - first), isMade);
         };
     const auto [fromX, isMadeX] =
         source(part.x + x, part.x, part.x + part.width, region.width,
@@ -310,7 +312,7 @@ void expectParts() {
   }
 }
 
-TEST(BorderedRows, ContinueTheRegion) {
+TEST(BorderedRows, ExtendTheRegion) {
   expectParts<Layout::C1, uint8_t>();
   expectParts<Layout::C3, uint8_t>();
   expectParts<Layout::C1, uint16_t>();

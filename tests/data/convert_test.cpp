@@ -9,7 +9,7 @@
 namespace nuqi::test {
 namespace {
 
-// The nearest value that the destination's type has.
+// Saturates a value to the range of T.
 template <typename T>
 T saturated(double value) {
   if constexpr (std::is_integral_v<T>) {
@@ -19,7 +19,8 @@ T saturated(double value) {
   return static_cast<T>(value);
 }
 
-// Steps below 1 are an error for some functions and walk upwards or stand still for the others.
+// Some functions refuse steps below 1. For the others, negative steps lead upwards, and a step of 0
+// stays in the same row.
 enum Steps {
   Refused,
   Any
@@ -53,7 +54,7 @@ void expectSteps(Steps steps, const char* name, Call call) {
   EXPECT_SATURATED(types, S, T, C4, R, 4, 4, steps); \
   EXPECT_SATURATED(types, S, T, AC4, R, 4, 3, steps)
 
-TEST(Convert, KeepsWhatFitsAndSaturatesTheRest) {
+TEST(Convert, SaturatesWhatDoesNotFit) {
   EXPECT_SATURATED_LAYOUTS(8u16s, uint8_t, int16_t, Refused);
   EXPECT_SATURATED_LAYOUTS(8u16u, uint8_t, uint16_t, Refused);
   EXPECT_SATURATED_LAYOUTS(8u32s, uint8_t, int32_t, Refused);
@@ -99,8 +100,8 @@ TEST(Convert, RoundsLargeIntegersInTheCallersMode) {
   EXPECT_EQ(dst, unsignedTruncated);
 }
 
-// The value times 2 to the power of minus the scale factor, rounded by the mode and saturated. A
-// double holds all of it exactly.
+// The value times 2 to the power of minus the scale factor, rounded in the given mode and
+// saturated. A double holds it exactly.
 template <typename T>
 T rounded(double value, int mode, int scaleFactor) {
   const double scaled = std::ldexp(value, -std::clamp(scaleFactor, -1000, 1000));
@@ -109,7 +110,8 @@ T rounded(double value, int mode, int scaleFactor) {
   return saturated<T>(std::copysign(std::floor(std::fabs(scaled) + 0.5), scaled));
 }
 
-// Runs call(dst, src, mode) in every mode over images that hold these values, up to 400.
+// Runs call(dst, src, mode) in every mode over images that are filled with these values, of which
+// up to 400 fit.
 template <typename S, typename T, typename Rule, typename Call>
 void expectRounded(const Elements& elements, const std::vector<S>& values, Rule rule, Call call) {
   for (int mode : {0, 1, 2, 7, -1}) {
@@ -138,7 +140,7 @@ void expectRounded(const Elements& elements, const std::vector<S>& values, Rule 
         });                                                                                       \
   }
 
-// Integers around the halves and ends that a scale factor can make of them.
+// Integers that a scale factor can bring close to a half or to the end of the range.
 template <typename T>
 std::vector<T> integersAroundPowersOfTwo() {
   std::vector<T> values = {0, 3, 5, 7, std::numeric_limits<T>::min()};
@@ -152,7 +154,8 @@ std::vector<T> integersAroundPowersOfTwo() {
   return values;
 }
 
-// Some conversions give 0 from a scale factor on at which the largest values would still be 1.
+// Some conversions return 0 from a scale factor on at which the largest values would still be
+// rounded to 1.
 #define EXPECT_INTEGERS_SCALED(types, S, T, zeroFrom)        \
   EXPECT_SCALED(types, S, T, integersAroundPowersOfTwo<S>(), \
                 scaleFactor >= zeroFrom ? T{0} : rounded<T>(a, mode, scaleFactor))
@@ -209,7 +212,8 @@ TEST(Convert, RoundsFloats) {
   EXPECT_ROUNDED(16s, int16_t, C4, 4, 4, 32767, 32767);
   EXPECT_ROUNDED(16s, int16_t, AC4, 4, 3, 32767, 32767);
 }
-// NaNs become the lowest value, but in some conversions the highest where halves go away from zero.
+// NaNs become the lowest value, but in some conversions the highest if halves are rounded away from
+// zero.
 #define EXPECT_NUMBERS_SCALED(types, S, T, values, nanHalfAway)      \
   EXPECT_SCALED(types, S, T, values,                                 \
                 !std::isnan(a)    ? rounded<T>(a, mode, scaleFactor) \
@@ -250,7 +254,7 @@ TEST(Convert, ScalesFloatsTo32Bits) {
 
 TEST(Convert, ScalesDoubles) {
   std::vector<double> doubles(floats.begin(), floats.end());
-  // The sum of the first with a half is 1.
+  // The sum of the first and 0.5 is rounded to 1.
   doubles.insert(
       doubles.end(), {0.49999999999999994, 2.4999999999999996, 1e300, -1e300, 0x1p-1074});
   const int scaleFactors[] = {-1000, -3, 0, 1, 3, 1000};
@@ -259,7 +263,7 @@ TEST(Convert, ScalesDoubles) {
   EXPECT_NUMBERS_SCALED(64f16u, double, uint16_t, doubles, max);
   EXPECT_NUMBERS_SCALED(64f16s, double, int16_t, doubles, max)
 
-  // Scale factors end at -1008 and 1022.
+  // Scale factors are clamped to the range from -1008 to 1022.
   const double ends[2] = {0x1p1023, 0x1p-1007};
   uint8_t dst[2];
   EXPECT_EQ(nuqiConvert_64f8u_C1RSfs(ends, 16, dst, 2, {2, 1}, 0, INT_MAX), nuqOk);
@@ -268,13 +272,13 @@ TEST(Convert, ScalesDoubles) {
   EXPECT_EQ(dst[1], 2);
 }
 
-TEST(Convert, LeavesTheCallersFloatingPointSettings) {
+TEST(Convert, RestoresTheCallersFloatingPointSettings) {
   const float src[9] = {NAN, 1e30f, -1e30f, 2.5f, INFINITY, 0.5f, -0.5f, 1, 2};
   const double wide[9] = {NAN, 1e30, -1e30, 2.5, INFINITY, 0.5, -0.5, 1, 2};
   uint8_t bytes[3][9];
   uint32_t integers[9];
   const uint32_t caller = ownGetMxcsr();
-  // An invalid operation would trap.
+  // The invalid exception is unmasked and would trap.
   const uint32_t state = (mxcsr::allMasks & ~mxcsr::invalidMask) | mxcsr::roundUp;
   for (int mode : {0, 1, 2}) {
     ownSetMxcsr(state);
@@ -294,7 +298,7 @@ bool bitAt(const TestImage<uint8_t>& packed, int bit, int y) {
   return packed.at(bit / 8, y) >> bit % 8 & 1;
 }
 
-// Packed rows start at every bit of their first byte; offsets of 8 and more count from there too.
+// Packed rows start at each bit of their first byte. Offsets of 8 and more also refer to that byte.
 template <typename T, typename ToGray, typename ToBin>
 void expectBitsOf(T value0, T value1, ToGray toGray, ToBin toBin) {
   for (const Geometry& geometry : geometriesFor(Refused)) {
@@ -333,7 +337,7 @@ TEST(Convert, UnpacksAndPacksBits) {
   expectBitsOf<float>(-0.0f, 0.5f, nuqiBinToGray_1u32f_C1R, nuqiGrayToBin_32f1u_C1R);
 }
 
-TEST(Convert, PacksNansByTheOffset) {
+TEST(Convert, PacksNansDependingOnTheOffset) {
   const std::vector<float> src(9, NAN);
   uint8_t dst[2] = {};
   EXPECT_EQ(nuqiGrayToBin_32f1u_C1R(src.data(), 36, dst, 2, 8, {9, 1}, 0), nuqOk);

@@ -8,7 +8,7 @@
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
 
-// The test decides how large the cache is: this definition takes the place of the core library's.
+// Replaces the function of the core library, so that the test can set the size of the cache.
 static int32_t cacheBytes = 0x7FFFFFFF;
 int32_t nuqGetMaxCacheSizeB(int32_t* bytes) {
   *bytes = cacheBytes;
@@ -21,8 +21,8 @@ namespace {
 const std::vector<int> widths = {
     1, 2, 3, 5, 8, 9, 15, 16, 17, 18, 31, 32, 33, 34, 47, 65, 66, 100, 260};
 
-// Runs a copy between images of so many channels. Element i of a destination pixel comes from
-// element from[i] of the source's, or keeps its value where that is -1.
+// Runs a copy between images. Element i of a destination pixel must come from element from[i] of
+// the source pixel, or keep its value if from[i] is -1.
 template <typename T>
 void expectMoves(const char* name, int sourceChannels, std::vector<int> from,
                  Callable<NuqStatus(const TestImage<T>&, TestImage<T>&)> call) {
@@ -45,7 +45,7 @@ void expectMoves(const char* name, int sourceChannels, std::vector<int> from,
                    return nuqiCopy_##type##_##layout(                                   \
                        src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size()); \
                  });
-// A channel is chosen by pointing at its element.
+// A channel is selected by a pointer to its first element.
 #define MOVES_CHANNEL(T, type, layout, sourceChannels, source, destination, ...)                  \
   expectMoves<T>("nuqiCopy_" #type "_" #layout, sourceChannels, __VA_ARGS__,                      \
                  [](const TestImage<T>& src, TestImage<T>& dst) {                                 \
@@ -68,7 +68,7 @@ void expectMoves(const char* name, int sourceChannels, std::vector<int> from,
   MOVES_CHANNEL(T, type, C1C3R, 1, 0, 2, {-1, -1, 0})    \
   MOVES_CHANNEL(T, type, C1C4R, 1, 0, 3, {-1, -1, -1, 0})
 
-TEST(Copy, MovesChannels) {
+TEST(Copy, CopiesChannels) {
   ALL_MOVES(uint8_t, 8u);
   ALL_MOVES(uint16_t, 16u);
   ALL_MOVES(float, 32f)
@@ -98,8 +98,9 @@ void expectPlanes(Split split, Join join) {
     }
     ASSERT_EQ(
         split(packed.pixels(), packed.step(), pointers, plane[0].step(), packed.size()), nuqOk);
-    for (int i = 0; i < planes; ++i)
+    for (int i = 0; i < planes; ++i) {
       ASSERT_SAME_IMAGE(plane[i], expected[i]) << i << ", " << geometry;
+    }
 
     TestImage<T> joined(geometry, planes), expectedJoined = joined;
     packed.forEach([&](int x, int y, int c) { expectedJoined.set(x, y, c, packed.at(x, y, c)); });
@@ -118,7 +119,7 @@ TEST(Copy, SplitsAndJoinsPlanes) {
   expectPlanes<float, 4>(nuqiCopy_32f_C4P4R, nuqiCopy_32f_P4C4R);
 }
 
-// Any value but 0 selects; blocks without and with nothing but selected pixels occur.
+// Any value but 0 selects a pixel. In some blocks all pixels are selected, and in some none.
 void fillMask(TestImage<uint8_t>& mask) {
   mask.forEach([&](int x, int y, int) {
     mask.set(x, y, 0, x % 150 < 40 ? 0 : x % 150 < 80 ? 1 + x : (x * 7 + y) % 3 * 128);
@@ -165,8 +166,8 @@ TEST(Copy, CopiesAndFillsUnderAMask) {
   MASKED(float, 32f);
 }
 
-// Another thread may be writing the other pixels, so they must not even be stored back: here they
-// lie on a page that can't be written, and in the source on one that can't be read.
+// Pixels that aren't selected must not even be stored back, since another thread may be writing
+// them. Here they lie on a read-only page, and in the source on an unreadable one.
 template <typename T, typename Copy, typename Set>
 void expectOnlySelectedAreWritten(int channels, int processed, Copy copy, Set set) {
   constexpr int pageSize = 4096, width = 64;
@@ -196,7 +197,7 @@ void expectOnlySelectedAreWritten(int channels, int processed, Copy copy, Set se
   munmap(pages, 2 * pageSize);
 }
 
-TEST(Copy, WritesOnlySelectedWidePixelsAndColours) {
+TEST(Copy, TouchesOnlySelectedWidePixelsAndColours) {
   expectOnlySelectedAreWritten<int16_t>(4, 4, nuqiCopy_16s_C4MR, nuqiSet_16s_C4MR);
   expectOnlySelectedAreWritten<int32_t>(3, 3, nuqiCopy_32s_C3MR, nuqiSet_32s_C3MR);
   expectOnlySelectedAreWritten<int32_t>(4, 4, nuqiCopy_32s_C4MR, nuqiSet_32s_C4MR);
@@ -205,7 +206,7 @@ TEST(Copy, WritesOnlySelectedWidePixelsAndColours) {
 }
 
 // The destination may be read-only.
-TEST(Copy, TouchesNothingWhereNothingIsSelected) {
+TEST(Copy, WritesNothingIfNothingIsSelected) {
   void* const page = mmap(nullptr, 4096, PROT_READ, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   const std::vector<uint8_t> mask(70);
   const std::vector<int16_t> src(3 * mask.size());
@@ -245,7 +246,7 @@ TEST(Set, FillsEveryLayout) {
   ALL_FILLS(int32_t, 32s);
 }
 
-TEST(Copy, WritesLargeImagesPastTheCache) {
+TEST(Copy, CopiesAndFillsImagesLargerThanTheCache) {
   cacheBytes = 0x100000;
   const Geometry geometry{2111, 1009, Placement::OddAddress};
   const TestImage<uint8_t> src(geometry, 3);
@@ -261,7 +262,7 @@ TEST(Copy, WritesLargeImagesPastTheCache) {
 }
 
 #ifndef _WIN32  // which has no such mapping
-// 2 GiB of addresses that show the same 16 MiB over and over, and a page of its own behind them.
+// 2 GiB of addresses that map the same 16 MiB over and over, followed by a separate page.
 class LongMemory {
  public:
   static constexpr int64_t size = int64_t{1} << 31, window = 1 << 24, pageSize = 4096;
@@ -287,7 +288,7 @@ class LongMemory {
   char* bytes_;
 };
 
-TEST(Copy, ReachesTheLastPixelBeyond2GiB) {
+TEST(Copy, ReachesPixelsBeyond2GiB) {
   constexpr int pixels = LongMemory::size / 16, width = 1 << 13;
   const LongMemory src, dst;
   const int32_t value[4] = {5, 6, 7, 8};
@@ -297,7 +298,7 @@ TEST(Copy, ReachesTheLastPixelBeyond2GiB) {
   };
   EXPECT_EQ(nuqiCopy_32s_C4R(src.begin(), 0, dst.begin(), 0, {pixels + 1, 1}), nuqOk);
   expectEnd({1, 2, 3, 4, 0});
-  // An image without gaps that ends with the same pixel.
+  // A contiguous image that ends with the same pixel.
   EXPECT_EQ(nuqiSet_32s_C4R(value, dst.begin() + 4, 16 * width, {width, pixels / width}), nuqOk);
   expectEnd({5, 6, 7, 8, 0});
 }

@@ -70,7 +70,7 @@ void expectDiagonal(Mirror mirror) {
   }
 }
 
-TEST(Mirror, ExchangesRowsAndColumns) {
+TEST(Mirror, MirrorsAboutDiagonals) {
   expectDiagonal<uint8_t>(nuqiMirror_8u_C1R);
   expectDiagonal<int16_t>(nuqiMirror_16s_C1R);
   expectDiagonal<float>(nuqiMirror_32f_C1R);
@@ -91,7 +91,7 @@ TEST(Mirror, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(nuqiMirror_16u_C1R(wide, 4, other, 4, {0, 5}, 3), nuqErrSize);
   EXPECT_EQ(nuqiMirror_16u_C1R(wide, 4, wide, 4, {2, 2}, 3), nuqErrNotSupported);
   EXPECT_EQ(nuqiMirror_8u_C1R(a, 8, a + 9, 8, {2, 2}, 4), nuqErrNotSupported);
-  // Equal pointers and steps are one image.
+  // Equal pointers and steps mean in place.
   a[0] = 1;
   EXPECT_EQ(nuqiMirror_8u_C1R(a, 2, a, 2, {2, 1}, nuqAxisVertical), nuqOk);
   EXPECT_EQ(a[1], 1);

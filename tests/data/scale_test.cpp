@@ -12,7 +12,7 @@ namespace {
 
 constexpr double nan = std::numeric_limits<double>::quiet_NaN();
 
-// What C++ can't express as a cast: rounded in the current mode, then saturated.
+// Rounds in the current mode and then saturates, which a cast doesn't do.
 template <typename T>
 T nearest(double value, double highest = std::numeric_limits<T>::max()) {
   if constexpr (std::is_floating_point_v<T>) return static_cast<T>(value);
@@ -88,7 +88,7 @@ TEST(ScaleC, FollowsTheCallersRoundingMode) {
   EXPECT_EQ(std::vector(dst, dst + 3), (std::vector<int8_t>{2, -2, 127}));
 }
 
-TEST(ScaleC, CopiesWhereNothingChanges) {
+TEST(ScaleC, CopiesIfScalingChangesNothing) {
   // The checks are then those of the conversion, which takes any step.
   const int32_t src[] = {7, -1};
   float dst[2] = {};
@@ -98,7 +98,7 @@ TEST(ScaleC, CopiesWhereNothingChanges) {
   EXPECT_EQ(dst[1], -1);
 }
 
-TEST(ScaleC, StartsRowsAtWholeElementsAndWorksInPlace) {
+TEST(ScaleC, RoundsStepsDownAndWorksInPlace) {
   int16_t pixels[] = {1, 2, 3, 30000, 5, 6};
   EXPECT_EQ(nuqiScaleC_16s_C1IR(pixels, 5, 2, 1, {1, 3}, nuqHintNone), nuqOk);
   EXPECT_EQ(std::vector(pixels, pixels + 6), (std::vector<int16_t>{3, 2, 7, 30000, 11, 6}));
@@ -106,7 +106,8 @@ TEST(ScaleC, StartsRowsAtWholeElementsAndWorksInPlace) {
   EXPECT_EQ(pixels[3], -32768);
 }
 
-// Nor what registers hold beside the pixels, which times infinity would be no number.
+// This includes the lanes of a register that hold no pixels, where 0 times infinity would be
+// invalid.
 TEST(ScaleC, NothingTraps) {
   const std::vector<uint8_t> src(9, 5);
   std::vector<double> dst(9);
@@ -116,7 +117,7 @@ TEST(ScaleC, NothingTraps) {
   EXPECT_EQ(dst, std::vector<double>(9, HUGE_VAL));
 }
 
-TEST(ScaleC, ReportsTheFirstFault) {
+TEST(ScaleC, ChecksItsArgumentsInOrder) {
   double pixel = 0;
   const auto call = [&](const double* src, int step, double* dst, NuqSize size) {
     return nuqiScaleC_64f_C1R(src, step, 1, 0, dst, 8, size, nuqHintNone);
@@ -126,8 +127,8 @@ TEST(ScaleC, ReportsTheFirstFault) {
   EXPECT_EQ(call(&pixel, 0, &pixel, {1, 1}), nuqErrStep);
 }
 
-// In the unsigned order, the nearest of 256 steps; a half step can't occur. Fast, what lies one
-// below the half goes up in the lower 128 steps.
+// The nearest of 256 steps, counted from the lowest value of S; exact halves can't occur. The fast
+// version also rounds up values that lie just below a half, in the lower 128 steps.
 template <typename S>
 uint8_t nearestByte(S element, NuqHint hint) {
   const int64_t position = int64_t{element} - std::numeric_limits<S>::min();
@@ -155,7 +156,7 @@ std::vector<S> allValues() {
   return values;
 }
 
-// Around every whole step and every half.
+// Values around every step and every half.
 std::vector<int32_t> wideValues() {
   std::vector<int32_t> values;
   for (int64_t position = 0; position < int64_t{1} << 32; position += 0x1010101) {
@@ -211,7 +212,7 @@ TEST(Scale, FindsTheNearestByteForEveryValue) {
   EXPECT_INTEGERS(32s, int32_t, layout, channels, processed);  \
   EXPECT_FLOATS(layout, channels, processed)
 
-// Colours are limited to the range first, and rounded after the product too.
+// AC4 is clamped to the range first, and the product is rounded as well.
 uint8_t floatToByte(float value, float low, float high, bool isColour) {
   const float factor = 255 / (high - low), offset = -(factor * low);
   if (!isColour) return nearest<uint8_t>(std::fma(value, factor, offset));
@@ -230,7 +231,7 @@ TEST(Scale, MapsRangesInEveryLayout) {
   EXPECT_LAYOUT(AC4, 4, 3);
 }
 
-TEST(Scale, TreatsSpecialFloats) {
+TEST(Scale, HandlesSpecialFloats) {
   const float src[] = {NAN, INFINITY, -INFINITY, 0.5f}, huge = 3e38f;
   uint8_t all[4], colours[4] = {};
   std::fesetround(FE_TOWARDZERO);
@@ -242,18 +243,18 @@ TEST(Scale, TreatsSpecialFloats) {
   EXPECT_EQ(std::vector(colours, colours + 4), (std::vector<uint8_t>{255, 0, 128, 0}));
   EXPECT_EQ(nuqiScale_32f8u_AC4R(src, 16, colours, 4, {1, 1}, 0, 1), nuqOk);
   EXPECT_EQ(colours[0], 255);
-  // Callers may have unmasked exceptions, and mark pixels without data like this.
+  // Callers may have unmasked exceptions, and use such values for pixels without data.
   const float noData = -1e30f;
   std::feclearexcept(FE_ALL_EXCEPT);
   EXPECT_EQ(nuqiScale_32f8u_C1R(&noData, 4, all, 1, {1, 1}, 0, 1), nuqOk);
   EXPECT_EQ(std::fetestexcept(FE_INVALID), 0);
   EXPECT_EQ(all[0], 0);
-  // A range too wide for floats has no steps.
+  // The width of this range overflows to infinity, so that every value becomes 0.
   EXPECT_EQ(nuqiScale_32f8u_C1R(src + 3, 4, all, 1, {1, 1}, -huge, huge), nuqOk);
   EXPECT_EQ(all[0], 0);
 }
 
-TEST(Scale, ReportsTheFirstFault) {
+TEST(Scale, ChecksItsArgumentsInOrder) {
   const float src = 0;
   uint8_t dst;
   const auto call = [&](const float* pixels, int step, int width, float low, float high) {

@@ -5,22 +5,23 @@
 namespace nuqi::test {
 namespace {
 
-// Every order of so many entries up to a limit, thinned out.
+// Every order with this many entries up to a limit, or one in seven if there are many.
 std::vector<std::vector<int32_t>> orders(int entries, int limit) {
   std::vector<std::vector<int32_t>> all;
   int total = 1;
   for (int i = 0; i < entries; ++i) total *= limit + 1;
   for (int number = 0; number<total; number += total> 100 ? 7 : 1) {
     std::vector<int32_t> order;
-    for (int i = 0, rest = number; i < entries; ++i, rest /= limit + 1)
+    for (int i = 0, rest = number; i < entries; ++i, rest /= limit + 1) {
       order.push_back(rest % (limit + 1));
+    }
     all.push_back(order);
   }
   return all;
 }
 
-// An entry beyond the source's channels takes the value when it is 3, else the destination keeps
-// its own.
+// If an entry is beyond the source's channels, 3 stands for the fill value; for others, the
+// destination keeps its own value.
 template <typename T, typename Call>
 void expectSwapped(const char* name, int sourceChannels, int destinationChannels, int entries,
                    int limit, Call call) {
@@ -55,7 +56,7 @@ void expectSwapped(const char* name, int sourceChannels, int destinationChannels
     return nuqiSwapChannels_##type##_C3C4R(arguments..., T(77));                \
   });
 
-TEST(SwapChannels, TakesEveryOrder) {
+TEST(SwapChannels, SupportsEveryOrder) {
   TYPE(uint8_t, 8u);
   TYPE(uint16_t, 16u);
   TYPE(float, 32f);
@@ -72,7 +73,7 @@ TEST(SwapChannels, WorksInPlace) {
                 nuqOk);
       ASSERT_SAME_IMAGE(image, expected) << channels << ", " << geometry;
       if (channels == 4) continue;
-      // One image given twice; its first step is not looked at.
+      // Equal pointers mean in place. The source's step is then ignored.
       ASSERT_EQ(
           nuqiSwapChannels_8u_C3R(copy.pixels(), 1, copy.pixels(), copy.step(), copy.size(), order),
           nuqOk);

@@ -33,7 +33,7 @@ void expectTransposed(const char* name, int channels, Copying copying, InPlace i
   expectTransposed<T>(#type " " #layout, channels, nuqiTranspose_##type##_##layout##R, \
                       nuqiTranspose_##type##_##layout##IR);
 
-TEST(Transpose, ExchangesRowsAndColumns) {
+TEST(Transpose, SwapsRowsAndColumns) {
   TRANSPOSED(uint8_t, 8u, C1, 1);
   TRANSPOSED(uint8_t, 8u, C3, 3);
   TRANSPOSED(uint8_t, 8u, C4, 4);
@@ -45,7 +45,7 @@ TEST(Transpose, ExchangesRowsAndColumns) {
   TRANSPOSED(int32_t, 32s, C4, 4);
 }
 
-TEST(Transpose, ReadsFewPixelsBeforeItWritesAny) {
+TEST(Transpose, ReadsOverlappingPixelsBeforeItWritesAny) {
   std::array<int32_t, 24> memory;
   std::iota(memory.begin(), memory.end(), 0);
   ASSERT_EQ(nuqiTranspose_32s_C1R(&memory[0], 32, &memory[3], 8, {8, 2}), nuqOk);
@@ -58,8 +58,8 @@ TEST(Transpose, ChecksItsArguments) {
   EXPECT_EQ(nuqiTranspose_8u_C1R(a, 2, nullptr, 2, {0, 0}), nuqErrNullPointer);
   EXPECT_EQ(nuqiTranspose_8u_C1R(a, 2, b, 2, {2, 0}), nuqErrSize);
   EXPECT_EQ(nuqiTranspose_8u_C1IR(a, 2, {2, 1}), nuqErrSize);
-  // One image given twice: with one channel whatever its first step, with more when both are the
-  // same.
+  // Equal pointers mean in place: with one channel whatever the source's step, with more only if
+  // both steps are the same.
   EXPECT_EQ(nuqiTranspose_8u_C1R(a, 99, a, 2, {2, 1}), nuqErrSize);
   EXPECT_EQ(nuqiTranspose_8u_C1R(a, 99, a, 2, {2, 2}), nuqOk);
   EXPECT_EQ(a[1], 3);

@@ -38,7 +38,7 @@ class Spec {
   ExactBuffer buffer_;
 };
 
-// The gradient of a pixel: that of the channel where it is largest.
+// The gradient of a pixel, from the channel in which it is longest.
 template <typename At>
 std::pair<float, float> gradientAt(const At& at, int x, int y, int channels) {
   float dx = 0, dy = 0, largest = -1;
@@ -51,7 +51,7 @@ std::pair<float, float> gradientAt(const At& at, int x, int y, int channels) {
   return {dx, dy};
 }
 
-// The weight of a pixel for a cell of a block, 0 or 1 across and down.
+// The weight of a pixel for a cell of its block. `right` and `down` are 0 or 1.
 double weightOf(const NuqHogConfig& config, int x, int y, int right, int down) {
   const int size = config.blockSize;
   if (right) x = size - 1 - x;
@@ -124,7 +124,7 @@ std::vector<double> describeWindow(const At& at, const NuqHogConfig& config, Nuq
   return window;
 }
 
-// The region reaches a little further than whole strides do; there the border begins.
+// The region is a little larger than whole strides. The border starts where these end.
 template <typename T, typename Call>
 void expectDescriptors(int channels, Call call) {
   const NuqHogConfig configs[] = {
@@ -140,8 +140,9 @@ void expectDescriptors(int channels, Call call) {
       for (int sides : sidesInMemory) {
         const Neighbourhood<T> src(
             {used.width, used.height, Placement::EndsAtGuard}, channels, {3, 3}, kind | sides);
-        // Then windows that share blocks with the one before them, two that only nearly do, and one
-        // that shares all.
+        // Besides invalid positions, there are windows that share some or all blocks with the
+        // previous one, and some that share none, since their offset isn't a multiple of the
+        // stride.
         const NuqPoint places[] = {
             {0, 0},          {-1, 0},         {2 * stride, 1},      {3 * stride + 1, 0},
             {0, stride + 1}, {INT32_MAX, 0},  {3 * stride, stride}, {2 * stride, 0},
@@ -189,12 +190,12 @@ TEST(Hog, DescribesWindows) {
   EXPECT_DESCRIPTORS(32f, float);
 }
 
-TEST(Hog, KeepsItsLastBits) {
+TEST(Hog, ResultsAreFixedToTheLastBit) {
   const NuqHogConfig config = {0, 8, 16, 8, 9, 8, 0.2f, {48, 32}};
   Spec spec(config);
   ExactBuffer buffer(spec.bufferSize({48, 32}));
   TestImage<float> src({48, 32}, 1);
-  fillAsAlways(src);
+  fillReproducibly(src);
   std::vector<float> descriptor(spec.descriptorLength());
   ASSERT_EQ(nuqiHOG_32f_C1R(src.pixels(), src.step(), src.size(), nullptr, 1, descriptor.data(),
                             spec.data(), nuqBorderReplicate, 0, buffer.data()),
@@ -204,7 +205,7 @@ TEST(Hog, KeepsItsLastBits) {
   EXPECT_EQ(checksum.value(), 1984228401);
 }
 
-// Without a list there is one window. Constant images have no directions.
+// Without a list of locations there is one window. Constant images have no gradients.
 TEST(Hog, DescribesAConstantImageByZeros) {
   const std::vector<uint8_t> src(64 * 128, 9);
   Spec spec(usual);
@@ -216,8 +217,8 @@ TEST(Hog, DescribesAConstantImageByZeros) {
   EXPECT_EQ(descriptor, std::vector<float>(descriptor.size()));
 }
 
-// Pixels that are no numbers spoil only the windows that they lie in.
-TEST(Hog, StandsPixelsThatAreNoNumbers) {
+// Pixels that aren't finite only affect windows that contain them.
+TEST(Hog, ToleratesPixelsThatAreNotFinite) {
   const NuqHogConfig config = {0, 4, 8, 4, 9, 4, 0.2f, {8, 8}};
   Spec spec(config);
   ExactBuffer buffer(spec.bufferSize({32, 8}));

@@ -28,7 +28,7 @@ void expectCorrelation(Call call) {
           }
           expected.set(x, y, 0, static_cast<T>(sum));
         });
-        // The kind of border doesn't count.
+        // Only the sides in memory count, not the rest of the border type.
         ASSERT_EQ(call(src1.pixels(), src1.step(), src2.pixels(), src2.step(), dst.pixels(),
                        dst.step(), dst.size(), shift, nuqBorderConstant | sides),
                   nuqOk);

@@ -10,7 +10,7 @@ namespace {
 struct Points {
   int size;
   std::vector<std::pair<int, int>> places;
-  std::vector<std::vector<int>> bits;  // of each point, for each mode
+  std::vector<std::vector<int>> bits;  // of each point, in each mode
 };
 
 const std::vector<std::vector<int>> eightBits = {
@@ -45,7 +45,7 @@ const Points sixteen = {
      {15, 14, 13, 12, 11, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0},
      {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 0}}};
 
-// Whatever kind of border a caller names, the edge is repeated.
+// The edge is replicated, whatever border type the caller passes.
 template <typename T, typename Code, typename Call>
 void expectCodes(const Points& points, Call call) {
   for (int mode : {0, 1, 2, 3, 5, -4}) {
@@ -79,11 +79,11 @@ TEST(Lbp, SetsABitForEachPointThatIsAtLeastAsLarge) {
   expectCodes<float, uint16_t>(sixteen, nuqiLBPImageMode5x5_32f16u_C1R);
 }
 
-TEST(Lbp, NaNsAreNotCompared) {
+TEST(Lbp, NansSetNoBits) {
   const float src[] = {0, -0.0f, NAN, 1};
   uint8_t dst[4];
   ASSERT_EQ(nuqiLBPImageMode3x3_32f8u_C1R(src, 16, dst, 4, {4, 1}, 1, 0), nuqOk);
-  // Clockwise from the top left: the columns 0, 1, 2, 2, 2, 1, 0 and 0 around the pixel.
+  // Clockwise from the top left, the points around dst[1] are in columns 0, 1, 2, 2, 2, 1, 0 and 0.
   EXPECT_EQ(dst[0], 0xFF);
   EXPECT_EQ(dst[1], 0b11100011);
   EXPECT_EQ(dst[2], 0);

@@ -47,7 +47,7 @@ struct Filter {
 using PlainFilter = Filter<NuqSize, int32_t>;
 using LongFilter = Filter<NuqSizeL, int64_t>;
 
-// The weighted mean in double precision.
+// The expected result, in double precision.
 template <typename At>
 double weightedMean(const Setting& setting, int channels, int channel, At at) {
   double sum = 0, weights = 0;
@@ -66,14 +66,14 @@ double weightedMean(const Setting& setting, int channels, int channel, At at) {
   return sum / weights;
 }
 
-// Runs over borders and sizes. This formula doesn't follow the order of the sums, so a result may
-// be that of either side of a half.
+// Compares results with the formula, for many borders and sizes. The formula sums in a different
+// order, so results close to a tie may be rounded either way.
 template <typename T, int channels, typename AnyFilter, typename Call>
 void expectMeans(NuqDataType type, Call call) {
   for (const Setting& setting :
        {Setting{1, 800, 1}, {2, 2000, 2}, {4, 5000, 9}, {6, 5000, 20}, {8, 5000, 30}}) {
     const Mask mask(2 * setting.radius + 1, 2 * setting.radius + 1);
-    // Kernels work on strips of up to 128 columns, and of 32 with radius 6.
+    // Kernels process strips of up to 128 columns, or of 32 columns for radius 6.
     for (NuqSize size :
          {NuqSize{1, 1},
           {3, 11},
@@ -124,7 +124,7 @@ void expectMeans(NuqDataType type, Call call) {
         filter.spec->data(), filter.buffer->data());                                              \
   });
 
-TEST(Bilateral, WeightsTheDiscByDistanceAndValue) {
+TEST(Bilateral, WeightsPixelsByDistanceAndDifference) {
   EXPECT_FORM(8u, uint8_t, 1, PlainFilter, , dst.size());
   EXPECT_FORM(8u, uint8_t, 3, PlainFilter, , dst.size());
   EXPECT_FORM(32f, float, 1, PlainFilter, , dst.size());
@@ -137,7 +137,7 @@ template <typename T, typename Call>
 uint32_t checksumOf(NuqDataType type, NuqSize size, int channels, int radius, Call call,
                     int rounding = FE_TONEAREST) {
   TestImage<T> src({size.width, size.height, Placement::Contiguous}, channels), dst = src;
-  fillAsAlways(src);
+  fillReproducibly(src);
   PlainFilter filter(size, {radius, 2e5f, 7}, type, channels);
   std::fesetround(rounding);
   EXPECT_EQ(call(src.pixels(), src.step(), dst.pixels(), dst.step(), size, nuqBorderMirror, nullptr,
@@ -149,9 +149,9 @@ uint32_t checksumOf(NuqDataType type, NuqSize size, int channels, int radius, Ca
   return checksum.value();
 }
 
-// The order of the sums, and which products are rounded, show in the last bits of floats, and in
-// one byte of a hundred thousand.
-TEST(Bilateral, KeepsTheLastBits) {
+// The summation order, and which products are rounded, affect the last bits of floats, and about
+// one byte in 100,000.
+TEST(Bilateral, ReproducesResultsToTheLastBit) {
   Checksums floats;
   for (int radius : {1, 2, 5, 8}) {
     const NuqSize size = {21, 19};
@@ -162,7 +162,7 @@ TEST(Bilateral, KeepsTheLastBits) {
   }
   EXPECT_EQ(floats, (Checksums{645886836, 3028370288, 493362003, 4206666962, 2984029434, 3057513524,
                                184942576, 3113643216}));
-  // a - b isn't b - a then.
+  // In this rounding mode, a - b isn't -(b - a).
   EXPECT_EQ(checksumOf<float>(
                 nuqDataType32f, {21, 19}, 1, 5, nuqiFilterBilateralBorder_32f_C1R, FE_UPWARD),
             2751401642);
@@ -176,9 +176,9 @@ TEST(Bilateral, KeepsTheLastBits) {
   EXPECT_EQ(bytes, (Checksums{758726250, 3225409394, 4200011174, 3697469048}));
 }
 
-// Every mean of this chessboard is a whole number and a half, as the four neighbours together weigh
-// as much as the centre.
-TEST(Bilateral, RoundsHalvesUpAtTheSidesAndInNarrowRegions) {
+// On this chessboard, the four neighbours together weigh as much as the centre, so every mean lies
+// exactly between two integers.
+TEST(Bilateral, RoundsHalfUpAtSideEdgesAndInNarrowRegions) {
   float variance = 0.36067376f;
   for (int i = 0; i < 20 && ownScalarExp_32f(-1 / (variance + variance)) != 0.25f; ++i) {
     variance = std::nextafter(i == 0 ? 0.3606735f : variance, 1.0f);
@@ -201,7 +201,7 @@ TEST(Bilateral, RoundsHalvesUpAtTheSidesAndInNarrowRegions) {
   }
 }
 
-TEST(Bilateral, TellsTheSizesOfItsBuffers) {
+TEST(Bilateral, ReportsSpecAndBufferSizes) {
   const struct {
     NuqSize region;
     int radius;
@@ -232,7 +232,7 @@ TEST(Bilateral, TellsTheSizesOfItsBuffers) {
   EXPECT_EQ(query(100, {1, 1}, 1, 16, 2), nuqErrDataType);
   EXPECT_EQ(query(100, {1, 1}, 1, 1, 2), nuqErrChannelCount);
   for (int radius : {30000, 1 << 16, std::numeric_limits<int>::max()}) {
-    EXPECT_EQ(query(100, {1, 1}, radius, 1, 1), nuqErrSizeOverflow);  // the spec alone
+    EXPECT_EQ(query(100, {1, 1}, radius, 1, 1), nuqErrSizeOverflow);  // the spec alone is too large
   }
   EXPECT_EQ(bufferSize, 1);
   EXPECT_EQ(query(100, {int64_t{1} << 62, 9}, 1, 1, 1), nuqErrSizeOverflow);
@@ -240,7 +240,7 @@ TEST(Bilateral, TellsTheSizesOfItsBuffers) {
   EXPECT_EQ(bufferSize, 0);
 }
 
-TEST(Bilateral, FitsIntoTheToldBuffer) {
+TEST(Bilateral, FitsIntoTheReportedBufferSize) {
   constexpr int count = 100000;
   const std::vector<NuqSize> regions = manySizes(count), radii = manySizes(count, 2);
   for (int i = 0; i < count; ++i) {
@@ -251,13 +251,13 @@ TEST(Bilateral, FitsIntoTheToldBuffer) {
       continue;
     }
     const ByteCount bytes =
-        elementsOfStrips(Layout::C3, regions[i], bilateralMask(radius), bilateralCut(radius));
+        elementsOfStrips(Layout::C3, regions[i], bilateralMask(radius), bilateralSplit(radius));
     ASSERT_LE(bytes.value(), reported)
         << regions[i].width << " x " << regions[i].height << ", radius " << radius;
   }
 }
 
-TEST(Bilateral, RefusesOtherSpecs) {
+TEST(Bilateral, RejectsMismatchedSpecs) {
   uint8_t pixels[9] = {}, result = 7;
   const NuqSizeL size = {1, 1};
   const Setting setting = {1, 1, 1};
@@ -288,7 +288,7 @@ TEST(Bilateral, RefusesOtherSpecs) {
   EXPECT_EQ(result, 7);
   EXPECT_EQ(filter(plain.spec->data(), 1), nuqOk);
   EXPECT_EQ(result, 0);
-  // Specs may be copied, also to where they aren't aligned.
+  // Specs may be copied, even to unaligned addresses.
   std::vector<uint8_t> copy(plain.specSize + 3);
   for (int i = 0; i < 4; ++i) {
     std::memcpy(&copy[i], plain.spec->data(), plain.specSize);

@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "filter/box_sums.h"
-#include "tests/filter/box_rules.h"
+#include "tests/filter/box_orders.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/neighbourhood.h"
 #include "tests/support/traps.h"
@@ -30,7 +30,7 @@ int32_t bufferSize(NuqSize region, NuqSize mask, NuqDataType type, int channels)
   return status == nuqOk ? size : status;
 }
 
-// The mean of integers whose sum a float holds exactly.
+// The mean of integers whose sum is exact in a float.
 template <typename T>
 T meanOf(int64_t sum, const Mask& mask, int channels) {
   const float scale = 1 / static_cast<float>(mask.width * mask.height);
@@ -48,7 +48,7 @@ template <typename T, typename Call>
 void expectMeans(const std::string& name, NuqDataType type, int channels, int processed,
                  Call call) {
   std::vector<Mask> masks = {{1, 1}, {3, 3}, {5, 5}, {7, 7}, {2, 2}, {7, 2}, {9, 8}, {30, 8}};
-  // Their sums need more than 16 bits.
+  // Sums under these masks need more than 16 bits.
   if (sizeof(T) == 1) masks.insert(masks.end(), {{20, 14}, {2, 130}});
   for (const Mask& mask : masks) {
     Filtered filtered = {
@@ -57,7 +57,7 @@ void expectMeans(const std::string& name, NuqDataType type, int channels, int pr
         .processed = processed,
         .name = name + nameOf(mask),
         .placements = topDown};
-    // Wider than the pieces that sums are kept for.
+    // Wider than the pieces in which rows are computed.
     if (mask.width == 7 && mask.height == 2) filtered.sizes.push_back({2100, 3});
     expectFiltered<T, T>(
         filtered,
@@ -99,13 +99,13 @@ TEST(Box, IntegersHaveExactMeans) {
         src.value(), buffer.data());                                                      \
   }
 
-TEST(Box, FloatsOfOneChannelKeepTheOrderOfTheirMask) {
+TEST(Box, SingleChannelFloatsFollowTheSummationOrder) {
   for (int width = 1; width <= 33; ++width) {
-    // The factor of five columns is rounded twice, which shows under 23 rows.
+    // For five columns, the factor is rounded twice, which shows under masks of 23 rows.
     for (int height : {1, 2, 3, width == 5 ? 23 : 6}) {
       if (width * height == 1) continue;
       const Mask mask(width, height);
-      // Every remainder of eight, for the inside and for the whole.
+      // All remainders modulo 8, for the inside and for whole regions.
       for (int i = 0; i < 8; ++i) {
         const NuqBorderType types[] = {0xF0, 0x03, 0x91};
         expectParts<float, float>(
@@ -118,8 +118,9 @@ TEST(Box, FloatsOfOneChannelKeepTheOrderOfTheirMask) {
   }
 }
 
-// In place, the parts beside two results that a mirror needs are larger.
-TEST(Box, FloatsInPlaceReachBelowMirroredPairs) {
+// Under a mask of two pixels, a mirrored edge is two results wide. In place, the parts beside it
+// extend to the first of these.
+TEST(Box, PartsOfFloatsExtendToMirroredEdgesInPlace) {
   const auto inPlace = [](auto& src, auto& dst, NuqSize mask) {
     ExactBuffer buffer(bufferSize(dst.size(), mask, nuqDataType32f, 1));
     float* const pixels = const_cast<float*>(src.pixels());
@@ -145,7 +146,7 @@ TEST(Box, FloatsInPlaceReachBelowMirroredPairs) {
   }
 }
 
-TEST(Box, FloatsUnderOneColumnCanRunAlongTheRows) {
+TEST(Box, OwnFilterBoxW1ComputesMeans) {
   for (const Mask& mask : {Mask(1, 2), Mask(1, 5), Mask(5, 3), Mask(13, 2)}) {
     for (const NuqSize& size : {NuqSize{9, 2}, {10, 3}, {11, 7}, {24, 9}}) {
       const NuqSize maskSize = sizeOf(mask);
@@ -170,7 +171,7 @@ TEST(Box, FloatsUnderOneColumnCanRunAlongTheRows) {
       EXPECT_SAME_IMAGE(inPlace, expected) << nameOf(mask) << ", " << size.width;
     }
   }
-  // What the first pixel rounds off stays in every fourth sum.
+  // The rounding error that the first pixel causes stays in every fourth sum.
   const float pixels[3][9] = {{1e8f, 1, 2, 4}},
               expected[] = {5e7f, 0.5f, 1, 2, 0.5f, 0, 0, 0, 0.5f};
   float means[2][9];
@@ -179,8 +180,8 @@ TEST(Box, FloatsUnderOneColumnCanRunAlongTheRows) {
   EXPECT_EQ(std::memcmp(means[0], expected, sizeof expected), 0);
 }
 
-// Integers too, where their sums pass 2^24.
-TEST(Box, SumsOfFloatsBeginAfreshInEveryPart) {
+// Also for integers whose sums exceed 2^24.
+TEST(Box, FloatSumsStartAnewInEveryPart) {
   const auto means = [](const Sums& sums, const Mask& mask, auto finish) {
     const float scale = 1 / static_cast<float>(mask.width * mask.height);
     Sums results = sums;
@@ -194,7 +195,7 @@ TEST(Box, SumsOfFloatsBeginAfreshInEveryPart) {
     return
         [=](float sum, float scale) { return std::clamp(std::nearbyint(sum * scale), low, high); };
   };
-  const auto roundedUp = [](float offset) {
+  const auto roundedHalfUp = [](float offset) {
     return [=](float sum, float scale) {
       return std::clamp(std::floor(std::fma(sum, scale, 0.5f)), 0.0f, 65535.0f) - offset;
     };
@@ -203,7 +204,7 @@ TEST(Box, SumsOfFloatsBeginAfreshInEveryPart) {
                                       const CarriedSums& sums, auto finish, auto call) {
     for (int type : {0xF0, 0x03, 0x91}) {
       for (NuqSize size : {NuqSize{45, 31}, {53, 48}, {7, 5}}) {
-        // A guard behind each row takes some of the mappings that a process can have.
+        // A guard page behind each row uses up memory mappings, whose number is limited.
         const bool hasGuards = size.height + mask.height < 50;
         expectParts<T, T>(
             {size.width, size.height, hasGuards ? Placement::EndsAtGuard : Placement::OddAddress},
@@ -228,13 +229,14 @@ TEST(Box, SumsOfFloatsBeginAfreshInEveryPart) {
     expect(uint16_t{}, 1, 1, mask, byFours, rounded(0, 65535), BOX(16u, C1, 1));
     expect(int16_t{}, 1, 1, mask, byFours, rounded(-32768, 32767), BOX(16s, C1, 1));
     expect(int16_t{}, 3, 3, mask, {}, rounded(-32768, 32767), BOX(16s, C3, 3));
-    expect(uint16_t{}, 4, 3, mask, inLanes, roundedUp(0), BOX(16u, AC4, 4));
-    expect(int16_t{}, 4, 4, mask, {.startsInLanes = true, .offset = 32768}, roundedUp(32768),
+    expect(uint16_t{}, 4, 3, mask, inLanes, roundedHalfUp(0), BOX(16u, AC4, 4));
+    expect(int16_t{}, 4, 4, mask, {.startsInLanes = true, .offset = 32768}, roundedHalfUp(32768),
            BOX(16s, C4, 4));
   }
 }
 
-// Regions that a mask can cover, and others with their edges, which are saved first.
+// Compares results in place with others. Regions that aren't larger than the mask are copied whole,
+// and the edges of all others are copied first.
 template <typename T, typename Call>
 void expectSameInPlace(int channels, int processed, Call call) {
   for (const Mask& mask :
@@ -253,7 +255,7 @@ void expectSameInPlace(int channels, int processed, Call call) {
             [&](int x, int y, int c) { expected.set(x + left, y + top, c, dst.at(x, y, c)); },
             processed);
         T* const pixels = const_cast<T*>(src.pixels());
-        // The step of the source only counts where the mask can cover the region.
+        // The source's step only matters if the region isn't larger than the mask.
         const bool isLarge = size.width > mask.width && size.height > mask.height;
         const int sourceStep = type == nuqBorderInMemoryAll || isLarge ? 1 : src.step();
         ASSERT_EQ(call(src, pixels, sourceStep, pixels, src.step(), size, sizeOf(mask)), nuqOk);
@@ -274,7 +276,7 @@ void expectSameInPlace(int channels, int processed, Call call) {
             from, fromStep, to, toStep, size, mask, src.type(), src.value(), buffer.data());      \
       });
 
-TEST(Box, IsTheSameInPlace) {
+TEST(Box, GivesTheSameResultsInPlace) {
   EXPECT_IN_PLACE(8u, uint8_t, C1, 1, 1);
   EXPECT_IN_PLACE(8u, uint8_t, AC4, 4, 3);
   EXPECT_IN_PLACE(16u, uint16_t, C1, 1, 1);
@@ -285,8 +287,8 @@ TEST(Box, IsTheSameInPlace) {
   EXPECT_IN_PLACE(32f, float, AC4, 4, 3);
 }
 
-// An infinity or a large value beside them must not show in any other window.
-TEST(Box, FourChannelsUnder3x3SumEachWindowAfresh) {
+// An infinity or a large value must not affect windows that it isn't in.
+TEST(Box, FourChannelsUnder3x3SumEachWindowOnItsOwn) {
   const Mask mask(3, 3);
   const auto rule = [](const Part& part, const PixelAt& at) {
     Sums means(part.height, std::vector<float>(part.width));
@@ -316,7 +318,7 @@ TEST(Box, WhiteStaysWhiteUnderLargeMasks) {
                                         nuqBorderReplicate, nullptr, buffer.data()),
             nuqOk);
   EXPECT_EQ(means, white);
-  // The largest sums of 16 bits, the first beyond these, and one beyond what floats hold exactly.
+  // The largest 16-bit sum, sums just beyond it, and one that isn't exact in floats.
   for (NuqSize mask : {NuqSize{1, 257}, {2, 129}, {9, 29}, {9, 300}, {300, 300}}) {
     const std::vector<uint8_t> white(3 * 20, 255);
     std::vector<uint8_t> means(white.size());
@@ -331,7 +333,8 @@ TEST(Box, WhiteStaysWhiteUnderLargeMasks) {
   }
 }
 
-// Doubles: sums along the rows, as the width of the mask has them, and down the columns.
+// The expected means of doubles. Rows are summed first, in an order that depends on the mask's
+// width, and then columns.
 class DoubleMeans {
  public:
   using PixelAt = std::function<double(int x, int y)>;
@@ -394,7 +397,7 @@ class DoubleMeans {
   }
 };
 
-TEST(Box, DoublesKeepTheOrderOfTheirMask) {
+TEST(Box, DoublesFollowTheSummationOrder) {
   for (int width = 1; width <= 11; ++width) {
     for (int height : {1, 2, 5}) {
       for (const Geometry& geometry : wholeStepGeometries({1, 2, 5, 12})) {
@@ -427,8 +430,9 @@ TEST(Box, DoublesKeepTheOrderOfTheirMask) {
   EXPECT_EQ(filter(pixels, 24, 8, {1 << 28, 1}, {3, 2}), nuqErrStep);
 }
 
-// Sums of floats are read by the register, but what the buffer held before belongs to none of them.
-TEST(Box, NothingTraps) {
+// Float sums are loaded in full registers, but what the buffer held before must not take part in
+// calculations.
+TEST(Box, DoesNotTrap) {
   const NuqSize size = {21, 4}, mask = {30, 30};
   const std::vector<float> src(63 * 4, 1.0f), border(3);
   const std::vector<uint16_t> integers(21 * 4, 0xFFFF);
@@ -453,7 +457,7 @@ TEST(Box, NothingTraps) {
   });
 }
 
-TEST(Box, TellsTheSizeOfItsBuffer) {
+TEST(Box, ReportsTheBufferSize) {
   EXPECT_EQ(bufferSize({1, 1}, {1, 1}, nuqDataType8u, 1), 124);
   EXPECT_EQ(bufferSize({6, 6}, {3, 3}, nuqDataType8u, 1), 576);
   EXPECT_EQ(bufferSize({6, 2}, {3, 3}, nuqDataType8u, 1), 480);
@@ -464,7 +468,7 @@ TEST(Box, TellsTheSizeOfItsBuffer) {
   EXPECT_EQ(bufferSize({1, 1}, {0, 1}, nuqDataType32s, 2), nuqErrMaskSize);
   EXPECT_EQ(bufferSize({1, 1}, {1, 1}, nuqDataType32s, 2), nuqErrDataType);
   EXPECT_EQ(bufferSize({1, 1}, {1, 1}, nuqDataType32f, 2), nuqErrChannelCount);
-  // These don't wrap around to small sizes.
+  // Sizes that overflow don't wrap around to small ones.
   EXPECT_EQ(bufferSize({2, 1 << 29}, {1 << 29, 1}, nuqDataType32f, 4), nuqErrSizeOverflow);
   EXPECT_EQ(bufferSize({INT32_MAX, INT32_MAX}, {INT32_MAX, INT32_MAX}, nuqDataType8u, 4),
             nuqErrSizeOverflow);

@@ -37,7 +37,7 @@ const Ratio ratios[] = {
       {0, {2, -23, 81, 187, 22, -15, 2}}}},
 };
 
-// In both directions. The source is what the sums need, no more: whatever else is read lies on an
+// Checks one direction. The source only has the pixels that the sums need; beyond them lies an
 // unreadable page.
 void expectDecimated(NuqDecimateRatio fraction, int length, int other, Placement placement,
                      bool isRow) {
@@ -69,7 +69,7 @@ void expectDecimated(NuqDecimateRatio fraction, int length, int other, Placement
   ASSERT_SAME_IMAGE(dst, expected) << "ratio " << fraction << ", " << length << " pixels";
 }
 
-TEST(Decimate, WeighsThePixelsAroundEachResult) {
+TEST(Decimate, ComputesWeightedSums) {
   for (NuqDecimateRatio fraction = nuqDecimate1by2; fraction <= nuqDecimate3by4; ++fraction) {
     for (Placement placement : {Placement::EndsAtGuard, Placement::StartsAtGuard,
                                 Placement::OddAddress, Placement::Contiguous}) {
@@ -82,7 +82,8 @@ TEST(Decimate, WeighsThePixelsAroundEachResult) {
   }
 }
 
-// All positive weights under white pixels, and all negative ones.
+// The largest sums have white pixels under all positive weights, the smallest ones under all
+// negative weights.
 TEST(Decimate, SaturatesTheLargestSums) {
   for (NuqDecimateRatio fraction = nuqDecimate1by2; fraction <= nuqDecimate3by4; ++fraction) {
     const auto& [pixels, results, phases] = ratios[fraction];
@@ -110,7 +111,7 @@ TEST(Decimate, ChecksItsArgumentsInOrder) {
     EXPECT_EQ(call(src, 1, {0, 1}, dst, 1, 5), nuqErrSize);
     EXPECT_EQ(call(src, 1, {1, 1}, dst, 1, 5), nuqErrDecimateRatio);
     EXPECT_EQ(call(src, 1, {1, 1}, dst, 1, -1), nuqErrDecimateRatio);
-    // Less than a period gives nothing.
+    // Sources shorter than a period give no results.
     EXPECT_EQ(call(src, 1, {9, 9}, dst, 1, nuqDecimate7by10), nuqOk);
     EXPECT_EQ(dst[0], 7);
   }

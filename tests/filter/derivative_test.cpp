@@ -9,7 +9,7 @@
 namespace nuqi::test {
 namespace {
 
-// Steps of odd numbers of bytes are refused.
+// All placements with even steps; odd ones are rejected.
 const std::vector<Placement> placements = {
     Placement::EndsAtGuard, Placement::StartsAtGuard, Placement::Contiguous, Placement::BottomUp};
 
@@ -49,9 +49,9 @@ void expectProduct(const char* name, const std::vector<int>& across, const std::
 using Taps = std::vector<int>;
 
 TEST(Derivative, OfIntegersIsExact) {
-  const Taps smooth = {1, 2, 1}, falls = {1, 0, -1}, rises = {-1, 0, 1}, bends = {1, -2, 1};
+  const Taps smooth = {1, 2, 1}, falls = {1, 0, -1}, rises = {-1, 0, 1}, curve = {1, -2, 1};
   const Taps smooth5 = {1, 4, 6, 4, 1}, falls5 = {1, 2, 0, -2, -1}, rises5 = {-1, -2, 0, 2, 1};
-  const Taps bends5 = {1, 0, -2, 0, 1}, flat = {1, 1, 1}, scharr = {3, 10, 3};
+  const Taps curve5 = {1, 0, -2, 0, 1}, box = {1, 1, 1}, scharr = {3, 10, 3};
   EXPECT_PRODUCT(SobelHoriz, 8u16s, uint8_t, smooth, rises);
   EXPECT_PRODUCT(SobelHoriz, 8u16s, uint8_t, smooth5, rises5);
   EXPECT_PRODUCT(SobelHoriz, 16s, int16_t, smooth, rises);
@@ -62,23 +62,23 @@ TEST(Derivative, OfIntegersIsExact) {
   EXPECT_PRODUCT(SobelVert, 16s, int16_t, falls5, smooth5);
   EXPECT_PRODUCT(SobelNegVert, 8u16s, uint8_t, rises, smooth);
   EXPECT_PRODUCT(SobelNegVert, 8u16s, uint8_t, rises5, smooth5);
-  EXPECT_PRODUCT(SobelHorizSecond, 8u16s, uint8_t, smooth, bends);
-  EXPECT_PRODUCT(SobelHorizSecond, 8u16s, uint8_t, smooth5, bends5);
-  EXPECT_PRODUCT(SobelVertSecond, 8u16s, uint8_t, bends, smooth);
-  EXPECT_PRODUCT(SobelVertSecond, 8u16s, uint8_t, bends5, smooth5);
-  EXPECT_PRODUCT(PrewittHoriz, 8u16s, uint8_t, flat, rises);
-  EXPECT_PRODUCT(PrewittHoriz, 16s, int16_t, flat, rises);
-  EXPECT_PRODUCT(PrewittVert, 8u16s, uint8_t, falls, flat);
-  EXPECT_PRODUCT(PrewittVert, 16s, int16_t, falls, flat);
+  EXPECT_PRODUCT(SobelHorizSecond, 8u16s, uint8_t, smooth, curve);
+  EXPECT_PRODUCT(SobelHorizSecond, 8u16s, uint8_t, smooth5, curve5);
+  EXPECT_PRODUCT(SobelVertSecond, 8u16s, uint8_t, curve, smooth);
+  EXPECT_PRODUCT(SobelVertSecond, 8u16s, uint8_t, curve5, smooth5);
+  EXPECT_PRODUCT(PrewittHoriz, 8u16s, uint8_t, box, rises);
+  EXPECT_PRODUCT(PrewittHoriz, 16s, int16_t, box, rises);
+  EXPECT_PRODUCT(PrewittVert, 8u16s, uint8_t, falls, box);
+  EXPECT_PRODUCT(PrewittVert, 16s, int16_t, falls, box);
   EXPECT_PRODUCT(ScharrHorizMask, 8u16s, uint8_t, scharr, rises);
   EXPECT_PRODUCT(ScharrHorizMask, 16s, int16_t, scharr, rises);
   EXPECT_PRODUCT(ScharrVertMask, 8u16s, uint8_t, rises, scharr);
   EXPECT_PRODUCT(ScharrVertMask, 16s, int16_t, rises, scharr);
 }
 
-// Results of bytes are wider than these, so there is no call in place. One that is made still
-// writes nothing but results.
-TEST(Derivative, OfBytesKeepsToTheRegionWhateverOverlaps) {
+// The results of 8u images are wider than their pixels, so these can't be filtered in place. Such a
+// call still writes nothing outside the region.
+TEST(Derivative, OfBytesWritesNothingOutsideTheRegionInPlace) {
   for (NuqMaskSize mask : {nuqMask3x3, nuqMask5x5}) {
     TestImage<int16_t> image({9000, 3, Placement::EndsAtGuard}, 1);
     int32_t size = 0;
@@ -99,16 +99,17 @@ float fma(float a, float b, float c) {
   return std::fma(a, b, c);
 }
 
-// Formulas are given the values around a pixel, and the border's constant.
+// Formulas compute a sum from the values around a pixel (s) and the border's constant (c).
 using Formula = std::function<float(const float* s, float c)>;
 #define F(expression) \
   []([[maybe_unused]] const float* s, [[maybe_unused]] float c) -> float { return expression; }
 
-// A row of taps, as it is applied across.
+// The summation orders of taps that are applied along rows.
 struct Across {
-  Formula first, second;  // pixels take turns
-  // Beside the ends of a row, where pixels exist there, and of constants, mirrors and replicates.
-  // s is the first or last pixel of the row. Inner ones are the next pixels of large masks.
+  Formula first, second;  // groups of eight pixels alternate
+  // For the first and last pixel of a row, beside pixels in memory and beside constant, mirrored
+  // and replicated borders. s points to the first or last pixel. The inner formulas are for the
+  // pixels next to these, under 5 x 5 masks.
   Formula left[4], right[4];
   Formula innerLeft[4] = {}, innerRight[4] = {};
   float total = 0;
@@ -142,14 +143,14 @@ const Across smooth5 = {
      F(fma(4, s[-2] + s[0], fma(7, s[-1], s[-3]))),
      F(fma(5, s[0], fma(6, s[-1], fma(4, s[-2], s[-3]))))},
     16};
-const Across bend3 = {
+const Across curve3 = {
     F(fma(-2, s[0], s[1]) + s[-1]),
     F(fma(-2, s[0], s[-1] + s[1])),
     {F(fma(-2, s[0], s[-1]) + s[1]), F(fma(-2, s[0], c) + s[1]), F((s[1] - s[0]) * 2),
      F(s[1] - s[0])},
     {F(fma(-2, s[0], s[-1]) + s[1]), F(fma(-2, s[0], s[-1] + c)), F((s[-1] - s[0]) * 2),
      F(s[-1] - s[0])}};
-const Across bend5 = {
+const Across curve5 = {
     F(fma(-2, s[0], s[2]) + s[-2]),
     F(fma(-2, s[0], s[-2] + s[2])),
     {F(fma(-2, s[0], s[-2]) + s[2]), F(fma(-2, s[0], c) + s[2]), F((s[2] - s[0]) * 2),
@@ -175,7 +176,7 @@ const Across fall5 = {
      F(fma(2, s[0] - s[2], s[1] - s[3])), F(fma(3, s[0], -fma(2, s[2], s[3])))},
     {F(fma(2, s[-2] - s[0], s[-3] - s[1])), F(fma(2, s[-2] - s[0], s[-3] - c)),
      F(fma(2, s[-2] - s[0], s[-3] - s[-1])), F(fma(2, s[-2] - s[0], s[-3] - s[0]))}};
-const Across flat3 = {
+const Across box3 = {
     F((s[1] + s[0]) + s[-1]),
     F((s[-1] + s[0]) + s[1]),
     {F((s[0] + s[-1]) + s[1]), F((s[0] + s[1]) + c), F(fma(s[1], 2, s[0])), F(fma(s[0], 2, s[1]))},
@@ -195,7 +196,7 @@ const Across scharr3 = {
     {},
     16};
 
-// Zeros are positive either way.
+// Zeros stay positive.
 Across negative(const Across& taps) {
   const auto negate = [](const Formula& formula) -> Formula {
     return [=](const float* s, float c) { return 0 - formula(s, c); };
@@ -216,23 +217,23 @@ const Across rise5 = [] {
   return taps;
 }();
 
-// How a filter of floats goes down, and what it does in small regions.
+// The summation orders of a filter for floats, including those for small regions.
 struct FloatFilter {
   int side;
   Across across;
   Formula down;
   Formula smallAcross, smallDown;
-  Formula lastOfOddWidth;  // empty where it is no special case
+  Formula lastOfOddWidth;  // empty if it isn't a special case
   Formula lastUnderMirror;
-  // Where all pixels are in memory; the same unless it says otherwise.
+  // For regions whose neighbours are all in memory. By default, these are the same.
   Across acrossSums = across;
   Formula downFirst = down;
 };
 
 const Formula rise = F(s[1] - s[-1]), riseLarge = F(fma(2, s[1] - s[-1], s[2] - s[-2]));
 const Formula twiceInMiddle = F(((s[-1] + s[0]) + s[0]) + s[1]);
-const Formula bendSmall = F(((s[-1] - s[0]) - s[0]) + s[1]);
-const Formula bendSmall5 = F(((s[-2] - s[0]) - s[0]) + s[2]);
+const Formula curveSmall = F(((s[-1] - s[0]) - s[0]) + s[1]);
+const Formula curveSmall5 = F(((s[-2] - s[0]) - s[0]) + s[2]);
 const Formula mirrored5 = [](const float* s, float) {
   const float half = fma(4, s[-1], s[-2]);
   return fma(6, s[0], half) + half;
@@ -262,27 +263,27 @@ const FloatFilter sobelNegVert3 = {
 const FloatFilter sobelNegVert5 = {
     5, rise5, smooth5.second, rise5.second, smallSmooth5, smooth5.second, mirrored5};
 const FloatFilter sobelHorizSecond3 = {
-    3, smooth3, bend3.second, twiceInMiddle, bendSmall, {}, bendSmall};
+    3, smooth3, curve3.second, twiceInMiddle, curveSmall, {}, curveSmall};
 const FloatFilter sobelHorizSecond5 = {
-    5,          smooth5, bend5.second, F(fma(4, s[-1] + s[1], s[-2]) + fma(6, s[0], s[2])),
-    bendSmall5, {},      bendSmall5};
+    5,           smooth5, curve5.second, F(fma(4, s[-1] + s[1], s[-2]) + fma(6, s[0], s[2])),
+    curveSmall5, {},      curveSmall5};
 const FloatFilter sobelVertSecond3 = {
-    3, bend3, smooth3.second, bendSmall, twiceInMiddle, {}, twiceInMiddle};
+    3, curve3, smooth3.second, curveSmall, twiceInMiddle, {}, twiceInMiddle};
 const FloatFilter sobelVertSecond5 = {
     5,
-    bend5,
+    curve5,
     smooth5.second,
-    bendSmall5,
+    curveSmall5,
     F(fma(4, s[-1] + s[1], fma(6, s[0], s[-2]) + s[2])),
     F(fma(6, s[0], fma(4, s[-1] + s[1], s[2] + s[-2]))),
     mirrored5};
-const FloatFilter prewittHoriz = {3, flat3, rise, flat3.second, rise, {}, F(0)};
+const FloatFilter prewittHoriz = {3, box3, rise, box3.second, rise, {}, F(0)};
 const FloatFilter prewittVert = {
     3,
     fall3,
-    flat3.second,
+    box3.second,
     fall3.second,
-    flat3.second,
+    box3.second,
     F((s[-1] + s[1]) + s[0]),
     F(fma(s[-1], 2, s[0]))};
 const FloatFilter scharrHoriz = {
@@ -298,7 +299,7 @@ const FloatFilter scharrVert = {
     rise3,
     scharr3.second};
 
-// The results, computed as the filter's formulas say.
+// Computes the expected results with a filter's formulas.
 class FloatRule {
  public:
   FloatRule(const FloatFilter& filter, const Neighbourhood<float>& src, bool isInPlace)
@@ -321,7 +322,7 @@ class FloatRule {
       for (int x = -reach_; x < width_ + reach_; ++x) {
         sums.push_back(down(filter_.downFirst, [&](int i) { return src_.at(x, y + i); }));
       }
-      return inTurns(filter_.acrossSums, sums, 0, width_, true);
+      return alternating(filter_.acrossSums, sums, 0, width_, true);
     }
     std::vector<float> results;
     for (int x = 0; x < width_; ++x) {
@@ -347,9 +348,9 @@ class FloatRule {
     return formula(values + 2, 0);
   }
 
-  // The first 8 of 16 pixels have the first formula; not so in the last 16 of a closed row.
-  std::vector<float> inTurns(const Across& across, const std::vector<float>& pixels, int first,
-                             int count, bool isClosed) const {
+  // The first 8 of every 16 pixels use the first formula, except for the last 16 in a closed row.
+  std::vector<float> alternating(const Across& across, const std::vector<float>& pixels, int first,
+                                 int count, bool isClosed) const {
     std::vector<float> sums;
     const int end = count / 16 * 16 - (isClosed ? 16 : 0);
     for (int i = 0; i < count; ++i) {
@@ -376,7 +377,7 @@ class FloatRule {
     if (kind() == nuqBorderConstant && !isAllInMemory(type_) && (isAbove || isBelow)) {
       return std::vector<float>(width_, across.total * constant);
     }
-    // Rows below the region are those of the ring.
+    // Rows that the border adds below the region reuse the sums in the ring buffer.
     if (isBelow) {
       const int row = kind() == nuqBorderMirror ? 2 * (height_ - 1) - y : height_ - 1;
       return sums_[row + reach_];
@@ -385,10 +386,10 @@ class FloatRule {
     const bool hasRight = (type_ & nuqBorderInMemoryRight) != 0;
     const int lastRead = height_ - 1 + ((type_ & nuqBorderInMemoryBottom) != 0 ? reach_ : 0);
     if (hasLeft && hasRight && (y >= 0 || isAllInMemory(type_))) {
-      return inTurns(across, pixels, 0, width_, y == lastRead);
+      return alternating(across, pixels, 0, width_, y == lastRead);
     }
-    std::vector<float> sums = inTurns(across, pixels, 0, 8, true);
-    const std::vector<float> rest = inTurns(across, pixels, 8, width_ - 8 - reach_, true);
+    std::vector<float> sums = alternating(across, pixels, 0, 8, true);
+    const std::vector<float> rest = alternating(across, pixels, 8, width_ - 8 - reach_, true);
     sums.insert(sums.end(), rest.begin(), rest.end());
     sums.resize(width_);
     const int way = kind() == nuqBorderConstant ? 1 : kind() == nuqBorderMirror ? 2 : 3;
@@ -409,7 +410,7 @@ class FloatRule {
   int reach_, width_, height_;
   NuqBorderType type_;
   bool isSmall_, isInside_;
-  std::vector<std::vector<float>> sums_;  // across, from row -reach on
+  std::vector<std::vector<float>> sums_;  // sums along rows, from row -reach on
 };
 
 template <typename Query, typename Call>
@@ -426,7 +427,7 @@ void expectFloats(const char* name, const FloatFilter& filter, Query query, Call
           Neighbourhood<float> src(
               {size.width, size.height, placement}, 1, {filter.side, filter.side}, kind | sides);
           TestImage<float> other({size.width, size.height, Placement::StartsAtGuard}, 1);
-          // In place, the region lies inside the image that has its neighbours.
+          // In place, the region is part of the image that contains its neighbours.
           const FloatRule rule(filter, src, isInPlace);
           TestImage<float> expected = isInPlace ? src.image() : other;
           TestImage<float>& dst = isInPlace ? src.image() : other;
@@ -457,7 +458,7 @@ void expectFloats(const char* name, const FloatFilter& filter, Query query, Call
   expectFloats(                     \
       #name " ", filter, nuqiFilter##name##BorderGetBufferSize, nuqiFilter##name##Border_32f_C1R)
 
-TEST(Derivative, OfFloatsAddsUpInItsOrder) {
+TEST(Derivative, OfFloatsFollowsTheFixedSummationOrder) {
   EXPECT_FLOATS(SobelHoriz, sobelHoriz3);
   EXPECT_FLOATS(SobelHoriz, sobelHoriz5);
   EXPECT_FLOATS(SobelVert, sobelVert3);
@@ -478,7 +479,7 @@ TEST(Derivative, OfFloatsAddsUpInItsOrder) {
 
 template <typename T, typename Result, typename Call>
 void expectDiagonal(const char* name, bool isUp, Call call) {
-  // Regions of more than a row and a column, where all types see the same borders.
+  // Regions of at least two rows and columns: in others, borders differ between types.
   expectFiltered<T, Result>(
       {.mask = {3, 3},
        .name = name,
@@ -533,8 +534,9 @@ TEST(Roberts, WorksInPlace) {
   }
 }
 
-// Between rows and columns in memory, a mirror in a single pixel shows what lies behind it.
-TEST(Roberts, OfOneRowMirrorsWhatLiesBelow) {
+// A mirrored border above a single row reflects the row below it, if that is in memory. Which
+// results depend on it differs between types and directions.
+TEST(Roberts, OfOneRowMirrorsTheRowBelow) {
   const int16_t words[] = {1, 2, 4, 0, 10, 20, 40, 0};
   const float floats[] = {1, 2, 4, 0, 10, 20, 40, 0};
   const uint8_t bytes[] = {1, 2, 4, 0, 10, 20, 40, 0};
@@ -555,7 +557,7 @@ TEST(Roberts, OfOneRowMirrorsWhatLiesBelow) {
 // ---- Arguments ----------------------------------------------------------------------------------
 
 TEST(Derivative, WorksInPlaceOnRowsOfAnyWidth) {
-  // The widest ones don't fit on the stack, and use the buffer.
+  // The widest rows don't fit on the stack, so they use the work buffer.
   for (int width : {5, 17, 300, 4500}) {
     for (NuqMaskSize mask : {nuqMask3x3, nuqMask5x5}) {
       const NuqSize size = {width, 7};
@@ -575,7 +577,7 @@ TEST(Derivative, WorksInPlaceOnRowsOfAnyWidth) {
   }
 }
 
-TEST(Derivative, TellsTheSizeOfItsBuffer) {
+TEST(Derivative, ReportsTheBufferSize) {
   const auto sizeOf = [](auto query, NuqSize region, NuqMaskSize mask, NuqDataType src,
                          NuqDataType dst, int channels) {
     int32_t size = -1;
@@ -600,7 +602,7 @@ TEST(Derivative, TellsTheSizeOfItsBuffer) {
   EXPECT_EQ(sizeOf(sobel, {1, 2}, nuqMask3x3, words, floats, 3), nuqErrDataType);
   EXPECT_EQ(sizeOf(sobel, {1, 2}, nuqMask3x3, words, words, 3), nuqErrChannelCount);
   EXPECT_EQ(sobel({1, 2}, nuqMask3x3, words, words, 1, nullptr), nuqErrNullPointer);
-  // Here something comes before the pointer.
+  // These queries check another argument before the pointer.
   EXPECT_EQ(
       nuqiFilterScharrVertMaskBorderGetBufferSize({0, 2}, nuqMask5x5, words, words, 1, nullptr),
       nuqErrMaskSize);

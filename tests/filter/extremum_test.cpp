@@ -8,7 +8,7 @@
 namespace nuqi::test {
 namespace {
 
-// Of two equal values, and where one is a NaN, the later one stays.
+// If both are equal, or either is a NaN, the later one is kept.
 template <bool isLargest, typename T>
 T extreme(T a, T b) {
   return (isLargest ? a > b : a < b) ? a : b;
@@ -25,7 +25,7 @@ void expectExtremes(
          .channels = channels,
          .processed = processed,
          .name = name + std::to_string(mask.width) + " x " + std::to_string(mask.height),
-         // Rows of three channels can be less than a pixel longer than a register.
+         // Some three-channel rows are longer than a register by less than a pixel.
          .sizes = {{1, 1}, {2, 3}, {6, 3}, {11, 2}, {21, 4}, {33, 9}, {300, 1}}},
         [&](const auto& at, int x, int y, int c) {
           const int left = x - static_cast<int>(mask.left), top = y - static_cast<int>(mask.top);
@@ -71,8 +71,8 @@ TEST(Extremum, IsFoundUnderEveryMask) {
   EXPECT_TYPE(Min, false, 32f, float);
 }
 
-// The order under a mask is that of the places in a ring of rows, which begins afresh in every
-// part of the region: the edges of the mask's reach and the inside.
+// Compares pixels in the library's order: along rows, and then by slots of the ring buffer. This
+// starts anew in every part of the region, that is, the edges and the inside.
 template <typename T, typename Call>
 void expectLargestInOrder(const Mask& mask, NuqSize region, const std::vector<T>& pixels,
                           NuqDataType dataType, Call call) {
@@ -89,7 +89,8 @@ void expectLargestInOrder(const Mask& mask, NuqSize region, const std::vector<T>
       for (int i = 0; i < mask.height; ++i) {
         int row = y - top + i;
         int column = x - left;
-        // A mirrored pair of pixels is taken as it lies in the image.
+        // A mirrored border shows the last two pixels in reverse. They are compared in the order in
+        // which they lie in the image.
         const bool isMirror = type == nuqBorderMirror;
         if (isMirror && mask.height == 2 && y == height - 1) row = height - 2 + i;
         const bool isSide = y >= top && y < height - below;
@@ -113,7 +114,7 @@ void expectLargestInOrder(const Mask& mask, NuqSize region, const std::vector<T>
   }
 }
 
-TEST(Extremum, TheLaterOfTwoZerosAndOfNaNsStays) {
+TEST(Extremum, KeepsTheLaterOfEqualValuesAndNaNs) {
   const float nan = std::nanf("");
   const std::vector<float> many = {0.0f, -0.0f, -0.0f, -1, nan, 0.0f, -0.0f, 0.0f, -5, -0.0f, nan};
   std::vector<float> few(101), late(1000);
@@ -129,12 +130,12 @@ TEST(Extremum, TheLaterOfTwoZerosAndOfNaNsStays) {
     expect(mask, {12, 9}, many);
   }
   expect({3, 3}, {40, 21}, late);
-  // Large enough for running extremes.
+  // Large enough for running extrema.
   for (const Mask& mask : {Mask(24, 9), Mask(7, 9), Mask(24, 1)}) expect(mask, {300, 40}, few);
   expect({7, 9}, {300, 40}, late);
 }
 
-TEST(Extremum, RunsAlongLargeImages) {
+TEST(Extremum, UsesRunningExtremaInLargeImages) {
   std::vector<uint8_t> pixels(1009);
   for (int i = 0; i < 1009; ++i) pixels[i] = static_cast<uint8_t>(i * i % 251);
   for (NuqSize size : {NuqSize{600, 40}, {1, 200}}) {
@@ -142,7 +143,7 @@ TEST(Extremum, RunsAlongLargeImages) {
   }
 }
 
-TEST(Extremum, TellsTheSizeOfItsBuffer) {
+TEST(Extremum, ReportsTheBufferSize) {
   const auto sizeOf = [](NuqSize region, NuqSize mask, NuqDataType type, int channels) {
     int32_t size = -1;
     const NuqStatus status = nuqiFilterMaxBorderGetBufferSize(region, mask, type, channels, &size);
@@ -174,7 +175,7 @@ TEST(Extremum, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(filter(pixels + 30, {1, 1}, {1, 1}, 0xF0, nullptr), nuqOk);
 }
 
-TEST(Dilate, TakesTheNeighboursFromMemory) {
+TEST(Dilate, ReadsTheNeighboursOutsideTheRegion) {
   for (int width : {1, 2, 3, 4, 9}) {
     for (int height : {1, 2, 5}) {
       const Mask mask(3, 3);

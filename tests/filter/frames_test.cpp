@@ -1,4 +1,4 @@
-// The two frames that filters stand on, with plain sums as their kernels.
+// Tests MaskRows and filterParts, on which most filters are based, with simple sums as kernels.
 #include "filter/mask_rows.h"
 #include "filter/parts.h"
 #include "tests/support/exact_buffer.h"
@@ -9,7 +9,7 @@ namespace {
 
 const Mask masks[] = {{1, 1}, {3, 3}, {2, 2}, {1, 4}, {4, 1}, {5, 2}, {2, 7}, {9, 8}};
 
-// Sums that tell every place under the mask from the others.
+// Weights each position under the mask differently, so that sums show if pixels are swapped.
 template <typename At>
 uint32_t weightedSum(const Mask& mask, At at) {
   uint32_t sum = 0;
@@ -58,11 +58,11 @@ void expectRows(Layout layout) {
 }
 
 template <typename T>
-void expectParts(Layout layout, const Cut& cut) {
+void expectParts(Layout layout, const SplitOptions& options) {
   const int channels = elementsOf(layout);
   expectSums<T>(
       layout, [&](const Mask& mask, auto src, const Region& region, auto border, auto dst) {
-        ExactBuffer strips(elementsOfStrips(layout, region, mask, cut).value() * sizeof(T));
+        ExactBuffer strips(elementsOfStrips(layout, region, mask, options).value() * sizeof(T));
         filterParts(
             layout, src, region, border, mask, strips.data<T>(),
             [&](Image<const T> window, const NuqRectL& part) {
@@ -75,11 +75,11 @@ void expectParts(Layout layout, const Cut& cut) {
                 }
               }
             },
-            cut);
+            options);
       });
 }
 
-TEST(MaskRows, HoldWhatLiesUnderTheMask) {
+TEST(MaskRows, ContainThePixelsUnderTheMask) {
   expectRows<uint8_t>(Layout::C1);
   expectRows<uint8_t>(Layout::C3);
   expectRows<uint16_t>(Layout::C4);
@@ -99,16 +99,18 @@ TEST(MaskRows, FitIntoTheirMemory) {
 }
 
 TEST(Parts, CoverEveryResultOnce) {
-  for (const Cut& cut : {Cut{}, Cut{.separatesSidesInMemory = true}, Cut{.smallest = 20}}) {
-    expectParts<uint8_t>(Layout::C1, cut);
-    expectParts<uint8_t>(Layout::C3, cut);
-    expectParts<uint16_t>(Layout::C4, cut);
+  for (const SplitOptions& options :
+       {SplitOptions{}, SplitOptions{.splitsInMemoryEdges = true}, SplitOptions{.minSize = 20}}) {
+    expectParts<uint8_t>(Layout::C1, options);
+    expectParts<uint8_t>(Layout::C3, options);
+    expectParts<uint16_t>(Layout::C4, options);
   }
 }
 
-// The most that any region up to this size has copied, under any border.
-TEST(Parts, TellWhatCopiesTakeInSmallerRegions) {
-  const auto expect = [](const Mask& mask, const Cut& cut) {
+// Compares elementsOfStrips() with the largest copy for any region up to this size, with any
+// border.
+TEST(Parts, ReportTheLargestCopyOfAnySmallerRegion) {
+  const auto expect = [](const Mask& mask, const SplitOptions& options) {
     constexpr int sides = 20;
     int64_t most[sides + 1][sides + 1] = {};
     for (int width = 1; width <= sides; ++width) {
@@ -116,7 +118,7 @@ TEST(Parts, TellWhatCopiesTakeInSmallerRegions) {
         int64_t& copied = most[width][height];
         copied = std::max(most[width - 1][height], most[width][height - 1]);
         for (NuqBorderType type : {0x01, 0x03, 0x13, 0x43, 0x36, 0xC1}) {
-          const parts::Parts parts(Region(width, height), mask, type, cut);
+          const parts::Parts parts(Region(width, height), mask, type, options);
           for (int i = 0; i < parts.count; ++i) {
             const auto& [place, needsBorder] = parts.all[i];
             const int64_t pixels =
@@ -124,7 +126,7 @@ TEST(Parts, TellWhatCopiesTakeInSmallerRegions) {
             if (needsBorder) copied = std::max(copied, pixels);
           }
         }
-        EXPECT_EQ(elementsOfStrips(Layout::C3, {width, height}, mask, cut).value(), 3 * copied)
+        EXPECT_EQ(elementsOfStrips(Layout::C3, {width, height}, mask, options).value(), 3 * copied)
             << width << " x " << height << ", mask " << mask.width << " x " << mask.height;
       }
     }
@@ -132,10 +134,10 @@ TEST(Parts, TellWhatCopiesTakeInSmallerRegions) {
   for (const Mask& mask : masks) {
     if (mask.pixels() > 1) expect(mask, {});
   }
-  expect({5, 5}, {.smallest = 8});
+  expect({5, 5}, {.minSize = 8});
 }
 
-TEST(MaskRows, KeepWhatIsReplacedInPlace) {
+TEST(MaskRows, KeepPixelsThatAreOverwrittenInPlace) {
   for (const Mask& mask : masks) {
     for (NuqBorderType type : {nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant}) {
       for (int height : {1, 2, 3, 9}) {

@@ -44,16 +44,16 @@ struct Kernel {
 // Filters with a spec and a buffer of exactly the reported sizes.
 template <typename T, typename C>
 NuqStatus filter(const Neighbourhood<T>& src, TestImage<T>& dst, const Kernel<C>& kernel) {
-  constexpr bool isWhole = std::is_same_v<C, int16_t>;
+  constexpr bool hasIntegers = std::is_same_v<C, int16_t>;
   const int channels = dst.channels();
   int32_t specSize = 0, bufferSize = 0;
   EXPECT_EQ(nuqiFilterBorderGetSize(
-                kernel.size, dst.size(), dataTypeOf<T>, isWhole ? nuqDataType16s : nuqDataType32f,
-                channels, &specSize, &bufferSize),
+                kernel.size, dst.size(), dataTypeOf<T>,
+                hasIntegers ? nuqDataType16s : nuqDataType32f, channels, &specSize, &bufferSize),
             nuqOk);
   ExactBuffer memory(specSize), buffer(bufferSize);
   void* const spec = memory.data();
-  if constexpr (isWhole) {
+  if constexpr (hasIntegers) {
     nuqiFilterBorderInit_16s(kernel.coefficients.data(), kernel.size, kernel.divisor, dataTypeOf<T>,
                              channels, kernel.mode, spec);
   } else {
@@ -67,9 +67,9 @@ NuqStatus filter(const Neighbourhood<T>& src, TestImage<T>& dst, const Kernel<C>
                                src.type(), src.value(), spec, buffer.data());
 }
 
-// ---- Places ------------------------------------------------------------------------------------
+// ---- Placement ---------------------------------------------------------------------------------
 
-// Sums of whole numbers are exact, in whatever order they are added up, and need no rounding.
+// Sums of integers are exact in any summation order, and need no rounding.
 template <typename T, typename C>
 void expectWeightedSums(int channels) {
   for (NuqSize size :
@@ -84,7 +84,7 @@ void expectWeightedSums(int channels) {
         {19, 1},
         {11, 3},
         {7, 7}}) {
-    // The largest one has only corners and a diagonal.
+    // The last one only has corners and a diagonal.
     Kernel<C> kernel = {.size = size};
     for (int i = 0; i < size.width * size.height; ++i) {
       const bool isZero = size.height == 7 && i % 6 != 0;
@@ -113,7 +113,7 @@ void expectWeightedSums(int channels) {
   }
 }
 
-TEST(GeneralFilterOfIntegers, WeighsEveryPixelUnderTheMask) {
+TEST(GeneralFilterOfIntegers, ComputesWeightedSums) {
   for (int channels : {1, 3, 4}) {
     expectWeightedSums<uint8_t, float>(channels);
     expectWeightedSums<uint8_t, int16_t>(channels);
@@ -123,8 +123,9 @@ TEST(GeneralFilterOfIntegers, WeighsEveryPixelUnderTheMask) {
   }
 }
 
-// Masks that don't fit into one tile, in either direction, and lines that just don't, or by far.
-TEST(GeneralFilterOfIntegers, TakesLargeMasks) {
+// Masks that don't fit into one tile, in either direction, and lines that are slightly or much too
+// long for a copy.
+TEST(GeneralFilterOfIntegers, SupportsLargeMasks) {
   for (const auto& [maskSize, width] :
        {std::pair(NuqSize{700, 3}, 29),
         {{3, 300}, 29},
@@ -169,10 +170,10 @@ TEST(GeneralFilterOfIntegers, TakesLargeMasks) {
   }
 }
 
-// ---- Whole coefficients ------------------------------------------------------------------------
+// ---- Integer coefficients ----------------------------------------------------------------------
 
-// The arithmetic stands in functions that the compiler knows nothing of, since they run under
-// several rounding modes.
+// This arithmetic runs in several rounding modes, so it is in functions that compilers can't inline
+// or evaluate in advance.
 #ifdef __clang__
 #define NUQI_OPAQUE [[clang::optnone]]
 #else
@@ -193,7 +194,7 @@ NUQI_OPAQUE int32_t roundAsSet(float value) {
 
 struct Divisor {
   int32_t value;
-  float reciprocal = reciprocalOf(static_cast<float>(value));  // as the spec has it
+  float reciprocal = reciprocalOf(static_cast<float>(value));  // as in the spec
 
   int shift() const {
     return value > 0 && (value & (value - 1)) == 0
@@ -213,7 +214,8 @@ int32_t fastQuotient(int32_t sum, Divisor divisor) {
   return roundAsSet(product(sum, divisor.reciprocal));
 }
 
-// Rounded downwards before the remainder decides, as the offset can raise what is below zero.
+// Rounds down before it looks at the remainder, since the offset can raise negative quotients above
+// zero.
 int32_t accurateQuotient(int32_t sum, Divisor divisor, int mode) {
   if (divisor.isShift()) {
     const int shift = divisor.shift();
@@ -235,7 +237,7 @@ int32_t accurateQuotient(int32_t sum, Divisor divisor, int mode) {
   return quotient + above(mode == 1 ? half - (quotient & 1) : half - 1);
 }
 
-// Halves go to the even number (1), or away from zero (2).
+// Ties go to the even neighbour (mode 1) or away from zero (mode 2).
 int64_t exactQuotient(int64_t sum, int64_t divisor, int mode) {
   if (divisor < 0) sum = -sum, divisor = -divisor;
   const int64_t magnitude = std::abs(sum), sign = sum < 0 ? -1 : 1;
@@ -321,7 +323,7 @@ void expectQuotients(const Kernel<int16_t>& kernel, int width, int channels, Rul
       << kernel.offset << (kernel.isAccurate ? ", accurate" : "");
 }
 
-// Coefficients whose sums, divided, fill the range of the results.
+// Coefficients whose divided sums cover the range of the results.
 std::vector<int16_t> coefficientsFor(NuqSize size, int divisor, int largest) {
   const int taps = size.width * size.height;
   const int scale = std::clamp(2 * std::abs(divisor) / taps + 1, 1, largest);
@@ -333,7 +335,7 @@ std::vector<int16_t> coefficientsFor(NuqSize size, int divisor, int largest) {
   return coefficients;
 }
 
-// Floats would take what is missing from a half for nothing.
+// The quotient is just below 200.5, which is what floats would make of it.
 TEST(GeneralFilterOfIntegers, DividesBytesExactlyByLargeNumbers) {
   Kernel<int16_t> kernel = {
       .size = {3, 3},
@@ -348,7 +350,7 @@ TEST(GeneralFilterOfIntegers, DividesBytesExactlyByLargeNumbers) {
   dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), 200) << x << ", " << y; });
 }
 
-TEST(GeneralFilterOfIntegers, DividesBytesByTheShapeOfTheMask) {
+TEST(GeneralFilterOfIntegers, DividesBytesDependingOnTheMaskShape) {
   const int divisors[] = {1, 2, 16, 1 << 15, 3, 9, 6, 10, 250, 77777, -1, -3, -6, -8};
   for (NuqSize size : {NuqSize{3, 3}, {1, 1}, {1, 2}, {1, 5}, {4, 1}, {2, 2}, {5, 2}}) {
     for (int divisor : divisors) {
@@ -377,8 +379,9 @@ TEST(GeneralFilterOfIntegers, DividesBytesByTheShapeOfTheMask) {
   }
 }
 
-// Slopes on a grey ground: the offset raises what is below zero, which is rounded as the rest.
-TEST(GeneralFilterOfIntegers, RoundsAccurateBytesBelowZeroBeforeTheirOffset) {
+// Gradients on a grey background: the offset raises negative quotients, which are rounded like all
+// others.
+TEST(GeneralFilterOfIntegers, RoundsNegativeQuotientsBeforeAddingTheOffset) {
   const std::pair<NuqRoundMode, std::vector<uint8_t>> expected[] = {
       {nuqRoundZero, {10, 9, 9, 9, 9, 8, 8, 8, 8}},
       {nuqRoundNearestEven, {10, 10, 10, 9, 9, 9, 8, 8, 8}},
@@ -403,7 +406,7 @@ TEST(GeneralFilterOfIntegers, RoundsAccurateBytesBelowZeroBeforeTheirOffset) {
   }
 }
 
-TEST(GeneralFilterOfIntegers, DividesWordsByTheWidthOfTheRegion) {
+TEST(GeneralFilterOfIntegers, DividesWordsDependingOnTheRegionWidth) {
   for (NuqSize size : {NuqSize{3, 3}, {5, 2}, {9, 4}}) {
     for (int divisor : {1, 2, 16, 3, 25, 1000, 1 << 17, -3, -8}) {
       for (NuqRoundMode mode : {nuqRoundZero, nuqRoundNearestEven, nuqRoundHalfAwayFromZero}) {
@@ -419,7 +422,7 @@ TEST(GeneralFilterOfIntegers, DividesWordsByTheWidthOfTheRegion) {
           expectWidths();
           kernel.coefficients[1] = 32767;
           expectWidths();
-          // Sums beyond 32 bits.
+          // Sums that exceed 32 bits.
           for (int16_t& coefficient : kernel.coefficients) coefficient = -32768;
           expectWidths();
         }
@@ -428,7 +431,7 @@ TEST(GeneralFilterOfIntegers, DividesWordsByTheWidthOfTheRegion) {
   }
 }
 
-// The sums of equal pixels under masks whose pairs are added up in 16 bits, and just beyond.
+// Sums of equal pixels, under masks that just allow 16-bit sums, and that just don't.
 TEST(GeneralFilterOfIntegers, AddsBytesWithoutOverflow) {
   for (const std::vector<int16_t>& coefficients :
        {std::vector<int16_t>{64, 64, 0, 64, 64, 1},
@@ -461,7 +464,7 @@ TEST(GeneralFilterOfIntegers, AddsBytesWithoutOverflow) {
   }
 }
 
-// Sums at the ends of 32 bits neither trap nor change their sign.
+// Sums close to the limits of 32 bits neither trap nor change their sign.
 TEST(GeneralFilterOfIntegers, DividesTheLargestSums) {
   const auto expectEverywhere = []<typename T>(T pixel, T result, const Kernel<int16_t>& kernel) {
     const Geometry geometry = {16, 2, Placement::EndsAtGuard};
@@ -478,7 +481,7 @@ TEST(GeneralFilterOfIntegers, DividesTheLargestSums) {
   expectEverywhere(
       least, int16_t{16384},
       {.size = {3, 2}, .coefficients = {-32767, -32767, 0, 0, 0, 0}, .divisor = 1 << 17});
-  // And beyond them.
+  // Sums beyond these limits.
   expectEverywhere(
       least, int16_t{16384},
       {.size = {3, 2}, .coefficients = {-32767, -32767, 0, -3, 0, 0}, .divisor = 1 << 17});
@@ -489,14 +492,14 @@ TEST(GeneralFilterOfIntegers, DividesTheLargestSums) {
 
 // ---- Floats ------------------------------------------------------------------------------------
 
-// The products of one result, in the order of the mask.
+// The products for one result, in the order of the mask.
 struct Products {
   std::vector<float> pixels, coefficients;
 
   float operator[](int tap) const { return pixels[tap] * coefficients[tap]; }
-  // Adds products one after the other, each with a single rounding.
-  float onto(float sum, std::initializer_list<int> taps) const {
-    for (int tap : taps) sum = std::fma(pixels[tap], coefficients[tap], sum);
+  // Adds products one after the other, with a single rounding for each.
+  float onto(float sum, auto... taps) const {
+    ((sum = std::fma(pixels[taps], coefficients[taps], sum)), ...);
     return sum;
   }
 };
@@ -520,8 +523,9 @@ struct Order {
   std::function<float(const Products&)> sum;
 };
 
-// Another order shows only where a sum lies next to a half, about once in a thousand results. Large
-// sums with few bits behind the point help, for bytes with an offset that brings them back.
+// A different order only shows if a sum is next to a tie, in about one of a thousand results. Large
+// sums with few fractional bits make this more likely. For bytes, an offset brings them back into
+// range.
 template <typename T>
 void expectOrder(const Order& order) {
   const auto& [size, channels, width, x, sum] = order;
@@ -555,47 +559,45 @@ void expectOrder(const Order& order) {
   }
 }
 
-TEST(GeneralFilterOfIntegers, KeepsFixedOrders) {
+TEST(GeneralFilterOfIntegers, FollowsFixedSummationOrders) {
   using P = const Products&;
   const auto groupOf8 = [](P p) {
-    return (p.onto(p[5], {4}) + p.onto(p[6], {7})) + (p.onto(p[3], {2}) + p.onto(p[0], {1}));
+    return (p.onto(p[5], 4) + p.onto(p[6], 7)) + (p.onto(p[3], 2) + p.onto(p[0], 1));
   };
-  // Rows have an order for the steps of 8 pixels, one for the last of them, and one for the pixels
-  // that remain.
-  const auto inside = [](P p) { return p.onto(p[1], {2, 0}); };
-  const auto last = [](P p) { return p.onto(p[0], {1, 2}); };
+  // Rows have one order for steps of 8 pixels, another one for the last of these, and a third one
+  // for the remaining pixels.
+  const auto inside = [](P p) { return p.onto(p[1], 2, 0); };
+  const auto last = [](P p) { return p.onto(p[0], 1, 2); };
   expectOrder<int16_t>({{3, 1}, 1, 24, 3, inside});
   expectOrder<int16_t>({{3, 1}, 1, 24, 20, last});
-  expectOrder<int16_t>({{3, 1}, 1, 27, 25, [](P p) { return p.onto(p[1], {0, 2}); }});
+  expectOrder<int16_t>({{3, 1}, 1, 27, 25, [](P p) { return p.onto(p[1], 0, 2); }});
   expectOrder<int16_t>({{3, 1}, 1, 196, 186, last});
   expectOrder<int16_t>({{3, 1}, 1, 208, 186, inside});
-  expectOrder<int16_t>({{3, 1}, 1, 300, 125, inside});  // where a tile ends
-  expectOrder<int16_t>({{10, 1}, 1, 16, 5, [&](P p) { return p.onto(groupOf8(p), {8, 9}); }});
-  expectOrder<int16_t>({{10, 1}, 1, 16, 9, [&](P p) { return p.onto(p[8] + groupOf8(p), {9}); }});
-  // The last element of an odd row is added up in another order than the others.
-  expectOrder<int16_t>(
-      {{1, 4}, 3, 10, 8, [](P p) { return p.onto(p[1], {0}) + p.onto(p[3], {2}); }});
-  expectOrder<int16_t>(
-      {{1, 4}, 3, 9, 8, [](P p) { return p.onto(p[2], {1}) + p.onto(p[3], {0}); }});
+  expectOrder<int16_t>({{3, 1}, 1, 300, 125, inside});  // at the end of a tile
+  expectOrder<int16_t>({{10, 1}, 1, 16, 5, [&](P p) { return p.onto(groupOf8(p), 8, 9); }});
+  expectOrder<int16_t>({{10, 1}, 1, 16, 9, [&](P p) { return p.onto(p[8] + groupOf8(p), 9); }});
+  // The last element of an odd row has a summation order of its own.
+  expectOrder<int16_t>({{1, 4}, 3, 10, 8, [](P p) { return p.onto(p[1], 0) + p.onto(p[3], 2); }});
+  expectOrder<int16_t>({{1, 4}, 3, 9, 8, [](P p) { return p.onto(p[2], 1) + p.onto(p[3], 0); }});
 
   expectOrder<uint8_t>({{8, 1}, 1, 20, 9, groupOf8});
   expectOrder<uint8_t>({{8, 1}, 1, 20, 17, [](P p) {
-                          return (p.onto(p[0], {7, 5}) + p.onto(p[6], {4})) + p.onto(p[3], {2, 1});
+                          return (p.onto(p[0], 7, 5) + p.onto(p[6], 4)) + p.onto(p[3], 2, 1);
                         }});
   expectOrder<uint8_t>({{1, 8}, 1, 20, 9, [](P p) {
-                          return (p.onto(p[6], {2}) + p.onto(p[7], {3})) +
-                                 (p.onto(p[4], {0}) + p.onto(p[5], {1}));
+                          return (p.onto(p[6], 2) + p.onto(p[7], 3)) +
+                                 (p.onto(p[4], 0) + p.onto(p[5], 1));
                         }});
   // The ninth column comes after all groups of 8.
   expectOrder<uint8_t>({{9, 2}, 1, 20, 9, [&](P p) {
-                          const float both = (p.onto(groupOf8(p), {14, 13}) + p.onto(p[15], {16})) +
-                                             (p.onto(p[12], {11}) + p.onto(p[9], {10}));
-                          return p.onto(both, {8, 17});
+                          const float both = (p.onto(groupOf8(p), 14, 13) + p.onto(p[15], 16)) +
+                                             (p.onto(p[12], 11) + p.onto(p[9], 10));
+                          return p.onto(both, 8, 17);
                         }});
 }
 
-// All orders at once. As in expectOrder, sums are large and differ little, so that many lie next to
-// a half.
+// Covers all summation orders. As in expectOrder, sums are large and differ little, so that many
+// are next to a tie.
 template <typename T>
 uint32_t checksumOfOrders(int channels) {
   constexpr bool isByte = sizeof(T) == 1;
@@ -603,7 +605,7 @@ uint32_t checksumOfOrders(int channels) {
   for (int taps = 1; taps <= 17; ++taps) {
     for (NuqSize size : {NuqSize{taps, 1}, {1, taps}, {taps, 2}}) {
       TestImage<float> numbers({size.width, size.height}, 1);
-      fillAsAlways(numbers);
+      fillReproducibly(numbers);
       Kernel<float> kernel = {.size = size};
       float sum = 0;
       numbers.forEach([&](int x, int y, int) {
@@ -615,7 +617,7 @@ uint32_t checksumOfOrders(int channels) {
       if (isByte) kernel.offset = 128 - static_cast<int>(sum);
       const Geometry geometry = {39, 40};
       Neighbourhood<T> src(geometry, channels, Mask(size), nuqBorderReplicate);
-      fillAsAlways(src.image());
+      fillReproducibly(src.image());
       src.image().forEach([&](int x, int y, int c) {
         const int pixel = src.image().at(x, y, c);
         src.image().set(x, y, c, static_cast<T>(isByte ? 200 + pixel % 2 : pixel % 20000));
@@ -628,7 +630,7 @@ uint32_t checksumOfOrders(int channels) {
   return checksum.value();
 }
 
-TEST(GeneralFilterOfIntegers, KeepsAllOrders) {
+TEST(GeneralFilterOfIntegers, ReproducesAllSummationOrders) {
   EXPECT_EQ(checksumOfOrders<uint8_t>(1), 2301793788);
   EXPECT_EQ(checksumOfOrders<uint8_t>(3), 497065278);
   EXPECT_EQ(checksumOfOrders<int16_t>(1), 2418024137);
@@ -636,17 +638,17 @@ TEST(GeneralFilterOfIntegers, KeepsAllOrders) {
   EXPECT_EQ(checksumOfOrders<uint16_t>(1), 3249654356);
 }
 
-// Under masks of mostly zeros only the other products are added up. In a second mask, coefficients
-// too small to change a sum take the place of the zeros, so that all products are. Odd coefficients
-// and pixels have no products midway between two floats, which these would round up. As in
-// checksumOfOrders, many sums lie next to a half.
+// Under sparse masks, products with 0 are skipped. The second mask has coefficients too small to
+// change a sum instead of the zeros, so all its products are added. Coefficients and pixels are
+// odd, so that no product lies midway between two floats: there, the small coefficients would
+// change the rounding. As in checksumOfOrders, many sums are next to a tie.
 template <typename T>
 void expectZerosToBeSkipped() {
   constexpr bool isByte = sizeof(T) == 1;
   for (NuqSize size : {NuqSize{9, 9}, {21, 1}, {1, 30}}) {
     for (int channels : {1, 3}) {
       TestImage<float> numbers({size.width, size.height}, 1);
-      fillAsAlways(numbers);
+      fillReproducibly(numbers);
       Kernel<float> kernel = {.size = size}, full = kernel;
       float sum = 0;
       numbers.forEach([&](int x, int y, int) {
@@ -677,7 +679,7 @@ TEST(GeneralFilterOfIntegers, SkipsZeros) {
   expectZerosToBeSkipped<int16_t>();
 }
 
-// Narrow regions are added up tap by tap, and alone follow the spec's rounding mode.
+// Narrow regions are summed tap by tap, and only they follow the spec's rounding mode.
 template <typename T>
 void expectNarrow(int channels, int width, const Kernel<float>& kernel) {
   const Geometry geometry = {width, 40, Placement::EndsAtGuard};
@@ -693,7 +695,7 @@ void expectNarrow(int channels, int width, const Kernel<float>& kernel) {
       if (kernel.size.width >= lanes) {
         float sums[16] = {sum};
         for (; tap < kernel.size.width / lanes * lanes; ++tap) {
-          sums[tap % lanes] = products.onto(sums[tap % lanes], {first + tap});
+          sums[tap % lanes] = products.onto(sums[tap % lanes], first + tap);
         }
         for (int half = lanes / 2; half > 0; half /= 2) {
           for (int i = 0; i < half; ++i) sums[i] += sums[i + half];
@@ -701,7 +703,7 @@ void expectNarrow(int channels, int width, const Kernel<float>& kernel) {
         sum = sums[0];
       }
       for (; tap < kernel.size.width; ++tap) {
-        sum = channels == 1 ? sum + products[first + tap] : products.onto(sum, {first + tap});
+        sum = channels == 1 ? sum + products[first + tap] : products.onto(sum, first + tap);
       }
     }
     const double value = sum + static_cast<float>(kernel.offset);
@@ -720,7 +722,7 @@ void expectNarrow(int channels, int width, const Kernel<float>& kernel) {
 TEST(GeneralFilterOfIntegers, RoundsNarrowRegionsAsTheSpecSays) {
   for (NuqSize size : {NuqSize{1, 1}, {3, 3}, {9, 2}, {15, 1}, {35, 2}, {300, 2}}) {
     for (NuqRoundMode mode : {nuqRoundZero, nuqRoundNearestEven, nuqRoundHalfAwayFromZero}) {
-      // Eighths make halves, others show the order of the sum.
+      // Multiples of 1/8 lead to ties; other coefficients show the summation order.
       for (bool hasHalves : {true, false}) {
         Kernel<float> kernel = {.size = size, .mode = mode};
         std::uniform_real_distribution<float> numbers(-0.5, 1);
@@ -743,7 +745,7 @@ TEST(GeneralFilterOfIntegers, RoundsNarrowRegionsAsTheSpecSays) {
   }
 }
 
-TEST(GeneralFilterOfIntegers, RoundsOthersAsTheThreadDoes) {
+TEST(GeneralFilterOfIntegers, RoundsOtherRegionsAsTheThreadDoes) {
   constexpr float notANumber = std::numeric_limits<float>::quiet_NaN();
   struct Case {
     float coefficient;

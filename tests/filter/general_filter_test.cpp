@@ -22,7 +22,7 @@ NuqStatus build(const double* kernel, NuqSize mask, int channels, void* spec) {
       kernel, mask, nuqDataType64f, channels, nuqRoundNearestEven, spec);
 }
 
-// A filter with memory of exactly the reported sizes.
+// A filter whose spec and buffer have exactly the reported sizes.
 template <typename T>
 struct Filter {
   Filter(const std::vector<T>& kernel, NuqSize mask, NuqSize region, int channels)
@@ -46,11 +46,12 @@ struct Filter {
   explicit Filter(Sizes sizes) : memory(sizes.first), buffer(sizes.second) {}
 };
 
-// ---- Places ------------------------------------------------------------------------------------
+// ---- Placement ---------------------------------------------------------------------------------
 
-// Sums of whole numbers are exact, in whatever order they are added up. The sign of a zero isn't.
+// Sums of integers are exact in any summation order, except for the sign of a zero. So zeros are
+// replaced by 1.
 template <typename T>
-T whole(T value) {
+T nonzeroInteger(T value) {
   return std::round(value) == 0 ? 1 : std::round(value);
 }
 
@@ -73,14 +74,14 @@ void expectWeightedSums(int channels, const std::vector<NuqSize>& masks,
           T sum = 0;
           for (int i = 0; i < size.height; ++i) {
             for (int j = 0; j < size.width; ++j) {
-              sum += kernel[i * size.width + j] * whole(at(x - left + j, y - top + i, c));
+              sum += kernel[i * size.width + j] * nonzeroInteger(at(x - left + j, y - top + i, c));
             }
           }
           return sum;
         },
         [&](auto& src, auto& dst) {
           src.image().forEach([&](int x, int y, int c) {
-            src.image().set(x, y, c, whole(src.image().at(x, y, c)));
+            src.image().set(x, y, c, nonzeroInteger(src.image().at(x, y, c)));
           });
           Filter<T> filter(kernel, size, dst.size(), channels);
           return call(src.pixels(), src.step(), dst.pixels(), dst.step(), dst.size(), src.type(),
@@ -96,24 +97,24 @@ void expectAllWeightedSums(const std::vector<NuqSize>& masks, const std::vector<
   expectWeightedSums<double>(1, masks, regions, nuqiFilterBorder_64f_C1R);
 }
 
-TEST(GeneralFilter, WeighsEveryPixelUnderTheMask) {
+TEST(GeneralFilter, ComputesWeightedSums) {
   expectAllWeightedSums(
       {{1, 1}, {3, 3}, {2, 2}, {1, 4}, {6, 1}, {5, 7}, {8, 2}, {1, 9}, {19, 1}, {11, 3}, {16, 2}},
       {{1, 1}, {2, 5}, {7, 3}, {12, 9}, {23, 4}, {70, 11}, {1, 130}});
   expectAllWeightedSums({{3, 1}}, {{9000, 1}});  // more than a tile
 }
 
-// ---- Orders ------------------------------------------------------------------------------------
+// ---- Summation orders --------------------------------------------------------------------------
 
-// The products of one result, in the order of the mask.
+// The products for one result, in the order of the mask.
 template <typename T>
 struct Products {
   std::vector<T> pixels, coefficients;
 
   T operator[](int tap) const { return pixels[tap] * coefficients[tap]; }
-  // Adds products one after the other, each with a single rounding.
-  T onto(T sum, std::initializer_list<int> taps) const {
-    for (int tap : taps) sum = std::fma(pixels[tap], coefficients[tap], sum);
+  // Adds products one after the other, with a single rounding for each.
+  T onto(T sum, auto... taps) const {
+    ((sum = std::fma(pixels[taps], coefficients[taps], sum)), ...);
     return sum;
   }
 };
@@ -123,15 +124,15 @@ struct Order {
   int channels;
   NuqSize mask;
   int width, x, channel;
-  NuqBorderType type;
   std::function<T(const Products<T>&)> sum;
+  NuqBorderType type = nuqBorderInMemoryAll;
 };
 
 template <typename T, typename Call>
 void expectOrder(const Order<T>& order, Call call) {
-  const auto& [channels, size, width, x, channel, type, sum] = order;
+  const auto& [channels, size, width, x, channel, sum, type] = order;
   const Mask mask(size);
-  // One pair of roundings in a few differs, so that several images must agree.
+  // Different orders often round to the same sum, so several images are compared.
   for (int turn = 0; turn < 20; ++turn) {
     const Geometry geometry = {width, 5, Placement::EndsAtGuard};
     const int y = 2;
@@ -156,103 +157,33 @@ void expectOrder(const Order<T>& order, Call call) {
   }
 }
 
-// One case for each rule that chooses an order.
-TEST(GeneralFilter, KeepsTheOrderOfFloats) {
-  constexpr NuqBorderType inMemory = nuqBorderInMemoryAll, replicated = nuqBorderReplicate;
-  using P = Products<float>;
+// One case for each rule that selects a summation order.
+TEST(GeneralFilter, FollowsTheSummationOrderOfFloats) {
+  const auto twoLinesOfNine = [](auto& p) {
+    const float first = (p.onto(p[6], 3) + p.onto(p[7], 5)) + (p.onto(p[0], 2) + p.onto(p[4], 1));
+    const float both =
+        (p.onto(first, 15, 12) + p.onto(p[16], 14)) + (p.onto(p[9], 11) + p.onto(p[13], 10));
+    return p.onto(both, 8, 17);
+  };
   const Order<float> orders[] = {
-      // Steps of 8, 4 and 1 pixels; short rows have none of 8.
-      {1,
-       {3, 1},
-       16,
-       7,
-       0,
-       inMemory,
-       [](const P& p) {
-         return p.onto(p[0], {2, 1});
-       }},
-      {1,
-       {3, 1},
-       15,
-       7,
-       0,
-       inMemory,
-       [](const P& p) {
-         return p.onto(p[1], {0, 2});
-       }},
-      {1, {3, 1}, 17, 16, 0, inMemory, [](const P& p) { return (p[0] + p[2]) + p[1]; }},
-      // Narrow parts: one by one.
-      {1, {3, 1}, 7, 3, 0, inMemory, [](const P& p) { return (p[0] + p[1]) + p[2]; }},
-      // Edges are parts of their own, and the inside begins afresh behind them.
-      {1, {3, 1}, 18, 0, 0, replicated, [](const P& p) { return (p[0] + p[1]) + p[2]; }},
-      {1,
-       {3, 1},
-       18,
-       1,
-       0,
-       replicated,
-       [](const P& p) {
-         return p.onto(p[0], {2, 1});
-       }},
-      {1,
-       {3, 1},
-       17,
-       1,
-       0,
-       replicated,
-       [](const P& p) {
-         return p.onto(p[1], {0, 2});
-       }},
+      // Steps of 8, 4 and 1 pixels; short rows don't use steps of 8.
+      {1, {3, 1}, 16, 7, 0, [](auto& p) { return p.onto(p[0], 2, 1); }},
+      {1, {3, 1}, 15, 7, 0, [](auto& p) { return p.onto(p[1], 0, 2); }},
+      {1, {3, 1}, 17, 16, 0, [](auto& p) { return (p[0] + p[2]) + p[1]; }},
+      // Narrow parts add taps one by one.
+      {1, {3, 1}, 7, 3, 0, [](auto& p) { return (p[0] + p[1]) + p[2]; }},
+      // Edges are parts of their own. Behind them, the steps of the inside start anew.
+      {1, {3, 1}, 18, 0, 0, [](auto& p) { return (p[0] + p[1]) + p[2]; }, nuqBorderReplicate},
+      {1, {3, 1}, 18, 1, 0, [](auto& p) { return p.onto(p[0], 2, 1); }, nuqBorderReplicate},
+      {1, {3, 1}, 17, 1, 0, [](auto& p) { return p.onto(p[1], 0, 2); }, nuqBorderReplicate},
       // The second line is added to the first one; the ninth column comes after all groups of 8.
-      {1,
-       {3, 2},
-       24,
-       3,
-       0,
-       inMemory,
-       [](const P& p) {
-         return p.onto(p.onto(p[0], {2, 1}), {3, 5, 4});
-       }},
-      {1,
-       {9, 2},
-       24,
-       3,
-       0,
-       inMemory,
-       [](const P& p) {
-         const float first =
-             (p.onto(p[6], {3}) + p.onto(p[7], {5})) + (p.onto(p[0], {2}) + p.onto(p[4], {1}));
-         const float both = (p.onto(first, {15, 12}) + p.onto(p[16], {14})) +
-                            (p.onto(p[9], {11}) + p.onto(p[13], {10}));
-         return p.onto(both, {8, 17});
-       }},
-      {1,
-       {1, 4},
-       9,
-       7,
-       0,
-       inMemory,
-       [](const P& p) { return p.onto(p[1], {0}) + p.onto(p[3], {2}); }},
-      {1, {1, 4}, 9, 8, 0, inMemory, [](const P& p) { return (p[0] + p[1]) + (p[2] + p[3]); }},
+      {1, {3, 2}, 24, 3, 0, [](auto& p) { return p.onto(p.onto(p[0], 2, 1), 3, 5, 4); }},
+      {1, {9, 2}, 24, 3, 0, twoLinesOfNine},
+      {1, {1, 4}, 9, 7, 0, [](auto& p) { return p.onto(p[1], 0) + p.onto(p[3], 2); }},
+      {1, {1, 4}, 9, 8, 0, [](auto& p) { return (p[0] + p[1]) + (p[2] + p[3]); }},
       // The last 4 floats of a step of 4 pixels, and the third and fourth pixel of a step of 8.
-      {3,
-       {6, 1},
-       12,
-       11,
-       2,
-       inMemory,
-       [](const P& p) {
-         return p.onto(p[0], {2, 1, 3, 4, 5});
-       }},
-      {4,
-       {8, 1},
-       8,
-       2,
-       3,
-       inMemory,
-       [](const P& p) {
-         return p.onto(p[6], {7, 2}) + p.onto(p[1], {0, 4, 5, 3});
-       }},
+      {3, {6, 1}, 12, 11, 2, [](auto& p) { return p.onto(p[0], 2, 1, 3, 4, 5); }},
+      {4, {8, 1}, 8, 2, 3, [](auto& p) { return p.onto(p[6], 7, 2) + p.onto(p[1], 0, 4, 5, 3); }},
   };
   for (const Order<float>& order : orders) {
     expectOrder(order, order.channels == 1   ? nuqiFilterBorder_32f_C1R
@@ -261,60 +192,20 @@ TEST(GeneralFilter, KeepsTheOrderOfFloats) {
   }
 }
 
-TEST(GeneralFilter, KeepsTheOrderOfDoubles) {
-  constexpr NuqBorderType inMemory = nuqBorderInMemoryAll;
-  using P = Products<double>;
+TEST(GeneralFilter, FollowsTheSummationOrderOfDoubles) {
   const Order<double> orders[] = {
-      {1,
-       {5, 1},
-       9,
-       7,
-       0,
-       inMemory,
-       [](const P& p) {
-         return p.onto(p[2], {0, 1, 3, 4});
-       }},
-      {1,
-       {6, 1},
-       9,
-       7,
-       0,
-       inMemory,
-       [](const P& p) { return (((p[0] + p[1]) + p[3]) + (p[2] + p[4])) + p[5]; }},
-      // The last 4 pixels before the end take the second line as pairs do.
-      {1,
-       {3, 2},
-       9,
-       3,
-       0,
-       inMemory,
-       [](const P& p) {
-         return p.onto(p.onto(p[2], {0, 1}), {3, 5, 4});
-       }},
-      {1,
-       {3, 2},
-       9,
-       7,
-       0,
-       inMemory,
-       [](const P& p) {
-         return p.onto(p.onto(p[2], {0, 1}), {3, 4, 5});
-       }},
-      {1,
-       {1, 3},
-       16,
-       3,
-       0,
-       inMemory,
-       [](const P& p) {
-         return p.onto(p[1], {0, 2});
-       }},
-      {1, {1, 3}, 15, 3, 0, inMemory, [](const P& p) { return p.onto(p[0] + p[1], {2}); }},
+      {1, {5, 1}, 9, 7, 0, [](auto& p) { return p.onto(p[2], 0, 1, 3, 4); }},
+      {1, {6, 1}, 9, 7, 0, [](auto& p) { return ((p[0] + p[1] + p[3]) + (p[2] + p[4])) + p[5]; }},
+      // The last 4 pixels before the end add the second line in the order of a step of two.
+      {1, {3, 2}, 9, 3, 0, [](auto& p) { return p.onto(p.onto(p[2], 0, 1), 3, 5, 4); }},
+      {1, {3, 2}, 9, 7, 0, [](auto& p) { return p.onto(p.onto(p[2], 0, 1), 3, 4, 5); }},
+      {1, {1, 3}, 16, 3, 0, [](auto& p) { return p.onto(p[1], 0, 2); }},
+      {1, {1, 3}, 15, 3, 0, [](auto& p) { return p.onto(p[0] + p[1], 2); }},
   };
   for (const Order<double>& order : orders) expectOrder(order, nuqiFilterBorder_64f_C1R);
 }
 
-// All orders at once, along rows that take steps of every size.
+// Covers all summation orders, with rows that use steps of every size.
 template <typename T, typename Call>
 uint32_t checksumOfOrders(int channels, Call call) {
   Checksum checksum;
@@ -322,8 +213,8 @@ uint32_t checksumOfOrders(int channels, Call call) {
     for (NuqSize size : {NuqSize{taps, 1}, {1, taps}, {taps, 4}}) {
       for (int width : {7, 15, 39}) {
         TestImage<T> src({width, 5}, channels), dst = src, numbers({size.width, size.height}, 1);
-        fillAsAlways(src);
-        fillAsAlways(numbers);
+        fillReproducibly(src);
+        fillReproducibly(numbers);
         std::vector<T> kernel;
         numbers.forEach([&](int x, int y, int) { kernel.push_back(numbers.at(x, y)); });
         Filter<T> filter(kernel, size, dst.size(), channels);
@@ -337,23 +228,23 @@ uint32_t checksumOfOrders(int channels, Call call) {
   return checksum.value();
 }
 
-TEST(GeneralFilter, KeepsAllOrders) {
+TEST(GeneralFilter, ReproducesAllSummationOrders) {
   EXPECT_EQ(checksumOfOrders<float>(1, nuqiFilterBorder_32f_C1R), 2139810422);
   EXPECT_EQ(checksumOfOrders<float>(3, nuqiFilterBorder_32f_C3R), 833065193);
   EXPECT_EQ(checksumOfOrders<float>(4, nuqiFilterBorder_32f_C4R), 2517335976);
   EXPECT_EQ(checksumOfOrders<double>(1, nuqiFilterBorder_64f_C1R), 1206252665);
 }
 
-// Narrow results come from a copy of the pixels, unless lines of the mask are too long for it. Taps
-// of 0 at their end change no sum.
-TEST(GeneralFilter, LongLinesKeepTheirOrder) {
+// Narrow results are computed from a copy of the pixels, unless the mask's lines are too long for
+// it. The longer mask ends with taps of 0, which change no sum.
+TEST(GeneralFilter, SumsLongLinesInTheSameOrder) {
   constexpr int shorter = 764, longer = 767;
   const NuqSize size = {5, 11};
   TestImage<float> src({size.width + longer, size.height}, 1);
   TestImage<float> dst({size.width, size.height}, 1), same = dst;
   TestImage<float> numbers({longer, 1}, 1);
-  fillAsAlways(src);
-  fillAsAlways(numbers);
+  fillReproducibly(src);
+  fillReproducibly(numbers);
   for (TestImage<float>* results : {&dst, &same}) {
     const int taps = results == &dst ? shorter : longer;
     std::vector<float> kernel(taps);
@@ -367,10 +258,10 @@ TEST(GeneralFilter, LongLinesKeepTheirOrder) {
   EXPECT_SAME_IMAGE(dst, same);
 }
 
-// Under masks of mostly zeros only the other products are added up, unless an infinity is among the
-// pixels. So an image with one must have the same results beyond its reach.
+// Under sparse masks, products with 0 are skipped, unless there is an infinity among the pixels. So
+// an image with an infinity must give the same results wherever it isn't under the mask.
 template <typename T, typename Call>
-void expectZerosToCount(int channels, Call call) {
+void expectZerosToBeAdded(int channels, Call call) {
   const int x = 61, y = 17, c = channels - 1;
   for (const auto& [maskSize, products] :
        {std::pair(NuqSize{11, 9}, std::vector{3, 14, 25, 26, 37, 48, 49, 50, 51, 53, 54, 82, 83}),
@@ -380,12 +271,13 @@ void expectZerosToCount(int channels, Call call) {
         {{1, 17}, {5, 8, 9, 16}}}) {
     const NuqSize size = maskSize;
     TestImage<T> src({130, 40}, channels), dst = src, expected = src;
-    fillAsAlways(src);
+    fillReproducibly(src);
     for (const T zero : {T(0), -T(0)}) {
       std::vector<T> kernel(size.width * size.height, zero);
       for (int tap : products) kernel[tap] = static_cast<T>(tap + 1) / 7;
       Filter<T> filter(kernel, size, dst.size(), channels);
-      // On the left, results are -0 but for products with -0.
+      // On the left, pixels are -0. Results are 0 there, but would be -0 if products with the
+      // coefficient -0 were skipped.
       src.forEach([&](int column, int row, int channel) {
         if (std::signbit(zero) && column < 30) src.set(column, row, channel, zero);
       });
@@ -413,22 +305,22 @@ void expectZerosToCount(int channels, Call call) {
   }
 }
 
-TEST(GeneralFilter, ZerosCountForInfinitiesAndSigns) {
-  expectZerosToCount<float>(1, nuqiFilterBorder_32f_C1R);
-  expectZerosToCount<float>(3, nuqiFilterBorder_32f_C3R);
-  expectZerosToCount<float>(4, nuqiFilterBorder_32f_C4R);
-  expectZerosToCount<double>(1, nuqiFilterBorder_64f_C1R);
+TEST(GeneralFilter, AddsZerosForInfinitiesAndSignedZeros) {
+  expectZerosToBeAdded<float>(1, nuqiFilterBorder_32f_C1R);
+  expectZerosToBeAdded<float>(3, nuqiFilterBorder_32f_C3R);
+  expectZerosToBeAdded<float>(4, nuqiFilterBorder_32f_C4R);
+  expectZerosToBeAdded<double>(1, nuqiFilterBorder_64f_C1R);
 }
 
-// Rows of the source may lie one pixel apart. A mask of several rows and columns still reaches
-// further than a column does: the last result reads the line's last pixel.
+// The source's rows may be one pixel apart. Even then, a mask with several rows and columns reaches
+// further than a single column: the last result reads the line's last pixel.
 template <typename T, typename Call>
-void expectOverlappingRowsToCount(int channels, Call call) {
+void expectZerosToBeAddedInOverlappingRows(int channels, Call call) {
   const NuqSize size = {70, 70}, maskSize = {5, 4};
   const Mask mask(maskSize);
   const int last = size.width + size.height + maskSize.width + maskSize.height - 4;
   TestImage<T> line({last + 1, 1}, channels), dst({size.width, size.height}, channels);
-  fillAsAlways(line);
+  fillReproducibly(line);
   line.set(last, 0, 0, std::numeric_limits<T>::infinity());
   std::vector<T> kernel(maskSize.width * maskSize.height);
   kernel[0] = 1;
@@ -443,16 +335,16 @@ void expectOverlappingRowsToCount(int channels, Call call) {
   });
 }
 
-TEST(GeneralFilter, ZerosCountInRowsThatOverlap) {
-  expectOverlappingRowsToCount<float>(1, nuqiFilterBorder_32f_C1R);
-  expectOverlappingRowsToCount<float>(3, nuqiFilterBorder_32f_C3R);
-  expectOverlappingRowsToCount<float>(4, nuqiFilterBorder_32f_C4R);
-  expectOverlappingRowsToCount<double>(1, nuqiFilterBorder_64f_C1R);
+TEST(GeneralFilter, AddsZerosInOverlappingRows) {
+  expectZerosToBeAddedInOverlappingRows<float>(1, nuqiFilterBorder_32f_C1R);
+  expectZerosToBeAddedInOverlappingRows<float>(3, nuqiFilterBorder_32f_C3R);
+  expectZerosToBeAddedInOverlappingRows<float>(4, nuqiFilterBorder_32f_C4R);
+  expectZerosToBeAddedInOverlappingRows<double>(1, nuqiFilterBorder_64f_C1R);
 }
 
 // ---- Specs, sizes and arguments ----------------------------------------------------------------
 
-TEST(GeneralFilter, TellsItsSizes) {
+TEST(GeneralFilter, ReportsSpecAndBufferSizes) {
   struct Case {
     NuqSize mask, region;
     NuqDataType dataType, kernelType;
@@ -461,10 +353,10 @@ TEST(GeneralFilter, TellsItsSizes) {
   for (const auto& [mask, region, dataType, kernelType, channels, specSize, bufferSize] : {
            Case{{2, 2}, {10, 10}, nuqDataType32f, nuqDataType32f, 1, 319, 511},
            {{3, 2}, {100, 50}, nuqDataType16s, nuqDataType16s, 1, 383, 1375},
-           // Whole coefficients that are kept as floats.
+           // Integer coefficients that are stored as floats.
            {{2, 5}, {100, 50}, nuqDataType16s, nuqDataType16s, 1, 447, 3231},
            {{2, 5}, {100, 50}, nuqDataType16s, nuqDataType32f, 1, 447, 3231},
-           // A mask as wide as the region: a copy of all of it.
+           // A mask as wide as the region, which is copied whole.
            {{9, 3}, {9, 100}, nuqDataType8u, nuqDataType16s, 2, 767, 3583},
            {{1, 3}, {16, 9}, nuqDataType64f, nuqDataType64f, 1, 255, 671},
        }) {
@@ -476,7 +368,7 @@ TEST(GeneralFilter, TellsItsSizes) {
   }
 }
 
-TEST(GeneralFilter, FitsIntoTheToldBuffer) {
+TEST(GeneralFilter, FitsIntoTheReportedBufferSize) {
   constexpr int count = 300000, alignment = 32;
   const std::vector<NuqSize> regions = manySizes(count), masks = manySizes(count, 2);
   const struct {
@@ -539,7 +431,7 @@ struct SpecMemory {
   const FilterSpec& content() const { return *reinterpret_cast<const FilterSpec*>(bytes); }
 };
 
-TEST(GeneralFilter, KeepsWholeCoefficientsWhereTheyServe) {
+TEST(GeneralFilter, KeepsIntegerCoefficientsIfThereIsAKernel) {
   const int16_t kernel[9] = {1, -3, 5, 7, 32766, -32767, 2, 4, 6};
   const auto init =
       [&](SpecMemory& spec, NuqSize mask, NuqDataType type, int channels, NuqRoundMode mode) {
@@ -570,7 +462,7 @@ TEST(GeneralFilter, KeepsWholeCoefficientsWhereTheyServe) {
 
 TEST(GeneralFilter, SetsItsMode) {
   const float kernel = 1;
-  const int16_t wholeKernel = 1;
+  const int16_t integerKernel = 1;
   SpecMemory spec;
   EXPECT_EQ(nuqiFilterBorderSetMode(nuqHintNone, 0, nullptr), nuqErrNullPointer);
   EXPECT_EQ(nuqiFilterBorderSetMode(nuqHintNone, 0, spec.address()), nuqErrSpecMismatch);
@@ -580,7 +472,7 @@ TEST(GeneralFilter, SetsItsMode) {
   EXPECT_EQ(nuqiFilterBorderSetMode(nuqHintAccurate, 0, spec.address()), nuqOk);
   EXPECT_FALSE(spec.content().isAccurate);
 
-  nuqiFilterBorderInit_16s(&wholeKernel, {1, 1}, 1 << 30, nuqDataType8u, 1, 1, spec.address());
+  nuqiFilterBorderInit_16s(&integerKernel, {1, 1}, 1 << 30, nuqDataType8u, 1, 1, spec.address());
   EXPECT_EQ(nuqiFilterBorderSetMode(nuqHintAccurate, 5, spec.address()), nuqOk);
   EXPECT_TRUE(spec.content().isAccurate);
   EXPECT_EQ(spec.content().offset, 5);
@@ -589,14 +481,14 @@ TEST(GeneralFilter, SetsItsMode) {
   EXPECT_FALSE(spec.content().isAccurate);
 }
 
-TEST(GeneralFilter, KeepsOldStackMemoryOutOfItsSpec) {
+TEST(GeneralFilter, LeaksNoStackMemoryIntoItsSpec) {
   const NuqSize mask = {3, 3};
   const float kernel[9] = {1, 2, 1, 2, 4, 2, 1, 2, 1};
   int32_t specBytes, bufferBytes;
   ASSERT_EQ(nuqiFilterBorderGetSize(
                 mask, {9, 9}, nuqDataType32f, nuqDataType32f, 1, &specBytes, &bufferBytes),
             nuqOk);
-  EXPECT_TRUE(hasNothingOfStack(specBytes, [&](void* spec) {
+  EXPECT_TRUE(containsNoStackData(specBytes, [&](void* spec) {
     return nuqiFilterBorderInit_32f(kernel, mask, nuqDataType32f, 1, nuqRoundNearestEven, spec);
   }));
 }
@@ -636,7 +528,7 @@ TEST(GeneralFilter, ChecksItsArgumentsInOrder) {
     EXPECT_EQ(filter(12, 12, {1, 1}, type, value), nuqErrBorderType);
   }
   EXPECT_EQ(filter(12, 12, {1, 1}, 0xF0, nullptr), nuqErrSpecMismatch);
-  // Specs for other images.
+  // Specs for other types.
   init({3, 3}, 1, nuqDataType8u, 3, 1);
   EXPECT_EQ(filter(12, 12, {1, 1}, 0xF0, nullptr), nuqErrSpecMismatch);
   init({3, 3}, 1, nuqDataType16s, 1, 1);
@@ -652,7 +544,7 @@ TEST(GeneralFilter64f, ConvolvesAroundAnyAnchor) {
   const NuqSize region = {19, 5};
   for (NuqSize size : {NuqSize{3, 3}, {1, 4}, {7, 1}, {10, 2}}) {
     for (NuqPoint anchor : {NuqPoint{0, 0}, {1, 1}, {5, -3}}) {
-      // The image is what lies under the mask, no more.
+      // The image has exactly the pixels under the mask.
       TestImage<double> src({region.width + size.width - 1, region.height + size.height - 1}, 1);
       TestImage<double> dst({region.width, region.height}, 1), expected = dst;
       src.forEach([&](int x, int y, int) { src.set(x, y, 0, std::round(src.at(x, y))); });

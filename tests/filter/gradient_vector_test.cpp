@@ -23,8 +23,8 @@ struct Gradient {
   V x, y;
 };
 
-// The derivatives of one channel. Integers are exact; floats depend on the place in a part of the
-// region.
+// The expected derivatives of one channel. Integers are exact. For floats, the summation order
+// depends on the position in a part of the region.
 template <typename T, int channels>
 class DerivativeRule {
  public:
@@ -72,8 +72,8 @@ class DerivativeRule {
     const bool isEarly = column < whole - 8;
     if (operator_ == Operator::Prewitt) {
       const auto s = [&](int i) { return (p(i, -1) + p(i, 0)) + p(i, 1); };
-      const bool isTurned = channels == 1 && isEarly;
-      return {s(-1) - s(1), isTurned ? (d(0) + d(1)) + d(-1) : (d(-1) + d(0)) + d(1)};
+      const bool usesOtherOrder = channels == 1 && isEarly;
+      return {s(-1) - s(1), usesOtherOrder ? (d(0) + d(1)) + d(-1) : (d(-1) + d(0)) + d(1)};
     }
     if (operator_ == Operator::Scharr) {
       const auto s = [&](int i) {
@@ -108,7 +108,7 @@ class DerivativeRule {
   const Neighbourhood<T>& src_;
 };
 
-// The gradient of the channel in which it is longest, and of the first of several.
+// The longest gradient of all channels, or the first of several that are equally long.
 template <typename D, int channels, typename T>
 Gradient<D> longestGradient(const DerivativeRule<T, channels>& rule, int x, int y) {
   Gradient<D> longest = {};
@@ -167,7 +167,7 @@ void expectGradients(
         TestImage<float> angle(geometry, 1);
         TestImage<D> expectedX = gx, expectedY = gy, expectedLength = length;
         TestImage<float> expectedAngle = angle;
-        // Results are left out in turns.
+        // Each run leaves out other results.
         const bool wants[] = {turn % 3 != 0, turn % 4 != 0, turn % 5 != 0, turn % 7 != 0};
         const DerivativeRule<T, channels> rule(op, side, src);
         gx.forEach([&](int x, int y, int) {
@@ -221,15 +221,15 @@ void expectGradients(
   EXPECT_TYPE(name, 16u32f, uint16_t, float, side) \
   EXPECT_TYPE(name, 32f, float, float, side)
 
-TEST(GradientVector, HasItsDerivativesLengthAndAngle) {
+TEST(GradientVector, ComputesDerivativesLengthsAndAngles) {
   EXPECT_OPERATOR(Prewitt, 3);
   EXPECT_OPERATOR(Scharr, 3);
   EXPECT_OPERATOR(Sobel, 3);
   EXPECT_OPERATOR(Sobel, 5);
 }
 
-TEST(GradientVector, TakesTheFirstOfEquallyLongChannels) {
-  // One channel falls as much as the next one grows; the third one does less.
+TEST(GradientVector, UsesTheFirstOfEquallyLongGradients) {
+  // The first channel falls as much as the second one rises. The third one rises less.
   uint8_t pixels[3][5][3];
   for (auto& row : pixels) {
     for (int x = 0; x < 5; ++x) {
@@ -255,10 +255,10 @@ TEST(GradientVector, TakesTheFirstOfEquallyLongChannels) {
   EXPECT_EQ(x, -60);
 }
 
-// Channels whose gradients ought to be equally long, such as (0.1, 0.3) and (0.3, 0.1), aren't.
-TEST(GradientVector, ComparesLengthsAsTheyAreRounded) {
+// After rounding, gradients that should be equally long, such as (0.1, 0.3) and (0.3, 0.1), aren't.
+TEST(GradientVector, ComparesRoundedLengths) {
   TestImage<float> src({42, 32}, 3), x({40, 30}, 1);
-  fillAsAlways(src);
+  fillReproducibly(src);
   src.forEach([&](int column, int row, int c) {
     src.set(column, row, c, std::fmod(std::abs(std::trunc(src.at(column, row, c))), 4.0f) / 10);
   });
@@ -275,7 +275,7 @@ TEST(GradientVector, ComparesLengthsAsTheyAreRounded) {
   EXPECT_EQ(checksum.value(), 8906514);
 }
 
-TEST(GradientVector, TellsTheSizeOfItsBuffer) {
+TEST(GradientVector, ReportsTheBufferSize) {
   const auto sizeOf = [](NuqSize region, NuqMaskSize mask, NuqDataType type, int channels) {
     int32_t size = -1;
     const NuqStatus status = nuqiGradientVectorGetBufferSize(region, mask, type, channels, &size);
@@ -307,7 +307,7 @@ TEST(GradientVector, TellsTheSizeOfItsBuffer) {
   EXPECT_EQ(size, 12840);
 }
 
-// Each call has one fault more than the next.
+// Each call has one error more than the next.
 TEST(GradientVector, ChecksItsArgumentsInOrder) {
   const uint16_t pixels[81] = {}, *const src = pixels + 30;
   float result;
@@ -348,7 +348,7 @@ TEST(GradientVector, ChecksItsArgumentsInOrder) {
   }
 }
 
-TEST(FilterSobel, ComputesLengthsAlone) {
+TEST(FilterSobel, ComputesOnlyLengths) {
   const Geometry geometry{40, 9, Placement::EndsAtGuard};
   TestImage<uint8_t> src(geometry, 1);
   TestImage<int16_t> dst(geometry, 1), expected = dst;

@@ -1,5 +1,5 @@
-// Whether a work buffer that was asked for a large region serves all smaller ones. Callers keep it
-// for the next strip of an image, and the last strip is often lower than the mask.
+// Checks that a work buffer for a large region also serves all smaller ones. Callers keep it for
+// the next strip of an image, and the last strip is often lower than the mask.
 #include <nuqi/box.h>
 #include <nuqi/extremum.h>
 #include <nuqi/general_filter.h>
@@ -13,12 +13,12 @@
 namespace nuqi::test {
 namespace {
 
-// Tells the size for a region, and runs from one image to another with a buffer.
-template <typename T, typename Tell, typename Run>
-void expectToServe(int channels, NuqSize mask, Tell tell, Run run) {
+// getSize() reports the buffer size for a region, and run() filters one image into another.
+template <typename T, typename GetSize, typename Run>
+void expectToServe(int channels, NuqSize mask, GetSize getSize, Run run) {
   const auto bufferFor = [&](NuqSize region) {
     int32_t bytes = 0;
-    EXPECT_EQ(tell(region, &bytes), nuqOk);
+    EXPECT_EQ(getSize(region, &bytes), nuqOk);
     return bytes;
   };
   const NuqSize largest = {2 * mask.width + 20, 2 * mask.height + 20};
@@ -58,7 +58,7 @@ TEST(KeptBuffer, ServesFiltersWithMasksOfAnySize) {
       floats, 4, {1, 5}, nuqiFilterBoxBorderGetBufferSize, nuqiFilterBoxBorder_32f_C4R);
   expectToServe<float>(
       floats, 4, {5, 9}, nuqiFilterMaxBorderGetBufferSize, nuqiFilterMaxBorder_32f_C4R);
-  // These masks take more than there is on the stack.
+  // Masks of this size need more memory than there is on the stack.
   expectToServe<uint16_t>(
       words, 3, {51, 51}, nuqiFilterMedianBorderGetBufferSize, nuqiFilterMedianBorder_16u_C3R);
 }

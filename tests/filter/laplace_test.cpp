@@ -17,7 +17,7 @@ enum class Kind {
 
 using Weights = std::vector<std::vector<int>>;
 
-// Eight times the weights of a 3 x 3 sharpening, which is rounded to the nearest.
+// The weights of Sharpen are multiplied by 8, and the sum is divided by 8 and rounded in the end.
 Weights weightsOf(Kind kind, int side) {
   if (side == 3) {
     const int middle = kind == Kind::Sharpen ? 16 : 8;
@@ -37,7 +37,7 @@ Weights weightsOf(Kind kind, int side) {
 
 const std::vector<NuqBorderType> kinds = {nuqBorderReplicate, nuqBorderConstant};
 
-// The buffer has the size that the query tells, to the byte.
+// The exact size that the query reports.
 template <typename Query>
 int32_t bufferSize(Query query, NuqSize size, int side, NuqDataType type, int channels) {
   int32_t bytes = 0;
@@ -58,10 +58,11 @@ void expectWeighted(const char* name, int channels, int processed, Kind kind, in
       [&](const auto& at, int x, int y, int c) {
         int sum = 0;
         for (int j = 0; j < side; ++j) {
-          for (int i = 0; i < side; ++i)
+          for (int i = 0; i < side; ++i) {
             sum += weights[j][i] * at(x + i - side / 2, y + j - side / 2, c);
+          }
         }
-        // Halves go to the even neighbour.
+        // nearbyint() rounds half to even.
         const int result =
             kind == Kind::Sharpen ? static_cast<int>(std::nearbyint(sum / 8.0)) : sum;
         return std::clamp<int>(
@@ -88,7 +89,7 @@ void expectWeighted(const char* name, int channels, int processed, Kind kind, in
 #define EXPECT_SIDE(name, side) \
   EXPECT_TYPE(name, 8u, uint8_t, side) EXPECT_TYPE(name, 16s, int16_t, side)
 
-TEST(Laplace, OfIntegersIsExactAndSaturated) {
+TEST(Laplace, IntegerResultsAreExactAndSaturated) {
   EXPECT_SIDE(Laplace, 3);
   EXPECT_SIDE(Laplace, 5);
   EXPECT_SIDE(Hipass, 3);
@@ -96,7 +97,7 @@ TEST(Laplace, OfIntegersIsExactAndSaturated) {
   EXPECT_SIDE(Sharpen, 3);
 }
 
-// ---- Floats: orders that depend on the place in a part of the region ----------------------------
+// ---- Floats: summation orders that depend on the position in a part of the region ---------------
 
 class FloatRule {
  public:
@@ -108,8 +109,8 @@ class FloatRule {
         reach_(side / 2),
         src_(src) {}
 
-  // The results of the part that a pixel belongs to: the edges beyond which nothing is in memory,
-  // and the inside.
+  // The result for a pixel. It depends on the part of the region in which the pixel lies: the edges
+  // whose border isn't in memory are parts of their own.
   float at(int x, int y, int c) const {
     const NuqSize size = src_.size();
     const bool isWhole = size.width <= side_ || size.height <= side_ || isAllInMemory(src_.type());
@@ -182,7 +183,7 @@ class FloatRule {
       const bool isFull = element < width * 3 / 8 * 8;
       return p - (isFull ? (start + t[3]) + t[4] : (start + t[4]) + t[3]);
     }
-    // A sum that runs from the part's first pixel on.
+    // A running sum, which starts at the first column of the part.
     float running = ((sum(-2 - column) + sum(-1 - column)) + sum(-column)) + sum(1 - column);
     for (int i = 0;; ++i) {
       running = running + sum(i + 2 - column);
@@ -234,7 +235,7 @@ void expectFloats(const char* name, int channels, int processed, Kind kind, int 
 #define expectWeighted expectFloats
 #define EXPECT_SIDE(name, side) EXPECT_TYPE(name, 32f, float, side)
 
-TEST(Laplace, OfFloatsAddsUpInItsOrder) {
+TEST(Laplace, FloatsAreSummedInAFixedOrder) {
   EXPECT_SIDE(Laplace, 3);
   EXPECT_SIDE(Laplace, 5);
   EXPECT_SIDE(Hipass, 3);
@@ -244,7 +245,7 @@ TEST(Laplace, OfFloatsAddsUpInItsOrder) {
 
 // ---- Arguments ----------------------------------------------------------------------------------
 
-TEST(Laplace, TellsTheSizeOfItsBuffer) {
+TEST(Laplace, ReportsItsBufferSize) {
   const auto sizeOf =
       [](auto query, NuqSize region, NuqMaskSize mask, NuqDataType type, int channels) {
         int32_t size = -1;

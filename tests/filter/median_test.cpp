@@ -27,9 +27,9 @@ auto medianAt(const Mask& mask, At at) {
   return *middle;
 }
 
-// Small masks have networks. Of the others, rectangles with sides of up to nine and masks of up to
-// 65 pixels are sorted, and all larger ones counted. So are bytes in narrow images, and more than
-// 33 doubles in those that aren't.
+// The smallest masks have networks of their own. Of the others, those with sides of up to nine and
+// those of up to 65 pixels are sorted, and larger ones are counted in histograms. So are bytes in
+// narrow images, and more than 33 doubles in images that aren't narrow.
 const Mask masks[] = {
     {1, 1}, {1, 3}, {3, 1},  {1, 5},  {5, 1},  {3, 3},  {5, 5},   {3, 5},  {7, 7}, {9, 3},
     {9, 9}, {1, 9}, {27, 1}, {11, 3}, {13, 3}, {5, 13}, {13, 11}, {3, 67}, {67, 1}};
@@ -40,7 +40,7 @@ template <typename T, size_t count>
 void expectMedians(
     const char* name, const Mask (&sides)[count], NuqDataType type, int channels, int processed,
     Callable<NuqStatus(Neighbourhood<T>&, TestImage<T>&, NuqSize mask, void* buffer)> call) {
-  // With one channel, steps must be whole elements.
+  // With one channel, steps must be a multiple of the element size.
   std::vector<Placement> placements = {
       Placement::EndsAtGuard, Placement::Contiguous, Placement::BottomUp};
   if (channels > 1 || sizeof(T) == 1) placements.push_back(Placement::OddAddress);
@@ -52,7 +52,8 @@ void expectMedians(
          .channels = channels,
          .processed = processed,
          .name = name + std::to_string(mask.width) + " x " + std::to_string(mask.height),
-         // Under 3 x 3 pixels, ends of rows have up to 32 bytes, and are worked off in 48 rows.
+         // Under 3 x 3 masks, the first and last 32 bytes of rows are processed separately, in
+         // bands of 48 rows.
          .sizes = pixels > 50 ? std::vector<NuqSize>{{3, 2}, {70, 3}}
                               : std::vector<NuqSize>{{1, 1},
                                                      {2, 3},
@@ -90,14 +91,14 @@ void expectMedians(
   EXPECT_FORM(code, T, C4, someMasks, 4, 4, src.value()) \
   EXPECT_FORM(code, T, AC4, masks, 4, 3, src.value())
 
-TEST(Median, IsTheMiddleOfTheValuesUnderTheMask) {
+TEST(Median, IsTheMiddleValueUnderTheMask) {
   EXPECT_TYPE(8u, uint8_t);
   EXPECT_TYPE(16u, uint16_t);
   EXPECT_TYPE(16s, int16_t);
   EXPECT_FORM(32f, float, C1, masks, 1, 1, src.value()[0]);
 }
 
-// One channel may be filtered in place.
+// Filters one channel into another image and in place.
 template <typename T, typename Call>
 void expectOneChannel(NuqDataType type, const Mask& mask, NuqSize size, Call call) {
   const NuqSize maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
@@ -123,7 +124,7 @@ void expectOneChannel(NuqDataType type, const Mask& mask, NuqSize size, Call cal
   ASSERT_SAME_IMAGE(src.image(), expected) << "in place, " << name();
 }
 
-TEST(Median, OneChannelIsFilteredInPlace) {
+TEST(Median, SingleChannelsCanBeFilteredInPlace) {
   for (const Mask& mask : masks) {
     for (NuqSize size : {NuqSize{1, 1}, {3, 9}, {40, 13}, {300, 2}, {2, 300}}) {
       expectOneChannel<uint8_t>(nuqDataType8u, mask, size, nuqiFilterMedianBorder_8u_C1R);
@@ -133,8 +134,9 @@ TEST(Median, OneChannelIsFilteredInPlace) {
   }
 }
 
-// What is counted outgrows one type after the other, and small buffers hold no counts at all.
-TEST(Median, OfManyPixels) {
+// With growing masks, counts need larger types, and small buffers have no room for histograms at
+// all.
+TEST(Median, SupportsLargeMasks) {
   const Mask large[] = {{255, 5}, {1, 257}, {255, 257}, {259, 255}, {301, 1}, {70001, 1}};
   for (const Mask& mask : large) {
     for (NuqSize size : {NuqSize{1, 1}, {5, 2}}) {
@@ -143,8 +145,8 @@ TEST(Median, OfManyPixels) {
       expectOneChannel<float>(nuqDataType32f, mask, size, nuqiFilterMedianBorder_32f_C1R);
     }
   }
-  // Ranked types have tiles whose sides, with the pixels around the results, end at 256 or 65536
-  // pixels.
+  // Tiles of ranked types have sides of up to 256 or 65536 pixels, including those around the
+  // results.
   for (int side : {115, 117, 127, 129}) {
     for (const Mask& mask : {Mask(side, 3), Mask(3, side)}) {
       const NuqSize size = mask.width == side ? NuqSize{side + 24, 1} : NuqSize{1, side + 24};
@@ -152,16 +154,16 @@ TEST(Median, OfManyPixels) {
       expectOneChannel<float>(nuqDataType32f, mask, size, nuqiFilterMedianBorder_32f_C1R);
     }
   }
-  // Many results, of which the types that are ranked have several in a byte.
+  // With this many results, several pixels of the ranked types share a byte.
   expectOneChannel<uint8_t>(nuqDataType8u, {13, 3}, {700, 2}, nuqiFilterMedianBorder_8u_C1R);
   expectOneChannel<float>(nuqDataType32f, {101, 101}, {30, 20}, nuqiFilterMedianBorder_32f_C1R);
   const Mask wide[] = {{301, 3}};
   EXPECT_FORM(8u, uint8_t, C3, wide, 3, 3, src.value());
 }
 
-// A line that only falls stays as it is, so its medians needn't be searched for. It is worked off
-// in three parts.
-TEST(Median, OfLinesAsLongAsRankedOnesCanBe) {
+// Medians don't change a monotonic line, so no reference needs to be computed. The line is
+// processed in three parts.
+TEST(Median, SupportsTheLongestLinesThatCanBeRanked) {
   for (int side : {32755, 32757, 32767}) {
     const int count = 3 * (side + 24);
     std::vector<uint16_t> line(count), results(count);
@@ -179,9 +181,9 @@ TEST(Median, OfLinesAsLongAsRankedOnesCanBe) {
   }
 }
 
-// Where source and destination are one in the other forms, results are of no use, but nothing
-// beyond them may be written.
-TEST(Median, OthersStayInsideTheirRegionAndBufferWhenCalledInPlace) {
+// The other functions don't support in-place calls. Results are then undefined, but nothing outside
+// the region and the buffer may be written.
+TEST(Median, UnsupportedInPlaceCallsStayInsideRegionAndBuffer) {
   for (const Mask& mask : masks) {
     const NuqSize size = {40, 13},
                   maskSize = {static_cast<int>(mask.width), static_cast<int>(mask.height)};
@@ -204,8 +206,8 @@ TEST(Median, OthersStayInsideTheirRegionAndBufferWhenCalledInPlace) {
   }
 }
 
-// Of values that can't be told apart, and of those beside a NaN, networks choose one by the order
-// of their operands. Floats of one channel have several orders.
+// Among equal values and beside a NaN, the networks' results depend on the order of their operands.
+// Floats of one channel have several orders.
 template <typename T>
 struct Window {
   Mask mask;
@@ -239,14 +241,14 @@ void expectInWindows(const std::vector<Window<T>>& windows, Call call) {
   }
 }
 
-TEST(Median, FloatsHaveOrdersOfTheirOwnBesideNaNs) {
+TEST(Median, ResultsBesideNaNsDependOnTheFixedOrderOfOperands) {
   const float nan = std::nanf("");
   std::vector<Window<float>> floats = {
       {{1, 3}, {8, 1}, 0, 0, {1, 2, nan}, 2},
       {{1, 3}, {7, 1}, 0, 0, {1, 2, nan}, 1},
       {{3, 1}, {8, 1}, 0, 0, {nan, 1, 2}, nan},
       {{3, 1}, {7, 1}, 0, 0, {nan, 1, 2}, 2},
-      // The outermost results are parts of their own, so these are eight.
+      // The outermost columns are parts of their own, so eight columns remain for the inside.
       {{3, 1}, {10, 2}, 8, 0, {nan, 1, 2}, nan, nuqBorderReplicate},
       {{5, 1}, {8, 1}, 0, 0, {1, 3, 2, 4, nan}, 3},
       {{1, 5}, {8, 6}, 0, 4, {1, 2, 3, 4, nan}, nan},
@@ -276,7 +278,7 @@ TEST(Median, FloatsHaveOrdersOfTheirOwnBesideNaNs) {
       });
 }
 
-// Runs a filter whose pixels all are in memory.
+// Runs a filter with all pixels under the mask in memory.
 template <typename T, int channels, int processed = channels, typename Rule, typename Call>
 void expectInMemory(const Mask& mask, Rule rule, Call call, NuqStatus status = nuqOk,
                     std::vector<NuqSize> sizes = {
@@ -284,7 +286,7 @@ void expectInMemory(const Mask& mask, Rule rule, Call call, NuqStatus status = n
   for (NuqSize size : sizes) {
     Neighbourhood<T> src(
         {size.width, size.height, Placement::EndsAtGuard}, channels, mask, nuqBorderInMemoryAll);
-    // Sums of quarters are exact.
+    // Uses multiples of 1/4, whose sums are exact.
     src.image().forEach([&](int x, int y, int c) {
       src.image().set(x, y, c, static_cast<T>(static_cast<int>(4 * src.image().at(x, y, c)) / 4.0));
     });
@@ -322,13 +324,13 @@ void expectAtAnchors(GetSize getSize, Call call) {
   }
 }
 
-TEST(Median, HasAnAnchorWhereAllPixelsAreInMemory) {
+TEST(Median, FunctionsWithoutABorderHaveAnAnchor) {
   expectAtAnchors<float, 3>(nuqiFilterMedianGetBufferSize_32f, nuqiFilterMedian_32f_C3R);
   expectAtAnchors<float, 4>(nuqiFilterMedianGetBufferSize_32f, nuqiFilterMedian_32f_C4R);
   expectAtAnchors<double, 1>(nuqiFilterMedianGetBufferSize_64f, nuqiFilterMedian_64f_C1R);
 }
 
-TEST(Median, OfManyFloatsHasRoomForNoMoreThanThese) {
+TEST(Median, SupportsBuffersWithRoomForASingleMask) {
   const NuqSize mask = {91, 91};
   int32_t bytes = 0;
   nuqiFilterMedianGetBufferSize_32f({2, 3}, mask, 3, &bytes);
@@ -361,14 +363,14 @@ void expectCrosses(Call call) {
   }
 }
 
-TEST(Median, OfACross) {
+TEST(Median, SupportsCrosses) {
   expectCrosses<uint8_t, 1, 1>(nuqiFilterMedianCross_8u_C1R);
   expectCrosses<uint8_t, 4, 3>(nuqiFilterMedianCross_8u_AC4R);
   expectCrosses<int16_t, 3, 3>(nuqiFilterMedianCross_16s_C3R);
   expectCrosses<uint16_t, 4, 3>(nuqiFilterMedianCross_16u_AC4R);
 }
 
-TEST(Median, CountsItsCentreSeveralTimes) {
+TEST(Median, CountsAWeightedCentreSeveralTimes) {
   for (int weight : {1, 2, 3, 4, 5, 7, 8, 9, 10, 100}) {
     expectInMemory<uint8_t, 1>(
         Mask(3, 3),
@@ -422,8 +424,8 @@ TEST(MedianColor, IsTheColourNearestToAllOthers) {
   expectNearestColour<float, 4>(nuqiFilterMedianColor_32f_AC4R);
 }
 
-// Four colours are as near to all others as each other. The first one stands in the middle of the
-// upper row.
+// Four colours have the same, smallest distance to all others. The first one is in the middle of
+// the top row.
 TEST(MedianColor, TakesTheFirstOfEquallyNearColours) {
   const int points[9][3] = {{1, 1, 9}, {2, 1, 0}, {0, 1, 0}, {1, 2, 0}, {1, 0, 0},
                             {2, 1, 0}, {0, 1, 0}, {1, 2, 0}, {1, 0, 0}};
@@ -439,9 +441,9 @@ TEST(MedianColor, TakesTheFirstOfEquallyNearColours) {
   EXPECT_EQ(nearestIntegers[0], 2);
 }
 
-// A column of huge values leaves its rounding in the sums that are carried on. They choose another
-// pixel of the row's last window than its own sums do.
-TEST(MedianColor, CarriesSumsOfFloatsAlongARow) {
+// A column of huge values leaves rounding errors in the running sums. In the row's last window,
+// these select another pixel than newly computed sums would.
+TEST(MedianColor, RunningSumsOfFloatsKeepRoundingErrors) {
   const float values[3][5] = {{1e8f, 0, 3, 0, 0}, {2e8f, 2, 1, 1, 4}, {3e8f, 4, 3, 4, 2}};
   float image[3][5][3] = {}, alone[3], carried[3][3];
   for (int i = 0; i < 15; ++i) image[i / 5][i % 5][0] = values[i / 5][i % 5];
@@ -452,10 +454,10 @@ TEST(MedianColor, CarriesSumsOfFloatsAlongARow) {
   EXPECT_EQ(carried[2][0], 1);
 }
 
-// Between colours in tenths, distances that ought to be equal differ by how they were added up.
-TEST(MedianColor, AddsDistancesInTheirOrder) {
+// With values in tenths, distances that should be equal differ by their summation order.
+TEST(MedianColor, AddsDistancesInAFixedOrder) {
   TestImage<float> src({44, 34}, 3), dst({40, 30}, 3);
-  fillAsAlways(src);
+  fillReproducibly(src);
   src.forEach([&](int x, int y, int c) {
     src.set(x, y, c, std::fmod(std::abs(std::trunc(src.at(x, y, c))), 8.0f) / 10);
   });
@@ -476,8 +478,9 @@ TEST(MedianColor, AddsDistancesInTheirOrder) {
   for (auto& byte : stack) byte = 0xFF;
 }
 
-// Callers may have unmasked the exception that NaNs raise. In place, rows lie in the buffer.
-TEST(Median, RaisesNothingForWhatLiesBesideItsPixels) {
+// Callers may have unmasked the exception that NaNs raise. For in-place calls, rows are kept in the
+// buffer.
+TEST(Median, DataBesideThePixelsRaisesNoExceptions) {
   for (NuqSize mask : {NuqSize{1, 3}, {3, 1}, {3, 3}, {5, 5}, {7, 7}}) {
     for (int width = 1; width <= 20; ++width) {
       std::vector<float> pixels(4 * width, 1.0f);
@@ -492,7 +495,7 @@ TEST(Median, RaisesNothingForWhatLiesBesideItsPixels) {
   }
 }
 
-TEST(Median, TellsTheSizeOfItsBuffer) {
+TEST(Median, ReportsItsBufferSize) {
   const auto sizeOf = [](NuqSize region, NuqSize mask, NuqDataType type, int channels) {
     int32_t size = -1;
     const NuqStatus status =
@@ -502,7 +505,7 @@ TEST(Median, TellsTheSizeOfItsBuffer) {
   EXPECT_EQ(sizeOf({100, 100}, {3, 3}, nuqDataType8u, 1), 1696);
   EXPECT_EQ(sizeOf({100, 100}, {3, 3}, nuqDataType8u, 3), 928);
   EXPECT_EQ(sizeOf({100, 100}, {1, 1}, nuqDataType8u, 3), 1);
-  // Kernels of 49, 81 and 625 floats have work areas of their own.
+  // The work areas for masks of 49, 81 and 625 floats differ.
   const int others = sizeOf({1, 1}, {7, 7}, nuqDataType32f, 1) - (4 * 16 + 12 * 64);
   EXPECT_EQ(others, 14 * 32 + 224);
   EXPECT_EQ(sizeOf({1, 1}, {9, 9}, nuqDataType32f, 1), 22144 + 18 * 32 + 352);
@@ -524,7 +527,7 @@ TEST(Median, TellsTheSizeOfItsBuffer) {
   EXPECT_EQ(size, 3600);
 }
 
-// In place, the buffer holds the rows under a mask, or two bands of results that wait and what is
+// In place, the buffer holds either the rows under the mask, or two bands of results and the pixels
 // under a large mask.
 template <typename T>
 void expectToFit(NuqDataType type) {

@@ -1,6 +1,6 @@
-// The parts of a region in which the orders of floats begin afresh, as a plain rule: edges as deep
-// as the mask reaches, of which those above and below take the corners, and the inside, which goes
-// on to the sides in memory.
+// A plain rule for the parts of a region in which the summation orders of floats start anew. There
+// are edges as deep as the mask extends, of which the top and bottom ones include the corners, and
+// the inside, which extends to the sides in memory.
 #pragma once
 
 #include <nuqi/types.h>
@@ -8,7 +8,7 @@
 namespace nuqi::test {
 
 struct PartColumns {
-  int left, right;  // the first column, and the one behind the last
+  int left, right;  // the first column, and the one after the last
   int top;
 };
 

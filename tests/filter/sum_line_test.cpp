@@ -5,8 +5,8 @@
 namespace nuqi::test {
 namespace {
 
-// Windows whose sums floats hold exactly, and others, which are rounded in each step or once. Rows
-// of up to five pixels are summed up anew.
+// Some windows have sums that floats represent exactly. The sums of others are rounded in each
+// step, or only once. In rows, windows of up to five pixels are summed from scratch.
 template <typename T, int channels, bool isRow, typename Call>
 void expectSums(Call call) {
   constexpr bool isExact = isRow && std::is_same_v<T, uint16_t>;
@@ -16,13 +16,13 @@ void expectSums(Call call) {
       (isRow ? mask.left : mask.top) = anchor;
       for (const Geometry& geometry : geometries({1, 2, 3, 7, 17, 40, 1100})) {
         if (size > 6 && geometry.width % 20 != 0) continue;
-        // This form refuses negative steps where it only converts.
+        // With windows of one pixel, this function only converts, and rejects negative steps.
         const bool isConversion = isExact && channels == 3 && size == 1;
         if (isConversion && geometry.placement == Placement::BottomUp) continue;
         Neighbourhood<T> src(geometry, channels, mask, nuqBorderInMemoryAll);
         TestImage<float> dst(geometry, channels), expected = dst;
-        // In the order of the results: sums of rows begin afresh in each row, those of columns go
-        // on from the row above.
+        // Computes results in order: sums along rows start anew in each row, and those down columns
+        // continue from the row above.
         expected.forEach([&](int x, int y, int c) {
           const int place = isRow ? x : y;
           const auto at = [&](int i) {
@@ -58,19 +58,19 @@ void expectSums(Call call) {
   expectSums<T, 3, isRow>(nuqiSumWindow##name##_##code##32f_C3R); \
   expectSums<T, 4, isRow>(nuqiSumWindow##name##_##code##32f_C4R);
 
-TEST(SumLine, RunsAlongRows) {
+TEST(SumLine, SumsAlongRows) {
   EXPECT_FORMS(Row, true, 8u, uint8_t);
   EXPECT_FORMS(Row, true, 16u, uint16_t);
   EXPECT_FORMS(Row, true, 16s, int16_t);
 }
 
-TEST(SumLine, RunsDownColumns) {
+TEST(SumLine, SumsDownColumns) {
   EXPECT_FORMS(Column, false, 8u, uint8_t);
   EXPECT_FORMS(Column, false, 16u, uint16_t);
   EXPECT_FORMS(Column, false, 16s, int16_t);
 }
 
-TEST(SumLine, BrightSumsDontOverflow) {
+TEST(SumLine, LargeSumsDontOverflow) {
   const int size = 40000;
   const std::vector<uint16_t> row(size + 1, 65535);
   float sums[2] = {};
@@ -79,8 +79,8 @@ TEST(SumLine, BrightSumsDontOverflow) {
   EXPECT_EQ(sums[1], 65535.0f * size);
 }
 
-// From where on floats don't hold them.
-TEST(SumLine, BrightSumsAreRoundedInEachStep) {
+// Sums that floats can't represent exactly.
+TEST(SumLine, LargeSumsAreRoundedInEachStep) {
   const auto expectRounded = [](auto brightest, int size, auto sumRow) {
     const std::vector<decltype(brightest)> row(size + 1, brightest);
     float sums[2] = {}, expected = 0;

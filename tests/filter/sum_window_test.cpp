@@ -1,6 +1,6 @@
 #include <nuqi/sum_window.h>
 
-#include "tests/filter/box_rules.h"
+#include "tests/filter/box_orders.h"
 
 namespace nuqi::test {
 namespace {
@@ -18,7 +18,8 @@ namespace {
 
 const std::vector<NuqSize> sizes = {{1, 1}, {7, 5}, {45, 31}, {53, 48}};
 
-// Masks whose sums floats hold exactly, and others, whose order shows.
+// Some masks have sums that floats represent exactly. The sums of others depend on the summation
+// order.
 template <typename T, typename D, typename Call>
 void expectSums(int channels, int processed, const std::vector<Mask>& masks,
                 const CarriedSums& sums, Call call, const std::vector<NuqSize>& regions = sizes) {
@@ -27,7 +28,7 @@ void expectSums(int channels, int processed, const std::vector<Mask>& masks,
     const bool isShort = mask.width == 3 || mask.width == 5;
     if (sizeof(T) == 1 && channels == 3) rule.isDirect = isShort;
     for (const NuqSize& region : regions) {
-      // A guard behind each row takes some of the mappings that a process can have.
+      // A guard page behind each row uses up memory mappings, whose number is limited.
       const bool hasGuards = region.width % 3 != 0 && mask.height < 100;
       const Placement placement = hasGuards ? Placement::EndsAtGuard : Placement::OddAddress;
       for (int type : {0xF0, 0x03, 0x91, 0x66}) {
@@ -44,7 +45,7 @@ const std::vector<Mask> masks = {{1, 1}, {3, 3}, {5, 5}, {2, 2},   {4, 3},  {7, 
 const std::vector<Mask> largeMasks = {
     {33, 20}, {34, 21}, {35, 22}, {40, 18}, {1, 300}, {5, 300}, {6, 300}, {7, 300}, {8, 300}};
 
-TEST(SumWindow, BytesHaveIntegerSums) {
+TEST(SumWindow, SumsOfBytesAreIntegers) {
   expectSums<uint8_t, int32_t>(1, 1, masks, {}, SUM(8u32s, 8u, C1, 1));
   expectSums<uint8_t, int32_t>(3, 3, masks, {}, SUM(8u32s, 8u, C3, 3));
   expectSums<uint8_t, int32_t>(4, 4, masks, {}, SUM(8u32s, 8u, C4, 4));
@@ -52,8 +53,8 @@ TEST(SumWindow, BytesHaveIntegerSums) {
   expectSums<uint8_t, int32_t>(1, 1, {{2, 140}, {300, 250}}, {}, SUM(8u32s, 8u, C1, 1));
 }
 
-// A column's sum has 16 bits as long as it fits.
-TEST(SumWindow, SumsOfWhiteDontOverflow) {
+// The sums of columns have 16 bits as long as they fit.
+TEST(SumWindow, SumsOfWhitePixelsDontOverflow) {
   const std::vector<uint8_t> white(30, 255);
   for (int height : {128, 129, 257, 300}) {
     std::vector<int32_t> sums(white.size());
@@ -67,7 +68,7 @@ TEST(SumWindow, SumsOfWhiteDontOverflow) {
   }
 }
 
-TEST(SumWindow, SumsOf16BitsAreRoundedInOrder) {
+TEST(SumWindow, SumsOf16BitPixelsHaveAFixedOrder) {
   std::vector<Mask> all = masks;
   all.insert(all.end(), largeMasks.begin(), largeMasks.end());
   const CarriedSums byFours{.isByFours = true}, inLanes{.startsInLanes = true};
@@ -78,7 +79,7 @@ TEST(SumWindow, SumsOf16BitsAreRoundedInOrder) {
   expectSums<uint16_t, float>(4, 3, all, inLanes, SUM(16u32f, 16u, AC4, 4));
 }
 
-TEST(SumWindow, SumsOfFloatsAreRoundedInOrder) {
+TEST(SumWindow, SumsOfFloatsHaveAFixedOrder) {
   const std::vector<Mask> all = {{1, 1}, {3, 3}, {5, 2}, {2, 2}, {16, 3}, {33, 4}};
   expectSums<float, float>(3, 3, all, {.startsInLanes = true}, SUM(32f, 32f, C3, 3));
   expectSums<float, float>(4, 4, all, {.startsInLanes = true}, SUM(32f, 32f, C4, 4));
@@ -96,8 +97,8 @@ TEST(SumWindow, SumsOfFloatsAreRoundedInOrder) {
   }
 }
 
-// They are worked off in pieces.
-TEST(SumWindow, LongRowsGoOnFromPieceToPiece) {
+// Long rows are processed in pieces.
+TEST(SumWindow, SumsContinueAcrossPiecesOfLongRows) {
   const std::vector<Mask> masks = {{4, 3}, {34, 21}};
   const std::vector<NuqSize> wide = {{2100, 2}};
   expectSums<uint8_t, int32_t>(1, 1, masks, {}, SUM(8u32s, 8u, C1, 1), wide);

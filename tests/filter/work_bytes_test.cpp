@@ -1,5 +1,5 @@
-// Whether all that filters take of their work buffers fits into the reported sizes,
-// for images of all sizes.
+// Checks that the memory that filters use fits into the reported sizes of their work buffers, for
+// images of many sizes.
 #include "filter/work_bytes.h"
 
 #include <nuqi/box.h>
@@ -15,16 +15,17 @@
 namespace nuqi::test {
 namespace {
 
-// What else a call depends on.
+// The other properties on which a call's memory depends.
 struct Kind {
   NuqDataType type;
   Layout layout;
   NuqBorderType border;
 };
 
-// A query and what the call takes, given a size, the size of a mask, and the kind of call.
-template <typename Tell, typename Bytes>
-void expectFits(const char* name, const std::vector<NuqSize>& masks, Tell tell, Bytes bytes) {
+// Compares the size that getSize() reports with the memory that a call uses, which bytes()
+// computes. Both are given the size of the region, the mask and the kind of call.
+template <typename GetSize, typename Bytes>
+void expectFits(const char* name, const std::vector<NuqSize>& masks, GetSize getSize, Bytes bytes) {
   const std::vector<NuqSize> sizes = manySizes(5000);
   size_t turn = 0;
   int count = 0;
@@ -35,7 +36,7 @@ void expectFits(const char* name, const std::vector<NuqSize>& masks, Tell tell, 
           const Kind kind = {type, layout, border};
           const NuqSize mask = masks[turn++ % masks.size()];
           int32_t reported = 0;
-          if (tell(size, mask, kind, &reported) != nuqOk) continue;
+          if (getSize(size, mask, kind, &reported) != nuqOk) continue;
           ++count;
           ASSERT_LE(bytes(size, mask, kind).value(), reported)
               << name << ", " << size.width << " x " << size.height << ", mask " << mask.width
@@ -52,16 +53,17 @@ NuqMaskSize sideOf(NuqSize mask) {
   return mask.width == 3 ? nuqMask3x3 : nuqMask5x5;
 }
 
-// Small masks are the most frequent ones.
+// Half of the masks are small, since these are the most common ones.
 std::vector<NuqSize> anyMasks() {
   std::vector<NuqSize> masks = manySizes(997, 2);
-  for (size_t i = 0; i < masks.size(); i += 2)
+  for (size_t i = 0; i < masks.size(); i += 2) {
     masks[i] = {masks[i].width % 9 + 1, masks[i].height % 9 + 1};
+  }
   return masks;
 }
 const std::vector<NuqSize> squares = {{3, 3}, {5, 5}};
 
-TEST(WorkBytes, OfBoxFiltersAndWindowSumsFit) {
+TEST(WorkBytes, BoxFiltersAndWindowSumsFitIntoTheirBuffers) {
   const auto bytesOf =
       []<typename T, typename D>(T, D, NuqSize size, NuqSize mask, const Kind& kind) {
         const box::Call<T, D> call{kind.layout, {}, {}, size, mask, kind.border};
@@ -69,7 +71,7 @@ TEST(WorkBytes, OfBoxFiltersAndWindowSumsFit) {
         for (bool isInPlace : {false, std::is_same_v<T, D>}) {
           for (bool isMean : {false, true}) most = max(most, box::bytesOf(call, isInPlace, isMean));
         }
-        return most + 3;  // to the first aligned address
+        return most + 3;  // skipped up to the first aligned address
       };
   expectFits(
       "box", anyMasks(),
@@ -89,9 +91,9 @@ TEST(WorkBytes, OfBoxFiltersAndWindowSumsFit) {
       });
 }
 
-constexpr int64_t skipped = 31;  // to the first aligned address
+constexpr int64_t skipped = 31;  // up to the first aligned address
 
-TEST(WorkBytes, OfExtremesFit) {
+TEST(WorkBytes, MinimumAndMaximumFiltersFitIntoTheirBuffers) {
   expectFits(
       "extremum", anyMasks(),
       [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* reported) {
@@ -103,7 +105,7 @@ TEST(WorkBytes, OfExtremesFit) {
       });
 }
 
-TEST(WorkBytes, OfDerivativesFit) {
+TEST(WorkBytes, DerivativesFitIntoTheirBuffers) {
   expectFits(
       "derivative", squares,
       [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* reported) {
@@ -116,7 +118,7 @@ TEST(WorkBytes, OfDerivativesFit) {
       });
 }
 
-TEST(WorkBytes, OfGradientsFit) {
+TEST(WorkBytes, GradientsFitIntoTheirBuffers) {
   expectFits(
       "gradient", squares,
       [](NuqSize size, NuqSize mask, const Kind& kind, int32_t* reported) {
@@ -128,12 +130,13 @@ TEST(WorkBytes, OfGradientsFit) {
       });
 }
 
-TEST(WorkBytes, OfLaplaceFiltersFit) {
-  const auto expect = [](const char* name, LaplaceKind laplace, auto tell) {
+TEST(WorkBytes, LaplaceFiltersFitIntoTheirBuffers) {
+  const auto expect = [](const char* name, LaplaceKind laplace, auto getSize) {
     expectFits(
         name, squares,
         [=](NuqSize size, NuqSize mask, const Kind& kind, int32_t* reported) {
-          return tell(size, sideOf(mask), kind.type, kind.type, elementsOf(kind.layout), reported);
+          return getSize(
+              size, sideOf(mask), kind.type, kind.type, elementsOf(kind.layout), reported);
         },
         [=](NuqSize size, NuqSize mask, const Kind& kind) {
           return laplaceWorkBytes(laplace, mask.width, kind.type, kind.layout, size) + skipped;

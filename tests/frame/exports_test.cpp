@@ -1,4 +1,4 @@
-// Holds the built library against the list of its exports.
+// Compares the built library with the list of its exports and with the headers.
 #include <gtest/gtest.h>
 #ifdef _WIN32
 #include <windows.h>
@@ -35,9 +35,9 @@ std::vector<std::string> listedNames() {
   return names;
 }
 
-// What a library file says of itself.
+// What a library file exports, and which libraries it needs.
 struct Library {
-  std::map<std::string, uint64_t> exports;  // and their addresses
+  std::map<std::string, uint64_t> exports;  // names and addresses
   std::set<std::string> needs;
 
   explicit Library(const char* path) {
@@ -64,7 +64,7 @@ struct Library {
     }
     uint64_t entry = table(IMAGE_DIRECTORY_ENTRY_IMPORT);
     for (IMAGE_IMPORT_DESCRIPTOR needed; (needed = at(needed, entry)).Name != 0;) {
-      // The newer C library comes in many parts.
+      // The newer C library consists of many parts.
       const std::string name = file + needed.Name;
       needs.insert(name.starts_with("api-ms-win-crt-") ? "msvcrt.dll" : name);
       entry += sizeof needed;
@@ -90,7 +90,7 @@ struct Library {
   }
 };
 
-TEST(Exports, AreTheListedOnes) {
+TEST(Exports, MatchTheList) {
   const std::vector<std::string> listed = listedNames();
   ASSERT_EQ(listed.size(), 3399u);
   EXPECT_TRUE(std::is_sorted(listed.begin(), listed.end()))
@@ -125,18 +125,18 @@ std::string declarations() {
   return all;
 }
 
-TEST(Exports, SuitProgramsThatWereBuiltBefore) {
+TEST(Exports, KeepTheirDeclarations) {
   Checksum checksum;
   for (const char c : declarations()) {
     if (!std::isspace(static_cast<unsigned char>(c))) checksum.add(c);
   }
   EXPECT_EQ(checksum.value(), 218292493)
-      << "Declarations have changed. Programs that were built before need the same codes, records "
-         "and arguments. Where only others are new, take the new checksum.";
+      << "Declarations have changed. Existing programs rely on all codes, records and parameters. "
+         "If you only added new ones, update the checksum.";
 }
 
 TEST(Exports, HaveTheirPrototypes) {
-  // Every name that is followed by arguments.
+  // All names that are followed by arguments.
   std::set<std::string> prototypes;
   std::string name;
   for (const char c : declarations()) {
@@ -170,14 +170,14 @@ TEST(Exports, NeedOnlyTheCLibraryAndNuqcore) {
   }
 }
 
-// Groups of names that run one body: a function pointer taken under one name is good for the
-// others.
+// Groups of names that share one function body, so that a pointer to one function works for the
+// others, too.
 std::vector<std::vector<std::string>> sharedBodies() {
   std::vector<std::vector<std::string>> groups;
   for (const std::string operation : {"And", "Or", "Xor"}) {
-    for (const std::string place : {"IR", "R"}) {
+    for (const std::string form : {"IR", "R"}) {
       groups.push_back(
-          {"nuqi" + operation + "_32s_C1" + place, "nuqi" + operation + "_8u_C4" + place});
+          {"nuqi" + operation + "_32s_C1" + form, "nuqi" + operation + "_8u_C4" + form});
     }
   }
   for (const std::string layout :

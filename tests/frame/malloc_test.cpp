@@ -26,7 +26,7 @@ TEST(Malloc, PadsRows) {
   }
 }
 
-TEST(Malloc, RefusesSizesThatAreNone) {
+TEST(Malloc, RefusesInvalidSizes) {
   for (const auto& [width, height] : {std::pair{0, 5}, {-5, 5}, {5, 0}, {5, -1}, {715827883, 1}}) {
     int32_t step = -1;
     EXPECT_EQ(nuqiMalloc_8u_C3(width, height, &step), nullptr) << width;
@@ -35,7 +35,7 @@ TEST(Malloc, RefusesSizesThatAreNone) {
   EXPECT_EQ(nuqiMalloc_8u_C1(1, 1, nullptr), nullptr);
 }
 
-TEST(Malloc, KeepsTheStepOfAnImageThatIsTooLarge) {
+TEST(Malloc, ReportsTheStepOfAnImageThatIsTooLarge) {
   int32_t step = -1;
   EXPECT_EQ(nuqiMalloc_8u_C1(0x7FFFFFC0, 2, &step), nullptr);
   EXPECT_EQ(step, 0x7FFFFFC0);
@@ -52,7 +52,7 @@ TEST(Malloc, KeepsTheStepOfAnImageThatIsTooLarge) {
   nuqiFree(pixels);
 }
 
-TEST(Version, SpellsItsNumbers) {
+TEST(Version, HasTheSameNumbersInItsText) {
   const NuqVersion* const version = nuqiGetLibVersion();
   EXPECT_EQ(version, nuqiGetLibVersion());
   EXPECT_EQ(version->version,
@@ -68,11 +68,11 @@ TEST(Version, SpellsItsNumbers) {
             std::string(month) + " " + std::to_string(day) + " " + std::to_string(year));
 }
 
-TEST(Nuqcore, KnowsTheCaches) {
+TEST(Nuqcore, ReportsTheSizesOfCaches) {
   int32_t cache = 0, line = 0;
   ASSERT_EQ(nuqGetMaxCacheSizeB(&cache), 0);
   EXPECT_GE(cache, 0x10000);
-  // The kernel says the same, where it shows the caches.
+  // The operating system reports the same size, if it shows the caches.
   int32_t largest = 0;
   for (int index = 0; index < 8; ++index) {
     std::ifstream size(
@@ -86,7 +86,7 @@ TEST(Nuqcore, KnowsTheCaches) {
   EXPECT_EQ(line, 64);
 }
 
-TEST(Nuqcore, KnowsTheFeaturesThatResizingAsksFor) {
+TEST(Nuqcore, HasTheFeaturesForStreamingStores) {
   EXPECT_NE(ownGetFeature(0x10008000), 0);
   EXPECT_EQ(ownGetFeature(0x10008001), 0);
 }

@@ -7,7 +7,7 @@
 namespace nuqi::test {
 namespace {
 
-// The random words that a seed gives.
+// The random words that follow from a seed.
 class Words {
  public:
   explicit Words(uint32_t seed) : history_{0, 0, seed} {
@@ -37,8 +37,8 @@ T saturated(double value) {
       std::clamp<double>(value, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
 }
 
-// Adds noise to images in all geometries. The rule is given the words, the image's width and the
-// channel of each element in turn.
+// Adds noise to images in all geometries. makeRule(words, width) returns the rule, which is called
+// with the channel of each element in turn.
 template <typename T, typename Add, typename MakeRule>
 void expectNoise(int channels, int noisy, const char* name, Add add, MakeRule makeRule) {
   uint32_t seed = 1;
@@ -124,7 +124,7 @@ TEST(Noise, IsAddedInAllTypesAndLayouts) {
   EXPECT_NOISE_IN_ALL_LAYOUTS(float, 32f);
 }
 
-TEST(Noise, IsTheSameForASeedForever) {
+TEST(Noise, IsFixedForEachSeed) {
   uint8_t gaussian[4] = {}, row[4] = {}, column[4] = {};
   uint32_t gaussianSeed = 0, rowSeed = 0, columnSeed = 0;
   EXPECT_EQ(nuqiAddRandGauss_8u_C1IR(gaussian, 4, {4, 1}, 128, 20, &gaussianSeed), nuqOk);
@@ -138,7 +138,7 @@ TEST(Noise, IsTheSameForASeedForever) {
   EXPECT_EQ(rowSeed, columnSeed);
 }
 
-TEST(Noise, HasItsDistribution) {
+TEST(Noise, HasTheExpectedDistribution) {
   constexpr int width = 1000, count = width * width;
   struct Moments {
     double mean, deviation, kurtosis, lowest, highest;
@@ -156,7 +156,7 @@ TEST(Noise, HasItsDistribution) {
     return Moments{
         mean, std::sqrt(squares / count), fourths * count / squares / squares, *lowest, *highest};
   };
-  // Within five times the spread that a million samples have.
+  // The tolerances are five times the standard error for a million samples.
   const Moments gaussian = momentsOf(nuqiAddRandGauss_32f_C1IR, 10, 2);
   EXPECT_NEAR(gaussian.mean, 10, 0.01);
   EXPECT_NEAR(gaussian.deviation, 2, 0.007);
@@ -171,7 +171,7 @@ TEST(Noise, HasItsDistribution) {
   EXPECT_GT(uniform.highest, 4.999);
 }
 
-TEST(Noise, AddsZeroToFloatAlphasOnlyWhereUniform) {
+TEST(Noise, AddsZeroToFloatAlphasOnlyIfUniform) {
   float pixel[4] = {0, 0, 0, -0.0f};
   uint32_t seed = 1;
   EXPECT_EQ(nuqiAddRandGauss_32f_AC4IR(pixel, 16, {1, 1}, 0, 1, &seed), nuqOk);
@@ -180,7 +180,7 @@ TEST(Noise, AddsZeroToFloatAlphasOnlyWhereUniform) {
   EXPECT_FALSE(std::signbit(pixel[3]));
 }
 
-TEST(Noise, RefusesWrongArgumentsAndLeavesImageAndSeedAlone) {
+TEST(Noise, RejectsInvalidArgumentsAndKeepsImageAndSeed) {
   uint8_t pixels[4] = {1, 2, 3, 4}, before[4] = {1, 2, 3, 4};
   uint32_t seed = 5;
   const struct {
@@ -188,7 +188,7 @@ TEST(Noise, RefusesWrongArgumentsAndLeavesImageAndSeedAlone) {
     int32_t step;
     NuqSize size;
     uint32_t* seed;
-    NuqStatus plain, flattened;  // with one channel or alpha, with three and four
+    NuqStatus plain, flattened;  // for C1 and AC4, and for C3 and C4
   } cases[] = {
       {nullptr, 4, {1, 1}, &seed, nuqErrNullPointer, nuqErrNullPointer},
       {pixels, 4, {1, 1}, nullptr, nuqErrNullPointer, nuqErrNullPointer},
@@ -196,7 +196,7 @@ TEST(Noise, RefusesWrongArgumentsAndLeavesImageAndSeedAlone) {
       {pixels, 0, {1, 0}, &seed, nuqErrSize, nuqErrSize},
       {pixels, 0, {-1, 1}, &seed, nuqErrSize, nuqErrSize},
       {pixels, 0, {1, 1}, &seed, nuqErrStep, nuqErrStep},
-      // Three and four times this width are small numbers again in 32 bits.
+      // In 32 bits, three and four times this width wrap around to small values.
       {pixels, 0, {0x55555556, 1}, &seed, nuqErrStep, nuqErrSize},
   };
   for (const auto& [image, step, size, seedAddress, plain, flattened] : cases) {

@@ -13,7 +13,7 @@ namespace {
 template <typename T, typename Draw, typename Value>
 void expectDrawn(int channels, int drawn, const char* name, Draw draw, Value value) {
   for (Geometry geometry : topDownGeometries(geometries({1, 2, 5, 17, 32, 100, 515}))) {
-    // Some rows of wide elements are whole elements apart.
+    // Some forms round steps to whole elements.
     if (geometry.placement == Placement::OddAddress && sizeof(T) > 1) geometry.height = 1;
     TestImage<T> image(geometry, channels), expected = image;
     ASSERT_EQ(draw(image), nuqOk);
@@ -23,7 +23,7 @@ void expectDrawn(int channels, int drawn, const char* name, Draw draw, Value val
   }
 }
 
-// What a pixel of the rings may hold: 0 in the middle of their range, and how far they go.
+// The range of the rings: the value for a sine of 0, and the amplitude.
 struct Range {
   double middle, amplitude;
 };
@@ -40,7 +40,7 @@ void expectRings(int channels, int drawn, const char* name, Range range, Draw dr
     const double rounding = std::is_integral_v<T> ? 0.501 : 1e-6;
     EXPECT_NEAR(image.at(x, y), exact, rounding + range.amplitude * phase * 0x1p-21)
         << name << " " << x << ", " << y << " of " << width << " x " << height;
-    // The same bits in all four quadrants, and in all channels.
+    // All four quadrants and all channels have the same bits.
     return image.at(std::min(x, width - 1 - x), std::min(y, height - 1 - y));
   });
 }
@@ -74,7 +74,7 @@ TEST(ImageJaehne, RoundsToNearestInAnyRoundingMode) {
   EXPECT_EQ(std::memcmp(pixels, expected, sizeof pixels), 0);
 }
 
-// The value of a ramp whose every sum is exact.
+// The value of a ramp if all sums are exact.
 template <typename T>
 T rampValue(double exact, bool halvesToEven) {
   if constexpr (std::is_same_v<T, float>) return static_cast<float>(exact);
@@ -89,7 +89,7 @@ struct Ramp {
 
 template <typename T, typename Draw>
 void expectRamps(int channels, int drawn, const char* name, Draw draw) {
-  // Within the range, across one end and both, beyond it, and constant ones.
+  // Ramps within the range, across one end and both, outside of it, and constant ones.
   const Ramp ramps[] = {
       {0.5, 0.25},     {-10.5, 2.5}, {300, -0.75}, {-40000, 512},  {70000, -4096.5}, {100000, 1},
       {-100000, -0.5}, {2.5, 0},     {-2.5, 0},    {70000, -0.0f}, {5e9f, 0},        {-5e9f, 0}};
@@ -123,7 +123,7 @@ TEST(ImageRamp, RisesAlongEachAxisInAllTypesAndLayouts) {
   EXPECT_RAMPS(float, 32f);
 }
 
-// The last bits depend on the order, which is the same wherever the row lies.
+// The last bits depend on the summation order, which is the same for all addresses of a row.
 TEST(ImageRamp, SumsHorizontalRamps) {
   constexpr int width = 40, blocksEnd = 32;
   float expected[width];
@@ -141,8 +141,8 @@ TEST(ImageRamp, SumsHorizontalRamps) {
   }
 }
 
-// Behind elements that are filled in, the order of the sums follows the place in the row.
-TEST(ImageRamp, SumsIntegersBehindFilledOnes) {
+// After elements that are filled in, the summation order depends on the position in the row.
+TEST(ImageRamp, SumsIntegersAfterFilledOnes) {
   Checksum checksum;
   for (int i = 1; i < 400; ++i) {
     uint16_t row[300];
@@ -153,7 +153,7 @@ TEST(ImageRamp, SumsIntegersBehindFilledOnes) {
   EXPECT_EQ(checksum.value(), 3870460142);
 }
 
-// Each piece of 1024 bytes starts from an offset of its own.
+// Each piece of 1024 bytes starts with an offset of its own.
 TEST(ImageRamp, SumsHorizontalRampsBesideAlphaInPieces) {
   std::vector<float> pixels(4 * 512), piece(256);
   ASSERT_EQ(nuqiImageRamp_32f_AC4R(pixels.data(), 8192, {512, 1}, 5, 0.1f, nuqAxisHorizontal), 0);
@@ -163,7 +163,7 @@ TEST(ImageRamp, SumsHorizontalRampsBesideAlphaInPieces) {
   for (int x = 0; x < 256; ++x) EXPECT_EQ(pixels[4 * (256 + x)], piece[x]) << x;
 }
 
-TEST(ImageRamp, KeepsRowsWholeElementsApart) {
+TEST(ImageRamp, RoundsStepsToWholeElements) {
   int16_t pixels[8] = {};
   EXPECT_EQ(nuqiImageRamp_16s_C1R(pixels, 9, {4, 2}, 0, -0.5f, nuqAxisBoth), nuqOk);
   const int16_t expected[8] = {0, 0, 0, 0, 0, -1, -1, -2};
@@ -177,7 +177,7 @@ TEST(ImageRamp, TurnsNansIntoZeros) {
   EXPECT_EQ(pixels[1], 0);
 }
 
-TEST(TestImages, RefuseWrongArgumentsAndLeaveTheImageAlone) {
+TEST(TestImages, RejectInvalidArgumentsAndKeepTheImage) {
   uint16_t pixels[4] = {1, 2, 3, 4}, before[4] = {1, 2, 3, 4};
   const struct {
     uint16_t* dst;
@@ -195,7 +195,7 @@ TEST(TestImages, RefuseWrongArgumentsAndLeaveTheImageAlone) {
     EXPECT_EQ(nuqiImageRamp_16u_C1R(dst, step, size, 0, 1, 0), status);
     EXPECT_EQ(nuqiImageRamp_16u_AC4R(dst, step, size, 0, 1, 0), status);
   }
-  // No ramp follows the diagonals, which is no error.
+  // Diagonal axes draw nothing, but are no error.
   EXPECT_EQ(nuqiImageRamp_16u_C1R(pixels, 8, {4, 1}, 0, 1, nuqAxisMainDiagonal), nuqOk);
   EXPECT_EQ(nuqiImageRamp_16u_C1R(pixels, 8, {4, 1}, 0, 1, -1), nuqOk);
   EXPECT_EQ(std::memcmp(pixels, before, sizeof pixels), 0);

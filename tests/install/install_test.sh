@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# install_test.sh BUILD C-COMPILER C++-COMPILER: installs the build into a folder of its own and builds
-# a small C program against it, once with CMake and once with pkg-config.
+# install_test.sh BUILD C-COMPILER C++-COMPILER: installs the build into a temporary folder and
+# builds a small C program against it, once with CMake and once with pkg-config.
 set -euo pipefail
 build=$1 cc=$2 cxx=$3
 sources=$(cd "$(dirname "$0")" && pwd)
@@ -10,7 +10,8 @@ trap 'rm -rf "$folder"' EXIT
 cmake --install "$build" --prefix "$folder/nuqi" >/dev/null
 package=$(find "$folder/nuqi" -name nuqi.pc -printf %h)
 libraries=$(dirname "$package")
-# No folder is written into it, so that builds elsewhere give the same file.
+# Installing doesn't change the library: it contains no paths, so that builds in other folders give
+# the same file.
 cmp "$build/libnuqiz3.so" "$libraries/libnuqiz3.so"
 warnings="-Wall -Wextra -pedantic -Werror"
 
@@ -19,7 +20,8 @@ CC=$cc cmake -S "$sources/application" -B "$folder/cmake" -DCMAKE_PREFIX_PATH="$
 cmake --build "$folder/cmake"
 "$folder/cmake/demo"
 
-# As a part of the application. To build it that way would take too long here.
+# The library as a part of the application's own build. This is only configured, since building it
+# would take too long.
 CC=$cc CXX=$cxx cmake -S "$sources/application" -B "$folder/part" \
   -DNUQI_SOURCE_DIR="$sources/../.." >/dev/null
 
@@ -27,7 +29,7 @@ export PKG_CONFIG_PATH=$package
 "$cc" -std=c11 $warnings "$sources/application/application.c" -o "$folder/application" \
   $(pkg-config --cflags --libs nuqi) -Wl,-rpath,"$libraries"
 "$folder/application"
-# By this version, packages of applications come to depend on the library's.
+# Packaging tools derive an application's dependency on the library from this version.
 [[ $(readelf -d "$folder/application") = *libnuqiz3.so.1]* ]]
 
 for header in $(cd "$folder/nuqi/include" && find . -name '*.h'); do

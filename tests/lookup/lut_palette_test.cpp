@@ -6,8 +6,8 @@
 namespace nuqi::test {
 namespace {
 
-// Tables of exactly 2^bitSize entries, which an unreadable page follows. Entries have one element,
-// or three bytes.
+// Tables have exactly 2^bitSize entries, followed by an unreadable page. An entry is a single
+// element or three bytes.
 template <typename T, typename Entry, int entryElements = 1, typename Call>
 void expectPalette(int channels, int processed, Call call) {
   for (int bitSize : {1, 2, 4, 5, 8, 11, 16}) {
@@ -18,7 +18,7 @@ void expectPalette(int channels, int processed, Call call) {
     std::vector<const Entry*> tables;
     for (int c = 0; c < processed; ++c) {
       copyRandomBytes(buffers[c].data<char>(), bytes);
-      // Equal tables are looked up as one.
+      // Equal tables are used like a single one.
       if (bitSize == 5) std::memcpy(buffers[c].data<char>(), buffers[0].data<char>(), bytes);
       tables.push_back(buffers[c].data<Entry>());
     }
@@ -28,8 +28,8 @@ void expectPalette(int channels, int processed, Call call) {
       TestImage<Entry> dst(geometry, channels * entryElements), expected = dst;
       expected.forEach(
           [&](int x, int y, int c) {
-            const int place = src.at(x, y, c / entryElements) & ((1 << bitSize) - 1);
-            const Entry* entry = tables[c / entryElements] + place * entryElements;
+            const int index = src.at(x, y, c / entryElements) & ((1 << bitSize) - 1);
+            const Entry* entry = tables[c / entryElements] + index * entryElements;
             expected.set(x, y, c, entry[c % entryElements]);
           },
           processed * entryElements);
@@ -41,7 +41,7 @@ void expectPalette(int channels, int processed, Call call) {
   }
 }
 
-// One channel takes a table, not a list of tables.
+// Functions for one channel take a table, not an array of tables.
 template <typename Function>
 auto single(Function function) {
   return [=](auto src, int srcStep, auto dst, int dstStep, NuqSize size, auto tables, int bits) {
@@ -49,7 +49,7 @@ auto single(Function function) {
   };
 }
 
-TEST(LutPalette, CopiesEntries) {
+TEST(LutPalette, ReplacesElementsByTheirEntries) {
   expectPalette<uint8_t, uint8_t>(1, 1, single(nuqiLUTPalette_8u_C1R));
   expectPalette<uint8_t, uint8_t, 3>(1, 1, single(nuqiLUTPalette_8u24u_C1R));
   expectPalette<uint8_t, uint32_t>(1, 1, single(nuqiLUTPalette_8u32u_C1R));

@@ -51,8 +51,8 @@ class Spec {
 
 // ---- Integers ----------------------------------------------------------------------------------
 
-// What an element becomes: the last of the identity below the levels, the intervals, and the
-// identity from the last level on that holds it.
+// The entry of an element: the element itself, unless an interval contains it. Of overlapping
+// intervals, the last one counts. From the last level on, elements always stay as they are.
 template <typename T>
 T entryOf(int value, const std::vector<int>& levels, const std::vector<int>& values,
           NuqInterpolation interpolation) {
@@ -75,7 +75,7 @@ T entryOf(int value, const std::vector<int>& levels, const std::vector<int>& val
   return static_cast<T>(std::clamp(entry, lowest, highest));
 }
 
-// Every element of the type, more than are searched in the lists.
+// Every element of the type. Images of so many are never looked up by searching the lists.
 template <typename T>
 std::vector<T> allElements() {
   std::vector<T> elements(65536);
@@ -143,12 +143,13 @@ TEST(Lut, CubicsGoThroughFourLevels) {
   } cases[] = {
       {{0, 100, 200, 300}, {0, 1000, 0, 1000}, {{50, 1000}, {150, 500}, {250, 0}, {300, 300}}},
       {{0, 100, 200, 300}, {0, -1000, 0, -1000}, {{50, -1000}, {150, -500}, {250, 0}, {-1, -1}}},
-      // An inner interval has one level beyond each end, the first and the last have two on a side:
-      // x^3 / 1000 up to 40, which the last level leaves.
+      // The cubic of an inner interval goes through one more level on either side. The first and
+      // the last interval have two more on one side. The values are x^3 / 1000 up to 40; the last
+      // level leaves this curve.
       {{0, 10, 20, 30, 40, 50},
        {0, 1, 8, 27, 64, 0},
        {{5, 0}, {15, 3}, {25, 16}, {10, 1}, {49, 14}}},
-      {{0, 0, 100, 200, 255}, {5, 6, 7, 8, 9}, {{255, 255}}},  // whatever the rest is
+      {{0, 0, 100, 200, 255}, {5, 6, 7, 8, 9}, {{255, 255}}},  // the other entries don't matter
       {{-30000, 0, 20000, 32767}, {-30000, 0, 20000, 32767}, {{-29999, -29999}, {31111, 31111}}},
   };
   for (const auto& [levels, values, entries] : cases) {
@@ -161,7 +162,7 @@ TEST(Lut, CubicsGoThroughFourLevels) {
       EXPECT_EQ(dst, entry) << element;
     }
   }
-  // Of bytes, entries become 0 where two of the four levels are the same.
+  // Entries for bytes become 0 if two of the cubic's four levels are equal.
   Spec<int> spec(nuqInterCubic, nuqDataType8u, nuqChannelLayoutC1,
                  {{{0, 0, 100, 200, 255}}, {{5, 6, 7, 8, 9}}}, nuqiLUT_Init_8u);
   const uint8_t src[] = {0, 99, 255};
@@ -172,7 +173,7 @@ TEST(Lut, CubicsGoThroughFourLevels) {
   EXPECT_EQ(dst[2], 255);
 }
 
-// With fewer than four levels in one channel, all are linear.
+// If one channel has fewer than four levels, all channels are linear.
 TEST(Lut, CubicsNeedFourLevelsInEveryChannel) {
   const Lists<int> lists = {{{0, 60, 120, 200, 256}, {0, 60, 120, 200, 256}, {0, 100, 256}},
                             {{9, 200, 30, 90, 0}, {1, 2, 100, 200, 250}, {50, 0, 100}}};
@@ -189,8 +190,9 @@ TEST(Lut, CubicsNeedFourLevelsInEveryChannel) {
   EXPECT_EQ(*static_cast<const int*>(cubic.data()), 0x1234588);
 }
 
-// Small 16-bit images in one or three channels are searched as if their levels were sorted.
-TEST(Lut, SearchesSmallImages) {
+// Small 16-bit images of one or three channels are looked up by a binary search in the lists, which
+// treats the levels as sorted.
+TEST(Lut, SmallImagesAreLookedUpBySearching) {
   const std::vector<uint16_t> src(65 * 65, 45);
   std::vector<uint16_t> dst(src.size());
   Spec<int> spec(nuqInterNearest, nuqDataType16u, nuqChannelLayoutC1,
@@ -203,7 +205,7 @@ TEST(Lut, SearchesSmallImages) {
 
 // ---- Layouts -----------------------------------------------------------------------------------
 
-// Random lists, and for integers the entries that a single channel gives.
+// Compares each channel with the results of a single-channel spec for the same lists.
 template <typename T, typename Level, typename Init, typename LookUp, typename Call,
           typename CallInPlace>
 void expectLayout(NuqDataType type, NuqChannelLayout layout, Init init, LookUp lookUpSingle,
@@ -261,7 +263,7 @@ TEST(Lut, HasListsForEachChannel) {
 
 // ---- Floats ------------------------------------------------------------------------------------
 
-// In the first interval that holds the element.
+// Interpolates in the first interval that contains the element.
 float valueOf(float x, const std::vector<float>& levels, const std::vector<float>& values,
               NuqInterpolation interpolation) {
   const int count = static_cast<int>(levels.size());
@@ -293,7 +295,7 @@ TEST(Lut, FindsTheIntervalOfAFloat) {
       uneven};
   for (const std::vector<float>& levels : lists) {
     values.resize(std::max(values.size(), levels.size()));
-    // Also the levels themselves and their neighbours, in an image of few and of many pixels.
+    // Also tests the levels themselves and their neighbours, in a small and in a large image.
     std::vector<float> elements = {NAN, INFINITY, -INFINITY, 0, 1e-40f};
     for (float level : levels) {
       for (float to : {-INFINITY, INFINITY}) elements.push_back(std::nextafter(level, to));
@@ -323,8 +325,8 @@ TEST(Lut, FindsTheIntervalOfAFloat) {
   }
 }
 
-TEST(Lut, CubicsOfFloats) {
-  // Powers of three follow a cubic wherever four of them do.
+TEST(Lut, SupportsCubicsOfFloats) {
+  // If all four values are the cubes of their levels, the interpolation yields cubes in between.
   const std::vector<float> levels = {0, 1, 2, 3, 5, 8}, values = {0, 1, 8, 27, 125, 512};
   Spec<float> spec(
       nuqInterCubic, nuqDataType32f, nuqChannelLayoutC1, {{levels}, {values}}, nuqiLUT_Init_32f);
@@ -336,7 +338,7 @@ TEST(Lut, CubicsOfFloats) {
   EXPECT_EQ(dst[6], -1);
 }
 
-// Neither equal levels nor pixels far beyond them.
+// Neither equal levels nor pixels far outside the levels may trap.
 TEST(Lut, NothingTraps) {
   const FloatScope scope(traps);
   const std::vector<int> levels = {0, 10, 10, 20}, values = {1, 2, 3, 4};
@@ -407,7 +409,7 @@ TEST(Lut, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(init(nuqInterLinear, 0, {0, 5}, nullptr, good, few, spec.data()), nuqErrSize);
   EXPECT_EQ(init(nuqInterLinear, 0, {1, 1}, good, good, few, nullptr), nuqErrNullPointer);
   EXPECT_EQ(init(nuqInterLinear, 2, {1, 1}, good, good, few, spec.data()), nuqErrChannel);
-  // Channel by channel, or all pointers first.
+  // Checks either channel by channel, or all pointers first.
   EXPECT_EQ(init(nuqInterNearest, c3, {1, 1}, good, lacking, few, spec.data()), nuqErrLutLevels);
   EXPECT_EQ(init(nuqInterLinear, c3, {1, 1}, good, lacking, few, spec.data()), nuqErrNullPointer);
   EXPECT_EQ(nuqiLUT_Init_8u(nuqInterNearest, c3, {1, 1}, lacking, good, few, spec.data()),

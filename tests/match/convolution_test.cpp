@@ -31,7 +31,7 @@ NuqStatus call(const TestImage<T>& src1, const TestImage<T>& src2, TestImage<T>&
   }
 }
 
-// The two images and what they have in common at a place: the smaller one is the kernel.
+// Both sources, of which the smaller one is the kernel, and the pixels that meet at a position.
 template <typename T>
 struct Pair {
   const TestImage<T>&image, &kernel;
@@ -44,7 +44,8 @@ struct Pair {
   int width() const { return image.width() + (isFull ? 1 : -1) * (kernel.width() - 1); }
   int height() const { return image.height() + (isFull ? 1 : -1) * (kernel.height() - 1); }
 
-  // Image and kernel at the taps of one row of the kernel, zeros beyond the image.
+  // The pixel that is multiplied by a tap of the kernel for the result at (x, y), or 0 beyond the
+  // image.
   T pixel(int x, int y, int c, int tap, int row) const {
     x += (isFull ? 0 : kernel.width() - 1) - tap, y += (isFull ? 0 : kernel.height() - 1) - row;
     return x < 0 || y < 0 || x >= image.width() || y >= image.height() ? T{} : image.at(x, y, c);
@@ -60,7 +61,7 @@ double exactSum(const Pair<T>& pair, int x, int y, int c) {
   double sum = 0;
   for (int row = 0; row < pair.kernel.height(); ++row) {
     for (int tap = 0; tap < pair.kernel.width(); ++tap) {
-      // There are only zeros beyond the image, where infinite taps count for nothing.
+      // Beyond the image, there are only zeros, and infinite taps don't count.
       const T pixel = pair.pixel(x, y, c, tap, row);
       if (pixel != 0) sum += 1.0 * pixel * pair.kernel.at(tap, row, c);
     }
@@ -68,7 +69,8 @@ double exactSum(const Pair<T>& pair, int x, int y, int c) {
   return sum;
 }
 
-// Runs a call with a buffer of the reported size, and compares with results(pair, x, y, c).
+// Convolves two images with a buffer of the reported size, and compares the results with
+// result(pair, x, y, c).
 template <typename T>
 void expectResults(const TestImage<T>& a, const TestImage<T>& b, int32_t divisor,
                    NuqAlgorithmType algorithm,
@@ -79,7 +81,7 @@ void expectResults(const TestImage<T>& a, const TestImage<T>& b, int32_t divisor
       nuqiConvGetBufferSize(a.size(), b.size(), dataTypeOf<T>, a.channels(), algorithm, &bytes),
       nuqOk);
   ExactBuffer buffer(bytes);
-  // The direct form for one channel of 16s rounds steps down.
+  // The direct full convolution for one channel of 16s rounds steps down to whole elements.
   const bool hasWholeSteps = sizeof(T) == 2 && a.channels() == 1 && pair.isFull;
   TestImage<T> dst(
       {pair.width(), pair.height(), hasWholeSteps ? Placement::Contiguous : Placement::OddAddress},
@@ -99,7 +101,7 @@ const std::pair<NuqSize, NuqSize> sizes[] = {
     {{70, 2}, {37, 2}},  {{500, 2}, {3, 2}}, {{24, 24}, {21, 21}}, {{3000, 1}, {5, 1}},
     {{1, 3000}, {1, 5}}, {{500, 9}, {1, 5}}};
 
-// All shapes and algorithms for which the sizes fit.
+// Runs all shapes and algorithms that suit the sizes.
 template <typename Run>
 void forEachCase(Run run) {
   for (const auto& [a, b] : sizes) {
@@ -123,8 +125,8 @@ T rounded(double value) {
   return static_cast<T>(std::clamp<double>(std::nearbyint(value), Limits::lowest(), Limits::max()));
 }
 
-// Whole numbers are added up exactly, in whatever order, and also through the Fourier transform.
-// The sign of a zero isn't.
+// Limits the values, so that sums are exact in any order, and also through the Fourier transform.
+// Zeros become 1, since the sign of a zero result would depend on the order.
 template <typename T>
 void limitTo(TestImage<T>& image, int most) {
   image.forEach([&](int x, int y, int c) {
@@ -136,7 +138,7 @@ void limitTo(TestImage<T>& image, int most) {
 template <typename T>
 void expectScaledSums() {
   forEachCase([](NuqSize sizeA, NuqSize sizeB, int channels, NuqAlgorithmType algorithm) {
-    // Where the general filter divides each coefficient, only some divisors leave halves exact.
+    // The general filter divides each coefficient, which keeps ties exact only for some divisors.
     const bool dividesFirst = sizeof(T) == 2 && channels == 1 && algorithm >= nuqShapeValid;
     for (int32_t divisor : {1, dividesFirst ? 2 : 6, 8, dividesFirst ? -4 : -5}) {
       TestImage<T> a = image<T>(sizeA, channels, Placement::StartsAtGuard);
@@ -171,7 +173,7 @@ struct RoundingCase {
   NuqSize a, b;
   int channels;
   NuqAlgorithmType algorithm;
-  bool followsTheCaller;
+  bool usesTheCallersMode;
 };
 
 template <typename T>
@@ -192,12 +194,12 @@ void expectRounding(const RoundingCase& c) {
   toNearest.forEach([&](int x, int y, int channel) {
     differences += toNearest.at(x, y, channel) != upwards.at(x, y, channel);
   });
-  EXPECT_EQ(differences > 0, c.followsTheCaller)
+  EXPECT_EQ(differences > 0, c.usesTheCallersMode)
       << c.a.width << " x " << c.a.height << ", " << c.channels << " channels, algorithm "
       << std::hex << c.algorithm;
 }
 
-TEST(Convolution, RoundsToTheNearestOrAsTheCallerDoes) {
+TEST(Convolution, RoundsToNearestOrInTheCallersMode) {
   constexpr NuqAlgorithmType valid = nuqShapeValid, fft = nuqAlgorithmFft;
   expectRounding<uint8_t>({{20, 6}, {4, 3}, 1, fft, false});
   expectRounding<uint8_t>({{20, 6}, {4, 3}, 3, 0, true});
@@ -210,7 +212,7 @@ TEST(Convolution, RoundsToTheNearestOrAsTheCallerDoes) {
   for (const RoundingCase& c : cases) expectRounding<int16_t>(c);
 }
 
-TEST(Convolution, SumsOf32fOfWholeNumbersAreExact) {
+TEST(Convolution, SumsOfIntegersIn32fAreExact) {
   forEachCase([](NuqSize sizeA, NuqSize sizeB, int channels, NuqAlgorithmType algorithm) {
     if ((algorithm & 0xFF) == nuqAlgorithmFft) return;
     TestImage<float> a = image<float>(sizeA, channels);
@@ -222,7 +224,7 @@ TEST(Convolution, SumsOf32fOfWholeNumbersAreExact) {
   });
 }
 
-TEST(Convolution, InfinitiesReachNoOtherResults) {
+TEST(Convolution, InfinitiesDontSpreadToOtherResults) {
   for (int width : {2, 7, 9, 19}) {
     for (int channels : {1, 3, 4}) {
       for (NuqAlgorithmType shape : {nuqShapeFull, nuqShapeValid}) {
@@ -244,7 +246,7 @@ TEST(Convolution, InfinitiesReachNoOtherResults) {
   }
 }
 
-TEST(Convolution, TapsThatArentFiniteRaiseNoExceptions) {
+TEST(Convolution, NonFiniteTapsRaiseNoExceptions) {
   const float image[] = {1, 1, 1, 1, 1, 1, 1, 1, 1};
   float dst[12];
   int32_t bytes = 0;
@@ -264,9 +266,10 @@ TEST(Convolution, TapsThatArentFiniteRaiseNoExceptions) {
   }
 }
 
-// ---- The order of sums -------------------------------------------------------------------------
+// ---- The summation order -----------------------------------------------------------------------
 
-// Sums of 16s are floats, to which the products of two neighbouring taps are added at once.
+// Sums of 16s are floats. The products of two neighbouring taps are added to each other first,
+// exactly.
 struct FloatSum {
   const Pair<int16_t>& pair;
   int x, y, c;
@@ -294,10 +297,10 @@ float fullSum(const Pair<int16_t>& pair, int x, int y, int c) {
       continue;
     }
     for (int tap = 0; tap < pair.kernel.width(); tap += 4) {
-      const bool isFirstFirst = x - tap == 2 && (channels == 4 || (channels == 3 && c < 2));
-      if (isFirstFirst) sum.addPair(row, tap, tap + 1);
+      const bool isFirstPairFirst = x - tap == 2 && (channels == 4 || (channels == 3 && c < 2));
+      if (isFirstPairFirst) sum.addPair(row, tap, tap + 1);
       sum.addPair(row, tap + 2, tap + 3);
-      if (!isFirstFirst) sum.addPair(row, tap, tap + 1);
+      if (!isFirstPairFirst) sum.addPair(row, tap, tap + 1);
     }
   }
   return sum.sum;
@@ -331,10 +334,11 @@ float validSum(const Pair<int16_t>& pair, int x, int y, int c) {
   return sum.sum;
 }
 
-TEST(Convolution, LargeSumsOf16sAreRoundedInTheirOrder) {
+TEST(Convolution, SummationOrderOf16sIsFixed) {
   forEachCase([](NuqSize sizeA, NuqSize sizeB, int channels, NuqAlgorithmType algorithm) {
     if ((algorithm & 0xFF) != nuqAlgorithmDirect) return;
-    // With one value, pixels are scaled; valid results of one channel are a filter's.
+    // With a single value, pixels are scaled instead of sums. Valid results of one channel come
+    // from the general filter.
     if (channels == 1 && (algorithm >= nuqShapeValid || sizeB.width * sizeB.height == 1)) return;
     TestImage<int16_t> a = image<int16_t>(sizeA, channels), b = image<int16_t>(sizeB, channels);
     const auto expectOrder = [&](int32_t divisor) {
@@ -344,7 +348,7 @@ TEST(Convolution, LargeSumsOf16sAreRoundedInTheirOrder) {
             return rounded<int16_t>(sum * (1 / static_cast<float>(divisor)));
           });
     };
-    // Products that nearly cancel each other, so that what rounding leaves of them shows.
+    // Products that nearly cancel out, so that their rounding errors become visible.
     a.forEach([&](int x, int y, int c) { a.set(x, y, c, 30000 + a.at(x, y, c) % 3); });
     const TestImage<int16_t> random = b;
     for (const NuqSize& stripes : {NuqSize{1, 0}, {2, 0}, {0, 1}, {2, 1}}) {
@@ -355,7 +359,7 @@ TEST(Convolution, LargeSumsOf16sAreRoundedInTheirOrder) {
       });
       expectOrder(16);
     }
-    // Four times the lowest is 2^31.
+    // If both taps and both pixels have the lowest value, the sum of their products is 2^31.
     for (TestImage<int16_t>* lowest : {&a, &b}) {
       lowest->forEach([&](int x, int y, int c) {
         if (x + y > 3 && y % 2 == 0) lowest->set(x, y, c, INT16_MIN);
@@ -365,10 +369,10 @@ TEST(Convolution, LargeSumsOf16sAreRoundedInTheirOrder) {
   });
 }
 
-// Few results with a large kernel: four sums for each row, to which blocks of 16 pixels are added
-// pair by pair. The blocks lie as in a row whose first pixel is aligned, with single pixels before
-// them.
-TEST(Convolution, SmallResultsOf16sAreSumsOfBlocks) {
+// Few results with a large kernel: each row has four sums, to which the products of 16 pixels at a
+// time are added pair by pair. These blocks begin at a multiple of eight pixels from the start of
+// the row. The products before the first block are added one by one.
+TEST(Convolution, SmallResultsOf16sAreSummedInBlocks) {
   for (NuqSize kernelSize : {NuqSize{21, 20}, {40, 10}, {15, 30}, {33, 13}}) {
     const TestImage<int16_t> a = image<int16_t>({kernelSize.width + 10, kernelSize.height + 1}, 1);
     const TestImage<int16_t> b = image<int16_t>(kernelSize, 1);
@@ -407,7 +411,8 @@ TEST(Convolution, SmallResultsOf16sAreSumsOfBlocks) {
   }
 }
 
-// Up to eight taps of a row are added up like this, where sum is what was there before.
+// The order in which up to eight taps of a row are added. `sum` is the previous sum, if there is
+// one.
 float sumOfTaps(int taps, const float* s, const float* k, const float* sum) {
   const auto product = [&](int i) { return s[i] * k[i]; };
   const auto add = [&](int i, float to) { return std::fma(s[i], k[i], to); };
@@ -434,10 +439,11 @@ float sumOfTaps(int taps, const float* s, const float* k, const float* sum) {
   }
 }
 
-// Groups begin at the kernel's first column, and in a valid convolution at its last one.
+// Groups of taps begin at the kernel's first column or, in a valid convolution, at its last one.
 float orderedSum(const Pair<float>& pair, int x, int y, int c) {
   const int width = pair.kernel.width(), grouped = width / 8 * 8;
-  const int last = pair.isFull ? y : y + pair.kernel.height() - 1;  // of the image's rows
+  // The last row of the image that contributes.
+  const int last = pair.isFull ? y : y + pair.kernel.height() - 1;
   float sum = 0;
   const auto addTaps = [&](int row, int done, int taps) {
     const int first = pair.isFull ? done : width - done - taps;
@@ -458,13 +464,13 @@ float orderedSum(const Pair<float>& pair, int x, int y, int c) {
   return sum;
 }
 
-TEST(Convolution, SumsOf32fAreRoundedInTheirOrder) {
+TEST(Convolution, SummationOrderOf32fIsFixed) {
   for (int width = 1; width <= 19; ++width) {
     for (int channels : {1, 3, 4}) {
       const TestImage<float> a = image<float>({40, 3}, channels);
       const TestImage<float> b = image<float>({width, 2}, channels);
       expectResults<float>(a, b, 1, nuqAlgorithmDirect, orderedSum);
-      // Of one channel, this is a general filter.
+      // With one channel, this is a general filter.
       if (channels > 1) expectResults<float>(a, b, 1, nuqShapeValid, orderedSum);
     }
   }
@@ -474,7 +480,7 @@ TEST(Convolution, TransformsOf32fAreFixedToTheLastBit) {
   Checksum checksum;
   for (int channels : {1, 3, 4}) {
     TestImage<float> a = image<float>({70, 30}, channels), b = image<float>({6, 11}, channels);
-    fillAsAlways(a), fillAsAlways(b);
+    fillReproducibly(a), fillReproducibly(b);
     for (NuqAlgorithmType shape : {nuqShapeFull, nuqShapeValid}) {
       const NuqAlgorithmType algorithm = shape + nuqAlgorithmFft;
       const Pair<float> pair(a, b, shape == nuqShapeFull);
@@ -495,7 +501,7 @@ TEST(Convolution, SumsOfExtremeIntegersAreFixed) {
       [&]<typename T>(T, NuqSize a, NuqSize b, int channels, NuqAlgorithmType algorithm) {
         TestImage<T> src = image<T>(a, channels, Placement::Contiguous);
         TestImage<T> kernel = image<T>(b, channels, Placement::Contiguous);
-        fillAsAlways(src), fillAsAlways(kernel);
+        fillReproducibly(src), fillReproducibly(kernel);
         const Pair<T> pair(src, kernel, algorithm < nuqShapeValid);
         TestImage<T> dst = image<T>({pair.width(), pair.height()}, channels, Placement::Contiguous);
         int bytes = 0;
@@ -523,7 +529,7 @@ void fill(TestImage<T>& image, T value) {
   image.forEach([&](int x, int y, int c) { image.set(x, y, c, value); });
 }
 
-// Their sums pass 31 bits.
+// The sums of products exceed 31 bits.
 TEST(Convolution, LargeKernelsOf8uDontWrapAround) {
   for (int channels : {1, 3}) {
     TestImage<uint8_t> a = image<uint8_t>({190, 183}, channels);
@@ -538,14 +544,14 @@ TEST(Convolution, LargeKernelsOf8uDontWrapAround) {
   }
 }
 
-// With narrow kernels, sums are floats, to which rows are added one by one. From 2^24 on, these
-// lose every 1.
-TEST(Convolution, HighKernelsOf8uAreRoundedRowByRow) {
+// With narrow kernels, sums are floats, to which the sums of rows are added one by one. From 2^24
+// on, adding 1 has no effect.
+TEST(Convolution, TallKernelsOf8uAreRoundedRowByRow) {
   constexpr int height = 1259, bright = 259;
   TestImage<uint8_t> a = image<uint8_t>({3, height}, 1), b = image<uint8_t>({1, height}, 1);
   a.forEach([&](int x, int y, int) { a.set(x, y, 0, y < bright ? 255 : 1); });
   b.forEach([&](int x, int y, int) { b.set(x, y, 0, y >= height - bright ? 255 : 1); });
-  // The sum is 100.504 of these.
+  // The exact sum is 100.504 times this divisor.
   expectResults<uint8_t>(a, b, 167580, nuqAlgorithmDirect + nuqShapeValid,
                          [](const Pair<uint8_t>&, int, int, int) { return 100; });
 }
@@ -556,7 +562,7 @@ struct Query {
   int channels;
   NuqAlgorithmType algorithm;
   NuqStatus status;
-  int bytes;  // -1 where nothing is written
+  int bytes;  // -1 if nothing is written
 };
 
 TEST(Convolution, BufferSizesAreReported) {
@@ -572,8 +578,8 @@ TEST(Convolution, BufferSizesAreReported) {
       {{100, 100}, {3, 3}, floats, 1, 0, nuqOk, 64},
       {{100, 100}, {3, 3}, floats, 1, fft, nuqOk, ofTiles(4, 4, 1)},
       {{4, 4}, {3, 3}, floats, 4, fft, nuqOk, ofTiles(3, 3, 4)},
-      {{1, 1}, {1, 1}, floats, 1, fft, nuqOk, 1024},  // where a tile has 32 bytes, and takes 64
-      // The limits of direct sums.
+      {{1, 1}, {1, 1}, floats, 1, fft, nuqOk, 1024},  // a tile has 32 bytes, but takes 64
+      // At the limits of direct sums.
       {{64, 27}, {11, 11}, floats, 1, 0, nuqOk, 64},
       {{64, 40}, {11, 11}, floats, 1, 0, nuqOk, ofTiles(6, 6, 1)},
       {{100, 100}, {3, 3}, nuqDataType8u, 1, 0, nuqOk, 448 + 64},
@@ -600,7 +606,7 @@ TEST(Convolution, BufferSizesAreReported) {
   EXPECT_EQ(nuqiConvGetBufferSize({0, 0}, {1, 1}, 1, 1, 0, nullptr), nuqErrNullPointer);
 }
 
-TEST(Convolution, BufferSizesStayAsTheyAre) {
+TEST(Convolution, BufferSizesAreFixed) {
   Checksum checksum;
   for (int size = 1; size < 25; ++size) {
     for (NuqDataType type : {nuqDataType8u, nuqDataType16s, nuqDataType32f}) {

@@ -45,7 +45,7 @@ int bufferSize(Measure measure, NuqSize image, NuqSize tpl, NuqAlgorithmType typ
   return bytes;
 }
 
-// Where the template's first pixel lies for the first result, and the size of the results.
+// The position of the template's first pixel for the first result, and the size of the results.
 struct Places {
   int left = 0, top = 0;
   int width, height;
@@ -63,8 +63,8 @@ struct Places {
   }
 };
 
-// A result, and the part of the pixels' energy in what it was divided by: small windows beside
-// bright pixels magnify the error of a transform.
+// A result, and the divisor it was normalised by. Small divisors, as they occur beside bright
+// pixels, magnify the errors of the Fourier transform.
 struct Expected {
   double value, divisor = 1;
 };
@@ -89,7 +89,8 @@ Expected expected(Measure measure, const TestImage<T>& image, const TestImage<T>
     imageSquares -= imageSum * imageSum / count;
     templateSquares -= templateSum * templateSum / count;
   }
-  // Only images without energy aren't divided by. A template always has some.
+  // Where the image has no energy, the distance is multiplied by 2^23 instead. The norm of a
+  // template is never 0.
   if (measure == Measure::Distance) {
     const double norm = std::max(std::sqrt(templateSquares), 0x1p-23);
     const double divisor = imageSquares == 0 ? 0x1p-23 : std::sqrt(imageSquares) * norm;
@@ -112,8 +113,9 @@ void expectMatches(Measure measure, T most) {
   for (const auto& pair : sizes) {
     const NuqSize &imageSize = pair.first, &templateSize = pair.second;
     for (NuqAlgorithmType shape : shapes) {
-      if (std::max(templateSize.width, templateSize.height) > 100 && shape != nuqShapeValid)
+      if (std::max(templateSize.width, templateSize.height) > 100 && shape != nuqShapeValid) {
         continue;
+      }
       for (NuqAlgorithmType normalization :
            {nuqNormalizeNone, nuqNormalizeByEnergy, nuqNormalizeCoefficient}) {
         if (measure == Measure::Distance && normalization == nuqNormalizeCoefficient) continue;
@@ -158,7 +160,7 @@ TEST(TemplateMatch, CorrelatesImages) {
   expectMatches<float>(Measure::Correlation, 1000);
 }
 
-TEST(TemplateMatch, TellsSquaredDistances) {
+TEST(TemplateMatch, ComputesSquaredDistances) {
   expectMatches<uint8_t>(Measure::Distance, 255);
   expectMatches<uint16_t>(Measure::Distance, 60000);
   expectMatches<float>(Measure::Distance, 1000);
@@ -166,10 +168,10 @@ TEST(TemplateMatch, TellsSquaredDistances) {
 
 TEST(TemplateMatch, ResultsOfFloatsAreFixedToTheLastBit) {
   TestImage<float> image({100, 40}, 1), tpl({20, 7}, 1);
-  fillAsAlways(image), fillAsAlways(tpl);
+  fillReproducibly(image), fillReproducibly(tpl);
   image.forEach([&](int x, int y, int) { image.set(x, y, 0, image.at(x, y) + 700); });
   Checksum checksum;
-  // Up to 27 places in a row are summed up directly.
+  // Up to 27 positions in a row are summed up directly.
   for (NuqSize size : {NuqSize{100, 40}, {47, 20}, {46, 20}}) {
     for (NuqAlgorithmType type = 0; type <= nuqShapeSame + nuqNormalizeCoefficient; type += 0x100) {
       const NuqAlgorithmType normalization = type & 0xFF00;
@@ -188,8 +190,8 @@ TEST(TemplateMatch, ResultsOfFloatsAreFixedToTheLastBit) {
   EXPECT_EQ(checksum.value(), 3010383810);
 }
 
-// Sums of whole numbers are right to the last one, and a template has no distance from itself.
-TEST(TemplateMatch, SmallWholeNumbersAreExact) {
+// Sums of integers are exact, and a template has the distance 0 from itself.
+TEST(TemplateMatch, ResultsOfSmallIntegersAreExact) {
   TestImage<uint8_t> image({90, 40, Placement::EndsAtGuard}, 1);
   TestImage<uint8_t> tpl({7, 5, Placement::EndsAtGuard}, 1);
   tpl.forEach([&](int x, int y, int) { tpl.set(x, y, 0, image.at(70 + x, 30 + y)); });
@@ -203,8 +205,8 @@ TEST(TemplateMatch, SmallWholeNumbersAreExact) {
   }
 }
 
-// The sum of all products passes 31 bits.
-TEST(TemplateMatch, TakesLargeTemplatesOfBytes) {
+// The sum of all products exceeds 31 bits.
+TEST(TemplateMatch, HandlesLargeTemplatesOf8u) {
   TestImage<uint8_t> image({190, 190}, 1), tpl({180, 186}, 1);
   image.forEach([&](int x, int y, int) { image.set(x, y, 0, x == 50 && y == 90 ? 0 : 255); });
   tpl.forEach([&](int x, int y, int) { tpl.set(x, y, 0, image.at(4 + x, 3 + y)); });
@@ -217,7 +219,7 @@ TEST(TemplateMatch, TakesLargeTemplatesOfBytes) {
   });
 }
 
-TEST(TemplateMatch, FaintDifferencesOfBrightPixelsCount) {
+TEST(TemplateMatch, CorrelatesSmallDifferencesOfBrightPixels) {
   TestImage<uint16_t> image({90, 40, Placement::EndsAtGuard}, 1);
   TestImage<uint16_t> tpl({20, 15, Placement::EndsAtGuard}, 1);
   image.forEach([&](int x, int y, int) { image.set(x, y, 0, 60000 + image.at(x, y) % 50); });
@@ -231,9 +233,9 @@ TEST(TemplateMatch, FaintDifferencesOfBrightPixelsCount) {
   });
 }
 
-// Tiles hold all results, or parts. Beside the image's edges, differences aren't faint.
+// A tile holds either all results or some of them. At the edges of the image, distances are large.
 template <typename T>
-void expectFaintDistances(T brightness, int contrast, double tolerance) {
+void expectSmallDistances(T brightness, int contrast, double tolerance) {
   const std::pair<NuqSize, NuqSize> sizesOfTiles[] = {
       {{90, 40}, {20, 15}}, {{20, 20}, {5, 5}}, {{90, 7}, {30, 7}}, {{30, 60}, {29, 2}}};
   for (const auto& pair : sizesOfTiles) {
@@ -260,14 +262,14 @@ void expectFaintDistances(T brightness, int contrast, double tolerance) {
   }
 }
 
-TEST(TemplateMatch, FaintDistancesOfBrightPixelsCount) {
-  expectFaintDistances<uint8_t>(250, 5, 0);
-  expectFaintDistances<uint16_t>(30000, 11, 8);
-  expectFaintDistances<float>(60000, 3, 1);
-  expectFaintDistances<float>(-60000, 3, 1);
+TEST(TemplateMatch, MeasuresSmallDistancesOfBrightPixels) {
+  expectSmallDistances<uint8_t>(250, 5, 0);
+  expectSmallDistances<uint16_t>(30000, 11, 8);
+  expectSmallDistances<float>(60000, 3, 1);
+  expectSmallDistances<float>(-60000, 3, 1);
 }
 
-TEST(TemplateMatch, FaintDistancesCountInAPictureWithABrightPixel) {
+TEST(TemplateMatch, MeasuresSmallDistancesDespiteAMuchBrighterPixel) {
   TestImage<float> image({250, 250}, 1), tpl({60, 60}, 1), dst({191, 191}, 1);
   image.forEach([&](int x, int y, int) {
     image.set(x, y, 0, x + y == 0 ? 1e7f : 1 + 0.0125f * static_cast<float>(randomEngine()() % 8));
@@ -281,7 +283,7 @@ TEST(TemplateMatch, FaintDistancesCountInAPictureWithABrightPixel) {
   }
 }
 
-// Pixels are measured from the template's level, unless it is huge.
+// The template's mean is subtracted from all pixels, unless it is huge.
 TEST(TemplateMatch, DistancesFromHugePixelsAreInfinite) {
   TestImage<float> image({20, 10}, 1), tpl({4, 3}, 1), dst({17, 8}, 1);
   ExactBuffer buffer(bufferSize(Measure::Distance, image.size(), tpl.size(), nuqShapeValid));
@@ -293,7 +295,7 @@ TEST(TemplateMatch, DistancesFromHugePixelsAreInfinite) {
   }
 }
 
-TEST(TemplateMatch, FindsTheOnlyDifferencesOfABrightPicture) {
+TEST(TemplateMatch, FindsTheOnlyDifferencesInABrightImage) {
   TestImage<uint16_t> image({261, 259}, 1), tpl({256, 256}, 1);
   image.forEach([&](int x, int y, int) { image.set(x, y, 0, 60000); });
   for (int i : {30, 99, 200}) image.set(i, 250 - i, 0, 60008);
@@ -307,10 +309,10 @@ TEST(TemplateMatch, FindsTheOnlyDifferencesOfABrightPicture) {
   });
 }
 
-// Also where rounding leaves something of them: beside bright pixels, and with a template that is
-// flat itself.
+// Flat pixels must give 0 even if rounding errors remain: beside bright pixels, and with a template
+// that is flat itself.
 template <typename T, typename Result>
-void expectNothingOfFlatPixels(T flat, T bright, NuqSize size = {9, 9}) {
+void expectZeroForFlatPixels(T flat, T bright, NuqSize size = {9, 9}) {
   constexpr int brightColumns = 50;
   for (bool isTemplateFlat : {false, true}) {
     for (int algorithm : {nuqAlgorithmAuto, nuqAlgorithmFft}) {
@@ -336,15 +338,15 @@ void expectNothingOfFlatPixels(T flat, T bright, NuqSize size = {9, 9}) {
   }
 }
 
-TEST(TemplateMatch, FlatPixelsCorrelateWithNothing) {
-  expectNothingOfFlatPixels<uint8_t, uint8_t>(251, 255);
-  expectNothingOfFlatPixels<uint8_t, float>(251, 3);
-  expectNothingOfFlatPixels<uint16_t, float>(60001, 13);
-  expectNothingOfFlatPixels<float, float>(0.1f, 1234.567f);
-  expectNothingOfFlatPixels<float, float>(7.1f, 14200, {380, 20});
+TEST(TemplateMatch, CoefficientsOfFlatPixelsAreZero) {
+  expectZeroForFlatPixels<uint8_t, uint8_t>(251, 255);
+  expectZeroForFlatPixels<uint8_t, float>(251, 3);
+  expectZeroForFlatPixels<uint16_t, float>(60001, 13);
+  expectZeroForFlatPixels<float, float>(0.1f, 1234.567f);
+  expectZeroForFlatPixels<float, float>(7.1f, 14200, {380, 20});
 }
 
-TEST(TemplateMatch, PixelsAsGoodAsFlatCorrelateWithNothing) {
+TEST(TemplateMatch, CoefficientsOfNearlyFlatPixelsAreZero) {
   TestImage<float> image({40, 30}, 1), tpl({9, 9}, 1), dst({32, 22}, 1);
   image.forEach([&](int x, int y, int) { image.set(x, y, 0, static_cast<float>(x * y % 7)); });
   const NuqAlgorithmType type = nuqShapeValid + nuqNormalizeCoefficient + nuqAlgorithmFft;
@@ -356,7 +358,7 @@ TEST(TemplateMatch, PixelsAsGoodAsFlatCorrelateWithNothing) {
   }
 }
 
-// Sums of floats that are no numbers correlate with nothing, and leave other places alone.
+// Where the sums are NaN, the coefficient is 0. Other positions aren't affected.
 TEST(TemplateMatch, DirectCoefficientsOfNansAreZero) {
   TestImage<float> image({40, 14, Placement::EndsAtGuard}, 1), tpl({9, 4}, 1);
   TestImage<float> dst({32, 11, Placement::EndsAtGuard}, 1), expected = dst;
@@ -403,11 +405,11 @@ TEST(TemplateMatch, ResultsOf8uAreScaled) {
     dst.forEach([&](int x, int y, int) {
       const double value =
           std::ldexp(expected(c.measure, image, tpl, c.type, x, y).value, -c.scaleFactor);
-      // Where rounding decides, both neighbours are right.
+      // Near ties, both neighbours are right.
       EXPECT_LE(std::abs(dst.at(x, y) - std::clamp(value, 0.0, 255.0)), 0.51) << x << ", " << y;
     });
   }
-  // A distance from nothing is not scaled.
+  // Distances from an image without energy ignore the scale factor.
   image.forEach([&](int x, int y, int) { image.set(x, y, 0, 0); });
   TestImage<uint8_t> dst({45, 27, Placement::EndsAtGuard}, 1);
   const NuqAlgorithmType type = valid + nuqNormalizeByEnergy;
@@ -431,7 +433,7 @@ TEST(TemplateMatch, BufferSizesAreReported) {
     NuqSize image, tpl;
     NuqAlgorithmType type;
     NuqStatus status;
-    int bytes;  // -1 where nothing is written
+    int bytes;  // -1 if nothing is written
   };
   const auto correlation = nuqiCrossCorrNormGetBufferSize;
   const auto distance = nuqiSqrDistanceNormGetBufferSize;

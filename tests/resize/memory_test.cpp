@@ -1,4 +1,4 @@
-// Programs ask for memory once, and look at errors only.
+// Callers that allocate memory once and reuse it for smaller images, or that ignore warnings.
 #include <nuqr.h>
 
 #include "tests/resize/support.h"
@@ -6,7 +6,7 @@
 namespace nuqi::test {
 namespace {
 
-// resize(pixels, results) is given a grey picture.
+// Calls resize(pixels, results) with a grey image, and expects a grey result.
 template <typename Resize>
 void expectGrey(const Ratio& ratio, Resize resize) {
   const std::vector<uint8_t> pixels(ratio.src.width * ratio.src.height, 200);
@@ -15,8 +15,9 @@ void expectGrey(const Ratio& ratio, Resize resize) {
   EXPECT_EQ(results, std::vector<uint8_t>(results.size(), 200));
 }
 
-// A viewer asks at full size, and builds its spec anew in the same memory when it zooms out.
-TEST(ResizeMemory, ServesSmallerSizes) {
+// A viewer, for example, allocates memory for the full size and rebuilds its spec there when it
+// zooms out.
+TEST(ResizeMemory, ServesSmallerImages) {
   const NuqSize full = {97, 80};
   const Ratio smaller[] = {
       {full, {96, 79}}, {full, {48, 39}}, {{60, 33}, {59, 32}}, {{9, 80}, {1, 40}}};
@@ -51,7 +52,7 @@ TEST(ResizeMemory, ServesSmallerSizes) {
   }
 }
 
-TEST(ResizeMemory, OfTheFilterResizeServesSmallerSizes) {
+TEST(ResizeMemory, OfTheFilterResizeServesSmallerImages) {
   const NuqSize low = {260, 8};
   int32_t bytes = 0;
   ASSERT_EQ(nuqiResizeFilterGetSize_8u_C1R(low, low, nuqResizeFilterHann, &bytes), nuqOk);
@@ -66,10 +67,10 @@ TEST(ResizeMemory, OfTheFilterResizeServesSmallerSizes) {
   }
 }
 
-TEST(ResizeMemory, IsToldWhereThereIsNothingToDo) {
+TEST(ResizeMemory, HasSizeZeroIfThereIsNothingToDo) {
   const NuqSize some = {9, 9}, none = {9, 0};
   const NuqSizeL someL = {9, 9}, noneL = {9, 0};
-  const char spec[1] = {};  // nothing looks at it
+  const char spec[1] = {};  // never read
   int32_t sizes[9] = {7, 7, 7, 7, 7, 7, 7, 7, 7};
   int64_t sizesL[3] = {7, 7, 7};
   NuqCuboid cuboid = {7, 7, 7, 7, 7, 7};

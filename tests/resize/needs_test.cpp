@@ -1,15 +1,15 @@
-#include "resize/needs.h"
-
 #include <gtest/gtest.h>
 #include <nuqi.h>
 
+#include "resize/memory_needs.h"
 #include "resize/yuv.h"
 #include "tests/support/many_sizes.h"
 
 namespace nuqi::test {
 namespace {
 
-// Work buffers and specs begin anywhere, and are used from the next multiple of 64 on.
+// Work buffers and specs may start at any address, but are only used from the next multiple of 64
+// on.
 constexpr int64_t skipped = 63;
 
 struct Ratio {
@@ -20,7 +20,7 @@ std::ostream& operator<<(std::ostream& out, const Ratio& ratio) {
   return out << src.width << " x " << src.height << " to " << dst.width << " x " << dst.height;
 }
 
-// Enlargements and reductions by all factors, and every second time of one side only.
+// Enlargements and reductions by all kinds of factors. Every second pair changes the height only.
 template <typename Expect>
 void forManyRatios(Expect expect) {
   constexpr int count = 300000;
@@ -34,7 +34,7 @@ void forManyRatios(Expect expect) {
 
 struct How {
   resize::Kind kind;
-  int radius;  // of the filter, where it isn't super-sampling
+  int radius;  // of the filter; super-sampling has none
 };
 const How ways[] = {
     {{nuqInterNearest}, 0},
@@ -62,7 +62,7 @@ resize::Spec specOf(uint32_t id, const resize::Sizes& sizes, const How& how) {
           resize::Axis(src.width, dst.width, tapsX)};
 }
 
-// What a part of a tile needs depends on its width only.
+// The memory that a tile needs depends only on its width.
 ByteCount needsOf(const resize::Spec& spec, const NuqSize& tile, int channels) {
   const resize::Kind& kind = spec.kind;
   if (kind.interpolation == nuqInterSuper) {
@@ -74,7 +74,7 @@ ByteCount needsOf(const resize::Spec& spec, const NuqSize& tile, int channels) {
   return resize::filterNeeds(tile.width, channels, spec.y.taps);
 }
 
-TEST(ResizeNeeds, FitIntoTheToldSizes) {
+TEST(ResizeNeeds, FitIntoTheReportedSizes) {
   forManyRatios([](const Ratio& ratio) {
     const auto& [src, dst] = ratio;
     for (const How& how : ways) {
@@ -89,7 +89,7 @@ TEST(ResizeNeeds, FitIntoTheToldSizes) {
       ASSERT_LE(specNeeds(sizes, how.kind, tapsOf(sizes, how)).value() + skipped, reported)
           << ratio << ", interpolation " << interpolation;
 
-      if (interpolation == nuqInterNearest) continue;  // takes what there is
+      if (interpolation == nuqInterNearest) continue;  // uses whatever room there is
       alignas(64) const resize::Spec spec = specOf(resize::Spec::idOf(false), sizes, how);
       for (const NuqSize& tile : {dst, NuqSize{(dst.width + 2) / 3, 1}}) {
         for (int channels : {1, 3, 4}) {
@@ -106,8 +106,8 @@ TEST(ResizeNeeds, FitIntoTheToldSizes) {
   });
 }
 
-// Both planes of luma and chroma are resized in the same memory.
-TEST(ResizeNeeds, OfYuvFitIntoTheToldSizes) {
+// The luma and the chroma plane are resized in the same memory, one after the other.
+TEST(ResizeNeeds, OfYuvFitIntoTheReportedSizes) {
   forManyRatios([](const Ratio& ratio) {
     const auto& [src, dst] = ratio;
     int32_t reported, unused;
@@ -152,8 +152,8 @@ TEST(ResizeNeeds, OfYuvFitIntoTheToldSizes) {
   });
 }
 
-// Its buffer is the spec.
-TEST(ResizeNeeds, OfTheFilterResizeFitIntoTheToldSize) {
+// The filter resize works in the memory of its spec.
+TEST(ResizeNeeds, OfTheFilterResizeFitIntoTheReportedSize) {
   forManyRatios([](const Ratio& ratio) {
     int32_t reported;
     if (nuqiResizeFilterGetSize_8u_C1R(ratio.src, ratio.dst, 0, &reported) != nuqOk) return;
@@ -161,11 +161,11 @@ TEST(ResizeNeeds, OfTheFilterResizeFitIntoTheToldSize) {
   });
 }
 
-// Specs for smaller sizes can have longer tables, mostly where a side is hardly reduced.
-// told(ratio) is 0 for what can't be resized.
-template <typename Told, typename Needs>
-void expectRoomForSmaller(const Ratio& ratio, Told told, Needs needs) {
-  const int32_t reported = told(ratio);
+// Specs for smaller images can have longer tables, mostly if an axis is hardly reduced.
+// reportedFor(ratio) is 0 for ratios that aren't supported.
+template <typename ReportedFor, typename Needs>
+void expectRoomForSmaller(const Ratio& ratio, ReportedFor reportedFor, Needs needs) {
+  const int32_t reported = reportedFor(ratio);
   if (reported == 0) return;
   for (int width : {ratio.src.width, ratio.src.width / 3 + 1}) {
     const NuqSize src = {width, ratio.src.height};
@@ -177,13 +177,13 @@ void expectRoomForSmaller(const Ratio& ratio, Told told, Needs needs) {
       const Ratio smaller = {
           src,
           {std::clamp(dstWidth, 1, ratio.dst.width), std::clamp(dstHeight, 1, ratio.dst.height)}};
-      if (told(smaller) == 0) continue;
+      if (reportedFor(smaller) == 0) continue;
       ASSERT_LE(needs(smaller), reported) << ratio << ", then " << smaller;
     }
   }
 }
 
-TEST(ResizeNeeds, OfSmallerSizesFitIntoTheToldSizes) {
+TEST(ResizeNeeds, OfSmallerImagesFitIntoTheReportedSizes) {
   forManyRatios([](const Ratio& ratio) {
     int32_t size, unused;
     for (const How& how : ways) {
@@ -195,12 +195,12 @@ TEST(ResizeNeeds, OfSmallerSizesFitIntoTheToldSizes) {
       const bool isDouble = kind.fractionType == nuqDataType64f;
       const auto getSize = isDouble ? nuqiResizeGetSize_64f : nuqiResizeGetSize_8u;
       for (auto function : {getSize, nuqiResizeYUV420GetSize}) {
-        const auto told = [&](const Ratio& other) {
+        const auto reportedFor = [&](const Ratio& other) {
           const NuqStatus status = function(
               other.src, other.dst, kind.interpolation, kind.isAntialiasing, &size, &unused);
           return status == nuqOk ? size : 0;
         };
-        expectRoomForSmaller(ratio, told, needs);
+        expectRoomForSmaller(ratio, reportedFor, needs);
       }
     }
     expectRoomForSmaller(

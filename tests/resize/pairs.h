@@ -1,4 +1,4 @@
-// Images of YUV 4:2:2 pixels as three planes.
+// Interleaved YUV 4:2:2 images, accessed as three planes.
 #pragma once
 
 #include <algorithm>
@@ -13,13 +13,13 @@ enum Plane {
   U,
   V
 };
-// Of a byte: the first or the second one of the pixel in this column.
+// The plane of byte c (0 or 1) of the pixel in column x.
 inline Plane planeOf(int x, int c) {
   return c == 0 ? Y : x % 2 == 0 ? U : V;
 }
 
-// A source that goes on by some pixels beyond its sides, or ends there at an unreadable page and
-// repeats its last pixels. A pixel that is left over from the pairs of a row has no chroma.
+// A source with a border of `beyond` pixels in memory. Without one, it ends at an unreadable page,
+// and its edge pixels are replicated. If the width is odd, the last pixel has no chroma.
 class PairSource {
  public:
   PairSource(Geometry size, int beyond)
@@ -31,7 +31,7 @@ class PairSource {
     return image_.pixels() + int64_t{place.y + beyond_} * image_.step() + 2 * (place.x + beyond_);
   }
   int step() const { return image_.step(); }
-  // Leaves a last pixel that is in no pair out of account.
+  // Ignores the last pixel of an odd width.
   void cutToPairs() { size_.width &= -2; }
   NuqSize size() const { return size_; }
   int widthOf(Plane plane) const { return plane == Y ? size_.width : size_.width / 2; }
@@ -51,7 +51,7 @@ class PairSource {
   TestImage<uint8_t> image_;
 };
 
-// Where a result lies among the pixels of a plane, along one axis.
+// The position of a result among the pixels of a plane, along one axis.
 struct Between {
   int before;
   float fraction;
@@ -63,7 +63,7 @@ struct Between {
         isBeyond(place < 0 || place >= size - 1) {}
 };
 
-// Linear interpolation, of which results near the edges have forms of their own.
+// Linear interpolation. Results near the edges have formulas of their own.
 inline float interpolated(const PairSource& source, Plane plane, const Between& column,
                           const Between& row, bool hasEdges, bool isPairBeyond) {
   const auto at = [&](int right, int down) {

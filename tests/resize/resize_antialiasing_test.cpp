@@ -5,13 +5,13 @@
 namespace nuqi::test {
 namespace {
 
-// Enlargements, with the plain filters, and reductions to taps in all numbers from 4 to 24.
+// Enlargements, which use the plain filters, and reductions with all numbers of taps from 4 to 24.
 const std::vector<Ratio> reductions = {
     {{9, 8}, {23, 13}},   {{31, 6}, {23, 6}},     {{41, 21}, {19, 9}},
     {{47, 30}, {15, 10}}, {{90, 9}, {23, 9}},     {{70, 30}, {18, 9}},
     {{5, 5}, {2, 2}},     {{1400, 4}, {1030, 1}}, {{5, 4}, {6, 300}}};
 
-TEST(ResizeAntialiasing, WeighsAllThePixelsUnderAResult) {
+TEST(ResizeAntialiasing, FiltersAllPixelsUnderAResult) {
   const int someSides[] = {0, nuqBorderInMemoryTop | nuqBorderInMemoryLeft, nuqBorderInMemoryAll};
   const auto resizedWith = [&](const Interpolation& how, double radius, const auto& kernel) {
     const Resize resize = {how, reductions, byDistance(radius, kernel, true), 1e-6, someSides};
@@ -30,7 +30,8 @@ TEST(ResizeAntialiasing, WeighsAllThePixelsUnderAResult) {
                             2751765746, 5785294, 1134304530, 2274931270, 1179181267, 3665794214}));
 }
 
-// The last bits of sums of weights must not show, though results near the edges are cut off.
+// Rounding errors in the sum of the weights must not show, although results near the edges are
+// truncated.
 template <typename T>
 void expectSameColour(const Interpolation& how, const Ratio& ratio, const std::array<T, 4>& colour,
                       std::initializer_list<decltype(Form<T>::plain)> forms) {
@@ -55,7 +56,7 @@ void expectSameColour(const Interpolation& how, const Ratio& ratio, const std::a
   }
 }
 
-TEST(ResizeAntialiasing, KeepsEvenPicturesEven) {
+TEST(ResizeAntialiasing, KeepsFlatImagesFlat) {
   std::vector<Ratio> ratios = reductions;
   ratios.insert(ratios.end(), {{{5, 5}, {3, 3}}, {{4087, 7}, {1, 3}}, {{7, 3000}, {6, 8}}});
   for (const Interpolation& how :
@@ -78,7 +79,7 @@ TEST(ResizeAntialiasing, KeepsEvenPicturesEven) {
   }
 }
 
-// So many rows that any room beside them would add up.
+// So many rows that any padding between them would exceed the buffer.
 TEST(ResizeAntialiasing, KeepsThousandsOfRowsInItsBuffer) {
   const NuqSize src = {450, 2137}, dst = {422, 3};
   SpecBuffer<> spec(src, dst, {nuqInterLinear, true});

@@ -5,7 +5,7 @@
 namespace nuqi::test {
 namespace {
 
-TEST(ResizeCubic, WeighsThePixelsAround) {
+TEST(ResizeCubic, InterpolatesBetweenSixteenPixels) {
   const Resize cubic = {{nuqInterCubic}, filterRatios, byDistance(2, catmullRom)};
   const auto found = ALL_RESIZED(nuqiResizeCubic, cubic);
   EXPECT_EQ(found, (ChecksumsOfAll{

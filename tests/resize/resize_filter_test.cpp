@@ -11,7 +11,7 @@ namespace {
 
 using Rows = std::vector<std::vector<int>>;
 
-// The weights of a ratio, and the pixel before the first result.
+// The weights of a ratio: a row for each phase, in units of 1 / total.
 struct Known {
   int src, dst;
   NuqResizeFilterType filter;
@@ -47,7 +47,7 @@ const Known known[] = {
       {0, 6, -38, 497, 57, -10, 0}}},
 };
 
-// A result in the direction of a ratio, out of pixels that go on beyond the ends.
+// Computes a result along one axis. pixel(i) must also be defined beyond both ends.
 template <typename Pixel>
 uint8_t filtered(const Known& ratio, int result, Pixel pixel) {
   const int phase = result % ratio.dst, period = result / ratio.dst * ratio.src;
@@ -76,14 +76,14 @@ class Spec {
 
 void resize(const TestImage<uint8_t>& src, TestImage<uint8_t>& dst, NuqResizeFilterType filter) {
   Spec spec(src.size(), dst.size(), filter);
-  for (int i = 0; i < 2; ++i) {  // it can be used again
+  for (int i = 0; i < 2; ++i) {  // a spec can be used again
     ASSERT_EQ(nuqiResizeFilter_8u_C1R(src.pixels(), src.step(), src.size(), dst.pixels(),
                                       dst.step(), dst.size(), spec.data()),
               nuqOk);
   }
 }
 
-TEST(ResizeFilter, WeighsTheRowsUnderAResult) {
+TEST(ResizeFilter, FiltersVertically) {
   for (const Known& ratio : known) {
     if (ratio.total != 512) continue;
     for (int width : {1, 15, 16, 37}) {
@@ -100,8 +100,8 @@ TEST(ResizeFilter, WeighsTheRowsUnderAResult) {
   }
 }
 
-// For frequent ratios, whole groups of 16 results have coarser weights.
-TEST(ResizeFilter, WeighsTheColumnsUnderAResult) {
+// For common ratios, whole groups of 16 results have coarser weights.
+TEST(ResizeFilter, FiltersHorizontally) {
   for (NuqResizeFilterType filter : {nuqResizeFilterHann, nuqResizeFilterLanczos}) {
     const Known &fine = known[filter], &coarse = known[2 + filter];
     for (int width : {1, 7, 8, 20, 33}) {
@@ -125,14 +125,14 @@ TEST(ResizeFilter, WeighsTheColumnsUnderAResult) {
   }
 }
 
-// Frequent ratios have coarser weights for some of their results.
-TEST(ResizeFilter, KeepsItsWeightsForAllRatios) {
+// Common ratios have coarser weights for some of their results.
+TEST(ResizeFilter, WeightsOfAllRatiosAreFixed) {
   Checksum checksum;
   for (int period = 1; period <= 16; ++period) {
     for (int phases = 1; phases <= 16; ++phases) {
       TestImage<uint8_t> src({20 * period, 2, Placement::Contiguous}, 1);
       TestImage<uint8_t> dst({20 * phases, 2, Placement::Contiguous}, 1);
-      fillAsAlways(src);
+      fillReproducibly(src);
       resize(src, dst, phases % 2);
       checksum.add(dst);
     }
@@ -140,7 +140,7 @@ TEST(ResizeFilter, KeepsItsWeightsForAllRatios) {
   EXPECT_EQ(checksum.value(), 3371550234u);
 }
 
-// Also where the tables are long for their size.
+// Includes sizes whose tables are long compared to the image.
 TEST(ResizeFilter, KeepsFlatImagesFlat) {
   const NuqSize sizes[] = {{1, 1}, {40, 30}, {3000, 2}, {2, 3000}, {97, 89}, {5, 700}, {640, 5}};
   for (NuqSize from : sizes) {

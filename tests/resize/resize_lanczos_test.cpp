@@ -5,9 +5,10 @@
 namespace nuqi::test {
 namespace {
 
-TEST(ResizeLanczos, WeighsThePixelsAround) {
+TEST(ResizeLanczos, InterpolatesWithTwoAndThreeLobes) {
   const auto resizedWith = [](int lobes) {
-    // Between the entries of its table, the kernel is straight.
+    // The tolerance is for the kernel, which is interpolated linearly between the entries of a
+    // table.
     const Resize resize = {{nuqInterLanczos, false, static_cast<uint32_t>(lobes)},
                            filterRatios,
                            byDistance(lobes, [=](double d) { return lanczos(lobes, d); }),

@@ -28,8 +28,9 @@ TEST(ResizeLinear, InterpolatesBetweenFourPixels) {
   EXPECT_EQ(bytes, (Checksums{505262703, 279263688, 340073075}));
 }
 
-// Along the last row, with all odd fractions of 16384ths: from 1 to 2, half of the way is 8191.5.
-TEST(ResizeLinear, RoundsWhatIsJustBelowAHalfUpToAnEvenByte) {
+// The results of the last row have all odd fractions in 16384ths. The middle between the two pixels
+// would be result 8191.5, so that result 8191 is 1/16384 below a half.
+TEST(ResizeLinear, RoundsBytesJustBelowAHalfToEven) {
   const NuqSize src = {2, 2}, dst = {16384, 2};
   SpecBuffer<> spec(src, dst, {nuqInterLinear});
   std::vector<uint8_t> buffer(200000), results(2 * dst.width);

@@ -1,12 +1,15 @@
 #include <nuqi/resize_super.h>
 
+#include <numeric>
+
 #include "core/float_environment.h"
+#include "resize/super_sum.h"
 #include "tests/resize/support.h"
 
 namespace nuqi::test {
 namespace {
 
-// The mean of what a result covers, by lengths alone.
+// The weights of the pixels that a result covers: the covered lengths.
 Weights coveredBy(double scale, int result) {
   const double begin = result * scale, end = begin + scale;
   Weights weights = {static_cast<int>(begin), {}};
@@ -16,7 +19,8 @@ Weights coveredBy(double scale, int result) {
   return weights;
 }
 
-// With these, means are often halves, where the last bit of a sum or of its scale decides.
+// With these heights, many means lie midway between two integers, where the last bit of a sum or of
+// its scale decides.
 constexpr Ratio heights[] = {
     {{0, 48}, {0, 24}}, {{0, 48}, {0, 36}}, {{0, 48}, {0, 8}}, {{0, 3}, {0, 3}}};
 
@@ -28,8 +32,8 @@ std::vector<Ratio> withHeights(const std::vector<std::pair<int, int>>& widths) {
   return images;
 }
 
-// These have formulas, for several periods at a time.
-TEST(ResizeSuper, IsTheMeanOfWhatItCovers) {
+// Ratios with formulas, which take several periods at a time.
+TEST(ResizeSuper, TakesTheMeanOfTheCoveredArea) {
   const std::pair<int, int> ratios[] = {
       {2, 1}, {3, 2}, {4, 3}, {5, 4},  {6, 5}, {9, 8}, {3, 1}, {5, 2},
       {5, 3}, {7, 3}, {9, 4}, {10, 7}, {4, 1}, {7, 2}, {8, 3}, {8, 1}};
@@ -44,7 +48,7 @@ TEST(ResizeSuper, IsTheMeanOfWhatItCovers) {
                              1386150401, 3230614622, 138393923, 2323755977, 2634704925, 52613661}));
 }
 
-TEST(ResizeSuper, TakesAnyRatio) {
+TEST(ResizeSuper, SupportsAnyRatio) {
   std::vector<Ratio> images = withHeights(
       {{84, 72},
        {84, 48},
@@ -66,7 +70,7 @@ TEST(ResizeSuper, TakesAnyRatio) {
         {{100, 20}, {37, 9}},
         {{300, 9}, {11, 1}},
         {{4, 700}, {3, 300}},
-        // More columns, and more taps, than are looked up at once.
+        // More columns and more taps than are prepared at once.
         {{1560, 6}, {1040, 4}},
         {{1500, 6}, {1009, 4}},
         {{2000, 6}, {151, 4}}}) {
@@ -79,7 +83,29 @@ TEST(ResizeSuper, TakesAnyRatio) {
                             1598492950, 492288108, 3654454836, 1178950057, 1131780018, 869302536}));
 }
 
-// A call for a whole image whose rows are packed.
+// hasOwnFormula and sumOf must agree on the ratios with formulas. All other sums take their weights
+// from the table. With four channels, every formula is in use.
+TEST(ResizeSuper, UsesTheFormulasOfAllRatios) {
+  std::vector<float> weights(100, 1000);
+  std::vector<int32_t> index(100);
+  for (int src = 2; src <= 16; ++src) {
+    for (int dst = 1; dst < src; ++dst) {
+      if (std::gcd(src, dst) > 1) continue;
+      resize::Axis columns(src, dst, 4);
+      columns.weights = weights.data();
+      columns.index = index.data();
+      const resize::SuperTile tile = {columns, 0, dst, 4, true, false, false, false, 1};
+      bool hasFormula = false;
+      for (int phase = 0; phase < dst; ++phase) {
+        const resize::TapSum sum = resize::sumOf(tile, {phase, 0, 1}, 0, 1);
+        hasFormula |= sum.start.first.weight != weights[0];
+      }
+      EXPECT_EQ(tile.hasOwnFormula(), hasFormula) << src << " to " << dst;
+    }
+  }
+}
+
+// Reduces a whole image without gaps between its rows.
 template <typename T, typename Function>
 std::vector<T> reduced(Function function, const std::vector<T>& pixels, int channels, NuqSize src,
                        NuqSize dst) {
@@ -95,8 +121,8 @@ std::vector<T> reduced(Function function, const std::vector<T>& pixels, int chan
   return result;
 }
 
-// Except where images of single bytes or of 16 bits are halved.
-TEST(ResizeSuper, RoundsAsTheCallersThreadDoes) {
+// Except where 16-bit images or single-channel 8u images are halved.
+TEST(ResizeSuper, FollowsTheCallersRoundingMode) {
   // Every other row is 3, the others 0: 1.5 on average.
   const std::vector<uint8_t> ones = {3, 3, 0, 0},
                              fours = {3, 3, 3, 3, 3, 3, 3, 3, 0, 0, 0, 0, 0, 0, 0, 0};

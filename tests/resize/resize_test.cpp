@@ -13,7 +13,7 @@ const Interpolation nearest = {nuqInterNearest}, linear = {nuqInterLinear}, cubi
                     lanczos2 = {nuqInterLanczos, false, 2}, lanczos3 = {nuqInterLanczos, false, 3},
                     super = {nuqInterSuper};
 
-TEST(Resize, TellsTheSizesOfItsSpecs) {
+TEST(Resize, ReportsSpecSizes) {
   const NuqSize large = {100, 100}, half = {50, 50};
   const struct {
     NuqSize src, dst;
@@ -96,7 +96,7 @@ TEST(Resize, ChecksTheArgumentsOfTheSizeQuery) {
   EXPECT_EQ(nuqiResizeGetSize_8u({0, 0}, {0, 0}, 1, 0, &size, nullptr), nuqErrNullPointer);
 }
 
-// In buffers that end at an unreadable page, for ratios with few and many taps.
+// The buffers end at an unreadable page. The ratios have few and many taps.
 TEST(Resize, TablesFitIntoTheReportedSizes) {
   const NuqSize sizes[] = {{6, 6}, {7, 64}, {64, 63}, {100, 7}, {257, 96}, {1000, 31}};
   for (const Interpolation& how :
@@ -126,7 +126,7 @@ std::vector<T> list(const T* table, int count) {
 }
 using Indices = std::vector<int32_t>;
 
-TEST(Resize, FindsThePixelUnderACentre) {
+TEST(Resize, FindsTheNearestPixels) {
   const struct {
     int src, dst;
     Indices index;
@@ -166,7 +166,7 @@ void expectNear(const std::vector<float>& found, const std::vector<float>& wante
   for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], wanted[i], 2e-7) << i;
 }
 
-TEST(Resize, WeighsTheTapsOfCubicsAndLanczosFilters) {
+TEST(Resize, ComputesCubicAndLanczosWeights) {
   const NuqSize src = {6, 6}, same = src, half = {3, 3};  // fractions 0 and 0.5
   const std::vector<float> middle = {-0.0625, 0.5625, 0.5625, -0.0625};
   SpecBuffer<> sharp(src, same, cubic), sharpHalf(src, half, cubic);
@@ -175,7 +175,7 @@ TEST(Resize, WeighsTheTapsOfCubicsAndLanczosFilters) {
   SpecBuffer<> smooth(src, same, {nuqInterCubic, false, 0, 1, 0});
   expectNear(weightsOf(smooth.spec().x, 0), {1 / 6.0f, 2 / 3.0f, 1 / 6.0f, 0});
 
-  // The exact factors are those of one pair only: the next float gives other last bits.
+  // Only this very pair of parameters has exact coefficients: the next float gives other last bits.
   const auto inner = [](double d) {
     return static_cast<float>((0.95 * d - 1.7) * d * d + 5.0 / 6);
   };
@@ -184,7 +184,7 @@ TEST(Resize, WeighsTheTapsOfCubicsAndLanczosFilters) {
     int count = 0;
     for (int i = 0; i < 1000; ++i) {
       const double place = 0.006 * (i + 0.5) - 0.5, fraction = place - std::floor(place);
-      const float first = -1 - static_cast<float>(fraction);  // distances are sums of floats
+      const float first = -1 - static_cast<float>(fraction);  // distances are computed in floats
       count += buffer.spec().x.weight(i, 1) == inner(std::abs(first + 1));
     }
     return count;
@@ -207,8 +207,8 @@ TEST(Resize, WeighsTheTapsOfCubicsAndLanczosFilters) {
   }
 }
 
-// For volumes and other images, which have these two only.
-TEST(Resize, KnowsTheCubicsThroughFourPixels) {
+// The cubics that volumes and YCbCr images use.
+TEST(Resize, ComputesCatmullRomAndLagrangeWeights) {
   const auto weights = [](const resize::Cubic& cubic, float fraction) {
     std::vector<float> all(4);
     resize::cubicWeights(cubic, fraction, all.data());
@@ -224,7 +224,7 @@ TEST(Resize, KnowsTheCubicsThroughFourPixels) {
   EXPECT_EQ(weights(resize::catmullRom, std::nanf("")), std::vector<float>({1, 1, 1, 1}));
 }
 
-TEST(Resize, StretchesTheFiltersOfAntialiasing) {
+TEST(Resize, StretchesAntialiasingFilters) {
   SpecBuffer<> reduced({4, 2}, {2, 4}, {nuqInterLinear, true});
   EXPECT_EQ(weightsOf(reduced.spec().x, 0), std::vector<float>({0.125, 0.375, 0.375, 0.125}));
   EXPECT_EQ(weightsOf(reduced.spec().y, 0), std::vector<float>({0.25, 0.75}));
@@ -243,7 +243,7 @@ TEST(Resize, StretchesTheFiltersOfAntialiasing) {
     EXPECT_EQ(border.left, tapsX / 2u);
     EXPECT_EQ(border.bottom, tapsY / 2u);
   }
-  // By its definition, for a kernel that reaches over many pixels.
+  // A kernel with many taps, compared with its definition.
   SpecBuffer<> lanczos({100, 9}, {10, 9}, {nuqInterLanczos, true, 3});
   const auto sinc = [](double x) { return x == 0 ? 1 : std::sin(M_PI * x) / (M_PI * x); };
   const auto kernel = [&](int k) {
@@ -255,13 +255,13 @@ TEST(Resize, StretchesTheFiltersOfAntialiasing) {
   for (int k = 0; k < 60; ++k) {
     EXPECT_NEAR(lanczos.spec().x.weight(4, k), kernel(k) / sum, 1e-7) << k;
   }
-  // A single pixel is enough.
+  // A source of a single pixel is enough.
   int32_t spec[200] = {}, initBuffer[200];
   EXPECT_EQ(nuqiResizeAntialiasingLinearInit({1, 1}, {1, 1}, spec, initBuffer), nuqOk);
   EXPECT_EQ(weightsOf(resize::Spec::in(spec).x, 0), std::vector<float>({1, 0}));
 }
 
-TEST(Resize, SharesPixelsAmongTheResultsOfSuperSampling) {
+TEST(Resize, SplitsPixelsBetweenSuperSamplingResults) {
   const float third = 1.0f / 3, thirds = 2.0f / 3;
   const struct {
     int src, dst;
@@ -281,21 +281,21 @@ TEST(Resize, SharesPixelsAmongTheResultsOfSuperSampling) {
     SpecBuffer<> buffer({src, 1}, {dst, 1}, super);
     const resize::Axis& x = buffer.spec().x;
     const int count = static_cast<int>(index.size());
-    ASSERT_EQ(x.taps * x.dstUnits, count);
+    ASSERT_EQ(x.taps * x.dstPeriod, count);
     EXPECT_EQ(list(x.index, count), index);
     expectNear(list(x.weights, count), weights);
   }
-  // What all results cover adds up to the period.
+  // The weights of all results add up to the period.
   SpecBuffer<> buffer({1920, 1}, {1366, 1}, super);
   const resize::Axis& x = buffer.spec().x;
   double sum = 0;
-  for (int i = 0; i < x.taps * x.dstUnits; ++i) sum += x.weights[i];
-  EXPECT_NEAR(sum, x.srcUnits, 1e-3);
+  for (int i = 0; i < x.taps * x.dstPeriod; ++i) sum += x.weights[i];
+  EXPECT_NEAR(sum, x.srcPeriod, 1e-3);
 }
 
 // ---- Queries of a spec -------------------------------------------------------------------------
 
-TEST(Resize, TellsTheSourceOfATile) {
+TEST(Resize, ReportsTheSourceRegionOfATile) {
   const struct {
     NuqSize src, dst;
     Interpolation how;
@@ -309,7 +309,7 @@ TEST(Resize, TellsTheSourceOfATile) {
       {{90, 60}, {60, 90}, nearest, {30, 30}, {50, 20}, {45, 20}, {45, 13}},
       {{90, 60}, {60, 90}, cubic, {0, 0}, {61, 1}, {0, 0}, {90, 0}, nuqWarnAdjusted},
       {{98, 9}, {2, 9}, linear, {1, 1}, {1, 1}, {49, 1}, {49, 1}},
-      // Double precision puts the centre of 49 results just before a pixel.
+      // In double precision, 49 * (1.0 / 49) is just below 1.
       {{2, 9}, {98, 9}, linear, {49, 0}, {1, 1}, {0, 0}, {1, 1}},
       {{30, 30}, {20, 20}, super, {1, 2}, {1, 3}, {1, 3}, {2, 5}},
       {{30, 30}, {20, 20}, super, {3, 2}, {40, 2}, {4, 3}, {26, 3}, nuqWarnAdjusted},
@@ -339,7 +339,7 @@ TEST(Resize, TellsTheSourceOfATile) {
   }
 }
 
-TEST(Resize, TellsTheSizeOfTheWorkBuffer) {
+TEST(Resize, ReportsWorkBufferSizes) {
   const NuqSize src = {100, 60}, dst = {50, 90};
   const struct {
     Interpolation how;
@@ -398,7 +398,7 @@ TEST(Resize, QueriesCheckTheirArgumentsInOrder) {
   EXPECT_EQ(offset.x, 7);
   EXPECT_EQ(region.width, 7);
 
-  // A width that leads beyond what 64 bits hold is cut like any other.
+  // A tile whose end doesn't fit into 64 bits is cut like any other.
   const NuqPointL last = {8, 8};
   const NuqSizeL endless = {std::numeric_limits<int64_t>::max(), 1};
   NuqPointL offsetL;

@@ -33,8 +33,8 @@ const std::vector<Case> cases = {
     {{6, 5}, {0, 0, 6, 5}, {4, 1100}},
 };
 
-// The place of a result of a plane in the source, and whether it belongs to an edge of a filter
-// that reaches so far.
+// The position of a result of one plane in the source, and whether it belongs to an edge, for a
+// filter of this radius.
 struct Places {
   double column, row;
   bool isRowEdge, isPairEdge;
@@ -50,15 +50,16 @@ struct Places {
     column = plane == Y ? luma(x) : chroma(x);
     row = std::fma(y + 0.5, down, roi.y - 0.5);
     isRowEdge = row < radius - 1 || row >= call.src.height - radius;
-    // A pair belongs to the edge when the pixel of its number does, from either end, and for wider
-    // filters also when its chroma does.
+    // As many pairs belong to an edge as luma pixels. For wider filters, so do those whose chroma
+    // does.
     const int pair = plane == Y ? x / 2 : x;
     isPairEdge = luma(pair) < radius - 1 || luma(width - pairs + pair) >= 2 * srcPairs - radius ||
                  (radius > 1 && (chroma(pair) < radius - 1 || chroma(pair) >= srcPairs - radius));
   }
 };
 
-// Resizes with one interpolation and compares with rule(call, cut roi, source, plane, x, y, found).
+// Resizes with one interpolation, and compares the results with a rule: rule(call, cut roi, source,
+// plane, x, y, found).
 template <typename Rule>
 void expectResized(NuqInterpolation interpolation, Rule rule) {
   const Placement placements[] = {
@@ -121,7 +122,7 @@ TEST(ResizeYCbCr422, InterpolatesPixelsAndPairs) {
   });
 }
 
-TEST(ResizeYCbCr422, WeighsThePixelsAround) {
+TEST(ResizeYCbCr422, InterpolatesWithFourAndSixTaps) {
   for (const int interpolation :
        {int{nuqInterLagrange}, int{nuqInterCubic}, int{nuqInterLanczos}}) {
     const int taps = interpolation == nuqInterLanczos ? 6 : 4;
@@ -155,7 +156,7 @@ TEST(ResizeYCbCr422, WeighsThePixelsAround) {
         for (int i = 2; i >= 0; --i) value = std::fma(alongRow[i], rowWeights[i], value);
         return rounded(value, false);
       }
-      // Elsewhere the order of additions is free, and decides between two bytes.
+      // Elsewhere the summation order is free, and can decide between two values.
       const bool isExact = call.isExact && interpolation == nuqInterCubic;
       const double distance = std::abs(found - std::clamp(sum, 0.0, 255.0));
       if (!isExact && std::abs(distance - 0.5) < 1e-3) return found;
@@ -164,7 +165,7 @@ TEST(ResizeYCbCr422, WeighsThePixelsAround) {
   }
 }
 
-TEST(ResizeYCbCr422, TellsTheSizeOfTheBuffer) {
+TEST(ResizeYCbCr422, ReportsTheBufferSize) {
   const int indices = 4 * (32 + 48 + 16), cubic = 2 * indices + 12 * 128 + 8 * 256 + 4 * 160 + 64;
   for (const auto& [interpolation, expected] :
        {std::pair(1, indices + 64),

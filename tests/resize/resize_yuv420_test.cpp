@@ -5,7 +5,7 @@
 namespace nuqi::test {
 namespace {
 
-// For a Lanczos filter, or without lobes for super-sampling.
+// For a Lanczos filter or, with 0 lobes, for super-sampling.
 class Yuv420Spec {
  public:
   Yuv420Spec(NuqSize src, NuqSize dst, uint32_t lobes) {
@@ -25,7 +25,7 @@ class Yuv420Spec {
   std::unique_ptr<ExactBuffer> buffer_;
 };
 
-// A plane of a tile: one of luma, or one of two channels with half the size.
+// One plane of a tile: luma, or chroma with two channels and half the size.
 struct PlaneCase {
   const resize::Spec& spec;  // of the luma plane
   const Neighbourhood<uint8_t>& source;
@@ -50,8 +50,8 @@ void expectResized(uint32_t lobes, const std::vector<Ratio>& ratios, NuqBorderTy
     const Mask mask(2 * lobes + 1, 2 * lobes + 1);
     Neighbourhood<uint8_t> srcY({src.width, src.height, nextPlacement()}, 1, mask, border);
     Neighbourhood<uint8_t> srcUV({src.width / 2, src.height / 2, nextPlacement()}, 2, mask, border);
-    fillAsAlways(srcY.image());
-    fillAsAlways(srcUV.image());
+    fillReproducibly(srcY.image());
+    fillReproducibly(srcUV.image());
     const int left = dst.width / 4 * 2, top = dst.height / 4 * 2;
     for (const auto& [x0, y0, width, height] :
          {NuqRect{0, 0, dst.width, dst.height},
@@ -92,7 +92,7 @@ void expectResized(uint32_t lobes, const std::vector<Ratio>& ratios, NuqBorderTy
                   expectedUV);
       if (testing::Test::HasFatalFailure()) return;
     }
-    ++turn;  // so that sources lie everywhere, too
+    ++turn;  // so that sources get all placements, too
   }
 }
 
@@ -121,7 +121,7 @@ TEST(ResizeYUV420, FiltersBothPlanesWithTheSameWeights) {
                        columns.first + static_cast<int>(i), rows.first + static_cast<int>(k), c);
           }
         }
-        return settled(found, sum, 2e-4 * 256);
+        return foundIfClose(found, sum, 2e-4 * 256);
       };
       expectResized(lobes, filtered, border, rule, checksum);
     }
@@ -135,19 +135,19 @@ const std::vector<Ratio> reduced = {
     {{42, 18}, {30, 12}}, {{70, 36}, {30, 8}}, {{700, 12}, {12, 6}},   {{90, 58}, {58, 4}},
     {{200, 6}, {2, 2}},   {{96, 6}, {36, 6}},  {{9000, 4}, {1100, 2}}, {{3000, 4}, {2, 2}}};
 
-TEST(ResizeYUV420, TakesTheMeanOfWhatPixelsCover) {
+TEST(ResizeYUV420, TakesTheMeanOfTheCoveredArea) {
   Checksum checksum;
   expectResized(
       0, reduced, nuqBorderReplicate,
       [](const PlaneCase& plane, int x, int y, int c, uint8_t found) {
-        // What the result covers of each source pixel, in parts of 1 / dstUnits.
+        // How much of each source pixel the result covers, in units of 1 / dstPeriod.
         struct Covered {
           int64_t begin, end, units;
 
           Covered(const resize::Axis& axis, int result)
-              : begin(int64_t{result} * axis.srcUnits),
-                end(begin + axis.srcUnits),
-                units(axis.dstUnits) {}
+              : begin(int64_t{result} * axis.srcPeriod),
+                end(begin + axis.srcPeriod),
+                units(axis.dstPeriod) {}
           int64_t partOf(int64_t pixel) const {
             return std::min(end, (pixel + 1) * units) - std::max(begin, pixel * units);
           }
@@ -162,7 +162,7 @@ TEST(ResizeYUV420, TakesTheMeanOfWhatPixelsCover) {
           }
         }
         const int64_t area = (columns.end - columns.begin) * (rows.end - rows.begin);
-        // Halves are even where no weight needs rounding, and elsewhere as the sum has them.
+        // Ties are rounded to even if all weights are exact. Otherwise rounding errors decide.
         const bool isExact = columns.units == 1 && rows.units == 1 && (area & (area - 1)) == 0;
         const auto below = static_cast<uint8_t>(sum / area);
         if (2 * (sum % area) != area) return static_cast<uint8_t>((2 * sum + area) / (2 * area));
@@ -173,7 +173,7 @@ TEST(ResizeYUV420, TakesTheMeanOfWhatPixelsCover) {
   EXPECT_EQ(checksum.value(), 3722893819u);
 }
 
-TEST(ResizeYUV420, TellsTheSizesOfBuffers) {
+TEST(ResizeYUV420, ReportsBufferSizes) {
   constexpr NuqSize src = {100, 80};
   struct {
     NuqSize src, dst;
@@ -218,8 +218,8 @@ TEST(ResizeYUV420, TellsTheSizesOfBuffers) {
   }
 }
 
-TEST(ResizeYUV420, TellsWhereATileComesFrom) {
-  // 5 results for 7 source pixels, the last column is left over.
+TEST(ResizeYUV420, ReportsTheSourceRegionOfATile) {
+  // 5 results for 7 source pixels; the last column is left over.
   Yuv420Spec spec({70, 70}, {51, 50}, 3);
   NuqBorderSize border;
   ASSERT_EQ(nuqiResizeYUV420GetBorderSize(spec.data(), &border), nuqOk);
@@ -299,7 +299,7 @@ TEST(ResizeYUV420, ChecksItsArgumentsInOrder) {
     EXPECT_EQ(status(), nuqErrBorderType);
   }
   EXPECT_EQ(std::count(dst.begin(), dst.end(), 7), 120);
-  // The last column and row of a tile of odd size are left over.
+  // The last column and row of a tile with odd sizes aren't written.
   call.border = nuqBorderReplicate;
   EXPECT_EQ(status(), nuqWarnAdjusted);
   EXPECT_EQ(std::count(dst.begin(), dst.end(), 100), 16);

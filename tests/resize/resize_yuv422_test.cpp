@@ -28,7 +28,7 @@ class Yuv422Spec {
   std::unique_ptr<ExactBuffer> buffer_;
 };
 
-// Resizes the whole image and tiles of it. The rule is given a source, and a place in the
+// Resizes the whole image and tiles of it, and compares them with a rule for each place in the
 // destination: rule(source, dstSize, plane, x, y).
 template <typename Rule>
 void expectResized(NuqInterpolation interpolation, NuqBorderType border, Rule rule) {
@@ -70,7 +70,7 @@ void expectResized(NuqInterpolation interpolation, NuqBorderType border, Rule ru
           });
       if (testing::Test::HasFatalFailure()) return;
     }
-    ++turn;  // so that sources lie everywhere, too
+    ++turn;  // so that sources get all placements, too
   }
 }
 
@@ -95,7 +95,7 @@ TEST(ResizeYUV422, InterpolatesPixelsAndPairs) {
         const double scale = static_cast<double>(srcSize) / dstSize;
         return Between(std::fma(scale, i + 0.5, -0.5), planeSize);
       };
-      // As many pairs as pixels belong to an edge.
+      // As many pairs belong to an edge as luma pixels.
       const int pair = plane == Y ? x / 2 : x;
       const bool isPairBeyond = along(pair, width, dst.width, width).isBeyond ||
                                 along(pair + dst.width / 2, width, dst.width, width).isBeyond;
@@ -108,7 +108,7 @@ TEST(ResizeYUV422, InterpolatesPixelsAndPairs) {
   }
 }
 
-TEST(ResizeYUV422, TellsTheSizesOfBuffers) {
+TEST(ResizeYUV422, ReportsBufferSizes) {
   struct {
     NuqSize src, dst;
     NuqInterpolation interpolation;
@@ -136,7 +136,7 @@ TEST(ResizeYUV422, TellsTheSizesOfBuffers) {
     EXPECT_EQ(initBytes, specSize == 0 ? 0 : 64);
   }
 
-  // Tiles are not cut to the destination first.
+  // Tiles aren't cut to the destination first.
   int32_t bytes = 0;
   Yuv422Spec nearest({9, 9}, {8, 8}, nuqInterNearest), linear({9, 9}, {8, 8}, nuqInterLinear);
   EXPECT_EQ(nuqiResizeYUV422GetBufSize(nearest.data(), {70, 33}, &bytes), nuqWarnAdjusted);
@@ -146,7 +146,7 @@ TEST(ResizeYUV422, TellsTheSizesOfBuffers) {
   EXPECT_EQ(nuqiResizeYUV422GetBufSize(linear.data(), {2, 1}, &bytes), nuqOk);
 }
 
-TEST(ResizeYUV422, TellsWhereATileComesFrom) {
+TEST(ResizeYUV422, ReportsTheSourceRegionOfATile) {
   Yuv422Spec linear({4, 4}, {8, 8}, nuqInterLinear), nearest({4, 4}, {196, 196}, nuqInterNearest),
       odd({21, 1}, {42, 1}, nuqInterNearest);
   NuqBorderSize border;
@@ -211,7 +211,7 @@ TEST(ResizeYUV422, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(status(), nuqErrNotEven);
   call.place.x = 6;
   EXPECT_EQ(status(), nuqErrBorderType);
-  // The last column has no pair.
+  // The last column of an odd width has no pair, and isn't written.
   call.border = nuqBorderReplicate, call.size.width = 6;
   EXPECT_EQ(status(), nuqOk);
   EXPECT_EQ(nuqiResizeYUV422Nearest_8u_C2R(

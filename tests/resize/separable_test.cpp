@@ -1,4 +1,4 @@
-// As in the library: registers lose an attribute as template arguments, which changes nothing.
+// As in the library: register types lose an attribute as template arguments, which is harmless.
 #pragma GCC diagnostic ignored "-Wignored-attributes"
 
 #include "resize/separable.h"
@@ -8,14 +8,14 @@
 namespace nuqi::test {
 namespace {
 
-// The order of the sums in filtered rows hardly ever shows in images of bytes.
+// Tests filtered rows of floats, since their summation order hardly ever shows in 8u results.
 template <typename T>
 uint32_t expectFilteredRow(const Interpolation& how, int channels, int srcWidth, int dstWidth) {
   SpecBuffer<> buffer({srcWidth, 9}, {dstWidth, 9}, how);
   const resize::Axis& axis = buffer.spec().x;
   const int margin = axis.taps;
   TestImage<T> src({srcWidth + 2 * margin, 1}, channels);
-  fillAsAlways(src);
+  fillReproducibly(src);
   const resize::PartColumns columns(resize::Taps<>(axis, 0, true, true), dstWidth);
   std::vector<float> found(dstWidth * channels + 1, 77);
   const auto filter = resize::rowFilter<T>(channels, axis.taps, resize::PartKind::Inner);
@@ -45,7 +45,7 @@ uint32_t expectFilteredRows(int channels) {
         {nuqInterLanczos, false, 3},
         {nuqInterLinear, true},
         {nuqInterCubic, true}}) {
-    if (channels == 2 && how.isAntialiasing) continue;  // chroma has none
+    if (channels == 2 && how.isAntialiasing) continue;  // chroma is never antialiased
     for (int dstWidth : {13, 16, 19, 22, 71, 200}) {
       for (double reduction : {0.6, 1.0, 1.9, 2.4, 3.0, 3.4, 4.9, 6.2, 7.0}) {
         const int srcWidth = static_cast<int>(dstWidth * reduction);
@@ -56,7 +56,7 @@ uint32_t expectFilteredRows(int channels) {
   return checksum.value();
 }
 
-TEST(SeparableResize, AddsTheTapsOfARowInOrder) {
+TEST(SeparableResize, SummationOrderOfRowsIsFixed) {
   const Checksums bytes = {expectFilteredRows<uint8_t>(1), expectFilteredRows<uint8_t>(2),
                            expectFilteredRows<uint8_t>(3), expectFilteredRows<uint8_t>(4)};
   EXPECT_EQ(bytes, (Checksums{2061926491, 3312487171, 2522344490, 3436396623}));
@@ -70,19 +70,19 @@ TEST(SeparableResize, AddsTheTapsOfARowInOrder) {
   EXPECT_EQ(floats, (Checksums{1643659774, 468324118, 2263579480}));
 }
 
-// Mirrored images, as warps need them, have falling tables. Widths are chosen so that no result is
-// left over from a group, whose sum would have another order.
+// Warps that mirror images need tables in descending order. The widths leave no tail, whose results
+// would have another summation order.
 template <typename T, int channels>
 void expectMirrored(int srcSize, int dstSize) {
   SpecBuffer<> buffer({srcSize, srcSize}, {dstSize, dstSize}, {nuqInterCubic});
-  const resize::Axis& rising = buffer.spec().x;
-  std::vector<int32_t> index(rising.index, rising.index + dstSize);
+  const resize::Axis& ascending = buffer.spec().x;
+  std::vector<int32_t> index(ascending.index, ascending.index + dstSize);
   std::vector<float> weights(4 * dstSize);
   std::reverse(index.begin(), index.end());
-  resize::Axis falling = rising;
-  falling.index = index.data(), falling.weights = weights.data();
+  resize::Axis descending = ascending;
+  descending.index = index.data(), descending.weights = weights.data();
   for (int i = 0; i < dstSize; ++i) {
-    for (int k = 0; k < 4; ++k) falling.weight(dstSize - 1 - i, k) = rising.weight(i, k);
+    for (int k = 0; k < 4; ++k) descending.weight(dstSize - 1 - i, k) = ascending.weight(i, k);
   }
 
   TestImage<T> src({srcSize, srcSize, Placement::EndsAtGuard}, channels);
@@ -93,15 +93,15 @@ void expectMirrored(int srcSize, int dstSize) {
     resize::resizePart(Image<const T>{src.pixels(), src.step()}, Image<T>{dst.pixels(), dst.step()},
                        dst.size(), channels, taps, taps, BufferAreas(memory.data(), 32));
   };
-  run(rising, found);
-  run(falling, mirrored);
+  run(ascending, found);
+  run(descending, mirrored);
   expected.forEach([&](int x, int y, int c) {
     expected.set(x, y, c, found.at(dstSize - 1 - x, dstSize - 1 - y, c));
   });
   ASSERT_SAME_IMAGE(mirrored, expected) << srcSize << " to " << dstSize;
 }
 
-TEST(SeparableResize, TakesFallingTables) {
+TEST(SeparableResize, AcceptsDescendingTables) {
   for (auto [srcSize, dstSize] : {std::pair(20, 48), {64, 24}, {8, 32}}) {
     expectMirrored<uint8_t, 1>(srcSize, dstSize);
     expectMirrored<float, 3>(srcSize, dstSize);

@@ -19,7 +19,7 @@
 
 namespace nuqi::test {
 
-// How a resize interpolates. The initialisations differ in their last arguments.
+// The interpolation of a resize, with the parameters that some init functions take.
 struct Interpolation {
   NuqInterpolation code;
   bool isAntialiasing = false;
@@ -52,7 +52,7 @@ class SpecBuffer {
     build(src, dst);
   }
 
-  // Also for other sizes than the memory was asked for.
+  // Builds a spec, also for other sizes than the memory was allocated for.
   void build(NuqSize src, NuqSize dst) {
     const NuqSizeL srcL = {src.width, src.height}, dstL = {dst.width, dst.height};
     const Interpolation& how = how_;
@@ -104,8 +104,8 @@ struct Ratio {
   NuqSize src, dst;
 };
 
-// The 32-bit and the 64-bit function of a type and layout. Those that have no border are called as
-// if they had one.
+// The 32-bit and the 64-bit function of a type and layout. Functions without a border are wrapped,
+// so that all take one.
 template <typename T, typename Point, typename Size, typename Step>
 using ResizeFunction = NuqStatus (*)(const T* src, Step srcStep, T* dst, Step dstStep, Point offset,
                                      Size size, NuqBorderType border, const T* value,
@@ -131,17 +131,18 @@ Form<T> formOf() {
   }
 }
 
-// ---- What a resize means -----------------------------------------------------------------------
+// ---- Reference ---------------------------------------------------------------------------------
 
 // Along each axis, a result is a weighted mean of some neighbouring source pixels.
 struct Weights {
   int first;
   std::vector<double> values;
 };
-// Those of a result, where there are `scale` source pixels for each.
+// The weights of a result. `scale` is the number of source pixels per result.
 using Weigh = std::function<Weights(double scale, int result)>;
 
-// By the distance from the middle of a result. Kernels can be stretched to the size of results.
+// Weights by the distance from the centre of a result. The kernel can be stretched by the factor of
+// a reduction.
 Weigh byDistance(double radius, auto kernel, bool isStretched = false) {
   return [=](double scale, int result) {
     const double place = scale * (result + 0.5) - 0.5,
@@ -164,13 +165,14 @@ inline double lanczos(int lobes, double distance) {
   return distance < lobes ? sinc(distance) * sinc(distance / lobes) : 0;
 }
 
-// All results, channel by channel of each pixel, out of pixel(column, row, channel).
-inline std::vector<double> weighedMeans(const Ratio& ratio, int channels, const Weigh& weigh,
-                                        const std::function<double(int, int, int)>& pixel) {
+// Computes all results, with interleaved channels, from pixel(column, row, channel).
+inline std::vector<double> weightedMeans(const Ratio& ratio, int channels, const Weigh& weigh,
+                                         const std::function<double(int, int, int)>& pixel) {
   const auto weightsOf = [&](int srcSize, int dstSize) {
     std::vector<Weights> all;
-    for (int i = 0; i < dstSize; ++i)
+    for (int i = 0; i < dstSize; ++i) {
       all.push_back(weigh(static_cast<double>(srcSize) / dstSize, i));
+    }
     return all;
   };
   const std::vector<Weights> columns = weightsOf(ratio.src.width, ratio.dst.width);
@@ -200,12 +202,12 @@ inline std::vector<double> weighedMeans(const Ratio& ratio, int channels, const 
   return results;
 }
 
-// The found result where it is the wanted one but for an error, else what was wanted.
+// Returns the found result if it matches the wanted one within an error, else the wanted one.
 template <typename T>
-T settled(T found, double wanted, double error, bool isCut = false) {
+T foundIfClose(T found, double wanted, double error, bool isTruncated = false) {
   const auto stored = [=](double value) {
     if constexpr (std::is_floating_point_v<T>) return value;
-    const double whole = isCut ? std::trunc(value) : std::nearbyint(value);
+    const double whole = isTruncated ? std::trunc(value) : std::nearbyint(value);
     return std::clamp<double>(whole, std::numeric_limits<T>::min(), std::numeric_limits<T>::max());
   };
   const bool isRight = found >= stored(wanted - error) && found <= stored(wanted + error);
@@ -218,7 +220,7 @@ struct Resize {
   Interpolation how;
   std::vector<Ratio> ratios;
   Weigh weigh;
-  double error = 1e-6;  // of the largest values
+  double error = 1e-6;  // relative to the largest values
   std::span<const int> allSides = sidesInMemory;
 };
 
@@ -231,7 +233,7 @@ inline bool isEdge(const resize::Axis& axis, int result, bool isLowInMemory, boo
 }
 
 // Resizes whole images and tiles of them, with any sides in memory, and compares every byte with
-// what the resize means. Returns the checksum of all results.
+// the reference. Returns the checksum of all results.
 template <typename T>
 uint32_t expectResized(const Resize& resize, int channels, const Form<T>& form) {
   const Placement placements[] = {
@@ -258,11 +260,11 @@ uint32_t expectResized(const Resize& resize, int channels, const Form<T>& form) 
       const NuqBorderType border = nuqBorderReplicate | sides;
       Neighbourhood<T> source(
           {src.width, src.height, placements[turn++ % 4]}, channels, mask, border);
-      fillAsAlways(source.image());
+      fillReproducibly(source.image());
       const std::vector<double> wanted =
-          weighedMeans(ratio, channels, resize.weigh,
-                       [&](int column, int row, int c) { return source.at(column, row, c); });
-      const auto isCut = [&](int x, int y) {
+          weightedMeans(ratio, channels, resize.weigh,
+                        [&](int column, int row, int c) { return source.at(column, row, c); });
+      const auto isTruncated = [&](int x, int y) {
         return how.isAntialiasing &&
                (isEdge(spec.x, x, sides & nuqBorderInMemoryLeft, sides & nuqBorderInMemoryRight) ||
                 isEdge(spec.y, y, sides & nuqBorderInMemoryTop, sides & nuqBorderInMemoryBottom));
@@ -279,7 +281,7 @@ uint32_t expectResized(const Resize& resize, int channels, const Form<T>& form) 
                       plain.data(), found.size(), channels, &bytes),
                   nuqOk);
         ExactBuffer buffer(bytes);
-        // The worst address that a buffer can begin at, 63 bytes before an aligned one.
+        // The worst address that a buffer can have: 63 bytes before an aligned one.
         std::vector<uint8_t> roomL(bytes + 192, 0xA5);
         uint8_t* const bufferL = alignedUp<uint8_t>(roomL.data(), 64) + 1;
         const T* const pixels = reinterpret_cast<const T*>(
@@ -295,9 +297,10 @@ uint32_t expectResized(const Resize& resize, int channels, const Form<T>& form) 
                   nuqOk);
         expected.forEach([&](int x, int y, int c) {
           const int column = tile.x + x, row = tile.y + y;
-          expected.set(x, y, c,
-                       settled(found.at(x, y, c), wanted[(row * dst.width + column) * channels + c],
-                               error, isCut(column, row)));
+          expected.set(
+              x, y, c,
+              foundIfClose(found.at(x, y, c), wanted[(row * dst.width + column) * channels + c],
+                           error, isTruncated(column, row)));
         });
         const auto isRight = sameImage("", "", found, expected);
         EXPECT_TRUE(isRight) << how << ", type " << dataTypeOf<T> << ", " << channels
@@ -310,21 +313,21 @@ uint32_t expectResized(const Resize& resize, int channels, const Form<T>& form) 
         EXPECT_EQ(std::count(bufferL + bytes, bufferL + bytes + 64, 0xA5), 64) << how;
         checksum.add(found);
       }
-      ++turn;  // so that sources lie everywhere, too
+      ++turn;  // so that sources get all placements, too
     }
   }
   return checksum.value();
 }
 
-// Enlarged and reduced by filters of four or six taps, in rows below and above the sizes of
-// registers and of those that are aligned.
+// Enlargements and reductions for filters with four or six taps. There are rows shorter and longer
+// than a register, and rows so long that they are aligned.
 inline const std::vector<Ratio> filterRatios = {
     {{6, 6}, {12, 13}},  {{6, 7}, {2, 2}},     {{9, 8}, {9, 8}},      {{11, 9}, {37, 30}},
     {{41, 9}, {47, 5}},  {{64, 7}, {45, 11}},  {{100, 12}, {33, 7}},  {{13, 6}, {130, 9}},
     {{700, 6}, {11, 3}}, {{200, 6}, {257, 1}}, {{300, 7}, {1030, 2}}, {{30, 20}, {61, 33}},
     {{7, 6}, {6, 300}}};
 
-// The checksums of all types. A failure says which is which.
+// The checksums of all types. Failures show which is which.
 struct ChecksumsOfAll : Checksums {
   using Checksums::Checksums;
 };

@@ -1,4 +1,4 @@
-// What all resizes check, and in which order.
+// The checks that all resizes share, and their order.
 #include "resize/tile.h"
 
 #include <limits>
@@ -12,7 +12,7 @@ const Interpolation nearest = {nuqInterNearest}, linear = {nuqInterLinear}, cubi
                     filtered = {nuqInterLinear, true};
 constexpr NuqSize src = {50, 40}, dst = {100, 80};
 
-// Arguments that are right until a case changes them.
+// Valid arguments, until a case changes them.
 template <typename T>
 struct Call {
   T* dst;
@@ -48,7 +48,7 @@ TEST(ResizeTile, ChecksItsArgumentsInOrder) {
   const auto plain = nuqiResizeLinear_16u_C1R;
   const auto withLongSizes = nuqiResizeLinear_16u_C1R_L;
 
-  // Each case keeps what is wrong later on.
+  // Each case corrects one argument and leaves those wrong that are checked later.
   call.offset = {100, 0}, call.srcStep = 101, call.size = {0, -1}, call.spec = nullptr;
   for (NuqBorderType border :
        {0, 0x20, 6, 0x101, nuqBorderReplicate | std::numeric_limits<int>::min()}) {
@@ -79,7 +79,7 @@ TEST(ResizeTile, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(call(plain), nuqErrOutOfRange);
   call.srcStep = 100, call.offset = {99, 79};
   EXPECT_EQ(call(plain), nuqErrSpecMismatch);
-  // The last one would have been found now.
+  // Everything else is right now, so that specs for other types are found, too.
   for (void* spec : {bytes.data(), doubles.data()}) {
     call.spec = spec;
     EXPECT_EQ(call(plain), nuqErrSpecMismatch);
@@ -90,16 +90,16 @@ TEST(ResizeTile, ChecksItsArgumentsInOrder) {
   call.spec = right.data();
   EXPECT_EQ(call(nuqiResizeAntialiasing_16u_C1R), nuqErrNotSupported);
   EXPECT_EQ(call(nuqiResizeCubic_16u_C1R), nuqErrSpecMismatch);
-  EXPECT_EQ(std::count(result.begin(), result.end(), 7), 100 * 80 - 1);  // by the one success
+  EXPECT_EQ(std::count(result.begin(), result.end(), 7), 100 * 80 - 1);  // one call succeeded
 }
 
-TEST(ResizeTile, RefusesSpecsForOtherImages) {
+TEST(ResizeTile, RejectsSpecsForOtherTypes) {
   SpecBuffer<> floats(src, dst, linear, nuqDataType32f);
   SpecBuffer<true> floatsL(src, dst, linear, nuqDataType32f);
   std::vector<char> buffer(100000);
   std::vector<double> image(50 * 40), result(100 * 80, 7);
   Call<double> call = {result.data(), floats.data(), buffer.data(), image.data()};
-  call.size = {-1, 1};  // which comes later
+  call.size = {-1, 1};  // checked later
   EXPECT_EQ(call(nuqiResizeLinear_64f_C1R), nuqErrSpecMismatch);
   call.spec = floatsL.data();
   EXPECT_EQ(call(nuqiResizeLinear_64f_C1R_L), nuqErrSpecMismatch);
@@ -134,8 +134,9 @@ TEST(ResizeTile, IsCutToTheDestination) {
   }
 }
 
-// To the same size, a resize is a copy only where no neighbour has a say, also one beyond the tile.
-TEST(ResizeTile, WeighsNeighboursAlsoWhereNothingIsResized) {
+// A resize to the same size is a copy only if neighbours can't affect the results, including those
+// beyond the tile.
+TEST(ResizeTile, IsACopyOnlyIfNeighboursHaveNoEffect) {
   constexpr NuqSize size = {8, 8}, half = {8, 4};
   constexpr int at = 4 * 8 + 3;
   std::vector<uint8_t> buffer(10000);
@@ -157,15 +158,15 @@ TEST(ResizeTile, WeighsNeighboursAlsoWhereNothingIsResized) {
   EXPECT_EQ(blurred[at], 80);      // 180 * 2/3 * 2/3
   EXPECT_EQ(blurred[at + 1], 20);  // 180 * 2/3 * 1/6
 
-  const auto countSpoilt = [](const auto& results) {
+  const auto countNaNs = [](const auto& results) {
     return std::count_if(results.begin(), results.end(), [](auto x) { return std::isnan(x); });
   };
-  EXPECT_EQ(countSpoilt(resize(nuqiResizeLinear_32f_C1R, linear, HUGE_VALF)), 4);
-  EXPECT_EQ(countSpoilt(resize(nuqiResizeLinear_64f_C1R, linear, HUGE_VAL)), 4);
-  EXPECT_EQ(countSpoilt(resize(nuqiResizeCubic_32f_C1R, cubic, HUGE_VALF)), 15);
+  EXPECT_EQ(countNaNs(resize(nuqiResizeLinear_32f_C1R, linear, HUGE_VALF)), 4);
+  EXPECT_EQ(countNaNs(resize(nuqiResizeLinear_64f_C1R, linear, HUGE_VAL)), 4);
+  EXPECT_EQ(countNaNs(resize(nuqiResizeCubic_32f_C1R, cubic, HUGE_VALF)), 15);
 
-  // The largest numbers have infinite differences, and -0 plus 0 is 0.
-  EXPECT_EQ(countSpoilt(resize(nuqiResizeLinear_32f_C1R, linear, 0x1p127F, -0x1p127F)), 4);
+  // The largest values have infinite differences, and -0 plus 0 is 0.
+  EXPECT_EQ(countNaNs(resize(nuqiResizeLinear_32f_C1R, linear, 0x1p127F, -0x1p127F)), 4);
   EXPECT_EQ(resize(nuqiResizeLinear_32f_C1R, linear, 0x1p124F, -0x1p124F)[at], 0x1p124F);
   EXPECT_FALSE(std::signbit(resize(nuqiResizeLinear_32f_C1R, linear, -0.0F)[at]));
   EXPECT_FALSE(std::signbit(resize(nuqiResizeLinear_64f_C1R, linear, -0.0)[at]));

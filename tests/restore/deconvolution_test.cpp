@@ -15,7 +15,7 @@
 namespace nuqi::test {
 namespace {
 
-// ---- The plain rules ---------------------------------------------------------------------------
+// ---- The rules in scalar code ------------------------------------------------------------------
 
 using Plane = std::vector<std::vector<double>>;
 
@@ -23,7 +23,8 @@ Plane plane(int width, int height) {
   return Plane(height, std::vector<double>(width));
 }
 
-// A square kernel with `after` elements before its middle and `before` behind it.
+// A square kernel. The `after` elements before its anchor meet the pixels after a result, and the
+// `before` elements behind it meet those before.
 struct Kernel {
   int size, before = size / 2, after = (size - 1) / 2;
   Plane at = plane(size, size);
@@ -37,7 +38,7 @@ struct Kernel {
   }
 };
 
-// The image with its surroundings.
+// The image, extended beyond its edges.
 Plane extended(const Plane& src, const Kernel& kernel, double threshold) {
   const int width = static_cast<int>(src[0].size()), height = static_cast<int>(src.size());
   const int a = kernel.after, b = kernel.before, last = kernel.size - 1;
@@ -174,8 +175,9 @@ Plane byIterations(const Plane& src, const Kernel& kernel, double threshold, int
   }
   Plane result = src;
   for (size_t y = 0; y < src.size(); ++y) {
-    for (size_t x = 0; x < src[0].size(); ++x)
+    for (size_t x = 0; x < src[0].size(); ++x) {
       result[y][x] = above(estimate[y + b][x + b], threshold);
+    }
   }
   return result;
 }
@@ -231,7 +233,7 @@ TYPED_TEST_SUITE(Deconvolution, Families);
 template <typename Family>
 void expectDeconvolution(int channels, int kernelSize, float threshold,
                          const std::vector<NuqSize>& sizes) {
-  // Most of a pixel stays where it is.
+  // The kernels leave most of each pixel in its place.
   std::uniform_real_distribution<float> small(
       0, 0.4f / static_cast<float>(kernelSize * kernelSize));
   std::vector<float> elements(kernelSize * kernelSize * channels);
@@ -284,8 +286,8 @@ TYPED_TEST(Deconvolution, UndoesABlur) {
     for (int size = 1; size <= 7; ++size) {
       const int most = (1 << order) - size + 1;
       expectDeconvolution<TypeParam>(channels, size, 0, {{most, most}, {most, 3}, {5, 4}, {2, 2}});
-      // A single row or column has no surroundings that even kernels cover: these count as 0 under
-      // a threshold, and spoil everything without one.
+      // Beside a single row or column, no element of an even kernel covers it, so the sum to divide
+      // by is 0. With a threshold, 1 takes its place; without one, all results are lost.
       expectDeconvolution<TypeParam>(channels, size, 0.01f, {{9, 8}, {1, 1}, {1, 5}, {6, 1}});
     }
   }
@@ -294,7 +296,7 @@ TYPED_TEST(Deconvolution, UndoesABlur) {
 
 TYPED_TEST(Deconvolution, ResultsAreFixedToTheLastBit) {
   TestImage<float> src({13, 12}, 3), dst = src, kernel({3, 3, Placement::Contiguous}, 3);
-  fillAsAlways(src), fillAsAlways(kernel);
+  fillReproducibly(src), fillReproducibly(kernel);
   src.forEach([&](int x, int y, int c) { src.set(x, y, c, std::abs(src.at(x, y, c)) / 1000); });
   kernel.forEach([&](int x, int y, int c) {
     kernel.set(x, y, c, (x == 1 && y == 1 ? 0.7f : 0) + std::abs(kernel.at(x, y, c)) / 30000);
@@ -309,14 +311,14 @@ TYPED_TEST(Deconvolution, ResultsAreFixedToTheLastBit) {
   EXPECT_EQ(checksum.value(), TypeParam::checksum);
 }
 
-// Away from the edges, where the surroundings are only guessed, the picture is back.
-TEST(FourierDeconvolution, BringsAPictureBack) {
+// The surroundings are only guessed. Away from the edges, the original image is restored.
+TEST(FourierDeconvolution, RestoresTheOriginalImage) {
   constexpr int size = 28, kernelSize = 3;
   const float kernel[9] = {0.05f, 0, 0.02f, 0.1f, 0.7f, 0.03f, 0, 0.06f, 0.04f};
-  TestImage<float> picture({size + 2, size + 2}, 1), blurred({size, size}, 1), restored = blurred;
+  TestImage<float> sharp({size + 2, size + 2}, 1), blurred({size, size}, 1), restored = blurred;
   blurred.forEach([&](int x, int y, int) {
     float sum = 0;
-    for (int i = 0; i < 9; ++i) sum += kernel[i] * picture.at(x + 2 - i % 3, y + 2 - i / 3);
+    for (int i = 0; i < 9; ++i) sum += kernel[i] * sharp.at(x + 2 - i % 3, y + 2 - i / 3);
     blurred.set(x, y, 0, sum);
   });
   int bytes = 0;
@@ -329,13 +331,13 @@ TEST(FourierDeconvolution, BringsAPictureBack) {
             nuqOk);
   restored.forEach([&](int x, int y, int) {
     if (std::min({x, y, size - 1 - x, size - 1 - y}) < 10) return;
-    EXPECT_NEAR(restored.at(x, y), picture.at(x + 1, y + 1), 0.1);  // of 1000
+    EXPECT_NEAR(restored.at(x, y), sharp.at(x + 1, y + 1), 0.1);  // with values up to 1000
   });
 }
 
-// A mean of 4 x 4 pixels wipes out whole frequencies. These must not be divided by what rounding
-// leaves of them.
-TEST(FourierDeconvolution, LeavesLostFrequenciesAlone) {
+// A mean of 4 x 4 pixels suppresses some frequencies completely. Only rounding errors are left of
+// them, by which the image must not be divided.
+TEST(FourierDeconvolution, IgnoresSuppressedFrequencies) {
   const std::vector<float> kernel(16, 1.0f / 16);
   int bytes = 0;
   ASSERT_EQ(nuqiDeconvFFTGetSize_32f(1, 4, 6, &bytes), nuqOk);
@@ -349,17 +351,17 @@ TEST(FourierDeconvolution, LeavesLostFrequenciesAlone) {
   image.forEach([&](int x, int y, int) { ASSERT_LT(std::abs(image.at(x, y)), 1e6); });
 }
 
-// ---- Refusals ----------------------------------------------------------------------------------
+// ---- Invalid arguments -------------------------------------------------------------------------
 
-TEST(FourierDeconvolution, StatesHoldNothingOfTheStack) {
+TEST(FourierDeconvolution, StatesContainNoStackData) {
   const float kernel[9] = {0, 0.1f, 0, 0, 0.9f};
   int bytes = 0;
   ASSERT_EQ(Fourier::getSize(1, 3, &bytes), nuqOk);
-  EXPECT_TRUE(
-      hasNothingOfStack(bytes, [&](void* state) { return Fourier::init(1, state, kernel, 3, 0); }));
+  EXPECT_TRUE(containsNoStackData(
+      bytes, [&](void* state) { return Fourier::init(1, state, kernel, 3, 0); }));
 }
 
-TEST(Deconvolution, RefusesTheOtherKindsState) {
+TEST(Deconvolution, RejectsStatesOfTheOtherFamily) {
   const float kernel[9] = {1};
   int bytes[2] = {};
   ASSERT_EQ(Fourier::getSize(1, 3, &bytes[0]), nuqOk);
@@ -373,7 +375,7 @@ TEST(Deconvolution, RefusesTheOtherKindsState) {
   EXPECT_EQ(Fourier::run(1, &pixel, 4, &pixel, 4, {1, 1}, state), nuqErrSpecMismatch);
 }
 
-TYPED_TEST(Deconvolution, RefusesCallsInOrder) {
+TYPED_TEST(Deconvolution, ChecksArgumentsInOrder) {
   const float kernel[27] = {1, 1, 1};
   int bytes = 0;
   ASSERT_EQ(TypeParam::getSize(3, 3, &bytes), nuqOk);
@@ -400,7 +402,7 @@ TYPED_TEST(Deconvolution, RefusesCallsInOrder) {
   EXPECT_EQ(run(1, 56, 56, {14, 14}), nuqOk);
 }
 
-// Whatever the size leaves of the alignment.
+// Each kernel size leaves the areas behind the kernel at a different alignment.
 TEST(Deconvolution, StatesFitIntoTheirReportedSizes) {
   const std::vector<float> kernel(3 * 81, 0.01f), src(3 * 400, 1.0f);
   std::vector<float> dst(3 * 400);
@@ -476,7 +478,7 @@ TEST(LucyRichardson, ReportsSizes) {
   }
 }
 
-TEST(FourierDeconvolution, DropsResultsAtTheThreshold) {
+TEST(FourierDeconvolution, ResultsAtTheThresholdBecomeZero) {
   const float kernel = 1, src[2] = {0.5f, 0.75f};
   int bytes = 0;
   ASSERT_EQ(Fourier::getSize(1, 1, &bytes), nuqOk);
@@ -488,7 +490,7 @@ TEST(FourierDeconvolution, DropsResultsAtTheThreshold) {
   EXPECT_EQ(dst[1], 0.75f);
 }
 
-TEST(LucyRichardson, PixelsNextToNothingBecomeNothing) {
+TEST(LucyRichardson, TinyPixelsBecomeZero) {
   const float kernel = 1, src[2] = {1e-15f, 2e-15f};
   int bytes = 0;
   ASSERT_EQ(LucyRichardson::getSize(1, 1, &bytes), nuqOk);
@@ -500,7 +502,7 @@ TEST(LucyRichardson, PixelsNextToNothingBecomeNothing) {
   EXPECT_EQ(dst[1], 2e-15f);
 }
 
-TEST(LucyRichardson, NeedsAnIteration) {
+TEST(LucyRichardson, RequiresAtLeastOneIteration) {
   int bytes = 0;
   ASSERT_EQ(nuqiDeconvLRGetSize_32f(1, 1, {1, 1}, &bytes), nuqOk);
   ExactBuffer memory(bytes);

@@ -19,11 +19,11 @@ struct Case {
   NuqPoint anchor;
 };
 
-// ---- The plain rule ----------------------------------------------------------------------------
+// ---- The rule in scalar code -------------------------------------------------------------------
 
-// The sums of a row's elements and of their squares. Bytes add up exactly; the order in which
-// floats are added is fixed: of a first row, the first four sums are added up whole, and all others
-// change that of the pixel before. They are counted from a level.
+// The sums of a row's elements and of their squares. Sums of bytes are exact. With floats, the
+// order of operations is fixed: in the first row, the first four sums are computed in full, and all
+// others update that of the previous pixel. A level is subtracted from all elements.
 template <typename T>
 struct Sums {
   using Sum = std::conditional_t<sizeof(T) == 1, int64_t, float>;
@@ -80,8 +80,8 @@ struct Sums {
 };
 
 template <typename T>
-void filterPlainly(const TestImage<T>& src, const Case& which, float level, const float* noise,
-                   TestImage<T>& dst) {
+void computeExpected(const TestImage<T>& src, const Case& which, float level, const float* noise,
+                     TestImage<T>& dst) {
   Sums<T> sums{src, which, level, dst.width(), {}, {}};
   const float reciprocal = 1 / static_cast<float>(which.mask.width * which.mask.height);
   for (int y = 0; y < dst.height(); ++y) {
@@ -129,8 +129,8 @@ struct Range {
   int least, largest;
 };
 
-// The pixels of 16s and 32f are of any kind, or have a range. If they differ by less than what they
-// have in common, they are counted from there.
+// The pixels of 16s and 32f are arbitrary, or lie in a range. If they differ by less than their
+// common level, it is subtracted.
 template <typename T>
 void expectFilter(Filter<T> filter, int channels, int processed, Range range = {0, 0}) {
   const Case cases[] = {{channels, processed, {3, 3}, {1, 1}},
@@ -177,7 +177,7 @@ void expectFilter(Filter<T> filter, int channels, int processed, Range range = {
       const int common = range.least > contrast      ? range.least
                          : -range.largest > contrast ? range.largest
                                                      : 0;
-      filterPlainly(src, which, static_cast<float>(common), noise, expected);
+      computeExpected(src, which, static_cast<float>(common), noise, expected);
       std::feclearexcept(FE_ALL_EXCEPT);
       ASSERT_EQ(run(filter, src, which, levels, dst), nuqOk);
       EXPECT_EQ(std::fetestexcept(FE_INVALID | FE_DIVBYZERO), 0);
@@ -186,7 +186,7 @@ void expectFilter(Filter<T> filter, int channels, int processed, Range range = {
   }
 }
 
-TEST(Wiener, PullsPixelsToTheMean) {
+TEST(Wiener, MovesPixelsTowardsTheMean) {
   expectFilter<uint8_t>(nuqiFilterWiener_8u_C1R, 1, 1);
   expectFilter<uint8_t>(nuqiFilterWiener_8u_C3R, 3, 3);
   expectFilter<uint8_t>(nuqiFilterWiener_8u_C4R, 4, 4);
@@ -201,7 +201,7 @@ TEST(Wiener, PullsPixelsToTheMean) {
   expectFilter<float>(nuqiFilterWiener_32f_AC4R, 4, 3);
 }
 
-TEST(Wiener, CountsBrightPixelsFromALevel) {
+TEST(Wiener, SubtractsALevelFromBrightPixels) {
   for (const Range& range : {Range{10000, 20000}, {10001, 20000}, {-20000, -10001}}) {
     expectFilter<int16_t>(nuqiFilterWiener_16s_C1R, 1, 1, range);
     expectFilter<int16_t>(nuqiFilterWiener_16s_C4R, 4, 4, range);
@@ -212,13 +212,14 @@ TEST(Wiener, CountsBrightPixelsFromALevel) {
   }
 }
 
-// Squares under them just fit into an int, or pass it.
-TEST(Wiener, TakesHugeMasksOfBytes) {
+// The sums of squares under these masks just fit into an int, or exceed it.
+TEST(Wiener, HandlesHugeMasksOf8u) {
   for (NuqSize mask : {NuqSize{1321, 25}, {25, 1321}, {184, 184}}) {
     const Case which = {1, 1, mask, {mask.width - 1, mask.height - 1}};
     TestImage<uint8_t> src({mask.width + 9, mask.height + 1}, 1), dst({10, 2}, 1);
     src.forEach([&](int x, int y, int) { src.set(x, y, 0, (x + y) % 50 == 0 ? 0 : 255); });
-    float level = 0x1p-23f;  // the least that isn't estimated, which leaves pixels as they are
+    // The lowest level that isn't replaced by an estimate. It leaves these pixels unchanged.
+    float level = 0x1p-23f;
     ASSERT_EQ(run(nuqiFilterWiener_8u_C1R, src, which, &level, dst), nuqOk);
     EXPECT_EQ(level, 0x1p-23f);
     dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), src.at(x, y)); });
@@ -241,7 +242,7 @@ void expectEstimate(Filter<T> filter, int channels, int processed, double range,
   src.set(0, 0, 0, static_cast<T>(brightness)), src.set(1, 0, 0, static_cast<T>(brightness + 100));
   TestImage<T> dst({size.width, size.height}, channels), again = dst;
   float levels[4] = {0.5f, 0.5f, 0.5f, 0.5f};
-  levels[processed - 1] = 0x1p-24f;  // one that is next to 0 is enough
+  levels[processed - 1] = 0x1p-24f;  // a single level near 0 is enough to estimate all
   ASSERT_EQ(run(filter, src, which, levels, dst), nuqOk);
   for (int c = 0; c < 4; ++c) {
     double variances = 0;
@@ -278,14 +279,14 @@ TEST(Wiener, EstimatesTheNoise) {
   }
 }
 
-// Parts of long rows are added up first.
-TEST(Wiener, VariancesAddUpInOrder) {
+// Long rows are summed up in parts.
+TEST(Wiener, SummationOrderOfVariancesIsFixed) {
   const Case which = {1, 1, {4, 3}, {1, 1}};
   Checksum checksum;
   for (int i = 0; i < 30; ++i) {
     const int width = i < 20 ? 1 + 17 * i : 8150 + 10 * i;
     TestImage<float> src({width + 3, 3}, 1), dst({width, 1}, 1);
-    fillAsAlways(src);
+    fillReproducibly(src);
     float level = 0;
     ASSERT_EQ(run(nuqiFilterWiener_32f_C1R, src, which, &level, dst), nuqOk);
     checksum.add(level);
@@ -304,9 +305,9 @@ TEST(Wiener, CopiesFlatImages) {
   for (int c = 0; c < 4; ++c) EXPECT_EQ(levels[c], c < 3 ? 0 : 0.5f);
 }
 
-// ---- Lights and even channels ------------------------------------------------------------------
+// ---- Bright pixels and uniform channels --------------------------------------------------------
 
-// The rule in doubles, with the noise levels that a call has left.
+// The filter in double precision, with the noise levels that the call has returned.
 template <typename T>
 void expectExact(const TestImage<T>& src, const Case& which, double range, const float* levels,
                  const TestImage<T>& dst) {
@@ -337,44 +338,45 @@ void expectExact(const TestImage<T>& src, const Case& which, double range, const
       which.processed);
 }
 
-// Such as an opaque alpha, which here is far from the level that colours are counted from.
+// One channel is uniform, such as an opaque alpha. Its value is far from the level that is
+// subtracted from all channels.
 template <typename T>
-void expectEvenChannel(Filter<T> filter, int channels, int processed, double range, T least) {
+void expectUniformChannel(Filter<T> filter, int channels, int processed, double range, T least) {
   const Case which = {channels, processed, {7, 5}, {3, 2}};
-  for (int even = 0; even < processed; ++even) {
+  for (int uniform = 0; uniform < processed; ++uniform) {
     TestImage<T> src({46, 24}, channels), dst({40, 20}, channels);
     src.forEach([&](int x, int y, int c) {
-      const int above = c == even ? 50 : randomEngine()() % 30;
+      const int above = c == uniform ? 50 : randomEngine()() % 30;
       src.set(x, y, c, static_cast<T>(least + static_cast<T>(above) * (sizeof(T) == 4 ? 0.01 : 1)));
     });
     float levels[4] = {};
     std::feclearexcept(FE_ALL_EXCEPT);
     ASSERT_EQ(run(filter, src, which, levels, dst), nuqOk);
     EXPECT_EQ(std::fetestexcept(FE_INVALID | FE_DIVBYZERO), 0);
-    for (int c = 0; c < processed; ++c) EXPECT_EQ(levels[c] == 0, c == even);
+    for (int c = 0; c < processed; ++c) EXPECT_EQ(levels[c] == 0, c == uniform);
     expectExact(src, which, range, levels, dst);
   }
 }
 
-TEST(Wiener, LeavesOnlyEvenChannelsAsTheyAre) {
-  expectEvenChannel<uint8_t>(nuqiFilterWiener_8u_C4R, 4, 4, 255, 0);
-  expectEvenChannel<int16_t>(nuqiFilterWiener_16s_C3R, 3, 3, 65535, 10000);
-  expectEvenChannel<float>(nuqiFilterWiener_32f_C4R, 4, 4, 0.5, 0.67f);
-  expectEvenChannel<float>(nuqiFilterWiener_32f_AC4R, 4, 3, 0.5, 0.2f);
+TEST(Wiener, LeavesOnlyUniformChannelsUnchanged) {
+  expectUniformChannel<uint8_t>(nuqiFilterWiener_8u_C4R, 4, 4, 255, 0);
+  expectUniformChannel<int16_t>(nuqiFilterWiener_16s_C3R, 3, 3, 65535, 10000);
+  expectUniformChannel<float>(nuqiFilterWiener_32f_C4R, 4, 4, 0.5, 0.67f);
+  expectUniformChannel<float>(nuqiFilterWiener_32f_AC4R, 4, 3, 0.5, 0.2f);
 }
 
-// Rounding leaves something of lights in floats. Where pixels or noise are more than 512 times
-// fainter, sums are doubles; up to there, they are what they have always been.
-void expectLights(Filter<float> filter, const Case& which, int width, float brightness, float level,
-                  bool isExact) {
+// Bright pixels leave rounding errors in sums of floats. If pixels or noise are more than 512 times
+// fainter, sums are in double precision. Up to that ratio, the results of float sums are fixed.
+void expectBrightPixels(Filter<float> filter, const Case& which, int width, float brightness,
+                        float level, bool isExact) {
   SCOPED_TRACE(
       testing::Message() << which.channels << " channels, mask " << which.mask.width << " x "
                          << which.mask.height << ", light " << brightness << ", level " << level);
   TestImage<float> src({width + which.mask.width - 1, 40 + which.mask.height - 1}, which.channels);
   src.forEach([&](int x, int y, int c) {
-    const bool isLight = y >= 4 && y < 10 && x % 50 < 8;
+    const bool isBright = y >= 4 && y < 10 && x % 50 < 8;
     const float texture = static_cast<float>(randomEngine()() % 1000) * 1e-5f;
-    src.set(x, y, c, isLight ? brightness * (1 - 10 * texture) : 1 + texture);
+    src.set(x, y, c, isBright ? brightness * (1 - 10 * texture) : 1 + texture);
   });
   for (int c = 0; c < which.channels; ++c) src.set(0, 0, c, 1), src.set(0, 4, c, brightness);
   TestImage<float> dst({width, 40}, which.channels), expected = dst;
@@ -385,11 +387,11 @@ void expectLights(Filter<float> filter, const Case& which, int width, float brig
   for (float& power : noise) {
     power = static_cast<float>(which.mask.width * which.mask.height) * (range * range) * level;
   }
-  filterPlainly(src, which, 0, noise, expected);
+  computeExpected(src, which, 0, noise, expected);
   EXPECT_SAME_IMAGE(dst, expected);
 }
 
-TEST(Wiener, LeavesNothingOfLights) {
+TEST(Wiener, BrightPixelsLeaveNoVisibleErrors) {
   const Case grey = {1, 1, {3, 3}, {1, 1}}, wide = {1, 1, {9, 4}, {2, 2}};
   const Case colours = {3, 3, {5, 5}, {2, 2}}, alpha = {4, 3, {2, 9}, {0, 4}};
   const struct {
@@ -398,15 +400,15 @@ TEST(Wiener, LeavesNothingOfLights) {
   } cases[] = {{500, 1e-3f, false},   {530, 1e-3f, true},   {1e7f, 1e-3f, true},
                {500, 4.0e-6f, false}, {500, 3.7e-6f, true}, {1e7f, 0, true}};
   for (const auto& [brightness, level, isExact] : cases) {
-    expectLights(nuqiFilterWiener_32f_C1R, grey, 70, brightness, level, isExact);
-    expectLights(nuqiFilterWiener_32f_C1R, wide, 2100, brightness, level, isExact);
-    expectLights(nuqiFilterWiener_32f_C3R, colours, 700, brightness, level, isExact);
-    expectLights(nuqiFilterWiener_32f_AC4R, alpha, 60, brightness, level, isExact);
+    expectBrightPixels(nuqiFilterWiener_32f_C1R, grey, 70, brightness, level, isExact);
+    expectBrightPixels(nuqiFilterWiener_32f_C1R, wide, 2100, brightness, level, isExact);
+    expectBrightPixels(nuqiFilterWiener_32f_C3R, colours, 700, brightness, level, isExact);
+    expectBrightPixels(nuqiFilterWiener_32f_AC4R, alpha, 60, brightness, level, isExact);
   }
 }
 
-// With 16 bits that shows only in the faintest noise, below many rows of extremes.
-TEST(Wiener, LeavesNothingOfExtremes) {
+// With 16 bits, rounding errors only show in the faintest noise, below many rows of extreme values.
+TEST(Wiener, ExtremePixelsLeaveNoVisibleErrors) {
   const Case which = {3, 3, {5, 5}, {2, 2}};
   TestImage<int16_t> src({104, 404}, 3), dst({100, 400}, 3);
   src.forEach([&](int x, int y, int c) {
@@ -418,7 +420,7 @@ TEST(Wiener, LeavesNothingOfExtremes) {
   expectExact(src, which, 65535, levels, dst);
 }
 
-// ---- Refusals ----------------------------------------------------------------------------------
+// ---- Invalid arguments -------------------------------------------------------------------------
 
 TEST(Wiener, ReportsBufferSizes) {
   const struct {
@@ -440,7 +442,7 @@ TEST(Wiener, ReportsBufferSizes) {
   }
 }
 
-TEST(Wiener, RefusesArgumentsInOrder) {
+TEST(Wiener, ChecksArgumentsInOrder) {
   const uint8_t src[16] = {};
   uint8_t dst[16] = {}, buffer[1024];
   const auto call = [&](int size, int mask, int anchor, int step, float second, uint8_t* work) {

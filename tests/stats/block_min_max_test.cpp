@@ -41,7 +41,7 @@ void expectBlocks(Call call) {
       ASSERT_EQ(foundLowest, lowest) << where();
       ASSERT_EQ(foundHighest, highest) << where();
 
-      // Either image may be missing, and the extremes of the whole one are still right.
+      // Either image may be null. The extremes of the whole image are found all the same.
       foundLowest = foundHighest = 0;
       ASSERT_EQ(call(src, image.step(), image.size(), nullptr, -1, max.pixels(), max.step(), block,
                      &foundLowest, nullptr),
@@ -62,8 +62,8 @@ TEST(BlockMinMax, FindsTheExtremesOfEveryBlock) {
   expectBlocks<float>(nuqiBlockMinMax_32f_C1R);
 }
 
-// The next element takes the place of a NaN.
-TEST(BlockMinMax, KeepsNoNanButTheLast) {
+// A NaN is replaced by the next element.
+TEST(BlockMinMax, ReplacesNansByTheNextElement) {
   const float nan = std::nanf(""), src[] = {1, nan, 2, 1, nan, nan, nan, nan, 1};
   float min[3], max[3];
   ASSERT_EQ(

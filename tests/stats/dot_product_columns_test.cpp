@@ -7,7 +7,7 @@
 namespace nuqi::test {
 namespace {
 
-// The rows of an image are those of the matrix; the sum may be rounded in any order.
+// The rows of an image are the rows of the matrix. Sums may be rounded in any order.
 template <typename T, typename Call>
 void expectDotProducts(Call call) {
   for (int count : {1, 2, 3, 4, 5, 8, 11}) {
@@ -45,7 +45,7 @@ TEST(DotProductColumns, AddsWeightedRows) {
   expectDotProducts<double>(nuqiDotProdCol_64f_L2);
 }
 
-TEST(DotProductColumns, AWeightOfZeroHidesTheFirstOfTwoRows) {
+TEST(DotProductColumns, SkipsTheFirstOfTwoRowsIfItsWeightIsZero) {
   const double first[] = {NAN, -0.0, INFINITY}, second[] = {1, 2, 3};
   const double* const rows[] = {first, second, second};
   const double none[] = {0, 0, 0}, weights[] = {0, 2};

@@ -7,7 +7,7 @@
 namespace nuqi::test {
 namespace {
 
-// Sums of small integers are exact. Elements of 32 bits go to the lanes of their channel in turn.
+// Sums of small integers are exact. 32-bit elements go to the lanes of their channel in turn.
 template <typename T>
 double sumOfProducts(const TestImage<T>& a, const TestImage<T>& b, int channel, int lanes) {
   std::vector<double> sums(lanes);
@@ -45,20 +45,20 @@ void expectDotProducts(int channels, int processed, int lanes, Call call) {
   expectDotProducts<T>(4, 4, lanes4, nuqiDotProd_##code##64f_C4R); \
   expectDotProducts<T>(4, 3, 1, nuqiDotProd_##code##64f_AC4R);
 
-TEST(DotProduct, OfSmallIntegersIsExact) {
+TEST(DotProduct, AddsSmallIntegersExactly) {
   EXPECT_DOT_PRODUCTS(8u, uint8_t, 1, 1, 1);
   EXPECT_DOT_PRODUCTS(16u, uint16_t, 1, 1, 1);
   EXPECT_DOT_PRODUCTS(16s, int16_t, 1, 1, 1);
 }
 
-TEST(DotProduct, OfWideElementsIsAddedUpInAFixedOrder) {
+TEST(DotProduct, AddsWideElementsInAFixedOrder) {
   EXPECT_DOT_PRODUCTS(32u, uint32_t, 8, 4, 2);
   EXPECT_DOT_PRODUCTS(32s, int32_t, 8, 4, 2);
   EXPECT_DOT_PRODUCTS(32f, float, 8, 4, 2);
 }
 
-// Rows that all lie in the same place make large images out of few pixels.
-TEST(DotProduct, HoldsLargeSums) {
+// Overlapping rows make large images out of little memory.
+TEST(DotProduct, DoesNotOverflow) {
   const std::vector<uint8_t> bytes(160000, 255);
   const std::vector<uint16_t> highest(50000, 65535);
   const std::vector<int16_t> lowest(50000, -32768);
@@ -71,11 +71,11 @@ TEST(DotProduct, HoldsLargeSums) {
   ASSERT_EQ(
       nuqiDotProd_16s64f_C1R(lowest.data(), 2, lowest.data(), 2, {30000, 10000}, results), nuqOk);
   EXPECT_EQ(results[0], 0x1p30 * 30000 * 10000);
-  // The exact sum is rounded once.
+  // The exact sum is rounded only once.
   ASSERT_EQ(
       nuqiDotProd_16u64f_C1R(highest.data(), 2, highest.data(), 2, {30001, 9999}, results), nuqOk);
   EXPECT_EQ(results[0], static_cast<double>(uint64_t{65535} * 65535 * 30001 * 9999));
-  // Above 2^53, colours are rounded again and again.
+  // Above 2^53, the sums of AC4 are rounded after every pixel.
   const double square = 65535.0 * 65535;
   double sum = 0;
   for (int i = 0; i < 9999 * 301; ++i) sum += square;
@@ -84,7 +84,7 @@ TEST(DotProduct, HoldsLargeSums) {
   EXPECT_EQ(results[0], sum);
 }
 
-TEST(DotProduct, RoundsStepsDown) {
+TEST(DotProduct, RoundsStepsDownToWholeElements) {
   const int16_t elements[] = {1, 2, 4, 8};
   double result;
   ASSERT_EQ(nuqiDotProd_16s64f_C1R(elements, 5, elements + 3, -3, {1, 2}, &result), nuqOk);

@@ -13,17 +13,17 @@ namespace {
 
 using Levels = std::vector<std::vector<float>>;
 
-// A spec and a work buffer of the reported sizes.
+// A spec and a work buffer, both of exactly the reported size.
 class Histogram {
  public:
-  // The levels of each channel.
+  // Takes the levels of each channel.
   Histogram(NuqDataType type, const Levels& levels) {
     allocate(type, levels);
     std::vector<const float*> pointers;
     for (const auto& list : levels) pointers.push_back(list.data());
     EXPECT_EQ(nuqiHistogramInit(type, pointers.data(), counts_.data(), channels(), spec()), nuqOk);
   }
-  // Their first and last levels, and how many there are.
+  // Takes the first and the last level of each channel, and the number of levels.
   Histogram(NuqDataType type, const std::vector<float>& lower, const std::vector<float>& upper,
             int count, NuqStatus expected = nuqOk) {
     allocate(type, Levels(lower.size(), std::vector<float>(count)));
@@ -60,13 +60,13 @@ class Histogram {
   std::unique_ptr<ExactBuffer> spec_, buffer_;
 };
 
-// Each element belongs to the interval that holds it.
+// Expects each element to be counted in the interval that contains it.
 template <typename T, typename Call>
 void expectCounts(Histogram& histogram, const TestImage<T>& src, Call call) {
   const Levels levels = histogram.levels();
   std::vector<std::vector<uint32_t>> expected, found;
   for (const auto& list : levels) {
-    expected.emplace_back(list.size());  // with one more, which stays as it is
+    expected.emplace_back(list.size());  // one bin too many, which must not change
     expected.back().back() = 77;
     found.emplace_back(list.size(), 77);
   }
@@ -84,7 +84,7 @@ void expectCounts(Histogram& histogram, const TestImage<T>& src, Call call) {
   ASSERT_EQ(found, expected) << src.width() << " x " << src.height();
 }
 
-// Explicit and even levels, a few and many of them, in small and in large images.
+// Tests explicit and evenly spaced levels, few and many of them, in small and in large images.
 template <typename T, typename Call>
 void expectHistograms(NuqDataType type, float lowest, float highest, int channels, Call call) {
   const float size = highest - lowest;
@@ -98,10 +98,10 @@ void expectHistograms(NuqDataType type, float lowest, float highest, int channel
     return values;
   };
   for (int repeat = 0; repeat < 3; ++repeat) {
-    // Every kind of levels for each channel.
-    Levels turned;
-    for (int c = 0; c < channels; ++c) turned.push_back(levels[(c + repeat) % 4]);
-    Histogram uneven(type, turned), even(type, part(lowest), part(highest + 1), 9 + 90 * repeat);
+    // Each channel has other levels, and gets new ones each time.
+    Levels rotated;
+    for (int c = 0; c < channels; ++c) rotated.push_back(levels[(c + repeat) % 4]);
+    Histogram uneven(type, rotated), even(type, part(lowest), part(highest + 1), 9 + 90 * repeat);
     for (const Geometry& geometry : topDownGeometries(geometries({1, 3, 4, 7, 33, 700}))) {
       const TestImage<T> src(geometry, channels);
       ASSERT_NO_FATAL_FAILURE(expectCounts(uneven, src, call));
@@ -113,7 +113,7 @@ void expectHistograms(NuqDataType type, float lowest, float highest, int channel
   }
 }
 
-// One channel has an array, not a list of arrays.
+// C1 takes a single array, not a list of arrays.
 template <typename Function>
 auto single(Function function) {
   return [=](auto src, int step, NuqSize size, auto hist, const void* spec, void* buffer) {
@@ -133,9 +133,9 @@ TEST(Histogram, CountsElementsBetweenLevels) {
   EXPECT_HISTOGRAMS(32f, float, -1000, 1000);
 }
 
-// In small images elements of 16 bits share counters where all levels are multiples of up to 256.
-// From how many pixels on, depends on these.
-TEST(Histogram, CountsWordsBetweenRoundLevels) {
+// In small images, 16-bit elements share counters if all levels are multiples of a power of two, up
+// to 256. That power also decides how many pixels make counters worthwhile.
+TEST(Histogram, Counts16BitElementsBetweenRoundLevels) {
   const Levels levels[] = {
       {{0, 256, 512, 32768}},
       {{-70000 + 112, -32768, 16, 4096, 70000}},
@@ -151,7 +151,8 @@ TEST(Histogram, CountsWordsBetweenRoundLevels) {
   }
 }
 
-// But for a single element in each row, at another place in every one, between levels or outside.
+// The images are uniform except for one element per row, always in another column. It lies between
+// two levels or outside of them.
 template <typename T, typename Call>
 void expectFlat(NuqDataType type, int channels, Call call) {
   Histogram histogram(type, Levels(channels, {0, 7, 8, 9}));
@@ -163,7 +164,7 @@ void expectFlat(NuqDataType type, int channels, Call call) {
   }
 }
 
-TEST(Histogram, CountsFlatImages) {
+TEST(Histogram, CountsUniformImages) {
   expectFlat<uint8_t>(nuqDataType8u, 1, single(nuqiHistogram_8u_C1R));
   expectFlat<uint16_t>(nuqDataType16u, 1, single(nuqiHistogram_16u_C1R));
   expectFlat<int16_t>(nuqDataType16s, 3, nuqiHistogram_16s_C3R);
@@ -171,7 +172,7 @@ TEST(Histogram, CountsFlatImages) {
   expectFlat<float>(nuqDataType32f, 3, nuqiHistogram_32f_C3R);
 }
 
-// Levels, and the elements beside them.
+// The levels, and the elements next to them.
 template <typename T>
 std::vector<T> elementsAt(const std::vector<float>& levels) {
   std::vector<T> elements;
@@ -190,8 +191,9 @@ std::vector<T> elementsAt(const std::vector<float>& levels) {
   return elements;
 }
 
-// Also where an estimate from the even distance of the levels is off or has no number. Around
-// 1000000, floats lie so far apart that 16 levels are even enough for one, and 18 aren't.
+// Includes cases in which the interval that is estimated from the levels' spacing is wrong or not
+// finite. Around 1000000, floats are so far apart that 16 levels are even enough for an estimate,
+// but 18 aren't.
 TEST(Histogram, FindsTheIntervalsOfSpecialFloats) {
   const struct {
     float lower, upper;
@@ -202,7 +204,7 @@ TEST(Histogram, FindsTheIntervalsOfSpecialFloats) {
     Histogram histogram(nuqDataType32f, {lower}, {upper}, count);
     std::vector<float> elements = elementsAt<float>(histogram.levels()[0]);
     elements.insert(elements.end(), {NAN, INFINITY, -INFINITY, -0.0f, 1e-41f});
-    for (int width : {static_cast<int>(elements.size()), 20000}) {  // a few, and very many
+    for (int width : {static_cast<int>(elements.size()), 20000}) {  // few, and very many
       TestImage<float> src({width, 1, Placement::EndsAtGuard}, 1);
       src.fillWith(elements);
       ASSERT_NO_FATAL_FAILURE(expectCounts(histogram, src, single(nuqiHistogram_32f_C1R)))
@@ -211,7 +213,7 @@ TEST(Histogram, FindsTheIntervalsOfSpecialFloats) {
   }
 }
 
-// Levels that were given one by one can be even, too, or nearly so.
+// Levels that are given one by one can be evenly spaced, too, or nearly so.
 TEST(Histogram, FindsIntervalsBetweenNearlyEvenLevels) {
   for (float level : {2.0f, 2.5f, 2.98f, 3.0f}) {
     const std::vector<float> levels = {0, 1, level, 3.01f, 4};
@@ -224,8 +226,8 @@ TEST(Histogram, FindsIntervalsBetweenNearlyEvenLevels) {
   }
 }
 
-// A program can build a spec in one rounding mode and use it in another.
-TEST(Histogram, TakesAnyRoundingMode) {
+// A program can create a spec in one rounding mode and use it in another.
+TEST(Histogram, WorksInEveryRoundingMode) {
   const uint32_t modes[] = {
       mxcsr::roundNearest, mxcsr::roundDown, mxcsr::roundUp, mxcsr::roundTowardZero};
   for (int i = 0; i < 16 * 20; ++i) {
@@ -246,8 +248,8 @@ TEST(Histogram, TakesAnyRoundingMode) {
   }
 }
 
-// Without their fractions, levels are only nearly even, or even equal. In large images elements
-// are counted first, but not for more levels than a quarter of the pixels.
+// Truncated levels are only nearly evenly spaced, and some are equal. In large images elements are
+// counted by value first, if there are at least five pixels per level.
 template <typename T, typename Call>
 void expectEvenWords(NuqDataType type, Call call) {
   const struct {
@@ -255,9 +257,9 @@ void expectEvenWords(NuqDataType type, Call call) {
     int count;
     std::vector<int> widths;
   } cases[] = {
-      {0, 65536, 17, {67, 68}},
+      {0, 65536, 17, {5 * 17 - 1, 5 * 17}},
       {0, 65535, 17, {16383, 16384}},
-      {-32768, 32767, 4200, {16799, 16800}},
+      {-32768, 32767, 4200, {5 * 4200 - 1, 5 * 4200}},
       {-1000.5f, 3000, 700, {2500}},
       {-0.9f, 4.1f, 4, {12}},
       {-2, 2, 40, {500}},
@@ -275,13 +277,13 @@ void expectEvenWords(NuqDataType type, Call call) {
   }
 }
 
-TEST(Histogram, CountsWordsBetweenEvenLevels) {
+TEST(Histogram, Counts16BitElementsBetweenEvenLevels) {
   expectEvenWords<uint16_t>(nuqDataType16u, single(nuqiHistogram_16u_C1R));
   expectEvenWords<int16_t>(nuqDataType16s, single(nuqiHistogram_16s_C1R));
 }
 
-// Pixels without data are often far beyond all levels, and levels of integers can be equal.
-TEST(Histogram, NothingTraps) {
+// Pixels without valid data are often far outside all levels, and levels of integers can be equal.
+TEST(Histogram, NeverTraps) {
   const FloatScope scope(traps);
   Histogram narrow(nuqDataType32f, {{0, 1}}), wide(nuqDataType32f, {{-3e38f, 0, 3e38f}});
   Histogram empty(nuqDataType16u, {0}, {0.5}, 3, nuqWarnAdjusted);
@@ -294,14 +296,14 @@ TEST(Histogram, NothingTraps) {
   }
 }
 
-TEST(Histogram, KeepsItsLevels) {
+TEST(Histogram, ReturnsItsLevels) {
   EXPECT_EQ(
       Histogram(nuqDataType8u, {{0.5, 10.2f, 20}}).levels()[0], (std::vector<float>{1, 11, 20}));
   EXPECT_EQ(Histogram(nuqDataType16s, {{-10.5, -3, 1e20f}}).levels()[0],
             (std::vector<float>{-10, -3, 2147483648.0f}));
   EXPECT_EQ(Histogram(nuqDataType32f, {{-10.5, 0.1f}, {1, 2}, {3, 4}}).levels(),
             (Levels{{-10.5, 0.1f}, {1, 2}, {3, 4}}));
-  // Even ones lose their fractions, and warn where they lie closer than integers.
+  // Evenly spaced levels are truncated. There is a warning if they are less than 1 apart.
   EXPECT_EQ(Histogram(nuqDataType16s, {-0.5}, {1.5}, 3).levels()[0], (std::vector<float>{0, 0, 1}));
   EXPECT_EQ(Histogram(nuqDataType8u, {0}, {2}, 4, nuqWarnAdjusted).levels()[0],
             (std::vector<float>{0, 0, 1, 2}));
@@ -309,9 +311,9 @@ TEST(Histogram, KeepsItsLevels) {
   for (int k = 0; k < 11; ++k) EXPECT_EQ(tenths[k], static_cast<float>(k * 0.1));
 }
 
-// What a spec says nothing about stays as it is, also in large images, whose counters would need
-// more than the spec's buffer.
-TEST(Histogram, TakesASpecOfOtherImages) {
+// Channels that the spec doesn't have must stay as they are, even in large images, for which the
+// spec's buffer is too small.
+TEST(Histogram, AcceptsSpecsForOtherImages) {
   Histogram single(nuqDataType16u, {{0, 10}}), floats(nuqDataType32f, {{-1, 1}, {-2, -1}, {3, 4}});
   for (const int height : {1, 64, 128}) {
     const std::vector<uint16_t> src(3 * 128 * height, 5);
@@ -328,8 +330,8 @@ TEST(Histogram, TakesASpecOfOtherImages) {
   }
 }
 
-// In specs that earlier versions built, what lies between counts and levels can be anything.
-TEST(Histogram, TakesSpecsOfEarlierVersions) {
+// Specs of earlier versions have arbitrary bytes between the counts and the levels.
+TEST(Histogram, AcceptsSpecsOfEarlierVersions) {
   Histogram histogram(nuqDataType32f, {{0, 1, 5, 6}});
   for (int byte : {0, 0x3F, 0xFF}) {
     std::memset(static_cast<char*>(histogram.spec()) + 28, byte, 52);

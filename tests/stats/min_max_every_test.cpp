@@ -41,15 +41,15 @@ TEST(MinMaxEvery, ChoosesElements) {
   EXPECT_THREE_IMAGES(Max, 32f, float, std::max);
 }
 
-// Equal floats and NaNs show whose element is taken.
-TEST(MinMaxEvery, PrefersOneImage) {
+// Equal floats and NaNs show from which image an element was taken.
+TEST(MinMaxEvery, BreaksTiesByPosition) {
   const float nan = std::nanf("");
   for (const Geometry& geometry : topDownGeometries()) {
     TestImage<float> zeros(geometry, 1), others(geometry, 1), dst(geometry, 1), expected = dst;
     zeros.fillWith({0.0f, 1});
     others.fillWith({-0.0f, nan});
-    // Whole registers take the second image's, the rest of a row, or of an image without gaps, the
-    // first one's.
+    // Whole registers take the second image's elements. The rest of a row, or of an image without
+    // gaps, takes those of the first image.
     const bool isContiguous = geometry.placement == Placement::Contiguous;
     const int width = geometry.width, count = isContiguous ? width * geometry.height : width;
     expected.forEach([&](int x, int y, int c) {
@@ -60,7 +60,7 @@ TEST(MinMaxEvery, PrefersOneImage) {
                                    dst.pixels(), dst.step(), dst.size()),
               nuqOk);
     ASSERT_SAME_IMAGE(dst, expected) << geometry;
-    // In place the image keeps its own.
+    // In place, the image that is overwritten keeps its own elements.
     ASSERT_EQ(nuqiMinEvery_32f_C1IR(
                   zeros.pixels(), zeros.step(), others.pixels(), others.step(), others.size()),
               nuqOk);

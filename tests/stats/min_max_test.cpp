@@ -13,8 +13,8 @@ const float nan = std::numeric_limits<float>::quiet_NaN();
 const float infinity = std::numeric_limits<float>::infinity();
 const float largest = std::numeric_limits<float>::max();
 
-// Runs call(image) for every geometry over elements that are the given ones in turn, or random ones
-// without the ends of the type's range, which end the search early.
+// Calls call(image) for every geometry. Images repeat the given elements. Without any, images are
+// random; those of even width lack the ends of the type's range, which would end the search early.
 template <typename T, typename Call>
 void forEachImage(int channels, int counted, const std::vector<T>& elements, Call call) {
   std::vector<Geometry> all = geometriesFor(channels, counted);
@@ -70,7 +70,7 @@ void expectExtremes(int channels, int counted, Min min, Max max, MinMax minMax, 
     ASSERT_EQ(x[0][counted] | y[0][counted] | x[1][counted] | y[1][counted], 0);
   };
   forEachImage<T>(channels, counted, {}, expectImage);
-  // Places come in the order of reading: every value many times.
+  // Every value occurs many times: its first position counts, row by row.
   forEachImage<T>(channels, counted, {7, 8, 9, 7, 6, 8, 9}, expectImage);
 }
 
@@ -84,15 +84,15 @@ void expectExtremes(int channels, int counted, Min min, Max max, MinMax minMax, 
   EXPECT_EXTREMES(code, T, C4, 4, 4) \
   EXPECT_EXTREMES(code, T, AC4, 4, 3)
 
-TEST(MinMax, FindsExtremesAndTheirPlaces) {
+TEST(MinMax, FindsExtremesAndTheirPositions) {
   EXPECT_LAYOUTS(8u, uint8_t);
   EXPECT_LAYOUTS(16u, uint16_t);
   EXPECT_LAYOUTS(16s, int16_t);
   EXPECT_LAYOUTS(32f, float);
 }
 
-// The order in which one extreme of floats is found. Of two that are equal, or one of which is a
-// NaN, the later one stays.
+// Finds one extreme of floats in the library's order. Of two that are equal, or one of which is a
+// NaN, the later one is kept.
 template <typename IsBetter>
 std::vector<float> inOrder(const TestImage<float>& image, int counted, float start,
                            IsBetter isBetter) {
@@ -114,8 +114,7 @@ std::vector<float> inOrder(const TestImage<float>& image, int counted, float sta
         for (int i = 0; i < 8 && x < width; ++i) add(hasEight ? 8 + i : i, width - 8 + i);
       } else if (channels == 3) {
         for (int x = 0; x < width; ++x) add(x % 4, x);
-        // The last vectors of four elements end with the starting value, where the row reaches
-        // them.
+        // The last vector of four elements in a row is filled up with the initial value.
         const int rest = 3 * (width % 4);
         for (int i = rest; i < (rest + 3) / 4 * 4; ++i) {
           if (i % 3 == c) lanes[i / 3] = fold(lanes[i / 3], start);
@@ -160,14 +159,14 @@ void expectInOrder(int channels, int counted, Min min, Max max) {
   }
 }
 
-TEST(MinMax, FoldsFloatsInAFixedOrder) {
+TEST(MinMax, ComparesFloatsInAFixedOrder) {
   expectInOrder(1, 1, nuqiMin_32f_C1R, nuqiMax_32f_C1R);
   expectInOrder(3, 3, nuqiMin_32f_C3R, nuqiMax_32f_C3R);
   expectInOrder(4, 4, nuqiMin_32f_C4R, nuqiMax_32f_C4R);
   expectInOrder(4, 3, nuqiMin_32f_AC4R, nuqiMax_32f_AC4R);
 }
 
-// Both extremes of narrow images at once: the first of equal zeros stays.
+// If both extremes of a narrow image are searched for together, the first of equal zeros is kept.
 TEST(MinMax, KeepsTheFirstZeroOfNarrowRows) {
   const auto expectFirst = [](int channels, int width, auto minMax) {
     std::vector<float> pixels(channels * width, 0.0f);
@@ -189,7 +188,7 @@ TEST(MinMax, KeepsTheFirstZeroOfNarrowRows) {
   }
 }
 
-TEST(MinMax, TellsTheZeroAtThePlaceThatItTells) {
+TEST(MinMax, ReturnsTheZeroAtTheReportedPosition) {
   const float sets[][4] = {{1, -0.0f, 0.0f, 5}, {1, 0.0f, -0.0f, 5}};
   for (const auto& row : sets) {
     float min, max, negated[4];
@@ -218,15 +217,15 @@ TEST(MinMax, ReportsInfinities) {
     EXPECT_EQ(max[3], -infinity);
     EXPECT_EQ(x[3] | y[3], 0);
   }
-  // Both finite ends in one row are the last that is looked for.
+  // The search ends with a row that completes both outermost finite values.
   const float rows[2][2] = {{-largest, largest}, {-infinity, 0}};
   ASSERT_EQ(nuqiMinMax_32f_C1R(rows[0], 8, {2, 2}, min, max), nuqOk);
   EXPECT_EQ(min[0], -largest);
 }
 
-TEST(MinMax, FindsPlacesAmongNans) {
+TEST(MinMax, FindsPositionsAmongNans) {
   for (int width : {1, 5, 20}) {
-    // One channel has nothing but NaNs, one a number and one an infinity in the second row.
+    // One channel has only NaNs, the others end with a finite value and with an infinity.
     std::vector<float> image(6 * width, nan);
     image[6 * width - 2] = 5;
     image[6 * width - 1] = infinity;
@@ -239,7 +238,7 @@ TEST(MinMax, FindsPlacesAmongNans) {
     EXPECT_EQ(values[2], infinity);
     for (int c : {1, 2}) EXPECT_EQ(std::pair(x[c], y[c]), std::pair(width - 1, 1));
 
-    // The smallest and the largest together keep a NaN in the first pixel, and ignore all others.
+    // Searched for together, both extremes keep a NaN in the first pixel, but ignore all others.
     float max[3];
     image[1] = 7;
     ASSERT_EQ(nuqiMinMax_32f_C3R(image.data(), 12 * width, {width, 2}, values, max), nuqOk);
@@ -249,8 +248,8 @@ TEST(MinMax, FindsPlacesAmongNans) {
   }
 }
 
-TEST(MinMax, StopsReadingOnceThereIsNoMore) {
-  // The rows behind the third one can't be read.
+TEST(MinMax, StopsReadingOnceNothingCanBeBetter) {
+  // The rows after the third one can't be read.
   TestImage<uint8_t> image({40, 3, Placement::EndsAtGuard}, 1);
   image.fillWith({9, 8, 7});
   image.set(7, 1, 0, 0);

@@ -9,7 +9,7 @@
 namespace nuqi::test {
 namespace {
 
-// A state in a buffer of the reported size, at the address that it has there.
+// A state in a buffer of exactly the reported size.
 class State {
  public:
   State() { EXPECT_EQ(nuqiMomentInit_64f(data(), nuqHintNone), nuqOk); }
@@ -35,7 +35,7 @@ class State {
   ExactBuffer buffer_{size()};
 };
 
-// The sum of (x - x0)^p * (y - y0)^q * I(x, y), and how exactly a sum of such terms can be known.
+// The sum of (x - x0)^p * (y - y0)^q * I(x, y), and the rounding error to be expected.
 template <typename T>
 double momentOf(const TestImage<T>& image, int channel, int p, int q, double x0, double y0,
                 double* error) {
@@ -53,7 +53,7 @@ double momentOf(const TestImage<T>& image, int channel, int p, int q, double x0,
 template <typename T, typename Call>
 void expectMoments(int channels, int processed, Call call) {
   auto geometries = geometriesFor(channels, processed, topDownGeometries());
-  geometries.push_back({29, 300, Placement::EndsAtGuard});  // more rows than are summed at once
+  geometries.push_back({29, 300, Placement::EndsAtGuard});  // more rows than are summed at a time
   for (const Geometry& geometry : geometries) {
     TestImage<T> image(geometry, channels);
     State state;
@@ -107,10 +107,10 @@ TEST(Moments, OfWideImagesAreExact) {
   }
 }
 
-// Those of large images aren't exact, so the order of the sums shows.
-TEST(Moments, OfLargeImagesKeepTheirLastBits) {
+// Moments of large images aren't exact, so the summation order shows.
+TEST(Moments, OfLargeImagesAreAddedInAFixedOrder) {
   TestImage<uint16_t> image({500, 400}, 1);
-  fillAsAlways(image);
+  fillReproducibly(image);
   State state;
   ASSERT_EQ(
       nuqiMoments64f_16u_C1R(image.pixels(), image.step(), image.size(), state.data()), nuqOk);
@@ -121,7 +121,7 @@ TEST(Moments, OfLargeImagesKeepTheirLastBits) {
   EXPECT_EQ(checksum.value(), 3481906376);
 }
 
-TEST(Moments, CentralOnesDontDependOnThePlace) {
+TEST(Moments, CentralMomentsAreRelativeToTheCentroid) {
   TestImage<uint8_t> image({40, 30, Placement::Contiguous}, 1);
   State state;
   ASSERT_EQ(nuqiMoments64f_8u_C1R(image.pixels(), image.step(), image.size(), state.data()), nuqOk);
@@ -145,21 +145,22 @@ TEST(Moments, CentralOnesDontDependOnThePlace) {
   EXPECT_EQ(state.central(0, 1), 0);
 }
 
-// Turned by a quarter and moved, a picture keeps them; mirrored, the last one changes its sign.
-TEST(Moments, HuInvariantsStay) {
-  const float picture[3][4] = {{1, 5, 2, 0}, {0, 7, 1, 3}, {4, 0, 0, 9}};
-  float turned[6][5] = {}, mirrored[3][4];
+// Rotating an image by 90 degrees and moving it doesn't change them. Mirroring it changes the sign
+// of the last one.
+TEST(Moments, HuMomentsAreInvariant) {
+  const float pixels[3][4] = {{1, 5, 2, 0}, {0, 7, 1, 3}, {4, 0, 0, 9}};
+  float rotated[6][5] = {}, mirrored[3][4];
   for (int y = 0; y < 3; ++y) {
     for (int x = 0; x < 4; ++x) {
-      turned[x + 1][4 - y] = picture[y][x];
-      mirrored[y][3 - x] = picture[y][x];
+      rotated[x + 1][4 - y] = pixels[y][x];
+      mirrored[y][3 - x] = pixels[y][x];
     }
   }
   State state;
   NuqHuMoments original, other;
-  ASSERT_EQ(nuqiMoments64f_32f_C1R(picture[0], 16, {4, 3}, state.data()), nuqOk);
+  ASSERT_EQ(nuqiMoments64f_32f_C1R(pixels[0], 16, {4, 3}, state.data()), nuqOk);
   ASSERT_EQ(nuqiGetHuMoments_64f(state.data(), 0, original), nuqOk);
-  // The first four from their definition, with the normalised central moments of the picture.
+  // The first four follow their definition, by the image's normalised central moments.
   const auto eta = [&](int p, int q) {
     double value;
     EXPECT_EQ(nuqiGetNormalizedCentralMoment_64f(state.data(), p, q, 0, &value), nuqOk);
@@ -171,7 +172,7 @@ TEST(Moments, HuInvariantsStay) {
       std::pow(eta(3, 0) + eta(1, 2), 2) + std::pow(eta(2, 1) + eta(0, 3), 2)};
   for (int i = 0; i < 4; ++i) EXPECT_NEAR(original[i] / expected[i], 1, 1e-12) << i;
 
-  ASSERT_EQ(nuqiMoments64f_32f_C1R(turned[0], 20, {5, 6}, state.data()), nuqOk);
+  ASSERT_EQ(nuqiMoments64f_32f_C1R(rotated[0], 20, {5, 6}, state.data()), nuqOk);
   ASSERT_EQ(nuqiGetHuMoments_64f(state.data(), 0, other), nuqOk);
   for (int i = 0; i < 7; ++i) EXPECT_NEAR(other[i] / original[i], 1, 1e-9) << i;
   ASSERT_EQ(nuqiMoments64f_32f_C1R(mirrored[0], 16, {4, 3}, state.data()), nuqOk);

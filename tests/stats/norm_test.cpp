@@ -15,7 +15,7 @@ enum Norm {
   L2
 };
 
-// What is measured of one channel: the elements of an image or the differences of two, row by row.
+// What is measured of one channel, row by row: the elements of an image, or the differences of two.
 using Rows = std::vector<std::vector<double>>;
 
 template <typename T>
@@ -33,7 +33,7 @@ Rows differenceOf(const Rows& a, const Rows& b) {
   return rows;
 }
 
-// The largest magnitude, the sum of magnitudes, or of squares. Of integers it is exact.
+// The largest magnitude, the sum of magnitudes, or the sum of squares. Exact for integers.
 double measure(Norm norm, const Rows& rows) {
   double result = 0;
   for (const auto& row : rows) {
@@ -46,14 +46,14 @@ double measure(Norm norm, const Rows& rows) {
   return result;
 }
 
-// The functions for one image and for two, without their hints.
+// The functions for one image and for two images, without the hint.
 template <typename T>
 using OfOne = NuqStatus (*)(const T* src, int step, NuqSize size, double* norms);
 template <typename T>
 using OfTwo = NuqStatus (*)(const T* src1, int step1, const T* src2, int step2, NuqSize size,
                             double* norms);
 
-// Integers are measured exactly, floats in a fixed order, which the checksum holds.
+// Expects exact norms of integers. Floats are added up in a fixed order, which the checksum covers.
 template <typename T>
 void expectNorms(Norm norm, int channels, Checksums& checksums, OfOne<T> callNorm,
                  OfTwo<T> callDiff, OfTwo<T> callRel) {
@@ -63,9 +63,9 @@ void expectNorms(Norm norm, int channels, Checksums& checksums, OfOne<T> callNor
        wholeStepGeometries({1, 2, 3, 4, 5, 7, 8, 9, 11, 15, 16, 17, 23, 31, 33, 47, 63, 97, 131})) {
     TestImage<T> a(geometry, channels), b(geometry, channels);
     if constexpr (areFloats) {
-      // Elements of many sizes, and differences of many sizes or of many bits: every rounding
-      // shows.
-      fillAsAlways(a);
+      // Elements of very different magnitudes, with differences that are just as different or have
+      // many bits, so that every rounding shows.
+      fillReproducibly(a);
       const bool areBothSmall = geometry.placement == Placement::Contiguous;
       a.forEach([&](int x, int y, int c) {
         const float value = a.at(x, y, c);
@@ -95,7 +95,7 @@ void expectNorms(Norm norm, int channels, Checksums& checksums, OfOne<T> callNor
       expectNear(ofBoth[c], rootOf(sumOfBoth));
       hasZero |= sumOfB == 0;
       if (sumOfB == 0) continue;
-      // One root of the quotient of squares, or the quotient of two.
+      // One channel: the root of the quotient of two sums. Several channels: the quotient of roots.
       expectNear(quotients[c],
                  channels == 1 ? rootOf(sumOfBoth / sumOfB) : rootOf(sumOfBoth) / rootOf(sumOfB));
     }
@@ -148,8 +148,8 @@ TEST(Norm, AddsFloatsInAFixedOrder) {
                                   435995040, 1671183779, 1003310322, 2730790582, 1446150406}));
 }
 
-// Rows may overlap, so that large images take little memory.
-TEST(Norm, HoldsLargeSums) {
+// Overlapping rows make large images out of little memory.
+TEST(Norm, DoesNotOverflow) {
   const std::vector<int16_t> lowest(280600, -32768), highest(280600, 32767);
   const std::vector<uint16_t> ones(280600, 65535);
   const std::vector<uint8_t> bytes(280600, 255), zeros(280600, 0);
@@ -166,13 +166,13 @@ TEST(Norm, HoldsLargeSums) {
   for (double norm : norms) EXPECT_EQ(norm, std::sqrt(255 * 255 * count));
   ASSERT_EQ(nuqiNormDiff_L2_8u_C3R(bytes.data(), 1, zeros.data(), 1, size, norms), nuqOk);
   EXPECT_EQ(norms[2], std::sqrt(255 * 255 * count));
-  // Above 2^53 the sum is rounded once.
+  // Above 2^53, the sum is rounded only once.
   ASSERT_EQ(nuqiNorm_L2_16u_C1R(ones.data(), 2, wide, norms), nuqOk);
   EXPECT_EQ(norms[0], std::sqrt(65535.0 * 65535 * wideCount));
 }
 
-// Just before sums in 32 bits would overflow.
-TEST(Norm, EmptiesLanesInTime) {
+// Lanes of 32 bits have to be added to the totals just before they would overflow.
+TEST(Norm, AddsLanesToTotalsBeforeTheyOverflow) {
   const int width = 6300000;
   const std::vector<uint8_t> highest(width, 255), zeros(width, 0);
   const auto words = reinterpret_cast<const uint16_t*>(highest.data());
@@ -186,7 +186,7 @@ TEST(Norm, EmptiesLanesInTime) {
   EXPECT_EQ(norms[0], 65535.0 * (width / 2));
 }
 
-TEST(Norm, SquaresPartsOfWideImagesAgain) {
+TEST(Norm, CombinesNormsOfPartsOfWideImages) {
   int visible = 0;
   for (int height = 1; height <= 8; ++height) {
     const TestImage<uint8_t> image({40000, height, Placement::Contiguous}, 4);
@@ -207,7 +207,7 @@ TEST(Norm, SquaresPartsOfWideImagesAgain) {
   EXPECT_GT(visible, 0);
 }
 
-TEST(Norm, RoundsStepsDownToElements) {
+TEST(Norm, RoundsStepsDownToWholeElements) {
   const int16_t integers[] = {1, 2, 4, 8};
   const float floats[] = {1, 2, 4, 8};
   double norm;
@@ -215,7 +215,7 @@ TEST(Norm, RoundsStepsDownToElements) {
   EXPECT_EQ(norm, 1 + 4);
   ASSERT_EQ(nuqiNorm_L1_32f_C1R(floats, 11, {1, 2}, &norm, nuqHintFast), nuqOk);
   EXPECT_EQ(norm, 1 + 4);
-  // In double precision rows begin where the step says.
+  // In double precision, the step isn't rounded.
   char bytes[9];
   std::memcpy(bytes, &floats[0], 4);
   std::memcpy(bytes + 5, &floats[3], 4);
@@ -227,7 +227,7 @@ TEST(Norm, RoundsStepsDownToElements) {
 const float nan = std::numeric_limits<float>::quiet_NaN();
 const double infinity = std::numeric_limits<double>::infinity();
 
-TEST(Norm, DividesByNothing) {
+TEST(Norm, DividesByZeroAndNan) {
   const uint8_t some[] = {3, 0, 5}, none[] = {0, 0, 10};
   double quotients[4];
   const auto defaultNan = [](double value) {
@@ -240,7 +240,7 @@ TEST(Norm, DividesByNothing) {
   EXPECT_TRUE(defaultNan(quotients[1]));
   EXPECT_EQ(quotients[2], 0.5);
 
-  // A reference that is a NaN counts as 0, but not as the largest element of a single channel.
+  // If the reference's norm is a NaN it counts as 0, except for the Inf norm of C1.
   const float numbers[8] = {1, 2, 3, 4, 5, 6, 7, nan}, tiny[8] = {1e-40f};
   ASSERT_EQ(
       nuqiNormRel_Inf_32f_C1R(tiny, 32, tiny + 1, 32, {1, 1}, quotients), nuqWarnDivideByZero);
@@ -257,8 +257,8 @@ TEST(Norm, DividesByNothing) {
   for (double quotient : quotients) EXPECT_EQ(quotient, infinity);
 }
 
-// A NaN takes the place of what its lane held, and the next element takes the place of the NaN.
-TEST(Norm, LosesWhatStoodBeforeANan) {
+// A NaN replaces what its lane held before, and the next element replaces the NaN.
+TEST(Norm, LosesElementsBeforeANan) {
   const float zeros[16] = {};
   float image[16] = {9, 1, 1, 1, 1, 1, 1, 1, nan, 2, 2, 2, 2, 2, 2, nan};
   double norms[4];

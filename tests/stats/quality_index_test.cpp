@@ -3,7 +3,7 @@
 #include <bit>
 #include <cmath>
 
-#include "stats/mean_of_colours.h"
+#include "stats/mean_ac4.h"
 #include "tests/support/checksum.h"
 #include "tests/support/exact_buffer.h"
 #include "tests/support/test_image.h"
@@ -37,10 +37,10 @@ void expectQuality(NuqDataType type, NuqChannelLayout layout, Call call) {
   for (const Geometry& geometry : geometriesFor(channels, processed, topDownGeometries())) {
     if (geometry.width == 1) continue;
     TestImage<T> src1(geometry, channels), src2 = src1;
-    if constexpr (std::is_same_v<T, float>) {  // away from means near 0
+    if constexpr (std::is_same_v<T, float>) {  // keeps the means away from 0
       src1.forEach([&](int x, int y, int c) { src1.set(x, y, c, src1.at(x, y, c) / 9 + 500); });
     }
-    // Partly the same.
+    // Every third element is the same.
     src2.forEach([&](int x, int y, int c) {
       src2.set(x, y, c, T((x + c) % 3 == 0 ? src1.at(x, y, c) : src1.at(x, y, c) / 2 + 7 * c));
     });
@@ -70,8 +70,8 @@ TEST(QualityIndex, ComparesChannelByChannel) {
   expectQuality<float>(nuqDataType32f, nuqChannelLayoutAC4, nuqiQualityIndex_32f_AC4R);
 }
 
-// The means of large pictures are more exact than their contrast is faint.
-TEST(QualityIndex, ComparesFaintStructuresOfBrightPictures) {
+// The contrast is so low that the means of large images have to be very precise.
+TEST(QualityIndex, ComparesBrightImagesWithLowContrast) {
   using Call = decltype(&nuqiQualityIndex_32f_C1R);
   const std::pair<int, Call> calls[] = {
       {1, nuqiQualityIndex_32f_C1R}, {3, nuqiQualityIndex_32f_C3R}, {4, nuqiQualityIndex_32f_AC4R}};
@@ -92,9 +92,9 @@ TEST(QualityIndex, ComparesFaintStructuresOfBrightPictures) {
   }
 }
 
-TEST(QualityIndex, KeepsItsLastBits) {
+TEST(QualityIndex, ResultsAreFixedToTheLastBit) {
   TestImage<float> src1({77, 20}, 3), src2 = src1;
-  fillAsAlways(src1);
+  fillReproducibly(src1);
   src2.forEach([&](int x, int y, int c) {
     src1.set(x, y, c, src1.at(x, y, c) + 500);
     src2.set(x, y, c, src1.at(x, y, c) / static_cast<float>(1 + (x + y) % 3));
@@ -109,19 +109,19 @@ TEST(QualityIndex, KeepsItsLastBits) {
   EXPECT_EQ(checksum.value(), 1922596149);
 }
 
-TEST(QualityIndex, IsNoNumberWhereTheDenominatorVanishes) {
+TEST(QualityIndex, IsNanWhereTheDenominatorVanishes) {
   const uint8_t rising[] = {0, 2}, falling[] = {2, 0};
   float values[3];
   ASSERT_EQ(nuqiQualityIndex_8u32f_C1R(rising, 2, falling, 2, {2, 1}, values, values), nuqOk);
   EXPECT_FLOAT_EQ(values[0], -1);
-  // Only the second channel is constant. All are written all the same.
+  // Only the second channel is constant, but all values are written.
   const uint8_t pixels[] = {1, 5, 3, 2, 5, 9};
   EXPECT_EQ(nuqiQualityIndex_8u32f_C3R(pixels, 6, pixels, 6, {2, 1}, values, values),
             nuqErrQualityDenominator);
   EXPECT_NEAR(values[0], 1, 1e-6);
   EXPECT_EQ(std::bit_cast<uint32_t>(values[1]), 0xFFC00000);
   EXPECT_NEAR(values[2], 1, 1e-6);
-  // So small that it counts as 0.
+  // A denominator that is so small that it counts as 0.
   const float faint[] = {0.001f, 0.002f};
   EXPECT_EQ(nuqiQualityIndex_32f_C1R(faint, 8, faint, 8, {2, 1}, values, values),
             nuqErrQualityDenominator);
@@ -157,8 +157,8 @@ TEST(QualityIndex, ChecksItsArgumentsInOrder) {
   }
 }
 
-// Floats in single precision: even and odd pixels of a row apart.
-TEST(MeanOfColours, AddsFloatsInAFixedOrder) {
+// In single precision, the even and the odd pixels of a row are summed separately.
+TEST(MeanAC4, AddsFloatsInAFixedOrder) {
   for (int width : {1, 2, 3, 8, 21}) {
     TestImage<float> image({width, 3, Placement::EndsAtGuard}, 4);
     double fast[3], accurate[3];

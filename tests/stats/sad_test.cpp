@@ -7,30 +7,30 @@
 namespace nuqi::test {
 namespace {
 
-// Every place of the template, its elements in reading order.
-template <typename Sum, typename T, typename D, typename Store>
+// Compares the template with every part of the image, element by element and row by row.
+template <typename Sum, typename T, typename D, typename ToResult>
 void sumDifferences(const TestImage<T>& src, const TestImage<T>& tpl, TestImage<D>& dst,
-                    Store store) {
+                    ToResult toResult) {
   dst.forEach([&](int x, int y, int) {
     Sum sum = 0;
     tpl.forEach([&](int i, int j, int) {
       sum += std::abs(Sum(src.at(x + i, y + j)) - Sum(tpl.at(i, j)));
     });
-    dst.set(x, y, 0, store(sum));
+    dst.set(x, y, 0, toResult(sum));
   });
 }
 
 constexpr NuqSize templateSizes[] = {{1, 1}, {3, 2}, {8, 3}, {13, 1}, {40, 4}, {300, 2}};
 
-template <typename Sum, typename T, typename D, typename Store, typename Call>
-void expectDifferences(Store store, Call call) {
+template <typename Sum, typename T, typename D, typename ToResult, typename Call>
+void expectDifferences(ToResult toResult, Call call) {
   for (const NuqSize& tplSize : templateSizes) {
     for (int columns : {1, 2, 7, 8, 15, 16, 17, 31, 33, 70}) {
       for (Placement placement : {Placement::EndsAtGuard, Placement::StartsAtGuard}) {
         TestImage<T> src({columns + tplSize.width - 1, 2 + tplSize.height, placement}, 1);
         TestImage<T> tpl({tplSize.width, tplSize.height, placement}, 1);
         TestImage<D> dst({columns, 3, placement}, 1), expected = dst;
-        sumDifferences<Sum>(src, tpl, expected, store);
+        sumDifferences<Sum>(src, tpl, expected, toResult);
         ASSERT_EQ(call(src.pixels(), src.step(), src.size(), tpl.pixels(), tpl.step(), tpl.size(),
                        dst.pixels(), dst.step(), nuqShapeValid),
                   nuqOk);
@@ -42,13 +42,13 @@ void expectDifferences(Store store, Call call) {
 }
 
 TEST(Sad, ComparesATemplateWithEveryPart) {
-  const auto store = [](int64_t sum) { return static_cast<int32_t>(sum); };
+  const auto toResult = [](int64_t sum) { return static_cast<int32_t>(sum); };
   expectDifferences<int64_t, uint8_t, int32_t>(
-      store, [](auto... arguments) { return nuqiSAD_8u32s_C1RSfs(arguments..., 0); });
+      toResult, [](auto... arguments) { return nuqiSAD_8u32s_C1RSfs(arguments..., 0); });
   expectDifferences<int64_t, uint16_t, int32_t>(
-      store, [](auto... arguments) { return nuqiSAD_16u32s_C1RSfs(arguments..., 32); });
+      toResult, [](auto... arguments) { return nuqiSAD_16u32s_C1RSfs(arguments..., 32); });
   expectDifferences<int64_t, int16_t, int32_t>(
-      store, [](auto... arguments) { return nuqiSAD_16s32s_C1RSfs(arguments..., 0); });
+      toResult, [](auto... arguments) { return nuqiSAD_16s32s_C1RSfs(arguments..., 0); });
   expectDifferences<float, float, float>([](float sum) { return sum; }, nuqiSAD_32f_C1R);
 }
 
@@ -66,7 +66,7 @@ TEST(Sad, RoundsTiesToEvenAndSaturates) {
               nuqOk);
     EXPECT_EQ(dst, result) << +difference << " with " << scaleFactor;
   }
-  // Just below 2^32, and above it, also where the image has room for a whole tile of results.
+  // Sums just below and just above 2^32, without and with space for a whole tile of results.
   const std::vector<uint16_t> low(65578), high(65578, 65535);
   for (int width : {65535, 65538}) {
     for (int more : {0, 40}) {
@@ -84,21 +84,21 @@ TEST(Sad, RoundsTiesToEvenAndSaturates) {
   }
 }
 
-TEST(Sad, RefusesADestinationThatSharesMemory) {
-  // Rows of eight elements of 32 bits; the images take two in different places.
+TEST(Sad, RejectsOverlappingDestinations) {
+  // All three images lie in the same memory, in rows of eight elements.
   std::vector<float> memory(8 * 12);
   const auto sum = [&](int src, int tpl, int dst) {
     return nuqiSAD_32f_C1R(
         &memory[src], 32, {3, 4}, &memory[tpl], 32, {2, 2}, &memory[dst], 32, nuqShapeValid);
   };
   EXPECT_EQ(sum(0, 3, 5), nuqOk);                 // side by side
-  EXPECT_EQ(sum(24, 3, 27), nuqOk);               // the template above it
-  EXPECT_EQ(sum(0, 4, 2), nuqErrNotSupported);    // the last column
-  EXPECT_EQ(sum(16, 56, 2), nuqErrNotSupported);  // the last row of the destination
-  EXPECT_EQ(sum(0, 44, 40), nuqOk);               // below it
-  EXPECT_EQ(sum(48, 3, 11), nuqErrNotSupported);  // the template
+  EXPECT_EQ(sum(24, 3, 27), nuqOk);               // the template above the destination
+  EXPECT_EQ(sum(0, 4, 2), nuqErrNotSupported);    // overlaps the last column of the source
+  EXPECT_EQ(sum(16, 56, 2), nuqErrNotSupported);  // the last row overlaps the source
+  EXPECT_EQ(sum(0, 44, 40), nuqOk);               // below the source
+  EXPECT_EQ(sum(48, 3, 11), nuqErrNotSupported);  // overlaps the template
   EXPECT_EQ(sum(48, 3, 20), nuqOk);
-  // Rows that begin before those of the source and end behind them.
+  // Rows that start before those of the source and end after them.
   EXPECT_EQ(nuqiSAD_32f_C1R(
                 &memory[2], 32, {4, 4}, &memory[72], 32, {1, 1}, &memory[1], 32, nuqShapeValid),
             nuqErrNotSupported);

@@ -24,7 +24,7 @@ double exactSum(const Rows& rows, bool) {
   return sum;
 }
 
-// In groups of four, whose first lane begins with the total, and then one by one.
+// Takes groups of four elements, with the total so far in the first lane, and the rest one by one.
 double narrowSum(const Rows& rows) {
   double total = 0;
   for (const auto& row : rows) {
@@ -67,7 +67,7 @@ double floatSumC1(const Rows& rows, bool isAccurate) {
   return (t(1) + t(3)) + (t(0) + t(2));
 }
 
-// Wide images: four lanes in double precision over all rows, or eight in single precision for each.
+// Wide images have four lanes of doubles for all rows, or eight lanes of floats for each row.
 double floatSumC3(const Rows& rows, bool isAccurate) {
   if (rows[0].size() <= 13) return narrowSum(rows);
   double lanes[4] = {}, total = 0;
@@ -83,7 +83,7 @@ double floatSumC3(const Rows& rows, bool isAccurate) {
   return isAccurate ? (lanes[0] + lanes[2]) + (lanes[1] + lanes[3]) : total;
 }
 
-// Four pixels in turn, what remains of a row apart.
+// Pixels go to four sums in turn, and those left at the end of each row to a fifth one.
 template <typename Sum>
 double sumOfPixels(const Rows& rows) {
   Sum pixels[4] = {}, rest = 0;
@@ -95,17 +95,17 @@ double sumOfPixels(const Rows& rows) {
   return pixels[3] + (pixels[2] + (pixels[1] + (double{rest} + pixels[0])));
 }
 
-// The mean of a single channel is divided, those of several are multiplied by the reciprocal.
+// A single channel's sum is divided, those of several channels are multiplied by the reciprocal.
 template <typename T, typename Rule, typename Sum, typename Mean>
 void expectSums(int channels, bool isAccurate, Rule rule, Sum sum, Mean mean) {
   const std::vector<int> widths = {
       1, 2, 3, 4, 5, 7, 8, 11, 13, 14, 15, 16, 17, 23, 31, 33, 64, 95, 100, 131};
   std::vector<Geometry> all = geometries(widths);
-  all.push_back({9000, 3, Placement::Contiguous});  // more bytes than lanes hold
+  all.push_back({9000, 3, Placement::Contiguous});  // more than the lanes can hold
   for (const Geometry& geometry : all) {
     if (sizeof(T) > 1 && geometry.placement == Placement::OddAddress) continue;
     TestImage<T> image(geometry, channels);
-    if constexpr (std::is_same_v<T, float>) {  // of many sizes, so that every rounding shows
+    if constexpr (std::is_same_v<T, float>) {  // of many magnitudes: every rounding shows
       image.forEach([&](int x, int y, int c) {
         image.set(x, y, c, std::ldexp(image.at(x, y, c), -2 * (x % 20)));
       });
@@ -153,7 +153,7 @@ TEST(Sum, AddsFloatsInAFixedOrder) {
   EXPECT_SUMS(32f, float, C4, 4, true, inDouble, nuqHintAccurate);
 }
 
-TEST(Sum, HoldsLargeSums) {
+TEST(Sum, DoesNotOverflow) {
   const std::vector<uint16_t> highest(100300, 65535);
   const std::vector<int16_t> lowest(100300, -32768);
   const std::vector<uint8_t> bytes(100300, 255);
@@ -168,14 +168,14 @@ TEST(Sum, HoldsLargeSums) {
   // Many short rows with gaps between them.
   ASSERT_EQ(nuqiSum_8u_C1R(bytes.data(), 100, {96, 1000}, sums), nuqOk);
   EXPECT_EQ(sums[0], 255 * 96000);
-  // Without gaps, and with more than 2^31 pixels.
+  // No gaps between the rows, and then more than 2^31 pixels.
   ASSERT_EQ(nuqiSum_8u_C1R(bytes.data(), 1, {1, 100000}, sums), nuqOk);
   EXPECT_EQ(sums[0], 255 * 100000);
   ASSERT_EQ(nuqiMean_8u_C1R(bytes.data(), 0, {70000, 31000}, sums), nuqOk);
   EXPECT_EQ(sums[0], 255);
 }
 
-TEST(Sum, RoundsStepsDown) {
+TEST(Sum, RoundsStepsDownToWholeElements) {
   const int16_t elements[] = {1, 2, 4, 8};
   double sum;
   ASSERT_EQ(nuqiSum_16s_C1R(elements, 5, {1, 2}, &sum), nuqOk);

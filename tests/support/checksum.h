@@ -1,8 +1,8 @@
-// Results are frozen to the last bit, which for floats depends on the order of sums. Checksums hold
-// that. They tell that something has changed, and a build of the library before that tells what;
-// whether results are right is for a plain rule to say.
+// Checksums of results. Results must not change in any bit, and for floats the last bits depend on
+// the summation order. A checksum only tells that something has changed; an older build of the
+// library tells what. Whether results are right is tested with a plain rule.
 //
-//   fillAsAlways(image);
+//   fillReproducibly(image);
 //   ...
 //   checksum.add(result);
 //   EXPECT_EQ(checksum.value(), 2617364892);
@@ -31,9 +31,10 @@ class Checksum {
 };
 using Checksums = std::vector<uint32_t>;
 
-// The same pixels in every run, whatever ran before. Every third integer is an extreme one.
+// Fills an image with the same pixels in every run, whatever ran before. Every third integer is an
+// extreme value.
 template <typename T>
-void fillAsAlways(TestImage<T>& image) {
+void fillReproducibly(TestImage<T>& image) {
   std::mt19937 engine(1);
   using Limits = std::numeric_limits<T>;
   image.forEach([&](int x, int y, int c) {

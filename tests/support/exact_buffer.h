@@ -1,7 +1,10 @@
-// A work buffer or spec of exactly the reported size, between at least as many unreadable bytes on
-// either side, so that a byte too far shows, and a whole area too far as well. It ends where these
-// begin, or begins where they end. Its address is as the size has it, mostly odd, or, in the second
-// case, a multiple of 4096. Sizes that are multiples of 32 don't show a forgotten alignment.
+// A work buffer or spec of exactly the reported size. It ends right before inaccessible memory, or,
+// with Guard::InFront, starts right after it, so that any access beyond that end crashes. On the
+// other side, up to 4095 accessible bytes come first. Both inaccessible parts are larger than the
+// buffer, so that accesses which are off by a whole area crash, too.
+//
+// In the first case the address depends on the size and is mostly unaligned, but sizes that are
+// multiples of 32 don't reveal a missing alignment. In the second case it is a multiple of 4096.
 //
 //   int size;
 //   ASSERT_EQ(nuqiFilterBoxBorderGetBufferSize(roi, mask, nuqDataType8u, 1, &size), nuqOk);
@@ -34,7 +37,7 @@ class ExactBuffer {
     block_ = static_cast<char*>(block);
     mprotect(block_ + outside, inside, PROT_READ | PROT_WRITE);
     data_ = block_ + outside + (guard == Guard::Behind ? inside - bytes : 0);
-    std::memset(data_, 0xA5, bytes);  // as floats and indices, garbage that shows
+    std::memset(data_, 0xA5, bytes);  // garbage that stands out as floats and as indices
   }
   ExactBuffer(const ExactBuffer&) = delete;
   ExactBuffer& operator=(const ExactBuffer&) = delete;

@@ -1,1 +1,1 @@
-// Nothing: gtest_main has the program.
+// Empty: the program only exists for its precompiled headers, and main comes from gtest_main.

@@ -1,5 +1,5 @@
-// Very many sizes for what is only arithmetic, such as whether all that a call takes of its work
-// buffer fits into the reported size:
+// A large number of sizes for tests that only do arithmetic, such as whether everything that a call
+// stores in its work buffer fits into the reported size:
 //
 //   for (const NuqSize size : manySizes(1000000)) {
 //     int reported;
@@ -7,8 +7,8 @@
 //     ASSERT_LE(boxBytes(size, mask), reported) << size.width << " x " << size.height;
 //   }
 //
-// Sides of all magnitudes up to 2^31 - 1 are alike frequent. Every second image is long and narrow,
-// and many sides lie beside a power of two.
+// Sides of all orders of magnitude up to 2^31 - 1 are equally frequent. Every second image is long
+// and narrow, and many sides are close to a power of two.
 #pragma once
 
 #include <algorithm>
@@ -22,8 +22,8 @@ namespace nuqi::test {
 
 inline std::vector<NuqSize> manySizes(int count, uint32_t seed = 1) {
   std::mt19937 random(seed);
-  const auto side = [&](int mostBits) {
-    const int64_t power = int64_t{1} << random() % (mostBits + 1);
+  const auto side = [&](int maxBits) {
+    const int64_t power = int64_t{1} << random() % (maxBits + 1);
     const int64_t offset =
         random() % 4 == 0 ? static_cast<int64_t>(random() % 5) - 2 : random() % power;
     return static_cast<int>(std::clamp<int64_t>(power + offset, 1, INT32_MAX));

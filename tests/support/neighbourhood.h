@@ -1,7 +1,8 @@
-// Sources for filters, whose pixels beyond the region exist only where a border says so.
+// Source images for filters, in which pixels beyond the region exist only where the border type
+// says so.
 //
-// expectFiltered runs a filter over all kinds of borders, with any sides in memory, over regions
-// smaller and larger than the mask, and compares with a plain rule:
+// expectFiltered runs a filter with all kinds of borders and various sides in memory, on regions
+// smaller and larger than the mask, and compares the results with a plain rule:
 //
 //   expectFiltered<uint8_t, int16_t>(
 //       {.mask = {3, 3}, .kinds = {nuqBorderReplicate, nuqBorderConstant}},
@@ -32,7 +33,7 @@ class Neighbourhood {
         image_({region.width + left_ + right_, region.height + top_ + below_, region.placement},
                channels) {}
 
-  // As arguments of a call.
+  // The arguments of a call.
   const T* pixels() const {
     return reinterpret_cast<const T*>(
                reinterpret_cast<const char*>(image_.pixels()) + int64_t{top_} * image_.step()) +
@@ -42,15 +43,17 @@ class Neighbourhood {
   NuqSize size() const { return {region_.width, region_.height}; }
   NuqBorderType type() const { return type_; }
   const T* value() const { return value_; }
-  // Lets the border's value lie in the first pixel of an image, as callers may have it.
+  // Puts the border's value into the first pixel of an image, where callers may have it.
   void keepValueIn(TestImage<T>& image) {
     for (int c = 0; c < image.channels(); ++c) image.set(0, 0, c, values_[c]);
     value_ = image.pixels();
   }
 
-  // The pixel at a place counted from the region's first one, as the border has it.
+  // The pixel at a position relative to the region's first one. Outside the region, it comes from
+  // the border.
   T at(int x, int y, int channel = 0) const {
-    const int column = place(x + left_, image_.width()), row = place(y + top_, image_.height());
+    const int column = positionInImage(x + left_, image_.width());
+    const int row = positionInImage(y + top_, image_.height());
     return column < 0 || row < 0 ? values_[channel] : image_.at(column, row, channel);
   }
 
@@ -61,14 +64,16 @@ class Neighbourhood {
     return (type_ & side) != 0 ? static_cast<int>(pixels) : 0;
   }
 
-  // -1 for the constant.
-  int place(int place, int size) const {
-    if (place >= 0 && place < size) return place;
+  // The position in the image whose pixel the border repeats, or -1 if it is constant there.
+  int positionInImage(int position, int size) const {
+    if (position >= 0 && position < size) return position;
     const NuqBorderType kind = type_ & ~nuqBorderInMemoryAll;
     if (kind == nuqBorderConstant) return -1;
-    if (kind == nuqBorderReplicate || size == 1) return std::clamp(place, 0, size - 1);
-    while (place < 0 || place >= size) place = place < 0 ? -place : 2 * (size - 1) - place;
-    return place;
+    if (kind == nuqBorderReplicate || size == 1) return std::clamp(position, 0, size - 1);
+    while (position < 0 || position >= size) {
+      position = position < 0 ? -position : 2 * (size - 1) - position;
+    }
+    return position;
   }
 
   Geometry region_;
@@ -83,7 +88,7 @@ struct Filtered {
   Mask mask;
   std::vector<NuqBorderType> kinds = {nuqBorderReplicate, nuqBorderMirror, nuqBorderConstant};
   int channels = 1;
-  int processed = 0;  // of the channels; 0 for all
+  int processed = 0;  // the number of channels that are processed; 0 for all
   std::string name = {};
   std::vector<NuqSize> sizes = {{1, 1}, {2, 3}, {3, 1}, {5, 4}, {17, 6}, {33, 9}, {70, 11}};
   std::vector<Placement> placements = {
@@ -91,7 +96,7 @@ struct Filtered {
       Placement::Contiguous, Placement::BottomUp};
 };
 
-// Sides in memory as callers have them: none, tiles at the edges of an image, all.
+// Typical combinations of sides in memory: none, those of tiles at the edges of an image, and all.
 inline const int sidesInMemory[] = {
     0,
     nuqBorderInMemoryTop | nuqBorderInMemoryLeft,
@@ -102,24 +107,25 @@ inline const int sidesInMemory[] = {
     nuqBorderInMemoryRight,
     nuqBorderInMemoryAll};
 
-// The rule is given a function that returns pixels, and the place of a result.
+// The rule gets a function that returns source pixels, and the position and channel of a result.
 template <typename Source, typename Destination, typename Rule>
 void expectFiltered(const Filtered& filtered, Rule rule,
                     Callable<NuqStatus(Neighbourhood<Source>&, TestImage<Destination>&)> call) {
-  size_t turn = 0;
+  size_t next = 0;
   for (const NuqSize& size : filtered.sizes) {
     for (NuqBorderType kind : filtered.kinds) {
       for (int sides : sidesInMemory) {
-        // The placements take turns; each meets every kind of border.
+        // The placements are used in turn, so that each is combined with every kind of border.
         const Geometry geometry{
-            size.width, size.height, filtered.placements[turn++ % filtered.placements.size()]};
+            size.width, size.height, filtered.placements[next++ % filtered.placements.size()]};
         Neighbourhood<Source> src(geometry, filtered.channels, filtered.mask, kind | sides);
         TestImage<Destination> dst(
             {size.width, size.height,
              geometry.placement == Placement::BottomUp ? Placement::EndsAtGuard
                                                        : geometry.placement},
             filtered.channels);
-        // Where the value comes by address, edges that are filtered later have it, too.
+        // If the value is passed by address, it may lie in the destination. Edges that are filtered
+        // after it has been overwritten must still get it.
         if constexpr (std::is_same_v<Source, Destination>) {
           if (filtered.channels > 1) src.keepValueIn(dst);
         }

@@ -1,4 +1,4 @@
-// The plain rule of integer results with a scale factor, for tests.
+// A plain rule for integer results with a scale factor.
 #pragma once
 
 #include <algorithm>
@@ -8,8 +8,8 @@
 
 namespace nuqi::test {
 
-// The exact value times 2 to the power of minus the scale factor, rounded half to even, saturated.
-// Scaling by a power of two is exact in long double, and its rounding goes half to even.
+// The exact value times 2 to the power of minus the scale factor, rounded half to even and
+// saturated. Scaling by a power of two is exact in long double, and nearbyint rounds half to even.
 template <typename T>
 T scaled(int64_t exact, int64_t scaleFactor) {
   const long double value =

@@ -1,5 +1,5 @@
-// What functions before have left on the stack must not get into a spec: it would be in every file
-// that the spec is written to.
+// Tests that a spec contains nothing that earlier functions left on the stack. Otherwise it would
+// get into every file to which the spec is written.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -15,9 +15,9 @@ namespace nuqi::test {
   for (volatile char& byte : bytes) byte = static_cast<char>(value);
 }
 
-// Whether init(spec) leaves the same bytes every time.
+// Whether init(spec) writes the same bytes whatever is on the stack.
 template <typename Init>
-bool hasNothingOfStack(int64_t specBytes, Init init) {
+bool containsNoStackData(int64_t specBytes, Init init) {
   ExactBuffer spec(specBytes);
   std::vector<uint8_t> contents[2];
   for (int i = 0; i < 2; ++i) {

@@ -1,8 +1,8 @@
-// Images for tests, placed so that a byte too far shows.
+// Images for tests, placed in memory so that accesses outside of them are detected.
 //
-// Every row ends at (or starts after) a page that can't be read, or lies at an odd address between
-// canaries. A test runs the library on one image and its plain rule on a copy, and compares the two
-// buffers whole, surroundings included.
+// Every row ends at an unreadable page or starts after one, or it lies at an odd address among
+// random bytes. A test runs the library on one image and a plain scalar rule on a copy, and
+// compares the two buffers as a whole, including the bytes around the region.
 //
 //   for (const Geometry& geometry : geometries()) {
 //     TestImage<uint8_t> src(geometry, 1), dst(geometry, 1);
@@ -34,14 +34,14 @@
 
 namespace nuqi::test {
 
-// Where the rows lie.
+// How rows are placed in memory.
 enum class Placement {
-  EndsAtGuard,    // an unreadable page behind every row
-  StartsAtGuard,  // an unreadable page in front of every row
+  EndsAtGuard,    // an unreadable page after every row
+  StartsAtGuard,  // an unreadable page before every row
   OddAddress,     // at an odd address, with a few bytes between the rows
-  Contiguous,     // one row right behind the other
-  BottomUp,       // a negative step, an unreadable page behind every row
-  WithoutAlpha,   // the page begins with the last alpha of a row, which nobody needs
+  Contiguous,     // no gaps between the rows
+  BottomUp,       // a negative step, and an unreadable page after every row
+  WithoutAlpha,   // the unreadable page starts with the last alpha of a row, which isn't needed
 };
 
 struct Geometry {
@@ -58,7 +58,7 @@ inline std::ostream& operator<<(std::ostream& out, const Geometry& geometry) {
              << names[static_cast<int>(geometry.placement)];
 }
 
-// Widths around the sizes of registers and blocks, in every placement.
+// Widths around the sizes of registers and blocks, with every placement but WithoutAlpha.
 inline std::vector<Geometry> geometries(const std::vector<int>& widths = {
                                             1,  2,  3,  4,  5,  7,  8,  9,  11, 15, 16,  17,
                                             23, 31, 32, 33, 47, 64, 65, 95, 96, 97, 100, 131}) {
@@ -73,28 +73,28 @@ inline std::vector<Geometry> geometries(const std::vector<int>& widths = {
   return all;
 }
 
-// The same without bottom-up images: their steps are negative, which many functions refuse.
+// The same without bottom-up images, since many functions refuse their negative steps.
 inline std::vector<Geometry> topDownGeometries(std::vector<Geometry> all = geometries()) {
   std::erase_if(all, [](const Geometry& g) { return g.placement == Placement::BottomUp; });
   return all;
 }
 
-// The same with rows that begin a whole number of elements apart, of any type: some functions round
-// steps down to that.
+// The same, but only with steps that are multiples of any element size, since some functions round
+// steps down to such multiples.
 inline std::vector<Geometry> wholeStepGeometries(const std::vector<int>& widths) {
   std::vector<Geometry> all = topDownGeometries(geometries(widths));
   std::erase_if(all, [](const Geometry& g) { return g.placement == Placement::OddAddress; });
   return all;
 }
 
-// For pixels with alpha, of whose channels one isn't processed, also images that end before the
-// last alpha of their rows.
+// If alpha isn't processed, adds images whose rows end before their last alpha.
 inline std::vector<Geometry> geometriesFor(int channels, int processed,
                                            std::vector<Geometry> all = geometries()) {
   for (size_t i = 0, count = all.size(); channels == 4 && processed == 3 && i < count; ++i) {
     const auto [width, height, placement] = all[i];
-    if (placement == Placement::EndsAtGuard)
+    if (placement == Placement::EndsAtGuard) {
       all.push_back({width, height, Placement::WithoutAlpha});
+    }
   }
   return all;
 }
@@ -104,7 +104,7 @@ inline std::mt19937& randomEngine() {
   return engine;
 }
 
-// Each test has the same random numbers in every run, whatever ran before it.
+// Gives each test the same random numbers in every run, whichever tests ran before it.
 class RandomNumbers : public testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override { randomEngine().seed(20260401); }
 };
@@ -113,7 +113,7 @@ inline const bool areRandomNumbersRepeated = [] {
   return true;
 }();
 
-// Random bytes from one long run of them, from another place each time.
+// Copies random bytes from a pool that is filled once, starting at another position each time.
 inline void copyRandomBytes(char* out, int64_t count) {
   static const std::vector<uint32_t> pool = [] {
     std::mt19937 engine;
@@ -131,9 +131,9 @@ inline void copyRandomBytes(char* out, int64_t count) {
   }
 }
 
-// Blocks of memory are kept for the next image of the same shape: mapping and protecting takes most
-// of a test's time. A process has some 65,000 mappings, of which every guard takes two, and the
-// sanitizers need theirs.
+// Memory blocks are kept for the next image of the same shape, since mapping and protecting memory
+// takes most of a test's time. A process can have about 65,000 mappings. Every guard page takes two
+// of them, and the sanitizers need some, too.
 using BlockKey = std::array<int64_t, 5>;  // begins with the size
 struct FreeBlocks {
   std::map<BlockKey, std::vector<char*>> blocks;
@@ -157,7 +157,8 @@ class TestImage {
  public:
   static constexpr int pageSize = 4096;
 
-  // Filled with random elements; every third integer is an extreme one, floats are moderate.
+  // Filled with random elements. Every third integer is an extreme value; floats lie between -1000
+  // and 1000.
   TestImage(Geometry geometry, int channels) : geometry_(geometry), channels_(channels) {
     const int64_t rowBytes = int64_t{geometry.width} * channels * sizeof(T);
     const int64_t pages = (rowBytes + pageSize - 1) / pageSize;
@@ -228,7 +229,7 @@ class TestImage {
   const T* pixels() const { return const_cast<TestImage*>(this)->pixels(); }
   int step() const { return static_cast<int>(isBottomUp() ? -step_ : step_); }
 
-  // Elements that a row lacks are 0 and stay so.
+  // Elements that are missing from a row (see WithoutAlpha) are always 0.
   T at(int x, int y, int channel = 0) const {
     if (isMissing(x, channel)) return T{};
     T value;
@@ -241,7 +242,7 @@ class TestImage {
     std::memcpy(reinterpret_cast<char*>(address(x, y, channel)), &value, sizeof value);
   }
 
-  // Calls function(x, y, channel) for every element, or for the first channels of each pixel only.
+  // Calls function(x, y, channel) for every element, or only for the first channels of each pixel.
   template <typename Function>
   void forEach(Function function, int channels = 0) const {
     for (int y = 0; y < height(); ++y) {
@@ -251,13 +252,14 @@ class TestImage {
     }
   }
 
-  // Fills every element with the values in turn: the cases that matter, in every lane.
+  // Fills the image with these values in turn, so that each of them gets into every lane.
   void fillWith(const std::vector<T>& values) {
     size_t next = 0;
     forEach([&](int x, int y, int c) { set(x, y, c, values[next++ % values.size()]); });
   }
 
-  // Empty when both buffers are the same to the last byte, else where they differ first.
+  // Describes the first difference between two buffers. Empty if they are the same to the last
+  // byte.
   std::string differenceFrom(const TestImage& expected) const {
     const auto ranges = accessibleRanges();
     const bool isSame = std::all_of(ranges.begin(), ranges.end(), [&](const auto& range) {
@@ -306,7 +308,7 @@ class TestImage {
         block_ + first_ + row * step_ + (int64_t{x} * channels_ + channel) * sizeof(T));
   }
 
-  // The parts of the block that can be read: all but the first and last page and, where rows have
+  // The readable parts of the block: everything but the first and last page and, if rows have
   // guards, the page between two rows.
   std::vector<std::pair<int64_t, int64_t>> accessibleRanges() const {
     if (!hasGuards()) return {{pageSize, size_ - pageSize}};
@@ -353,7 +355,7 @@ class TestImage {
 
   Geometry geometry_;
   int channels_;
-  int64_t first_ = 0;  // byte of the topmost row in memory
+  int64_t first_ = 0;  // offset of the row with the lowest address
   int64_t step_ = 0;
   int64_t size_ = 0;
   char* block_ = nullptr;
@@ -367,20 +369,20 @@ testing::AssertionResult sameImage(const char*, const char*, const TestImage<T>&
                             : testing::AssertionFailure() << difference;
 }
 
-// A parameter that takes any function of the signature. A loop over images that has such parameters
-// is compiled once for a type, and not for each of a hundred functions that it tests.
+// A parameter type that takes any function with this signature. A loop over images with such
+// parameters is compiled once per type, and not for each of a hundred functions that it tests.
 template <typename Signature>
 using Callable = std::type_identity_t<std::function<Signature>>;
 
-// Compares whole buffers, the bytes around the region included.
+// Compare whole buffers, including the bytes around the region.
 #define ASSERT_SAME_IMAGE(found, expected) \
   ASSERT_PRED_FORMAT2(::nuqi::test::sameImage, found, expected)
 #define EXPECT_SAME_IMAGE(found, expected) \
   EXPECT_PRED_FORMAT2(::nuqi::test::sameImage, found, expected)
 
-// Element-wise operations: runs call(dst, sources...) over images in every geometry, and expects
-// that it returns nuqOk, that the processed channels hold rule(channel, source elements...), and
-// that no other byte has changed. In place, the image itself is the last source.
+// Tests an element-wise operation: runs call(dst, sources...) over images in every geometry, and
+// expects that it returns nuqOk, that the processed channels hold rule(channel, source
+// elements...), and that no other byte has changed. In place, the image itself is the last source.
 //
 //   expectElements<uint8_t, uint8_t>(
 //       {.channels = 3}, [&](int channel, int a) { return a & value[channel]; },
@@ -390,7 +392,7 @@ using Callable = std::type_identity_t<std::function<Signature>>;
 //       });
 struct Elements {
   int channels = 1;
-  int processed = 0;  // of the channels; 0 for all
+  int processed = 0;  // the number of channels that are processed; 0 for all
   std::string name = {};
   std::vector<Geometry> geometries = nuqi::test::geometries();
 };
@@ -414,7 +416,7 @@ void expectElements(const Elements& elements, Callable<Destination(int, Sources.
   }
 }
 
-// Some calls in place work on alpha, too, so that the last one must be there.
+// All images have their last alpha, since some functions also work on it in place.
 template <typename T, typename... Sources>
 void expectElementsInPlace(const Elements& elements, Callable<T(int, Sources..., T)> rule,
                            Callable<NuqStatus(TestImage<T>&, TestImage<Sources>&...)> call) {

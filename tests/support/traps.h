@@ -1,4 +1,4 @@
-// Callers may have floating-point exceptions unmasked. In this scope the program ends at the first
+// Callers may have unmasked floating-point exceptions. In this scope, the program ends at the first
 // operation that is invalid, divides by 0 or overflows:
 //
 //   const FloatScope scope(traps);

@@ -24,8 +24,9 @@ template <typename T>
 Block<double> forwardOf(const Block<T>& samples) {
   Block<double> result{};
   for (int i = 0; i < 64; ++i) {
-    for (int j = 0; j < 64; ++j)
+    for (int j = 0; j < 64; ++j) {
       result[i] += samples[j] * cosine(j / 8, i / 8) * cosine(j % 8, i % 8);
+    }
   }
   return result;
 }
@@ -76,7 +77,7 @@ TEST(Dct8x8, IsCloseToTheCosineTransform) {
 
 TEST(Dct8x8, ResultsOfFloatsAreFixedToTheLastBit) {
   TestImage<float> blocks({64, 50, Placement::Contiguous}, 1), dst = blocks;
-  fillAsAlways(blocks);
+  fillReproducibly(blocks);
   Checksum checksum;
   for (auto transform : {nuqiDCT8x8Fwd_32f_C1, nuqiDCT8x8Inv_32f_C1}) {
     for (int i = 0; i < 50; ++i) transform(blocks.pixels() + 64 * i, dst.pixels() + 64 * i);
@@ -85,7 +86,8 @@ TEST(Dct8x8, ResultsOfFloatsAreFixedToTheLastBit) {
   EXPECT_EQ(checksum.value(), 506562259);
 }
 
-// The steps that fix every bit, for one column or row after the other.
+// Scalar code with exactly the steps that determine every bit, for one column or row after the
+// other.
 namespace plain {
 
 int sat(int64_t a) {
@@ -100,8 +102,8 @@ int sub(int a, int b) {
 int mul(int a, int factor) {
   return static_cast<int>((int64_t{a} * factor) >> 16);
 }
-// Tangents and cosines of a half and more: the value times the rest, and the value.
-int whole(int a, int factor) {
+// For factors of a half or more. The constant is 65536 less, and the value itself is added.
+int mulLarge(int a, int factor) {
   return add(mul(a, factor), a);
 }
 int shl(int a, int bits) {
@@ -135,9 +137,9 @@ Block<int16_t> forward(Block<int16_t> b) {
         add(a0, a1),
         add(e1, mul(e2, tangent11)) | 1,
         add(a3, mul(a2, tangent22)) | 1,
-        sub(e4, whole(e3, tangent34)),
+        sub(e4, mulLarge(e3, tangent34)),
         sub(a0, a1),
-        add(whole(e4, tangent34), e3),
+        add(mulLarge(e4, tangent34), e3),
         sub(mul(a3, tangent22), a2) | 1,
         sub(mul(e1, tangent11), e2)};
     for (int i = 0; i < 8; ++i) x[8 * i] = static_cast<int16_t>(y[i]);
@@ -190,13 +192,13 @@ Block<int16_t> inverse(Block<int16_t> b) {
     const int r0 = x[0], r1 = x[8], r2 = x[16], r3 = x[24], r4 = x[32], r5 = x[40], r6 = x[48],
               r7 = x[56];
     const int p17 = add(r1, mul(r7, tangent11)), m17 = sub(mul(r1, tangent11), r7);
-    const int p35 = add(whole(r5, tangent34), r3), m35 = sub(r5, whole(r3, tangent34));
+    const int p35 = add(mulLarge(r5, tangent34), r3), m35 = sub(r5, mulLarge(r3, tangent34));
     const int g = sub(p17, p35), h = sub(m17, m35);
     const int p26 = add(r2, mul(r6, tangent22)), m26 = sub(mul(r2, tangent22), r6);
     const int p04 = add(r0, r4), m04 = sub(r0, r4);
     const int even[] = {add(p04, p26), add(m04, m26), sub(m04, m26), sub(p04, p26)};
     const int odd[] = {
-        add(p17, p35), whole(add(g, h), -19195), whole(sub(g, h), -19195), add(m17, m35)};
+        add(p17, p35), mulLarge(add(g, h), -19195), mulLarge(sub(g, h), -19195), add(m17, m35)};
     for (int i = 0; i < 4; ++i) {
       x[8 * i] = static_cast<int16_t>(add(even[i], odd[i]) >> 6);
       x[8 * (7 - i)] = static_cast<int16_t>(sub(even[i], odd[i]) >> 6);
@@ -207,7 +209,7 @@ Block<int16_t> inverse(Block<int16_t> b) {
 
 }  // namespace plain
 
-TEST(Dct8x8, KeepsEveryBitAlsoBeyondItsRange) {
+TEST(Dct8x8, MatchesScalarCodeAlsoBeyondItsRange) {
   for (int range : {256, 2000, 32768}) {
     for (int i = 0; i < 100; ++i) {
       const Block<int16_t> block = randomBlock(-range, range - 1);
@@ -220,7 +222,7 @@ TEST(Dct8x8, KeepsEveryBitAlsoBeyondItsRange) {
   }
 }
 
-// Where 16-bit steps saturate, cut off and wrap around.
+// Where 16-bit steps saturate, truncate and wrap around.
 TEST(Dct8x8, HasKnownResultsAtTheEdgesOfItsRange) {
   const auto constant = [](int16_t value) {
     Block<int16_t> block;
@@ -253,7 +255,7 @@ TEST(Dct8x8, HasKnownResultsAtTheEdgesOfItsRange) {
   EXPECT_EQ(block, constant(1000));
 }
 
-TEST(Dct8x8, TakesOnlyTheCoefficientsOfACorner) {
+TEST(Dct8x8, UsesOnlyTheCoefficientsInTheCorner) {
   for (int side : {2, 4}) {
     Block<int16_t> block = randomBlock(-300, 300), corner{}, expected, found;
     for (int i = 0; i < 64; ++i) corner[i] = i / 8 < side && i % 8 < side ? block[i] : 0;
@@ -263,7 +265,7 @@ TEST(Dct8x8, TakesOnlyTheCoefficientsOfACorner) {
   }
 }
 
-TEST(Dct8x8, GivesMeansOfPartsOfTheBlock) {
+TEST(Dct8x8, ComputesMeansOfPartsOfTheBlock) {
   for (int i = 0; i < 100; ++i) {
     Block<int16_t> coefficients;
     nuqiDCT8x8Fwd_16s_C1(randomBlock(-200, 200).data(), coefficients.data());
@@ -287,7 +289,7 @@ TEST(Dct8x8, GivesMeansOfPartsOfTheBlock) {
 
 TEST(Dct8x8, PartsAndLargeRangesAreFixedToTheLastBit) {
   TestImage<int16_t> blocks({64, 200, Placement::Contiguous}, 1);
-  fillAsAlways(blocks);
+  fillReproducibly(blocks);
   Checksum checksum;
   for (int i = 0; i < 200; ++i) {
     const int16_t* const block = blocks.pixels() + 64 * i;

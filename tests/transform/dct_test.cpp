@@ -24,8 +24,8 @@ constexpr Direction forward = {nuqiDCTFwdGetSize_32f, nuqiDCTFwdInit_32f, nuqiDC
 constexpr Direction inverse = {nuqiDCTInvGetSize_32f, nuqiDCTInvInit_32f, nuqiDCTInv_32f_C1R,
                                nuqiDCTInv_32f_C3R,    nuqiDCTInv_32f_C4R, nuqiDCTInv_32f_AC4R};
 
-// A spec and a work buffer of the reported sizes, at odd addresses. The buffer for the
-// initialisation is gone afterwards.
+// A spec and a work buffer of exactly the reported sizes, at odd addresses. The scratch memory is
+// freed after the initialisation.
 class Transform {
  public:
   Transform(const Direction& direction, NuqSize size) {
@@ -49,7 +49,7 @@ class Transform {
   std::unique_ptr<ExactBuffer> spec_, work_;
 };
 
-// Row k holds the cosine wave that the forward transform measures.
+// Row k holds the cosine wave that belongs to coefficient k.
 std::vector<double> waves(int length) {
   std::vector<double> all(length * length);
   for (int k = 0; k < length; ++k) {
@@ -61,7 +61,7 @@ std::vector<double> waves(int length) {
   return all;
 }
 
-// One channel by the definition, in double precision.
+// The transform of one channel by definition, in double precision.
 std::vector<double> transformed(bool isForward, const TestImage<float>& src, int channel) {
   const int width = src.width(), height = src.height();
   const std::vector<double> across = waves(width), down = waves(height);
@@ -92,7 +92,8 @@ void expectTransform(NuqSize size, int channels, int processed, bool isForward,
   const Geometry geometry{size.width, size.height, placement};
   TestImage<float> src(geometry, channels);
   src.forEach([&](int x, int y, int c) {
-    // Large numbers in one channel leave the others as exact as they are, and alpha is not used.
+    // Large values in one channel must not make the others less accurate, and alpha must not be
+    // used.
     if (c == 1) src.set(x, y, c, 1e6f * src.at(x, y, c));
     if (c >= processed) src.set(x, y, c, NAN);
   });
@@ -128,14 +129,15 @@ TEST(Dct, TransformsImagesOfAnySize) {
   for (int length = 1; length <= 70; ++length) {
     expectLayouts({length, 71 - length}, Placement::OddAddress);
   }
-  // Equal sides share a plan. Others have many factors, large primes, or none but 2.
+  // Square images share a plan. The other lengths have many factors, large prime factors, or are
+  // powers of two.
   const NuqSize sizes[] = {
       {1, 1},   {2, 2},    {8, 8},    {16, 16}, {31, 31}, {67, 67}, {128, 4}, {4, 128}, {256, 7},
       {7, 256}, {106, 12}, {12, 106}, {211, 2}, {2, 211}, {302, 1}, {1, 302}, {500, 3}, {3, 500}};
   for (NuqSize size : sizes) expectLayouts(size);
 }
 
-TEST(Dct, BlocksAreThoseOfTheirOwnTransforms) {
+TEST(Dct, BlocksOf8x8UseTheirDedicatedTransforms) {
   const Transform transform(forward, {8, 8});
   const TestImage<float> src({8, 8, Placement::Contiguous}, 1);
   TestImage<float> dst({8, 8}, 1);
@@ -145,12 +147,12 @@ TEST(Dct, BlocksAreThoseOfTheirOwnTransforms) {
   dst.forEach([&](int x, int y, int) { EXPECT_EQ(dst.at(x, y), expected[8 * y + x]); });
 }
 
-// But for inverse transforms of mixed lengths, whose last bits are free.
+// Except for inverse transforms of mixed lengths, whose last bits may change.
 TEST(Dct, ResultsAreFixedToTheLastBit) {
   Checksum checksum;
   const auto addResults = [&](const Direction& direction, NuqSize size) {
     TestImage<float> src({size.width, size.height}, 3), dst = src;
-    fillAsAlways(src);
+    fillReproducibly(src);
     Transform(direction, size).run(direction.c3, src, dst);
     checksum.add(dst);
   };
@@ -183,7 +185,7 @@ TEST(Dct, ReportsSizes) {
     EXPECT_EQ(bytes[1], expected.scratch);
     EXPECT_EQ(bytes[2], expected.work);
   }
-  // Sizes beyond the longest transforms, and those that an int can't hold.
+  // Sizes beyond the longest transforms, and those that don't fit into an int.
   for (NuqSize size : {NuqSize{0, 1}, {1, -1}, {1 << 28, 1}, {1, 0x2000001}, {1, 1 << 26}}) {
     int bytes[3] = {-5, -5, -5};
     EXPECT_EQ(nuqiDCTFwdGetSize_32f(size, &bytes[0], &bytes[1], &bytes[2]), nuqErrSize);
@@ -199,7 +201,7 @@ TEST(Dct, PlansFitIntoTheirReportedSizes) {
     if (nuqiDCTFwdGetSize_32f(size, &bytes[0], &bytes[1], &bytes[2]) != nuqOk) return;
     if (size.width == 8 && size.height == 8) return;
     BufferAreas areas;
-    areas.take<void*>(3);  // the record
+    areas.take<void*>(3);  // the spec's own record
     int64_t scratch = 0, work = 0;
     for (int length : {size.width, size.height}) {
       areas.take<CosinePlan>(1);
@@ -216,7 +218,7 @@ TEST(Dct, PlansFitIntoTheirReportedSizes) {
   for (const NuqSize& size : manySizes(200000)) expectFit(size);
 }
 
-TEST(Dct, RefusesArgumentsInOrder) {
+TEST(Dct, ChecksArgumentsInOrder) {
   const Transform transform(forward, {4, 4}), backwards(inverse, {4, 4});
   float image[16];
   void *const spec = transform.spec(), *const other = backwards.spec();
@@ -232,7 +234,7 @@ TEST(Dct, RefusesArgumentsInOrder) {
   EXPECT_EQ(nuqiDCTFwd_32f_C1R(image, 16, image, 16, spec, nullptr), nuqErrNullPointer);
 }
 
-TEST(Dct, AFailedInitialisationLeavesNoSpec) {
+TEST(Dct, FailedInitialisationLeavesNoValidSpec) {
   int bytes[3];
   ASSERT_EQ(nuqiDCTFwdGetSize_32f({5, 4096}, &bytes[0], &bytes[1], &bytes[2]), nuqOk);
   ExactBuffer memory(bytes[0]), work(bytes[2]);
@@ -244,12 +246,12 @@ TEST(Dct, AFailedInitialisationLeavesNoSpec) {
   EXPECT_EQ(nuqiDCTFwdInit_32f(spec, {0, 1}, nullptr), nuqErrSize);
 }
 
-TEST(Dct, SpecsHoldNothingOfTheStack) {
+TEST(Dct, SpecsContainNoStackData) {
   for (NuqSize size : {NuqSize{8, 8}, {20, 53}, {64, 200}}) {
     int bytes[3];
     ASSERT_EQ(nuqiDCTFwdGetSize_32f(size, &bytes[0], &bytes[1], &bytes[2]), nuqOk);
     ExactBuffer scratch(bytes[1]);
-    EXPECT_TRUE(hasNothingOfStack(
+    EXPECT_TRUE(containsNoStackData(
         bytes[0], [&](void* spec) { return nuqiDCTFwdInit_32f(spec, size, scratch.data()); }))
         << size.width << " x " << size.height;
   }

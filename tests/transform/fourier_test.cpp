@@ -12,7 +12,6 @@
 #include "tests/support/traps.h"
 #include "transform/fourier_image.h"
 #include "transform/fourier_sizes.h"
-#include "transform/fourier_split.h"
 
 namespace nuqi::test {
 namespace {
@@ -33,7 +32,7 @@ using Complex = std::complex<double>;
 FAMILY(Fft, FFT)
 FAMILY(Dft, DFT)
 
-// Sizes of the fast transforms are given by their orders.
+// The sizes of FFTs are given by their orders, which are exponents of two.
 NuqStatus Fft::getSizes(bool isReal, NuqSize order, int flag, int* bytes) {
   const auto query = isReal ? nuqiFFTGetSize_R_32f : nuqiFFTGetSize_C_32fc;
   return query(order.width, order.height, flag, nuqHintNone, bytes, bytes + 1, bytes + 2);
@@ -51,8 +50,8 @@ NuqStatus Dft::init(bool isReal, NuqSize size, int flag, void* spec, uint8_t* sc
   return init(size, flag, nuqHintNone, spec, scratch);
 }
 
-// A spec and a work buffer of the reported sizes, at odd addresses. The buffer for the
-// initialisation is gone afterwards.
+// A spec and a work buffer of exactly the reported sizes, at odd addresses. The scratch memory is
+// freed after the initialisation.
 template <typename Family>
 class Transform {
  public:
@@ -86,9 +85,10 @@ class Transform {
   std::unique_ptr<ExactBuffer> spec_, work_;
 };
 
-// ---- The plain rule ----------------------------------------------------------------------------
+// ---- The rule in scalar code -------------------------------------------------------------------
 
-// All frequencies of an image, in double precision: along the rows, then down the columns.
+// The spectrum of an image by definition, in double precision: first along the rows, then down the
+// columns.
 class Spectrum {
  public:
   template <typename At>
@@ -104,7 +104,7 @@ class Spectrum {
 
   Complex at(int64_t u, int64_t v) const { return values_[v * width_ + u]; }
 
-  // The packed spectrum of a real image.
+  // A value of the packed spectrum of a real image.
   double packedAt(int64_t x, int64_t y) const {
     if (x == 0 || (width_ % 2 == 0 && x == width_ - 1)) {
       const Complex value = at(x == 0 ? 0 : width_ / 2, (y + 1) / 2);
@@ -114,7 +114,7 @@ class Spectrum {
     return x % 2 == 1 ? value.real() : value.imag();
   }
 
-  // What single precision can be trusted with, in a spectrum that is not scaled.
+  // The error that single precision can cause in a spectrum that is not scaled.
   double tolerance() const {
     return 10 * 0x1p-24 * std::sqrt(norm_ * (1 + std::log2(width_ * height_)));
   }
@@ -168,7 +168,8 @@ TEST(Fourier, TransformsComplexImagesOfAnySize) {
     const int y = x * 5 % 9;
     expectComplex<Fft>({x, y}, {1 << x, 1 << y}, Placement::EndsAtGuard);
   }
-  // All small lengths, products of all factors, large primes, and twice and four times one.
+  // All small lengths. After these, products of all factors, large primes, and a large prime times
+  // two and four.
   for (int length = 1; length <= 70; ++length) {
     expectComplex<Dft>({length, 71 - length}, {length, 71 - length}, Placement::OddAddress);
   }
@@ -178,7 +179,7 @@ TEST(Fourier, TransformsComplexImagesOfAnySize) {
   for (NuqSize size : sizes) expectComplex<Dft>(size, size, Placement::EndsAtGuard);
 }
 
-// A few numbers are waves in the spectrum.
+// Only a few elements aren't zero. Each of them contributes one wave to the spectrum.
 template <typename Family>
 void expectLong(NuqSize axes, int64_t length) {
   SCOPED_TRACE(length);
@@ -191,14 +192,15 @@ void expectLong(NuqSize axes, int64_t length) {
   for (int64_t k = 0; k < length; k += 13) {
     Complex expected = 0;
     for (const auto& [place, value] : numbers) {
-      const auto turn = static_cast<double>(place * k % length) / length;
-      expected += double{value} * std::polar(1.0, -2 * M_PI * turn);
+      const auto angle = static_cast<double>(place * k % length) / length;
+      expected += double{value} * std::polar(1.0, -2 * M_PI * angle);
     }
     ASSERT_LT(std::abs(Complex(row[k].re, row[k].im) - expected), 1e-5) << k;
   }
 }
 
-// Very long powers of two are transformed as a cube, and large primes by convolution with these.
+// Very long powers of two are treated as three-dimensional arrays. Large primes are replaced by
+// convolutions of such lengths.
 TEST(Fourier, TransformsVeryLongLines) {
   expectLong<Fft>({20, 0}, 1 << 20);
   expectLong<Dft>({131101, 1}, 131101);
@@ -208,7 +210,8 @@ TEST(Fourier, TransformsVeryLongLines) {
 
 // ---- Real images -------------------------------------------------------------------------------
 
-// All layouts, forward and back, against each other and the plain rule.
+// Compares the transforms of one layout, in both directions, with the definition and with those of
+// single channels.
 template <typename Family, int channels, int processed = channels, typename Pack, typename Unpack>
 void expectReal(NuqSize axes, NuqSize size, Pack pack, Unpack unpack) {
   SCOPED_TRACE(
@@ -235,7 +238,7 @@ void expectReal(NuqSize axes, NuqSize size, Pack pack, Unpack unpack) {
         expected.set(x, y, c, plane.at(x, y));
       });
       EXPECT_LE(worst, spectrum.tolerance());
-      EXPECT_LE(worstBack, 0.005);  // of numbers up to 1000
+      EXPECT_LE(worstBack, 0.005);  // with values up to 1000
       if (c == 0) transform.run(unpack, packed, back);
       plane.forEach([&](int x, int y, int) { EXPECT_EQ(back.at(x, y, c), planeBack.at(x, y)); });
     }
@@ -272,7 +275,8 @@ TEST(Fourier, TransformsRealImagesOfAnySize) {
   for (NuqSize size : sizes) expectRealLayouts<Dft>(size, size);
 }
 
-// Matching transforms images that are zero but for a few rows, and have no others in memory.
+// Template matching transforms images in which all but a few rows are zero. Only these few rows
+// exist in memory.
 TEST(Fourier, TransformsRowsOfAnOtherwiseEmptyImage) {
   constexpr int size = 16, first = 5, end = 12;
   const Transform<Fft> transform(true, {4, 4});
@@ -289,15 +293,15 @@ TEST(Fourier, TransformsRowsOfAnOtherwiseEmptyImage) {
   dst.forEach([&](int x, int y, int) { EXPECT_NEAR(dst.at(x, y), whole.at(x, y), 0.01); });
 }
 
-// ---- Results to the last bit -------------------------------------------------------------------
+// ---- Results that are fixed to the last bit ----------------------------------------------------
 
 using Pair = std::complex<float>;
 
-Pair turned(Pair value, float sign) {  // times sign * i
+Pair timesI(Pair value, float sign) {  // times sign * i
   return {-sign * value.imag(), sign * value.real()};
 }
 
-// Scaled sums and differences of numbers half the length apart.
+// Scaled sums and differences of elements that lie half the length apart.
 void firstLevel(const Pair* x, int step, int half, float scale, Pair* sums, Pair* differences) {
   for (int m = 0; m < half; ++m) {
     const Pair a = x[m * step], b = x[(m + half) * step] * scale;
@@ -309,7 +313,7 @@ void firstLevel(const Pair* x, int step, int half, float scale, Pair* sums, Pair
 void transformFour(const Pair* x, int step, float scale, float sign, Pair* y) {
   Pair sums[2], differences[2];
   firstLevel(x, step, 2, scale, sums, differences);
-  const Pair side = turned(differences[1], sign);
+  const Pair side = timesI(differences[1], sign);
   y[0] = sums[0] + sums[1], y[1] = differences[0] + side;
   y[2] = sums[0] - sums[1], y[3] = differences[0] - side;
 }
@@ -317,7 +321,7 @@ void transformFour(const Pair* x, int step, float scale, float sign, Pair* y) {
 void transformEight(const Pair* x, int step, float scale, float sign, Pair* y) {
   Pair p[4], q[4];
   firstLevel(x, step, 4, scale, p, q);
-  const Pair a = p[0] + p[2], b = p[1] + p[3], c = p[0] - p[2], d = turned(p[1] - p[3], sign);
+  const Pair a = p[0] + p[2], b = p[1] + p[3], c = p[0] - p[2], d = timesI(p[1] - p[3], sign);
   y[0] = a + b, y[4] = a - b, y[2] = c + d, y[6] = c - d;
   const float root = std::sqrt(0.5f);
   const Pair product = q[3] * root;
@@ -326,11 +330,12 @@ void transformEight(const Pair* x, int step, float scale, float sign, Pair* y) {
                 std::fma(q[1].imag(), root, s * product.imag()));
   };
   const Pair r = fused(-1), v = fused(1);
-  const Pair b1 = turned(q[2] + v, sign), b3 = turned(q[2] - v, sign);
+  const Pair b1 = timesI(q[2] + v, sign), b3 = timesI(q[2] - v, sign);
   y[1] = q[0] + r + b1, y[7] = q[0] + r - b1, y[3] = q[0] - r - b3, y[5] = q[0] - r + b3;
 }
 
-// Sequences of 32 and 64 numbers: first those eight apart, then these results with each other.
+// Sequences of 32 and 64 elements: first, every eighth element is transformed, starting from each
+// of the first eight. Then these eight transforms are combined.
 TEST(Fourier, ShortPowersOfTwoAreFixedToTheLastBit) {
   for (int order : {5, 6}) {
     const int length = 1 << order, inner = length / 8;
@@ -364,12 +369,12 @@ TEST(Fourier, ShortPowersOfTwoAreFixedToTheLastBit) {
   }
 }
 
-// But for inverse transforms of mixed lengths, whose last bits are free.
+// Except for inverse transforms of mixed lengths, whose last bits may change.
 TEST(Fourier, ResultsAreFixedToTheLastBit) {
   Checksum checksum;
   const auto addResults = [&](const auto& transform, NuqSize size, int channels, auto... calls) {
     TestImage<float> src({size.width, size.height}, channels), dst = src;
-    fillAsAlways(src);
+    fillReproducibly(src);
     (..., (transform.run(calls, src, dst), checksum.add(dst)));
   };
   for (int x = 0; x <= 9; ++x) {
@@ -391,9 +396,10 @@ TEST(Fourier, ResultsAreFixedToTheLastBit) {
   EXPECT_EQ(checksum.value(), 865496044);
 }
 
-// Also where rows lie a large power of two apart, which columns take another way through.
+// This must also hold if the rows lie a multiple of a large power of two apart: then, each pass
+// over the columns processes whole rows.
 TEST(Fourier, RowsAndColumnsGiveTheSameBits) {
-  constexpr int64_t width = 11;  // columns that go together, and some that don't
+  constexpr int64_t width = 11;  // eight columns that are transformed together, and a remainder
   for (int64_t length : {8, 12, 30, 34, 53, 64, 125, 210, 256, 289, 391, 768, 1000, 4913}) {
     BufferAreas counted;
     FourierPlan(counted, length);
@@ -426,47 +432,10 @@ TEST(Fourier, RowsAndColumnsGiveTheSameBits) {
   }
 }
 
-// The parts of numbers can lie apart, and come in the reversed order of bits.
-TEST(Fourier, PairsAndPartsGiveTheSameBits) {
-  for (int64_t length : {17, 21, 128, 512, 4096, 1 << 18}) {
-    BufferAreas counted;
-    FourierPlan(counted, length);
-    ExactBuffer spec(counted.bytes().value() + 63);
-    BufferAreas areas(spec.data(), 64);
-    const FourierPlan plan(areas, length);
-    ExactBuffer buffer(plan.columnsWork() + 63);
-    void* const work = buffer.data();
-    for (int i = 0; i < 4; ++i) {
-      const bool isForward = i % 2 == 0, isOdd = length % 2 == 1, isReversed = i >= 2 && !isOdd;
-      std::vector<NuqComplex32f> pairs(length);
-      std::vector<float> parts(2 * length);
-      float *const re = &parts[0], *const im = &parts[length];
-      for (int64_t n = 0; n < length; ++n) {
-        int64_t place = isReversed ? 0 : n;
-        for (int64_t bit = 1; isReversed && bit < length; bit *= 2) place += place + n / bit % 2;
-        pairs[n] = {re[place] = float(randomEngine()() % 999), im[place] = float(n % 99)};
-      }
-      transformRow(plan, {isForward ? nuqi::Fourier::Forward : nuqi::Fourier::Inverse, 1},
-                   pairs.data(), pairs.data(), work);
-      if (isOdd) {
-        ownDftDirectSplit_32fc(re, im, re, im, plan, isForward, work);
-      } else if (isReversed) {
-        (isForward ? ownFftRadixFwdSplitInPlace_32f : ownFftRadixInvSplitInPlace_32f)(
-            re, im, plan, work);
-      } else {
-        (isForward ? ownFftRadixFwdSplit_32f : ownFftRadixInvSplit_32f)(re, im, re, im, plan, work);
-      }
-      for (int64_t n = 0; n < length; ++n) {
-        ASSERT_TRUE(re[n] == pairs[n].re && im[n] == pairs[n].im) << length << ", " << n;
-      }
-    }
-  }
-}
+// ---- Sizes and invalid arguments ---------------------------------------------------------------
 
-// ---- Sizes and refusals ------------------------------------------------------------------------
-
-// Of three channels, registers hold a fourth float, which belongs to no sum.
-TEST(Fourier, NothingTraps) {
+// With three channels, registers hold a surplus fourth float, which must not be added to anything.
+TEST(Fourier, RaisesNoFloatingPointExceptions) {
   TestImage<float> src({5, 6, Placement::EndsAtGuard}, 3), dst = src;
   src.forEach([&](int x, int y, int c) {
     src.set(x, y, c, x == 1 && y == 2 && c == 0 ? -3e38f : 0);
@@ -499,7 +468,7 @@ TEST(Fourier, ReportsTheSizesOfSpecsAndBuffers) {
   }
 }
 
-TEST(Fourier, SizesStayAsTheyAre) {
+TEST(Fourier, ReportedSizesAreFixed) {
   Checksum checksum;
   int bytes[3] = {};
   const auto addSizes = [&](auto getSizes, NuqSize axes) {
@@ -513,7 +482,7 @@ TEST(Fourier, SizesStayAsTheyAre) {
   EXPECT_EQ(checksum.value(), 801067503);
 }
 
-// The sizes are older than the plans, which have to fit into them at any address.
+// The reported sizes are fixed. Plans must fit into them at any address.
 template <typename Family>
 void expectPlansFit(NuqSize axes, NuqSize size) {
   for (bool isReal : {false, true}) {
@@ -525,7 +494,7 @@ void expectPlansFit(NuqSize axes, NuqSize size) {
     spec.planFor(size, areas);
     const int64_t needs[] = {
         areas.bytes().value(), std::max(spec.rows.scratch(), spec.columns.scratch()),
-        isReal ? workOfRealImage(spec) : workOfPairs(spec)};
+        isReal ? workOfRealImage(spec) : workOfComplexImage(spec)};
     for (int i = 0; i < 3; ++i) {
       ASSERT_LE(needs[i], std::max(bytes[i] - 63, 0))
           << size.width << " x " << size.height << (isReal ? ", real" : ", complex") << ", size "
@@ -542,7 +511,7 @@ TEST(Fourier, PlansFitIntoTheirReportedSizes) {
   }
 }
 
-TEST(Fourier, RefusesOrdersLengthsAndFlagsInTurn) {
+TEST(Fourier, ChecksOrdersLengthsAndFlagsInOrder) {
   struct Case {
     bool isFft, isReal;
     NuqSize axes;
@@ -561,7 +530,7 @@ TEST(Fourier, RefusesOrdersLengthsAndFlagsInTurn) {
       {false, true, {2, -1}, 1, nuqErrSize},
       {false, true, {2, 3}, 0, nuqErrFftFlag},
       {false, true, {2, 0x8000001}, 1, nuqErrSize},
-      // Sizes that an int can't hold.
+      // Sizes that don't fit into an int.
       {true, false, {2, 25}, 1, nuqErrSizeOverflow},
       {true, true, {27, 2}, 1, nuqErrSizeOverflow},
       {true, true, {29, 0}, 1, nuqErrSizeOverflow},
@@ -587,7 +556,7 @@ TEST(Fourier, RefusesOrdersLengthsAndFlagsInTurn) {
 }
 
 template <typename Family>
-void expectRefusals(NuqSize axes, NuqSize axesWithScratch) {
+void expectErrors(NuqSize axes, NuqSize axesWithScratch) {
   const Transform<Family> real(true, axes), complex(false, axes);
   NuqComplex32f pixel = {1, 2};
   float value = 3;
@@ -603,7 +572,7 @@ void expectRefusals(NuqSize axes, NuqSize axesWithScratch) {
   EXPECT_EQ(run(&pixel, -8, 8, complex.spec(), work), nuqErrStep);
   EXPECT_EQ(run(&pixel, 8, 8, complex.spec(), nullptr), nuqErrNullPointer);
   EXPECT_EQ(Family::unpack(&value, 4, &value, 4, complex.spec(), work), nuqErrSpecMismatch);
-  // A spec whose initialisation failed, in memory that held another, is none.
+  // A failed initialisation leaves no valid spec, not even in memory that held one before.
   int bytes[3];
   ASSERT_EQ(Family::getSizes(false, axesWithScratch, 1, bytes), nuqOk);
   ExactBuffer spec(bytes[0]);
@@ -613,25 +582,25 @@ void expectRefusals(NuqSize axes, NuqSize axesWithScratch) {
   EXPECT_TRUE(pixel.re == 1 && pixel.im == 2 && value == 3);
 }
 
-TEST(Fourier, RefusesOtherSpecsAndMissingBuffers) {
-  expectRefusals<Fft>({0, 0}, {2, 11});
-  expectRefusals<Dft>({1, 1}, {8, 100});
+TEST(Fourier, RejectsWrongSpecsAndMissingBuffers) {
+  expectErrors<Fft>({0, 0}, {2, 11});
+  expectErrors<Dft>({1, 1}, {8, 100});
 }
 
 template <typename Family>
-void expectNothingOfStack(bool isReal, NuqSize axes) {
+void expectNoStackData(bool isReal, NuqSize axes) {
   int bytes[3];
   ASSERT_EQ(Family::getSizes(isReal, axes, 1, bytes), nuqOk);
   ExactBuffer scratch(bytes[1]);
-  EXPECT_TRUE(hasNothingOfStack(
+  EXPECT_TRUE(containsNoStackData(
       bytes[0], [&](void* spec) { return Family::init(isReal, axes, 1, spec, scratch.data()); }))
       << axes.width << " x " << axes.height;
 }
 
-TEST(Fourier, SpecsHoldNothingOfTheStack) {
+TEST(Fourier, SpecsContainNoStackData) {
   for (bool isReal : {false, true}) {
-    expectNothingOfStack<Fft>(isReal, {5, 3});
-    for (NuqSize size : {NuqSize{6, 6}, {53, 200}}) expectNothingOfStack<Dft>(isReal, size);
+    expectNoStackData<Fft>(isReal, {5, 3});
+    for (NuqSize size : {NuqSize{6, 6}, {53, 200}}) expectNoStackData<Dft>(isReal, size);
   }
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 constexpr float infinity = std::numeric_limits<float>::infinity();
 
-// Complex pixels are images with twice as many channels.
+// A complex image is a float image with twice as many channels.
 NuqComplex32f* valuesOf(TestImage<float>& image) {
   return reinterpret_cast<NuqComplex32f*>(image.pixels());
 }
@@ -33,20 +33,21 @@ void expectOfComplex(Rule rule, Call call) {
   }
 }
 
-TEST(Magnitude, IsTheRootOfTheSquares) {
+TEST(Magnitude, IsTheRootOfTheSumOfSquares) {
   const auto magnitude = [](double re, double im) { return std::hypot(re, im); };
   expectOfComplex<1>(magnitude, nuqiMagnitude_32fc32f_C1R);
   expectOfComplex<3>(magnitude, nuqiMagnitude_32fc32f_C3R);
 }
 
-TEST(Magnitude, IsNotScaledAgainstOverflow) {
+TEST(Magnitude, DoesNotScaleToAvoidOverflow) {
   NuqComplex32f values[18] = {{0, 0}, {1e20f, 0}, {infinity, 1}, {3, -4}, {1e-20f, 0}};
   values[16] = {1e-20f, 0}, values[17] = {0x1p-63f, 0};
   float magnitudes[18];
   EXPECT_EQ(nuqiMagnitude_32fc32f_C1R(values, 1, magnitudes, 1, {18, 1}), nuqOk);
   const float expected[] = {0, infinity, infinity, 5};
   for (int i = 0; i < 4; ++i) EXPECT_EQ(magnitudes[i], expected[i]);
-  // The square lies below the normal floats: a whole block of sixteen takes its root, the rest 0.
+  // The square is subnormal: whole blocks of 16 take its root, and the rest of a row counts it as
+  // 0.
   EXPECT_NEAR(magnitudes[4], 1e-20f, 1e-22f);
   EXPECT_EQ(magnitudes[16], 0);
   EXPECT_EQ(magnitudes[17], 0x1p-63f);
@@ -54,7 +55,7 @@ TEST(Magnitude, IsNotScaledAgainstOverflow) {
 
 TEST(Magnitude, ResultsAreFixedToTheLastBit) {
   TestImage<float> src({61, 5}, 2), dst({61, 5}, 1);
-  fillAsAlways(src);
+  fillReproducibly(src);
   Checksum checksum;
   for (auto call : {nuqiMagnitude_32fc32f_C1R, nuqiPhase_32fc32f_C1R}) {
     call(valuesOf(src), src.step(), dst.pixels(), dst.step(), dst.size());
@@ -87,7 +88,7 @@ void expectComplex(Call call) {
   }
 }
 
-TEST(PolarToCart, TurnsLengthsByAngles) {
+TEST(PolarToCart, ConvertsPolarCoordinates) {
   expectComplex<1>(nuqiPolarToCart_32fc_C1R);
   expectComplex<3>(nuqiPolarToCart_32fc_C3R);
 }

@@ -13,8 +13,9 @@ namespace {
 
 using Complex = std::complex<double>;
 
-// Where the packed image holds the value of a frequency: the places of its real and its imaginary
-// part, or no second one. Half of the frequencies are the conjugates of others.
+// Where the packed image holds the value of a frequency: the positions of its real and its
+// imaginary part. Real values have no second position. Half of the frequencies are conjugates of
+// others.
 struct Value {
   int x, y, imaginaryX = -1, imaginaryY = -1;
   bool isConjugate = false;
@@ -68,7 +69,8 @@ void expectProducts(bool isConjugate, Call call, CallInPlace callInPlace) {
           }
         }
       }
-      // The same bits in place, on either side, and nothing else written.
+      // In place, with either source as the destination, the results have the same bits, and
+      // nothing else is written.
       for (bool isFirst : {true, false}) {
         TestImage<float> image = isFirst ? a : b, expected = image;
         expected.forEach(
@@ -96,7 +98,7 @@ TEST(MulPack, MultipliesSpectra) {
   expectProducts<4, 3>(true, nuqiMulPackConj_32f_AC4R, nuqiMulPackConj_32f_AC4IR);
 }
 
-// However the caller rounds, and wherever they lie in a row.
+// In every rounding mode, and at any position in a row.
 TEST(MulPack, EqualPairsHaveEqualProducts) {
   constexpr int pairs = 11;
   std::vector<float> a(2 * pairs + 1), b = a, dst = a;
@@ -111,9 +113,9 @@ TEST(MulPack, EqualPairsHaveEqualProducts) {
   }
 }
 
-// Of three channels, registers hold a fourth float, which must not be multiplied by another
-// channel's.
-TEST(MulPack, NothingTraps) {
+// With three channels, registers hold a surplus fourth float, which must not be multiplied by that
+// of another channel.
+TEST(MulPack, RaisesNoFloatingPointExceptions) {
   const float a[9] = {0, 0, 0, 0, 0, 0, 1e30f, 0, 0}, b[9] = {0, 0, 0, 0, 0, 0, 0, 0, 1e30f};
   float dst[9];
   const FloatScope scope(traps);
@@ -121,7 +123,7 @@ TEST(MulPack, NothingTraps) {
   EXPECT_EQ(nuqiMulPackConj_32f_C3R(a, 36, b, 36, dst, 36, {3, 1}), nuqOk);
 }
 
-TEST(PackedSpectrum, ConvertsToTheWholeOneAndBack) {
+TEST(PackedSpectrum, ConvertsToTheWholeSpectrumAndBack) {
   for (const NuqSize& size : sizes) {
     TestImage<float> packed({size.width, size.height, Placement::EndsAtGuard}, 1), back = packed;
     packed.set(0, 0, 0, -0.0f);
@@ -166,7 +168,7 @@ void expectOfEachValue(double (*function)(Complex), Call call) {
   }
 }
 
-TEST(PackedSpectrum, HasMagnitudesAndPhases) {
+TEST(PackedSpectrum, ComputesMagnitudesAndPhases) {
   const auto magnitude = [](Complex value) { return std::abs(value); };
   const auto phase = [](Complex value) { return std::arg(value); };
   expectOfEachValue<1>(magnitude, nuqiMagnitudePack_32f_C1R);

@@ -47,7 +47,8 @@ struct Spec {
   void* data() const { return spec->data(); }
 };
 
-// An image that exists only as far as filters reach, with an unreadable page behind each row.
+// An image with only as many pixels around it as the filters reach, and an unreadable page behind
+// each row.
 struct Source {
   int before, above;
   TestImage<float> image;
@@ -65,8 +66,8 @@ struct Source {
   float at(int x, int y, int c) const { return image.at(x + before, y + above, c); }
 };
 
-// To the last bit: down the columns, from the topmost row on, products are rounded before they are
-// added; along the rows they are not.
+// Compares results to the last bit. Down the columns, from the topmost row on, products are rounded
+// before they are added. Along the rows, they are fused with the addition.
 template <int channels, typename Init, typename Transform>
 void expectSplit(Init init, Transform transform) {
   for (const Filters& filters : allFilters) {
@@ -103,7 +104,7 @@ void expectSplit(Init init, Transform transform) {
   }
 }
 
-TEST(Wavelet, SplitsAnImage) {
+TEST(Wavelet, DecomposesAnImage) {
   expectSplit<1>(nuqiWTFwdInit_32f_C1R, nuqiWTFwd_32f_C1R);
   expectSplit<3>(nuqiWTFwdInit_32f_C3R, nuqiWTFwd_32f_C3R);
 }
@@ -130,7 +131,7 @@ void expectJoined(Init init, Transform transform) {
                     size, dst.pixels(), dst.step(), spec.data(), spec.buffer->data()),
           nuqOk);
       dst.forEach([&](int x, int y, int c) {
-        // Filters meet only samples at even places.
+        // Only samples at even positions exist.
         const auto column = [&](int first, int fromX) {
           float sum = 0;
           for (int i : {first, first + 1}) {
@@ -159,13 +160,13 @@ void expectJoined(Init init, Transform transform) {
   }
 }
 
-TEST(Wavelet, PutsAnImageTogether) {
+TEST(Wavelet, ReconstructsAnImage) {
   expectJoined<1>(nuqiWTInvInit_32f_C1R, nuqiWTInv_32f_C1R);
   expectJoined<3>(nuqiWTInvInit_32f_C3R, nuqiWTInv_32f_C3R);
 }
 
-// Two neighbours whose sum would be infinite, but which no filter brings together.
-TEST(Wavelet, NothingTraps) {
+// Two neighbours whose sum would overflow, but that no filter adds to each other.
+TEST(Wavelet, RaisesNoFloatingPointExceptions) {
   const Spec spec({{{1, 1}, 1}, {{-1, 1}, 1}}, 3, nuqiWTFwdGetSize_32f, nuqiWTFwdInit_32f_C3R);
   float src[2][8][3] = {}, dst[4][4][3];
   src[0][1][0] = src[0][2][0] = 3e38f;
@@ -175,7 +176,7 @@ TEST(Wavelet, NothingTraps) {
             nuqOk);
 }
 
-TEST(Wavelet, TellsTheSizesOfItsBuffers) {
+TEST(Wavelet, ReportsSizes) {
   int32_t spec = 0, buffer = 0;
   const auto expectSizes =
       [&](auto getSize, int channels, std::array<int, 4> filters, int specSize, int bufferSize) {

@@ -1,5 +1,3 @@
-#include "transform/window.h"
-
 #include <nuqi/window.h>
 
 #include <cmath>
@@ -27,11 +25,11 @@ double separable(Window window, int x, int y, NuqSize size) {
   return window(x, size.width) * window(y, size.height);
 }
 
-// Depends on the distance from the centre, but for the row and the column in the middle.
+// Depends on the distance from the centre, except in the middle row and the middle column.
 double radial(Window window, int x, int y, NuqSize size) {
   if (2 * y == size.height - 1) return window(x, size.width);
   if (2 * x == size.width - 1) return window(y, size.height);
-  // The pixels of the four quarters lie as far from the centre as the one in the first.
+  // The window is symmetric: use the distances in the first quadrant.
   const double across = 1 - 2.0 * std::min(x, size.width - 1 - x) / size.width;
   const double down = 1 - 2.0 * std::min(y, size.height - 1 - y) / size.height;
   const double distance = std::min(std::hypot(across, down), 1.0);
@@ -73,7 +71,7 @@ void expectWindow(double (*coefficient)(Window, int, int, NuqSize), Window windo
   expectWindow<uint16_t>(rule, window, nuqiWin##name##_16u_C1R, nuqiWin##name##_16u_C1IR); \
   expectWindow<float>(rule, window, nuqiWin##name##_32f_C1R, nuqiWin##name##_32f_C1IR);
 
-TEST(Window, FallsOffTowardsTheBorders) {
+TEST(Window, FallsOffTowardsTheEdges) {
   EXPECT_FORMS(BartlettSep, separable, bartlett);
   EXPECT_FORMS(HammingSep, separable, hamming);
   EXPECT_FORMS(Bartlett, radial, bartlett);
@@ -84,7 +82,7 @@ TEST(Window, ResultsOfFloatsAreFixedToTheLastBit) {
   Checksum checksum;
   for (NuqSize size : {NuqSize{37, 12}, {38, 13}, {83, 5}, {40, 6}}) {
     TestImage<float> src({size.width, size.height}, 1), dst = src;
-    fillAsAlways(src);
+    fillReproducibly(src);
     ExactBuffer buffer(512);
     for (auto window : {nuqiWinBartlett_32f_C1R, nuqiWinBartlettSep_32f_C1R, nuqiWinHamming_32f_C1R,
                         nuqiWinHammingSep_32f_C1R}) {
@@ -93,25 +91,6 @@ TEST(Window, ResultsOfFloatsAreFixedToTheLastBit) {
     }
   }
   EXPECT_EQ(checksum.value(), 1476044482);
-}
-
-TEST(Window, FallsOffAlongComplexRowsByAnyAngle) {
-  constexpr double cosine = 1 - 0x1p-28;
-  Checksum checksum;
-  for (int size : {1, 2, 3, 8, 100001}) {
-    const std::vector<NuqComplex32f> src(size, {1, -3});
-    std::vector<NuqComplex32f> dst(size);
-    ownWinHammingSym_32fc(
-        &src[0], &src[size - 1], &dst[0], &dst[size - 1], 2 * cosine, 0.46 * cosine);
-    for (int i = 0; i < size; ++i) {
-      const double angle = std::min(i, size - 1 - i) * std::acos(cosine);
-      const double factor = 2 * i == size - 1 ? 1 : 0.54 - 0.46 * std::cos(angle);
-      EXPECT_NEAR(dst[i].re, factor, 1e-6) << i << " of " << size;
-      EXPECT_EQ(dst[i].im, -3 * dst[i].re);
-      checksum.add(dst[i].re);
-    }
-  }
-  EXPECT_EQ(checksum.value(), 1006171076);
 }
 
 TEST(Window, IsTheSameInEveryRoundingMode) {

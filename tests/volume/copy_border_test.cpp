@@ -10,7 +10,7 @@ struct Case {
   int left, top, front;
 };
 
-// Where the destination is too shallow, a constant border leaves out the last planes.
+// If the destination is too shallow, a constant border leaves out the last planes.
 const Case shallow = {{4, 3, 4}, {8, 5, 3}, 2, 1, 1};
 const Case cases[] = {
     {{5, 4, 3}, {5, 4, 3}, 0, 0, 0},    {{1, 1, 1}, {4, 5, 5}, 1, 2, 2},
@@ -59,7 +59,7 @@ TEST(VolumeCopyBorder, SurroundsTheVolume) {
   EXPECT_FORMS(64f, double);
 }
 
-TEST(VolumeCopyBorder, RefusesWhatDoesNotFit) {
+TEST(VolumeCopyBorder, RejectsWhatDoesNotFit) {
   uint8_t src[64] = {}, dst[512] = {};
   const uint8_t one = 1;
   struct Call {

@@ -9,7 +9,7 @@
 namespace nuqi::test {
 namespace {
 
-// ---- The rule: sums in the order that each pair of types has, and how they become voxels --------
+// ---- Reference: the summation order and the rounding of each pair of types ----------------------
 
 template <typename T>
 T rounded(double value) {
@@ -18,7 +18,8 @@ T rounded(double value) {
   return static_cast<T>(std::clamp<double>(std::nearbyint(value), Limits::min(), Limits::max()));
 }
 
-// One sum over all taps. The last product of rows of an odd length is fused with it.
+// Adds all products one after the other. In rows of an odd length, the last one is fused with the
+// sum.
 template <typename T>
 T sumInOrder(const std::vector<T>& taps, const std::vector<T>& voxels, int rowLength) {
   T sum = 0;
@@ -31,7 +32,7 @@ T sumInOrder(const std::vector<T>& taps, const std::vector<T>& voxels, int rowLe
 
 float sumOfBytes(const std::vector<float>& taps, const std::vector<float>& voxels, int rowLength) {
   float sum = 0;
-  const auto together = [](const float* p) {
+  const auto addUp = [](const float* p) {
     const float half[4] = {p[0] + p[4], p[1] + p[5], p[2] + p[6], p[3] + p[7]};
     return (half[0] + half[2]) + (half[1] + half[3]);
   };
@@ -47,14 +48,14 @@ float sumOfBytes(const std::vector<float>& taps, const std::vector<float>& voxel
         }
       }
       for (int k = 0; k < 8; ++k) first[k] += second[k];
-      sum = together(first);
+      sum = addUp(first);
     }
     if (i + 8 <= rowLength) {
       float lanes[8] = {sum};
       for (; i + 8 <= rowLength; i += 8) {
         for (int k = 0; k < 8; ++k) lanes[k] += v[i + k] * t[i + k];
       }
-      sum = together(lanes);
+      sum = addUp(lanes);
     }
     for (; i < rowLength; ++i) sum += v[i] * t[i];
   }
@@ -101,7 +102,7 @@ T resultOf(const std::vector<Tap>& taps, const std::vector<T>& voxels, int rowLe
   }
 }
 
-// ---- The library --------------------------------------------------------------------------------
+// ---- Calls --------------------------------------------------------------------------------------
 
 #define FORM(code, T)                                                                       \
   NuqStatus filter(T* src, int64_t srcPlaneStep, int64_t srcStep, TestVolume<T>& dst,       \
@@ -157,12 +158,12 @@ void expectFiltered(const std::vector<Tap>& someTaps, int32_t divisor = 1) {
           for (int l = 0; l < kernel.depth; ++l) {
             for (int j = 0; j < kernel.height; ++j) {
               for (int i = 0; i < kernel.width; ++i) {
-                const int place[] = {x + atX - left + i, y + atY - top + j, z + atZ - front + l};
+                const int position[] = {x + atX - left + i, y + atY - top + j, z + atZ - front + l};
                 const NuqVolumeSize size = src.size();
-                const int nearest[] = {std::clamp(place[0], 0, size.width - 1),
-                                       std::clamp(place[1], 0, size.height - 1),
-                                       std::clamp(place[2], 0, size.depth - 1)};
-                const bool isInside = std::equal(place, place + 3, nearest);
+                const int nearest[] = {std::clamp(position[0], 0, size.width - 1),
+                                       std::clamp(position[1], 0, size.height - 1),
+                                       std::clamp(position[2], 0, size.depth - 1)};
+                const bool isInside = std::equal(position, position + 3, nearest);
                 voxels.push_back(border == nuqBorderConstant && !isInside
                                      ? value
                                      : src.at(nearest[0], nearest[1], nearest[2]));
@@ -197,7 +198,7 @@ TEST(VolumeFilterBorder, DividesExactSums) {
     expectFiltered<uint16_t>(small, divisor);
     expectFiltered<int16_t>(small, divisor);
   }
-  // No sum of 32 bits could hold these.
+  // These sums don't fit into 32 bits.
   const std::vector<int16_t> large = {32767, -32768, 32767, 20000, -32768, 31000, 32767};
   expectFiltered<uint8_t>(large, 500000);
   expectFiltered<uint16_t>(large, 100000000);
@@ -211,7 +212,7 @@ TEST(VolumeFilterBorder, AddsFloatsInAFixedOrder) {
   expectFiltered<int16_t>(taps);
   expectFiltered<float>(taps);
   expectFiltered<double>(std::vector<double>{0.1, -0.03, 0.7, 1 / 3.0, 0.011, -0.2, 0.3});
-  // Sums beyond all integers, and those that are none.
+  // Sums beyond the range of integers, and NaNs.
   expectFiltered<uint8_t>(std::vector<float>{1e9f, -2e9f, 3e9f});
   expectFiltered<uint16_t>(std::vector<float>{1e9f, -2e9f, 3e9f});
   expectFiltered<int16_t>(std::vector<float>{1e9f, -2e9f, 3e9f});
@@ -246,7 +247,7 @@ TEST(VolumeFilterBorder, ReportsSizes) {
   EXPECT_EQ(buffer, 5);
 }
 
-TEST(VolumeFilterBorder, RefusesSpecsAndArguments) {
+TEST(VolumeFilterBorder, RejectsWrongSpecsAndArguments) {
   const int16_t taps[8] = {1, 1, 1, 1, 1, 1, 1, 1};
   const float floatTaps[8] = {};
   const double doubleTaps[8] = {};
@@ -260,7 +261,8 @@ TEST(VolumeFilterBorder, RefusesSpecsAndArguments) {
   EXPECT_EQ(nuqrFilterBorderInit_16s_L(taps, {2, 2, 0}, 0, 0, 1, spec), nuqErrSize);
   EXPECT_EQ(nuqrFilterBorderInit_16s_L(taps, {2, 2, 0}, 0, 0, 1, nullptr), nuqErrNullPointer);
 
-  // 32f voxels have no use for taps of 16s; taps of 32f serve other types than they are made for.
+  // 16s taps can't be used for 32f voxels. 32f taps work for other types than the spec was built
+  // for.
   ASSERT_EQ(nuqrFilterBorderInit_16s_L(taps, two, 1, nuqDataType16s, 1, spec), nuqOk);
   ASSERT_EQ(nuqrFilterBorderInit_32f_L(floatTaps, two, nuqDataType32f, 1, floatSpec), nuqOk);
   const auto expectStatus = [&]<typename T>(T, NuqStatus status, void* with,

@@ -13,15 +13,15 @@ int16_t saturated(double integer) {
   return static_cast<int16_t>(std::clamp<double>(integer, -32768, 32767));
 }
 
-// Whatever the rounding mode.
+// Independent of the rounding mode.
 double halfToEven(double value) {
   const double below = std::floor(value), rest = value - below;
   return rest > 0.5 || (rest == 0.5 && std::fmod(below, 2) != 0) ? below + 1 : below;
 }
 
-// The exact quotient; times a reciprocal, in the caller's rounding mode; or sums of kernel rows as
-// floats, times it.
-enum class Way {
+// How a sum is divided: exactly; times a reciprocal, in the caller's rounding mode; or from kernel
+// rows that are summed as floats, times the reciprocal.
+enum class Division {
   Exact,
   Reciprocal,
   Floats
@@ -29,39 +29,40 @@ enum class Way {
 
 struct Case {
   NuqVolumeSize kernel;
-  std::vector<int32_t> taps;  // repeated
+  std::vector<int32_t> taps;  // repeated to fill the kernel
   int32_t divisor;
-  Way narrow, wide;  // below 16 columns, and from there on
+  Division narrow, wide;  // for regions below 16 columns, and for others
 };
 
 const std::vector<int32_t> light = {1, -2, 3, 7, 0, 4, 5}, heavy = {30000, -32767, 4000, -2000},
                            huge = {2000000000, -7, -1999999999, 5, 2100000000};
 const Case cases[] = {
-    {{3, 3, 3}, light, 27, Way::Floats, Way::Reciprocal},
-    {{3, 3, 3}, light, 8, Way::Floats, Way::Exact},
-    {{5, 5, 5}, light, -60, Way::Floats, Way::Reciprocal},
-    {{3, 3, 3}, heavy, 100003, Way::Floats, Way::Reciprocal},
-    {{3, 3, 3}, {32767, -5, 3}, 100003, Way::Floats, Way::Floats},
-    {{3, 3, 3}, {3641}, 100003, Way::Floats, Way::Floats},  // the sum is 98307, and then 98301
+    {{3, 3, 3}, light, 27, Division::Floats, Division::Reciprocal},
+    {{3, 3, 3}, light, 8, Division::Floats, Division::Exact},
+    {{5, 5, 5}, light, -60, Division::Floats, Division::Reciprocal},
+    {{3, 3, 3}, heavy, 100003, Division::Floats, Division::Reciprocal},
+    {{3, 3, 3}, {32767, -5, 3}, 100003, Division::Floats, Division::Floats},
+    // The taps add up to 98307, just above the limit of 98301, and then to the limit.
+    {{3, 3, 3}, {3641}, 100003, Division::Floats, Division::Floats},
     {{3, 3, 3},
      {3639, 3641, 3641, 3641, 3641, 3641, 3641, 3641, 3641},
      100003,
-     Way::Floats,
-     Way::Reciprocal},
-    {{3, 3, 3}, huge, 2147483647, Way::Floats, Way::Floats},
-    {{4, 3, 5}, light, 27, Way::Exact, Way::Reciprocal},
-    {{4, 3, 5}, light, 2, Way::Exact, Way::Exact},
-    {{2, 3, 3}, light, 6, Way::Exact, Way::Exact},
-    {{1, 1, 1}, {1}, 1, Way::Exact, Way::Exact},
-    {{1, 1, 1}, {1}, -1, Way::Exact, Way::Exact},
-    {{1, 2, 1}, {65535, 1}, 16777217, Way::Exact, Way::Exact},
-    {{3, 1, 2}, huge, 2000000011, Way::Exact, Way::Exact},
-    // Too many taps for sums of 32 bits, and sums that doubles can't be trusted with.
-    {{9, 9, 9}, {128}, 93000, Way::Exact, Way::Reciprocal},
-    {{5, 5, 4}, {2147483647, -5, -2147483646}, 2147483647, Way::Exact, Way::Exact},
+     Division::Floats,
+     Division::Reciprocal},
+    {{3, 3, 3}, huge, 2147483647, Division::Floats, Division::Floats},
+    {{4, 3, 5}, light, 27, Division::Exact, Division::Reciprocal},
+    {{4, 3, 5}, light, 2, Division::Exact, Division::Exact},
+    {{2, 3, 3}, light, 6, Division::Exact, Division::Exact},
+    {{1, 1, 1}, {1}, 1, Division::Exact, Division::Exact},
+    {{1, 1, 1}, {1}, -1, Division::Exact, Division::Exact},
+    {{1, 2, 1}, {65535, 1}, 16777217, Division::Exact, Division::Exact},
+    {{3, 1, 2}, huge, 2000000011, Division::Exact, Division::Exact},
+    // Too many taps for sums of 32 bits, and sums that doubles can't hold exactly.
+    {{9, 9, 9}, {128}, 93000, Division::Exact, Division::Reciprocal},
+    {{5, 5, 4}, {2147483647, -5, -2147483646}, 2147483647, Division::Exact, Division::Exact},
 };
 
-int16_t resultOf(const Case& c, Way way, const std::vector<int16_t>& voxels) {
+int16_t resultOf(const Case& c, Division division, const std::vector<int16_t>& voxels) {
   const auto divisor = static_cast<float>(c.divisor);
   int64_t sum = 0, row = 0;
   float floats = 0;
@@ -73,8 +74,8 @@ int16_t resultOf(const Case& c, Way way, const std::vector<int16_t>& voxels) {
       row = 0;
     }
   }
-  if (way == Way::Exact) return saturated(halfToEven(static_cast<double>(sum) / divisor));
-  if (way == Way::Floats) return saturated(halfToEven(floats * (1 / divisor)));
+  if (division == Division::Exact) return saturated(halfToEven(static_cast<double>(sum) / divisor));
+  if (division == Division::Floats) return saturated(halfToEven(floats * (1 / divisor)));
   return saturated(std::nearbyint(static_cast<float>(sum) * (1 / divisor)));
 }
 
@@ -85,7 +86,7 @@ void expectFiltered() {
     for (const NuqVolumeSize& region : regions) {
       for (const NuqPoint3D& anchor : anchors) {
         const NuqVolumeSize k = c.kernel;
-        // All that the kernel meets, and nothing else. It is flipped: the last tap comes first.
+        // Exactly the voxels under the kernel. It is flipped: the last tap comes first.
         TestVolume<int16_t> src(
             {region.width + k.width - 1, region.height + k.height - 1, region.depth + k.depth - 1},
             Placement::EndsAtGuard);
@@ -101,7 +102,7 @@ void expectFiltered() {
           expected.set(x, y, z, resultOf(c, region.width < 16 ? c.narrow : c.wide, voxels));
         });
 
-        // The kernel lies at an odd address.
+        // The kernel is at an odd address.
         const int count = k.width * k.height * k.depth;
         ExactBuffer kernel(count * 4 + 1);
         const auto* const taps = kernel.data<const int32_t>();
@@ -113,7 +114,7 @@ void expectFiltered() {
         ExactBuffer buffer(size);
         const int left = k.width - 1 - anchor.x, top = k.height - 1 - anchor.y,
                   front = k.depth - 1 - anchor.z;
-        // Odd steps act as the next lower even ones.
+        // Odd steps are rounded down to even ones.
         ASSERT_EQ(nuqrFilter_16s_C1V(src.address(left, top, front), src.step() + 1, src.planeStep(),
                                      dst.voxels(), dst.step() + 1, dst.planeStep(), region, taps, k,
                                      anchor, c.divisor, buffer.data()),
@@ -130,14 +131,14 @@ void expectFiltered() {
   }
 }
 
-TEST(VolumeFilter, FoldsWithWholeKernels) {
+TEST(VolumeFilter, ConvolvesWithIntegerKernels) {
   expectFiltered();
   std::fesetround(FE_UPWARD);
   expectFiltered();
   std::fesetround(FE_TONEAREST);
 }
 
-TEST(VolumeFilter, ReportsSizesAndRefusesArguments) {
+TEST(VolumeFilter, ReportsSizesAndRejectsWrongArguments) {
   int32_t size = 0;
   EXPECT_EQ(nuqrFilterGetBufSize({100, 1, 1}, {3, 3, 3}, 1, &size), nuqOk);
   EXPECT_EQ(size, 1088);

@@ -31,7 +31,8 @@ FORMS(8u, uint8_t)
 FORMS(16u, uint16_t)
 FORMS(32f, float)
 
-// Points in and around the cuboid, some of them at whole and half places, on its faces or nowhere.
+// Points in and around the cuboid. Some are at integers and halves, some on its faces, and some far
+// outside or NaN.
 float pointNear(int first, int count) {
   const auto random = [](int below) { return static_cast<int>(randomEngine()() % below); };
   switch (random(12)) {
@@ -92,14 +93,14 @@ void expectRemapped() {
   }
 }
 
-TEST(VolumeRemap, SamplesAtThePointsOfTheMaps) {
+TEST(VolumeRemap, SamplesThePointsOfTheMaps) {
   expectRemapped<uint8_t>();
   expectRemapped<uint16_t>();
   expectRemapped<float>();
 }
 
-// What lies beside a cuboid one voxel thick must not matter.
-TEST(VolumeRemap, ThinCuboidsTakeNothingElse) {
+// If a cuboid is one voxel thick, voxels beside it must not affect the result.
+TEST(VolumeRemap, IgnoresVoxelsBesideThinCuboids) {
   TestVolume<float> src({4, 4, 4}, Placement::EndsAtGuard), dst({1, 1, 1}, Placement::EndsAtGuard);
   src.fillWith({NAN});
   TestVolume<float> map[] = {dst, dst, dst};
@@ -111,8 +112,9 @@ TEST(VolumeRemap, ThinCuboidsTakeNothingElse) {
   }
 }
 
-// As maps mark places without a source. Callers may have unmasked the exceptions.
-TEST(VolumeRemap, PointsFarOutsideRaiseNothing) {
+// Maps often use such points to mark results without a source. Callers may have unmasked
+// floating-point exceptions.
+TEST(VolumeRemap, PointsFarOutsideRaiseNoExceptions) {
   TestVolume<float> src({5, 5, 5}, Placement::Contiguous), dst({9, 1, 1}, Placement::Contiguous);
   TestVolume<float> map[] = {dst, dst, dst};
   for (auto& axis : map) axis.fillWith({2.25f, -1e30f, 1, 1e30f});
@@ -124,7 +126,7 @@ TEST(VolumeRemap, PointsFarOutsideRaiseNothing) {
   }
 }
 
-TEST(VolumeRemap, SinglePlanesAreImages) {
+TEST(VolumeRemap, RemapsSinglePlanesAsImages) {
   const auto expectImage = []<typename T>(T, NuqInterpolation interpolation, NuqStatus status) {
     const NuqVolumeSize size = {9, 5, 2};
     TestVolume<T> src({8, 6, 1}, Placement::EndsAtGuard), dst(size, Placement::EndsAtGuard);
@@ -148,7 +150,7 @@ TEST(VolumeRemap, SinglePlanesAreImages) {
   expectImage(float{}, nuqInterBSpline, nuqErrInterpolation);
 }
 
-TEST(VolumeRemap, RefusesArguments) {
+TEST(VolumeRemap, RejectsWrongArguments) {
   TestVolume<uint8_t> src({4, 4, 4}, Placement::Contiguous), dst({3, 3, 3}, Placement::Contiguous);
   const TestVolume<uint8_t> before = dst;
   TestVolume<float> map[] = {{dst.size(), Placement::Contiguous},

@@ -12,20 +12,19 @@
 namespace nuqi::test {
 namespace {
 
-// ---- The rule: one result at a time
-// ---------------------------------------------------------------
+// ---- Reference: one result at a time -----------------------------------------------------------
 
-struct Place {
-  int index, size;  // the voxel at the place or before it, and how many there are
+struct Position {
+  int index, size;  // the voxel at or before the position, and the number of voxels
   double fraction;
-  bool isInner, isInTail;  // the last columns that fill no group of four
+  bool isInner, isInTail;  // the last columns, left over from groups of four
   float weights[4];
-  int fixed;  // the fraction in 14 digits
+  int fixed;  // the fraction in 14 bits
 
   int tap(int k) const { return std::clamp(index + k, 0, size - 1); }
 };
 
-void setCubicWeights(NuqInterpolation interpolation, Place& place) {
+void setCubicWeights(NuqInterpolation interpolation, Position& position) {
   const auto weight = [=](double x) {
     if (x >= 2) return 0.0;
     const auto cubic = [x](double a, double b, double c, double d) {
@@ -42,32 +41,32 @@ void setCubicWeights(NuqInterpolation interpolation, Place& place) {
         return x < 1 ? cubic(0.95, -1.7, 0, 5.0 / 6) : cubic(-23.0 / 60, 2, -3.4, 28.0 / 15);
     }
   };
-  const float first = -1 - static_cast<float>(place.fraction);
-  for (int k = 0; k < 4; ++k) place.weights[k] = static_cast<float>(weight(std::abs(first + k)));
+  const float first = -1 - static_cast<float>(position.fraction);
+  for (int k = 0; k < 4; ++k) position.weights[k] = static_cast<float>(weight(std::abs(first + k)));
 }
 
 struct Scale {
   double factor, shift;
 };
 
-std::vector<Place> placesOf(int first, int count, int size, Scale scale,
-                            NuqInterpolation interpolation) {
-  std::vector<Place> places(count);
+std::vector<Position> positionsOf(int first, int count, int size, Scale scale,
+                                  NuqInterpolation interpolation) {
+  std::vector<Position> positions(count);
   const int edge = interpolation == nuqInterLinear ? 0 : 1;
   int inner = 0, innerBegin = 0;
   for (int i = 0; i < count; ++i) {
-    Place& place = places[i];
+    Position& position = positions[i];
     const double s = std::fma(first + i + 0.5, 1 / scale.factor, -scale.shift / scale.factor - 0.5);
-    place.size = size;
-    place.index = std::clamp(static_cast<int>(std::floor(s)), -1, size - 1);
-    place.fraction = s - std::floor(s);
-    place.fixed = static_cast<int>(place.fraction * 16384 + 1e-7);
-    place.isInner = s >= edge && s < size - 1 - edge;
-    if (place.isInner && inner++ == 0) innerBegin = i;
-    setCubicWeights(interpolation, place);
+    position.size = size;
+    position.index = std::clamp(static_cast<int>(std::floor(s)), -1, size - 1);
+    position.fraction = s - std::floor(s);
+    position.fixed = static_cast<int>(position.fraction * 16384 + 1e-7);
+    position.isInner = s >= edge && s < size - 1 - edge;
+    if (position.isInner && inner++ == 0) innerBegin = i;
+    setCubicWeights(interpolation, position);
   }
-  for (int i = 0; i < count; ++i) places[i].isInTail = i - innerBegin >= inner / 4 * 4;
-  return places;
+  for (int i = 0; i < count; ++i) positions[i].isInTail = i - innerBegin >= inner / 4 * 4;
+  return positions;
 }
 
 float between(float a, float b, float weight) {
@@ -75,19 +74,19 @@ float between(float a, float b, float weight) {
 }
 
 template <typename T>
-T upAtHalves(float value) {
+T roundHalfUp(float value) {
   if (std::is_same_v<T, float>) return static_cast<T>(value);
   return static_cast<T>(
       std::clamp<double>(std::trunc(value + 0.5000001), 0, std::numeric_limits<T>::max()));
 }
 template <typename T>
-T cutOff(float value) {
+T truncated(float value) {
   if (std::is_same_v<T, float>) return static_cast<T>(value);
   return static_cast<T>(std::clamp<float>(value, 0, std::numeric_limits<T>::max()));
 }
 
 template <typename T>
-T linear(const TestVolume<T>& src, const Place& x, const Place& y, const Place& z) {
+T linear(const TestVolume<T>& src, const Position& x, const Position& y, const Position& z) {
   const bool isInner = x.isInner && y.isInner;
   const auto sum = [&](float a, float b, float w) {
     return x.isInTail ? (1 - w) * a + w * b : std::fma(1 - w, a, w * b);
@@ -105,28 +104,29 @@ T linear(const TestVolume<T>& src, const Place& x, const Place& y, const Place& 
     return between(src.at(x.tap(0), y.tap(0), plane), src.at(x.tap(0), y.tap(1), plane), fy);
   };
   if (!z.isInner) {
-    if (!isInner) return upAtHalves<T>(inPlane(z.tap(0)));
+    if (!isInner) return roundHalfUp<T>(inPlane(z.tap(0)));
     if (std::is_same_v<T, float>) return static_cast<T>(inPlane(z.tap(0)));
     const float a = alongX(y.tap(0), z.tap(0)), b = alongX(y.tap(1), z.tap(0));
-    return cutOff<T>(x.isInTail ? a + (b - a) * fy : between(a, b, fy));
+    return truncated<T>(x.isInTail ? a + (b - a) * fy : between(a, b, fy));
   }
   const float a = inPlane(z.tap(0)), b = inPlane(z.tap(1));
-  return isInner ? cutOff<T>(sum(a, b, fz)) : upAtHalves<T>(std::fma(fz, b, (1 - fz) * a));
+  return isInner ? truncated<T>(sum(a, b, fz)) : roundHalfUp<T>(std::fma(fz, b, (1 - fz) * a));
 }
 
-uint8_t linear(const TestVolume<uint8_t>& src, const Place& x, const Place& y, const Place& z) {
-  const auto blend = [](int a, int b, int w, int digits) {
-    return (a * (16384 - w) + b * w + (1 << digits) / 2) >> digits;
+uint8_t linear(const TestVolume<uint8_t>& src, const Position& x, const Position& y,
+               const Position& z) {
+  const auto blend = [](int a, int b, int w, int droppedBits) {
+    return (a * (16384 - w) + b * w + (1 << droppedBits) / 2) >> droppedBits;
   };
   const bool isInner = x.isInner && y.isInner;
   const auto alongX = [&](int row, int plane) {
     return blend(
         src.at(x.tap(0), row, plane), src.at(x.tap(1), row, plane), x.fixed, isInner ? 8 : 14);
   };
-  const auto inPlane = [&](int plane, int digits) {
+  const auto inPlane = [&](int plane, int droppedBits) {
     if (!y.isInner) return alongX(y.tap(0), plane);
     if (x.isInner) {
-      return blend(alongX(y.tap(0), plane), alongX(y.tap(1), plane), y.fixed, digits);
+      return blend(alongX(y.tap(0), plane), alongX(y.tap(1), plane), y.fixed, droppedBits);
     }
     return blend(src.at(x.tap(0), y.tap(0), plane), src.at(x.tap(0), y.tap(1), plane), y.fixed, 14);
   };
@@ -136,7 +136,7 @@ uint8_t linear(const TestVolume<uint8_t>& src, const Place& x, const Place& y, c
 }
 
 template <typename T>
-T cubic(const TestVolume<T>& src, const Place& x, const Place& y, const Place& z) {
+T cubic(const TestVolume<T>& src, const Position& x, const Position& y, const Position& z) {
   const bool isInner = x.isInner && y.isInner;
   const float *const a = x.weights, *const b = y.weights, *const c = z.weights;
   const auto fused = [](const float* w, float s0, float s1, float s2, float s3) {
@@ -197,14 +197,13 @@ T cubic(const TestVolume<T>& src, const Place& x, const Place& y, const Place& z
   };
   const float p[] = {inPlane(z.tap(-1)), inPlane(z.tap(0)), inPlane(z.tap(1)), inPlane(z.tap(2))};
   if (!isInner) {
-    return upAtHalves<T>(std::fma(c[1], p[1], c[2] * p[2]) + std::fma(c[0], p[0], c[3] * p[3]));
+    return roundHalfUp<T>(std::fma(c[1], p[1], c[2] * p[2]) + std::fma(c[0], p[0], c[3] * p[3]));
   }
-  return cutOff<T>(
+  return truncated<T>(
       x.isInTail ? plain(c, p[0], p[1], p[2], p[3]) : fused(c, p[0], p[1], p[2], p[3]));
 }
 
-// ---- The library
-// ----------------------------------------------------------------------------------
+// ---- Calls -------------------------------------------------------------------------------------
 
 struct Case {
   NuqVolumeSize src;
@@ -229,7 +228,7 @@ const Case cases[] = {
      {0.4, 1},
      {0.9, 1.25},
      {2, 2, 2, 18, 3, 9}},
-    // High factors: nearly everything lies at the faces.
+    // Large factors: nearly all results lie at the faces.
     {{4, 3, 3},
      {0, 0, 0, 4, 3, 3},
      {0, 0, 0, 99, 40, 40},
@@ -253,7 +252,7 @@ const Case cases[] = {
      {0.8, 0},
      {3, 0},
      {0, 0, 0, 6, 7, 3}},
-    // Long rows and columns, and few results of many voxels.
+    // Long rows and columns, and few results from many voxels.
     {{1500, 2, 1},
      {0, 0, 0, 1500, 2, 1},
      {0, 0, 0, 4000, 9, 9},
@@ -296,8 +295,7 @@ FORMS(8u, uint8_t)
 FORMS(16u, uint16_t)
 FORMS(32f, float)
 
-// In a volume of one value, every sum lies near a whole number, and its last bit decides on which
-// side.
+// In a flat volume, every sum is close to an integer, and its last bit decides on which side.
 template <typename T>
 void expectResized(NuqInterpolation interpolation, bool isFlat = false) {
   for (const Case& c : cases) {
@@ -307,16 +305,16 @@ void expectResized(NuqInterpolation interpolation, bool isFlat = false) {
     TestVolume<T> dst(
         {box.x + box.width, box.y + box.height, box.z + box.depth}, Placement::BottomUp);
     TestVolume<T> expected = dst, planar = dst;
-    const auto x = placesOf(box.x, box.width, c.src.width, c.x, interpolation);
-    const auto y = placesOf(box.y, box.height, c.src.height, c.y, interpolation);
-    const auto z = placesOf(box.z, box.depth, c.src.depth, c.z, interpolation);
+    const auto x = positionsOf(box.x, box.width, c.src.width, c.x, interpolation);
+    const auto y = positionsOf(box.y, box.height, c.src.height, c.y, interpolation);
+    const auto z = positionsOf(box.z, box.depth, c.src.depth, c.z, interpolation);
     expected.forEach([&](int i, int j, int k) {
       i -= box.x, j -= box.y, k -= box.z;
       if (i < 0 || j < 0 || k < 0) return;
       T value;
       if (interpolation == nuqInterNearest) {
-        const auto nearest = [](const Place& place, int count) {
-          const int next = place.index + (place.fraction > 0.5 + 1e-10);
+        const auto nearest = [](const Position& position, int count) {
+          const int next = position.index + (position.fraction > 0.5 + 1e-10);
           return std::clamp(next, 0, count - 1);
         };
         value = src.at(
@@ -341,7 +339,7 @@ void expectResized(NuqInterpolation interpolation, bool isFlat = false) {
   }
 }
 
-TEST(VolumeResize, TakesNoMoreThanTheToldSize) {
+TEST(VolumeResize, NeedsNoMoreThanTheReportedSize) {
   const std::vector<NuqSize> sizes = manySizes(200000);
   const auto expectRoom =
       [](NuqInterpolation interpolation, const VolumeSize& results, ByteCount taken) {
@@ -369,19 +367,19 @@ TEST(VolumeResize, TakesNoMoreThanTheToldSize) {
   }
 }
 
-TEST(VolumeResize, TakesNearestVoxels) {
+TEST(VolumeResize, CopiesTheNearestVoxels) {
   expectResized<uint8_t>(nuqInterNearest);
   expectResized<uint16_t>(nuqInterNearest);
   expectResized<float>(nuqInterNearest);
 }
 
-TEST(VolumeResize, BlendsLinearly) {
+TEST(VolumeResize, InterpolatesLinearly) {
   expectResized<uint8_t>(nuqInterLinear);
   expectResized<uint16_t>(nuqInterLinear);
   expectResized<float>(nuqInterLinear);
 }
 
-TEST(VolumeResize, BlendsWithCubics) {
+TEST(VolumeResize, InterpolatesWithCubics) {
   const uint32_t before = ownGetMxcsr();
   for (NuqInterpolation interpolation : {4, 5, 6, 7}) {
     expectResized<uint8_t>(interpolation);
@@ -435,7 +433,7 @@ TEST(VolumeResize, ReportsSizes) {
   EXPECT_EQ(nuqrResizeGetBufSize(one, {0, 0, -1, 1, 1, 1}, 3, 3, &size), nuqErrSize);
 }
 
-TEST(VolumeResize, RefusesArguments) {
+TEST(VolumeResize, RejectsWrongArguments) {
   TestVolume<uint8_t> src({4, 4, 4}, Placement::Contiguous), dst({4, 4, 4}, Placement::Contiguous);
   const TestVolume<uint8_t> before = dst;
   uint8_t buffer[4096];

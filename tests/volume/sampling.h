@@ -1,4 +1,4 @@
-// The plain rule for a volume sampled at one point, for remaps and warps.
+// Reference for remaps and warps: a volume sampled at one point.
 #pragma once
 
 #include <cmath>
@@ -7,7 +7,7 @@
 
 namespace nuqi::test {
 
-// The value of a cubic interpolation at a distance, as its table has it.
+// The weight of a cubic interpolation at a distance, interpolated like the table of the library.
 inline float cubicWeight(NuqInterpolation interpolation, float distance) {
   const auto entry = [=](int i) {
     const double x = i / 100.0;
@@ -35,25 +35,27 @@ inline float cubicWeight(NuqInterpolation interpolation, float distance) {
   return std::fma(rest, entry(before + 1) - entry(before), entry(before));
 }
 
-// The result, or the one before where the point lies outside the cuboid by more than a slack. The
-// interpolation is the one that the volume can serve.
+// The sampled value or, if the point lies outside the cuboid by more than `tolerance`, the value
+// `before`. The interpolation must be usable for the volume.
 template <typename T>
 T sampleAt(const TestVolume<T>& src, const NuqCuboid& voi, NuqInterpolation interpolation,
-           const double (&point)[3], T before, double slack = 0) {
+           const double (&point)[3], T before, double tolerance = 0) {
   const int sizes[] = {src.size().width, src.size().height, src.size().depth};
   const int first[] = {voi.x, voi.y, voi.z}, counts[] = {voi.width, voi.height, voi.depth};
-  int last[3], place[3];
+  int last[3], voxel[3];
   float fraction[3];
   bool isNumber = true;
   for (int axis = 0; axis < 3; ++axis) {
     last[axis] = std::min(first[axis] + counts[axis], sizes[axis]) - 1;
-    if (point[axis] < first[axis] - slack || point[axis] > last[axis] + slack) return before;
+    if (point[axis] < first[axis] - tolerance || point[axis] > last[axis] + tolerance) {
+      return before;
+    }
     isNumber &= !std::isnan(point[axis]);
-    place[axis] =
+    voxel[axis] =
         !std::isnan(point[axis]) ? std::max(static_cast<int>(point[axis]), first[axis]) : 0;
-    fraction[axis] = static_cast<float>(point[axis]) - static_cast<float>(place[axis]);
+    fraction[axis] = static_cast<float>(point[axis]) - static_cast<float>(voxel[axis]);
   }
-  // Cubic interpolation goes on: the weights of what is no number are 0.
+  // Cubic interpolation continues: at NaN, its weights are 0.
   if (!isNumber && interpolation <= nuqInterLinear) return before;
   if (interpolation == nuqInterNearest) {
     return src.at(
@@ -67,12 +69,12 @@ T sampleAt(const TestVolume<T>& src, const NuqCuboid& voi, NuqInterpolation inte
 
   if (interpolation == nuqInterLinear) {
     const auto tap = [&](int axis, int k) {
-      return first[axis] == last[axis] ? first[axis] : place[axis] + k;
+      return first[axis] == last[axis] ? first[axis] : voxel[axis] + k;
     };
     for (int axis = 0; axis < 3; ++axis) {
-      if (place[axis] == last[axis]) {
-        --place[axis];
-        fraction[axis] = static_cast<float>(point[axis]) - static_cast<float>(place[axis]);
+      if (voxel[axis] == last[axis]) {
+        --voxel[axis];
+        fraction[axis] = static_cast<float>(point[axis]) - static_cast<float>(voxel[axis]);
       }
     }
     const auto [x, y, z] = fraction;
@@ -92,7 +94,7 @@ T sampleAt(const TestVolume<T>& src, const NuqCuboid& voi, NuqInterpolation inte
   float weights[3][4];
   int taps[3][4];
   for (int axis = 0; axis < 3; ++axis) {
-    const int i = place[axis], end = last[axis];
+    const int i = voxel[axis], end = last[axis];
     isInner &= i >= 1 && i <= end - 2;
     const int all[4][4] = {
         {0, 0, 1, 2}, {i - 1, i, i + 1, i + 1}, {i - 1, i, i, i}, {i - 1, i, i + 1, i + 2}};

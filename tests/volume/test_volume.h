@@ -1,5 +1,5 @@
-// Volumes for tests: a tall image whose rows are those of one plane after the other, with a row
-// between planes that belongs to none. Everything that TestImage watches over holds here too.
+// Volumes for tests: a tall image that holds all planes one after the other, with an unused row
+// between them. All the checks of TestImage apply here, too.
 #pragma once
 
 #include "tests/support/test_image.h"

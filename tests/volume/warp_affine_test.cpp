@@ -29,8 +29,8 @@ FORMS(8u, uint8_t)
 FORMS(16u, uint16_t)
 FORMS(32f, float)
 
-// Each difference of products has one rounding less, as has each sum of a product and something
-// else. The translation is found like the rest, and not from it.
+// Differences of products have one rounding less (fma), and so have sums of a product and something
+// else. The translation is computed from the matrix, not from the rest of the inverse.
 void invert(const NuqAffineCoeffs3D a, double (&b)[3][4]) {
   const auto minor = [&](int row1, int row2, int column1, int column2) {
     return std::fma(a[row1][column1], a[row2][column2], -(a[row1][column2] * a[row2][column1]));
@@ -73,10 +73,10 @@ void draw(const TestVolume<T>& src, const NuqCuboid& from, TestVolume<T>& dst, c
 
 const NuqAffineCoeffs3D identity = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};
 const NuqAffineCoeffs3D moved = {{1, 0, 0, 0.5}, {0, 1, 0, 2}, {0, 0, 1, -1.25}};
-const NuqAffineCoeffs3D turned = {
+const NuqAffineCoeffs3D rotated = {
     {1.3, 0.4, -0.2, 3.1}, {-0.35, 1.1, 0.15, 2.7}, {0.1, -0.25, 0.9, 1.9}};
 const NuqAffineCoeffs3D mirrored = {{-2, 0, 0, 30}, {0, 0.7, 0.1, 0}, {0, 0, 1.5, 0}};
-// Rounding puts the fourth column onto the first point of the cuboid, or just beside it.
+// Rounding decides whether the fourth column is on the first point of the cuboid or just beside it.
 const NuqAffineCoeffs3D tripled = {{3, 0, 0, 3}, {0, 1, 0, 0}, {0, 0, 1, 0}};
 
 struct Case {
@@ -94,7 +94,7 @@ const Case cases[] = {
 
 template <typename T>
 void expectWarped() {
-  for (const auto* matrix : {&identity, &moved, &turned, &mirrored, &tripled}) {
+  for (const auto* matrix : {&identity, &moved, &rotated, &mirrored, &tripled}) {
     for (const Case& c : cases) {
       for (NuqInterpolation interpolation : {1, 2, 4, 5, 6, 7}) {
         TestVolume<T> src(c.size, Placement::EndsAtGuard);
@@ -114,13 +114,13 @@ void expectWarped() {
   }
 }
 
-TEST(VolumeWarpAffine, SamplesAtSteps) {
+TEST(VolumeWarpAffine, SamplesAccumulatedPoints) {
   expectWarped<uint8_t>();
   expectWarped<uint16_t>();
   expectWarped<float>();
 }
 
-TEST(VolumeWarpAffine, TheIdentityCopies) {
+TEST(VolumeWarpAffine, IdentityMatrixCopies) {
   TestVolume<uint16_t> src({9, 8, 7}, Placement::EndsAtGuard);
   const NuqCuboid all = {0, 0, 0, 9, 8, 7};
   for (NuqInterpolation interpolation : {1, 2, 4, 6}) {
@@ -131,8 +131,8 @@ TEST(VolumeWarpAffine, TheIdentityCopies) {
   }
 }
 
-// The outermost points are rounded to either side of the source's ends.
-TEST(VolumeWarpAffine, ScalingsToFitDrawTheOutermostVoxels) {
+// Rounding puts the outermost points on either side of the source's faces.
+TEST(VolumeWarpAffine, WritesTheOutermostVoxelsWhenScalingToFit) {
   TestVolume<float> src({12, 10, 11}, Placement::EndsAtGuard);
   src.forEach([&](int x, int y, int z) { src.set(x, y, z, x == 0 ? 0 : 1e9f); });
   const NuqCuboid from = {0, 0, 0, 12, 10, 11};
@@ -149,7 +149,7 @@ TEST(VolumeWarpAffine, ScalingsToFitDrawTheOutermostVoxels) {
       }
     }
   }
-  // What lies farther outside stays as it is.
+  // Voxels whose points lie farther outside keep their values.
   const auto isDrawn = [&](double shift) {
     TestVolume<float> dst(src.size(), Placement::EndsAtGuard);
     const float before = dst.at(0, 0, 0);
@@ -161,8 +161,8 @@ TEST(VolumeWarpAffine, ScalingsToFitDrawTheOutermostVoxels) {
   EXPECT_FALSE(isDrawn(1e-7));
 }
 
-// In any rounding mode, also where a point is rounded to just before the first voxel.
-TEST(VolumeWarpAffine, SeesNothingBesideTheCuboid) {
+// In any rounding mode, even if a point is rounded to just before the first voxel.
+TEST(VolumeWarpAffine, ReadsNothingBesideTheCuboid) {
   TestVolume<float> src({7, 6, 8}, Placement::EndsAtGuard);
   src.forEach([&](int x, int y, int z) { src.set(x, y, z, x > 0 && y > 0 && z > 0 ? 1 : NAN); });
   for (int size = 4; size < 30; ++size) {
@@ -183,9 +183,9 @@ TEST(VolumeWarpAffine, SeesNothingBesideTheCuboid) {
   }
 }
 
-// A point here lies halfway between two voxels, and takes the one to which its matrix was rounded.
-// Compilers may move signs in front of what is rounded.
-TEST(VolumeWarpAffine, RoundsUpwardsInAFixedOrder) {
+// One of these points lies midway between two voxels: the rounding of the inverse matrix decides
+// which one it takes. Compilers may move changes of sign in front of a rounding.
+TEST(VolumeWarpAffine, RoundsTheMatrixInAFixedOrder) {
   TestVolume<uint16_t> src({7, 6, 8}, Placement::EndsAtGuard);
   src.forEach([&](int x, int y, int z) {
     src.set(x, y, z, static_cast<uint16_t>(1 + x + 10 * y + 100 * z));
@@ -203,7 +203,7 @@ TEST(VolumeWarpAffine, RoundsUpwardsInAFixedOrder) {
   EXPECT_EQ(checksum.value(), 510503058);
 }
 
-TEST(VolumeWarpAffine, SinglePlanesAreImages) {
+TEST(VolumeWarpAffine, WarpsSinglePlanesAsImages) {
   const NuqCuboid from = {1, 0, 3, 11, 9, 1}, to = {2, 1, 0, 20, 12, 2};
   const auto expectImage = [&]<typename T>(T, auto warpImage, auto warpVolume, auto warpPlaneArray,
                                            NuqInterpolation interpolation, NuqStatus status) {
@@ -211,8 +211,8 @@ TEST(VolumeWarpAffine, SinglePlanesAreImages) {
     TestVolume<T> dst({22, 13, 2}, Placement::EndsAtGuard), expected = dst, planar = dst;
     int32_t size = 0;
     EXPECT_EQ(
-        nuqrWarpAffineGetBufSize(src.size(), from, to, turned, 1, interpolation, &size), status);
-    // The buffer of several planes serves a single one, too, whatever the transform.
+        nuqrWarpAffineGetBufSize(src.size(), from, to, rotated, 1, interpolation, &size), status);
+    // A buffer allocated for several planes must serve a single one, too, whatever the transform.
     constexpr NuqAffineCoeffs3D tipped = {{1}, {0, 0, 1}, {0, 1}};
     EXPECT_EQ(
         nuqrWarpAffineGetBufSize({13, 9, 5}, from, to, tipped, 1, interpolation, &size), nuqOk);
@@ -222,12 +222,12 @@ TEST(VolumeWarpAffine, SinglePlanesAreImages) {
                         expected.step(), {2, 1, 20, 12}, coeffs, interpolation, buffer.data()),
               status);
     EXPECT_EQ(warpVolume(src.voxels(), src.size(), src.step(), src.planeStep(), from, dst.voxels(),
-                         dst.step(), dst.planeStep(), to, turned, interpolation, buffer.data()),
+                         dst.step(), dst.planeStep(), to, rotated, interpolation, buffer.data()),
               status);
     ASSERT_SAME_VOLUME(dst, expected);
     const std::vector<T*> planes = src.planes(), results = planar.planes();
     EXPECT_EQ(warpPlaneArray(planes.data(), src.size(), src.step(), from, results.data(),
-                             planar.step(), to, turned, interpolation, buffer.data()),
+                             planar.step(), to, rotated, interpolation, buffer.data()),
               status);
     ASSERT_SAME_VOLUME(planar, expected);
   };
@@ -239,7 +239,7 @@ TEST(VolumeWarpAffine, SinglePlanesAreImages) {
   expectImage(float{}, FUNCTIONS(32f), nuqInterBSpline, nuqErrInterpolation);
 }
 
-TEST(VolumeWarpAffine, RefusesMatricesAndArguments) {
+TEST(VolumeWarpAffine, RejectsWrongMatricesAndArguments) {
   TestVolume<uint8_t> src({4, 4, 4}, Placement::Contiguous), dst({4, 4, 4}, Placement::Contiguous);
   const TestVolume<uint8_t> before = dst;
   const NuqCuboid all = {0, 0, 0, 4, 4, 4}, outside = {4, 0, 0, 1, 1, 1},

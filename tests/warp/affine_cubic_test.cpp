@@ -19,7 +19,7 @@ double weightAt(const Filter& filter, double distance) {
          6;
 }
 
-// The exact value. Sums of floats may differ from it by their last bits.
+// The exact value. Floating-point sums may differ from it in their last bits.
 template <typename T>
 double interpolate(const Filter& filter, const WarpPoint<T>& point) {
   const int px = static_cast<int>(std::floor(point.x)), py = static_cast<int>(std::floor(point.y));
@@ -44,7 +44,7 @@ void expectCubic(NuqDataType type, Warp warp, const Filter& filter) {
       type, channels, nuqInterCubic, 2, warp, init,
       [&](const WarpPoint<T>& point) {
         const double exact = interpolate(filter, point);
-        const double room =
+        const double tolerance =
             std::is_same_v<T, double>  ? 1e-10
             : std::is_same_v<T, float> ? 2e-3
             : sizeof(T) == 1           ? 0.501
@@ -54,7 +54,7 @@ void expectCubic(NuqDataType type, Warp warp, const Filter& filter) {
                 ? exact
                 : std::clamp<double>(
                       exact, std::numeric_limits<T>::lowest(), std::numeric_limits<T>::max());
-        return std::abs(point.found - limited) <= room ? point.found : static_cast<T>(limited);
+        return std::abs(point.found - limited) <= tolerance ? point.found : static_cast<T>(limited);
       },
       filter.b == 0);
 }
@@ -68,18 +68,19 @@ void expectSpline(NuqDataType type, Warp warp) {
   expectCubic<T, channels>(type, warp, {1, 0});
 }
 
-TEST(WarpAffineCubic, WeightsSixteenPixels) {
+TEST(WarpAffineCubic, InterpolatesBetweenSixteenPixels) {
   FOR_EACH_WARP(nuqiWarpAffineCubic, expectCatmullRom);
 }
 
-TEST(WarpAffineCubic, Smooths) {
+TEST(WarpAffineCubic, SmoothsWithSplines) {
   FOR_EACH_WARP_LAYOUT(nuqiWarpAffineCubic, expectSpline, 8u, uint8_t);
   FOR_EACH_WARP_LAYOUT(nuqiWarpAffineCubic, expectSpline, 64f, double);
 }
 
-// Columns and rows in memory at the right and below belong to the source; at the left and above
-// they change nothing. Beside pixels in memory a constant border is 0, whatever is asked for.
-TEST(WarpAffineCubic, ReadsSomeSidesInMemory) {
+// Columns and rows in memory on the right and below belong to the source; those on the left and
+// above have no effect. If there are pixels in memory, the value of a constant border is 0,
+// whatever the caller passes.
+TEST(WarpAffineCubic, ReadsPixelsInMemoryOnSomeSides) {
   constexpr NuqSize src = {12, 9}, larger = {13, 10}, dst = {40, 30};
   const TestImage<float> image({larger.width, larger.height}, 1), tiny({2, 2}, 1);
   const auto warp = [&](NuqSize size, NuqBorderType border) {
@@ -110,8 +111,8 @@ TEST(WarpAffineCubic, ReadsSomeSidesInMemory) {
   }
 }
 
-// Scalings are resizes from a certain width on, whose last bits differ.
-TEST(WarpAffineCubic, KeepsItsLastBitsInNarrowTiles) {
+// From a certain width on, these warps are resizes, whose last bits differ.
+TEST(WarpAffineCubic, LastBitsOfNarrowTilesAreUnchanged) {
   constexpr AffineWarp affine = {{60, 60}, {60, 60}, {{0.8, 0, 0.3}, {0, 0.8, 0.3}}};
   WarpSpec spec(
       affine, nuqDataType32f, nuqInterCubic, nuqBorderTransparent, [&](void* data, void* init) {
@@ -123,8 +124,8 @@ TEST(WarpAffineCubic, KeepsItsLastBitsInNarrowTiles) {
   ASSERT_EQ(nuqiWarpGetBufferSize(spec.data(), affine.dst, &bufferSize), nuqOk);
   ExactBuffer buffer(bufferSize);
   TestImage<float> src({60, 60}, 1), dst({60, 60}, 1);
-  fillAsAlways(src);
-  fillAsAlways(dst);
+  fillReproducibly(src);
+  fillReproducibly(dst);
   Checksum checksum;
   for (int width = 30; width < 40; ++width) {
     EXPECT_EQ(nuqiWarpAffineCubic_32f_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
@@ -135,9 +136,9 @@ TEST(WarpAffineCubic, KeepsItsLastBitsInNarrowTiles) {
   EXPECT_EQ(checksum.value(), 1356516596);
 }
 
-// Halfway between rows the weights are -1, 9, 9 and -1 sixteenths. Of the four products down a
-// column that of the second pixel is rounded by itself: without that, the sums were 1 - 2^-53.
-TEST(WarpAffineCubic, AddsPixelsAtTheEdgeInTheirOrder) {
+// Halfway between rows, the weights are -1/16, 9/16, 9/16 and -1/16. Of the four products in a
+// column, that of the second pixel is rounded by itself. Otherwise the sums would be 1 - 2^-53.
+TEST(WarpAffineCubic, KeepsTheSummationOrderAtTheEdge) {
   constexpr AffineWarp affine = {{6, 6}, {6, 1}, {{1, 0, 0}, {0, 1, 0.5}}};
   std::vector<double> src(6 * 6 * 4), dst(6 * 4), buffer(64);
   std::fill_n(src.begin(), 6 * 4, 2 - 0x1p-52);

@@ -21,8 +21,8 @@ struct Matrix {
 const Matrix identity = {{{1, 0, 0}, {0, 1, 0}}};
 const NuqSize src = {100, 80}, dst = {60, 60};
 
-// Warnings come with a size, since the next transform may show the source again.
-TEST(WarpAffineGetSize, WarnsOfSourcesOutside) {
+// Sizes are reported with a warning, too, since the next transform may show the source again.
+TEST(WarpAffineGetSize, WarnsIfTheSourceMissesTheDestination) {
   const struct {
     double x;
     NuqInterpolation interpolation;
@@ -34,7 +34,8 @@ TEST(WarpAffineGetSize, WarnsOfSourcesOutside) {
       {200, nuqInterNearest, 0x17, nuqOk, nuqOk},
       {200.5, nuqInterNearest, 7, nuqWarnQuadOutside, nuqWarnQuadOutside},
       {200.5, nuqInterNearest, nuqBorderReplicate, nuqOk, nuqOk},
-      // With pixels in memory, the query looks two pixels farther than the cubic draws.
+      // With pixels in memory, the size query takes two more pixels on each side into account than
+      // the cubic draws.
       {60.5, nuqInterCubic, 0x17, nuqOk, nuqWarnQuadOutside},
       {61.5, nuqInterCubic, 0x17, nuqWarnQuadOutside, nuqWarnQuadOutside},
   };
@@ -57,8 +58,9 @@ TEST(WarpAffineGetSize, WarnsOfSourcesOutside) {
   }
 }
 
-// Rounding moves the images of larger parts of a source onto fewer rows than those of smaller ones.
-TEST(WarpAffineInit, StaysInItsMemoryWhereMatricesAreNearlyFlat) {
+// Through rounding errors, the image of a larger part of the source covers fewer rows than that of
+// a smaller one.
+TEST(WarpAffineInit, StaysInItsMemoryWithNearlySingularMatrices) {
   const struct {
     NuqSize src, dst;
     NuqBorderType border;
@@ -89,7 +91,7 @@ TEST(WarpAffineInit, StaysInItsMemoryWhereMatricesAreNearlyFlat) {
   }
 }
 
-TEST(WarpAffineInit, RefusesWhatItCantDraw) {
+TEST(WarpAffineInit, RejectsInvalidArguments) {
   const struct {
     Matrix matrix;
     NuqSize src, dst;
@@ -105,7 +107,7 @@ TEST(WarpAffineInit, RefusesWhatItCantDraw) {
       {{{{1, 1, 0}, {1, 1, 0}}}, src, dst, 1, 0, 2, 7, 0, nuqErrCoefficients},
       {{{{infinity, 0, 0}, {0, 1, 0}}}, src, dst, 1, 0, 1, 7, 0, nuqErrCoefficients},
       {{{{1, 0, std::nan("")}, {0, 1, 0}}}, src, dst, 1, 1, 1, 7, 0, nuqErrCoefficients},
-      // Too small to be inverted in doubles.
+      // Too small to be inverted in double precision.
       {{{{1e-9, 0, 0}, {0, 1e-9, 0}}}, src, dst, 1, 0, 1, 7, 0, nuqErrCoefficients},
       {identity, src, dst, 1, 0, 2, 7, 0, nuqErrChannelCount},
       {identity, src, dst, 1, 0, 1, 1, 1, nuqErrNotSupported},
@@ -133,9 +135,9 @@ TEST(WarpAffine, ChecksSpecAndTile) {
   ASSERT_EQ(
       nuqiWarpAffineNearestInit_L(&srcL, &dstL, 1, identity.c, 0, 1, 7, nullptr, 0, specL.data()),
       0);
-  const auto warp = [&](NuqPoint place, NuqSize size, void* useSpec, void* useBuffer) {
+  const auto warp = [&](NuqPoint offset, NuqSize size, void* useSpec, void* useBuffer) {
     return nuqiWarpAffineNearest_8u_C1R(
-        from.data(), src.width, to.data(), dst.width, place, size, useSpec, useBuffer);
+        from.data(), src.width, to.data(), dst.width, offset, size, useSpec, useBuffer);
   };
   EXPECT_EQ(warp({0, 0}, dst, specL.data(), buffer.data()), nuqErrSpecMismatch);
   EXPECT_EQ(warp({0, 0}, dst, nullptr, buffer.data()), nuqErrNullPointer);
@@ -149,17 +151,18 @@ TEST(WarpAffine, ChecksSpecAndTile) {
                 from.data(), 100, to.data(), 60, {0, 0}, dst, spec.data(), buffer.data()),
             nuqErrSpecMismatch);
 
-  // Some forms tell that a tile has nothing of the source.
-  const NuqAffineCoeffs turn = {{1, 0.25, 0}, {-0.25, 1, 0}};
-  std::vector<char> turned(4096);
+  // Some functions warn if the source doesn't reach a tile.
+  const NuqAffineCoeffs rotation = {{1, 0.25, 0}, {-0.25, 1, 0}};
+  std::vector<char> rotated(4096);
   ASSERT_EQ(
-      nuqiWarpAffineNearestInit({10, 10}, dst, 1, turn, 1, 1, 7, nullptr, 0, turned.data()), nuqOk);
-  EXPECT_EQ(warp({40, 40}, {5, 5}, turned.data(), buffer.data()), nuqOk);
-  ASSERT_EQ(nuqiWarpAffineCubicInit(
-                {10, 10}, dst, 1, turn, 1, 1, 0, 0.5, 7, nullptr, 0, turned.data(), buffer.data()),
+      nuqiWarpAffineNearestInit({10, 10}, dst, 1, rotation, 1, 1, 7, nullptr, 0, rotated.data()),
+      nuqOk);
+  EXPECT_EQ(warp({40, 40}, {5, 5}, rotated.data(), buffer.data()), nuqOk);
+  ASSERT_EQ(nuqiWarpAffineCubicInit({10, 10}, dst, 1, rotation, 1, 1, 0, 0.5, 7, nullptr, 0,
+                                    rotated.data(), buffer.data()),
             nuqOk);
   EXPECT_EQ(nuqiWarpAffineCubic_8u_C1R(
-                from.data(), 10, to.data(), 60, {40, 40}, {5, 5}, turned.data(), buffer.data()),
+                from.data(), 10, to.data(), 60, {40, 40}, {5, 5}, rotated.data(), buffer.data()),
             nuqWarnQuadOutside);
 
   int32_t size = -1;
@@ -171,8 +174,8 @@ TEST(WarpAffine, ChecksSpecAndTile) {
   EXPECT_EQ(nuqiWarpGetBufferSize_L(spec.data(), &dstL, &sizeL), nuqErrSpecMismatch);
 }
 
-// Scalings filter rows into their work buffer.
-TEST(WarpAffine, ScalesWithinItsBuffer) {
+// Resizes store filtered rows in the work buffer.
+TEST(WarpAffine, ResizesWithinItsBuffer) {
   const NuqAffineCoeffs toSource = {{0.75, 0, 0.25}, {0, 0.75, 0.25}};
   const auto expectScaled = [&]<typename T>(NuqDataType type, int channels, auto cubic, auto linear,
                                             T brightness) {
@@ -209,8 +212,8 @@ TEST(WarpAffine, ScalesWithinItsBuffer) {
   expectScaled(nuqDataType32f, 4, nuqiWarpAffineCubic_32f_C4R, nuqiWarpAffineLinear_32f_C4R, 0.0f);
 }
 
-// The rows of the widest scalings are too large for an int. Other transforms don't need them.
-TEST(WarpAffine, OnlyScalingsCanBeTooWide) {
+// The filtered rows of the widest resizes don't fit into an int. Other transforms don't need them.
+TEST(WarpAffine, OnlyResizesCanBeTooWide) {
   const NuqSize wide = {0x1FFFFFF, 1};
   warp::Spec spec{};
   spec.id = warp::idOf(false), spec.transform = nuqWarpAffine;
@@ -224,8 +227,8 @@ TEST(WarpAffine, OnlyScalingsCanBeTooWide) {
   EXPECT_EQ(nuqiWarpGetBufferSize(&spec, {wide.width - 8, 1}, &size), nuqOk);
 }
 
-// A square turned by less than 45 degrees: pixels beside its outline are blended with what was
-// there, 0. Whole numbers are rounded half away from it.
+// A sheared square: the pixels along its slanted sides are blended with the destination, which is
+// 0. Integers are rounded half away from zero.
 TEST(WarpAffine, SmoothsEdges) {
   const NuqAffineCoeffs toSource = {{1, 0.25, -3}, {0, 1, 0}};
   const NuqSize size = {10, 10}, wide = {20, 10};
@@ -248,13 +251,13 @@ TEST(WarpAffine, SmoothsEdges) {
     ASSERT_EQ(warp(from.data(), 10 * sizeof(T), to.data(), 20 * sizeof(T), NuqPoint{0, 0}, wide,
                    spec.data(), buffer.data()),
               nuqOk);
-    // In row 1 the source reaches from 2.75 to 11.75.
+    // In row 1, the source reaches from 2.75 to 11.75.
     EXPECT_EQ(to[20 + 2], quarter);
     EXPECT_EQ(to[20 + 3], brightness);
     EXPECT_EQ(to[20 + 11], brightness);
     EXPECT_EQ(to[20 + 12], threeQuarters);
     EXPECT_EQ(to[20 + 13], 0);
-    // In row 4 it ends at pixels.
+    // In row 4, it starts and ends exactly on pixels.
     EXPECT_EQ(to[80 + 1], 0);
     EXPECT_EQ(to[80 + 2], brightness);
   };
@@ -270,8 +273,8 @@ TEST(WarpAffine, SmoothsEdges) {
   expectBlended(nuqDataType64f, nuqiWarpAffineNearest_64f_C1R, -202.0, -50.5, -151.5);
 }
 
-// Beside a source with pixels in memory, a border neither fills nor repeats anything.
-TEST(WarpAffine, LeavesWhatLiesBesideAMovedSourceInMemory) {
+// If the source has pixels in memory around it, the border neither fills nor replicates anything.
+TEST(WarpAffine, KeepsPixelsBesideATranslatedSourceInMemory) {
   const NuqAffineCoeffs moved = {{1, 0, 2}, {0, 1, 0}};
   const std::vector<uint16_t> from(4 * 4, 7);
   for (NuqBorderType kind : {nuqBorderConstant, nuqBorderReplicate}) {
@@ -281,9 +284,9 @@ TEST(WarpAffine, LeavesWhatLiesBesideAMovedSourceInMemory) {
                                        kind | nuqBorderInMemoryLeft, &value, 0, spec.data()),
               nuqOk);
     std::vector<uint16_t> to(8, 9);
-    const auto draw = [&](NuqPoint place, NuqSize size) {
+    const auto draw = [&](NuqPoint offset, NuqSize size) {
       return nuqiWarpAffineLinear_16u_C1R(
-          from.data(), 8, to.data(), 16, place, size, spec.data(), buffer.data());
+          from.data(), 8, to.data(), 16, offset, size, spec.data(), buffer.data());
     };
     EXPECT_EQ(draw({6, 0}, {2, 1}), nuqWarnQuadOutside);
     EXPECT_EQ(draw({0, 0}, {8, 1}), nuqOk);
@@ -291,8 +294,8 @@ TEST(WarpAffine, LeavesWhatLiesBesideAMovedSourceInMemory) {
   }
 }
 
-// Two edges end at (4, 4.56). The pixel below is blended once.
-TEST(WarpAffine, SmoothsCornersOnce) {
+// Two edges end at (4, 4.56). The pixel below must only be blended once.
+TEST(WarpAffine, BlendsCornersOnlyOnce) {
   const NuqSize size = {5, 5}, wide = {12, 8};
   const NuqAffineCoeffs toDestination = {{1.5, -0.5, 0}, {0.36, 0.23, 2.2}};
   const std::vector<uint8_t> from(25, 200);
@@ -306,9 +309,9 @@ TEST(WarpAffine, SmoothsCornersOnce) {
   EXPECT_EQ(to[5 * 12 + 4], 112);
 }
 
-// Which pixels are blended where two edges meet, and in which order, shows in quadrangles at many
-// angles.
-TEST(WarpAffine, SmoothsCornersAsAlways) {
+// Covers which pixels are blended where two edges meet, and in which order, with quadrangles at
+// many angles.
+TEST(WarpAffine, SmoothCornersAreUnchanged) {
   Checksum checksum;
   const NuqSize size = {12, 9}, wide = {30, 30};
   const std::vector<uint8_t> from(12 * 9, 200);
@@ -319,7 +322,7 @@ TEST(WarpAffine, SmoothsCornersAsAlways) {
     ASSERT_EQ(nuqiWarpAffineNearestInit(size, wide, nuqDataType8u, coeffs, nuqWarpForward, 1,
                                         nuqBorderTransparent, nullptr, 1, spec.data()),
               nuqOk);
-    // In two tiles: outlines are cut to each.
+    // In two tiles, since the outline is clipped to each.
     std::vector<uint8_t> to(30 * 30, 10);
     for (int x : {0, 15}) {
       nuqiWarpAffineNearest_8u_C1R(

@@ -8,8 +8,8 @@
 namespace nuqi::test {
 namespace {
 
-// Scaled pictures fade into their border by whole rows above and below the source, and else by
-// columns.
+// How resizes blend with a constant border: along rows first above and below the source, along
+// columns first elsewhere.
 template <typename T>
 float fade(const WarpPoint<T>& point) {
   const auto between = [](float a, float b, float f) { return std::fma(b - a, f, a); };
@@ -25,13 +25,13 @@ float fade(const WarpPoint<T>& point) {
   const float border = point.pixel(px, -1), left = point.pixel(px, edge),
               right = point.pixel(px + 1, edge);
   const bool isUpright = point.warp.coeffs[1][1] > 0;
-  const float part = isUpright ? fy : 1 - fy;  // of the lower one in the destination
+  const float part = isUpright ? fy : 1 - fy;  // the weight of the lower one in the destination
   return (py < 0) == isUpright ? std::fma(std::fma(right - left, fx, left - border), part, border)
                                : between(between(left, right, fx), border, part);
 }
 
-// Floats are grouped by columns; what is left of a run's groups, and the pixels at its ends, in
-// other ways.
+// Interpolates along columns first. Tails and pixels outside the source have other orders of
+// operations.
 template <typename T, int channels>
 T interpolate(const WarpPoint<T>& point) {
   using Real = std::conditional_t<std::is_same_v<T, double>, double, float>;
@@ -46,9 +46,9 @@ T interpolate(const WarpPoint<T>& point) {
 
   const bool isDouble = std::is_same_v<T, double>;
   const int group = (channels == 1 ? 8 : 4) / (isDouble ? 2 : 1);
-  const int rest = point.runLength % group, placeInRest = point.place - (point.runLength - rest);
-  const bool isFour = point.isInside && rest >= 4 && placeInRest >= 0 && placeInRest < 4;
-  const bool isSingle = !point.isInside || (rest % 2 == 1 && point.place == point.runLength - 1);
+  const int tail = point.runLength % group, indexInTail = point.index - (point.runLength - tail);
+  const bool isFour = point.isInside && tail >= 4 && indexInTail >= 0 && indexInTail < 4;
+  const bool isSingle = !point.isInside || (tail % 2 == 1 && point.index == point.runLength - 1);
   Real value;
   if (isFour && channels == 1 && std::is_unsigned_v<T>) {
     const Real top = std::fma(fx, tr - tl, tl), bottom = std::fma(fx, br - bl, bl);
@@ -59,13 +59,13 @@ T interpolate(const WarpPoint<T>& point) {
         isSingle && (channels == 1 || (isDouble && channels == 3 && point.channel == 2));
     value = isRounded ? left + (right - left) * fx : std::fma(fx, right - left, left);
   }
-  // Scalings are resizes, with an order of their own. Of a point in the middle of a pixel, rounding
-  // decides which neighbours it has.
+  // Axis-aligned warps are resizes, with their own order of operations. If a point lies exactly on
+  // a pixel, rounding errors decide which neighbours it has.
   if (point.warp.isScaling() && (sizeof(T) == 2 || std::is_same_v<T, float>)) {
-    const double room = std::is_integral_v<T> ? 0.51 : 1e-3;
+    const double tolerance = std::is_integral_v<T> ? 0.51 : 1e-3;
     if (point.isFading && fx != 0 && fy != 0) {
       value = fade(point);
-    } else if (std::abs(point.found - value) <= room) {
+    } else if (std::abs(point.found - value) <= tolerance) {
       return point.found;
     }
   }
@@ -90,9 +90,9 @@ TEST(WarpAffineLinear, InterpolatesBetweenFourPixels) {
   FOR_EACH_WARP(nuqiWarpAffineLinear, expectLinear);
 }
 
-// What a row leaves behind groups of eight pixels is added up in other ways, which shows in some of
-// very many pixels.
-TEST(WarpAffineLinear, KeepsItsLastBitsAtTheEndsOfRows) {
+// The tails of rows are summed in a different order than groups of eight pixels. This only shows in
+// a few of very many pixels.
+TEST(WarpAffineLinear, LastBitsOfTailsAreUnchanged) {
   constexpr AffineWarp affine = {{40, 1000}, {20, 1000}, {{0.9, 0.01, 0.3}, {0.1, 0.9, 0.3}}};
   WarpSpec spec(
       affine, nuqDataType16u, nuqInterLinear, nuqBorderTransparent, [&](void* data, void*) {
@@ -100,8 +100,8 @@ TEST(WarpAffineLinear, KeepsItsLastBitsAtTheEndsOfRows) {
                                         nuqWarpBackward, 1, nuqBorderTransparent, nullptr, 0, data);
       });
   TestImage<uint16_t> src({40, 1000}, 1), dst({20, 1000}, 1);
-  fillAsAlways(src);
-  fillAsAlways(dst);
+  fillReproducibly(src);
+  fillReproducibly(dst);
   ExactBuffer buffer(4096);
   Checksum checksum;
   for (int width = 8; width < 16; ++width) {
@@ -113,8 +113,8 @@ TEST(WarpAffineLinear, KeepsItsLastBitsAtTheEndsOfRows) {
   EXPECT_EQ(checksum.value(), 341005518);
 }
 
-// Row 1 shows the source's last one, but for rounding. Bytes aren't resized.
-TEST(WarpAffineLinear, DrawsTheSamePixelsWhenItScales) {
+// Row 1 shows the source's last row, apart from rounding errors. Warps of bytes aren't resizes.
+TEST(WarpAffineLinear, DrawsTheSamePixelsAsAResize) {
   constexpr AffineWarp affine = {{36, 4}, {24, 5}, {{-0.5, 0, 24.5}, {0, -0.7, 3.7}}};
   const auto draw = [&]<typename T>(NuqDataType type, auto warp, T brightness) {
     WarpSpec spec(affine, type, nuqInterLinear, nuqBorderTransparent, [&](void* data, void*) {
@@ -133,8 +133,8 @@ TEST(WarpAffineLinear, DrawsTheSamePixelsWhenItScales) {
             draw(nuqDataType8u, nuqiWarpAffineLinear_8u_C1R, uint8_t{9}));
 }
 
-// Dark pixels fade into a white border. The last row is as white as that but for rounding.
-TEST(WarpAffineLinear, StaysWhiteAlsoWhereSumsAreRoundedUp) {
+// Dark pixels blend with a white border. The last row is white, apart from rounding errors.
+TEST(WarpAffineLinear, StaysWhiteWhenRoundingUpwards) {
   constexpr AffineWarp affine = {{16, 16}, {50, 65}, {{0.3, 0, 0.1}, {0, 0.25, -1e-9}}};
   const double white = 65535;
   WarpSpec spec(affine, nuqDataType16u, nuqInterLinear, nuqBorderConstant, [&](void* data, void*) {
@@ -151,9 +151,10 @@ TEST(WarpAffineLinear, StaysWhiteAlsoWhereSumsAreRoundedUp) {
   EXPECT_EQ(std::vector<uint16_t>(dst.end() - 50, dst.end()), std::vector<uint16_t>(50, white));
 }
 
-// Maps mark what they don't know by numbers like these. Here a source is laid down from corner to
-// corner, upside down, and its last pixels are met exactly or but for rounding.
-TEST(WarpAffineLinear, KeepsTheSourceBesideAnyBorder) {
+// Images such as elevation maps mark missing pixels with such values. Here, the source exactly
+// fills the destination, upside down, so that its last pixels are hit exactly or with a rounding
+// error.
+TEST(WarpAffineLinear, BordersDontAffectTheSource) {
   for (const double border : {-3.4e38, std::nan("")}) {
     for (int side = 2; side < 60; ++side) {
       const AffineWarp affine = {
@@ -175,7 +176,7 @@ TEST(WarpAffineLinear, KeepsTheSourceBesideAnyBorder) {
   }
 }
 
-// Also where a pixel is drawn alone.
+// Also if only one pixel is drawn.
 TEST(WarpAffineLinear, KeepsTheSignsOfZeros) {
   constexpr AffineWarp affine = {{4, 2}, {1, 1}, {{1, 0.5, -0.5}, {0.5, 1, -0.5}}};
   WarpSpec spec(affine, nuqDataType32f, nuqInterLinear, nuqBorderReplicate, [&](void* data, void*) {
@@ -195,7 +196,7 @@ constexpr int valueAt(int row) {
   return row % 251 + 1;
 }
 
-// Eight pixels in a column, from a source whose rows lie one pixel apart in memory.
+// Draws a column of eight pixels from a source whose rows overlap: the step is one pixel.
 template <typename T, typename Warp>
 std::vector<T> drawColumn(NuqDataType type, Warp warp, NuqSize src, NuqWarpDirection direction,
                           const NuqAffineCoeffs& coeffs) {
@@ -217,12 +218,12 @@ std::vector<T> drawColumn(NuqDataType type, Warp warp, NuqSize src, NuqWarpDirec
 }
 
 TEST(WarpAffineLinear, DrawsExtremeScalings) {
-  // A factor too small to have an inverse.
+  // A factor that is too small to be inverted.
   EXPECT_EQ(drawColumn<uint16_t>(nuqDataType16u, nuqiWarpAffineLinear_16u_C1R, {16, 16},
                                  nuqWarpForward, {{1e-310, 0, 0}, {0, 1e300, 0}})
                 .back(),
             valueAt(0));
-  // From row 2^24 on, floats have only even numbers.
+  // From row 2^24 on, floats only represent even numbers.
   for (int height : {(1 << 24) - 1, (1 << 24) + 1, (1 << 24) + 2, (1 << 24) + 8}) {
     std::vector<uint8_t> expected;
     for (int row = height - 8; row < height; ++row) expected.push_back(valueAt(row));
@@ -233,7 +234,7 @@ TEST(WarpAffineLinear, DrawsExtremeScalings) {
   }
 }
 
-// The same picture whatever the distance between its rows.
+// Draws the same image, stored with the given step.
 template <typename T, int channels, typename Init, typename Warp>
 std::vector<T> drawFrom(int64_t step, NuqDataType type, Init init, Warp warp) {
   const NuqSizeL size = {24, 5};
@@ -264,7 +265,7 @@ std::vector<T> drawFrom(int64_t step, NuqDataType type, Init init, Warp warp) {
   return dst;
 }
 
-TEST(WarpAffineLinear, DrawsTheSameFromRowsFarApart) {
+TEST(WarpAffineLinear, WorksWithVeryLargeSteps) {
   constexpr int64_t near = 512, far = (int64_t{1} << 31) + 64;
   const auto bytes = [](int64_t step) {
     return drawFrom<uint8_t, 1>(
@@ -283,8 +284,9 @@ TEST(WarpAffineLinear, DrawsTheSameFromRowsFarApart) {
   EXPECT_EQ(nearest(far), nearest(near));
 }
 
-// Infinities that no result reads don't count, and one next to the last point makes one result.
-TEST(WarpAffineLinear, NothingTraps) {
+// Infinities that no result uses must not raise floating-point exceptions. The one next to the last
+// point makes a single result infinite.
+TEST(WarpAffineLinear, RaisesNoFloatExceptions) {
   const auto expectQuiet = [&]<typename T>(
                                T infinity, int channels, auto warp, const AffineWarp& affine) {
     const NuqDataType type = dataTypeOf<T>;
@@ -294,9 +296,9 @@ TEST(WarpAffineLinear, NothingTraps) {
     });
     const int width = affine.dst.width, height = affine.dst.height;
     std::vector<T> src(affine.src.width * affine.src.height * channels, infinity);
-    const auto set = [&](int place, int neighbour, T value) {
-      const int x = static_cast<int>(affine.x(place % width, place / width)) + neighbour % 2;
-      const int y = static_cast<int>(affine.y(place % width, place / width)) + neighbour / 2;
+    const auto set = [&](int index, int neighbour, T value) {
+      const int x = static_cast<int>(affine.x(index % width, index / width)) + neighbour % 2;
+      const int y = static_cast<int>(affine.y(index % width, index / width)) + neighbour / 2;
       std::fill_n(&src[(y * affine.src.width + x) * channels], channels, value);
     };
     const int last = width * height - 1;
@@ -314,8 +316,8 @@ TEST(WarpAffineLinear, NothingTraps) {
   };
   const AffineWarp shifted = {{24, 13}, {16, 10}, {{1, 0, 2.5}, {0, 1, 1.5}}};
   const AffineWarp reduced = {{50, 13}, {16, 10}, {{2.5, 0, 2.25}, {0, 1, 1.5}}};
-  const AffineWarp turned = {{24, 16}, {16, 10}, {{1, 0.125, 2.25}, {-0.125, 1, 3.5}}};
-  for (const AffineWarp& affine : {shifted, reduced, turned}) {
+  const AffineWarp rotated = {{24, 16}, {16, 10}, {{1, 0.125, 2.25}, {-0.125, 1, 3.5}}};
+  for (const AffineWarp& affine : {shifted, reduced, rotated}) {
     expectQuiet(HUGE_VAL, 1, nuqiWarpAffineLinear_64f_C1R, affine);
     expectQuiet(HUGE_VAL, 3, nuqiWarpAffineLinear_64f_C3R, affine);
     expectQuiet(HUGE_VALF, 3, nuqiWarpAffineLinear_32f_C3R, affine);

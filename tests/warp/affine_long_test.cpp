@@ -5,15 +5,16 @@
 namespace nuqi::test {
 namespace {
 
-// Coefficients in tenths: points that ought to lie in the middle between two pixels don't, and
-// which of the two they take tells how they were added up. Rows begin and end beside the source.
+// Tenths aren't exact in binary. So points that should lie midway between two pixels are slightly
+// off, and which pixel they take depends on how they were accumulated. Rows start and end outside
+// the source.
 const struct {
   NuqAffineCoeffs toSource;
   std::vector<NuqBorderType> borders;
 } transforms[] = {
     {{{0.8, 0.2, -5.5}, {-0.1, 0.8, 4.3}},
      {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant}},
-    // Scalings are resizes, where they are large enough and reduce by less than a third.
+    // These are resizes if they are large enough and don't reduce by more than a third.
     {{{0.8, 0, -5.5}, {0, 1.1, -4.3}}, {nuqBorderConstant}},
     {{{-0.8, 0, 125.5}, {0, -1.1, 50.3}}, {nuqBorderConstant}},
     {{{0.8, 0, -5.5}, {0, 0.8, -18.7}}, {nuqBorderTransparent}},
@@ -62,27 +63,27 @@ void expectSamePixels(NuqDataType type, NuqInterpolation interpolation,
   ExactBuffer buffer(bufferSize);
 
   TestImage<T> src({121, 47}, channels), dst({170, 55}, channels);
-  fillAsAlways(src);
-  fillAsAlways(dst);
+  fillReproducibly(src);
+  fillReproducibly(dst);
   TestImage<T> expected = dst;
-  const NuqPoint place = {3, 2};
-  const NuqPointL longPlace = {3, 2};
+  const NuqPoint offset = {3, 2};
+  const NuqPointL longOffset = {3, 2};
   const NuqSize tile = {160, 50};
   const NuqSizeL longTile = {160, 50};
   NuqStatus status;
   {
     const FloatScope scope(traps);
-    status = warp(src.pixels(), src.step(), expected.pixels(), expected.step(), place, tile,
+    status = warp(src.pixels(), src.step(), expected.pixels(), expected.step(), offset, tile,
                   spec.data(), buffer.data());
   }
   EXPECT_EQ(status, nuqOk);
-  EXPECT_EQ(longWarp(src.pixels(), src.step(), dst.pixels(), dst.step(), &longPlace, &longTile,
+  EXPECT_EQ(longWarp(src.pixels(), src.step(), dst.pixels(), dst.step(), &longOffset, &longTile,
                      longSpec.data(), buffer.data()),
             nuqOk);
   ASSERT_SAME_IMAGE(dst, expected) << "type " << type << ", " << channels << " channels";
   checksum.add(dst);
-  // Neither form takes the other's spec.
-  EXPECT_EQ(longWarp(src.pixels(), src.step(), dst.pixels(), dst.step(), &longPlace, &longTile,
+  // Neither form accepts the other's spec.
+  EXPECT_EQ(longWarp(src.pixels(), src.step(), dst.pixels(), dst.step(), &longOffset, &longTile,
                      spec.data(), buffer.data()),
             nuqErrSpecMismatch);
 }
@@ -102,7 +103,7 @@ void expectSamePixels(NuqDataType type, NuqInterpolation interpolation,
   EXPECT_SAME_LAYOUTS(Interpolation, 32f, float)    \
   EXPECT_SAME_LAYOUTS(Interpolation, 64f, double)
 
-TEST(WarpAffine, KeepsItsLastBitsAlsoWithLongSizes) {
+TEST(WarpAffine, LastBitsAreUnchangedAlsoWithLongSizes) {
   Checksums checksums;
   const auto forEach = [&](auto draw) {
     Checksum checksum;

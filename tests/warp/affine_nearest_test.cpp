@@ -21,12 +21,12 @@ void expectNearest(NuqDataType type, Warp warp) {
       });
 }
 
-TEST(WarpAffineNearest, TakesTheNearestPixel) {
+TEST(WarpAffineNearest, CopiesTheNearestPixel) {
   FOR_EACH_WARP(nuqiWarpAffineNearest, expectNearest);
 }
 
-// Column 4 shows the source's first pixel, and column 42 its last one.
-TEST(WarpAffineNearest, DrawsPixelsThatOnlyRoundingLeavesOutside) {
+// Column 4 shows the source's first pixel, column 42 the last one.
+TEST(WarpAffineNearest, DrawsPixelsThatRoundingErrorsPutOutside) {
   const auto expectDrawn =
       []<typename T>(T, NuqDataType type, NuqInterpolation interpolation, auto init, auto warp) {
         const auto drawn = [&](double first) {
@@ -51,13 +51,13 @@ TEST(WarpAffineNearest, DrawsPixelsThatOnlyRoundingLeavesOutside) {
       };
   expectDrawn(uint8_t{}, nuqDataType8u, nuqInterNearest, nuqiWarpAffineNearestInit,
               nuqiWarpAffineNearest_8u_C1R);
-  // This one is a resize, which finds its pixels by itself.
+  // This one is a resize, which computes its points separately.
   expectDrawn(uint16_t{}, nuqDataType16u, nuqInterLinear, nuqiWarpAffineLinearInit,
               nuqiWarpAffineLinear_16u_C1R);
 }
 
-// Corner to corner, whatever the factor: as it is, turned upside down and by a quarter, all pixels
-// of the destination are drawn.
+// The corners of the source are mapped to those of the destination: unrotated, rotated by 180 and
+// by 90 degrees, and at any scale. All pixels of the destination must be drawn.
 TEST(WarpAffineNearest, DrawsTheOutermostPixels) {
   std::vector<uint8_t> buffer(1 << 20);
   const auto expectAllDrawn =
@@ -93,12 +93,13 @@ TEST(WarpAffineNearest, DrawsTheOutermostPixels) {
   for (int from = 2; from < 12; ++from) {
     for (int to = 2; to < 30; ++to) expectCorners({from, 3 * from}, {to, to + 7});
   }
-  // Rounding moves these corners much farther.
+  // These corners have much larger rounding errors.
   for (int from : {20011, 30000, 49999}) {
     expectCorners({from, 3}, {from * 10 / 7, 5});
     expectCorners({5, from}, {2, from * 10 / 7});
   }
-  // Turned about their centres by quarters, which are no whole numbers to cos and sin.
+  // Rotations about the centre by multiples of 90 degrees, for which cos and sin don't return exact
+  // integers.
   for (const NuqSize src : {NuqSize{300, 200}, {20000, 3}, {3, 20000}, {100000, 2}}) {
     for (int quarters = 1; quarters < 4; ++quarters) {
       const double c = std::cos(quarters * std::numbers::pi / 2),

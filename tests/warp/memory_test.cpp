@@ -1,5 +1,5 @@
-// Programs ask for memory once, with whichever transform comes first, and keep it while a picture
-// turns, grows and tilts.
+// Callers query sizes only once, for whichever transform comes first, and keep the memory while an
+// image is rotated, enlarged and tilted.
 #include <gtest/gtest.h>
 #include <nuqi.h>
 
@@ -21,7 +21,7 @@ struct Kind {
   NuqInterpolation interpolation;
   NuqBorderType border;
 
-  // All initialisations end alike.
+  // The last arguments are the same for all initialisations.
   template <typename... Arguments>
   NuqStatus init(auto nearest, auto linear, auto cubic, void* spec, void* initBuffer,
                  const Arguments&... arguments) const {
@@ -94,18 +94,19 @@ struct SpecMemory {
   }
 };
 
-TEST(WarpMemory, ServesAnyTransform) {
+TEST(WarpMemory, IsEnoughForAnyTransform) {
   const NuqAffineCoeffs still = {{1, 0, 0}, {0, 1, 0}}, away = {{1, 0, 200}, {0, 1, 0}},
-                        turned = {{2.9, 0.1, -5}, {-0.1, 2.9, -5}},
+                        rotated = {{2.9, 0.1, -5}, {-0.1, 2.9, -5}},
                         grown = {{2.5, 0, -2.5}, {0, 2.5, -1.5}};
   const NuqPerspectiveCoeffs flat = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
                              tilted = {{4, 0.1, -5}, {-0.1, 4, -5}, {0, 0.01, 1}};
   const NuqRect whole = nuqiWarpGetRectInfinite(), part = {1, 1, 38, 28};
   const NuqQuad page = {{0, 0}, {89, 5}, {80, 69}, {3, 60}},
                 beside = {{95, 0}, {99, 0}, {99, 9}, {95, 9}};
-  // Warps of a part are given the address of its first pixel, with another row above it.
-  const std::vector<float> picture(src.width * (src.height + 2) * channels, 1);
-  const float* const from = &picture[2 * src.width * channels];
+  // If only a part of the source is drawn, the functions take the address of its first pixel, and
+  // there is another row above it.
+  const std::vector<float> pixels(src.width * (src.height + 2) * channels, 1);
+  const float* const from = &pixels[2 * src.width * channels];
   std::vector<float> result(dst.width * dst.height * channels);
   for (NuqInterpolation interpolation : {nuqInterNearest, nuqInterLinear, nuqInterCubic}) {
     const auto draw = interpolation == nuqInterNearest  ? nuqiWarpPerspectiveNearest_32f_C4R
@@ -116,7 +117,7 @@ TEST(WarpMemory, ServesAnyTransform) {
       std::vector<Frame> frames = {
           affine(kind, still),
           affine(kind, away),
-          affine(kind, turned),
+          affine(kind, rotated),
           affine(kind, grown),
           perspective(kind, flat, whole),
           perspective(kind, tilted, whole),
@@ -132,7 +133,7 @@ TEST(WarpMemory, ServesAnyTransform) {
         int32_t size = 0;
         ASSERT_EQ(nuqiWarpGetBufferSize(memory.build(asked), dst, &size), nuqOk);
         ExactBuffer buffer(size);
-        // The work buffer is for all families, the memory of a spec for its own.
+        // The work buffer serves all families, the memory of a spec only its own.
         for (const Frame& frame : frames) {
           std::optional<SpecMemory> other;
           if (frame.family != asked.family) other.emplace(frame);

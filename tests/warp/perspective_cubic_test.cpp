@@ -5,8 +5,8 @@ namespace {
 
 using Four = std::array<float, 4>;
 
-// The cubic of Mitchell and Netravali at four distances, as polynomials in the fraction.
-Four weightsAt(float t, const WarpForm& form, bool isOfPowers) {
+// The weights of Mitchell and Netravali for four pixels, as polynomials in the fraction.
+Four weightsAt(float t, const WarpForm& form, bool usesPowers) {
   const double b = form.cubicB, c = form.cubicC;
   const double table[4][4] = {
       {-b / 6 - c, 2 - 1.5 * b - c, -2 + 1.5 * b + c, b / 6 + c},
@@ -17,13 +17,13 @@ Four weightsAt(float t, const WarpForm& form, bool isOfPowers) {
   for (int i = 0; i < 4; ++i) {
     const auto at = [&](int power) { return static_cast<float>(table[power][i]); };
     weights[i] =
-        isOfPowers ? std::fma(t * (t * t), at(0), std::fma(t * t, at(1), std::fma(t, at(2), at(3))))
+        usesPowers ? std::fma(t * (t * t), at(0), std::fma(t * t, at(1), std::fma(t, at(2), at(3))))
                    : std::fma(std::fma(std::fma(at(0), t, at(1)), t, at(2)), t, at(3));
   }
   return weights;
 }
 
-// Four products in an order: each fused with the sum of those after it.
+// Sums four products in the given order, each fused with the sum of those after it.
 float chain(const Four& s, const Four& w, int a, int b, int c, int d) {
   return std::fma(s[a], w[a], std::fma(s[b], w[b], std::fma(s[c], w[c], s[d] * w[d])));
 }
@@ -76,27 +76,27 @@ template <typename T, typename Warp>
 void expectCubic(NuqDataType type, int channels, Warp warp) {
   const WarpForm form = {type, channels, nuqInterCubic, 0.25, 0.375};
   const auto rule = [&](const PerspectiveSample<T>& sample) {
-    const double place[] = {sample.x, sample.y};
+    const double point[] = {sample.x, sample.y};
     const int first[] = {sample.first.x, sample.first.y}, last[] = {sample.last.x, sample.last.y};
-    // Inner pixels need a whole block. With pixels in memory that the border hides, they may lie
-    // before the first one.
+    // Inner pixels need a whole block. If there are pixels in memory that the border hides, inner
+    // points may lie before the first block.
     bool isEdge = sample.part == PixelPart::Edge;
     const bool mayLackFirst =
         !sample.spec.border.leavesPixels() &&
         (sample.spec.border.word & (nuqBorderInMemoryLeft | nuqBorderInMemoryTop)) != 0;
     for (int i = 0; i < 2; ++i) {
-      if (last[i] - first[i] < 3 || (mayLackFirst && place[i] < 1)) isEdge = true;
+      if (last[i] - first[i] < 3 || (mayLackFirst && point[i] < 1)) isEdge = true;
     }
     int index[2];
     float fraction[2];
     for (int i = 0; i < 2; ++i) {
       if (!isEdge) {
-        index[i] = std::clamp(static_cast<int>(place[i]), first[i] + 1, last[i] - 2);
+        index[i] = std::clamp(static_cast<int>(point[i]), first[i] + 1, last[i] - 2);
       } else {
         index[i] = static_cast<int>(
-            sample.isConstant ? std::floor(place[i]) : std::nearbyint(place[i] - 0.5));
+            sample.isConstant ? std::floor(point[i]) : std::nearbyint(point[i] - 0.5));
       }
-      fraction[i] = static_cast<float>(place[i] - index[i]);
+      fraction[i] = static_cast<float>(point[i] - index[i]);
     }
     float s[4][4];
     for (int i = 0; i < 4; ++i) {
@@ -105,11 +105,11 @@ void expectCubic(NuqDataType type, int channels, Warp warp) {
       }
     }
     const bool isOddLast = sample.part == PixelPart::OddLast;
-    const bool isOfPowers =
+    const bool usesPowers =
         isEdge ||
         (isOddLast && channels == 4 && (sizeof(T) == 2 || !sample.spec.border.isAllInMemory()));
-    const Four x = weightsAt(fraction[0], form, isOfPowers);
-    const Four y = weightsAt(fraction[1], form, isOfPowers);
+    const Four x = weightsAt(fraction[0], form, usesPowers);
+    const Four y = weightsAt(fraction[1], form, usesPowers);
     const float sum = isEdge ? sumAtEdge(s, x, y, channels, sizeof(T), sample.isConstant)
                              : sumInside(s, x, y, channels, sizeof(T) == 4, isOddLast);
     if constexpr (std::is_integral_v<T>) {

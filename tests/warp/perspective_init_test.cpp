@@ -18,7 +18,7 @@ PerspectiveWarp warpWith(NuqSize src, NuqSize dst, const NuqPerspectiveCoeffs co
   return warp;
 }
 
-TEST(WarpPerspectiveInit, WarnsOfSourcesOutside) {
+TEST(WarpPerspectiveInit, WarnsIfTheSourceMissesTheDestination) {
   const auto expect = [](const NuqPerspectiveCoeffs coeffs, NuqInterpolation interpolation,
                          NuqBorderType border, NuqStatus sizeStatus, NuqStatus status) {
     const PerspectiveWarp warp = warpWith({100, 80}, {60, 60}, coeffs);
@@ -38,8 +38,8 @@ TEST(WarpPerspectiveInit, WarnsOfSourcesOutside) {
   }
 }
 
-// A table of all rows can be too large for an int. Then the size is that of the drawn ones.
-TEST(WarpPerspectiveInit, TakesTheHighestDestinations) {
+// A table with all rows may not fit into an int. Then the size is that for the rows that are drawn.
+TEST(WarpPerspectiveInit, SupportsTheTallestDestinations) {
   for (int height : {(1 << 28) - 64, 1 << 28, INT32_MAX}) {
     int32_t size = 0, initSize = 0;
     const NuqSize dst = {4, height};
@@ -59,7 +59,7 @@ TEST(WarpPerspectiveInit, TakesTheHighestDestinations) {
   }
 }
 
-TEST(WarpPerspectiveInit, CutsPartsOfSources) {
+TEST(WarpPerspectiveInit, ClipsPartsOfSources) {
   const PerspectiveWarp warp = warpWith({50, 50}, {60, 60}, identity);
   const NuqBorderType border = nuqBorderConstant | nuqBorderInMemoryLeft;
   PerspectiveSpec spec(warp, {10, 10, 100, 100}, {nuqDataType8u, 1, nuqInterLinear}, border);
@@ -68,17 +68,17 @@ TEST(WarpPerspectiveInit, CutsPartsOfSources) {
   EXPECT_EQ(spec->srcRect.width, 40);
   EXPECT_EQ(spec->border.word, nuqBorderTransparent | nuqBorderInMemoryLeft);
 
-  // Where a part reaches the source's edge, a cubic takes its second column for one, too.
+  // If a part starts one column from the source's edge, a cubic treats that column as an edge, too.
   PerspectiveSpec cubic(
       warp, {1, 10, 49, 30}, {nuqDataType8u, 1, nuqInterCubic}, nuqBorderTransparent);
   EXPECT_EQ(cubic->inner.of(20).first, 2);
   EXPECT_EQ(cubic->inner.of(20).last, 48);
 }
 
-// Pixels are listed whose points lie in the source, or in what its border adds to it.
-TEST(WarpPerspectiveInit, ListsThePixelsToDraw) {
+// The tables contain the pixels whose points lie in the source, or within reach of its border.
+TEST(WarpPerspectiveInit, FindsThePixelsToDraw) {
   for (const PerspectiveWarp& warp : perspectiveWarps) {
-    if (warp.src.width == 80) break;  // sources beyond the horizon have no outline
+    if (warp.src.width == 80) break;  // a source that crosses the horizon has no outline
     for (NuqInterpolation interpolation : interpolations) {
       for (NuqBorderType border : {nuqBorderTransparent, nuqBorderConstant}) {
         PerspectiveSpec spec(warp, whole, {nuqDataType8u, 1, interpolation}, border);
@@ -168,8 +168,8 @@ TEST(WarpPerspective, ChecksItsArguments) {
                        {nuqDataType16s, 1, nuqInterLinear}, nuqBorderTransparent);
   int16_t src[400] = {}, dst[400] = {};
   uint8_t buffer[4096];
-  const auto warp = [&](NuqPoint place, NuqSize size, int32_t step = 40) {
-    return nuqiWarpPerspectiveLinear_16s_C1R(src, step, dst, 40, place, size, spec.data(), buffer);
+  const auto warp = [&](NuqPoint offset, NuqSize size, int32_t step = 40) {
+    return nuqiWarpPerspectiveLinear_16s_C1R(src, step, dst, 40, offset, size, spec.data(), buffer);
   };
   EXPECT_EQ(warp({0, 0}, {20, 20}), nuqOk);
   EXPECT_EQ(warp({0, 0}, {0, 20}), nuqWarnNoOperation);
@@ -183,7 +183,7 @@ TEST(WarpPerspective, ChecksItsArguments) {
   EXPECT_EQ(warp({5, 0}, {16, 1}), nuqWarnAdjusted);
   EXPECT_EQ(nuqiWarpPerspectiveLinear_16s_C1R(src, 40, dst, 40, {0, 0}, {1, 1}, nullptr, buffer),
             nuqErrNullPointer);
-  // Another interpolation, another type, another number of channels.
+  // The wrong interpolation, type and number of channels.
   const auto expectMisfit = [&](auto function, auto* pixels) {
     EXPECT_EQ(
         function(pixels, 40, pixels, 40, {0, 0}, {1, 1}, spec.data(), buffer), nuqErrSpecMismatch);
@@ -193,9 +193,10 @@ TEST(WarpPerspective, ChecksItsArguments) {
   expectMisfit(nuqiWarpPerspectiveLinear_16s_C3R, src);
 }
 
-// Steep and far transforms, whose points lie far from where the outline has them: nothing outside
-// the source is read, and replicated borders show the nearest pixels.
-TEST(WarpPerspective, ReadsNothingButTheSource) {
+// With extreme coefficients, rounding errors move points far away from where the outline expects
+// them. Still, nothing outside the source must be read, and replicated borders must show the
+// nearest pixels.
+TEST(WarpPerspective, ReadsNothingOutsideTheSource) {
   const PerspectiveWarp warps[] = {
       {{20, 20}, {40, 40}, {{0x1p47, -0x1p47, -9}, {0, 1, 0}, {0, 0, 1}}},
       {{20, 20}, {40, 40}, {{1e14, -1e14, 28}, {0, 1, 0}, {0, 0, 1}}},
@@ -229,10 +230,10 @@ TEST(WarpPerspective, ReadsNothingButTheSource) {
   }
 }
 
-// In the last row the denominator is 0 at column 10, which shares a division with column 8.
+// In the last row, the denominator is 0 at column 10, which shares a division with column 8.
 TEST(WarpPerspective, FindsPointsBesideTheHorizon) {
   const double a = 1.0 / 128, b = -(1 + 10 * a) / 8;
-  // Column 8 of that row shows (5, 3).
+  // Column 8 of that row shows the source's pixel (5, 3).
   const PerspectiveWarp warp = {
       {20, 20}, {16, 9}, {{5 * a + 0.25, 5 * b, 5 - 2}, {3 * a, 3 * b + 0.25, 3 - 2}, {a, b, 1}}};
   PerspectiveSpec spec(warp, whole, {nuqDataType8u, 1, nuqInterNearest}, nuqBorderReplicate);
@@ -246,8 +247,8 @@ TEST(WarpPerspective, FindsPointsBesideTheHorizon) {
   EXPECT_EQ(dst.at(8, 8, 0), src.at(5, 3, 0));
 }
 
-// The horizon lies one to three columns behind the last one, where nothing is drawn.
-TEST(WarpPerspective, NothingTrapsAtTheHorizon) {
+// The horizon lies one to three columns past the last one, where nothing is drawn.
+TEST(WarpPerspective, RaisesNoFloatExceptionsAtTheHorizon) {
   const TestImage<uint8_t> src({300, 300}, 1);
   for (int width = 5; width < 9; ++width) {
     for (int beyond = 0; beyond < 3; ++beyond) {
@@ -271,8 +272,8 @@ TEST(WarpPerspective, NothingTrapsAtTheHorizon) {
   }
 }
 
-// Two denominators are divided by at once, unless their product is too large.
-TEST(WarpPerspective, MeansTheSameAtAnyScale) {
+// Two denominators share a division, unless their product is too large.
+TEST(WarpPerspective, DoesntDependOnTheScaleOfTheMatrix) {
   const TestImage<uint8_t> src({20, 20}, 1);
   const auto draw = [&](double scale) {
     PerspectiveWarp warp = {{20, 20}, {200, 9}, {{8, 0, 1}, {0, 9, 4}, {0.5, 0, 1}}};
@@ -290,7 +291,7 @@ TEST(WarpPerspective, MeansTheSameAtAnyScale) {
   EXPECT_EQ(draw(0x1p507), draw(1));
 }
 
-TEST(WarpPerspective, LeavesTheFloatEnvironmentAsItWas) {
+TEST(WarpPerspective, RestoresTheFloatEnvironment) {
   PerspectiveSpec spec(warpWith({20, 20}, {20, 20}, identity), whole,
                        {nuqDataType32f, 1, nuqInterCubic, 0.5, 0.25}, nuqBorderTransparent);
   std::vector<float> src(400, 1e-38f), dst(400, 1);
@@ -306,7 +307,7 @@ TEST(WarpPerspective, LeavesTheFloatEnvironmentAsItWas) {
   EXPECT_EQ(dst[210], 0);
 }
 
-TEST(WarpPerspective, TakesSpecsOfAffineWarps) {
+TEST(WarpPerspective, AcceptsSpecsOfAffineWarps) {
   const NuqAffineCoeffs coeffs = {{0.8, 0.3, -2}, {-0.2, 0.9, 3}};
   const NuqSize size = {30, 25};
   const TestImage<uint8_t> src({30, 25}, 3);
@@ -318,7 +319,7 @@ TEST(WarpPerspective, TakesSpecsOfAffineWarps) {
     TestImage<uint8_t> dst({30, 25}, 3), expected = dst;
     affine(src.pixels(), src.step(), expected.pixels(), expected.step(), {0, 0}, size, spec.data(),
            buffer.data());
-    // A tile that is cut gives no warning here.
+    // With an affine spec, there is no warning that the tile is clipped.
     EXPECT_EQ(perspective(src.pixels(), src.step(), dst.pixels(), dst.step(), {0, 0}, {31, 26},
                           spec.data(), buffer.data()),
               nuqOk);

@@ -22,19 +22,19 @@ void expectLinear(NuqDataType type, int channels, Warp warp) {
       warp, [&](const PerspectiveSample<T>& sample) {
         int index[2];
         float fraction[2];
-        const double place[] = {sample.x, sample.y};
+        const double point[] = {sample.x, sample.y};
         const int last[] = {sample.last.x, sample.last.y};
         for (int i = 0; i < 2; ++i) {
           if (sample.part == PixelPart::Edge) {
-            index[i] = static_cast<int>(sample.isConstant ? std::floor(place[i]) : place[i]);
-            fraction[i] = std::max(0.0f, static_cast<float>(place[i] - index[i]));
+            index[i] = static_cast<int>(sample.isConstant ? std::floor(point[i]) : point[i]);
+            fraction[i] = std::max(0.0f, static_cast<float>(point[i] - index[i]));
           } else if (sizeof(T) == 1) {
-            const auto single = static_cast<float>(place[i]);
+            const auto single = static_cast<float>(point[i]);
             index[i] = std::min(static_cast<int>(single), last[i] - 1);
             fraction[i] = single - static_cast<float>(index[i]);
           } else {
-            index[i] = std::min(static_cast<int>(place[i]), last[i] - 1);
-            fraction[i] = static_cast<float>(place[i] - index[i]);
+            index[i] = std::min(static_cast<int>(point[i]), last[i] - 1);
+            fraction[i] = static_cast<float>(point[i] - index[i]);
           }
         }
         const auto column = [&](int i) {
@@ -53,7 +53,7 @@ TEST(WarpPerspectiveLinear, InterpolatesBetweenFourPixels) {
   FOR_EACH_PERSPECTIVE(nuqiWarpPerspectiveLinear, expectLinear);
 }
 
-// The outline fades into what lies around it; the picture itself is the same.
+// Only pixels just outside the outline are blended; the image itself stays the same.
 TEST(WarpPerspectiveLinear, SmoothsItsEdge) {
   const PerspectiveWarp& warp = perspectiveWarps[0];
   const TestImage<uint8_t> src({warp.src.width, warp.src.height}, 1);

@@ -10,19 +10,19 @@ void expectNearest(NuqDataType type, int channels, Warp warp) {
       {nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant, nuqBorderInMemoryAll,
        nuqBorderConstant | nuqBorderInMemoryAll},
       warp, [](const PerspectiveSample<T>& sample) {
-        // Here pixels outside the source show its border.
+        // Here, points outside the source show the border.
         if (sample.spec.drawsAllRows) {
           return sample.pixel(static_cast<int>(std::floor(sample.x + 0.5)),
                               static_cast<int>(std::floor(sample.y + 0.5)));
         }
-        const auto nearest = [](double place, int last) {
-          return std::clamp(static_cast<int>(place + 0.5), 0, last);
+        const auto nearest = [](double coordinate, int last) {
+          return std::clamp(static_cast<int>(coordinate + 0.5), 0, last);
         };
         return sample.pixel(nearest(sample.x, sample.last.x), nearest(sample.y, sample.last.y));
       });
 }
 
-TEST(WarpPerspectiveNearest, TakesTheNearestPixel) {
+TEST(WarpPerspectiveNearest, CopiesTheNearestPixel) {
   FOR_EACH_PERSPECTIVE(nuqiWarpPerspectiveNearest, expectNearest);
 }
 

@@ -1,5 +1,5 @@
-// Perspective warps for tests: a plain rule for the source points, to the last bit, and every
-// interpolation over transforms, borders, parts of the source and tiles.
+// Helpers for tests of perspective warps: scalar code that computes source points to the last bit,
+// and a test that runs a function over transforms, borders, parts of the source and tiles.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -29,9 +29,9 @@ struct PerspectiveWarp {
   }
 };
 
-// Tilted, turned and mirrored, with long rows, small sources, one without any perspective, one
-// with rows that are drawn together, and two
-// whose sources reach beyond the horizon: with a constant border, all of their pixels may show it.
+// Tilted, rotated and mirrored images, long rows, small sources, a warp without any perspective,
+// and one whose rows are drawn together. The sources of the last two cross the horizon: with a
+// constant border, any pixel of their destinations may show it.
 inline const std::vector<PerspectiveWarp> perspectiveWarps = {
     {{40, 30}, {43, 37}, {{0.91, 0.13, -3.2}, {-0.08, 0.85, 2.1}, {0.002, 0.003, 1}}},
     {{23, 50}, {61, 29}, {{-0.41, 0.07, 24.3}, {0.23, 1.9, -3.7}, {0.01, -0.004, 1.1}}},
@@ -53,8 +53,8 @@ struct WarpForm {
 
 constexpr double warpBorderValue[4] = {7, 100, 33, 200};
 
-// A spec in a buffer of exactly the reported size, for some borders one byte further on, at an odd
-// address.
+// A spec in a buffer of exactly the reported size. For some borders, it starts one byte later, at
+// an odd address.
 class PerspectiveSpec {
  public:
   PerspectiveSpec(const PerspectiveWarp& warp, const NuqRect& part, const WarpForm& form,
@@ -89,7 +89,7 @@ class PerspectiveSpec {
   std::unique_ptr<ExactBuffer> buffer_;
 };
 
-// The source points of some columns of a row, added up pixel by pixel.
+// The source points of some columns of a row, accumulated pixel by pixel.
 class PlainPoints {
  public:
   PlainPoints(const double (&coeffs)[3][3], int firstRow) : c_(coeffs) {
@@ -98,7 +98,7 @@ class PlainPoints {
   }
   void nextRow() { x_ += c_[0][1], y_ += c_[1][1], scale_[0] += c_[2][1], scale_[1] += c_[2][1]; }
 
-  // With a division for each pixel. Long rows have a group of four at their end.
+  // With one division per pixel. Long rows end with a full group of four.
   std::vector<warp::Point> dividedRow(int first, int last) const {
     const int count = last - first + 1;
     const int single = count < 423 ? 0 : (4 - count % 4) % 4;
@@ -169,22 +169,22 @@ class PlainPoints {
 
 enum class PixelPart {
   Inside,
-  OddLast,  // the last of an odd number inside
+  OddLast,  // the last pixel inside, if their number is odd
   Edge
 };
 
-// What a rule is given for one channel of a result.
+// The arguments of a rule that computes one channel of a result.
 template <typename T>
 struct PerspectiveSample {
   double x, y;
   PixelPart part;
-  NuqPoint first, last;              // readable pixels
-  std::function<T(int, int)> pixel;  // of the source, as the border continues it
+  NuqPoint first, last;              // pixels that may be read
+  std::function<T(int, int)> pixel;  // of the source, continued by the border
   const warp::Spec& spec;
-  bool isConstant;  // and pixels beyond the readable ones are the border's
+  bool isConstant;  // pixels that may not be read have the border's value
 };
 
-// The pixels in memory around a source: those that its border says, and no others.
+// A source with the pixels in memory around it that its border promises, and no others.
 template <typename T>
 struct SourceInMemory {
   int left, top;
@@ -211,7 +211,7 @@ void expectPerspectiveWarp(const WarpForm& form, const std::vector<NuqBorderType
          {nuqiWarpGetRectInfinite(), NuqRect{width / 3, height / 4, width / 2 + 1, height}}) {
       for (NuqBorderType border : borders) {
         PerspectiveSpec spec(warp, part, form, border);
-        // A source beyond the horizon is drawn with a constant border only.
+        // A source that crosses the horizon is only drawn with a constant border.
         if (spec.status == nuqErrCoefficients) continue;
         ASSERT_GE(spec.status, 0);
         const bool isWhole = part.x < 0;
@@ -248,7 +248,7 @@ void expectTiles(const PerspectiveWarp& warp, PerspectiveSpec& spec, const WarpF
   ASSERT_EQ(nuqiWarpGetBufferSize(spec.data(), warp.dst, &bufferSize), nuqOk);
   ExactBuffer buffer(bufferSize);
 
-  // The whole destination, a part of it, one column, and one that reaches beyond it.
+  // The whole destination, a part of it, a single column, and a tile that reaches beyond it.
   for (const NuqRect& tile :
        {NuqRect{0, 0, width, height}, NuqRect{width / 3, height / 4, width / 2, height / 2},
         NuqRect{width / 2, 0, 1, height}, NuqRect{width / 2, 1, width, height}}) {
@@ -267,13 +267,13 @@ void expectTiles(const PerspectiveWarp& warp, PerspectiveSpec& spec, const WarpF
         }
       }
       const warp::RowTable& drawn = isOuter ? spec->outer : spec->inner;
-      const warp::Span drawnRows = isReplicated ? rows : drawn.rows.within(rows);
+      const warp::Span drawnRows = isReplicated ? rows : drawn.rows.intersection(rows);
       PlainPoints points(spec->toSource, drawnRows.first);
       for (int y = drawnRows.first; y <= drawnRows.last; ++y, points.nextRow()) {
-        const warp::Span all = isReplicated ? columns : drawn.of(y).within(columns);
+        const warp::Span all = isReplicated ? columns : drawn.of(y).intersection(columns);
         if (all.isEmpty()) continue;
         isDrawn = true;
-        const warp::Span inside = spec->inner.of(y).within(all);
+        const warp::Span inside = spec->inner.of(y).intersection(all);
         const std::vector<warp::Point> row =
             spec->drawsAllRows ? points.dividedRow(all.first, all.last)
                                : points.row(all.first, all.last);

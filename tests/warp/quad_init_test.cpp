@@ -40,7 +40,7 @@ void set(NuqQuad quad, const NuqQuad values) {
   std::copy_n(&values[0][0], 8, &quad[0][0]);
 }
 
-TEST(WarpQuad, WarnsOfWhatIsOutside) {
+TEST(WarpQuad, WarnsOfQuadranglesOutside) {
   struct Case {
     NuqQuad srcQuad, dstQuad;
     NuqInterpolation interpolation;
@@ -53,13 +53,13 @@ TEST(WarpQuad, WarnsOfWhatIsOutside) {
        nuqInterNearest,
        nuqOk,
        nuqOk},
-      // Cubics have outer pixels too.
+      // Cubics also have outer pixels.
       {{{0, 0}, {99, 0}, {99, 99}, {0, 99}},
        {{0, 0}, {99, 0}, {99, 99}, {0, 99}},
        nuqInterCubic,
        nuqOk,
        nuqOk},
-      // The fourth vertex continues the parallelogram.
+      // The fourth vertex is replaced by the one that completes a parallelogram.
       {{{0, 0}, {99, 0}, {99, 99}, {0, 99}},
        {{0, 0}, {99, 0}, {99, 99}, {5, 99}},
        nuqInterNearest,
@@ -70,7 +70,7 @@ TEST(WarpQuad, WarnsOfWhatIsOutside) {
        nuqInterNearest,
        nuqWarnQuadOutside,
        nuqWarnQuadOutside},
-      // Only the right half of the quadrangle has pixels.
+      // Only the right half of the source quadrangle lies in the source.
       {{{-64, 0}, {64, 0}, {64, 32}, {-64, 32}},
        {{0, 0}, {64, 0}, {64, 32}, {0, 32}},
        nuqInterLinear,
@@ -122,8 +122,8 @@ TEST(WarpQuad, ChecksItsArguments) {
   }
 }
 
-// Vertices go onto vertices, and only the quadrangle is drawn.
-TEST(WarpQuad, PutsOneQuadrangleOntoAnother) {
+// Vertices are mapped to vertices, and only the quadrangle is drawn.
+TEST(WarpQuad, MapsOneQuadrangleToAnother) {
   const NuqQuad source = {{10, 5}, {30, 10}, {35, 40}, {5, 30}};
   const NuqQuad image = {{5, 5}, {50, 10}, {45, 45}, {10, 40}};
   const TestImage<uint8_t> src({60, 60}, 1);
@@ -140,14 +140,15 @@ TEST(WarpQuad, PutsOneQuadrangleOntoAnother) {
     ASSERT_EQ(warp.getSize(&bytes), expected);
     ExactBuffer spec(bytes);
     ASSERT_EQ(warp.init(spec.data()), expected);
-    // An affine transform has its own fourth vertex, far to the left, and draws as far as that.
+    // An affine transform has its own fourth vertex, which lies far to the left, and draws up to
+    // there.
     EXPECT_EQ(warp::Spec::in(spec.data()).inner.of(30).first, transform == nuqWarpAffine ? 0 : 9);
     TestImage<uint8_t> dst({60, 60}, 1);
     EXPECT_EQ(nuqiWarpPerspectiveNearest_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
                                                 {0, 0}, warp.dst, spec.data(), buffer.data()),
               nuqOk);
-    const auto at = [&](const TestImage<uint8_t>& picture, const double(&vertex)[2]) {
-      return picture.at(static_cast<int>(vertex[0]), static_cast<int>(vertex[1]), 0);
+    const auto at = [&](const TestImage<uint8_t>& pixels, const double(&vertex)[2]) {
+      return pixels.at(static_cast<int>(vertex[0]), static_cast<int>(vertex[1]), 0);
     };
     for (int i = 0; i < (transform == nuqWarpAffine ? 3 : 4); ++i) {
       EXPECT_EQ(at(dst, image[i]), at(src, source[i])) << "vertex " << i;
@@ -157,9 +158,9 @@ TEST(WarpQuad, PutsOneQuadrangleOntoAnother) {
   }
 }
 
-// Of three columns or rows only the one in the middle has neighbours, and none has as many as a
-// cubic needs.
-TEST(WarpQuad, ReadsNothingBesideNarrowSources) {
+// With three columns or rows, only the middle one has neighbours on both sides, and none has as
+// many as a cubic needs.
+TEST(WarpQuad, ReadsNothingOutsideNarrowSources) {
   for (const NuqSize size : {NuqSize{3, 8}, {8, 3}}) {
     QuadWarp warp;
     const double right = size.width - 1, bottom = size.height - 1;
@@ -179,12 +180,13 @@ TEST(WarpQuad, ReadsNothingBesideNarrowSources) {
   }
 }
 
-// Pages that are straightened, corner by corner: a cubic draws the same pixels as a linear warp.
-TEST(WarpQuad, CubicsDrawTheOutlineToo) {
+// Photographed pages are straightened by their corners. A cubic must draw the same pixels as a
+// linear warp.
+TEST(WarpQuad, CubicsDrawTheSamePixelsAsLinearWarps) {
   std::mt19937& engine = randomEngine();
   for (int i = 0; i < 200; ++i) {
     QuadWarp warp;
-    const auto near = [&](int place) { return place + static_cast<int>(engine() % 20); };
+    const auto near = [&](int coordinate) { return coordinate + static_cast<int>(engine() % 20); };
     const NuqQuad page = {{double(near(0)), double(near(0))},
                           {double(near(80)), double(near(0))},
                           {double(near(80)), double(near(80))},
@@ -204,9 +206,9 @@ TEST(WarpQuad, CubicsDrawTheOutlineToo) {
   }
 }
 
-// Of the last points of a row too few are left for a group: what follows them lies anywhere, also
-// on the horizon. There is nothing in memory around the source.
-TEST(WarpQuad, ReadsNothingButTheQuadrangle) {
+// The last points of a row don't fill a group, and what follows them may lie anywhere, also on the
+// horizon. There is nothing in memory around the source.
+TEST(WarpQuad, ReadsNothingOutsideTheQuadrangle) {
   for (Placement placement : {Placement::StartsAtGuard, Placement::EndsAtGuard}) {
     const TestImage<uint8_t> src({40, 40, placement}, 1);
     for (int right = 20; right < 37; ++right) {
@@ -231,9 +233,9 @@ TEST(WarpQuad, ReadsNothingButTheQuadrangle) {
   }
 }
 
-// The first row shows the source's first one. Rounding takes some of its points beyond all
-// integers.
-TEST(WarpQuad, DrawsTheFirstRowOfWhatIsStretchedBeyondAllIntegers) {
+// The first row shows the source's first row. Rounding errors move some of its points beyond the
+// range of integers.
+TEST(WarpQuad, DrawsTheFirstRowIfCoordinatesOverflowIntegers) {
   const NuqSize size = {71, 9};
   std::vector<uint8_t> src(size.width * size.height, 7);
   std::fill_n(src.begin(), size.width, 1);

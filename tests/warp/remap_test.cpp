@@ -16,8 +16,8 @@ template <typename T>
 using Function = NuqStatus (*)(const T*, NuqSize, int32_t, NuqRect, const RealOf<T>*, int32_t,
                                const RealOf<T>*, int32_t, T*, int32_t, NuqSize, NuqInterpolation);
 
-// What a rule is given: one channel of the source, the last column and row of the image and of the
-// source region, and a point within the region.
+// The arguments of a rule: one channel of the source, the last column and row of the image and of
+// the source region, and a point in the region.
 template <typename T>
 struct Sample {
   using Real = RealOf<T>;
@@ -33,7 +33,8 @@ struct Sample {
   }
 };
 
-// What a result may be: one value, or several where a rule doesn't follow the order of sums.
+// The accepted results: a single value, or a range if the test doesn't reproduce the summation
+// order.
 struct Range {
   double lowest, highest;
   Range(double value) : lowest(value), highest(value) {}
@@ -50,20 +51,20 @@ double converted(double value) {
   }
 }
 
-// A value that is right but for the last digits of its sums.
+// A value with a tolerance for the rounding errors of sums.
 template <typename T>
 Range about(double value) {
   const double largest = std::is_integral_v<T> ? double{std::numeric_limits<T>::max()} : 1000;
-  // Images of doubles have no better rule to be held against.
+  // For images of doubles, the test isn't more precise than the function.
   const double error =
       largest * (std::is_same_v<T, double> ? 1e-13 : 8 * std::numeric_limits<float>::epsilon());
   return {converted<T>(value - error), converted<T>(value + error)};
 }
 
 template <typename T>
-std::vector<T> interestingPlaces(int first, int last, int size) {
-  const auto behind = [](T place) { return std::nextafter(place, T(1e9)); };
-  const auto before = [](T place) { return std::nextafter(place, T(-1e9)); };
+std::vector<T> interestingCoordinates(int first, int last, int size) {
+  const auto after = [](T coordinate) { return std::nextafter(coordinate, T(1e9)); };
+  const auto before = [](T coordinate) { return std::nextafter(coordinate, T(-1e9)); };
   const T a = static_cast<T>(first), b = static_cast<T>(last), end = static_cast<T>(size - 1);
   return {
       a,
@@ -71,9 +72,9 @@ std::vector<T> interestingPlaces(int first, int last, int size) {
       a - 1,
       b + 1,
       before(a),
-      behind(b),
+      after(b),
       before(a - 1),
-      behind(b + 1),
+      after(b + 1),
       a - T(0.25),
       b + T(0.5),
       (a + b) / 2,
@@ -91,13 +92,13 @@ std::vector<T> interestingPlaces(int first, int last, int size) {
       T(3e9)};
 }
 
-struct Place {
+struct SourceRegion {
   NuqSize size;
   NuqRect region;
 };
-// Whole images, regions within larger ones, one of a single column at the left edge, and one that
-// reaches beyond the image.
-const std::vector<Place> places = {
+// Whole images, regions of larger ones, a single column at the left edge, and a region that reaches
+// beyond the image.
+const std::vector<SourceRegion> sources = {
     {{40, 30}, {0, 0, 40, 30}}, {{33, 21}, {5, 4, 12, 9}}, {{9, 8}, {0, 0, 1, 8}},
     {{9, 8}, {3, 7, 90, 1}},    {{6, 6}, {0, 0, 6, 6}},    {{5, 5}, {0, 0, 5, 5}},
     {{4, 5}, {0, 0, 4, 5}},     {{2, 3}, {0, 0, 2, 3}}};
@@ -108,23 +109,23 @@ struct Form {
   Function<T> function;
 };
 
-// The region's edge, which fades into what the result was before.
+// Smooth edges: the region's edge is blended with what the destination held before.
 template <typename T>
 std::optional<Range> faded(const Sample<T>& sample, const NuqRect& region, T before,
                            NuqInterpolation interpolation) {
   using Real = RealOf<T>;
   if (std::isnan(sample.x) || std::isnan(sample.y)) return {};
-  const auto nearest = [](Real place, int first, int last) -> std::pair<int, Real> {
-    if (place < static_cast<Real>(first)) return {first, static_cast<Real>(first) - place};
-    if (place > static_cast<Real>(last)) return {last, place - static_cast<Real>(last)};
-    return {static_cast<int>(place), Real(0)};
+  const auto nearest = [](Real at, int first, int last) -> std::pair<int, Real> {
+    if (at < static_cast<Real>(first)) return {first, static_cast<Real>(first) - at};
+    if (at > static_cast<Real>(last)) return {last, at - static_cast<Real>(last)};
+    return {static_cast<int>(at), Real(0)};
   };
   const auto [column, x] = nearest(sample.x, region.x, sample.regionColumn);
   const auto [row, y] = nearest(sample.y, region.y, sample.regionRow);
   if (!(x <= 1 && y <= 1)) return {};
   const Real share = x > 0 && y > 0 ? 1 - (1 - x) * (1 - y) : x + y;
   const Real from = static_cast<Real>(sample.pixel(column, row)), to = static_cast<Real>(before);
-  // Lanczos rounds doubles differently.
+  // With Lanczos, doubles are rounded differently.
   const bool isLanczos = interpolation == (nuqInterLanczos | nuqInterSmoothEdge) &&
                          std::min(sample.lastColumn, sample.lastRow) >= 5;
   if (std::is_same_v<T, double> && isLanczos) {
@@ -137,16 +138,16 @@ template <typename T>
 void expectSampled(const Form<T>& form, NuqInterpolation interpolation,
                    Callable<std::optional<Range>(const Sample<T>&)> rule) {
   using Real = RealOf<T>;
-  for (const auto& place : places) {
-    const NuqSize& size = place.size;
-    const NuqRect& region = place.region;
+  for (const auto& source : sources) {
+    const NuqSize& size = source.size;
+    const NuqRect& region = source.region;
     for (const Geometry& geometry : topDownGeometries(geometries({1, 7, 8, 45}))) {
       const TestImage<T> src({size.width, size.height, geometry.placement}, form.channels);
       TestImage<Real> x(geometry, 1), y(geometry, 1);
       const int right = std::min(region.x + region.width, size.width) - 1;
       const int bottom = std::min(region.y + region.height, size.height) - 1;
       const auto fill = [](TestImage<Real>& map, int first, int last, int length) {
-        const std::vector<Real> given = interestingPlaces<Real>(first, last, length);
+        const std::vector<Real> given = interestingCoordinates<Real>(first, last, length);
         std::uniform_real_distribution<Real> any(-1, static_cast<Real>(length));
         std::uniform_real_distribution<Real> within(
             static_cast<Real>(first), static_cast<Real>(last));
@@ -217,10 +218,10 @@ const auto nearestRule = [](const auto& s) {
       s.pixel(static_cast<int>(s.x + Real(0.5)), static_cast<int>(s.y + Real(0.5)))));
 };
 
-// Cells end at the last pixel that a point may name.
+// The first pixel of a point's cell. The last cell ends at the last pixel.
 template <typename T>
-int cellOf(T place, int last) {
-  return std::max(std::min(static_cast<int>(place), last - 1), 0);
+int cellOf(T coordinate, int last) {
+  return std::max(std::min(static_cast<int>(coordinate), last - 1), 0);
 }
 
 const auto linearRule = [](const auto& s) {
@@ -234,12 +235,12 @@ const auto linearRule = [](const auto& s) {
   return about<T>((1 - y) * row(j) + y * row(j + 1));
 };
 
-TEST(Remap, NearestTakesThePixelAtThePoint) {
+TEST(Remap, NearestCopiesTheNearestPixel) {
   EXPECT_ALL_TYPES(nuqInterNearest, nearestRule);
   EXPECT_ALL_TYPES(nuqInterNearest | nuqInterSmoothEdge, nearestRule);
 }
 
-TEST(Remap, LinearWeighsFourPixels) {
+TEST(Remap, LinearInterpolatesBetweenFourPixels) {
   EXPECT_FORMS(16s, int16_t, nuqInterLinear, linearRule);
   EXPECT_FORMS(64f, double, nuqInterLinear, linearRule);
   EXPECT_ALL_TYPES(nuqInterLinear | nuqInterSmoothEdge, linearRule);
@@ -255,10 +256,10 @@ const auto linearBytesRule = [](const Sample<uint8_t>& s) {
   return Range((row(j) * (16384 - y) + row(j + 1) * y + 33) >> 20);
 };
 
-TEST(Remap, LinearCutsFractionsOfBytesOff) {
+TEST(Remap, LinearTruncatesBytes) {
   EXPECT_FORMS(8u, uint8_t, nuqInterLinear, linearBytesRule);
 
-  // 33 parts of 2^20 below 1 are taken for 1, 34 are not.
+  // 33 / 2^20 below 1 is rounded up to 1, 34 / 2^20 isn't.
   const uint8_t src[] = {0, 1, 1, 1};
   const float x[] = {16200 / 16384.0f, 16200 / 16384.0f},
               y[] = {16351 / 16384.0f, 16350 / 16384.0f};
@@ -268,7 +269,7 @@ TEST(Remap, LinearCutsFractionsOfBytesOff) {
   EXPECT_EQ(dst[1], 0);
 }
 
-// Sums of a single channel and of several are rounded differently.
+// Sums are rounded differently for a single channel and for several.
 const auto exactLinearRule = [](const auto& s) {
   using T = decltype(s.pixel(0, 0));
   const int i = cellOf(s.x, s.regionColumn), j = cellOf(s.y, s.regionRow);
@@ -282,14 +283,14 @@ const auto exactLinearRule = [](const auto& s) {
   return Range(converted<T>((bottom - top) * y + top));
 };
 
-TEST(Remap, LinearRoundsFloatsInAFixedOrder) {
+TEST(Remap, LinearSumsFloatsInAFixedOrder) {
   EXPECT_FORMS(16u, uint16_t, nuqInterLinear, exactLinearRule);
   EXPECT_FORMS(32f, float, nuqInterLinear, exactLinearRule);
 }
 
 // ---- Lagrange ----------------------------------------------------------------------------------
 
-// Images too small for four pixels along each axis are interpolated linearly.
+// Images with fewer than four pixels along an axis are interpolated linearly.
 template <typename Rule, typename Smaller>
 auto forFour(Rule rule, Smaller smaller) {
   return
@@ -297,15 +298,15 @@ auto forFour(Rule rule, Smaller smaller) {
 }
 
 template <typename T>
-int firstOfFour(T place, int last) {
-  return std::max(std::min(static_cast<int>(place), last - 2) - 1, 0);
+int firstOfFour(T coordinate, int last) {
+  return std::max(std::min(static_cast<int>(coordinate), last - 2) - 1, 0);
 }
 
-// The polynomial of the third degree through the pixels 0 to 3, for the one at node.
-double lagrangeWeight(int node, double place) {
+// The weight of pixel `node` in the cubic polynomial through the pixels 0 to 3.
+double lagrangeWeight(int node, double coordinate) {
   double weight = 1;
   for (int other = 0; other < 4; ++other) {
-    if (other != node) weight *= (place - other) / (node - other);
+    if (other != node) weight *= (coordinate - other) / (node - other);
   }
   return weight;
 }
@@ -323,8 +324,8 @@ const auto lagrangeRule = [](const auto& s) {
 
 const auto lagrangeBytesRule = [](const Sample<uint8_t>& s) {
   const int i = firstOfFour(s.x, s.lastColumn), j = firstOfFour(s.y, s.lastRow);
-  const auto weight = [](int node, float place) {
-    const double rounded = static_cast<double>(std::lrint(place * 512)) / 512;
+  const auto weight = [](int node, float coordinate) {
+    const double rounded = static_cast<double>(std::lrint(coordinate * 512)) / 512;
     return static_cast<int>(std::lrint(16384 * lagrangeWeight(node, rounded)));
   };
   int sum = 1 << 19;
@@ -364,18 +365,18 @@ TEST(Remap, LagrangeFollowsThePolynomialThroughFourPixels) {
   EXPECT_ALL_TYPES(nuqInterLagrange | nuqInterSmoothEdge, rule);
 }
 
-TEST(Remap, LagrangeOfBytesTakesWeightsFromATable) {
+TEST(Remap, LagrangeOfBytesUsesALookupTable) {
   EXPECT_FORMS(8u, uint8_t, nuqInterLagrange, forFour(lagrangeBytesRule, linearBytesRule));
 }
 
-TEST(Remap, LagrangeRoundsFloatsInAFixedOrder) {
+TEST(Remap, LagrangeSumsFloatsInAFixedOrder) {
   EXPECT_FORMS(32f, float, nuqInterLagrange, forFour(lagrangeFloatsRule, exactLinearRule));
 }
 
 // ---- Catmull-Rom and Lanczos -------------------------------------------------------------------
 
-// The source around a point, weighed by a kernel of the distance along each axis. The image's edge
-// goes on beyond it.
+// Convolves the source around a point with a kernel of the distance along each axis. The image's
+// edge is replicated.
 template <typename T, typename Kernel>
 double convolve(const Sample<T>& s, int reach, Kernel kernel) {
   const int i = static_cast<int>(s.x), j = static_cast<int>(s.y);
@@ -418,16 +419,16 @@ double lanczosKernel(double d) {
   return d < 3 ? sinc(d) * sinc(d / 3) : 0;
 }
 
-// Six pixels along each axis; smaller images are interpolated by other rules.
+// Lanczos needs six pixels along each axis. Smaller images use a different interpolation.
 template <typename Smaller>
 auto lanczosRule(Smaller smaller) {
   return [=](const auto& s) {
     using T = decltype(s.pixel(0, 0));
     if (std::min(s.lastColumn, s.lastRow) < 5) return smaller(s);
-    // Where all pixels lie in the image the kernel is made of lines between samples.
-    const auto isWithin = [](auto place, int last) {
-      place += static_cast<decltype(place)>(1e-7);
-      return place >= 2 && place < static_cast<decltype(place)>(last - 2);
+    // If all taps lie in the image, the kernel is interpolated linearly between samples.
+    const auto isWithin = [](auto coordinate, int last) {
+      coordinate += static_cast<decltype(coordinate)>(1e-7);
+      return coordinate >= 2 && coordinate < static_cast<decltype(coordinate)>(last - 2);
     };
     const bool hasSamples =
         !std::is_same_v<T, double> && isWithin(s.x, s.lastColumn) && isWithin(s.y, s.lastRow);
@@ -451,8 +452,8 @@ TEST(Remap, LanczosWeighsThirtySixPixels) {
   EXPECT_ALL_TYPES(nuqInterLanczos | nuqInterSmoothEdge, lanczosRule(small));
 }
 
-// Halfway between two integers: inside the image the even one is taken, at its edge the upper one.
-TEST(Remap, KernelsRoundHalvesAtTheImagesEdgeUpwards) {
+// Ties are rounded to even inside the image, and up at its edge.
+TEST(Remap, KernelsRoundHalfUpAtTheImageEdge) {
   for (int odd : {-5, -3, 1, 7}) {
     TestImage<int16_t> src({12, 12}, 1), dst({2, 1}, 1);
     src.forEach([&](int x, int y, int) {
@@ -466,7 +467,7 @@ TEST(Remap, KernelsRoundHalvesAtTheImagesEdgeUpwards) {
   }
 }
 
-TEST(Remap, KernelsTurnTinyFloatsAtTheImagesEdgeToZero) {
+TEST(Remap, KernelsFlushSubnormalsToZeroAtTheImageEdge) {
   TestImage<float> src({8, 8}, 1), dst({2, 1}, 1);
   src.fillWith({-1e-39f});
   const float x[] = {3, 3}, y[] = {3, 0};
@@ -496,7 +497,7 @@ struct Call {
 };
 
 TEST(Remap, ChecksItsArgumentsInOrder) {
-  // Each change adds to those before it, and is found first.
+  // Changes are cumulative, and the last one is detected first.
   const std::pair<void (*)(Call&), NuqStatus> changes[] = {
       {[](Call& call) { call.region.y = 10; }, nuqWarnSourceOutside},
       {[](Call& call) { call.yStep = 0; }, nuqErrStep},
@@ -531,8 +532,9 @@ TEST(Remap, ChecksItsArgumentsInOrder) {
   }
 }
 
-// Floats have no odd numbers from 2^24 on: a region's last column must not grow by rounding.
-TEST(Remap, KeepsToTheLastColumnOfVeryWideImages) {
+// From 2^24 on, floats don't represent odd integers. The last column of a region must not grow when
+// it is rounded.
+TEST(Remap, StopsAtTheLastColumnOfVeryWideImages) {
   const int width = (1 << 24) + 4;
   std::vector<uint8_t> src(width, 1);
   src[width - 2] = 5;
@@ -545,8 +547,8 @@ TEST(Remap, KeepsToTheLastColumnOfVeryWideImages) {
   EXPECT_EQ(dst[1], 9);
 }
 
-// Nor must a point lose the pixels that it lies between. The rows of these sources overlap.
-TEST(Remap, FindsRowsOfVeryHighImages) {
+// A point must not lose its neighbours through rounding, either. The rows of these sources overlap.
+TEST(Remap, FindsRowsOfVeryTallImages) {
   for (int height = (1 << 24) + 3; height < (1 << 24) + 8; ++height) {
     const std::vector<uint8_t> src(height + 5, 100);
     const std::vector<float> x(16, 2);
@@ -564,8 +566,8 @@ TEST(Remap, FindsRowsOfVeryHighImages) {
   }
 }
 
-// Rounded upwards, the next float can lie at the next pixel. Rows overlap here, too.
-TEST(Remap, LanczosOfVeryHighImagesStaysCloseInAnyRoundingMode) {
+// When rounding upwards, the next float can be the next pixel. These rows overlap, too.
+TEST(Remap, LanczosOfVeryTallImagesStaysCloseInAnyRoundingMode) {
   for (int row : {1 << 16, 1 << 17, 1 << 20, 1 << 23}) {
     std::vector<uint8_t> src(row + 20), dst(8);
     for (int i = -8; i < 20; ++i) src[row + i] = static_cast<uint8_t>(100 + 5 * i);

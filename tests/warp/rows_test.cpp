@@ -19,11 +19,12 @@ int64_t floorOf(int64_t a, int64_t b) {
   return a / b - (a % b != 0 && (a < 0) != (b < 0));
 }
 
-// The columns of a row that lie in a quadrangle or on its sides. It goes round as a rectangle does.
+// The columns of a row that lie inside a quadrangle or on its sides. Its vertices are in the order
+// of a rectangle's corners.
 Span columnsWithin(const Pixel (&vertex)[4], int64_t row, int64_t last) {
   int64_t least = 0, most = last;
   for (int i = 0; i < 4; ++i) {
-    // a * x >= b is on the inner side.
+    // The inner side is where a * x >= b.
     const Pixel &from = vertex[i], &to = vertex[(i + 1) % 4];
     const int64_t a = from.y - to.y, b = a * from.x - (to.x - from.x) * (row - from.y);
     if (a > 0) least = std::max(least, -floorOf(-b, a));
@@ -33,8 +34,9 @@ Span columnsWithin(const Pixel (&vertex)[4], int64_t row, int64_t last) {
   return {static_cast<int32_t>(least), static_cast<int32_t>(most)};
 }
 
-// Corners on pixels, but for rounding, in pictures of all sizes: sides pass other pixels, too.
-TEST(WarpRows, HoldThePixelsOnTheOutline) {
+// Vertices lie on pixels, apart from rounding errors, in images of all sizes. The sides also pass
+// exactly through other pixels.
+TEST(WarpRows, IncludePixelsOnTheOutline) {
   std::mt19937_64 engine(1);
   const auto random = [&](int64_t least, int64_t most) {
     return std::uniform_int_distribution<int64_t>(least, most)(engine);
@@ -50,14 +52,15 @@ TEST(WarpRows, HoldThePixelsOnTheOutline) {
           {random(-beyond, third), random(2 * third, side + beyond)}};
       warp::Quad quad;
       for (int k = 0; k < 4; ++k) {
-        const auto rounded = [&](int64_t place) {
-          return static_cast<double>(place) + 1e-15 * side * static_cast<double>(random(-4, 4));
+        const auto rounded = [&](int64_t coordinate) {
+          return static_cast<double>(coordinate) +
+                 1e-15 * side * static_cast<double>(random(-4, 4));
         };
         quad.vertex[k] = {rounded(vertex[k].x), rounded(vertex[k].y)};
       }
       if (warp::drawnShape(quad) != warp::Shape::Convex) continue;
       const Span rows = ownWarpQuadRowRanges(warp::Polygon(quad), {0, 0, side, side}, table.data());
-      // A part of the same destination has the same pixels.
+      // A tile of the same destination must have the same pixels.
       const int32_t first = static_cast<int32_t>(random(0, side - 1));
       const Span tileRows =
           ownWarpQuadRowRanges(warp::Polygon(quad), {first, first, side, side}, tile.data());
@@ -74,17 +77,17 @@ TEST(WarpRows, HoldThePixelsOnTheOutline) {
         const Span expected = columnsWithin(vertex, row, side - 1);
         expectSame(of(rows, table), expected);
         if (row >= first) {
-          expectSame(
-              of(tileRows, tile).within({first, side - 1}), expected.within({first, side - 1}));
+          expectSame(of(tileRows, tile).intersection({first, side - 1}),
+                     expected.intersection({first, side - 1}));
         }
       }
     }
   }
 }
 
-// Just beside a destination of 20 x 20 pixels, on all four sides, rectangles cover its outermost
-// row or column, as long as that lies no farther away than rounding may have put it.
-TEST(WarpRows, BeginAndEndWhereRoundingMayHavePutThem) {
+// Rectangles just outside a destination of 20 x 20 pixels, on all four sides, cover its outermost
+// row or column if the distance can be a rounding error.
+TEST(WarpRows, TolerateRoundingErrors) {
   const struct {
     double length, thickness, distance;
     bool isCovered;
@@ -119,12 +122,12 @@ TEST(WarpRows, BeginAndEndWhereRoundingMayHavePutThem) {
   }
 }
 
-// Bands of 11 pixels that go down to the right, to vertices on a horizon or close to it.
-TEST(WarpRows, FollowSidesThatComeFromFarAway) {
+// Diagonal bands, 11 pixels high, whose far vertices lie on the horizon or close to it.
+TEST(WarpRows, FollowSidesWithDistantVertices) {
   for (const double far : {1e3, 0.9e8, 1.1e8, 1e12, 1e16}) {
     const warp::Quad quad = {{{0, 0}, {far, far}, {far, far + 10}, {0, 10}}};
-    const warp::Quad turned = {{{far, far}, {far, far + 10}, {0, 10}, {0, 0}}};
-    for (const warp::Quad& each : {quad, turned}) {
+    const warp::Quad rotated = {{{far, far}, {far, far + 10}, {0, 10}, {0, 0}}};
+    for (const warp::Quad& each : {quad, rotated}) {
       std::vector<Span> table(100);
       const Span rows = ownWarpQuadRowRanges(warp::Polygon(each), {0, 0, 100, 100}, table.data());
       ASSERT_EQ(rows.count(), 100) << far;

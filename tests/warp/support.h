@@ -1,4 +1,5 @@
-// Warps for tests: specs and work buffers of exactly the reported sizes, whole images and tiles.
+// Helpers for tests of affine warps: specs and work buffers of exactly the reported sizes, and a
+// test that runs a function over whole images and tiles.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -15,13 +16,13 @@
 
 namespace nuqi::test {
 
-// An affine warp from destination to source. Coefficients with few bits make points exact, in
-// whatever order they are added up.
+// An affine warp, given from destination to source. Coefficients with few significant bits make
+// source points exact, whatever the order of summation.
 struct AffineWarp {
   NuqSize src, dst;
   NuqAffineCoeffs coeffs;
 
-  // Whole pixels are copied, whatever the interpolation.
+  // Translations by whole pixels copy pixels, whatever the interpolation.
   bool isTranslation() const {
     const auto& [x, y] = coeffs;
     return x[0] == 1 && x[1] == 0 && y[0] == 0 && y[1] == 1 && x[2] == std::floor(x[2]) &&
@@ -39,7 +40,7 @@ inline std::ostream& operator<<(std::ostream& out, const AffineWarp& warp) {
   return out << "}";
 }
 
-// Turned, sheared, mirrored, enlarged, reduced, moved by whole pixels and by parts of them, and
+// Rotated, sheared, mirrored, enlarged, reduced, translated by whole pixels and by fractions, and
 // with rows that are drawn together.
 inline const std::vector<AffineWarp> affineWarps = {
     {{20, 15}, {43, 31}, {{0.75, 0.25, -4.5}, {-0.25, 0.5, 3.25}}},
@@ -60,7 +61,8 @@ inline const std::vector<AffineWarp> affineWarps = {
 inline const std::vector<NuqBorderType> warpBorders = {
     nuqBorderTransparent, nuqBorderReplicate, nuqBorderConstant, nuqBorderInMemoryAll};
 
-// A spec in a buffer of the reported size, for some borders one byte further on, at an odd address.
+// A spec in a buffer of exactly the reported size. For some borders, it starts one byte later, at
+// an odd address.
 class WarpSpec {
  public:
   template <typename Init>
@@ -74,7 +76,8 @@ class WarpSpec {
     buffer_ = std::make_unique<ExactBuffer>(bytes + border % 2);
     ExactBuffer initBuffer(initBytes);
     status_ = init(data(), initBuffer.data());
-    // The size of a cubic doesn't know whether it smooths, and so whether pixels are only moved.
+    // The size query doesn't know whether a cubic smooths, and so whether a translation only copies
+    // pixels.
     if (interpolation != nuqInterCubic || !warp.isTranslation()) {
       EXPECT_EQ(status_, warning) << warp;
     }
@@ -90,24 +93,26 @@ class WarpSpec {
 
 constexpr double warpBorderValue[4] = {7, 100, 33, 200};
 
-// What a family's rule is given for one channel of a result.
+// The arguments of a rule that computes one channel of a result.
 template <typename T>
 struct WarpPoint {
   double x, y;   // in the source
   NuqSize last;  // column and row of the source
-  // Its run: the neighbours in the tile's row that lie in the source like it, or outside.
+  // Its run: the neighbours in the tile's row that lie inside the source, too, or outside.
   bool isInside;
-  int place, runLength;
+  int index, runLength;
   int channel;
-  T found;  // for rules that leave some room
+  T found;  // the actual result, for rules with a tolerance
   const AffineWarp& warp;
-  bool isFading;                     // into a constant border
-  std::function<T(int, int)> pixel;  // of the source, as the border continues it
+  bool isFading;                     // it blends with a constant border
+  std::function<T(int, int)> pixel;  // of the source, continued by the border
 };
 
-// Runs a warp over transforms, borders and tiles. The rule gives the results whose points lie in
-// the source or, with a constant border, at most `reach` pixels beside it; with a replicated one,
-// all. Others hold the border's value, or what they held before.
+// Runs a function over transforms, borders and tiles.
+//
+// The rule computes results whose points lie in the source or, with a constant border, up to
+// `reach` pixels outside; with a replicated border, it computes all. Other pixels have the border's
+// value, or keep their own.
 template <typename T>
 void expectAffineWarp(
     NuqDataType type, int channels, NuqInterpolation interpolation, double reach,
@@ -125,7 +130,7 @@ void expectAffineWarp(
       int32_t bufferSize = 0;
       ASSERT_EQ(nuqiWarpGetBufferSize(spec.data(), affine.dst, &bufferSize), nuqOk);
       ExactBuffer buffer(bufferSize);
-      // Pixels in memory beside the source.
+      // Pixels in memory around the source.
       const int margin = border == nuqBorderInMemoryAll ? 3 : 0;
       const TestImage<T> image(
           {affine.src.width + 2 * margin, affine.src.height + 2 * margin}, channels);
@@ -134,7 +139,7 @@ void expectAffineWarp(
           margin * image.step());
       const NuqSize last = {affine.src.width - 1, affine.src.height - 1};
 
-      // The whole destination, a part of it, one that reaches beyond it, and a corner that few
+      // The whole destination, a part of it, a tile that reaches beyond it, and a corner that few
       // sources reach.
       const int width = affine.dst.width, height = affine.dst.height;
       for (const NuqRect& tile :

@@ -19,7 +19,7 @@ void expectQuad(const NuqQuad found, const NuqQuad wanted) {
 const NuqAffineCoeffs identity = {{1, 0, 0}, {0, 1, 0}};
 const NuqRect rect = {2, 3, 4, 5};
 
-TEST(WarpGeometry, MapsTheCentresOfCorners) {
+TEST(WarpGeometry, MapsTheCentresOfCornerPixels) {
   const NuqQuad corners = {{2, 3}, {5, 3}, {5, 7}, {2, 7}};
   NuqQuad quad;
   EXPECT_EQ(nuqiGetAffineQuad(rect, quad, identity), nuqOk);
@@ -32,7 +32,7 @@ TEST(WarpGeometry, MapsTheCentresOfCorners) {
             nuqOk);
   expectQuad(quad, corners);
 
-  // Crossed: both are told all the same.
+  // The quadrangle crosses itself. It is stored in spite of the error, and so is its bounding box.
   const NuqBilinearCoeffs crossing = {{1, -5, 0, 0}, {0, 0, 1, 0}};
   EXPECT_EQ(nuqiGetBilinearQuad({0, 0, 11, 11}, quad, crossing), nuqErrCoefficients);
   expectQuad(quad, (const NuqQuad){{0, 0}, {-50, 0}, {50, 10}, {0, 10}});
@@ -43,7 +43,8 @@ TEST(WarpGeometry, MapsTheCentresOfCorners) {
   EXPECT_EQ(nuqiGetAffineBound({-1, 0, 5, 5}, bound, identity), nuqErrSize);
 }
 
-// Transforms to a quadrangle and back: the corners must arrive there.
+// Finds the transform for a quadrangle, then the quadrangle for the transform: the vertices must be
+// the same.
 TEST(WarpGeometry, FindsTransforms) {
   const NuqRect source = {1, 2, 11, 6};
   const NuqQuad quad = {{0, 1}, {20, 0}, {18, 9}, {2, 8}},
@@ -73,8 +74,8 @@ TEST(WarpGeometry, FindsTransforms) {
   EXPECT_EQ(nuqiGetBilinearTransform({0, 0, 1, 5}, quad, bilinear), nuqErrRectangle);
 }
 
-// Corners and coefficients decide which pixels a warp draws.
-TEST(WarpGeometry, KeepsItsLastBits) {
+// These vertices and coefficients decide which pixels a warp draws.
+TEST(WarpGeometry, LastBitsAreUnchanged) {
   Checksum checksum;
   const auto add = [&](const auto& rows) {
     for (const auto& row : rows) {
@@ -107,25 +108,25 @@ TEST(WarpGeometry, KeepsItsLastBits) {
 
 TEST(WarpGeometry, FindsTheSourceOfATile) {
   const struct {
-    NuqPoint place;
+    NuqPoint offset;
     NuqSize size;
     NuqRect wanted;
   } cases[] = {{{10, 20}, {5, 5}, {9, 19, 7, 7}},
                {{0, 0}, {1, 1}, {0, 0, 4, 4}},
                {{50, 50}, {1, 1}, {48, 48, 4, 4}},
                {{500, 0}, {5, 5}, {96, 0, 4, 6}}};
-  for (const auto& [place, size, wanted] : cases) {
+  for (const auto& [offset, size, wanted] : cases) {
     NuqRect found = {};
     EXPECT_EQ(
-        nuqiGetAffineSrcRoi({100, 100}, identity, nuqWarpBackward, place, size, &found), nuqOk);
+        nuqiGetAffineSrcRoi({100, 100}, identity, nuqWarpBackward, offset, size, &found), nuqOk);
     EXPECT_EQ(found.x, wanted.x);
     EXPECT_EQ(found.y, wanted.y);
     EXPECT_EQ(found.width, wanted.width);
     EXPECT_EQ(found.height, wanted.height);
   }
   NuqRect found;
-  const auto status = [&](NuqSize source, int direction, NuqPoint place, NuqSize size) {
-    return nuqiGetAffineSrcRoi(source, identity, direction, place, size, &found);
+  const auto status = [&](NuqSize source, int direction, NuqPoint offset, NuqSize size) {
+    return nuqiGetAffineSrcRoi(source, identity, direction, offset, size, &found);
   };
   EXPECT_EQ(status({100, 100}, 1, {0, 0}, {0x2000000, 1}), nuqErrSizeOverflow);
   EXPECT_EQ(status({100, 100}, 2, {0, 0}, {1, 1}), nuqErrWarpDirection);
@@ -143,7 +144,7 @@ TEST(WarpGeometry, Rotates) {
     EXPECT_EQ(c[1][0], -1);
     EXPECT_EQ(c[1][2], 6);
   }
-  // About a point, which stays where it is.
+  // A rotation about a point leaves that point where it is.
   double x = 0, y = 0;
   EXPECT_EQ(nuqiGetRotateShift(10, 20, 33, &x, &y), nuqOk);
   EXPECT_EQ(nuqiGetRotateTransform(33, x, y, c), nuqOk);

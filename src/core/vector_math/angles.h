@@ -1,4 +1,5 @@
-// Reducing angles of any size to a fraction of a turn, and the sines and cosines of such fractions.
+// The digits of 2/pi, for reducing angles of any size to a fraction of a turn, and the sines of
+// such fractions, for tables.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +8,7 @@
 
 namespace nuqi {
 
-// The binary digits of 2/pi behind the point, 64 in a word.
+// The binary digits of 2/pi after the point, 64 in each word.
 constexpr uint64_t twoOverPi[20] = {
     0xA2F9836E4E441529, 0xFC2757D1F534DDC0, 0xDB6295993C439041, 0xFE5163ABDEBBC561,
     0xB7246E3A424DD2E0, 0x06492EEA09D1921C, 0xFE1DEB1CB129A73E, 0xE88235F52EBB4484,
@@ -16,23 +17,23 @@ constexpr uint64_t twoOverPi[20] = {
     0x3D0739F78A5292EA, 0x6BFB5FB11F8D5D08, 0x56033046FC7B6BAB, 0xF0CFBC209AF4361D,
 };
 
-// The 64 digits from this place behind the point on; digits before the point are 0.
-constexpr uint64_t digitsOfTwoOverPi(int place) {
-  if (place <= -64) return 0;
-  if (place < 0) return twoOverPi[0] >> -place;
-  const int word = place / 64, shift = place % 64;
+// 64 digits of 2/pi, starting at this position after the point. Digits before the point are 0.
+constexpr uint64_t digitsOfTwoOverPi(int position) {
+  if (position <= -64) return 0;
+  if (position < 0) return twoOverPi[0] >> -position;
+  const int word = position / 64, shift = position % 64;
   return shift == 0 ? twoOverPi[word]
                     : twoOverPi[word] << shift | twoOverPi[word + 1] >> (64 - shift);
 }
 
-// The sine of j/n of a turn; n is a multiple of 8.
+// The sine of j/n of a turn, where n is a multiple of 8.
 constexpr quad::Quad sineOfTurn(int j, int n) {
   j %= n;
   if (j < 0) j += n;
   if (j >= n / 2) return -sineOfTurn(j - n / 2, n);
   if (j > n / 4) j = n / 2 - j;
-  // Up to an eighth of a turn by the sine's series, beyond it by the cosine's.
-  const bool isSteep = j <= n / 8;
+  // Uses the power series of the sine up to an eighth of a turn, and that of the cosine beyond.
+  const bool usesSineSeries = j <= n / 8;
   constexpr quad::Quad pi = [] {
     // 16 atan(1/5) - 4 atan(1/239)
     const auto atan = [](int x) {
@@ -42,10 +43,10 @@ constexpr quad::Quad sineOfTurn(int j, int n) {
     };
     return 16 * atan(5) - 4 * atan(239);
   }();
-  const quad::Quad angle = 2 * pi * (isSteep ? j : n / 4 - j) / n, square = angle * angle;
+  const quad::Quad angle = 2 * pi * (usesSineSeries ? j : n / 4 - j) / n, square = angle * angle;
   quad::Quad sum = 0;
-  for (int k = isSteep ? 33 : 32; k > 1; k -= 2) sum = (1 + sum) * -square / (k * (k - 1));
-  return isSteep ? angle * (1 + sum) : 1 + sum;
+  for (int k = usesSineSeries ? 33 : 32; k > 1; k -= 2) sum = (1 + sum) * -square / (k * (k - 1));
+  return usesSineSeries ? angle * (1 + sum) : 1 + sum;
 }
 
 }  // namespace nuqi

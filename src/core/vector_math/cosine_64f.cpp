@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "core/vector_math/angles.h"
-#include "core/vector_math/frame.h"
+#include "core/vector_math/run.h"
 
 namespace nuqi {
 namespace {
@@ -10,8 +10,8 @@ namespace {
 constexpr double pi1 = 0x1.921FB54442D18p+1, pi2 = 0x1.1A62633145C06p-53,
                  pi3 = 0x1.C1CD129024E09p-106;
 
-// One of 512 angles around the circle. Minus the sine is a power of two, by which a product is
-// exact, and the rest.
+// One of 512 angles around the circle. The negated sine is split into a power of two (head), with
+// which products are exact, and the rest (tail).
 struct Direction {
   double negSinTail, negSinHead, cosHigh, cosLow;
 };
@@ -45,30 +45,30 @@ Reduced ownVmReduceLarge_64f(double x) {
   const int exponent = static_cast<int>(bits >> 52 & 0x7FF);
   const uint64_t m = (bits & ((uint64_t{1} << 52) - 1)) | uint64_t{1} << 52;
 
-  // 192 digits, of which the first stands for half a turn, times the significand: 128 bits of the
-  // fraction of a turn.
+  // 192 digits of 2/pi, the first of which stands for half a turn, times the significand. This
+  // gives 128 bits of the fraction of a turn.
   const auto word = [&](int i) { return digitsOfTwoOverPi(exponent - 1077 + 64 * i); };
   unsigned __int128 turns = static_cast<unsigned __int128>(m) * word(2) >> 64;
   turns += static_cast<unsigned __int128>(m) * word(1);
   turns += static_cast<unsigned __int128>(m * word(0)) << 64;
   const auto h = static_cast<uint64_t>(turns >> 64), l = static_cast<uint64_t>(turns);
 
-  // The fraction as three doubles with the sign of x; the first is 1 too large, which is a whole
-  // turn.
+  // The fraction as the sum of three doubles with the sign of x. The first is too large by 1, which
+  // is a whole turn and changes nothing.
   const auto doubleOf = [&](uint64_t exponentBits, uint64_t fraction) {
     return std::bit_cast<double>(sign | exponentBits << 52 | fraction);
   };
   const double first = doubleOf(1023, h >> 12);
   const double middle = doubleOf(971, (h & 0xFFF) << 40 | l >> 24) - doubleOf(971, 0);
   const double last = doubleOf(919, (l & 0xFFFFFF) << 28) - doubleOf(919, 0);
-  constexpr double shifter = 0x1.8p43;  // in steps of 1/512
+  constexpr double shifter = 0x1.8p43;  // rounds to multiples of 1/512
   const double shifted = first + shifter;
   const double rest1 = first - (shifted - shifter);
   const double rest2 = rest1 + middle;
   const double tail2 = (middle + (rest1 - rest2)) + last;
   const double rest = rest2 * (2 * pi1);
   const double error = std::fma(rest2, 2 * pi1, -rest);
-  // The second part of 2 pi, rounded up in its last bit.
+  // The low part of 2 pi, with its last bit rounded up.
   const double tail = std::fma(tail2, 2 * pi1, std::fma(rest2, 0x1.1A62633145C07p-52, error));
   return {static_cast<int>(std::bit_cast<uint64_t>(shifted) & 511), rest, tail};
 }
@@ -87,7 +87,7 @@ NUQI_INLINE V cosineFromRow(const Row& row, V rest, V tail) {
   return high + (fma(cosine, row.cosHigh, p) + q);
 }
 
-// One row of the table for each of four lanes.
+// Table rows for four lanes, transposed so that each vector holds one column.
 struct Rows {
   __m256d negSinTail, negSinHead, cosHigh, cosLow;
 };
@@ -121,7 +121,7 @@ struct Cosine {
       std::memcpy(directions, &shifted, sizeof directions);
       *result = cosineFromRow(rowsAt(directions), rest, tail);
     } else {
-      // The sine of pi/2 - |x|, which is near 0 where the cosine is.
+      // Computes the sine of pi/2 - |x|, since that argument is near 0 where the cosine is.
       const __m256d size = absolute(*x);
       const __m256d t = halfPi - size;
       const __m256d shifted = fma(t, 0x1.45F306DC9C883p-2, doubleShifter);
@@ -146,7 +146,7 @@ struct Cosine {
     }
   }
 
-  static NUQI_INLINE int marked(const __m256d* x) {
+  static NUQI_INLINE int uncoveredLanes(const __m256d* x) {
     const __m256d size = absolute(*x);
     const __m256d reach = accuracy == Accuracy::accurate ? size : absolute(halfPi - size);
     constexpr double limit = accuracy == Accuracy::accurate ? 0x1.000000E4DB24Cp+16 : 0x1p23;

@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "core/quad_precision.h"
-#include "core/vector_math/frame.h"
+#include "core/vector_math/run.h"
 
 namespace nuqi {
 namespace {
@@ -11,7 +11,7 @@ namespace {
 constexpr float ln2High = 0x1.62E400p-1f, ln2Low = 0x1.7F7D1Cp-20f, ln2 = 0x1.62E430p-1f;
 constexpr float log2e = 0x1.715476p+0f;
 
-// Where e^x leaves the floats, falls below the smallest one, and below the normal ones.
+// e^x overflows above overflowFrom, is 0 below zeroFrom, and subnormal below subnormalFrom.
 constexpr float overflowFrom = 0x1.62E42Ep+6f, zeroFrom = -0x1.9FE368p+6f;
 constexpr float subnormalFrom = -0x1.5D589Ep+6f;
 
@@ -20,19 +20,19 @@ constexpr float infinity = std::numeric_limits<float>::infinity();
 NUQI_INLINE int lanesOf(__m256 mask) {
   return _mm256_movemask_ps(mask);
 }
-// The status of the highest lane that has one. None has both.
+// The status of the highest lane that has one. No lane may be in both sets.
 NUQI_INLINE int32_t lastStatus(int lanes, int32_t status, int others, int32_t otherStatus) {
   return (lanes | others) == 0 ? nuqOk : lanes > others ? status : otherStatus;
 }
 
-// Exponentials that are subnormal or close to the largest float.
+// For exponentials that are subnormal or close to the largest float.
 NUQI_INLINE __m256 extremeExp(__m256 x) {
   const __m256 shifted = x * log2e + floatShifter;
   const __m256 n = shifted - floatShifter;
   const __m256 r = (x - n * ln2High) - n * ln2Low;
   const __m256 p = polynomial(r, 0x1.12A1DEp-7f, 0x1.57636Cp-5f, 0x1.55538Cp-3f, 0x1.FFFD0Ap-2f,
                               0x1.000002p+0f, 0x1.000002p+0f);
-  // Times 2^n in two steps, of which only the second one may round.
+  // Multiplies by 2^n in two steps, of which only the second can round.
   const __m256 second = _mm256_blendv_ps(toVector(0x1p60f), toVector(0x1p-60f), x);
   const __m256i rest = _mm256_sub_epi32(bitsOf(toVector(0x1p127f)), bitsOf(second));
   return p * floatsOf(_mm256_add_epi32(_mm256_slli_epi32(bitsOf(shifted), 23), rest)) * second;
@@ -47,7 +47,7 @@ constexpr auto powers64 = quad::table<64>([](int j) {
   return HighLow{high, static_cast<double>((exact - high) / exact)};
 });
 
-// The same in double precision.
+// The same for accurate results, in double precision.
 int32_t ownVmExpAccurateSpecial_32f(const float* x, float* result) {
   const double shifted = *x * 0x1.71547652B82FEp+6 + doubleShifter;
   const double n = shifted - doubleShifter;
@@ -70,7 +70,8 @@ struct Exp {
 
   static NUQI_INLINE void compute(const __m256* x, __m256* result) {
     if constexpr (accuracy == Accuracy::accurate) {
-      // Quarters of a power of two; the shifter holds the exponent's bias.
+      // Subtracts a multiple n of ln(2) / 4, so that e^x is 2^(n / 4) * e^r. The shifter also adds
+      // the exponent's bias.
       constexpr float shifter = 0x1.8003F8p23f;
       const __m256 shifted = fma(*x, 0x1.715476p+2f, shifter);
       const __m256 n = shifted - shifter;
@@ -106,14 +107,15 @@ struct Exp {
   static NUQI_INLINE __m256 notCovered(__m256 x) {
     return _mm256_cmp_ps(absolute(x), toVector(-subnormalFrom), _CMP_NLE_UQ);
   }
-  static NUQI_INLINE int marked(const __m256* x) { return lanesOf(notCovered(*x)); }
+  static NUQI_INLINE int uncoveredLanes(const __m256* x) { return lanesOf(notCovered(*x)); }
 
   static int32_t special(const float* x, float* result) {
     return ownVmExpAccurateSpecial_32f(x, result);
   }
 
-  // All but those that accurate results take double precision for.
-  static NUQI_INLINE int32_t specials(const __m256* source, __m256* result, int& marked) {
+  // Computes all lanes that the formula doesn't cover, except for those that need double precision
+  // in accurate results.
+  static NUQI_INLINE int32_t specials(const __m256* source, __m256* result, int& uncovered) {
     const __m256 x = *source, isFinite = _mm256_cmp_ps(absolute(x), toVector(infinity), _CMP_LT_OQ);
     const __m256 isOver = _mm256_cmp_ps(x, toVector(overflowFrom), _CMP_GT_OQ);
     const __m256 isUnder = _mm256_cmp_ps(x, toVector(subnormalFrom), _CMP_LT_OQ);
@@ -121,12 +123,12 @@ struct Exp {
         _mm256_andnot_ps(isOver, _mm256_cmp_ps(x, toVector(zeroFrom), _CMP_GE_OQ));
     // Infinity, 0 or a NaN.
     __m256 special = _mm256_andnot_ps(isUnder, x * infinity);
-    const int inside = marked & lanesOf(isInside);
+    const int inside = uncovered & lanesOf(isInside);
     if (accuracy != Accuracy::accurate && inside != 0) {
       special = _mm256_blendv_ps(special, extremeExp(_mm256_and_ps(x, isInside)), isInside);
     }
     *result = _mm256_blendv_ps(*result, special, notCovered(x));
-    marked = accuracy == Accuracy::accurate ? inside : 0;
+    uncovered = accuracy == Accuracy::accurate ? inside : 0;
     return lastStatus(lanesOf(_mm256_and_ps(isOver, isFinite)), nuqVmOverflow,
                       lanesOf(_mm256_and_ps(isUnder, isFinite)), nuqVmUnderflow);
   }
@@ -134,7 +136,7 @@ struct Exp {
 
 // ---- Logarithm ----------------------------------------------------------------------------------
 
-// 1/(1 + k/64) to 11 bits, and minus its logarithm.
+// 1/(1 + k/64), rounded to 11 bits, and its negated logarithm.
 struct Reciprocal {
   double value;
   HighLow ln;
@@ -146,7 +148,7 @@ constexpr auto reciprocals = quad::table<65>([](int k) {
   return Reciprocal{value, {high, static_cast<double>(exact - high)}};
 });
 
-// Subnormal numbers, infinity and NaNs.
+// For subnormal numbers, infinity and NaNs.
 int32_t ownVmLnSpecial_32f(const float* x, float* result) {
   if (std::isnan(*x) || *x == infinity) {
     *result = *x * *x;
@@ -198,23 +200,23 @@ struct Ln {
                                              : fma(exponent, ln2, g);
   }
 
-  // All but positive normal numbers.
-  static NUQI_INLINE int marked(const __m256* x) {
+  // All lanes but those with positive normal numbers.
+  static NUQI_INLINE int uncoveredLanes(const __m256* x) {
     const __m256i shifted = _mm256_add_epi32(bitsOf(*x), _mm256_set1_epi32(0x00800000));
     return _mm256_movemask_ps(floatsOf(_mm256_cmpgt_epi32(_mm256_set1_epi32(0x01000000), shifted)));
   }
 
   static int32_t special(const float* x, float* result) { return ownVmLnSpecial_32f(x, result); }
 
-  // Those that have no logarithm.
-  static NUQI_INLINE int32_t specials(const __m256* x, __m256* result, int& marked) {
+  // Handles zeros and negative numbers, which have no logarithm.
+  static NUQI_INLINE int32_t specials(const __m256* x, __m256* result, int& uncovered) {
     const __m256 isZero = _mm256_cmp_ps(*x, toVector(0.0f), _CMP_EQ_OQ);
     const __m256 isNegative = _mm256_cmp_ps(*x, toVector(0.0f), _CMP_LT_OQ);
     *result = _mm256_blendv_ps(*result, toVector(-infinity), isZero);
     *result =
         _mm256_blendv_ps(*result, toVector(-std::numeric_limits<float>::quiet_NaN()), isNegative);
     const int zeros = lanesOf(isZero), negatives = lanesOf(isNegative);
-    marked &= ~(zeros | negatives);
+    uncovered &= ~(zeros | negatives);
     return lastStatus(zeros, nuqVmSingularity, negatives, nuqVmDomain);
   }
 };

@@ -1,11 +1,12 @@
 // Sine, cosine, and both at once, of floats.
 //
-// Arguments up to 10000 are reduced by a multiple of pi in two or three parts. Larger ones, one at
-// a time, by the digits of 2/pi that matter for their exponent, to the nearest 1/256 of a turn.
+// Arguments up to 10000 are reduced by a multiple of pi, which is split into two or three parts.
+// Larger ones are processed one at a time: they are multiplied by those digits of 2/pi that matter
+// for their exponent, and reduced to the nearest 1/256 of a turn.
 #include <cmath>
 
 #include "core/vector_math/angles.h"
-#include "core/vector_math/frame.h"
+#include "core/vector_math/run.h"
 
 namespace nuqi {
 namespace {
@@ -17,8 +18,8 @@ constexpr double longPi1 = 0x1.921FB5444p+1, longPi2 = 0x1.68C234C4C6629p-38;
 
 // ---- Large arguments ----------------------------------------------------------------------------
 
-// One of 256 angles around the circle. The cosine is a power of two, by which a product is exact,
-// and the rest.
+// One of 256 angles around the circle. The cosine is split into a power of two (head), with which
+// products are exact, and the rest (tail).
 struct Direction {
   float cosTail, sinHigh, sinLow, cosHead;
 };
@@ -28,7 +29,8 @@ constexpr auto ownVmSinCosTable = quad::table<256>([](int j) {
   const quad::Quad size = cosine < 0 ? -cosine : cosine;
   float power = 0;
   if (size > 0) {
-    // To the nearest in the logarithm; half way, at the root of 1/2, it is 1.
+    // The power of two that is nearest on a logarithmic scale. Halfway, at the square root of 1/2,
+    // it is 1.
     for (power = 1; 2 * size * size < power * power * (1 - quad::Quad(1e-20));) power /= 2;
   }
   const float head = cosine < 0 ? -power : power;
@@ -36,7 +38,7 @@ constexpr auto ownVmSinCosTable = quad::table<256>([](int j) {
   return Direction{static_cast<float>(cosine - head), high, static_cast<float>(sine - high), head};
 });
 
-// An angle as a direction of the table and what is left, in two parts.
+// A reduced angle: an entry of the table, and the remaining angle in two parts.
 struct Reduced {
   int direction;
   float rest, tail;
@@ -50,8 +52,9 @@ Reduced ownVmReduceLarge_32f(float x) {
   const uint64_t m = (bits & 0x7FFFFF) | 0x800000;
   const uint64_t mHigh = m >> 16, mLow = m & 0xFFFF;
 
-  // 96 digits, of which the first stands for half a turn, times the significand: 64 bits of the
-  // fraction of a turn. What lies below is left out, as are the carries from there.
+  // 96 digits of 2/pi, the first of which stands for half a turn, times the significand. This gives
+  // 64 bits of the fraction of a turn. Lower bits of the product are left out, and so are their
+  // carries.
   const auto word = [&](int i) { return digitsOfTwoOverPi(exponent - 152 + 32 * i) >> 32; };
   const uint64_t w0 = word(0), w1 = word(1), w2 = word(2);
   const auto high = [](uint64_t w) { return w >> 16; };
@@ -67,13 +70,13 @@ Reduced ownVmReduceLarge_32f(float x) {
   const auto h = static_cast<uint32_t>(column80 << 16 | low(column64));
   const auto l = static_cast<uint32_t>(column48 << 16 | low(column32));
 
-  // The fraction as three floats with the sign of x; the first is 1 too large, which is a whole
-  // turn.
+  // The fraction as the sum of three floats with the sign of x. The first is too large by 1, which
+  // is a whole turn and changes nothing.
   const auto floatOf = [&](uint32_t exponentBits, uint32_t fraction) {
     return std::bit_cast<float>(sign | exponentBits | fraction);
   };
   const float first = floatOf(0x3F800000, h >> 9);
-  constexpr float shifter = 0x1.8p15f;  // in steps of 1/256
+  constexpr float shifter = 0x1.8p15f;  // rounds to multiples of 1/256
   const float shifted = first + shifter;
   const float rest1 = first - (shifted - shifter);
   const float middle = floatOf(0x34000000, (h & 0x1FF) << 14 | l >> 18) - floatOf(0x34000000, 0);
@@ -88,8 +91,8 @@ Reduced ownVmReduceLarge_32f(float x) {
   return {static_cast<int>(std::bit_cast<uint32_t>(shifted) & 255), rest, tail};
 }
 
-// The sine of a direction and a rest: the large terms summed exactly, the small ones in order of
-// size. The pair of sine and cosine groups the last sum in its own way.
+// The sine of a reduced angle. Large terms are summed exactly, small ones in order of their size.
+// When sine and cosine are computed together, the last sum has a different summation order.
 template <bool isPair>
 float ownVmSinFromRow_32f(int direction, float r, float tail) {
   const Direction& d = ownVmSinCosTable[direction & 255];
@@ -106,7 +109,7 @@ float ownVmSinFromRow_32f(int direction, float r, float tail) {
   return t2 + (sum + std::fma(sine, slope, errors));
 }
 
-// Infinities have no sine; NaNs stay.
+// Infinity has no sine; NaNs stay NaNs.
 int32_t ownVmSinSpecial_32f(const float* x, float* result) {
   if (std::isnan(*x)) {
     *result = *x * *x;
@@ -122,12 +125,12 @@ int beyondLargest(__m256 x) {
   return _mm256_movemask_ps(_mm256_cmp_ps(absolute(x), toVector(largest), _CMP_NLE_UQ));
 }
 
-// An integer to which a sum with the shifter was rounded; its lowest bit, in the place of the sign.
+// For an integer that was rounded by adding the shifter: its lowest bit, moved to the sign bit.
 NUQI_INLINE __m256 oddness(__m256 shifted) {
   return floatsOf(_mm256_slli_epi32(bitsOf(shifted), 31));
 }
 
-// x - n * pi, in as many parts as the accuracy asks for.
+// x - n * pi, with pi split into as many parts as the accuracy requires.
 template <Accuracy accuracy>
 NUQI_INLINE __m256 subtractPi(__m256 n, __m256 x) {
   const __m256 rest = subtractProduct(n, pi2, subtractProduct(n, pi1, x));
@@ -145,7 +148,7 @@ NUQI_INLINE __m256d accurateSine(__m256d r) {
   return fma(r, square * p, r);
 }
 
-// Runs a function of doubles on both halves of two vectors of floats.
+// Runs a function of doubles on two vectors of floats, one half at a time.
 template <typename Function>
 NUQI_INLINE __m256 inDoubles(__m256 a, __m256 b, Function function) {
   const __m256d low = function(
@@ -157,13 +160,14 @@ NUQI_INLINE __m256 inDoubles(__m256 a, __m256 b, Function function) {
 
 constexpr float fast0 = 0x1.FFF0F8p-1f, fast2 = 0x1.F08A48p-8f;
 
-// The sine so many directions further on, where the formulas do not reach.
+// Handles arguments that the formulas don't cover. Computes the sine of the angle plus this many
+// 256ths of a turn; 64 of them give the cosine.
 template <int directions>
 struct LargeSine {
   using Element = float;
   static constexpr int inputs = 1, outputs = 1;
 
-  static NUQI_INLINE int marked(const __m256* x) { return beyondLargest(*x); }
+  static NUQI_INLINE int uncoveredLanes(const __m256* x) { return beyondLargest(*x); }
 
   static int32_t special(const float* x, float* result) {
     if (!isFinite(*x)) return ownVmSinSpecial_32f(x, result);
@@ -201,7 +205,7 @@ struct Sine : LargeSine<0> {
   }
 };
 
-// The sine of x + pi/2, reduced by odd multiples of pi/2.
+// Computes the cosine as the sine of x + pi/2, which is reduced by odd multiples of pi/2.
 template <Accuracy accuracy>
 struct Cosine : LargeSine<64> {
   static NUQI_INLINE void compute(const __m256* x, __m256* result) {
@@ -225,7 +229,7 @@ struct Cosine : LargeSine<64> {
       } else {
         cosine = fma(polynomial(square, fast2, -0x1.53CE7Ep-3f), r * square, r * fast0);
       }
-      // So small that x + pi/2 is pi/2.
+      // x is so small that x + pi/2 gives pi/2.
       const __m256 isTiny = _mm256_cmp_ps(y, toVector(halfPi), _CMP_EQ_OQ);
       *result = _mm256_blendv_ps(cosine, toVector(1.0f), isTiny);
     }
@@ -255,7 +259,8 @@ struct SineAndCosine {
       result[0] = flip(flip(sine, odd), sign);
       result[1] = flip(cosine, odd);
     } else {
-      // The cosine's rest is against the odd multiple of pi/2 on the side of the sine's.
+      // For the cosine, x is reduced by the odd multiple of pi/2 on the side where the sine's
+      // remainder lies.
       const __m256 rest = subtractPi<Accuracy::fast>(n, size);
       const __m256 side = signOf(rest);
       const __m256 half = n + flip(toVector(0.5f), side);
@@ -269,7 +274,7 @@ struct SineAndCosine {
     }
   }
 
-  static NUQI_INLINE int marked(const __m256* x) { return beyondLargest(*x); }
+  static NUQI_INLINE int uncoveredLanes(const __m256* x) { return beyondLargest(*x); }
 
   static int32_t special(const float* x, float* result) {
     if (!isFinite(*x)) {

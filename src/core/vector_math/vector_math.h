@@ -1,8 +1,10 @@
-// Elementary functions of whole rows, several elements at a time. A destination may be its source.
+// Elementary functions for whole rows, several elements at a time. The destination may be the
+// source.
 //
-// They return 0, an error of their arguments (the count is looked at before the pointers), or the
-// code of the last element that had no ordinary result. They run in the caller's rounding mode,
-// never trap, and leave no flag but the one for inexact results.
+// They return 0, an error if arguments are invalid (the count is checked before the pointers), or
+// the status of the last element that had no ordinary result. They run in the caller's rounding
+// mode, never trap, and clear all exception flags but the one for inexact results. If the caller
+// has unmasked any exception, its control register stays unchanged instead.
 #pragma once
 
 #include <nuqi/types.h>
@@ -14,8 +16,8 @@ namespace nuqi {
 using NuqVmStatus = int32_t;
 constexpr NuqVmStatus nuqVmOverflow = nuqWarnOverflow;
 constexpr NuqVmStatus nuqVmUnderflow = nuqWarnUnderflow;
-constexpr NuqVmStatus nuqVmSingularity = 18;  // a pole, as ln(0)
-constexpr NuqVmStatus nuqVmDomain = 19;       // as ln(-1)
+constexpr NuqVmStatus nuqVmSingularity = 18;  // a pole, such as ln(0)
+constexpr NuqVmStatus nuqVmDomain = 19;       // no result, such as ln(-1)
 
 int32_t ownVmSinEntry_32f(const float* src, float* dst, int32_t count);
 int32_t ownVmSinAccurateEntry_32f(const float* src, float* dst, int32_t count);
@@ -27,9 +29,9 @@ int32_t ownVmLnEntry_32f(const float* src, float* dst, int32_t count);
 // The angle of the point (src2, src1), from -pi to pi.
 int32_t ownVmAtan2Entry_32f(const float* src1, const float* src2, float* dst, int32_t count);
 
-// The kernels behind the entries. Each function has a default, an accurate and a fast one, of which
-// the library itself calls only those of the entries above; the others stand ready for functions to
-// come.
+// The kernels behind the entry points. Each function has a standard, an accurate and a fast one.
+// The library itself only calls those that the entry points above use; the others are there for
+// future functions.
 enum class Accuracy {
   standard,
   accurate,
@@ -51,7 +53,7 @@ int32_t ownVmLn_32f(const float* src, float* dst, int32_t count);
 template <Accuracy>
 int32_t ownVmAtan2_32f(const float* src1, const float* src2, float* dst, int32_t count);
 
-// The three kernels of one function, and figures of each that the library itself doesn't read.
+// The three kernels of one function, and a figure for each that the library itself doesn't use.
 template <typename Kernel>
 struct OwnVmRecord {
   Kernel* kernels[3];
@@ -63,7 +65,7 @@ using OwnVmUnary_64f = int32_t(const double*, double*, int32_t);
 using OwnVmBinary_32f = int32_t(const float*, const float*, float*, int32_t);
 using OwnVmPair_32f = int32_t(const float*, float*, float*, int32_t);
 
-// All functions; the entries take their kernels from here.
+// All functions. The entry points take their kernels from here.
 struct OwnVmTable {
   OwnVmRecord<OwnVmUnary_32f> sin;
   OwnVmRecord<OwnVmBinary_32f> atan2;

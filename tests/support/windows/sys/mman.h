@@ -1,9 +1,9 @@
-// What tests need of POSIX's memory mapping, on Windows.
+// The parts of POSIX memory mapping that tests need, for Windows.
 #pragma once
 
 #include <cstddef>
 
-// windows.h would bring macros with names such as near.
+// windows.h isn't included, since it defines macros with names such as near.
 extern "C" {
 __declspec(dllimport) void* VirtualAlloc(void*, size_t, unsigned long, unsigned long);
 __declspec(dllimport) int VirtualFree(void*, size_t, unsigned long);
@@ -19,7 +19,7 @@ enum {
 };
 #define MAP_FAILED nullptr
 
-// Memory that is committed once more only gets the new protection.
+// Committing memory again only changes its protection.
 inline int mprotect(void* memory, size_t bytes, int access) {
   const int protection = (access & PROT_WRITE) != 0 ? PROT_WRITE : access;
   return bytes == 0 || VirtualAlloc(memory, bytes, 0x1000, protection) != nullptr ? 0 : -1;
