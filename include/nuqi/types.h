@@ -358,7 +358,7 @@ enum {
   nuqWarpPerspective = 1
 };
 
-/* Destination pixels by source pixels. */
+/* nuqDecimate3by5 reduces every 5 pixels to 3, and so on. */
 typedef int32_t NuqDecimateRatio;
 enum {
   nuqDecimate1by2 = 0,
