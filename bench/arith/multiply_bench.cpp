@@ -2,8 +2,8 @@
 
 #include "bench/support/bench.h"
 
-// After the name come the function's arguments beyond the size: a scale factor, or a hint and a
-// rounding mode.
+// The last arguments are those that the function takes after the size: a scale factor, or a hint
+// and a rounding mode.
 #define TIME_IMAGES(function, T, channels, ...)                                      \
   {                                                                                  \
     auto src1 = bench.image<T>(channels), src2 = bench.image<T>(channels);           \

@@ -5,7 +5,8 @@
 
 #include "bench/support/bench.h"
 
-// Windows of 64 x 128 pixels, or as large as a smaller image allows, side by side or closer.
+// Windows of 64 x 128 pixels, or as large as a smaller image allows. They are side by side, or as
+// far apart as the last two arguments say.
 #define TIME(name, T, layout, channels, borderValue, ...)                                       \
   {                                                                                             \
     const NuqSize window = {std::min(bench.size.width, 64), std::min(bench.size.height, 128)};  \

@@ -4,8 +4,8 @@
  *   nuqiSub: dst = src2 - src1        in place: srcDst = srcDst - src
  *
  * Integer forms multiply the exact result by 2^-scaleFactor, round it half to even and saturate it.
- * Any scale factor is valid. Unsigned differences therefore stop at 0: a - b plus b - a is the
- * absolute difference.
+ * Any scale factor is valid. Since unsigned differences stop at 0, the sum of a - b and b - a is
+ * the absolute difference.
  *
  * AC4 forms leave the fourth channel of the destination unchanged, except that in-place 32f
  * additions turn a -0 there into +0. Steps may be negative. */

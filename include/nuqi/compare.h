@@ -6,8 +6,8 @@
  *   nuqiCompareEqualEps   |src1 - src2| <= epsilon
  *   nuqiCompareEqualEpsC  |src - value| <= epsilon
  *
- * C1 forms take a single constant, the others an array with one per channel. AC4 forms ignore the
- * fourth channel.
+ * C1 forms take a single constant, C3 and C4 forms an array with one per channel, and AC4 forms an
+ * array of three. AC4 forms ignore the fourth channel.
  *
  * Comparisons with a NaN fail, but hold in nuqiCompareC with nuqCompareGreater and
  * nuqCompareGreaterEqual. With an unknown compareOp, the call does nothing and returns nuqOk. */

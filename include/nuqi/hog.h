@@ -2,10 +2,10 @@
  * image.
  *
  * A window is covered with overlapping blocks of 2 x 2 cells. Each cell has a histogram of its
- * gradient directions. Bin k is centred on the angle (k + 1/2) * pi / binCount, measured from the x
- * axis towards the y axis, which points down. A gradient contributes to the two nearest bins, and
- * also to the neighbouring cells of its block. Each block is normalised, clipped at l2HysThreshold
- * and normalised again.
+ * gradient directions, in which opposite directions count as the same. Bin k is centred on the
+ * angle (k + 1/2) * pi / binCount, measured from the x axis towards the y axis, which points down.
+ * A gradient contributes to the two nearest bins, and also to the neighbouring cells of its block.
+ * Each block is normalised, clipped at l2HysThreshold and normalised again.
  *
  * The spec is built from a NuqHogConfig. Cells measure 2 to 16 pixels a side, and blocks twice as
  * many. The stride between blocks is a multiple of the cell size, and the blocks must cover the
@@ -14,8 +14,8 @@
  *
  * locations has the top left pixels of the windows. If it is null, locationCount must be 1, and the
  * window starts at the region's first pixel. nuqiHOG writes the descriptors one after the other.
- * Each block has its cells in the order top left, bottom left, top right, bottom right. With three
- * channels, borderValue must not be null, whatever borderType is.
+ * Each block has its cells in the order top left, bottom left, top right, bottom right, with
+ * binCount floats each. With three channels, borderValue must not be null, whatever borderType is.
  *
  * The region is cut after the last block that fits into it, and the border begins there: with
  * blocks of 16 pixels and a stride of 8, 80 of 83 columns are used. Windows that extend further are

@@ -1,9 +1,9 @@
 /* Palettes: each element is used as an index into a table, and replaced by the entry.
  *
  * A table has 2^bitSize entries, with a bitSize of 1 to 8 for 8u and 1 to 16 for 16u elements.
- * Higher bits of the index are ignored. Forms with several channels take one table per channel. AC4
- * forms leave the fourth channel of the destination unchanged. Entries of 24u are three bytes,
- * which are copied in their order. Steps must not be smaller than a row.
+ * Higher bits of the index are ignored. C3 and C4 forms take one table per channel, and AC4 forms
+ * three. AC4 forms leave the fourth channel of the destination unchanged. Entries of 24u are three
+ * bytes, which are copied in their order. Steps must not be smaller than a row.
  *
  * C1 forms can change the element type, but there is none from 8u to 16u: convert the image to 16u
  * first. */

@@ -18,9 +18,9 @@
  *
  * nuqiMulC64f computes in single precision, or in double precision with nuqHintAccurate. roundMode
  * applies to the factor, too: with nuqRoundZero, 100 * 0.3 becomes 29. Unknown modes leave the
- * calling thread's rounding mode in force. With nuqRoundHalfAwayFromZero it always computes in
- * double precision, and rounds to single precision before it rounds to integers. To truncate
- * products of bytes as C does, use a table (<nuqi/lut_palette.h>). */
+ * calling thread's rounding mode in force. With nuqRoundHalfAwayFromZero, products are always
+ * computed in double precision, and rounded to single precision before they are rounded to
+ * integers. To truncate products of bytes as C does, use a table (<nuqi/lut_palette.h>). */
 #ifndef NUQI_MULTIPLY_H
 #define NUQI_MULTIPLY_H
 

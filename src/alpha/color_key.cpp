@@ -71,7 +71,7 @@ class KeyOfThree {
   }
 
   NUQI_INLINE void replaceBlock(const char* src1, const char* src2, char* dst) const {
-    // Shuffles that spread three elements over the space of four, and bring the results back.
+    // Shuffles that spread pixels of three elements to four, and the results back to three.
     const __m128i four =
         sizeof(T) == 1 ? _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1)
                        : _mm_setr_epi8(0, 1, 2, 3, 4, 5, -1, -1, 6, 7, 8, 9, 10, 11, -1, -1);

@@ -81,12 +81,13 @@ NUQI_INLINE __m256i compositeBytes(__m256i a, __m256i alphaA, __m256i b, __m256i
     return _mm256_mullo_epi16(x, y);
   };
   if constexpr (operation == Over) {
-    // visible / 65025 is the weight of b. Dividing by 255 splits it into a whole number and a
-    // remainder of 0 to 255, so that only the remainder's share has to be rounded.
+    // visible / 65025 is the weight of b. visible is divided by 255 with a remainder of 0 to 255,
+    // so that only the remainder's share has to be rounded.
     const __m256i visible = product(clearA, alphaB);
-    const __m256i whole = _mm256_mulhi_epu16(visible, _mm256_set1_epi16(257));
-    const __m256i rest = _mm256_and_si256(_mm256_add_epi16(visible, whole), _mm256_set1_epi16(255));
-    const __m256i colours = _mm256_add_epi16(product(a, alphaA), product(b, whole));
+    const __m256i quotient = _mm256_mulhi_epu16(visible, _mm256_set1_epi16(257));
+    const __m256i rest =
+        _mm256_and_si256(_mm256_add_epi16(visible, quotient), _mm256_set1_epi16(255));
+    const __m256i colours = _mm256_add_epi16(product(a, alphaA), product(b, quotient));
     return over255(_mm256_add_epi16(colours, over255(product(b, rest))));
   }
   // Alphas are multiplied with each other first: there are fewer of them than colours.

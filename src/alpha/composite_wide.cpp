@@ -43,7 +43,7 @@ struct Lanes<int16_t> {
   static NUQI_INLINE Integers round(Reals a) {
     return reinterpret_cast<Integers>(_mm256_cvtps_epi32(a));
   }
-  static NUQI_INLINE Integers roundWhole(Reals a) { return round(a); }
+  static NUQI_INLINE Integers convert(Reals a) { return round(a); }
   static NUQI_INLINE Unsaturated saturate(Integers a) { return {a}; }
   static NUQI_INLINE Unsaturated saturate(Reals a) { return {round(a)}; }
 
@@ -91,8 +91,8 @@ struct Lanes<int32_t> {
   static NUQI_INLINE Integers round(Reals a) {
     return reinterpret_cast<Integers>(_mm256_round_pd(a, _MM_FROUND_CUR_DIRECTION) + 0x1.8p52);
   }
-  // Values beyond 32 bits become the lowest integer.
-  static NUQI_INLINE Integers roundWhole(Reals a) {
+  // The same, but values beyond 32 bits become the lowest integer.
+  static NUQI_INLINE Integers convert(Reals a) {
     return reinterpret_cast<Integers>(_mm256_cvtepi32_epi64(_mm256_cvtpd_epi32(a)));
   }
   static NUQI_INLINE Integers saturate(Integers a) {
@@ -101,7 +101,7 @@ struct Lanes<int32_t> {
     return a < lowest ? lowest : a;
   }
   static NUQI_INLINE Integers saturate(Reals a) {
-    return roundWhole(
+    return convert(
         _mm256_max_pd(_mm256_min_pd(a, _mm256_set1_pd(0x1.fffffffcp30)), _mm256_set1_pd(-0x1p31)));
   }
 
@@ -157,7 +157,7 @@ struct Lanes<uint32_t> {
   }
   // Returns the lower 32 bits.
   static NUQI_INLINE Integers round(Reals a) { return reinterpret_cast<Integers>(a + 0x1p52); }
-  static NUQI_INLINE Integers roundWhole(Reals a) { return round(a); }
+  static NUQI_INLINE Integers convert(Reals a) { return round(a); }
   static NUQI_INLINE Integers saturate(Integers a) {
     return (a >> 32) != 0 ? Integers{} + full : a;
   }
@@ -189,8 +189,8 @@ struct Lanes<uint32_t> {
 // An element both as an integer and in floating point. The one that isn't used costs nothing.
 template <typename T>
 struct Value {
-  typename Lanes<T>::Integers whole;
-  typename Lanes<T>::Reals real = Lanes<T>::toReals(whole);
+  typename Lanes<T>::Integers integer;
+  typename Lanes<T>::Reals real = Lanes<T>::toReals(integer);
 
   // The difference from full: the transparency, if the element is an alpha.
   NUQI_INLINE auto rest() const { return Lanes<T>::full - real; }
@@ -231,7 +231,8 @@ NUQI_INLINE Register<T> inHalves(Kernel kernel, Register<T> a, Register<T> b) {
 
 // ---- Integers ----------------------------------------------------------------------------------
 
-// Composites colours. Sums of products use fma: the first product is exact, the second one rounded.
+// Composites colours. Most sums of products use fma: the first product is exact, the second one
+// rounded.
 template <int code, bool isConstant, typename T>
 NUQI_INLINE auto compositeColour(Value<T> a, Value<T> alphaA, Value<T> b, Value<T> alphaB) {
   using L = Lanes<T>;
@@ -241,12 +242,12 @@ NUQI_INLINE auto compositeColour(Value<T> a, Value<T> alphaA, Value<T> b, Value<
   const auto A = a.real, B = b.real, a1 = alphaA.real, a2 = alphaB.real;
   const auto c1 = alphaA.rest(), c2 = alphaB.rest();
   if constexpr (code == nuqAlphaOver) {
-    if constexpr (isConstant) return L::roundWhole(k * fma(A, a1, k * c1 * a2 * B));
-    if constexpr (is16s) return L::roundWhole(k * (a1 * A + a2 * c1 * k * B));
-    return L::roundWhole(k * fma(a1, A, a2 * c1 * k * B));
+    if constexpr (isConstant) return L::convert(k * fma(A, a1, k * c1 * a2 * B));
+    if constexpr (is16s) return L::convert(k * (a1 * A + a2 * c1 * k * B));
+    return L::convert(k * fma(a1, A, a2 * c1 * k * B));
   } else if constexpr (isMasking(operationOf<code>) && !isPremultiplied<code>) {
     const auto weight = code == nuqAlphaIn ? a2 : c2;
-    return L::roundWhole(isConstant ? a1 * kk * weight * A : kk * A * a1 * weight);
+    return L::convert(isConstant ? a1 * kk * weight * A : kk * A * a1 * weight);
   } else if constexpr (code == nuqAlphaAtop) {
     if constexpr (isConstant) return L::round(kk * fma(A, a1 * a2, a2 * c1 * B));
     if constexpr (is16s) return L::round(fma(A, a1, c1 * B) * a2 * kk);
@@ -254,23 +255,23 @@ NUQI_INLINE auto compositeColour(Value<T> a, Value<T> alphaA, Value<T> b, Value<
     return L::round(fma(B, c1, a1 * A) * (a2 * kk));
   } else if constexpr (code == nuqAlphaXor) {
     if constexpr (isPixel16s) {
-      return L::roundWhole(kk * fma(a1, fma(c2, A, -(a2 * B)), 32767.0f * a2 * B));
+      return L::convert(kk * fma(a1, fma(c2, A, -(a2 * B)), 32767.0f * a2 * B));
     }
-    return L::roundWhole(kk * fma(A, a1 * c2, c1 * a2 * B));
+    return L::convert(kk * fma(A, a1 * c2, c1 * a2 * B));
   } else if constexpr (code == nuqAlphaPlus) {
     return L::saturate(k * fma(A, a1, a2 * B));
   } else if constexpr (code == nuqAlphaOverPremultiplied) {
-    return L::saturate(a.whole + L::overFull(L::multiplyByRest(b.whole, alphaA.whole)));
+    return L::saturate(a.integer + L::overFull(L::multiplyByRest(b.integer, alphaA.integer)));
   } else if constexpr (code == nuqAlphaInPremultiplied) {
-    return L::overFull(L::multiply(a.whole, alphaB.whole));
+    return L::overFull(L::multiply(a.integer, alphaB.integer));
   } else if constexpr (code == nuqAlphaOutPremultiplied) {
-    return L::overFull(L::multiplyByRest(a.whole, alphaB.whole));
+    return L::overFull(L::multiplyByRest(a.integer, alphaB.integer));
   } else if constexpr (code == nuqAlphaAtopPremultiplied) {
     return L::saturate(k * (isPixel16s ? fma(B, c1, A * a2) : fma(A, a2, c1 * B)));
   } else if constexpr (code == nuqAlphaXorPremultiplied) {
     return L::saturate(k * (isPixel16s ? fma(c1, B, A * c2) : fma(A, c2, c1 * B)));
   } else {
-    return L::saturate(a.whole + b.whole);
+    return L::saturate(a.integer + b.integer);
   }
 }
 
@@ -281,28 +282,28 @@ NUQI_INLINE auto compositeAlpha(Value<T> alphaA, Value<T> alphaB) {
   using L = Lanes<T>;
   constexpr Operation operation = operationOf<code>;
   if constexpr (operation == Atop) {
-    return alphaB.whole;
+    return alphaB.integer;
   } else if constexpr (operation == Plus) {
-    return L::saturate(alphaA.whole + alphaB.whole);
+    return L::saturate(alphaA.integer + alphaB.integer);
   } else if constexpr (operation == Exclusive) {
     const auto second = alphaA.rest() * alphaB.real;
     constexpr bool isFused = isPremultiplied<code> && sizeof(T) == 4;
-    return L::roundWhole(L::perAlpha * (isFused ? fma(alphaB.rest(), alphaA.real, second)
-                                                : alphaB.rest() * alphaA.real + second));
+    return L::convert(L::perAlpha * (isFused ? fma(alphaB.rest(), alphaA.real, second)
+                                             : alphaB.rest() * alphaA.real + second));
   } else if constexpr (!isPremultiplied<code> && std::is_same_v<T, int32_t>) {
-    if constexpr (operation == In) return L::roundWhole(L::overFull(alphaA.real, alphaB.real));
-    if constexpr (operation == Out) return L::roundWhole(L::overFull(alphaA.real, alphaB.rest()));
-    return L::roundWhole(alphaA.real + L::overFull(alphaA.rest(), alphaB.real));
+    if constexpr (operation == In) return L::convert(L::overFull(alphaA.real, alphaB.real));
+    if constexpr (operation == Out) return L::convert(L::overFull(alphaA.real, alphaB.rest()));
+    return L::convert(alphaA.real + L::overFull(alphaA.rest(), alphaB.real));
   } else if constexpr (!isPremultiplied<code> && std::is_same_v<T, int16_t>) {
     if constexpr (operation == In) return L::overFull(alphaA.real, alphaB.real);
     if constexpr (operation == Out) return L::overFull(alphaA.real, alphaB.rest());
-    return alphaA.whole + L::overFull(alphaA.rest(), alphaB.real);
+    return alphaA.integer + L::overFull(alphaA.rest(), alphaB.real);
   } else {
-    if constexpr (operation == In) return L::overFull(L::multiply(alphaA.whole, alphaB.whole));
+    if constexpr (operation == In) return L::overFull(L::multiply(alphaA.integer, alphaB.integer));
     if constexpr (operation == Out) {
-      return L::overFull(L::multiplyByRest(alphaA.whole, alphaB.whole));
+      return L::overFull(L::multiplyByRest(alphaA.integer, alphaB.integer));
     }
-    return alphaA.whole + L::overFull(L::multiplyByRest(alphaB.whole, alphaA.whole));
+    return alphaA.integer + L::overFull(L::multiplyByRest(alphaB.integer, alphaA.integer));
   }
 }
 
@@ -333,11 +334,11 @@ NUQI_INLINE auto compositeOnlyAlphas(Value<T> a, Value<T> b) {
     }
     return isNegative ? sum / Lanes<T>::full : result;
   } else if constexpr (std::is_same_v<T, int32_t> && operation == Over) {
-    return a.whole + overFullToZero(L::multiplyByRest(b.whole, a.whole));
+    return a.integer + overFullToZero(L::multiplyByRest(b.integer, a.integer));
   } else if constexpr (std::is_same_v<T, int32_t> && operation == In) {
-    return overFullToZero(L::multiply(a.whole, b.whole));
+    return overFullToZero(L::multiply(a.integer, b.integer));
   } else if constexpr (std::is_same_v<T, int32_t> && operation == Out) {
-    return overFullToZero(L::multiplyByRest(a.whole, b.whole));
+    return overFullToZero(L::multiplyByRest(a.integer, b.integer));
   } else {
     return compositeAlpha<operation + 6>(a, b);
   }

@@ -177,9 +177,8 @@ NuqStatus fillWithZeros(Image<T> dst, const Region& region) {
   return nuqOk;
 }
 
-// Makes the checks that all divisions share, then runs the division on the region in the form that
-// its kernels process. If sizes or steps exceed 31 bits, an empty region is a success, and steps
-// may have any value.
+// Makes the checks that all divisions share, then calls run with the flat region. If sizes or steps
+// exceed 31 bits, an empty region is a success, and steps may have any value.
 template <Layout layout, typename T, typename Run, typename... Steps>
 NuqStatus checked(const Region& region, NuqStatus pointers, bool takesAnyStep, Run run,
                   Steps... steps) {

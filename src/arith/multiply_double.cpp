@@ -55,7 +55,7 @@ struct HalfAwayFromZero {
   }
 };
 
-// Clamps a constant for integers to a range in which every pixel but 0 still saturates. So no
+// Clamps a constant for integers to limits at which every pixel but 0 already saturates, so that no
 // product is a NaN or too low for 32 bits. A NaN becomes 0, and so do all results.
 template <typename T>
 double bounded(double value) {

@@ -30,10 +30,10 @@ struct CorrectedRoot {
   NUQI_INLINE __m256 operator()(__m256 a) const {
     constexpr int towardZero = _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC;
     const __m256 square = a * _mm256_set1_ps(squaredScale);
-    const __m256 whole = _mm256_round_ps(_mm256_sqrt_ps(square), towardZero);
-    const __m256 rest = _mm256_fnmadd_ps(whole, whole, square);
-    const __m256 isBeyond = _mm256_cmp_ps(rest, whole, _CMP_GT_OQ);
-    return whole + _mm256_and_ps(isBeyond, _mm256_set1_ps(1));
+    const __m256 truncated = _mm256_round_ps(_mm256_sqrt_ps(square), towardZero);
+    const __m256 rest = _mm256_fnmadd_ps(truncated, truncated, square);
+    const __m256 isBeyond = _mm256_cmp_ps(rest, truncated, _CMP_GT_OQ);
+    return truncated + _mm256_and_ps(isBeyond, _mm256_set1_ps(1));
   }
 };
 

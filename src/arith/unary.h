@@ -30,8 +30,8 @@ NuqStatus apply(const T* src, int32_t srcStep, T* dst, int32_t dstStep, NuqSize 
       source, destination, flatRegion(layout, size), scaleFactor);
 }
 
-// Runs a function of core/vector_math on every row, and returns the first row's status that isn't
-// 0. The status of a row is that of its last element without an ordinary result.
+// Runs a function of core/vector_math on every row, and returns the status of the first row where
+// it isn't 0. The status of a row is that of its last element without an ordinary result.
 template <typename Function>
 int32_t firstRowStatus(Image<const float> src, Image<float> dst, const Region& region,
                        Function function) {

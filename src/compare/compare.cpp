@@ -71,8 +71,8 @@ struct EightPixels {
     return all;
   }();
 
-  // For three channels, a shuffle that gives each pixel a 32-bit lane. The results of 8-bit
-  // elements aren't packed before: their halves overlap, and the upper one starts 4 bytes early.
+  // For three channels, a shuffle that gives each pixel a 32-bit lane. 8-bit elements come from a
+  // register whose halves overlap, so that the upper half begins 4 bytes before its first pixel.
   static constexpr auto places = [] {
     std::array<int8_t, 32> all{};
     for (int i = 0; i < 32; ++i) {

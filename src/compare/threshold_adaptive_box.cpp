@@ -7,13 +7,13 @@
 namespace nuqi::adaptive {
 namespace {
 
-// The largest mask whose sums minus delta fit into 16 bits, and the largest one for which the sums
-// of single rows do.
+// The largest mask whose totals fit into 16 bits, and the largest one for which the sums of single
+// rows do.
 constexpr int64_t largest16BitMask = 7, largest16BitRow = 257;
 
-// The sums of whole neighbourhoods minus delta, for some columns of a row. As the window moves
-// down, the sums of its topmost row are subtracted, and those of the next row are added. Totals are
-// exact integers, or floats that accumulate the rounding errors of all steps.
+// The sums of whole neighbourhoods minus delta times their area, for some columns of a row. As the
+// window moves down, the sums of its topmost row are subtracted, and those of the next row are
+// added. Totals are exact integers, or floats that accumulate the rounding errors of all steps.
 template <typename T, typename Sum>
 class Totals {
  public:

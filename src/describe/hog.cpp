@@ -257,7 +257,7 @@ struct Window {
   float* descriptor;
 };
 
-// Copies the blocks that the previous window has as well from its descriptor. Detectors often look
+// Blocks that are also in the previous window are copied from its descriptor. Detectors often look
 // at many windows that are one block stride apart.
 void describeWindow(const Spec& spec, const __m128* weights, const Votes& votes,
                     const Window& window, const Window& previous) {

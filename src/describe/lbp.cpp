@@ -58,15 +58,15 @@ NUQI_INLINE auto compare(Register<T> a, Register<T> b) {
 }
 
 // Repeats a register type for each bit, since a kernel has one parameter per source.
-template <typename Lane, int bit>
-using PointOf = Register<Lane>;
+template <typename T, int bit>
+using PointOf = Register<T>;
 
 // Computes a row of codes, in which bit k tells whether points[k] is at least as large as the
-// centre. Elements and codes have the same Lane type.
-template <typename Lane, typename T, typename Code, int... k>
+// centre.
+template <typename T, typename Code, int... k>
 void makeRow(Code* dst, int64_t width, const T* centre, const T* const* points,
              std::integer_sequence<int, k...>) {
-  const auto codeOf = [](Register<Lane> pixel, PointOf<Lane, k>... around) NUQI_INLINE_LAMBDA {
+  const auto codeOf = [](Register<T> pixel, PointOf<T, k>... around) NUQI_INLINE_LAMBDA {
     return (compare<k>(around, pixel) | ...);
   };
   convertRow(dst, width, codeOf, centre, points[k]...);
@@ -88,12 +88,12 @@ NuqStatus makeCodes(const Image<const T>& src, const Image<Code>& dst, const Reg
     }
     Code* const codes = dst.row(y) + x;
     if constexpr (std::is_same_v<T, float> || count == 8) {
-      makeRow<T>(codes, width, centre, byBit, std::make_integer_sequence<int, count>());
+      makeRow(codes, width, centre, byBit, std::make_integer_sequence<int, count>());
     } else {
       // Compared as bytes, twice as many elements fit into a register as in 16-bit lanes.
       uint8_t lower[rowMemoryBytes / size], upper[rowMemoryBytes / size];
-      makeRow<uint8_t>(lower, width, centre, byBit, eight);
-      makeRow<uint8_t>(upper, width, centre, byBit + 8, eight);
+      makeRow(lower, width, centre, byBit, eight);
+      makeRow(upper, width, centre, byBit + 8, eight);
       const auto join = [](Register<uint16_t> a, Register<uint16_t> b) NUQI_INLINE_LAMBDA {
         return a | Register<uint16_t>{_mm256_slli_epi16(b.bits, 8)};
       };

@@ -101,7 +101,7 @@ class LevelSearch {
   Level first_, end_;
   Level low_, high_;  // the range of the cells
   int cells_ = 1;
-  float cellsPerPair_ = 0;  // cells in two units of value
+  float cellsPerPair_ = 0;  // cells per two units of value
   int32_t candidates_;
   int32_t begins_[maxCells];
 };

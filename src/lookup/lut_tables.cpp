@@ -48,10 +48,10 @@ T entryOf(double value) {
 
 // Where intervals overlap, the last one wins. Elements outside all intervals map to themselves.
 template <typename T>
-[[gnu::noinline]] void fillTable(T* zero, const Curve<int32_t>& curve,
+[[gnu::noinline]] void fillTable(T* entryOfZero, const Curve<int32_t>& curve,
                                  NuqInterpolation interpolation) {
   const auto fill = [&](int64_t first, int64_t last, auto entry) {
-    for (int64_t x = first; x < last; ++x) zero[x] = entry(x);
+    for (int64_t x = first; x < last; ++x) entryOfZero[x] = entry(x);
   };
   const auto same = [](int64_t x) { return static_cast<T>(x); };
   const auto limited = [](int64_t x, int64_t last) { return std::clamp(x, lowest<T>, last); };

@@ -220,13 +220,13 @@ T onlyAlpha(NuqAlphaOp code, T a, T b) {
   T exclusive;
   if (sizeof(T) == 2) {
     const Real sum = std::fma(B, c1, std::fma(A, c2, Real{16384}));
-    const int64_t whole = std::fabs(sum) < 0x1p31f ? static_cast<int64_t>(sum) : INT32_MIN;
-    exclusive = static_cast<T>((whole + (whole >> 15)) >> 15);
+    const int64_t truncated = std::fabs(sum) < 0x1p31f ? static_cast<int64_t>(sum) : INT32_MIN;
+    exclusive = static_cast<T>((truncated + (truncated >> 15)) >> 15);
   } else if (is32s) {
     const Real sum = c1 * B + (A * c2 + 0x1p30);
-    const Exact whole = std::fabs(sum) < 0x1p63 ? static_cast<int64_t>(sum) : INT64_MIN;
-    exclusive =
-        static_cast<T>(A * c2 + c1 * B < 0 ? whole / N::full : (whole + (whole >> 31)) >> 31);
+    const Exact truncated = std::fabs(sum) < 0x1p63 ? static_cast<int64_t>(sum) : INT64_MIN;
+    exclusive = static_cast<T>(
+        A * c2 + c1 * B < 0 ? truncated / N::full : (truncated + (truncated >> 31)) >> 31);
   } else {
     exclusive = N::convert(std::fma(c2, A, c1 * B) * Real{0x1.00000001p-32});
   }
@@ -281,12 +281,12 @@ float colour(Alphas alphas, NuqAlphaOp code, Pair<float> p) {
   const float a1 = alphaA, a2 = alphaB;
   const double c1 = 1 - double{a1}, c2 = 1 - double{a2};
   const float weightedA = a1 * a, weightedB = a2 * b;
-  const bool isRounded = isConstant(alphas);
+  const bool hasConstants = isConstant(alphas);
   const auto exclusive = [&](double x, double y) {
-    return isRounded ? fused(x, c2, c1 * y) : fused(-y, a1, std::fma(x, c2, y));
+    return hasConstants ? fused(x, c2, c1 * y) : fused(-y, a1, std::fma(x, c2, y));
   };
   const auto masked = [&](double x) {
-    return isRounded ? static_cast<float>(c2 * x) : fused(-x, a2, x);
+    return hasConstants ? static_cast<float>(c2 * x) : fused(-x, a2, x);
   };
   const float results[12] = {
       fused(weightedB, c1, weightedA),

@@ -107,6 +107,7 @@ TEST(Mul, MultipliesIntegersInAllLayouts) {
   EXPECT_SCALED(int16_t, 16s, C4, 4, 4);
   EXPECT_SCALED(int16_t, 16s, AC4, 4, 3);
 }
+
 #define EXPECT_FLOATS(layout, channels, processed)                                              \
   {                                                                                             \
     const auto rule = [](int, float a, float b) { return a * b; };                              \

@@ -104,22 +104,22 @@ void expectThreshold(int channels, int processed, const char* name, const Rule<T
     const Rule<T> toLevelBelow = [&](int c, T x) { return x > n.level[c] ? x : n.level[c]; }; \
     const Rule<T> toValueAbove = [&](int c, T x) { return x > n.level[c] ? n.value[c] : x; }; \
     const Rule<T> toValueBelow = [&](int c, T x) { return x < n.level[c] ? n.value[c] : x; }; \
-    const Rule<T> toValueUnlessFrom = [&](int c, T x) {                                       \
+    const Rule<T> toValueUnlessAtLeast = [&](int c, T x) {                                    \
       return x >= n.level[c] ? x : n.value[c];                                                \
     };                                                                                        \
     const Rule<T> toValueOutside = [&](int c, T x) {                                          \
-      return x > n.upper[c] ? n.upperValue[c] : toValueUnlessFrom(c, x);                      \
+      return x > n.upper[c] ? n.upperValue[c] : toValueUnlessAtLeast(c, x);                   \
     };                                                                                        \
     EXPECT_CLAMPED(code, C1, 1, 1, [0])                                                       \
     EXPECT_CLAMPED(code, C3, 3, 3, )                                                          \
     EXPECT_CLAMPED(code, AC4, 4, 3, )                                                         \
     EXPECT_REPLACED(code, C1, 1, 1, toValueBelow, [0])                                        \
-    EXPECT_REPLACED(code, C3, 3, 3, toValueUnlessFrom, )                                      \
-    EXPECT_REPLACED(code, C4, 4, 4, toValueUnlessFrom, )                                      \
-    EXPECT_REPLACED(code, AC4, 4, 3, toValueUnlessFrom, )                                     \
+    EXPECT_REPLACED(code, C3, 3, 3, toValueUnlessAtLeast, )                                   \
+    EXPECT_REPLACED(code, C4, 4, 4, toValueUnlessAtLeast, )                                   \
+    EXPECT_REPLACED(code, AC4, 4, 3, toValueUnlessAtLeast, )                                  \
     EXPECT_REPLACED_BY_SIDE(code, C1, 1, 1, toValueBelow, [0])                                \
-    EXPECT_REPLACED_BY_SIDE(code, C3, 3, 3, toValueUnlessFrom, )                              \
-    EXPECT_REPLACED_BY_SIDE(code, AC4, 4, 3, toValueUnlessFrom, )                             \
+    EXPECT_REPLACED_BY_SIDE(code, C3, 3, 3, toValueUnlessAtLeast, )                           \
+    EXPECT_REPLACED_BY_SIDE(code, AC4, 4, 3, toValueUnlessAtLeast, )                          \
   }
 
 TEST_TYPE(8u, uint8_t)

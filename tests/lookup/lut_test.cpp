@@ -75,7 +75,7 @@ T entryOf(int value, const std::vector<int>& levels, const std::vector<int>& val
   return static_cast<T>(std::clamp(entry, lowest, highest));
 }
 
-// Every element of the type. Images of so many are never looked up by searching the lists.
+// Every element of the type. Images with so many pixels are never looked up by searching the lists.
 template <typename T>
 std::vector<T> allElements() {
   std::vector<T> elements(65536);
