@@ -20,8 +20,8 @@
  * Without nuqInterSmoothEdge, nuqInterLinear truncates 8u results, which makes the image darker by
  * half a level, and 8u results of nuqInterLagrange can be off by 1. Lanczos weights are exact to
  * about four digits, and maps of floats round the positions of distant columns; 64f images have
- * neither error. Lanczos takes 20 times as long within three pixels of the image's edge: to process
- * a strip, pass it as srcRoi of the whole image. */
+ * neither error. Lanczos takes 10 to 40 times as long within three pixels of the image's edge: to
+ * process a strip, pass it as srcRoi of the whole image. */
 #ifndef NUQI_REMAP_H
 #define NUQI_REMAP_H
 

@@ -9,7 +9,7 @@
  *      transform.
  *   3. nuqiWarpGetBufferSize reports the size of the work buffer for a tile.
  *   4. nuqiWarpAffineLinear and its counterparts draw a tile: the whole destination or any
- *      rectangle of it.
+ *      rectangle of it. dstOffset is the position of the tile in the destination.
  *
  * For each tile, src points to the first pixel of the whole source, and dst to the tile's own first
  * pixel. Steps may be negative. A tile that extends beyond the destination is clipped, with the

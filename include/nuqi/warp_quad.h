@@ -10,7 +10,7 @@
  *
  * borderType is nuqBorderTransparent, nuqBorderInMemoryAll, or nuqBorderConstant |
  * nuqBorderInMemoryAll. The last one fills the area outside dstQuad with borderValue (0 if null),
- * provided that a pixel lies inside. With nuqBorderInMemoryAll, alone or not, cubic warps read
+ * but only if a pixel is drawn inside. With nuqBorderInMemoryAll, alone or not, cubic warps read
  * pixels around the source.
  *
  * smoothEdge blends only edges where the source itself ends, and none if srcQuad extends beyond the

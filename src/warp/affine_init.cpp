@@ -33,15 +33,15 @@ NuqStatus invert(const Request& request, Matrices& matrices) {
   return isSameProduct(p, q, p - q) || !isInverted ? nuqErrCoefficients : nuqOk;
 }
 
-// Returns the translation if a warp does nothing else, and moves the source by whole pixels. Cubics
-// with B other than 0 also smooth, so they don't count.
+// Returns the translation of a warp that only moves the source by whole pixels. Cubics with B other
+// than 0 also smooth, so they don't count.
 std::optional<Translation> translationOf(const Request& request) {
   const auto& c = request.coeffs;
-  const auto isWhole = [](double shift) {
+  const auto isInteger = [](double shift) {
     return std::abs(shift) <= 0x1p31 && shift < 0x1p31 && shift == std::trunc(shift);
   };
-  if (c[0][0] != 1 || c[0][1] != 0 || c[1][0] != 0 || c[1][1] != 1 || !isWhole(c[0][2]) ||
-      !isWhole(c[1][2]) || request.cubicB != 0) {
+  if (c[0][0] != 1 || c[0][1] != 0 || c[1][0] != 0 || c[1][1] != 1 || !isInteger(c[0][2]) ||
+      !isInteger(c[1][2]) || request.cubicB != 0) {
     return std::nullopt;
   }
   const int64_t sign = request.direction == nuqWarpForward ? 1 : -1;

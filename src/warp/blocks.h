@@ -78,7 +78,7 @@ class Blocks {
       for (int i = 0; i < inFours; i += 4) blocks.loadFours(offset + i * wordBytes, words_ + i);
 #pragma GCC unroll 16
       for (int i = inFours; i < count; i += 2) {
-        if (i + 1 < whole) {
+        if (i + 1 < fullWords) {
           blocks.loadPairs<wordBytes>(offset + i * wordBytes, words_[i], words_[i + 1]);
         } else {
           words_[i] = blocks.load<wordBytes>(offset + offsetOf(i));
@@ -113,12 +113,12 @@ class Blocks {
    private:
     static constexpr int bytes = pixels * elements * static_cast<int>(sizeof(T));
     static constexpr int wordBytes = std::min<int>(bytes, sizeof(RealOf<T>));
-    static constexpr int whole = bytes / wordBytes;
+    static constexpr int fullWords = bytes / wordBytes;
     static constexpr int count = (bytes + wordBytes - 1) / wordBytes;
     // How many words are loaded four at a time. Longer rows of small elements would run out of
     // registers that way.
     static constexpr int inFours =
-        wordBytes == 4 && (sizeof(T) == 4 || count <= 8) ? whole / 4 * 4 : 0;
+        wordBytes == 4 && (sizeof(T) == 4 || count <= 8) ? fullWords / 4 * 4 : 0;
 
     // The last word ends where the row does, and may overlap the one before it.
     static constexpr int offsetOf(int word) {

@@ -174,11 +174,11 @@ struct CatmullRom {
             f * product};
   }
 
-  // `ownSquare` is rounded to the type of the fraction.
+  // `roundedSquare` is rounded to the type of the fraction.
   template <typename Real>
   static std::array<double, taps> edgeWeightsAt(Real fraction) {
-    const double f = fraction, square = f * f, ownSquare = fraction * fraction;
-    return {((-0.5 * f) * f - 0.5) * f + ownSquare, (1.5 * f - 2.5) * square + 1,
+    const double f = fraction, square = f * f, roundedSquare = fraction * fraction;
+    return {((-0.5 * f) * f - 0.5) * f + roundedSquare, (1.5 * f - 2.5) * square + 1,
             (-1.5 * square + 0.5) * f + 2 * square, (square - f) * (0.5 * f)};
   }
 };

@@ -224,7 +224,7 @@ class Cubic {
     }
 
     NUQI_INLINE void draw(const Found& found, T* dst, int written) const {
-      const bool isSingle = (written & (written - 1)) == 0;  // its zeros lose their signs
+      const bool isSingle = (written & (written - 1)) == 0;  // then EdgePixels reads -0 as 0
       if (isSingle || (written & found.edge) != 0) {
         cubic.sampleEdge(found.pointX, found.pointY, dst, written, true);
       } else {
@@ -258,7 +258,7 @@ class Cubic {
     return {{src_.row(-1) - elements, src_.step}, column, row, readable_.right, readable_.bottom};
   }
 
-  // Some points that count as inner ones lack neighbours.
+  // A bit for each point that lacks neighbours, although it counts as an inner one.
   NUQI_INLINE int edgeOf(const Coordinates& x, const Coordinates& y) const {
     if (isNarrow_) return allLanes<T>;
     if (!mayLackNeighbours_) return 0;

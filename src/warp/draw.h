@@ -25,7 +25,9 @@ struct Run {
     Inside,  // all points lie inside the source, apart from rounding errors
     Right
   } place;
-  bool isAbove, isBelow;  // all rows with runs inside; if there are none, every row is below
+  // Whether the row lies above or below all rows that have runs inside. If there are none, every
+  // row is below.
+  bool isAbove, isBelow;
 
   bool isInside() const { return place == Inside; }
 };

@@ -31,7 +31,8 @@ class EdgePixels {
     const auto pixelOf = [&](int point, int i, int k) NUQI_INLINE_LAMBDA {
       return src_.row(rows.indices[i][point]) + int64_t{columns.indices[k][point]} * elements_;
     };
-    // A tail is mostly a single point. Then don't read pixels for the other lanes.
+    // A tail is mostly a single point. Then don't read pixels for the other lanes. Adding 0 turns a
+    // pixel of -0 into 0, which decides the sign of some results.
     const bool isSingle = (wanted & (wanted - 1)) == 0;
     const int single = std::countr_zero(static_cast<unsigned>(wanted));
     for (int i = 0; i < side; ++i) {

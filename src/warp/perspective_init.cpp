@@ -79,6 +79,7 @@ Plan::Plan(const Request& request)
     part = {x, y, std::min(width, part.width - x), std::min(height, part.height - y)};
     isCut = part.width < width || part.height < height;
     // A part of a source has no edge that could be replicated, or blended with a constant border.
+    // Only cubics keep a constant border, whose value they read beyond the whole source.
     if (!request.isCubic() || border.is(nuqBorderReplicate)) {
       border.word = border.sidesInMemory() | nuqBorderTransparent;
     }

@@ -118,7 +118,7 @@ bool ownInvertAffine_64f(const NuqAffineCoeffs c, NuqAffineCoeffs inverse) {
   return true;
 }
 
-void ownAdjugate3x3_64f(const NuqPerspectiveCoeffs c, NuqPerspectiveCoeffs ownAdjugate3x3_64f) {
+void ownAdjugate3x3_64f(const NuqPerspectiveCoeffs c, NuqPerspectiveCoeffs adjugate) {
   const double* const rows[5] = {c[0], c[1], c[2], c[0], c[1]};
   NuqPerspectiveCoeffs result;
   for (int column = 0; column < 3; ++column) {
@@ -128,7 +128,7 @@ void ownAdjugate3x3_64f(const NuqPerspectiveCoeffs c, NuqPerspectiveCoeffs ownAd
     result[1][column] = fusedDifference(r[2], s[0], s[2], r[0]);
     result[2][column] = fusedDifference(r[0], s[1], s[0], r[1]);
   }
-  std::copy_n(&result[0][0], 9, &ownAdjugate3x3_64f[0][0]);
+  std::copy_n(&result[0][0], 9, &adjugate[0][0]);
 }
 
 bool isSameProduct(double a, double b, double difference) {

@@ -83,7 +83,7 @@ bool ownInvertAffine_64f(const NuqAffineCoeffs c, NuqAffineCoeffs inverse);
 
 // The adjugate, which is the inverse times the determinant. It serves as the inverse, because the
 // scale of a perspective matrix has no effect.
-void ownAdjugate3x3_64f(const NuqPerspectiveCoeffs c, NuqPerspectiveCoeffs ownAdjugate3x3_64f);
+void ownAdjugate3x3_64f(const NuqPerspectiveCoeffs c, NuqPerspectiveCoeffs adjugate);
 
 // Whether two products are equal apart from rounding errors, as in the determinant of a singular
 // matrix or the cross product of parallel sides. `difference` is a - b.

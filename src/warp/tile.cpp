@@ -36,8 +36,8 @@ Region Spec::cut(const TilePlace& place, const Region& tile) const {
 }
 
 NuqStatus Spec::checkCut(const TilePlace& place, const Region& tile) const {
-  const Region left = cut(place, tile);
-  return left.width < tile.width || left.height < tile.height ? nuqWarnAdjusted : nuqOk;
+  const Region clipped = cut(place, tile);
+  return clipped.width < tile.width || clipped.height < tile.height ? nuqWarnAdjusted : nuqOk;
 }
 
 Tile::Tile(const Spec& spec, const Form& form, const Arguments& call, const NuqPoint& sourcePlace)

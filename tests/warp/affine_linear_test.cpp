@@ -151,9 +151,9 @@ TEST(WarpAffineLinear, StaysWhiteWhenRoundingUpwards) {
   EXPECT_EQ(std::vector<uint16_t>(dst.end() - 50, dst.end()), std::vector<uint16_t>(50, white));
 }
 
-// Images such as elevation maps mark missing pixels with such values. Here, the source exactly
-// fills the destination, upside down, so that its last pixels are hit exactly or with a rounding
-// error.
+// The border may have the value that marks missing pixels, as in elevation maps: a huge number or a
+// NaN. Here, the source exactly fills the destination, upside down, so that its last pixels are hit
+// exactly or with a rounding error.
 TEST(WarpAffineLinear, BordersDontAffectTheSource) {
   for (const double border : {-3.4e38, std::nan("")}) {
     for (int side = 2; side < 60; ++side) {

@@ -14,8 +14,8 @@ constexpr NuqInterpolation smoothNearest = nuqInterNearest | nuqInterSmoothEdge;
 // Midway between two integers, the last bits of the weights decide, so the result itself is
 // accepted there.
 template <typename T>
-void ownWarpSmoothEdge(TestImage<T>& image, const TestImage<T>& result, const NuqQuad quad,
-                       const NuqRect& roi) {
+void smoothSlantedEdges(TestImage<T>& image, const TestImage<T>& result, const NuqQuad quad,
+                        const NuqRect& roi) {
   const auto blend = [&](double x, double y, double insideX, double insideY, double weight) {
     const auto isWithin = [&](double px, double py) {
       return px >= roi.x && px < roi.x + roi.width && py >= roi.y && py < roi.y + roi.height;
@@ -74,7 +74,7 @@ TEST(WarpBilinear, SmoothsSlantedEdges) {
       TestImage<T> dst = before, expected = before;
       EXPECT_EQ(draw(dst, smoothNearest), nuqOk);
       EXPECT_EQ(draw(expected, nuqInterNearest), nuqOk);
-      ownWarpSmoothEdge(expected, dst, quad, dstRoi);
+      smoothSlantedEdges(expected, dst, quad, dstRoi);
       dst.forEach([&](int x, int y, int c) {
         ASSERT_NEAR(dst.at(x, y, c), expected.at(x, y, c), std::is_integral_v<T> ? 0 : 1e-3)
             << x << ", " << y << " in " << &quad - quads;

@@ -16,7 +16,7 @@ struct Sample {
   int cellColumn, cellRow;  // the last ones that linear interpolation may read
   double x, y;
   int index, runLength;
-  bool isTested;
+  bool isTested;  // whether the warp tests which points lie in the source region
   // Whether all taps of a cubic lie in the image, for a pixel of the run.
   std::function<bool(int)> isInner;
 };

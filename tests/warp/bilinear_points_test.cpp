@@ -13,6 +13,7 @@ struct Point {
   double x, y;
 };
 
+// The point of a quadrangle that corresponds to a position in the unit square.
 Point onto(const NuqQuad quad, const Point& at) {
   const auto axis = [&, u = at.x, v = at.y](int i) {
     return (quad[0][i] * (1 - u) + quad[1][i] * u) * (1 - v) +
@@ -21,7 +22,7 @@ Point onto(const NuqQuad quad, const Point& at) {
   return {axis(0), axis(1)};
 }
 
-// The position in the unit square that corresponds to a point of a quadrangle.
+// The inverse: the position in the unit square that corresponds to a point of a quadrangle.
 Point into(const NuqQuad quad, double x, double y) {
   Point at = {0.5, 0.5};
   for (int i = 0; i < 50; ++i) {

@@ -128,15 +128,15 @@ TEST(WarpMemory, IsEnoughForAnyTransform) {
           frames.push_back(quad(kind, beside, transform));
         }
       }
-      for (const Frame& asked : frames) {
-        SpecMemory memory(asked);
+      for (const Frame& queried : frames) {
+        SpecMemory memory(queried);
         int32_t size = 0;
-        ASSERT_EQ(nuqiWarpGetBufferSize(memory.build(asked), dst, &size), nuqOk);
+        ASSERT_EQ(nuqiWarpGetBufferSize(memory.build(queried), dst, &size), nuqOk);
         ExactBuffer buffer(size);
         // The work buffer serves all families, the memory of a spec only its own.
         for (const Frame& frame : frames) {
           std::optional<SpecMemory> other;
-          if (frame.family != asked.family) other.emplace(frame);
+          if (frame.family != queried.family) other.emplace(frame);
           const void* const spec = (other ? *other : memory).build(frame);
           EXPECT_GE(draw(from, src.width * 16, result.data(), dst.width * 16, {0, 0}, dst, spec,
                          buffer.data()),

@@ -297,13 +297,13 @@ TEST(WarpPerspective, RestoresTheFloatEnvironment) {
   std::vector<float> src(400, 1e-38f), dst(400, 1);
   std::vector<uint8_t> buffer(4096);
   const uint32_t before = ownSetMxcsrBits(mxcsr::roundDown, mxcsr::rounding | mxcsr::underflowFlag);
-  const uint32_t own = ownGetMxcsr();
+  const uint32_t expected = ownGetMxcsr();
   nuqiWarpPerspectiveCubic_32f_C1R(
       src.data(), 80, dst.data(), 80, {0, 0}, {20, 20}, spec.data(), buffer.data());
   const uint32_t after = ownGetMxcsr();
   ownSetMxcsr(before);
   constexpr uint32_t kept = mxcsr::rounding | mxcsr::flushToZero | mxcsr::allMasks;
-  EXPECT_EQ(after & (kept | mxcsr::underflowFlag), own & (kept | mxcsr::underflowFlag));
+  EXPECT_EQ(after & (kept | mxcsr::underflowFlag), expected & (kept | mxcsr::underflowFlag));
   EXPECT_EQ(dst[210], 0);
 }
 

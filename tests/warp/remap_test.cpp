@@ -404,7 +404,7 @@ const auto catmullRomRule = [](const auto& s) {
   }));
 };
 
-TEST(Remap, CatmullRomWeighsSixteenPixels) {
+TEST(Remap, CatmullRomInterpolatesBetweenSixteenPixels) {
   const auto rule = forFour(catmullRomRule, linearRule);
   EXPECT_FORMS(8u, uint8_t, nuqInterCubic, forFour(catmullRomRule, linearBytesRule));
   EXPECT_FORMS(16u, uint16_t, nuqInterCubic, forFour(catmullRomRule, exactLinearRule));
@@ -440,7 +440,7 @@ auto lanczosRule(Smaller smaller) {
   };
 }
 
-TEST(Remap, LanczosWeighsThirtySixPixels) {
+TEST(Remap, LanczosInterpolatesBetweenThirtySixPixels) {
   const auto small = forFour(lagrangeRule, linearRule);
   EXPECT_FORMS(
       8u, uint8_t, nuqInterLanczos, lanczosRule(forFour(lagrangeBytesRule, linearBytesRule)));

@@ -97,8 +97,8 @@ constexpr double warpBorderValue[4] = {7, 100, 33, 200};
 template <typename T>
 struct WarpPoint {
   double x, y;   // in the source
-  NuqSize last;  // column and row of the source
-  // Its run: the neighbours in the tile's row that lie inside the source, too, or outside.
+  NuqSize last;  // the source's last column and row
+  // The point's run: neighbours in the tile's row that all lie inside the source, or all outside.
   bool isInside;
   int index, runLength;
   int channel;
