@@ -4,7 +4,7 @@
 
 #include "bench/support/bench.h"
 
-// Masks of integer (16s) and float (32f) coefficients.
+// Masks of integer (16s), float (32f) and double (64f) coefficients.
 #define TIME(T, code, channels, C, coefficients, columns, rows)                                    \
   {                                                                                                \
     auto src = bench.image<T>(channels), dst = bench.image<T>(channels);                           \

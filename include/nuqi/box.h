@@ -11,11 +11,11 @@
  * 2.5. For such images use nuqiFilterBorder, first with a row and then with a column of equal
  * weights.
  *
- * Integer results are rounded half to even, but half up in C4 and AC4 images of 16 bits, and either
- * way under masks of 14 pixels or more. 16-bit results can be off by 1 under masks of more than 100
- * pixels. Under masks of more than 256 pixels, their rounding errors accumulate along the rows, to
- * as much as 4 over 1000 columns; under masks of more than 256 rows, they also accumulate down the
- * columns.
+ * Integer results are rounded half to even, or half up in C4 and AC4 images of 16 bits. Under masks
+ * of 14 pixels or more, ties can go either way. 16-bit results can be off by 1 under masks of more
+ * than 100 pixels. Under masks of more than 256 pixels, their rounding errors accumulate along the
+ * rows, to as much as 4 over 1000 columns; under masks of more than 256 rows, they also accumulate
+ * down the columns.
  *
  * nuqiFilterBox_64f_C1R needs no work buffer, but all pixels under its mask must exist in memory.
  * anchor is the position of the result's pixel in the mask. Source and destination must not

@@ -13,8 +13,8 @@
  * far below the elements of the kernel.
  *
  * Outside the region, the image is assumed to fade to black over the width of the kernel. An image
- * that isn't dark at its edges therefore gets stripes, with most kernels all over. Invert images on
- * a white background first, and use <nuqi/lucy_richardson.h> for photos. */
+ * that isn't dark at its edges therefore gets stripes, which cover all of it with most kernels.
+ * Invert images on a white background first, and use <nuqi/lucy_richardson.h> for photos. */
 #ifndef NUQI_FOURIER_DECONVOLUTION_H
 #define NUQI_FOURIER_DECONVOLUTION_H
 

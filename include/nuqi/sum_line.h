@@ -6,7 +6,8 @@
  * overlap.
  *
  * Column sums are updated from row to row: once one exceeds 2^24, its rounding errors remain in the
- * results below. To sum whole columns of floats, use nuqiDotProdCol_32f_L2 with weights of 1. */
+ * results below. Row sums of 8u and 16s images leave theirs in the results to the right. To sum
+ * whole columns of floats, use nuqiDotProdCol_32f_L2 with weights of 1. */
 #ifndef NUQI_SUM_LINE_H
 #define NUQI_SUM_LINE_H
 

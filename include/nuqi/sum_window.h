@@ -2,8 +2,8 @@
  * divides the same sums by the number of pixels.
  *
  * <nuqi/box.h> describes masks, borders, the work buffer, AC4 forms, and the effects of NaNs and
- * bright pixels. Here, rounding errors also remain in images of integers, from sums above 2^24. The
- * sums of 8u images must stay below 2^31. */
+ * bright pixels. Here, rounding errors also remain in images of integers, once a sum exceeds 2^24.
+ * The sums of 8u images must stay below 2^31. */
 #ifndef NUQI_SUM_WINDOW_H
 #define NUQI_SUM_WINDOW_H
 

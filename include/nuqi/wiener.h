@@ -6,15 +6,15 @@
  * (<nuqi/copy_border.h> creates them) and be finite. The destination must not overlap them. Query
  * the size of the work buffer with 4 channels for AC4.
  *
- * noise is an array with one level per channel, at least 0 and below 1: the variance of the noise
- * divided by the squared range of the data. This range is 255 for 8u and 65535 for 16s. For 32f it
- * is that of all pixels under the masks, in all channels together, and so differs from strip to
- * strip.
+ * noise is an array with one level per channel (three for AC4), at least 0 and below 1: the
+ * variance of the noise divided by the squared range of the data. This range is 255 for 8u and
+ * 65535 for 16s. For 32f it is that of all pixels under the masks, in all channels together, and so
+ * differs from strip to strip.
  *
  * If any level is below 2^-23, all levels are estimated from the mean variance and written back to
- * noise. Details of the image then count as noise. For 16s, this already happens below a standard
- * deviation of 22.6. 32f channels can be returned unchanged if the standard deviation of their
- * noise is below 0.0003: scale them up first. */
+ * noise. Details of the image then count as noise. For 16s, levels are that low if the noise has a
+ * standard deviation below 22.6. 32f channels can be returned unchanged if the standard deviation
+ * of their noise is below 0.0002: scale them up first. */
 #ifndef NUQI_WIENER_H
 #define NUQI_WIENER_H
 

@@ -28,8 +28,8 @@ struct Call {
   // Set by prepare().
   Border<T> border = nuqBorderInMemoryAll;
   bool isInPlace = false;
-  // Room for one 32-bit sum per element of a row of windows. Full registers may be loaded from any
-  // of them; behind float sums there is room for zeros.
+  // One 32-bit sum per element of a row of windows. Full registers may be loaded from any of them,
+  // so float sums are followed by room for zeros.
   void* columnSums = nullptr;
   BufferAreas areas{};  // the rest of the work buffer
 

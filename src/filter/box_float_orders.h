@@ -18,8 +18,8 @@ struct TableOrder {
 // Digits are pixels under the mask, from a width of 9 on the last eight of them. "p" is the partial
 // sum of the pixels before those, which has a summation order of its own (Before); under masks 7
 // pixels wide it is the sum of the first four. "s" is the running sum of the rows above, which is
-// added last where the text lacks it. In the Before orders, "s" is the sum of the blocks of eight
-// pixels that come first.
+// added last where the text lacks it. In the Before orders, digits are the pixels before the last
+// eight, and "s" is the sum of the blocks of eight pixels that come before these.
 constexpr TableOrder table[] = {
     {3, Vector, Kept, "(1+2)+0"},
     {3, Vector, Closing | Last, "((1+2)+s)+0"},

@@ -81,7 +81,7 @@ class RowSums {
   // For single-channel integers, each piece is summed without the running sum of the piece before
   // it.
   static constexpr bool isExactRow = channels == 1 && std::is_integral_v<Sum>;
-  // Unsigned, because what lies behind the last column may overflow in elements that aren't used.
+  // Unsigned, because unused elements sum up whatever follows the last column, which may overflow.
   using Element = typename std::conditional_t<std::is_integral_v<Sum>, std::make_unsigned<Sum>,
                                               std::type_identity<Sum>>::type;
   // Four elements. Those of 16 bits fill only half of the register.

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int maxTaps = 10, maxPhases = 7;
 
-// How to compute one of the results in a period.
+// How to compute one of the results in a period, such as 5 pixels that become 3 results.
 struct Phase {
   int first = 0;  // the first pixel under its taps, relative to the period's first one
   std::array<int16_t, maxTaps> weights = {};

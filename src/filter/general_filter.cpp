@@ -69,10 +69,10 @@ ByteCount sumBytes(const Mask& mask, int64_t width, NuqDataType dataType,
     }
     return inFours(taps * 4 + row);
   }
-  const bool isWordOfOne = dataType == nuqDataType16s && channels == 1;
-  if (isRow && !(isColumn && (isByte || isWordOfOne))) return row * (isByte ? 16 : 8);
+  const bool is16sC1 = dataType == nuqDataType16s && channels == 1;
+  if (isRow && !(isColumn && (isByte || is16sC1))) return row * (isByte ? 16 : 8);
   if (isColumn) {
-    if (isWordOfOne) return inFours(row + 4);
+    if (is16sC1) return inFours(row + 4);
     if (!isByte) return inFours(taps * 4 + row);
     return inFours(ByteCount(roundUpToEven(mask.height)) * 4 + max(row, ByteCount(width) * 3) + 11);
   }

@@ -32,8 +32,8 @@ struct OneChannel : SumRule {
   };
 };
 
-// Masks of one column. Rows are treated as floats, whatever the number of channels, and taps are
-// one row apart.
+// Masks of one column. Taps are one row apart, and every float of a row counts as a pixel, whatever
+// the number of channels.
 struct Column : SumRule {
   static constexpr int pixelDistance = 0;
   static constexpr Step steps[] = {

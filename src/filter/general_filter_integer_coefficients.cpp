@@ -100,8 +100,8 @@ struct Exact {
   }
 };
 
-// The same for bytes. For divisors below 2^15, floats are precise enough: in any rounding mode, no
-// other quotient up to 255 becomes an integer or a tie.
+// The same for bytes. For divisors below 2^15, floats are precise enough: in any rounding mode, a
+// quotient up to 255 only becomes an integer or a tie if it is one.
 template <NuqRoundMode mode>
 struct ExactByte {
   static constexpr int32_t endOfDivisors = 1 << 15;

@@ -160,12 +160,12 @@ struct GroupOrders {
 template <typename Rule, int taps, bool isLater>
 constexpr Orders groupOrder = isLater ? Rule::orders[taps].later : Rule::orders[taps].first;
 
-// The base of all families of sums. They add
+// The base of all families of sums. A family defines
 //
 //   steps   along a row, taken one after the other, each as often as it fits
 //   orders  for groups of taps, by the number of taps
 struct SumRule {
-  // Elements between the pixels of two taps, or 0 if these are in separate rows.
+  // Elements from one tap's pixel to the next, or 0 if taps are in separate rows.
   static constexpr int pixelDistance = 1;
   static constexpr int channels = 1;  // elements in what a step counts as a pixel
   // Whether rows of this width skip a step.
@@ -256,10 +256,10 @@ void addGroups(const Window<T>& window, int64_t groups, bool isFirst, bool isLas
 
 constexpr int64_t maxTileRows = 32;
 
-// Calls filter(x, y, tile) for the tiles of a part. Results are the sums themselves. Tiles have at
-// least this many columns if the part does, since in short rows the steps depend on the width. They
-// have several rows if these don't have more than the given number of elements in all. Not inlined,
-// so that callers with several filters need stack space for the sums only once.
+// Calls filter(x, y, tile) for the tiles of a part. The tile's results are the sums themselves.
+// Tiles have at least `columns` columns if the part does, since in short rows the steps depend on
+// the width. They have several rows if these fit into `elements` elements. Not inlined, so that
+// callers with several filters need stack space for the sums only once.
 template <typename T, typename Filter>
 [[gnu::noinline]] void forEachTile(const Region& part, int64_t channels, int64_t columns,
                                    int64_t elements, Filter filter) {

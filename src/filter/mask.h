@@ -30,9 +30,9 @@ constexpr NuqStatus checkMask(const Mask& mask) {
 
 // The size of an element in bytes, or 0 for types that filters with a border don't support.
 constexpr int64_t elementBytesOf(NuqDataType type) {
-  const bool isTaken = type == nuqDataType8u || type == nuqDataType16u || type == nuqDataType16s ||
-                       type == nuqDataType32f;
-  return isTaken ? sizeOf(type) : 0;
+  const bool isSupported = type == nuqDataType8u || type == nuqDataType16u ||
+                           type == nuqDataType16s || type == nuqDataType32f;
+  return isSupported ? sizeOf(type) : 0;
 }
 
 }  // namespace nuqi

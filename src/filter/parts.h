@@ -30,7 +30,7 @@ namespace nuqi {
 // How to split a region; families of filters differ in this.
 struct SplitOptions {
   // Every edge becomes a part of its own, even if the pixels beyond it are in memory, unless that
-  // holds for all edges. Otherwise, the inside and the left and right parts extend to such edges.
+  // holds for all edges. If false, the inside and the left and right parts extend to such edges.
   bool splitsInMemoryEdges = false;
   // Regions narrower or lower than this are not split. 0: regions that are not both wider and
   // higher than the mask.

@@ -25,6 +25,7 @@ struct State : BlurState {
 
   int64_t imageWidth() const { return room.width + kernelSize; }
   int64_t imageFloats() const { return imageWidth() * (room.height + kernelSize); }
+  // A work image, from the pixel (place, place) on.
   Image<float> from(int64_t place, float* image) const {
     return {image + place * (imageWidth() + 1), 4 * imageWidth()};
   }

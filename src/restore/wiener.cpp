@@ -73,7 +73,7 @@ NUQI_INLINE Register<int32_t> squareOf(Register<int32_t> value) {
   return {_mm256_mullo_epi32(value.bits, value.bits)};
 }
 
-// Calls run with the function of the pixels that is summed up: their value, or its square.
+// Calls run with a function that turns pixels into what is summed: their values, or the squares.
 template <typename Sum, typename Run>
 void withPower(int power, Sum level, Run run) {
   const auto valueOf = [=](Register<Sum> pixel) NUQI_INLINE_LAMBDA {
@@ -136,8 +136,8 @@ void getChanges(int power, Sum level, const T* top, const T* below, int64_t coun
 }
 
 // With one channel, masks with 3 and 5 columns use no running sums along the row: for each result,
-// they add up the changes of their columns in this order. Integers can be added in any order, so
-// all masks do this.
+// they add up the changes of their columns in this order. With integers, whose order doesn't
+// matter, masks of all widths do this.
 template <typename Sum>
 void addChanges(Sum* changes, int64_t maskWidth, int64_t width, const Sum* oldSums) {
   const auto from = [=](int64_t column) { return Image<const Sum>{changes + column, 0}; };
@@ -248,8 +248,8 @@ bool forRows(Layout layout, Windows<Sum, T> windows, const Mask& mask, const Reg
   return true;
 }
 
-// The same in double precision. The results are passed on as floats. The region is processed in
-// blocks of columns, so that their sums fit on the stack.
+// The same in double precision, but with run(x, y, width, sums), whose sums are converted to
+// floats. The region is processed in blocks of columns, so that their sums fit on the stack.
 template <typename T, typename Run>
 void forBlocks(Layout layout, const Windows<float, T>& windows, const Mask& mask,
                const Region& region, Run run) {

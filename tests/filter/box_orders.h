@@ -196,7 +196,9 @@ struct FloatOrder {
     const char* formula;
   };
   // Partial sums by name. In all formulas, x0 is the first pixel under the mask, z0 the eighth from
-  // the end, and e0 the first one of the last whole group of eight.
+  // the end, and e0 the first one of the last whole group of eight. P is the sum of the pixels
+  // before z0 unless it is listed here, or of the first four under masks 7 pixels wide. A is the
+  // sum of all groups of eight before e0.
   std::map<std::string, std::string> partials;
   // The sum of a row on its own. Other formulas call it R.
   std::vector<Step> sums;

@@ -91,6 +91,7 @@ TEST(Box, IntegersHaveExactMeans) {
   EXPECT_TYPE(16u, uint16_t);
   EXPECT_TYPE(16s, int16_t);
 }
+
 #define BOX(code, layout, channels)                                                       \
   [&](auto& src, auto& dst, NuqSize mask) {                                               \
     ExactBuffer buffer(bufferSize(dst.size(), mask, nuqDataType##code, channels));        \

@@ -335,7 +335,7 @@ std::vector<int16_t> coefficientsFor(NuqSize size, int divisor, int largest) {
   return coefficients;
 }
 
-// The quotient is just below 200.5, which is what floats would make of it.
+// The quotient is just below 200.5, to which floats would round it.
 TEST(GeneralFilterOfIntegers, DividesBytesExactlyByLargeNumbers) {
   Kernel<int16_t> kernel = {
       .size = {3, 3},

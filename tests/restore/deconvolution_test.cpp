@@ -23,8 +23,8 @@ Plane plane(int width, int height) {
   return Plane(height, std::vector<double>(width));
 }
 
-// A square kernel. The `after` elements before its anchor meet the pixels after a result, and the
-// `before` elements behind it meet those before.
+// A square kernel, which a convolution flips: the elements behind its anchor are multiplied by the
+// `before` pixels before a result, and those before it by the `after` pixels after the result.
 struct Kernel {
   int size, before = size / 2, after = (size - 1) / 2;
   Plane at = plane(size, size);

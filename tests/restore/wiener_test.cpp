@@ -369,9 +369,9 @@ TEST(Wiener, LeavesOnlyUniformChannelsUnchanged) {
 // fainter, sums are in double precision. Up to that ratio, the results of float sums are fixed.
 void expectBrightPixels(Filter<float> filter, const Case& which, int width, float brightness,
                         float level, bool isExact) {
-  SCOPED_TRACE(
-      testing::Message() << which.channels << " channels, mask " << which.mask.width << " x "
-                         << which.mask.height << ", light " << brightness << ", level " << level);
+  SCOPED_TRACE(testing::Message() << which.channels << " channels, mask " << which.mask.width
+                                  << " x " << which.mask.height << ", brightness " << brightness
+                                  << ", level " << level);
   TestImage<float> src({width + which.mask.width - 1, 40 + which.mask.height - 1}, which.channels);
   src.forEach([&](int x, int y, int c) {
     const bool isBright = y >= 4 && y < 10 && x % 50 < 8;
