@@ -59,20 +59,26 @@ inline int ownVecDiv_64f(const double* src1, const double* src2, double* dst, in
   return hasZero;
 }
 
-// src2 / src1 for complex values; a divisor of 0 gives two NaNs. Computed in the next wider type,
-// in which no square overflows or underflows.
+// src2 / src1 for complex values; a divisor of 0 gives two NaNs. If T overflows or underflows on
+// the way, the quotient is computed again in the next wider type.
 template <typename T>
 int ownVecDivComplex(const T* src1, const T* src2, T* dst, int64_t count) {
   using Wide = std::conditional_t<std::is_same_v<T, float>, double, long double>;
   int hasZero = 0;
   for (int64_t i = 0; i < 2 * count; i += 2) {
-    const Wide ar = loadElement(src1 + i), ai = loadElement(src1 + i + 1);
-    const Wide br = loadElement(src2 + i), bi = loadElement(src2 + i + 1);
-    const Wide square = ar * ar + ai * ai;
-    hasZero |= square == 0;
-    const Wide inverse = square == 0 ? std::numeric_limits<Wide>::quiet_NaN() : 1 / square;
-    storeElement(dst + i, static_cast<T>((br * ar + bi * ai) * inverse));
-    storeElement(dst + i + 1, static_cast<T>((bi * ar - br * ai) * inverse));
+    const auto divide = [&]<typename Value>(Value ar, Value ai, Value br, Value bi) {
+      const Value square = ar * ar + ai * ai, re = br * ar + bi * ai, im = bi * ar - br * ai;
+      const Value size = std::max(std::abs(re), std::abs(im));
+      if (std::is_same_v<Value, T> && !(std::isnormal(square) && std::isnormal(size))) return false;
+      hasZero |= square == 0;
+      const Value inverse = square == 0 ? std::numeric_limits<Value>::quiet_NaN() : 1 / square;
+      storeElement(dst + i, static_cast<T>(re * inverse));
+      storeElement(dst + i + 1, static_cast<T>(im * inverse));
+      return true;
+    };
+    const T ar = loadElement(src1 + i), ai = loadElement(src1 + i + 1);
+    const T br = loadElement(src2 + i), bi = loadElement(src2 + i + 1);
+    if (!divide(ar, ai, br, bi)) divide(Wide{ar}, Wide{ai}, Wide{br}, Wide{bi});
   }
   return hasZero;
 }

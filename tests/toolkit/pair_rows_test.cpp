@@ -53,6 +53,17 @@ TEST(PairRows, DivideAndReportZeroDivisors) {
   EXPECT_EQ(ownVecDivComplex(extremes, extremes, c, 2), 0);
   EXPECT_DOUBLE_EQ(c[0], 1);
   EXPECT_DOUBLE_EQ(c[2], 1);
+  // Here, a product of the two values overflows.
+  const float large[] = {1e15f, 0}, larger[] = {0, 1e30f};
+  EXPECT_EQ(ownVecDivComplex(large, larger, quotients, 1), 0);
+  EXPECT_FLOAT_EQ(quotients[1], 1e15f);
+  // All other quotients are rounded in their own type, even if a wider one would be more accurate.
+  const float of32f[] = {5, 5}, by32f[] = {7, 0};
+  ownVecDivComplex(by32f, of32f, quotients, 1);
+  EXPECT_EQ(quotients[0], 35 * (1 / 49.0f));
+  const double of64f[] = {5, 5}, by64f[] = {7, 0};
+  ownVecDivComplex(by64f, of64f, c, 1);
+  EXPECT_EQ(c[1], 35 * (1 / 49.0));
 
   const int32_t by[] = {0, 0, 0, 4, 1, 3}, of[] = {0, 5, -5, 6, INT_MIN, 3000};
   int32_t result[6];
