@@ -7,7 +7,7 @@ namespace nuqi {
 
 class ByteTable {
  public:
-  // A table of the first values only, if no others are looked up.
+  // A table that only has the first `count` values, if no others are looked up.
   ByteTable(const uint8_t* values, int count) : values_{} { std::memcpy(values_, values, count); }
 
   // A table of the results of a kernel from Register<uint8_t> to Register<uint8_t>.

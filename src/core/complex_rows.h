@@ -22,7 +22,7 @@ void ownVecJoin(const T* first, const T* second, T* pairs, int64_t count) {
   }
 }
 
-// dst = sqrt(x * x + y * y). The square of y is rounded before the sum is. Never traps.
+// dst = sqrt(fma(x, x, y * y)). Never traps.
 NuqStatus ownVecMagnitude_32f(const float* x, const float* y, float* dst, int64_t count);
 
 }  // namespace nuqi

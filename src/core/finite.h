@@ -6,9 +6,9 @@
 
 namespace nuqi {
 
-// If elements are summed, they must also keep their values when others with a weight of 0 are added
-// to them. This rules out -0, which can become 0, and the largest values, whose differences can be
-// infinite.
+// Whether all elements are finite. With areSummed, they must also keep their values when others
+// with a weight of 0 are added to them. This rules out -0, which can become 0, and the largest
+// values, whose differences can be infinite.
 template <bool areSummed = false, typename T>
 bool areFinite(Image<const T> pixels, const Region& region) {
   // For doubles, the upper 32 bits are enough.

@@ -1,4 +1,4 @@
-// Images and regions of interest. Entry points convert sizes and steps to 64 bits once; all other
+// Images and regions. Entry points convert sizes and steps to 64 bits once; all other
 // code uses these types.
 #pragma once
 

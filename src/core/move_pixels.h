@@ -227,7 +227,8 @@ class PixelMover {
     __m256i result = _mm256_setzero_si256();
     unroll<channels.sourcePlanes * sourcePieces>([&](auto i) NUQI_INLINE_LAMBDA {
       static constexpr Units units = unitsOf(to, i);
-      constexpr int taken = areApart ? units.positionsTaken : units.taken;  // named, for GCC's -O0
+      // GCC's -O0 only accepts a named constant as the mask of a blend.
+      constexpr int taken = areApart ? units.positionsTaken : units.taken;
       const __m256i from = source[i / sourcePieces][i % sourcePieces];
       if constexpr (taken != 0) {
         result = _mm256_blend_epi32(result, areApart ? from : permute(from, units), taken);

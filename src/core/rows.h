@@ -345,8 +345,8 @@ constexpr T allBits = [] {
 template <typename T>
 constexpr bool restoresAlpha = sizeof(T) == 1;
 
-// Whether a source is contiguous and lies either in place or apart from the destination. If they
-// overlap in any other way, joining the rows would change the result.
+// Whether a source is contiguous and either starts at the same address as the destination or
+// doesn't overlap it. With any other overlap, joining the rows would change the result.
 NUQI_INLINE bool isJoinable(const ByteRows& dst, const ByteRows& source, int64_t height) {
   if (source.step != source.bytes) return false;
   if (source.pixels == dst.pixels && source.bytes >= dst.bytes) return true;

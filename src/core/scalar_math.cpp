@@ -90,9 +90,9 @@ double ownScalarExpWide_64f(double x) {
   const double shifted = x * fromBits(0x40571547652B82FE) + shifter;
   const double n = shifted - shifter;
   const double r = (x - n * ln2Over64High) - n * ln2Over64Low;
-  const auto whole = static_cast<int64_t>(n);
-  const PowerOfTwo& power = powers64[whole & 63];
-  const int64_t exponent = whole >> 6;
+  const auto integer = static_cast<int64_t>(n);
+  const PowerOfTwo& power = powers64[integer & 63];
+  const int64_t exponent = integer >> 6;
 
   const double square = r * r, cube = square * r;
   const double p =
@@ -134,8 +134,8 @@ float ownScalarExpWide_32f(float x) {
   const double t = x * fromBits(0x40771547652B82FE);
   const double n = (t + shifter) - shifter;
   const double r = t - n;
-  const auto whole = static_cast<int64_t>(n);
-  const double power = timesPowerOfTwo(powers256[whole & 255], whole >> 8);
+  const auto integer = static_cast<int64_t>(n);
+  const double power = timesPowerOfTwo(powers256[integer & 255], integer >> 8);
   const auto result = static_cast<float>(
       power * (1 + fromBits(0x3F662E42FEFA72C5) * r + fromBits(0x3ECEBFBDFF82C58E) * r * r));
   return result == std::numeric_limits<float>::infinity() ? extreme * extreme : result;
@@ -174,9 +174,9 @@ HighLow log2Of(double x, int addedExponent) {
   const Reciprocal& r = reciprocals[(offset >> 13) & 127];
   const double m = fromBits(bitsOf(x) - (static_cast<uint64_t>(exponent) << 52));
   const double u = std::fma(m, r.value, -1.0), square = u * u;
-  const double whole = exponent + addedExponent + r.log2.high;
-  const double high = std::fma(log2eHigh, u, whole);
-  const double error = std::fma(log2eHigh, u, whole - high);
+  const double coarse = exponent + addedExponent + r.log2.high;
+  const double high = std::fma(log2eHigh, u, coarse);
+  const double error = std::fma(log2eHigh, u, coarse - high);
   const double upper = std::fma(std::fma(p9, u, p8), square, std::fma(p7, u, p6));
   const double middle = std::fma(p5, u, p4);
   if ((offset >> 11) >= -254 && (offset >> 11) <= 258) {
@@ -210,7 +210,7 @@ constexpr auto halves256 = quad::table<256>([](int j) {
 });
 
 enum class Parity {
-  NotWhole,
+  NotInteger,
   Even,
   Odd
 };
@@ -218,9 +218,9 @@ enum class Parity {
 Parity parityOf(double y) {
   y = std::fabs(y);
   if (y >= 0x1p53) return Parity::Even;
-  const auto whole = static_cast<int64_t>(y);
-  if (static_cast<double>(whole) != y) return Parity::NotWhole;
-  return whole & 1 ? Parity::Odd : Parity::Even;
+  const auto integer = static_cast<int64_t>(y);
+  if (static_cast<double>(integer) != y) return Parity::NotInteger;
+  return integer & 1 ? Parity::Odd : Parity::Even;
 }
 
 // Handles any base and any result. ownScalarPow_64f computes the common cases itself.
@@ -241,7 +241,7 @@ double ownScalarPowGeneral_64f(double x, double y) {
   }
   const double sign = isNegative ? -1 : 1;
   if (size == infinity) return y > 0 ? sign * infinity : sign * 0.0;
-  if (x < 0 && parity == Parity::NotWhole) return invalid();
+  if (x < 0 && parity == Parity::NotInteger) return invalid();
   if (y == 1) return x;
 
   const bool isSubnormal = size < std::numeric_limits<double>::min();
@@ -255,9 +255,9 @@ double ownScalarPowGeneral_64f(double x, double y) {
   constexpr double shifter = 0x1.8p44;
   const double n = (z.high + shifter) - shifter;
   const double r = z.low + (z.high - n);
-  const auto whole = static_cast<int64_t>(n * 256);
-  const HighLow& power = halves256[whole & 255];
-  const int exponent = static_cast<int>(whole >> 8);
+  const auto integer = static_cast<int64_t>(n * 256);
+  const HighLow& power = halves256[integer & 255];
+  const int exponent = static_cast<int>(integer >> 8);
   const double square = r * r;
   const double rest =
       power.low +
@@ -299,7 +299,8 @@ double ownScalarLn_64f(double x) {
   }
   exponent += static_cast<int>(bitsOf(x) >> 52) - 1023;
   const double m = fromBits((bitsOf(x) & fractionBits) | bitsOf(1.0));
-  // 1/m, rounded to 8 bits. A division is accurate enough, and the same on every processor.
+  // 1/m, rounded to 8 bits. Computed with a division, since the processor's reciprocal estimate
+  // depends on the vendor.
   const uint32_t rounded =
       (std::bit_cast<uint32_t>(1.0f / static_cast<float>(m)) + 0x8000) & 0xFFFF0000;
   const double r = std::bit_cast<float>(rounded);
@@ -341,8 +342,8 @@ float ownScalarExp_32f(float x) {
   const double shifted = std::fma(x, fromBits(0x40471547652B82FE), shifter);
   const double n = shifted - shifter;
   const double r = std::fma(-n, fromBits(0x3F962E42FEFA39EF), x);
-  const auto whole = static_cast<int64_t>(n);
-  const double power = timesPowerOfTwo(powers32[whole & 31], whole >> 5);
+  const auto integer = static_cast<int64_t>(n);
+  const double power = timesPowerOfTwo(powers32[integer & 31], integer >> 5);
   const double p = std::fma(std::fma(fromBits(0x3FC55561A20A7574), r, fromBits(0x3FE0000A3FEC6DC4)),
                             r, fromBits(0x3FEFFFFFFFF81EEC));
   return static_cast<float>(std::fma(power * r, p, power));

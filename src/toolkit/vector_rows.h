@@ -16,9 +16,9 @@ NuqStatus ownVecSubC_32f(const float* src, float value, float* dst, int64_t coun
 NuqStatus ownVecMulC_32f(const float* src, float value, float* dst, int64_t count);
 NuqStatus ownVecMulC_32f_I(float value, float* srcDst, int64_t count);
 
-// Complex products. An imaginary part is a sum of two products, one of which is rounded before the
-// addition. In place, this is the other one outside aligned blocks of eight elements, so the last
-// bit can differ there.
+// Complex products. In place, the last bits of some imaginary parts can differ: each is a sum of
+// two products, one of which is rounded before the addition, and elements outside the blocks of
+// eight that start at multiples of 32 bytes round the other one.
 NuqStatus ownVecMul_32fc(const NuqComplex32f* src1, const NuqComplex32f* src2, NuqComplex32f* dst,
                          int64_t count);
 NuqStatus ownVecMul_32fc_I(const NuqComplex32f* src, NuqComplex32f* srcDst, int64_t count);

@@ -18,12 +18,12 @@ T rounded(float x, int mode, int64_t scaleFactor, T forNan) {
       static_cast<double>(std::max<int64_t>(-300, std::min<int64_t>(300, -scaleFactor)));
   const double value =
       x * (exponent >= 128 ? std::numeric_limits<float>::max() : std::exp2(exponent));
-  const double whole = mode == 0   ? std::trunc(value)
-                       : mode == 1 ? std::nearbyint(value)
-                                   : std::round(value);
-  if (whole <= std::numeric_limits<T>::lowest()) return std::numeric_limits<T>::lowest();
-  if (whole >= std::numeric_limits<T>::max()) return std::numeric_limits<T>::max();
-  return static_cast<T>(whole);
+  const double integer = mode == 0   ? std::trunc(value)
+                         : mode == 1 ? std::nearbyint(value)
+                                     : std::round(value);
+  if (integer <= std::numeric_limits<T>::lowest()) return std::numeric_limits<T>::lowest();
+  if (integer >= std::numeric_limits<T>::max()) return std::numeric_limits<T>::max();
+  return static_cast<T>(integer);
 }
 
 const std::vector<float> specials = {
@@ -78,7 +78,7 @@ TEST(RoundFloats, RestoresTheCallersFloatingPointState) {
     const uint32_t after = ownGetMxcsr();
     ownSetMxcsr(caller);
     EXPECT_EQ(after & ~mxcsr::precisionFlag, state);
-    EXPECT_EQ(dst[3], mode == 2 ? 1 : 1);
+    EXPECT_EQ(dst[3], 1);
     EXPECT_EQ(dst[5], 2 - (mode == 0));
   }
   EXPECT_EQ(ownVecConvert_32f_Sfs<int16_t>(nullptr, dst, 0, 0, 0), nuqErrNullPointer);

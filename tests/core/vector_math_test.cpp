@@ -224,7 +224,7 @@ TEST(VectorMath, HasFixedAnglesAtTheLimitsOfTheFormulas) {
   }
 }
 
-// These share registers with a NaN and with elements that take the slow path.
+// Points on the axes share registers with a NaN and with elements that take the slow path.
 TEST(VectorMath, HasFixedAnglesOnTheAxes) {
   using enum Accuracy;
   constexpr float pi = 3.14159274f, halfPi = 1.57079637f;
@@ -326,7 +326,7 @@ TEST(VectorMath, ReportsTheLastStatusOfARow) {
   EXPECT_EQ(x[19], 1);
 }
 
-// They don't depend on the caller's rounding mode, either.
+// Special elements don't depend on the caller's rounding mode, either.
 TEST(VectorMath, SpecialElementsDontDependOnTheirNeighbours) {
   using enum Accuracy;
   const float specials[] = {-inf, -1e30f, -104,   -103.97f, -103.5f, -88,    -87.33f, -1,  -0.0f,

@@ -157,7 +157,7 @@ TEST(Exports, HaveTheirPrototypes) {
 
 TEST(Exports, NeedOnlyTheCLibraryAndNuqcore) {
 #ifdef NUQI_SANITIZE
-  GTEST_SKIP() << "sanitizers bring libraries of their own";
+  GTEST_SKIP() << "sanitizers need libraries of their own";
 #endif
   std::set<std::string> allowed = {
       "libc.so.6", "ld-linux-x86-64.so.2", "KERNEL32.dll", "msvcrt.dll"};
@@ -240,7 +240,7 @@ TEST(Exports, ShareBodies) {
       EXPECT_TRUE(exports.count(name)) << name;
       bodies.insert(exports[name]);
     }
-    EXPECT_EQ(bodies.size(), 1u) << group.front() << " and its like have different bodies";
+    EXPECT_EQ(bodies.size(), 1u) << group.front() << " and its aliases have different bodies";
   }
 }
 

@@ -1,6 +1,6 @@
 // Checksums of results. Results must not change in any bit, and for floats the last bits depend on
-// the summation order. A checksum only tells that something has changed; an older build of the
-// library tells what. Whether results are right is tested with a plain rule.
+// the summation order. A checksum only shows that something has changed. To see what, compare the
+// results with those of an older build. Whether they are right is tested with a plain rule.
 //
 //   fillReproducibly(image);
 //   ...

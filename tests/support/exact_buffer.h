@@ -1,7 +1,7 @@
 // A work buffer or spec of exactly the reported size. It ends right before inaccessible memory, or,
-// with Guard::InFront, starts right after it, so that any access beyond that end crashes. On the
-// other side, up to 4095 accessible bytes come first. Both inaccessible parts are larger than the
-// buffer, so that accesses which are off by a whole area crash, too.
+// with Guard::InFront, starts right after it, so that any access beyond that end crashes. At the
+// other end, up to 4095 accessible bytes separate it from inaccessible memory. Both inaccessible
+// parts are larger than the buffer, so that accesses which are off by a whole area crash, too.
 //
 // In the first case the address depends on the size and is mostly unaligned, but sizes that are
 // multiples of 32 don't reveal a missing alignment. In the second case it is a multiple of 4096.

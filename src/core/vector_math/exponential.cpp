@@ -47,7 +47,7 @@ constexpr auto powers64 = quad::table<64>([](int j) {
   return HighLow{high, static_cast<double>((exact - high) / exact)};
 });
 
-// The same for accurate results, in double precision.
+// Like extremeExp, but in double precision, for accurate results.
 int32_t ownVmExpAccurateSpecial_32f(const float* x, float* result) {
   const double shifted = *x * 0x1.71547652B82FEp+6 + doubleShifter;
   const double n = shifted - doubleShifter;
