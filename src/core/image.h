@@ -1,5 +1,5 @@
-// Images and regions. Entry points convert sizes and steps to 64 bits once; all other
-// code uses these types.
+// Images and regions. Entry points convert sizes and steps to 64 bits once; all other code uses
+// these types.
 #pragma once
 
 #include <nuqi/types.h>

@@ -3,27 +3,13 @@
 
 #include <nuqi/types.h>
 
-#include <utility>
-
-#include "core/register.h"
-
 namespace nuqi {
 
 // Works from both ends of the row towards its middle: the values at distance k from either end are
 // multiplied by 0.54 - 0.46 cos(k * angle), and the one in the middle is copied. The caller passes
 // twiceCosine = 2 cos(angle) and scaledCosine = 0.46 cos(angle). Works in place.
-inline void ownWinHammingSym_32fc(const NuqComplex32f* src, const NuqComplex32f* srcLast,
-                                  NuqComplex32f* dst, NuqComplex32f* dstLast, double twiceCosine,
-                                  double scaledCosine) {
-  double current = 0.46, next = scaledCosine;
-  for (; src < srcLast; ++src, --srcLast, ++dst, --dstLast) {
-    const auto factor = static_cast<float>(0.54 - current);
-    const NuqComplex32f first = loadElement(src), last = loadElement(srcLast);
-    storeElement(dst, {first.re * factor, first.im * factor});
-    storeElement(dstLast, {last.re * factor, last.im * factor});
-    current = std::exchange(next, twiceCosine * next - current);
-  }
-  if (src == srcLast) storeElement(dst, loadElement(src));
-}
+void ownWinHammingSym_32fc(const NuqComplex32f* src, const NuqComplex32f* srcLast,
+                           NuqComplex32f* dst, NuqComplex32f* dstLast, double twiceCosine,
+                           double scaledCosine);
 
 }  // namespace nuqi
