@@ -7,10 +7,10 @@
  *   Prewitt, 3 x 3  1 1 1            -1 0 1
  *   Scharr, 3 x 3   3 10 3           -1 0 1
  *
- * Horizontal filters are positive where values increase downwards. SobelNegVert and ScharrVert are
- * positive where values increase to the right, SobelVert and PrewittVert where they decrease.
+ * Horizontal filters are positive where values increase downwards. SobelNegVert and ScharrVertMask
+ * are positive where values increase to the right, SobelVert and PrewittVert where they decrease.
  * Roberts filters subtract from each pixel its upper left (RobertsDown) or upper right (RobertsUp)
- * neighbour.
+ * neighbour; their mask must be nuqMask3x3.
  *
  * Results aren't scaled; those of 16s images saturate. Query the size of the work buffer with the
  * GetBufferSize function of the same filter. Steps may be negative, and must be multiples of the

@@ -1,6 +1,6 @@
-/* Gradient vectors: for each pixel, the horizontal and vertical derivatives gx and gy, the
- * magnitude of the vector, and its angle atan2(gy, gx) in radians. Each of these four results can
- * be omitted with a null pointer.
+/* Gradient vectors: for each pixel, the derivatives gx (from column to column) and gy (from row to
+ * row), the magnitude of the vector, and its angle atan2(gy, gx) in radians. Each of these four
+ * results can be omitted with a null pointer.
  *
  * The magnitude is |gx| + |gy| with nuqNormL1, and sqrt(gx^2 + gy^2) with nuqNormL2. gy is positive
  * where values increase downwards. gx is positive where values increase to the right for Scharr,
@@ -8,7 +8,9 @@
  * results aren't scaled. Sobel takes masks of 3 x 3 and 5 x 5 pixels, the others only 3 x 3.
  *
  * With three channels, each pixel gets the gradient of the channel where its nuqNormL2 magnitude is
- * largest, whatever normType is. borderValue must then not be null, whatever borderType is. The
+ * largest, whatever normType is. borderValue must then not be null, whatever borderType is.
+ *
+ * Query the size of the work buffer for the type and the number of channels of the source. The
  * results must not overlap the source.
  *
  * nuqiFilterSobel computes only the magnitude, and doesn't take nuqBorderMirror. */

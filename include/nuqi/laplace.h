@@ -10,8 +10,8 @@
  * filters, except nuqBorderMirror. AC4 forms leave the fourth channel of the destination unchanged.
  * Steps may be negative. Source and destination must not overlap.
  *
- * Integer results saturate. In images of floats, NaNs and bright pixels affect the 5 x 5 Hipass in
- * the same way as <nuqi/box.h>. */
+ * Integer results saturate. In images of floats, the 5 x 5 Hipass updates running sums, so NaNs and
+ * bright pixels also affect distant results, as <nuqi/box.h> describes. */
 #ifndef NUQI_LAPLACE_H
 #define NUQI_LAPLACE_H
 

@@ -9,11 +9,14 @@
  *                                      differences over all channels
  *
  * nuqiFilterMedianBorder takes the border types that <nuqi/types.h> lists for filters, except
- * nuqBorderMirror, and negative steps. With one channel, source and destination may be the same
- * image. For the other functions, all pixels under the mask must exist in memory;
- * <nuqi/copy_border.h> creates those around an image. An even weight is replaced by the next lower
- * odd one, with the warning nuqWarnEvenWeight. AC4 forms leave the fourth channel of the
- * destination unchanged.
+ * nuqBorderMirror, and negative steps. Query the size of its work buffer for the same type and
+ * number of channels (4 for AC4). With one channel, source and destination may be the same image.
+ *
+ * For the other functions, all pixels under the mask must exist in memory; <nuqi/copy_border.h>
+ * creates those around an image. anchor is the position of the result's pixel in the mask. An even
+ * weight is replaced by the next lower odd one, with the warning nuqWarnEvenWeight.
+ *
+ * AC4 forms leave the fourth channel of the destination unchanged.
  *
  * Results with a NaN under the mask are invalid. In nuqiFilterMedianColor, infinities and values a
  * million times as large as the others have the same effect, which also extends to a few results

@@ -19,8 +19,8 @@ constexpr uint32_t bilateralId = 0x4B61738D;
 // For 8u images, the first range weight below this value and all further ones are 0.
 constexpr float smallestRangeWeight = 1e-10f;
 
-// The spec starts behind the first byte of the caller's memory (core/record_at_offset.h). Its
-// tables follow it: the range weights, then the spatial weights.
+// The spec starts at an aligned address after the first byte of the caller's memory
+// (core/record_at_offset.h). Its tables follow it: the range weights, then the spatial weights.
 template <typename Count>
 struct BilateralSpec {
   uint32_t id;

@@ -1,4 +1,4 @@
-// First and second derivatives. The Sobel, Prewitt and Scharr filters are each the product of a row
+// First and second derivatives. The Sobel, Prewitt and Scharr filters are each the product of a set
 // of taps along rows and one along columns (filter/taps.h), which filter/derivative.h applies to an
 // image. The Roberts filters compute the difference of two diagonal neighbours.
 #include "filter/derivative.h"
@@ -146,23 +146,23 @@ void subtractNeighbours(Image<const T> src, Image<Result> dst, const Region& reg
       }
     }
   };
-  Mask mask(2, 2), wholeMask(3, 3);
+  Mask mask(2, 2), fullMask(3, 3);
   mask.left = isDown, mask.top = 1;
 
   // The mirrored border of a single row or column reflects the pixels on the opposite side, if
   // these are in memory. 8u images ignore them. In a single row, only the pixel in the corner uses
   // them; with Roberts::Up, all pixels of float images do. Fixed: callers rely on it.
   const auto isInMemory = [&](NuqBorderInMemory side) { return (border.type & side) != 0; };
-  const bool seesBelow =
+  const bool mirrorsRowBelow =
       region.height == 1 && isInMemory(nuqBorderInMemoryBottom) &&
       !isInMemory(nuqBorderInMemoryTop) && kindOf(border.type) == nuqBorderMirror;
-  if (sizeof(T) == 1 || (region.width > 1 && !seesBelow)) {
+  if (sizeof(T) == 1 || (region.width > 1 && !mirrorsRowBelow)) {
     filter(0, region.width, mask);
   } else if (region.width == 1 || (isFloat && !isDown)) {
-    filter(0, region.width, wholeMask);
+    filter(0, region.width, fullMask);
   } else {
     filter(isDown, region.width - 1, mask);
-    filter(isDown ? 0 : region.width - 1, 1, wholeMask);
+    filter(isDown ? 0 : region.width - 1, 1, fullMask);
   }
 }
 

@@ -1,9 +1,9 @@
-// Separable filters: the product of a row of taps along rows (Across) and one along columns (Down).
+// Separable filters: the product of a set of taps along rows (Across) and one along columns (Down).
 //
 // Integers are summed along columns first, so that only a piece of a row has to be stored. For
 // floats, the summation order affects the last bits and is fixed: along columns first if all
-// neighbours are in memory, otherwise along rows first. The latter needs a ring buffer of row sums
-// in the caller's work buffer.
+// neighbours are in memory, otherwise along rows first. Small regions and in-place calls are always
+// summed along rows first. Row sums are kept in a ring buffer in the caller's work buffer.
 #pragma once
 
 #include "filter/mask_rows.h"
@@ -178,7 +178,7 @@ constexpr FloatPasses floatPasses = {
     sumRows<float, taps::Sum<Down, Order::LastSmall>>,
     sumRows<float, taps::Sum<Down, Order::Mirrored>>};
 
-// For calls that aren't in place, if all neighbours are in memory.
+// For larger regions that aren't filtered in place, if all neighbours are in memory.
 inline void filterInside(const FloatPasses& passes, Image<const float> src, Image<float> dst,
                          const Region& region) {
   const int reach = passes.reach, side = 2 * reach + 1;

@@ -446,7 +446,7 @@ NuqStatus filterExtremum(const Folds& folds, Layout layout, Image<const T> src, 
 }
 
 // For doubles under 3 x 3 masks. The pixels around the region must exist. Steps are rounded down to
-// whole elements.
+// multiples of the element size.
 template <typename Extreme>
 NuqStatus filter3x3(Image<const double> src, Image<double> dst, const Region& region) {
   constexpr int64_t pixel = sizeof(double);

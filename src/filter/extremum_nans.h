@@ -30,7 +30,7 @@ inline bool dependsOnOrder(const float* row, int64_t count) {
   return found != 0;
 }
 
-// Corrects the extrema along a row under whose masks there are NaNs. `row` has all pixels under the
+// Corrects those extrema along a row whose masks contain NaNs. `row` has all pixels under the
 // masks.
 template <typename Extreme>
 void fixRowWithNaNs(float* extremes, const float* row, int64_t count, int64_t pixel,

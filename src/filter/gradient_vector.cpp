@@ -1,4 +1,4 @@
-// Gradient vectors: computes both first derivatives at once, and their lengths and angles.
+// Gradient vectors: computes both first derivatives at once, and the vectors' lengths and angles.
 //
 // The rows under the mask are summed along columns first, into a smoothed row and a row of slopes.
 // Sums along these rows then give the two derivatives. For pixels with three channels, the channel
@@ -301,13 +301,13 @@ class GradientRow {
   NuqNormType norm;
 
   void filter(int64_t width) const {
-    const int64_t whole = width / 8 * 8;
+    const int64_t endOfFull = width / 8 * 8;  // of the last full register
     if constexpr (sizeof(T) == 1 && channels == 1) {
       filterBytes(width);
     } else if constexpr (std::is_integral_v<T>) {
       filterColumns<Usual, Usual>(0, width);
     } else if constexpr (channels == 1) {
-      const int64_t last = std::max<int64_t>(whole - 8, 0);
+      const int64_t last = std::max<int64_t>(endOfFull - 8, 0);
       filterColumns<Usual, taps::Sum<Smooth, Order::Other>>(0, last);
       filterColumns<Usual, Usual>(last, width);
     } else if constexpr (reach == 1) {
@@ -316,13 +316,12 @@ class GradientRow {
       // The first eight columns, including the neighbours on the left, have a summation order of
       // their own.
       filterColumns<taps::Sum<taps::Binomial5, Order::Other>,
-                    taps::Sum<taps::Binomial5AcrossSecond, Order::Small>>(0, whole);
-      filterColumns<taps::Sum<Binomial5InTwoProducts>, Usual>(whole, width);
+                    taps::Sum<taps::Binomial5AcrossSecond, Order::Small>>(0, endOfFull);
+      filterColumns<taps::Sum<Binomial5InTwoProducts>, Usual>(endOfFull, width);
     }
   }
 
-  // Computes several narrow rows that follow each other in memory. All of their columns are summed
-  // like first ones.
+  // Computes several narrow rows that follow each other in memory.
   void filterNarrow(int64_t width) const {
     if constexpr (channels == 1 || reach == 1) {
       filterColumns<Usual, Usual>(0, width);
@@ -344,19 +343,20 @@ class GradientRow {
     const auto& [dx, dy, length, angle] = results;
     const bool isWhole = dx.pixels != nullptr && dy.pixels != nullptr && length.pixels == nullptr &&
                          angle.pixels == nullptr;
-    const int64_t most = isWhole ? width : pieceColumns;
-    for (int64_t x = 0; x < width; x += most) {
+    const int64_t maxColumns = isWhole ? width : pieceColumns;
+    for (int64_t x = 0; x < width; x += maxColumns) {
       const T* under[side];
       for (int i = 0; i < side; ++i) under[i] = rows[i] + x;
       D keptX[pieceColumns], keptY[pieceColumns];
       D* const toX = dx.pixels != nullptr ? dx.pixels + x : keptX;
       D* const toY = dy.pixels != nullptr ? dy.pixels + x : keptY;
-      const int64_t columns = std::min(width - x, most);
+      const int64_t columns = std::min(width - x, maxColumns);
       sumBytes<Usual, Down, Across>(under, columns, toX, toY);
       if (!isWhole) measure(toX, toY, columns, results.at({x, 0, columns, 1}), norm);
     }
   }
 
+  // FirstDown is the summation order down the first eight columns, or down all of them if isNarrow.
   template <typename FirstDown, typename SmoothAcross, bool isNarrow = false>
   void filterColumns(int64_t begin, int64_t end) const {
     for (int64_t x = begin; x < end; x += pieceColumns) {

@@ -20,11 +20,11 @@ template <typename Lane, int side>
 class ColourWindow {
  public:
   using Lanes = Register<Lane>;
-  static constexpr int rowsBelow = Lanes::count + side - 1;
+  static constexpr int rowsUnderMasks = Lanes::count + side - 1;
 
-  // Adds a column. Once there are as many as the mask has, it replaces the oldest one, which must
-  // have left. Lane i is given the pixels for row i of the results, which start at colours[c][i].
-  void addColumn(const Lane (&colours)[3][rowsBelow]) {
+  // Adds a column. If there are already as many as the mask has, call removeOldestColumn first.
+  // Lane i is given the pixels for row i of the results, which start at colours[c][i].
+  void addColumn(const Lane (&colours)[3][rowsUnderMasks]) {
     Column& entering = columns_[next_];
     for (int y = 0; y < side; ++y) {
       for (int c = 0; c < 3; ++c) entering.pixels[y][c] = Lanes::load(colours[c] + y);
@@ -133,12 +133,12 @@ void filterColours(Image<const T> src, Image<T> dst, const Region& region, int64
   constexpr int64_t lanes = Window::Lanes::count;
   for (int64_t y = 0; y < region.height; y += lanes) {
     const int64_t height = std::min(lanes, region.height - y), rowCount = height + side - 1;
-    const T* rows[Window::rowsBelow];
+    const T* rows[Window::rowsUnderMasks];
     for (int64_t i = 0; i < rowCount; ++i) {
       rows[i] = src.row(y + i - side / 2) - side / 2 * stride;
     }
     Window window;
-    Lane entering[3][Window::rowsBelow] = {};  // 0 in lanes beyond the last row
+    Lane entering[3][Window::rowsUnderMasks] = {};  // 0 in lanes beyond the last row
     const auto addColumn = [&](int64_t x) {
       for (int64_t i = 0; i < rowCount; ++i) {
         for (int c = 0; c < 3; ++c) entering[c][i] = loadElement(rows[i] + x * stride + c);

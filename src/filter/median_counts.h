@@ -78,7 +78,7 @@ NUQI_INLINE const T* oneFrom(int first) {
 // Column and Window are the types of the counts for a column and for the whole window. They must
 // hold the mask's height and its number of pixels.
 template <typename Column, typename Window>
-class ByteCounts {
+class ColumnHistograms {
  public:
   static constexpr bool canServe(const Mask& mask) {
     return mask.height <= std::numeric_limits<Column>::max() &&
@@ -86,7 +86,7 @@ class ByteCounts {
   }
 
   // `stride` is the distance between neighbouring pixels of a row, in bytes.
-  ByteCounts(BufferAreas& areas, int64_t columns, int64_t stride, const Mask& mask)
+  ColumnHistograms(BufferAreas& areas, int64_t columns, int64_t stride, const Mask& mask)
       : counts_(areas.take<Column>(columns * countsOfColumn, 64)),
         columns_(columns),
         stride_(stride),
@@ -177,13 +177,13 @@ class ByteCounts {
 
 // The same for masks of a single row. Pixels enter and leave the window one by one, so columns need
 // no counts.
-class RowCounts {
+class RowHistogram {
  public:
   static constexpr bool canServe(const Mask& mask) {
     return mask.height == 1 && mask.width <= std::numeric_limits<uint16_t>::max();
   }
 
-  RowCounts(BufferAreas&, int64_t columns, int64_t stride, const Mask& mask)
+  RowHistogram(BufferAreas&, int64_t columns, int64_t stride, const Mask& mask)
       : columns_(columns), stride_(stride), maskWidth_(mask.width) {}
 
   void clear() {}

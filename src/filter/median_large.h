@@ -50,11 +50,11 @@ struct Memory {
 
 // A tile of bytes. It may have any height, since only the rows that enter and leave the mask are in
 // memory.
-template <typename Counts>
+template <typename Histograms>
 class ByteTile {
  public:
   static Region largest(const Mask& mask, const Region& results) {
-    return Counts::canServe(mask) ? results : Region();
+    return Histograms::canServe(mask) ? results : Region();
   }
   static void shrink(const Mask&, Region& size) { size.width -= size.width / 8 + 1; }
 
@@ -62,26 +62,26 @@ class ByteTile {
       : size_(size),
         mask_(mask),
         stride_(elementsOf(layout)),
-        counts_(areas, size.width + mask.width - 1, stride_, mask),
+        histograms_(areas, size.width + mask.width - 1, stride_, mask),
         leaving_(areas.take<uint8_t>((size.width + mask.width - 1) * stride_)),
         entering_(areas.take<uint8_t>((size.width + mask.width - 1) * stride_)) {}
 
   void filter(const RowsUnder<uint8_t>& rows, int channel, Image<uint8_t> dst) {
-    counts_.clear();
+    histograms_.clear();
     for (int64_t y = 0; y < mask_.height; ++y) {
       rows.copy(y, entering_);
-      counts_.addRow(entering_ + channel);
+      histograms_.addRow(entering_ + channel);
     }
     for (int64_t y = 0;; ++y) {
       uint8_t* const row = dst.row(y) + channel;
       const int64_t stride = stride_;
-      counts_.findMedians([=](int64_t x, uint8_t median, int64_t) NUQI_INLINE_LAMBDA {
+      histograms_.findMedians([=](int64_t x, uint8_t median, int64_t) NUQI_INLINE_LAMBDA {
         row[x * stride] = median;
       });
       if (y == size_.height - 1) return;
       rows.copy(y, leaving_);
       rows.copy(y + mask_.height, entering_);
-      counts_.replace(leaving_ + channel, entering_ + channel);
+      histograms_.replace(leaving_ + channel, entering_ + channel);
     }
   }
 
@@ -89,12 +89,12 @@ class ByteTile {
   Region size_;
   Mask mask_;
   int64_t stride_;
-  Counts counts_;
+  Histograms histograms_;
   uint8_t *leaving_, *entering_;
 };
 
 // A tile of another type. All pixels under its masks are ranked together.
-template <typename T, typename Id, typename Counts>
+template <typename T, typename Id, typename Histograms>
 class RankedTile {
  public:
   // The size of a tile is a compromise. In larger tiles, a smaller share of the ranked pixels lies
@@ -102,7 +102,7 @@ class RankedTile {
   // pixel, none lie around the results, so tiles can be narrow. The ranks limit the side, which
   // includes the pixels around the results.
   static Region largest(const Mask& mask, const Region& results) {
-    if (!Counts::canServe(mask)) return {};
+    if (!Histograms::canServe(mask)) return {};
     const auto side = [](int64_t maskSide, int64_t available) {
       constexpr int64_t longest = Ranks<T, Id>::longestSide;
       if (maskSide > longest / 2) return int64_t{0};
@@ -123,7 +123,7 @@ class RankedTile {
         stride_(elementsOf(layout)),
         columns_(size.width + mask.width - 1),
         ranks_(areas, {columns_, size.height + mask.height - 1}),
-        counts_(areas, columns_, 1, mask),
+        histograms_(areas, columns_, 1, mask),
         row_(areas.take<T>(columns_ * stride_)) {}
 
   void filter(const RowsUnder<T>& rows, int channel, Image<T> dst) {
@@ -133,15 +133,15 @@ class RankedTile {
       for (int64_t x = 0; x < columns_; ++x) pixels[x] = row_[x * stride_ + channel];
     }
     const uint8_t* const bytes = ranks_.sort();
-    counts_.clear();
-    for (int64_t y = 0; y < mask_.height; ++y) counts_.addRow(bytes + y * columns_);
+    histograms_.clear();
+    for (int64_t y = 0; y < mask_.height; ++y) histograms_.addRow(bytes + y * columns_);
     for (int64_t y = 0;; ++y) {
       T* const row = dst.row(y) + channel;
-      counts_.findMedians([&](int64_t x, uint8_t byte, int64_t place) NUQI_INLINE_LAMBDA {
-        storeElement(row + x * stride_, ranks_.find(byte, place, mask_, x, y));
+      histograms_.findMedians([&](int64_t x, uint8_t byte, int64_t rank) NUQI_INLINE_LAMBDA {
+        storeElement(row + x * stride_, ranks_.find(byte, rank, mask_, x, y));
       });
       if (y == size_.height - 1) return;
-      counts_.replace(bytes + y * columns_, bytes + (y + mask_.height) * columns_);
+      histograms_.replace(bytes + y * columns_, bytes + (y + mask_.height) * columns_);
     }
   }
 
@@ -150,7 +150,7 @@ class RankedTile {
   Mask mask_;
   int64_t stride_, columns_;
   Ranks<T, Id> ranks_;
-  Counts counts_;
+  Histograms histograms_;
   T* row_;
 };
 
@@ -245,18 +245,18 @@ template <typename T>
                                    Memory buffer) {
   alignas(64) char stack[stackBytes];
   const Memory memory = buffer.bytes > stackBytes ? buffer : Memory{stack, stackBytes};
-  using Few = ByteCounts<uint8_t, uint16_t>;
-  using Many = ByteCounts<uint16_t, uint32_t>;
+  using ForFewPixels = ColumnHistograms<uint8_t, uint16_t>;
+  using ForManyPixels = ColumnHistograms<uint16_t, uint32_t>;
   bool isDone;
   if constexpr (sizeof(T) == 1) {
-    isDone = filterTiles<ByteTile<RowCounts>>(source, results, dst, memory) ||
-             filterTiles<ByteTile<Few>>(source, results, dst, memory) ||
-             filterTiles<ByteTile<Many>>(source, results, dst, memory);
+    isDone = filterTiles<ByteTile<RowHistogram>>(source, results, dst, memory) ||
+             filterTiles<ByteTile<ForFewPixels>>(source, results, dst, memory) ||
+             filterTiles<ByteTile<ForManyPixels>>(source, results, dst, memory);
   } else {
-    isDone = filterTiles<RankedTile<T, uint32_t, RowCounts>>(source, results, dst, memory) ||
-             filterTiles<RankedTile<T, uint16_t, Few>>(source, results, dst, memory) ||
-             filterTiles<RankedTile<T, uint32_t, Few>>(source, results, dst, memory) ||
-             filterTiles<RankedTile<T, uint32_t, Many>>(source, results, dst, memory);
+    isDone = filterTiles<RankedTile<T, uint32_t, RowHistogram>>(source, results, dst, memory) ||
+             filterTiles<RankedTile<T, uint16_t, ForFewPixels>>(source, results, dst, memory) ||
+             filterTiles<RankedTile<T, uint32_t, ForFewPixels>>(source, results, dst, memory) ||
+             filterTiles<RankedTile<T, uint32_t, ForManyPixels>>(source, results, dst, memory);
   }
   if (!isDone) selectMedians(source, results, dst, memory.begin);
 }

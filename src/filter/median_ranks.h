@@ -98,8 +98,8 @@ class Ranks {
   int64_t indexOf(Id id) const { return (id >> bitsOfX) * width_ + (id & (longestSide - 1)); }
   T valueOf(Id id) const { return values_[indexOf(id)]; }
   // Bytes start at 16, not at 0. Most medians lie near the middle of all pixels, which is then the
-  // middle of a sixteenth of the bytes' range, and not the boundary between two. ByteCounts is
-  // faster if it needs the fine counts of only one sixteenth.
+  // middle of a sixteenth of the bytes' range, and not the boundary between two. ColumnHistograms
+  // is faster if it needs the fine counts of only one sixteenth.
   static constexpr int64_t firstByte = 16;
   // The size of a group.
   int64_t pixelsPerByte() const { return pixels_ / (256 - firstByte) + 1; }

@@ -13,7 +13,7 @@ namespace {
 const std::vector<Placement> placements = {
     Placement::EndsAtGuard, Placement::StartsAtGuard, Placement::Contiguous, Placement::BottomUp};
 
-// ---- Integers: products of two rows of taps -----------------------------------------------------
+// ---- Integers: products of two sets of taps -----------------------------------------------------
 
 template <typename T>
 void expectProduct(const char* name, const std::vector<int>& across, const std::vector<int>& down,
