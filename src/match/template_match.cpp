@@ -309,7 +309,11 @@ class FourierMatch {
       const __m256d error = _mm256_set1_pd(sums.roundingError());
       sums.forRow(results.width, [=](int64_t x, __m256d sum, __m256d squares) NUQI_INLINE_LAMBDA {
         const __m128 four = _mm256_cvtpd_ps(energy(sum, squares, error));
-        std::memcpy(row + x, &four, std::min<int64_t>(results.width - x, 4) * sizeof(float));
+        if (x + 4 <= results.width) {
+          _mm_storeu_ps(row + x, four);
+        } else {
+          std::memcpy(row + x, &four, (results.width - x) * sizeof(float));
+        }
       });
     }
   }
