@@ -12,7 +12,7 @@
  * the fraction may be truncated instead. Sums of 16s images are floats: where large products cancel
  * out, a rounding error remains. Fourier transforms, which nuqAlgorithmAuto uses unless one of the
  * images is small, spread a NaN or an infinity over a block of results. Their rounding errors reach
- * a millionth of the largest sum of the products' magnitudes. */
+ * a millionth of the largest result that the absolute values of all pixels would give. */
 #ifndef NUQI_CONVOLUTION_H
 #define NUQI_CONVOLUTION_H
 

@@ -11,12 +11,12 @@
  *   nuqShapeFull   W + w - 1    (x + w - 1, y + h - 1)
  *
  * Rows are likewise. Pixels outside the image count as 0. The normalisations are as follows, where
- * E is the square root of the template's sum of squares times that of the image under it:
+ * E is sqrt(T * I), T is the template's sum of squares, and I that of the image's pixels under it:
  *
  *                            nuqiCrossCorrNorm             nuqiSqrDistanceNorm
  *   nuqNormalizeNone         sum of products               sum of squared differences
  *   nuqNormalizeByEnergy     divided by E                  divided by E
- *   nuqNormalizeCoefficient  the same, without the means   -
+ *   nuqNormalizeCoefficient  the same, means subtracted    -
  *
  * Use nuqNormalizeCoefficient where you can: with the others, bright pixels correlate with any
  * template. To distinguish objects of the same shape by their brightness, such as stars, use

@@ -231,8 +231,8 @@ template <typename T>
 void storeTile(const float* sums, T* dst, int64_t count, float scale) {
   const Rounding round = {scale, Rounding::ToNearest};
   const auto storeEight = [&](const float* eight, T* results) NUQI_INLINE_LAMBDA {
-    const __m256 whole = _mm256_round_ps(_mm256_loadu_ps(eight), _MM_FROUND_TO_NEAREST_INT);
-    storeSaturated(results, round.toResults<T>(whole));
+    const __m256 integers = _mm256_round_ps(_mm256_loadu_ps(eight), _MM_FROUND_TO_NEAREST_INT);
+    storeSaturated(results, round.toResults<T>(integers));
   };
   int64_t i = 0;
   for (; i + 8 <= count; i += 8) storeEight(sums + i, dst + i);

@@ -130,7 +130,8 @@ void convolve(const Convolution<float>& convolution) {
   const FloatScope scope(ignoreInvalid);
   forEachStrip<channels>(convolution, [&](Strip strip) {
     for (const int64_t end = strip.x + strip.count; strip.x < end;) {
-      // The strip is cut where the next column with such a tap enters or leaves the image.
+      // The strip is cut where the next column with an infinite or NaN tap enters or leaves the
+      // image.
       int64_t next = end;
       for (int64_t x = 0; x < width; x += channels) {
         const int64_t edge = strip.x < x ? x : x + length;

@@ -27,14 +27,14 @@ struct Taps {
 // The next taps of a row, at most 32, in summation order. The number of entries is even: the last
 // one may be empty.
 struct TapList {
-  static constexpr int most = 32;
+  static constexpr int maxTaps = 32;
 
-  Taps taps[most];
+  Taps taps[maxTaps];
   int count = 0;
   int64_t begin, end;  // the range of these taps in the row
 
   TapList(Order order, int64_t width, int64_t done) {
-    const auto number = static_cast<int>(std::min<int64_t>(width - done, most));
+    const auto number = static_cast<int>(std::min<int64_t>(width - done, maxTaps));
     const bool isUp = order == Order::Up || order == Order::UpOneByOne;
     begin = isUp ? done : width - done - number;
     end = begin + number;
@@ -193,14 +193,14 @@ struct Sums {
   void addRow(int64_t row) {
     const int64_t width = convolution.kernelSize.width;
     const T* const kernel = convolution.kernel.row(strip.y - row);
-    for (int64_t done = 0; done < width; done += TapList::most) {
+    for (int64_t done = 0; done < width; done += TapList::maxTaps) {
       const TapList taps(rule.order, width, done);
       // A single tap is multiplied like a pair, and the last phases may lie beyond the strip. Both
       // read additional pixels.
       const int registers = strip.registers();
       const int64_t x = strip.x - taps.begin * channels;
       const int64_t reach = (taps.end - taps.begin) * channels;
-      T copy[Strip::maxSums + (TapList::most + 8) * channels];
+      T copy[Strip::maxSums + (TapList::maxTaps + 8) * channels];
       const T* const place =
           withZeros(convolution.image.row(row), convolution.imageSize.width * channels, x - reach,
                     x + (registers + 2) / 3 * 3 * 8 + 8, copy) +

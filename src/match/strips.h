@@ -43,8 +43,8 @@ RowSpan contributingRows(const Convolution<T>& convolution, int64_t y) {
 
 // Returns the elements of a row from `first` up to, but not including, `end`. If some lie beyond
 // the row's ends, the result is in `copy`, with zeros for these.
-template <typename T, size_t most>
-const T* withZeros(const T* row, int64_t length, int64_t first, int64_t end, T (&copy)[most]) {
+template <typename T, size_t size>
+const T* withZeros(const T* row, int64_t length, int64_t first, int64_t end, T (&copy)[size]) {
   if (first >= 0 && end <= length) return row + first;
   const int64_t from = std::clamp<int64_t>(-first, 0, end - first);
   const int64_t to = std::clamp<int64_t>(length - first, from, end - first);

@@ -29,10 +29,10 @@ int32_t shapeOf(NuqAlgorithmType type) {
 }
 
 NuqStatus checkType(Measure measure, NuqAlgorithmType type) {
-  const int32_t most =
+  const int32_t last =
       measure == Measure::Correlation ? nuqNormalizeCoefficient : nuqNormalizeByEnergy;
   const bool isKnown = (type & 0xFF) <= nuqAlgorithmFft && shapeOf(type) <= nuqShapeSame &&
-                       normalizationOf(type) <= most;
+                       normalizationOf(type) <= last;
   return isKnown ? nuqOk : nuqErrAlgorithmType;
 }
 
@@ -54,7 +54,7 @@ struct Plan {
                   NuqAlgorithmType type);
 };
 
-// The caller's buffer. While no transform runs, its work buffer holds the column sums of a tile.
+// The caller's buffer. While no transform runs, `work` holds the column sums of a tile.
 struct FourierAreas {
   uint8_t *spec, *scratch, *work;
   float *energies, *spectrum, *tile;
@@ -119,7 +119,7 @@ template <int comparison>
 struct Finish {
   Measure measure;
   bool isNormalized;
-  bool hasIntegerProducts;  // these are integers but for the errors of the Fourier transform
+  bool hasIntegerProducts;  // integers, except for the errors of the Fourier transform
   float templateEnergy;     // for distances
   float norm;               // the square root of the template's energy, or more
   float threshold;          // pixels with less energy count as having none
@@ -299,7 +299,7 @@ class FourierMatch {
 
   // For a tile of results. The columns and rows are those of the pixels under the template.
   void findEnergies(const Region& results, int64_t columns, const RowRange& rows) {
-    MovingSums<float> sums({tile_.pixels, tile_.step}, rows, columns, plan_.tpl,
+    WindowSums<float> sums({tile_.pixels, tile_.step}, rows, columns, plan_.tpl,
                            std::is_integral_v<T>, alignedUp<double>(memory_.work, 64));
     const Energy<T> energy = {
         isCoefficient_, static_cast<double>(plan_.tpl.width * plan_.tpl.height), level_};
@@ -338,9 +338,9 @@ class FourierMatch {
 
 // ---- Direct sums -------------------------------------------------------------------------------
 
-// Correlation coefficients for the valid positions in small images are summed up directly. What
-// counts as small is fixed, since the last bits of results depend on it. This needs less of the
-// buffer than a tile's transform would.
+// Correlation coefficients for the valid positions in small images are summed up directly, which
+// needs less of the buffer than a tile's transform would. What counts as small is fixed, since the
+// last bits of results depend on it.
 constexpr int64_t maxDirectPlaces = 64;
 
 bool isSummedDirectly(NuqAlgorithmType type, const Plan& plan) {
@@ -389,7 +389,7 @@ void matchDirectly(const Match<T, Result>& match, const Plan& plan, void* buffer
   const double count = static_cast<double>(width * height);
   for (int64_t y = 0; y < plan.dst.height; ++y) {
     const Image<const T> windows = {match.image.row(y), match.image.step};
-    const MovingSums<T> sums(
+    const WindowSums<T> sums(
         windows, {0, height}, plan.image.width, plan.tpl, std::is_integral_v<T>, columns);
     std::conditional_t<std::is_same_v<T, float>, float, int32_t> products[maxDirectPlaces] = {};
     float deviations[2][maxDirectPlaces];

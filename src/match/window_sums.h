@@ -13,11 +13,11 @@ namespace nuqi {
 // Keeps the sums of each column of pixels under the template. All sums are doubles, which are exact
 // for integers.
 template <typename T>
-class MovingSums {
+class WindowSums {
  public:
   // Pixels outside the range of rows, or after the last column, count as zeros. The work buffer has
   // two doubles for each column.
-  MovingSums(Image<const T> pixels, RowRange rows, int64_t columns, const Region& templateSize,
+  WindowSums(Image<const T> pixels, RowRange rows, int64_t columns, const Region& templateSize,
              bool areIntegers, double* work)
       : pixels_(pixels),
         rows_(rows),
@@ -93,21 +93,21 @@ class MovingSums {
   }
 
   struct Running {
-    const MovingSums& moving;
+    const WindowSums& window;
     int64_t first;
     __m256d kept;  // the sum at the next position, without its last column
 
-    Running(const MovingSums& theMoving, int64_t firstColumn)
-        : moving(theMoving), first(firstColumn) {
+    Running(const WindowSums& theWindow, int64_t firstColumn)
+        : window(theWindow), first(firstColumn) {
       double sum = 0;
-      for (int64_t x = 0; x < std::min(moving.size_.width - 1, moving.columns_); ++x) {
-        sum += moving.work_[first + x];
+      for (int64_t x = 0; x < std::min(window.size_.width - 1, window.columns_); ++x) {
+        sum += window.work_[first + x];
       }
       kept = _mm256_set1_pd(sum);
     }
     NUQI_INLINE __m256d next(int64_t x) {
-      const __m256d leaving = moving.load(first, x);
-      __m256d change = moving.load(first, x + moving.size_.width - 1) - leaving;
+      const __m256d leaving = window.load(first, x);
+      __m256d change = window.load(first, x + window.size_.width - 1) - leaving;
       change += _mm256_blend_pd(_mm256_setzero_pd(), _mm256_permute4x64_pd(change, 0x90), 0xE);
       change += _mm256_permute2f128_pd(change, change, 0x08);
       const __m256d sums = kept + change + leaving;

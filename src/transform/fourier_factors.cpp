@@ -365,8 +365,8 @@ bool FactorPlan::find(int64_t wholeLength) {
     *next++ = static_cast<uint8_t>(factor);
     rest /= factor;
   };
-  // The first factor is the number of lanes over which a row is spread. This is 64 times the
-  // average number of lanes in use per register.
+  // The first factor is the number of lanes over which a row is spread. lanesInUse returns 64 times
+  // the average number of lanes in use per register.
   const auto lanesInUse = [](int64_t factor) { return 64 * factor / ((factor + 7) / 8); };
   int64_t best = 1;
   for (int64_t factor = 2; factor <= largestFactor; ++factor) {

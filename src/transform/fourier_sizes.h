@@ -9,7 +9,8 @@ namespace nuqi {
 struct FourierSizes {
   ByteCount spec = 0, scratch = 0, work = 0;
 
-  // Rounds each size up to 64 bytes. Those that aren't 0 get 64 more bytes for alignment.
+  // Rounds each size up to a multiple of 64 bytes. Those that aren't 0 get 64 more bytes for
+  // alignment.
   FourierSizes withSlack() const;
 };
 

@@ -43,7 +43,7 @@ constexpr UnitRoot unitRoot(int64_t n, int64_t count) {
 }
 
 // The same for many n, as products of a few roots from small tables: one table for each digit of n
-// to the base 64.
+// in base 64.
 class UnitRoots {
  public:
   explicit UnitRoots(int64_t count) {

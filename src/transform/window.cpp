@@ -90,7 +90,7 @@ class RadialWindow {
     downSquare_ = 1 / (halfHeight_ * halfHeight_);
   }
 
-  // The coefficients of eight pixels in a row, the first of them at this distance from the edges.
+  // The coefficients of eight pixels in a row, the first of which lies in this column.
   NUQI_INLINE Register<float> at(int64_t column, int64_t row) const {
     const __m256i columns = _mm256_add_epi32(
         _mm256_set1_epi32(static_cast<int32_t>(column)), _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
@@ -112,7 +112,7 @@ class RadialWindow {
   float ratio_, acrossSquare_, downSquare_;
 };
 
-// ---- Entry points ------------------------------------------------------------------------------
+// ---- Calls -------------------------------------------------------------------------------------
 
 // Multiplies each pixel by a factor for its row and a coefficient for its column.
 template <typename T>
@@ -178,7 +178,6 @@ NuqStatus applyWindow(Image<const T> src, Image<T> dst, const Region& region, vo
 }
 
 }  // namespace
-
 }  // namespace nuqi
 
 using namespace nuqi;

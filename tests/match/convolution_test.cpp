@@ -128,9 +128,9 @@ T rounded(double value) {
 // Limits the values, so that sums are exact in any order, and also through the Fourier transform.
 // Zeros become 1, since the sign of a zero result would depend on the order.
 template <typename T>
-void limitTo(TestImage<T>& image, int most) {
+void limitTo(TestImage<T>& image, int limit) {
   image.forEach([&](int x, int y, int c) {
-    const int value = static_cast<int>(image.at(x, y, c)) % most;
+    const int value = static_cast<int>(image.at(x, y, c)) % limit;
     image.set(x, y, c, static_cast<T>(value == 0 ? 1 : value));
   });
 }

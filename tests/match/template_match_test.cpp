@@ -109,7 +109,7 @@ const std::pair<NuqSize, NuqSize> sizes[] = {
 const NuqAlgorithmType shapes[] = {nuqShapeFull, nuqShapeValid, nuqShapeSame};
 
 template <typename T>
-void expectMatches(Measure measure, T most) {
+void expectMatches(Measure measure, T limit) {
   for (const auto& pair : sizes) {
     const NuqSize &imageSize = pair.first, &templateSize = pair.second;
     for (NuqAlgorithmType shape : shapes) {
@@ -124,7 +124,7 @@ void expectMatches(Measure measure, T most) {
           const auto make = [&](NuqSize size, Placement placement) {
             TestImage<T> image({size.width, size.height, placement}, 1);
             image.forEach([&](int x, int y, int) {
-              image.set(x, y, 0, static_cast<T>(std::fmod(image.at(x, y), most)));
+              image.set(x, y, 0, static_cast<T>(std::fmod(image.at(x, y), limit)));
             });
             return image;
           };
@@ -134,7 +134,7 @@ void expectMatches(Measure measure, T most) {
           TestImage<float> dst({places.width, places.height, Placement::OddAddress}, 1);
           ExactBuffer buffer(bufferSize(measure, imageSize, templateSize, type));
           ASSERT_EQ(call(measure, image, tpl, dst, type, buffer.data()), nuqOk);
-          const double energy = 16.0 * most * most * templateSize.width * templateSize.height;
+          const double energy = 16.0 * limit * limit * templateSize.width * templateSize.height;
           int errors = 0;
           dst.forEach([&](int x, int y, int) {
             const auto [value, divisor] =

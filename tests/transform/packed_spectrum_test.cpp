@@ -22,16 +22,16 @@ struct Value {
 };
 
 Value valueOf(int u, int v, int width, int height) {
-  const bool isColumn = v == 0 || 2 * v == width;
+  const bool isColumn = u == 0 || 2 * u == width;
   if (isColumn) {
-    const int column = v == 0 ? 0 : width - 1;
-    if (u == 0) return {column, 0};
-    if (2 * u == height) return {column, height - 1};
-    const int pair = std::min(u, height - u);
-    return {column, 2 * pair - 1, column, 2 * pair, u != pair};
+    const int column = u == 0 ? 0 : width - 1;
+    if (v == 0) return {column, 0};
+    if (2 * v == height) return {column, height - 1};
+    const int pair = std::min(v, height - v);
+    return {column, 2 * pair - 1, column, 2 * pair, v != pair};
   }
-  if (2 * v < width) return {2 * v - 1, u, 2 * v, u};
-  Value other = valueOf((height - u) % height, width - v, width, height);
+  if (2 * u < width) return {2 * u - 1, v, 2 * u, v};
+  Value other = valueOf(width - u, (height - v) % height, width, height);
   other.isConjugate = true;
   return other;
 }
@@ -53,8 +53,8 @@ void expectProducts(bool isConjugate, Call call, CallInPlace callInPlace) {
       TestImage<float> a(geometry, channels), b(geometry, channels), dst(geometry, channels);
       ASSERT_EQ(
           call(a.pixels(), a.step(), b.pixels(), b.step(), dst.pixels(), dst.step(), size), nuqOk);
-      for (int u = 0; u < size.height; ++u) {
-        for (int v = 0; v < size.width; ++v) {
+      for (int v = 0; v < size.height; ++v) {
+        for (int u = 0; u < size.width; ++u) {
           for (int c = 0; c < processed; ++c) {
             const Value value = valueOf(u, v, size.width, size.height);
             if (value.isConjugate) continue;
@@ -132,11 +132,11 @@ TEST(PackedSpectrum, ConvertsToTheWholeSpectrumAndBack) {
     EXPECT_EQ(nuqiPackToCplxExtend_32f32fc_C1R(
                   packed.pixels(), size, packed.step(), values, whole.step()),
               nuqOk);
-    expected.forEach([&](int v, int u, int part) {
+    expected.forEach([&](int u, int v, int part) {
       const Value value = valueOf(u, v, size.width, size.height);
       const float imaginary =
           value.imaginaryX < 0 ? 0 : packed.at(value.imaginaryX, value.imaginaryY);
-      expected.set(v, u, part,
+      expected.set(u, v, part,
                    part == 0                                    ? packed.at(value.x, value.y)
                    : value.isConjugate && value.imaginaryX >= 0 ? -imaginary
                                                                 : imaginary);
@@ -159,11 +159,11 @@ void expectOfEachValue(double (*function)(Complex), Call call) {
     ExactBuffer buffer(bytes);
     EXPECT_EQ(
         call(packed.pixels(), packed.step(), dst.pixels(), dst.step(), size, buffer.data()), nuqOk);
-    dst.forEach([&](int v, int u, int c) {
+    dst.forEach([&](int u, int v, int c) {
       const double expected =
           function(at(valueOf(u, v, size.width, size.height),
                       [&](int x, int y) { return double{packed.at(x, y, c)}; }));
-      EXPECT_NEAR(dst.at(v, u, c), expected, 1e-6 * std::abs(expected));
+      EXPECT_NEAR(dst.at(u, v, c), expected, 1e-6 * std::abs(expected));
     });
   }
 }
