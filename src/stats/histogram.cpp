@@ -197,7 +197,9 @@ class Counting {
     if constexpr (sizeof(T) == 1) {
       uint32_t counters[channels][256];
       countBytes(src_, region_, counters);
-      sumAll(counters[0], 256, 0);
+      forEachChannel([&](int c, const int32_t* levels, int32_t count) {
+        sumCounters<T>(counters[c], 0, levels, count, hist_[c]);
+      });
     } else if constexpr (sizeof(T) == 2) {
       const int shift = shiftOfCounters();
       if (shift == noCounters) return search();
@@ -207,7 +209,9 @@ class Counting {
       } else {
         countWords<channels>(src_, region_, shift, counters);
       }
-      sumAll(counters, wordCounters >> shift, shift);
+      forEachChannel([&](int c, const int32_t* levels, int32_t count) {
+        sumCounters<T>(counters + (wordCounters >> shift) * c, shift, levels, count, hist_[c]);
+      });
     } else {
       search();
     }
@@ -223,12 +227,6 @@ class Counting {
     for (int c = 0; c < channels; ++c) {
       if (spec_.counts[c] > 1) use(c, spec_.levelsIn<const Level>(memory_, c), spec_.counts[c]);
     }
-  }
-
-  void sumAll(const uint32_t* counters, int perChannel, int shift) const {
-    forEachChannel([&](int c, const int32_t* levels, int32_t count) {
-      sumCounters<T>(counters + perChannel * c, shift, levels, count, hist_[c]);
-    });
   }
 
   // Small images don't repay 65536 counters per channel. There, values that no level separates
