@@ -296,7 +296,8 @@ NUQI_API NuqStatus nuqiBinToGray_1u32f_C1R(
     NuqSize roiSize, float value0, float value1);
 
 /* Sets the bits of pixels above the threshold, clears those of the other pixels, and keeps the bits
- * outside the region. For a 32f pixel that is a NaN, the bit is 1 if dstBitOffset is 0, else 0. */
+ * outside the region. For a 32f pixel that is a NaN, the bit is 1 if dstBitOffset is a multiple of
+ * 8, else 0. */
 NUQI_API NuqStatus nuqiGrayToBin_8u1u_C1R(
     const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, int32_t dstBitOffset,
     NuqSize roiSize, uint8_t threshold);

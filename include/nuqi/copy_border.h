@@ -11,8 +11,8 @@
  * three. AC4 forms leave the fourth channel of the destination unchanged.
  *
  * In place, srcDst points to the first pixel of the region, and the border is written around it,
- * also above and to the left of srcDst. All copying forms except nuqiCopyConstBorder do the same if
- * src equals dst. */
+ * also above and to the left of srcDst. The forms with src and dst do the same if both pointers are
+ * equal, except nuqiCopyConstBorder. */
 #ifndef NUQI_COPY_BORDER_H
 #define NUQI_COPY_BORDER_H
 

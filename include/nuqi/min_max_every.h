@@ -3,7 +3,8 @@
  *
  * If two floats are equal, or one is a NaN, in-place forms keep the element of srcDst. The other
  * forms take that of src2, but that of src1 for the last elements of a row that don't fill 32
- * bytes. In images without gaps between rows, these are the last elements of the whole image. */
+ * bytes. In images without gaps between rows, these are the last elements of the whole image,
+ * unless it is wider or higher than 32767 pixels. */
 #ifndef NUQI_MIN_MAX_EVERY_H
 #define NUQI_MIN_MAX_EVERY_H
 

@@ -4,7 +4,8 @@
  *
  * For floats use nuqHintAccurate: with other hints, results of large images can be far off. Where
  * the norm of src2 is 0, the quotient is +infinity, or a NaN if both images are 0. The other
- * channels are still computed, and the call returns nuqWarnDivideByZero. */
+ * channels are still computed, and the call returns nuqWarnDivideByZero. In L1 and L2 forms, a NaN
+ * in src2 also gives +infinity and this warning. nuqiNormRel_Inf can miss a NaN. */
 #ifndef NUQI_NORM_REL_H
 #define NUQI_NORM_REL_H
 

@@ -1,10 +1,10 @@
 /* The sum of absolute differences (SAD) between a template and an image, for every position at
  * which the template lies within the image.
  *
- * The destination has srcRoiSize.width - tplRoiSize.width + 1 columns, and rows likewise. Each
- * element belongs to the position where the template's first pixel lies on the pixel with the same
- * coordinates. algType must be nuqShapeValid. The work buffer isn't used, and its reported size is
- * 0. The destination must not overlap the source or the template.
+ * The destination has srcRoiSize.width - tplRoiSize.width + 1 columns, and rows likewise. Its
+ * element at (x, y) compares the template with the part of the image that starts at (x, y). algType
+ * must be nuqShapeValid. No work buffer is needed: its reported size is 0. The destination must not
+ * overlap the source or the template.
  *
  * Integer results are multiplied by 2^-scaleFactor, rounded half to even and saturated. scaleFactor
  * ranges from 0 to 31. For a single position in an image of floats, nuqiNormDiff_L1 is faster. */

@@ -243,8 +243,8 @@ End endAt(const Rows& rows, int64_t column, int64_t width) {
 }  // namespace
 
 borders::Rows::Rows(const PixelMoves& pixelMoves, Kind borderKind, Image<const char> source,
-                    const Region& sourceRegion, const char* value, const NuqRectL& wholePart)
-    : moves(&pixelMoves), kind(borderKind), src(source), region(sourceRegion), part(wholePart) {
+                    const Region& sourceRegion, const char* value, const NuqRectL& borderedPart)
+    : moves(&pixelMoves), kind(borderKind), src(source), region(sourceRegion), part(borderedPart) {
   // A copy, since the caller's constant may lie in the destination.
   if (kind == Kind::Const) std::memcpy(constant, value, static_cast<size_t>(moves->movedBytes));
   const Span columns(part.x, part.width, region.width);
@@ -341,8 +341,8 @@ NuqStatus fits(const Frame& frame) {
 
 // If the images overlap, the region is first moved to its position in the destination, and the
 // border is made from there.
-void copyWhole(const PixelMoves& pixel, Kind kind, Image<const char> src, Image<char> dst,
-               const Frame& frame, const char* value) {
+void copyWithBorder(const PixelMoves& pixel, Kind kind, Image<const char> src, Image<char> dst,
+                    const Frame& frame, const char* value) {
   const auto spanOf = [&](Image<const char> image, const Region& region) {
     return ByteSpan(image.pixels, image.step, region.width * pixel.bytes, region.height);
   };
@@ -367,7 +367,7 @@ void copyWhole(const PixelMoves& pixel, Kind kind, Image<const char> src, Image<
     return status;
   }
   const Image<char> dst{srcDst.row(-frame.top) - frame.left * pixel.bytes, srcDst.step};
-  copyWhole(pixel, kind, {srcDst.pixels, srcDst.step}, dst, frame, value);
+  copyWithBorder(pixel, kind, {srcDst.pixels, srcDst.step}, dst, frame, value);
   return nuqOk;
 }
 
@@ -383,7 +383,7 @@ void copyWhole(const PixelMoves& pixel, Kind kind, Image<const char> src, Image<
     return status;
   }
   if (isInPlace) return copyInPlace(pixel, kind, dst, frame, value);
-  copyWhole(pixel, kind, src, dst, frame, value);
+  copyWithBorder(pixel, kind, src, dst, frame, value);
   return nuqOk;
 }
 

@@ -48,8 +48,8 @@ struct Border {
   // The caller's value has an element for each processed channel; null stands for zeros. It is read
   // only if the border needs it.
   Border(Layout layout, NuqBorderType borderType, const T* callersValue) : type(borderType) {
-    const bool isMade = kindOf(type) == nuqBorderConstant && !isAllInMemory(type);
-    if (!isMade || callersValue == nullptr) return;
+    const bool needsValue = kindOf(type) == nuqBorderConstant && !isAllInMemory(type);
+    if (!needsValue || callersValue == nullptr) return;
     for (int i = 0; i < processedChannels(layout); ++i) value[i] = loadElement(callersValue + i);
   }
 };
@@ -95,7 +95,7 @@ struct Rows {
   alignas(16) char constant[16] = {};
 
   Rows(const PixelMoves& pixelMoves, Kind borderKind, Image<const char> source,
-       const Region& sourceRegion, const char* value, const NuqRectL& wholePart);
+       const Region& sourceRegion, const char* value, const NuqRectL& borderedPart);
 
   // Copies rows of the part, starting with row y. Rows are counted from the region's first one.
   void copy(int64_t y, int64_t height, Image<char> dst) const;

@@ -15,7 +15,8 @@ namespace {
 using convert::Checks;
 
 // Conversion to 8 and 16 bits without a scale factor. Here NaNs become the highest value, with two
-// exceptions: they become 0 in 16u, and in 8u if the layout is not AC4 and the mode is 0 or 1.
+// exceptions: they become 0 in 16u, and in 8u if the layout is not AC4 and halves are not rounded
+// away from zero.
 template <Checks checks, Layout layout, typename T>
 NuqStatus convertRounded(Image<const float> src, Image<T> dst, const Region& region,
                          NuqRoundMode mode) {

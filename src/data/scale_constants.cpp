@@ -55,15 +55,15 @@ void scaleDouble(Image<const S> src, Image<T> dst, const Region& region, double 
   convertPixels<Layout::C1>(dst, region, kernel, src);
 }
 
-// If multiplier and offset are whole numbers, results for bytes are exact integers. If all of them
+// If multiplier and offset are integers, results for bytes are exact integers, too. If all of them
 // fit into 16 bits, they are computed that way, which takes a quarter of the time. Returns whether
 // that was possible.
 template <typename S, typename T>
-bool scaleWhole(Image<const S> src, Image<T> dst, const Region& region, double multiplier,
-                double offset) {
+bool scaleByIntegers(Image<const S> src, Image<T> dst, const Region& region, double multiplier,
+                     double offset) {
   constexpr int limit = 1 << 16;
-  const bool areWhole = multiplier == std::trunc(multiplier) && offset == std::trunc(offset);
-  if (!areWhole || std::fabs(multiplier) > limit || std::fabs(offset) > limit) return false;
+  const bool areIntegers = multiplier == std::trunc(multiplier) && offset == std::trunc(offset);
+  if (!areIntegers || std::fabs(multiplier) > limit || std::fabs(offset) > limit) return false;
   const auto factor = static_cast<int>(multiplier), summand = static_cast<int>(offset);
   using Results = std::numeric_limits<std::conditional_t<std::is_same_v<T, uint16_t>, T, int16_t>>;
   for (int value : {std::numeric_limits<S>::min(), std::numeric_limits<S>::max()}) {
@@ -88,7 +88,7 @@ NuqStatus scale(const S* src, int32_t srcStep, double multiplier, double offset,
   const Image<const S> source = withRoundedSteps(Image<const S>{src, srcStep});
   const Image<T> destination = withRoundedSteps(Image<T>{dst, dstStep});
   if constexpr (sizeof(S) == 1 && sizeof(T) <= 2) {
-    if (scaleWhole(source, destination, size, multiplier, offset)) return nuqOk;
+    if (scaleByIntegers(source, destination, size, multiplier, offset)) return nuqOk;
   }
   const auto run = [&] {
     constexpr bool isDouble = std::is_same_v<S, double> && std::is_same_v<T, double>;

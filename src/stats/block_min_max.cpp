@@ -101,7 +101,8 @@ NuqStatus findInBlocks(const Image<const T>& src, const Region& region, const Im
   for (int64_t top = 0; top < region.height; top += block.height) {
     const int64_t bottom = std::min(top + block.height, region.height);
     for (int64_t left = 0, right; left < region.width; left = right) {
-      // Takes several whole blocks at a time, or the next part of a wide one or of the row's last.
+      // Takes as many whole blocks as fit into the columns. A block that is too wide is taken in
+      // parts, and one that the right edge clips is taken alone.
       const int64_t done = left % block.width;
       int64_t columns = std::min(block.width - done, region.width - left), blocks = 1;
       if (columns == block.width && columns <= maxColumns) {

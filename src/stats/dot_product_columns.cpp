@@ -49,9 +49,9 @@ NuqStatus dotProducts(const T* const* rows, const T* vector, int32_t count, T* d
     ownMemSet(start, dst, length);
     return nuqOk;
   }
-  constexpr int64_t most = 2048;  // columns whose sums stay in the first-level cache
-  for (int64_t column = 0; column < length; column += most) {
-    const int64_t columns = std::min(most, length - column);
+  constexpr int64_t maxColumns = 2048;  // their sums stay in the first-level cache
+  for (int64_t column = 0; column < length; column += maxColumns) {
+    const int64_t columns = std::min(maxColumns, length - column);
     T* const sums = dst + column;
     const auto add = [&]<typename Sums>(int32_t i, const Sums& before) {
       addUpToFour<T, Sums>[std::min(count - i, 4) - 1](

@@ -42,8 +42,8 @@ constexpr T best = [] {
 template <Extreme extreme, typename T>
 constexpr T worst = best<extreme == Extreme::Smallest ? Extreme::Largest : Extreme::Smallest, T>;
 
-// The extreme value of each channel and the row from which on to look for it: the first row that
-// holds it, or one a few rows above.
+// The extreme value of each channel, and a row from which to search for its position: the first row
+// that holds it, or one a few rows above.
 template <Layout layout, typename T>
 struct ChannelExtremes {
   std::array<T, elementsOf(layout)> values;
@@ -96,8 +96,8 @@ struct ExtremeLanes {
 };
 
 // Replaces the given values by better ones of a region. Returns early, after a row that leaves no
-// better value to find. Searching for the smallest and the largest float together, it already does
-// so when both are the outermost finite values: infinities in the rows below are not found.
+// better value to find. If it searches for the smallest and the largest float together, it already
+// returns when both are the outermost finite values, and misses infinities in the rows below.
 template <typename Quantities, Extreme... extremes, Layout layout, typename Term, typename... T>
 void findExtremes(std::array<ChannelExtremes<layout, Term>, sizeof...(extremes)>& found,
                   const Region& region, const Image<const T>&... images) {

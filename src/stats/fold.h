@@ -60,19 +60,19 @@ struct OfElements {
 // Shuffle masks for rows shorter than 32 bytes, by their length. They move the bytes that
 // rows::loadShort returns to the end of the register, and fill the start with zeros.
 constexpr auto shortRowShuffles = [] {
-  std::array<std::array<char, 32>, 32> places{};
+  std::array<std::array<char, 32>, 32> shuffles{};
   for (int bytes = 1; bytes < 32; ++bytes) {
     const int piece = static_cast<int>(std::bit_floor(static_cast<unsigned>(bytes)));
     for (int i = 0; i < 32; ++i) {
       const int byte = i - (32 - bytes);
-      places[bytes][i] =
+      shuffles[bytes][i] =
           byte < 0                 ? -1
           : piece == 16 && i >= 16 ? i - 16
           : byte < piece           ? byte
                                    : 2 * piece - bytes + byte;
     }
   }
-  return places;
+  return shuffles;
 }();
 
 // The last 32 bytes of a row. A shorter row comes at the end of the register, after zeros.

@@ -108,7 +108,7 @@ void sumCounters(const uint32_t* counters, int shift, const int32_t* levels, int
 // Whether a run of elements repeats itself with the given period.
 template <int size, int period, typename T>
 NUQI_INLINE bool isFlat(const T* elements) {
-  // Comparing the ends rejects most runs that don't.
+  // For most other runs, comparing the ends is enough.
   if (loadElement(elements) != loadElement(elements + size - period)) return false;
   int32_t differences = 0;
   for (int i = 0; i < size - period; ++i) {
@@ -121,11 +121,11 @@ NUQI_INLINE bool isFlat(const T* elements) {
 // equal intervals are counted at once, since a counter that was just incremented can't be
 // incremented again without a wait.
 void countIntervals(int32_t* intervals, int32_t count, uint32_t* bins) {
-  constexpr int most = 32;
+  constexpr int maxRun = 32;
   for (int32_t size; count > 0; intervals += size, count -= size) {
-    size = std::min(most, count);
-    if (size == most && isFlat<most, 1>(intervals)) {
-      if (*intervals >= 0) storeElement(bins + *intervals, loadElement(bins + *intervals) + most);
+    size = std::min(maxRun, count);
+    if (size == maxRun && isFlat<maxRun, 1>(intervals)) {
+      if (*intervals >= 0) storeElement(bins + *intervals, loadElement(bins + *intervals) + maxRun);
       continue;
     }
     // Elements outside the levels have counters of their own, which avoids a branch that can't be

@@ -10,7 +10,8 @@ namespace nuqi {
 
 // Adds up unsigned integers of 8 and 16 bits without widening them. Two neighbours share two lanes
 // that are twice as wide: one adds up both as a single integer, the other the upper element alone.
-// Subtracting the second sum from the first gives that of the lower element.
+// The first sum minus the second one, shifted to its place in the pair, is that of the lower
+// element.
 template <typename T>
 class ElementSums {
  public:

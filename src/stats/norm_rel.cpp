@@ -11,7 +11,7 @@ namespace nuqi {
 namespace {
 
 // Writes the quotients of norms, or the roots of the quotients of squared norms. If the reference's
-// norm is a NaN it counts as 0, except for the Inf norm of C1 floats.
+// norm is a NaN, it counts as 0, except for the Inf norm of C1 floats.
 template <Measure measure, Layout layout, typename T>
 NuqStatus writeQuotients(const Norms<layout>& differences, const Norms<layout>& references,
                          bool areSquared, double* quotients) {

@@ -13,9 +13,10 @@ namespace nuqi {
 namespace {
 
 // Tile::add compares a part of the template, of at most maxElements elements, with the image, and
-// adds the differences to the sums of a tile. The image starts where the first result meets that
-// part. Its rows must reach as far as the last result needs. If a part has fewer than eight columns
-// of bytes, they must be Tile::columns + 8 bytes longer than the part.
+// adds the differences to the sums of a tile, one for each position of the template. In the first
+// position, the part's first pixel lies on the first pixel of src. The rows of src must extend to
+// the last pixel that is compared. For parts of bytes with fewer than eight columns, they must be
+// Tile::columns + 8 bytes longer than the part.
 constexpr int64_t maxElements = 65537;  // a sum of so many 16-bit integers fits into 32 bits
 
 template <typename T>
@@ -165,7 +166,7 @@ struct Shape {
 template <typename T, typename D, typename ToResult>
 void slide(const Image<const T>& src, const Image<const T>& tpl, const Image<D>& dst,
            const Shape& shape, ToResult toResult) {
-  constexpr int columns = Tile<T>::columns, piece = 256, more = columns + 8;
+  constexpr int columns = Tile<T>::columns, piece = 256, maxReach = columns + 8;
   const Region &image = shape.src, &part = shape.tpl, results = shape.dst();
   if constexpr (std::is_integral_v<T>) {
     // A few results per row are computed faster one by one, especially those of wide templates.
@@ -178,7 +179,7 @@ void slide(const Image<const T>& src, const Image<const T>& tpl, const Image<D>&
       return;
     }
   }
-  const int reach = sizeof(T) == 1 && part.width < 8 ? more : columns - 1;
+  const int reach = sizeof(T) == 1 && part.width < 8 ? maxReach : columns - 1;
   const int64_t count = std::min<int64_t>(columns, results.width);
   for (int64_t y = 0; y < results.height; ++y) {
     for (int64_t next = 0; next < results.width; next += columns) {
@@ -199,11 +200,11 @@ void slide(const Image<const T>& src, const Image<const T>& tpl, const Image<D>&
         for (int64_t j = 0; j < part.height; ++j) {
           for (int64_t i = 0; i < part.width; i += piece) {
             const int64_t size = std::min<int64_t>(piece, part.width - i);
-            const int64_t there = std::min(size + more, image.width - x - i);
-            T elements[piece + more];
-            std::copy_n(reinterpret_cast<const char*>(start.row(j) + i), there * sizeof(T),
+            const int64_t existing = std::min(size + maxReach, image.width - x - i);
+            T elements[piece + maxReach];
+            std::copy_n(reinterpret_cast<const char*>(start.row(j) + i), existing * sizeof(T),
                         reinterpret_cast<char*>(elements));  // may be unaligned
-            std::fill_n(elements + there, size + more - there, T{});
+            std::fill_n(elements + existing, size + maxReach - existing, T{});
             Tile<T>::add({elements, 0}, {tpl.row(j) + i, 0}, {size, 1}, sums);
           }
         }
@@ -264,8 +265,8 @@ NuqStatus sumDifferences(const Image<const T>& src, const Image<const T>& tpl,
   const int64_t half = shift == 0 ? 0 : (int64_t{1} << (shift - 1)) - 1, odd = shift == 0 ? 0 : 1;
   slide(src, tpl, dst, shape, [=](uint64_t sum) {
     const uint64_t scaled = (sum + half + (sum >> shift & odd)) >> shift;
-    constexpr int64_t most = std::numeric_limits<int32_t>::max();
-    return static_cast<int32_t>(std::min(static_cast<int64_t>(scaled), most));
+    constexpr int64_t highest = std::numeric_limits<int32_t>::max();
+    return static_cast<int32_t>(std::min(static_cast<int64_t>(scaled), highest));
   });
   return nuqOk;
 }

@@ -10,7 +10,8 @@ std::vector<std::vector<int32_t>> orders(int entries, int limit) {
   std::vector<std::vector<int32_t>> all;
   int total = 1;
   for (int i = 0; i < entries; ++i) total *= limit + 1;
-  for (int number = 0; number<total; number += total> 100 ? 7 : 1) {
+  const int distance = total > 100 ? 7 : 1;
+  for (int number = 0; number < total; number += distance) {
     std::vector<int32_t> order;
     for (int i = 0, rest = number; i < entries; ++i, rest /= limit + 1) {
       order.push_back(rest % (limit + 1));

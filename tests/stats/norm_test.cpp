@@ -240,7 +240,7 @@ TEST(Norm, DividesByZeroAndNan) {
   EXPECT_TRUE(defaultNan(quotients[1]));
   EXPECT_EQ(quotients[2], 0.5);
 
-  // If the reference's norm is a NaN it counts as 0, except for the Inf norm of C1.
+  // If the reference's norm is a NaN, it counts as 0, except for the Inf norm of C1.
   const float numbers[8] = {1, 2, 3, 4, 5, 6, 7, nan}, tiny[8] = {1e-40f};
   ASSERT_EQ(
       nuqiNormRel_Inf_32f_C1R(tiny, 32, tiny + 1, 32, {1, 1}, quotients), nuqWarnDivideByZero);
