@@ -175,10 +175,11 @@ auto sumFloats(const Region& region, const Images&... images) {
   constexpr int channels = elementsOf(layout);
   constexpr int quantities = std::tuple_size_v<decltype(Quantities::values((images, __m256{})...))>;
 
-  FloatSums<Quantities, measure, order, quantities> sums;
+  FloatSums<Quantities, measure, order, quantities> running;
   for (int64_t y = 0; y < region.height; ++y) {
-    sums.addRow(region.width * channels, images.row(y)...);
+    running.addRow(region.width * channels, images.row(y)...);
   }
+  const auto sums = running;  // a copy, so that the running sums can stay in registers
   std::array<std::array<double, channels>, quantities> results;
   for (int q = 0; q < quantities; ++q) results[q] = sums.template fold<channels>(q);
   return results;
