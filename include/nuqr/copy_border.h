@@ -1,5 +1,9 @@
 /* Copies of a volume into a larger one, with a border that is constant or repeats the nearest
- * voxel. PlaneStep is the distance in bytes between planes, Step that between rows. */
+ * voxel.
+ *
+ * topBorderHeight, leftBorderWidth and frontBorderDepth say where in the destination the volume
+ * goes. The rest of dstSize makes up the border on the other sides. PlaneStep is the distance in
+ * bytes between planes, Step that between rows. */
 #ifndef NUQR_COPY_BORDER_H
 #define NUQR_COPY_BORDER_H
 
