@@ -1,4 +1,4 @@
-/* The smaller or the larger of each two elements at the same position in two images. AC4 forms
+/* The smaller or the larger of the two elements at each position of two images. AC4 forms
  * leave the fourth channel of the destination unchanged.
  *
  * If two floats are equal, or one is a NaN, in-place forms keep the element of srcDst. The other
