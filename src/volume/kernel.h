@@ -273,12 +273,11 @@ class IntegerKernel {
 
   template <int digits, typename RowAt, typename Use>
   NUQI_INLINE void sumPairs(RowAt rowAt, int64_t width, Use use) const {
-    const int64_t kernelWidth = kernel_.size.width;
     forPieces<16, 4 / digits>(
         width, [&]<int n>(BlocksAtOnce<n>, int64_t x, auto count) NUQI_INLINE_LAMBDA {
           PairSums<digits, n> sums;
           kernel_.forRows(rowAt, [&](const Tap* taps, const T* voxels) NUQI_INLINE_LAMBDA {
-            sums.addRow(taps, voxels + x, kernelWidth, count);
+            sums.addRow(taps, voxels + x, kernel_.size.width, count);
           });
           const auto useEight = [&](int64_t at, int64_t number, Doubles eight) NUQI_INLINE_LAMBDA {
             if constexpr (std::is_same_v<T, uint16_t>) {
