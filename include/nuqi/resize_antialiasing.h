@@ -1,7 +1,7 @@
 /* Shrinks images without aliasing, with linear, cubic or Lanczos filters that are widened to the
  * area of the source that a result covers. Along an axis that doesn't shrink, the plain filter is
- * used. <nuqi/resize.h> explains specs and tiles. Query their sizes with antialiasing 1. Specs
- * without _L serve all element types.
+ * used. <nuqi/resize.h> explains specs and tiles. Query the size of the spec with antialiasing 1. A
+ * spec built without _L serves all element types.
  *
  * valueB and valueC select the cubic filter, as in <nuqi/resize_cubic.h>. numLobes is 2 or 3.
  * borderType is nuqBorderReplicate, also for inner tiles. Add nuqBorderInMemory bits only where

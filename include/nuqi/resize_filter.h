@@ -1,4 +1,5 @@
-/* Resizes whole 8u images with a long, sharp filter: a windowed sinc with three lobes.
+/* Resizes whole 8u images with a long, sharp filter: a windowed sinc with three lobes. The argument
+ * filter selects the window.
  *
  * The spec is separate from those of <nuqi/resize.h>, and there are no tiles. Each call writes to
  * the memory of the spec, so each thread needs its own. Steps must be positive. Beyond the edges,

@@ -1,5 +1,5 @@
 /* Resizing by repeating or dropping pixels: each result is a copy of the source pixel under its
- * centre. If the centre lies between two pixels, it is the left or upper one. <nuqi/resize.h>
+ * centre. If the centre lies between two pixels, the left or upper one is copied. <nuqi/resize.h>
  * explains specs and tiles. */
 #ifndef NUQI_RESIZE_NEAREST_H
 #define NUQI_RESIZE_NEAREST_H

@@ -2,8 +2,8 @@
  * covers. Neither side may grow. Where both sides shrink by powers of two, results are rounded half
  * to even. <nuqi/resize.h> explains specs and tiles.
  *
- * Unless the height shrinks by a whole factor, the work buffer for a whole image can be larger than
- * the source: process large images in strips. */
+ * Unless the height shrinks by an integer factor, the work buffer for a whole image can be larger
+ * than the source: process large images in strips. */
 #ifndef NUQI_RESIZE_SUPER_H
 #define NUQI_RESIZE_SUPER_H
 

@@ -2,9 +2,11 @@
  *
  * For the result at (x, y, z), the kernel's element (i, j, k) is multiplied by the voxel
  * (x + anchor.x - i, y + anchor.y - j, z + anchor.z - k). In memory, i varies fastest and k
- * slowest. All voxels under the kernel must exist in memory. Steps may be negative. PV forms take
- * arrays of plane addresses, which must also include planes in front of and behind the volume, as
- * far as the kernel reaches. */
+ * slowest. All voxels under the kernel must exist in memory. Steps may be negative.
+ *
+ * PV forms take arrays of plane addresses. src[0] is the first plane of the volume. If the kernel
+ * reaches planes in front of it, src[-1], src[-2] and so on must contain their addresses. Those of
+ * planes behind the volume follow the last one. */
 #ifndef NUQR_FILTER_H
 #define NUQR_FILTER_H
 

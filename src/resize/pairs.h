@@ -72,13 +72,14 @@ enum class Halves {
 
 template <Halves halves>
 NUQI_INLINE __m256i toBytes(__m256 sum) {
-  __m256i whole = _mm256_cvtps_epi32(sum);
+  __m256i rounded = _mm256_cvtps_epi32(sum);
   if constexpr (halves == Halves::Up) {
     const __m256 floor = _mm256_floor_ps(sum);
     const __m256 isUp = _mm256_cmp_ps(sum - floor, _mm256_set1_ps(0.4999999f), _CMP_GE_OQ);
-    whole = _mm256_sub_epi32(_mm256_cvttps_epi32(floor), _mm256_castps_si256(isUp));
+    rounded = _mm256_sub_epi32(_mm256_cvttps_epi32(floor), _mm256_castps_si256(isUp));
   }
-  return _mm256_max_epi32(_mm256_min_epi32(whole, _mm256_set1_epi32(255)), _mm256_setzero_si256());
+  return _mm256_max_epi32(
+      _mm256_min_epi32(rounded, _mm256_set1_epi32(255)), _mm256_setzero_si256());
 }
 
 template <Halves halves>

@@ -74,7 +74,7 @@ class SuperColumns {
   // that most groups share those of an earlier one. Otherwise, calls for single rows would spend
   // more time on preparing taps than on adding them.
   struct Group {
-    int64_t begin;
+    int64_t begin;  // in `sums`; the positions of its taps count from there
     const TapOfEight* taps;
   };
   Group groups_[maxLanes / 8];

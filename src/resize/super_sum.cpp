@@ -54,7 +54,8 @@ int64_t ratioOf(const Axis& axis) {
   return ratio(axis.srcPeriod, axis.dstPeriod);
 }
 
-// The sum of a result in a period that the tile cuts.
+// A sum with the weights of the tables: for results without a formula, and in periods that the tile
+// cuts.
 TapSum tableSum(const SuperTile& tile, int phase, float scale) {
   const int taps = tile.columns.taps;
   const auto tap = [&](int k) {

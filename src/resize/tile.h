@@ -73,7 +73,7 @@ void splitTile(const Tile<T>& tile, Edge edge, Inner inner) {
   call(inner, {left, top, innerWidth, innerHeight});
 }
 
-// Checks everything but the pointers, in the order that all resizes share.
+// Checks everything but the border type and the pointers, in the order that all resizes share.
 NuqStatus checkTile(const Spec& spec, const Kind& kind, const TilePlace& place, const Region& size,
                     int64_t elementBytes, int64_t srcStep, int64_t dstStep);
 // Checks the border type, which comes before everything else.

@@ -20,7 +20,8 @@ bool isPowerOfTwo(int32_t divisor) {
   return divisor > 0 && (divisor & (divisor - 1)) == 0;
 }
 
-// Whether 16 bits are enough for all taps.
+// Whether all taps are kept in 16 bits. The lowest and the highest 16-bit value are excluded, which
+// affects divisionOf and is fixed.
 bool areShort(const Kernel3D<int32_t>& kernel) {
   for (int64_t i = 0; i < kernel.count(); ++i) {
     if (kernel.tap(i) < -32767 || kernel.tap(i) > 32766) return false;
@@ -83,6 +84,7 @@ void filterVolume(const Source& src, const Destination& dst, const VolumeSize& s
   const IntegerKernel<int16_t, Tap> integers(kernel);
   const int64_t left = kernel.size.width - 1 - anchor.x, top = kernel.size.height - 1 - anchor.y,
                 front = kernel.size.depth - 1 - anchor.z;
+  // The divisor is always rounded to single precision, which is fixed.
   const auto floatDivisor = static_cast<float>(divisor);
   const float reciprocal = 1 / floatDivisor;
   const Divisor exactDivisor(static_cast<int64_t>(floatDivisor));

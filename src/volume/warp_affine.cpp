@@ -74,7 +74,7 @@ NuqStatus checkMatrix(const NuqAffineCoeffs3D a) {
 template <typename T, typename Sampler, typename Destination>
 void warpRows(const Sampler& sampler, const Inverse& inverse, bool isFused, const NuqCuboid& voi,
               const Destination& dst) {
-  // The fourth element isn't used. It isn't 0, since compilers may then choose an instruction that
+  // The fourth element isn't used. With a 0 there, compilers could choose an instruction that
   // valgrind lacks.
   const auto column = [&](int j) {
     return _mm256_setr_pd(inverse.m[0][j], inverse.m[1][j], inverse.m[2][j], inverse.m[2][j]);

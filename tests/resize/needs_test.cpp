@@ -20,7 +20,7 @@ std::ostream& operator<<(std::ostream& out, const Ratio& ratio) {
   return out << src.width << " x " << src.height << " to " << dst.width << " x " << dst.height;
 }
 
-// Enlargements and reductions by all kinds of factors. Every second pair changes the height only.
+// Enlargements and reductions by all kinds of factors. Half of them change the height only.
 template <typename Expect>
 void forManyRatios(Expect expect) {
   constexpr int count = 300000;

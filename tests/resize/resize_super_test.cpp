@@ -121,7 +121,7 @@ std::vector<T> reduced(Function function, const std::vector<T>& pixels, int chan
   return result;
 }
 
-// Except where 16-bit images or single-channel 8u images are halved.
+// The exceptions are 16-bit images and single-channel 8u images that are halved.
 TEST(ResizeSuper, FollowsTheCallersRoundingMode) {
   // Every other row is 3, the others 0: 1.5 on average.
   const std::vector<uint8_t> ones = {3, 3, 0, 0},

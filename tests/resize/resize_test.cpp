@@ -193,10 +193,10 @@ TEST(Resize, ComputesCubicAndLanczosWeights) {
   EXPECT_LT(countExact(std::nextafter(0.3f, 1.0f)), 990);
 
   for (const Interpolation& how : {lanczos2, lanczos3}) {
-    SpecBuffer<> whole(src, same, how), between(src, half, how), odd(src, {13, 11}, how);
+    SpecBuffer<> onPixels(src, same, how), between(src, half, how), odd(src, {13, 11}, how);
     const int before = static_cast<int>(how.lobes) - 1;
     for (int k = 0; k < 2 * static_cast<int>(how.lobes); ++k) {
-      EXPECT_NEAR(whole.spec().x.weight(1, k), k == before, 1e-16) << k;
+      EXPECT_NEAR(onPixels.spec().x.weight(1, k), k == before, 1e-16) << k;
     }
     if (how.lobes == 2) expectNear(weightsOf(between.spec().x, 0), middle);
     for (int i = 0; i < 13; ++i) {

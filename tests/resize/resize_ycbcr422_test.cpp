@@ -107,8 +107,8 @@ TEST(ResizeYCbCr422, RepeatsTheNearestPixelAndPair) {
 }
 
 uint8_t rounded(double value, bool isEdge) {
-  const double whole = isEdge ? std::trunc(value + 0.5000001) : std::nearbyint(value);
-  return static_cast<uint8_t>(std::clamp(whole, 0.0, 255.0));
+  const double integer = isEdge ? std::trunc(value + 0.5000001) : std::nearbyint(value);
+  return static_cast<uint8_t>(std::clamp(integer, 0.0, 255.0));
 }
 
 TEST(ResizeYCbCr422, InterpolatesPixelsAndPairs) {

@@ -207,8 +207,9 @@ template <typename T>
 T foundIfClose(T found, double wanted, double error, bool isTruncated = false) {
   const auto stored = [=](double value) {
     if constexpr (std::is_floating_point_v<T>) return value;
-    const double whole = isTruncated ? std::trunc(value) : std::nearbyint(value);
-    return std::clamp<double>(whole, std::numeric_limits<T>::min(), std::numeric_limits<T>::max());
+    const double integer = isTruncated ? std::trunc(value) : std::nearbyint(value);
+    return std::clamp<double>(
+        integer, std::numeric_limits<T>::min(), std::numeric_limits<T>::max());
   };
   const bool isRight = found >= stored(wanted - error) && found <= stored(wanted + error);
   return isRight ? found : static_cast<T>(stored(wanted));

@@ -79,7 +79,7 @@ TEST(ResizeTile, ChecksItsArgumentsInOrder) {
   EXPECT_EQ(call(plain), nuqErrOutOfRange);
   call.srcStep = 100, call.offset = {99, 79};
   EXPECT_EQ(call(plain), nuqErrSpecMismatch);
-  // Everything else is right now, so that specs for other types are found, too.
+  // All other arguments are right now. Specs for other types are rejected, too.
   for (void* spec : {bytes.data(), doubles.data()}) {
     call.spec = spec;
     EXPECT_EQ(call(plain), nuqErrSpecMismatch);

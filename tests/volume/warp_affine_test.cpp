@@ -161,7 +161,7 @@ TEST(VolumeWarpAffine, WritesTheOutermostVoxelsWhenScalingToFit) {
   EXPECT_FALSE(isDrawn(1e-7));
 }
 
-// In any rounding mode, even if a point is rounded to just before the first voxel.
+// This holds in any rounding mode, even if a point is rounded to just before the first voxel.
 TEST(VolumeWarpAffine, ReadsNothingBesideTheCuboid) {
   TestVolume<float> src({7, 6, 8}, Placement::EndsAtGuard);
   src.forEach([&](int x, int y, int z) { src.set(x, y, z, x > 0 && y > 0 && z > 0 ? 1 : NAN); });
