@@ -361,12 +361,12 @@ ByteCount bytesOf(Call<T, D> call, bool isSameImage, bool isMean) {
     if (call.layout == Layout::C1) options = splitOfFloats(call, isMean);
   }
   const PartAreas<T, D> areas(call, options);
-  ByteCount most = 0;
+  ByteCount largest = 0;
   for (int i = 0; i < areas.parts.count; ++i) {
     const Call<T, D> part = areas.partOf(call, i);
-    most = max(most, RowAreas<T, D>(part).areas.bytes());
+    largest = max(largest, RowAreas<T, D>(part).areas.bytes());
   }
-  return most;
+  return largest;
 }
 
 }  // namespace nuqi::box

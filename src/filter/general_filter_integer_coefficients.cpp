@@ -81,16 +81,16 @@ struct Exact {
   explicit Exact(const FilterSpec& spec) : divisor(_mm256_set1_pd(spec.divisor)) {}
 
   NUQI_INLINE __m128i ofDoubles(__m256d sum) const {
-    const __m256d least = _mm256_set1_pd(std::numeric_limits<T>::min());
-    const __m256d most = _mm256_set1_pd(std::numeric_limits<T>::max());
-    const __m256d value = _mm256_min_pd(_mm256_max_pd(sum / divisor, least), most);
+    const __m256d lowest = _mm256_set1_pd(std::numeric_limits<T>::min());
+    const __m256d highest = _mm256_set1_pd(std::numeric_limits<T>::max());
+    const __m256d value = _mm256_min_pd(_mm256_max_pd(sum / divisor, lowest), highest);
     if constexpr (mode == nuqRoundNearestEven) {
       return _mm256_cvttpd_epi32(_mm256_round_pd(value, _MM_FROUND_TO_NEAREST_INT));
     }
-    const __m128i whole = _mm256_cvttpd_epi32(value);
-    if constexpr (mode == nuqRoundZero) return whole;
-    const __m256d fraction = value - _mm256_cvtepi32_pd(whole);
-    return _mm_add_epi32(whole, _mm256_cvttpd_epi32(fraction + fraction));
+    const __m128i truncated = _mm256_cvttpd_epi32(value);
+    if constexpr (mode == nuqRoundZero) return truncated;
+    const __m256d fraction = value - _mm256_cvtepi32_pd(truncated);
+    return _mm_add_epi32(truncated, _mm256_cvttpd_epi32(fraction + fraction));
   }
   NUQI_INLINE Sums operator()(Sums sum) const {
     const __m128i low = _mm256_castsi256_si128(sum.bits);
@@ -111,16 +111,16 @@ struct ExactByte {
       : divisor(_mm256_set1_ps(static_cast<float>(spec.divisor))) {}
 
   NUQI_INLINE Sums operator()(Sums sum) const {
-    const __m256 most = _mm256_set1_ps(255);
+    const __m256 highest = _mm256_set1_ps(255);
     const __m256 value =
-        _mm256_min_ps(_mm256_max_ps(toFloats(sum) / divisor, _mm256_setzero_ps()), most);
+        _mm256_min_ps(_mm256_max_ps(toFloats(sum) / divisor, _mm256_setzero_ps()), highest);
     if constexpr (mode == nuqRoundNearestEven) {
       return truncateToIntegers(_mm256_round_ps(value, _MM_FROUND_TO_NEAREST_INT));
     }
-    const Sums whole = truncateToIntegers(value);
-    if constexpr (mode == nuqRoundZero) return whole;
-    const __m256 fraction = value - toFloats(whole);
-    return whole + truncateToIntegers(fraction + fraction);
+    const Sums truncated = truncateToIntegers(value);
+    if constexpr (mode == nuqRoundZero) return truncated;
+    const __m256 fraction = value - toFloats(truncated);
+    return truncated + truncateToIntegers(fraction + fraction);
   }
 };
 
@@ -129,7 +129,7 @@ struct ExactByte {
 // ones above zero (areRaised).
 template <bool areRaised, typename Run>
 void withAccurateDivision(const FilterSpec& spec, __m256 floatDivisor, __m256 reciprocal, Run run) {
-  const auto whole = [](__m256 value) NUQI_INLINE_LAMBDA {
+  const auto truncate = [](__m256 value) NUQI_INLINE_LAMBDA {
     return truncateToIntegers(areRaised ? _mm256_floor_ps(value) : value);
   };
   const Sums divisor = truncateToIntegers(floatDivisor), half{_mm256_srli_epi32(divisor.bits, 1)};
@@ -140,20 +140,20 @@ void withAccurateDivision(const FilterSpec& spec, __m256 floatDivisor, __m256 re
   };
   if (spec.roundMode == nuqRoundZero) {
     run([=](Sums sum) NUQI_INLINE_LAMBDA {
-      const Sums quotient = whole(toFloats(sum) * reciprocal);
+      const Sums quotient = truncate(toFloats(sum) * reciprocal);
       return quotient - areEqual(sum, multiple(quotient) + divisor);
     });
   } else if (!isOdd) {
     const Sums odd = Sums::repeat(isEven), limit = half - Sums::repeat(!isEven);
     run([=](Sums sum) NUQI_INLINE_LAMBDA {
-      const Sums quotient = whole(toFloats(sum) * reciprocal);
+      const Sums quotient = truncate(toFloats(sum) * reciprocal);
       return quotient - Sums{isGreater(sum, multiple(quotient) + limit - (quotient & odd))};
     });
   } else if (isEven) {
     run([=](__m256 sum) NUQI_INLINE_LAMBDA { return round(sum * reciprocal); });
   } else {
     run([=](__m256 sum)
-            NUQI_INLINE_LAMBDA { return whole(fma(sum, reciprocal, _mm256_set1_ps(0.5f))); });
+            NUQI_INLINE_LAMBDA { return truncate(fma(sum, reciprocal, _mm256_set1_ps(0.5f))); });
   }
 }
 

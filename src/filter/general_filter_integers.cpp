@@ -157,29 +157,29 @@ template <typename Rule, int taps, typename T>
 void addConverted(const Window<float, T>& window, int64_t groups, bool isFirst,
                   const SumTile<float>& tile) {
   constexpr bool isColumn = Rule::pixelDistance == 0;
-  constexpr int64_t most = 6144, floatBytes = sizeof(float);
-  alignas(32) float memory[most];
+  constexpr int64_t maxFloats = 6144, floatBytes = sizeof(float);
+  alignas(32) float memory[maxFloats];
   // Whatever the tile, there must be room for seven more lines, otherwise no taps would ever be
   // added.
   constexpr int64_t around = 32 + 6;
-  static_assert(most >= tileSize + maxTileRows * around + 7 * (2 * tileColumns + around));
+  static_assert(maxFloats >= tileSize + maxTileRows * around + 7 * (2 * tileColumns + around));
   const int64_t width = tile.region.width, height = tile.region.height;
   const int64_t across = isColumn ? 1 : std::min<int64_t>(groups, 4) * taps;
-  const int64_t step = (width + across + 6) / 8 * 8, maxLines = most / step - height + 1;
+  const int64_t step = (width + across + 6) / 8 * 8, maxLines = maxFloats / step - height + 1;
   const int64_t groupsAtOnce = (isColumn ? maxLines : across) / taps;
   const int64_t linesAtOnce = isColumn || groupsAtOnce < groups ? 1 : maxLines;
   const Image<float> floats = {memory, step * floatBytes};
   for (int64_t line = 0; line < window.lines; line += linesAtOnce) {
     const int64_t lines = std::min(linesAtOnce, window.lines - line);
     for (int64_t group = 0; group < groups; group += groupsAtOnce, isFirst = false) {
-      const int64_t some = std::min(groupsAtOnce, groups - group);
+      const int64_t groupsNow = std::min(groupsAtOnce, groups - group);
       const Window<float, T> piece = window.from(line, group * taps);
-      const Region region = isColumn ? Region(width, height + some * taps - 1)
-                                     : Region(width + some * taps - 1, height + lines - 1);
+      const Region region = isColumn ? Region(width, height + groupsNow * taps - 1)
+                                     : Region(width + groupsNow * taps - 1, height + lines - 1);
       convertToFloats(Image<const T>{piece.pixels, window.lineStep}, floats, region);
       addGroups<Rule, taps>(Window<float>{memory, lines, floats.step, window.taps,
                                           isColumn ? floats.step : floatBytes, piece.coefficients},
-                            some, isFirst, false, tile);
+                            groupsNow, isFirst, false, tile);
     }
   }
 }
@@ -195,11 +195,13 @@ void addConverted(const Window<float, T>& window, int64_t groups, bool isFirst,
 template <typename Rule, typename T, typename Tile>
 void filterTile(const Window<float, T>& window, Tile& tile) {
   using RestRule = std::conditional_t<sizeof(T) == 1, Rest<Rule>, Rule>;
-  const int64_t rest = window.taps % 8, whole = window.taps - rest;
-  if (whole > 0) addConverted<Rule, 8>(window, whole / 8, true, tile);
+  const int64_t rest = window.taps % 8, grouped = window.taps - rest;
+  if (grouped > 0) addConverted<Rule, 8>(window, grouped / 8, true, tile);
   unroll<8>([&](auto taps) {
     if constexpr (taps > 0) {
-      if (taps == rest) addConverted<RestRule, taps>(window.from(0, whole), 1, whole == 0, tile);
+      if (taps == rest) {
+        addConverted<RestRule, taps>(window.from(0, grouped), 1, grouped == 0, tile);
+      }
     }
   });
 }
@@ -243,18 +245,18 @@ NUQI_INLINE __m256 rounded(__m256 value) {
   if constexpr (mode == nuqRoundNearestEven) {
     return _mm256_round_ps(value, _MM_FROUND_TO_NEAREST_INT);
   } else {
-    const __m256 whole = _mm256_round_ps(value, _MM_FROUND_TO_ZERO);
-    if constexpr (mode == nuqRoundZero) return whole;
-    const __m256 fraction = value - whole;
-    return whole + _mm256_round_ps(fraction + fraction, _MM_FROUND_TO_ZERO);
+    const __m256 truncated = _mm256_round_ps(value, _MM_FROUND_TO_ZERO);
+    if constexpr (mode == nuqRoundZero) return truncated;
+    const __m256 fraction = value - truncated;
+    return truncated + _mm256_round_ps(fraction + fraction, _MM_FROUND_TO_ZERO);
   }
 }
 
 template <typename T>
 void roundNarrow(const float* sums, T* results, int64_t count, const FilterSpec& spec) {
   const auto offset = Register<float>::repeat(static_cast<float>(spec.offset));
-  const auto least = Register<float>::repeat(std::numeric_limits<T>::min());
-  const auto most = Register<float>::repeat(std::numeric_limits<T>::max());
+  const auto lowest = Register<float>::repeat(std::numeric_limits<T>::min());
+  const auto highest = Register<float>::repeat(std::numeric_limits<T>::max());
   withRoundMode(spec.roundMode, [&]<NuqRoundMode mode>(RoundMode<mode>) {
     convertRow(
         results, count,
@@ -262,7 +264,7 @@ void roundNarrow(const float* sums, T* results, int64_t count, const FilterSpec&
           sum = sum + offset;
           const __m256 isNumber = _mm256_cmp_ps(sum.floats(), sum.floats(), _CMP_ORD_Q);
           const auto number = toRegister(_mm256_and_ps(sum.floats(), isNumber));
-          return toRegister(rounded<mode>(minimum(maximum(number, least), most).floats()));
+          return toRegister(rounded<mode>(minimum(maximum(number, lowest), highest).floats()));
         },
         sums);
   });

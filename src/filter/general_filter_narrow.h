@@ -125,8 +125,8 @@ struct Tile {
 
   Tile(int64_t columns, int64_t maskHeight) {
     const int64_t room = maxPixels / columns / registerRows * registerRows;
-    const int64_t most = std::max(room / 2, room - maskHeight) / registerRows * registerRows;
-    rows = std::clamp(most, registerRows, maxRows);
+    const int64_t fitting = std::max(room / 2, room - maskHeight) / registerRows * registerRows;
+    rows = std::clamp(fitting, registerRows, maxRows);
     lines = std::clamp<int64_t>(room - rows + 1, 0, maskHeight);
   }
 };

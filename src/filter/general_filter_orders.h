@@ -232,22 +232,27 @@ void addGroups(const Window<T>& window, int64_t groups, bool isFirst, bool isLas
   constexpr bool canBegin = !groupOrder<Rule, taps, false>.isEmpty();
   constexpr bool canGoOn = !groupOrder<Rule, taps, true>.isEmpty();
   // Short lines are added together, since each pass loads and stores the sums.
-  constexpr int most = Rule::pixelDistance == 0 || !canGoOn ? 1 : taps <= 3 ? 3 : taps <= 5 ? 2 : 1;
+  constexpr int maxLines =
+      Rule::pixelDistance == 0 || !canGoOn ? 1
+      : taps <= 3                          ? 3
+      : taps <= 5                          ? 2
+                                           : 1;
   for (int64_t line = 0, lines = 1; line < window.lines; line += lines) {
-    const bool areMany = groups == 1 && window.lines - line >= most && !(isFirst && most == 2);
-    lines = areMany ? most : 1;
+    const bool areMany =
+        groups == 1 && window.lines - line >= maxLines && !(isFirst && maxLines == 2);
+    lines = areMany ? maxLines : 1;
     for (int64_t i = 0; i < groups; ++i, isFirst = false) {
       const Window<T> group = window.from(line, taps * i);
       const bool isEnd = isLast && line + lines == window.lines && i == groups - 1;
       const Image<T> results = isEnd ? tile.results : tile.sums;
       if constexpr (canGoOn) {
-        if (!isFirst && areMany) addLines<Rule, taps, most, true>(group, tile, results);
+        if (!isFirst && areMany) addLines<Rule, taps, maxLines, true>(group, tile, results);
         if (!isFirst && !areMany) addLines<Rule, taps, 1, true>(group, tile, results);
       }
       if constexpr (canBegin) {
         if (isFirst && !areMany) addLines<Rule, taps, 1, false>(group, tile, results);
-        if constexpr (most != 2) {
-          if (isFirst && areMany) addLines<Rule, taps, most, false>(group, tile, results);
+        if constexpr (maxLines != 2) {
+          if (isFirst && areMany) addLines<Rule, taps, maxLines, false>(group, tile, results);
         }
       }
     }

@@ -62,18 +62,18 @@ struct ShortRow {
 // The nonzero taps of a sparse mask in summation order, as runs of neighbours in a line. Other
 // masks have no runs.
 struct Runs {
-  static constexpr int most = 128;
+  static constexpr int maxRuns = 128;
   struct Run {
     int64_t line, first, end;
   };
   int count = 0;
-  Run all[most];
+  Run all[maxRuns];
 
   // `taps` taps are added at once. The first columnsFirst columns of all lines come before the
   // others.
   template <typename Coefficient>
   void find(const MaskCoefficients<Coefficient>& mask, int taps, int64_t columnsFirst) {
-    int64_t left = std::min<int64_t>((mask.width + taps - 1) / taps * mask.height / 2, most);
+    int64_t left = std::min<int64_t>((mask.width + taps - 1) / taps * mask.height / 2, maxRuns);
     for (int64_t first = 0, end = columnsFirst; first < mask.width; first = end, end = mask.width) {
       for (int64_t line = 0; line < mask.height; ++line) {
         const Coefficient* const coefficients = mask.first + line * mask.step;
@@ -174,10 +174,10 @@ NUQI_INLINE void filter(Image<const T> windows, Image<T> dst, int64_t channels,
 template <typename T, typename FilterRow>
 void filterNarrowPart(Image<const T> windows, Image<T> dst, int64_t width, int64_t height,
                       int64_t windowsWidth, FilterRow filterRow) {
-  constexpr int64_t most = 256;
-  T results[most];
+  constexpr int64_t maxElements = 256;
+  T results[maxElements];
   const bool hasGaps = windows.step != windowsWidth * int64_t{sizeof(T)};
-  const int64_t maxRows = hasGaps ? 1 : std::max<int64_t>(most / windowsWidth, 1);
+  const int64_t maxRows = hasGaps ? 1 : std::max<int64_t>(maxElements / windowsWidth, 1);
   for (int64_t y = 0; y < height; y += maxRows) {
     const int64_t rows = std::min(height - y, maxRows);
     filterRow(
@@ -192,7 +192,7 @@ void filterNarrowPart(Image<const T> windows, Image<T> dst, int64_t width, int64
 template <typename Sums, bool skipsZeros = true, typename T, typename Finish>
 void filterRegisters(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
                      MaskCoefficients<typename Sums::Coefficient> mask, Finish finish) {
-  constexpr int64_t elements = Register<T>::count, most = Sums::atOnce * elements;
+  constexpr int64_t elements = Register<T>::count, elementsAtOnce = Sums::atOnce * elements;
   const auto filterRows = [&]<int rows>(std::integral_constant<int, rows>, const auto& taps,
                                         Image<const T> source, Image<T> results, int64_t width) {
     const auto filter =
@@ -209,9 +209,10 @@ void filterRegisters(Image<const T> windows, Image<T> dst, const Region& part, i
     }
     constexpr registers::WholeRow<T> whole;
     int64_t x = 0;
-    if constexpr (most > elements) {
-      for (; width >= most && x + elements < width; x += most) {
-        filter(std::integral_constant<int, Sums::atOnce>(), std::min(x, width - most), whole);
+    if constexpr (elementsAtOnce > elements) {
+      for (; width >= elementsAtOnce && x + elements < width; x += elementsAtOnce) {
+        filter(std::integral_constant<int, Sums::atOnce>(), std::min(x, width - elementsAtOnce),
+               whole);
       }
     }
     for (; x < width; x += elements) filter(one, std::min(x, width - elements), whole);

@@ -312,10 +312,10 @@ void sumManyRows(const float* const* rows, const float* weights, int64_t taps, i
 template <typename T, bool isTruncated>
 void combineManyRows(const float* const* filtered, const Taps<>& rows, int64_t y, T* dst,
                      int64_t elements) {
-  constexpr int64_t most = 256;
-  alignas(32) float sums[most];
-  for (int64_t from = 0; from < elements; from += most) {
-    const int64_t end = std::min(from + most, elements);
+  constexpr int64_t maxSums = 256;
+  alignas(32) float sums[maxSums];
+  for (int64_t from = 0; from < elements; from += maxSums) {
+    const int64_t end = std::min(from + maxSums, elements);
     sumManyRows<std::is_same_v<T, float>, isTruncated>(
         filtered, &rows.weight(y, 0), rows.count, from, end, elements & -4, sums);
     const auto kernel = [](Register<float> sum) NUQI_INLINE_LAMBDA {

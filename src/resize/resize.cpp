@@ -18,7 +18,7 @@ namespace {
 
 struct SpecBytes {
   int64_t spec, initBuffer;
-  int64_t most = 0;  // the most that a spec for smaller images takes, if that can be more
+  int64_t maxSpec = 0;  // what a spec for a smaller image takes at most, if that can be more
 };
 
 int64_t taps(int64_t srcSize, int64_t dstSize, int64_t plainTaps) {
@@ -35,13 +35,14 @@ SpecBytes specBytes(const Sizes& sizes, const Kind& kind) {
                                                                 : 6;
     const bool hasFractions = kind.interpolation == nuqInterLinear && src.width <= dst.width;
     // Results have two more taps as soon as their axis is reduced.
-    const auto most = [=](int64_t from, int64_t to) {
+    const auto maxTableBytes = [=](int64_t from, int64_t to) {
       return 4 * (to + std::max(to * plainTaps, from * (plainTaps + 2)));
     };
     return {232 + indices + roundedUp(4 * dst.width * taps(src.width, dst.width, plainTaps)) +
                 roundedUp(4 * dst.height * taps(src.height, dst.height, plainTaps)) +
                 (hasFractions ? roundedUp(4 * dst.width) : 0),
-            2 * indices, 192 + most(src.width, dst.width) + most(src.height, dst.height)};
+            2 * indices,
+            192 + maxTableBytes(src.width, dst.width) + maxTableBytes(src.height, dst.height)};
   }
   const auto weights = [&](int64_t taps) {
     return 4 * (alignedRows(taps, dst.width) + alignedRows(taps, dst.height));
@@ -88,13 +89,13 @@ NuqStatus getSize(const Sizes& sizes, NuqDataType type, NuqInterpolation interpo
                      interpolation == nuqInterSuper ? sizes.checkReduced() : nuqOk)) {
     return status;
   }
-  const auto [spec, initBuffer, most] = specBytes(
+  const auto [spec, initBuffer, maxSpec] = specBytes(
       sizes,
       {interpolation, isDouble ? nuqDataType64f : nuqDataType32f, hasFilter && antialiasing != 0});
   Size reported;
   if (NuqStatus status =
           firstError(reportSize(initBuffer + Spec::alignment, &reported),
-                     reportSpecSize(spec + Spec::alignment, most + Spec::alignment, specSize))) {
+                     reportSpecSize(spec + Spec::alignment, maxSpec + Spec::alignment, specSize))) {
     return status;
   }
   *initBufferSize = reported;
@@ -156,8 +157,8 @@ NuqStatus getBufferSize(const void* memory, const Region& tile, uint32_t channel
   if (NuqStatus status = checkSpec(spec, use)) return status;
   if (NuqStatus status = oneThreeOrFour(channels)) return status;
   if (tile.isEmpty()) return nuqErrSize;
-  const int64_t bytes = bufferBytes(spec, spec.cut({0, 0}, tile), channels);
-  return firstError(reportSize(bytes + Spec::alignment, size), spec.checkCut(tile));
+  const int64_t bytes = bufferBytes(spec, spec.clip({0, 0}, tile), channels);
+  return firstError(reportSize(bytes + Spec::alignment, size), spec.checkClip(tile));
 }
 
 NuqStatus getBorderSize(const void* memory, NuqBorderSize* size, For use) {
@@ -198,7 +199,7 @@ NuqStatus getSrcRoi(const void* memory, const Point* place, const Region& tile, 
   const Spec& spec = Spec::in(memory);
   const NuqPointL wide = {place->x, place->y};
   if (NuqStatus status = firstError(checkSpec(spec, use), spec.checkPlace(wide))) return status;
-  const Region results = spec.cut(wide, tile);
+  const Region results = spec.clip(wide, tile);
   const auto srcEnd = [&](const Axis& axis, int64_t end) {
     return end == axis.dstSize ? axis.srcSize : spec.srcEndOf(axis, end);
   };
@@ -207,7 +208,7 @@ NuqStatus getSrcRoi(const void* memory, const Point* place, const Region& tile, 
   using Length = decltype(srcSize->width);
   *srcSize = {static_cast<Length>(srcEnd(spec.x, wide.x + results.width) - begin.x),
               static_cast<Length>(srcEnd(spec.y, wide.y + results.height) - begin.y)};
-  return spec.checkCut(tile);
+  return spec.checkClip(tile);
 }
 
 }  // namespace

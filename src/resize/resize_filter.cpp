@@ -317,14 +317,14 @@ NuqStatus nuqiResizeFilterGetSize_8u_C1R(NuqSize srcSize, NuqSize dstSize,
     return (axis.srcSize + 2 * axis.radius + 17) & -16;
   };
   // If an image is low or narrow, specs for smaller ones can take more memory.
-  const auto most = [](const FilterAxis& axis) {
+  const auto maxTableBytes = [](const FilterAxis& axis) {
     const int64_t src = axis.srcSize, dst = axis.dstSize;
     return std::max(96 * src, src + 36 * dst);
   };
   const ByteCount width = (int64_t{x.srcSize} + 15) & -16, height = y.dstSize;
-  const ByteCount own =
+  const ByteCount bytes =
       width * padded(y) + width * height + height * padded(x) + (tables(y) + tables(x) + 400);
-  return resize::reportSpecSize(own.value(), most(y) + most(x) + 400, size);
+  return resize::reportSpecSize(bytes.value(), maxTableBytes(y) + maxTableBytes(x) + 400, size);
 }
 
 NuqStatus nuqiResizeFilterInit_8u_C1R(void* spec, NuqSize srcSize, NuqSize dstSize,

@@ -27,11 +27,12 @@ NuqStatus getSize(const Sizes& sizes, NuqInterpolation interpolation, bool isAnt
   const int64_t indices = 4 * (roundedUp(dst.width) + roundedUp(dst.height));
   const int64_t tables =
       isSuper ? superTableBytes(whole) : weights(dst.width) + weights(dst.height);
-  const int64_t most = isSuper ? maxSuperBytes(whole) : 0;
+  const int64_t maxSpec = isSuper ? maxSuperBytes(whole) : 0;
   int32_t initSize;
   if (NuqStatus status = firstError(
           reportSize((isSuper ? 0 : indices) + Spec::alignment, &initSize),
-          reportSpecSize(indices + tables + Spec::alignment, most + Spec::alignment, specSize))) {
+          reportSpecSize(
+              indices + tables + Spec::alignment, maxSpec + Spec::alignment, specSize))) {
     return status;
   }
   *initBufferSize = initSize;
@@ -85,7 +86,7 @@ NuqStatus resizePlanes(const Planes& planes, const YuvFormat::Call& call, void* 
   const Spec& spec = Spec::in(call.spec);
   const Spec chroma = {spec.id, spec.kind, chromaAxis(spec.y), chromaAxis(spec.x)};
   const NuqPointL place = call.place, source = yuv420.sourceOf(spec, place);
-  const Region size = yuv420.whole(spec.cut(place, call.size));
+  const Region size = yuv420.whole(spec.clip(place, call.size));
   const auto resize = [&](const Tile<uint8_t>& tile, int channels) {
     if (call.interpolation == nuqInterSuper) return resizeSuper(tile, channels);
     resizeSeparably(tile, channels);
@@ -100,7 +101,7 @@ NuqStatus resizePlanes(const Planes& planes, const YuvFormat::Call& call, void* 
           call.border,
           buffer},
          2);
-  return yuv420.checkCut(spec, call.size);
+  return yuv420.checkClip(spec, call.size);
 }
 
 }  // namespace
@@ -127,7 +128,7 @@ NuqStatus nuqiResizeYUV420GetBorderSize(const void* spec, NuqBorderSize* borderS
 }
 NuqStatus nuqiResizeYUV420GetBufferSize(const void* spec, NuqSize dstSize, int32_t* bufferSize) {
   return yuv420.getBufferSize(spec, dstSize, bufferSize, [=](const Spec& built) {
-    return bufferBytes(built, yuv420.whole(built.cut({0, 0}, dstSize)));
+    return bufferBytes(built, yuv420.whole(built.clip({0, 0}, dstSize)));
   });
 }
 NuqStatus nuqiResizeYUV420GetSrcOffset(const void* spec, NuqPoint dstOffset, NuqPoint* srcOffset) {

@@ -88,8 +88,8 @@ NuqStatus resizeImage(Image<const uint8_t> src, Image<uint8_t> dst, const YuvFor
   const Spec& spec = Spec::in(call.spec);
   const Spec chroma = {spec.id, spec.kind, spec.y, chromaAxis(spec.x)};
   const NuqPointL place = call.place, source = yuv422.sourceOf(spec, place);
-  const Region size = spec.cut(place, call.size);
-  if (size.width < 2) return yuv422.checkCut(spec, call.size);  // the last column has no pair
+  const Region size = spec.clip(place, call.size);
+  if (size.width < 2) return yuv422.checkClip(spec, call.size);  // the last column has no pair
   const PairTile tile = {
       {chroma,
        {reinterpret_cast<const uint16_t*>(src.pixels), src.step},
@@ -105,7 +105,7 @@ NuqStatus resizeImage(Image<const uint8_t> src, Image<uint8_t> dst, const YuvFor
   } else {
     resize(tile);
   }
-  return yuv422.checkCut(spec, call.size);
+  return yuv422.checkClip(spec, call.size);
 }
 
 }  // namespace

@@ -27,11 +27,11 @@ NuqStatus Spec::checkPlace(const NuqPointL& place) const {
   return isInside ? nuqOk : nuqErrOutOfRange;
 }
 
-Region Spec::cut(const NuqPointL& place, const Region& tile) const {
+Region Spec::clip(const NuqPointL& place, const Region& tile) const {
   return {std::min(tile.width, x.dstSize - place.x), std::min(tile.height, y.dstSize - place.y)};
 }
 
-NuqStatus Spec::checkCut(const Region& tile) const {
+NuqStatus Spec::checkClip(const Region& tile) const {
   return tile.width > x.dstSize || tile.height > y.dstSize ? nuqWarnAdjusted : nuqOk;
 }
 

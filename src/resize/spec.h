@@ -41,11 +41,11 @@ struct Spec {
   // result's index or, in super-sampling, one past the last pixel that it covers.
   int64_t srcEndOf(const Axis& axis, int64_t end) const;
 
-  // Tiles may extend beyond the destination, and are cut to it. This gives a warning only if the
-  // tile is larger than the whole destination.
+  // Tiles may extend beyond the destination, and are clipped to it. This gives a warning only if
+  // the tile is larger than the whole destination.
   NuqStatus checkPlace(const NuqPointL& place) const;
-  Region cut(const NuqPointL& place, const Region& tile) const;
-  NuqStatus checkCut(const Region& tile) const;
+  Region clip(const NuqPointL& place, const Region& tile) const;
+  NuqStatus checkClip(const Region& tile) const;
 };
 // There must be no padding, and so no bool. Padding would carry leftover stack contents into the
 // caller's memory.
@@ -96,12 +96,12 @@ NuqStatus checkQuery(NuqStatus sizes, NuqInterpolation interpolation, Size* spec
 }
 
 // Reports the size of a spec. Callers may later build specs for smaller images in the same memory,
-// which can take more: up to `most` bytes. If the caller's type can't hold that, its largest value
-// is reported, which is enough for every spec whose size fits into that type.
+// which can take more: up to `maxBytes` bytes. If the caller's type can't hold that, its largest
+// value is reported, which is enough for every spec whose size fits into that type.
 template <typename Size>
-NuqStatus reportSpecSize(int64_t own, int64_t most, Size* size) {
+NuqStatus reportSpecSize(int64_t bytes, int64_t maxBytes, Size* size) {
   constexpr int64_t limit = std::numeric_limits<Size>::max();
-  return reportSize(std::max(own, std::min(most, limit)), size);
+  return reportSize(std::max(bytes, std::min(maxBytes, limit)), size);
 }
 
 struct TapCounts {

@@ -131,9 +131,9 @@ void halve(const Tile<T>& tile) {
 
 // Allocates the sums of the columns under a tile, and room for what may be read beyond them.
 float* takeSums(const Axis& columns, int64_t width, int channels, BufferAreas& areas) {
-  const int64_t most = columns.srcPeriod * width / columns.dstPeriod + 2;
+  const int64_t maxColumns = columns.srcPeriod * width / columns.dstPeriod + 2;
   return areas.take<float>(
-      std::min<int64_t>(most, columns.srcSize) * channels + SuperColumns::readBeyond);
+      std::min<int64_t>(maxColumns, columns.srcSize) * channels + SuperColumns::readBeyond);
 }
 
 template <typename T>

@@ -349,9 +349,9 @@ void SuperColumns::fillTaps(Walk& at, TapOfEight* taps) {
   if (tile_.isFloat) {
     // Fillers get half of the weight, as in fillPixels.
     float *const last = taps[taps_ - 1].weights, *const before = taps[taps_ - 2].weights;
-    const __m256 whole = _mm256_load_ps(before), rest = _mm256_load_ps(last), half = 0.5f * whole;
+    const __m256 full = _mm256_load_ps(before), rest = _mm256_load_ps(last), half = 0.5f * full;
     const __m256 isFiller = _mm256_cmp_ps(rest, _mm256_setzero_ps(), _CMP_EQ_OQ);
-    _mm256_store_ps(before, _mm256_blendv_ps(whole, half, isFiller));
+    _mm256_store_ps(before, _mm256_blendv_ps(full, half, isFiller));
     _mm256_store_ps(last, _mm256_blendv_ps(rest, half, isFiller));
   }
 }

@@ -195,17 +195,19 @@ TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale) {
       return choose(
           fused(third * s2, s0) + s1, fused(twoThirds * (s2 + s4), s3), fused(third * s4, s6) + s5);
     case ratio(9, 4): {
-      const float quarter = 0.25f, half = 0.5f, most = 0.75f;
+      const float quarter = 0.25f, half = 0.5f, threeQuarters = 0.75f;
       if (isC4) {
-        return choose(fused(quarter * s2, s1) + s0, fused(most * s2, fused(half * s4, s3)),
-                      fused(most * s6, fused(half * s4, s5)), fused(quarter * s6, s8) + s7);
+        return choose(
+            fused(quarter * s2, s1) + s0, fused(threeQuarters * s2, fused(half * s4, s3)),
+            fused(threeQuarters * s6, fused(half * s4, s5)), fused(quarter * s6, s8) + s7);
       }
       if (isInPair) {
-        return choose(fused(quarter * s2, s0 + s1), fused(half * s4, fused(most * s2, s3)),
-                      fused(most * s6, fused(half * s4, s5)), fused(quarter * s6, s7) + s8);
+        return choose(
+            fused(quarter * s2, s0 + s1), fused(half * s4, fused(threeQuarters * s2, s3)),
+            fused(threeQuarters * s6, fused(half * s4, s5)), fused(quarter * s6, s7) + s8);
       }
-      return choose(fused(quarter * s2, s0) + s1, fused(half * s4, fused(most * s2, s3)),
-                    fused(half * s4, fused(most * s6, s5)), fused(quarter * s6, s8) + s7);
+      return choose(fused(quarter * s2, s0) + s1, fused(half * s4, fused(threeQuarters * s2, s3)),
+                    fused(half * s4, fused(threeQuarters * s6, s5)), fused(quarter * s6, s8) + s7);
     }
     case ratio(10, 7): {
       constexpr float one = 1.0f / 7, two = 2.0f / 7, three = 3.0f / 7, four = 4.0f / 7,

@@ -24,7 +24,7 @@ struct Arguments {
   NuqBorderType border = nuqBorderReplicate;
 };
 
-// The checked arguments, with the tile cut to the destination.
+// The checked arguments, with the tile clipped to the destination.
 template <typename T>
 struct Tile {
   const Spec& spec;
@@ -93,8 +93,8 @@ NuqStatus resizeTile(const Arguments<T>& call, const Kind& kind, Resize resize) 
     return status;
   }
   resize(
-      Tile<T>{spec, src, dst, place, spec.sourceOf(place), spec.cut(place, size), border, buffer});
-  return spec.checkCut(size);
+      Tile<T>{spec, src, dst, place, spec.sourceOf(place), spec.clip(place, size), border, buffer});
+  return spec.checkClip(size);
 }
 
 }  // namespace nuqi::resize

@@ -71,13 +71,13 @@ NuqStatus YuvFormat::getSrcRoi(const void* memory, const NuqPointL& place, const
     return status;
   }
   const NuqPointL begin = sourceOf(spec, place);
-  const Region tile = spec.cut(place, size);
+  const Region tile = spec.clip(place, size);
   const Region end = whole({spec.srcEndOf(spec.x, place.x + tile.width) + 1,
                             spec.srcEndOf(spec.y, place.y + tile.height) + rows - 1});
   *srcOffset = {static_cast<int32_t>(begin.x), static_cast<int32_t>(begin.y)};
   *srcSize = {
       static_cast<int32_t>(end.width - begin.x), static_cast<int32_t>(end.height - begin.y)};
-  return checkCut(spec, size);
+  return checkClip(spec, size);
 }
 
 Axis chromaAxis(const Axis& luma) {

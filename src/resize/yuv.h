@@ -31,8 +31,8 @@ struct YuvFormat {
     return spec.id == specId ? nuqOk : nuqErrSpecMismatch;
   }
   NuqStatus checkPlace(const Spec& spec, const NuqPointL& place) const;
-  NuqStatus checkCut(const Spec& spec, const Region& size) const {
-    return firstError(checkWhole(size), spec.checkCut(size));
+  NuqStatus checkClip(const Spec& spec, const Region& size) const {
+    return firstError(checkWhole(size), spec.checkClip(size));
   }
 
   // The arguments of a resize. `pointers` is the status of the null checks.
@@ -63,7 +63,7 @@ struct YuvFormat {
     }
     const Spec& spec = Spec::in(memory);
     if (NuqStatus status = firstError(checkSpec(spec), checkSize(size))) return status;
-    return firstError(reportSize(bytesOf(spec) + Spec::alignment, bytes), checkCut(spec, size));
+    return firstError(reportSize(bytesOf(spec) + Spec::alignment, bytes), checkClip(spec, size));
   }
 };
 

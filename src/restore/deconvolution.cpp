@@ -15,10 +15,10 @@ struct Range {
 };
 
 // A pixel beside the region is the nearest one inside, times a ratio: the sum of the kernel's
-// elements that cover the region from there, divided by the sum of those that cover it from the
-// edge.
+// elements that cover the region from that pixel, divided by the sum of those that cover it from
+// the edge.
 struct Coverage {
-  Range there, edge;
+  Range outside, edge;
 };
 
 // The coverage along one axis. Above and below the region, the range of columns is mirrored.
@@ -75,11 +75,11 @@ NuqStatus checkDeconvolution(BlurState::Id id, Image<const float> src, Image<flo
 void fillFrame(const BlurState& state, int64_t channel, Image<const float> src,
                const Region& region, Image<float> frame, float* sums) {
   const int64_t size = state.kernelSize, before = state.before();
-  float *const there = sums, *const edge = sums + size;
+  float *const outside = sums, *const edge = sums + size;
   for (int64_t y = -before; y < region.height + state.after(); ++y) {
     const bool isRowInside = y >= 0 && y < region.height;
     const Coverage rows = coverageAt(state, y, region.height, false);
-    sumRows(state.kernel(channel), size, rows.there, there);
+    sumRows(state.kernel(channel), size, rows.outside, outside);
     sumRows(state.kernel(channel), size, rows.edge, edge);
     const float* const nearest = src.row(std::clamp<int64_t>(y, 0, region.height - 1)) + channel;
     float* const results = frame.row(y + before) + before;
@@ -91,9 +91,9 @@ void fillFrame(const BlurState& state, int64_t channel, Image<const float> src,
         continue;
       }
       const Coverage columns = coverageAt(state, x, region.width, true);
-      const float whole = sumOf(edge, columns.edge);
-      results[x] =
-          sumOf(there, columns.there) * pixel / (state.threshold > std::abs(whole) ? 1 : whole);
+      const float edgeSum = sumOf(edge, columns.edge);
+      results[x] = sumOf(outside, columns.outside) * pixel /
+                   (state.threshold > std::abs(edgeSum) ? 1 : edgeSum);
     }
   }
 }

@@ -77,10 +77,10 @@ NuqStatus getSizes(const Family& family, bool isReal, Axes axes, NuqFftFlag flag
 }
 
 void setScales(NuqFftFlag flag, int64_t length, float (&scales)[2]) {
-  const float whole = 1 / static_cast<float>(length);
+  const float reciprocal = 1 / static_cast<float>(length);
   const float root = static_cast<float>(1 / std::sqrt(static_cast<double>(length)));
-  scales[0] = flag == nuqFftDivideForward ? whole : flag == nuqFftDivideBySqrt ? root : 1;
-  scales[1] = flag == nuqFftDivideInverse ? whole : flag == nuqFftDivideBySqrt ? root : 1;
+  scales[0] = flag == nuqFftDivideForward ? reciprocal : flag == nuqFftDivideBySqrt ? root : 1;
+  scales[1] = flag == nuqFftDivideInverse ? reciprocal : flag == nuqFftDivideBySqrt ? root : 1;
 }
 
 NuqStatus buildSpec(const Family& family, bool isReal, Axes axes, NuqFftFlag flag, void* memory,

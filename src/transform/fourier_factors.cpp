@@ -401,9 +401,9 @@ void FactorPlan::takeTables(BufferAreas& areas) {
       floats += passes.tableFloats();
     }
     // The spec for cosine transforms of 31 x 21 elements has no room for a larger alignment.
-    auto* const own = areas.take<float>(floats, 32);
-    tables = own;
-    if (own != nullptr) fillTables(*this, own);
+    auto* const newTables = areas.take<float>(floats, 32);
+    tables = newTables;
+    if (newTables != nullptr) fillTables(*this, newTables);
   }
 }
 

@@ -38,12 +38,14 @@ using BlocksAtOnce = std::integral_constant<int, n>;
 // a time, then single ones, the last of which may overlap the one before it. Only a row shorter
 // than a block has a smaller count. Otherwise the count is a constant, so that no inner loop has to
 // check it.
-template <int length, int most, typename Function>
+template <int length, int maxBlocks, typename Function>
 NUQI_INLINE void forPieces(int64_t width, Function function) {
   constexpr std::integral_constant<int64_t, length> whole;
   if (width < length) return function(BlocksAtOnce<1>{}, 0, width);
   int64_t x = 0;
-  for (; x + most * length <= width; x += most * length) function(BlocksAtOnce<most>{}, x, whole);
+  for (; x + maxBlocks * length <= width; x += maxBlocks * length) {
+    function(BlocksAtOnce<maxBlocks>{}, x, whole);
+  }
   for (; x < width; x += length) function(BlocksAtOnce<1>{}, std::min(x, width - length), whole);
 }
 
@@ -127,7 +129,7 @@ template <typename T, typename Tap>
 class IntegerKernel {
  public:
   explicit IntegerKernel(const Kernel3D<Tap>& kernel) : kernel_(kernel) {
-    constexpr int64_t largest = sizeof(T) == 1 ? 255 : 32768, most = INT32_MAX / largest;
+    constexpr int64_t largest = sizeof(T) == 1 ? 255 : 32768, maxMagnitude = INT32_MAX / largest;
     int64_t sum = 0, magnitude = 0, low = 0, high = 0;
     for (int64_t i = 0; i < kernel.count(); ++i) {
       const int64_t tap = kernel.tap(i);
@@ -135,9 +137,9 @@ class IntegerKernel {
       sum += tap, magnitude += std::abs(tap);
       high += std::abs(highDigit), low += std::abs(tap - 256 * highDigit);
     }
-    if (sizeof(Tap) == 2 && magnitude <= most) {
+    if (sizeof(Tap) == 2 && magnitude <= maxMagnitude) {
       method_ = Method::Pairs;
-    } else if (sizeof(Tap) == 2 && low <= most && high <= most) {
+    } else if (sizeof(Tap) == 2 && low <= maxMagnitude && high <= maxMagnitude) {
       method_ = Method::PairsOfDigits;
     } else if (magnitude <= (int64_t{1} << 53) / 65536) {
       method_ = Method::Doubles;

@@ -68,14 +68,14 @@ struct Span {
 struct Bounds3D {
   Span x, y, z;
 
-  // The bounds of a cuboid that begins inside the volume, cut to the volume.
+  // The bounds of a cuboid that begins inside the volume, clipped to the volume.
   Bounds3D(const NuqCuboid& voi, const VolumeSize& size)
-      : x(cut(voi.x, voi.width, size.width)),
-        y(cut(voi.y, voi.height, size.height)),
-        z(cut(voi.z, voi.depth, size.depth)) {}
+      : x(clip(voi.x, voi.width, size.width)),
+        y(clip(voi.y, voi.height, size.height)),
+        z(clip(voi.z, voi.depth, size.depth)) {}
 
  private:
-  static Span cut(int32_t begin, int32_t count, int64_t size) {
+  static Span clip(int32_t begin, int32_t count, int64_t size) {
     return {begin, static_cast<int32_t>(std::min(int64_t{begin} + count, size) - 1)};
   }
 };

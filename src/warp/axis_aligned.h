@@ -59,11 +59,11 @@ __attribute__((noinline)) int64_t drawAxisAligned(
       if (count == 0) {
         if (first == 0) rest = points, rest.startRun(run);
         all = run.count, count = std::min(all - first, stripColumns);
-        for (int32_t i = 0; i < count; i += PointBlock::most) {
-          alignas(32) double x[PointBlock::most];
-          const int32_t some = std::min(count - i, PointBlock::most);
-          rest.nextColumns(x, some);
-          columns.add(i, x, some);
+        for (int32_t i = 0; i < count; i += PointBlock::maxPoints) {
+          alignas(32) double x[PointBlock::maxPoints];
+          const int32_t size = std::min(count - i, PointBlock::maxPoints);
+          rest.nextColumns(x, size);
+          columns.add(i, x, size);
         }
         columns.finish(count);
       }

@@ -97,12 +97,12 @@ struct Regions {
   }
 
   // The columns and rows of the source region, clipped to the image.
-  Span sourceColumns() const { return cut(srcRoi.x, srcRoi.width, srcSize.width); }
-  Span sourceRows() const { return cut(srcRoi.y, srcRoi.height, srcSize.height); }
+  Span sourceColumns() const { return clip(srcRoi.x, srcRoi.width, srcSize.width); }
+  Span sourceRows() const { return clip(srcRoi.y, srcRoi.height, srcSize.height); }
   Corners source() const { return cornersOf(sourceColumns(), sourceRows()); }
   // The same for the destination region, clipped to the range of int32_t.
-  Span columns() const { return cut(dstRoi.x, dstRoi.width, 0x80000000); }
-  Span rows() const { return cut(dstRoi.y, dstRoi.height, 0x80000000); }
+  Span columns() const { return clip(dstRoi.x, dstRoi.width, 0x80000000); }
+  Span rows() const { return clip(dstRoi.y, dstRoi.height, 0x80000000); }
   Corners destination() const { return cornersOf(columns(), rows()); }
   NuqRectL destinationRect() const {
     return {dstRoi.x, dstRoi.y, columns().count(), rows().count()};
@@ -117,7 +117,7 @@ struct Regions {
   }
 
  private:
-  static Span cut(int64_t first, int64_t count, int64_t size) {
+  static Span clip(int64_t first, int64_t count, int64_t size) {
     return {static_cast<int32_t>(first), static_cast<int32_t>(std::min(first + count, size) - 1)};
   }
   static Corners cornersOf(const Span& columns, const Span& rows) {

@@ -230,10 +230,10 @@ class BilinearDrawing {
   template <typename Sampler>
   void drawRows(PointRule& points, const Sampler& sampler) const {
     forRows(points, [&](int64_t left, T* dst) {
-      constexpr int maxGroups = 12, most = 8 * maxGroups;
-      for (; left > 0; left -= most, dst += most * channels) {
+      constexpr int maxGroups = 12, maxPoints = 8 * maxGroups;
+      for (; left > 0; left -= maxPoints, dst += maxPoints * channels) {
         SourcePoints groups[maxGroups];
-        const int count = static_cast<int>(std::min<int64_t>(left, most));
+        const int count = static_cast<int>(std::min<int64_t>(left, maxPoints));
         points.findGroups(groups, (count + 7) / 8);
         samplePoints<T, layout>(sampler, count, dst, [&](int64_t i) NUQI_INLINE_LAMBDA {
           return pointsOf(sampler, groups[i / 8], count - i);

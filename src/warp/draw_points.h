@@ -15,7 +15,7 @@ namespace nuqi::warp {
 // Consecutive points of one run, or equally many consecutive points from each of several rows.
 // `count` is the number of all points, `sideBySide` that of consecutive ones.
 struct PointBlock {
-  static constexpr int32_t most = 256;
+  static constexpr int32_t maxPoints = 256;
   struct Group {
     int64_t points, results;  // offsets from the first ones, those of results in bytes
   };
@@ -65,7 +65,7 @@ class PointDrawing {
   }
 
  private:
-  static constexpr int32_t most = PointBlock::most, maxRows = 16, columns = 64;
+  static constexpr int32_t maxPoints = PointBlock::maxPoints, maxRows = 16, columns = 64;
   static constexpr int32_t room = columns + 8;  // a row's points and their offset
 
   struct Row {
@@ -80,8 +80,8 @@ class PointDrawing {
 
   void drawRun(const Run& run, Points& points) {
     char* results = tile_.at(run.x, run.y);
-    for (int32_t left = run.count; left > 0; left -= most) {
-      const int32_t count = std::min(left, most), first = points.next(x_, y_, count);
+    for (int32_t left = run.count; left > 0; left -= maxPoints) {
+      const int32_t count = std::min(left, maxPoints), first = points.next(x_, y_, count);
       for (; 8 * neighbourCount_ < count; ++neighbourCount_) {
         const int64_t i = 8 * neighbourCount_;
         neighbours_[neighbourCount_] = {i, i * tile_.pixelBytes};
@@ -123,7 +123,7 @@ class PointDrawing {
   const Tile& tile_;
   int32_t sideBySide_;  // how many columns of a deferred row are drawn before the next row's
   const Draw& draw_;
-  PointBlock::Group neighbours_[most / 8];
+  PointBlock::Group neighbours_[maxPoints / 8];
   int32_t neighbourCount_ = 0, deferredCount_ = 0;
   // A union, because initialising all rows would take longer than drawing a small image.
   union {

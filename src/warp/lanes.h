@@ -62,8 +62,8 @@ NUQI_INLINE __m128i moved(__m128i value, int32_t distance) {
 // integers.
 NUQI_INLINE __m256 offsetFrom(__m256 points, __m256i pixels, bool isSmall) {
   if (isSmall) return points - toReals(pixels);
-  const __m256i own = toIntegers(points);
-  return (points - toReals(own)) - toReals(_mm256_sub_epi32(pixels, own));
+  const __m256i containing = toIntegers(points);
+  return (points - toReals(containing)) - toReals(_mm256_sub_epi32(pixels, containing));
 }
 NUQI_INLINE __m256d offsetFrom(__m256d points, __m128i pixels, bool) {
   return points - toReals(pixels);

@@ -139,8 +139,9 @@ class LinearSampler {
       }
       // Outside the source, its nearest pixel takes the place of both.
       NUQI_INLINE void moveInside(Reals<T>& first, Reals<T>& second) const {
-        const Reals<T> own = first;
-        first = choose(isBeforeLast, own, second), second = choose(isNotBeforeFirst, second, own);
+        const Reals<T> oldFirst = first;
+        first = choose(isBeforeLast, oldFirst, second),
+        second = choose(isNotBeforeFirst, second, oldFirst);
       }
     };
 

@@ -31,7 +31,7 @@ NuqStatus warpPerspective(const Arguments& call, const Form& form, Affine affine
   }
   if (NuqStatus status = checkTile(call, spec, form.elementBytes())) return status;
   if (isAffine) {
-    const Region size = spec.cut(call.place, call.size);
+    const Region size = spec.clip(call.place, call.size);
     return affine(NuqSize{static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)});
   }
 
@@ -44,7 +44,7 @@ NuqStatus warpPerspective(const Arguments& call, const Form& form, Affine affine
   if (spec.hasSmoothEdge) ownWarpSmoothEdge(tile, form.type);
   return drawn != nuqOk && spec.border.leavesPixels()
              ? drawn
-             : spec.checkCut(call.place, call.size);
+             : spec.checkClip(call.place, call.size);
 }
 
 }  // namespace nuqi::warp

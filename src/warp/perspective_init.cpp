@@ -62,8 +62,8 @@ bool isClearOfHorizon(const Region& dst, const NuqPerspectiveCoeffs toSource) {
 // Everything that follows from the arguments.
 struct Plan {
   BorderWord border;
-  NuqRect part;  // of the source
-  bool isCut;    // the requested part reaches beyond the source
+  NuqRect part;    // of the source
+  bool isClipped;  // the requested part reaches beyond the source
   NuqPerspectiveCoeffs toSource, toDestination;
   // The rectangles that the inner and the outer pixels show, in coordinates of the source.
   Corners inner;
@@ -73,11 +73,11 @@ struct Plan {
 };
 
 Plan::Plan(const Request& request)
-    : border(request.border), part(request.spec().srcRect), isCut(false) {
+    : border(request.border), part(request.spec().srcRect), isClipped(false) {
   if (hasSourceRect(request)) {
     const auto& [x, y, width, height] = *request.srcRoi;
     part = {x, y, std::min(width, part.width - x), std::min(height, part.height - y)};
-    isCut = part.width < width || part.height < height;
+    isClipped = part.width < width || part.height < height;
     // A part of a source has no edge that could be replicated, or blended with a constant border.
     // Only cubics keep a constant border, whose value they read beyond the whole source.
     if (!request.isCubic() || border.is(nuqBorderReplicate)) {
@@ -228,8 +228,8 @@ NuqStatus init(const Request& request, void* memory, const void* initBuffer) {
     spec.outline = ownPerspectiveRectToQuad(plan.toDestination, Corners::of(plan.part));
   }
   result = spec;
-  const bool warnsIfCut = plan.isCut && !plan.outer;
-  return spec.warning == nuqOk && warnsIfCut ? nuqWarnAdjusted : spec.warning;
+  const bool warnsIfClipped = plan.isClipped && !plan.outer;
+  return spec.warning == nuqOk && warnsIfClipped ? nuqWarnAdjusted : spec.warning;
 }
 
 }  // namespace

@@ -71,10 +71,11 @@ Shape drawnShape(const Quad& quad) {
 Box ownQuadBounds_64f(const Quad& quad) {
   const auto [a, b, c, d] = quad.vertex;
   // If either one is NaN, the result is the second.
-  const auto least = [](double s, double t) { return s < t ? s : t; };
-  const auto most = [](double s, double t) { return s > t ? s : t; };
-  return {{least(least(a.x, b.x), least(c.x, d.x)), least(least(a.y, b.y), least(c.y, d.y))},
-          {most(most(a.x, b.x), most(c.x, d.x)), most(most(a.y, b.y), most(c.y, d.y))}};
+  const auto smaller = [](double s, double t) { return s < t ? s : t; };
+  const auto larger = [](double s, double t) { return s > t ? s : t; };
+  return {{smaller(smaller(a.x, b.x), smaller(c.x, d.x)),
+           smaller(smaller(a.y, b.y), smaller(c.y, d.y))},
+          {larger(larger(a.x, b.x), larger(c.x, d.x)), larger(larger(a.y, b.y), larger(c.y, d.y))}};
 }
 
 Quad ownAffineRectToQuad(const NuqAffineCoeffs c, const Corners& corners) {

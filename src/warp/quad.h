@@ -68,7 +68,7 @@ Shape ownCheckQuadConvex(const Quad& quad);
 Shape drawnShape(const Quad& quad);
 
 struct Box {
-  Point least, most;
+  Point min, max;
 };
 
 Box ownQuadBounds_64f(const Quad& quad);

@@ -87,8 +87,8 @@ struct Plan {
 };
 
 bool isSameCoordinate(double computed, double given) {
-  const auto [least, most] = std::minmax({std::abs(computed), std::abs(given)});
-  return least <= 1e-200 ? most <= 1e-10 : std::abs((computed - given) / computed) <= 1e-10;
+  const auto [smaller, larger] = std::minmax({std::abs(computed), std::abs(given)});
+  return smaller <= 1e-200 ? larger <= 1e-10 : std::abs((computed - given) / computed) <= 1e-10;
 }
 
 Plan::Plan(const Request& request)
@@ -119,7 +119,7 @@ Plan::Plan(const Request& request)
 
 struct Tables {
   RowTable inner, outer;
-  bool isCut;  // the quadrangle reaches beyond the inner pixels of the source
+  bool isClipped;  // the quadrangle reaches beyond the inner pixels of the source
 };
 
 Tables takeTables(const Request& request, Plan& plan, bool isQuery, BufferAreas& areas) {
@@ -128,11 +128,13 @@ Tables takeTables(const Request& request, Plan& plan, bool isQuery, BufferAreas&
   const auto sourceWithout = [&](double margin) {
     return Corners::ofSize(request.src.width, request.src.height).grownBy(-margin);
   };
-  const auto isCut = [&](double margin) { return !isWithin(plan.source, sourceWithout(margin)); };
+  const auto isClipped = [&](double margin) {
+    return !isWithin(plan.source, sourceWithout(margin));
+  };
   // The rows of the part inside. If the quadrangle needs no clipping, its image is used as the
   // caller gave it: mapping the source's vertices could make it smaller by rounding errors.
   const auto take = [&](double margin) {
-    if (!isCut(margin)) return takeRows(Polygon(plan.image), request.dst, areas);
+    if (!isClipped(margin)) return takeRows(Polygon(plan.image), request.dst, areas);
     Polygon polygon(plan.source);
     ownPolygonClipToRect_64f(polygon, sourceWithout(margin));
     if (polygon.count == 0) return RowTable{emptySpan, areas.take<Span>(0)};
@@ -144,7 +146,7 @@ Tables takeTables(const Request& request, Plan& plan, bool isQuery, BufferAreas&
 
   const double margin = hasOuterPixels(request) ? 1 : 0;
   Tables tables;
-  tables.isCut = isCut(margin);
+  tables.isClipped = isClipped(margin);
   tables.inner = take(margin);
   if (tables.inner.rows.isEmpty()) plan.warning = nuqWarnQuadOutside;
   if (hasOuterPixels(request)) {
@@ -228,7 +230,7 @@ NuqStatus init(const Request& request, void* memory, const void* initBuffer) {
   if (request.borderValue != nullptr && border.is(nuqBorderConstant)) {
     std::copy_n(request.borderValue, request.channels, spec.borderValue);
   }
-  if (request.hasSmoothEdge && !tables.isCut) {
+  if (request.hasSmoothEdge && !tables.isClipped) {
     const Corners all = Corners::ofSize(request.src.width, request.src.height);
     spec.hasSmoothEdge = true;
     spec.outline = isAffine ? ownAffineRectToQuad(plan.toDestination, all)

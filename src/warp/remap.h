@@ -108,13 +108,13 @@ struct FadingEdge {
   static std::pair<int32_t, Real> nearest(Real coordinate, int32_t first, int32_t last) {
     // Computed from the pixel that contains the coordinate, which is exact however large the
     // coordinate is.
-    const auto own = static_cast<int32_t>(coordinate);
-    const Real rest = coordinate - static_cast<Real>(own);
-    const Real before = static_cast<Real>(first - own) - rest;
-    const Real beyond = rest - static_cast<Real>(last - own);
+    const auto containing = static_cast<int32_t>(coordinate);
+    const Real rest = coordinate - static_cast<Real>(containing);
+    const Real before = static_cast<Real>(first - containing) - rest;
+    const Real beyond = rest - static_cast<Real>(last - containing);
     if (before > 0) return {first, before};
     if (beyond > 0) return {last, beyond};
-    return {own, Real(0)};
+    return {containing, Real(0)};
   }
 };
 

@@ -201,8 +201,8 @@ NUQI_INLINE void storePixels(T* dst, int written, const Pixels<T>& pixels) {
 template <typename T, typename Real>
 NUQI_INLINE void storeRounded(T* dst, Real value) {
   if constexpr (std::is_integral_v<T>) {
-    constexpr Real least = std::numeric_limits<T>::min(), most = std::numeric_limits<T>::max();
-    storeElement(dst, static_cast<T>(std::lrint(std::min(std::max(least, value), most))));
+    constexpr Real lowest = std::numeric_limits<T>::min(), highest = std::numeric_limits<T>::max();
+    storeElement(dst, static_cast<T>(std::lrint(std::min(std::max(lowest, value), highest))));
   } else {
     storeElement(dst, static_cast<T>(value));
   }

@@ -12,8 +12,8 @@ Box boxOf(const Polygon& polygon) {
   Box box = {polygon.vertex[0], polygon.vertex[0]};
   for (int i = 1; i < polygon.count; ++i) {
     const Point& at = polygon.vertex[i];
-    box.least = {std::min(box.least.x, at.x), std::min(box.least.y, at.y)};
-    box.most = {std::max(box.most.x, at.x), std::max(box.most.y, at.y)};
+    box.min = {std::min(box.min.x, at.x), std::min(box.min.y, at.y)};
+    box.max = {std::max(box.max.x, at.x), std::max(box.max.y, at.y)};
   }
   return box;
 }
@@ -111,18 +111,18 @@ Polygon::Polygon(const Quad& quad) : count(4) {
 }
 
 double toleranceOf(const Box& box) {
-  const auto& [least, most] = box;
-  const double farthest = std::max({-least.x, -least.y, most.x, most.y});
-  const double thickness = std::min(most.x - least.x, most.y - least.y);
+  const auto& [min, max] = box;
+  const double farthest = std::max({-min.x, -min.y, max.x, max.y});
+  const double thickness = std::min(max.x - min.x, max.y - min.y);
   // A few hundred ulps of the largest coordinate, but no more than a millionth of the thickness.
   return std::clamp(1e-6 * thickness, 1e-13, 1e-13 * std::clamp(farthest, 1.0, farAway));
 }
 
 bool misses(const Quad& quad, const Corners& rect) {
   const Box box = ownQuadBounds_64f(quad);
-  const auto& [least, most] = box;
+  const auto& [min, max] = box;
   const auto [x0, y0, x1, y1] = rect.grownBy(toleranceOf(box));
-  return least.x > x1 || least.y > y1 || most.x < x0 || most.y < y0;
+  return min.x > x1 || min.y > y1 || max.x < x0 || max.y < y0;
 }
 
 bool isWithin(const Quad& quad, const Corners& rect) {
@@ -136,20 +136,20 @@ void ownPolygonClipToRect_64f(Polygon& polygon, const Corners& rect) {
                         {&Point::x, &Point::y, -1, rect.y1},
                         {&Point::y, &Point::x, 1, rect.x0},
                         {&Point::y, &Point::x, -1, rect.x1}};
-  const auto [least, most] = boxOf(polygon);
-  bool isCut = false;
+  const auto [min, max] = boxOf(polygon);
+  bool isClipped = false;
   for (const Side& side : sides) {
-    const bool cutsLeast = side.distance(least) < 0, cutsMost = side.distance(most) < 0;
-    if (cutsLeast && cutsMost) {
+    const bool cutsMin = side.distance(min) < 0, cutsMax = side.distance(max) < 0;
+    if (cutsMin && cutsMax) {
       polygon.count = 0;
       return;
     }
     // Skip sides that clip nothing off: clip() would change which vertex comes first.
-    if (!cutsLeast && !cutsMost) continue;
+    if (!cutsMin && !cutsMax) continue;
     clip(polygon, side);
-    isCut = true;
+    isClipped = true;
   }
-  if (!isCut) return;
+  if (!isClipped) return;
   const auto end =
       std::unique(polygon.vertex, polygon.vertex + polygon.count,
                   [](const Point& a, const Point& b) { return a.x == b.x && a.y == b.y; });
@@ -165,11 +165,11 @@ Span ownWarpQuadRowRanges(Polygon polygon, const NuqRectL& destination, Span* ta
   };
   const Span allRows = spanOf(destination.y, destination.height);
   const Span columns = spanOf(destination.x, destination.width);
-  const auto [least, most] = boxOf(polygon);
+  const auto [min, max] = boxOf(polygon);
   // Vertices that were very far away can miss the rectangle that they were clipped to, through
   // rounding errors.
-  const Span rows = allRows.between(least.y - tolerance, most.y + tolerance);
-  if (rows.isEmpty() || columns.between(least.x - tolerance, most.x + tolerance).isEmpty()) {
+  const Span rows = allRows.between(min.y - tolerance, max.y + tolerance);
+  if (rows.isEmpty() || columns.between(min.x - tolerance, max.x + tolerance).isEmpty()) {
     return emptySpan;
   }
   if (table != nullptr) ownPolygonRowSpans_64f(polygon, tolerance, rows, columns, table);

@@ -82,8 +82,8 @@ struct Spec {
   }
 
   // Tiles may reach beyond the destination, and are clipped to it.
-  Region cut(const TilePlace& place, const Region& tile) const;
-  NuqStatus checkCut(const TilePlace& place, const Region& tile) const;
+  Region clip(const TilePlace& place, const Region& tile) const;
+  NuqStatus checkClip(const TilePlace& place, const Region& tile) const;
 };
 
 }  // namespace nuqi::warp

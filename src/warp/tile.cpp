@@ -30,13 +30,13 @@ NuqStatus BorderWord::check() const {
   return knownBorder(word, nuqBorderReplicate, nuqBorderConstant, nuqBorderTransparent);
 }
 
-Region Spec::cut(const TilePlace& place, const Region& tile) const {
+Region Spec::clip(const TilePlace& place, const Region& tile) const {
   return {std::min(tile.width, dstSize.width - place.x),
           std::min(tile.height, dstSize.height - place.y)};
 }
 
-NuqStatus Spec::checkCut(const TilePlace& place, const Region& tile) const {
-  const Region clipped = cut(place, tile);
+NuqStatus Spec::checkClip(const TilePlace& place, const Region& tile) const {
+  const Region clipped = clip(place, tile);
   return clipped.width < tile.width || clipped.height < tile.height ? nuqWarnAdjusted : nuqOk;
 }
 
@@ -46,7 +46,7 @@ Tile::Tile(const Spec& spec, const Form& form, const Arguments& call, const NuqP
       dst(bytesOf(static_cast<char*>(call.dst), call.dstStep)),
       pixelBytes(form.channels * form.elementBytes()),
       buffer(call.buffer) {
-  const Region size = spec.cut(call.place, call.size);
+  const Region size = spec.clip(call.place, call.size);
   const auto span = [](int64_t first, int64_t count) {
     return Span{static_cast<int32_t>(first), static_cast<int32_t>(first + count - 1)};
   };

@@ -100,7 +100,7 @@ NuqStatus warpAffine(const Arguments& call, const Form& form, Draw draw) {
   if (spec.hasSmoothEdge && !spec.isTranslation) ownWarpSmoothEdge(tile, form.type);
   // If the border has filled the tile, there is no warning that the source doesn't reach it.
   const bool isUntouched = drawn != nuqOk && (spec.isTranslation || spec.border.leavesPixels());
-  return isUntouched && form.warnsIfOutside ? drawn : spec.checkCut(call.place, call.size);
+  return isUntouched && form.warnsIfOutside ? drawn : spec.checkClip(call.place, call.size);
 }
 
 // Defines the functions with 32-bit and with 64-bit sizes for one type and number of channels.

@@ -39,9 +39,9 @@ template <auto rectToQuad, typename Rect, typename Coeffs>
 NuqStatus getBound(const Rect& rect, double bound[2][2], const Coeffs* coeffs) {
   if (NuqStatus status = firstError(notNull(bound, coeffs), checkRect(rect))) return status;
   const Quad image = rectToQuad(coeffs, Corners::of(rect));
-  const auto [least, most] = ownQuadBounds_64f(image);
-  bound[0][0] = least.x, bound[0][1] = least.y;
-  bound[1][0] = most.x, bound[1][1] = most.y;
+  const auto [min, max] = ownQuadBounds_64f(image);
+  bound[0][0] = min.x, bound[0][1] = min.y;
+  bound[1][0] = max.x, bound[1][1] = max.y;
   return statusOf(image);
 }
 
@@ -128,9 +128,9 @@ struct PixelRange {
 
 // The pixels between two source coordinates along one axis, moved into the source. If the source is
 // large enough, these are at least `footprint` pixels, which is what 2 x 2 results span.
-PixelRange sourceRange(double least, double most, int64_t footprint, int64_t srcSize) {
-  const int64_t first = std::max<int64_t>(toInteger(std::floor(least - 1e-7)), 0);
-  const int64_t reach = toInteger(std::ceil(most + 1e-7)) - first + 1;
+PixelRange sourceRange(double min, double max, int64_t footprint, int64_t srcSize) {
+  const int64_t first = std::max<int64_t>(toInteger(std::floor(min - 1e-7)), 0);
+  const int64_t reach = toInteger(std::ceil(max + 1e-7)) - first + 1;
   PixelRange range = {first, std::min(reach, srcSize - first)};
   if (range.size <= 0) range.size = footprint;
   if (range.first + range.size > srcSize) range.first = std::max<int64_t>(srcSize - range.size, 0);
@@ -161,13 +161,13 @@ NuqStatus ownAffineSrcRoi(const Region& src, const NuqAffineCoeffs coeffs,
     return ownQuadBounds_64f(
         ownAffineRectToQuad(direction == nuqWarpForward ? inverse : coeffs, Corners::of(tile)));
   };
-  const auto [least, most] = boundsOf({offset.x, offset.y, dst.width, dst.height});
-  const auto [unitLeast, unitMost] = boundsOf({0, 0, 2, 2});
+  const auto [min, max] = boundsOf({offset.x, offset.y, dst.width, dst.height});
+  const auto [unitMin, unitMax] = boundsOf({0, 0, 2, 2});
   const auto footprint = [](double from, double to) {
     return toInteger(std::ceil(to + 1e-7)) - toInteger(std::floor(from - 1e-7)) + 1;
   };
-  const PixelRange x = sourceRange(least.x, most.x, footprint(unitLeast.x, unitMost.x), src.width);
-  const PixelRange y = sourceRange(least.y, most.y, footprint(unitLeast.y, unitMost.y), src.height);
+  const PixelRange x = sourceRange(min.x, max.x, footprint(unitMin.x, unitMax.x), src.width);
+  const PixelRange y = sourceRange(min.y, max.y, footprint(unitMin.y, unitMax.y), src.height);
   if (x.first + x.size > src.width || y.first + y.size > src.height) return nuqErrCoefficients;
   rect = {x.first, y.first, x.size, y.size};
   return nuqOk;
