@@ -5,7 +5,8 @@
  * result, and multiplies the estimate by this ratio, convolved with the transposed kernel. This
  * only converges for kernels that are symmetric about the diagonal from bottom left to top right.
  * Round kernels are, while horizontal and vertical motion blurs aren't: with these, each iteration
- * can make the image worse.
+ * can make the image worse. Write your own loop for them, with nuqiFilterBorder, nuqiDiv and
+ * nuqiMul: its second filter takes the kernel of the first, rotated by 180 degrees.
  *
  * The blur is a convolution with a square kernel. The kernel's centre, or the element before it if
  * kernelSize is even, is the anchor. Three-channel forms take one kernel per channel, interleaved

@@ -6,7 +6,7 @@
  *      initialisation needs.
  *   2. An initialisation builds the spec. It can be repeated in the same memory for another
  *      transform.
- *   3. nuqiWarpGetBufferSize reports the size of the work buffer for a tile.
+ *   3. nuqiWarpGetBufferSize (<nuqi/warp_affine.h>) reports the size of the work buffer for a tile.
  *   4. nuqiWarpPerspectiveLinear and its counterparts draw a tile.
  *
  * <nuqi/warp_affine.h> describes tiles, steps, borders, smooth edges and warnings. The drawing
