@@ -1,4 +1,4 @@
-# The stand-in for the core library. Any library with the same six functions can replace it.
+# The core library (nuqcore.h). Any library with the same six functions can replace it.
 file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/nuqcore/*.cpp)
 add_library(nuqcore SHARED ${sources})
 add_library(nuqi::nuqcore ALIAS nuqcore)

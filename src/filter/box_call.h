@@ -43,7 +43,9 @@ struct Call {
     return {-mask.left, -mask.top, region.width + mask.width - 1, region.height + mask.height - 1};
   }
   // The source, starting at the first pixel under the first mask.
-  Image<const T> window() const { return {src.row(-mask.top) - mask.left * elements(), src.step}; }
+  Image<const T> pixelsUnderMasks() const {
+    return {src.row(-mask.top) - mask.left * elements(), src.step};
+  }
 
   NuqStatus prepare(void* buffer) {
     const bool isConstant = kindOf(borderType) == nuqBorderConstant;

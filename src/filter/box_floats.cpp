@@ -94,7 +94,7 @@ void filterPart(FloatCall part, bool isMean) {
         filterFloatRows(kernel, {mask.width, isMean}, scale, window, dst, rows, mask.height, ring);
       };
 
-  const Image<const float> window = part.window();
+  const Image<const float> window = part.pixelsUnderMasks();
   const bool fillsLanes = region.width >= 8 && region.height >= 8;
   if (mask.height == 1 && mask.width > 1 && fillsLanes && !part.isInPlace) {
     return filterInLanes(mask.width, scale, window, part.dst, region);

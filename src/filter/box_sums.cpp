@@ -172,7 +172,7 @@ NUQI_INLINE std::array<V, 4> fourFrom(const float* at) {
 }  // namespace
 
 FourRowSums::FourRowSums(const float* columns, int64_t width, const RowOrder& order, float* fours)
-    : rest_(width % 4), whole_(width - rest_), fours_(fours), isOnly_(width == 1) {
+    : rest_(width % 4), whole_(width - rest_), fours_(fours), isOnePixelWide_(width == 1) {
   for (int64_t i = 0; i < whole_; i += 4) {
     const auto [c0, c1, c2, c3] = fourFrom(columns + i);
     V four = order.startsInPairs ? (c0 + c1) + (c2 + c3) : ((c1 + c2) + c3) + c0;
@@ -187,7 +187,7 @@ NUQI_INLINE void FourRowSums::addFour(const float* columns, float* sums) {
   const auto [c0, c1, c2, c3] = fourFrom(columns + whole_);
   const V rest = restWidth == 1 ? c0 : restWidth == 2 ? c0 + c1 : c0 + (c1 + c2);
   const V result = restWidth == 0 ? sum_ : sum_ + rest;
-  store(sums, isOnly_ ? c0 : result);
+  store(sums, isOnePixelWide_ ? c0 : result);
   const V four = restWidth == 0   ? ((c1 + c2) + c3) + c0
                  : restWidth == 1 ? c1 + (c2 + c3)
                  : restWidth == 2 ? rest + (c2 + c3)

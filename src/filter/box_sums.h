@@ -115,7 +115,7 @@ class FourRowSums {
 
   int64_t rest_, whole_;  // the mask's width modulo 4, and its width without these columns
   float* fours_;
-  bool isOnly_;
+  bool isOnePixelWide_;
   __m128 sum_{};
 };
 

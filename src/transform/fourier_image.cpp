@@ -73,39 +73,41 @@ void separate(const NuqComplex32f* pairs, const LinePair<float>& lines, int64_t 
 }
 
 // Computes the packed spectra of both lines from the spectrum of their complex sequence.
-void separateSpectra(const NuqComplex32f* sum, const LinePair<float>& lines, int64_t length) {
-  lines.set(0, 2 * sum[0].re, 2 * sum[0].im);
-  if (length % 2 == 0) lines.set(length - 1, 2 * sum[length / 2].re, 2 * sum[length / 2].im);
+void separateSpectra(const NuqComplex32f* spectrum, const LinePair<float>& lines, int64_t length) {
+  lines.set(0, 2 * spectrum[0].re, 2 * spectrum[0].im);
+  if (length % 2 == 0) {
+    lines.set(length - 1, 2 * spectrum[length / 2].re, 2 * spectrum[length / 2].im);
+  }
   forRange<4>(
       lines.distance, 1, pairsOf(length) + 1,
       [&](const auto& access, int64_t k) NUQI_INLINE_LAMBDA {
-        const __m256 value = loadComplex(sum + k);
-        const __m256 mirrored = reverse(loadComplex(sum + length - k - 3));
+        const __m256 value = loadComplex(spectrum + k);
+        const __m256 mirrored = reverse(loadComplex(spectrum + length - k - 3));
         access.store(lines.second, 2 * k - 1, exchangeParts(mirrored - conjugate(value)));
         access.store(lines.first, 2 * k - 1, value + conjugate(mirrored));
       },
       [&](int64_t k) {
-        const NuqComplex32f value = sum[k], mirrored = sum[length - k];
+        const NuqComplex32f value = spectrum[k], mirrored = spectrum[length - k];
         lines.set(2 * k - 1, value.re + mirrored.re, mirrored.im + value.im);
         lines.set(2 * k, value.im - mirrored.im, mirrored.re - value.re);
       });
 }
 
-void joinSpectra(const LinePair<const float>& lines, NuqComplex32f* sum, int64_t length) {
-  sum[0] = lines[0];
-  if (length % 2 == 0) sum[length / 2] = lines[length - 1];
+void joinSpectra(const LinePair<const float>& lines, NuqComplex32f* spectrum, int64_t length) {
+  spectrum[0] = lines[0];
+  if (length % 2 == 0) spectrum[length / 2] = lines[length - 1];
   forRange<4>(
       lines.distance, 1, pairsOf(length) + 1,
       [&](const auto& access, int64_t k) NUQI_INLINE_LAMBDA {
         const __m256 a = access.load(lines.first, 2 * k - 1);
         const __m256 b = exchangeParts(access.load(lines.second, 2 * k - 1));
-        storeComplex(sum + k, _mm256_addsub_ps(a, b));
-        storeComplex(sum + length - k - 3, reverse(conjugate(a) + b));
+        storeComplex(spectrum + k, _mm256_addsub_ps(a, b));
+        storeComplex(spectrum + length - k - 3, reverse(conjugate(a) + b));
       },
       [&](int64_t k) {
         const NuqComplex32f re = lines[2 * k - 1], im = lines[2 * k];
-        sum[k] = {re.re - im.im, im.re + re.im};
-        sum[length - k] = {re.re + im.im, re.im - im.re};
+        spectrum[k] = {re.re - im.im, im.re + re.im};
+        spectrum[length - k] = {re.re + im.im, re.im - im.re};
       });
 }
 

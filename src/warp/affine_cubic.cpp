@@ -51,21 +51,21 @@ constexpr CubicOrder orderOf(Part part, CubicBorder border) {
 }
 
 // If there are pixels in memory on some sides, a constant border has no table of outer pixels.
-Reach reachOfCubic(const BorderWord& border) {
+Reach availableReach(const BorderWord& border) {
   const bool lacksTable = !border.leavesPixels() && border.sidesInMemory() != 0;
   return lacksTable ? Reach::Tile : cubicReachOf(border);
 }
 
 // Not inlined into the scope that sets flush to zero (core/float_environment.h).
 template <typename T, Layout layout>
-__attribute__((noinline)) NuqStatus drawPixels(const Tile& tile) {
+__attribute__((noinline)) NuqStatus drawSampled(const Tile& tile) {
   constexpr int group = (layout == Layout::C1 ? 4 : 2) / (std::is_same_v<T, double> ? 2 : 1);
   constexpr PointSums sums = {group, group > 1 ? PointSums::Pair : PointSums::Single, false};
   const auto isRounded = [](const Run& run) {
     const bool isLeft = run.place == Run::Left && !run.isAbove;
     return run.isBelow || (isLeft && layout != Layout::C3);
   };
-  const Reach reach = reachOfCubic(tile.spec.border);
+  const Reach reach = availableReach(tile.spec.border);
   return drawPixels<T, layout>(tile, reach, AffinePoints(tile.spec, reach, sums, 1, isRounded),
                                Cubic<T, layout, orderOf<T, layout>>(tile));
 }
@@ -77,13 +77,13 @@ __attribute__((noinline)) NuqStatus drawScaled(const Tile& tile) {
   const auto& scaling = *static_cast<const Scaling*>(tile.spec.scaling);
   const Span columns = scaling.columns.intersection(tile.columns),
              rows = scaling.rows.intersection(tile.rows);
-  if (columns.count() < 33 || rows.count() < 33) return drawPixels<T, layout>(tile);
+  if (columns.count() < 33 || rows.count() < 33) return drawSampled<T, layout>(tile);
   resizeScaled<T, elementsOf(layout)>(tile, columns, rows);
   const auto drawPart = [&](const Span& partColumns, const Span& partRows) {
     if (partRows.isEmpty()) return;
     Tile part = tile;
     part.columns = partColumns, part.rows = partRows;
-    drawPixels<T, layout>(part);
+    drawSampled<T, layout>(part);
   };
   drawPart(tile.columns, {tile.rows.first, rows.first - 1});
   if (columns.first > tile.columns.first) drawPart({tile.columns.first, columns.first}, rows);
@@ -99,7 +99,7 @@ NuqStatus drawCubic(const Tile& tile) {
   if constexpr (!std::is_same_v<T, double>) {
     if (tile.spec.scaling != nullptr) return drawScaled<T, layout>(tile);
   }
-  return drawPixels<T, layout>(tile);
+  return drawSampled<T, layout>(tile);
 }
 
 }  // namespace
