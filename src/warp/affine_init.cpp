@@ -218,6 +218,7 @@ NuqStatus getBufferSize(const void* memory, const Region& dst, Size* bufferSize)
   if (memory != nullptr) {
     const uint32_t id = Spec::in(memory).id;
     const bool isLong = dst.isLong || dst.isMissing;
+    // perspectiveQuadId + 1 stands for the same specs with 64-bit sizes, which no function builds.
     if (id == idOf(!isLong) || id == (isLong ? perspectiveQuadId : perspectiveQuadId + 1)) {
       return nuqErrSpecMismatch;
     }

@@ -114,8 +114,8 @@ class LinearColumns {
  public:
   using Sampler = LinearSampler<T, layout>;
   using Coordinates = typename Sampler::Coordinates;
-  // The strongest reduction, in source pixels per result. Beyond that, most of the interpolated
-  // pixels of a row would be unused.
+  // The strongest reduction, in source pixels per result. Beyond that, too many of the
+  // interpolated pixels of a row would be unused.
   static constexpr int32_t maxReduction = 3;
 
   LinearColumns(const Tile& tile, const Sampler& sampler) : tile_(tile), sampler_(sampler) {}

@@ -123,14 +123,15 @@ class NearestColumns {
 template <typename T, int channels>
 NuqStatus drawNearest(const Tile& tile) {
   constexpr int pixelBytes = channels * sizeof(T);
-  constexpr int inside = pixelBytes < 24 ? 8 : 4;
-  constexpr int ends = std::is_same_v<T, double> && channels == 1 ? 4 : 2;
+  constexpr int groupInside = pixelBytes < 24 ? 8 : 4;
+  constexpr int groupAtEdge = std::is_same_v<T, double> && channels == 1 ? 4 : 2;
   const Reach reach = reachOf(tile.spec.border);
   const auto [width, height] = tile.spec.srcSize;
   const bool hasSmallOffsets =
       std::abs(tile.src.step) <= (INT32_MAX - int64_t{width} * pixelBytes) / height;
   const auto isRounded = [](const Run& run) { return run.place == Run::Left; };
-  AffinePoints points(tile.spec, reach, {inside, PointSums::Pair}, ends, isRounded, 0.5);
+  AffinePoints points(
+      tile.spec, reach, {groupInside, PointSums::Pair}, groupAtEdge, isRounded, 0.5);
   const auto draw = [&](const Run& run, const PointBlock& block) {
     const auto copy = !run.isInside()   ? copyPixels<pixelBytes, false, false>
                       : hasSmallOffsets ? copyPixels<pixelBytes, true, true>

@@ -52,6 +52,7 @@ __attribute__((noinline)) int64_t drawAxisAligned(
   Columns columns(tile, arguments...);
   AffinePoints rest;  // continues from strip to strip
   int64_t drawn = 0;
+  // `all` is the number of columns inside the source, which the first run tells.
   for (int32_t first = 0, all = 1; first < all; first += stripColumns) {
     int32_t count = 0;
     drawRuns(tile, reach, AffinePoints(source), [&](const Run& run, AffinePoints& points) {

@@ -100,7 +100,7 @@ class BilinearDrawing {
         drawInFloats<layout == Layout::C1>(points, linear, source);
       }
     } else {
-      drawInFloats<false>(points, cubic(), source);
+      drawInFloats<false>(points, lagrange(), source);
     }
   }
 
@@ -130,7 +130,7 @@ class BilinearDrawing {
     } else {
       LinePoints<Order::Fused> points(toSource);
       if (interpolation == nuqInterLagrange) {
-        drawInFloats<false>(points, cubic(), {{}, {}, false});
+        drawInFloats<false>(points, lagrange(), {{}, {}, false});
       } else {
         drawRows(points, Convolving{{src_, lastColumn_, lastRow_}});
       }
@@ -277,8 +277,7 @@ class BilinearDrawing {
     });
   }
 
-  // Lagrange interpolation.
-  auto cubic() const {
+  auto lagrange() const {
     return Lagrange<defaultPolynomial<T>, T, layout>{src_, lastColumn_, lastRow_};
   }
 

@@ -123,8 +123,8 @@ NUQI_INLINE Reals<T> limitedCubic(Reals<T> sum) {
   }
 }
 
-// Samples points at the source's edge, and tails inside the source. Points are given by the pixels
-// before them and the distances from these. Here, the summation order is run-time data.
+// Samples points at the source's edge, and those of Part::OddLast inside it. Points are given by
+// the pixels before them and the distances from these. Here, the summation order is run-time data.
 template <typename T>
 __attribute__((noinline)) void sampleCubicEdge(
     const EdgePixels<T>& source, const CubicOrder& order,

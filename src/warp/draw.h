@@ -6,8 +6,8 @@
 //   });
 //
 // Each row is drawn in up to three runs. Those at either end have points that may lie outside the
-// source. Floating-point sums start anew in each run, so where rows are split is part of the result
-// and must not change.
+// source. Where rows are split is part of the result and must not change: affine warps accumulate
+// the points of each run from its start, and the runs round differently (see Part).
 #pragma once
 
 #include <bit>
@@ -21,9 +21,9 @@ namespace nuqi::warp {
 struct Run {
   int32_t x, y, count;
   enum Place {
-    Left,    // at the start of a row, or the whole row
+    Left,    // before the columns inside the source, or in a row that has none
     Inside,  // all points lie inside the source, apart from rounding errors
-    Right
+    Right    // after them, which can be the whole row of a tile
   } place;
   // Whether the row lies above or below all rows that have runs inside. If there are none, every
   // row is below.

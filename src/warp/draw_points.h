@@ -15,7 +15,7 @@ namespace nuqi::warp {
 // Consecutive points of one run, or equally many consecutive points from each of several rows.
 // `count` is the number of all points, `sideBySide` that of consecutive ones.
 struct PointBlock {
-  static constexpr int32_t maxPoints = 256;
+  static constexpr int32_t maxPoints = 256;  // of one run; several rows can have more
   struct Group {
     int64_t points, results;  // offsets from the first ones, those of results in bytes
   };

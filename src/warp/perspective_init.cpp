@@ -135,8 +135,8 @@ NuqStatus takeTables(const Request& request, const Plan& plan, bool isQuery, Buf
       return nuqErrCoefficients;
     }
   }
-  // Which borders cause a warning is fixed. Linear warps also warn of replicated and constant
-  // borders if there are pixels in memory on any side.
+  // If the border fills the destination, there is no warning that the source misses it. Linear
+  // warps warn nevertheless if there are pixels in memory on any side. This is fixed.
   const bool isFilled = request.interpolation == nuqInterLinear && !isQuery
                             ? border.fillsPixels() && border.sidesInMemory() == 0
                             : border.fillsPixels();

@@ -48,8 +48,8 @@ class PerspectivePoints {
   } row_;
 };
 
-// The same with one division per pixel, for tiles that reach the horizon. Computes a whole row at
-// once.
+// The same with one division per pixel, for nearest warps whose source reaches the horizon
+// (Spec::drawsAllRows). Computes a whole row at once.
 class DividedPoints {
  public:
   explicit DividedPoints(const Tile& tile)

@@ -21,6 +21,7 @@ Spec Request::spec() const {
 }
 
 RowTable takeRows(const Polygon& polygon, const Region& dst, BufferAreas& areas) {
+  // The number of rows isn't known yet: an empty area gives the address at which the table begins.
   const Span rows =
       ownWarpQuadRowRanges(polygon, {0, 0, dst.width, dst.height}, areas.take<Span>(0));
   return {rows, areas.take<Span>(rows.count())};

@@ -67,7 +67,7 @@ inline bool isTooLarge(const Region& size) {
 // The spans of consecutive rows.
 struct RowTable {
   Span rows = emptySpan;
-  const Span* spans = nullptr;  // one for each row, from rows.first on
+  const Span* spans = nullptr;  // one for each row, from rows.first on; null if there is no table
 
   Span of(int64_t y) const { return rows.contains(y) ? spans[y - rows.first] : emptySpan; }
 };

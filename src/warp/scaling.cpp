@@ -22,8 +22,8 @@ int64_t tapsOf(NuqDataType type, NuqInterpolation interpolation) {
 bool isScaling(const Spec& spec, const NuqAffineCoeffs toDestination) {
   const double *const x = toDestination[0], *const y = toDestination[1];
   if (x[1] != 0 || y[0] != 0 || tapsOf(spec.dataType, spec.interpolation) == 0) return false;
-  // With a stronger reduction, a cubic resize would skip pixels. The limit is fixed, because the
-  // last bits depend on it.
+  // Cubic warps with a stronger reduction are sampled point by point. The limit is fixed, because
+  // the last bits depend on it.
   return spec.interpolation == nuqInterLinear ||
          std::min(std::abs(x[0]), std::abs(y[1])) >= 2.0 / 3;
 }
@@ -56,7 +56,7 @@ bool readsBefore(const BorderWord& border, int32_t side) {
   return border.leavesPixels() && (border.word & side) != 0;
 }
 
-// The results whose taps all lie in the source.
+// The results whose taps all lie in the source, or in memory around it.
 Rect innerRect(const Spec& spec, const AxisMaps& maps) {
   const auto& [x, y] = maps;
   const NuqSize src = spec.srcSize;

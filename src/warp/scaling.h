@@ -13,8 +13,8 @@ struct Scaling {
   Span columns, rows;  // of the destination, covered by the tables
 };
 
-// Builds the tables in the memory after the spec, which must be complete otherwise. Returns null
-// for warps that aren't resizes.
+// Builds the tables in the memory after the spec, which must already have its row tables. Returns
+// null for warps that aren't resizes.
 const Scaling* takeScaling(const Spec& spec, const NuqAffineCoeffs toDestination,
                            BufferAreas& areas);
 

@@ -64,19 +64,20 @@ void forEachCrossing(const Polygon& polygon, bool keepsOrientation, const Span& 
     const Point start = isSteep ? Point{from.y, from.x} : from;
     const double end = isSteep ? to.y : to.x, slope = isSteep ? dx / dy : dy / dx;
     const Span &along = isSteep ? rows : columns, &across = isSteep ? columns : rows;
-    const bool isInsideBelow = (isSteep ? dy > 0 : dx < 0) == keepsOrientation;
+    const bool isInsideBefore = (isSteep ? dy > 0 : dx < 0) == keepsOrientation;
     const Span steps = along.between(std::min(start.x, end), std::max(start.x, end));
     for (int64_t k = steps.first; k <= steps.last; ++k) {
       const double position = std::fma(slope, static_cast<double>(k) - start.x, start.y);
-      const double below = std::floor(position), above = std::ceil(position);
+      const double before = std::floor(position), after = std::ceil(position);
       // False for NaN, too.
-      const bool isVisible = below >= across.first && above <= across.last;
-      if (position - below <= tolerance || above - position <= tolerance || !isVisible) continue;
+      const bool isVisible = before >= across.first && after <= across.last;
+      if (position - before <= tolerance || after - position <= tolerance || !isVisible) continue;
       const auto pixel = [&](double at) {
         const auto index = static_cast<int64_t>(at);
         return isSteep ? Pixel{index, k} : Pixel{k, index};
       };
-      const double inside = isInsideBelow ? below : above, outside = isInsideBelow ? above : below;
+      const double inside = isInsideBefore ? before : after,
+                   outside = isInsideBefore ? after : before;
       use(Crossing{i,
                    k == steps.first,
                    k == steps.last,

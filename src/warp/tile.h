@@ -48,6 +48,7 @@ struct Tile {
   void* buffer;
   alignas(32) char borderPixel[32];  // the constant border's value, rounded and saturated
 
+  // call.src points to the source's pixel at `sourcePlace`.
   Tile(const Spec& spec, const Form& form, const Arguments& call, const NuqPoint& sourcePlace = {});
 
   template <typename T>
