@@ -33,7 +33,8 @@ struct Axis {
   }
 
   // Plain linear interpolation stores only the weight of the second tap, in the type given by
-  // Kind::fractionType. All others store floats, which weight() finds.
+  // Kind::fractionType. Super-sampling stores floats in the order of the index. For all others,
+  // weight() finds a tap's weight.
   void* fractions = nullptr;
   float* weights = nullptr;
 

@@ -35,8 +35,8 @@ class ByteGather {
     places_ = areas.take<Places>(inLane * lanes);
     if (places_ == nullptr) return;  // only adding up sizes
     const auto placeOf = [&](int64_t i) { return byteOf(i / pixelBytes, i % pixelBytes); };
-    // The first tap of a 128-bit lane belongs to one of its first `pixelBytes` results, the last
-    // one to one of its last.
+    // The first tap of a 128-bit lane belongs to one of its first `pixelBytes` result bytes, the
+    // last one to one of its last.
     int64_t longest = 0, end = 0;
     for (int64_t lane = 0; lane < lanes; ++lane) {
       const int64_t first = firstOf(lane), last = first + inLane - 1;
@@ -76,12 +76,13 @@ class ByteGather {
     }
   }
 
-  // False if there are too few results, or so few per source pixel that most of the loaded bytes
-  // would be unused.
+  // False if there are too few results or source pixels, if the tables exceed `room`, or if there
+  // are so few results per source pixel that most of the loaded bytes would be unused.
   bool isUsable() const { return isUsable_; }
 
-  // Calls use(first, bytes) with the taps of the results from `first` on. The last group overlaps
-  // the one before it. Nothing is read beyond the taps of the row.
+  // Calls use(first, bytes) with the taps of the result bytes from `first` on, counted from the
+  // start of the row. The last group overlaps the one before it. Nothing is read beyond the taps of
+  // the row.
   template <typename Use>
   NUQI_INLINE void forEachGroup(const void* row, Use use) const {
     const char* const bytes = static_cast<const char*>(row);
@@ -120,8 +121,9 @@ class ByteGather {
     }
   }
 
+  int64_t results_;  // in bytes
   // The taps of each lane are picked out of 1, 2 or 4 windows of 16 source bytes.
-  int64_t results_, windows_ = 1;
+  int64_t windows_ = 1;
   bool isUsable_ = false;
   int32_t* begins_ = nullptr;
   Places* places_ = nullptr;

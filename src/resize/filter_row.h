@@ -74,8 +74,9 @@ int64_t filterEights(const PartColumns& columns, const T* row, float* out) {
   const int64_t near = index[begin] <= index[end - 1] ? 0 : pixels - 1, far = pixels - 1 - near;
   const int64_t lastFrom = std::max(index[begin], index[end - 1]) - (pixels - 1);
   row -= (columns.taps.origin + (taps / 2 - 1)) * channels;
-  // In a strong reduction, most pixels that the loop below loads belong to no result. From these
-  // factors on, collecting the taps one by one is faster.
+  // The loop below needs at least as many source pixels as a register has room for. In a strong
+  // reduction, most pixels that it loads belong to no result: from these factors on, collecting the
+  // taps one by one is faster.
   const int64_t distance = std::abs(index[end - 1] - index[begin]);
   const bool isNarrow = lastFrom < std::min(index[begin], index[end - 1]);
   if (isNarrow || distance > (sizeof(T) == 4 ? 7 : 5) * (end - begin)) {

@@ -21,6 +21,8 @@ struct SpecBytes {
   int64_t maxSpec = 0;  // what a spec for a smaller image takes at most, if that can be more
 };
 
+// The number of taps for which the reported sizes have room. Reduced axes really have about half as
+// many: see stretchedTaps.
 int64_t taps(int64_t srcSize, int64_t dstSize, int64_t plainTaps) {
   const double ratio = static_cast<double>(srcSize) / static_cast<double>(dstSize);
   return ratio <= 1 ? plainTaps : 2 * static_cast<int64_t>(std::ceil(plainTaps * ratio));

@@ -71,6 +71,7 @@ NuqStatus initCubic(const Sizes& sizes, NuqDataType type, float b, float c, void
 NuqStatus initLanczos(const Sizes& sizes, NuqDataType type, uint32_t lobes, void* spec,
                       void* initBuffer) {
   if (NuqStatus status = check(sizes, type, spec, initBuffer, lobes)) return status;
+  // The spec doesn't tell Lanczos from cubic filters: they differ only in their weights.
   if (lobes == 2) {
     build(spec, sizes, nuqInterCubic, 2, lanczos<2>);
   } else {

@@ -108,8 +108,9 @@ float kernelAt(float angle, NuqResizeFilterType filter) {
   return static_cast<float>(std::fma(std::cos(third), half, half) / x);
 }
 
-// Rounds the weights to integers that add up to `total`, unless that would break their symmetry.
-// What rounding leaves over goes to the largest taps.
+// Rounds the weights to integers that add up to `total`: what rounding leaves over goes to the
+// largest taps. It is dropped if that would break the symmetry, or if the weights of a result on a
+// pixel have lost theirs through rounding errors in its position.
 void quantise(const float* kernel, int64_t taps, int total, bool isOnPixel, int16_t* weights) {
   const float sum = std::accumulate(kernel, kernel + taps, 0.0f);
   int rest = total;

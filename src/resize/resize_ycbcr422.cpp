@@ -46,7 +46,8 @@ int64_t bufferBytes(const Region& dst, int taps) {
          4 * alignedRows(taps, height) + 64;
 }
 
-// The arguments of a call, with the source region clipped to the image.
+// The arguments of a call, with the source region clipped to the right and lower edges of the
+// image.
 struct Part {
   Image<const uint8_t> src;
   Image<uint8_t> dst;

@@ -82,9 +82,9 @@ class RowRing {
 // Rows with at least this many elements are worth aligning.
 constexpr int64_t longRow = 1024;
 
-// Allocates a ring buffer. Rows are padded to whole registers; the reported sizes have room for
-// that, but not for more. Long rows start as many elements after a 32-byte boundary as the results,
-// so that registers of both can be loaded and stored without crossing a cache line.
+// Allocates a ring buffer. Rows are padded to whole registers; the reported sizes have no room for
+// larger gaps between them. Long rows start as many elements after a 32-byte boundary as the
+// results, so that registers of both can be loaded and stored without crossing a cache line.
 template <typename Element, typename T>
 RowRing<Element> ringFor(const T* results, int64_t elements, int64_t count, BufferAreas& areas) {
   constexpr int64_t inRegister = 32 / sizeof(Element);

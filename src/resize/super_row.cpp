@@ -55,7 +55,8 @@ float sumLanes(const float* sums, const Covered& taps, int lead) {
   return sum;
 }
 
-// The same for pixels with several interleaved channels.
+// The same for pixels with several interleaved channels. isRounded only affects taps that are added
+// one after the other: their products are rounded first. Those in blocks are always fused.
 template <bool isRounded>
 __m128 sumPixels(const float* sums, int channels, const Covered& taps, int lead) {
   const int32_t* const index = taps.pixels;

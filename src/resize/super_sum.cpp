@@ -116,8 +116,8 @@ bool SuperTile::hasOwnFormula() const {
 }
 
 // Each ratio has one formula for every result of a period. The variants are mathematically equal,
-// but round differently: they depend on the layout, and on whether a period belongs to a group or
-// is left over.
+// but round differently: they depend on the type and the layout, and on whether a period belongs
+// to a group or is left over.
 TapSum sumOf(const SuperTile& tile, const Phase& at, int channel, float scale) {
   const bool isWhole = at.isWhole(), isSingle = tile.channels == 1, isByte = tile.isByte;
   const bool isC3 = tile.channels == 3, isC4 = tile.channels == 4;

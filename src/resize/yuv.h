@@ -15,7 +15,8 @@ struct YuvFormat {
   int32_t borderWidth;  // pixels of border for each tap beyond the end of a row
 
   // An image must have at least the pixels that share one chroma sample. Sizes that aren't
-  // multiples of that are rounded down, with a warning.
+  // multiples of that give a warning. 4:2:0 specs are built for sizes rounded down by whole(),
+  // 4:2:2 specs for the sizes as they are.
   NuqStatus checkSize(const Region& size) const;
   NuqStatus checkSizes(const Sizes& sizes) const;
   Region whole(const Region& size) const { return {size.width & -2, size.height & -rows}; }

@@ -122,9 +122,9 @@ NUQI_INLINE void addRow(Doubles& sums, const Tap* taps, const T* voxels, int64_t
 }
 
 // Exact sums of integers. 16-bit taps are multiplied in pairs, as long as all sums fit into 32
-// bits: a register of voxels then contributes to every other sum, and the one that starts a voxel
-// later to the rest. If sums could get larger, taps are split into two 8-bit digits, each with its
-// own sums.
+// bits: a register of voxels then contributes to the sums at even positions, and the one that
+// starts a voxel later to those at odd ones. If sums could get larger, taps are split into two
+// 8-bit digits, each with its own sums.
 template <typename T, typename Tap>
 class IntegerKernel {
  public:

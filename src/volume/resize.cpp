@@ -20,7 +20,7 @@ struct Extent {
 };
 
 // The first voxel that is written, and the one after the last. A voxel is written if its centre
-// lies within the image of the source, or exactly on its edge.
+// lies within the resized cuboid of the source, or exactly on its face.
 double firstVoxel(double from) {
   return std::trunc(0.4999999999 + from);
 }

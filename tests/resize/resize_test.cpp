@@ -175,7 +175,7 @@ TEST(Resize, ComputesCubicAndLanczosWeights) {
   SpecBuffer<> smooth(src, same, {nuqInterCubic, false, 0, 1, 0});
   expectNear(weightsOf(smooth.spec().x, 0), {1 / 6.0f, 2 / 3.0f, 1 / 6.0f, 0});
 
-  // Only this very pair of parameters has exact coefficients: the next float gives other last bits.
+  // These parameters have exact coefficients. The next float already gives other last bits.
   const auto inner = [](double d) {
     return static_cast<float>((0.95 * d - 1.7) * d * d + 5.0 / 6);
   };
@@ -398,7 +398,7 @@ TEST(Resize, QueriesCheckTheirArgumentsInOrder) {
   EXPECT_EQ(offset.x, 7);
   EXPECT_EQ(region.width, 7);
 
-  // A tile whose end doesn't fit into 64 bits is cut like any other.
+  // A tile whose end doesn't fit into 64 bits is clipped like any other.
   const NuqPointL last = {8, 8};
   const NuqSizeL endless = {std::numeric_limits<int64_t>::max(), 1};
   NuqPointL offsetL;

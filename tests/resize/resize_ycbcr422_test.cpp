@@ -58,8 +58,8 @@ struct Places {
   }
 };
 
-// Resizes with one interpolation, and compares the results with a rule: rule(call, cut roi, source,
-// plane, x, y, found).
+// Resizes with one interpolation, and compares the results with a rule: rule(call, clipped roi,
+// source, plane, x, y, found).
 template <typename Rule>
 void expectResized(NuqInterpolation interpolation, Rule rule) {
   const Placement placements[] = {

@@ -136,7 +136,7 @@ TEST(ResizeYUV422, ReportsBufferSizes) {
     EXPECT_EQ(initBytes, specSize == 0 ? 0 : 64);
   }
 
-  // Tiles aren't cut to the destination first.
+  // Tiles aren't clipped to the destination first.
   int32_t bytes = 0;
   Yuv422Spec nearest({9, 9}, {8, 8}, nuqInterNearest), linear({9, 9}, {8, 8}, nuqInterLinear);
   EXPECT_EQ(nuqiResizeYUV422GetBufSize(nearest.data(), {70, 33}, &bytes), nuqWarnAdjusted);
