@@ -25,8 +25,9 @@ enum class Method {
   Fourier
 };
 
-// Up to these areas, sums are computed directly. The limits are fixed, since the last bits of
-// results and the reported sizes depend on them.
+// Sums are computed directly for small areas: up to fullResult and fullKernelLimit, and below
+// validKernel and smallResult. The limits are fixed, since the last bits of results and the
+// reported sizes depend on them.
 struct Limits {
   int64_t fullResult, validKernel, smallResult;
 };

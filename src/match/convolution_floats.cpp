@@ -1,7 +1,7 @@
 // Direct convolution of floats. The summation order is part of the result and must not change: taps
-// are added in groups of eight and a smaller last group, and addTaps defines the order within a
-// group. Valid convolutions with several channels begin with the kernel's last column, all others
-// with its first one.
+// are added in groups of eight, row by row, then the smaller last groups of all rows. addTaps
+// defines the order within a group. Valid convolutions with several channels begin with the
+// kernel's last column, all others with its first one.
 #include <array>
 #include <bit>
 #include <utility>
@@ -101,6 +101,8 @@ void convolveStrip(const Convolution<float>& convolution, const Strip& strip) {
       }
       kernel = finite;
     }
+    // Only the image's first row initialises the sums. Results to which it doesn't contribute start
+    // from 0, which is fixed.
     const bool isFirst = row == 0 && done == 0;
     tables[isFirst][taps - 1](pixels + reach, kernel, sums, registers);
   };

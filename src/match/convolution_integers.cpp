@@ -24,8 +24,8 @@ struct Taps {
   int first, count;
 };
 
-// The next taps of a row, at most 32, in summation order. The number of entries is even: the last
-// one may be empty.
+// The next taps of a row, at most 32, in summation order. The number of entries is even: one of the
+// last two may be empty.
 struct TapList {
   static constexpr int maxTaps = 32;
 
@@ -452,9 +452,10 @@ void convolve16s(const Convolution<int16_t>& whole, int channels) {
   convolve(convolution, rule, channels);
 }
 
-// The products in a row of the kernel are added up in blocks of 16. These begin at a multiple of
-// eight pixels from the start of the image's row, whatever its address. Products before the first
-// block are added one by one, and those that are left over in groups of 8, 4, 2 and 1.
+// The products in a row of the kernel are added up in blocks of 16, eight at a time. The blocks
+// begin at a multiple of eight pixels from the start of the image's row, whatever its address.
+// The products `before` the first block are added one by one. Those `after` the last block, which
+// complete them to 16, and the remaining width % 16 are added in groups of 8, 4, 2 and 1.
 void convolveSmallResult16s(const Convolution<int16_t>& convolution) {
   const int64_t width = convolution.kernelSize.width, height = convolution.kernelSize.height;
   const Rounding round = {1 / static_cast<float>(convolution.divisor), Rounding::ToNearest};

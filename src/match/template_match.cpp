@@ -79,9 +79,9 @@ NuqStatus Plan::build(Measure measure, const Region& imageSize, const Region& te
   } else {
     anchor = {tpl.width / 2, tpl.height / 2};
   }
-  // Tiles are about twice as large as the template, or four times if there are many results. For a
-  // template that covers the image, a tile of the same size would do; small ones are still doubled,
-  // which is fixed.
+  // Tiles are about twice as large as the template, or four times if it is small and there are many
+  // results. For a template that covers the image, a tile of the same size would do; small ones are
+  // still doubled, which is fixed.
   const bool isCovered = measure == Measure::Correlation && shapeOf(type) == nuqShapeValid &&
                          dst.width == 1 && dst.height == 1;
   const auto orderFor = [&](int64_t length, int64_t results) {

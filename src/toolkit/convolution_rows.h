@@ -50,7 +50,7 @@ void convolveRow(const T* src, int64_t width, const T* kernel, int64_t kernelWid
   const int64_t count = (width + kernelWidth - 1) * channels - 2 * before;
   for (int64_t i = 0; i < count; ++i) {
     const int64_t index = before + i;
-    // 8u accumulates integers, but floats in short rows.
+    // 8u accumulates integers, but floats in short rows of the valid part.
     if (sizeof(T) == 1 && (isFull || width >= 11)) {
       auto* const integers = static_cast<int32_t*>(accumulators);
       const int64_t sum = loadElement(integers + i) + sumOf(index, 0, kernelWidth);

@@ -56,8 +56,8 @@ struct Block {
   }
 };
 
-// The cosines for the rows, times 16384 and the scale of the row. The four lines are for the rows 0
-// and 4, 1 and 7, 2 and 6, and 3 and 5.
+// Entry k is the cosine of k pi / 16, times 16384 sqrt(2) and the scale of the row. The four lines
+// are for the rows 0 and 4, 1 and 7, 2 and 6, and 3 and 5.
 constexpr int16_t cosines[4][8] = {
     {0, 22725, 21407, 19266, 16384, 12873, 8867, 4520},
     {0, 31521, 29692, 26722, 22725, 17855, 12299, 6270},

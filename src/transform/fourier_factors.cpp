@@ -327,6 +327,7 @@ const float* findShortTable(int64_t length) {
     case 128:
       return shortTable<8, 4, 4>.data();
     default:
+      // Up to 16 elements take a single pass, whose twiddles are all 1.
       return length <= largestFactor ? shortTable<16, 1>.data() : nullptr;
   }
 }

@@ -72,7 +72,8 @@ void separate(const NuqComplex32f* pairs, const LinePair<float>& lines, int64_t 
       [&](int64_t n) { lines.set(n, pairs[n].re, pairs[n].im); });
 }
 
-// Computes the packed spectra of both lines from the spectrum of their complex sequence.
+// Computes the packed spectra of both lines from the spectrum of their complex sequence. That has
+// half the scale, since each result is the sum or the difference of two of its values.
 void separateSpectra(const NuqComplex32f* spectrum, const LinePair<float>& lines, int64_t length) {
   lines.set(0, 2 * spectrum[0].re, 2 * spectrum[0].im);
   if (length % 2 == 0) {
@@ -163,7 +164,7 @@ int64_t pairsAtOnce(const FourierSpec& spec) {
   return std::clamp<int64_t>(std::min(8 * height / width - 2, 1024 / width), 1, 8);
 }
 
-// Transforms two rows as one complex sequence, channel by channel.
+// Transforms the rows in the range. Every two rows form a complex sequence, channel by channel.
 void transformRealRows(const FourierSpec& spec, Fourier::Direction direction, Layout layout,
                        Image<const float> src, Image<float> dst, RowRange range, void* work) {
   const int64_t distance = 4 * elementsOf(layout), pairs = pairsAtOnce(spec);

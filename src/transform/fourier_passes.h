@@ -1,9 +1,10 @@
 // The passes of a Fourier transform with small factors, for eight sequences at a time.
 //
 // A length of r m is split into r interleaved sequences, each of which takes every r-th element.
-// These are transformed first, each into m rows of lanes. A pass then rotates element k of sequence
-// l by the angle 2 pi l k / length, and combines the r elements k in a short transform. The tables
-// for these rotations, the twiddles, store the cosines and sines for eight consecutive k together.
+// These are transformed first, each into m rows of lanes. A pass then multiplies element k of
+// sequence l by exp(-2 pi i l k / length), and combines the r elements k in a short transform. The
+// tables for these factors, the twiddles, store the cosines and sines for eight consecutive k
+// together.
 #pragma once
 
 #include <algorithm>
@@ -301,8 +302,8 @@ void combine(LaneRows rows, int64_t length, const float* tables) {
   }
 }
 
-// The same for large prime factors. Their tables hold the roots of unity for the factor, then the
-// twiddles for one k after the other.
+// Large prime factors, from 17 on, share the code below. Their tables hold the roots of unity for
+// the factor, then the twiddles for one k after the other.
 constexpr int largestPrime = 149;
 
 // A single short transform: at(l) returns input l, with the twiddles applied, and store(l, result)
@@ -336,6 +337,7 @@ NUQI_INLINE void combinePrime(const float* roots, int factor, At at, Store store
   }
 }
 
+// An intermediate pass, in place.
 template <bool isWhole>
 void combineLargePrime(LaneRows rows, int64_t length, const float* tables, int factor) {
   const int64_t lanes = isWhole ? 8 : rows.lanes, distance = 2 * lanes * length;
@@ -353,13 +355,13 @@ void combineLargePrime(LaneRows rows, int64_t length, const float* tables, int f
   }
 }
 
-// The same for rows with a single lane, which hold complex values. Eight transforms run at once:
-// those for consecutive k or, with a length of 1, consecutive transforms.
-inline void combineLargePrimePairs(float* row, int64_t transforms, int64_t length,
+// The same for rows with a single lane, which hold complex values. Eight short transforms run at
+// once: those for eight consecutive k or, with a length of 1, those of eight consecutive sequences.
+inline void combineLargePrimePairs(float* row, int64_t sequences, int64_t length,
                                    const float* tables, int factor) {
-  const int64_t count = length > 1 ? length : transforms;
+  const int64_t count = length > 1 ? length : sequences;
   const int64_t apart = length > 1 ? 8 : 8 * factor, twiddleStep = length > 1 ? 8 * factor : 0;
-  for (int64_t rest = transforms * length; rest > 0; rest -= count, row += 2 * factor * length) {
+  for (int64_t rest = sequences * length; rest > 0; rest -= count, row += 2 * factor * length) {
     for (int64_t i = 0; i < count; i += 8) {
       const int64_t last = std::min<int64_t>(count - i, 8) - 1;
       const Rows<false> pairs = {apart, apart, _mm256_setzero_ps(), last};
@@ -397,8 +399,8 @@ void combineColumns(const float* row, int64_t length, const float* tables, Image
   }
 }
 
-// Any pass down columns that are transformed within an image, where the inner transforms lie one
-// below the other. It processes whole rows. The first pass applies the scale.
+// Any pass down the columns of an image in which the inner transforms lie one below the other. It
+// works in place, row by row. The first pass applies the scale.
 template <int factor, bool isFirst, typename From, typename To>
 void combineRows(Image<char> image, int64_t length, const float* tables, int64_t blocks,
                  int64_t blockBytes, const Source<From>& source, const To& destination) {

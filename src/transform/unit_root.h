@@ -15,7 +15,7 @@ struct UnitRoot {
 };
 
 // exp(2 pi i n / count), for n from 0 to count - 1. Quarter turns are exact, and mirrored points
-// agree to the last bit.
+// are equal once they are converted to float.
 constexpr UnitRoot unitRoot(int64_t n, int64_t count) {
   const int64_t quarter = 4 * n / count, rest = 4 * n % count;
   const bool isPastDiagonal = 2 * rest > count;

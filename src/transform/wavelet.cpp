@@ -406,6 +406,7 @@ NuqStatus getSizes(int32_t channels, const Filter& low, const Filter& high, int3
        : isColour ? 240
                   : 224);
   int32_t specResult, bufferResult;
+  // The 16 bytes are for three channels, where a pixel is loaded together with the next float.
   if (reportSize(spec, &specResult) != nuqOk ||
       reportSize(areas.bytes() + 16, &bufferResult) != nuqOk) {
     return nuqErrSize;

@@ -1,5 +1,5 @@
-// Bartlett and Hamming windows. Coefficients and their products with pixels are computed in single
-// precision. The products are rounded in the caller's rounding mode.
+// Bartlett and Hamming windows. Pixels are multiplied by the coefficients in single precision, and
+// the products are rounded in the caller's rounding mode.
 #include <nuqi/window.h>
 
 #include <algorithm>
@@ -29,7 +29,8 @@ void fillBartlett(float* window, int64_t size) {
   }
 }
 
-// 0.54 - 0.46 cos(i * angle). A recurrence gives the cosines, so two evaluations serve any size.
+// 0.54 - 0.46 cos(2 pi i / (size - 1)). A recurrence gives the cosines, so two evaluations serve
+// any size.
 void fillHamming(float* window, int64_t size) {
   double cosines[2] = {
       fullTurn / static_cast<double>(size - 1), 2 * fullTurn / static_cast<double>(size - 1)};

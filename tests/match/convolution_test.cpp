@@ -369,9 +369,9 @@ TEST(Convolution, SummationOrderOf16sIsFixed) {
   });
 }
 
-// Few results with a large kernel: each row has four sums, to which the products of 16 pixels at a
-// time are added pair by pair. These blocks begin at a multiple of eight pixels from the start of
-// the row. The products before the first block are added one by one.
+// Few results with a large kernel: each row has four sums, to which the products of eight pixels at
+// a time are added pair by pair. Two such steps form a block. The blocks begin at a multiple of
+// eight pixels from the start of the row. The products before the first block are added one by one.
 TEST(Convolution, SmallResultsOf16sAreSummedInBlocks) {
   for (NuqSize kernelSize : {NuqSize{21, 20}, {40, 10}, {15, 30}, {33, 13}}) {
     const TestImage<int16_t> a = image<int16_t>({kernelSize.width + 10, kernelSize.height + 1}, 1);

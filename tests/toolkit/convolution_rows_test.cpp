@@ -95,7 +95,7 @@ TEST(ConvolutionRows, AddTheFirstTwoTapsFirstWithOneChannel) {
   }
 }
 
-// 8u accumulates integers, but floats in short rows.
+// 8u accumulates integers, but floats in short rows of the valid part.
 TEST(ConvolutionRows, UseTheFixedAccumulatorType) {
   const std::vector<uint8_t> ones(48, 1);
   for (int width : {9, 10}) {
