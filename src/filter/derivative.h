@@ -15,7 +15,7 @@ template <typename AcrossTaps, typename DownTaps>
 struct Separable {
   using Across = AcrossTaps;
   using Down = DownTaps;
-  using AcrossFirst = Separable;  // for floats that are summed along rows first
+  using AcrossFirst = Separable;  // for larger regions of floats, if summed along rows first
   static constexpr int reach = Across::reach, side = 2 * reach + 1;
 };
 
@@ -250,8 +250,9 @@ class FloatRing {
       return;
     }
     const float* const row = src_.row(isAbove ? source_.repeatedRow(y) : y);
-    const bool hasEnds = isInMemory(nuqBorderInMemoryLeft) && isInMemory(nuqBorderInMemoryRight);
-    if (hasEnds && (y >= 0 || isAllInMemory(border_.type))) {
+    const bool areEndsInMemory =
+        isInMemory(nuqBorderInMemoryLeft) && isInMemory(nuqBorderInMemoryRight);
+    if (areEndsInMemory && (y >= 0 || isAllInMemory(border_.type))) {
       const bool isLast = y == height - 1 + (isInMemory(nuqBorderInMemoryBottom) ? reach : 0);
       return passes_.across(
           sums, width, row - reach, isLast ? closedAlternation(width) : openAlternation(width));

@@ -280,6 +280,8 @@ class ExtremumFilter {
     const BorderedRows<T> source(layout_, src_, region_, border_, windows);
     const bool reversesColumns =
         isReversedPair(place.x, region_.width, mask_.width, nuqBorderInMemoryRight);
+    // The slot of the ring buffer that the next row enters. A reversed pair fills the second slot
+    // first.
     int64_t entering = isReversedPair(place.y, region_.height, height, nuqBorderInMemoryBottom);
     // Whole cycles of the ring buffer are skipped, so that each row enters the same slot as without
     // skipping.
@@ -335,6 +337,7 @@ class ExtremumFilter {
           return fold(reduced, bytes, first, pixelBytes_, mask_.width);
         }
         reduceUnderLarge(reduced, width, first);
+        // row() copies the source row again, since reduceUnderLarge has overwritten the copy.
         return folds_.fixRowWithNaNs(
             floatsAt(reduced), row(), width * elements, elements, mask_.width);
       }

@@ -207,7 +207,7 @@ NuqStatus nuqiFilterMedianBorderGetBufferSize(NuqSize roiSize, NuqSize maskSize,
   if (NuqStatus status = checkSizes(bufferSize, roiSize, maskSize, numChannels)) return status;
   const int64_t element = elementBytesOf(dataType);
   if (element == 0 || (numChannels > 1 && dataType == nuqDataType32f)) return nuqErrDataType;
-  *bufferSize = 0;
+  *bufferSize = 0;  // in case the size is too large to be reported
   // Masks of one pixel may need no buffer. At least 1 byte is reported for them, since allocating 0
   // bytes can yield a null pointer, which calls refuse.
   return reportSize(max(bufferBytes(roiSize, maskSize, element, numChannels), 1), bufferSize);

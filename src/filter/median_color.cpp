@@ -101,12 +101,12 @@ class ColourWindow {
 
   static NUQI_INLINE Lanes distanceOf(const Lanes (&a)[3], const Lanes (&b)[3]) {
     const auto difference = [&](int c) NUQI_INLINE_LAMBDA {
-      const Lanes signedOne = a[c] - b[c];
+      const Lanes signedDifference = a[c] - b[c];
       if constexpr (std::is_same_v<Lane, float>) {
-        return signedOne & Register<int32_t>::repeat(0x7FFFFFFF).template as<float>();
+        return signedDifference & Register<int32_t>::repeat(0x7FFFFFFF).template as<float>();
       } else {
-        return Lanes{sizeof(Lane) == 2 ? _mm256_abs_epi16(signedOne.bits)
-                                       : _mm256_abs_epi32(signedOne.bits)};
+        return Lanes{sizeof(Lane) == 2 ? _mm256_abs_epi16(signedDifference.bits)
+                                       : _mm256_abs_epi32(signedDifference.bits)};
       }
     };
     return difference(2) + (difference(1) + difference(0));

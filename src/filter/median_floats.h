@@ -72,8 +72,8 @@ class FloatParts {
       filter(end, width, filterEnd<RowEnd::Last>);
       return;
     }
-    // Rows are paired from the top of their part. In place, the inside is processed in bands as
-    // high as the mask, and pairs start anew in each band.
+    // Rows are paired from the top of their part. For in-place calls, the inside is divided into
+    // bands as high as the mask, and pairs start anew in each band.
     const int64_t row = y - place.y;
     const bool isInBands = isInPlace_ && !needsBorder;
     const bool isSecond = (isInBands ? row % mask_.height : row) % 2 == 1;

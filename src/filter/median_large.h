@@ -4,8 +4,8 @@
 //   bytes        histograms of the columns under the mask           median_counts.h
 //   other types  the same, with bytes that represent sorted pixels  median_ranks.h
 //
-// Tiles are as large as the memory allows. If there isn't even room for the smallest tile, medians
-// are selected one by one.
+// Tiles are shrunk until they fit into the memory. If there isn't even room for the smallest tile,
+// medians are selected one by one.
 #pragma once
 
 #include "core/buffer.h"
@@ -200,9 +200,9 @@ void selectMedians(const Source<T>& source, const NuqRectL& results, Image<T> ds
   const Mask& mask = source.mask;
   const int64_t height = mask.height, count = mask.width * height;
   auto* const keys = reinterpret_cast<Key*>(memory);
-  // Loads a column of the source in the place of the one that has left the mask. Each is loaded as
-  // a region of its own. That would be wrong for mirrored borders with a side in memory, but
-  // medians don't support mirrored borders.
+  // Loads a column of the source in the place of the one that has left the mask. BorderedRows then
+  // extends the region only as far as this column. That would be wrong for mirrored borders with a
+  // side in memory, but medians don't support mirrored borders.
   const auto loadColumn = [&](int64_t x, int64_t y, int channel) {
     Source<T> column = source;
     column.mask.width = 1;

@@ -59,7 +59,7 @@ struct LineOrder {
 // The position of a row of results. It only matters for floats and doubles of one channel.
 struct RowPlace {
   bool isSecond;  // of two rows that are computed together
-  bool isEnd;     // beyond the last full register
+  bool isEnd;     // beyond the last full register of its part (filter/parts.h)
 };
 
 template <typename T>

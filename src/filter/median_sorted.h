@@ -7,10 +7,10 @@
 namespace nuqi::medians {
 
 // Whether the pixels under a mask are sorted, instead of counted in histograms: if its sides don't
-// exceed nine pixels, or if it has up to 65 pixels in all. Sorting takes as long for one result as
-// for a full register of them, so under the latter masks, bytes in narrow images are counted. So
-// are more than 33 doubles, since only four fit into a register, unless there are too few results
-// to share the histograms.
+// exceed nine pixels, or if it has up to 65 pixels in all. Of the latter masks, those with several
+// rows and columns have two exceptions. Sorting takes as long for one result as for a full register
+// of them, so bytes in narrow images are counted. So are more than 33 doubles, since only four fit
+// into a register, unless there are too few results to share the histograms.
 template <typename T>
 bool arePixelsSorted(const Mask& mask, const Region& region) {
   const int64_t pixels = mask.pixels();

@@ -102,7 +102,7 @@ struct GaussianNoise {
 template <int roundingMode>
 struct UniformNoise {
   static constexpr int rounding = roundingMode;
-  static constexpr bool writesAlpha = true;
+  static constexpr bool writesAlpha = true;  // adds 0 to it, which turns -0 into 0
 
   double span, middle;
 

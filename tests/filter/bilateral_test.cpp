@@ -73,7 +73,7 @@ void expectMeans(NuqDataType type, Call call) {
   for (const Setting& setting :
        {Setting{1, 800, 1}, {2, 2000, 2}, {4, 5000, 9}, {6, 5000, 20}, {8, 5000, 30}}) {
     const Mask mask(2 * setting.radius + 1, 2 * setting.radius + 1);
-    // Kernels process strips of up to 128 columns, or of 32 columns for radius 6.
+    // Kernels process strips of 128 columns for radii 1 and 2, and of 32 or 48 for radius 6.
     for (NuqSize size :
          {NuqSize{1, 1},
           {3, 11},

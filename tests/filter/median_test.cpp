@@ -162,7 +162,7 @@ TEST(Median, SupportsLargeMasks) {
 }
 
 // Medians don't change a monotonic line, so no reference needs to be computed. The line is
-// processed in three parts.
+// processed in several tiles.
 TEST(Median, SupportsTheLongestLinesThatCanBeRanked) {
   for (int side : {32755, 32757, 32767}) {
     const int count = 3 * (side + 24);
