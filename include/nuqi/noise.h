@@ -2,7 +2,8 @@
  *
  * nuqiAddRandGauss adds normally distributed noise with a mean and a standard deviation,
  * nuqiAddRandUniform noise that is uniformly distributed between two bounds. Integer results
- * saturate. AC4 forms leave the fourth channel unchanged.
+ * saturate. AC4 forms leave the fourth channel unchanged, except that uniform 32f noise turns a -0
+ * there into +0.
  *
  * The noise depends only on the seed. Each call replaces the seed, so that the next call adds
  * different noise. When you add noise row by row, pass on this seed instead of numbering the rows:
