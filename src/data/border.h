@@ -70,7 +70,7 @@ struct End {
     Shuffled,  // with a shuffle, from the 16 bytes of the row beside them
     Stepped,   // one by one, from source pixels at equal distances
     Filled,    // by repeating one pixel many times
-    Folded     // by repeating the whole region, which is narrower than the border
+    Folded     // by repeating the whole region, which is too narrow for the border
   } way = None;
   int64_t width = 0;            // pixels
   int64_t phase = 0;            // of the first pixel in the region's period, for Folded

@@ -148,6 +148,7 @@ template <typename T>
 NuqStatus grayToBin(Image<const T> src, Image<uint8_t> dst, int32_t bitOffset, const Region& region,
                     T threshold) {
   if (NuqStatus status = check(src, dst, bitOffset, region)) return status;
+  // Whether a NaN counts as above the threshold depends on the offset. This is fixed.
   const auto row = bitOffset % 8 == 0 ? grayToBinRow<true, T> : grayToBinRow<false, T>;
   for (int64_t y = 0; y < region.height; ++y) {
     row(src.row(y), dst.row(y), bitOffset % 8, region.width, Register<T>::repeat(threshold));

@@ -1,4 +1,4 @@
-// dst = src * multiplier + offset, between all element types, in single or double precision.
+// dst = src * multiplier + offset, between all types but 32u, in single or double precision.
 #include <nuqi/convert.h>
 #include <nuqi/copy.h>
 #include <nuqi/scale.h>

@@ -31,8 +31,9 @@ class ChannelOrder {
   ChannelOrder(const int (&order)[destinationChannels], T fillValue) {
     std::copy_n(order, destinationChannels, order_);
     fillValue_ = fillValue;
-    // One byte for each destination channel: the offset of its element in a source pixel, or 0x80,
-    // which makes shuffles return 0, and whether the channel is kept or filled.
+    // These have one byte for each destination channel. In the first, it is the offset of the
+    // channel's element in a source pixel, or 0x80, for which shuffles return 0. In the others, all
+    // of its bits are set if the channel is kept or filled.
     uint32_t offsets = 0, areKept = 0, areFilled = 0;
     for (int c = 0; c < destinationChannels; ++c) {
       const int from = order[c], shift = 8 * c;

@@ -164,6 +164,7 @@ void transposeInPlace(Image<char> image, int64_t size) {
 // are copied one by one, unless rows would evict each other from the cache. That happens if more
 // than a thousand rows are read with a step that is a multiple of 4 KB, or if even a few are
 // written with a step that is a multiple of 1 KB, or of 512 bytes if each is a single pixel.
+// Returns false if the region has to be transposed in tiles.
 template <int pixelBytes,
           int maxPixels = std::min(pixelBytes % 3 == 0 ? 3 : 4, Tile<pixelBytes>::side - 1)>
 bool transposeShortRows(Image<const char> src, Image<char> dst, const Region& region) {
@@ -233,8 +234,9 @@ NuqStatus callInPlace(void* image, int32_t step, NuqSize size) {
   return nuqOk;
 }
 
-// If both pointers are equal, the image is transposed in place. With one channel, the source's step
-// is then ignored; with more, both steps must be equal, too.
+// If both pointers are equal, the image is transposed in place. With one channel, and with 8u C4,
+// which is an alias of 32s C1, the source's step is then ignored. With other layouts, both steps
+// must be equal, too.
 template <int pixelBytes, bool isOneChannel>
 NuqStatus call(const void* src, int32_t srcStep, void* dst, int32_t dstStep, NuqSize size) {
   if (src == dst && (isOneChannel || srcStep == dstStep)) {

@@ -10,8 +10,8 @@
 namespace nuqi {
 
 // A binary search that begins with a table lookup. The range from the second level to the last but
-// one is divided into equal cells, and the table has the first candidate interval for each. If
-// levels are about evenly spaced, no more than two candidates remain. The outermost levels are left
+// one is divided into equal cells, and the table has the first candidate interval for each. Unless
+// several levels share a cell, no more than two candidates remain. The outermost levels are left
 // out, since they may be far away or infinite. All searches take the same number of steps, so that
 // their branches are predictable. Levels may be unaligned.
 template <typename Level>

@@ -12,7 +12,7 @@ namespace nuqi {
 template <typename Entry>
 using Tables = std::array<const Entry*, 4>;
 
-// Looks up bytes by shuffles, in a table that is held in registers.
+// Looks up bytes with shuffles, a whole register at a time.
 inline void lookUpBytes(Image<const uint8_t> src, Image<uint8_t> dst, int64_t elements,
                         int64_t height, const uint8_t* entries, uint8_t mask) {
   const ByteTable table(entries, mask + 1);
@@ -23,8 +23,8 @@ inline void lookUpBytes(Image<const uint8_t> src, Image<uint8_t> dst, int64_t el
 }
 
 // Whether all channels have equal tables, as for a brightness curve, and can be processed like a
-// single channel. They can't if the destination overlaps the source or a table, because results
-// then depend on the order of processing.
+// single channel. They can't if the destination overlaps a table or, unless the call is in place,
+// the source, because results then depend on the order of processing.
 template <int channels>
 [[gnu::noinline]] bool areOneChannel(Image<const uint8_t> src, Image<uint8_t> dst, Region region,
                                      Tables<uint8_t> tables, int entries) {

@@ -90,6 +90,7 @@ struct LutAreas {
                                          : 1;
     tables = areas.take<char>(isFloat ? 0 : channels * (elementBytes == 1 ? 256 : 0x20000), 64);
     lists = areas.take<char>(levels * (hasLists ? 8 : 0), 1);
+    // The alignment adds to the reported size even if there are no coefficients. This is fixed.
     coefficients =
         areas.take<double>(intervals * coefficientsPerInterval, isSingle && isNearest ? 1 : 64);
   }
@@ -161,9 +162,9 @@ NuqStatus checkLists(const Level* const* values, const Level* const* levels, con
   return few;
 }
 
-// Builds a spec. fill(spec, data, curves, channels) computes its tables or coefficients. It must
-// not be inlined, so that it runs entirely with masked exceptions: cubics through two equal levels
-// divide by 0, which must not trap.
+// Builds a spec. fill(spec, data, curves, channels) computes its tables or coefficients. Its
+// arithmetic must be in a function that is not inlined, so that all of it runs with masked
+// exceptions: cubics through two equal levels divide by 0, which must not trap.
 template <typename T, typename Level, typename Fill>
 NuqStatus initLut(NuqInterpolation interpolation, NuqChannelLayout channelLayout,
                   const Region& region, const Level* const* values, const Level* const* levels,

@@ -46,7 +46,8 @@ T entryOf(double value) {
   return static_cast<T>(std::floor(value < highest ? value : highest));
 }
 
-// Where intervals overlap, the last one wins. Elements outside all intervals map to themselves.
+// Where intervals overlap, the last one wins. Elements outside all intervals map to themselves, and
+// so do all elements from the last level on.
 template <typename T>
 [[gnu::noinline]] void fillTable(T* entryOfZero, const Curve<int32_t>& curve,
                                  NuqInterpolation interpolation) {

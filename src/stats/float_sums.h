@@ -42,7 +42,8 @@ NUQI_INLINE V load(const float* elements) {
   return loadElement(reinterpret_cast<const V*>(elements));
 }
 
-// Loads the first elements, at most 24, and zeros after them. A negative count gives only zeros.
+// Loads the first `count` elements, and zeros into the rest of the vector. The count may be
+// anything from -16 to 24.
 constexpr auto firstMasks = [] {
   std::array<int32_t, 48> masks{};
   for (int i = 0; i < 24; ++i) masks[i] = -1;

@@ -99,8 +99,8 @@ constexpr auto tailMasks = [] {
   return masks;
 }();
 
-// Feeds a row to the lanes, or a part of one that starts with a whole block. For each register they
-// get its position in the block, the mask of the elements to count, and the elements:
+// Feeds a row to the lanes, or a part of one that begins at the start of a block. For each register
+// they get its position in the block, the mask of the elements to count, and the elements:
 //
 //   lanes.template add<place>(areNew, elements...);
 //

@@ -36,6 +36,7 @@ struct Spec {
   Level* levelsIn(Memory* memory, int channel) const {
     int64_t before = 0;
     for (int c = 0; c < channel; ++c) before += counts[c];
+    // With this step, row(1) is the address right behind the header.
     return Image<Level>{reinterpret_cast<Level*>(memory), headerBytes}.row(1) + before;
   }
 };
@@ -145,8 +146,8 @@ void countIntervals(int32_t* intervals, int32_t count, uint32_t* bins) {
   }
 }
 
-// 16-bit images are counted with one counter per channel for every 2^shift values, at most this
-// many. The counters lie in the work buffer, at any address.
+// Each channel of a 16-bit image has a counter for every 2^shift values, so at most this many. The
+// counters lie in the work buffer, at any address.
 constexpr int wordCounters = 65536;
 
 template <int channels, typename T, typename Shift>

@@ -8,7 +8,7 @@
 namespace nuqi {
 namespace {
 
-// The first element, unless the second one is better: it is kept if both are equal or one is a NaN.
+// The second element if it is better, else the first one: also if both are equal or one is a NaN.
 template <Extreme extreme>
 constexpr auto preferFirst = [](auto first, auto second) NUQI_INLINE_LAMBDA {
   return better<extreme>(first, second);
@@ -34,6 +34,8 @@ NuqStatus choose(const Image<const T>& src1, const Image<const T>& src2, const I
                                     positiveSteps(src1.step, src2.step, dst.step))) {
     return status;
   }
+  // Rows without gaps are joined, except in very wide or high images. This decides which elements
+  // are the rest of a row, so the limit must not change.
   const int64_t rowBytes = region.width * static_cast<int64_t>(sizeof(T));
   if (src1.step == rowBytes && src2.step == rowBytes && dst.step == rowBytes &&
       (region.width | region.height) <= 32768) {

@@ -76,7 +76,8 @@ struct OfBoth {
   }
 };
 
-// Measures each quantity in each channel. L2 gives sums of squares.
+// Measures each quantity in each channel. L2 gives sums of squares. Steps are rounded down to whole
+// elements, except for sums of floats in double precision.
 template <typename Quantities, Measure measure, Layout layout, typename... T>
 auto measureImages(const Region& region, NuqHint hint, const Image<const T>&... images) {
   constexpr int channels = elementsOf(layout);

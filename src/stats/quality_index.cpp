@@ -82,6 +82,8 @@ NuqStatus qualityIndex(const Image<const T>& src1, const Image<const T>& src2, N
   }
 
   float variances1[processed] = {}, variances2[processed] = {}, covariances[processed] = {};
+  // Taking the root of each row's sum and squaring it again affects the last bits of the result, so
+  // it must not change.
   const auto addSquare = [](float& variance, float squares) {
     const auto norm = static_cast<float>(std::sqrt(static_cast<double>(squares)));
     variance = std::fma(norm, norm, variance);

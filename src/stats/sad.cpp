@@ -195,8 +195,9 @@ void slide(const Image<const T>& src, const Image<const T>& tpl, const Image<D>&
       if (x + part.width + reach <= image.width && part.width * part.height <= maxElements) {
         Tile<T>::add(start, tpl, part, sums);
       } else {
-        // Near the end of an image row, a tile needs elements that don't exist. They only affect
-        // results that don't exist either, so zeros replace them, piece by piece.
+        // Large templates are compared piece by piece, so that no sum overflows. So are all others
+        // near the end of an image row, where a tile reads elements that don't exist. They affect
+        // no result that is stored, so zeros replace them in a copy of each piece.
         for (int64_t j = 0; j < part.height; ++j) {
           for (int64_t i = 0; i < part.width; i += piece) {
             const int64_t size = std::min<int64_t>(piece, part.width - i);
@@ -249,9 +250,9 @@ NuqStatus check(const Image<const T>& src, const Image<const T>& tpl, const Imag
   if (algorithm != nuqShapeValid) return nuqErrNotSupported;
   const Region results = shape.dst();
   if (results.isEmpty()) return nuqErrSize;
-  const bool isInPlace =
+  const bool doOverlap =
       shareBytes(src, shape.src, dst, results) || shareBytes(tpl, shape.tpl, dst, results);
-  return isInPlace ? nuqErrNotSupported : nuqOk;
+  return doOverlap ? nuqErrNotSupported : nuqOk;
 }
 
 template <typename T>
