@@ -43,7 +43,8 @@ int32_t sizeOfLargestCache() {
 // store as a race between callers.
 const int32_t largestCache = sizeOfLargestCache();
 
-// The feature bits that stand for streaming stores. Every processor with AVX2 has them.
+// The only feature bits that are known here. They stand for streaming stores, which every processor
+// with AVX2 has.
 constexpr uint64_t streamingFeatures = 0x10008000;
 
 }  // namespace

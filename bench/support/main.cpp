@@ -74,7 +74,8 @@ void Bench::time(const std::string& name, const std::function<void()>& call) {
   if (isSearch) return;
   const auto src = image<uint8_t>(1), dst = image<uint8_t>(1);
   const size_t bytes = size_t(size.width) * size.height;
-  // std::function hides the length from the compiler, which the library doesn't know either.
+  // std::function keeps the compiler from specialising the copy for its length. The library's
+  // functions aren't specialised, either.
   const std::function<void()> copy = [&] {
     if (size.width == 16) {
       copyRows(src, dst, size);

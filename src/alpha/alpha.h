@@ -31,7 +31,8 @@ NUQI_INLINE Product operator+(Product a, Product b) {
           _mm256_add_epi16(a.low, b.low)};
 }
 
-// All bits set where low + other + 32768 doesn't fit into 16 bits.
+// All bits set where (low + 32768) % 65536 + other doesn't fit into 16 bits. Callers add the carry
+// of low + 32768 themselves: it is the top bit of low.
 NUQI_INLINE __m256i isBeyond(__m256i low, __m256i other) {
   return _mm256_cmpgt_epi16(low, _mm256_xor_si256(other, _mm256_set1_epi16(0x7FFF)));
 }

@@ -22,8 +22,8 @@ class ScaledExp {
   // Not inlined, so that its arithmetic stays inside the caller's FloatScope.
   [[gnu::noinline]] explicit ScaledExp(int32_t scaleFactor) {
     // Infinity beyond the range of doubles, so that everything saturates, even 0 times infinity.
-    // ldexp can't be used there: depending on the caller's rounding mode, some libraries return the
-    // largest finite double.
+    // ldexp can't be used there: some libraries compute it with x87 instructions, whose rounding
+    // mode a FloatScope doesn't set, so it could return the largest finite double.
     const double scale = scaleFactor < -1023 ? std::numeric_limits<double>::infinity()
                                              : std::ldexp(1, -std::min(scaleFactor, 3000));
     constexpr double ln2 = 0.693147180559945;

@@ -1,5 +1,5 @@
 // Bitwise logic between two images, and between an image and constants. The element type only
-// matters for the size of the constants.
+// determines the size of pixels and constants.
 #include <nuqi/logic.h>
 
 #include "core/check.h"

@@ -51,8 +51,8 @@ struct Right {
     return static_cast<T>(sizeof(T) == 2 ? 0x10000u >> limited : limited);
   }
 
-  // Products of bytes are 2^7 times too large. The upper ones have already been shifted right by 8,
-  // so doubling them puts the result into the upper byte.
+  // Products of bytes are 2^7 times too large, so the lower ones are shifted right by 7. The upper
+  // ones are doubled, which moves their results into the upper byte.
   static NUQI_INLINE Register<uint8_t> apply(Register<uint8_t> a, Register<uint8_t> factor) {
     const __m256i lower = _mm256_mullo_epi16(
         _mm256_andnot_si256(upperBytes(), a.bits), _mm256_andnot_si256(upperBytes(), factor.bits));

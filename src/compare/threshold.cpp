@@ -7,7 +7,7 @@
 namespace nuqi {
 namespace {
 
-// The mask of the elements that aren't above their level. NaNs never are.
+// The mask of the elements that aren't above their level. It includes NaNs.
 template <typename T>
 NUQI_INLINE __m256i areNotAbove(Register<T> elements, Register<T> level) {
   if constexpr (std::is_same_v<T, float>) {

@@ -73,7 +73,7 @@ struct Call {
   bool hasOnlyRowsFirst() const { return hasRowsFirst() && isAllInMemory(borderType); }
 
   // With plain means, totals are floats if rows come first and the mask isn't small, and under all
-  // masks whose sums can exceed 32 bits.
+  // masks whose totals can exceed 32 bits.
   bool hasFloatTotals() const {
     return mask > largest32BitMask || (hasRowsFirst() && mask >= (isWide() ? 13 : 7));
   }

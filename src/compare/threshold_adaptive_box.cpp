@@ -22,6 +22,7 @@ class Totals {
     const float area = static_cast<float>(call.mask * call.mask);
     const float offset = call.delta * area;
     area_ = repeat(area);
+    // An integer is above sum - offset exactly if it is above sum - ceil(offset).
     first_ = repeat(isExact ? -std::ceil(offset) : -offset);
   }
 

@@ -90,7 +90,7 @@ class GaussMeans {
     });
   }
 
-  // In narrow regions, all pixels and sums are weighted one by one.
+  // Weights pixels or sums one by one: the order for masks above 5 x 5 in narrow regions.
   template <typename ValueAt>
   NUQI_INLINE __m256 addSingly(__m256 sum, ValueAt valueAt) const {
     for (int64_t i = 0; i < call_.mask; ++i) {

@@ -6,7 +6,7 @@
 namespace nuqi {
 
 // Converts registers of integers to floats, runs a kernel on them, and rounds and saturates its
-// result.
+// result. 8-bit integers must be unsigned.
 template <typename T, NuqRoundMode mode = nuqRoundNearestEven, typename Kernel, typename... Sources>
 NUQI_INLINE Register<T> computeAsFloats(Kernel kernel, Register<Sources>... sources) {
   if constexpr (sizeof(T) == 1) {

@@ -21,8 +21,7 @@ void ownMemCopyStream(const void* src, void* dst, int64_t bytes) {
   std::memcpy(to + end, from + end, static_cast<size_t>(bytes - end));
 }
 
-// The first and the last 64 bytes are written with ordinary stores, which may overlap the aligned
-// blocks between them.
+// Both ends are written with ordinary stores, which may overlap the aligned blocks between them.
 void ownMemSetStream(const char* pattern, void* dst, int64_t bytes) {
   constexpr int period = Pattern<char>::period;
   auto* const to = static_cast<char*>(dst);

@@ -74,7 +74,7 @@ class PixelMover {
 
   // Moves pixels in blocks, of which the last may overlap the one before it. The last block is
   // assembled first and stored last, so the destination may start at the same address as the
-  // source, or before it.
+  // source, or before it, unless its pixels are larger or reversed.
   NUQI_INLINE void moveRow(int64_t width) const {
     int64_t x = 0;
     if constexpr (!channels.keepsElements() || channels.restoresKept) {

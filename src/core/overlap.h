@@ -57,8 +57,8 @@ template <int pixelBytes, typename MoveRow>
       moveRow(piece, to + x * pixelBytes, x, y, count);
     }
   };
-  // Rows that move to lower addresses are processed in ascending order of their addresses, and the
-  // others in descending order.
+  // Rows that move to lower addresses are processed in ascending order of their addresses, then
+  // those that move to higher ones in descending order. Rows that don't move are left as they are.
   const int64_t last = height - 1;
   const bool isBottomUp = src.step < 0;
   for (int64_t i = 0; i <= last; ++i) {

@@ -1,6 +1,6 @@
 // Specs that start after the first byte of the caller's memory, at the next address that is a
-// multiple of 8. The first byte holds the distance, 1 to 8 bytes. Callers may copy the memory, so a
-// record that is read can be at any address.
+// multiple of 8. The first byte holds the distance, 1 to 8 bytes. The memory may have been copied
+// since then, so a record that is read can be at any address.
 #pragma once
 
 #include <cstdint>

@@ -10,8 +10,9 @@
 // be one of the sources.
 //
 // There is no scalar tail. Instead, the last register of a row overlaps the one before it: it is
-// computed first, while the sources are still unchanged, and stored last. Only AC4 pixels of 16 and
-// 32 bits end with a loop over single pixels, since their alpha must never be touched.
+// computed first, while the sources are still unchanged, and stored last. Only AC4 rows with
+// elements of 16 or 32 bits end with a loop over single pixels, since their alpha must never be
+// touched.
 #pragma once
 
 #include <algorithm>

@@ -54,13 +54,12 @@ struct HighLow {
   double high, low;
 };
 
-constexpr HighLow naturalOf2 = {fromBits(0x3FE62E42FEFA4000), fromBits(0xBD48432A13AAA9C4)};
+constexpr HighLow ln2 = {fromBits(0x3FE62E42FEFA4000), fromBits(0xBD48432A13AAA9C4)};
 
 // -ln((128 + j) / 256). The high part is a multiple of 2^-41, so that adding exponent * ln 2 is
-// exact. The first entry must equal naturalOf2 to the bit, to cancel the exponent of values just
-// below 1.
+// exact. The first entry must equal ln2 to the bit, to cancel the exponent of values just below 1.
 constexpr auto logarithms = quad::table<129>([](int j) {
-  if (j == 0) return naturalOf2;
+  if (j == 0) return ln2;
   const quad::Quad exact = -quad::ln(static_cast<quad::Quad>(128 + j) / 256);
   const double high = quad::roundToBits(exact, 41);
   return HighLow{high, static_cast<double>(exact - high)};
@@ -77,7 +76,7 @@ constexpr auto powers64 = quad::table<64>([](int j) {
 constexpr double ln2Over64High = fromBits(0x3F862E42FEFA0000);
 constexpr double ln2Over64Low = fromBits(0x3D1CF79ABC9E3B3A);
 
-// For |x| >= 640: overflow, underflow and subnormal results.
+// For |x| >= 640, where results can overflow or be subnormal, and for NaNs.
 double ownScalarExpWide_64f(double x) {
   if (ownIsNan_64f(x)) return x + x;
   if (std::fabs(x) == infinity) return x > 0 ? x : 0;
@@ -307,10 +306,10 @@ double ownScalarLn_64f(double x) {
   const HighLow& minusLnR = logarithms[static_cast<int>(r * 256) - 128];
 
   const double u = std::fma(m, r, -1.0), square = u * u;
-  const double high = std::fma(exponent, naturalOf2.high, minusLnR.high);
+  const double high = std::fma(exponent, ln2.high, minusLnR.high);
   const double sum = high + u;
   const double error = u - (sum - high);
-  const double low = std::fma(exponent, naturalOf2.low, minusLnR.low);
+  const double low = std::fma(exponent, ln2.low, minusLnR.low);
   const double upper = std::fma(fromBits(0x3FC2494ADA7861FF), u, fromBits(0xBFC55576D47E8A7A));
   const double middle = std::fma(fromBits(0x3FC9999999788658), u, fromBits(0xBFCFFFFFFFEBF6C8));
   const double lower = std::fma(fromBits(0x3FD555555555555A), u, fromBits(0xBFE0000000000001));

@@ -71,10 +71,10 @@ class Steps {
     for (int half = 0; half < 2; ++half) {
       __m256d values[4];
       for (__m256d& value : values) value = value_, value_ += step_;
-      const __m256d odd01 = _mm256_unpacklo_pd(values[0], values[1]),
-                    odd23 = _mm256_unpacklo_pd(values[2], values[3]);
-      eight.first.parts[half] = _mm256_permute2f128_pd(odd01, odd23, 0x20);
-      eight.third.parts[half] = _mm256_permute2f128_pd(odd01, odd23, 0x31);
+      const __m256d low01 = _mm256_unpacklo_pd(values[0], values[1]),
+                    low23 = _mm256_unpacklo_pd(values[2], values[3]);
+      eight.first.parts[half] = _mm256_permute2f128_pd(low01, low23, 0x20);
+      eight.third.parts[half] = _mm256_permute2f128_pd(low01, low23, 0x31);
       eight.second.parts[half] = _mm256_permute2f128_pd(
           _mm256_unpackhi_pd(values[0], values[1]), _mm256_unpackhi_pd(values[2], values[3]), 0x20);
     }

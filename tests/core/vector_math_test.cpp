@@ -326,7 +326,7 @@ TEST(VectorMath, ReportsTheLastStatusOfARow) {
   EXPECT_EQ(x[19], 1);
 }
 
-// Special elements don't depend on the caller's rounding mode, either.
+// An overflow gives infinity in any rounding mode, too.
 TEST(VectorMath, SpecialElementsDontDependOnTheirNeighbours) {
   using enum Accuracy;
   const float specials[] = {-inf, -1e30f, -104,   -103.97f, -103.5f, -88,    -87.33f, -1,  -0.0f,

@@ -4,13 +4,15 @@
 // expectFiltered runs a filter with all kinds of borders and various sides in memory, on regions
 // smaller and larger than the mask, and compares the results with a plain rule:
 //
-//   expectFiltered<uint8_t, int16_t>(
-//       {.mask = {3, 3}, .kinds = {nuqBorderReplicate, nuqBorderConstant}},
-//       [](const auto& at, int x, int y, int c) { return at(x + 1, y, c) - at(x - 1, y, c); },
+//   expectFiltered<uint8_t, uint8_t>(
+//       {.mask = {3, 1}, .kinds = {nuqBorderReplicate, nuqBorderConstant}},
+//       [](const auto& at, int x, int y, int c) {
+//         return std::max({at(x - 1, y, c), at(x, y, c), at(x + 1, y, c)});
+//       },
 //       [&](auto& src, auto& dst) {
-//         return nuqiFilterDifferenceBorder_8u16s_C1R(src.pixels(), src.step(), dst.pixels(),
-//                                                     dst.step(), dst.size(), src.type(),
-//                                                     src.value()[0], buffer);
+//         return nuqiFilterMaxBorder_8u_C1R(src.pixels(), src.step(), dst.pixels(), dst.step(),
+//                                           dst.size(), {3, 1}, src.type(), src.value()[0],
+//                                           buffer);
 //       });
 #pragma once
 

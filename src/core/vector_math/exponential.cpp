@@ -70,8 +70,8 @@ struct Exp {
 
   static NUQI_INLINE void compute(const __m256* x, __m256* result) {
     if constexpr (accuracy == Accuracy::accurate) {
-      // Subtracts a multiple n of ln(2) / 4, so that e^x is 2^(n / 4) * e^r. The shifter also adds
-      // the exponent's bias.
+      // Subtracts n * ln(2) / 4, so that e^x is 2^(n / 4) * e^r. The shifter also adds the
+      // exponent's bias.
       constexpr float shifter = 0x1.8003F8p23f;
       const __m256 shifted = fma(*x, 0x1.715476p+2f, shifter);
       const __m256 n = shifted - shifter;

@@ -16,7 +16,7 @@
 //     // the last lane that has one; elements that are left to special must not have any.
 //     static int32_t specials(const __m256* x, __m256* result, int& uncovered);
 //   };
-//   return runVectorMath<Ln>({src}, {dst}, count);
+//   return runVectorMath<Ln>({{src}, {dst}}, count);
 #pragma once
 
 #include <algorithm>
@@ -28,7 +28,7 @@
 
 namespace nuqi {
 
-// ---- Formulas: vectors of floats or doubles; any operand can also be a single value
+// ---- Formulas: vectors of floats or doubles
 
 NUQI_INLINE __m256 toVector(__m256 x) {
   return x;
@@ -43,6 +43,7 @@ NUQI_INLINE __m256d toVector(double x) {
   return _mm256_set1_pd(x);
 }
 
+// In these two, b and c can also be single values.
 template <typename V, typename B, typename C>
 NUQI_INLINE V fma(V a, B b, C c) {
   return fma(a, toVector(b), toVector(c));
@@ -207,7 +208,7 @@ int32_t runVectorMath(const VectorMathCall<Function>& call, int32_t count) {
   const bool traps = (caller & mxcsr::allMasks) != mxcsr::allMasks;
   if (traps) ownSetMxcsr(caller | mxcsr::allMasks);
   const int32_t status = call.run(count);
-  asm volatile("fnclex");
+  asm volatile("fnclex");  // clears the x87 flags, which long double arithmetic can raise
   const uint32_t after = ownGetMxcsr();
   if (traps) {
     ownSetMxcsr(caller);

@@ -205,7 +205,7 @@ struct Sine : LargeSine<0> {
   }
 };
 
-// Computes the cosine as the sine of x + pi/2, which is reduced by odd multiples of pi/2.
+// Computes the cosine as the sine of x + pi/2: x is reduced by an odd multiple of pi/2.
 template <Accuracy accuracy>
 struct Cosine : LargeSine<64> {
   static NUQI_INLINE void compute(const __m256* x, __m256* result) {

@@ -9,6 +9,7 @@ __declspec(dllimport) void* VirtualAlloc(void*, size_t, unsigned long, unsigned 
 __declspec(dllimport) int VirtualFree(void*, size_t, unsigned long);
 }
 
+// Access rights have the values that VirtualAlloc takes.
 enum {
   PROT_NONE = 1,
   PROT_READ = 2,
