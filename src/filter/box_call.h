@@ -79,6 +79,7 @@ struct Call {
     // Single-channel floats only keep a copy of a row there, under masks one row high.
     const bool hasColumnSums = layout != Layout::C1 || std::is_integral_v<T>;
     const NuqRectL all = windows();
+    // The sums are aligned, which skips up to 7 elements, and 8 zeros follow those of floats.
     const int64_t more = !hasColumnSums ? 0 : isExact<T>(mask) ? 8 : 16;
     columnSums = areas.take<float>(isCopy() ? 0 : ByteCount(all.width) * elements() + more);
     border = {layout, borderType, borderValue};

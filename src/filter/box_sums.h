@@ -26,12 +26,12 @@ struct RowOrder {
   bool recomputesColumns = false;
   // Under masks at least 16 pixels wide, a row's first sum is built from eight partial sums.
   bool startsInLanes = false;
-  // Groups of four columns are added up as (c0 + c1) + (c2 + c3).
+  // Under a row's first mask, FourRowSums adds up groups of four as (c0 + c1) + (c2 + c3).
   bool startsInPairs = false;
 };
 
 // The running sums of all columns under the masks, including those beyond the left and right edge
-// of the region. Where the border generates pixels, these are copied from the columns that it
+// of the region. Where the border generates pixels, the sums are copied from the columns that it
 // repeats, or computed from its constant. An offset is added to every pixel.
 template <typename T, typename Sum, int offset>
 class ColumnSums {
@@ -74,7 +74,7 @@ class RowSums {
   // Starts with the first columns of a row. Only FourRowSums needs the last parameter.
   RowSums(const Sum* columns, int64_t width, const RowOrder& order, float*);
 
-  // Computes the sums of the next pixels. May write up to a register beyond them.
+  // Computes the sums of the next pixels. May write up to 15 more.
   void next(const Sum* columns, int64_t pixels, Total* sums);
 
  private:
@@ -143,8 +143,8 @@ class ResultRows {
     return waiting_ + y % (top_ + 1) * region_.width * elementsOf(layout_);
   }
 
-  // Call this after computing row y. All further masks lie below the topmost row under the mask of
-  // this one, so that row can be overwritten.
+  // Call this after computing row y and moving the column sums down to the next row. The topmost
+  // row under the mask of row y is no longer needed then, and can be overwritten.
   void finishRow(int64_t y) const {
     if (waiting_ != nullptr && y >= top_) release(y - top_);
   }
@@ -338,6 +338,7 @@ void filterWindows(const Call<T, D>& call, const Rule& rule) {
       }
       const auto finish = rule.template finish<int32_t>();
       if constexpr (sizeof(T) == 1 && layout == Layout::C1) {
+        // There is a faster sumNeighbours for column sums below 2^15.
         if (call.mask.height <= 128 && !order.isDirect) {
           return filterByColumns<layout, uint16_t, int32_t, offset>(call, order, finish);
         }

@@ -99,6 +99,7 @@ ByteCount bufferBytes(const Mask& mask, const Region& region, NuqDataType dataTy
 
 // ---- Checks ------------------------------------------------------------------------------------
 
+// Specs and sizes for two channels are accepted, although no function filters such images.
 NuqStatus knownTypes(NuqDataType dataType, NuqDataType coefficientType, int32_t channels) {
   const bool isDouble = coefficientType == nuqDataType64f;
   const auto isOneOf = [](NuqDataType type, auto... types) { return ((type == types) || ...); };

@@ -74,7 +74,7 @@ NuqStatus getFilterSizes(NuqSize kernelSize, NuqSize roiSize, NuqDataType dataTy
 
 // Filters single-channel doubles. The first coefficient is that of the window's first pixel; the
 // others follow in memory (direction 1) or precede it (-1). Under masks of one column, taps can be
-// summed in groups or one by one, which rounds differently.
+// summed in groups of neighbours or in interleaved partial sums, which rounds differently.
 void ownFilterCore_64f(Image<const double> windows, Image<double> dst, const Region& part,
                        const Mask& mask, const double* coefficients, int64_t direction,
                        bool sumsColumnsInGroups);

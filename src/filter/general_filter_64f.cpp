@@ -136,6 +136,7 @@ void filterPlane(const Window<double>& window, Tile& tile) {
     case 5:
       return addGroups<Plane, 5>(window, 1, true, true, tile);
   }
+  // After groups of 4 taps, the rest is one group of 5, two groups of 3, or one group of 3.
   constexpr int rests[] = {0, 5, 6, 3};
   const int rest = rests[window.taps % 4];
   const Window<double> last = window.from(0, window.taps - rest);

@@ -3,8 +3,8 @@
 // Sums are floats, so the summation order can be part of the results. For some masks it is fixed by
 // the texts below. For all others, only the order of lines and of groups of 8 columns is fixed.
 //
-// Parts narrower than 8 pixels are summed tap by tap. Only they follow the spec's rounding mode:
-// all others are rounded in the thread's current mode.
+// Parts narrower than 8 pixels have an order of their own (filter/general_filter_narrow.h). Only
+// they follow the spec's rounding mode: all others are rounded in the thread's current mode.
 #include <array>
 #include <limits>
 

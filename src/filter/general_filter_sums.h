@@ -189,6 +189,7 @@ void filterNarrowPart(Image<const T> windows, Image<T> dst, int64_t width, int64
   }
 }
 
+// Filters a part. With skipsZeros, taps whose coefficients are 0 are left out under sparse masks.
 template <typename Sums, bool skipsZeros = true, typename T, typename Finish>
 void filterRegisters(Image<const T> windows, Image<T> dst, const Region& part, int64_t channels,
                      MaskCoefficients<typename Sums::Coefficient> mask, Finish finish) {

@@ -28,7 +28,8 @@ constexpr NuqStatus checkMask(const Mask& mask) {
   return mask.width < 1 || mask.height < 1 ? nuqErrMaskSize : nuqOk;
 }
 
-// The size of an element in bytes, or 0 for types that filters with a border don't support.
+// The size of an element in bytes, or 0 for types other than 8u, 16u, 16s and 32f: most filters
+// support only these.
 constexpr int64_t elementBytesOf(NuqDataType type) {
   const bool isSupported = type == nuqDataType8u || type == nuqDataType16u ||
                            type == nuqDataType16s || type == nuqDataType32f;

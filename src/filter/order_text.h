@@ -35,6 +35,8 @@ struct Orders {
 struct Operations {
   struct Operation {
     char symbol;  // as in the text; "#" is a product, "*" adds one by fma
+    // Indices of the operations that yield the operands. The number of a product is in `left` for
+    // "#", and in `right` for "*".
     int8_t left = 0, right = 0;
   };
   Operation all[50] = {};

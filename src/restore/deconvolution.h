@@ -39,8 +39,8 @@ NuqStatus checkDeconvolution(BlurState::Id id, Image<const float> src, Image<flo
                              const Region& region, int64_t channels, const void* state);
 
 // Copies one channel of a region into a frame. Around the region, the nearest pixel fades to black
-// as less and less of the kernel covers the region. `sums` needs two floats for each row of the
-// kernel.
+// as less and less of the kernel covers the region. `sums` needs two floats for each column of
+// the kernel.
 void fillFrame(const BlurState& state, int64_t channel, Image<const float> src,
                const Region& region, Image<float> frame, float* sums);
 

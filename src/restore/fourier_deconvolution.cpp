@@ -127,6 +127,8 @@ NuqStatus deconvolve(int64_t channels, Image<const float> src, Image<float> dst,
     nuqiMulPack_32f_C1IR(state.filter(c), step, state.image, step, {side, side});
     invertRealImage(state.transform, Layout::C1, {state.image, image.step}, {0, state.length()},
                     image, state.work);
+    // The filter also moves the region to the start of the image, since the kernel was transformed
+    // with its first element at the origin, not with its anchor.
     storeResult(state, c, image, region, dst);
   }
   return nuqOk;

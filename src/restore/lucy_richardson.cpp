@@ -119,6 +119,8 @@ void iterate(const State& state, int64_t channel, const Region& frame) {
         {static_cast<int32_t>(frame.width), static_cast<int32_t>(frame.height)},
         nuqBorderInMemoryAll, nullptr, state.spec(2 * channel + index), state.work);
   };
+  // A flipped kernel of even size reaches one pixel further up and left than the filter's mask, so
+  // the source starts one pixel earlier.
   filter(state.from(state.after(), state.estimate), ratio, 0);
   const auto divide =
       [threshold = _mm256_set1_ps(state.threshold)](auto image, auto blurred) NUQI_INLINE_LAMBDA {
@@ -129,6 +131,8 @@ void iterate(const State& state, int64_t channel, const Region& frame) {
   mapElements(ratio, frame.width, frame.height, divide, observed, ratio);
   filter(ratio, correction, 1);
   const auto multiply = [](auto value, auto factor) NUQI_INLINE_LAMBDA {
+    // Values up to this limit count as 0. It has the digits of FLT_MIN, but not its exponent.
+    // Fixed: callers rely on the results.
     const __m256 least = _mm256_set1_ps(1.1754943e-15f);
     const __m256 isKept =
         _mm256_and_ps(isAbove(value.floats(), least), isAbove(factor.floats(), least));

@@ -31,7 +31,7 @@ namespace {
 
 // ---- Buffers -----------------------------------------------------------------------------------
 
-// A row of sums of the values, and one of their squares, as integers or floats.
+// A row of sums of the values, and one of their squares, as integers, floats or doubles.
 struct Rows {
   void* of[2];
 
@@ -136,8 +136,8 @@ void getChanges(int power, Sum level, const T* top, const T* below, int64_t coun
 }
 
 // With one channel, masks with 3 and 5 columns use no running sums along the row: for each result,
-// they add up the changes of their columns in this order. With integers, whose order doesn't
-// matter, masks of all widths do this.
+// they add up the changes of their columns in this order. Integers, whose order doesn't matter, are
+// summed here under masks of all widths.
 template <typename Sum>
 void addChanges(Sum* changes, int64_t maskWidth, int64_t width, const Sum* oldSums) {
   const auto from = [=](int64_t column) { return Image<const Sum>{changes + column, 0}; };

@@ -679,7 +679,8 @@ TEST(GeneralFilterOfIntegers, SkipsZeros) {
   expectZerosToBeSkipped<int16_t>();
 }
 
-// Narrow regions are summed tap by tap, and only they follow the spec's rounding mode.
+// Narrow regions have a summation order of their own, and only they follow the spec's rounding
+// mode.
 template <typename T>
 void expectNarrow(int channels, int width, const Kernel<float>& kernel) {
   const Geometry geometry = {width, 40, Placement::EndsAtGuard};
