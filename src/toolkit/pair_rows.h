@@ -68,10 +68,11 @@ int ownVecDivComplex(const T* src1, const T* src2, T* dst, int64_t count) {
   for (int64_t i = 0; i < 2 * count; i += 2) {
     const auto divide = [&]<typename Value>(Value ar, Value ai, Value br, Value bi) {
       const Value square = ar * ar + ai * ai, re = br * ar + bi * ai, im = bi * ar - br * ai;
-      const Value size = std::max(std::abs(re), std::abs(im));
-      if (std::is_same_v<Value, T> && !(std::isnormal(square) && std::isnormal(size))) return false;
-      hasZero |= square == 0;
       const Value inverse = square == 0 ? std::numeric_limits<Value>::quiet_NaN() : 1 / square;
+      const bool isPrecise = std::isnormal(square) && std::isnormal(inverse) &&
+                             std::isnormal(std::max(std::abs(re), std::abs(im)));
+      if (std::is_same_v<Value, T> && !isPrecise) return false;
+      hasZero |= square == 0;
       storeElement(dst + i, static_cast<T>(re * inverse));
       storeElement(dst + i + 1, static_cast<T>(im * inverse));
       return true;

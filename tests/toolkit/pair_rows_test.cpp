@@ -5,6 +5,8 @@
 #include <climits>
 #include <vector>
 
+#include "core/float_environment.h"
+
 namespace nuqi::test {
 namespace {
 
@@ -57,6 +59,15 @@ TEST(PairRows, DivideAndReportZeroDivisors) {
   const float large[] = {1e15f, 0}, larger[] = {0, 1e30f};
   EXPECT_EQ(ownVecDivComplex(large, larger, quotients, 1), 0);
   EXPECT_FLOAT_EQ(quotients[1], 1e15f);
+  // The reciprocal of this square is subnormal, and must not be flushed to 0. The pointer is
+  // volatile so that the call isn't moved out of the scope.
+  const float huge[] = {1.2e19f, 0};
+  int (*volatile divide)(const float*, const float*, float*, int64_t) = ownVecDivComplex<float>;
+  {
+    const FloatScope scope(flushSubnormals);
+    divide(huge, huge, quotients, 1);
+  }
+  EXPECT_FLOAT_EQ(quotients[0], 1);
   // All other quotients are rounded in their own type, even if a wider one would be more accurate.
   const float of32f[] = {5, 5}, by32f[] = {7, 0};
   ownVecDivComplex(by32f, of32f, quotients, 1);
