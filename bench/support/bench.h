@@ -67,20 +67,23 @@ class Bench {
  private:
   template <typename T>
   static const std::vector<T>& randomElements() {
-    static const std::vector<T> elements = [] {
-      std::vector<T> made(1 << 18);
-      uint64_t state = 88172645463325252;
-      for (T& element : made) {
-        state ^= state << 13, state ^= state >> 7, state ^= state << 17;
-        if constexpr (std::is_floating_point_v<T>) {
-          element = 1 + static_cast<T>(state >> 40) / (1 << 24);
-        } else {
-          std::memcpy(&element, &state, sizeof(T));
-        }
-      }
-      return made;
-    }();
+    static const std::vector<T> elements = makeRandomElements<T>();
     return elements;
+  }
+  // Not a lambda: GCC would try to run it at compile time, which takes seconds per file.
+  template <typename T>
+  static std::vector<T> makeRandomElements() {
+    std::vector<T> made(1 << 18);
+    uint64_t state = 88172645463325252;
+    for (T& element : made) {
+      state ^= state << 13, state ^= state >> 7, state ^= state << 17;
+      if constexpr (std::is_floating_point_v<T>) {
+        element = 1 + static_cast<T>(state >> 40) / (1 << 24);
+      } else {
+        std::memcpy(&element, &state, sizeof(T));
+      }
+    }
+    return made;
   }
 };
 
