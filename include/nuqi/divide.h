@@ -9,7 +9,7 @@
  * Integer forms multiply the quotient by 2^-scaleFactor, round it half to even (nuqiDiv_Round: as
  * roundMode says) and saturate it. Any scale factor is valid. nuqiDivC with 16 bits and
  * nuqiDiv_16u_AC4 can round values at or very close to a half either way. nuqiDivC multiplies
- * floats by 1 / value, which can change the last bit.
+ * floats by 1 / value, which can change the last bit. An infinite value gives 0, in C4 forms a NaN.
  *
  * In nuqiDivC, a value of 0 is an error. In the other functions, a divisor of 0 makes the result
  * the end of the type's range on the dividend's side, or an infinity for 32f; 0 / 0 gives 0, or a
