@@ -36,7 +36,7 @@ struct Mul {
     if constexpr (std::is_same_v<T, float>) {
       return multiplyInOrder(b, a);
     } else {
-      return narrow<T>(exact(a, b));
+      return packResults<T>(exact(a, b));
     }
   }
 };

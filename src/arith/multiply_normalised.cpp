@@ -21,7 +21,7 @@ struct OverLargest {
 template <Layout layout, typename T, typename Operand>
 NuqStatus multiply(Image<const T> src, const Operand& operand, Image<T> dst, const Region& region) {
   const auto kernel = [](auto a, auto b) NUQI_INLINE_LAMBDA {
-    return narrow<T>(Mul::exact(a, b), OverLargest());
+    return packResults<T>(Mul::exact(a, b), OverLargest());
   };
   mapPixels<flatLayout(layout)>(dst, flatRegion(layout, region), kernel, src, operand);
   return nuqOk;

@@ -164,9 +164,9 @@ NUQI_INLINE void compareRow(int8_t* dst, int64_t width, Test test, const Wanted&
   };
   if (width < 32) {
     const int64_t end = width - 8;
-    const __m256i last = lanes::narrow<int8_t>(eightAt(end, hasAlpha));
+    const __m256i last = lanes::narrowOne<int8_t>(eightAt(end, hasAlpha));
     for (int64_t x = 0; x < end; x += 8) {
-      storeBytes<8>(dst + x, lanes::narrow<int8_t>(eightAt(x, false)));
+      storeBytes<8>(dst + x, lanes::narrowOne<int8_t>(eightAt(x, false)));
     }
     storeBytes<8>(dst + end, last);
     return;
@@ -256,7 +256,7 @@ template <int channels, typename T, typename Test, typename Second>
         combineChannels<channels, T>(wanted, [&](int i) NUQI_INLINE_LAMBDA {
           return test(first.part(i, 0, false), other.part(i, 0, false));
         });
-    Register<int8_t>{lanes::narrow<int8_t>(pixels)}.storeFirst(dst.row(y), region.width);
+    Register<int8_t>{lanes::narrowOne<int8_t>(pixels)}.storeFirst(dst.row(y), region.width);
   }
 }
 

@@ -167,7 +167,7 @@ NUQI_INLINE void writeResults(const Call& call, int64_t y, Columns columns, IsAb
   const auto valueElse = Register<uint8_t>::repeat(call.valueElse);
   uint8_t* const dst = call.dst.row(y);
   for (int64_t x = columns.begin; x < columns.end; x += count) {
-    const auto results = select(valueElse, valueAbove, lanes::narrow<int8_t>(isAbove(x)));
+    const auto results = select(valueElse, valueAbove, lanes::narrowOne<int8_t>(isAbove(x)));
     if (x + count <= columns.end) {
       storeBytes<count>(dst + x, results.bits);
     } else {

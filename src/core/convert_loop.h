@@ -91,9 +91,9 @@ NUQI_INLINE auto truncated(Register<W> value) {
 
 // Narrows one register of lanes to the first elements of a register of T.
 template <typename T, typename W>
-NUQI_INLINE __m256i narrow(Register<W> value) {
+NUQI_INLINE __m256i narrowOne(Register<W> value) {
   if constexpr (sizeof(W) == 8 && sizeof(T) < 8) {
-    return narrow<T>(Register<int32_t>{_mm256_castsi128_si256(halve<T>(value))});
+    return narrowOne<T>(Register<int32_t>{_mm256_castsi128_si256(halve<T>(value))});
   } else if constexpr (std::is_same_v<W, LowerHalf<float>>) {
     return toRegister(_mm256_cvtps_pd(_mm256_castps256_ps128(value.floats()))).bits;
   } else {
@@ -118,7 +118,7 @@ template <typename T, typename Lanes>
 NUQI_INLINE __m256i narrowBlock(Lanes lanes) {
   using W = typename decltype(lanes(0))::Element;
   if constexpr (sizeof(T) == sizeof(W)) {
-    return narrow<T>(lanes(0));
+    return narrowOne<T>(lanes(0));
   } else if constexpr (sizeof(W) == 8) {
     return narrowBlock<T>([&](int i) NUQI_INLINE_LAMBDA {
       const __m128i lower = halve<T>(lanes(2 * i)), upper = halve<T>(lanes(2 * i + 1));
@@ -258,7 +258,7 @@ NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*
     const auto shortRow = [=]<typename E>(const E* row) NUQI_INLINE_LAMBDA {
       return rows::loadShort(reinterpret_cast<const char*>(row), count * sizeof(E));
     };
-    __m256i value = lanes::narrow<T>(kernel(lanes::widen<W, Sources>(shortRow(sources))...));
+    __m256i value = lanes::narrowOne<T>(kernel(lanes::widen<W, Sources>(shortRow(sources))...));
     if constexpr (kind == RowKind::RestoresAlpha) {
       const __m256i mask = rows::loadShort(lanes::alphaRow<T>.data(), count * sizeof(T));
       value = _mm256_blendv_epi8(value, shortRow(dst), mask);
@@ -267,9 +267,9 @@ NUQI_INLINE void convertRow(T* dst, int64_t count, Kernel kernel, const Sources*
   }
 
   // Computed first and stored last, since a source may be the destination.
-  const __m256i last = lanes::narrow<T>(lanesAt(count - group));
+  const __m256i last = lanes::narrowOne<T>(lanesAt(count - group));
   const auto storeGroupAt = [&](int64_t at) NUQI_INLINE_LAMBDA {
-    storeAt(oneGroup, at, lanes::narrow<T>(lanesAt(at)), 0);
+    storeAt(oneGroup, at, lanes::narrowOne<T>(lanesAt(at)), 0);
   };
   int64_t i = 0;
   if constexpr (block > group || kind == RowKind::Narrow || kind == RowKind::Large) {

@@ -99,7 +99,7 @@ struct Multiplied {
 
 // Scales exact results and packs them into elements of T.
 template <typename T, typename W, typename Scale = scales::Unscaled>
-NUQI_INLINE Register<T> narrow(Halves<W> exact, Scale scale = {}) {
+NUQI_INLINE Register<T> packResults(Halves<W> exact, Scale scale = {}) {
   return narrow<T>(scale(exact.lower), scale(exact.upper));
 }
 
@@ -110,7 +110,7 @@ NUQI_INLINE void mapScaled(Image<T> dst, const Region& region, int32_t scaleFact
                            const Sources&... sources) {
   const auto scaled = [&](auto scale) {
     const auto kernel = [=](auto... elements) NUQI_INLINE_LAMBDA {
-      return narrow<T>(Operation::exact(elements...), scale);
+      return packResults<T>(Operation::exact(elements...), scale);
     };
     mapPixels<layout>(dst, region, kernel, sources...);
   };

@@ -109,7 +109,7 @@ void grayToBinRow(const T* src, uint8_t* dst, int offset, int64_t width, Registe
   }
   if (width >= count) {
     const auto add = [&](int64_t x) NUQI_INLINE_LAMBDA {
-      const uint32_t bits = bitsOf(lanes::narrow<int8_t>(masksAt(src + x)));
+      const uint32_t bits = bitsOf(lanes::narrowOne<int8_t>(masksAt(src + x)));
       pending |= uint64_t{bits & lowBits(count)} << (offset + x);
     };
     for (int64_t x = 0; x < width - count; x += count) add(x);
@@ -117,7 +117,7 @@ void grayToBinRow(const T* src, uint8_t* dst, int offset, int64_t width, Registe
   } else if (width > 0) {
     const __m256i elements = rows::loadShort(reinterpret_cast<const char*>(src), width * sizeof(T));
     const uint32_t pieces =
-        bitsOf(lanes::narrow<int8_t>(isNotAbove<nanIsAbove>(Register<T>{elements}, threshold)));
+        bitsOf(lanes::narrowOne<int8_t>(isNotAbove<nanIsAbove>(Register<T>{elements}, threshold)));
     const int piece = pieceOf(width);
     const uint64_t first = pieces & lowBits(piece), last = pieces >> piece & lowBits(piece);
     pending |= (first | last << (width - piece)) << offset;

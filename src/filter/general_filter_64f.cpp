@@ -69,12 +69,10 @@ constexpr Orders fourLanes = "(0+2)+(1+3)";
 constexpr Orders eightLanes = "((0+2)+(4+6))+((1+3)+(5+7))";
 constexpr Orders sixteenLanes = "(((0+4)+(8+c))+((2+6)+(a+e)))+(((1+5)+(9+d))+((3+7)+(b+f)))";
 
-using Tile = SumTile<double>;
-
 // Computes the results vector by vector. sum(line, elements) gets the pixels under the mask of the
 // vector's first result.
 template <typename Sum>
-void filterVectors(const Window<double>& window, const Tile& tile, Sum sum) {
+void filterVectors(const Window<double>& window, const SumTile<double>& tile, Sum sum) {
   for (int64_t y = 0; y < tile.region.height; ++y) {
     for (int64_t x = 0; x < tile.region.width; x += 4) {
       const int64_t elements = std::min<int64_t>(tile.region.width - x, 4);
@@ -85,7 +83,7 @@ void filterVectors(const Window<double>& window, const Tile& tile, Sum sum) {
   }
 }
 
-void filterRow(const Window<double>& row, const Tile& tile) {
+void filterRow(const Window<double>& row, const SumTile<double>& tile) {
   const int64_t taps = row.taps;
   if (taps <= 12 && taps % 4 == 0) return addGroups<Row, 4>(row, taps / 4, true, true, tile);
   if (taps == 2 || (taps < 16 && taps % 2 == 1)) {
@@ -104,7 +102,7 @@ void filterRow(const Window<double>& row, const Tile& tile) {
   });
 }
 
-void filterColumn(const Window<double>& column, const Tile& tile, bool sumsInGroups) {
+void filterColumn(const Window<double>& column, const SumTile<double>& tile, bool sumsInGroups) {
   const int64_t taps = column.taps, rest = taps % 4;
   if (taps < 3 || tile.region.width < 16 || !sumsInGroups) {
     filterVectors(column, tile, [&](Window<double> line, int64_t elements) {
@@ -158,7 +156,7 @@ void ownFilterCore_64f(Image<const double> windows, Image<double> dst, const Reg
     return filterTiles(
         all, dst, part, 1, [](const auto& window, auto& tile) { filterPlane(window, tile); });
   }
-  forEachTile(all, dst, part, 1, [=](const Window<double>& window, const Tile& tile) {
+  forEachTile(all, dst, part, 1, [=](const Window<double>& window, const SumTile<double>& tile) {
     if (isColumn) {
       filterColumn(window, tile, sumsColumnsInGroups);
     } else {

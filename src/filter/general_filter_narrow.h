@@ -120,10 +120,11 @@ void addLines(const Pixels& pixels, const FilterSpec& spec, int64_t firstLine, i
 // row that are processed at once.
 constexpr int64_t maxPixels = 6144, maxRows = 64, maxElements = 32;
 
-struct Tile {
+// How much is filtered at once.
+struct Portion {
   int64_t rows, lines;  // of results, and of the mask; lines is 0 if not even one fits
 
-  Tile(int64_t columns, int64_t maskHeight) {
+  Portion(int64_t columns, int64_t maskHeight) {
     const int64_t room = maxPixels / columns / registerRows * registerRows;
     const int64_t fitting = std::max(room / 2, room - maskHeight) / registerRows * registerRows;
     rows = std::clamp(fitting, registerRows, maxRows);
@@ -185,14 +186,14 @@ void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part, int6
   int64_t places[maxRegisters];
   const int64_t elements = part.width * channels;
   const int64_t columns = elements + (spec.maskWidth - 1) * channels;
-  const Tile tile(columns, spec.maskHeight);
-  if (tile.lines == 0) {
+  const Portion portion(columns, spec.maskHeight);
+  if (portion.lines == 0) {
     return filterOriginal<lanes, isFused>(windows, dst, part, channels, spec, finish);
   }
 
-  for (int64_t y = 0; y < part.height; y += tile.rows) {
-    const int64_t rows = std::min(part.height - y, tile.rows);
-    const int64_t used = std::max(rows, registerRows) + tile.lines - 1;  // per column
+  for (int64_t y = 0; y < part.height; y += portion.rows) {
+    const int64_t rows = std::min(part.height - y, portion.rows);
+    const int64_t used = std::max(rows, registerRows) + portion.lines - 1;  // per column
     const int64_t columnStep = (used + 7) / 8 * 8;
     // The last register of a column may overlap the one before it.
     const auto forEachRegister = [&](auto function) {
@@ -215,8 +216,8 @@ void filterNarrow(Image<const T> windows, Image<T> dst, const Region& part, int6
       }
     };
 
-    for (int64_t line = 0; line < spec.maskHeight; line += tile.lines) {
-      const int64_t lines = std::min(tile.lines, spec.maskHeight - line);
+    for (int64_t line = 0; line < spec.maskHeight; line += portion.lines) {
+      const int64_t lines = std::min(portion.lines, spec.maskHeight - line);
       if (rows < registerRows) std::fill_n(pixels, columns * columnStep, T());
       transposeToFloats(Image<const T>{windows.row(y + line), windows.step},
                         Region(columns, rows + lines - 1), columnStep, pixels, floats);

@@ -135,7 +135,7 @@ NUQI_INLINE Register<T> toElements(__m256 values) {
   } else if constexpr (std::is_same_v<T, uint16_t>) {
     return toElements<int16_t>(values).template as<uint16_t>() ^ Register<T>::repeat(0x8000);
   } else {
-    return {lanes::narrow<T>(Register<int32_t>{_mm256_cvtps_epi32(saturate<T>(values))})};
+    return {lanes::narrowOne<T>(Register<int32_t>{_mm256_cvtps_epi32(saturate<T>(values))})};
   }
 }
 

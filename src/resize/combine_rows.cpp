@@ -51,7 +51,7 @@ void combineInnerRows(const float* const* filtered, const Taps<>& rows, int64_t 
     tail.tap[k] = _mm256_castsi256_ps(rows::loadShort(row, count * sizeof(float)));
   });
   rows::storeShort(reinterpret_cast<char*>(dst + inFours), count * sizeof(T),
-                   lanes::narrow<T>(toStored<T>(Sums::addTail(tail))));
+                   lanes::narrowOne<T>(toStored<T>(Sums::addTail(tail))));
 }
 
 template <typename T, int taps, bool isTruncated>

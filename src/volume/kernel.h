@@ -63,7 +63,7 @@ NUQI_INLINE Register<Lane> loadLanes(const T* elements, int64_t count) {
 template <typename T, typename Lane>
 NUQI_INLINE void storeLanes(T* elements, int64_t count, Register<Lane> values) {
   constexpr int all = Register<Lane>::count;
-  const __m256i bits = lanes::narrow<T>(values);
+  const __m256i bits = lanes::narrowOne<T>(values);
   if (count == all) {
     storeBytes<all * sizeof(T)>(elements, bits);
   } else {

@@ -39,10 +39,10 @@ struct Elements {
   NUQI_INLINE Elements(__m256i integers) {
     const __m128i lower = _mm256_castsi256_si128(integers);
     const __m128i upper = _mm256_extracti128_si256(integers, 1);
-    __m128i narrow = std::is_same_v<T, uint16_t> ? _mm_packus_epi32(lower, upper)
+    __m128i packed = std::is_same_v<T, uint16_t> ? _mm_packus_epi32(lower, upper)
                                                  : _mm_packs_epi32(lower, upper);
-    if (sizeof(T) == 1) narrow = _mm_packus_epi16(narrow, narrow);
-    std::memcpy(values, &narrow, std::min(sizeof values, sizeof narrow));
+    if (sizeof(T) == 1) packed = _mm_packus_epi16(packed, packed);
+    std::memcpy(values, &packed, std::min(sizeof values, sizeof packed));
   }
 
   // Stores all lanes. (GCC 12 would copy floats in two halves, which stall until the whole register
@@ -76,7 +76,7 @@ NUQI_INLINE __m256i toLanes(__m256i integers) {
 // Packs the 32-bit integers of two registers into 16 bits each, four from `a` and four from `b` in
 // turn. Values of bytes aren't saturated to 8 bits yet.
 template <typename T>
-NUQI_INLINE __m256i narrow(__m256i a, __m256i b) {
+NUQI_INLINE __m256i packTo16Bits(__m256i a, __m256i b) {
   return std::is_same_v<T, uint16_t> ? _mm256_packus_epi32(a, b) : _mm256_packs_epi32(a, b);
 }
 
@@ -93,7 +93,7 @@ struct Pixels {
       for (int i = 0; i < 4; ++i) _mm256_storeu2_m128(elements[i + 4], elements[i], pairAt(i));
     } else {
       const auto twoPairs = [&](int i) NUQI_INLINE_LAMBDA {
-        return narrow<T>(_mm256_cvtps_epi32(pairAt(i)), _mm256_cvtps_epi32(pairAt(i + 1)));
+        return packTo16Bits<T>(_mm256_cvtps_epi32(pairAt(i)), _mm256_cvtps_epi32(pairAt(i + 1)));
       };
       const __m256i first = twoPairs(0), second = twoPairs(2);
       auto* const pixels = reinterpret_cast<__m256i*>(elements);
@@ -124,13 +124,13 @@ struct Pixels {
       store(0, _mm256_unpacklo_ps(a, b), _mm256_unpacklo_ps(c, d));
       store(2, _mm256_unpackhi_ps(a, b), _mm256_unpackhi_ps(c, d));
     } else if constexpr (sizeof(T) == 2) {
-      const __m256i ac = narrow<T>(a, c), bd = narrow<T>(b, d);
+      const __m256i ac = packTo16Bits<T>(a, c), bd = packTo16Bits<T>(b, d);
       const __m256i ab = _mm256_unpacklo_epi16(ac, bd), cd = _mm256_unpackhi_epi16(ac, bd);
       const __m256i first = _mm256_unpacklo_epi32(ab, cd), second = _mm256_unpackhi_epi32(ab, cd);
       _mm256_store_si256(pixels, _mm256_permute2x128_si256(first, second, 0x20));
       _mm256_store_si256(pixels + 1, _mm256_permute2x128_si256(first, second, 0x31));
     } else {
-      const __m256i channels = _mm256_packus_epi16(narrow<T>(a, b), narrow<T>(c, d));
+      const __m256i channels = _mm256_packus_epi16(packTo16Bits<T>(a, b), packTo16Bits<T>(c, d));
       const __m256i byPixel = _mm256_broadcastsi128_si256(
           _mm_setr_epi8(0, 4, 8, 12, 1, 5, 9, 13, 2, 6, 10, 14, 3, 7, 11, 15));
       _mm256_store_si256(pixels, _mm256_shuffle_epi8(channels, byPixel));

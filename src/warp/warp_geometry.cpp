@@ -233,8 +233,8 @@ NuqStatus nuqiGetAffineSrcRoi(NuqSize srcSize, const NuqAffineCoeffs coeffs,
   const NuqStatus status =
       ownAffineSrcRoi(srcSize, coeffs, direction, {dstOffset.x, dstOffset.y}, dstSize, rect);
   if (status == nuqOk) {
-    const auto narrow = [](int64_t value) { return static_cast<int32_t>(value); };
-    *srcRoi = {narrow(rect.x), narrow(rect.y), narrow(rect.width), narrow(rect.height)};
+    const auto to32Bits = [](int64_t value) { return static_cast<int32_t>(value); };
+    *srcRoi = {to32Bits(rect.x), to32Bits(rect.y), to32Bits(rect.width), to32Bits(rect.height)};
   }
   return status;
 }
